@@ -52,7 +52,6 @@ function progressOf(part: ClipAnimationPart, fallbackMs: number, sinceEdge: numb
   return clamp01((sinceEdge - delay) / duration)
 }
 
-/** What a clip's animation does at a time, for a clip from `start` to `end`. */
 export function evaluateClipAnimation(
   animation: ClipAnimation | null | undefined,
   time: number,

@@ -87,7 +87,6 @@ function crossfadeAt(clip: SoundClip, time: number, fade: AudioCrossfade | null 
   return crossfadeCurve(time / length, fade.type)
 }
 
-/** What a clip's fades leave of its sound. */
 export function fadesAt(clip: Pick<SoundClip, 'duration' | 'audio'>, time: number): number {
   const { audio } = clip
   if (!(audio?.fadeIn || audio?.fadeOut)) return 1
@@ -97,7 +96,6 @@ export function fadesAt(clip: Pick<SoundClip, 'duration' | 'audio'>, time: numbe
   )
 }
 
-/** The drawn volume, or the fixed one. */
 function volumeAt(clip: SoundClip, time: number): number {
   const drawn = volumeKeyframesOf(clip)
   const volume = drawn.length

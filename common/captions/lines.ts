@@ -144,7 +144,6 @@ function dropCrowdedCues(clips: TimelineClip[]): TimelineClip[] {
   })
 }
 
-/** Caption clips for spoken lines. */
 export function buildCaptionClips({
   style = {},
   batchId,

@@ -14,7 +14,6 @@ export const isCaption = ({ id, captionData, isCaption }: TimelineClip) =>
 export const isForCaptions = (track: Pick<TimelineTrack, 'name' | 'clips'>) =>
   isNamedForCaptions(track) || track.clips.some(({ captionData }) => captionData)
 
-/** A track of their own for captions, beside those that are there. */
 export function newCaptionTrack(tracks: readonly Pick<TimelineTrack, 'name'>[]): TimelineTrack {
   const count = tracks.filter(isNamedForCaptions).length
   const name = count > 0 ? `Untertitel ${count + 1}` : 'Untertitel'

@@ -126,7 +126,6 @@ export function isStopWithin(words: readonly string[], at: number): boolean {
   )
 }
 
-/** Whether a word with its punctuation closes a sentence. */
 export function isSentenceEnd(word: unknown): boolean {
   const text = String(word ?? '')
     .trim()

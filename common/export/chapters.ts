@@ -1,7 +1,6 @@
 import type { Marker } from '@/common/project'
 import type { ExportChapter } from './messages'
 
-/** The chapter marks of a project, as the part of it that is exported has them. */
 export function chaptersOf(
   markers: readonly Marker[] | undefined,
   { startSec, endSec }: { startSec: number; endSec: number },

@@ -13,7 +13,6 @@ export const startFrameRejectReason = (engine?: VideoEngine | null): string =>
     ? 'übernimmt ein Startbild nur als Vorlage und hält das erste Bild nicht exakt — die Anschlüsse würden springen'
     : 'kann kein Startbild übernehmen'
 
-/** The fields in which an engine's client takes the pictures of a clip. */
 export function startFrameParams(
   engine: VideoEngine | null | undefined,
   start?: Picture | null,

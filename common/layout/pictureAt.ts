@@ -20,7 +20,6 @@ import { blendsFrames, steadyingOf, steadyMove } from './steady'
 import { matrixOf } from './steps'
 import { matrixOfText } from './transformMatrix'
 
-/** A clip as it is at another time of its timeline. */
 export function clipAtTime(clip: ActiveClip, time: number): ActiveClip {
   const timelineClipTime = time - clip.start
   const clipTime = clipFrameTime(clip, timeRemapAt(clip.timeRemap, timelineClipTime), clip.mediaItem)

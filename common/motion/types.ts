@@ -27,7 +27,6 @@ export interface TrackedPlace {
   confidence: number
 }
 
-/** Where a point of a film's picture went, from picture to picture. */
 export interface PointTrack {
   fps: number
   /** Source seconds of the first picture. */

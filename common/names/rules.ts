@@ -18,7 +18,6 @@ const RULES: { broken(name: string): boolean; error: string }[] = [
   { broken: (name) => name.includes('__pending_delete_'), error: 'Dieser Projektname ist reserviert' },
 ]
 
-/** The rules for names of projects and of folders that group them. */
 export function validateProjectName(name: string | null | undefined): NameCheck {
   const broken = RULES.find((rule) => rule.broken(name ?? ''))
   return broken ? { valid: false, error: broken.error } : { valid: true }

@@ -77,7 +77,6 @@ export const ANIMATION_CATEGORIES = [
   { id: 'uebergang', name: 'Übergang', icon: 'transitions' },
 ] as const satisfies readonly InspectorTab[]
 
-/** The tabs of each part of the inspector. */
 export const INSPECTOR_TABS = {
   video: VIDEO_SUBTABS,
   audio: AUDIO_SUBTABS,

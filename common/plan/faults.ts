@@ -18,7 +18,6 @@ const RAW_S = 30
 
 const span = (from: number, to: number) => `von ${seconds(from)} bis ${seconds(to)} s`
 
-/** Where two clips of a row are heard at once. */
 function both(clips: readonly TimelineClip[]): [from: number, to: number] | null {
   const row = inTimeOrder([...clips])
   for (const [at, clip] of row.entries()) {

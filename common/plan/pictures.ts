@@ -31,7 +31,6 @@ const isPicture = ({ type }: MediaItem) => type === 'video' || type === 'image'
 export const placeOf = (draft: Draft, rest: string, more: { isFile?: boolean } = {}): Place =>
   placeIn(rest, { ...more, fps: draft.state.fps, isTrack: (name) => draft.track(name) !== null })
 
-/** The moment of the film that a line names. */
 export function momentOf(draft: Draft, { at, atClip, from }: Place): number | undefined {
   if (atClip) return draft.clip(atClip.name).clip.start + atClip.offset
   const planned = at ?? from

@@ -61,7 +61,6 @@ export interface OwnClip {
   track: string
 }
 
-/** What a plan becomes. */
 export interface PlanLowering extends PlanRequests {
   /** At least one line is of a known kind. */
   isPlan: boolean

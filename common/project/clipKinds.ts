@@ -160,7 +160,6 @@ export const showsMedium = ({ type }: Kinded): boolean => MEDIUM_PICTURES.includ
 /** Whether a clip lies somewhere on the canvas; sounds and looks don't. */
 export const hasPlace = (clip: Kinded): boolean => clipKind(clip)?.picture !== null
 
-/** Whether a clip on a track of that type is seen and heard. */
 export function playsOn(track: { type: TrackType }, clip: Kinded): boolean {
   if (clip.type === 'audio') return holdsSounds(track)
   const isSeen = hasPlace(clip) ? isDrawn(track) : holdsLooks(track)

@@ -18,7 +18,6 @@ export const SHORTEST_CLIP_S = 0.1
 /** Edges are dragged no further: a hand would lose the clip. */
 export const SHORTEST_BY_HAND_S = 0.5
 
-/** Whether the second clip begins where the first one ends. */
 export const isCutBetween = (
   before: Pick<TimelineClip, 'start' | 'duration'>,
   after: Pick<TimelineClip, 'start'>,
@@ -59,7 +58,6 @@ export function findCutPoints(tracks: readonly TimelineTrack[]): CutPoint[] {
   return cuts.sort((a, b) => a.time - b.time)
 }
 
-/** The transition that either clip of a cut carries there. */
 export function transitionAtCut(
   tracks: readonly TimelineTrack[],
   { fromClipId, toClipId }: Pick<CutPoint, 'fromClipId' | 'toClipId'>,

@@ -14,7 +14,6 @@ export function mapList(list: unknown, change: (entry: SavedRecord) => unknown):
   return next.some((entry, i) => entry !== list[i]) ? next : list
 }
 
-/** All clips of a saved timeline. */
 const clipsOf = ({ tracks }: SavedRecord): TimelineClip[] =>
   [tracks].flat().flatMap((track) => (isRecord(track) ? [track.clips].flat().filter(isRecord) : [])) as never
 

@@ -28,7 +28,6 @@ export const wholeCompositions = (state: EditorState): Composition[] =>
     }
   })
 
-/** The project with another of its compositions open. */
 export function withOpen(state: EditorState, id: string): EditorState {
   const next = state.compositions?.find((composition) => composition.id === id)
   if (!next || state.activeCompositionId === id) return state

@@ -13,7 +13,6 @@ function withValueAt(record: unknown, [key, ...rest]: readonly string[], value: 
 export const valueAtPath = (record: unknown, path: string): unknown =>
   path.split('.').reduce<unknown>((value, key) => (isRecord(value) ? value[key] : undefined), record)
 
-/** What changes in a clip's properties when the one at a path is set. */
 export function propsWith(props: ClipProps, path: string, value: unknown): ClipProps {
   const [key, ...rest] = path.split('.') as [string, ...string[]]
   const change: ClipProps = { [key]: withValueAt(props[key], rest, value) }

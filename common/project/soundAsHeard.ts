@@ -17,7 +17,6 @@ const OLD: Record<string, [name: string, now: (params: AudioEffectParams) => Aud
   voiceIsolate: ['mode', ({ mode, ...others }) => (mode === 'background' ? null : others)],
 }
 
-/** A clip whose sound stays as somebody has heard it. */
 export function soundAsHeard(clip: TimelineClip): TimelineClip {
   const before = isRecord(clip.renderedFrom) ? soundAsHeard(clip.renderedFrom) : clip.renderedFrom
   const next = before === clip.renderedFrom ? clip : { ...clip, renderedFrom: before }

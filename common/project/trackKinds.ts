@@ -12,7 +12,6 @@ export interface TrackKind {
   source: 'video' | 'audio' | null
 }
 
-/** What lies on each kind of track. */
 export const TRACK_KINDS = {
   video: { name: 'Video', icon: 'video', holds: 'pictures', heard: true, source: 'video' },
   sticker: { name: 'Sticker', icon: 'sticker', holds: 'pictures', heard: false, source: null },

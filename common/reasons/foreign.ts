@@ -10,7 +10,6 @@ const NAMES = /„[^“”"]*[“”"]|"[^"]*"|'[^']*'(?!\p{L})|\S*[\\/]\S*|\S+\
 const FAULT =
   /^(Failed|Cannot|Can't|Could not|Couldn't|Unable|Invalid|Missing|Unknown|Unsupported|Unexpected) [a-z]|\b(failed|cannot|can't|couldn't|could not|unable|invalid|missing|unsupported|unexpected|required|returned|denied|refused|exceeded|timed out|went wrong|doesn't|isn't|(is|are|was|were|do|does|did|must|has|have) (not?|too|be))\b/
 
-/** Whether a text has words of a German sentence, beside its names. */
 export const isGerman = (text: string): boolean => GERMAN.test(text.replace(NAMES, ''))
 
 /** Whether a text was written for programmers: in English, as other programs speak. */

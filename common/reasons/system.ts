@@ -58,7 +58,6 @@ const DISK_WORDS: Readonly<Record<string, RegExp>> = {
   ESTALE: /Stale file handle|Transport endpoint is not connected|Host is down/,
 }
 
-/** The code of a disk's refusal that a log tells of. */
 export const diskCodeIn = (log: string): string | undefined =>
   Object.keys(DISK_WORDS).find((code) => DISK_WORDS[code]!.test(log))
 

@@ -1,4 +1,3 @@
-/** How a service wants its key. */
 type KeyInjection =
   | { injection: 'bearer' }
   | { injection: 'header'; header: string; prefix?: string }
@@ -101,7 +100,6 @@ export const serviceEntry = (service: string): ServiceEntry | undefined =>
 
 export const isAsked = (service: string | undefined) => Boolean(service && serviceEntry(service)?.isAsked)
 
-/** Where a plain browser keeps a service's key. */
 export const browserKeyName = (service: string) =>
   `videoeditor_${service === 'googleCloud' ? 'google' : service}_key`
 

@@ -83,7 +83,6 @@ const presets = Object.values<readonly TextEffectPreset[]>(TEXT_EFFECT_PRESETS).
 
 export const findTextEffectPreset = (id?: string | null) => presets.find((preset) => preset.id === id)
 
-/** What an effect lays on the text. */
 export function textStyleCss(id?: string | null): CssStyle {
   const preset = findTextEffectPreset(id)
   if (!preset?.gradient) return preset?.css ?? {}

@@ -78,7 +78,6 @@ const weightsByName = new Map(
 export const knownFontName = (family: string): string | undefined =>
   [...weightsByName.keys()].find((name) => name.toLowerCase() === family.split(',')[0]!.trim().toLowerCase())
 
-/** The weights that a text in this font offers. */
 export const fontWeightsFor = (family?: string | null): readonly number[] =>
   weightsByName.get((family ?? '').split(',')[0]!.trim()) ?? UNKNOWN_FONT_WEIGHTS
 

@@ -5,7 +5,6 @@ export const countWords = (text?: string | null): number => wordsIn(text).length
 
 const hundredths = (seconds: number) => Number(seconds.toFixed(2))
 
-/** A start for each word, evenly apart. */
 export const evenWordTimes = (count: number, step = 0.3): number[] =>
   Array.from({ length: Math.max(1, count) }, (_, word) => hundredths(word * step))
 

@@ -104,7 +104,6 @@ export function withText(clip: TimelineClip, text: string, time = 0): TimelineCl
   return reached > 0 ? keyed : withOwnText(keyed, text)
 }
 
-/** Changes everything that a clip says. */
 export function withTexts(clip: TimelineClip, change: (text: string) => string): TimelineClip {
   const { captionData, props } = clip
   if (captionData) {

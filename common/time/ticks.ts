@@ -28,7 +28,6 @@ export function frameToTicks(frame: number, { num, den }: FrameRate): number {
   return Number(nearestDiv(BigInt(frame) * TICKS * BigInt(den), BigInt(num)))
 }
 
-/** Index of the frame that contains the time. */
 export function ticksToFrame(ticks: number, { num, den }: FrameRate): number {
   return Number(floorDiv(BigInt(Math.round(ticks)) * BigInt(num), TICKS * BigInt(den)))
 }

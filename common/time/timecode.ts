@@ -23,7 +23,6 @@ function countedRate(fps: number): number {
 
 const droppedAt = (fps: number) => Math.round(countedRate(fps) / 15)
 
-/** How long a second of timecode lasts. */
 export const timecodeSecond = (fps: number): number =>
   dropsFrameNumbers(fps) ? 1 : countedRate(fps) / (exactFrameRate(fps) || 30)
 

@@ -212,7 +212,6 @@ const isBlended = (clip: TimelineClip) => {
   return mode === 'frame-mix' || mode === 'pixel-motion'
 }
 
-/** The times of a nested composition that a picture is made of, with their weights. */
 function nestedTimes(use: ActiveClip, fps: number): { time: number; weight: number }[] {
   if (!use.preserveFrameRate) return [{ time: use.clipTime, weight: 1 }]
   const frame = use.clipTime * fps
@@ -311,7 +310,6 @@ export function leftClips(timeline: Timeline, time: number, behind: number): Act
 /** What sounds at a time through an element of its own: the clips of audible audio tracks. */
 export const soundingClipsAt = (timeline: Timeline, time: number) => soundsOf(whole(timeline, time))
 
-/** The clips and everything nested in them. */
 export function withNested(clips: readonly ActiveClip[]): ActiveClip[] {
   return clips.flatMap((clip) => [
     clip,
@@ -319,7 +317,6 @@ export function withNested(clips: readonly ActiveClip[]): ActiveClip[] {
   ])
 }
 
-/** Sounds of the timeline and of every composition nested in a visible clip. */
 export const withNestedSounds = (sounds: readonly ActiveClip[], visible: readonly ActiveClip[]) => [
   ...sounds,
   ...withNested(visible).flatMap((clip) => clip.nestedSounds ?? []),

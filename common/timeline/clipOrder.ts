@@ -15,7 +15,6 @@ export function sortedClipsOf(track: Pick<TimelineTrack, 'clips'>): readonly Tim
 
 const ends = new WeakMap<readonly TimelineTrack[], number>()
 
-/** Where the last clip of all tracks ends. */
 export function timelineEnd(tracks: readonly TimelineTrack[]): number {
   let end = ends.get(tracks)
   if (end === undefined) {

@@ -2,7 +2,6 @@ import { type Composition, clipEnd, isDrawn, type TimelineClip, type TimelineTra
 import { timelineEnd } from './clipOrder'
 import { shownFrameTime } from './sourceTime'
 
-/** The composition that a clip shows, when it is a nested one. */
 export const nestedComposition = (
   clip: Pick<TimelineClip, 'type' | 'compositionId'>,
   compositions: readonly Composition[] | undefined,

@@ -46,7 +46,6 @@ function soundBeyond(clip: TimelineClip, sources: Sources): { before: number; be
   }
 }
 
-/** Whether the second clip goes on with the sound of the first one. */
 function isOneSound(before: TimelineClip, after: TimelineClip): boolean {
   const source = before.mediaId ?? before.url
   return (

@@ -7,7 +7,6 @@ const factorsOf = ({ props = {} }: Pick<ScaledClip, 'props'>): [number, number] 
   Number(props.scaleY ?? props.scale ?? 100) / 100,
 ]
 
-/** The clip that this one follows. */
 export const parentIdOf = ({ parentClipId }: Pick<ScaledClip, 'parentClipId'>) => parentClipId || undefined
 
 /** Which of these clips another one follows: of the pieces of a cut one, that which is there. */

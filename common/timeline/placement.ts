@@ -71,7 +71,6 @@ export function placeSticker(
 export const PICTURE_SECONDS = 3
 const UNKNOWN_SECONDS = 5
 
-/** A clip that shows a whole medium. */
 export function clipOfMedium(item: MediaItem, start: number): TimelineClip {
   const isSubclip = item.isSubclip && item.subclipOut !== undefined
   const from = isSubclip ? (item.subclipIn ?? 0) : 0

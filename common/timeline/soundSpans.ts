@@ -5,7 +5,6 @@ import { planSounds, type SoundPiece, type SoundTimeline } from './soundPlan'
 const SOUND_EFFECTS = new Set(['audioWaveform', 'audioSpectrum'])
 const ASKS_FOR_SOUND = /\baudio(Level|Frequency|Bass|Mid|Treble)|\bfrequencyData/
 
-/** Whether a clip looks different with another sound. */
 export const movesWithSound = ({
   effectInstances,
   props,

@@ -81,7 +81,6 @@ function movementOver(from: TimelineClip, to: TimelineClip): CutTransition | nul
   return leaving && transitionKind(leaving) !== transitionKind(over.transition) ? null : over
 }
 
-/** The movement over one of its cuts that a clip takes part in. */
 export function cutMovementAt(
   clip: TimelineClip,
   previous: Neighbour,

@@ -67,7 +67,6 @@ export interface VoiceProbe {
   models?: Record<string, { ready?: boolean } | undefined>
 }
 
-/** Every local voice that can speak now. */
 export function localVoiceCatalog(probe?: VoiceProbe | null): LocalVoiceEntry[] {
   const isReady = (provider: LocalProvider) => Boolean(probe?.models?.[provider]?.ready)
   const studio = VOICE_STUDIO_VOICES.map(

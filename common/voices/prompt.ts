@@ -14,7 +14,6 @@ const hasWord = (text: string, word: string, ending = '') =>
 const anyWord = (text: string, words: readonly string[], ending = '') =>
   words.some((word) => hasWord(text, word, ending))
 
-/** The voice or gender that a prompt asks for. */
 export function voiceFromPrompt(prompt?: string | null): { row: StudioVoice | null; gender: 'f' | 'm' | '' } {
   const text = String(prompt ?? '')
   if (!text.trim()) return { row: null, gender: '' }

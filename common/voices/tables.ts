@@ -89,7 +89,6 @@ export const PIPER_VOICES = [
 
 const CLONED = 'ar da de el en es fi fr he hi it ja ko ms nl no pl pt ru sv sw tr zh'
 
-/** The languages that each local provider speaks. */
 export const PROVIDER_LANGUAGES: Record<LocalProvider, readonly string[]> = {
   voicestudio: ['en', 'de'],
   kokoro: 'en es fr hi it pt ja zh'.split(' '),

@@ -1,7 +1,6 @@
 export type LocalProvider = 'voicestudio' | 'kokoro' | 'chatterbox' | 'piper'
 export type VoiceProvider = LocalProvider | 'elevenlabs' | 'openai'
 
-/** One local voice that can be used. */
 export interface LocalVoiceEntry {
   /** The provider's id, a colon and the voice. */
   id: string

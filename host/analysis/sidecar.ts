@@ -26,7 +26,6 @@ export const engineEnvironment = (): NodeJS.ProcessEnv => ({
 
 let sidecar: Sidecar | undefined
 
-/** The one analysis engine of this host. */
 export function getSidecar(): Sidecar {
   sidecar ??= new Sidecar({
     tag: '[vdm2]',

@@ -2,7 +2,6 @@ import { readFile } from 'node:fs/promises'
 import { codeOf, writeJsonFile } from '@/host/ground'
 import { stampFile, VDM2_VERSION } from './paths'
 
-/** What is installed for the engine. */
 interface Stamp {
   version: string
   tiers: string[]

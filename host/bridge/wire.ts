@@ -87,7 +87,6 @@ export type PageMessage =
   | { kind: 'request'; id: number; message: string; args: unknown[] }
   | { kind: 'send'; message: string; args: unknown[] }
 
-/** What the host sends: the answer to a request, or a notice. */
 export type HostMessage =
   | { kind: 'answer'; id: number; value: unknown }
   | { kind: 'failure'; id: number; error: string }

@@ -6,7 +6,6 @@ import { askBackend } from './ask'
 const BETWEEN_MS = 10_000
 const TRIES = 12
 
-/** Has the backend take a project off its list. */
 async function softDeleteDuzRow(id: string) {
   try {
     const path = `/v1/dashboard/projects/${encodeURIComponent(id)}`

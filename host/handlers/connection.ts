@@ -5,7 +5,6 @@ import { decodeMessage, encodeMessage, type HostMessage, type PageMessage } from
 import type { RouteHandler } from '@/platform/shell'
 import { addPage, lastHeartbeat, runHandler, type Sender } from './registry'
 
-/** Takes over the socket of a page that has just loaded. */
 export function acceptPage(socket: WebSocket) {
   const post = (message: HostMessage) => {
     if (socket.readyState === WebSocket.OPEN) socket.send(encodeMessage(message))

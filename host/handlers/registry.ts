@@ -84,12 +84,10 @@ export async function runHandler(sender: Sender, message: string, args: unknown[
   return handler(sender, ...args)
 }
 
-/** Sends a notice to every open page. */
 export function notifyPages<M extends keyof Notices>(message: M, payload?: Notices[M]) {
   for (const page of pages) page.notify(message, payload)
 }
 
-/** Sends a notice to every page that asked for this key. */
 export function notifyKey<M extends keyof KeyedNotices>(message: M, key: string, payload?: KeyedNotices[M]) {
   for (const page of pages) page.notifyKey(message, key, payload)
 }

@@ -22,7 +22,6 @@ interface Addressed {
   headers: Record<string, string>
 }
 
-/** Puts a key where its service looks for it. */
 export function injectKey(service: string | undefined, key: string, request: Addressed): Addressed {
   const { url, headers } = request
   const entry = service ? serviceEntry(service) : undefined

@@ -77,7 +77,6 @@ export function createProxy(keys: UserKeyStore, { silence = SILENCE_MS } = {}) {
   const checkRateLimit = createRateLimit()
   const activeStreams = new Map<string, AbortController>()
 
-  /** The request with its key, or the refusal. */
   async function prepare(
     params: ApiProxyRequest,
     mayUsePc: boolean,

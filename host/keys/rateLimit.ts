@@ -1,7 +1,6 @@
 const RATE_LIMIT_WINDOW_MS = 60_000
 const RATE_LIMIT_MAX = 120
 
-/** Counts the requests of each service in fixed windows of a minute. */
 export function createRateLimit(now: () => number = Date.now) {
   const windows = new Map<string, { start: number; count: number }>()
   return function checkRateLimit(service?: string): boolean {

@@ -32,7 +32,6 @@ const none = (
   skipped_reason,
 })
 
-/** Stored size of a picture. */
 async function probeSize(path: string): Promise<{ width: number; height: number; pix_fmt?: string }> {
   const { streams } = await runFfprobe<{
     streams?: { width?: number; height?: number; pix_fmt?: string }[]

@@ -22,7 +22,6 @@ interface Following<Place> extends Stretch {
   lost(place: Place): Place
 }
 
-/** Follows something through a film, from the picture where it was chosen to both ends. */
 export async function throughFilm<Place>(
   { follow, chosen, lost, from, ...stretch }: Following<Place>,
   { signal, progress }: MotionJob,

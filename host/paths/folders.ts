@@ -46,7 +46,6 @@ function movedFolders(): string {
   return text
 }
 
-/** The path of a named folder of this user. */
 export function systemFolder(name: FolderName): string {
   switch (name) {
     case 'home':

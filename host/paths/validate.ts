@@ -19,7 +19,6 @@ const FOLDERS: FolderName[] = [
   'home',
 ]
 
-/** Where other disks appear. */
 const DISKS: Partial<Record<NodeJS.Platform, string[]>> = {
   linux: ['/mnt', '/media', '/run/media', openedByDesktop()],
   darwin: ['/Volumes'],

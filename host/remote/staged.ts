@@ -12,7 +12,6 @@ const KEPT_MS = 3 * 60 * 60 * 1000
 const NAMED_MS = 7 * 24 * 60 * 60 * 1000
 const TOLD_EVERY_MS = 250
 
-/** The copy that the PC has of a file of this device. */
 interface StagedFile {
   id: string
   /** On the PC. */
@@ -114,7 +113,6 @@ async function upload(pc: PcPlace, path: string, signal?: AbortSignal): Promise<
 
 const uploads = createSharedWork<StagedFile, never>()
 
-/** Brings a file to the PC, once. */
 export async function stageFile(pc: PcPlace, path: string, signal?: AbortSignal): Promise<StagedFile> {
   return stagedCopy(path) ?? uploads(path, (shared) => upload(pc, path, shared.signal), { signal })
 }

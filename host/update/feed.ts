@@ -11,13 +11,11 @@ export interface Release {
 const SILENCE_MS = 30_000
 const unquoted = (text: string) => text.trim().replace(/^(['"])(.*)\1$/, '$2')
 
-/** The value of a key at the start of a line; feeds are plain lists of keys and values. */
 export const yamlValue = (text: string, key: string): string | undefined => {
   const line = text.split(/\r?\n/).find((candidate) => candidate.startsWith(`${key}:`))
   return line === undefined ? undefined : unquoted(line.slice(key.length + 1))
 }
 
-/** The records of the list `files`. */
 function filesOf(text: string): Record<string, string>[] {
   const [, list = ''] = /^files:[ \t]*\r?\n((?:(?:[ \t]+|-).*\r?\n?)*)/m.exec(text) ?? []
   const records: Record<string, string>[] = []
@@ -41,7 +39,6 @@ const compareMarks = (a: string, b: string) => {
   return Number.isNaN(x!) ? (a < b ? -1 : a > b ? 1 : 0) : x! - y!
 }
 
-/** Whether a version is newer, in the order that numbered versions have. */
 export function isNewer(version: string, than: string): boolean {
   const [a, b] = [parts(version), parts(than)]
   if (!a || !b) return false

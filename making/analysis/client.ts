@@ -72,7 +72,6 @@ interface JobNotice {
 
 const isNumber = (value: unknown): value is number => typeof value === 'number'
 
-/** Runs one job of the host: hears its progress and log, and cancels it with the signal. */
 async function runJob<T>(
   prefix: string,
   { signal, onLog }: AnalyseOptions,

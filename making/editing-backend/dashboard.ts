@@ -1,6 +1,5 @@
 import { duzRequest, type RequestOptions } from './request'
 
-/** A project that the editing backend made and keeps. */
 export interface DuzProject {
   id: string | number
   name?: string | null

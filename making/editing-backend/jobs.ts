@@ -13,7 +13,6 @@ interface PollOptions {
   patienceMs?: number
 }
 
-/** Follows a job of the editing backend to its end, which may be a failure. */
 export async function pollJobUntilTerminal(jobId: string, options: PollOptions = {}): Promise<DuzJob> {
   const { signal, onTick, intervalMs = BETWEEN_MS, patienceMs = PATIENCE_MS } = options
   let reachedAt = Date.now()

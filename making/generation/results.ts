@@ -84,7 +84,6 @@ const FACTS: Record<MediaKind, (address: string, url: string) => Promise<Facts>>
   },
 }
 
-/** Takes a finished result into the project's files and media. */
 export async function addAIResultToMediaLibrary(
   project: Pick<OpenProject, 'path' | 'id' | 'apply'>,
   result: string,

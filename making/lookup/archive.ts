@@ -49,7 +49,6 @@ export async function askArchive(
   return Object.values(answer?.query?.pages ?? {})
 }
 
-/** A picture of an open archive, with its page there. */
 export interface ArchivePicture {
   title: string
   url: string
@@ -62,7 +61,6 @@ export interface ArchivePicture {
   credit: string
 }
 
-/** The pictures among an archive's files. */
 export const picturesAmong = (files: readonly ArchivePage[], source: string): ArchivePicture[] =>
   files.flatMap(({ title = '', imageinfo }) => {
     const { url, thumburl, descriptionurl, mime = '', width = null, height = null } = imageinfo?.[0] ?? {}

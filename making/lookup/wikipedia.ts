@@ -48,7 +48,6 @@ const ARTICLE = {
   redirects: 1,
 }
 
-/** The article that fits a search best. */
 export async function searchWikipedia(
   query: string,
   { fetchBytes, language = 'en', sentences = 3 }: Lookup & { sentences?: number },
@@ -65,7 +64,6 @@ export async function searchWikipedia(
   return { title: best.title ?? words, description, picture: pictureOf(best, words) }
 }
 
-/** The article of exactly this title. */
 export async function lookupWikipedia(
   title: string,
   { fetchBytes, language = 'en' }: Lookup,
@@ -75,7 +73,6 @@ export async function lookupWikipedia(
   return { picture: pictureOf(page, title), description: firstSentences(page.extract ?? '', 2, 400) }
 }
 
-/** All pictures on an article. */
 export async function wikipediaPagePictures(
   article: string,
   { fetchBytes, language = 'en' }: Lookup,

@@ -119,14 +119,12 @@ export async function findMusic({
 interface LayOptions {
   /** The project as it stands now. */
   state: Pick<EditorState, 'tracks'> & Partial<Pick<EditorState, 'media'>>
-  /** The name of the track. */
   track?: string
   now?: () => number
   /** Clips of an earlier wave of the same run; all others stay. */
   isReplaced?: IsReplaced
 }
 
-/** The edits that lay found music under the film. */
 export function layMusic(
   { medium, clips }: Pick<FoundMusic, 'medium' | 'clips'>,
   { state, track, now = Date.now, isReplaced }: LayOptions,

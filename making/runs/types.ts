@@ -243,7 +243,6 @@ export interface RunnerArguments {
   ctl: RunControl
 }
 
-/** Does the work of one run. */
 export type Runner = (run: RunnerArguments) => Promise<Partial<RunOutcome> | undefined>
 
 export interface StartRunOptions extends ProjectRef {

@@ -18,7 +18,6 @@ interface WriterOptions {
   onMessage(message: ChatMessage): void
 }
 
-/** One run's messages on their way into its chat. */
 export function createRunWriter(options: WriterOptions) {
   const { runId, storage, seedMessages, delayMs, setTimer, clearTimer, isOrphaned, onMessage } = options
   const own = new Map<string, ChatMessage>()

@@ -65,7 +65,6 @@ const CHECKS: Readonly<Record<StockService, [path: string, query: Query]>> = {
   jamendo: ['/tracks/', { format: 'json', limit: 1 }],
 }
 
-/** Whether the service accepts its key. */
 export async function validateApiKey(service: StockService): Promise<boolean> {
   if (!Object.hasOwn(CHECKS, service)) return false
   try {

@@ -69,7 +69,6 @@ const placeIn = (projectPath: string, path: string) => {
   return at < 0 ? path : withSlashes(projectPath) + path.slice(at)
 }
 
-/** The results of this project, as far as they can be read. */
 export async function readEarlier(deps: UpscaleDeps, projectPath: string): Promise<UpscaleIndexEntry[]> {
   const entries = await deps.readIndex(projectPath).catch(() => [])
   const known = Array.isArray(entries) ? (entries.filter(isRecord) as unknown as UpscaleIndexEntry[]) : []

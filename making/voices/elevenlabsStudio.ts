@@ -64,7 +64,6 @@ export async function getVoices(): Promise<ElevenLabsVoice[]> {
 export const getVoicePreview = async (id: string): Promise<string | null> =>
   (await getVoices()).find((voice) => voice.id === id)?.previewUrl ?? null
 
-/** Makes a voice from a description of whom it belongs to. */
 export async function designVoice(
   description: string,
   { text, seed, name = USUAL_NAME }: { text?: string; seed?: number; name?: string } = {},
@@ -97,7 +96,6 @@ export async function designVoice(
 export const isolateAudio = async (recording: Sendable, signal?: AbortSignal): Promise<Blob> =>
   audioOf(await sendForm('/audio-isolation', [['audio', recording]], { asBytes: true, signal }), 'isolation')
 
-/** The same words in another voice. */
 export async function speechToSpeech(
   recording: Sendable,
   voiceId: string,

@@ -84,7 +84,6 @@ interface EditorWindow {
   showPanel(tab: SidePanelKey, inspectorCategory?: InspectorCategory): boolean
 }
 
-/** The list of all projects. */
 interface Projects {
   /** Names a project after its film, while it still has the name that it got from the request; answers the new one. */
   retitle(project: { path: string; id: string | null; name: string }, title: string): Promise<string | null>

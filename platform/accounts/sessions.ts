@@ -44,9 +44,7 @@ export function createSessions(projectId: string, now: () => number, secret: Uin
       return { idToken: idTokenFor(account), refreshToken, expiresIn: String(TOKEN_SECONDS) }
     },
     idTokenFor,
-    /** The account that a refresh token stands for. */
     refreshed: (refreshToken: string): string | undefined => refreshTokens.get(refreshToken),
-    /** The account of a valid ID token. */
     accountId(idToken: unknown): string {
       const [head = '', claims = '', signature = ''] = String(idToken ?? '').split('.')
       const expected = Buffer.from(sign(`${head}.${claims}`))
@@ -57,7 +55,6 @@ export function createSessions(projectId: string, now: () => number, secret: Uin
       if (exp * 1000 <= now()) throw new ProtocolError('TOKEN_EXPIRED')
       return sub
     },
-    /** Ends all sessions of an account. */
     close(accountId: string) {
       for (const [token, id] of refreshTokens) if (id === accountId) refreshTokens.delete(token)
     },

@@ -41,7 +41,6 @@ function* follow(path: string): Generator<string, string, string | null | undefi
   return at
 }
 
-/** The disk that a path leads to. */
 export async function diskBehind(path: string): Promise<string | null> {
   if (performance.now() - linksReadAt > LINKS_COUNT_MS) {
     links.clear()

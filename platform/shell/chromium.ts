@@ -17,7 +17,6 @@ const ENDS_WITHIN = 30_000
 /** Of what it said before it gave up. */
 const LAST_WORDS = 2000
 
-/** Starts the browser on its first page and connects to it. */
 export async function launchChromium(wish: ShellOptions, firstPage: string, hostRule: string) {
   const program = wish.program ?? findBrowser()
   if (!program)

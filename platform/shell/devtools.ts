@@ -44,7 +44,6 @@ export class Session {
     listeners.add(listener as Listener)
   }
 
-  /** The value of an expression in the page; throws what the expression throws. */
   async evaluate<T>(expression: string, options?: Partial<Protocol.Runtime.EvaluateRequest>): Promise<T> {
     const { result, exceptionDetails } = await this.send('Runtime.evaluate', {
       expression,

@@ -13,7 +13,6 @@ const KINDS = [
 
 const READ_AT_ONCE = 64
 
-/** What a file field of a page accepts, as filters of a dialog. */
 export function filtersOfField(accept: string): FileFilter[] {
   const everything = { name: 'Alle Dateien', extensions: ['*'] }
   const wanted = accept

@@ -15,7 +15,6 @@ interface DisplayArea {
   height: number
 }
 
-/** What windows need of the shell around them. */
 interface WindowSurroundings {
   browser: Session
   windowScript: string

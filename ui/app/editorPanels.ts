@@ -1,7 +1,6 @@
 import { type EditorFeature, panel } from '@/ui/editor/features'
 import { usePreviewProps } from './previewProps'
 
-/** The panels that every editor has. */
 export const editorPanels: EditorFeature = {
   id: 'editor',
   panels: [

@@ -231,7 +231,6 @@ async function removeFile(file: StorageReference, size: number): Promise<void> {
 const mediaOf = (stores: CloudStores, projectId: string) =>
   listAll(ref(stores.files, `${folderOf(stores, projectId)}/media`)).then(({ items }) => items)
 
-/** The places of all media files that the cloud has of a project. */
 const listMedia = (projectId: string) =>
   withStores<ReadonlySet<string>>(async (stores) => {
     const files = await mediaOf(stores, projectId)

@@ -132,7 +132,6 @@ async function sendWritten() {
 
 let isConnected = false
 
-/** Has the list of projects follow the cloud of the signed-in user. */
 export function connectCloud(): void {
   if (isConnected) return
   isConnected = true

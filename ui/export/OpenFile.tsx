@@ -8,7 +8,6 @@ const tellFailure = async (opening: Promise<HandlerResult>) => {
   if (!answer.success) globalToast.error(answer.error)
 }
 
-/** Leads from a finished export to its file. */
 export const OpenFile = ({ path }: { path: string }) => (
   <div className="mt-2 flex gap-2">
     <Button size="xs" variant="secondary" onClick={() => void tellFailure(desktop().shell.openPath(path))}>

@@ -97,7 +97,6 @@ export function cameraPictureOf(
 const runsBackwards = ({ isReversed, reversedMediaPath }: TimelineClip) =>
   Boolean(isReversed && reversedMediaPath)
 
-/** Where the stretch that a clip plays begins in its source. */
 export function inPointOf(clip: TimelineClip): number {
   const { isFreezeFrame, freezeSourceTime } = clip
   if (isFreezeFrame && freezeSourceTime !== undefined) return mediumTime(clip, freezeSourceTime)

@@ -214,7 +214,6 @@ export const groupFormats = (mode: ExportMode) =>
     formats: LIST.filter((format) => format.group === id && isFormatOffered(format.id, mode)),
   })).filter(({ formats }) => formats.length > 0)
 
-/** The controls that have an effect on a format. */
 export function formatControls(formatId: string, mode: ExportMode, codec?: string) {
   const takes = (control: FormatControl) => findFormat(formatId)?.takes.includes(control) ?? false
   const isPacked = codecsOf(formatId).length > 0

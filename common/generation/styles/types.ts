@@ -27,7 +27,6 @@ interface StylePreviewRecipe {
   pattern: string
 }
 
-/** A look that a video can have. */
 export interface VideoStyle {
   id: string
   label: string

@@ -72,6 +72,5 @@ const PIXEL_BLENDS: Partial<Record<BlendMode, (source: Pixel, backdrop: Pixel, s
   ],
 }
 
-/** Lays one pixel over another. */
 export const blendPixel = (mode: BlendMode, source: Pixel, backdrop: Pixel, seed = 0): Pixel =>
   PIXEL_BLENDS[mode]?.(source, backdrop, seed) ?? composite(mode, source, backdrop)

@@ -10,7 +10,6 @@ export interface GraphicFontSet {
   italics?: number[]
 }
 
-/** Every value that a field has at some time. */
 function valuesOf(layer: GraphicLayer, field: 'font' | 'weight' | 'italic'): unknown[] {
   const leaf = findProperty(layer, `text/${field}`)
   if (leaf) return [leaf.value, ...leaf.keys.map(({ v }) => v)]

@@ -30,7 +30,6 @@ interface TextLook {
   lost: string[]
 }
 
-/** A text layer's words, and its typography as it begins, for a text clip. */
 export function textLook(layer: GraphicLayer, span: Span): TextLook {
   const t = span.start
   const style = textStyleAt(layer, t)

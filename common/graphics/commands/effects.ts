@@ -98,7 +98,6 @@ function checkInstances(
   )
 }
 
-/** A command on chosen effects of one layer. */
 const instanceCommand = (
   id: string,
   label: string,

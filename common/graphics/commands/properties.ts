@@ -36,7 +36,6 @@ function namedPath(layer: GraphicLayer, path: string): string | null {
   return named && findProperty(layer, named) === leaf ? named : null
 }
 
-/** The parameters with their path written in names. */
 export function resolveUidPath<Params extends PropertyAddress>(doc: GraphicDocument, params: Params): Params {
   const { path } = params
   if (typeof path !== 'string' || !/@|#/.test(path)) return params
@@ -62,7 +61,6 @@ const addTextProperty = (layer: GraphicLayer, property: GraphicLeaf): GraphicLay
     children: [...(group?.children ?? []), property],
   }))
 
-/** The layer in the form in which a path can be written. */
 export function layerForPath(layer: GraphicLayer, path: string): GraphicLayer {
   if (hasLegacyContents(layer) && !findProperty(layer, path) && isItemPropertyPath(path))
     return withMigratedContents(layer)

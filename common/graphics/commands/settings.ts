@@ -52,7 +52,6 @@ export const INVALID_SETTINGS = 'Ungültige Einstellungen'
 
 type Given = Readonly<Record<string, unknown>>
 
-/** Whether all settings that are there make sense. */
 export const areCompSettingsValid = (params: Given): boolean =>
   Object.entries(SETTINGS).every(([field, isValid]) => params[field] === undefined || isValid(params[field]))
 

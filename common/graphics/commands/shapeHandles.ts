@@ -50,7 +50,6 @@ function boxOf({ item, parent }: Found): ShapeBox {
     : { mode: 'radius', paths: [`${item.path}/outer`] }
 }
 
-/** Which values the handles and the inspector of a shape layer edit. */
 export function shapeHandleTargets(layer: GraphicLayer): ShapeHandleTargets {
   const items = layer.kind === 'shape' ? shapeContentsOutline(layer).items : []
   const primitive = findShapeItem(items, (kind) => PRIMITIVES.includes(kind))

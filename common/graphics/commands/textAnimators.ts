@@ -52,7 +52,6 @@ const checkAnimator = (doc: GraphicDocument, params: Given<OneLayer & { animator
 const isPropertyList = (value: unknown) =>
   Array.isArray(value) && value.every((name) => TEXT_ANIMATOR_PROPERTIES.some((known) => known.name === name))
 
-/** Changes the group of all animators of a text. */
 const updateAnimators = (
   layer: GraphicLayer,
   change: (group: GraphicGroup | null) => GraphicGroup | null,

@@ -65,7 +65,6 @@ const CONTENT_RULES: readonly ContentRule[] = [
   ...NOT_NEGATIVE.map((name): ContentRule => ({ name, type: 'number', isValid: isNotNegative })),
 ]
 
-/** Whether a value of the contents of a shape layer makes sense there. */
 export function isShapeContentValueValid(layer: GraphicLayer, path: string, value: unknown): boolean {
   const split = splitItemPath(path)
   const contents = contentsOf(withMigratedContents(layer))

@@ -22,7 +22,6 @@ export interface GraphicEffectParam {
   options?: readonly { value: string; label: string }[]
 }
 
-/** An effect as graphic layers offer it. */
 export interface GraphicEffectSpec {
   id: string
   label: string

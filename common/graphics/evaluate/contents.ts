@@ -22,7 +22,6 @@ import { isPrimitiveKind, shapePrimitivePath } from './primitives'
 import { type RepeaterCopy, repeaterCopies } from './repeat'
 import { groupReader } from './transform'
 
-/** One fill or stroke of a shape layer. */
 export interface ShapeDraw {
   /** In the space of the group that holds the paint. */
   paths: readonly BezierPath[]

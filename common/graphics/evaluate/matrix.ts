@@ -66,7 +66,6 @@ export interface Placement {
   skewAxis?: number
 }
 
-/** Position, turn, skew and scale around the anchor. */
 export function placementMatrix({ anchor, position, scale, rotation, skew, skewAxis = 0 }: Placement): Mat3 {
   const turn = (rotation * Math.PI) / 180
   const [cos, sin] = [Math.cos(turn), Math.sin(turn)]

@@ -33,7 +33,6 @@ interface PrecompSource {
   frame: CompFrame
 }
 
-/** What a layer draws at one moment. */
 export type FrameSource =
   SolidSource | ShapeSource | TextLayerSource | PrecompSource | { kind: 'adjustment' } | { kind: 'null' }
 

@@ -15,7 +15,6 @@ const STEPPED_EFFECTS: Readonly<Record<string, readonly string[]>> = {
   detailPreservingUpscale: ['alpha'],
 }
 
-/** Whether a property jumps from key to key. */
 export function isHoldProperty(path: string, layer?: Pick<GraphicLayer, 'root'>): boolean {
   if (STEPPED_TEXT.has(path) || STEPPED_CONTENT.test(path)) return true
   const [group, instance, param, ...rest] = path.split('/')

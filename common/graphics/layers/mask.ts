@@ -2,7 +2,6 @@ import { makeGraphicId } from '../model/ids'
 import { makeProperty, makePropertyGroup } from '../model/tree'
 import type { GraphicGroup, GraphicValue } from '../model/types'
 
-/** A new mask of a layer, for its group of masks. */
 export const makeMaskGroup = (name: string, path: GraphicValue, mode = 'add'): GraphicGroup =>
   makePropertyGroup(makeGraphicId('mask'), name, [
     makeProperty('path', 'Maskenpfad', path),

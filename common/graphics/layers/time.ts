@@ -45,7 +45,6 @@ function sourceTimeDirection(layer: TimedLayer, t: number): number {
   return Math.sign(t + step <= end ? at(t + step) - at(t) : at(t) - at(t - step))
 }
 
-/** Where the last frame of a composition begins. */
 export function lastFrameTick({ duration, fps }: TimedComp): number {
   return duration > 0 ? Math.max(0, frameToTicks(ticksToFrame(duration - 1, fps), fps)) : 0
 }

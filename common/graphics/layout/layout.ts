@@ -74,7 +74,6 @@ class Layouter {
     })
   }
 
-  /** Where a line of a width begins. */
   private startOf(hAlign: TextLayoutLine['hAlign'], width: number, isFirst: boolean): number {
     const { box, indentLeft, indentRight, indentFirst } = this.style
     const left = box ? -box.w / 2 + indentLeft + (isFirst ? indentFirst : 0) : 0

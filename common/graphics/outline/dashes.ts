@@ -15,7 +15,6 @@ export function measured(points: readonly Vec2[]): LinePoint[] {
   })
 }
 
-/** The stretch of a line between two lengths. */
 function stretchOf(line: readonly LinePoint[], from: number, to: number): LinePoint[] {
   const at = (along: number): LinePoint => {
     const next = Math.max(

@@ -4,7 +4,6 @@ import { isStraight, pathSegments } from './segments'
 import { add, mix, subtract, times } from './vector'
 
 const EVEN_ODD = /\s*__evenodd\s*$/
-/** How many numbers each command of a path takes. */
 export const PATH_NUMBERS: Readonly<Record<string, number>> = {
   M: 2,
   L: 2,

@@ -22,7 +22,6 @@ interface DuzProjectDetail {
   latest_job?: { id?: string | number } | null
 }
 
-/** One import on its way. */
 export interface Import {
   request: MaterializeRequest
   detail: DuzProjectDetail

@@ -41,7 +41,6 @@ export async function status() {
   return { ready, installable: Boolean(build), platform: platformKey(), program }
 }
 
-/** The digest that the release publishes for an archive. */
 async function publishedDigest(manifest: Manifest, name: string, signal?: AbortSignal): Promise<string> {
   const answer = await send({ url: hostAddress() + manifest.checksumFile, within: LIST_MS, signal })
   const list = answer.status === 200 ? await readText(answer) : ''

@@ -1,4 +1,3 @@
-/** A promise that others settle. */
 export interface Deferred<Value> {
   promise: Promise<Value>
   resolve(value: Value): void

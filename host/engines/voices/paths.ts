@@ -8,7 +8,6 @@ export const VOICES_VERSION = '0.1.0'
 /** Where all local engines keep what they load. */
 export const userDataDir = () => process.env.ZQ_USER_DATA || systemFolder('userData')
 
-/** The folder with the engine's package. */
 export const engineParent = () => process.env.ZQ_VOICE_ENGINE_DIR || enginesFolder()
 export const engineDir = () => join(engineParent(), 'voice_engine')
 

@@ -141,7 +141,6 @@ function partsOf(stretch: MixedStretch, length: number): MixedStretch[] {
   return edges.slice(1).map((end, i) => sliceOf(stretch, edges[i]!, end))
 }
 
-/** Runs one part in a thread of its own. */
 async function mixPart(job: MixJob, onFrame: () => void, signal: AbortSignal) {
   const { threadFile } = await import('./thread')
   signal.throwIfAborted()

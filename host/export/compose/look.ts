@@ -45,7 +45,6 @@ const blurFilters = (
   ...[`scale=${width}:${height}:flags=bilinear`, `format=${each}`, 'scale=flags=area', `format=${format}`],
 ]
 
-/** What becomes of a source's pictures. */
 export interface Look {
   /** A file with what their colours become. */
   colours?: string

@@ -65,7 +65,6 @@ function picturesOf(source: Source, light?: MixLight) {
   return { format: BRIGHT.film, filters }
 }
 
-/** Reads a source forwards from a place. */
 function readingArgs(source: Source, place: number, light?: MixLight) {
   const { path, fps } = source
   const { format, filters } = picturesOf(source, light)

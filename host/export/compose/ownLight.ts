@@ -214,7 +214,6 @@ export async function mixedLightArgs({ film, folder, name, ...titles }: Mixed): 
   return [...mixed, ...(above?.input ?? []), '-filter_complex', graph, '-map', '[film]']
 }
 
-/** The codes of a page's colour in an HDR film. */
 export async function litCodes(colour: readonly number[], hdrMode: HdrMode, folder: string) {
   const path = join(folder, `ground-${hdrMode}`)
   const picture = new Uint8Array(bytesOf(TINY))

@@ -18,7 +18,6 @@ const PIXEL_BYTES = 4
 /** Of a colour's bytes, which begin with blue. */
 const [BLUE, GREEN, RED] = [0, 1, 2]
 
-/** What shines through a pixel, from its pictures on white and on black. */
 const throughAt = (black: Uint8Array, white: Uint8Array, at: number) =>
   Math.min(255, Math.max(0, white[at + GREEN]! - black[at + GREEN]!))
 
@@ -42,7 +41,6 @@ function drawnPart(black: Uint8Array, white: Uint8Array, { width, height }: Size
   return { x, y, width: upTo(right, width) - x, height: upTo(bottom, height) - y }
 }
 
-/** Reads a layer out of two pictures of it, on black and on white. */
 export function stillLayerOf(black: Uint8Array, white: Uint8Array, film: Size): StillLayer {
   const part = drawnPart(black, white, film)
   const { width, height } = part

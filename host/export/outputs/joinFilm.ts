@@ -14,7 +14,6 @@ export async function listPieces({ pieces, folder }: FilmParts, options = {}): P
   return listPath
 }
 
-/** Makes one film of its pieces and its sound. */
 export async function joinFilm(target: string, parts: FilmParts) {
   const { sound, subtitles, chapters, totalFrames, fps, codecWord, signal } = parts
   const join = async (options: Readonly<Record<string, string>>) => {

@@ -1,4 +1,3 @@
-/** What a film is made of once all its pictures are drawn. */
 export interface FilmParts {
   /** In the order of the film; `duration` in seconds. */
   pieces: { path: string; duration: number }[]

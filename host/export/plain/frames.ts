@@ -49,7 +49,6 @@ const SAME_FRAME = 1e-6
 /** A further encoder, and a further place where windows begin anew, must be worth it. */
 const LEAST_FRAMES = 24
 
-/** Whether a use of a clip is drawn as its source is, in the middle of the clip and at its cuts. */
 const isDrawnAsIs = (use: ActiveClip) =>
   use.trackGauge === 100 && !use.transitionIn && !use.transitionOut && !use.crossfadeUnderlay
 

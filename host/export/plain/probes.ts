@@ -43,7 +43,6 @@ function joined(times: readonly number[]): Span[] {
   return spans
 }
 
-/** A source and the state of its file when it was looked at. */
 interface LookedAt {
   name: string
   probe: SourceProbe

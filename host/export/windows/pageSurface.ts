@@ -3,7 +3,6 @@ import type { RenderWindow } from '@/platform/shell'
 import { type FramePump, startFramePump } from '../pictures/framePump'
 import { startScreenshotPump } from '../pictures/screenshotPump'
 
-/** An export page with what takes its pictures. */
 export interface PageSurface {
   page: RenderWindow
   pump: FramePump

@@ -3,7 +3,6 @@ import { generateFilmstrip } from './filmstrips'
 import { generateThumbnail, getCachedThumbnail } from './thumbnails'
 import { generateWaveform, getCachedWaveform } from './waveforms'
 
-/** Thumbnails, waveforms and filmstrips of a project's media. */
 export const cacheManager = {
   generateThumbnail,
   getCachedThumbnail,

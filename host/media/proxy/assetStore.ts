@@ -19,7 +19,6 @@ export function assetStore(): AssetStore {
   return store
 }
 
-/** Where an asset's own media lie. */
 export function assetSourcePath(projectPath: string, asset: AssetRecord): string {
   return asset.storage === 'internal' && asset.local_path
     ? join(projectPath, asset.local_path)

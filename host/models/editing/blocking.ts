@@ -19,7 +19,6 @@ function textOf(json: unknown): unknown {
   return contentOf(json) || record?.choices?.[0]?.text || record?.message?.content || record?.content || ''
 }
 
-/** The answer's text as far as it came, and why it broke off. */
 async function readAsFarAsItGoes(answer: HttpAnswer): Promise<{ body: string; broken?: string }> {
   let body = ''
   try {

@@ -14,7 +14,6 @@ const ON_EDGE = 0.04
 /** Steps of the search; larger ones would never come to rest. */
 const STEP = 0.35
 
-/** How much a border costs right of and below each pixel. */
 function borderCosts({ data, width }: ColourPicture, { left, top, right, bottom }: Part) {
   const [wide, high] = [right - left, bottom - top]
   const across = new Float32Array(wide * high)

@@ -50,7 +50,6 @@ function withoutStrays(shape: Shape, counts: (piece: readonly number[]) => boole
 
 const ROUNDS = 4
 
-/** Finds the thing in a picture that somebody has painted over. */
 export function findThing(picture: ColourPicture, { inside, outside, reach }: Strokes): Shape | null {
   const { width, height } = picture
   const isIn = paintedBy(inside, reach, picture)

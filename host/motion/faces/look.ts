@@ -17,7 +17,6 @@ export interface SeenFace {
   mouth: number
 }
 
-/** The faces of one picture. */
 export interface Look {
   /** Source seconds. */
   time: number

@@ -32,7 +32,6 @@ const halfOf = ({ left, right, top, bottom }: Box) =>
 const likeness = (one: Patch, other: Patch) =>
   one.values.reduce((sum, value, i) => sum + value * other.values[i]!, 0)
 
-/** Places around a hole, as far from it as it is large. */
 function placesAround(hole: readonly Point[], { width, height }: { width: number; height: number }): Point[] {
   const { left, right, top, bottom } = boxAround(hole)
   const room = Math.max(right - left, bottom - top) / 2 + MARGIN

@@ -44,7 +44,6 @@ function percentReader(onPercent: (percent: number) => void) {
   }
 }
 
-/** Loads the video of a page into a folder. */
 export async function loadPage(link: string, folder: string, wish: Wish, steps: PageSteps) {
   const { signal, onProgress } = steps
   const onPhase = (phase: LinkProgress['phase']) => onProgress({ phase })

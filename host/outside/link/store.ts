@@ -90,7 +90,6 @@ export async function addStored(
   })
 }
 
-/** The entry whose file this is. */
 const ownerOf = (index: Index, path: string) =>
   Object.entries(index).find(([key, entry]) => pathOf(key, entry) === path)?.[1]
 

@@ -39,7 +39,6 @@ const pictureOf = (hit: Hit): FoundPicture => ({
   source: hit.source ?? '',
 })
 
-/** Searches pictures as the search page does: its token first, then the list. */
 export async function findPictures(query: string): Promise<FoundPicture[]> {
   const words = query.trim()
   if (!words) return []

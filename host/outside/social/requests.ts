@@ -62,7 +62,6 @@ export async function look<Answer>(question: Promise<Answer>, signal: AbortSigna
   }
 }
 
-/** An address with a query. */
 export const withQuery = (address: string, query: Record<string, string>) =>
   `${address}?${new URLSearchParams(query)}`
 

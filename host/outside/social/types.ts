@@ -45,7 +45,6 @@ export interface Platform {
   secretLabel: string
   setup: string
   visibilities: string[]
-  /** The page on which the user signs in. */
   signInPage(request: { id: string; redirectUri: string; state: string; verifier: string }): string
   signIn(request: SignIn): Promise<{ tokens: Tokens; account: Account }>
   /** New tokens for those that end. */

@@ -1,6 +1,5 @@
 import type { Vdm2Record } from '@/common/analysis'
 
-/** What each section of the report reads of a record. */
 export function proseSectionInputs(record: Vdm2Record) {
   const media = record.media ?? {}
   const stages = record.stages ?? {}

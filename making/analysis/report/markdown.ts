@@ -85,7 +85,6 @@ function bodyOf(record: Vdm2Record, section: Section, includeEmpty: boolean): st
   }
 }
 
-/** The technical report of an analysis for people. */
 export function buildMarkdownReport(record: Vdm2Record, { includeEmpty = true, toc = true } = {}): string {
   if (!record || typeof record !== 'object') return '# VDM2 analysis\n\n_No record was supplied._\n'
   const sections = SECTIONS.map((section) => ({

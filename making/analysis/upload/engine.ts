@@ -1,6 +1,5 @@
 import { type GatewayDiagnosis, probeGatewayDiagnose } from '@/making/backends'
 
-/** The engines that videos can be analysed by. */
 const ENGINES = ['vdm2'] as const
 const DEFAULT_ENGINE = 'vdm2'
 const ANALYSIS_ENGINE_KEY = 'videoeditor_analysis_engine'

@@ -12,7 +12,6 @@ interface TargetFacts {
   projects?: readonly { id?: string | null; path?: string | null; projectPath?: string | null }[]
 }
 
-/** Whether a chat's request runs in the project that it has, or in a new one. */
 export function runTargetFor({
   chatId,
   draft,

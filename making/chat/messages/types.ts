@@ -69,7 +69,6 @@ export interface TurnSnapshot {
   version: string
 }
 
-/** What a run will cost and take. */
 export interface RunEstimate {
   /** What it asks, where nothing has a price. */
   question?: string

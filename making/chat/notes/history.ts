@@ -40,7 +40,6 @@ function entriesOf(message: ChatMessage): string[] {
   }
 }
 
-/** The last editing plan that the chat shows, with what became of it. */
 function planFromChatNote(messages: readonly ChatMessage[]): string | null {
   const at = messages.findLastIndex(
     (message) =>

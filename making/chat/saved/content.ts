@@ -1,6 +1,5 @@
 import { isRecord } from '@/common/basics'
 
-/** The readable text of an analysis. */
 export function analysisText(envelope: unknown): string {
   if (!isRecord(envelope)) return ''
   const { analysis, deep_analysis_markdown: own } = envelope

@@ -106,7 +106,6 @@ function draftOf(ref: SaveRef, store: RunStore): Promise<Draft> {
   throw new Error(`unbekannte Art: ${(ref as SaveRef).kind}`)
 }
 
-/** Saves what a card of a finished run offers, with its videos. */
 export async function saveFromRun(ref: SaveRef, store: RunStore): Promise<SavedItem> {
   if (!globalThis.desktopApi) throw new Error('Speichern geht nur in der Desktop-App.')
   if (!ref.requestId) throw new Error(NOT_FINISHED)

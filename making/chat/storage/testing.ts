@@ -1,6 +1,5 @@
 import { vi } from 'vitest'
 
-/** Page storage that holds a limited number of characters. */
 export function stubPageStorage(limit = 5_200_000): Storage {
   const values = new Map<string, string>()
   const size = () => [...values].reduce((sum, [key, value]) => sum + key.length + value.length, 0)

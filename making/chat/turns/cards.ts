@@ -11,7 +11,6 @@ interface NewCard {
   createdAt?: number
 }
 
-/** Says what a turn changed, and takes it back. */
 export const turnChangesCard = ({
   after = null,
   prompt = '',

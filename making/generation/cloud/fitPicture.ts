@@ -5,7 +5,6 @@ const MOST_PIXELS = 3072 * 3072
 const LEAST_PIXELS = 64 * 64
 const LEAST_SIDE = 64
 
-/** The size in which the service takes a picture. */
 export function fittedSize({ width, height }: Size): Size {
   const pixels = width * height
   if (pixels > MOST_PIXELS) {

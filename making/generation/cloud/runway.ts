@@ -19,7 +19,6 @@ function ratioOf(aspectRatio?: string): string {
   throw runway.fail(`Runway unterstützt das Format ${ratio} nicht (möglich: ${list}).`)
 }
 
-/** Sends a task; answers its id. */
 export async function submitTask(path: string, body: object, what: string): Promise<{ jobId: string }> {
   const answer = await runway.post<{ id: string; error?: string }>(path, body)
   if (answer.status === 200 && answer.body.id) return { jobId: answer.body.id }

@@ -33,7 +33,6 @@ const wan14b = {
   flfMotion: wan22b14FirstLastToVideoMotion,
 }
 
-/** What each local video engine can make. */
 export const ENGINE_GRAPHS: Readonly<Record<string, EngineModes>> = {
   'wan-vace-1.3b-local': { t2v: wanTextToVideo, i2v: wanImageToVideo, r2v: wanReferenceToVideo },
   'wan-2.2-5b-local': { t2v: wan22TextToVideo, i2v: wan22ImageToVideo },

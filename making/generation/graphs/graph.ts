@@ -102,6 +102,5 @@ export const copyGraph = (graph: WorkflowGraph): WorkflowGraph =>
     Object.entries(graph).map(([id, entry]) => [id, { ...entry, inputs: { ...entry.inputs } }]),
   )
 
-/** The first node of a class, with its id. */
 export const findNode = (graph: WorkflowGraph, classType: string): [string, GraphNode] | undefined =>
   Object.entries(graph).find(([, { class_type }]) => class_type === classType)

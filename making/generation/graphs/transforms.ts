@@ -12,7 +12,6 @@ const UPSCALE_MODEL_FILE = MODEL_FILES.upscaler
 
 const STYLE = 'style_lora'
 
-/** Puts a LoRA between the node `source` and the one that reads its model. */
 function between(graph: WorkflowGraph, source: number, reader: number, file: string, strength: number) {
   const next = copyGraph(graph)
   next[STYLE] = addLora(from(source), file, strength)

@@ -44,7 +44,6 @@ export function frameCount(
 
 const strength = (given: number | undefined, usual: number) => (Number.isFinite(given) ? given : usual)
 
-/** The graph with everything that the options add to it. */
 function graphFor(options: VideoOptions, { preset, hasVoice, mode }: VideoPlan) {
   const chunks = hasVoice && isChunked(preset) ? preset.chunksFor(secondsOf(options)) : 0
   const hasMotion = mode === 's2v' && Boolean(options.motionVideoBase64)

@@ -11,7 +11,6 @@ function eachText(value: unknown, visit: (text: string) => void) {
     for (const member of Object.values(value)) eachText(member, visit)
 }
 
-/** The names of all values that a graph needs. */
 export function workflowPlaceholders(graph: WorkflowGraph): string[] {
   const names = new Set<string>()
   eachText(graph, (text) => {

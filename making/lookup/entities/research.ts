@@ -38,7 +38,6 @@ interface ResearchOptions {
 
 type Lookup = ResearchOptions & { fetchBytes: FetchBytes }
 
-/** The first article that is about the entity, with the term that found it. */
 async function findPage(
   entity: LookedUpEntity,
   terms: readonly string[],

@@ -14,7 +14,6 @@ function wordOf(raw: unknown): SpokenWord[] {
   return [{ text, start, end, ...(speaker && { speaker }) }]
 }
 
-/** The spoken words of a stored analysis, wherever it keeps them. */
 export function wordsOfAnalysis(record: unknown): SpokenWord[] {
   const inner = member(record, 'analysis')
   const audio = member(isRecord(inner) ? inner : record, 'audio')

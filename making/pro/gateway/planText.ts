@@ -58,7 +58,6 @@ export function planTextFromGateway({
 
 const MOST_OF_NAME = 80
 
-/** The name of a project that a request makes. */
 export function duzProjectNameFromPrompt(prompt: string): string {
   const name = prompt.replace(/\s+/g, ' ').trim() || 'KI-Chat Video'
   return name.length > MOST_OF_NAME ? `${name.slice(0, MOST_OF_NAME)}…` : name

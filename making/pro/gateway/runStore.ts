@@ -26,11 +26,9 @@ async function findRun(path: string, question: Parameters<typeof askGateway>[1])
   }
 }
 
-/** The last run that cut a file of this name. */
 export const findLatestProRun = async (fileName: string | null | undefined): Promise<FoundRun | null> =>
   fileName ? findRun('/v1/pro/runs/latest', { query: { target_filename: fileName } }) : null
 
-/** The run that made this plan for a file of this name. */
 export const matchRunByPlan = async (
   fileName: string | null | undefined,
   planText: string | null | undefined,

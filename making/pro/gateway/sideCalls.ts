@@ -20,7 +20,6 @@ export interface ReadRequest {
 export const fetchRequestRead = (body: { prompt: string }, { signal }: Waiting = {}) =>
   askJson<{ request?: ReadRequest }>('/v1/pro/request/read', { json: body, signal })
 
-/** What to look at in a reference and in each target. */
 interface AnalysisOrders {
   reference?: AnalysisOrder | null
   targets?: (AnalysisOrder | null)[]

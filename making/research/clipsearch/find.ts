@@ -59,7 +59,6 @@ const sourceTimes = ({ sourceMs }: SearchSession) =>
     .map(([source, ms]) => `${source} ${Math.round(ms / 1000)} s`)
     .join(', ')
 
-/** Finds a picture or a clip for each insert, and brings it into the project. */
 export async function findForSlots(
   slots: readonly InsertSlot[],
   projectPath: string,

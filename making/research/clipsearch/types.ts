@@ -2,7 +2,6 @@ import type { HeatmapPart } from '@/host/bridge'
 import type { StockAttribution, StockItem } from '@/making/stock'
 import type { NormalBox } from '../framing'
 
-/** A picture or a clip. */
 export type Wish = 'picture' | 'video'
 
 /** An insert of an edit, as a plan names it; what else stands there is carried along. */

@@ -27,7 +27,6 @@ export interface RasterFile {
 
 export type Rasterize = (bytes: Bytes, type: string) => Promise<RasterFile>
 
-/** Draws a picture of any format as PNG. */
 export async function canvasRasterize(
   bytes: Bytes,
   type: string,

@@ -48,7 +48,6 @@ async function pixelsOf(address: string, fetchBytes: FetchBytes | null): Promise
   }
 }
 
-/** A picture as a model looks at it. */
 export async function readPicture(address: string, fetchBytes: FetchBytes | null): Promise<string> {
   const { file, dataUrl } = await pixelsOf(address, fetchBytes)
   return (await shrink(file, LOOKED_AT))?.dataUrl ?? dataUrl

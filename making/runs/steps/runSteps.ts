@@ -21,7 +21,6 @@ export interface RunOptions<State extends object, World> {
   approve(costs: readonly Cost[], state: State): Promise<boolean>
   /** Whether the user is asked also where nothing costs anything. */
   mustAsk?(state: State): boolean
-  /** Takes a place in the line of all runs. */
   enterLane?: () => Place
   /** The run has to wait for others, or it is its turn now (0). */
   onQueue?: (ahead: number) => void

@@ -1,6 +1,5 @@
 import { cancelError } from '@/making/model'
 
-/** A place in the line of all runs. */
 export interface Place {
   /** Runs that work or wait before this one. */
   ahead: number

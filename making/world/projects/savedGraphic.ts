@@ -2,7 +2,6 @@ import type { SavedGraphic } from '@/common/graphics'
 import { loadProjectPayload } from '@/common/project'
 import { desktop } from '@/host/bridge'
 
-/** What a project on the disk has of its graphic. */
 export async function loadSavedGraphic(projectPath: string): Promise<SavedGraphic> {
   const answer = await desktop().timelineAPI.load(projectPath)
   if (!answer.success) throw new Error(answer.error)

@@ -1,6 +1,5 @@
 import { browserKeyName, SERVICE_KEY_MAP, serviceEntry } from '@/common/services'
 
-/** Services with a key of their own. */
 const SERVICES = Object.entries(SERVICE_KEY_MAP)
   .filter(([, { injection, aliasOf }]) => injection !== 'none' && !aliasOf)
   .map(([service]) => service)

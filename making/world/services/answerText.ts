@@ -45,6 +45,5 @@ export function apiBodyText(body: unknown): string {
   return JSON.stringify(body).slice(0, MOST)
 }
 
-/** The text of a failed answer, for people. */
 export const formatApiError = (label: string, { status, body }: Pick<ApiAnswer, 'status' | 'body'>): string =>
   `${label} (HTTP ${status}): ${apiBodyText(body) || 'No response body'}`

@@ -46,7 +46,6 @@ const IS_TOO_LARGE = /(file|size|video|audio|entity|payload).{0,40}too.?(large|b
 const tooLarge = (label: string) =>
   `${label} nimmt so große Dateien nicht an. Nimm einen kürzeren Clip oder eine kleinere Datei.`
 
-/** Where the settings have the key of a service. */
 const keyPageOf = (label: string) =>
   ['Pexels', 'Pixabay', 'Freesound', 'Jamendo'].includes(label) ? 'Stock Medien' : 'API-Schlüssel'
 

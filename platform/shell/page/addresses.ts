@@ -26,7 +26,6 @@ function loadable(address: string): string {
   return facts.origin + path + (change ? `?v=${change}` : '')
 }
 
-/** The address as the page knows it. */
 function known(address: string): string {
   if (!address.startsWith(facts.origin)) return address
   return fromOriginPath(address.slice(facts.origin.length)) ?? address

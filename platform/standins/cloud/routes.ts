@@ -1,4 +1,3 @@
-/** A request as its service sees it. */
 export interface CloudRequest {
   service: string
   method: string

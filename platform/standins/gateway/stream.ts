@@ -9,7 +9,6 @@ async function pause(response: ServerResponse, wait: number | Promise<unknown> =
   await Promise.race([typeof wait === 'number' ? sleep(wait) : wait, gone])
 }
 
-/** Says its events one by one, as the script has them cut. */
 export async function sayEdit(response: ServerResponse, edit: ScriptedEdit) {
   const { events = [], status = 200, raw, crlf, pauseIn, everyMs, holdBefore } = edit
   response.writeHead(status, { 'content-type': 'text/event-stream' }).flushHeaders()

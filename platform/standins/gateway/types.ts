@@ -21,7 +21,6 @@ export interface EditRequest {
   files(field: string): string[]
 }
 
-/** What the gateway says to one edit. */
 export interface ScriptedEdit {
   events?: readonly GatewayEvent[]
   /** A refusal; events come before it all the same. */

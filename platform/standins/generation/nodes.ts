@@ -26,7 +26,6 @@ const CLIP = 'positive negative vae width height length batch_size'
 const SPEECH = 'positive negative vae length audio_encoder_output? ref_image? ref_motion? control_video?'
 const SAMPLER = 'model steps cfg sampler_name scheduler positive negative latent_image'
 
-/** The node classes that the server knows. */
 export const NODE_CLASSES: Readonly<Record<string, NodeClass>> = {
   UNETLoader: nodeClass('unet_name:diffusion_models weight_dtype'),
   CLIPLoader: nodeClass('clip_name:text_encoders type device?'),

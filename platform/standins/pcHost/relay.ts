@@ -1,7 +1,6 @@
 import http, { type IncomingMessage, type ServerResponse } from 'node:http'
 import { pipeline } from 'node:stream/promises'
 
-/** Hands a request on to a server of this PC. */
 export async function relayTo(address: string, request: IncomingMessage, response: ServerResponse) {
   const { host, authorization, connection, ...headers } = request.headers
   await new Promise<void>((resolve, reject) => {

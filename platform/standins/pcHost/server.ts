@@ -22,7 +22,6 @@ export interface PcHostOptions {
   /** Keeps what devices send. */
   folder: string
   key?: string
-  /** Carries an operation of the bridge out on this PC. */
   invoke?: (operation: string, args: unknown[], call: Call) => unknown
   /** Servers of this PC by their place below `/v1/relay/`; "" takes all the rest. */
   relays?: Readonly<Record<string, string>>

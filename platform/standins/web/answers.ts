@@ -8,7 +8,6 @@ export interface WebQuery {
   photos: readonly (Photo & { address: (size: string) => string })[]
 }
 
-/** A picture that stands somewhere on the web. */
 export interface Photo {
   title: string
   colour: string

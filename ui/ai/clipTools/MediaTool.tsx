@@ -111,7 +111,6 @@ function ToolView({ tool, clip, media }: { tool: MediaTool; clip: TimelineClip; 
   )
 }
 
-/** The inspector's section of a tool. */
 export function MediaToolSection({ tool }: { tool: MediaTool }) {
   const chosen = useToolClip()
   return chosen && <ToolView tool={tool} {...chosen} />

@@ -22,14 +22,11 @@ interface JobState {
   result: unknown
   /** The clip that it was started for. */
   clipId: string | null
-  /** How people know the tool. */
   title: string
 }
 
-/** What a task gets to work with. */
 export interface TaskContext {
   project: OpenProject
-  /** Aborted when the job is stopped. */
   signal: AbortSignal
   /** After each wait: nothing of a stopped job may be written. */
   throwIfCancelled(): void

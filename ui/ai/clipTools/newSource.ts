@@ -35,7 +35,6 @@ function shiftOf(
   return isCovered ? now.start - before.start : null
 }
 
-/** Which part of its source a clip shows, and how large. */
 const shownPart = (state: EditorState, clip: TimelineClip) =>
   geometryKey(
     clip,

@@ -60,7 +60,6 @@ const qualityOf = (clip: Pick<TimelineClip, 'props'>) =>
 export const markerOf = (clip: Pick<TimelineClip, 'props'>, key: MarkerKey): AiResultMarker | null =>
   (qualityOf(clip)[key] as AiResultMarker | undefined) ?? null
 
-/** All that was made for a clip. */
 export const mediaOf = (marker: AiResultMarker | null): string[] =>
   marker?.mediaId ? [...(marker.others ?? []), marker.mediaId] : []
 

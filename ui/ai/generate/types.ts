@@ -26,7 +26,6 @@ export interface VoiceOption {
 }
 
 export interface RunnerInput {
-  /** As it was typed. */
   prompt: string
   model: string | null
   ratio: string

@@ -2,7 +2,6 @@ import type { ActionType, EditorAction } from '@/common/editing'
 import type { CommandId } from '@/common/menu'
 import type { EditorState, TimelineClip } from '@/common/project'
 
-/** The playback clock, as far as commands drive it. */
 export interface CommandClock {
   readonly playing: boolean
   readonly currentTime: number

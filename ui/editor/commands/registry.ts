@@ -71,7 +71,6 @@ export function runCommand(id: string, context: CommandContext, args: CommandArg
   return true
 }
 
-/** Runs a command where the playhead stands now. */
 export function runNow(context: CommandContext, id: string, options?: Pick<CommandArgs, 'kHeld'>): boolean {
   const time = context.playhead?.getTime() ?? context.getState().playheadPosition ?? 0
   return runCommand(id, context, { time, sourceTime: getSourcePlayerTime(), ...options })

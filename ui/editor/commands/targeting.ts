@@ -94,7 +94,6 @@ function chosenClips(state: EditorState): ClipAndTrack[] {
   )
 }
 
-/** Timeline times of all keyframes of the chosen clips. */
 export function selectedKeyframeTimes(state: EditorState): number[] {
   const times = chosenClips(state).flatMap(({ clip }) =>
     Object.values(clip.keyframes ?? {}).flatMap((list) =>
@@ -214,7 +213,6 @@ function freeLeaders(
   return free.length ? free : meant
 }
 
-/** The chosen clips that a time lies in. */
 export const chosenAt = (state: EditorState, isAt: (clip: TimelineClip) => boolean): ClipAndTrack[] =>
   freeLeaders(state, chosenClips(state), isAt)
 

@@ -4,7 +4,6 @@ import { useEditor } from '@/ui/editor/state'
 import type { CommandContext } from './context'
 import { runNow } from './registry'
 
-/** What the window offers its commands. */
 export const WindowCommands = createContext<CommandContext | null>(null)
 
 /** For buttons and menus: runs a command as its key does. */

@@ -129,7 +129,6 @@ interface CompositionsPanelProps extends DialogProps {
   /** Shown above the open timeline, to take clips from. */
   sourceId: string | null
   dispatch(action: EditorAction): void
-  /** Of the open timeline. */
   tracks: readonly TimelineTrack[]
 }
 

@@ -5,7 +5,6 @@ import { useEditor } from '@/ui/editor/state'
 import { PreComposeDialog, precomposeClips } from '@/ui/editor/timeline'
 import { Button, DialogFooter, EmptyState, Modal } from '@/ui/shell/kit'
 
-/** Makes a composition of the selected clips. */
 export function PreComposeSelection({ onClose }: DialogProps) {
   const editor = useEditor()
   const [clipIds] = useState(() => selectedClipIdsOf(editor.getState()))

@@ -14,7 +14,6 @@ import type { Handle, Plot } from './graph/plot'
 
 type Lists = Map<string, Keyframe[]>
 
-/** Each property with its part of the keyframes. */
 function listsOf(refs: readonly KeyframeRef[]): Map<string, KeyframeRef[]> {
   const lists = new Map<string, KeyframeRef[]>()
   for (const ref of refs) lists.set(ref.property, [...(lists.get(ref.property) ?? []), ref])

@@ -18,7 +18,6 @@ export function registerFeatures(added: readonly EditorFeature[]) {
   }
 }
 
-/** Everything of one kind that features have brought. */
 export const contributed = <Kind extends keyof Lists>(kind: Kind): Lists[Kind][] =>
   features.flatMap((feature) => (feature[kind] ?? []) as readonly Lists[Kind][])
 

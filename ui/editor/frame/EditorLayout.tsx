@@ -77,7 +77,6 @@ function commandContextOf({ editor }: EditorSession): CommandContext {
   }
 }
 
-/** The editor window of one open project. */
 export function EditorLayout({ projectPath, onBackToDashboard }: EditorLayoutProps) {
   const [session] = useState(createEditorSession)
   const { editor } = session

@@ -13,7 +13,6 @@ const OWN_TABS: readonly MediaPanelTab[] = [
   { ...EFFECTS, Content: EffectsTab },
 ]
 
-/** The editor's media panel. */
 export function MediaInputPanel() {
   useHostEvents()
   useMenuImport()

@@ -48,7 +48,6 @@ const GRIDS = {
   sounds: 'grid grid-cols-2 gap-2 @max-md:grid-cols-1',
 }
 
-/** The pool as bin, category and search leave it. */
 function useFilteredMedia(category: string, search: string): readonly MediaItem[] {
   const media = useEditorSelector((state) => listedMedia(state.media))
   const bins = useEditorSelector((state) => state.mediaBins)

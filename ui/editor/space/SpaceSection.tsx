@@ -15,7 +15,6 @@ const Switch = ({ property, label, isOn }: { property: string; label: string; is
   )
 }
 
-/** Where a clip stands in space, and what light does to it. */
 export function SpaceSection() {
   const { clip, changeProps } = useClip()
   const { props = {}, type } = clip

@@ -2,7 +2,6 @@ import type { DialogProps } from '@/ui/editor/features'
 import { useEditor } from '@/ui/editor/state'
 import { ToneGeneratorDialog } from './ToneGeneratorDialog'
 
-/** Puts a tone at the playhead. */
 export function AddTone({ onClose }: DialogProps) {
   const { dispatch, playhead } = useEditor()
   return (

@@ -14,7 +14,6 @@ interface ChoicesProps<Value extends string | number> {
   children?: ReactNode
 }
 
-/** A labelled choice of one setting. */
 export function Choices<Value extends string | number>({
   label,
   ariaLabel = label,

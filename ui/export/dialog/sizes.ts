@@ -45,7 +45,6 @@ export const ownSize = ({ width, height }: Size): Size => ({
   height: Math.max(2, height & ~1),
 })
 
-/** All sizes that a film can have. */
 export function resolutionsFor(canvas: Size) {
   const usual = usualSizes(canvas)
   const own = ownSize(canvas)

@@ -116,7 +116,6 @@ export function withShapes(payload: ExportTimelinePayload): ExportTimelinePayloa
   return { ...payload, tracks, media: [...media, ...shapes.values()] as ExportTimelinePayload['media'] }
 }
 
-/** Has the page show a pass of its clips. */
 export function showPass(pass: RenderPass, tracks: readonly TimelineTrack[]) {
   const style = document.createElement('style')
   const rule = (selector: string, filter: string) =>

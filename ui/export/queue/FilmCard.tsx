@@ -7,7 +7,6 @@ import { OpenFile } from '../OpenFile'
 import { FilmWarnings } from './FilmWarnings'
 import { STATUS_WORDS } from './jobs'
 
-/** A film that was left to the queue from the export dialog. */
 export function FilmCard({ film }: { film: ExportQueueJob }) {
   const { id, outputPath, status, percent, step, result, error } = film
   return (

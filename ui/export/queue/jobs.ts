@@ -115,7 +115,6 @@ export const unitsOf = ({ outputModules, renderPasses }: RenderQueueJob): Render
     }),
   )
 
-/** How far a job is, from the films that the host makes for it. */
 export function progressOf(job: RenderQueueJob, queue: readonly ExportQueueJob[]) {
   if (job.error) return { status: 'error' as const, percent: 0, error: job.error }
   if (!job.films) return { status: 'queued' as const, percent: 0 }

@@ -95,7 +95,6 @@ export const fitting = ({ codec, audioCodec, ...module }: OutputModule): OutputM
   audioCodec: takesSound(module.format, audioCodec) ? audioCodec : undefined,
 })
 
-/** The files that take a codec, first the one that usually has it. */
 const filesFor = (codec: string | null) =>
   pictureContainers(codec).map((container) => container.slice(1) as OutputFormat)
 

@@ -83,7 +83,6 @@ async function startJob(state: EditorState, projectPath: string | null, job: Ren
   }
 }
 
-/** Hands all waiting jobs to the host, as the project is now. */
 export async function runRenderQueue(state: EditorState, afterwards: Afterwards) {
   const { projectPath } = afterwards
   const waiting = renderJobs.get().filter((job) => !job.films && !job.error && isSameProject(job, afterwards))

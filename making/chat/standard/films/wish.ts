@@ -14,7 +14,6 @@ interface Request {
   io: Pick<RunIo, 'awaitApproval'>
 }
 
-/** What was read of a request when it was sent. */
 function readingOf({ prompt, messages }: Request) {
   const sent = messages.findLast((message) => message.role === 'user')
   return sent?.role === 'user' && sent.text.trim() === prompt.trim() ? sent.reading : null
@@ -35,7 +34,6 @@ export function wishOf(request: Request) {
   const isFor = async (want: Want) => (await read())?.want === want
   return {
     read,
-    /** Another film than one that is there or was stopped. */
     asksForFilm: async () => isNewFilm(await read()),
     asksForClip: () => isFor('clip'),
     /** Who has not asked for a new cut in so many words is asked first. */

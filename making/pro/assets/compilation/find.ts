@@ -146,7 +146,6 @@ async function findClipForWish(wish: ClipWish, search: Search): Promise<FoundCli
   return { wish: wish.id, missing: reasons.slice(-REASONS_TOLD).join(' · ') || 'keine Treffer' }
 }
 
-/** Finds clips for all places of a compilation, each from another video. */
 export async function fetchCompilationClips(
   data: Record<string, unknown>,
   { deps, signal, onStatus }: Pick<Search, 'deps' | 'signal' | 'onStatus'>,

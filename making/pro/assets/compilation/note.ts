@@ -3,7 +3,6 @@ import type { FoundClip } from './find'
 
 const LONGEST_NAME = 28
 
-/** The name under which a clip travels. */
 export function clipName({ channel, title }: Pick<FoundClip, 'channel' | 'title'>, index: number): string {
   const name = (channel || title)
     .toLowerCase()

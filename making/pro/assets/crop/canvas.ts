@@ -33,7 +33,6 @@ export function backdropRect(
   return { x: (width - w) / 2, y: (height - h) / 2, w, h }
 }
 
-/** Draws a part of a picture over everything, out of focus. */
 export function drawBackdrop(context: OffscreenCanvasRenderingContext2D, picture: ImageBitmap, part: Rect) {
   const { width, height } = context.canvas
   const { x, y, w, h } = backdropRect(part.w, part.h, width, height)

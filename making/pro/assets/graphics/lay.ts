@@ -14,7 +14,6 @@ import type { GrafikLine } from './line'
 const SHORTEST_S = 0.04
 const NEAR_END_S = 0.05
 
-/** Lays a clip on the first track of that name that is free. */
 function laid(state: EditorState, { track, atS, seconds }: GrafikLine, clip: TimelineClip): EditorAction[] {
   const place = findGraphicTrack(state.tracks, track || 'Inserts', atS, atS + seconds)
   return [

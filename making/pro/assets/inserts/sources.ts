@@ -16,7 +16,6 @@ export interface SourceContext {
 }
 
 interface Source {
-  /** For people. */
   label: string
   find(slot: Slot, context: SourceContext): Promise<OutsideMedia | null>
 }

@@ -3,7 +3,6 @@ import type { ClipAnimation } from '@/common/project'
 
 type Given = Readonly<Record<string, unknown>>
 
-/** A number of a plan, however it was written. */
 function numberOf(value: unknown, fallback = 0): number {
   const number =
     typeof value === 'string' ? Number.parseFloat(value.replace(',', '.')) : Number(value ?? Number.NaN)

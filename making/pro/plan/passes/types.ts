@@ -10,7 +10,6 @@ export interface SpokenLists {
   error: string | null
 }
 
-/** What each pass works with, and where it says what it did. */
 export interface PassWork {
   project: RunProject
   input: RunPlanInput

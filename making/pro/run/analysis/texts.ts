@@ -20,7 +20,6 @@ const STAGE_LABELS: Readonly<Record<string, string>> = {
 
 const labelled = (stages: readonly string[]) => stages.map((stage) => STAGE_LABELS[stage] ?? stage).join(', ')
 
-/** How the targets of a run are called. */
 export const targetName = (index: number, count: number) => (count > 1 ? `Target ${index + 1}` : 'Target')
 
 function reuseLine(label: string, analysed: Analysed | null): string {

@@ -9,7 +9,6 @@ function kindOf(type: string | undefined, name: string): string {
   return type === 'caption' ? 'text' : type || 'video'
 }
 
-/** The project as the gateway reads it. */
 function snapshotForGateway(state: EditorState): GatewayProjectState {
   const names = new Map(state.media.map(({ id, name }) => [id, name]))
   const { width, height } = canvasOf(state)

@@ -9,7 +9,6 @@ const STEP_NAMES: Readonly<Record<BuildStep, string>> = {
   render: 'Rendern',
 }
 
-/** To which step a line of the build belongs. */
 function stepOfStatus(text: string): BuildStep {
   if (/scharfe ausschnitte/i.test(text)) return 'sharp'
   if (/einblendung|außenclip|gesucht: |^bild \d+\/\d+/i.test(text)) return 'pictures'

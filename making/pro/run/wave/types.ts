@@ -46,7 +46,6 @@ export interface ProWaveInput extends Uploads {
   captionRequestFallback?: Record<string, unknown> | null
 }
 
-/** A cut that stands in its project. */
 export interface ProBuiltCut {
   requestId: string | null
   projectPath: string

@@ -24,7 +24,6 @@ export async function searchWebOrFail(phrase: string, fetchBytes: FetchBytes): P
   return results
 }
 
-/** Videos of the site, by its own search and by the web's. */
 export async function searchVideos(phrase: string, fetchBytes: FetchBytes | null): Promise<FoundVideo[]> {
   const [web, site] = await Promise.allSettled([
     searchWeb(`site:${SITE} ${phrase}`, { fetchBytes }),

@@ -29,7 +29,6 @@ export function recordOf(
 const isAboutNamedPerson = (slot: InsertSlot) =>
   namedTerms(slot).length > 0 && (/^person$/i.test(String(slot.named_kind ?? '')) || isAboutPersons(slot))
 
-/** Those that were looked at, the best first. */
 export function sortedLooks(looking: Looking): LookedCandidate[] {
   const { slot, seen } = looking
   const isList = listOf(slot) !== null
@@ -73,7 +72,6 @@ const first = <T>(list: readonly T[], isFirst: (one: T) => boolean): T[] => [
 export const wishedFirst = (list: readonly ClipCandidate[], want: Wish) =>
   first(list, ({ kind }) => kind === want)
 
-/** The order in which a slot tries its candidates. */
 export function finalOrder(looking: Looking, rest: readonly ClipCandidate[]): ClipCandidate[] {
   const { slot, looks } = looking
   const want = slotWant(slot)

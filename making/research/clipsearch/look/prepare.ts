@@ -63,7 +63,6 @@ async function loadPictures(candidate: ClipCandidate, looking: Looking) {
   )
 }
 
-/** Candidates with their pictures, ready for one question. */
 export interface Batch {
   named: NamedCandidate[]
   /** Null when the pictures go one by one. */

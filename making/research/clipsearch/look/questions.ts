@@ -33,7 +33,6 @@ function note({ looks, closed }: Looking, candidate: ClipCandidate, look: Look) 
 const singly = (named: readonly NamedCandidate[], { pictures }: Looking) =>
   named.flatMap(({ key, candidate }) => (pictures.get(candidate) ?? []).map((url) => ({ key, url })))
 
-/** One question about all candidates of a batch. */
 export async function overview({ named, sheets }: Batch, looking: Looking): Promise<void> {
   if (named.length === 0) return
   const { slot, deps, clock, shownBefore } = looking

@@ -5,7 +5,6 @@ import type { ClipCandidate } from '../types'
 import type { RankEntry } from './types'
 
 export interface Ranked {
-  /** Those that the model named. */
   named: ClipCandidate[]
   why: string
 }

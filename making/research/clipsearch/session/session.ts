@@ -23,7 +23,6 @@ export interface SearchSession {
   closeLooks: Map<string, Partial<Look>>
   started: number
   projectPath: string
-  /** The run that searches. */
   run?: string
   /** Spent on each source, in ms. */
   sourceMs: Map<string, number>

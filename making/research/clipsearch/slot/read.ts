@@ -71,6 +71,5 @@ export function refTextShare(slot: InsertSlot): number | null {
   return clamp01(Number(share))
 }
 
-/** Whether the insert shows a person, whoever that is. */
 export const isAboutPersons = (slot: InsertSlot): boolean =>
   /\b(persons?|people|portrait|faces?)\b/i.test(String(slot.function || slot.job || ''))

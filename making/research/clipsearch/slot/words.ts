@@ -16,7 +16,6 @@ export const unique = <T>(values: readonly T[]): T[] => [...new Set(values)]
 
 const wordsIn = (text: string) => text.toLowerCase().split(/[^\p{L}\p{N}]+/u)
 
-/** The words that say what a text is about. */
 export const keywords = (text: string): string[] =>
   wordsIn(text).filter((word) => word.length >= 3 && !STOP_WORDS.has(word) && !/^\p{N}+$/u.test(word))
 

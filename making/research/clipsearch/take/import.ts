@@ -103,7 +103,6 @@ async function importVideo(
   } satisfies Imported
 }
 
-/** Brings a candidate into the project. */
 export function importCandidate(
   slot: InsertSlot,
   candidate: ClipCandidate,

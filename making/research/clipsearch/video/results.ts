@@ -1,7 +1,6 @@
 import type { FoundVideo } from '@/host/bridge'
 import type { WebResult } from '@/making/lookup'
 
-/** The video site's addresses. */
 const SITE = 'www.youtube.com'
 const SHORT = 'youtu.be'
 const PICTURES = 'i.ytimg.com'

@@ -13,7 +13,6 @@ function placeOf({ bbox_norm: box }: Track): string {
   return middle < 0.36 ? 'links' : middle > 0.64 ? 'rechts' : 'in der Mitte'
 }
 
-/** When tracks are in sight, as few stretches as possible. */
 function stretchesOf(tracks: readonly Track[]): string {
   const merged: [number, number][] = []
   const spans = tracks.map(({ first_s = 0, last_s = first_s }): [number, number] => [first_s, last_s])

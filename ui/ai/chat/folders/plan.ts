@@ -73,7 +73,6 @@ interface NewFolder {
 export const recordsIn = (list: unknown): Record<string, unknown>[] =>
   Array.isArray(list) ? list.filter(isRecord) : []
 
-/** The folders to be made, in their order. */
 export function folderPlanEntries({ create, create_range }: FolderPlan): NewFolder[] {
   const entries: NewFolder[] = []
   const add = (name: unknown, kind: unknown) => {

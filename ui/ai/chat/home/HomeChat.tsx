@@ -43,7 +43,6 @@ async function isThere(path: string): Promise<boolean> {
   return false
 }
 
-/** The chats of all projects, on the home page. */
 export function HomeChat(props: HomeChatProps) {
   const { active, visible, onOpenProject, onShow, onDeleteProjects } = props
   const prompt = useStoreSelector(chatPrompt, (text) => text)

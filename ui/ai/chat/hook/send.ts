@@ -62,7 +62,6 @@ export function createSender(
     return signal.aborted ? null : enqueueChatMessage({ chatId, text, opts, owner: chat.token })
   }
 
-  /** Shows the request in its chat and starts it there. */
   async function startHere(
     request: Request,
     mode: ChatModeId,

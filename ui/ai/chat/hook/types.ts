@@ -24,7 +24,6 @@ interface HandoffOptions {
   shown: boolean
   /** Of a film that had to wait. */
   order?: AutoBrief
-  /** What was read of the request. */
   reading?: Reading | null
 }
 
@@ -45,7 +44,6 @@ export type ProjectHandoff = (
   options: HandoffOptions,
 ) => Promise<HandoffResult>
 
-/** Makes the project of a new chat; answers its id. */
 export type CreateProjectForPrompt = (
   text: string,
   options: { mode: ChatModeId; fileNames: string[] },

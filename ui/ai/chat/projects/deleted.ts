@@ -33,7 +33,6 @@ export function parkChat(projectId: string): boolean {
   return true
 }
 
-/** A deleted project takes its chat to the trash. */
 export async function packChat({ id, path }: Place): Promise<void> {
   const text = localStorage.getItem(parkedKey(id))
   if (text === null) return
@@ -44,7 +43,6 @@ export async function packChat({ id, path }: Place): Promise<void> {
   if (packed?.success || !path) localStorage.removeItem(parkedKey(id))
 }
 
-/** Brings the chat back with its project. */
 export async function unpackChat({ id, path }: Place): Promise<void> {
   const parked = localStorage.getItem(parkedKey(id))
   if (parked !== null) {

@@ -197,7 +197,6 @@ export function VoiceIsolateSection() {
 
 const DEFAULT_NAME = 'Geklonte Stimme'
 
-/** Has the service learn the voice of a clip; the clip remembers it. */
 export async function cloneClipVoice({
   project,
   clip,

@@ -19,7 +19,6 @@ export const needsKey = (service: string, label: string): string | null =>
 export const needsSource = (clip: TimelineClip, media: MediaItem | null): string | null =>
   clipSourceAddress(clip, media) ? null : 'Clip hat keine Quelldatei'
 
-/** For tools that work on what is heard of a clip. */
 export const needsSound = (clip: TimelineClip, media: MediaItem | null): string | null =>
   needsSource(clip, media) ?? (media?.hasAudio === false ? 'Clip hat keinen Ton' : null)
 

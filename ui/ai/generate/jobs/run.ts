@@ -111,7 +111,6 @@ async function makeFor(
   }
 }
 
-/** Some work for the project that is open now. */
 export async function runJob(toolId: string, title: string, work: Work): Promise<void> {
   const open = currentProject.get()
   if (!open || running.has(toolId)) return
@@ -143,7 +142,6 @@ const requestOf = ({ prompt, model, ratio, duration, ...files }: RunnerInput) =>
     ...[files.attachment, files.endPicture, files.recording].map(markOf),
   ])
 
-/** Makes new media for the project that is open now. */
 export async function startJob(toolId: string, title: string, input: RunnerInput): Promise<void> {
   const runner = runnerForTool(toolId)
   const open = currentProject.get()

@@ -126,7 +126,6 @@ interface PromptBoxProps {
   ratio: string
   onRatio: (id: string) => void
   duration: number
-  /** What the model can do that makes the film. */
   limits: Partial<ModelOption>
   onDuration: (seconds: number) => void
   running: boolean

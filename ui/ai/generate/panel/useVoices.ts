@@ -5,7 +5,6 @@ import { hasKey, initKeyStatus, onKeyStatus } from '@/making/world/proxy'
 import { LANGUAGES } from '../tools'
 import type { VoiceOption } from '../types'
 
-/** The account's own voices. */
 async function accountVoices(): Promise<VoiceOption[]> {
   if (!ElevenLabsClient.isAvailable()) return []
   const voices = await ElevenLabsClient.getVoices().catch(() => [])

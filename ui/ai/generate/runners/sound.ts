@@ -30,7 +30,6 @@ const SPEAKERS: Readonly<Record<VoiceOption['provider'], Speaker>> = {
     (await loadCloud()).openai.textToSpeech(text, { voice: id, model: 'tts-1-hd' }),
 }
 
-/** Has a text spoken by the chosen voice. */
 export const runSpeechGeneration: Runner = async ({ prompt, voice }) => {
   if (!voice) throw new Error(NO_VOICE)
   return spoken(await SPEAKERS[voice.provider](prompt, voice))

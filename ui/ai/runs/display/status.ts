@@ -20,7 +20,6 @@ const DONE: Record<RunKind, string> = {
 
 type Shown = Pick<RunJob, 'status' | 'kind' | 'review' | 'error' | 'cancelling' | 'label'>
 
-/** What a run does, in one line. */
 export function runStatusLabel({ status, kind, review, error, cancelling, label }: Shown): string {
   switch (status) {
     case 'gate':

@@ -3,7 +3,6 @@ import { styleCategoryLabel, VIDEO_STYLES, type VideoStyle } from '@/common/gene
 
 export const ALL_STYLES = 'all'
 
-/** The styles of a category that a text finds, in the order of the catalogue. */
 export function findStyles(search: string, category: string): VideoStyle[] {
   const wanted = searchable(search.trim())
   return VIDEO_STYLES.filter((style) => {

@@ -36,7 +36,6 @@ async function accountVoices(): Promise<CatalogueVoice[]> {
   }))
 }
 
-/** Every voice that can speak now. */
 export async function usableVoices(): Promise<CatalogueVoice[]> {
   const [probe, studio, own] = await Promise.all([LocalVoices.probe(), VoiceStudio.health(), accountVoices()])
   const models = { ...probe.models, voicestudio: { ready: studio.ok } }

@@ -126,7 +126,6 @@ export async function relink(editor: Editor & Media, mediaId: string, chosenPath
   forgetWaveform(mediaId)
 }
 
-/** Copies one medium into the project. */
 export async function gather(api: DesktopApi, { dispatch }: Editor, folder: string, item: MediaItem) {
   const answer = await api.projectAPI.gatherMedium(folder, item.id, pathOf(item))
   if (!answer.success) throw new Error(answer.error)

@@ -14,7 +14,6 @@ const k = (key: string, label = key.toUpperCase(), width = 1, modifier?: string)
 })
 const row = (letters: string) => letters.split(' ').map((letter) => k(letter))
 
-/** The keys of a keyboard, row by row. */
 export const KEYBOARD_LAYOUT: readonly (readonly LayoutKey[])[] = [
   [k('Escape', 'Esc', 1.2), ...row('1 2 3 4 5 6 7 8 9 0 - ='), k('Backspace', '←', 1.5)],
   [k('Tab', 'Tab', 1.5), ...row('q w e r t y u i o p [ ] \\')],

@@ -10,7 +10,6 @@ import { Button, ProgressBar } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import type { GradingProps } from '../useGrading'
 
-/** Keeps the faces of a clip in the same light. */
 export function AutoExposureSection({ grading: { clip } }: GradingProps) {
   const { apply, getState } = useEditor()
   const work = `faceLight|${clip.id}`

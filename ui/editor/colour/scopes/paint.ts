@@ -99,7 +99,6 @@ const isPlain = (color: string) => color === 'transparent' || color === 'rgba(0,
 
 const depthOf = (element: Element) => Number(getComputedStyle(element).zIndex) || 0
 
-/** Where the elements of a box lie that is painted over the whole canvas. */
 function frameOf(box: HTMLElement, { width, height }: HTMLCanvasElement): Frame {
   const seen = box.getBoundingClientRect()
   return {

@@ -80,7 +80,6 @@ function planKeyframes(state: EditorState, args: CommandArgs): Plan {
   return [chosen.length === 0 && clips[0] && { type: 'SELECT_CLIP', payload: clips[0].id }, ...keyframes]
 }
 
-/** The width in which the timeline shows its clips. */
 function visibleTimelineWidth(): number {
   const lane = document.querySelector<HTMLElement>('.track-drop-target')
   for (let element: HTMLElement | null = lane; element; element = element.parentElement)

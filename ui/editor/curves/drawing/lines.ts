@@ -1,4 +1,3 @@
-/** All multiples of a step between two values. */
 export const multiples = (from: number, to: number, step: number): number[] => {
   const lines: number[] = []
   for (let i = Math.ceil(from / step - 1e-9); i * step <= to + 1e-9; i++) lines.push(i * step)

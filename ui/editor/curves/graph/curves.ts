@@ -9,7 +9,6 @@ export type KeyframeLists = Readonly<Record<string, readonly Keyframe[]>>
 const NO_DURATION = 5
 export const durationOf = (clip: TimelineClip) => clip.duration || NO_DURATION
 
-/** Every property with keyframes, the time remap as the last one. */
 export function curvesOf(clip: TimelineClip): KeyframeLists {
   const remap = clip.timeRemap?.enabled ? clip.timeRemap.keyframes : []
   return Object.fromEntries(

@@ -23,7 +23,6 @@ const CATEGORIES = [
   ...EASE_PRESET_CATEGORIES.map((name) => ({ id: name, label: name })),
 ]
 
-/** The button "Presets" and the grid of curves under it. */
 export function EasePresetPicker({ onSelect, currentHandles }: EasePresetPickerProps) {
   const [isOpen, setIsOpen] = useState(false)
   const [category, setCategory] = useState(ALL)

@@ -119,7 +119,6 @@ interface ProgramMonitorProps {
   children: ReactNode
 }
 
-/** The frame around the preview of the timeline. */
 export function ProgramMonitor({ projectName, children }: ProgramMonitorProps) {
   const { active } = usePreviewFullscreen()
   const isTrimming = useEditorSelector((state) => state.trimMonitor !== null)

@@ -134,7 +134,6 @@ interface LoopTimelineSliderProps {
   onUpdateAnimation: (slot: 'loop', record: ClipLoopAnimation) => void
 }
 
-/** The stretch of the clip in which its loop runs. */
 export function LoopTimelineSlider({
   clipDuration,
   loopAnimation,

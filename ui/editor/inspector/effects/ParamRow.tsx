@@ -51,7 +51,6 @@ function SliderParamRow({ effect, parameter }: ParamRowProps) {
   )
 }
 
-/** Sets parameters that can't be keyed. */
 export function useSetEffectParam(effect: EffectInstance) {
   const { apply, getState, playhead } = useEditor()
   const { clip } = useClip()

@@ -1,6 +1,5 @@
 type Range = [label: string, min: number, max: number, step: number, unit?: string]
 
-/** How the numbers of looks are set. */
 export const LOOK_NUMBERS: Readonly<Record<string, Range>> = {
   intensity: ['Stärke', 0, 1, 0.01],
   speed: ['Tempo', 0, 3, 0.05],

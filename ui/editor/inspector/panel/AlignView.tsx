@@ -21,7 +21,6 @@ const DISTRIBUTE: typeof ALIGN = [
   { type: 'distributeV', title: 'Distribute Vertically', icon: 'vertical_distribute' },
 ]
 
-/** The selected clips that lie somewhere on the picture. */
 const chosenPictures = ({ tracks, selectedClipIds }: EditorState) =>
   selectedClipIds.flatMap((id) => {
     const clip = findClip(tracks, id)?.clip

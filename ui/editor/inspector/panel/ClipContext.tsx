@@ -25,7 +25,6 @@ interface ClipServices {
   /** Sets properties that can't be keyed. */
   changeProps(values: PropsPatch): void
   openExpressionEditor(property: string, expression: ClipExpression | null): void
-  /** Seeks to a time inside of the clip. */
   goToClipTime(time: number): void
 }
 

@@ -13,7 +13,6 @@ const SUBTABS: Record<string, readonly InspectorTab[]> = INSPECTOR_TABS
 
 const allCategories = INSPECTOR_CATEGORIES.map(({ id }) => id)
 
-/** The categories that a clip type has and that hold something. Every clip has a place in the picture. */
 function categoriesOf(type: ClipType): string[] {
   const filled = (ids: readonly string[]) => ids.filter((id) => sectionsAt(type, id).length > 0)
   const own = filled(INSPECTOR_TABS_BY_CLIP_TYPE[type] ?? allCategories)
@@ -51,7 +50,6 @@ export function useChosenPlace(clipId: string | undefined) {
   }
 }
 
-/** The place nearest to the chosen one that a clip of this type has. */
 export function placeFor(type: ClipType, { category: wanted, tab: wantedTab }: ChosenPlace) {
   const categories = categoriesOf(type)
   const category = categories.includes(wanted) ? wanted : (categories[0] ?? '')

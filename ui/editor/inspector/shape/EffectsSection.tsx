@@ -18,7 +18,6 @@ const number = (initial: number, min: number, max: number, step = 1): EffectPara
   step,
 })
 
-/** What can be laid on a shape, each once. */
 const SHAPE_EFFECT_CATALOGUE: Readonly<
   Record<string, { name: string; params: Readonly<Record<string, EffectParam>> }>
 > = {

@@ -75,7 +75,6 @@ const SIZED: Partial<Record<string, readonly string[]>> = {
   emitterHeight: ['rect'],
 }
 
-/** Particles that the shape sends out. */
 export function EmitterSection() {
   const { props, write } = useShape()
   const stored = props.particleEmitter as Partial<DrawnEmitter> | null | undefined

@@ -118,7 +118,6 @@ function PathText() {
   )
 }
 
-/** What kind of shape it is and how large. */
 export function GeometrySection() {
   const { props, writeAll } = useShape()
   const kind = props.shape?.shapeType || 'rectangle'

@@ -95,7 +95,6 @@ interface ShapeNumberRowProps extends Omit<PropertySliderRowProps, 'value' | 'on
   onChange?: (value: number) => void
 }
 
-/** A number of the selected shape. */
 export function ShapeNumberRow({ path, fallback, canBeKeyed = true, ...row }: ShapeNumberRowProps) {
   const { clip, time, numberAt, writeNumber, toggleKeyframe } = useShape()
   const value = numberAt(path, fallback)

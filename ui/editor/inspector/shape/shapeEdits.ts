@@ -16,7 +16,6 @@ export const withoutEffect = (removed: number) => (property: string) => {
   return Number(place) === removed ? null : `effects.${Number(place) - 1}.${name}`
 }
 
-/** The list with one entry taken to another's place. */
 export function movedTo<Item>(list: readonly Item[], item: Item, target: Item): Item[] {
   const rest = list.filter((entry) => entry !== item)
   const place = list.indexOf(target)
@@ -26,7 +25,6 @@ export function movedTo<Item>(list: readonly Item[], item: Item, target: Item): 
 const OPERATORS = ['trimPaths', 'repeater', 'mergePaths'] as const
 export type Operator = (typeof OPERATORS)[number]
 
-/** All three operators, in the order that the shape keeps. */
 export function operatorOrderOf(stored: readonly string[] | undefined): Operator[] {
   const known = (stored ?? []).filter((name): name is Operator =>
     (OPERATORS as readonly string[]).includes(name),

@@ -86,7 +86,6 @@ function SpeedEffectCard({ entry: { id, nameDe }, isSelected, onClick }: CardPro
   )
 }
 
-/** What stresses a change of speed in the picture. */
 export function SpeedEffectsSection() {
   const { speed, changeEffect } = useClipSpeed()
   const [armed, setArmed] = useState(false)

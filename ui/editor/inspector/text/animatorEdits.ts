@@ -1,7 +1,6 @@
 import type { TextAnimatorPreset } from '@/ui/editor/tables'
 import type { TextAnimator } from '@/ui/render/text'
 
-/** One entry of the list that a text keeps. */
 export type ListedAnimator = TextAnimator & { presetId?: string }
 
 export const BLANK_ANIMATOR: ListedAnimator = {

@@ -69,7 +69,6 @@ function useChosenCut(cuts: readonly CutPoint[], clipId: string) {
   return { cut, choose }
 }
 
-/** Puts transitions on the cuts of the selected clip's track. */
 export function TransitionSection() {
   const { clip } = useClip()
   const editor = useEditor()

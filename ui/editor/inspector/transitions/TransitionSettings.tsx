@@ -44,7 +44,6 @@ interface TransitionSettingsProps {
   onChange: (transition: Transition) => void
 }
 
-/** What can be set of the transition at a cut. */
 export function TransitionSettings({ transition, onChange }: TransitionSettingsProps) {
   const { params: settable = {}, sides } = transitionRow(transitionKind(transition))
   const { colors, direction, intensity, flicker } = normalizeTransitionParams(transition)

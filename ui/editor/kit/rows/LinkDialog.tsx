@@ -11,7 +11,6 @@ interface LinkDialogProps {
   onClose(): void
 }
 
-/** The clip that is seen longest together with another one. */
 function longestBeside(clips: readonly TimelineClip[], ownId: string): string {
   const own = clips.find(({ id }) => id === ownId)
   const shared = (clip: TimelineClip) =>

@@ -29,7 +29,6 @@ export const FILTER_CATEGORIES = [
 
 type EffectLists = Pick<EditorState, 'effectFavorites' | 'effectRecent'>
 
-/** The effects that the browser lists, in their order. */
 export function shownEffects(
   category: string,
   search: string,
@@ -43,7 +42,6 @@ export function shownEffects(
   return found.filter((effect) => effect.category === category)
 }
 
-/** Adds an effect to every selected clip. */
 export function applyEffectToSelection(
   editor: EditorContextValue,
   effect: EffectDefinition,

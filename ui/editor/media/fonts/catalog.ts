@@ -51,7 +51,6 @@ export async function loadFontCatalog(source = catalogSource): Promise<Catalog> 
   return loading
 }
 
-/** What a category and a search leave of a catalogue. */
 export function shownFonts(
   fonts: Catalog,
   { category, search, favorites }: { category: string; search: string; favorites: readonly string[] },

@@ -31,7 +31,6 @@ export function useStoredList<Item>(key: string, idOf: (item: Item) => string) {
 /** Records of starred hits by their id; services can't be asked for one hit. */
 export const favoritesCache = <Item extends { id: string }>(key: string) => ({
   keep: (item: Item) => write(key, { ...storedJson<object>(key), [item.id]: item }),
-  /** Those that are known, in the order of the ids. */
   find(ids: readonly string[]): Item[] {
     const known = storedJson<Record<string, Item>>(key) ?? {}
     return ids.flatMap((id) => (Object.hasOwn(known, id) ? [known[id]!] : []))

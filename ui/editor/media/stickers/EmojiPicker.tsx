@@ -15,7 +15,6 @@ const CATEGORIES = [
   ...EMOJI_CATEGORIES,
 ]
 
-/** Emoji as stickers over the film. */
 export function EmojiPicker() {
   const editor = useEditor()
   const [category, setCategory] = useState('emoji-smileys')

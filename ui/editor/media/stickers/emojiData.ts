@@ -1,4 +1,3 @@
-/** Emoji by category, each with the words that find it. */
 export const EMOJI_CATEGORIES: readonly { id: string; label: string; emoji: string }[] = [
   {
     id: 'emoji-smileys',

@@ -6,7 +6,6 @@ import { resolveSfxMedia, sfxPublicUrl } from '@/making/sfx'
 import { currentProject } from '@/making/world/projects'
 import { useEditor } from '@/ui/editor/state'
 
-/** The editor's own sounds as media of the open project. */
 export function useOwnSounds() {
   const { dispatch, getState, playhead, view } = useEditor()
   const underway = useRef(new Map<string, Promise<MediaItem>>())

@@ -30,7 +30,6 @@ const tracksOf = (state: EditorState) => {
   return composition?.id === state.activeCompositionId ? state.tracks : (composition?.tracks ?? [])
 }
 
-/** The cameras with footage, in the order of their tracks. */
 export const anglesOf = (state: EditorState): MulticamAngle[] =>
   multicamAngles(tracksOf(state)).filter(({ clips }) => clips.length > 0)
 

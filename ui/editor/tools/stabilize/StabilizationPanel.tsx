@@ -4,7 +4,6 @@ import { useEditorSelector } from '@/ui/editor/state'
 import { EmptyState, Modal } from '@/ui/shell/kit'
 import { StabilizerControls } from './StabilizerControls'
 
-/** Steadies the selected clip. */
 export function StabilizationPanel({ onClose }: DialogProps) {
   const clip = useEditorSelector((state) =>
     state.selectedClipId ? findClip(state.tracks, state.selectedClipId)?.clip : undefined,

@@ -30,7 +30,6 @@ export interface LinkAnswer {
 }
 
 interface Held {
-  /** The chat that is shown. */
   chatId(): string
   /** Whether they will travel to the gateway. */
   areUploaded(): boolean

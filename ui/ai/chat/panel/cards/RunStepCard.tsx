@@ -44,7 +44,6 @@ interface RunStepCardProps {
   children?: ReactNode
 }
 
-/** One step of a run; a press opens what it did. */
 function RunStepCard({ message, status = message.status ?? 'running', children }: RunStepCardProps) {
   const [isOpen, setOpen] = useState(false)
   const { detail, text, label } = message

@@ -27,7 +27,6 @@ interface RunSummaryCardProps {
   onRetry?: () => void
 }
 
-/** How a run ended. */
 export function RunSummaryCard({ message, onRetry }: RunSummaryCardProps) {
   const { credits = [] } = message
   const failed = message.outcome === 'error'

@@ -7,7 +7,6 @@ export interface GatewayQuestion {
   suggested?: string | null
 }
 
-/** What people chose and wrote, by question. */
 interface Choices {
   chosen: Readonly<Record<string, string>>
   own: Readonly<Record<string, string>>
@@ -26,7 +25,6 @@ export const answersOf = (questions: readonly GatewayQuestion[], { chosen, own }
     questions.map(({ id, suggested }) => [id, own[id]?.trim() || chosen[id] || suggested || '']),
   )
 
-/** An answer as people read it. */
 export function answerLabel(
   { id, options = [] }: GatewayQuestion,
   { answers, auto }: QuestionsDecision,

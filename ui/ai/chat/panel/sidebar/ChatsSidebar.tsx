@@ -26,7 +26,6 @@ export function chatsMatching(chats: readonly ChatListEntry[], search: string): 
   )
 }
 
-/** All chats, over the one that shows. */
 export function ChatsSidebar(props: ChatsSidebarProps) {
   const { open, onClose, chats, activeChatId, onOpenChat, onDeleteChat, onNewChat, lockedProjectId } = props
   const [search, setSearch] = useState('')
