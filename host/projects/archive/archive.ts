@@ -1,17 +1,10 @@
 import { realpath, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { codeOf, jsonText, largestFileIn } from '@/host/ground'
-import { ASSET_INDEX, manifestPath } from '../disk/layout'
+import { ASSET_INDEX } from '../disk/layout'
 import { linkedMedia } from '../shelf/linkedMedia'
-import { bytesOf, filesOf, type LinkedPlace, REMADE } from './files'
+import { bytesOf, filesOf, type LinkedPlace, REMADE, watchDisks } from './files'
 import { ZipWriter } from './zip'
-
-/** Null for what a save has removed since the folder was listed. */
-const unlessGone = <T>(work: Promise<T>): Promise<T | null> =>
-  work.catch((error) => {
-    if (codeOf(error) === 'ENOENT') return null
-    throw error
-  })
 
 /** What else than the project itself an archive could hold: it may have come from somebody else, links and all. */
 export const linkedPlaces = async (projectPath: string): Promise<LinkedPlace[]> =>
@@ -28,7 +21,9 @@ export async function archiveProject(
   const [root, part] = [resolve(projectPath), `${target}.part`]
   const source = await realpath(root)
   const linked = await linkedMedia(source)
-  const files = (await filesOf(source, withLinked)).files.filter(
+  const { files: own, links } = await filesOf(source, withLinked)
+  const areThere = await watchDisks(root, ...(withLinked ? links.map(({ target }) => target) : []))
+  const files = own.filter(
     (name) => name !== ASSET_INDEX && ![target, part].some((own) => resolve(own) === join(root, name)),
   )
   const all = (await bytesOf(root, files)) + linked.bytes || 1
@@ -42,20 +37,20 @@ export async function archiveProject(
     let done = 0
     let told = -1
     const add = (file: string, from: string) =>
-      unlessGone(
-        zip.addFile(`${name}/${file}`, from, (bytes) => {
-          signal?.throwIfAborted()
-          done += bytes
-          const percent = Math.min(99, Math.floor((done / all) * 100))
-          if (percent !== told) onProgress((told = percent))
-        }),
-      )
+      zip.addFile(`${name}/${file}`, from, (bytes) => {
+        signal?.throwIfAborted()
+        done += bytes
+        const percent = Math.min(99, Math.floor((done / all) * 100))
+        if (percent !== told) onProgress((told = percent))
+      })
     await zip.addText(`${name}/${ASSET_INDEX}`, jsonText(linked.index))
-    for (const file of files) await add(file, join(root, file))
+    for (const file of files)
+      await add(file, join(root, file)).catch((error) => {
+        if (codeOf(error) !== 'ENOENT') throw error
+      })
     for (const { place, from } of linked.media) await add(place, from)
     signal?.throwIfAborted()
-    // A disk that was pulled out has taken the rest along.
-    await stat(manifestPath(root))
+    await areThere()
     await zip.finish()
     await rename(part, target)
   } catch (error) {

@@ -64,6 +64,15 @@ export async function filesOf(
   return { files: found.flatMap(({ files }) => files), links: found.flatMap(({ links }) => links) }
 }
 
+/** What a save removes meanwhile is missed by nobody. What this answers fails where a disk took files along. */
+export async function watchDisks(...places: string[]) {
+  const ask = async () => String(await Promise.all(places.map(async (place) => (await stat(place)).dev)))
+  const before = await ask()
+  return async () => {
+    if ((await ask()) !== before) throw Object.assign(new Error('ENODEV: no such device'), { code: 'ENODEV' })
+  }
+}
+
 /** By `lstat`, links to other files of the project weigh nothing. */
 export async function bytesOf(root: string, files: readonly string[], ask = stat): Promise<number> {
   const sizes = await Promise.all(files.map((name) => ask(join(root, name)).catch(() => null)))

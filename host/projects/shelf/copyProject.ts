@@ -4,7 +4,7 @@ import { dirname, join, resolve } from 'node:path'
 import { validateProjectName } from '@/common/names'
 import type { Failure } from '@/common/results'
 import { failed, isEqualOrUnder, pathExists, writeJsonFile } from '@/host/ground'
-import { bytesOf, filesOf } from '../archive/files'
+import { bytesOf, filesOf, watchDisks } from '../archive/files'
 import { keepElsewhere } from '../disk/elsewhere'
 import { freeNameIn, placeNamed } from '../disk/freeName'
 import {
@@ -80,16 +80,18 @@ export async function copyProject(
     await makeFolder(target, async (folder) => {
       // Beside the project, the copy plays them from where they are.
       const linked = place ? await linkedMedia(source) : null
-      const own = onProgress ? await bytesOf(source, (await filesOf(source, withLinked)).files, lstat) : 0
-      const all = own + (linked?.bytes ?? 0) || 1
+      const { files, links: places } = await filesOf(source, withLinked)
+      const areThere = await watchDisks(
+        ...[source, folder, ...(withLinked ? places.map(({ target }) => target) : [])],
+      )
+      const all = (await bytesOf(source, files, lstat)) + (linked?.bytes ?? 0) || 1
       let done = 0
       const onBytes = (bytes: number) => onProgress?.(Math.min(99, Math.floor(((done += bytes) / all) * 100)))
       const links = !place ? 'kept' : withLinked ? 'followed' : 'left'
       await copyTree(source, folder, { isWanted: isCopied, links, onBytes, signal })
       if (linked) await takeAlong(folder, linked, { onBytes, signal })
       await makeWritable(folder)
-      // Of a project whose disk was pulled out, the copy has only a part.
-      await readManifest(source)
+      await areThere()
       await writeJsonFile(manifestPath(folder), { ...manifest, ...identity }, { writeBackup: false })
     })
     if (!(await isListed(parent))) keepElsewhere(target)
