@@ -2,7 +2,6 @@ import { filePathOf } from '@/common/media/address'
 import { clipIs, type MediaItem, type TimelineClip } from '@/common/project'
 import { playedBetween, playedPiece, type SpeedTimeMap } from '@/common/speed'
 
-/** Whether a clip is heard at all; asked by the preview and by every export. */
 export function clipCarriesAudio(
   clip: TimelineClip | null | undefined,
   media: Pick<MediaItem, 'type' | 'hasAudio'> | null | undefined,

@@ -1,4 +1,3 @@
-/** Makes samples louder or quieter. */
 export function applyGain(channels: readonly Float32Array[], decibels: number): void {
   const gain = 10 ** (decibels / 20)
   if (gain === 1) return

@@ -63,7 +63,6 @@ export function readWavLayout(head: ArrayBuffer, fileBytes = head.byteLength): W
   return { channels, rate, isFloat, frameBytes, frames, at: data.at }
 }
 
-/** Takes the samples of one channel out of the interleaved ones. */
 export function readWavChannel(
   bytes: ArrayBuffer,
   { channels, isFloat }: Pick<WavLayout, 'channels' | 'isFloat'>,

@@ -103,7 +103,6 @@ function withoutRepeats(captions: ReadCaption[]): ReadCaption[] {
   })
 }
 
-/** The captions of an SRT or WebVTT file, by time. */
 export function readCaptions(file: string): ReadCaption[] {
   const lines = file.replace(/\r\n?/g, '\n').split('\n')
   const places = lines.flatMap((line, index) => (LINE.test(line) ? [index] : []))

@@ -1,4 +1,3 @@
-/** A look-up table as its file has it. */
 export interface LutTable {
   title: string
   /** Entries on each axis; of a 1D table, all of them. */

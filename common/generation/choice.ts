@@ -8,7 +8,6 @@ import {
   type VideoEngine,
 } from './videoEngines'
 
-/** Whether a service has a key, or a local model can run now. */
 type HasKey = (keyService: string, engineId: string) => boolean
 
 interface Rejected {

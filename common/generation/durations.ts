@@ -20,7 +20,6 @@ export function durationRange({ durations }: Timed): { min: number; max: number 
   return { min: durations.min, max: durations.max }
 }
 
-/** Every length that an engine can make, the shortest first. */
 export function allowedDurations({ durations }: Timed): number[] {
   if (durations.kind === 'set') return inOrder(durations.values)
   const { min, max, step } = durations

@@ -1,6 +1,5 @@
 export type ImageProvider = 'comfy' | 'bfl' | 'openai' | 'stability'
 
-/** A model that draws pictures. */
 export interface ImageEngine {
   /** The provider, a colon and the model. */
   id: string
@@ -108,7 +107,6 @@ export const offeredImageEngines = (): ImageEngine[] =>
 export const isOfferedImageEngine = (id?: string | null): boolean =>
   (OFFERED_IMAGE_ENGINE_IDS as readonly (string | null | undefined)[]).includes(id)
 
-/** What a picker shows of an engine. */
 export const imageEngineSummary = ({ id, name, desc, provider, badge }: ImageEngine) => ({
   id,
   name,

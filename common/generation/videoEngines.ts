@@ -228,7 +228,6 @@ export function clipRatio(filmRatio: string, one = videoEngineById(DEFAULT_VIDEO
   return film && film.width < film.height ? '9:16' : '16:9'
 }
 
-/** What a picker shows of an engine. */
 export function videoEngineSummary(one: VideoEngine) {
   const { min, max } = durationRange(one)
   const { id, name, caveat: desc, provider } = one

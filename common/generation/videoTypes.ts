@@ -1,4 +1,3 @@
-/** What kind of video is asked for. */
 export interface VideoType {
   id: string
   label: string

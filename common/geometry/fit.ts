@@ -1,4 +1,3 @@
-/** A picture's size with its longer side at the limit. */
 export function fitWithin(width: number, height: number, longerSide: number) {
   const factor = longerSide / Math.max(width, height, 1)
   return { width: Math.max(1, Math.round(width * factor)), height: Math.max(1, Math.round(height * factor)) }

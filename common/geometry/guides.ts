@@ -11,7 +11,6 @@ export const CLIP_SNAP_THRESHOLD_PX = 6
 
 export type GuideAreas = Partial<EditorState['safeAreas']> | null | undefined
 
-/** Where the guide areas lie along an axis. */
 export function safeAreaGuideLines(areas: GuideAreas, length: number): number[] {
   if (!areas || !length) return []
   const shares = [

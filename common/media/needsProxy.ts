@@ -25,7 +25,6 @@ const HEAVY_CODECS = /hevc|h265|prores|dnxhd|dnxhr|av1/
 /** What pages decode; every other codec is black in the preview until it has a copy. */
 const PLAYED_CODECS = /h\.?264|avc|vp8|vp9|vp09/
 
-/** Whether the preview needs a light copy of a video. */
 export function assetNeedsProxy(asset: ProxyFacts | null | undefined): boolean {
   return asset?.type === 'video' && (isHeavyVideo(asset) || !isPlayedByPages(asset))
 }

@@ -48,7 +48,6 @@ const INSTRUCTION_OPENER =
 const QUOTES = '"\'„“”«»*`'
 const AROUND = new RegExp(`^[${QUOTES}]+|[${QUOTES}]+$`, 'g')
 
-/** A model's answer, or any text, as a project name. */
 export function cleanTitle(text: string | null | undefined): string {
   const lines = withoutThoughts(text ?? '').split('\n')
   const first = lines.map((line) => line.trim()).find(Boolean) ?? ''

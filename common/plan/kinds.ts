@@ -1,4 +1,3 @@
-/** One sort of line that plans are made of. */
 interface PlanKindRow {
   /** Other words that it may begin with, German and English. */
   words: readonly string[]

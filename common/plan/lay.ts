@@ -78,7 +78,6 @@ export function mainTrackOf(draft: Draft): TimelineTrack {
   return main
 }
 
-/** Where the next clip of the main track begins. */
 export const mainEnd = (draft: Draft) => trackEnd(mainTrackOf(draft))
 
 const idFor = (draft: Draft, name: string) => {

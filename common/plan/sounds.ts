@@ -78,7 +78,6 @@ const WITHOUT_WORDS = /instrumental|ohne gesang|(?:no|without) vocals/i
 const BPM =
   /(?:(?:bpm|tempo)\s*(\d+))|(?:(?:ca\.?|~)\s*)?(\d+)(?:[.,]\d+)?(?:\s*-\s*(\d+))?\s*(?:bpm|schläge)/iu
 
-/** Search words, moods and numbers of a music line. */
 function musicIn(text: string) {
   const level = decibelsIn(text)
   const quoted: string[] = []

@@ -21,7 +21,6 @@ export interface MediaInterpretation {
   inputColorSpace?: string
 }
 
-/** An entry of the project's media pool. */
 export interface MediaItem {
   id: string
   name: string

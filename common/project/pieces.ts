@@ -4,6 +4,5 @@ const CUT = /^(_(?!audio(_|$))[a-z]+)+$/i
 export const isPieceOf = (id: string, wholeId: string): boolean =>
   id.startsWith(wholeId) && CUT.test(id.slice(wholeId.length))
 
-/** Whether one of two clips is cut from the other. */
 export const areOfOneClip = (one: string, other: string): boolean =>
   isPieceOf(one, other) || isPieceOf(other, one)

@@ -56,7 +56,6 @@ export function speedEffectCurve(effect: SpeedEffect | undefined): SpeedCurve | 
   return effectCurves.get(effect)
 }
 
-/** The curve that the settings play along; none for a constant speed. */
 export function speedCurveOf(speed: SpeedSettings | undefined): SpeedCurve | undefined {
   if (speed?.mode === 'curve') return speed.curve
   return speed?.mode === 'effect' ? speedEffectCurve(speed.effect) : undefined

@@ -1,4 +1,3 @@
-/** The words of a text; white space parts them. */
 export const wordsIn = (text?: string | null): string[] => text?.match(/\S+/g) ?? []
 
 export const countWords = (text?: string | null): number => wordsIn(text).length

@@ -4,7 +4,6 @@ import type { EditorState, Point } from '@/common/project'
 
 export const PREVIEW_ZOOM_MIN = 10
 export const PREVIEW_ZOOM_MAX = 400
-/** The stops of the zoom commands. */
 export const PREVIEW_ZOOM_STEPS = [10, 25, 50, 75, 100, 150, 200, 400] as const
 export const PAN_ZERO = Object.freeze({ x: 0, y: 0 })
 

@@ -22,7 +22,6 @@ export async function lackOf(interpreter: string): Promise<string | null> {
 
 const HEARS = 'import sys, importlib.util as found; sys.exit(found.find_spec("faster_whisper") is None)'
 
-/** Whether the package that writes down speech is there. */
 export const canHearSpeech = async (interpreter: string): Promise<boolean> =>
   (await runProgram(interpreter, ['-c', HEARS], { timeoutMs: CHECK_WITHIN_MS })).code === 0
 

@@ -14,7 +14,6 @@ async function readPicture(path: string): Promise<string | null> {
   return bytes.length > 0 ? `data:image/jpeg;base64,${bytes.toString('base64')}` : null
 }
 
-/** The pictures on the project cards. */
 export function registerCoverHandlers() {
   handleAnswering('project:setThumbnail', async (_, projectPath, imageDataUrl) => {
     const path = coverPath(await validatePath(projectPath))

@@ -1,6 +1,5 @@
 import { ownServers, serverAddress } from '@/host/servers'
 
-/** Where the editing backend answers, and the key that it wants. */
 export interface BackendPlace {
   baseUrl: string
   key: string

@@ -60,7 +60,6 @@ export class PointFollower {
   }
 }
 
-/** Where a place of a film's picture goes, and where it came from. */
 export async function pointTrack({ x, y, ...job }: PointJob, steps: MotionJob): Promise<PointTrack> {
   const { fps, start, small, places } = await throughFilm<TrackedPlace>(
     {

@@ -28,7 +28,6 @@ export interface CraftCatalog {
 
 const GROUPS: Readonly<Record<string, string>> = { sansSerif: 'sans-serif' }
 
-/** The fonts that texts of a film can have. */
 export const craftFonts = (): CraftFont[] =>
   Object.entries(FONT_CATALOG).flatMap(([group, fonts]) =>
     fonts.map(({ id, name, family }) => ({ id, name, family, group: GROUPS[group] ?? group })),

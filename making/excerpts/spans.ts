@@ -40,7 +40,6 @@ export function groupUses(uses: readonly Use[]): UseGroup[] {
   return groups
 }
 
-/** A piece of a source that gets a file of its own. */
 export interface ExcerptSpan {
   mediaId: string
   media: MediaItem | null

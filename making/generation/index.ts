@@ -1,7 +1,6 @@
 export * from './availability'
 export * from './card'
 export * from './jobs'
-/** The services of the cloud, one member each. */
 export const loadCloud = () => import('./cloud')
 export type { CloudVideoOptions, ImageClients, ReferenceImage, ReferenceRole } from './cloud'
 export {

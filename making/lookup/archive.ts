@@ -1,7 +1,6 @@
 import { type FetchBytes, fetchJson, withQuery } from './fetch'
 import { withoutFile } from './names'
 
-/** A photo that a source offers. */
 export interface FoundPhoto {
   url: string
   /** Tried when the first address gives nothing. */

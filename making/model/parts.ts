@@ -29,7 +29,6 @@ function withNextPart(answer: Record<string, unknown>, part: Record<string, unkn
   return whole
 }
 
-/** Asks a model to go on where its answer broke off. */
 function nextPartMessage(answer: Record<string, unknown>): string {
   const lists = Object.entries(answer).flatMap(([name, list]) =>
     Array.isArray(list) ? [`"${name}" has its first ${list.length}`] : [],

@@ -1,7 +1,6 @@
 import type { EditorAction } from '@/common/editing'
 import type { StockItem } from '@/making/stock'
 
-/** The music that a film asks for. */
 export interface MusicRequest {
   search: string
   searches?: readonly string[]

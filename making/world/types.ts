@@ -26,7 +26,6 @@ export interface ReadOptions {
   timeoutMs?: number
 }
 
-/** What a player says of a medium. */
 export interface MediumFacts extends Size {
   /** Seconds; 0 when it is not known. */
   duration: number
@@ -46,7 +45,6 @@ interface Media {
   ): Promise<Uint8Array<ArrayBuffer>>
 }
 
-/** The account that the user is signed in with. */
 interface Account {
   token(): string | null
   /** Where its service answers. */

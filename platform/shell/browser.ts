@@ -35,7 +35,6 @@ interface Origin {
   secret: string
 }
 
-/** Starts one browser process and keeps track of its windows. */
 export async function startBrowser(options: ShellOptions, origin: Origin, dialogs: () => Dialogs) {
   // Cookies know no ports: without the second rule, other ports of this name would be sent our secret.
   const rule = `MAP ${HOST_NAME}:80 127.0.0.1:${origin.port}, MAP ${HOST_NAME} ~NOTFOUND`

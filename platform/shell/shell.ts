@@ -15,7 +15,6 @@ const OUT_OF_SIGHT = '--window-position=-10000,0'
 
 type WindowOperation = (window: OwnWindow, argument: never) => unknown
 
-/** What the script in a window may ask for. */
 const operations = (options: ShellOptions): Record<string, WindowOperation> => ({
   async filePaths({ session }, key: number) {
     const paths = await pathsOfFiles(session, Number(key))

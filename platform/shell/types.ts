@@ -168,7 +168,6 @@ export interface Shell {
   readonly origin: string
   /** Name and version of the browser. */
   readonly engine: string
-  /** The graphics devices and what the browser does with them. */
   graphics(): Promise<Graphics>
   /** Answers requests below a path of our origin; the caller has already been checked. */
   route(prefix: string, handler: RouteHandler): void

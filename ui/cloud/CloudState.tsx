@@ -6,7 +6,6 @@ import { Icon } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { NewerThere } from './NewerThere'
 
-/** Tells whether the cloud has what is saved here. */
 export function CloudState() {
   const { saveProject } = useEditor()
   const projectId = useEditorView((view) => view.projectId)

@@ -344,7 +344,6 @@ export const isOwnFile = (remoteKey: string): boolean =>
 export const cloudFileUrl = (remoteKey: string): Promise<CloudAnswer<string>> =>
   withStores(async ({ files }) => ({ success: true, data: await getDownloadURL(ref(files, remoteKey)) }))
 
-/** The signed-in user's projects in the cloud. */
 export const cloudApi = {
   listProjects,
   stateOf,

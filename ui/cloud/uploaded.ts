@@ -1,6 +1,5 @@
 import type { CloudAsset } from './cloudApi'
 
-/** A file as it lies in the cloud's store. */
 export interface UploadedFile {
   remoteKey: string
   contentHash: string

@@ -10,7 +10,6 @@ interface Props {
   onOpen(path: string): void
 }
 
-/** Where the dialog is, with a way up and into new folders. */
 export function PathBar({ path, parent, canCreate, onOpen }: Props) {
   const steps = useRef<HTMLDivElement>(null)
   const [newName, setNewName] = useState<string | null>(null)

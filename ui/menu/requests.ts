@@ -29,7 +29,6 @@ function listen() {
 /** Shows another project in place of the open one. */
 export const openOtherProject = (projectPath: string) => opener?.open(projectPath)
 
-/** Opens what the menu asks for. */
 export function useMenuProjects(open: (projectPath: string) => void, create: () => void) {
   useEffect(() => {
     listen()

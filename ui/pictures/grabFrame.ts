@@ -2,7 +2,6 @@ import { messageOf } from '@/common/basics'
 import type { DesktopApi } from '@/host/bridge'
 import { withVideoFrame } from './load'
 
-/** A picture of a film, as services take pictures. */
 interface FrameGrab {
   base64: string
   mimeType: string

@@ -34,7 +34,6 @@ function picture([top, horizon, sun, far, near]: Palette, index: number): string
 /** Landscapes that stand for the user's clips on cards. */
 export const PREVIEW_PICTURES: readonly string[] = PALETTES.map(picture)
 
-/** The same picture for the same text. */
 export function previewPictureIndex(text: string): number {
   let hash = 0
   for (let i = 0; i < text.length; i++) hash = (hash * 31 + text.charCodeAt(i)) | 0

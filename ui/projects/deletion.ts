@@ -8,7 +8,6 @@ import { entomb, markDuzProjectDeleted, unentomb, unmarkDuzProjectDeleted } from
 type Deletable = Pick<HomeProjectEntry, 'id' | 'name' | 'path'> & Partial<HomeProjectEntry>
 
 export interface Deletion {
-  /** Runs of the projects that were stopped. */
   stoppedRuns: number
   /** Moves folders to the trash and removes everything else; resolves when the folders have gone. */
   finish(): Promise<void>

@@ -13,7 +13,6 @@ import { returnedEntries, settleReturns, visibleEntries } from './tombstones'
 interface ProjectList {
   projects: HomeProjectEntry[]
   loaded: boolean
-  /** Why the projects of this computer can't be listed. */
   trouble?: string
   /** A folder with earlier projects whose disk is back. */
   formerRoot?: string | null

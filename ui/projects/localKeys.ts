@@ -4,7 +4,6 @@ const CHAT_KEYS = 'videoeditor_chat_'
 const ENDS_PATH = /^[:|/\\]/
 const ENDS_ID = /^[^a-z0-9]/i
 
-/** Whether a key belongs to the project with this id or path. */
 export function keyNames(key: string, text: string): boolean {
   if (!text) return false
   const ends = /[/\\]/.test(text) ? ENDS_PATH : ENDS_ID

@@ -5,7 +5,6 @@ import { NoFilm } from './NoFilm'
 import { PublishVideoDialog } from './PublishVideoDialog'
 import { useFilms } from './useFilms'
 
-/** Posts a film of the open project. */
 export function PublishProjectDialog({ onClose }: DialogProps) {
   const { films, choose } = useFilms(false)
   const [path, setPath] = useState<string | null>(null)

@@ -8,7 +8,6 @@ type SliderRow = {
   worth?: number
 }
 
-/** How the settings dialog shows a setting. */
 type SettingRow<Value = unknown> = {
   label: string
   description?: string

@@ -2,7 +2,6 @@ import { parseShortcut, type ShortcutValue } from './shortcutGrammar'
 
 export type ShortcutMap = Record<string, ShortcutValue>
 
-/** A command as the list of keys shows it. */
 export interface KeyedCommand {
   id: string
   label: string

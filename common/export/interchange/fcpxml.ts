@@ -167,7 +167,6 @@ export function exportFCPXML(project: InterchangeProject): string {
     return heard.has(clip) && clipCarriesAudio(clip, medium) ? null : 'video'
   }
 
-  /** Its size and place, where it keeps them. */
   function transformOf(clip: TimelineClip): XmlElement[] {
     const place = placeOf(clip, project)
     if (!place || isUnmoved(place)) return []

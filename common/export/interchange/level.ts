@@ -14,7 +14,6 @@ interface Level {
 
 const LOOKS = 20
 
-/** How loud a clip is in the film. */
 export function levelOf(
   clip: TimelineClip,
   { tracks, compositions }: Pick<InterchangeProject, 'tracks' | 'compositions'>,

@@ -99,7 +99,6 @@ function trackRecord(track: TimelineTrack, { media }: InterchangeProject, rate: 
   }
 }
 
-/** The timeline as an OpenTimelineIO record. */
 export function exportOTIO(project: InterchangeProject): OtioRecord {
   const active = project.compositions?.find(({ id }) => id === project.activeCompositionId)
   const rate = project.fps || active?.frameRate || 30

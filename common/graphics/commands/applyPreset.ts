@@ -115,6 +115,5 @@ function withAnimators(
   }, layer)
 }
 
-/** The layer with everything of a preset added to it, beginning at a time. */
 export const applyPreset = (layer: GraphicLayer, preset: UserGraphicPreset, at: number): GraphicLayer =>
   withAnimators(withStyles(withEffects(layer, preset, at), preset, at), preset, at)

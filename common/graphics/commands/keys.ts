@@ -87,7 +87,6 @@ function editLayerKeys(
   return next === ready ? layer : next
 }
 
-/** A command on keys that were chosen anywhere in a composition. */
 function keyCommand<More extends object>(
   id: string,
   label: string,

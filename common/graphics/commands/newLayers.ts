@@ -75,7 +75,6 @@ const setValue = (
 ): GraphicLayer =>
   value === undefined ? layer : updatePropertyAt(layer, path, (leaf) => ({ ...leaf, value }))
 
-/** A command that puts a new layer on top of its composition. */
 function newLayer<Params extends object>(
   kind: LayerKind,
   label: string,

@@ -12,7 +12,6 @@ const isBetween = (value: unknown, min: number, max: number) =>
 
 type Check = (value: unknown) => boolean
 
-/** What each setting of a composition accepts. */
 const SETTINGS: Readonly<Record<string, Check>> = {
   width: isSide,
   height: isSide,

@@ -137,7 +137,6 @@ const checkPrecomps = (doc: GraphicDocument, params: { compId?: unknown; layerId
 
 const newIds = () => [makeGraphicId('p'), makeGraphicId('key'), makeGraphicId('key')]
 
-/** A command on the time remap of the chosen precompositions. */
 const remapCommand = (
   id: string,
   label: string,

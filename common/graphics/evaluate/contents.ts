@@ -211,7 +211,6 @@ export function contentsFacts(contents: GraphicGroup): ContentsFacts {
   return known
 }
 
-/** What a shape layer draws at a time, the lowest first. */
 export function evaluateShapeContents(contents: GraphicGroup, t: number): ShapeDraw[] {
   const known = contentsFacts(contents)
   if (known.wiggles || known.animated.length > 0) return evaluate(contents, t)

@@ -101,6 +101,5 @@ const PRIMITIVES: Partial<Record<ShapeItemKind, (reader: Reader) => BezierPath>>
 export const isPrimitiveKind = (kind: ShapeItemKind | null): kind is ShapeItemKind =>
   kind !== null && kind in PRIMITIVES
 
-/** The outline of one shape at a time. */
 export const shapePrimitivePath = (item: GraphicGroup, kind: ShapeItemKind, t: number): BezierPath =>
   PRIMITIVES[kind]?.(groupReader(item, t)) ?? EMPTY_PATH

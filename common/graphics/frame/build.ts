@@ -17,7 +17,6 @@ const isCollapsed = ({ kind, switches }: GraphicLayer) => kind === 'precomp' && 
 const wantsBlur = ({ kind, switches }: GraphicLayer) =>
   switches.motionBlur === true && kind !== 'adjustment' && kind !== 'null'
 
-/** Whether a layer, or one that it brings along, is blurred when it moves. */
 function bringsBlur(doc: GraphicDocument, layer: GraphicLayer, chain: readonly string[]): boolean {
   if (wantsBlur(layer)) return true
   const id = layer.source?.compId

@@ -113,7 +113,6 @@ function nestedTick(
   return { tick: nested, off: nested - baseFrame }
 }
 
-/** What a layer draws at a time. */
 export function layerRenderSource(
   doc: GraphicDocument,
   comp: GraphicCompBody,

@@ -32,7 +32,6 @@ function between(keys: readonly GraphicKey[], index: number, t: number): Graphic
   return a.v.map((from, i) => from + p * ((to[i] ?? from) - from))
 }
 
-/** What a property is at a time of the composition. */
 export function propertyValueAt(leaf: GraphicLeaf, t: number): GraphicValue {
   if (leaf.keys.length === 0) return leaf.value
   const keys = resolvedKeys(leaf)

@@ -15,7 +15,6 @@ function quotedFamilies(families: string): string {
 
 type FontStyle = Partial<Pick<TextStyle, 'italic' | 'weight' | 'size' | 'font'>>
 
-/** The description of a font that canvases take. */
 export const cssFontString = (style: FontStyle, size = style.size): string =>
   `${style.italic ? 'italic ' : ''}${style.weight ?? DEFAULT_TEXT_STYLE.weight} ${size}px ${quotedFamilies(style.font ?? '') || 'sans-serif'}`
 

@@ -7,7 +7,6 @@ export const UNSEEN = 0.5
 const distance = (a: readonly number[], b: readonly number[]) =>
   Math.hypot(...a.map((value, i) => value - (b[i] ?? value)))
 
-/** How far a layer has come at each step of a way. */
 function lengthsOf(way: Way): number[] {
   const passed = [0]
   let last = pointOnWay(way, 0)

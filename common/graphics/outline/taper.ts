@@ -6,7 +6,6 @@ import { flattenPath } from '../path/segments'
 import { add, mix, polygon, subtract, times } from '../path/vector'
 import { dashed, type LinePoint, measured } from './dashes'
 
-/** Steps in which a width changes along its taper. */
 const STEPS = 24
 
 export const hasTaper = ({ startLength, endLength }: StrokeTaper): boolean => startLength > 0 || endLength > 0

@@ -1,7 +1,6 @@
 import type { BezierPath } from '../model/types'
 import { pathOfSegments, pathSegments, type Segment, segmentLength, segmentPiece } from './segments'
 
-/** The curves that lie between two lengths of a path. */
 function piece(
   segments: readonly Segment[],
   lengths: readonly number[],

@@ -55,7 +55,6 @@ export const isShapeItem = (entry: GraphicProperty | null | undefined): entry is
 export const isActiveItem = (entry: GraphicProperty | null | undefined): entry is GraphicGroup =>
   isShapeItem(entry) && findLeafProperty(entry, ENABLED_LEAF)?.value !== 0
 
-/** The name that users see. */
 export function itemName(item: GraphicGroup): string {
   const name = findLeafProperty(item, NAME_LEAF)?.value
   const kind = itemKind(item)

@@ -100,7 +100,6 @@ export const isTextField = (name: string): name is TextField => Object.hasOwn(FI
 
 const PREFIX = 'text/'
 
-/** The field that a property path means, if it means one. */
 export function textFieldOf(path: string): TextField | null {
   const name = path.startsWith(PREFIX) ? path.slice(PREFIX.length) : ''
   return isTextField(name) ? name : null

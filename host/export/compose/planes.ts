@@ -60,7 +60,6 @@ function mixPlane(film: Plane, source: Plane, columns: Axis, rows: Axis, opacity
   }
 }
 
-/** Draws pictures of one size at one place of a film. */
 export function createPlacing(
   film: Size,
   source: Size,

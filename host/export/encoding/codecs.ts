@@ -11,7 +11,6 @@ interface EncoderWish {
   hasAlpha: boolean
 }
 
-/** A picture codec as people choose it. */
 interface Codec {
   /** FFmpeg's name of the encoder. */
   encoder: string

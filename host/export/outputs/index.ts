@@ -18,7 +18,6 @@ const OUTPUTS: Readonly<Record<string, FilmOutput>> = {
   '.zip': { pieces: '.nut', make: makeSequence },
 }
 
-/** The files that films can go into. */
 export const FILM_EXTENSIONS = Object.keys(OUTPUTS)
 
 /** Whether a film is as large as its pieces. */

@@ -26,7 +26,6 @@ async function tellDpxColour(path: string) {
   await file.write(Buffer.of(ITU_709, ITU_709), 0, 2, DPX_COLOUR_AT).finally(() => file.close())
 }
 
-/** Packs every picture of a film into one archive, piece by piece. */
 export async function makeSequence(target: string, parts: FilmParts) {
   const { pieces, codecWord, hasAlpha = false, totalFrames, onProgress, signal } = parts
   // Beside the film: the pictures may need more room than the disk for temporary files has.

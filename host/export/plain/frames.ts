@@ -32,7 +32,6 @@ export interface PlainStretch extends FrameRange {
 /** Tracks that draw nothing themselves and may change what lies under them. */
 const covers = (track: TimelineTrack) => !track.hidden && holdsLooks(track)
 
-/** Times at which a clip or one of its transitions may begin or end. */
 function edgesOf(clip: TimelineClip): number[] {
   const lengths = [clip.transitionIn, clip.transitionOut, clip.transition]
     .filter((transition): transition is Transition => Boolean(transition))

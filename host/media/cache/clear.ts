@@ -20,7 +20,6 @@ const REMADE: readonly RegExp[] = [
   /^waveforms\/[^/]+\.json$/,
 ]
 
-/** Empties one kind of cache, or all of them. */
 export async function clearCache(
   projectPath: string,
   type?: string | null,

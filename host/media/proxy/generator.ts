@@ -88,7 +88,6 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
     return { success: true, jobId: id }
   }
 
-  /** Gives up one job; its medium keeps what it had. */
   cancel(jobId: string): void {
     const job = this.pendingJobs().find(({ id }) => id === jobId)
     if (!job) return

@@ -2,7 +2,6 @@ import type { HandlerResult } from '@/common/results'
 import { messageOf } from '@/host/ground'
 import { NOT_INITIALIZED, programs } from './programs'
 
-/** Turns work that may fail into the answer of a toolkit operation. */
 export async function answer<Result extends object>(
   doing: string,
   work: () => Promise<Result>,

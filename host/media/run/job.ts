@@ -20,7 +20,6 @@ interface JobOptions extends RunOptions {
   onProgress?: (progress: JobProgress) => void
 }
 
-/** Runs FFmpeg to its end; fails with what went wrong. */
 export async function runJob(args: readonly string[], options: JobOptions = {}): Promise<void> {
   const { onProgress, durationS, ...run } = options
   if (!onProgress) return check(await runFfmpeg(['-hide_banner', '-nostats', ...args], run))

@@ -7,7 +7,6 @@ const writing = createKeyedQueue()
 /** Files being made right now, by their final path. */
 const making = new Map<string, Promise<void>>()
 
-/** Whether a file is there and holds anything. */
 export async function hasContent(path: string): Promise<boolean> {
   const info = await stat(path).catch(() => null)
   return Boolean(info?.isFile() && info.size > 0)

@@ -76,7 +76,6 @@ export function runFfmpeg(args: readonly string[], options?: RunOptions): Promis
   }
 }
 
-/** Asks FFprobe for JSON; fails with its message. */
 export async function runFfprobe<T>(args: readonly string[], options?: RunOptions): Promise<T> {
   const result = await runProgram(resolveFfprobePath(), ['-v', 'error', '-of', 'json', ...args], options)
   const failure = failureOf('ffprobe', result)

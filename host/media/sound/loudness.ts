@@ -30,7 +30,6 @@ const CODECS: Record<string, string[]> = {
 const settle = (value: unknown, fallback: number, from: number, to: number) =>
   clamp(Number(value) || fallback, from, to)
 
-/** Brings a sound file to one loudness, in place. */
 export async function normalizeAudio(
   audioPath: string,
   options: LoudnessOptions = {},

@@ -23,7 +23,6 @@ type ReadAnswer =
       answeredModel: string | null
     }
 
-/** Reads a whole answer of whichever server. */
 export function readAnswer(body: string): ReadAnswer {
   let value: Completion | string | null
   try {

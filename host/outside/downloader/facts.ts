@@ -24,7 +24,6 @@ interface SheetFormat {
   fragments?: { url: string; duration?: number }[]
 }
 
-/** What the downloader tells of a page, as far as it is read here. */
 export interface Page {
   _type?: string
   id?: string

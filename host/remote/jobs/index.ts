@@ -70,7 +70,6 @@ const withOwnCard = (job: OpenRecord, engines: LocalEngineStore): OpenRecord => 
 
 const sendingOf = (chatKey: unknown) => `request for the PC ${chatKey}`
 
-/** Whole requests of a chat, which the PC carries out. */
 export function registerRemoteJobs(engines: LocalEngineStore) {
   handle('remote:job.submit', async ({ gone }, job) => {
     const pc = neededPc()

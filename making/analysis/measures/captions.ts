@@ -44,7 +44,6 @@ export function lowerInitial(text: string): string {
   return /\p{Lu}/u.test(text[1]!) ? text : text[0]!.toLowerCase() + text.slice(1)
 }
 
-/** The described shots in their order. */
 export const sceneCaptions = (scene: Scene | undefined) =>
   (scene?.per_shot ?? [])
     .flatMap((entry) => {

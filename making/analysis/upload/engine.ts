@@ -10,7 +10,6 @@ type Diagnose = () => Promise<Pick<GatewayDiagnosis, 'ok' | 'reason' | 'analysis
 const isKnown = (engine: string | null): engine is (typeof ENGINES)[number] =>
   (ENGINES as readonly (string | null)[]).includes(engine)
 
-/** The engine that the user has chosen. */
 export function readAnalysisEngine(storage?: Pick<Storage, 'getItem'>): (typeof ENGINES)[number] {
   try {
     const stored = (storage ?? localStorage).getItem(ANALYSIS_ENGINE_KEY)

@@ -14,7 +14,6 @@ interface Ordered {
   chosen?: { fields: readonly string[] }
 }
 
-/** An order for a film, with what the attached videos add to it. */
 export async function withVideos<Brief extends Ordered>(
   brief: Brief,
   attachments: readonly StoredAttachment[] = [],

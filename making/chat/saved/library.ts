@@ -23,7 +23,6 @@ export async function saveItem(draft: LibraryItemDraft & { kind: SavedKind }): P
   return answer.item as unknown as SavedItem
 }
 
-/** A text that belongs to a saved item, whole. */
 export async function readSavedText(
   id: string,
   which: 'payload' | 'reference' | 'targets' | 'summary' = 'payload',

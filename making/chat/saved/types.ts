@@ -35,7 +35,6 @@ export interface SavedMark {
   of?: number
 }
 
-/** The saved items among the videos of a request. */
 export interface SavedSpec {
   reference: SavedMark | null
   /** One for each video; null for one that was not saved. */

@@ -53,7 +53,6 @@ export async function keepTimeline(
   return { projectPath, version }
 }
 
-/** Keeps the project as it is now. */
 export async function takeTurnSnapshot({
   projectPath,
   agent = null,

@@ -290,7 +290,6 @@ interface Compressed {
   savings: number
 }
 
-/** Makes a smaller copy of a video. */
 export async function compressVideo(
   file: Sendable,
   options: CompressionSettings & Waiting & { preset?: string } = {},

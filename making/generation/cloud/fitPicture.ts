@@ -34,7 +34,6 @@ async function decode(file: Blob): Promise<ImageBitmap> {
   }
 }
 
-/** Draws a PNG file of exactly this size. */
 export async function drawPicture(
   { width, height }: Size,
   name: string,

@@ -18,7 +18,6 @@ export interface OpenAiImageOptions {
 
 type Shape = 'square' | 'wide' | 'tall'
 
-/** The sizes that each model draws. */
 const SIZES: Readonly<Record<string, Record<Shape, string>>> = {
   'gpt-image-1': { square: '1024x1024', wide: '1536x1024', tall: '1024x1536' },
   [FALLBACK]: { square: '1024x1024', wide: '1792x1024', tall: '1024x1792' },

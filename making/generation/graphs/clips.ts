@@ -22,7 +22,6 @@ export const upscaleVideoGraph: WorkflowGraph = {
   7: output('SaveVideo', { video: from(6), filename_prefix: 'zq_up', format: 'mp4', codec: 'h264' }),
 }
 
-/** The sound of what a clip shows. */
 export const foleyForClip = {
   DEFAULT_STEPS: 30,
   DEFAULT_CFG: 4.5,

@@ -19,7 +19,6 @@ export interface FoleyOptions extends SamplerOptions, Waiting, Pick<RunOptions, 
   negativePrompt?: string
 }
 
-/** Makes the sound of what a clip shows. */
 export const generateFoley = (
   clip: Partial<MediaData>,
   options: FoleyOptions = {},

@@ -1,4 +1,3 @@
-/** What all samplers need to be told. */
 export interface SamplerOptions {
   seed?: unknown
   steps?: number

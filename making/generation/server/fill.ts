@@ -40,7 +40,6 @@ export function fillWorkflow(template: WorkflowGraph, values: FillValues): Workf
   return filled(template) as WorkflowGraph
 }
 
-/** The node whose file is the result. */
 export const findOutputNode = (graph: WorkflowGraph): string | undefined =>
   Object.entries(graph).find(([, node]) => node._zqOutput)?.[0]
 

@@ -59,7 +59,6 @@ interface UploadOptions {
   onEvent?: StageListener
 }
 
-/** Brings a file to the server that will need it, and answers its name there. */
 export async function uploadToServers(
   file: MediaData,
   kind: keyof typeof UPLOADS,

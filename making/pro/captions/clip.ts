@@ -56,7 +56,6 @@ interface Style {
   runId: string
 }
 
-/** A caption as a clip, with the look that the plan wishes. */
 export function captionClip(
   cue: SpokenCue,
   index: number,

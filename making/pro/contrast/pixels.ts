@@ -37,7 +37,6 @@ function withAlpha(strip: Uint8Array, frame: number): Uint8ClampedArray {
 
 type Api = { ffmpegEncodeAPI: Pick<DesktopApi['ffmpegEncodeAPI'], 'frameStrip'> }
 
-/** Reads from the files themselves. */
 export function realPixelReader(api: Api = desktop()): PixelReader {
   let last = { path: '', first: 0, count: 0, data: new Uint8Array() as Uint8Array }
   return async (clip, media, sourceTime) => {

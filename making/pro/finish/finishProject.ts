@@ -5,7 +5,6 @@ import { writeThumbnail } from './thumbnail'
 interface Order extends Omit<Finishing, 'project'> {
   projectPath: string
   projectName?: string | null
-  /** The run that laid the film. */
   runId: string
   thumbnailRequest?: { file?: string } | null
 }

@@ -15,7 +15,6 @@ export interface PlanText {
 
 const oneBreak = (text: string) => text.replaceAll('\r\n', '\n')
 
-/** Finds the whole text that a shortened one is the beginning of. */
 function pickUntruncatedInstruction(truncated: string, candidates: readonly unknown[]): string | null {
   const whole = oneBreak(truncated).trimEnd()
   if (!whole) return null

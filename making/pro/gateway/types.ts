@@ -6,7 +6,6 @@ export type GatewayFile = Blob | { path: string; name?: string }
 
 export type GatewayForm = FormDataField[]
 
-/** The project as a run finds it. */
 export interface GatewayProjectState {
   tracks: {
     id: string

@@ -16,7 +16,6 @@ export interface ProjectPlace {
   projectName: string | null
 }
 
-/** A spoken text that the run has made. */
 export interface Narration {
   wav?: { path: string; name?: string; durationS?: number } | null
   words?: readonly SpokenWord[]

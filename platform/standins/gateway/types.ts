@@ -13,7 +13,6 @@ export interface SentField {
   bytes?: Uint8Array
 }
 
-/** An edit that somebody asked for. */
 export interface EditRequest {
   fields: SentField[]
   text(field: string): string | undefined

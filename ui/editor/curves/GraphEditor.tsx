@@ -17,7 +17,6 @@ interface GraphEditorProps {
 
 const OWN_KEYS = 'Delete Backspace Ctrl+C Ctrl+V Ctrl+A'
 
-/** The keyed properties of a clip as curves over its time. */
 export function GraphEditor({ clip, onClose }: GraphEditorProps) {
   return clip ? <ClipGraph clip={clip} onClose={onClose} /> : null
 }

@@ -106,7 +106,6 @@ export interface RenderUnit {
   label: string
 }
 
-/** The files of a job in the order in which they are made. */
 export const unitsOf = ({ outputModules, renderPasses }: RenderQueueJob): RenderUnit[] =>
   renderPasses.flatMap((pass) =>
     outputModules.map((module) => {

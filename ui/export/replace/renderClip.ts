@@ -12,7 +12,6 @@ interface RenderOptions {
   onProgress(percent: number): void
 }
 
-/** Makes a film of a clip and has it play in the clip's place. */
 export async function renderAndReplace(
   editor: EditorContextValue,
   clip: TimelineClip,

@@ -2,7 +2,6 @@ import type { TimelineClip } from '@/common/project'
 import { createStore } from '@/common/store'
 import type { EditorContextValue } from '@/ui/editor/state'
 
-/** The clip that the dialog is about. */
 export const chosenClip = createStore<TimelineClip | null>(null)
 
 /** Lets the clip menu offer the dialog. */

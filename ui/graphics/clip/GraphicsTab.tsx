@@ -64,7 +64,6 @@ function GraphicCard({ graphic, busy, disabled, onInsert, onInsertLayers }: Card
   )
 }
 
-/** The user's graphic projects, to be laid on the timeline. */
 export function GraphicsTab({ search, onSearch }: MediaPanelTabProps) {
   const editor = useEditor()
   const openPath = useEditorView((view) => view.currentProjectPath)

@@ -1,4 +1,3 @@
-/** A name that every file system takes. */
 export const folderName = (text: string): string =>
   text
     .replace(/[<>:"/\\|?*]+/g, '-')

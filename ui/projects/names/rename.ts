@@ -20,7 +20,6 @@ interface RenameRequest {
 export type RenameAnswer =
   { success: true; name: string; skipped?: true } | { success: false; error?: string }
 
-/** Gives a project another name on disk; its folder keeps its own. */
 export async function renameProject(request: RenameRequest): Promise<RenameAnswer> {
   const { projectPath, projectId, ifName } = request
   const wished = request.name.replace(/\s+/g, ' ').trim()

@@ -88,7 +88,6 @@ const REASONS: Readonly<Record<string, string>> = {
   REAUTH_REQUIRED: 'Melde dich neu an und versuche es noch einmal.',
 }
 
-/** Runs one request and keeps its failure. */
 function useRequest(fallback: string) {
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState('')

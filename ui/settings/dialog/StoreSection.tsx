@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { editorSettings, settingRowsOf } from '@/ui/settings'
 import { SelectSettingRow, SliderSettingRow, ToggleSettingRow } from './rows'
 
-/** The rows of one group of the settings store. */
 export function StoreSection({ group }: { group: string }) {
   const [, redraw] = useState(0)
   const rows = settingRowsOf(group).filter(({ row }) => !row.needs || editorSettings.get(row.needs) === true)

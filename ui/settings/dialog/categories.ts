@@ -55,11 +55,9 @@ const ALL_CATEGORIES: readonly SettingsCategory[] = [
   { id: 'about', name: 'Über', icon: 'info', Section: AboutSection },
 ]
 
-/** Categories with something to set. */
 export const SETTINGS_CATEGORIES = ALL_CATEGORIES.filter(
   ({ id, Section }) => Section || settingRowsOf(id).length > 0,
 )
 
-/** The category that a message sends people to. */
 export const categoryNamedIn = (message: string): string | undefined =>
   SETTINGS_CATEGORIES.find(({ name }) => message.includes(`in den Einstellungen unter „${name}“`))?.id

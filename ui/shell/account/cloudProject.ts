@@ -1,6 +1,5 @@
 import { getConfig } from '@/making/world/proxy'
 
-/** The cloud project that keeps accounts and synced projects. */
 interface CloudProject {
   apiKey: string
   authDomain?: string

@@ -13,7 +13,6 @@ export const shownCode = (purpose: CodePurpose, email: string): string | null =>
 export const forgetShownCode = (purpose: CodePurpose, email: string) =>
   void shown.delete(keyOf(purpose, email))
 
-/** Asks the accounts of this machine for a new code. */
 export async function requestLocalCode(purpose: CodePurpose, email: string): Promise<void> {
   const response = await fetch('/identitytoolkit.googleapis.com/v1/accounts:sendOobCode?key=local', {
     method: 'POST',

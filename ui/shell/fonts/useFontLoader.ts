@@ -17,7 +17,6 @@ const isMissing = ({ name, weights = [400] }: WantedFont, italic = false) => {
   return missingFontWeights(family, snapFontWeights(family, weights), italic).length > 0
 }
 
-/** Loads the faces that a font picker shows. */
 export function useFontLoader() {
   const [loadedFonts, setLoaded] = useState<ReadonlySet<string>>(() => new Set(loadedFamilies()))
   const [loadingFonts, setLoading] = useState<ReadonlySet<string>>(new Set())

@@ -11,7 +11,6 @@ interface Surroundings {
   runAuto(order: { prompt: string; asked: Record<string, unknown> }): Promise<RunOutcome>
 }
 
-/** Has a whole film made from words. */
 export function generateVideoTool({ reminder, runAuto }: Surroundings): RunTool {
   let isCalled = false
   return {

@@ -108,7 +108,6 @@ async function load(
   return { path, url, title: title ?? '', channel: channel ?? '', start_s: startS, end_s: endS, says: text }
 }
 
-/** Looks for somebody who says what one place of a compilation needs. */
 async function findClipForWish(wish: ClipWish, search: Search): Promise<FoundClip | MissingClip> {
   const { topic, deps, taken, signal, onStatus } = search
   const wanted = [...new Set(keywords(`${wish.line} ${topic} ${wish.referenceSays}`))]

@@ -37,7 +37,6 @@ export function mergeGraphicSlots(
   return [...joined, ...alone]
 }
 
-/** How a slot wishes its drawing. */
 export interface Drawing {
   width: number
   height: number

@@ -20,7 +20,6 @@ export const grafikTask = (line: GrafikLine, { width, height }: Size): string =>
     ONCE,
   ].join('\n')
 
-/** Asks for layers of a graphic. */
 export const grafikDocTask = (line: GrafikLine, { width, height, box, background }: Drawing): string =>
   [
     `Draw this graphic in the graphic project (${width}x${height} px, ${line.seconds} s): ${wanted(line)}`,

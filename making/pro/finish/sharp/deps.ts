@@ -7,7 +7,6 @@ type Files = DesktopApi['ffmpegEncodeAPI']
 
 type Imported = Pick<SharpPiece, 'saved' | 'width' | 'height' | 'fps'> & { duration: number | null }
 
-/** What sharp pieces are loaded, cut and put in place with. */
 export interface SharpDeps {
   /** With the sound of the file that the project was cut from. */
   downloadSection(link: string, section: Section, signal?: AbortSignal, file?: string): Promise<string>

@@ -6,7 +6,6 @@ import type { RunChat } from '../progress'
 
 const WHAT = 'Bilder-Box der Referenz'
 
-/** Where the reference shows pictures beside its speaker. */
 export async function measureReferencePictureBox(
   { path }: UploadFile,
   { chat, isAside = false }: { chat: RunChat; isAside?: boolean },

@@ -66,7 +66,6 @@ interface LookOptions {
 
 const isShort = (seconds: number) => seconds > 0 && seconds <= SHORT_REFERENCE_S
 
-/** Looks at one video as the director asks for, and shows it as a step. */
 export async function look(sight: Sight, move: DirectorMove, options: LookOptions = {}): Promise<Analysed> {
   const { chat, reference, targets, sourceUrls, results, referenceFull, deps } = sight
   const { signal } = chat

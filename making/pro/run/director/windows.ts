@@ -9,7 +9,6 @@ export const EDGE_STAGES = ['shots', 'ocr', 'typography', 'scene', 'detect', 'fa
 export const isIn = (seconds: number, windows: Windows) =>
   windows.some(([from, to]) => seconds >= from - TOLERANCE_S && seconds <= to + TOLERANCE_S)
 
-/** Joins stretches that touch. */
 export function joined(windows: Windows): Windows {
   const result: Windows = []
   for (const [from, to] of [...windows].sort((a, b) => a[0] - b[0])) {

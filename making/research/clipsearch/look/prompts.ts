@@ -3,7 +3,6 @@ import { listOf, namedTerms, oneLine } from '../slot'
 import type { ClipCandidate, InsertSlot } from '../types'
 import { lookFields } from './parse'
 
-/** A candidate under the name that a question gives it. */
 export interface NamedCandidate {
   key: string
   candidate: ClipCandidate

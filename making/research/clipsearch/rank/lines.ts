@@ -4,7 +4,6 @@ import type { ClipCandidate, InsertSlot } from '../types'
 
 const LONGEST_DESCRIPTION = 160
 
-/** What a model has to know of an insert. */
 export function slotLines(slot: InsertSlot): string[] {
   const sentence = slot.context || slot.sentence
   const { research, seconds, named, named_kind, one_subject, topic, said, job } = slot

@@ -16,7 +16,6 @@ interface Region {
   bottom: number
 }
 
-/** What is seen in a picture or a part of it. */
 export interface Sight {
   /** Of what isn't ground, label or logo. */
   colour: Colour

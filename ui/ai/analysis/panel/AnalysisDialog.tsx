@@ -58,7 +58,6 @@ const Report = ({ record }: { record: Vdm2Record }) => {
   )
 }
 
-/** Analyses the medium whose menu opened it, and shows the report. */
 export function AnalysisDialog({ onClose }: DialogProps) {
   const [item] = useState(() => chosenMedium.item)
   return item && <MediumAnalysis item={item} onClose={onClose} />

@@ -14,7 +14,6 @@ import { whileAtWork } from '@/ui/projects'
 import { globalToast } from '@/ui/shell/toast'
 import { noteFindings } from './knowledge'
 
-/** What is known about the analysis of one medium. */
 interface AnalysisRunState {
   status: 'idle' | 'running' | 'stopping' | 'done'
   progress?: number
@@ -112,7 +111,6 @@ export function stopAnalysis(id: string) {
   change(id, { ...runs.get(id), status: 'stopping', words: 'Wird beendet…' })
 }
 
-/** What an earlier session found. */
 async function earlierAnalysis({ id }: MediaItem, projectPath: string | null) {
   if (!projectPath) return
   const folder = `${withSlashes(projectPath)}/analysis/${safeId(id)}`

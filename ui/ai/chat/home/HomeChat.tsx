@@ -18,7 +18,6 @@ interface HomeChatProps {
   active: boolean
   visible: boolean
   onOpenProject: (path: string) => void
-  /** Brings the chat to the front. */
   onShow: () => void
   /** Deletes projects so that it can be undone; false while the user is asked first. */
   onDeleteProjects: (ids: readonly string[]) => boolean

@@ -34,7 +34,6 @@ async function fileOf({ sourcePath, fileName }: StoredAttachment): Promise<ProFi
 const isOfPlan = (one: StoredAttachment | undefined) =>
   (one?.saved as SavedMark | undefined)?.kind === 'plan_target'
 
-/** The videos of a request as a run takes them. */
 async function proVideosOf(attachments: readonly StoredAttachment[]) {
   const targets = attachments.filter(({ slot }) => slot === 'target')
   const reference = attachments.find(({ slot }) => slot === 'reference')

@@ -7,7 +7,6 @@ type Shown = Pick<AIChatState, 'chatId' | 'chatList' | 'isDraft'>
 export const inputsOf = ({ chatId }: Pick<Shown, 'chatId'>, inputs: AIChatInputs): AIChatInputs =>
   !inputs.pinnedChatId || inputs.pinnedChatId === chatId ? inputs : { ...inputs, agent: null }
 
-/** The project that a chat belongs to, as far as it is known. */
 export function projectOf({ chatId, chatList }: Shown, { agent }: AIChatInputs) {
   const entry = chatList.find(({ id }) => id === chatId)
   return {

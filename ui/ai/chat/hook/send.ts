@@ -91,7 +91,6 @@ export function createSender(
       : startStandardRun(chat, asked, { instruction: text, prompt: text }, chatId)
   }
 
-  /** Has the attached videos cut. */
   async function startPro({ chatId, text, attachments, inputs: asked }: Request): Promise<Taken> {
     const project = projectOf({ ...state.get(), chatId }, asked)
     try {

@@ -27,7 +27,6 @@ import { ChatWelcome } from './welcome/ChatWelcome'
 const AutoBriefForm = lazy(() => import('./brief/AutoBriefForm'))
 
 interface AIChatSectionProps extends Pick<ChatInputProps, 'onUndo' | 'onRedo'> {
-  /** The open project is a graphic. */
   isGraphic?: boolean
   /** The panel is in view. */
   isActive?: boolean
@@ -37,7 +36,6 @@ interface AIChatSectionProps extends Pick<ChatInputProps, 'onUndo' | 'onRedo'> {
   /** Something saved, to go along with the next request. */
   incomingItem?: SavedItem | null
   onItemConsumed?: () => void
-  /** The chat of the open project. */
   pinnedChatId?: string | null
   agent?: EditorAgent | null
   /** Deletes the project of a chat that is being deleted; false when both stay for now. */

@@ -17,7 +17,6 @@ interface ChatHeaderProps {
   onOpenProject?: (path: string) => void
 }
 
-/** Which chat shows, and the ways to others. */
 export function ChatHeader({ chat, extras, isListOpen, onOpenList, onOpenProject }: ChatHeaderProps) {
   const path = chat.chatList.find(({ id }) => id === chat.chatId)?.projectPath
   const { label } = chat.activeChatMeta

@@ -35,7 +35,6 @@ function deleteProjectOf({ projectId, projectPath = null, projectName, title }: 
   return true
 }
 
-/** The open project's chat, beside its timeline. */
 export function ChatSidePanel() {
   const { undo, redo } = useEditor()
   const projectId = useEditorView((view) => view.projectId)

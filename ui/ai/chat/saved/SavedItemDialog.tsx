@@ -90,7 +90,6 @@ function Contents({ item, contents }: { item: SavedItem; contents: SavedContents
   )
 }
 
-/** One saved item with its texts, its videos and its data. */
 export function SavedItemDialog({ item, onClose }: { item: SavedItem; onClose: () => void }) {
   const [contents, setContents] = useState<SavedContents | null>(null)
   const [error, setError] = useState('')

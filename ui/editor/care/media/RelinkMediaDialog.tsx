@@ -16,7 +16,6 @@ const MEDIA_FILES = {
 /** What was chosen and not linked yet stays chosen when the dialog is closed. */
 const chosenFiles = createStore<Record<string, string>>({})
 
-/** Finds media whose files are gone and points them to others. */
 export function RelinkMediaDialog({ onClose }: DialogProps) {
   const editor = useEditor()
   const offline = offlineMedia(useEditorSelector(neededMedia, shallowEqual))

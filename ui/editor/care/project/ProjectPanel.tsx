@@ -3,7 +3,6 @@ import { MarkersSection } from './MarkersSection'
 import { MetadataSection } from './MetadataSection'
 import { NotesSection } from './NotesSection'
 
-/** What belongs to the project as a whole. */
 export const ProjectPanel = () => (
   <SidePanelBody>
     <CollapsibleSection title="Marken" icon="bookmark">

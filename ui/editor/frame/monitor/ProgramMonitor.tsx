@@ -103,7 +103,6 @@ function FullscreenButton() {
   )
 }
 
-/** Says which tool a click on the picture uses. */
 function ToolBadge() {
   const isText = useEditorSelector((state) => state.toolMode === 'text' && !state.textEditingClipId)
   if (!isText) return null

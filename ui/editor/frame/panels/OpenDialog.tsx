@@ -25,7 +25,6 @@ function useDialog(name: EditorDialog | null) {
   return name && components.get(name)
 }
 
-/** The window's dialog that a menu or a command has opened. */
 export function OpenDialog() {
   const { dialog } = useSession()
   const name = useStoreSelector(dialog, (current) => current)

@@ -17,7 +17,6 @@ interface AnimatedParamRowProps {
   children: ReactNode
 }
 
-/** Animation controls around the control of a parameter. */
 export function AnimatedParamRow({
   label,
   keyframes,

@@ -182,7 +182,6 @@ interface EffectParamControlProps {
   disabled?: boolean
 }
 
-/** The control that fits a parameter's type. */
 export function EffectParamControl({
   parameter,
   value,

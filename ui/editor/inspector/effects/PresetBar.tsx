@@ -38,7 +38,6 @@ function NameField({ name, onChange, onSave, onCancel }: NameFieldProps) {
   )
 }
 
-/** Keeps whole effect stacks for other clips. */
 export function EffectPresetBar({ clip, effects }: EffectPresetBarProps) {
   const { apply, dispatch } = useEditor()
   const presets = useEditorSelector((state) => state.effectPresets)

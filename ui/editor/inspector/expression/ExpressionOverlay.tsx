@@ -16,7 +16,6 @@ interface ExpressionOverlayProps {
   onClose: () => void
 }
 
-/** Writes the formula of one of the clip's properties. */
 export function ExpressionOverlay({ property, expression, onClose }: ExpressionOverlayProps) {
   const { clip } = useClip()
   const { dispatch, getState } = useEditor()

@@ -7,7 +7,6 @@ import { AutoKeyframeButton } from './AutoKeyframeButton'
 import { ClipView } from './ClipView'
 import { useChosenPlace } from './clipPlace'
 
-/** Shows and changes what the selected clip is like. */
 export const InspectorPanel = memo(function InspectorPanel() {
   const clip = useEditorSelector((state) => clipById(state, state.selectedClipId))
   const isMany = useEditorSelector((state) => state.selectedClipIds.length >= 2)

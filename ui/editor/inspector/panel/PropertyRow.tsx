@@ -9,7 +9,6 @@ interface ClipPropertyRowProps {
   scaleType?: 'log'
 }
 
-/** A row for a number of the selected clip that can be keyed. */
 export function ClipPropertyRow({ property, scaleType, ...props }: ClipPropertyRowProps) {
   const { clip, editClipProperty, toggleKeyframeAtPlayhead, goToClipTime, openExpressionEditor } = useClip()
   const time = useClipTime()

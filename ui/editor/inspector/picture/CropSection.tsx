@@ -46,7 +46,6 @@ const SIDES = [
   { key: 'cropLeft', label: 'Links' },
 ]
 
-/** What is cut away of a clip's picture. */
 export function CropSection() {
   const { clip, changeProps } = useClip()
   const dispatch = useDispatch()

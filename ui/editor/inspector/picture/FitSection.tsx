@@ -43,7 +43,6 @@ function useFit(clips: readonly TimelineClip[]) {
   return { fills, changeFit }
 }
 
-/** How the chosen clips' pictures lie in the frame. */
 export function FitSection() {
   const { clip } = useClip()
   const { inOneStep } = useEditor()

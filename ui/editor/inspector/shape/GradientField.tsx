@@ -28,7 +28,6 @@ interface GradientFieldProps {
   onChange: (gradient: ClipGradient) => void
 }
 
-/** The gradient of a shape's fill or stroke. */
 export function GradientField({ gradient, place = 'angle', onChange }: GradientFieldProps) {
   const stops = stopsOf(gradient)
   const change = (patch: ClipGradient) => onChange({ ...gradient, ...patch })

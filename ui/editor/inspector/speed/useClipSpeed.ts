@@ -3,7 +3,6 @@ import { DEFAULT_SPEED, playedSourceLength } from '@/common/speed'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { useClip } from '../panel/ClipContext'
 
-/** Reads and writes how fast the selected clip plays. */
 export function useClipSpeed() {
   const { clip } = useClip()
   const { apply } = useEditor()

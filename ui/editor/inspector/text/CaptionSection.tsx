@@ -18,7 +18,6 @@ const ALIGNMENTS = [
   { value: 'right', label: 'Rechts' },
 ] as const
 
-/** What a caption says, and how it looks. */
 export function CaptionSection() {
   const { clip } = useClip()
   const { apply } = useEditor()

@@ -160,7 +160,6 @@ function TextBoxRows() {
   )
 }
 
-/** The room that a text fills. */
 export function TextFrameSection() {
   const { clip, changeProps } = useClip()
   if (isOnPath(clip.props ?? {})) return null

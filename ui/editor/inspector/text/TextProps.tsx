@@ -4,7 +4,6 @@ import { ColorRow, centredOnPath, FixedSection, ResettableSlider } from '@/ui/ed
 import { Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 
-/** The selected text's properties, and what changes them. */
 export function useTextProps() {
   const { clip, changeProps } = useClip()
   return {

@@ -14,7 +14,6 @@ interface SoundCardProps {
   onTimeline: () => void
 }
 
-/** A sound or piece of music to listen to, keep and use. */
 export function SoundCard({ item, isBusy, isFavorite, onStar, onDownload, onTimeline }: SoundCardProps) {
   const isPlaying = useIsSounding(item.id)
   useEffect(() => () => stopSound(item.id), [item.id])

@@ -39,7 +39,6 @@ export const STOCK_IMAGE_CATEGORIES = categories([
   ['animals', 'Tiere', 'animals wildlife'],
 ])
 
-/** The editor's own sounds. */
 export const LOCAL_SFX_CATEGORY = 'sfx-local'
 
 export const STOCK_AUDIO_CATEGORIES = categories([

@@ -10,7 +10,6 @@ import {
 import { clipTimeToSourceTime } from '@/common/speed'
 import { mediaAddress } from '@/ui/editor/preview'
 
-/** One camera of a multicam sequence. */
 export type MulticamAngle = Pick<TimelineTrack, 'id' | 'name' | 'clips'>
 
 /** The sequence that is recorded, or the open one when it has cameras. */
@@ -41,7 +40,6 @@ export const addressOf = ({ media }: EditorState, clip: TimelineClip): string | 
     { proxyMode: 'proxy' },
   )
 
-/** The camera that the cut of a sequence shows at a time. */
 export function cutAngleAt(state: EditorState, time: number): string | null {
   const tracks = tracksOf(state)
   const cut = tracks.find((track) => track.isMulticamOutput)

@@ -9,7 +9,6 @@ const SLOWEST = 0.0625
 /** While playing, a jump costs more than a short delay. */
 const CHECKED_EVERY_MS = 250
 
-/** Keeps a camera's video in step with the playhead. */
 export function useAngleVideo(video: RefObject<HTMLVideoElement | null>, angle: MulticamAngle) {
   const clock = usePlayheadContext()
   const rate = usePlayheadStatus(({ playing, playbackRate }) => (playing ? playbackRate : 0))

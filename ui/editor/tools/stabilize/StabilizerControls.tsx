@@ -111,7 +111,6 @@ function Analysis({ progress, analyse, cancel }: Pick<Stabilizer, 'progress' | '
   )
 }
 
-/** Everything that steadies one clip. */
 export function StabilizerControls({ clip, onApplied }: { clip: TimelineClip; onApplied?: () => void }) {
   const stabilizer = useStabilizer(clip)
   const { settings, change, outlook, error, isApplied, isPartial, apply, remove } = stabilizer

@@ -4,7 +4,6 @@ import { Icon, IconButton } from '@/ui/shell/kit'
 const counted = (count: number, one: string, many: string) =>
   count > 0 ? `${count} ${count === 1 ? one : many}` : null
 
-/** What a preset brings along. */
 const presetSummary = ({ effects, styles, textAnimators = [] }: UserGraphicPreset): string =>
   [
     counted(effects.length, 'Effekt', 'Effekte'),

@@ -9,11 +9,9 @@ interface OnScreen {
   clientY: number
 }
 
-/** The topmost layer under the pointer that isn't locked. */
 export const pickLayer = ({ frame, toComp, tolerance, lockedIds }: Stage, pointer: OnScreen) =>
   hitTestLayers(frame, toComp(pointer), { tolerance, exclude: lockedIds })
 
-/** Selects layers by a press, and moves the one under the pointer. */
 export function SelectOverlay({ onOpen }: { onOpen: (pointer: OnScreen) => void }) {
   const stage = useStage()
   const press = (event: PointerEvent) => {

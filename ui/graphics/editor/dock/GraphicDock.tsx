@@ -19,7 +19,6 @@ type Side = 'left' | 'right' | 'bottom'
 
 const whole = <T,>(value: T) => value
 
-/** All panels of the graphic editor, where the user has put them. */
 export const GraphicDock = memo(function GraphicDock() {
   useGraphicTimeSync()
   const dock = useGraphicView((view) => view.dock)

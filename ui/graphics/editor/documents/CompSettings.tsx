@@ -15,7 +15,6 @@ interface CompSettingsProps {
   run: RunGraphicCommand
 }
 
-/** Name, length and frame rate of a composition. */
 export function CompSettings({ item, readOnly, run }: CompSettingsProps) {
   const { id: compId, name, comp } = item
   const visitKey = useVisitKey('comp.duration')

@@ -11,7 +11,6 @@ interface UnderPointer {
 
 const NOTHING: UnderPointer = { position: null, colour: null }
 
-/** What the picture of the viewport shows at a place of the screen. */
 function readPicture({ width, height }: GraphicCompBody, x: number, y: number): UnderPointer {
   const canvas = document.querySelector<HTMLCanvasElement>('[data-gfx-picture] canvas')
   const viewport = canvas?.closest('[data-gfx-viewport]')
@@ -80,7 +79,6 @@ const hex = (colour: readonly number[]) =>
     .join('')
     .toUpperCase()}`
 
-/** Place and colour under the pointer. */
 export function InfoPanel() {
   const { comp } = useGraphicEditor()
   const { position, colour } = useUnderPointer(comp)

@@ -7,7 +7,6 @@ import { CompMotionBlurSettings } from './CompMotionBlurSettings'
 import { CompositionListItem } from './CompositionListItem'
 import { CompSettings } from './CompSettings'
 
-/** The compositions of the graphic. */
 export function ProjectPanel() {
   const { doc, comp, compId, readOnly, run, can } = useGraphicEditor()
   const [highlighted, setHighlighted] = useState<string | null>(null)

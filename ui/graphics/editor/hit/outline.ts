@@ -15,7 +15,6 @@ export function flattenBezierPath(path: BezierPath): Vec2[] {
 
 type FillRule = 'nonzero' | 'evenodd'
 
-/** Whether paths that are filled together cover a point. */
 export function pointInPaths(paths: readonly BezierPath[], [x, y]: Vec2, rule: FillRule | string): boolean {
   let crossings = 0
   let winding = 0

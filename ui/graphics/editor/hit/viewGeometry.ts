@@ -1,6 +1,5 @@
 import type { Vec2 } from '@/common/graphics'
 
-/** Where the composition lies on the screen. */
 export interface ViewPlace {
   /** Screen pixels for one pixel of the composition. */
   zoom: number

@@ -37,7 +37,6 @@ const WORK_AREA: Readonly<
 const commandOf = (event: KeyPress, table: object) =>
   Object.keys(table).find((command) => matchesShortcut(event, editorSettings.getShortcut(command)))
 
-/** The work area that a key sets, if it sets one. */
 export function workAreaOfKey(event: KeyPress, comp: GraphicCompBody, time: number) {
   const id = commandOf(event, WORK_AREA)
   return id ? WORK_AREA[id]!(comp, time) : null

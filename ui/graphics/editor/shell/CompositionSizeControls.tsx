@@ -10,7 +10,6 @@ interface CompositionSizeControlsProps {
   run: RunGraphicCommand
 }
 
-/** Size and ground of the composition that shows. */
 export function CompositionSizeControls({ comp, compId, readOnly, run }: CompositionSizeControlsProps) {
   const disabled = readOnly || !comp
   const visitKey = useVisitKey('comp.size')

@@ -26,7 +26,6 @@ function MigrationWarnings() {
   )
 }
 
-/** The window of a graphic project. */
 export function GraphicEditorShell(props: WorkspaceProps) {
   // A store outlives the window: what another project selected means nothing here.
   useState(graphicViewStore.reset)

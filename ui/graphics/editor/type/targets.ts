@@ -25,7 +25,6 @@ export type SharedStyle = { readonly [Field in keyof TextStyle]-?: Shared<TextSt
 
 const FIELDS = [...Object.keys(DEFAULT_TEXT_STYLE), 'box'] as (keyof TextStyle)[]
 
-/** What all texts have in common, field by field. */
 export function sharedStyle(styles: readonly TextStyle[]): SharedStyle {
   const [first] = styles
   const fields = FIELDS.map((field) => {
@@ -67,7 +66,6 @@ export type SetTextField = (
   filter?: (style: TextStyle) => boolean,
 ) => void
 
-/** Whether a field has keys in one of the texts. */
 export const isFieldAnimated = (layers: readonly GraphicLayer[], field: TextField): boolean =>
   layers.some(({ root }) => (findLeafProperty(findGroup(root, 'text'), field)?.keys.length ?? 0) > 0)
 
@@ -83,7 +81,6 @@ export interface TextPanel extends Pick<GraphicEditor, 'run' | 'getDoc'> {
   set: SetTextField
 }
 
-/** The selected texts as both type panels see them. */
 export function useTextPanelTargets(): TextPanel {
   const { comp, compId, readOnly, run, getDoc } = useGraphicEditor()
   const selected = useSelectedLayers(comp)

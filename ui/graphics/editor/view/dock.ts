@@ -99,7 +99,6 @@ export function movePanelToRegion(
   return { ...dock, regions, active }
 }
 
-/** The panels of a region that exist, in its order. */
 export const dockPanelsIn = <Panel>(
   { regions }: GraphicDockState,
   region: DockRegionName,

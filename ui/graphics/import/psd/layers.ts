@@ -154,7 +154,6 @@ interface Base {
   group?: PsdGroup
 }
 
-/** The layers of a group, the lowest first. */
 function* picturesOf(layers: readonly Layer[], around: Around): Generator<PsdPicture | PsdGroup> {
   /** Undefined when it has no picture. */
   let base: Base | undefined

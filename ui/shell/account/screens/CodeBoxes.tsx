@@ -20,7 +20,6 @@ interface CodeBoxesProps {
   onComplete: (code: string) => void
 }
 
-/** Six boxes of one digit each. */
 export function CodeBoxes({ ref, digits, disabled, onChange, onComplete }: CodeBoxesProps) {
   const boxes = useRef<(HTMLInputElement | null)[]>([])
   const focus = (index: number) => boxes.current[index]?.focus()

@@ -37,7 +37,6 @@ function keepPlace(card: HTMLElement): () => void {
   }
 }
 
-/** Takes the focus into a dialog and gives it back when the dialog goes. */
 export function useDialogFocus(element: RefObject<HTMLElement | null>, showsWork = false): void {
   const [before] = useState(() => document.activeElement)
   useLayoutEffect(() => {

@@ -1,6 +1,5 @@
 const MOST_DECIMALS = 3
 
-/** How many decimals a step has. */
 export function stepDecimals(step: number): number {
   if (!(step > 0)) return 0
   const [digits = '', exponent] = String(step).split('e')

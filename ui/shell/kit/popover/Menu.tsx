@@ -183,7 +183,6 @@ interface ContextMenuProps {
   width?: number
 }
 
-/** A menu at the pointer. */
 export function ContextMenu({ at, entries, onClose, label, width }: ContextMenuProps) {
   const popover = usePopoverPosition<HTMLElement>(true, onClose, {
     align: 'left',
@@ -202,7 +201,6 @@ interface MenuButtonProps extends Omit<IconButtonProps, 'onClick' | 'onSelect'> 
   onOpenChange?: (open: boolean) => void
 }
 
-/** An icon button that opens a menu. */
 export function MenuButton({
   entries,
   align = 'right',

@@ -57,7 +57,6 @@ function voiceOptions(voices: readonly VoiceChoice[], language: string): Dropdow
   ]
 }
 
-/** Which language is spoken, and by whom. */
 export function VoiceRows({ brief, onChange, disabled, hasKey }: RowProps & { hasKey: HasKey }) {
   const { own, probe } = useVoices(hasKey('elevenlabs'))
   const voices = voiceChoices({ own, probe, hasKey })

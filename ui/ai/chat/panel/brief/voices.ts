@@ -34,7 +34,6 @@ interface KnownVoices {
   hasKey(service: string): boolean
 }
 
-/** Every voice that can speak now. */
 export const voiceChoices = ({ own, probe, hasKey }: KnownVoices): VoiceChoice[] => [
   ...(hasKey('openai') ? OPENAI_VOICES : []).map(cloudVoice('openai')),
   ...own.map(cloudVoice('elevenlabs')),

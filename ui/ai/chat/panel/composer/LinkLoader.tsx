@@ -43,7 +43,6 @@ function LinkRow({ item, onBack, onAnyway, onStop }: LinkRowProps) {
   )
 }
 
-/** Takes videos from the web by their links. */
 export function LinkLoader(props: LinkLoaderProps) {
   const [isOpen, setOpen] = useState(false)
   const [text, setText] = useState('')

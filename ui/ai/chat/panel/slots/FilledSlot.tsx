@@ -35,7 +35,6 @@ interface FilledSlotProps {
   onRemove: () => void
 }
 
-/** A file that was attached, and how far it is. */
 export function FilledSlot({ item, hint, disabled = false, onRetry, onRemove }: FilledSlotProps) {
   const [isViewed, setViewed] = useState(false)
   const { fileName, kind, state, thumbnailUrl, saved, errorMessage } = item

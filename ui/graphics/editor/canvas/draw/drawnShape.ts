@@ -39,7 +39,6 @@ export function dragVector(start: Vec2, end: Vec2, square: boolean): Vec2 {
   return [dx < 0 ? -side : side, dy < 0 ? -side : side]
 }
 
-/** The shape that a drag from one point to another draws. */
 export function drawnShapeParams(
   tool: ShapeDragKind,
   start: Vec2,

@@ -22,7 +22,6 @@ export const ROTATION_HANDLES: readonly Vec2[] = [
 
 const CURSORS = ['ew-resize', 'nwse-resize', 'ns-resize', 'nesw-resize']
 
-/** The cursor that points the way from the middle to a handle. */
 export function resizeCursor(middle: Vec2, at: Vec2): string {
   const eighth = Math.round(Math.atan2(at[1] - middle[1], at[0] - middle[0]) / (Math.PI / 4))
   return CURSORS[((eighth % 4) + 4) % 4]!

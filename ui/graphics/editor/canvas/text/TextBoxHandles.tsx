@@ -18,7 +18,6 @@ const CORNERS: readonly BoxHandle[] = [
   [-1, 1],
 ]
 
-/** The frame of a paragraph text, with all that it is resized by. */
 export function TextBoxHandles({ layerId }: { layerId: string }) {
   const { comp, compId, frame, time, toComp, toScreen, run, gestures } = useStage()
   const layer = findLayer(comp, layerId)

@@ -27,7 +27,6 @@ export const partOf = (value: unknown, dim: number): number => {
   return typeof part === 'number' ? part : 0
 }
 
-/** The animated numbers of the selected layers. */
 export function graphEntries(
   { layers }: Pick<GraphicCompBody, 'layers'>,
   selectedLayerIds: readonly string[],

@@ -22,7 +22,6 @@ const LEAST_SPAN = 1e-3
 const LIMITS = { x: [0.5, 100_000], y: [1e-6, 1e6] } as const
 const within = (value: number, [min, max]: readonly [number, number]) => Math.min(max, Math.max(min, value))
 
-/** The part of time and values that the entries fill. */
 function boundsOf(entries: readonly GraphEntry[], mode: GraphMode) {
   const times = entries.flatMap(({ prop }) => resolvedKeys(prop).map(({ t }) => t))
   const span = [Math.min(...times), Math.max(...times)] as const

@@ -8,7 +8,6 @@ interface EntryListProps {
   onToggle: (id: string) => void
 }
 
-/** Which properties have curves, by layer. */
 export const EntryList = ({ entries, hidden, onToggle }: EntryListProps) => (
   <div className="w-44 shrink-0 overflow-y-auto border-line border-r p-1 text-xs">
     {entries.map(({ id, layerId, layerName, name, dims }, index) => {

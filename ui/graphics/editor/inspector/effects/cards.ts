@@ -34,7 +34,6 @@ export interface EffectCard {
   targets: readonly { layerId: string; instanceId: string }[]
 }
 
-/** The effects of one layer, in the order in which they work. */
 const layerEffectCards = (layer: GraphicLayer): EffectCard[] =>
   childGroups(findEffectsGroup(layer)).map((instance, index) => {
     const instanceId = instance.matchName

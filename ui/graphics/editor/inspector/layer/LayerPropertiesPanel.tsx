@@ -11,7 +11,6 @@ import { linesIn } from './sections'
 
 const hasMasks = (layer: GraphicLayer) => takesEffects(layer) && layer.kind !== 'adjustment'
 
-/** The values of the selected layers as a form. */
 export function LayerPropertiesPanel() {
   const graphic = useGraphicEditor()
   const { comp, compId, readOnly } = graphic

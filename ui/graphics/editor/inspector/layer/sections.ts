@@ -10,7 +10,6 @@ export const lineAt = (layer: GraphicLayer, path: string, label?: string): Param
   return row ? [paramRowOf(row, label)] : []
 }
 
-/** Everything directly in a group. */
 export const linesIn = (layer: GraphicLayer, group: string): ParamRow[] =>
   propertyRowsOf(layer).flatMap((row) =>
     row.kind === 'prop' && row.path.startsWith(`${group}/`) && !row.path.slice(group.length + 1).includes('/')

@@ -17,7 +17,6 @@ interface CommandDialogProps extends CommandRunner {
   children: ReactNode
 }
 
-/** Asks for the parameters of one command. */
 export function CommandDialog(props: CommandDialogProps) {
   const { title, subtitle, commandId, params, run, can, onClose, children } = props
   const verdict = can(commandId, params)

@@ -84,7 +84,6 @@ function itemRows(
   ]
 }
 
-/** What a shape layer is made of. */
 export function shapeRows(layer: GraphicLayer): PropertyTreeRow[] {
   const { contents, items } = shapeContentsOutline(layer)
   return [

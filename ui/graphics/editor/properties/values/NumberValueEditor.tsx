@@ -13,7 +13,6 @@ interface NumberValueEditorProps {
 
 const AXES = ['X', 'Y', 'Z']
 
-/** A field for each part of a number or a list of them. */
 export function NumberValueEditor({ value, name, set, locked, field }: NumberValueEditorProps) {
   const parts = typeof value === 'number' ? [value] : value
   const keyOfVisit = useVisitKey('value')

@@ -22,7 +22,6 @@ function glyphKind({ held, heldKeys }: PropertyRow, key: GraphicKey): KeyGlyphKi
 
 type MovingDesk = Pick<TimelineDesk, 'compId' | 'fps' | 'run' | 'begin' | 'getComp'>
 
-/** Moves all selected keys with the one that was pressed. */
 function dragSelectedKeys(
   event: PointerEvent,
   desk: MovingDesk,
@@ -57,7 +56,6 @@ interface KeyLaneProps {
   locked: boolean
 }
 
-/** The keys of one property over time. */
 export const KeyLane = memo(function KeyLane({ row, view, laneWidth, locked }: KeyLaneProps) {
   const desk = useDesk()
   const keys = keysForEditing(row.prop, row.held)

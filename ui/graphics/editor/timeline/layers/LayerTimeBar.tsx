@@ -29,7 +29,6 @@ interface LayerTimeBarProps {
   selected: boolean
 }
 
-/** From when to when a layer is there. */
 export const LayerTimeBar = memo(function LayerTimeBar({ layer, view, selected }: LayerTimeBarProps) {
   const { compId, fps, run, can, begin } = useDesk()
   const { id, name, inPoint, outPoint, switches } = layer

@@ -4,7 +4,6 @@ import { type PropertyTreeRow, propertyRowsOf } from '../../properties'
 const LAYER_HEIGHT = 30
 const PROPERTY_HEIGHT = 26
 
-/** One line of the panel: a layer, or one of the rows that it has opened. */
 export interface Line {
   layer: GraphicLayer
   row: PropertyTreeRow | null
