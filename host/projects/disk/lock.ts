@@ -17,7 +17,7 @@ import {
 import { isRunning } from '@/platform/processes'
 import { HOST, MACHINE } from './computer'
 import { refusalOfUse } from './inUse'
-import { LOCK, manifestPath } from './layout'
+import { LOCK, manifestPath, TRASHED_WITH } from './layout'
 import { processStart } from './processStart'
 
 export type LockStatus = { exists: false; stale?: true } | ({ exists: true } & ProjectLock)
@@ -84,6 +84,8 @@ async function writeLock(projectPath: string) {
     started: (await processStart(process.pid)) ?? undefined,
   }
   await writeJsonFile(lockPath(projectPath), lock, { writeBackup: false })
+  // Somebody works on it: emptying the trash of another computer must leave it alone.
+  await rm(join(projectPath, TRASHED_WITH), { force: true })
 }
 
 /** Whether somebody has the project open; a lock nobody holds any more is removed on the way. */

@@ -173,6 +173,14 @@ test.each([
     (saved: string) => saveTimeline(saved, {} as never),
   ],
   [
+    'work by another computer, whose clock is behind,',
+    'project.json',
+    async (saved: string) => {
+      await openProject(saved)
+      await releaseLock(saved)
+    },
+  ],
+  [
     'a new copy at its place',
     'project.json',
     async (saved: string) => {
