@@ -6,6 +6,7 @@ import {
   normalizeProjectDetails,
   projectDetailsForPrompt,
   renderProjectDetailsMarkdown,
+  withNewLooks,
   withoutFilms,
 } from './index'
 
@@ -156,6 +157,17 @@ it('has room for the newest pictures of somebody', () => {
 })
 
 describe('the text of project details', () => {
+  it('says who is meant where older texts have another name', () => {
+    const edited = { ...series, characters: [{ ...series.characters[0]!, name: 'Anna Bär' }] }
+    const { characters } = withNewLooks(series, edited)
+    expect(renderProjectDetailsMarkdown({ characters })).toContain('- **Hieß früher:** Änne Bär')
+    const back = withNewLooks(
+      { ...series, characters },
+      { ...series, characters: [{ ...characters[0]!, name: 'Änne Bär' }] },
+    )
+    expect(back.characters[0]!.formerNames).toEqual(['Anna Bär'])
+  })
+
   it('names what is missing and marks the dead', () => {
     const dead = patched({ characters: [{ name: 'Änne Bär', status: { state: 'tot' } }] }, 3)
     const text = renderProjectDetailsMarkdown(dead)

@@ -26,8 +26,8 @@ export function withNewLooks(base: ProjectDetails, edited: ProjectDetails): Proj
   ): Entry[] =>
     entries.map((now) => {
       const old = before.find(({ id }) => id === now.id)
-      const isRenamed = old?.name && old.name !== now.name
-      const entry = isRenamed ? { ...now, formerNames: [...now.formerNames, old.name] } : now
+      const names = new Set([...now.formerNames, old?.name ?? ''].filter((name) => name && name !== now.name))
+      const entry = { ...now, formerNames: [...names] }
       if (!old || !same(old.images, entry.images)) return { ...entry, newLook: false }
       // First words beside a picture don't belie it.
       const isOther = LOOKS.some((name) => {

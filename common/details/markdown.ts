@@ -16,8 +16,12 @@ const joined = (separator: string, ...parts: string[]) => parts.filter(Boolean).
 
 type Entity = DetailsCharacter | DetailsPlace | DetailsObject
 
-const statusText = ({ status: { state, since, note } }: Entity): string =>
-  `${state}${since === null ? '' : ` (seit Folge ${since})`}${note && ` — ${note}`}`
+/** Texts of before a new name still say the old one. */
+const identity = ({ id, formerNames, status: { state, since, note } }: Entity) => [
+  ...fact('ID', id),
+  ...fact('Hieß früher', formerNames.join(', ')),
+  ...fact('Status', `${state}${since === null ? '' : ` (seit Folge ${since})`}${note && ` — ${note}`}`),
+]
 
 const appearance = ({ firstEpisode, images }: Entity, withImages: boolean) => [
   ...fact('Zuerst in Folge', firstEpisode ? String(firstEpisode) : ''),
@@ -30,8 +34,7 @@ function characterBlock(character: DetailsCharacter, withImages: boolean): strin
   const speaker = voice.provider && joined(' · ', voice.provider, voice.voiceId)
   return [
     `### ${character.name}${status.state === 'tot' ? ' †' : ''}`,
-    ...fact('ID', character.id),
-    ...fact('Status', statusText(character)),
+    ...identity(character),
     ...fact('Rolle', character.role),
     ...fact('Alter', character.age),
     ...fact('Aussehen', character.appearance),
@@ -65,8 +68,7 @@ function thingBlock(thing: DetailsPlace | DetailsObject, withImages: boolean): s
         ]
   return [
     `### ${thing.name}${thing.status.state === 'zerstört' ? ' (zerstört)' : ''}`,
-    ...fact('ID', thing.id),
-    ...fact('Status', statusText(thing)),
+    ...identity(thing),
     ...fact('Beschreibung', thing.description),
     ...own,
     ...appearance(thing, withImages),

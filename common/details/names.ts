@@ -1,22 +1,59 @@
-import { matchKey, slugId } from './normalize'
-
-/** Who is called so; of people also the only one with that first name. */
-export function calledSo<Entry extends { name: string }>(
-  name: string,
-  entries: readonly Entry[],
-  { isPerson }: { isPerson: boolean },
-): Entry | undefined {
-  const key = matchKey(name)
-  const alike = entries.filter((entry) => isPerson && matchKey(entry.name).startsWith(`${key} `))
-  return entries.find((entry) => matchKey(entry.name) === key) ?? (alike.length === 1 ? alike[0] : undefined)
+/** Somebody, something or a place; the id is a short word that a model gave, and others may have it too. */
+export interface Named {
+  id: string
+  name: string
+  /** Before somebody has renamed them. */
+  formerNames?: readonly string[]
 }
 
-/** Whom somebody has renamed since. Who came with a film has their first name as id, too. */
-export const onceCalled = <Entry extends { id: string; formerNames: readonly string[] }>(
-  name: string,
-  entries: readonly Entry[],
-): Entry | undefined =>
-  entries.find(
-    ({ id, formerNames }) =>
-      id === slugId(name) || formerNames.some((former) => matchKey(former) === matchKey(name)),
+const ARTICLE = /^(?:the|an?|der|die|das|eine?) (?=.)/
+
+/** As one hears it: "Aenne Mueller" is "Änne Müller", and "die Backstube" is "Backstube". */
+const heard = (name: string): string =>
+  name
+    .toLowerCase()
+    .replaceAll('ß', 'ss')
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
+    .replace(/([aou])e/g, '$1')
+    .replace(/[^\p{L}\p{N}()]+/gu, ' ')
+    .trim()
+    .replace(ARTICLE, '')
+
+const isPartOf = (name: string, whole: string) =>
+  name.split(' ').every((word) => whole.split(' ').includes(word))
+
+/**
+ * Whom a name means among those who are known: who is called so, or was before; the only person with that first name, with
+ * these names among others, or who has only got a surname; else who has its id, unless that is somebody else's first name.
+ */
+export function meantBy<Known extends Named>(
+  { id = '', name }: Pick<Named, 'name'> & Partial<Named>,
+  known: readonly Known[],
+  /** Where "Anna Berger" plays `beside`, "Anna" is another one. */
+  { isPerson, beside = [] }: { isPerson: boolean; beside?: readonly Pick<Named, 'name'>[] },
+): Known | undefined {
+  const [said, short] = [heard(name), heard(id)]
+  const others = beside.map((other) => heard(other.name)).filter((other) => other !== said)
+  const free = known.filter((one) => !others.includes(heard(one.name)))
+  const only = (isMeant: (called: string) => boolean) => {
+    const alike = free.filter((one) => isPerson && isMeant(heard(one.name)))
+    return alike.length === 1 ? alike[0] : undefined
+  }
+  const isBare = (called: string) =>
+    said.startsWith(`${called} `) &&
+    /^ \p{L}+$/u.test(said.slice(called.length)) &&
+    !others.some((other) => other.startsWith(`${called} `))
+  return (
+    free.find((one) => heard(one.name) === said) ??
+    free.find((one) => [one.id, ...(one.formerNames ?? [])].some((former) => heard(former) === said)) ??
+    only((called) => called.startsWith(`${said} `)) ??
+    only((called) => isPartOf(said, called)) ??
+    only(isBare) ??
+    free.find((one) => {
+      const own = [one.name, ...(one.formerNames ?? [])].map(heard).join(' ')
+      const isCalledOtherwise = isPerson && isPartOf(short, own) && !isPartOf(short, said)
+      return [heard(one.id), heard(one.name)].includes(short) && (isCalledOtherwise || isPartOf(said, own))
+    })
   )
+}

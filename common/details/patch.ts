@@ -1,6 +1,6 @@
 import { noteOf, withoutFilms } from './films'
 import { isRewritten, mergeDetailsRecord, withTold } from './merge'
-import { calledSo, onceCalled } from './names'
+import { meantBy, type Named } from './names'
 import { asRecord, type Loose, matchKey, number, text } from './normalize'
 import {
   CHARACTER_STATES,
@@ -44,10 +44,7 @@ const STATUS_TO_CHRONICLE: Record<string, ChronicleEntry['what'] | undefined> = 
   verloren: 'verloren',
 }
 
-interface Entity {
-  id: string
-  name: string
-  formerNames: string[]
+interface Entity extends Named {
   images: string[]
   newLook: boolean
   status: { state: string; since: number | null; note: string }
@@ -67,17 +64,14 @@ function mergeDetailsList<Item extends Entity>(
   const events: ChronicleEntry[] = []
   const shown: string[] = []
   const told = (Array.isArray(patch) ? patch : []).map(asRecord)
-  const names = new Set(told.map(({ name }) => matchKey(name)))
+  const beside = told.map(({ name }) => ({ name: text(name) }))
   for (const given of told) {
     const entry = normalize(given)
     if (!entry.name) continue
     const hasOwnId = text(given.id, 80) !== ''
     const namesake = merged.find(({ id }) => id === entry.id)
-    const renamed = onceCalled(entry.name, merged)
     const stored =
-      (hasOwnId ? namesake : undefined) ??
-      calledSo(entry.name, merged, { isPerson: kindLabel === 'Figur' }) ??
-      (names.has(matchKey(renamed?.name)) ? undefined : renamed)
+      (hasOwnId ? namesake : undefined) ?? meantBy(entry, merged, { isPerson: kindLabel === 'Figur', beside })
     // Taken out while the film was made.
     if (!stored && given.isKnown) continue
     if (!stored && namesake) entry.id += `-${merged.length}`

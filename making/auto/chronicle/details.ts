@@ -1,5 +1,5 @@
 import { isRecord, listIn, messageOf, textIn } from '@/common/basics'
-import { onceCalled, type ProjectDetailsPatch } from '@/common/details'
+import { meantBy, type ProjectDetailsPatch } from '@/common/details'
 import type { QwenTransport } from '@/making/model'
 import type { StepControl } from '@/making/runs'
 import {
@@ -7,7 +7,6 @@ import {
   askForProjectDetailsUpdate,
   cameraAndEditingFromStyle,
   type Entity,
-  entryFor,
   isSeenOtherwise,
   knownOf,
 } from '@/making/script'
@@ -37,13 +36,13 @@ async function copySheets(
   return sheets.flatMap(({ id }, index) => (paths[index] ? [{ id, path: paths[index] }] : []))
 }
 
-/** Somebody new as the film shows them. */
-function looksOf({ kind, descriptor, wardrobe, anchors, lighting, ambience }: Entity) {
+/** As the film shows them. */
+function looksOf({ kind, descriptor, wardrobe, anchors, lighting, ambience }: Entity): object {
   if (kind === 'character') return { appearance: descriptor, wardrobe }
   return { description: descriptor, ...(kind === 'environment' && { anchors, light: lighting, ambience }) }
 }
 
-/** What the film adds: of somebody new all, of somebody known new pictures and what the model tells. */
+/** What the film adds: new pictures, what the model tells, and the looks of whom nothing was written. */
 function shownIn(
   { storyboard, details }: AutoVideoManifest,
   kind: Entity['kind'],
@@ -51,22 +50,26 @@ function shownIn(
   copies: Awaited<ReturnType<typeof copySheets>>,
 ): object[] {
   const { entities } = storyboard!
-  const film = entities.filter((entity) => entity.kind === kind)
+  const film = entities
+    .filter((entity) => entity.kind === kind)
+    .map((entity) => {
+      const known = knownOf(details, entity, entities)
+      return { ...entity, known, formerNames: known?.formerNames }
+    })
   const entries = listIn(told).filter(isRecord)
   const shownBy = ({ name }: (typeof entries)[number]) =>
-    entryFor({ id: textIn(name), name: textIn(name), kind }, film, []) ??
-    film.find((entity) => onceCalled(textIn(name), [knownOf(details, entity, entities) ?? []].flat()))
+    meantBy({ name: textIn(name) }, film, { isPerson: kind === 'character' })
   const shown = film.map((entity) => {
-    const { id, change } = entity
-    const known = knownOf(details, entity, entities)
+    const { id, change, known } = entity
     const isChanged = Boolean(change) && change !== AS_WRITTEN
-    const [looks] = Object.keys(looksOf(entity))
-    const seen = known ? isChanged && { [looks!]: change } : looksOf(entity)
+    const looks = Object.entries(looksOf(entity))
+    const written = new Map(Object.entries(known ?? {}))
+    const unsaid = looks.filter(([name]) => !isSeenOtherwise(known) && !String(written.get(name) ?? ''))
     const words = entries
       .filter((entry) => shownBy(entry) === entity)
       .flatMap((entry) => Object.entries(entry).filter(([, value]) => value))
     return {
-      ...seen,
+      ...Object.fromEntries(known && isChanged ? [[looks[0]![0], change]] : unsaid),
       ...Object.fromEntries(words),
       name: known?.name ?? entity.name,
       images: copies.flatMap((copy) => (copy.id === id ? copy.path : [])),

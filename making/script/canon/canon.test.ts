@@ -130,25 +130,9 @@ test('somebody looks as the request has them now', () => {
   expect(ida).toMatchObject({ descriptor: 'rote Haare, age 30', change: 'looks as described here' })
 })
 
-test('who only shares a first name, or a word, is somebody else', () => {
-  const [berg] = canonicalEntities(entity({ id: 'ida', name: 'Ida Berger', descriptor: 'blond' }), known)
-  const place = { id: 'burg', kind: 'environment', name: 'Burg am Meer', descriptor: 'neu' }
-  const [hotel] = canonicalEntities(entity(place), known)
-  expect([berg!.descriptor, hotel!.descriptor]).toEqual(['blond', 'neu'])
-})
-
 const ANNA = `Rotes Haar. ${'Sie hat Sommersprossen. '.repeat(70)}Trägt seit Folge 3 eine Brille.`
 const cast = applyDetailsPatch(newProjectDetails(), {
   characters: [{ name: 'Anna Berger', appearance: ANNA }, { name: 'Karl Berger' }, { name: 'Karl Sommer' }],
-})
-
-test.each([
-  ['Anna', [], 'Anna Berger'],
-  ['Karl', [], 'Karl'],
-  ['Anna', [{ name: 'Anna Berger' }], 'Anna'],
-])('"%s" beside %j is drawn as %s', (name, others, expected) => {
-  const film = [{ name }, ...others].flatMap(entity)
-  expect(canonicalEntities(film, cast)[0]!.name).toBe(expected)
 })
 
 test('a first name that a living person shares brings nobody back from the dead', () => {

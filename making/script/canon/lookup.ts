@@ -1,7 +1,6 @@
-import { continued, onceCalled, type ProjectDetails } from '@/common/details'
+import { continued, meantBy, type ProjectDetails } from '@/common/details'
 import type { Entity } from '../records'
 import { LONGEST_LOOKS } from '../storyboard'
-import { entryFor } from '../words/sameName'
 import { splitSentences } from '../words/sentences'
 
 /** Pictures of earlier films show somebody, but no longer this look. */
@@ -16,11 +15,11 @@ export const knownOf = (
   details: ProjectDetails | null | undefined,
   entity: Pick<Entity, 'id' | 'name' | 'kind'>,
   film: readonly Entity[],
-): Known | undefined => {
-  const entries: readonly Known[] = details?.[MEMBERS[entity.kind]] ?? []
-  const others = entries.filter((entry) => !film.some(({ name }) => name === entry.name))
-  return entryFor(entity, entries, film) ?? onceCalled(entity.name, others)
-}
+): Known | undefined =>
+  meantBy<Known>(entity, details?.[MEMBERS[entity.kind]] ?? [], {
+    isPerson: entity.kind === 'character',
+    beside: film,
+  })
 
 const GONE = new Set(['tot', 'zerstört', 'verloren'])
 const HURT = new Set(['verletzt', 'beschädigt'])

@@ -70,7 +70,7 @@ export function detailsUpdateUserPrompt(
     ...scriptLinesForDetails(storyboard),
     '',
     'Write down what is new after this video and will still be so in the next one, and nothing else. What you write is ADDED to the details: what stands there already is never repeated, also not in other words.',
-    '- "characters": every person of this video by the name above. Somebody new gets all fields: how they look, dress, talk and think, what they can and fear, whom they know. Somebody known gets only the fields to which the video adds something, each with one short sentence that says only that; often that is none, and only their "name" remains.',
+    '- "characters": every person of this video by the name above. Somebody new gets all fields: how they look, dress, talk and think, what they can and fear, whom they know. Somebody known gets only the fields to which the video adds something, each with one short sentence that says only that, and those whole that the details leave empty and the video shows; often that is none, and only their "name" remains.',
     '- What passes again is no part of how somebody looks, dresses or thinks: an injury with its bandage or crutches stands in "status" and its "note", and clothes for one evening, dirt, tears or a mood are left out. The same holds for places: light and weather of one night are left out, a broken window is in "status".',
     '- Only somebody marked as ORDERED TO LOOK DIFFERENT gets "appearance" whole: as the details have it, word for word, with only that changed.',
     '- "newLook" is true only for somebody who looks different at the end for good, so that no earlier picture shows them any more: other hair, a lost eye, a scar across the face.',

@@ -1,11 +1,10 @@
 import { isRecord } from '@/common/basics'
+import { meantBy } from '@/common/details'
 import { castNames } from '../outline'
 import type { Entity } from '../records'
-import { entryFor } from '../words/sameName'
+import { characterIdForName } from '../words/characters'
 import { cleanText } from '../words/values'
 import type { SeriesBible } from './bible'
-
-const keyOf = (text: string) => text.trim().toLowerCase()
 
 const orOwn = <T extends string | readonly unknown[]>(known: T | undefined, own: T): T =>
   known && known.length > 0 ? known : own
@@ -35,17 +34,18 @@ export function inheritSeriesEntities(
   bible?: SeriesBible | null,
 ): {
   entities: Entity[]
-  inherited: string[]
   /** Of those who have another id now, by the one that the outline gave them. */
   ids: ReadonlyMap<string, string>
 } {
   const pool = bible ? [...bible.cast, ...bible.places, ...(bible.objects ?? [])] : []
-  const inherited: string[] = []
   const ids = new Map<string, string>()
   const taken = new Set([...pool, ...entities].map(({ id }) => id))
   const settled = entities.map((entity) => {
     const ofKind = pool.filter(({ kind }) => kind === entity.kind)
-    const known = entryFor(entity, ofKind, entities)
+    const known = meantBy(entity, ofKind, {
+      isPerson: entity.kind === 'character',
+      beside: entities,
+    })
     if (!known) {
       if (!pool.some(({ id }) => id === entity.id)) return entity
       // Somebody else of the series is called so.
@@ -57,7 +57,6 @@ export function inheritSeriesEntities(
       return { ...entity, id }
     }
     if (known.id !== entity.id) ids.set(entity.id, known.id)
-    inherited.push(known.id)
     const [now, otherwise] = entity.change ? [entity, known] : [known, entity]
     return {
       ...entity,
@@ -68,7 +67,7 @@ export function inheritSeriesEntities(
       ...lasting(otherwise, now),
     }
   })
-  return { entities: settled, inherited, ids }
+  return { entities: settled, ids }
 }
 
 const hookOf = (spine: unknown) => cleanText(isRecord(spine) ? spine.hook : '', 400).toLowerCase()
@@ -80,12 +79,7 @@ export function seriesCastFaults(
   bible?: SeriesBible | null,
 ): string[] {
   if (!bible || bible.episodes.length === 0) return []
-  const speaking = castNames(spine).flatMap(
-    (name) =>
-      entities.find(
-        (entity) => entity.kind === 'character' && (entity.id === name || keyOf(entity.name) === keyOf(name)),
-      )?.id ?? [],
-  )
+  const speaking = castNames(spine).map((name) => characterIdForName(name, entities))
   const faults: string[] = []
   if (bible.cast.length > 0 && !bible.cast.some(({ id }) => speaking.includes(id))) {
     const names = bible.cast.map(({ name }) => `"${name}"`).join(', ')

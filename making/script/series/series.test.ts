@@ -152,7 +152,7 @@ test('people who return look as they did, and the series follows them', () => {
     ],
     [],
   )
-  const { entities: settled, inherited } = inheritSeriesEntities(entities, bible)
+  const { entities: settled } = inheritSeriesEntities(entities, bible)
   expect(settled[0]).toMatchObject({
     id: 'ida',
     name: 'Ida',
@@ -162,7 +162,6 @@ test('people who return look as they did, and the series follows them', () => {
   const [changed] = inheritSeriesEntities([{ ...entities[0]!, change: 'blond' }], bible).entities
   expect(changed).toMatchObject({ id: 'ida', descriptor: 'blond', wardrobe: 'grüner Mantel' })
   expect(settled[1]!.descriptor).toBe('Ein Boot')
-  expect(inherited).toEqual(['ida'])
   const spine = { cast: [{ name: 'Bo' }], hook: 'die  Tür geht AUF' }
   expect(seriesCastFaults(spine, settled, bible)).toEqual([
     expect.stringContaining('No one from the cast so far'),

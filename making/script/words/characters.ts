@@ -1,5 +1,5 @@
+import { meantBy } from '@/common/details'
 import type { Entity } from '../records'
-import { slugId } from './ids'
 import { wordsOf } from './sentences'
 
 type Named = Pick<Entity, 'id' | 'kind' | 'name'>
@@ -32,39 +32,11 @@ export function callName(name: string): string {
   return (isDescribed ? words.at(-1) : words.find((word) => !isOf(TITLES)(word))) ?? words[0] ?? name
 }
 
-const plainName = (name: string) =>
-  name
-    .toLowerCase()
-    .replace(/[*"“”„«»'’‘]/g, '')
-    .replace(/\s+/g, ' ')
-    .trim()
-    .replace(/[\s.:;,!?-]+$/, '')
-
-const nameParts = (plain: string) => plain.split(' ').filter((word) => !ARTICLES.has(word))
-
 /** The character that a written name means; null when it is nobody's or two people's. */
-export function characterIdForName(
+export const characterIdForName = (
   name: string | null | undefined,
   entities: readonly Named[],
-): string | null {
-  const wanted = plainName(name ?? '')
-  if (!wanted) return null
-  const characters = namedCharacters(entities)
-  const slug = slugId(wanted, '')
-  const exact =
-    characters.find((entity) => plainName(entity.name) === wanted) ??
-    characters.find((entity) => slug && (entity.id === slug || slugId(entity.name, '') === slug))
-  if (exact) return exact.id
-  const byFirstName = characters.filter((entity) => plainName(entity.name).split(' ')[0] === wanted)
-  if (byFirstName.length > 0) return byFirstName.length === 1 ? byFirstName[0]!.id : null
-  // "Müller" for "Frau Müller", "Dr. Klein" for "Dr. Anna Klein"
-  const parts = nameParts(wanted)
-  const meant = characters.filter((entity) => {
-    const known = nameParts(plainName(entity.name))
-    return parts.length > 0 && parts.every((part) => known.includes(part))
-  })
-  return meant.length === 1 ? meant[0]!.id : null
-}
+): string | null => (name && meantBy({ name }, namedCharacters(entities), { isPerson: true })?.id) || null
 
 const PARTICLES = new Set('the of and von van de der die das la le du del da zu'.split(' '))
 
