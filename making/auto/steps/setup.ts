@@ -9,6 +9,7 @@ import { readDetails, rhythmOf } from '../setup/details'
 import { chooseImageEngine, chooseVideoEngine } from '../setup/engines'
 import { fitBrief } from '../setup/form'
 import { hasOwnLook } from '../setup/look'
+import { withPhotosDescribed } from '../setup/photos'
 import { readMix, readReference, withMix } from '../setup/reference'
 import { hasOwnSubject, withoutStory } from '../setup/subject'
 import { askJsonWith, runTransport } from '../transport'
@@ -41,7 +42,8 @@ export const setup: AutoStep = {
     // What a written script says is settled, and nothing is read twice.
     const mix = run.mix ?? (run.storyboard ? null : await readMix(ordered, deps, ctl))
     await ctl.keep({ referenceStyle, mix })
-    const details = await readDetails(ordered.projectFolder, deps)
+    const written = await readDetails(ordered.projectFolder, deps)
+    const details = written && (await withPhotosDescribed(written, ordered.projectFolder!, deps))
     const referenceRhythm = referenceStyle?.rhythm ?? ordered.referenceRhythm ?? rhythmOf(details)
     // Its text stands where the reference has it.
     const brief = fitBrief({ ...withMix(ordered, mix), referenceRhythm }, deps.tell)
