@@ -22,5 +22,11 @@ export async function tellInGerman(deps: AutoDeps, ctl: StepControl<AutoVideoMan
     const german = textIn(said[at + 1])
     return german ? [[text, german]] : []
   })
+  if (told.length < fresh.length)
+    deps.tell({
+      phase: 'warning',
+      message:
+        'Was die Bilder zeigen, steht in der Freigabe zum Teil auf Englisch: Das Sprachmodell hat es nicht übersetzt.',
+    })
   if (told.length > 0) await ctl.keep({ inGerman: { ...inGerman, ...Object.fromEntries(told) } })
 }
