@@ -6,7 +6,7 @@ import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { Button, Modal, ProgressBar, UnderlineTabs } from '@/ui/shell/kit'
-import { externalMedia, gather, makeProxy, missingMedia } from './places'
+import { doEach, externalMedia, gather, makeProxy, missingMedia } from './places'
 
 export const PROJECT_MANAGER_ACTIONS = [
   { key: 'consolidate', label: 'Zusammenführen' },
@@ -62,28 +62,27 @@ export function ProjectManagerDialog({ onClose }: DialogProps) {
     run(async (report, signal) => {
       if (!api || !folder) return setMessage('Zusammenführen ist nur in der Desktop-App möglich.')
       report(0, 'Mediendateien werden zusammengeführt…')
-      for (const [i, item] of external.entries()) {
-        report(
-          Math.round((i / external.length) * 100),
-          `${item.title || item.name || item.path} wird kopiert…`,
-        )
-        await gather(api, editor, folder, item)
-        signal.throwIfAborted()
-      }
+      const { done, left } = await doEach(
+        external,
+        (item) => gather(api, editor, folder, item),
+        (percent, name) => report(percent, `${name} wird kopiert…`),
+        signal,
+      )
       await editor.saveProject()
-      report(100, `${counted(external.length, 'Datei', 'Dateien')} zusammengeführt.`)
+      report(100, `${counted(done, 'Datei', 'Dateien')} zusammengeführt.${left}`)
     })
 
   const transcode = () =>
     run(async (report, signal) => {
       if (!api || !folder) return setMessage('Transcodieren benötigt die Desktop-App mit FFmpeg.')
       report(0, 'Medien werden zu Proxys transcodiert…')
-      for (const [i, item] of media.entries()) {
-        if (item.type !== 'video') continue
-        report(Math.round((i / media.length) * 100), `${item.title || item.name} wird transcodiert…`)
-        await makeProxy(api, folder, item, signal)
-      }
-      report(100, 'Transcodierung abgeschlossen.')
+      const { done, left } = await doEach(
+        videos,
+        (item) => makeProxy(api, folder, item, signal),
+        (percent, name) => report(percent, `${name} wird transcodiert…`),
+        signal,
+      )
+      report(100, `${done || !left ? 'Transcodierung abgeschlossen.' : ''}${left}`)
     })
 
   const archive = () =>

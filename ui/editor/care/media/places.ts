@@ -136,6 +136,23 @@ export async function gather(api: DesktopApi, { dispatch }: Editor, folder: stri
   })
 }
 
+/** Where one fails, the others are done all the same; answers how many were, and why the rest was not. */
+export async function doEach(
+  items: readonly MediaItem[],
+  work: (item: MediaItem) => Promise<void>,
+  report: (percent: number, name: string) => void,
+  signal: AbortSignal,
+) {
+  const left: string[] = []
+  for (const [i, item] of items.entries()) {
+    const name = item.title || item.name
+    report(Math.round((i / items.length) * 100), name)
+    await work(item).catch((error) => left.push(` „${name}“ wurde ausgelassen: ${inWords(error)}`))
+    signal.throwIfAborted()
+  }
+  return { done: items.length - left.length, left: left.join('') }
+}
+
 /** The names of media that an archive lacks, since their files are gone. */
 export async function missingMedia({ fs }: Pick<DesktopApi, 'fs'>, media: readonly MediaItem[]) {
   const areThere = await Promise.all(media.map((item) => fs.exists(pathOf(item))))
