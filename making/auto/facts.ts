@@ -46,6 +46,7 @@ export function factsOf(run: Known) {
   // A voice that the user has chosen is heard only where it is recorded.
   const isRecorded = speechSource === 'recorded' || (isProtagonist && voiceId !== null)
   const speechInClip = speaksThemselves && Boolean(engine.nativeAudio || (engine.speaksPrompt && !isRecorded))
+  const startFramesPerShot = startImages && (imageEngine!.refImages || !engine.referenceImages)
   return {
     /** Of the pictures and clips that are made. */
     ratio: aspectRatioById(clipRatio(brief.ratioId, engine))!,
@@ -57,11 +58,12 @@ export function factsOf(run: Known) {
     seamless: brief.cuts === false,
     isSimple: brief.pipeline === 'simple',
     startImages,
-    startFramesPerShot: startImages && (imageEngine!.refImages || !engine.referenceImages),
+    startFramesPerShot,
     speechInClip,
     /** Whoever tells the film does so in its clips, with a voice that nobody can choose. */
     hasOwnVoice: isProtagonist && Boolean(engine.nativeAudio),
-    audioDriven: !speechInClip && Boolean(engine.audioDriven),
+    /** Whoever speaks is recorded, and no clip is made with that recording. */
+    needsLips: speaksThemselves && !speechInClip && !(engine.audioDriven && startFramesPerShot),
     style: withReferenceCamera(lookOf(run), referenceRhythm),
   }
 }

@@ -2,7 +2,7 @@ import type { SoundCleaning } from '@/common/audio'
 import type { UpscaleJob } from '@/common/media'
 import type { MediaInterpretation } from '@/common/project'
 import type { HandlerResult } from '@/common/results'
-import { job, notice, of, request } from '../kinds'
+import { family, job, notice, request } from '../kinds'
 import type { BytesOrBase64, OpenRecord } from './records'
 
 /** What FFmpeg makes of media, and what it measures in them. */
@@ -54,60 +54,41 @@ interface ConversionProgress {
   timemark?: string
 }
 
-export const ffmpegEncodeAPI = {
-  createFramesDir: request('ffmpeg:createFramesDir', of<() => HandlerResult<{ dir: string }>>()),
-  writeFrame: request(
-    'ffmpeg:writeFrame',
-    of<
+export const ffmpegEncodeAPI = family('ffmpeg:', {
+  createFramesDir: request<() => HandlerResult<{ dir: string }>>(),
+  writeFrame:
+    request<
       (framesDir: string, frameIndex: number, pngBase64: BytesOrBase64) => HandlerResult<{ path: string }>
     >(),
-  ),
-  writeAudio: request(
-    'ffmpeg:writeAudio',
-    of<(framesDir: string, wavBase64: BytesOrBase64) => HandlerResult<{ path: string }>>(),
-  ),
-  encodeFrameSequence: request(
-    'ffmpeg:encodeFrameSequence',
-    of<(config: FrameSequenceConfig) => HandlerResult<{ outputPath: string; sizeBytes: number }>>(),
-  ),
-  beginFrameStream: request(
-    'ffmpeg:beginFrameStream',
-    of<(config: FrameStreamConfig) => HandlerResult<{ streamId: string }>>(),
-  ),
-  pushFrame: request('ffmpeg:pushFrame', of<(streamId: string, frameData: BytesOrBase64) => HandlerResult>()),
-  endFrameStream: request(
-    'ffmpeg:endFrameStream',
-    of<
+  writeAudio: request<(framesDir: string, wavBase64: BytesOrBase64) => HandlerResult<{ path: string }>>(),
+  encodeFrameSequence:
+    request<(config: FrameSequenceConfig) => HandlerResult<{ outputPath: string; sizeBytes: number }>>(),
+  beginFrameStream: request<(config: FrameStreamConfig) => HandlerResult<{ streamId: string }>>(),
+  pushFrame: request<(streamId: string, frameData: BytesOrBase64) => HandlerResult>(),
+  endFrameStream:
+    request<
       (streamId: string) => HandlerResult<{ outputPath: string; sizeBytes: number; framesWritten: number }>
     >(),
-  ),
-  abortFrameStream: request('ffmpeg:abortFrameStream', of<(streamId: string) => HandlerResult>()),
-  cleanupFramesDir: request('ffmpeg:cleanupFramesDir', of<(framesDir: string) => HandlerResult>()),
-  conformVFR: request(
-    'ffmpeg:conformVFR',
-    of<
+  abortFrameStream: request<(streamId: string) => HandlerResult>(),
+  cleanupFramesDir: request<(framesDir: string) => HandlerResult>(),
+  conformVFR:
+    request<
       (inputPath: string, outputPath: string, targetFps?: number) => HandlerResult<{ outputPath: string }>
     >(),
-  ),
-  interpretFootage: request(
-    'ffmpeg:interpretFootage',
-    of<
+  interpretFootage:
+    request<
       (
         inputPath: string,
         outputPath: string,
         interpretation: MediaInterpretation,
       ) => HandlerResult<{ outputPath: string; duration: number; fps: number }>
     >(),
-  ),
-  smoothMotion: request(
-    'ffmpeg:smoothMotion',
-    of<
+  smoothMotion:
+    request<
       (inputPath: string, outputPath: string, targetFps?: number) => HandlerResult<{ outputPath: string }>
     >(),
-  ),
-  extractTimelineAudio: request(
-    'ffmpeg:extractTimelineAudio',
-    of<
+  extractTimelineAudio:
+    request<
       (
         clipDescriptors: {
           filePath: string
@@ -117,31 +98,22 @@ export const ffmpegEncodeAPI = {
           speed?: number
           cleaning?: SoundCleaning
         }[],
-        opts?: { sampleRate?: number; channels?: number; isFloat?: boolean },
+        opts?: { sampleRate?: number; channels?: number; isFloat?: boolean; seconds?: number },
       ) => HandlerResult<{ path: string }>
     >(),
-  ),
-  extractFrame: request(
-    'ffmpeg:extractFrame',
-    of<
+  extractFrame:
+    request<
       (
         inputPath: string,
         opts?: { width?: number; height?: number; position?: 'first' | 'last' } & OpenRecord,
       ) => HandlerResult<{ base64: string; mimeType: string; bytes: number }>
     >(),
-  ),
   /** Many small frames of one stretch at once; its bytes are grey levels or red, green and blue. */
-  frameStrip: request(
-    'ffmpeg:frameStrip',
-    of<(inputPath: string, opts: StripOptions) => HandlerResult<FrameStrip>>(),
-  ),
-  extractAudioClip: request(
-    'ffmpeg:extractAudioClip',
-    of<(inputPath: string, opts?: OpenRecord) => HandlerResult<{ path: string; kept?: boolean }>>(),
-  ),
-  extractVideoClip: request(
-    'ffmpeg:extractVideoClip',
-    of<
+  frameStrip: request<(inputPath: string, opts: StripOptions) => HandlerResult<FrameStrip>>(),
+  extractAudioClip:
+    request<(inputPath: string, opts?: OpenRecord) => HandlerResult<{ path: string; kept?: boolean }>>(),
+  extractVideoClip:
+    request<
       (
         inputPath: string,
         opts?: OpenRecord,
@@ -153,79 +125,61 @@ export const ffmpegEncodeAPI = {
         cropped: boolean
       }>
     >(),
-  ),
-  audioOffset: request(
-    'ffmpeg:audioOffset',
-    of<
+  audioOffset:
+    request<
       (
         refPath: string,
         piecePath: string,
         opts?: OpenRecord,
       ) => HandlerResult<{ offsetS: number; score: number }>
     >(),
-  ),
-  pictureOffset: request(
-    'ffmpeg:pictureOffset',
-    of<
+  pictureOffset:
+    request<
       (
         refPath: string,
         piecePath: string,
         opts?: OpenRecord,
       ) => HandlerResult<{ offsetS: number; pairs: number }>
     >(),
-  ),
-  deinterlaceIfNeeded: request(
-    'ffmpeg:deinterlaceIfNeeded',
-    of<(filePath: string) => HandlerResult<{ path: string; deinterlaced: boolean; fields?: unknown }>>(),
-  ),
-  shotStarts: request(
-    'ffmpeg:shotStarts',
-    of<
+  deinterlaceIfNeeded:
+    request<(filePath: string) => HandlerResult<{ path: string; deinterlaced: boolean; fields?: unknown }>>(),
+  shotStarts:
+    request<
       (
         filePath: string,
         opts?: { startS?: number; durS?: number },
       ) => HandlerResult<{ fps: number; times: number[] }>
     >(),
-  ),
-  joinVideoChunks: request(
-    'ffmpeg:joinVideoChunks',
-    of<
+  joinVideoChunks:
+    request<
       (
         chunkPaths: string[],
         opts?: { audioPath?: string | null; startS?: number; endS?: number },
       ) => HandlerResult<{ path: string }>
     >(),
-  ),
-  upscaleAvailable: request('ffmpeg:upscaleAvailable', of<() => boolean>()),
-  upscaleStream: request(
-    'ffmpeg:upscaleStream',
-    of<(job: UpscaleJob) => HandlerResult<{ path: string; frames: number; seconds: number }>>(),
-  ),
+  upscaleAvailable: request<() => boolean>(),
+  upscaleStream:
+    request<(job: UpscaleJob) => HandlerResult<{ path: string; frames: number; seconds: number }>>(),
   /** Ends a running `upscaleStream`, which then fails. */
-  cancelUpscale: request('ffmpeg:cancelUpscale', of<() => boolean>()),
-  onUpscaleProgress: notice('ffmpeg:upscaleProgress', of<{ frames: number; total: number }>()),
-  onConformVFRProgress: notice('ffmpeg:conformVFRProgress', of<ConversionProgress & { inputPath: string }>()),
-  onSmoothMotionProgress: notice('ffmpeg:smoothMotionProgress', of<ConversionProgress>()),
+  cancelUpscale: request<() => boolean>(),
+  onUpscaleProgress: notice<{ frames: number; total: number }>(),
+  onConformVFRProgress: notice<ConversionProgress & { inputPath: string }>(),
+  onSmoothMotionProgress: notice<ConversionProgress>(),
   /**
    * Makes a copy of a video that is small enough to travel, 100 MiB unless told otherwise, with its sound. The same
    * video has the same copy for a week; one that is small enough stands for itself. One that is shown keeps the rate
    * of its pictures. Progress in percent.
    */
-  transcodeForAnalysis: job(
-    'ffmpeg:transcodeForAnalysis',
-    of<{
-      input: { inputPath: string; targetBytes?: number; isShown?: boolean }
-      progress: ConversionProgress
-      result: { path: string; size: number; isCopy: boolean }
-    }>(),
-  ),
-  stillVideoFromImage: request(
-    'ffmpeg:stillVideoFromImage',
-    of<
+  transcodeForAnalysis: job<{
+    input: { inputPath: string; targetBytes?: number; isShown?: boolean }
+    progress: ConversionProgress
+    result: { path: string; size: number; isCopy: boolean }
+  }>(),
+  stillVideoFromImage:
+    request<
       (payload: {
         inputPath: string
         seconds?: number
       }) => HandlerResult<{ bytes: Uint8Array; outputSize: number }>
     >(),
-  ),
-}
+})

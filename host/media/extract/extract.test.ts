@@ -122,10 +122,14 @@ test('sounds of the timeline lie at their times, equally loud, and a silent clip
   Object.assign(spans[1]!, { duration: 2, speed: 2 })
   const silent = { filePath: await ramp(), startTime: 0, duration: 1 }
   const path = await keep(
-    await ffmpegHandler.extractTimelineAudio([...spans, silent], { sampleRate: 48_000, channels: 2 }),
+    await ffmpegHandler.extractTimelineAudio([...spans, silent], {
+      sampleRate: 48_000,
+      channels: 2,
+      seconds: 8,
+    }),
   )
   const sound = await listen(media, path)
-  expect(sound.seconds).toBeCloseTo(7, 1)
+  expect(sound.seconds).toBeCloseTo(8, 1)
   for (const { startTime } of spans) {
     expect(sound.level(startTime + 0.1, startTime + 0.9)).toBeCloseTo(0.3 / Math.SQRT2, 2)
     if (startTime < 6) expect(sound.level(startTime + 1.1, startTime + 1.9)).toBeLessThan(0.001)

@@ -28,23 +28,25 @@ export interface TimelineAudioFormat {
   sampleRate?: number
   channels?: number
   isFloat?: boolean
+  /** Of the whole; else it ends with its sounds. */
+  seconds?: number
 }
 
 /** A film of a thousand cuts would need as many open files, and more words than a program can be started with. */
 const MOST_TOGETHER = 24
 const LANES = 3
 
-/** Part of the timeline with what is heard in it, counted from its start; the last one ends with its sounds. */
+/** Part of the timeline with what is heard in it, counted from its start; without a length it ends with its sounds. */
 interface Portion {
   length?: number
   spans: TimelineAudioSpan[]
 }
 
-function portionsOf(spans: readonly TimelineAudioSpan[]): Portion[] {
+function portionsOf(spans: readonly TimelineAudioSpan[], end = Number.POSITIVE_INFINITY): Portion[] {
   const starts = spans.map(({ startTime = 0 }) => startTime).sort((one, other) => one - other)
   const edges = [0, ...starts.filter((start, i) => i > 0 && i % MOST_TOGETHER === 0 && start > 0)]
   return [...new Set(edges)].map((from, i, all) => {
-    const to = all[i + 1] ?? Number.POSITIVE_INFINITY
+    const to = all[i + 1] ?? end
     const inside = spans.flatMap((span) => {
       const { startTime = 0, sourceIn = 0, speed = 1 } = span
       const start = Math.max(from, startTime)
@@ -114,7 +116,7 @@ export async function mixTimelineAudio(
     ])
   }
 
-  const portions = portionsOf(heard)
+  const portions = portionsOf(heard, options.seconds)
   if (portions.length === 1) return mix(portions[0]!, target)
   await inTempFolder('timeline-portions', async (folder) => {
     const pieces = await inLanes(portions, { lanes: LANES }, async (portion, i) => {

@@ -77,7 +77,8 @@ function volumeOf(
   { hasLine, isUnderSpeech, hasNoise }: { hasLine: boolean; isUnderSpeech: boolean; hasNoise: boolean },
 ): number {
   if (asset.kind === 'image') return 0
-  if (asset.voiced && engine?.voicedClipHasLine) return hasLine ? 100 : 0
+  // Whose mouth was made to follow a recording has it as its sound.
+  if (asset.lipsynced || (asset.voiced && engine?.voicedClipHasLine)) return hasLine ? 100 : 0
   if (engine?.ownSound && !asset.voiced && hasNoise) return 0
   return engine?.nativeAudio || engine?.ownSound ? (isUnderSpeech ? 40 : 100) : 0
 }

@@ -19,7 +19,7 @@ const seconds = Math.round
 const LONGER = 1.2
 
 /** Where every clip and every line stands. */
-function layoutOf(run: AutoVideoManifest) {
+export function layoutOf(run: AutoVideoManifest) {
   const { brief, assets } = run
   const planned = plannedShots(run).filter(({ id }) => assets.shots[id])
   const byShot = (secondsOf: (shot: PlannedShot) => number) =>

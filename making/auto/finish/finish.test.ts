@@ -17,11 +17,19 @@ const { storyboard } = storyboardFromModel(
   {
     title: 'Anna',
     entities: [{ id: 'anna', kind: 'character', name: 'Anna', descriptor: 'tall' }],
-    scenes: [{ narration: [], shots: ['ruft', 'geht'].map((action) => ({ action, entity_ids: ['anna'] })) }],
+    scenes: [
+      {
+        narration: [{ text: 'Hallo', speaker: 'anna' }],
+        shots: ['ruft', 'geht'].map((action) => ({ action, entity_ids: ['anna'], narration_index: 0 })),
+      },
+    ],
   },
   { brief },
 )
 const [first, second] = allShots(storyboard!).map(({ id }) => id) as [string, string]
+const lineId = storyboard!.scenes[0]!.narration[0]!.id
+// Too long for one clip.
+storyboard!.scenes[0]!.shots[1]!.lineId = lineId
 
 const clip = (id: string, more: Partial<ShotAsset> = {}): ShotAsset => ({
   mediaId: id,
@@ -35,7 +43,7 @@ const clip = (id: string, more: Partial<ShotAsset> = {}): ShotAsset => ({
 
 async function finishClips(engineId: string, shots: Record<string, ShotAsset>, more: Partial<AutoDeps>) {
   const notes: string[] = []
-  const lines = { l1: { path: '/l1.wav', text: 'Hallo', speaker: 'anna' } as LineAsset }
+  const lines = { [lineId]: { path: '/l1.wav', text: 'Hallo', speaker: 'anna', durationS: 6 } as LineAsset }
   const files = Object.fromEntries(Object.values(shots).map(({ path }) => [path, new Uint8Array([1])]))
   let kept = 0
   const { state } = await runSteps<AutoVideoManifest, AutoDeps>({
@@ -58,36 +66,38 @@ async function finishClips(engineId: string, shots: Record<string, ShotAsset>, m
   return { ...state.assets, notes }
 }
 
-test('mouths follow their recordings, and clips get the size of the film', async () => {
-  const voiced = { voiced: true, voicedWhole: true, voicedLineId: 'l1' }
-  const { shots } = await finishClips(
-    'ltx-2.5-local',
-    { [first]: clip('a', voiced), [second]: clip('b') },
-    {
-      lips: {
-        probe: async () => ({ ready: true, installable: true, reason: '' }),
-        install: async () => {},
-        sync: async (video, audio) => ({ path: `${video}+${audio}`, framesWithFace: 90, seconds: 4 }),
-        unload: async () => {},
-      },
-      upscaleFile: async ({ path, width }) => ({ path, url: `${path}@${width}` }),
-    },
-  )
-  expect(shots[first]).toMatchObject({ lipsynced: { from: '/a.mp4' }, upscaled: {}, mediaId: 'new2' })
-  expect(shots[second]).toMatchObject({ upscaled: { from: '/b.mp4' }, path: '/b.mp4@1920#kept' })
-  expect(shots[second]!.lipsynced).toBeUndefined()
-})
+const lips: AutoDeps['lips'] = {
+  probe: async () => ({ ready: true, installable: true, reason: '' }),
+  install: async () => {},
+  sync: async (video, audio) => ({ path: `${video}+${audio}`, framesWithFace: 90, seconds: 4 }),
+  unload: async () => {},
+}
+
+test.each(['ltx-2.5-local', 'hunyuan-1.5-local', 'gen4.5'])(
+  'who is seen speaking moves the mouth to the recording, each clip to its stretch: %s',
+  async (engineId) => {
+    const { shots } = await finishClips(
+      engineId,
+      { [first]: clip('a'), [second]: clip('b', { voiced: engineId === 'ltx-2.5-local' }) },
+      { lips, sliceAudio: async (path, from, seconds) => `${path}@${from.toFixed(1)}+${seconds}` },
+    )
+    const pathOf = (id: string) => decodeURIComponent(shots[id]!.path)
+    expect(pathOf(first)).toContain('/a.mp4+/l1.wav@0.0+4')
+    // A piece of the recording has driven it.
+    if (shots[second]!.voiced) expect(shots[second]!.lipsynced).toBeUndefined()
+    else expect(pathOf(second)).toContain('/b.mp4+/l1.wav@4.0+4')
+  },
+)
 
 test('gigabytes that mouths need first are seen coming', async () => {
   const told: AutoPhaseEvent[] = []
-  const lips: AutoDeps['lips'] = {
+  const missing: AutoDeps['lips'] = {
+    ...lips,
     probe: async () => ({ ready: false, installable: true, reason: '' }),
     install: async (onProgress) => onProgress({ label: 'Modelldateien', fraction: 0.4 }),
-    sync: async (path) => ({ path, framesWithFace: 90, seconds: 4 }),
-    unload: async () => {},
   }
-  const voiced = { [first]: clip('a', { voiced: true, voicedWhole: true, voicedLineId: 'l1' }) }
-  await finishClips('ltx-2.5-local', voiced, { lips, tell: (event) => told.push(event) })
+  const tell = (event: AutoPhaseEvent) => void told.push(event)
+  await finishClips('ltx-2.5-local', { [first]: clip('a') }, { lips: missing, tell })
   const cards: object[] = []
   const show: StepCards = { note() {}, end() {}, update: (_, card) => void cards.push(card) }
   for (const event of told) createTellers()[event.phase](event, show)
@@ -100,17 +110,24 @@ test('gigabytes that mouths need first are seen coming', async () => {
 
 test('a mouth that can’t be had here is told once, and never loaded', async () => {
   const install = vi.fn()
-  const lips = {
-    probe: async () => ({ ready: false, installable: false, reason: 'Engine-Dateien fehlen' }),
-    install,
-  } as Partial<AutoDeps['lips']> as NonNullable<AutoDeps['lips']>
-  const voiced = { [first]: clip('a', { voiced: true, voicedWhole: true, voicedLineId: 'l1' }) }
+  const probe = async () => ({ ready: false, installable: false, reason: 'Engine-Dateien fehlen' })
+  const none = { lips: { ...lips, probe, install } }
   const notes = [
-    ...(await finishClips('ltx-2.5-local', voiced, { lips })).notes,
-    ...(await finishClips('ltx-2.5-local', voiced, { lips })).notes,
+    ...(await finishClips('ltx-2.5-local', { [first]: clip('a') }, none)).notes,
+    ...(await finishClips('ltx-2.5-local', { [first]: clip('a') }, none)).notes,
   ]
   expect(notes).toEqual(['Lippen-Synchronisation nicht verfügbar: Engine-Dateien fehlen'])
   expect(install).not.toHaveBeenCalled()
+})
+
+test('clips get the size of the film', async () => {
+  const upscaleFile = async ({ path, width }: { path: string; width: number }) => ({
+    path,
+    url: `${path}@${width}`,
+  })
+  const made = { [first]: clip('a'), [second]: clip('b') }
+  const { shots } = await finishClips('ltx-2.5-local', made, { upscaleFile })
+  expect(shots[second]).toMatchObject({ upscaled: { from: '/b.mp4' }, path: '/b.mp4@1920#kept' })
 })
 
 test('silent clips are heard; what comes back almost silent is made once more', async () => {

@@ -2,27 +2,45 @@ import { messageOf } from '@/common/basics'
 import { toLocalMediaUrl } from '@/common/media'
 import type { StepControl } from '@/making/runs'
 import { withAsset } from '../clips/work'
+import { layoutOf } from '../commit/material'
 import type { AutoDeps } from '../deps'
+import { plannedShots } from '../facts'
+import { readShot } from '../prompts/seen'
 import type { AutoVideoManifest } from '../records'
+
+/** A line begins with its clip. */
+const TOGETHER_S = 0.05
 
 /** What can't be had here is said once, and not with every film. */
 let hasToldWhyNot = false
 
-/** Lets the mouths of clips follow the recordings that they were made with. */
+/** Clips in which somebody is seen saying a recorded line, and from where on it is heard over them. */
+function spokenClips(run: AutoVideoManifest) {
+  const { shots, lines } = run.assets
+  const planned = plannedShots(run)
+  const layout = layoutOf(run)
+  return layout.shots.flatMap(({ id, startS }) => {
+    const shot = planned.find((one) => one.id === id)!
+    const clip = shots[id]!
+    const { speaker } = readShot(shot, run.storyboard!)
+    const recording = lines[shot.lineId ?? '']?.path
+    const from = startS - (layout.lines.find((line) => line.id === shot.lineId)?.startS ?? startS)
+    // A piece of a recording that drives a clip has moved its mouth.
+    const isDone = clip.kind !== 'video' || clip.lipsynced || (clip.voiced && !clip.voicedWhole)
+    return recording && speaker && !speaker.animal && !isDone && from > -TOGETHER_S
+      ? [{ id, clip, recording, from: Math.max(0, from) }]
+      : []
+  })
+}
+
+/** Lets the mouths of those who are seen speaking follow their recordings. */
 export async function syncLips(
-  { lips, persist, tell, onlyShot }: AutoDeps,
+  { lips, persist, sliceAudio, tell, onlyShot }: AutoDeps,
   ctl: StepControl<AutoVideoManifest>,
 ): Promise<void> {
   const note = (message: string, isFault = false) =>
     tell({ phase: isFault ? 'warning' : 'reference', message })
-  const { shots, lines } = ctl.state().assets
-  const clips = Object.entries(shots).flatMap(([id, clip]) => {
-    const { kind, voiced, voicedWhole, voicedLineId, lipsynced } = clip
-    const recording = lines[voicedLineId ?? '']?.path
-    return kind === 'video' && voiced && voicedWhole && recording && !lipsynced && (onlyShot ?? id) === id
-      ? [{ id, clip, recording }]
-      : []
-  })
+  const clips = spokenClips(ctl.state()).filter(({ id }) => (onlyShot ?? id) === id)
   if (clips.length === 0) return
   const tellWhyNot = (reason: string) => {
     if (!hasToldWhyNot) note(`Lippen-Synchronisation nicht verfügbar: ${reason}`, true)
@@ -44,11 +62,13 @@ export async function syncLips(
   const failed: string[] = []
   const total = clips.length
   try {
-    for (const [done, { id, clip, recording }] of clips.entries()) {
+    for (const [done, { id, clip, recording, from }] of clips.entries()) {
       ctl.throwIfStopped()
       tell({ phase: 'lips', status: 'running', done, total })
       try {
-        const { path, framesWithFace, seconds } = await lips.sync(clip.path, recording)
+        // A clip would end with its words.
+        const sound = (await sliceAudio?.(recording, from, clip.durationS)) ?? recording
+        const { path, framesWithFace, seconds } = await lips.sync(clip.path, sound)
         const { duration: _, ...file } = await persist(toLocalMediaUrl(path)!, 'video')
         const lipsynced = { from: clip.path, framesWithFace, seconds }
         await ctl.keep(withAsset(id, { ...clip, ...file, lipsynced }))

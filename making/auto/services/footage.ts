@@ -64,7 +64,7 @@ export function footageServices({ take, placed }: Keeper): FootageServices {
     },
     async sliceAudio(filePath, sourceIn, duration) {
       const clips = [{ filePath, sourceIn, duration, startTime: 0 }]
-      const options = { sampleRate: 44_100, channels: 1 }
+      const options = { sampleRate: 44_100, channels: 1, seconds: duration }
       return orThrow(
         await ffmpegEncodeAPI.extractTimelineAudio(clips, options),
         'kein Ton in diesem Abschnitt',

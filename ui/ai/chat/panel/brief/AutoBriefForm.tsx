@@ -20,14 +20,14 @@ import { cx, Icon, Toggle } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { filmOf } from '../../hook'
 import { EngineRows, FilmLookRow, ImageRow } from './EngineRows'
-import { type EngineFacts, engineFacts, type HasKey, statusLines } from './engines'
+import { type EngineFacts, engineFacts, type HasKey, needsLips, statusLines } from './engines'
 import { FolderRow } from './FolderRow'
 import { LengthRow } from './LengthRow'
 import { LookRows, TypeRow } from './LookRows'
 import type { RowProps } from './rows'
 import { type LooseSeries, SeriesRow, seriesTitle, useLooseSeries } from './SeriesRow'
 import { SubtitleStyleRows } from './SubtitleRows'
-import { useEngines } from './useServices'
+import { useEngines, useLacksLips } from './useServices'
 import { VoiceRows } from './VoiceRows'
 
 const CUTS =
@@ -59,6 +59,7 @@ interface FieldsProps extends RowProps {
 
 function Fields({ facts, hasKey, simple, series, ...row }: FieldsProps) {
   const { brief, onChange, disabled } = row
+  const lacksLips = useLacksLips(needsLips(brief, facts, hasKey, simple))
   return (
     <div className="max-h-[38vh] overflow-y-auto px-3 pb-3">
       <div className="grid grid-cols-[repeat(auto-fit,minmax(min(300px,100%),1fr))] gap-x-8">
@@ -100,7 +101,7 @@ function Fields({ facts, hasKey, simple, series, ...row }: FieldsProps) {
         </div>
       </div>
       <div className="flex flex-col gap-1 pt-2">
-        {statusLines(brief, facts, hasKey).map(({ text, isWarning }) => (
+        {statusLines(brief, facts, hasKey, lacksLips).map(({ text, isWarning }) => (
           <p key={text} className={cx('text-xs', isWarning ? 'text-warning' : 'text-muted')}>
             {text}
           </p>

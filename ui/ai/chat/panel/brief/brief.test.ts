@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { type AutoBrief, DEFAULT_AUTO_BRIEF } from '@/making/auto'
 import { folderName } from '@/ui/projects'
-import { engineFacts, type HasKey, ratioOptions, statusLines, videoOptions } from './engines'
+import { engineFacts, type HasKey, needsLips, ratioOptions, statusLines, videoOptions } from './engines'
 import { fitsSource, voiceChoices, voicesToInstall } from './voices'
 
 const order = (change: Partial<AutoBrief> = {}): AutoBrief => ({ ...DEFAULT_AUTO_BRIEF, ...change })
@@ -34,6 +34,22 @@ describe('the engine of the next film', () => {
     const brief = order({ ratioId: '1:1' })
     expect(factsOf(brief)).toMatchObject({ engine: { id: 'ltx-2.5-local' }, problem: '' })
     expect(ratioOptions(brief.ratioId, all).map(({ value }) => value)).toEqual(['16:9', '9:16', '1:1'])
+  })
+
+  test.each([
+    ['a vlog with a chosen voice', { videoTypeId: 'vlog', voiceId: 'nova' }, true, true],
+    ['its clips speak themselves', { videoTypeId: 'vlog' }, true, false],
+    ['its clips are made with the recording', { videoTypeId: 'vlog', voiceId: 'nova' }, false, false],
+    [
+      'a series by an engine that can’t',
+      { videoTypeId: 'series', engineId: 'hunyuan-1.5-local' },
+      false,
+      true,
+    ],
+    ['somebody unseen tells it', { videoTypeId: 'doc', engineId: 'hunyuan-1.5-local' }, true, false],
+  ])('whose mouths need help: %s', (_, change, simple, isNeeded) => {
+    const brief = order(change)
+    expect(needsLips(brief, factsOf(brief), all, simple)).toBe(isNeeded)
   })
 
   test('a reference decides the engine, unless the user has', () => {

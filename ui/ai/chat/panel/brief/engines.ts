@@ -14,7 +14,7 @@ import {
   videoEngineById,
 } from '@/common/generation'
 import { ASPECT_RATIOS } from '@/common/geometry'
-import type { AutoBrief } from '@/making/auto'
+import { type AutoBrief, factsOf } from '@/making/auto'
 import type { DropdownOption } from '@/ui/shell/kit'
 
 /** Stands in lists for what the run chooses by itself. */
@@ -150,8 +150,29 @@ function engineLine(brief: AutoBrief, facts: EngineFacts, hasKey: HasKey): Statu
   }
 }
 
+/** What a film needs whose speakers are recorded, while no clip is made with a recording. */
+export const needsLips = (brief: AutoBrief, { engine }: EngineFacts, hasKey: HasKey, simple: boolean) =>
+  engine !== null &&
+  factsOf({
+    brief,
+    engineId: engine.id,
+    imageEngineId: simple ? null : (pickImageEngine(brief.imageModelId, { hasKey }).engine?.id ?? null),
+    referenceStyle: null,
+  }).needsLips
+
+const lipsLine = (engine: VideoEngine | null): StatusLine => ({
+  text: `Die Lippen folgen in diesem Film nicht den Worten: Die Lippen-Synchronisation fehlt hier.${engine?.audioDriven ? ' Mit „Advanced AI“ geht es ohne sie.' : ''}`,
+  isWarning: true,
+})
+
 /** What the user should know before ordering, below the fields. */
-export const statusLines = (brief: AutoBrief, facts: EngineFacts, hasKey: HasKey): StatusLine[] => [
+export const statusLines = (
+  brief: AutoBrief,
+  facts: EngineFacts,
+  hasKey: HasKey,
+  lacksLips = false,
+): StatusLine[] => [
   ...(facts.problem ? [] : referenceLine(brief)),
   engineLine(brief, facts, hasKey),
+  ...(lacksLips ? [lipsLine(facts.engine)] : []),
 ]

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { CatalogueVoice } from '@/common/voices'
-import { reloadAutoBrief } from '@/making/auto'
+import { lipsEngine, reloadAutoBrief } from '@/making/auto'
 import { withLocalAvailability } from '@/making/generation'
 import { ElevenLabsClient, LocalVoiceClient, type LocalVoiceProbe, VoiceStudioClient } from '@/making/voices'
 import { hasKey, initKeyStatus, onKeyStatus } from '@/making/world/proxy'
@@ -64,4 +64,20 @@ export function useVoices(hasAccount: boolean): Voices {
     }
   }, [hasAccount])
   return { own, probe }
+}
+
+/** Asked once: the engine behind it takes seconds to start. */
+let lips: Promise<boolean> | undefined
+const hasLips = async () => {
+  const state = await lipsEngine()?.probe()
+  return Boolean(state?.ready || state?.installable)
+}
+
+/** Whether mouths that a film needs to follow recordings can't do so here. */
+export function useLacksLips(isNeeded: boolean): boolean {
+  const [isThere, setThere] = useState(true)
+  useEffect(() => {
+    if (isNeeded) void (lips ??= hasLips()).then(setThere)
+  }, [isNeeded])
+  return isNeeded && !isThere
 }
