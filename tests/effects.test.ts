@@ -179,6 +179,21 @@ describe('effects of a clip', () => {
     expect(likeness.filter(({ id, decibels }) => decibels < least(id))).toEqual([])
   })
 
+  it('let a soft shadow run out without stripes on the graphics card', async () => {
+    const steps = await app.page.evaluate(() => {
+      const { GLRenderer, effect, picture, pixels } = effects
+      const row = Array.from({ length: 200 }, (_, x) => (x < 60 ? '#ffffff' : '#0000'))
+      const renderer = new GLRenderer(document.createElement('canvas'))
+      renderer.uploadFromCanvas(picture([row]))
+      renderer.renderEffectStack([effect('dropShadow', { offsetX: 0, offsetY: 0, blur: 100, opacity: 100 })])
+      const alphas = pixels(renderer.canvas, 200, 1).map((pixel) => pixel[3]!)
+      renderer.dispose()
+      return alphas.slice(62).map((alpha, i) => alphas[i + 61]! - alpha)
+    })
+    expect(Math.max(...steps.slice(0, 2))).toBeGreaterThan(0)
+    expect(Math.max(...steps)).toBeLessThan(8)
+  })
+
   it('are drawn by the processor as by the graphics card', async () => {
     const likeness = await app.page.evaluate(() => {
       const {

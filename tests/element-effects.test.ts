@@ -5,7 +5,14 @@ import type { WysiwygExportRequest } from '@/common/export'
 import { buildGraphicClip } from '@/common/graphics'
 import { Desk } from '@/common/graphics/testing'
 import { toLocalMediaUrl } from '@/common/media/address'
-import type { Composition, EditorState, EffectInstance, MediaItem, TimelineClip } from '@/common/project'
+import type {
+  Composition,
+  EditorState,
+  EffectInstance,
+  MediaItem,
+  TimelineClip,
+  TimelineTrack,
+} from '@/common/project'
 import { type RunningApp, startApp } from './app'
 import { ffmpeg } from './helpers'
 import './preview-page'
@@ -96,7 +103,7 @@ const media = (): MediaItem[] => [
 ]
 
 const VIDEO: TimelineClip = { id: 'v', type: 'video', mediaId: 'm', start: 0, duration: 2 }
-const tracksOf = (clips: TimelineClip[]) =>
+const tracksOf = (clips: TimelineClip[]): TimelineTrack[] =>
   clips.map((clip) => ({ id: `t-${clip.id}`, name: clip.id, type: 'video', clips: [clip] }))
 
 /** With `within` in the composition that the clips may show. */

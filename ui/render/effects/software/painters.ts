@@ -58,23 +58,10 @@ interface Shadow {
   opacity: number
 }
 
-/** The variance of the shader's 21 steps, which fall off faster the smaller the blur is. */
-function shadowVariance(blur: number, scale: number): number {
-  const width = Math.max(1, (blur / scale) ** 2 / 6)
-  let sum = 0
-  let weights = 0
-  for (let tap = -5; tap <= 5; tap += 0.5) {
-    const weight = Math.exp(-(tap ** 2) / width)
-    sum += weight * tap ** 2
-    weights += weight
-  }
-  return (sum / weights) * (blur / 5) ** 2
-}
-
-const dropShadow: Painter<Shadow> = (source, width, height, params, { scale }) => {
+const dropShadow: Painter<Shadow> = (source, width, height, params) => {
   const { offsetX: x, offsetY: y, blur, color, opacity } = params
   const shadow = surface('light', width, height)
-  drawSoftened(shadow, source, shadowVariance(blur, scale), { x, y })
+  drawSoftened(shadow, source, varianceOf(blur), { x, y })
   shadow.globalCompositeOperation = 'source-in'
   shadow.fillStyle = color
   shadow.fillRect(0, 0, width, height)

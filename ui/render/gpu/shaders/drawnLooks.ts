@@ -52,19 +52,7 @@ uniform int u_direction;
 uniform sampler2D u_before;
 void main() {
   vec2 offset = u_direction == 0 ? vec2(u_offsetX, u_offsetY) : vec2(0.0);
-  vec2 side = u_direction == 0 ? vec2(1.0, 0.0) : vec2(0.0, 1.0);
-  float width = max(1.0, u_blur * u_blur / (u_scale * u_scale) / 6.0);
-  float shade = 0.0;
-  float weights = 0.0;
-  // From five steps to one side to five to the other, each a fifth of the blur.
-  for (int i = -10; i <= 10; i++) {
-    float tap = float(i) / 2.0;
-    float weight = exp(-tap * tap / width);
-    vec2 at = v_texCoord + (side * tap * u_blur / 5.0 - offset) / u_resolution;
-    shade += texture(u_texture, at).a * weight;
-    weights += weight;
-  }
-  shade /= weights;
+  float shade = blurred(v_texCoord - offset / u_resolution, u_direction, u_blur).a;
   if (u_direction == 0) {
     fragColor = vec4(0.0, 0.0, 0.0, shade);
     return;

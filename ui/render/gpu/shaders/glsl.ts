@@ -131,6 +131,25 @@ vec4 seen(vec2 at) {
   }
   return mean(sum, 1.0);
 }
+/**
+ * What lies around a place, across in the first pass and down in the second. Weights fall in a straight line to both
+ * sides. A radius between two pixels counts too: a small copy of the picture then looks like the full one, and a
+ * growing blur doesn't jump.
+ */
+vec4 blurred(vec2 at, int direction, float whole) {
+  // What is very soft needs no look at each pixel.
+  float radius = min(whole, 50.0);
+  vec2 texel = (direction == 0 ? vec2(1.0, 0.0) : vec2(0.0, 1.0)) * whole / max(radius, 0.001) / u_resolution;
+  int taps = int(ceil(radius));
+  vec4 sum = vec4(0.0);
+  float weights = 0.0;
+  for (int i = -taps; i <= taps; i++) {
+    float weight = 1.0 - abs(float(i)) / (radius + 1.0);
+    sum += weighed(texture(u_texture, at + float(i) * texel)) * weight;
+    weights += weight;
+  }
+  return mean(sum, weights);
+}
 `
 
 /** The uniform `u_name` for each parameter of the same name; a list makes a vector. */

@@ -1,24 +1,8 @@
 import { glEffect, TWO_PASSES } from './glsl'
 
-// Weights fall in a straight line to both sides. A radius between two pixels counts too: a small copy of the picture
-// then looks like the full one, and a growing blur doesn't jump.
 const BLUR = `
 uniform int u_direction;
-void main() {
-  float whole = clamp(u_radius, 0.0, 100.0 * STRIDE);
-  // What is very soft needs no look at each pixel.
-  float radius = min(whole, 50.0);
-  vec2 texel = (u_direction == 0 ? vec2(1.0, 0.0) : vec2(0.0, 1.0)) * whole / max(radius, 0.001) / u_resolution;
-  int taps = int(ceil(radius));
-  vec4 sum = vec4(0.0);
-  float weights = 0.0;
-  for (int i = -taps; i <= taps; i++) {
-    float weight = 1.0 - abs(float(i)) / (radius + 1.0);
-    sum += weighed(texture(u_texture, v_texCoord + float(i) * texel)) * weight;
-    weights += weight;
-  }
-  fragColor = mean(sum, weights);
-}`
+void main() { fragColor = blurred(v_texCoord, u_direction, clamp(u_radius, 0.0, 100.0 * STRIDE)); }`
 
 const directionalBlur = glEffect(
   'directional-blur',
