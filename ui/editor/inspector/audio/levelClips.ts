@@ -86,6 +86,12 @@ async function hear(meter: LoudnessMeter, clip: TimelineClip, medium: MediaItem,
   if (mixer.skipped.length > 0) throw new Error('sein Ton ist nicht lesbar')
 }
 
+/** Two speakers may each have a microphone, left and right in one file. */
+function voiceOf({ mediaId, audio }: TimelineClip): string {
+  const { enabled, mode } = audio?.effects?.channelFill ?? {}
+  return `${mediaId} ${enabled ? mode : ''}`
+}
+
 interface Wanted {
   /** Neither louder than this, nor with higher peaks than that. */
   targetLUFS?: number
@@ -93,7 +99,7 @@ interface Wanted {
 }
 
 /**
- * Makes clips as loud as wanted, with their volume and effects. Pieces of one recording that are chosen together get one
+ * Makes clips as loud as wanted, with their volume and effects. Pieces of one voice's recording that are chosen together get one
  * gain: the same voice would jump from one to the next. Answers what to tell.
  */
 export async function levelClips(clips: readonly TimelineClip[], { targetLUFS, maxPeak }: Wanted) {
@@ -102,10 +108,9 @@ export async function levelClips(clips: readonly TimelineClip[], { targetLUFS, m
   const { media } = film.state()
   const failures: string[] = []
   const levels: [clip: TimelineClip, level: AutoLevel & AudioEffectParams][] = []
-  const recordings = new Set(clips.map(({ mediaId }) => mediaId))
-  for (const recording of recordings) {
-    const pieces = clips.filter(({ mediaId }) => mediaId === recording)
-    const medium = media.find(({ id }) => id === recording)
+  for (const voice of new Set(clips.map(voiceOf))) {
+    const pieces = clips.filter((clip) => voiceOf(clip) === voice)
+    const medium = media.find(({ id }) => id === pieces[0]!.mediaId)
     const meter = new LoudnessMeter(48_000, 2)
     const heard: [clip: TimelineClip, volume: number][] = []
     for (const clip of pieces)

@@ -1,0 +1,40 @@
+import { expect, test, vi } from 'vitest'
+import { clip, clipOf, project, track } from '@/common/editing/testing'
+import type { MediaItem } from '@/common/project'
+import { openEditor } from '@/making/world/projects/testing'
+import type { MixOptions } from '@/ui/render/mix'
+import { levelClips } from './levelClips'
+
+// One loud microphone left, a quiet one right, in a page without sound.
+vi.mock('@/ui/render/mix', () => ({
+  Mixer: class {
+    skipped = []
+    constructor(readonly options: MixOptions) {}
+    async *mix() {
+      const isLeft = this.options.tracks[0]!.clips[0]!.audio?.effects?.channelFill?.mode === 'mono-left'
+      const tone = Float32Array.from(
+        { length: 96_000 },
+        (_, n) => (isLeft ? 0.4 : 0.1) * Math.sin((n * 2 * Math.PI) / 48),
+      )
+      yield [tone, tone]
+    }
+    close() {}
+  },
+}))
+
+test('two speakers of one recording, each on a microphone of their own, become equally loud', async () => {
+  vi.stubGlobal('desktopApi', { ffmpegEncodeAPI: {} })
+  const piece = (id: string, start: number, mode: string) =>
+    clip(id, start, 2, {
+      type: 'audio',
+      mediaId: 'm',
+      audio: { effects: { channelFill: { enabled: true, mode } } },
+    })
+  const clips = [piece('a', 0, 'mono-left'), piece('b', 2, 'mono-right'), piece('c', 4, 'mono-left')]
+  const medium: MediaItem = { id: 'm', name: 'Interview', type: 'audio', path: '/Interview.wav' }
+  const { history } = openEditor('/p', project([track('t', clips, { type: 'audio' })], { media: [medium] }))
+  expect(await levelClips(clips, { targetLUFS: -23, maxPeak: -1 })).toMatchObject({ failures: '' })
+  const gain = (id: string) => clipOf(history.getState(), id).audio?.effects?.autoLevel?.offsetDb
+  expect(Number(gain('b')) - Number(gain('a'))).toBeCloseTo(12, 0)
+  expect(gain('c')).toBe(gain('a'))
+})
