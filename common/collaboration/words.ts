@@ -5,6 +5,7 @@ import {
   createEditorState,
   type EditorState,
   isMainTrack,
+  isSameTime,
 } from '@/common/project'
 import type { SharedContent } from './changes'
 
@@ -19,6 +20,21 @@ function leftBehind(state: EditorState, from: Composition, to: Composition) {
   return { clips: alongByHand(was!, is!), markers: new Map(moved.map((marker) => [marker.id, marker])) }
 }
 
+/** A version with some of its titles, captions and voices where they lay in another one. */
+function withWordsOf(from: Composition, to: Composition, isMeant: (id: string) => boolean): Composition {
+  const then = new Map(from.tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip])))
+  const tracks = to.tracks.map((track) => ({
+    ...track,
+    clips: track.clips.map((clip) => {
+      const old = !isMainTrack(track) && isMeant(clip.id) && then.get(clip.id)
+      return old && old.duration === clip.duration && goesWithPicture(clip, track)
+        ? { ...clip, start: old.start }
+        : clip
+    }),
+  }))
+  return { ...to, tracks }
+}
+
 /**
  * What somebody else has done to the film moves what lay beside its pictures in the past, too. What the other has left
  * where it was (`here` and `now` are what that has seen) stays there.
@@ -28,13 +44,26 @@ export function wordsOfPast(state: EditorState, here: readonly Composition[], no
   const stays = new Map(
     now.flatMap((is) => {
       const was = find(here, is)
-      return was ? [[is.id, leftBehind(state, was, is)]] : []
+      if (!was) return []
+      const starts = new Map(is.tracks.flatMap(({ clips }) => clips.map(({ id, start }) => [id, start])))
+      const along = leftBehind(
+        state,
+        was,
+        withWordsOf(was, is, () => true),
+      ).clips
+      const went = new Set(
+        [...along].flatMap(([id, place]) =>
+          place && isSameTime(place.start, starts.get(id) ?? Number.NaN) ? id : [],
+        ),
+      )
+      return [[is.id, { ...leftBehind(state, was, is), went }]]
     }),
   )
   return (past: readonly Composition[], next: readonly Composition[], rest: EditorState): Composition[] =>
-    next.map((composition) => {
-      const [old, left] = [find(past, composition), stays.get(composition.id)]
-      if (!old || !left) return composition
+    next.map((edited) => {
+      const [old, left] = [find(past, edited), stays.get(edited.id)]
+      if (!old || !left) return edited
+      const composition = withWordsOf(old, edited, (id) => left.went.has(id))
       const { clips, markers } = leftBehind(rest, old, composition)
       if (clips.size === 0 && markers.size === 0) return composition
       return {

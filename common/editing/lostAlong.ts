@@ -1,6 +1,7 @@
 import { isCaption } from '@/common/captions'
 import { type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
+import { namedIn } from './ops/goesAlong'
 import { changedAlone, innermost } from './reducer/reducer'
 import type { EditorAction } from './reducer/table'
 
@@ -15,11 +16,6 @@ function missingIn(lists: Iterable<readonly TimelineClip[]>, clips: readonly Tim
   return [...missing.values()]
 }
 
-const namedIn = ({ payload }: EditorAction): unknown[] => {
-  const { clipId, clipIds = [] } = (payload ?? {}) as { clipId?: string; clipIds?: string[] }
-  return [clipId, ...clipIds]
-}
-
 /** Clips that went with their pictures, though none of these changes meant them. */
 export function lostAlong(
   before: EditorState,
@@ -32,7 +28,7 @@ export function lostAlong(
     now.has(clips) ? [] : isMainTrack(track) ? clips.filter(({ compositionId }) => compositionId) : clips,
   )
   const isNew = (clips: readonly TimelineClip[]) => !then.has(clips as TimelineClip[])
-  const meant = new Set(actions.map(innermost).flatMap(namedIn))
+  const meant = new Set(actions.map(innermost).flatMap(({ payload }) => namedIn(payload)))
   const gone = missingIn([...now.keys()].filter(isNew), touched).filter(({ id }) => !meant.has(id))
   if (gone.length === 0) return []
   const goneAnyway = new Set(missingIn(listsOf(changedAlone(before, actions)).keys(), gone))

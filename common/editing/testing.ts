@@ -1,4 +1,5 @@
 import { createEditorState, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { clip } from '@/common/project/testing'
 import { syncedReducer } from './reducer/reducer'
 import type { EditorAction } from './reducer/table'
 
@@ -31,3 +32,19 @@ export const clipOf = (state: EditorState, id: string): TimelineClip => {
   if (!found) throw new Error(`no clip ${id}`)
   return found
 }
+
+export const text = (id: string, start: number, duration: number, more: Partial<TimelineClip> = {}) =>
+  clip(id, start, duration, { type: 'text', ...more })
+export const caption = (id: string, start: number, duration: number) =>
+  text(id, start, duration, { isCaption: true })
+export const sound = (id: string, start: number, duration: number, isSpeech = false) =>
+  clip(id, start, duration, { type: 'audio', props: { isSpeech } })
+/** A piece of its own film. */
+export const take = (id: string, start: number, duration: number, from = 10) =>
+  clip(id, start, duration, {
+    mediaId: id,
+    inPoint: from,
+    sourceIn: from,
+    outPoint: from + duration,
+    sourceOut: from + duration,
+  })

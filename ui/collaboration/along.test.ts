@@ -100,3 +100,23 @@ test.each<[string, EditorAction]>([
     expect([ada, ben].map(shown)).toEqual([back, back])
   },
 )
+
+test('what others drag to the front has its words there, also after an own cut was taken back', async () => {
+  const { ada, ben } = await film()
+  const names = track('names', [clip('last', 13, 1, { type: 'text' })], { type: 'text', syncLock: true })
+  ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: names, position: 0 } })
+  await agree(ada, ben)
+  ben.editor.dispatch(remove('b'))
+  await agree(ada, ben)
+  ada.editor.dispatch({ type: 'MOVE_CLIP', payload: { clipId: 'd', newStart: 0, beforeClipId: 'a' } })
+  await agree(ada, ben)
+  await vi.waitFor(() => expect(layout(ben.editor.getState(), 'v')).toContain('d 0–4'), { timeout: 60_000 })
+  ben.editor.undo()
+  await wait(60)
+  await agree(ada, ben)
+  for (const { editor } of [ada, ben])
+    expect(['v', 'names'].map((id) => layout(editor.getState(), id))).toEqual([
+      'd 0–4, a 4–8, b 8–12, c 12–16',
+      'last 1–2',
+    ])
+})

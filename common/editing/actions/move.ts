@@ -163,12 +163,14 @@ export const moveActions = {
   ),
   /** All at once: on their way they take no time from each other. */
   MOVE_ALONG: step((state, { moves }: { moves: readonly MoveClip[] }) => {
-    const isLinked = ({ clipId }: MoveClip) => partnersOf(state, clipId).length > 0
+    // On the main track a place is an order, not a time.
+    const goesInTurn = ({ clipId, beforeClipId, intoGap }: MoveClip) =>
+      beforeClipId !== undefined || intoGap || partnersOf(state, clipId).length > 0
     const places = moves.flatMap((move) => {
-      const clip = isLinked(move) ? undefined : findClip(state.tracks, move.clipId)?.clip
+      const clip = goesInTurn(move) ? undefined : findClip(state.tracks, move.clipId)?.clip
       return clip ? [[clip.id, { ...clip, start: Math.max(0, move.newStart) }] as const] : []
     })
-    return moves.filter(isLinked).reduce(moveClip, takeAlong(state, new Map(places)))
+    return moves.filter(goesInTurn).reduce(moveClip, takeAlong(state, new Map(places)))
   }, 'Verschieben'),
   /** Of the main track a single clip changes places with its neighbour. */
   NUDGE_CLIPS: merging((state, { clipIds, by }: { clipIds: string[]; by: number }) => {

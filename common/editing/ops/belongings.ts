@@ -126,13 +126,23 @@ export function belongings(
     const { under, own } = picturesUnder(clip, touched, isSpoken || clip.type === 'text')
     const isSound = clip.type === 'audio' && !isSpoken
     if (isSound && (isNamedMusic(clip, track) || isLikeMusic(clip, track, own !== undefined))) continue
-    if (clip.start < CUT_TOLERANCE_S && (!own || clipEnd(clip) > end - CUT_TOLERANCE_S)) continue
+    // A voice speaks of its pictures also from the beginning of the film on.
+    const isOfFilm = clip.start < CUT_TOLERANCE_S && (!own || clipEnd(clip) > end - CUT_TOLERANCE_S)
+    if (isOfFilm && !isSpoken) continue
     const withFilm = shiftWithFilm(clip, track, own, under.length === 0)
     const isInGap = isMeant && withFilm === null && under.length === 0
     const isSaidByHand = isMeant && isSpoken
+    // By hand a title over several pictures goes on beginning where it did.
+    const begins =
+      isMeant && clip.type === 'text' && !own && touched.length > 1 ? beginningOf(clip, touched, row) : null
     const by = isInGap
       ? shiftOverBlack(clip)
-      : (withFilm ?? (isSaidByHand ? null : (commonShift(under) ?? (own ? null : shiftOfCut(clip, under)))))
+      : (withFilm ??
+        (isSaidByHand
+          ? null
+          : begins !== null
+            ? begins - clip.start
+            : (commonShift(under) ?? (own ? null : shiftOfCut(clip, under)))))
     const isParted =
       isSameTime(withFilm ?? Number.NaN, 0) &&
       own &&

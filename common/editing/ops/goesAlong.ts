@@ -12,7 +12,17 @@ interface Edit {
   takesAlong?: boolean
 }
 
-type Named = { clipId?: string; clipIds?: readonly string[]; forceRipple?: boolean } | undefined
+interface Named {
+  clipId?: string
+  clipIds?: readonly string[]
+  moves?: readonly Named[]
+}
+
+/** The clips that an edit means by name. */
+export const namedIn = (payload: unknown): string[] => {
+  const { clipId, clipIds = [], moves = [] } = (payload ?? {}) as Named
+  return [...(clipId ? [clipId] : []), ...clipIds, ...moves.flatMap(namedIn)]
+}
 
 /** Ranges are cut out of all tracks that are meant. All others show and play the same where it was, in other clips. */
 const PLACED = new Set([
@@ -43,7 +53,8 @@ const LEAVING = new Set([
 const DELETING = new Set(['DELETE_CLIP', 'DELETE_SELECTED_CLIPS'])
 
 export const leavesAll = ({ rippleMode }: EditorState, { type, payload }: Edit) =>
-  LEAVING.has(type) || (DELETING.has(type) && !((payload as Named)?.forceRipple ?? rippleMode))
+  LEAVING.has(type) ||
+  (DELETING.has(type) && !((payload as { forceRipple?: boolean } | undefined)?.forceRipple ?? rippleMode))
 
 /**
  * What lies in the film's time and is no clip of the main track goes with the pictures that an edit has moved. Who edits
@@ -53,12 +64,11 @@ export function goesAlong(before: EditorState, after: EditorState, edit: Edit): 
   const isOther = before.activeCompositionId !== after.activeCompositionId
   if (edit.takesAlong === false || before.tracks === after.tracks || isOther) return after
   if (!edit.takesAlong && leavesAll(before, edit)) return after
-  const { clipId, clipIds = [] } = (edit.payload as Named) ?? {}
   const found = placesAll(edit)
     ? new Map()
     : edit.takesAlong
       ? belongings(before, after)
       : alongByHand(before, after)
-  const places = groupsAlong(before, after, new Set([clipId, ...clipIds]), found)
+  const places = groupsAlong(before, after, new Set(namedIn(edit.payload)), found)
   return markersAlong(before, volumesAlong(before, takeAlong(after, places)))
 }

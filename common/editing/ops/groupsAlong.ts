@@ -17,7 +17,7 @@ interface Member {
 export function groupsAlong(
   before: EditorState,
   after: EditorState,
-  meant: ReadonlySet<unknown>,
+  meant: ReadonlySet<string>,
   placed: Places,
 ): Places {
   const groups = new Map<string, Member[]>()
@@ -38,6 +38,12 @@ export function groupsAlong(
       const place = placed.get(member.clip.id) ?? is
       if (is && place && isOnlyMoved(member.clip, is)) member.by = place.start - member.clip.start
     }
+    // A plate isn't shown without its title.
+    const gone = members
+      .filter(({ clip }) => placed.get(clip.id) === null)
+      .map(({ clip }) => ({ from: clip.start, to: clip.start + clip.duration }))
+    for (const { clip, by, isOnMain } of members)
+      if (by === 0 && !isOnMain && !places.has(clip.id) && mostShared(clip, gone)) places.set(clip.id, null)
     const isByHand = ({ clip, by }: Member) => by !== 0 && meant.has(clip.id)
     if (!members.some(({ by }) => by) || members.some(isByHand)) continue
     const leaders = members.filter(({ by, isOnMain }) => by !== undefined && (by !== 0 || isOnMain))

@@ -223,6 +223,11 @@ export function beginningOf(
   pictures: readonly Leader[],
   row: readonly Leader[],
 ): number | null {
+  // Under one that goes on, pictures change places without it.
+  const [begun, ...others] = pictures
+  const startOf = ({ left: [one] }: Leader) => one?.now.start ?? Number.POSITIVE_INFINITY
+  const isTurned = begun && begun.left.length > 0 && others.some((one) => startOf(one) < startOf(begun))
+  if (isTurned && begun.to - voice.start < voice.duration / 2) return voice.start
   const left = pictures.flatMap((picture) => picture.left)
   const first = mostShared(voice, left) && left.find(({ to }) => to > voice.start + CUT_TOLERANCE_S)
   if (!first) return null

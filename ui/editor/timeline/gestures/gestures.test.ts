@@ -347,6 +347,18 @@ test('a scene that is dragged to the front lands there with its title, also wher
   ])
 })
 
+test('two pictures that are dragged to the front take the title along that lies over both', () => {
+  const titles = track('titles', 'text', [clip('t', 9, 5, { type: 'text' })])
+  const film = ['A', 'B', 'C', 'D'].map((id, i) => clip(id, i * 4, 4))
+  const tracks = [{ ...titles, syncLock: true }, track('t1', 'video', film)]
+  const history = createEditorHistory(project(tracks, { selectedClipIds: ['C', 'D'], snapping: false }))
+  const hand = hold(history, 'C', 'move')
+  hand.to(-8)
+  hand.release()
+  const state = history.getState()
+  expect(state.tracks.map(({ id }) => layout(state, id))).toEqual(['t 1–6', 'C 0–4, D 4–8, A 8–12, B 12–16'])
+})
+
 test('a voice that sets in before its picture is whole when that was held at the beginning and comes back', () => {
   const voice = clip('p', 1, 5, { type: 'audio', inPoint: 9, outPoint: 14 })
   const picture = clip('P', 2, 4, { inPoint: 10, outPoint: 14 })

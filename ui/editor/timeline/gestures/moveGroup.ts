@@ -100,7 +100,11 @@ export function groupMover(
         if (elsewhere.type === 'insert') operations.onClipsLeft(track.id)
         return
       }
-      if (place) for (const member of inSequence) moveTo(context, member, place.start, place)
+      if (place) {
+        const { start: newStart, beforeClipId, intoGap } = place
+        const moves = inSequence.map(({ id }) => ({ clipId: id, newStart, beforeClipId, intoGap }))
+        drag.dispatch({ type: 'MOVE_ALONG', payload: { moves } })
+      }
       const others = leads
         .filter((member) => !inSequence.includes(member))
         .map((member) => ({ member, by: travelOf(member) }))

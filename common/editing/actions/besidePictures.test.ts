@@ -1,0 +1,193 @@
+import { expect, test } from 'vitest'
+import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { linkPair } from '../ops/links'
+import type { EditorAction } from '../reducer/table'
+import { caption, clip, layout, project, round, run, sound, take, text, track } from '../testing'
+
+test('the last picture takes its words along, too', () => {
+  const before = project([
+    track('captions', [caption('u1', 1, 2), caption('u2', 5, 2)], { type: 'text', syncLock: true }),
+    track('t1', [take('A', 0, 4), take('B', 4, 4)]),
+  ])
+  const left = run(before, { type: 'DELETE_CLIP', payload: { clipId: 'B', forceRipple: true } })
+  expect(layout(left, 'captions')).toBe('u1 1–3')
+})
+
+test('a voice that other pictures have as well stays when one of them is deleted', () => {
+  const before = (length: number) =>
+    project([
+      track('t1', [take('A', 0, 4), take('B', 4, 4), take('C', 8, 4)]),
+      track('voice', [sound('v', 4.5, length, true)], { type: 'audio', syncLock: true }),
+    ])
+  const edit: EditorAction = { type: 'DELETE_CLIP', payload: { clipId: 'B', forceRipple: true } }
+  expect(layout(run(before(6), edit), 'voice')).toBe('v 4–10')
+  expect(layout(run(before(4), { ...edit, takesAlong: true }), 'voice')).toBe('')
+})
+
+const remove = (clipId: string): EditorAction => ({
+  type: 'DELETE_CLIP',
+  payload: { clipId, forceRipple: true },
+})
+const words = (...clips: TimelineClip[]) => track('words', clips, { type: 'text', syncLock: true })
+const spoken = (...clips: TimelineClip[]) => track('voice', clips, { type: 'audio', syncLock: true })
+const four = () => track('t1', [take('A', 0, 4), take('B', 4, 4), take('C', 8, 4), take('D', 12, 4)])
+
+test.each<[string, TimelineTrack[], EditorAction[], string, string]>([
+  [
+    'titles and voices of a part that is cut away go with it',
+    [
+      words(text('early', 3, 3), text('late', 20, 3), text('next', 31, 3)),
+      track('t1', [take('Long', 0, 30), take('Next', 30, 5)]),
+      spoken(sound('a', 3, 3, true), sound('b', 20, 3, true), sound('c', 31, 3, true)),
+    ],
+    [{ type: 'TRIM_AWAY_BEHIND', payload: { clipId: 'Long', time: 10 } }],
+    'early 3–6, next 11–14',
+    'a 3–6, c 11–14',
+  ],
+  [
+    'a gap that is closed takes what lay over it',
+    [words(caption('b', 4.5, 3), text('c', 8.5, 2)), four(), spoken()],
+    [
+      { type: 'DELETE_CLIP', payload: { clipId: 'B', forceRipple: false } },
+      { type: 'CLOSE_GAP', payload: { trackId: 't1', time: 5 } },
+    ],
+    'c 4.5–6.5',
+    '',
+  ],
+  [
+    'a gap that is closed beside one half of a caption takes the other half',
+    [words(caption('a', 1, 2), caption('b', 4.5, 3)), four(), spoken()],
+    [
+      { type: 'SPLIT_CLIP', payload: { clipId: 'B', splitTime: 6.5 } },
+      { type: 'DELETE_CLIP', payload: { clipId: 'B_a', forceRipple: false } },
+      { type: 'CLOSE_GAP', payload: { trackId: 't1', time: 5 } },
+    ],
+    'a 1–3, b 4–5',
+    '',
+  ],
+  [
+    'captions stay with a narration that goes on over the cut',
+    [
+      words(caption('a', 1, 2), caption('c', 9, 2), caption('d', 13, 2)),
+      four(),
+      spoken(sound('v', 0.5, 15, true)),
+    ],
+    [remove('B')],
+    'a 1–3, c 9–11, d 13–15',
+    'v 0.5–15.5',
+  ],
+  [
+    'credits that begin over the last picture stay at the end of the film',
+    [words(text('credits', 15.5, 10)), four(), spoken()],
+    [remove('B')],
+    'credits 11.5–21.5',
+    '',
+  ],
+  [
+    'a caption is shown on both sides of what comes into its middle',
+    [words(caption('b', 4.5, 3)), four(), spoken()],
+    [{ type: 'FREEZE_FRAME', payload: { clipId: 'B', freezeTime: 6.5, duration: 2 } }],
+    'b 4.5–6.5, b_b 8.5–9.5',
+    '',
+  ],
+  [
+    'a caption stays whose words are cut out in their middle',
+    [words(caption('b', 4.5, 3)), four(), spoken()],
+    [
+      { type: 'SPLIT_CLIP', payload: { clipId: 'B', splitTime: 5.5 } },
+      { type: 'SPLIT_CLIP', payload: { clipId: 'B_b', splitTime: 7 } },
+      remove('B_b_a'),
+    ],
+    'b 4.5–6',
+    '',
+  ],
+  [
+    'pictures change places under a narration that goes on',
+    [words(caption('a', 1, 2)), four(), spoken(sound('v', 0.5, 15, true))],
+    [{ type: 'MOVE_CLIP', payload: { clipId: 'A', newStart: 0, beforeClipId: null } }],
+    'a 1–3',
+    'v 0.5–15.5',
+  ],
+  [
+    'a narration from the beginning on goes with its pictures',
+    [words(caption('a', 1, 2)), four(), spoken(sound('v', 0, 7, true))],
+    [{ type: 'MOVE_CLIP', payload: { clipId: 'D', newStart: 0, beforeClipId: 'A' } }],
+    'a 5–7',
+    'v 4–11',
+  ],
+  [
+    'a title over two pictures is not shown before the first one when that gets shorter',
+    [words(text('t', 5, 5)), four(), spoken()],
+    [{ type: 'TRIM_AWAY_BEHIND', payload: { clipId: 'B', time: 6.4 } }],
+    't 5–10',
+    '',
+  ],
+  [
+    'a title over two pictures stays over the one that is left',
+    [words(text('t', 9, 5)), four(), spoken()],
+    [{ type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: ['A', 'B', 'C'], forceRipple: true } }],
+    't 0–5',
+    '',
+  ],
+  [
+    'a voice that ends just behind its picture goes with it',
+    [words(), four(), spoken(sound('b', 4.5, 3.7, true), sound('c', 8.5, 3.7, true))],
+    [remove('B')],
+    '',
+    'c 4.5–8.2',
+  ],
+])('%s', (_, tracks, edits, texts, voices) => {
+  const edited = run(project(tracks), ...edits)
+  expect([layout(edited, 'words'), layout(edited, 'voice')]).toEqual([texts, voices])
+})
+
+test('a voice that is longer than its trimmed picture leaves all later ones at theirs', () => {
+  const voices = ['a', 'b', 'c', 'd'].map((id, at) => sound(id, at * 4 + 0.2, 3.6, true))
+  const behind = (clipId: string, time: number) =>
+    ({ type: 'TRIM_AWAY_BEHIND', payload: { clipId, time } }) as const
+  const rowsOf = (...edits: EditorAction[]) => {
+    const { tracks } = run(project([four(), spoken(...voices)]), ...edits)
+    return tracks
+      .slice(1)
+      .map(({ clips }) => clips.map(({ id, start }) => `${id} ${round(start)}`).join(', '))
+  }
+  expect(rowsOf(behind('A', 3.7))).toEqual(['a 0.2, b 3.9, c 7.9, d 11.9'])
+  expect(rowsOf(behind('A', 2), behind('C', 8))).toEqual(['b 2.2, d 8.2', 'a 0.2, c 6.2'])
+})
+
+test('a voice goes with its deleted picture where others speak over the rest', () => {
+  const longer = [sound('a', 0.2, 3, true), sound('b', 4.2, 6, true), sound('c', 10.4, 1.5, true)]
+  const spokenIn = (voices: TimelineClip[]) =>
+    layout(run(project([four(), spoken(...voices)]), remove('B')), 'voice')
+  expect(spokenIn(longer)).toBe('a 0.2–3.2, b 4–10')
+  expect(spokenIn([...longer.slice(0, 2), sound('c', 8.4, 3.5, true)])).toBe('a 0.2–3.2, c 4.4–7.9')
+})
+
+test('a plate goes with the title of its group', () => {
+  const groupId = 'g'
+  const plates = track('v2', [clip('Plate', 9, 2, { groupId })])
+  const before = project([words(text('Name', 9, 2, { groupId })), plates, four()])
+  expect(layout(run(before, remove('A')), 'v2')).toBe('Plate 5–7')
+  expect(layout(run(before, remove('C')), 'v2')).toBe('')
+})
+
+test('a group stays together when the film closes up, but whoever moves one of it means that alone', () => {
+  const groupId = 'g'
+  const before = project(
+    [
+      track('v2', [clip('Logo', 9, 2, { groupId }), clip('Rest', 5, 2)]),
+      track('t1', [take('A', 0, 4), take('B', 4, 4), { ...take('C', 8, 4), groupId }]),
+      track('a1', [{ ...take('c', 8, 4), type: 'audio' as const }]),
+    ],
+    { linkedPairs: [linkPair('C', 'c')] },
+  )
+  const closed = run(before, { type: 'DELETE_CLIP', payload: { clipId: 'B', forceRipple: true } })
+  const rows = closed.tracks.slice(0, -2).map(({ id }) => layout(closed, id))
+  expect([rows, layout(closed, 't1'), layout(closed, 'a1')]).toEqual([
+    ['Logo 5–7', 'Rest 5–7'],
+    'A 0–4, C 4–8',
+    'c 4–8',
+  ])
+  const moved = run(before, { type: 'MOVE_CLIP', payload: { clipId: 'C', newStart: 0, beforeClipId: 'A' } })
+  expect(layout(moved, 'v2')).toBe('Rest 5–7, Logo 9–11')
+})
