@@ -1,13 +1,11 @@
 import type { HostConnection } from './connection'
 import type { DesktopApi } from './index'
-import type { JobOptions, Member, MemberTable } from './kinds'
+import { isMember, type JobOptions, type Member, type MemberTable } from './kinds'
 import { localMembers } from './localMembers'
 import { inner, members } from './members'
 
 // biome-ignore lint/suspicious/noExplicitAny: the table's types hold for what is made from it
 type AnyFunction = (...args: any[]) => unknown
-
-const isMember = (entry: Member | MemberTable): entry is Member => typeof entry.kind === 'string'
 
 /** Asks for long work: hears its progress under a key of its own and cancels it there. */
 export async function runJob(
@@ -18,8 +16,8 @@ export async function runJob(
 ): Promise<unknown> {
   signal?.throwIfAborted()
   const key = crypto.randomUUID()
-  const stopHearing = onProgress && host.subscribe(`${inner.jobProgress.message}:${key}`, onProgress)
-  const cancel = () => void host.request(inner.cancelJob.message, [key]).catch(() => {})
+  const stopHearing = onProgress && host.subscribe(`${inner.job.progress.message}:${key}`, onProgress)
+  const cancel = () => void host.request(inner.job.cancel.message, [key]).catch(() => {})
   signal?.addEventListener('abort', cancel)
   try {
     return await host.request(message, [key, input])
@@ -38,18 +36,16 @@ export function buildDesktopApi(host: HostConnection): DesktopApi {
   const own: Record<string, unknown> = localMembers(host)
   const droppedOnUnload = new Set<string>()
 
-  const makeMember = (member: Member): unknown => {
-    const { kind } = member
-    if (kind === 'local') return own[member.name]
-    const { message } = member
-    const on = (name: string, callback: AnyFunction) => {
+  const makeMember = (name: string, { kind, message = name, pack, keep }: Member): unknown => {
+    const on = (heard: string, callback: AnyFunction) => {
       if (typeof callback !== 'function') throw new TypeError(`${message}: a function is needed`)
-      return host.subscribe(name, (payload) => callback(...(payload === undefined ? [] : [payload])))
+      return host.subscribe(heard, (payload) => callback(...(payload === undefined ? [] : [payload])))
     }
     switch (kind) {
+      case 'local':
+        return own[name]
       case 'request':
-        return (...args: unknown[]) =>
-          host.request(message, member.pack ? member.pack(...(args as never[])) : args)
+        return (...args: unknown[]) => host.request(message, pack ? pack(...(args as never[])) : args)
       case 'job':
         return (input: unknown, options?: JobOptions<unknown>) => runJob(host, message, input, options)
       case 'read':
@@ -63,7 +59,7 @@ export function buildDesktopApi(host: HostConnection): DesktopApi {
       case 'keyedNotice':
         return (key: string, callback: AnyFunction) => on(`${message}:${key}`, callback)
       case 'pageNotice':
-        if (!member.keep) droppedOnUnload.add(message)
+        if (!keep) droppedOnUnload.add(message)
         return (callback: AnyFunction) => void on(message, callback)
     }
   }
@@ -73,7 +69,7 @@ export function buildDesktopApi(host: HostConnection): DesktopApi {
       Object.fromEntries(
         Object.entries(table).map(([name, entry]) => [
           name,
-          isMember(entry) ? makeMember(entry) : make(entry),
+          isMember(entry) ? makeMember(name, entry) : make(entry),
         ]),
       ),
     )

@@ -1,4 +1,4 @@
-import type { Member, PageSide, ReadMember, RequestMember, SendMember, ValueMember } from './kinds'
+import type { Member, MemberOf, PackedRequest, PageSide } from './kinds'
 import type { inner, members } from './members'
 
 export type * from './contract/comfy'
@@ -43,15 +43,13 @@ type Flat<T> = { [Name in keyof T]: T[Name] extends Member ? T[Name] : Flat<T[Na
 type AnyMember = Flat<typeof members> | Flat<typeof inner>
 
 type HostCall<M> =
-  M extends RequestMember<string, infer Call, infer Sent>
+  M extends PackedRequest<infer Call, infer Sent>
     ? (...args: Sent) => ReturnType<Call>
-    : M extends ReadMember<string, infer Call>
-      ? Call
-      : M extends SendMember<string, infer Call>
+    : M extends MemberOf<'value', infer Value>
+      ? () => Value
+      : M extends MemberOf<'request' | 'read' | 'send', infer Call>
         ? Call
-        : M extends ValueMember<string, infer Value>
-          ? () => Value
-          : never
+        : never
 
 /** By message name: what the host answers to. */
 export type Requests = {

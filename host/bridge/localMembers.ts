@@ -31,16 +31,16 @@ export function localMembers(host: HostConnection): LocalMembers {
     },
 
     watchFile(filePath, callback) {
-      const unsubscribe = host.subscribe(`${inner.fileChanged.message}:${filePath}`, (payload) => {
+      const unsubscribe = host.subscribe(`${inner.file.changed.message}:${filePath}`, (payload) => {
         globalThis.zerquillWindow?.noteChange(filePath)
         callback((payload as { eventType: 'change' | 'rename' }).eventType)
       })
       const ask = (message: string) => void host.request(message, [filePath]).catch(() => {})
-      ask(inner.watchFile.message)
+      ask(inner.file.watch.message)
       return {
         close() {
           unsubscribe()
-          ask(inner.unwatchFile.message)
+          ask(inner.file.unwatch.message)
         },
       }
     },
@@ -56,7 +56,7 @@ export function localMembers(host: HostConnection): LocalMembers {
           resolve(code)
         }
         const timer = setTimeout(() => finish(null), timeoutMs)
-        const unsubscribe = host.subscribe(inner.oauthCallback.message, (payload) => {
+        const unsubscribe = host.subscribe(inner.oauth.callback.message, (payload) => {
           const callback = payload as OAuthCallback
           if (callback.state === state) finish(callback.error ? null : callback.code || null)
         })

@@ -8,14 +8,14 @@ import * as outside from './contract/outside'
 import * as projects from './contract/projects'
 import type { OAuthCallback, RemoteState, WatchHandle } from './contract/records'
 import * as services from './contract/services'
-import { keyedNotice, local, type MemberTable, notice, of, request, send } from './kinds'
+import { family, keyedNotice, local, type MemberTable, notice, request, send } from './kinds'
 
 /** Changes with every change of the bridge, so that a stale one can be told. */
 export const BUILD_ID = '2026-12-24'
 
 /** Every member of `desktopApi`: the host's registration and the page's object are made from it. */
 export const members = {
-  getPathForFile: local('getPathForFile', of<(file: File) => string>()),
+  getPathForFile: local<(file: File) => string>(),
   remote: services.remote,
   collaboration: services.collaboration,
   gpuLease: engines.gpuLease,
@@ -40,10 +40,7 @@ export const members = {
   ffmpeg: media.ffmpeg,
   shell: files.shell,
   social: outside.social,
-  watchFile: local(
-    'watchFile',
-    of<(filePath: string, callback: (eventType: 'change' | 'rename') => void) => WatchHandle>(),
-  ),
+  watchFile: local<(filePath: string, callback: (eventType: 'change' | 'rename') => void) => WatchHandle>(),
   download: files.download,
   dialog: files.dialog,
   cache: files.cache,
@@ -66,26 +63,22 @@ export const members = {
   vision: services.vision,
   qwen: services.qwen,
   servers: services.servers,
-  __buildId: local('__buildId', of<string>()),
-  waitForOAuthCode: local(
-    'waitForOAuthCode',
-    of<(options: { state: string; timeoutMs?: number }) => Promise<string | null>>(),
-  ),
-  diagAPI: {
-    heartbeat: send('diag:heartbeat', of<(action?: unknown) => void>()),
-  },
-  platform: local('platform', of<'win32' | 'darwin' | 'linux'>()),
-  isDesktop: local('isDesktop', of<true>()),
+  __buildId: local<string>(),
+  waitForOAuthCode: local<(options: { state: string; timeoutMs?: number }) => Promise<string | null>>(),
+  diagAPI: family('diag:', { heartbeat: send<(action?: unknown) => void>() }),
+  platform: local<'win32' | 'darwin' | 'linux'>(),
+  isDesktop: local<true>(),
   update: files.update,
 } satisfies MemberTable
 
 /** Messages behind the members that are answered in the page. */
 export const inner = {
-  watchFile: request('file:watch', of<(filePath: string) => { success: boolean; error?: string }>()),
-  cancelJob: request('job:cancel', of<(key: string) => void>()),
-  jobProgress: keyedNotice('job:progress', of<unknown>()),
-  unwatchFile: request('file:unwatch', of<(filePath: string) => { success: true }>()),
-  fileChanged: keyedNotice('file:changed', of<{ eventType: 'change' | 'rename' }>()),
-  oauthCallback: notice('oauth:callback', of<OAuthCallback>()),
-  remoteState: notice('remote:state', of<RemoteState>()),
+  file: family('file:', {
+    watch: request<[filePath: string], { success: boolean; error?: string }>(),
+    unwatch: request<[filePath: string], { success: true }>(),
+    changed: keyedNotice<{ eventType: 'change' | 'rename' }>(),
+  }),
+  job: family('job:', { cancel: request<[key: string], void>(), progress: keyedNotice<unknown>() }),
+  oauth: family('oauth:', { callback: notice<OAuthCallback>() }),
+  remote: family('remote:', { state: notice<RemoteState>() }),
 } satisfies MemberTable

@@ -15,7 +15,7 @@ export function bannerText(offline: boolean, { uploading }: RemoteState): string
 /** One line above the page, drawn without its components: it shows even while the page waits for the PC. */
 export function showRemoteState(host: HostConnection) {
   let offline = false
-  host.subscribe(inner.remoteState.message, (payload) => {
+  host.subscribe(inner.remote.state.message, (payload) => {
     const state = payload as RemoteState
     if (typeof state.online === 'boolean') offline = !state.online
     const text = bannerText(offline, state)

@@ -2,6 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync } from 'nod
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
+import { members } from '@/host/bridge'
 import { PATH_ARGUMENTS } from '@/host/bridge/contract/paths'
 import { handleJob } from './jobs'
 import { checkPathArguments } from './pathArguments'
@@ -73,19 +74,45 @@ const FREE = new Set([
 /** `projectPath: string`, `path: string` and `paths: string[]`, also as fields. */
 const NAMES_PATH = /\b(\w*(Path|Dir)|path)s?\??: (readonly )?string/
 
+/** What stands in the first brackets of a text. */
+function bracketed(text: string) {
+  let depth = 0
+  const from = text.search(/[([{]/)
+  for (let at = from; at < text.length; at++) {
+    if ('([{'.includes(text[at]!)) depth++
+    if (')]}'.includes(text[at]!) && --depth === 0) return text.slice(from, at)
+  }
+  return ''
+}
+
+/** The requests and jobs of the contract by their messages, with the types that they take. */
+function declaredIn(source: string): [message: string, taken: string][] {
+  const families = new Map<number, string>()
+  return source.split(/^(?= *(?:(?:export )?const )?\w+(?: =|:) (?:\w+[<(]))/m).flatMap((part) => {
+    const [, indent = '', name = '', kind] =
+      /^( *)(?:(?:export )?const )?(\w+)(?: =|:) (\w+)/.exec(part) ?? []
+    if (kind === 'family') families.set(indent.length + 2, /'([^']+)'/.exec(part)![1]!)
+    if (!['request', 'packedRequest', 'job'].includes(kind!)) return []
+    const own = />\(\s*'([^']+)',?\s*\)/.exec(part)?.[1] ?? name
+    const taken = /\binput:([\s\S]*?)\bprogress:/.exec(part)?.[1] ?? bracketed(part.slice(part.indexOf('<')))
+    return [[`${families.get(indent.length)}${own}`, taken]]
+  })
+}
+
+const messagesIn = (table: object): string[] =>
+  Object.values(table).flatMap((entry) => {
+    if (typeof entry.kind !== 'string') return messagesIn(entry)
+    return ['request', 'job'].includes(entry.kind) ? entry.message : []
+  })
+
 test('every request and job that takes a path is in the list', () => {
   const folder = join(import.meta.dirname, '../bridge/contract')
-  const source = readdirSync(folder)
-    .map((name) => readFileSync(join(folder, name), 'utf8'))
-    .join('\n')
-  const declared = [
-    ...source.matchAll(/\b(?:request|packedRequest)\(\s*'([^']+)',\s*of<\s*\(([\s\S]*?)\)\s*=>/g),
-    ...source.matchAll(/\bjob\(\s*'([^']+)',\s*of<\s*\{\s*input:([\s\S]*?)\bprogress:/g),
-  ]
-  expect(declared).toHaveLength(source.match(/\b(request|packedRequest|job)\(\s*'/g)!.length)
+  const declared = readdirSync(folder).flatMap((name) => declaredIn(readFileSync(join(folder, name), 'utf8')))
+  const known = new Set(declared.map(([message]) => message))
+  expect(messagesIn(members).filter((message) => !known.has(message))).toEqual([])
   const missing = declared
-    .filter(([, message, taken]) => NAMES_PATH.test(taken!) && !FREE.has(message!))
-    .map(([, message]) => message)
-    .filter((message) => !Object.hasOwn(PATH_ARGUMENTS, message!))
+    .filter(([message, taken]) => NAMES_PATH.test(taken) && !FREE.has(message))
+    .map(([message]) => message)
+    .filter((message) => !Object.hasOwn(PATH_ARGUMENTS, message))
   expect(missing).toEqual([])
 })

@@ -55,113 +55,97 @@ interface ConversionProgress {
 }
 
 export const ffmpegEncodeAPI = family('ffmpeg:', {
-  createFramesDir: request<() => HandlerResult<{ dir: string }>>(),
-  writeFrame:
-    request<
-      (framesDir: string, frameIndex: number, pngBase64: BytesOrBase64) => HandlerResult<{ path: string }>
-    >(),
-  writeAudio: request<(framesDir: string, wavBase64: BytesOrBase64) => HandlerResult<{ path: string }>>(),
-  encodeFrameSequence:
-    request<(config: FrameSequenceConfig) => HandlerResult<{ outputPath: string; sizeBytes: number }>>(),
-  beginFrameStream: request<(config: FrameStreamConfig) => HandlerResult<{ streamId: string }>>(),
-  pushFrame: request<(streamId: string, frameData: BytesOrBase64) => HandlerResult>(),
-  endFrameStream:
-    request<
-      (streamId: string) => HandlerResult<{ outputPath: string; sizeBytes: number; framesWritten: number }>
-    >(),
-  abortFrameStream: request<(streamId: string) => HandlerResult>(),
-  cleanupFramesDir: request<(framesDir: string) => HandlerResult>(),
-  conformVFR:
-    request<
-      (inputPath: string, outputPath: string, targetFps?: number) => HandlerResult<{ outputPath: string }>
-    >(),
-  interpretFootage:
-    request<
-      (
-        inputPath: string,
-        outputPath: string,
-        interpretation: MediaInterpretation,
-      ) => HandlerResult<{ outputPath: string; duration: number; fps: number }>
-    >(),
-  smoothMotion:
-    request<
-      (inputPath: string, outputPath: string, targetFps?: number) => HandlerResult<{ outputPath: string }>
-    >(),
-  extractTimelineAudio:
-    request<
-      (
-        clipDescriptors: {
-          filePath: string
-          startTime: number
-          sourceIn: number
-          duration: number
-          speed?: number
-          cleaning?: SoundCleaning
-        }[],
-        opts?: { sampleRate?: number; channels?: number; isFloat?: boolean; seconds?: number },
-      ) => HandlerResult<{ path: string }>
-    >(),
-  extractFrame:
-    request<
-      (
-        inputPath: string,
-        opts?: { width?: number; height?: number; position?: 'first' | 'last' } & OpenRecord,
-      ) => HandlerResult<{ base64: string; mimeType: string; bytes: number }>
-    >(),
+  createFramesDir: request<[], HandlerResult<{ dir: string }>>(),
+  writeFrame: request<
+    [framesDir: string, frameIndex: number, pngBase64: BytesOrBase64],
+    HandlerResult<{ path: string }>
+  >(),
+  writeAudio: request<[framesDir: string, wavBase64: BytesOrBase64], HandlerResult<{ path: string }>>(),
+  encodeFrameSequence: request<
+    [config: FrameSequenceConfig],
+    HandlerResult<{ outputPath: string; sizeBytes: number }>
+  >(),
+  beginFrameStream: request<[config: FrameStreamConfig], HandlerResult<{ streamId: string }>>(),
+  pushFrame: request<[streamId: string, frameData: BytesOrBase64], HandlerResult>(),
+  endFrameStream: request<
+    [streamId: string],
+    HandlerResult<{ outputPath: string; sizeBytes: number; framesWritten: number }>
+  >(),
+  abortFrameStream: request<[streamId: string], HandlerResult>(),
+  cleanupFramesDir: request<[framesDir: string], HandlerResult>(),
+  conformVFR: request<
+    [inputPath: string, outputPath: string, targetFps?: number],
+    HandlerResult<{ outputPath: string }>
+  >(),
+  interpretFootage: request<
+    [inputPath: string, outputPath: string, interpretation: MediaInterpretation],
+    HandlerResult<{ outputPath: string; duration: number; fps: number }>
+  >(),
+  smoothMotion: request<
+    [inputPath: string, outputPath: string, targetFps?: number],
+    HandlerResult<{ outputPath: string }>
+  >(),
+  extractTimelineAudio: request<
+    [
+      clipDescriptors: {
+        filePath: string
+        startTime: number
+        sourceIn: number
+        duration: number
+        speed?: number
+        cleaning?: SoundCleaning
+      }[],
+      opts?: { sampleRate?: number; channels?: number; isFloat?: boolean; seconds?: number },
+    ],
+    HandlerResult<{ path: string }>
+  >(),
+  extractFrame: request<
+    [inputPath: string, opts?: { width?: number; height?: number; position?: 'first' | 'last' } & OpenRecord],
+    HandlerResult<{ base64: string; mimeType: string; bytes: number }>
+  >(),
   /** Many small frames of one stretch at once; its bytes are grey levels or red, green and blue. */
-  frameStrip: request<(inputPath: string, opts: StripOptions) => HandlerResult<FrameStrip>>(),
-  extractAudioClip:
-    request<(inputPath: string, opts?: OpenRecord) => HandlerResult<{ path: string; kept?: boolean }>>(),
-  extractVideoClip:
-    request<
-      (
-        inputPath: string,
-        opts?: OpenRecord,
-      ) => HandlerResult<{
-        path?: string
-        base64?: string
-        mimeType?: string
-        durationS: number
-        cropped: boolean
-      }>
-    >(),
-  audioOffset:
-    request<
-      (
-        refPath: string,
-        piecePath: string,
-        opts?: OpenRecord,
-      ) => HandlerResult<{ offsetS: number; score: number }>
-    >(),
-  pictureOffset:
-    request<
-      (
-        refPath: string,
-        piecePath: string,
-        opts?: OpenRecord,
-      ) => HandlerResult<{ offsetS: number; pairs: number }>
-    >(),
-  deinterlaceIfNeeded:
-    request<(filePath: string) => HandlerResult<{ path: string; deinterlaced: boolean; fields?: unknown }>>(),
-  shotStarts:
-    request<
-      (
-        filePath: string,
-        opts?: { startS?: number; durS?: number },
-      ) => HandlerResult<{ fps: number; times: number[] }>
-    >(),
-  joinVideoChunks:
-    request<
-      (
-        chunkPaths: string[],
-        opts?: { audioPath?: string | null; startS?: number; endS?: number },
-      ) => HandlerResult<{ path: string }>
-    >(),
-  upscaleAvailable: request<() => boolean>(),
-  upscaleStream:
-    request<(job: UpscaleJob) => HandlerResult<{ path: string; frames: number; seconds: number }>>(),
+  frameStrip: request<[inputPath: string, opts: StripOptions], HandlerResult<FrameStrip>>(),
+  extractAudioClip: request<
+    [inputPath: string, opts?: OpenRecord],
+    HandlerResult<{ path: string; kept?: boolean }>
+  >(),
+  extractVideoClip: request<
+    [inputPath: string, opts?: OpenRecord],
+    HandlerResult<{
+      path?: string
+      base64?: string
+      mimeType?: string
+      durationS: number
+      cropped: boolean
+    }>
+  >(),
+  audioOffset: request<
+    [refPath: string, piecePath: string, opts?: OpenRecord],
+    HandlerResult<{ offsetS: number; score: number }>
+  >(),
+  pictureOffset: request<
+    [refPath: string, piecePath: string, opts?: OpenRecord],
+    HandlerResult<{ offsetS: number; pairs: number }>
+  >(),
+  deinterlaceIfNeeded: request<
+    [filePath: string],
+    HandlerResult<{ path: string; deinterlaced: boolean; fields?: unknown }>
+  >(),
+  shotStarts: request<
+    [filePath: string, opts?: { startS?: number; durS?: number }],
+    HandlerResult<{ fps: number; times: number[] }>
+  >(),
+  joinVideoChunks: request<
+    [chunkPaths: string[], opts?: { audioPath?: string | null; startS?: number; endS?: number }],
+    HandlerResult<{ path: string }>
+  >(),
+  upscaleAvailable: request<[], boolean>(),
+  upscaleStream: request<
+    [job: UpscaleJob],
+    HandlerResult<{ path: string; frames: number; seconds: number }>
+  >(),
   /** Ends a running `upscaleStream`, which then fails. */
-  cancelUpscale: request<() => boolean>(),
+  cancelUpscale: request<[], boolean>(),
   onUpscaleProgress: notice<{ frames: number; total: number }>(),
   onConformVFRProgress: notice<ConversionProgress & { inputPath: string }>(),
   onSmoothMotionProgress: notice<ConversionProgress>(),
@@ -175,11 +159,13 @@ export const ffmpegEncodeAPI = family('ffmpeg:', {
     progress: ConversionProgress
     result: { path: string; size: number; isCopy: boolean }
   }>(),
-  stillVideoFromImage:
-    request<
-      (payload: {
+  stillVideoFromImage: request<
+    [
+      payload: {
         inputPath: string
         seconds?: number
-      }) => HandlerResult<{ bytes: Uint8Array; outputSize: number }>
-    >(),
+      },
+    ],
+    HandlerResult<{ bytes: Uint8Array; outputSize: number }>
+  >(),
 })

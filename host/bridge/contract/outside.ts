@@ -1,5 +1,5 @@
 import type { HandlerResult } from '@/common/results'
-import { notice, of, request } from '../kinds'
+import { family, notice, request } from '../kinds'
 
 /** What comes from the web and goes there: videos by their links, searches, finished films. */
 
@@ -36,21 +36,15 @@ export interface LinkProgress {
   percent?: number
 }
 
-export const link = {
-  download: request(
-    'link:download',
-    of<(url: string, opts?: LinkOptions) => HandlerResult<LoadedLink, { lengthS: number }>>(),
-  ),
-  cancel: request('link:cancel', of<(jobId: string) => HandlerResult<{ cancelled: boolean }>>()),
+export const link = family('link:', {
+  download: request<[url: string, opts?: LinkOptions], HandlerResult<LoadedLink, { lengthS: number }>>(),
+  cancel: request<[jobId: string], HandlerResult<{ cancelled: boolean }>>(),
   /** Where a loaded file came from, and the language that it was asked for in. */
-  urlForPath: request(
-    'link:urlForPath',
-    of<(filePath: string) => HandlerResult<{ url: string | null; language?: string }>>(),
-  ),
+  urlForPath: request<[filePath: string], HandlerResult<{ url: string | null; language?: string }>>(),
   /** Removes a loaded file that nobody plays from where it lies. */
-  forget: request('link:forget', of<(filePath: string) => HandlerResult>()),
-  onProgress: notice('link:progress', of<LinkProgress>()),
-}
+  forget: request<[filePath: string], HandlerResult>(),
+  onProgress: notice<LinkProgress>(),
+})
 
 export interface HeatmapPart {
   start_time: number
@@ -131,33 +125,19 @@ export interface LocalAnswer {
   included?: string[]
 }
 
-export const webSearch = {
-  youtube: request(
-    'webSearch:youtube',
-    of<(query: string, opts?: { count?: number }) => HandlerResult<{ items: FoundVideo[] }>>(),
-  ),
-  videoInfo: request('webSearch:videoInfo', of<(url: string) => HandlerResult<{ info: VideoFacts }>>()),
-  subtitles: request(
-    'webSearch:subtitles',
-    of<
-      (
-        url: string,
-        opts?: { langs?: string; needed?: boolean },
-      ) => HandlerResult<{ vtt: string | null; lang: string | null }>
-    >(),
-  ),
-  storyboard: request('webSearch:storyboard', of<(url: string) => HandlerResult<{ board: Storyboard }>>()),
-  images: request('webSearch:images', of<(query: string) => HandlerResult<{ images: FoundPicture[] }>>()),
-  ask: request(
-    'webSearch:ask',
-    of<(question: LocalQuestion) => HandlerResult<LocalAnswer, { missing: string[] }>>(),
-  ),
-  stopAsking: request(
-    'webSearch:stopAsking',
-    of<(questionId: string) => HandlerResult<{ stopped: boolean }>>(),
-  ),
-  unload: request('webSearch:unload', of<(models?: string[]) => HandlerResult<{ unloaded: string[] }>>()),
-}
+export const webSearch = family('webSearch:', {
+  youtube: request<[query: string, opts?: { count?: number }], HandlerResult<{ items: FoundVideo[] }>>(),
+  videoInfo: request<[url: string], HandlerResult<{ info: VideoFacts }>>(),
+  subtitles: request<
+    [url: string, opts?: { langs?: string; needed?: boolean }],
+    HandlerResult<{ vtt: string | null; lang: string | null }>
+  >(),
+  storyboard: request<[url: string], HandlerResult<{ board: Storyboard }>>(),
+  images: request<[query: string], HandlerResult<{ images: FoundPicture[] }>>(),
+  ask: request<[question: LocalQuestion], HandlerResult<LocalAnswer, { missing: string[] }>>(),
+  stopAsking: request<[questionId: string], HandlerResult<{ stopped: boolean }>>(),
+  unload: request<[models?: string[]], HandlerResult<{ unloaded: string[] }>>(),
+})
 
 export type SocialPlatform = 'youtube' | 'instagram' | 'tiktok'
 
@@ -199,36 +179,20 @@ export interface SocialProgress {
   phase?: string
 }
 
-export const social = {
-  status: request(
-    'social:status',
-    of<() => HandlerResult<{ platforms: Record<SocialPlatform, SocialState> }>>(),
-  ),
-  setCredentials: request(
-    'social:setCredentials',
-    of<
-      (
-        platform: SocialPlatform,
-        credentials: { id: string; secret: string },
-      ) => HandlerResult<{ platform: SocialState }>
-    >(),
-  ),
-  connect: request(
-    'social:connect',
-    of<(platform: SocialPlatform) => HandlerResult<{ platform: SocialState }>>(),
-  ),
-  disconnect: request(
-    'social:disconnect',
-    of<(platform: SocialPlatform) => HandlerResult<{ platform: SocialState }>>(),
-  ),
-  post: request(
-    'social:post',
-    of<
-      (platform: SocialPlatform, video: SocialVideo, jobId: string) => HandlerResult<{ result: SocialPost }>
-    >(),
-  ),
+export const social = family('social:', {
+  status: request<[], HandlerResult<{ platforms: Record<SocialPlatform, SocialState> }>>(),
+  setCredentials: request<
+    [platform: SocialPlatform, credentials: { id: string; secret: string }],
+    HandlerResult<{ platform: SocialState }>
+  >(),
+  connect: request<[platform: SocialPlatform], HandlerResult<{ platform: SocialState }>>(),
+  disconnect: request<[platform: SocialPlatform], HandlerResult<{ platform: SocialState }>>(),
+  post: request<
+    [platform: SocialPlatform, video: SocialVideo, jobId: string],
+    HandlerResult<{ result: SocialPost }>
+  >(),
   /** Of an upload by its id, or "connect" for a sign-in. */
-  cancel: request('social:cancel', of<(jobId: string) => HandlerResult<{ cancelled: boolean }>>()),
-  open: request('social:open', of<(url: string) => HandlerResult>()),
-  onProgress: notice('social:progress', of<SocialProgress>()),
-}
+  cancel: request<[jobId: string], HandlerResult<{ cancelled: boolean }>>(),
+  open: request<[url: string], HandlerResult>(),
+  onProgress: notice<SocialProgress>(),
+})
