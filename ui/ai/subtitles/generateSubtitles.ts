@@ -62,25 +62,25 @@ export async function generateSubtitles({
   log('words:', words?.length ?? 0, 'utterances:', utterances?.length ?? 0, 'status:', status)
   if (!words?.length && !utterances?.length) throw new Error('Keine Sprache im Audio erkannt.')
 
-  log('5/6 build overlays via wordsToCaptionClips…')
-  const spoken = wordsOnTimeline(transcript, sound)
-  const overlays = wordsToCaptionClips({
-    ...spoken,
-    wordsPerLine,
-    batchId: newCaptionBatchId(),
-    // Elsewhere a capital tells words apart, such as "Essen" and "essen": only in English it makes a name.
-    isWritten: !transcript.language_code?.startsWith('en'),
-  })
-  if (overlays.length === 0) throw new Error('Keine Untertitel-Segmente generiert.')
-
+  log('5/6 placeCaptions…')
   // The user may have gone on editing meanwhile.
   const state = project.state()
   const { descriptors } = collectClipDescriptors(state)
   const hasMoved = JSON.stringify(descriptors) !== JSON.stringify(sound.descriptors)
   // They are written for a frame with 1080 pixels along its shorter side.
   const finer = Math.min(state.canvasWidth, state.canvasHeight) / 1080
-  const clips = overlays.map((overlay) => madeCaption(scaledText(overlayToTextClip(overlay), finer)))
-  const { trackId, count, actions } = placeCaptions(state.tracks, clips)
+  const batchId = newCaptionBatchId()
+  // Elsewhere a capital tells words apart, such as "Essen" and "essen": only in English it makes a name.
+  const isWritten = !transcript.language_code?.startsWith('en')
+  const { trackId, count, actions } = placeCaptions(
+    state.tracks,
+    wordsOnTimeline(transcript, sound),
+    (said) =>
+      wordsToCaptionClips({ ...said, wordsPerLine, batchId, isWritten }).map((overlay) =>
+        madeCaption(scaledText(overlayToTextClip(overlay), finer)),
+      ),
+  )
+  if (count === 0) throw new Error('Keine Untertitel-Segmente generiert.')
   log('6/6 dispatching', count, trackId)
   onProgress?.(`${count} Untertitel werden hinzugefügt…`)
   project.apply(actions, { label: 'Untertitel' })

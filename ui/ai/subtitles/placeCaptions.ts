@@ -1,6 +1,8 @@
-import { captionTitle, newCaptionTrack } from '@/common/captions'
+import { searchable } from '@/common/basics'
+import { captionTitle, newCaptionTrack, type Transcript, type TranscriptWord } from '@/common/captions'
 import { cutClip, type EditorAction } from '@/common/editing'
 import { clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { wordsIn } from '@/common/text'
 
 const isCaptionTrack = ({ type, name, locked }: TimelineTrack) =>
   type === 'text' && name.includes('Untertitel') && !locked
@@ -26,23 +28,64 @@ const isCorrected = ({ title, props = {} }: TimelineClip) =>
     ? title !== undefined && title !== captionTitle(String(props.text ?? ''))
     : props.heardText !== props.text
 
-/** What is said beside captions that stay. */
-const beside = (clips: readonly TimelineClip[], kept: readonly TimelineClip[]) =>
-  clips.flatMap((clip) => {
+/** The same words are heard and written a little otherwise each time. */
+const plain = (text: unknown) => searchable(String(text ?? '')).replace(/[^\p{L}\p{N}\s]/gu, '')
+
+/** Seconds; what somebody has set by eye stays so. */
+const IN_TIME = 0.5
+
+/** Where a corrected caption's words are said by now; when nobody says them any more, it stays. */
+function followWords(clip: TimelineClip, spoken: readonly TranscriptWord[]): TimelineClip {
+  const heard = wordsIn(plain(clip.props?.heardText ?? clip.title))
+  const isSaidFrom = (first: number) =>
+    heard.filter((word, i) => spoken[first + i]?.text === word).length > heard.length / 2
+  const ways = spoken.flatMap(({ start }, i) => (isSaidFrom(i) ? [start / 1000 - clip.start] : []))
+  const [way = 0] = ways.sort((a, b) => Math.abs(a) - Math.abs(b))
+  return Math.abs(way) > IN_TIME ? { ...clip, start: clip.start + way } : clip
+}
+
+type Said = Pick<Transcript, 'words' | 'utterances'>
+const runsOf = ({ words, utterances }: Said) => (utterances?.length ? utterances : [{ words: words ?? [] }])
+
+/** What no caption says that stays. */
+function saidBeside(said: Said, kept: readonly TimelineClip[]): Said {
+  const utterances = runsOf(said).flatMap(({ words }) => {
+    const runs: TranscriptWord[][] = [[]]
+    for (const word of words) {
+      const middle = (word.start + word.end) / 2000
+      if (kept.some((clip) => clip.start <= middle && middle < clipEnd(clip))) runs.push([])
+      else runs.at(-1)!.push(word)
+    }
+    return runs.filter(({ length }) => length > 0).map((words) => ({ words }))
+  })
+  return { utterances }
+}
+
+/** Captions between those that stay: some are shown a moment longer than they are said. */
+const between = (clips: readonly TimelineClip[], kept: readonly TimelineClip[]) =>
+  clips.map((clip) => {
     const middle = clip.start + clip.duration / 2
-    if (kept.some((other) => other.start <= middle && middle < clipEnd(other))) return []
     const before = kept.filter((other) => other.start < middle).map(clipEnd)
     const after = kept.filter((other) => other.start > middle).map(({ start }) => start)
     const [start, end] = [Math.max(clip.start, ...before), Math.min(clipEnd(clip), ...after)]
     const later = start > clip.start ? cutClip(clip, start)[1] : clip
-    return [end < clipEnd(clip) ? cutClip(later, end)[0] : later]
+    return end < clipEnd(clip) ? cutClip(later, end)[0] : later
   })
 
 /** Edits that lay captions on a track for them, each at its time, in place of those that nobody has corrected. */
-export function placeCaptions(tracks: readonly TimelineTrack[], all: readonly TimelineClip[]) {
+export function placeCaptions(
+  tracks: readonly TimelineTrack[],
+  said: Said,
+  write: (said: Said) => TimelineClip[],
+) {
   const made = tracks.filter(isCaptionTrack).flatMap((track) => track.clips.filter(isMade))
-  const old = made.filter((clip) => !isCorrected(clip))
-  const clips = beside(all, made.filter(isCorrected))
+  const spoken = runsOf(said).flatMap(({ words }) =>
+    words.map((word) => ({ ...word, text: plain(word.text) })),
+  )
+  const kept = made.filter(isCorrected).map((clip) => followWords(clip, spoken))
+  const old = made.filter((clip) => !kept.includes(clip))
+  const written = between(write(saidBeside(said, kept)), kept)
+  const clips = [...written, ...kept.filter((clip) => !made.includes(clip))]
   const left = tracks.map((track) => ({ ...track, clips: track.clips.filter((clip) => !old.includes(clip)) }))
   const present = left.find((track) => isCaptionTrack(track) && hasRoom(track, clips))
   const track = present ?? newCaptionTrack(tracks)
@@ -57,5 +100,5 @@ export function placeCaptions(tracks: readonly TimelineTrack[], all: readonly Ti
       payload: { clipIds: old.map(({ id }) => id), forceRipple: false },
     })
   if (!present) actions.unshift({ type: 'ADD_TRACK', payload: { track, position: 0 } })
-  return { trackId: track.id, count: clips.length, actions }
+  return { trackId: track.id, count: written.length + kept.length, actions }
 }

@@ -75,7 +75,7 @@ it.each<[string, Partial<TimelineClip>[], object, boolean]>([
 it('captions that are made once more take the place of the first ones, and leave written ones alone', () => {
   const caption = (id: string, start: number): TimelineClip => ({ id, type: 'text', start, duration: 2 })
   const run = (state: ReturnType<typeof createEditorState>, ...clips: TimelineClip[]) =>
-    placeCaptions(state.tracks, clips).actions.reduce(editorReducer, state)
+    placeCaptions(state.tracks, {}, () => clips).actions.reduce(editorReducer, state)
   const first = run(createEditorState(), caption('cap_a1', 1), caption('cap_a2', 4), caption('mine', 8))
   const { tracks } = run(first, caption('cap_b1', 1.5), caption('cap_b2', 4))
   const texts = tracks.filter(({ type }) => type === 'text')
@@ -84,32 +84,60 @@ it('captions that are made once more take the place of the first ones, and leave
   ])
 })
 
-it('captions that were corrected by hand stay when all are made once more', () => {
-  const caption = (id: string, start: number, text: string) =>
-    madeCaption({ id, type: 'text', start, duration: 2, props: { text } })
-  const run = (state: ReturnType<typeof createEditorState>, ...clips: TimelineClip[]) =>
-    placeCaptions(state.tracks, clips).actions.reduce(editorReducer, state)
-  const first = run(
-    createEditorState(),
-    caption('cap_a1', 1, 'Herr Maier kommt'),
-    caption('cap_a2', 4, 'Guten Tag'),
-  )
+it.each<[string, [number, string][], [number, string][]]>([
+  [
+    'stays when all are made once more',
+    [
+      [1.2, 'Guten Abend Herr Maier'],
+      [4, 'schön dass Sie da sind'],
+    ],
+    [
+      [1, 'Guten Abend Herr Mayr'],
+      [4, 'Schön dass Sie da sind'],
+    ],
+  ],
+  [
+    'says no word twice, and keeps none out, that is heard in one go with others',
+    [[1, 'Guten Abend Herr Maier schön dass Sie da sind']],
+    [
+      [1, 'Guten Abend Herr Mayr'],
+      [3.15, 'Schön dass Sie da sind'],
+    ],
+  ],
+  [
+    'goes to where it is said by now, and leaves its old time to what is said there',
+    [
+      [1, 'Das ist unser Studio'],
+      [21, 'Guten Abend Herr Meier'],
+      [24, 'schön dass Sie da sind'],
+    ],
+    [
+      [1, 'Das ist unser Studio'],
+      [21, 'Guten Abend Herr Mayr'],
+      [24, 'schön dass Sie da sind'],
+    ],
+  ],
+])('a caption that was corrected by hand %s', (_, heard, expected) => {
+  const make = (state: ReturnType<typeof createEditorState>, batchId: string, said: [number, string][]) => {
+    const utterances = said.map(([at, text]) => ({
+      words: text.split(' ').map((one, index) => word(one, at + index / 2)),
+    }))
+    const write = (rest: object) =>
+      wordsToCaptionClips({ ...rest, batchId }).map((overlay) => madeCaption(overlayToTextClip(overlay)))
+    return placeCaptions(state.tracks, { utterances }, write).actions.reduce(editorReducer, state)
+  }
+  const first = make(createEditorState(), 'a', [
+    [1, 'Guten Abend Herr Maier'],
+    [4, 'schön dass Sie da sind'],
+  ])
+  const props = { text: 'Guten Abend Herr Mayr' }
   const corrected = editorReducer(first, {
     type: 'UPDATE_CLIP_PROPS',
-    payload: { clipId: 'cap_a1', props: { text: 'Herr Mayr kommt' } },
+    payload: { clipId: 'cap_a_0000', props },
   })
-  const { tracks } = run(
-    corrected,
-    caption('cap_b1', 1.2, 'Herr Maier kommt'),
-    caption('cap_b2', 2.9, 'heute Abend'),
-    caption('cap_b3', 5, 'Guten Tag'),
-  )
-  const captions = tracks.flatMap(({ clips }) => clips).sort((a, b) => a.start - b.start)
-  expect(captions.map(({ start, props }) => [start, props?.text])).toEqual([
-    [1, 'Herr Mayr kommt'],
-    [3, 'heute Abend'],
-    [5, 'Guten Tag'],
-  ])
+  const { tracks } = make(corrected, 'b', heard)
+  const captions = tracks.flatMap(({ clips }) => clips).sort((one, other) => one.start - other.start)
+  expect(captions.map(({ start, props }) => [start, props?.text])).toEqual(expected)
 })
 
 it.each([
