@@ -132,6 +132,14 @@ describe('what an episode adds', () => {
     expect(next.characters[0]!.skills).toEqual(['Segeln', 'Fechten'])
   })
 
+  it('knows each of the people that somebody has to do with once', () => {
+    const known = (name: string, relation: string, details?: unknown) =>
+      patched({ characters: [{ name: 'Änne Bär', relationships: [{ with: name, relation }] }] }, 2, details)
+    const { relationships } = known('Toni Sommer', 'Schuldet ihr Geld.', known('Toni', 'Schwester'))
+      .characters[0]!
+    expect(relationships).toEqual([{ with: 'Toni', relation: 'Schwester. Schuldet ihr Geld.' }])
+  })
+
   it('keeps events without a subject apart by their texts', () => {
     const chronicle = [{ text: 'Es regnet' }, { text: 'Es schneit' }, { text: 'es regnet' }]
     expect(patched({ chronicle }, 1).chronicle.map(({ text }) => text)).toEqual(['Es regnet', 'Es schneit'])

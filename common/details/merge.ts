@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/basics'
 import { continued } from './changes'
+import { meantBy } from './names'
 import { asRecord, type Loose, matchKey } from './normalize'
 import { LONGEST_RELATION } from './record'
 
@@ -51,7 +52,7 @@ function mergeTexts(name: string, old: string, told: string): string {
 
 const isSameEntry = (one: unknown, other: unknown) =>
   isRecord(one) && isRecord(other)
-    ? matchKey(one.with) === matchKey(other.with)
+    ? Boolean(meantBy({ name: String(other.with) }, [{ id: '', name: String(one.with) }], { isPerson: true }))
     : matchKey(one) === matchKey(other)
 
 function mergeLists(old: readonly unknown[], patch: readonly unknown[]): unknown[] {

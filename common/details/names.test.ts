@@ -18,6 +18,7 @@ test.each([
   ['by a first name that two have', 'Karl', [], undefined],
   ['by a surname that two have', 'Berger', [], undefined],
   ['with a new surname', 'Ida Winter', [], 'Ida'],
+  ['with a surname and no title', 'Vera Winter', [], 'Oma Vera'],
   ['with other words than a surname', 'Ida als Kind', [], undefined],
   ['as somebody of theirs', 'Mutter von Ida', [], undefined],
   ['with another surname', 'Anna Winter', [], undefined],
@@ -35,12 +36,14 @@ const SEEN = [
   { id: 'castle', name: 'Burg' },
   { id: 'vera', name: 'Vera Sommer' },
   { id: 'baker', name: 'Der Bäcker' },
+  { id: 'red-key', name: 'Roter Schlüssel' },
 ]
 
 test.each([
   ['kitchen', 'Die Küche', false, 'Annas Küche'],
   ['kitchen', 'Küche der Burg', false, undefined],
   ['x', 'Die Burg', false, 'Burg'],
+  ['key', 'Schlüssel', false, 'Roter Schlüssel'],
   ['castle', 'Burg am Meer', false, undefined],
   ['vera', 'Frau Sommer', true, 'Vera Sommer'],
   ['vera', 'Die Alte', true, 'Vera Sommer'],

@@ -24,8 +24,8 @@ const isPartOf = (name: string, whole: string) =>
   name.split(' ').every((word) => whole.split(' ').includes(word))
 
 /**
- * Whom a name means among those who are known: who is called so, or was before; the only person with that first name, with
- * these names among others, or who has only got a surname; else who has its id, unless that is somebody else's first name.
+ * Whom a name means among those who are known: who is called so, or was before; the only one whose name begins so or has
+ * these words; the only person who has just got a surname; else who has its id, unless that is somebody else's first name.
  */
 export function meantBy<Known extends Named>(
   { id = '', name }: Pick<Named, 'name'> & Partial<Named>,
@@ -37,13 +37,20 @@ export function meantBy<Known extends Named>(
   const others = beside.map((other) => heard(other.name)).filter((other) => other !== said)
   const free = known.filter((one) => !others.includes(heard(one.name)))
   const only = (isMeant: (called: string) => boolean) => {
-    const alike = free.filter((one) => isPerson && isMeant(heard(one.name)))
+    const alike = free.filter((one) => isMeant(heard(one.name)))
     return alike.length === 1 ? alike[0] : undefined
   }
-  const isBare = (called: string) =>
-    said.startsWith(`${called} `) &&
-    /^ \p{L}+$/u.test(said.slice(called.length)) &&
-    !others.some((other) => other.startsWith(`${called} `))
+  /** "Ida" and "Oma Ida" for "Ida Winter". */
+  const isBare = (called: string) => {
+    const [first, surname = '', ...more] = said.split(' ')
+    const isCalled = isPerson && [called, called.replace(/^\S+ /, '')].includes(first!)
+    return (
+      isCalled &&
+      /^\p{L}+$/u.test(surname) &&
+      !more[0] &&
+      !others.some((other) => other.startsWith(`${first} `))
+    )
+  }
   return (
     free.find((one) => heard(one.name) === said) ??
     free.find((one) => [one.id, ...(one.formerNames ?? [])].some((former) => heard(former) === said)) ??
