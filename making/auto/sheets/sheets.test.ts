@@ -71,16 +71,18 @@ test('people of a series come with their faces', async () => {
 })
 
 test('who looks different by the request keeps the face, and is drawn anew', async () => {
-  const pack = { master: { path: '/old/anna.png' }, sheet: { path: '/old/sheet.png' } }
+  const views = ['master', 'sheet', 'faceFront', 'bodyBack']
+  const pack = Object.fromEntries(views.map((view) => [view, { path: `/old/${view}.png` }]))
   const series = { packs: { anna: pack } } as never
-  const { fs } = filesInMemory({ '/old/anna.png': 'Anna', '/old/sheet.png': 'Bogen' })
+  const { fs } = filesInMemory(Object.fromEntries(views.map((view) => [`/old/${view}.png`, view])))
   const entities = storyboard!.entities.map((entity) =>
     entity.id === 'anna' ? { ...entity, descriptor: 'red curls', change: 'hair dyed red' } : entity,
   )
   const state = { series, storyboard: { ...storyboard!, entities } }
   const { orders } = await drawAll({ steps, state, deps: { fs, awaitReview: async () => null } })
   expect(orders[0]!.prompt).toContain('Anna: red curls')
-  expect(orders[0]!.references).toMatchObject([{ label: expect.stringContaining('but now: hair dyed red') }])
+  expect(orders[0]!.references!.map(({ base64 }) => atob(base64))).toEqual(['faceFront', 'master'])
+  expect(orders[0]!.references![0]!.label).toContain('but now: hair dyed red')
 })
 
 const FILMED = 'live-action film'

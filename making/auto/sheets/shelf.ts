@@ -9,7 +9,7 @@ import { isPackView, type PackKey } from './views'
 export type ReferencePack = Partial<Record<PackKey, Picture>>
 
 /** Which of somebody's pictures the next ones are drawn after: in that of a whole figure, the face is small. */
-const MODELS = ['master', 'faceFront'] as const satisfies readonly PackKey[]
+export const MODELS: readonly PackKey[] = ['master', 'faceFront']
 
 type Ctl = Pick<StepControl<AutoVideoManifest>, 'state' | 'keep'>
 

@@ -2,7 +2,7 @@ import { type Entity, isDrawnLook, knownOf } from '@/making/script'
 import type { AutoDeps } from '../../deps'
 import { loadReferenceImage } from '../../manifest'
 import type { AutoVideoManifest } from '../../records'
-import { isPackKey, type ReferencePack, type Shelf } from '../shelf'
+import { isPackKey, MODELS, type ReferencePack, type Shelf } from '../shelf'
 import type { PackKey } from '../views'
 
 interface Found {
@@ -24,7 +24,7 @@ const inFolder = ({ details, storyboard }: AutoVideoManifest, entity: Entity) =>
   knownOf(details, entity, storyboard!.entities)
 
 /** "anna-1f3a5c7e__faceFront.png": whose pictures came together, and the view that it shows. */
-function readName(image: string) {
+export function readName(image: string) {
   const [, of, view = ''] = /([^\\/]+)__([^_\\/]+)\.[^.]+$/.exec(image) ?? []
   // Earlier versions named the pictures that a user adds one by one.
   const isOfMany = of && (isPackKey(view) || /^\d+$/.test(view))
@@ -70,7 +70,8 @@ export async function inheritPictures(
       const pack: ReferencePack = {}
       for (const { key, path, look } of found(entity)) {
         // Their face stays; all else is drawn as it is now.
-        if ((entity.change || isOther(look)) && (entity.kind !== 'character' || key !== 'master')) continue
+        if ((entity.change || isOther(look)) && (entity.kind !== 'character' || !MODELS.includes(key)))
+          continue
         const picture = await loadReferenceImage(fs, path)
         // Of several photos that somebody has added at once the largest shows most.
         if (picture && picture.base64.length > (pack[key]?.base64.length ?? 0)) pack[key] = picture
