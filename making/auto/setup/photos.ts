@@ -5,6 +5,7 @@ import type { AutoBrief } from '../brief'
 import type { AutoDeps } from '../deps'
 import { loadReferenceImage } from '../manifest'
 import { askAboutPictures } from '../reference/items/seen'
+import { readName } from '../sheets/known/inherit'
 
 const LOOKS = {
   characters: {
@@ -35,10 +36,10 @@ export async function withPhotosDescribed(
       const looks = Object.keys(LOOKS[members])
       if (images.length === 0 || written.get(looks[0]!)) continue
       // Those that were added together with the newest.
-      const [newest] = images.at(-1)!.split('__')
-      const shown = images.filter((image) => image.startsWith(newest!))
+      const named = images.map(readName)
+      const shown = named.filter(({ of }) => of === named.at(-1)!.of)
       const pictures = await Promise.all(
-        shown.map((image) => loadReferenceImage(fs, `${folder.path}/${image}`)),
+        shown.map(({ image }) => loadReferenceImage(fs, `${folder.path}/${image}`)),
       )
       const seen = pictures.flatMap((picture) => picture?.base64 ?? [])
       const answer =

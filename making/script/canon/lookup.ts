@@ -24,9 +24,9 @@ export const knownOf = (
 const GONE = new Set(['tot', 'zerstört', 'verloren'])
 const HURT = new Set(['verletzt', 'beschädigt'])
 
-/** Whether pictures of them show a portrait, or what heals: later films are not drawn after those. */
-export const isSeenOtherwise = (known: Known | undefined): boolean =>
-  known?.status.state === 'tot' || HURT.has(known?.status.state ?? '')
+/** Whether pictures of them show a portrait, ruins, or what heals: later films are not drawn after those. */
+export const isSeenOtherwise = ({ status }: Partial<Known> = {}): boolean =>
+  Boolean(status && (GONE.has(status.state) || HURT.has(status.state)))
 
 /** By their names of now; who is dead and what is gone is seen as the plan has it: on a photograph, in ruins. */
 export const withGone = (entities: readonly Entity[], details?: ProjectDetails | null): Entity[] =>

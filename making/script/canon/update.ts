@@ -1,5 +1,12 @@
 import { isRecord, listIn } from '@/common/basics'
-import type { ProjectDetails, ProjectDetailsPatch } from '@/common/details'
+import {
+  CHARACTER_STATES,
+  type ProjectDetails,
+  type ProjectDetailsPatch,
+  THING_STATES,
+} from '@/common/details'
+import { withTexts } from '@/common/media'
+import { isEnglish } from '@/common/reasons'
 import type { ScriptBrief, Storyboard } from '../records'
 import { cleanText } from '../words/values'
 import { AS_WRITTEN } from './lookup'
@@ -84,6 +91,22 @@ export function detailsUpdateUserPrompt(
   ].join('\n')
 }
 
+const STATES: readonly string[] = [...CHARACTER_STATES, ...THING_STATES]
+/** Names, and what people say, may be of any language; such lists have numbers. */
+const ANY_LANGUAGE = /^(?:name|with|title|subject|owner|\d+)$/
+
+/** What nobody could go on with: a state that is none says nothing, and English beside German tells things twice. */
+function wordFaults(answer: object): string[] {
+  const faults: string[] = []
+  withTexts(answer, (text, name) => {
+    if (name === 'state' && text && !STATES.includes(text))
+      faults.push(`"${text}" is no "state": only ${STATES.join(', ')} are.`)
+    else if (!ANY_LANGUAGE.test(name) && isEnglish(text)) faults.push(`This is to be in German: "${text}"`)
+    return text
+  })
+  return faults
+}
+
 export function detailsUpdateFaults(answer: unknown, { entities }: Pick<Board, 'entities'>): string[] {
   if (!isRecord(answer)) return ['The answer is not a JSON object.']
   const hasPeople = entities.some(({ kind }) => kind === 'character')
@@ -93,6 +116,7 @@ export function detailsUpdateFaults(answer: unknown, { entities }: Pick<Board, '
       ? ['"characters" is empty — list every person of this video.']
       : []),
     ...(summary ? [] : ['"episode.summary" is missing.']),
+    ...wordFaults(answer),
   ]
 }
 
