@@ -119,7 +119,6 @@ export interface TimeRemap {
   curveLength?: number
 }
 
-/** What a clip is in a film that a run has made. */
 export type RunPart = 'cut' | 'insert' | 'sticker' | 'sound' | 'music' | 'voice' | 'caption' | 'ending'
 
 /** A clip on a track. `start` and `duration` are timeline seconds, in and out points source seconds. */
@@ -165,6 +164,8 @@ export interface TimelineClip {
 
   props?: ClipProps
   keyframes?: KeyframeMap
+  /** What the assistant made some of the keyframes of: the course of one edge, counted from the first one on. */
+  courses?: Record<string, Keyframe<number>[]>
   sourceTextKeyframes?: { time: number; value: string }[]
   animation?: ClipAnimation
   effectInstances?: EffectInstance[]

@@ -73,6 +73,7 @@ export const CLIP_FIELDS = {
 
   props: { of: 'inside', changes: 'both' },
   keyframes: { of: 'inside', changes: 'both' },
+  courses: { of: 'inside', changes: 'picture' },
   sourceTextKeyframes: { of: 'inside', changes: 'picture' },
   animation: { of: 'inside', changes: 'picture', runs: true },
   effectInstances: { of: 'inside', changes: 'picture' },
@@ -142,7 +143,6 @@ export function clipFieldsWhere<
   return ROWS.flatMap(([name, row]) => (isMeant(row[column]) ? [name as NamesWhere<Column, Value>] : []))
 }
 
-/** These of a clip's fields, as far as it has them. */
 export const pickFields = <Name extends ClipFieldName>(
   clip: TimelineClip,
   names: readonly Name[],

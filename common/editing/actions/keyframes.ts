@@ -142,6 +142,11 @@ function applySketch(state: EditorState, { clipId, samples }: { clipId: string; 
 
 type ByIndex = PropertyTarget & { keyframeIndex: number }
 
+interface ClipMoves extends Pick<TimelineClip, 'courses'> {
+  clipId: string
+  keyframes: KeyframeMap
+}
+
 export const keyframeActions = {
   ADD_KEYFRAME: step(
     (state, payload: PropertyTarget & { keyframe: Keyframe; fps?: number }) =>
@@ -203,8 +208,8 @@ export const keyframeActions = {
     changeList(state, payload, () => payload.keyframes),
   ),
   UPDATE_CLIP_KEYFRAMES: merging(
-    (state, { clipId, keyframes }: { clipId: string; keyframes: KeyframeMap }) =>
-      updateClipById(state, clipId, { keyframes }),
+    (state, { clipId, keyframes, courses }: ClipMoves) =>
+      updateClipById(state, clipId, { keyframes, ...(courses && { courses }) }),
     'Keyframes',
   ),
   ADD_SOURCE_TEXT_KEYFRAME: step(

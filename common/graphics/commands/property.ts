@@ -1,10 +1,11 @@
-import { isRecord } from '@/common/basics'
-import { makeKey } from '../keys/key'
-import { withResolvedRovingTimes } from '../keys/roving'
+import { isNumber, isRecord } from '@/common/basics'
+import { snapTicksToFrame } from '@/common/time'
+import { easedBetween, easingBetween, makeKey } from '../keys/key'
+import { editWithRovingTimes, withResolvedRovingTimes } from '../keys/roving'
 import { valuesEqual } from '../model/checks'
 import { findComp, findLayer } from '../model/document'
 import { findProperty } from '../model/tree'
-import type { GraphicDocument, GraphicLeaf, GraphicValue } from '../model/types'
+import type { FrameRate, GraphicDocument, GraphicKey, GraphicLeaf, GraphicValue } from '../model/types'
 import { KIND_LEAF } from '../shapes/item'
 import { isValidTextPath } from '../text/fields'
 import { REFUSALS } from './guards'
@@ -173,4 +174,62 @@ const setKeyValues = command<Address & { values: Readonly<Record<string, Graphic
   },
 })
 
-export const propertyCommands = [setProperty, toggleAnimated, setKeyValues]
+/** A value on a way, with the easing of what follows. */
+interface Stop {
+  t: number
+  v: GraphicValue
+  easing?: string
+}
+
+/** Keys for a whole way. Those that are there already, and what lies between two of them, stay as people left them. */
+function keysFor({ keys: old }: GraphicLeaf, stops: readonly Stop[], fps: FrameRate): GraphicKey[] {
+  const known = new Map(old.map((key) => [key.t, key]))
+  const following = new Map(old.map(({ id }, index) => [id, old[index + 1]?.id]))
+  const onFrames = new Map(stops.map((stop) => [snapTicksToFrame(stop.t, fps), stop]))
+  const way = [...onFrames].sort(([a], [b]) => a - b)
+  const keys = way.map(([t, { v }]) => {
+    const key = known.get(t)
+    return key && valuesEqual(key.v, v) ? key : makeKey(t, v)
+  })
+  for (const [index, [, { easing }]] of way.slice(0, -1).entries()) {
+    const [a, b] = [keys[index]!, keys[index + 1]!]
+    if (following.get(a.id) !== b.id || easingBetween(a, b) !== easing)
+      [keys[index], keys[index + 1]] = easedBetween(a, b, easing)
+  }
+  return keys
+}
+
+const isCourse = (course: unknown) =>
+  Array.isArray(course) && course.every((key) => isRecord(key) && isNumber(key.time) && isNumber(key.value))
+
+const setKeys = command<Address & { keys: readonly Stop[]; courses?: GraphicLeaf['courses'] }>({
+  id: 'prop.setKeys',
+  label: 'Keyframes setzen',
+  menu: ['Animation'],
+  enabled(doc, _view, given) {
+    const params = resolveUidPath(doc, given)
+    const leaf = resolveCommandProperty(doc, params)
+    if (typeof leaf === 'string') return leaf
+    if (isPseudoPropertyPath(params.path as string)) return REFUSALS.still
+    const { keys, courses = [] } = params
+    const isStop = (stop: unknown) =>
+      isRecord(stop) && isNumber(stop.t) && isValidValue(doc, params as Address, leaf, stop.v)
+    const isValid =
+      Array.isArray(keys) &&
+      keys.length > 0 &&
+      keys.every(isStop) &&
+      Array.isArray(courses) &&
+      courses.every(isCourse)
+    return isValid || REFUSALS.value
+  },
+  run(doc, given) {
+    const { compId, layerId, path, keys, courses } = resolveUidPath(doc, given)
+    return updateLayer(doc, compId, layerId, (layer, { fps }) =>
+      writePropertyWithCopies(layer, path, (leaf) =>
+        editWithRovingTimes(leaf, (still) => ({ ...still, keys: keysFor(still, keys, fps), courses })),
+      ),
+    )
+  },
+})
+
+export const propertyCommands = [setProperty, toggleAnimated, setKeyValues, setKeys]

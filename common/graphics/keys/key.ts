@@ -1,3 +1,4 @@
+import type { EasingName } from '@/common/project'
 import { snapTicksToFrame } from '@/common/time'
 import { makeGraphicId } from '../model/ids'
 import type { FrameRate, GraphicKey, GraphicValue, KeyEase } from '../model/types'
@@ -35,3 +36,18 @@ export function findKeyIndexAt(keys: readonly GraphicKey[], t: number, fps?: Fra
   if (exact >= 0 || !fps) return exact
   return keys.findIndex((key) => key.roving && snapTicksToFrame(key.t, fps) === t)
 }
+
+/** How it goes from one key to the next, as far as a word says it. */
+export function easingBetween(a: GraphicKey, b: GraphicKey): EasingName {
+  if (a.outInterp === 'hold') return 'hold'
+  const isSoft = b.inInterp === 'bezier'
+  if (a.outInterp === 'bezier') return isSoft ? 'ease-in-out' : 'ease-in'
+  return isSoft ? 'ease-out' : 'linear'
+}
+
+export const easedBetween = (a: GraphicKey, b: GraphicKey, easing?: string): [GraphicKey, GraphicKey] => [
+  easing === 'ease-in' || easing === 'ease-in-out'
+    ? easyEaseKey(a, 'out')
+    : { ...a, outInterp: easing === 'hold' ? 'hold' : 'linear' },
+  easing === 'ease-out' || easing === 'ease-in-out' ? easyEaseKey(b, 'in') : { ...b, inInterp: 'linear' },
+]

@@ -54,7 +54,14 @@ const key = record(
 const named = { uid: text, matchName: text, name: orElse(text, '') }
 
 const leaf = record(
-  { ...named, value, keys: listOrNothing(listOf(key)), dims: orElse(number, 1), expression: anyRecord },
+  {
+    ...named,
+    value,
+    keys: listOrNothing(listOf(key)),
+    courses: listOf(listOf(record({ time: number, value: number }, ['time', 'value']))),
+    dims: orElse(number, 1),
+    expression: anyRecord,
+  },
   ['uid', 'matchName', 'name', 'value', 'keys', 'dims'],
 )
 

@@ -1,8 +1,9 @@
 import { type GraphicLayer, makeGraphicId } from '@/common/graphics'
 import { ticksToSeconds } from '@/common/time'
-import { applyMoves, validateMoves } from './applyMoves'
 import { addMotionBlur, numberOf, type Request, setTiming, textOf } from './layerParts'
+import { applyMoves } from './moves'
 import type { GraphicEditRunner } from './runner'
+import { validateMoves } from './wishedMoves'
 
 /** The layers that a camera carries: those named, or all that hang on nothing yet. */
 function carriedLayers(

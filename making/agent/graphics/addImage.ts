@@ -1,8 +1,9 @@
 import { makeGraphicId } from '@/common/graphics'
 import { listedMedia, type MediaItem } from '@/common/project'
-import { applyMoves, validateMoves } from './applyMoves'
 import { addExtras, durationOf, numberOf, type Request, setTiming, setTransform, textOf } from './layerParts'
+import { applyMoves } from './moves'
 import type { GraphicEditRunner } from './runner'
+import { validateMoves } from './wishedMoves'
 
 const plain = (name: string) => name.trim().toLowerCase()
 const stem = (name: string) =>

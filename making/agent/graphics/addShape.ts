@@ -18,11 +18,12 @@ import {
   type ShapeSpec,
   validateShapeSpec,
 } from '../shapes'
-import { applyMoves, layerMovesIn } from './applyMoves'
 import { shapeGeometryFromSpec } from './geometry'
 import { addExtras, type Request, setTiming, textOf } from './layerParts'
+import { applyMoves } from './moves'
 import { layerBoxAt } from './place'
 import type { GraphicEditRunner } from './runner'
+import { layerMovesIn } from './wishedMoves'
 
 /** The group of a shape that holds its outline and its paints. */
 function groupOf(runner: GraphicEditRunner, layerId: string): string {

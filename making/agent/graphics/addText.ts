@@ -5,9 +5,10 @@ import { faultOfStart } from '../moves/course'
 import { normalizeShapeColor } from '../shapes'
 import { lineBreaks } from '../tools/core/text'
 import { isText } from '../tools/input'
-import { applyMoves, validateMoves } from './applyMoves'
 import { addExtras, durationOf, numberOf, type Request, setTiming, setTransform, textOf } from './layerParts'
+import { applyMoves } from './moves'
 import type { GraphicEditRunner } from './runner'
+import { validateMoves } from './wishedMoves'
 
 const ALIGNMENTS = ['left', 'center', 'right']
 

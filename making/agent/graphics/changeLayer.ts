@@ -9,7 +9,7 @@ import {
   shapeContentsOutline,
   shapeHandleTargets,
 } from '@/common/graphics'
-import { secondsToTicks, ticksToSeconds } from '@/common/time'
+import { ticksToSeconds } from '@/common/time'
 import {
   type CurrentValue,
   normalizeShapeAnimations,
@@ -19,10 +19,11 @@ import {
   withLineColor,
 } from '../shapes'
 import { atPlayhead } from '../tools/input'
-import { applyMoves, blurMovesIn, layerMovesIn } from './applyMoves'
 import { addExtras, type Request } from './layerParts'
+import { applyMoves, numberAt } from './moves'
 import { layerBoxAt, layerSizeAt, outlinesOf, positionForCentre } from './place'
 import type { GraphicEditRunner } from './runner'
+import { blurMovesIn, layerMovesIn } from './wishedMoves'
 
 const KINDS: Readonly<Record<string, ShapeKind>> = {
   rect: 'rectangle',
@@ -210,28 +211,9 @@ export function animateGraphicLayer(
 ) {
   const layer = runner.layer(layerId)
   const request = { animations: moves }
-  const own: CurrentValue = (property, start) => {
-    const t = runner.snap(layer.inPoint + secondsToTicks(start))
-    const box = layerBoxAt(runner.comp, layer, t)
-    const { stroke, trim } = shapeHandleTargets(layer)
-    const read = (path: string | null, usual: number) => {
-      const value = path ? layerValueAt(layer, path, t) : null
-      const number = Array.isArray(value) ? value[0] : value
-      return isNumber(number) ? number : usual
-    }
-    const values = {
-      x: box.x,
-      y: box.y,
-      width: box.w,
-      height: box.h,
-      scale: read('transform/scale', 100),
-      rotation: read('transform/rotation', 0),
-      opacity: read('transform/opacity', 100),
-      strokeWidth: read(stroke && `${stroke}/width`, 4),
-      trimEnd: read(trim && `${trim}/end`, 100),
-    }
-    return values[property]
-  }
+  const usual: Readonly<Record<string, number>> = { strokeWidth: 4, trimEnd: 100 }
+  const own: CurrentValue = (property, start) =>
+    numberAt(runner.comp, layer, property, start) ?? usual[property] ?? 0
   const known = normalizeShapeAnimations(
     layerMovesIn(request),
     graphicShapeKind(layer),

@@ -1,11 +1,11 @@
 import { clamp, isNumber, isRecord } from '@/common/basics'
-import { makeGraphicId } from '@/common/graphics'
+import { layerEffectInstances, makeGraphicId } from '@/common/graphics'
 import { secondsToTicks, ticksToSeconds } from '@/common/time'
 import { lengthUntil } from '../moves/course'
 import { normalizeShapeColor, SHAPE_EASINGS } from '../shapes'
-import { blurMovesIn } from './applyMoves'
-import { keyMove } from './moves'
+import { keyMoves } from './moves'
 import type { GraphicEditRunner } from './runner'
+import { blurMovesIn } from './wishedMoves'
 
 export type Request = Record<string, unknown>
 
@@ -74,9 +74,15 @@ export function addExtras(
   const moves = blurMovesIn(request)
   if (blur !== undefined || moves.length > 0)
     attempt('blur', () => {
-      const path = `effects/${effect('blur', { radius: blur ?? 0 })}/radius`
-      for (const move of moves)
-        attempt('blur move', () => keyMove(runner, layerId, blurMove(move, blur), path, 'whole'))
+      const layer = runner.layer(layerId)
+      const own = layerEffectInstances(layer, layer.inPoint).find(({ effectId }) => effectId === 'blur')
+      const path = `effects/${own?.instanceId ?? effect('blur', { radius: blur ?? 0 })}/radius`
+      const known = moves.flatMap((move) => {
+        const numbers = blurMove(move, blur ?? Number(own?.params.radius ?? 0))
+        if (!numbers) warnings.push(`${label}.blur move: "to" must be a number`)
+        return numbers ?? []
+      })
+      if (known.length > 0) keyMoves(runner, layerId, [path, ['blur']], known)
     })
   const shadow = [request.shadow, request.dropShadow].find(isRecord)
   if (shadow)
@@ -88,12 +94,13 @@ export function addExtras(
   addMotionBlur(runner, [layerId], request.motionBlur, label, warnings)
 }
 
-function blurMove(move: Request, blur = 0) {
+function blurMove(move: Request, blur: number) {
   const start = Math.max(0, numberOf(move, 'start') ?? 0)
   const [duration = 0, end = 0] = [numberOf(move, 'duration'), numberOf(move, 'end')]
   const to = numberOf(move, 'to', 'value')
-  if (to === undefined) throw new Error('"to" must be a number')
+  if (to === undefined) return null
   return {
+    property: 'blur',
     from: numberOf(move, 'from') ?? blur,
     to,
     start,

@@ -1,154 +1,149 @@
 import {
+  easingBetween,
   findShapeItem,
+  type GraphicCompBody,
   type GraphicLayer,
   layerPropertyAt,
   layerValueAt,
   newShapeItemId,
+  resolvedKeys,
   shapeContentsOutline,
   shapeHandleTargets,
-  valuesEqual,
 } from '@/common/graphics'
-import { secondsToTicks } from '@/common/time'
+import { secondsToTicks, snapTicksToFrame, ticksToSeconds } from '@/common/time'
+import { moved, type Stored } from '../moves/courses'
 import type { ShapeAnimation } from '../shapes'
-import { layerBoxAt, positionForCentre } from './place'
+import { layerBoxAt, layerSizeAt, positionForCentre } from './place'
 import type { GraphicEditRunner } from './runner'
 
-export const POSITION = 'transform/position'
+type Property = ShapeAnimation['property']
 
-/** Which part of a value moves: one number of a pair, both alike, or all of it. */
-type Part = 0 | 1 | 'both' | 'whole'
+/** Where a layer keeps a number that moves, with the names of all numbers that are kept there. */
+type Target = readonly [path: string, names: readonly string[]]
 
-export type LayerMove = Omit<ShapeAnimation, 'property'>
+const POSITION: Target = ['transform/position', ['x', 'y']]
 
-function valueAt(
+function targetOf(layer: GraphicLayer, property: Property): Target | null {
+  const { box, stroke, trim } = shapeHandleTargets(layer)
+  const ending = (path: string | null, name: string): Target | null =>
+    path ? [`${path}/${name}`, [property]] : null
+  switch (property) {
+    case 'x':
+    case 'y':
+      return POSITION
+    case 'width':
+    case 'height':
+      return box?.mode === 'size' || box?.mode === 'scale' ? [box.paths[0]!, ['width', 'height']] : null
+    case 'strokeWidth':
+      return ending(stroke, 'width')
+    case 'trimEnd':
+      return ending(trim, 'end')
+    default:
+      return [`transform/${property}`, property === 'scale' ? ['scale', 'scale'] : [property]]
+  }
+}
+
+const numbersOf = (value: unknown) => [value].flat() as number[]
+
+const keysAt = (layer: GraphicLayer, path: string) =>
+  resolvedKeys(layerPropertyAt(layer, path)!).map((key, index, all) => ({
+    time: ticksToSeconds(key.t - layer.inPoint),
+    value: String(key.v),
+    easing: all[index + 1] && easingBetween(key, all[index + 1]!),
+  }))
+
+/** A size moves the middle of its box, by which places are kept. */
+function sizeKeysOf(layer: GraphicLayer) {
+  const target = targetOf(layer, 'width')
+  return target ? keysAt(layer, target[0]) : []
+}
+
+/** What a layer keeps at a path, in the words of moves: places are those of the corner in the picture. */
+function storedAt(comp: GraphicCompBody, layer: GraphicLayer, path: string): Stored {
+  const isPlace = path === POSITION[0]
+  return {
+    keys: keysAt(layer, path),
+    courses: layerPropertyAt(layer, path)!.courses,
+    along: isPlace ? sizeKeysOf(layer) : [],
+    at(time) {
+      const t = snapTicksToFrame(layer.inPoint + secondsToTicks(time), comp.fps)
+      const { x, y } = layerBoxAt(comp, layer, t, layer.inPoint)
+      return isPlace ? [x, y] : numbersOf(layerValueAt(layer, path, t))
+    },
+  }
+}
+
+/** What a number is by now, in seconds from the layer's start. */
+export function numberAt(comp: GraphicCompBody, layer: GraphicLayer, property: Property, time: number) {
+  const target = targetOf(layer, property)
+  return target && storedAt(comp, layer, target[0]).at(time)[target[1].indexOf(property)]
+}
+
+/** Puts moves into what a layer keeps at a path; `before` is how it was until its size changed. */
+export function keyMoves(
   runner: GraphicEditRunner,
   layerId: string,
-  path: string,
-  part: Part,
-  value: number,
-  t: number,
+  [path, names]: Target,
+  moves: Parameters<typeof moved>[2],
+  before = runner.layer(layerId),
 ) {
+  const { comp } = runner
   const layer = runner.layer(layerId)
-  if (part === 'both') return [value, value]
-  const now = layerValueAt(layer, path, t)
-  if (part === 'whole' || !Array.isArray(now)) return value
-  if (path !== POSITION) return now.with(part, value)
-  // Moves name the edges of the box.
-  const { w, h, cx, cy } = layerBoxAt(runner.comp, layer, t)
-  return positionForCentre(runner.comp, layer, part === 0 ? [value + w / 2, cy] : [cx, value + h / 2], t)
-}
-
-/** Takes away the keyframes under a move, and the end of the same move as it was before. */
-function makeRoom(
-  runner: GraphicEditRunner,
-  layerId: string,
-  path: string,
-  [first, last]: readonly [number, number],
-) {
-  const keys = layerPropertyAt(runner.layer(layerId), path)?.keys ?? []
-  const begun = keys.findIndex(({ t }) => t === first)
-  const next = begun < 0 ? undefined : keys[begun + 1]
-  const isReplaced = next && !valuesEqual(next.v, keys[begun]!.v)
-  const gone = keys.filter((key) => (key.t > first && key.t <= last) || (isReplaced && key === next))
-  if (gone.length > 0)
-    runner.run('keys.delete', { keyRefs: gone.map(({ id: keyId }) => ({ layerId, path, keyId })) })
-}
-
-/** Two keyframes with the way between them. */
-export function keyMove(
-  runner: GraphicEditRunner,
-  layerId: string,
-  { from, to, start, duration, easing }: LayerMove,
-  path: string,
-  part: Part,
-) {
-  const { inPoint } = runner.layer(layerId)
-  const first = runner.snap(inPoint + secondsToTicks(start))
-  const last = Math.max(
-    runner.snap(first + runner.frame),
-    runner.snap(inPoint + secondsToTicks(start + duration)),
+  const { num, den } = comp.fps
+  const { keys, courses } = moved(
+    storedAt(comp, before, path),
+    names,
+    moves,
+    num / den,
+    path === POSITION[0] ? sizeKeysOf(layer) : [],
   )
-  const keys = () => layerPropertyAt(runner.layer(layerId), path)?.keys ?? []
-  const shape = (keyId: string, command: string, more: object) =>
-    runner.run(command, { keyRefs: [{ layerId, path, keyId }], ...more })
-  if (keys().length === 0) runner.run('prop.toggleAnimated', { layerId, path, t: first })
-  else makeRoom(runner, layerId, path, [first, last])
-  const jump = runner.snap(first - runner.frame)
-  const [before, arrived] = [jump, first].map((t) => layerValueAt(runner.layer(layerId), path, t))
-  const isJump =
-    keys().some(({ t }) => t < first) &&
-    !valuesEqual(arrived, valueAt(runner, layerId, path, part, from, first))
-  if (isJump) {
-    // What stands elsewhere by then jumps, in the last picture before.
-    runner.set(layerId, path, before, jump)
-    const held = keys().find(({ t }) => t === jump)
-    if (held) shape(held.id, 'keys.setInterp', { out: 'hold' })
-  }
-  runner.set(layerId, path, valueAt(runner, layerId, path, part, from, first), first)
-  runner.set(layerId, path, valueAt(runner, layerId, path, part, to, last), last)
-  const [a, b] = [first, last].map((t) => keys().find((key) => key.t === t))
-  if (!a || !b) throw new Error('Keyframes nicht gesetzt')
-  if (easing === 'hold') return shape(a.id, 'keys.setInterp', { out: 'hold' })
-  if (easing === 'linear') {
-    shape(a.id, 'keys.setInterp', { out: 'linear' })
-    return shape(b.id, 'keys.setInterp', { in: 'linear' })
-  }
-  if (easing !== 'ease-out') shape(a.id, 'keys.easyEase', { side: 'out' })
-  if (easing !== 'ease-in') shape(b.id, 'keys.easyEase', { side: 'in' })
+  const stops = keys.map(({ time, value, easing }) => {
+    const t = runner.snap(layer.inPoint + secondsToTicks(time))
+    const [x = 0, y = 0] = value
+    const [w, h] = layerSizeAt(layer, t) ?? [0, 0]
+    const place = () => positionForCentre(comp, layer, [x + w / 2, y + h / 2], layer.inPoint)
+    return { t, v: path === POSITION[0] ? place() : names.length > 1 ? value : x, easing }
+  })
+  runner.run('prop.setKeys', { layerId, path, keys: stops, ...(names.length > 1 && { courses }) })
 }
 
-/** A stroke is drawn on by a trim of its own group; one that has none gets it. */
-function trimPathOf(runner: GraphicEditRunner, layer: GraphicLayer): string | null {
-  const { trim, stroke } = shapeHandleTargets(layer)
-  if (trim || !stroke) return trim
+/** A stroke is drawn on by a trim of its own group. */
+function addTrim(runner: GraphicEditRunner, layer: GraphicLayer) {
   const { items } = shapeContentsOutline(layer)
   const parent = findShapeItem(items, (kind) => kind === 'stroke')?.parent
-  const itemId = newShapeItemId()
   runner.run('shape.trim.add', {
     layerId: layer.id,
-    itemId,
+    itemId: newShapeItemId(),
     copyGroupId: newShapeItemId(),
     ...(parent && { parentPath: parent.path }),
   })
-  return parent ? `${parent.path}/items/${itemId}` : `contents/${itemId}`
 }
 
-type Target = readonly [path: string, part: Part]
+const isSize = ({ property }: ShapeAnimation) => property === 'width' || property === 'height'
 
-function targetsOf(
+/** Gives a layer its moves; one that it can't make is told and stops no other. */
+export function applyMoves(
   runner: GraphicEditRunner,
-  layer: GraphicLayer,
-  property: ShapeAnimation['property'],
-): Target[] {
-  const box = shapeHandleTargets(layer).box
-  const size = (part: 0 | 1) =>
-    box?.mode === 'size' || box?.mode === 'scale' ? box.paths.map((path) => [path, part] as const) : []
-  const ending = (path: string | null, name: string) => (path ? [[`${path}/${name}`, 'whole'] as const] : [])
-  switch (property) {
-    case 'x':
-      return [[POSITION, 0]]
-    case 'y':
-      return [[POSITION, 1]]
-    case 'scale':
-      return [['transform/scale', 'both']]
-    case 'rotation':
-    case 'opacity':
-      return [[`transform/${property}`, 'whole']]
-    case 'width':
-      return size(0)
-    case 'height':
-      return size(1)
-    case 'strokeWidth':
-      return ending(shapeHandleTargets(layer).stroke, 'width')
-    case 'trimEnd':
-      return ending(trimPathOf(runner, layer), 'end')
+  layerId: string,
+  moves: readonly ShapeAnimation[],
+  label: string,
+  warnings: string[],
+) {
+  const targets = new Map<string, Target>()
+  const attempt = (name: string, work: () => void) => {
+    const reason = runner.attempt(work)
+    if (reason !== null) warnings.push(`${name}: ${reason}`)
   }
-}
-
-export function applyMove(runner: GraphicEditRunner, layerId: string, move: ShapeAnimation) {
-  const targets = targetsOf(runner, runner.layer(layerId), move.property)
-  const layer = runner.layer(layerId)
-  if (targets.length === 0 || !targets.every(([path]) => layerPropertyAt(layer, path)))
-    throw new Error(`die Ebene hat keine Eigenschaft für "${move.property}"`)
-  for (const [path, part] of targets) keyMove(runner, layerId, move, path, part)
+  // A box that grows keeps its corner, and so moves its middle: sizes come first.
+  for (const move of moves.toSorted((a, b) => Number(isSize(b)) - Number(isSize(a))))
+    attempt(`${label}.animations[${moves.indexOf(move)}]`, () => {
+      const { trim, stroke } = shapeHandleTargets(runner.layer(layerId))
+      if (move.property === 'trimEnd' && stroke && !trim) addTrim(runner, runner.layer(layerId))
+      const target = targetOf(runner.layer(layerId), move.property)
+      if (!target) throw new Error(`die Ebene hat keine Eigenschaft für "${move.property}"`)
+      for (const one of isSize(move) ? [target, POSITION] : [target]) targets.set(one[0], one)
+    })
+  const before = runner.layer(layerId)
+  for (const target of targets.values())
+    attempt(`${label}: ${target[1].join(' and ')}`, () => keyMoves(runner, layerId, target, moves, before))
 }

@@ -41,10 +41,10 @@ export function layerSizeAt(layer: GraphicLayer, t: number): Vec2 | null {
 }
 
 /** The middle of a layer in pixels of the picture, also when it hangs on another one. */
-function layerCentreAt(comp: Layers, layer: GraphicLayer, t: number): Vec2 {
+function layerCentreAt(comp: Layers, layer: GraphicLayer, t: number, seen: number): Vec2 {
   const [x, y] = pairAt(layer, 'transform/position', t)
   const [ax, ay] = pairAt(layer, 'transform/anchor', t)
-  return mat3TransformPoint(layerWorldMatrix(comp, layer.parentId, t), [x - ax, y - ay])
+  return mat3TransformPoint(layerWorldMatrix(comp, layer.parentId, seen), [x - ax, y - ay])
 }
 
 /** The position that brings a layer's middle to a place of the picture. */
@@ -55,9 +55,9 @@ export function positionForCentre(comp: Layers, layer: GraphicLayer, centre: Vec
   return [x + ax, y + ay]
 }
 
-/** A layer's box in pixels of the picture. */
-export function layerBoxAt(comp: Layers, layer: GraphicLayer, t: number) {
+/** A layer's box in pixels of the picture, as what it hangs on stands at the time `seen`. */
+export function layerBoxAt(comp: Layers, layer: GraphicLayer, t: number, seen = t) {
   const [w, h] = layerSizeAt(layer, t) ?? [0, 0]
-  const [cx, cy] = layerCentreAt(comp, layer, t)
+  const [cx, cy] = layerCentreAt(comp, layer, t, seen)
   return { x: cx - w / 2, y: cy - h / 2, w, h, cx, cy }
 }

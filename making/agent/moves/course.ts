@@ -33,7 +33,7 @@ export function withMove(known: readonly Key[], move: Move, fps: number): Key[] 
   const keys = known.toSorted((a, b) => a.time - b.time)
   const onGrid = (time: number) => Math.round(time * fps) / fps
   const first = onGrid(start)
-  const last = Math.max(first + 1 / fps, onGrid(start + duration))
+  const last = Math.max(onGrid(first + 1 / fps), onGrid(start + duration))
   const isAt = (key: Key, time: number) => Math.abs(key.time - time) <= 0.5 / fps
   const begun = keys.findLastIndex((key) => key.time < first || isAt(key, first))
   const next = keys[begun + 1]
@@ -44,7 +44,7 @@ export function withMove(known: readonly Key[], move: Move, fps: number): Key[] 
   const isOnWay = isReplaced && before.includes(keys[begun]!)
   const valueAt = (time: number) => keyframeValueAt({ keys }, 'keys', time, from)
   // What stands elsewhere by then jumps, in the last picture before.
-  const jump = first - 1 / fps
+  const jump = onGrid(first - 1 / fps)
   const isMet =
     before.length === 0 || isOnWay || valueAt(first) === from || before.some((key) => isAt(key, jump))
   return [
@@ -56,12 +56,20 @@ export function withMove(known: readonly Key[], move: Move, fps: number): Key[] 
   ]
 }
 
+/** From one picture to the next, at any usual rate. */
+const JUMP_S = 0.05
+
 /** The course without its last move where that is wished for at another time: nothing goes away, comes back and goes again. */
-export function withoutLastMove(keys: Key[], to: number, start: number, from?: number): Key[] {
+export function withoutLastMove(keys: Key[], to: number, from?: number): Key[] {
   const begun = keys.findLastIndex(({ value }) => value !== to)
-  const old = keys[begun]
+  const [before, old] = [keys[begun - 1], keys[begun]]
   const isSame = old && begun < keys.length - 1 && (from === undefined ? old.value !== 0 : old.value === from)
-  return isSame ? keys.slice(0, old.time > start ? begun : begun + 1) : keys
+  if (!isSame) return keys
+  const isJumpedTo = before?.easing === 'hold' && old.time - before.time < JUMP_S
+  const rest = keys.slice(0, isJumpedTo ? begun : begun + 1)
+  // What only stood there until the move began goes with it.
+  const isEnd = ({ value }: Key, index: number) => index > 0 && value !== rest[index - 1]!.value
+  return rest.slice(0, rest.findLastIndex(isEnd) + 1)
 }
 
 /** Where a course is mostly: whoever speaks of a title that flies in and out means the place at which it is read. */
@@ -106,6 +114,14 @@ export function shiftedCourse(clip: TimelineClip, name: string, wanted: number):
   const shifted = (value: number) =>
     unit === '%' && rest > 0 ? clamp((value * wanted) / rest, ...range) : value + wanted - rest
   return keys.map((key) => ({ ...key, value: hundredths(shifted(key.value)) }))
+}
+
+/** Softer than keyframes ease: so numbers count. */
+export function cubicEasing(p: number, easing: string): number {
+  if (easing === 'ease-in') return p ** 3
+  if (easing === 'ease-out') return 1 - (1 - p) ** 3
+  if (easing === 'ease-in-out') return p < 0.5 ? 4 * p ** 3 : 1 - (2 - 2 * p) ** 3 / 2
+  return p
 }
 
 /** What comes behind the end makes the whole longer by this. */

@@ -4,7 +4,7 @@ import { SHAPE_TYPES, type TimelineClip, type TimelineTrack } from '@/common/pro
 import { needsOutline } from './animation'
 import { clipShapeOf, pathInBox } from './geometry'
 import { belowWords, type Film, groundIn, hidesAll, type WholeCanvas } from './ground'
-import { movedKeyframes } from './keyframes'
+import { movedShape } from './keyframes'
 import { LINE_STROKE, type ShapeSpec, validateShapeSpec } from './spec'
 
 export interface ShapeActions {
@@ -35,8 +35,7 @@ export const centreOf = ({ x, y, w, h }: ShapeSpec, canvas: WholeCanvas) => ({
 
 function shapeClip(spec: ShapeSpec, canvas: WholeCanvas, fps: number): TimelineClip {
   const { duration, stroke, opacity, rotation, blendMode } = spec
-  const keyframes = movedKeyframes({}, spec.animations, spec, canvas, fps)
-  return {
+  const clip: TimelineClip = {
     id: generateId('shape_clip'),
     type: 'shape',
     title: spec.name || SHAPE_TYPES[spec.shapeType].name,
@@ -58,11 +57,11 @@ function shapeClip(spec: ShapeSpec, canvas: WholeCanvas, fps: number): TimelineC
       skew: 0,
       skewAxis: 0,
       ...(stroke && { stroke: { lineCap: 'round', ...stroke } }),
-      ...(keyframes['trimPaths.end'] && { trimPaths: NO_TRIM }),
+      ...(spec.animations.some(({ property }) => property === 'trimEnd') && { trimPaths: NO_TRIM }),
     },
-    keyframes,
     ...(blendMode !== 'normal' && { blendMode }),
   }
+  return { ...clip, ...movedShape(clip, spec.animations, canvas, fps) }
 }
 
 const TOP = new Set(['top', 'front', 'above'])

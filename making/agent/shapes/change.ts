@@ -10,7 +10,7 @@ import { centreOf, fillProps, NO_TRIM, OUTLINE_ADDED, type ShapeActions, USUAL_O
 import { paintText } from './color'
 import { clipShapeOf, clipShapeSize, resizedPath } from './geometry'
 import type { WholeCanvas } from './ground'
-import { movedKeyframes } from './keyframes'
+import { movedShape } from './keyframes'
 import { ROUNDNESS_NAMES, validateShapeSpec, withLineColor } from './spec'
 import { type MoveProperty, SHAPE_ANIMATION_PROPS, SHAPE_KINDS, type ShapeKind } from './tables'
 
@@ -214,11 +214,10 @@ export function buildAnimateShapeActions(
   const given = inOwnTime(clip.start, animations)
   const moves = normalizeShapeAnimations(given, kindOf(clip), 'animations', errors, own, clip.duration)
   if (moves.length === 0) return { actions: [], errors: errors.length > 0 ? errors : ['no animations given'] }
-  const keyframes = movedKeyframes(clip.keyframes ?? {}, moves, placeOf(clip, canvas), canvas, fps)
   const isUnseen = needsOutline(moves) && !paintsOf(clip).stroke
   if (isUnseen) errors.push(OUTLINE_ADDED)
   const needed: ClipProps = {
-    ...(keyframes['trimPaths.end'] && !props.trimPaths && { trimPaths: NO_TRIM }),
+    ...(moves.some(({ property }) => property === 'trimEnd') && !props.trimPaths && { trimPaths: NO_TRIM }),
     ...(isUnseen && { stroke: USUAL_OUTLINE }),
   }
   return {
@@ -226,7 +225,10 @@ export function buildAnimateShapeActions(
       ...(Object.keys(needed).length > 0
         ? [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: needed } } as const]
         : []),
-      { type: 'UPDATE_CLIP_KEYFRAMES', payload: { clipId: clip.id, keyframes } },
+      {
+        type: 'UPDATE_CLIP_KEYFRAMES',
+        payload: { clipId: clip.id, ...movedShape(clip, moves, canvas, fps) },
+      },
     ],
     errors,
   }

@@ -1,5 +1,5 @@
 import { isNumber, isRecord } from '@/common/basics'
-import { easeAt } from '../graphics/bake'
+import { cubicEasing } from '../moves/course'
 import { isText } from '../tools/input'
 
 const MOST_STEPS = 20_000
@@ -40,7 +40,7 @@ export function countSteps(count: unknown): { steps: { time: number; value: stri
   const shareAt = (frame: number) =>
     isFew
       ? Math.min(steps, Math.floor((frame * (steps + 1)) / frames)) / steps
-      : easeAt(easing, frame / frames)
+      : cubicEasing(frame / frames, easing)
   const all = Array.from({ length: frames + 1 }, (_, frame) => ({
     time: Number((start + frame / rate).toFixed(4)),
     value: write(from + (to - from) * shareAt(frame)),

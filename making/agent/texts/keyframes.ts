@@ -87,7 +87,7 @@ export function textKeyframes(
     const isLast = entries.findLast((one) => isRecord(one) && one.property === given.property) === entry
     const isAnew = isLast && clip.keyframes?.[property]?.includes(known.at(-1)!)
     const isMoved = isAnew && !isPoint && (to === 0 || !REPEATED.includes(property))
-    const keys = isMoved ? withoutLastMove(known, to, start, numbers.from) : known
+    const keys = isMoved ? withoutLastMove(known, to, numbers.from) : known
     const { from = valueBefore(clip, keys, property, start) } = numbers
     if (!isPoint && numbers.from === undefined && from === to) return standsThere(property, to)
     const point = { id: generateId('kf'), time: start, value: to, easing }
