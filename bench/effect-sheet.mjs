@@ -70,7 +70,9 @@ async function photograph(tracks, time = 1, [wide, high] = [1, 1]) {
     state,
     time,
   )
-  return page.screenshot({ clip: { x, y, width: width * wide, height: height * high }, encoding: 'base64' })
+  const clip = { x, y, width: width * wide, height: height * high }
+  // Else the page has another size for a moment, and the preview with it.
+  return page.screenshot({ clip, encoding: 'base64', captureBeyondViewport: false })
 }
 
 /** A column for each setting, a row for each photo, all of them clips of one frame. */
