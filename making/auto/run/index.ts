@@ -157,9 +157,11 @@ export async function runBackgroundAuto(
 
   try {
     // One that was given up long ago is no longer what people think of.
-    const question = `Soll „${known?.storyboard?.title || order.prompt}“ weitergehen?`
-    if (known && order.needsYes && !(await io.awaitApproval({ question })))
+    const question = `Soll „${known?.storyboard?.title || order.prompt}“ weitergehen? Bei „Nein“ ist dieser Film aufgegeben.`
+    if (known && order.needsYes && !(await io.awaitApproval({ question }))) {
+      if (!ctl.isCancelled()) await closeRuns(fs, projectPath, [known.runId])
       return { outcome: 'cancelled', declined: true, error: null }
+    }
     const { state, declined } = await work()
     if (declined) return { outcome: 'cancelled', declined, error: null }
     const { headless, ...made } = outcome()

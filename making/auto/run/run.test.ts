@@ -116,7 +116,18 @@ const ROW = [
   [8, 4],
 ]
 
-test('a film of long ago asks by its name whether it goes on, and stays as it is after a no', async () => {
+/** Runs find what others have left. */
+function readsFiles() {
+  const { fs } = filesInMemory(files)
+  const readFile = async (file: string) => ({ success: true, data: await fs.readFile(file) })
+  vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, fs: { ...globalThis.desktopApi!.fs, readFile } })
+}
+
+test.each([
+  ['a no', 'is given up'],
+  ['a stop', 'can still be had'],
+])('a film of long ago asks by its name whether it goes on; after %s it %s', async (end, outcome) => {
+  readsFiles()
   const run = interrupted()
   files[manifestPath(path, run.runId)] = JSON.stringify(run)
   const registry = createRunRegistry()
@@ -133,10 +144,12 @@ test('a film of long ago asks by its name whether it goes on, and stays as it is
     expect(job?.gate).not.toBeNull()
     return job!.gate!
   })
-  expect(gate.estimate?.question).toBe('Soll „Der Fuchs“ weitergehen?')
-  registry.decideGateByMessage(gate.msgId, false)
-  expect(await finished).toMatchObject({ outcome: 'cancelled', declined: true })
-  expect(await findUnfinishedManifest(filesInMemory(files).fs, path)).toMatchObject({ runId: 'r1' })
+  expect(gate.estimate?.question).toMatch(/^Soll „Der Fuchs“ weitergehen\? .*aufgegeben/)
+  if (end === 'a no') registry.decideGateByMessage(gate.msgId, false)
+  else registry.cancel(registry.getSnapshot().jobs[0]!.id)
+  await finished
+  const left = await findUnfinishedManifest(filesInMemory(files).fs, path)
+  expect(left?.runId).toBe(outcome === 'is given up' ? undefined : 'r1')
 })
 
 test('a run that has all its clips needs no engine any more: they go into the project’s file', async () => {
@@ -169,9 +182,7 @@ test.each([
     'video',
   ],
 ])('what becomes of a film’s former order once that %s', async (_, services, phase) => {
-  const { fs } = filesInMemory(files)
-  const readFile = async (file: string) => ({ success: true, data: await fs.readFile(file) })
-  vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, fs: { ...globalThis.desktopApi!.fs, readFile } })
+  readsFiles()
   const run = interrupted()
   files[manifestPath(path, 'r0')] = JSON.stringify({ ...run, runId: 'r0', updatedAt: '2020' })
   await goOn({ ...run, brief: { ...brief, replaces: ['r0'] } }, services)

@@ -61,14 +61,20 @@ test('an automatic video that was interrupted long ago goes on after a question'
     })
   expect((await after({})).started).toEqual([{ prompt: 'Wale', resume: manifest, needsYes: true }])
   const pendingAuto = { autoRunId: 'a1', prompt: 'Wale', projectPath: '/p' }
-  const last = await after({ pendingAuto })
+  // Something else was done since.
+  expect((await after({ pendingAuto })).started).toEqual([
+    { prompt: 'Wale', resume: manifest, needsYes: true },
+  ])
+  const last = await after({ pendingAuto, autoRunId: 'a1' })
   expect([last.said.at(-1), last.started]).toEqual([
     '3 von 5 Clips fertig …',
     [{ prompt: 'Wale', resume: manifest }],
   ])
   // What was stopped last goes on, and that is no film here.
-  const stopped = await after({ pendingAuto, status: 'stopped' })
-  expect(stopped.started).toEqual([{ instruction: 'Titel', prompt: 'Titel' }])
+  for (const status of ['stopped', 'error'] as const)
+    expect((await after({ pendingAuto, status })).started).toEqual([
+      { instruction: 'Titel', prompt: 'Titel' },
+    ])
 })
 
 test.each([

@@ -60,23 +60,24 @@ async function continueRun(plan: RunContinuePlan, env: CommandEnvironment): Prom
   return plan.action === 'auto' ? continueAuto(plan, env, path) : continueStandard(plan, env)
 }
 
-/** "/continue": what was interrupted, also when it was an automatic video long ago. */
+/** "/continue": what was stopped last; an automatic video from before that only after a question. */
 export async function continueLastRun(env: CommandEnvironment): Promise<void> {
   const record = env.getLastRun(env.chatId) ?? env.inferRun()
-  // What was stopped last goes on, also in front of a film that was stopped before it.
-  const isLast = record?.mode === 'standard' && record.status === 'stopped' && !record.autoRunId
-  const { conversation = null, prompt = '' } = record ?? {}
-  const plan = isLast ? ({ action: 'standard', conversation, prompt } as const) : planRunContinue(record)
+  const isEdit = record?.mode === 'standard' && !record.autoRunId
+  const isStopped = isEdit && !record.isDeclined && !['done', 'running'].includes(record.status)
+  const plan = planRunContinue(isStopped ? { ...record, pendingAuto: null, pendingPro: null } : record)
   const path = env.projectPath ?? env.agent?.path
   const isOfAssistant = plan.action === 'auto' && record?.mode === 'standard'
   const last = isOfAssistant && path && plan.runId ? await env.loadManifest?.(path, plan.runId) : null
+  const isOld = isOfAssistant && isEdit
   const isFree =
     (plan.action === 'notice' && plan.reason !== 'still_running') ||
     // Whoever has declined the changed order of a film can still have it as it was.
     last?.phase === 'done'
-  const manifest = isFree && path ? await env.findUnfinishedManifest?.(path) : null
-  if (!manifest?.runId || !path) return continueRun(plan, env)
-  // It isn't what was stopped last: the run asks whether it is meant.
+  const left = isOld && last?.phase !== 'done' ? last : null
+  const manifest = left ?? ((isFree || isOld) && path ? await env.findUnfinishedManifest?.(path) : null)
+  if (!manifest?.runId || !path)
+    return continueRun(isOld ? { action: 'notice', reason: 'finished' } : plan, env)
   await env.runAuto?.({ prompt: manifest.brief?.prompt ?? '', resume: manifest, needsYes: true })
 }
 
