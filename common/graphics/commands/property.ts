@@ -181,10 +181,9 @@ interface Stop {
   easing?: string
 }
 
-/** Keys for a whole way. Those that are there already, and what lies between two of them, stay as people left them. */
+/** Keys for a whole way. Those that are there already, and easings of the same name, stay as people left them. */
 function keysFor({ keys: old }: GraphicLeaf, stops: readonly Stop[], fps: FrameRate): GraphicKey[] {
   const known = new Map(old.map((key) => [key.t, key]))
-  const following = new Map(old.map(({ id }, index) => [id, old[index + 1]?.id]))
   const onFrames = new Map(stops.map((stop) => [snapTicksToFrame(stop.t, fps), stop]))
   const way = [...onFrames].sort(([a], [b]) => a - b)
   const keys = way.map(([t, { v }]) => {
@@ -193,8 +192,7 @@ function keysFor({ keys: old }: GraphicLeaf, stops: readonly Stop[], fps: FrameR
   })
   for (const [index, [, { easing }]] of way.slice(0, -1).entries()) {
     const [a, b] = [keys[index]!, keys[index + 1]!]
-    if (following.get(a.id) !== b.id || easingBetween(a, b) !== easing)
-      [keys[index], keys[index + 1]] = easedBetween(a, b, easing)
+    if (easingBetween(a, b) !== easing) [keys[index], keys[index + 1]] = easedBetween(a, b, easing)
   }
   return keys
 }

@@ -11,7 +11,6 @@ import {
 } from '@/common/graphics'
 import { ticksToSeconds } from '@/common/time'
 import {
-  type CurrentValue,
   normalizeShapeAnimations,
   type ShapeKind,
   type ShapeSpec,
@@ -211,15 +210,12 @@ export function animateGraphicLayer(
 ) {
   const layer = runner.layer(layerId)
   const request = { animations: moves }
-  const usual: Readonly<Record<string, number>> = { strokeWidth: 4, trimEnd: 100 }
-  const own: CurrentValue = (property, start) =>
-    numberAt(runner.comp, layer, property, start) ?? usual[property] ?? 0
   const known = normalizeShapeAnimations(
     layerMovesIn(request),
     graphicShapeKind(layer),
     'shape.animations',
     warnings,
-    own,
+    (property, start) => numberAt(runner.comp, layer, property, start),
     ticksToSeconds(layer.outPoint - layer.inPoint),
   )
   applyMoves(runner, layerId, known, 'shape', warnings)

@@ -1,6 +1,6 @@
 import { isNumber } from '@/common/basics'
 import { inOwnTime } from '../moves/course'
-import { type CurrentValue, normalizeShapeAnimations } from '../shapes'
+import { normalizeShapeAnimations } from '../shapes'
 
 type Request = Record<string, unknown>
 
@@ -24,17 +24,12 @@ export function validateMoves(
   label: string,
   length: number,
 ) {
-  const usual: Readonly<Record<string, number>> = { scale: 100, opacity: 100, trimEnd: 100, strokeWidth: 4 }
-  const own: CurrentValue = (property) => {
-    const value = base[property]
-    return isNumber(value) ? value : (usual[property] ?? 0)
-  }
   return normalizeShapeAnimations(
     inOwnTime(isNumber(base.start) ? base.start : 0, layerMovesIn(request)),
     'rectangle',
     `${label}.animations`,
     warnings,
-    own,
+    (property) => (isNumber(base[property]) ? base[property] : null),
     length,
   )
 }

@@ -30,8 +30,15 @@ function lengthOf({ duration, end }: Record<string, unknown>, start: number): nu
   return isNumber(duration) ? Math.max(0, duration) : 1
 }
 
-/** What is there when a move begins, in seconds from the start of what moves. */
-export type CurrentValue = (property: MoveProperty, start: number) => number
+/** What is there when a move begins, in seconds from the start of what moves, if that says so itself. */
+export type CurrentValue = (property: MoveProperty, start: number) => number | null | undefined
+
+const USUAL: Partial<Record<MoveProperty, number>> = {
+  opacity: 100,
+  scale: 100,
+  trimEnd: 100,
+  strokeWidth: 4,
+}
 
 /** A move as a model describes it, complete; null when it can't be one. */
 function normalizeShapeAnimation(
@@ -82,7 +89,7 @@ export function normalizeShapeAnimations(
 ): ShapeAnimation[] {
   const moves: ShapeAnimation[] = []
   const before: CurrentValue = (property, start) =>
-    moves.findLast((move) => move.property === property)?.to ?? own(property, start)
+    moves.findLast((move) => move.property === property)?.to ?? own(property, start) ?? USUAL[property] ?? 0
   const list: unknown[] = Array.isArray(inputs) ? inputs : []
   list.forEach((input, index) => {
     const move = normalizeShapeAnimation(input, kind, `${label}[${index}]`, messages, before, length)

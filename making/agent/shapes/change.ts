@@ -1,36 +1,20 @@
 import { hundredths, isNumber, isRecord } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { isKeyed, shapePropsOf } from '@/common/graphics'
-import { keyframeValueAt } from '@/common/keyframes'
 import { type ClipProps, clipEnd, type TimelineClip } from '@/common/project'
 import { inOwnTime, restingProps, shiftedCourse } from '../moves/course'
 import { atPlayhead, isText, MOVE_BY_PROPERTY } from '../tools/input'
-import { type CurrentValue, needsOutline, normalizeShapeAnimations } from './animation'
+import { needsOutline, normalizeShapeAnimations } from './animation'
 import { centreOf, fillProps, NO_TRIM, OUTLINE_ADDED, type ShapeActions, USUAL_OUTLINE } from './build'
 import { paintText } from './color'
-import { clipShapeOf, clipShapeSize, resizedPath } from './geometry'
+import { clipShapeOf, resizedPath } from './geometry'
 import type { WholeCanvas } from './ground'
-import { movedShape } from './keyframes'
+import { movedShape, numberAt, placeOf } from './keyframes'
 import { ROUNDNESS_NAMES, validateShapeSpec, withLineColor } from './spec'
-import { type MoveProperty, SHAPE_ANIMATION_PROPS, SHAPE_KINDS, type ShapeKind } from './tables'
+import { SHAPE_KINDS, type ShapeKind } from './tables'
 
 const kindOf = (clip: TimelineClip): ShapeKind =>
   SHAPE_KINDS.find((kind) => kind === shapePropsOf(clip).shape?.shapeType) ?? 'path'
-
-/** Where a shape clip lies, unrounded: as it stands, or where its keyframes have it at a time of the film. */
-function placeOf(clip: TimelineClip, canvas: WholeCanvas, time?: number) {
-  const at = (key: string, value: number) =>
-    time === undefined ? value : keyframeValueAt(clip.keyframes, key, time - clip.start, value)
-  const size = clipShapeSize(clip)
-  const [w, h] = [at('shape.width', size.w), at('shape.height', size.h)]
-  const { posX = 0, posY = 0 } = clip.props ?? {}
-  return {
-    x: at('posX', posX) + canvas.width / 2 - w / 2,
-    y: at('posY', posY) + canvas.height / 2 - h / 2,
-    w,
-    h,
-  }
-}
 
 /** What is seen of a shape's paints: of several, the uppermost. */
 function paintsOf(clip: TimelineClip) {
@@ -89,7 +73,7 @@ export function buildUpdateShapeActions(
   const isSeen = time >= clip.start && time < clipEnd(clip)
   const now = {
     ...describeShapeClip(clip, canvas),
-    ...(isSeen ? placeOf(clip, canvas, time) : placeOf(atRest(clip), canvas)),
+    ...(isSeen ? placeOf(clip, canvas, time - clip.start) : placeOf(atRest(clip), canvas)),
   }
   const has = (...names: string[]) => names.some((name) => patch[name] !== undefined)
   const roundness = ROUNDNESS_NAMES.map((name) => patch[name]).find(isNumber)
@@ -193,26 +177,15 @@ export function buildAnimateShapeActions(
 ): ShapeActions {
   if (clip.type !== 'shape') return noShape(clip, MOVE_BY_PROPERTY)
   const props = shapePropsOf(clip)
-  const own: CurrentValue = (property, start) => {
-    const { x, y, w, h } = placeOf(clip, canvas, clip.start + start)
-    const at = (name: MoveProperty, value: number) =>
-      keyframeValueAt(clip.keyframes, SHAPE_ANIMATION_PROPS[name][0], start, value)
-    const now: Record<MoveProperty, number> = {
-      x,
-      y,
-      width: w,
-      height: h,
-      opacity: at('opacity', props.opacity ?? 100),
-      rotation: at('rotation', props.rotation ?? 0),
-      scale: at('scale', props.scaleX ?? 100),
-      trimEnd: at('trimEnd', props.trimPaths?.end ?? 100),
-      strokeWidth: at('strokeWidth', props.stroke?.width ?? 4),
-    }
-    return now[property]
-  }
   const errors: string[] = []
-  const given = inOwnTime(clip.start, animations)
-  const moves = normalizeShapeAnimations(given, kindOf(clip), 'animations', errors, own, clip.duration)
+  const moves = normalizeShapeAnimations(
+    inOwnTime(clip.start, animations),
+    kindOf(clip),
+    'animations',
+    errors,
+    (property, start) => numberAt(clip, canvas, property, start),
+    clip.duration,
+  )
   if (moves.length === 0) return { actions: [], errors: errors.length > 0 ? errors : ['no animations given'] }
   const isUnseen = needsOutline(moves) && !paintsOf(clip).stroke
   if (isUnseen) errors.push(OUTLINE_ADDED)

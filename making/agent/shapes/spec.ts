@@ -160,16 +160,14 @@ function readSpec(
   const stroke = strokeOf(kind, input)
   const opacity = clamp(numberOr(input.opacity, 100), 0, 100)
   const rotation = clamp(numberOr(input.rotation, 0), -36_000, 36_000)
-  const own: Record<MoveProperty, number> = {
-    x: box.x,
-    y: box.y,
-    width: box.w,
-    height: box.h,
+  const { w: width, h: height, ...corner } = box
+  const own: Partial<Record<MoveProperty, number>> = {
+    ...corner,
+    width,
+    height,
     opacity,
     rotation,
-    scale: 100,
-    trimEnd: 100,
-    strokeWidth: stroke?.width ?? 4,
+    strokeWidth: stroke?.width,
   }
   const corners = kind === 'star' ? 5 : plain(givenKind(input)) === 'triangle' ? 3 : 6
   const start = Math.max(0, numberOr(input.start, 0))
