@@ -2,30 +2,36 @@ import { slider } from './parameters'
 import { EFFECT_THUMBNAILS, thumbnailGradient } from './swatches'
 import type { EffectDefinition } from './types'
 
-type Shaded = Omit<EffectDefinition, 'gpuAccelerated' | 'renderFn' | 'thumbnail'> & {
-  /** The routine that stands in for the shader where there is no graphics context. */
-  renderFn?: string
-  /** Needed where the table of swatches lacks the effect. */
-  swatch?: [first: string, second: string]
+type Written = Omit<EffectDefinition, 'category' | 'gpuAccelerated' | 'renderFn' | 'thumbnail'> &
+  Partial<Pick<EffectDefinition, 'category' | 'renderFn'>> & {
+    /** Needed where the table of swatches lacks the effect. */
+    swatch?: [first: string, second: string]
+  }
+
+/** "applyZoomBlur" draws "zoom-blur". */
+const routineOf = (id: string) =>
+  `apply${id.replace(/(?:^|-)(\w)/g, (_, first: string) => first.toUpperCase())}`
+
+/** How effects are written down that mostly belong to one category. */
+export function effectsOf(category: EffectDefinition['category']) {
+  const effect =
+    (gpuAccelerated: boolean, hasRoutine: boolean) =>
+    ({ swatch, ...own }: Written): EffectDefinition => ({
+      category,
+      gpuAccelerated,
+      renderFn: hasRoutine ? routineOf(own.id) : '',
+      thumbnail: swatch ? thumbnailGradient(...swatch) : EFFECT_THUMBNAILS[own.id]!,
+      ...own,
+    })
+  return {
+    /** By the processor. */
+    painted: effect(false, true),
+    /** By a shader; `renderFn` stands in for it where there is no graphics context. */
+    shaded: effect(true, false),
+    /** By a shader, and by the processor where there is no graphics context. */
+    drawn: effect(true, true),
+  }
 }
-
-/** An effect that a shader draws. */
-export const shaded = ({ swatch, ...effect }: Shaded): EffectDefinition => ({
-  renderFn: '',
-  gpuAccelerated: true,
-  thumbnail: swatch ? thumbnailGradient(...swatch) : EFFECT_THUMBNAILS[effect.id]!,
-  ...effect,
-})
-
-/** An effect that the processor draws. */
-export const painted = ({
-  swatch,
-  ...effect
-}: Omit<Shaded, 'renderFn'> & Pick<EffectDefinition, 'renderFn'>): EffectDefinition => ({
-  gpuAccelerated: false,
-  thumbnail: swatch ? thumbnailGradient(...swatch) : EFFECT_THUMBNAILS[effect.id]!,
-  ...effect,
-})
 
 export const percent = (name: string, label: string, value: number, description: string, min = 0) =>
   slider(name, label, value, [min, 100, 1], description, { unit: '%' })

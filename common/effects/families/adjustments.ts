@@ -1,19 +1,19 @@
 import { color, slider, toggle } from '../parameters'
-import { painted, percent, pixels, shaded } from '../shaded'
-import type { EffectDefinition } from '../types'
+import { effectsOf, percent, pixels } from '../shaded'
+
+const { drawn, painted, shaded } = effectsOf('stylize')
 
 const KEY_COLOUR = color('keyColor', 'Farbe', '#00ff00', 'Die Farbe des Hintergrunds')
 const ANGLE = slider('angle', 'Lichtwinkel', 135, [0, 360, 1], 'Woher das Licht kommt', { unit: '°' })
 
 /** Everyday corrections of light, colour and edges. */
-export const adjustmentEffects: EffectDefinition[] = [
-  shaded({
+export const adjustmentEffects = [
+  drawn({
     id: 'shadow-highlight',
     displayName: 'Tiefen und Lichter',
     category: 'color-correction',
     description: 'Hellt Schatten auf oder holt Zeichnung in helle Stellen zurück',
     tags: ['shadow', 'highlight', 'schatten', 'lichter', 'tiefen', 'gegenlicht'],
-    renderFn: 'applyShadowHighlight',
     swatch: ['#1e293b', '#fde68a'],
     parameters: [
       percent('shadowAmount', 'Schatten', 50, 'Hellere oder dunklere Schatten', -100),
@@ -39,7 +39,6 @@ export const adjustmentEffects: EffectDefinition[] = [
     description: 'Spreizt die Helligkeit des Bildes von Schwarz bis Weiß',
     tags: ['auto', 'levels', 'tonwerte', 'kontrast', 'automatisch'],
     swatch: ['#0f172a', '#f8fafc'],
-    renderFn: 'applyAutoLevels',
     parameters: [
       slider('clip', 'Abschneiden', 0.5, [0, 5, 0.1], 'Anteil der Pixel, der ganz schwarz oder weiß wird', {
         unit: '%',
@@ -77,7 +76,6 @@ export const adjustmentEffects: EffectDefinition[] = [
   shaded({
     id: 'emboss',
     displayName: 'Relief',
-    category: 'stylize',
     description: 'Prägt das Bild in graues Blech',
     tags: ['emboss', 'relief', 'prägen', 'kanten'],
     swatch: ['#64748b', '#cbd5e1'],
@@ -90,7 +88,6 @@ export const adjustmentEffects: EffectDefinition[] = [
   shaded({
     id: 'mosaic',
     displayName: 'Mosaik',
-    category: 'stylize',
     description: 'Setzt das Bild aus gleich großen Steinen zusammen',
     tags: ['mosaic', 'mosaik', 'steine', 'verpixeln', 'unkenntlich'],
     swatch: ['#f59e0b', '#0ea5e9'],
@@ -103,7 +100,6 @@ export const adjustmentEffects: EffectDefinition[] = [
   shaded({
     id: 'cartoon',
     displayName: 'Comic',
-    category: 'stylize',
     description: 'Wenige Farben und schwarze Umrisse wie in einem Comic',
     tags: ['cartoon', 'comic', 'umriss', 'zeichnung'],
     swatch: ['#facc15', '#111827'],
@@ -175,7 +171,6 @@ export const adjustmentEffects: EffectDefinition[] = [
   shaded({
     id: 'bevel-alpha',
     displayName: 'Abgeschrägte Kante',
-    category: 'stylize',
     description: 'Gibt dem Rand der Deckkraft Licht und Schatten',
     tags: ['bevel', 'alpha', 'kante', 'plastisch', '3d'],
     swatch: ['#475569', '#e2e8f0'],

@@ -1,20 +1,19 @@
 import { point, select, slider } from '../parameters'
-import { degrees, middle, percent, pixels, shaded } from '../shaded'
-import type { EffectDefinition } from '../types'
+import { degrees, effectsOf, middle, percent, pixels } from '../shaded'
+
+const { drawn, shaded } = effectsOf('distort')
 
 const center = point('center', 'Mitte', { x: 0.5, y: 0.5 }, 'Anteil der Breite und der Höhe')
 const radius = (value: number) => pixels('radius', 'Radius', value, [0, 2000], 'Größe des verformten Kreises')
 const phase = degrees('phase', 'Phase', 0, 'Schiebt die Wellen weiter')
 
-export const bendEffects: EffectDefinition[] = [
-  shaded({
+export const bendEffects = [
+  drawn({
     id: 'turbulentDisplace',
     displayName: 'Turbulenz',
-    category: 'distort',
     description: 'Verwirbelt das Bild unregelmäßig wie Hitze oder Wasser',
     swatch: ['#0e7490', '#a5f3fc'],
     tags: ['turbulent', 'displace', 'turbulenz', 'hitze', 'wasser', 'flimmern'],
-    renderFn: 'applyTurbulentDisplace',
     parameters: [
       pixels('amount', 'Stärke', 40, [0, 200], 'Wie weit Bildpunkte wandern'),
       slider('frequency', 'Frequenz', 1, [0.1, 20, 0.1], 'Größere Werte machen kleinere Wirbel'),
@@ -22,14 +21,12 @@ export const bendEffects: EffectDefinition[] = [
       slider('evolution', 'Entwicklung', 0, [0, 1, 0.0001], 'Mit Keyframes bewegen sich die Wirbel'),
     ],
   }),
-  shaded({
+  drawn({
     id: 'bulge',
     displayName: 'Wölben',
-    category: 'distort',
     description: 'Bläst einen Kreis im Bild auf oder zieht ihn zusammen',
     swatch: ['#7c3aed', '#ddd6fe'],
     tags: ['bulge', 'pinch', 'wölben', 'aufblasen', 'lupe'],
-    renderFn: 'applyBulge',
     parameters: [
       radius(200),
       slider('height', 'Höhe', 50, [-100, 100, 1], 'Negativ zieht zusammen', { unit: '%' }),
@@ -37,38 +34,32 @@ export const bendEffects: EffectDefinition[] = [
       slider('taper', 'Verlauf', 1, [0.1, 4, 0.1], 'Größere Werte verformen nur die Mitte'),
     ],
   }),
-  shaded({
+  drawn({
     id: 'twist',
     displayName: 'Verdrehen',
-    category: 'distort',
     description: 'Dreht das Bild zu einem Strudel',
     swatch: ['#4338ca', '#f0abfc'],
     tags: ['twist', 'twirl', 'verdrehen', 'strudel', 'wirbel'],
-    renderFn: 'applyTwist',
     parameters: [
       slider('angle', 'Winkel', 90, [-720, 720, 1], 'Drehung in der Mitte', { unit: '°' }),
       radius(300),
       center,
     ],
   }),
-  shaded({
+  drawn({
     id: 'spherize',
     displayName: 'Glaskugel',
-    category: 'distort',
     description: 'Vergrößert einen Kreis wie eine Glaskugel',
     swatch: ['#0f766e', '#ccfbf1'],
     tags: ['spherize', 'kugel', 'glas', 'lupe'],
-    renderFn: 'applySpherize',
     parameters: [radius(250), center],
   }),
-  shaded({
+  drawn({
     id: 'ripple',
     displayName: 'Wellenringe',
-    category: 'distort',
     description: 'Ringe wie von einem Stein im Wasser',
     swatch: ['#0284c7', '#e0f2fe'],
     tags: ['ripple', 'wellen', 'ringe', 'wasser', 'tropfen'],
-    renderFn: 'applyRipple',
     parameters: [
       pixels('wavelength', 'Wellenlänge', 50, [2, 1000], 'Abstand der Ringe'),
       pixels('amplitude', 'Höhe', 10, [0, 200], 'Wie weit Bildpunkte wandern'),
@@ -76,13 +67,11 @@ export const bendEffects: EffectDefinition[] = [
       center,
     ],
   }),
-  shaded({
+  drawn({
     id: 'wave',
     displayName: 'Wellen',
-    category: 'distort',
     description: 'Lässt das Bild in beide Richtungen schlängeln',
     tags: ['wave', 'wellen', 'schlängeln', 'wasser'],
-    renderFn: 'applyWave',
     parameters: [
       pixels('amplitudeX', 'Höhe X', 8, [0, 200], 'Ausschlag zur Seite'),
       pixels('amplitudeY', 'Höhe Y', 8, [0, 200], 'Ausschlag nach oben und unten'),
@@ -90,19 +79,16 @@ export const bendEffects: EffectDefinition[] = [
       phase,
     ],
   }),
-  shaded({
+  drawn({
     id: 'fisheye',
     displayName: 'Fischauge',
-    category: 'distort',
     description: 'Krümmt das Bild wie ein extremes Weitwinkelobjektiv',
     tags: ['fisheye', 'fischauge', 'weitwinkel', 'linse'],
-    renderFn: 'applyFisheye',
     parameters: [percent('amount', 'Stärke', 50, 'Negativ krümmt nach innen', -100), ...middle],
   }),
   shaded({
     id: 'polarCoordinates',
     displayName: 'Polarkoordinaten',
-    category: 'distort',
     description: 'Rollt das Bild zu einem Kreis auf oder einen Kreis zu einem Band ab',
     swatch: ['#1d4ed8', '#fde68a'],
     tags: ['polar', 'kreis', 'planet', 'tunnel', 'aufrollen'],
@@ -122,7 +108,6 @@ export const bendEffects: EffectDefinition[] = [
   shaded({
     id: 'ccSphere',
     displayName: 'Kugel',
-    category: 'distort',
     description: 'Legt das Bild um eine beleuchtete Kugel',
     swatch: ['#1e3a8a', '#93c5fd'],
     tags: ['sphere', 'kugel', 'globus', 'planet', '3d'],
@@ -137,7 +122,6 @@ export const bendEffects: EffectDefinition[] = [
   shaded({
     id: 'ccCylinder',
     displayName: 'Zylinder',
-    category: 'distort',
     description: 'Legt das Bild um eine beleuchtete Säule',
     swatch: ['#334155', '#e2e8f0'],
     tags: ['cylinder', 'zylinder', 'säule', 'rolle', '3d'],

@@ -1,88 +1,71 @@
 import { clipReference, slider } from '../parameters'
-import { thumbnailGradient } from '../swatches'
-import type { EffectDefinition } from '../types'
+import { effectsOf } from '../shaded'
 
-export const blurEffects: EffectDefinition[] = [
-  {
+const { drawn, painted } = effectsOf('basic')
+
+export const blurEffects = [
+  painted({
     id: 'directional-blur',
     displayName: 'Richtungsunschärfe',
-    category: 'basic',
     description: 'Erzeugt Unschärfe entlang einer bestimmten Richtung',
-    thumbnail: thumbnailGradient('#6366f1', '#a78bfa'),
+    swatch: ['#6366f1', '#a78bfa'],
     tags: ['blur', 'directional', 'richtung', 'unschärfe', 'motion'],
-    renderFn: 'applyDirectionalBlur',
-    gpuAccelerated: false,
     parameters: [
       slider('angle', 'Winkel', 0, [0, 360, 1], 'Richtung der Unschärfe', { unit: '°' }),
       slider('distance', 'Distanz', 30, [0, 100, 1], 'Stärke der Unschärfe', { unit: 'px' }),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'radial-blur',
     displayName: 'Radiale Unschärfe',
-    category: 'basic',
     description: 'Erzeugt kreisförmige Unschärfe um einen Mittelpunkt',
-    thumbnail: thumbnailGradient('#818cf8', '#6366f1'),
+    swatch: ['#818cf8', '#6366f1'],
     tags: ['blur', 'radial', 'spin', 'unschärfe', 'kreis'],
-    renderFn: 'applyRadialBlur',
-    gpuAccelerated: false,
     parameters: [
       slider('amount', 'Stärke', 40, [0, 100, 1], 'Unschärfe-Stärke'),
       slider('centerX', 'Mitte X', 50, [0, 100, 1], 'Horizontale Mitte', { unit: '%' }),
       slider('centerY', 'Mitte Y', 50, [0, 100, 1], 'Vertikale Mitte', { unit: '%' }),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'zoom-blur',
     displayName: 'Zoom-Unschärfe',
-    category: 'basic',
     description: 'Erzeugt Zoom-Effekt-Unschärfe vom Mittelpunkt nach außen',
-    thumbnail: thumbnailGradient('#a78bfa', '#7c3aed'),
+    swatch: ['#a78bfa', '#7c3aed'],
     tags: ['blur', 'zoom', 'unschärfe', 'radial', 'speed'],
-    renderFn: 'applyZoomBlur',
-    gpuAccelerated: false,
     parameters: [
       slider('amount', 'Stärke', 20, [0, 100, 1], 'Zoom-Stärke'),
       slider('centerX', 'Mitte X', 50, [0, 100, 1], 'Horizontale Mitte', { unit: '%' }),
       slider('centerY', 'Mitte Y', 50, [0, 100, 1], 'Vertikale Mitte', { unit: '%' }),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'compound-blur',
     displayName: 'Zusammengesetzte Unschärfe',
-    category: 'basic',
     description: 'Weichzeichner mit variabler Stärke basierend auf Luminanz',
-    thumbnail: thumbnailGradient('#c4b5fd', '#8b5cf6'),
+    swatch: ['#c4b5fd', '#8b5cf6'],
     tags: ['blur', 'compound', 'zusammengesetzt', 'unschärfe', 'variable'],
-    renderFn: 'applyCompoundBlur',
-    gpuAccelerated: false,
     parameters: [
       slider('maxBlur', 'Max. Unschärfe', 20, [0, 50, 1], 'Maximale Unschärfe-Stärke', { unit: 'px' }),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'fast-box-blur',
     displayName: 'Schnelle Box-Unschärfe',
-    category: 'basic',
     description: 'Schneller Box-Weichzeichner mit mehreren Iterationen',
-    thumbnail: thumbnailGradient('#7c3aed', '#6d28d9'),
+    swatch: ['#7c3aed', '#6d28d9'],
     tags: ['blur', 'box', 'fast', 'schnell', 'unschärfe'],
-    renderFn: 'applyFastBoxBlur',
-    gpuAccelerated: false,
     parameters: [
       slider('radius', 'Radius', 10, [0, 50, 1], 'Unschärfe-Radius', { unit: 'px' }),
       slider('iterations', 'Iterationen', 3, [1, 5, 1], 'Anzahl der Durchläufe', { keyframeable: false }),
     ],
-  },
-  {
+  }),
+  drawn({
     id: 'camera-lens-blur',
     displayName: 'Kamera-Objektiv-Unschärfe',
-    category: 'basic',
     description: 'Realistischer Objektiv-Weichzeichner mit Blendenform und Tiefenkarte',
-    thumbnail: thumbnailGradient('#4f46e5', '#3730a3'),
+    swatch: ['#4f46e5', '#3730a3'],
     tags: ['blur', 'camera', 'lens', 'objektiv', 'bokeh', 'depth', 'kamera'],
-    renderFn: 'applyCameraLensBlur',
-    gpuAccelerated: true,
     parameters: [
       slider('radius', 'Radius', 12, [0, 30, 1], 'Unschärfe-Radius', { unit: 'px' }),
       slider('bladeCount', 'Blendenlamellen', 6, [5, 8, 1], 'Anzahl der Blendenlamellen', {
@@ -96,16 +79,13 @@ export const blurEffects: EffectDefinition[] = [
       slider('threshold', 'Schwellenwert', 0, [0, 255, 1], 'Specular highlight threshold'),
       clipReference('blurMap', 'Blur Map', 'Depth/blur map layer (grayscale controls blur radius)'),
     ],
-  },
-  {
+  }),
+  drawn({
     id: 'tilt-shift',
     displayName: 'Tilt-Shift / Miniatur',
-    category: 'basic',
     description: 'Gradueller Fokus-Effekt für Miniatur-Ästhetik',
-    thumbnail: thumbnailGradient('#7c3aed', '#6d28d9'),
+    swatch: ['#7c3aed', '#6d28d9'],
     tags: ['blur', 'tilt', 'shift', 'miniature', 'miniatur', 'focus', 'selective', 'gradient'],
-    renderFn: 'applyTiltShift',
-    gpuAccelerated: true,
     parameters: [
       slider('blurAmount', 'Unschärfe', 30, [0, 100, 1], 'Maximum blur in outer zone', { unit: 'px' }),
       slider('centerY', 'Zentrum Y', 50, [0, 100, 1], 'Center of sharp zone', { unit: '%' }),
@@ -116,19 +96,16 @@ export const blurEffects: EffectDefinition[] = [
         unit: '%',
       }),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'vector-blur',
     displayName: 'Vektor-Unschärfe',
-    category: 'basic',
     description: 'CC Vector Blur – Unschärfe entlang berechneter Vektoren',
-    thumbnail: thumbnailGradient('#5b21b6', '#4c1d95'),
+    swatch: ['#5b21b6', '#4c1d95'],
     tags: ['blur', 'vector', 'vektor', 'unschärfe', 'cc', 'motion'],
-    renderFn: 'applyVectorBlur',
-    gpuAccelerated: false,
     parameters: [
       slider('amount', 'Stärke', 30, [0, 100, 1], 'Unschärfe-Stärke'),
       slider('angle', 'Winkel', 0, [0, 360, 1], 'Vektor-Richtung', { unit: '°' }),
     ],
-  },
+  }),
 ]

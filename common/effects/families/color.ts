@@ -1,6 +1,7 @@
 import { select, slider } from '../parameters'
-import { thumbnailGradient } from '../swatches'
-import type { EffectDefinition } from '../types'
+import { effectsOf } from '../shaded'
+
+const { painted } = effectsOf('color')
 
 const CHANNEL_SOURCES: [string, string][] = [
   ['red', 'Red'],
@@ -10,31 +11,25 @@ const CHANNEL_SOURCES: [string, string][] = [
   ['luminance', 'Luminance'],
 ]
 
-export const colorEffects: EffectDefinition[] = [
-  {
+export const colorEffects = [
+  painted({
     id: 'colorama',
     displayName: 'Colorama',
-    category: 'color',
     description: 'Maps luminance values through a color cycle palette',
-    thumbnail: thumbnailGradient('#ff6b6b', '#48dbfb'),
+    swatch: ['#ff6b6b', '#48dbfb'],
     tags: ['colorama', 'color', 'cycle', 'rainbow', 'palette', 'hue'],
-    renderFn: 'applyColorama',
-    gpuAccelerated: false,
     parameters: [
       slider('inputPhase', 'Input Phase', 0, [0, 360, 1], 'Phase rotation of input luminance', { unit: '°' }),
       slider('outputCycle', 'Output Cycle', 1, [0.1, 5, 0.1], 'Number of color cycles'),
       slider('saturation', 'Sättigung', 100, [0, 200, 1], 'Output saturation', { unit: '%' }),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'channelShift',
     displayName: 'Channel Shift',
-    category: 'color',
     description: 'Offset R/G/B channels independently for split-color effects',
-    thumbnail: thumbnailGradient('#ef4444', '#22c55e'),
+    swatch: ['#ef4444', '#22c55e'],
     tags: ['channel', 'shift', 'rgb', 'split', 'offset'],
-    renderFn: 'applyChannelShift',
-    gpuAccelerated: false,
     parameters: [
       slider('redShiftX', 'Red Shift X', 0, [-50, 50, 1], 'Horizontal red channel offset', { unit: 'px' }),
       slider('redShiftY', 'Red Shift Y', 0, [-50, 50, 1], 'Vertical red channel offset', { unit: 'px' }),
@@ -47,16 +42,13 @@ export const colorEffects: EffectDefinition[] = [
       slider('blueShiftX', 'Blue Shift X', 0, [-50, 50, 1], 'Horizontal blue channel offset', { unit: 'px' }),
       slider('blueShiftY', 'Blue Shift Y', 0, [-50, 50, 1], 'Vertical blue channel offset', { unit: 'px' }),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'minimax',
     displayName: 'Minimax',
-    category: 'color',
     description: 'Morphological erode/dilate operation per channel',
-    thumbnail: thumbnailGradient('#f97316', '#fbbf24'),
+    swatch: ['#f97316', '#fbbf24'],
     tags: ['minimax', 'erode', 'dilate', 'morphological', 'min', 'max'],
-    renderFn: 'applyMinimax',
-    gpuAccelerated: false,
     parameters: [
       select(
         'operation',
@@ -85,16 +77,13 @@ export const colorEffects: EffectDefinition[] = [
         'Channel to affect',
       ),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'shiftChannels',
     displayName: 'Shift Channels',
-    category: 'color',
     description: 'Route input channels to different output channels',
-    thumbnail: thumbnailGradient('#3b82f6', '#ec4899'),
+    swatch: ['#3b82f6', '#ec4899'],
     tags: ['shift', 'channels', 'swap', 'route', 'rgba'],
-    renderFn: 'applyShiftChannels',
-    gpuAccelerated: false,
     parameters: [
       select('redFrom', 'Red From', 'red', CHANNEL_SOURCES, 'Source for red output'),
       select('greenFrom', 'Green From', 'green', CHANNEL_SOURCES, 'Source for green output'),
@@ -107,5 +96,5 @@ export const colorEffects: EffectDefinition[] = [
         'Source for alpha output',
       ),
     ],
-  },
+  }),
 ]

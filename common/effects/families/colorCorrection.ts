@@ -1,20 +1,18 @@
 import { color, curve, select, slider, toggle } from '../parameters'
-import { thumbnailGradient } from '../swatches'
-import type { EffectDefinition } from '../types'
+import { effectsOf } from '../shaded'
+
+const { drawn, painted } = effectsOf('color-correction')
 
 // One knot every 30 degrees.
 const FLAT_HUE_CURVE = Array<number>(12).fill(0)
 
-export const colorCorrectionEffects: EffectDefinition[] = [
-  {
+export const colorCorrectionEffects = [
+  drawn({
     id: 'colorBalance',
     displayName: 'Farbbalance',
-    category: 'color-correction',
     description: 'Farbverschiebung für Schatten, Mitteltöne und Lichter',
-    thumbnail: thumbnailGradient('#ec4899', '#8b5cf6'),
+    swatch: ['#ec4899', '#8b5cf6'],
     tags: ['color', 'balance', 'farbbalance', 'shadows', 'midtones', 'highlights'],
-    renderFn: 'applyColorBalance',
-    gpuAccelerated: true,
     parameters: [
       slider('shadowR', 'Schatten R', 0, [-100, 100, 1], 'Shadow red shift'),
       slider('shadowG', 'Schatten G', 0, [-100, 100, 1], 'Shadow green shift'),
@@ -26,16 +24,13 @@ export const colorCorrectionEffects: EffectDefinition[] = [
       slider('highlightG', 'Lichter G', 0, [-100, 100, 1], 'Highlight green shift'),
       slider('highlightB', 'Lichter B', 0, [-100, 100, 1], 'Highlight blue shift'),
     ],
-  },
-  {
+  }),
+  drawn({
     id: 'liftGammaGain',
     displayName: 'Farbräder',
-    category: 'color-correction',
     description: 'Lift/Gamma/Gain — Farbräder für Tiefen, Mitten und Lichter',
-    thumbnail: thumbnailGradient('#0e7490', '#f97316'),
+    swatch: ['#0e7490', '#f97316'],
     tags: ['lift', 'gamma', 'gain', 'farbräder', 'color wheels', 'tiefen', 'mitten', 'lichter', 'grading'],
-    renderFn: 'applyLiftGammaGain',
-    gpuAccelerated: true,
     parameters: [
       curve('lift', 'Tiefen', [0, 0, 0], 'RGB-Versatz der Tiefen (-1 bis 1)'),
       curve('gamma', 'Mitten', [1, 1, 1], 'RGB-Gamma der Mitten (1 = neutral)'),
@@ -47,16 +42,13 @@ export const colorCorrectionEffects: EffectDefinition[] = [
         keyframeable: false,
       }),
     ],
-  },
-  {
+  }),
+  drawn({
     id: 'hueCurves',
     displayName: 'Farbtonkurven',
-    category: 'color-correction',
     description: 'Farbton vs. Sättigung, Farbton vs. Farbton, Farbton vs. Luma und Luma vs. Sättigung',
-    thumbnail: thumbnailGradient('#ef4444', '#06b6d4'),
+    swatch: ['#ef4444', '#06b6d4'],
     tags: ['hue', 'curves', 'farbton', 'kurven', 'hue vs sat', 'luma vs sat', 'grading'],
-    renderFn: 'applyHueCurves',
-    gpuAccelerated: true,
     parameters: [
       curve(
         'hueVsSat',
@@ -83,16 +75,13 @@ export const colorCorrectionEffects: EffectDefinition[] = [
         '12 Knoten über Luma 0–1: Sättigung × (1 + Wert)',
       ),
     ],
-  },
-  {
+  }),
+  drawn({
     id: 'hslSecondary',
     displayName: 'HSL-Sekundär',
-    category: 'color-correction',
     description: 'Farbbereich nach Farbton/Sättigung/Luma eingrenzen und nur dort korrigieren',
-    thumbnail: thumbnailGradient('#22c55e', '#a855f7'),
+    swatch: ['#22c55e', '#a855f7'],
     tags: ['hsl', 'secondary', 'sekundär', 'qualifier', 'key', 'selective', 'grading'],
-    renderFn: 'applyHslSecondary',
-    gpuAccelerated: true,
     parameters: [
       slider('centerHue', 'Farbton', 0, [0, 360, 1], 'Mitte des Farbtonbereichs', { unit: '°' }),
       slider('hueRange', 'Farbtonbreite', 30, [0, 180, 1], 'Halbe Breite des Farbtonbereichs', { unit: '°' }),
@@ -111,47 +100,38 @@ export const colorCorrectionEffects: EffectDefinition[] = [
       slider('saturation', 'Sättigung (Korrektur)', 0, [-100, 100, 1], 'Sättigung in der Auswahl'),
       slider('lightness', 'Helligkeit (Korrektur)', 0, [-100, 100, 1], 'Helligkeit in der Auswahl'),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'tintMap',
     displayName: 'Zweifarbton',
-    category: 'color-correction',
     description: 'Bildet Luminanz auf einen Zweifarbverlauf ab',
-    thumbnail: thumbnailGradient('#1e293b', '#fef3c7'),
+    swatch: ['#1e293b', '#fef3c7'],
     tags: ['tint', 'map', 'zweifarbton', 'duotone', 'luminance'],
-    renderFn: 'applyTintMap',
-    gpuAccelerated: false,
     parameters: [
       color('mapBlack', 'Dunkle Töne', '#000000', 'Color for dark values'),
       color('mapWhite', 'Helle Töne', '#ffffff', 'Color for bright values'),
       slider('amount', 'Stärke', 100, [0, 100, 1], 'Blend amount', { unit: '%' }),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'tritone',
     displayName: 'Dreifarbton',
-    category: 'color-correction',
     description: 'Drei-Zonen-Tonwertabbildung (Schatten, Mitten, Lichter)',
-    thumbnail: thumbnailGradient('#be185d', '#7c3aed'),
+    swatch: ['#be185d', '#7c3aed'],
     tags: ['tritone', 'dreifarbton', 'three', 'tone', 'shadows', 'highlights'],
-    renderFn: 'applyTritone',
-    gpuAccelerated: false,
     parameters: [
       color('shadows', 'Schatten', '#000000', 'Shadow color'),
       color('midtones', 'Mitteltöne', '#888888', 'Midtone color'),
       color('highlights', 'Lichter', '#ffffff', 'Highlight color'),
       slider('blend', 'Mischung', 100, [0, 100, 1], 'Blend with original', { unit: '%' }),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'leaveColor',
     displayName: 'Farbe belassen',
-    category: 'color-correction',
     description: 'Entsättigt alles außer der Zielfarbe',
-    thumbnail: thumbnailGradient('#dc2626', '#6b7280'),
+    swatch: ['#dc2626', '#6b7280'],
     tags: ['leave', 'color', 'farbe', 'selective', 'desaturate', 'isolate'],
-    renderFn: 'applyLeaveColor',
-    gpuAccelerated: false,
     parameters: [
       color('targetColor', 'Zielfarbe', '#ff0000', 'Color to keep'),
       slider('tolerance', 'Toleranz', 30, [0, 180, 1], 'Hue tolerance', { unit: '°' }),
@@ -167,5 +147,5 @@ export const colorCorrectionEffects: EffectDefinition[] = [
         'Color matching mode',
       ),
     ],
-  },
+  }),
 ]

@@ -1,14 +1,14 @@
 import { color, select, slider } from '../parameters'
-import { percent, pixels, shaded } from '../shaded'
-import type { EffectDefinition } from '../types'
+import { effectsOf, percent, pixels } from '../shaded'
+
+const { drawn, shaded } = effectsOf('keying')
 
 const keyColor = (value: string) => color('keyColor', 'Key-Farbe', value, 'Farbe, die durchsichtig wird')
 
-export const colorKeyEffects: EffectDefinition[] = [
+export const colorKeyEffects = [
   shaded({
     id: 'ultraKey',
     displayName: 'Chroma-Key',
-    category: 'keying',
     description: 'Stellt Personen vor Greenscreen frei, mit feinen Kanten',
     swatch: ['#16a34a', '#bbf7d0'],
     tags: ['chroma', 'key', 'greenscreen', 'bluescreen', 'freistellen', 'hintergrund'],
@@ -34,14 +34,12 @@ export const colorKeyEffects: EffectDefinition[] = [
       ),
     ],
   }),
-  shaded({
+  drawn({
     id: 'keylight',
     displayName: 'Farbton-Key',
-    category: 'keying',
     description: 'Macht einen Farbton durchsichtig, gleich wie hell er ist',
     swatch: ['#22c55e', '#14532d'],
     tags: ['key', 'greenscreen', 'farbton', 'freistellen', 'ausleuchtung'],
-    renderFn: 'applyKeylight',
     parameters: [
       keyColor('#00ff00'),
       percent('tolerance', 'Toleranz', 40, 'Wie ähnlich Farben der Key-Farbe sein müssen'),
@@ -50,14 +48,12 @@ export const colorKeyEffects: EffectDefinition[] = [
       pixels('edgeFeather', 'Kante weichzeichnen', 1, [0, 20, 1], 'Glättet den Rand der Maske'),
     ],
   }),
-  shaded({
+  drawn({
     id: 'colorKey',
     displayName: 'Farb-Key',
-    category: 'keying',
     description: 'Macht eine einzelne Farbe durchsichtig',
     swatch: ['#4ade80', '#fde047'],
     tags: ['color', 'key', 'farbe', 'freistellen', 'transparent'],
-    renderFn: 'applyColorKey',
     parameters: [
       keyColor('#0ad020'),
       percent('tolerance', 'Toleranz', 15, 'Wie ähnlich Farben der Key-Farbe sein müssen'),
@@ -65,14 +61,12 @@ export const colorKeyEffects: EffectDefinition[] = [
       slider('edgeThin', 'Kante ausdünnen', 0, [0, 10, 0.1], 'Nimmt halb durchsichtige Ränder weg'),
     ],
   }),
-  shaded({
+  drawn({
     id: 'lumaKey',
     displayName: 'Luma-Key',
-    category: 'keying',
     description: 'Macht helle oder dunkle Stellen durchsichtig',
     swatch: ['#f8fafc', '#334155'],
     tags: ['luma', 'key', 'helligkeit', 'freistellen', 'schwarz', 'weiß'],
-    renderFn: 'applyLumaKey',
     parameters: [
       select(
         'keyType',
@@ -89,14 +83,12 @@ export const colorKeyEffects: EffectDefinition[] = [
       pixels('edgeFeather', 'Kante weichzeichnen', 2, [0, 20, 1], 'Glättet den Rand der Maske'),
     ],
   }),
-  shaded({
+  drawn({
     id: 'spill-suppressor',
     displayName: 'Farbstich entfernen',
-    category: 'keying',
     description: 'Nimmt den Widerschein des Greenscreens von Haut und Haaren',
     swatch: ['#86efac', '#d6d3d1'],
     tags: ['spill', 'suppressor', 'farbstich', 'widerschein', 'greenscreen'],
-    renderFn: 'applySpillSuppressor',
     parameters: [
       color('keyColor', 'Key-Farbe', '#00ff00', 'Farbe des Widerscheins'),
       percent('suppressAmount', 'Stärke', 50, 'Wie viel Farbe verschwindet'),

@@ -1,16 +1,16 @@
 import { color, slider } from '../parameters'
-import { painted, percent, pixels } from '../shaded'
-import type { EffectDefinition } from '../types'
+import { effectsOf, percent, pixels } from '../shaded'
+
+const { painted } = effectsOf('atmosphere')
 
 const layerDepth = (value: number) =>
   slider('layerDepth', 'Ebenentiefe', value, [0, 5000, 10], 'Gilt, solange der Clip flach im Bild liegt')
 
 /** What happens to a picture by its distance. */
-export const depthEffects: EffectDefinition[] = [
+export const depthEffects = [
   painted({
     id: 'fog-3d',
     displayName: 'Tiefennebel',
-    category: 'atmosphere',
     description: 'Lässt die Ferne im Nebel verschwinden',
     swatch: ['#334155', '#e2e8f0'],
     tags: ['fog', 'nebel', 'dunst', 'tiefe', 'ferne', '3d'],

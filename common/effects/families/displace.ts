@@ -1,17 +1,15 @@
 import { clipReference, select, silent, slider, toggle } from '../parameters'
-import { thumbnailGradient } from '../swatches'
-import type { EffectDefinition } from '../types'
+import { effectsOf } from '../shaded'
 
-export const displaceEffects: EffectDefinition[] = [
-  {
+const { painted } = effectsOf('distort')
+
+export const displaceEffects = [
+  painted({
     id: 'displacementMap',
     displayName: 'Versetzen nach Karte',
-    category: 'distort',
     description: 'Versetzt Pixel nach den Farben einer anderen Ebene',
-    thumbnail: thumbnailGradient('#7f1d1d', '#16a34a'),
+    swatch: ['#7f1d1d', '#16a34a'],
     tags: ['displacement', 'map', 'versetzen', 'verschiebung', 'karte', 'verzerren'],
-    renderFn: 'applyDisplacementMap',
-    gpuAccelerated: false,
     parameters: [
       clipReference('mapLayer', 'Karte', 'Ebene, deren Farben versetzen; ohne Auswahl der Clip selbst'),
       slider('hAmount', 'Waagerecht', 30, [-200, 200, 1], 'Weg nach dem Rot der Karte', { unit: 'px' }),
@@ -27,31 +25,26 @@ export const displaceEffects: EffectDefinition[] = [
         'Was von außerhalb des Bildes kommt',
       ),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'cc-glass',
     displayName: 'Glas',
-    category: 'distort',
     description: 'Sieht das Bild durch Glas mit dem Relief seiner Helligkeit',
-    thumbnail: thumbnailGradient('#a5f3fc', '#0e7490'),
+    swatch: ['#a5f3fc', '#0e7490'],
     tags: ['glass', 'glas', 'relief', 'brechung'],
     renderFn: 'applyCCGlass',
-    gpuAccelerated: false,
     parameters: [
       slider('bumpHeight', 'Relief', 100, [-400, 400, 1], 'Höhe des Reliefs'),
       slider('softness', 'Weichheit', 6, [0, 30, 1], 'Glättet das Relief', { unit: 'px' }),
       slider('displacement', 'Brechung', 50, [0, 200, 1], 'Wie stark das Glas bricht', { unit: '%' }),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'motion-tile',
     displayName: 'Kacheln',
-    category: 'distort',
     description: 'Füllt das Bild mit Kopien seiner selbst',
-    thumbnail: thumbnailGradient('#0369a1', '#7dd3fc'),
+    swatch: ['#0369a1', '#7dd3fc'],
     tags: ['tile', 'kacheln', 'wiederholen', 'spiegeln', 'mirror', 'repeat'],
-    renderFn: 'applyMotionTile',
-    gpuAccelerated: false,
     parameters: [
       slider('tileWidth', 'Kachelbreite', 50, [5, 200, 1], 'Breite einer Kachel', { unit: '%' }),
       slider('tileHeight', 'Kachelhöhe', 50, [5, 200, 1], 'Höhe einer Kachel', { unit: '%' }),
@@ -59,16 +52,13 @@ export const displaceEffects: EffectDefinition[] = [
       slider('offsetY', 'Versatz Y', 0, [-2000, 2000, 1], 'Senkrechte Verschiebung', { unit: 'px' }),
       toggle('mirror', 'Spiegeln', true, 'Spiegelt jede zweite Kachel, damit Ränder zusammenpassen'),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'warpStabilizer',
     displayName: 'Stabilisierung',
-    category: 'distort',
     description: 'Gleicht Verwacklungen aus, die die Analyse in den Clip-Einstellungen gefunden hat',
-    thumbnail: thumbnailGradient('#334155', '#38bdf8'),
+    swatch: ['#334155', '#38bdf8'],
     tags: ['stabilizer', 'stabilisieren', 'verwackelt', 'ruhig', 'warp'],
-    renderFn: 'applyWarpStabilizer',
-    gpuAccelerated: false,
     parameters: [
       select(
         'borders',
@@ -84,5 +74,5 @@ export const displaceEffects: EffectDefinition[] = [
       silent('_stabilizationCorrections', null),
       silent('_stabilizationKeyframes', null),
     ],
-  },
+  }),
 ]

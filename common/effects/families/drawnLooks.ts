@@ -1,27 +1,24 @@
 import { color, slider, toggle } from '../parameters'
-import { degrees, percent, pixels, shaded } from '../shaded'
-import type { EffectDefinition } from '../types'
+import { degrees, effectsOf, percent, pixels } from '../shaded'
 
-export const drawnLookEffects: EffectDefinition[] = [
-  shaded({
+const { drawn, shaded } = effectsOf('stylize')
+
+export const drawnLookEffects = [
+  drawn({
     id: 'halftone',
     displayName: 'Halbton',
-    category: 'stylize',
     description: 'Schwarze Punkte auf Weiß wie im Zeitungsdruck',
     tags: ['halftone', 'halbton', 'raster', 'druck', 'zeitung', 'comic'],
-    renderFn: 'applyHalftone',
     parameters: [
       pixels('dotSize', 'Punktgröße', 8, [2, 60], 'Abstand der Punkte'),
       degrees('angle', 'Winkel', 45, 'Drehung des Rasters'),
     ],
   }),
-  shaded({
+  drawn({
     id: 'edgeDetect',
     displayName: 'Kanten finden',
-    category: 'stylize',
     description: 'Zeigt nur die Umrisse im Bild',
     tags: ['edge', 'detect', 'kanten', 'umriss', 'kontur', 'zeichnung'],
-    renderFn: 'applyEdgeDetect',
     parameters: [
       percent('threshold', 'Schwelle', 15, 'Kleinere Werte zeigen mehr Kanten'),
       toggle('invert', 'Umkehren', false, 'Schwarze Linien auf Weiß'),
@@ -30,18 +27,15 @@ export const drawnLookEffects: EffectDefinition[] = [
   shaded({
     id: 'posterize',
     displayName: 'Tontrennung',
-    category: 'stylize',
     description: 'Verringert die Zahl der Farbstufen wie auf einem Plakat',
     tags: ['posterize', 'tontrennung', 'plakat', 'stufen', 'popart'],
     parameters: [slider('levels', 'Stufen', 6, [2, 32, 1], 'Farbstufen in jedem Kanal')],
   }),
-  shaded({
+  drawn({
     id: 'dropShadow',
     displayName: 'Schlagschatten',
-    category: 'stylize',
     description: 'Wirft einen weichen Schatten hinter Titel, Bilder im Bild und Freigestelltes',
     tags: ['drop', 'shadow', 'schatten', 'schlagschatten', 'tiefe'],
-    renderFn: 'applyDropShadow',
     isAround: true,
     parameters: [
       pixels('offsetX', 'Versatz X', 10, [-200, 200], 'Wie weit der Schatten rechts liegt'),

@@ -1,6 +1,7 @@
 import { color, slider, toggle, withPast } from '../parameters'
-import { degrees, painted, percent, pixels } from '../shaded'
-import type { EffectDefinition } from '../types'
+import { degrees, effectsOf, percent, pixels } from '../shaded'
+
+const { painted } = effectsOf('simulation')
 
 const births = (rate: number, seconds: number) => [
   withPast(slider('birthRate', 'Rate', rate, [0, 200, 0.1], 'Neue Partikel pro Sekunde', { unit: '/s' })),
@@ -20,11 +21,10 @@ const flight = (velocity: number, gravity: number, direction: number, from: stri
   withPast(slider('spread', 'Streuung', spread, [0, 180, 1], 'Halbe Breite des Kegels', { unit: '°' })),
 ]
 
-export const emitterEffects: EffectDefinition[] = [
+export const emitterEffects = [
   painted({
     id: 'cc-particle-world',
     displayName: 'Lichtfontäne',
-    category: 'simulation',
     description: 'Weiche Lichter, die aus der Mitte sprühen und auf einen Boden fallen können',
     swatch: ['#fef08a', '#c2410c'],
     tags: ['particle', 'partikel', 'fontäne', 'funken', 'feuerwerk', 'licht', 'sprühen'],
@@ -43,7 +43,6 @@ export const emitterEffects: EffectDefinition[] = [
   painted({
     id: 'particle-systems',
     displayName: 'Partikelsystem',
-    category: 'simulation',
     description: 'Partikel von einem Punkt aus, die Größe, Farbe und Deckkraft ändern',
     swatch: ['#f0abfc', '#3730a3'],
     tags: ['particle', 'system', 'partikel', 'konfetti', 'blasen', 'rauch', 'emitter'],

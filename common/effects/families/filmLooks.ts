@@ -1,15 +1,15 @@
 import { color, select, slider } from '../parameters'
-import { middle, percent, pixels, shaded } from '../shaded'
-import type { EffectDefinition } from '../types'
+import { effectsOf, middle, percent, pixels } from '../shaded'
 
-export const filmLookEffects: EffectDefinition[] = [
-  shaded({
+const { drawn, shaded } = effectsOf('atmosphere')
+
+export const filmLookEffects = [
+  drawn({
     id: 'vignette',
     displayName: 'Vignette',
     category: 'basic',
     description: 'Dunkelt das Bild zum Rand hin ab',
     tags: ['vignette', 'rand', 'abdunkeln', 'ecken'],
-    renderFn: 'applyVignette',
     parameters: [
       percent('amount', 'Stärke', 50, 'Wie dunkel der Rand wird'),
       percent('midpoint', 'Mittelpunkt', 35, 'Wie groß die helle Mitte ist'),
@@ -17,25 +17,22 @@ export const filmLookEffects: EffectDefinition[] = [
       percent('feather', 'Weichheit', 100, 'Breite des Übergangs'),
     ],
   }),
-  shaded({
+  drawn({
     id: 'grain',
     displayName: 'Filmkorn',
     category: 'stylize',
     description: 'Legt bewegtes Korn wie von altem Film über das Bild',
     tags: ['grain', 'korn', 'rauschen', 'film', 'analog'],
-    renderFn: 'applyGrain',
     parameters: [
       percent('amount', 'Stärke', 30, 'Wie deutlich das Korn ist'),
       slider('size', 'Feinheit', 50, [0, 100, 1], 'Größere Werte machen das Korn feiner'),
     ],
   }),
-  shaded({
+  drawn({
     id: 'glow',
     displayName: 'Leuchten',
-    category: 'atmosphere',
     description: 'Lässt helle Stellen in ihre Umgebung strahlen',
     tags: ['glow', 'leuchten', 'schein', 'bloom', 'licht'],
-    renderFn: 'applyGlow',
     isAround: true,
     parameters: [
       percent('intensity', 'Intensität', 60, 'Helligkeit des Scheins'),
@@ -46,7 +43,6 @@ export const filmLookEffects: EffectDefinition[] = [
   shaded({
     id: 'cc-light-rays',
     displayName: 'Lichtstrahlen',
-    category: 'atmosphere',
     description: 'Zieht helle Stellen zu Strahlen um einen Punkt',
     swatch: ['#fef9c3', '#ca8a04'],
     tags: ['light', 'rays', 'strahlen', 'licht', 'sonne'],
@@ -57,13 +53,11 @@ export const filmLookEffects: EffectDefinition[] = [
       percent('radius', 'Radius', 50, 'Wie weit die Strahlen reichen'),
     ],
   }),
-  shaded({
+  drawn({
     id: 'bokeh',
     displayName: 'Bokeh-Lichter',
-    category: 'atmosphere',
     description: 'Legt weiche, farbige Lichtscheiben über das Bild',
     tags: ['bokeh', 'lichter', 'scheiben', 'romantisch', 'unschärfe'],
-    renderFn: 'applyBokeh',
     parameters: [
       percent('intensity', 'Intensität', 70, 'Helligkeit der Lichter'),
       slider('count', 'Anzahl', 20, [1, 50, 1], 'Wie viele Lichter zu sehen sind'),
@@ -71,13 +65,11 @@ export const filmLookEffects: EffectDefinition[] = [
       pixels('maxSize', 'Größte Größe', 80, [1, 300], 'Radius der größten Lichter'),
     ],
   }),
-  shaded({
+  drawn({
     id: 'lightLeak',
     displayName: 'Lichteinfall',
-    category: 'atmosphere',
     description: 'Warmes Licht aus einer Ecke, wie in einer undichten Kamera',
     tags: ['light', 'leak', 'lichteinfall', 'warm', 'analog', 'vintage'],
-    renderFn: 'applyLightLeak',
     parameters: [
       percent('intensity', 'Intensität', 50, 'Helligkeit des Lichts'),
       color('color', 'Farbe', '#ffaa00', 'Farbe des Lichts'),
@@ -95,13 +87,11 @@ export const filmLookEffects: EffectDefinition[] = [
       ),
     ],
   }),
-  shaded({
+  drawn({
     id: 'filmBurn',
     displayName: 'Filmbrand',
-    category: 'atmosphere',
     description: 'Wandernde überbelichtete Flecken wie am Ende einer Filmrolle',
     tags: ['film', 'burn', 'filmbrand', 'überbelichtet', 'analog', 'vintage'],
-    renderFn: 'applyFilmBurn',
     parameters: [
       percent('intensity', 'Intensität', 40, 'Helligkeit der Flecken'),
       percent('spread', 'Streuung', 50, 'Größere Werte machen mehr, kleinere Flecken'),

@@ -1,12 +1,12 @@
 import { color, select, slider } from '../parameters'
-import { middle, painted, percent } from '../shaded'
-import type { EffectDefinition } from '../types'
+import { effectsOf, middle, percent } from '../shaded'
 
-export const flareEffects: EffectDefinition[] = [
+const { painted } = effectsOf('atmosphere')
+
+export const flareEffects = [
   painted({
     id: 'light-burst',
     displayName: 'Lichtausbruch',
-    category: 'atmosphere',
     description: 'Lässt das ganze Bild aus einem Punkt heraus strahlen',
     swatch: ['#fffbeb', '#f59e0b'],
     tags: ['light', 'burst', 'licht', 'strahlen', 'explosion', 'zoom'],
@@ -23,11 +23,9 @@ export const flareEffects: EffectDefinition[] = [
   painted({
     id: 'lensFlare',
     displayName: 'Blendenflecke',
-    category: 'atmosphere',
     description: 'Eine Lichtquelle, die ins Objektiv scheint, mit ihren Spiegelungen',
     swatch: ['#fff4e0', '#1d4ed8'],
     tags: ['lens', 'flare', 'blendenfleck', 'sonne', 'gegenlicht', 'objektiv', 'reflexion'],
-    renderFn: 'applyLensFlare',
     parameters: [
       percent('centerX', 'Licht X', 25, 'Waagerechte Lage der Lichtquelle'),
       percent('centerY', 'Licht Y', 25, 'Senkrechte Lage der Lichtquelle'),

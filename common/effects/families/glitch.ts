@@ -1,15 +1,14 @@
 import { slider } from '../parameters'
-import { degrees, percent, pixels, shaded } from '../shaded'
-import type { EffectDefinition } from '../types'
+import { degrees, effectsOf, percent, pixels } from '../shaded'
 
-export const glitchEffects: EffectDefinition[] = [
-  shaded({
+const { drawn, shaded } = effectsOf('glitch')
+
+export const glitchEffects = [
+  drawn({
     id: 'chromaticAberration',
     displayName: 'Chromatische Aberration',
-    category: 'glitch',
     description: 'Farbsäume wie von einem einfachen Objektiv',
     tags: ['chromatic', 'aberration', 'farbsaum', 'rgb', 'linse'],
-    renderFn: 'applyChromaticAberration',
     parameters: [
       pixels('offsetX', 'Versatz X', 6, [-50, 50], 'Waagerechter Versatz von Rot und Blau'),
       pixels('offsetY', 'Versatz Y', 0, [-50, 50], 'Senkrechter Versatz von Rot und Blau'),
@@ -19,7 +18,6 @@ export const glitchEffects: EffectDefinition[] = [
   shaded({
     id: 'rgbSplit',
     displayName: 'RGB-Versatz',
-    category: 'glitch',
     description: 'Schiebt Rot und Blau in entgegengesetzte Richtungen',
     tags: ['rgb', 'split', 'versatz', 'kanal', 'glitch'],
     renderFn: 'applyRGBSplit',
@@ -28,13 +26,11 @@ export const glitchEffects: EffectDefinition[] = [
       degrees('angle', 'Winkel', 0, 'Richtung des Versatzes'),
     ],
   }),
-  shaded({
+  drawn({
     id: 'glitchScanlines',
     displayName: 'Glitch-Zeilen',
-    category: 'glitch',
     description: 'Zitternde, versetzte Bildzeilen mit Farbfehlern',
     tags: ['glitch', 'scanlines', 'zeilen', 'störung', 'digital'],
-    renderFn: 'applyGlitchScanlines',
     parameters: [
       percent('intensity', 'Intensität', 50, 'Stärke aller Störungen'),
       slider('scanlineGap', 'Zeilenabstand', 8, [1, 20, 1], 'In welchem Abstand Zeilen gestört sind'),
@@ -46,7 +42,6 @@ export const glitchEffects: EffectDefinition[] = [
   shaded({
     id: 'vhs',
     displayName: 'VHS',
-    category: 'glitch',
     description: 'Bild von einer alten Videokassette, mit Rauschen und verlaufenen Farben',
     tags: ['vhs', 'video', 'kassette', 'retro', 'analog', 'achtziger'],
     renderFn: 'applyVHS',
@@ -57,13 +52,12 @@ export const glitchEffects: EffectDefinition[] = [
       percent('trackingError', 'Spurfehler', 20, 'Wie oft Streifen zur Seite springen'),
     ],
   }),
-  shaded({
+  drawn({
     id: 'pixelate',
     displayName: 'Verpixeln',
     category: 'stylize',
     description: 'Löst das Bild in große Quadrate auf',
     tags: ['pixelate', 'pixel', 'mosaik', 'zensur', 'unkenntlich'],
-    renderFn: 'applyPixelate',
     parameters: [percent('amount', 'Stärke', 20, 'Größe der Quadrate')],
   }),
 ]

@@ -1,6 +1,7 @@
 import { curve, select, silent, slider, toggle } from '../parameters'
-import { degrees, percent, shaded } from '../shaded'
-import type { EffectDefinition } from '../types'
+import { degrees, effectsOf, percent } from '../shaded'
+
+const { drawn, shaded } = effectsOf('color-correction')
 
 const signed = (name: string, label: string, description: string) =>
   percent(name, label, 0, description, -100)
@@ -37,11 +38,10 @@ const COLOUR_SPACES: [string, string][] = [
   ['linear', 'Linear'],
 ]
 
-export const gradingEffects: EffectDefinition[] = [
+export const gradingEffects = [
   shaded({
     id: 'temperature',
     displayName: 'Weißabgleich',
-    category: 'color-correction',
     description: 'Macht das Bild wärmer oder kühler, grüner oder rötlicher',
     swatch: ['#3b82f6', '#f59e0b'],
     tags: ['temperature', 'white balance', 'weißabgleich', 'farbtemperatur', 'warm', 'kühl'],
@@ -53,7 +53,6 @@ export const gradingEffects: EffectDefinition[] = [
   shaded({
     id: 'curves',
     displayName: 'Gradationskurven',
-    category: 'color-correction',
     description: 'Ordnet jeder Helligkeit eine neue zu, zusammen oder für jede Farbe',
     swatch: ['#0f172a', '#e2e8f0'],
     tags: ['curves', 'kurven', 'gradation', 'tonwert', 'kontrast'],
@@ -64,14 +63,12 @@ export const gradingEffects: EffectDefinition[] = [
       curve('bluePoints', 'Blau', STRAIGHT, 'Kurve des blauen Kanals'),
     ],
   }),
-  shaded({
+  drawn({
     id: 'highlightsShadows',
     displayName: 'Lichter/Schatten',
-    category: 'color-correction',
     description: 'Hellt dunkle und helle Bildteile getrennt auf oder ab',
     swatch: ['#1f2937', '#fde68a'],
     tags: ['highlights', 'shadows', 'lichter', 'schatten', 'aufhellen'],
-    renderFn: 'applyHighlightsShadows',
     parameters: [
       signed('highlights', 'Lichter', 'Helle Stellen heller oder dunkler'),
       signed('shadows', 'Schatten', 'Dunkle Stellen heller oder dunkler'),
@@ -82,7 +79,6 @@ export const gradingEffects: EffectDefinition[] = [
   shaded({
     id: 'whitesBlacks',
     displayName: 'Weiß/Schwarz',
-    category: 'color-correction',
     description: 'Verschiebt den weißesten und den schwärzesten Punkt',
     swatch: ['#000000', '#f8fafc'],
     tags: ['whites', 'blacks', 'weiß', 'schwarz', 'weißpunkt', 'schwarzpunkt'],
@@ -94,7 +90,6 @@ export const gradingEffects: EffectDefinition[] = [
   shaded({
     id: 'contrastPivot',
     displayName: 'Kontrast um Drehpunkt',
-    category: 'color-correction',
     description: 'Kontrast, bei dem eine gewählte Helligkeit gleich bleibt',
     swatch: ['#111827', '#9ca3af'],
     tags: ['contrast', 'pivot', 'kontrast', 'drehpunkt'],
@@ -106,7 +101,6 @@ export const gradingEffects: EffectDefinition[] = [
   shaded({
     id: 'hslQualifier',
     displayName: 'HSL-Qualifier',
-    category: 'color-correction',
     description: 'Grenzt eine Farbe genau ein und ändert nur sie',
     swatch: ['#16a34a', '#f43f5e'],
     tags: ['hsl', 'qualifier', 'auswahl', 'farbbereich', 'selektiv'],
@@ -125,7 +119,6 @@ export const gradingEffects: EffectDefinition[] = [
   shaded({
     id: 'skinToneProtect',
     displayName: 'Hauttöne schützen',
-    category: 'color-correction',
     description: 'Nimmt Hauttöne von den Farbeffekten aus, die vor ihm stehen',
     swatch: ['#f3c9a5', '#0f766e'],
     tags: ['skin', 'haut', 'hautton', 'schutz', 'gesicht'],
@@ -137,7 +130,6 @@ export const gradingEffects: EffectDefinition[] = [
   shaded({
     id: 'hdrTonemap',
     displayName: 'HDR zu SDR',
-    category: 'color-correction',
     description: 'Holt HDR-Aufnahmen in den Helligkeitsumfang üblicher Bildschirme',
     swatch: ['#7c2d12', '#fef3c7'],
     tags: ['hdr', 'sdr', 'tonemap', 'pq', 'hlg', 'dynamikumfang'],
@@ -164,7 +156,6 @@ export const gradingEffects: EffectDefinition[] = [
   shaded({
     id: 'colorSpace',
     displayName: 'Farbraum umwandeln',
-    category: 'color-correction',
     description: 'Bringt Aufnahmen mit anderem Farbraum in den des Films',
     swatch: ['#0ea5e9', '#22c55e'],
     tags: ['color space', 'farbraum', 'rec2020', 'p3', 'acescg', 'linear', 'tone mapping'],

@@ -1,17 +1,15 @@
 import { color, slider, withPast } from '../parameters'
-import { thumbnailGradient } from '../swatches'
-import type { EffectDefinition } from '../types'
+import { effectsOf } from '../shaded'
 
-export const lightAndParticleEffects: EffectDefinition[] = [
-  {
+const { painted } = effectsOf('generate')
+
+export const lightAndParticleEffects = [
+  painted({
     id: 'beam',
     displayName: 'Beam',
-    category: 'generate',
     description: 'Procedural animated beam/ray generator with taper and dual color',
-    thumbnail: thumbnailGradient('#fbbf24', '#f97316'),
+    swatch: ['#fbbf24', '#f97316'],
     tags: ['beam', 'ray', 'laser', 'light', 'generate'],
-    renderFn: 'applyBeam',
-    gpuAccelerated: false,
     parameters: [
       slider('startX', 'Start X', 20, [0, 100, 1], 'Beam start X position', { unit: '%' }),
       slider('startY', 'Start Y', 50, [0, 100, 1], 'Beam start Y position', { unit: '%' }),
@@ -23,16 +21,13 @@ export const lightAndParticleEffects: EffectDefinition[] = [
       color('insideColor', 'Inside Color', '#ffffff', 'Core beam color'),
       color('outsideColor', 'Outside Color', '#fbbf24', 'Edge glow color'),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'lightning',
     displayName: 'Lightning',
-    category: 'generate',
     description: 'Procedural animated lightning/electrical arc with forking',
-    thumbnail: thumbnailGradient('#818cf8', '#6366f1'),
+    swatch: ['#818cf8', '#6366f1'],
     tags: ['lightning', 'electric', 'bolt', 'arc', 'generate'],
-    renderFn: 'applyLightning',
-    gpuAccelerated: false,
     parameters: [
       slider('startX', 'Start X', 50, [0, 100, 1], 'Arc start X', { unit: '%' }),
       slider('startY', 'Start Y', 10, [0, 100, 1], 'Arc start Y', { unit: '%' }),
@@ -48,48 +43,39 @@ export const lightAndParticleEffects: EffectDefinition[] = [
       color('color', 'Color', '#a5b4fc', 'Lightning color'),
       color('glowColor', 'Glow Color', '#6366f1', 'Glow color'),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'caustics',
     displayName: 'Caustics',
-    category: 'generate',
     description: 'Underwater-style caustic light patterns',
-    thumbnail: thumbnailGradient('#22d3ee', '#06b6d4'),
+    swatch: ['#22d3ee', '#06b6d4'],
     tags: ['caustics', 'water', 'light', 'refraction', 'underwater'],
-    renderFn: 'applyCaustics',
-    gpuAccelerated: false,
     parameters: [
       withPast(slider('speed', 'Speed', 1, [0.1, 5, 0.1], 'Animation speed')),
       slider('scale', 'Scale', 50, [10, 200, 1], 'Pattern scale'),
       slider('intensity', 'Intensity', 50, [0, 100, 1], 'Effect strength', { unit: '%' }),
       color('color', 'Color', '#00e5ff', 'Caustic tint'),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'drizzle',
     displayName: 'CC Drizzle',
-    category: 'generate',
     description: 'Concentric ripple displacement from rain drops',
-    thumbnail: thumbnailGradient('#0ea5e9', '#38bdf8'),
+    swatch: ['#0ea5e9', '#38bdf8'],
     tags: ['drizzle', 'rain', 'ripple', 'water', 'drop'],
-    renderFn: 'applyDrizzle',
-    gpuAccelerated: false,
     parameters: [
       slider('drops', 'Drops', 12, [1, 20, 1], 'Number of simultaneous drops'),
       slider('rippleSize', 'Ripple Size', 100, [20, 500, 10], 'Maximum ripple radius', { unit: 'px' }),
       slider('displacement', 'Displacement', 25, [1, 50, 1], 'Pixel displacement amount', { unit: 'px' }),
       slider('lifespan', 'Lifespan', 2, [0.5, 5, 0.1], 'Ripple lifespan', { unit: 's', keyframeable: false }),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'particleWorld',
     displayName: 'CC Particle World',
-    category: 'generate',
     description: '3D particle system with depth, gravity, and floor collision',
-    thumbnail: thumbnailGradient('#f472b6', '#ec4899'),
+    swatch: ['#f472b6', '#ec4899'],
     tags: ['particle', 'world', '3d', 'emitter', 'snow', 'fire', 'sparkle'],
-    renderFn: 'applyParticleWorld',
-    gpuAccelerated: false,
     parameters: [
       withPast(slider('birthRate', 'Birth Rate', 40, [0.1, 50, 0.1], 'Particles per second', { unit: '/s' })),
       withPast(slider('longevity', 'Longevity', 2, [0.1, 10, 0.1], 'Particle lifespan', { unit: 's' })),
@@ -99,5 +85,5 @@ export const lightAndParticleEffects: EffectDefinition[] = [
       color('color', 'Birth Color', '#ffaa00', 'Initial color'),
       color('deathColor', 'Death Color', '#ff0000', 'Fade-out color'),
     ],
-  },
+  }),
 ]

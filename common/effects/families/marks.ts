@@ -1,15 +1,15 @@
 import { color, point, select, slider, toggle } from '../parameters'
-import { painted, percent, pixels } from '../shaded'
-import type { EffectDefinition } from '../types'
+import { effectsOf, percent, pixels } from '../shaded'
+
+const { painted } = effectsOf('generate')
 
 const OVER: [string, string] = ['over', 'Über dem Bild']
 const REVEAL: [string, string] = ['reveal', 'Bild im Strich zeigen']
 
-export const markEffects: EffectDefinition[] = [
+export const markEffects = [
   painted({
     id: 'fill',
     displayName: 'Farbfüllung',
-    category: 'generate',
     description: 'Füllt alles, was nicht durchsichtig ist, mit einer Farbe',
     swatch: ['#ef4444', '#b91c1c'],
     tags: ['fill', 'füllen', 'farbe', 'fläche', 'einfärben', 'silhouette'],
@@ -22,7 +22,6 @@ export const markEffects: EffectDefinition[] = [
   painted({
     id: 'stroke',
     displayName: 'Kontur',
-    category: 'generate',
     description: 'Umrandet das Bild oder das, was von ihm freigestellt ist',
     swatch: ['#ffffff', '#1e293b'],
     tags: ['stroke', 'kontur', 'rahmen', 'rand', 'umriss', 'linie', 'sticker'],
@@ -47,7 +46,6 @@ export const markEffects: EffectDefinition[] = [
   painted({
     id: 'write-on',
     displayName: 'Strich zeichnen',
-    category: 'generate',
     description: 'Zieht einen Strich von einem Punkt zu einem anderen',
     swatch: ['#f8fafc', '#0ea5e9'],
     tags: ['write', 'strich', 'zeichnen', 'schreiben', 'linie', 'pinsel', 'animiert'],
@@ -96,11 +94,9 @@ export const markEffects: EffectDefinition[] = [
   painted({
     id: 'stroke-reveal',
     displayName: 'Maskenpfad nachzeichnen',
-    category: 'generate',
     description: 'Zieht einen Strich an einer Maske des Clips entlang',
     swatch: ['#fde047', '#0f172a'],
     tags: ['stroke', 'reveal', 'maske', 'pfad', 'strich', 'nachzeichnen', 'umriss'],
-    renderFn: 'applyStrokeReveal',
     parameters: [
       slider('maskIndex', 'Maske', 0, [0, 20, 1], 'Nummer der Maske; 0 ist die erste', {
         keyframeable: false,
@@ -123,7 +119,6 @@ export const markEffects: EffectDefinition[] = [
   painted({
     id: 'timecode',
     displayName: 'Timecode',
-    category: 'generate',
     description: 'Schreibt die Zeit ins Bild',
     swatch: ['#111827', '#e5e7eb'],
     tags: ['timecode', 'zeit', 'uhr', 'einblenden', 'einbrennen', 'smpte', 'bildnummer'],
@@ -166,11 +161,9 @@ export const markEffects: EffectDefinition[] = [
   painted({
     id: 'audioWaveform',
     displayName: 'Klangwelle',
-    category: 'generate',
     description: 'Eine Linie, die zum Ton schwingt',
     swatch: ['#22d3ee', '#1e1b4b'],
     tags: ['audio', 'waveform', 'klang', 'welle', 'ton', 'musik', 'visualizer'],
-    renderFn: 'applyAudioWaveform',
     parameters: [
       percent('height', 'Höhe', 40, 'Wie weit die Linie schwingt'),
       percent('centerY', 'Lage', 50, 'Höhe, in der die Linie liegt'),
@@ -182,11 +175,9 @@ export const markEffects: EffectDefinition[] = [
   painted({
     id: 'audioSpectrum',
     displayName: 'Klangspektrum',
-    category: 'generate',
     description: 'Balken, die zum Ton tanzen, von tiefen zu hohen Tönen',
     swatch: ['#a3e635', '#14532d'],
     tags: ['audio', 'spectrum', 'spektrum', 'equalizer', 'balken', 'ton', 'musik', 'visualizer'],
-    renderFn: 'applyAudioSpectrum',
     parameters: [
       slider('bars', 'Balken', 48, [4, 128, 1], 'Anzahl der Balken', { keyframeable: false }),
       percent('height', 'Höhe', 40, 'Länge der Balken bei lauten Tönen'),

@@ -1,6 +1,7 @@
 import { color, slider, withPast } from '../parameters'
-import { degrees, painted, percent, pixels } from '../shaded'
-import type { EffectDefinition } from '../types'
+import { degrees, effectsOf, percent, pixels } from '../shaded'
+
+const { painted } = effectsOf('simulation')
 
 const perSecond = (name: string, label: string, value: number, [min, max]: [number, number], text: string) =>
   withPast(slider(name, label, value, [min, max, 1], text, { unit: 'px/s' }))
@@ -8,11 +9,10 @@ const perSecond = (name: string, label: string, value: number, [min, max]: [numb
 const count = (name: string, label: string, value: number, max: number, text: string) =>
   slider(name, label, value, [1, max, 1], text, { keyframeable: false })
 
-export const natureEffects: EffectDefinition[] = [
+export const natureEffects = [
   painted({
     id: 'snowfall',
     displayName: 'Schneefall',
-    category: 'simulation',
     description: 'Lässt es im Bild schneien',
     swatch: ['#e0f2fe', '#64748b'],
     tags: ['snow', 'schnee', 'schneefall', 'winter', 'flocken', 'weihnachten'],
@@ -28,7 +28,6 @@ export const natureEffects: EffectDefinition[] = [
   painted({
     id: 'rainfall',
     displayName: 'Regen',
-    category: 'simulation',
     description: 'Lässt es im Bild regnen',
     swatch: ['#94a3b8', '#1e3a5f'],
     tags: ['rain', 'regen', 'tropfen', 'wetter', 'sturm'],
@@ -50,7 +49,6 @@ export const natureEffects: EffectDefinition[] = [
   painted({
     id: 'puddle-rain',
     displayName: 'Regen auf Wasser',
-    category: 'simulation',
     description: 'Tropfen, die unten im Bild aufschlagen und Ringe ziehen',
     swatch: ['#b0c4de', '#0c4a6e'],
     tags: ['drizzle', 'regen', 'pfütze', 'wasser', 'ringe', 'tropfen'],
@@ -65,11 +63,9 @@ export const natureEffects: EffectDefinition[] = [
   painted({
     id: 'wave-world',
     displayName: 'Wasseroberfläche',
-    category: 'simulation',
     description: 'Das Bild durch sanft bewegtes Wasser',
     swatch: ['#67e8f9', '#155e75'],
     tags: ['wave', 'wellen', 'wasser', 'oberfläche', 'unterwasser', 'spiegelung'],
-    renderFn: 'applyWaveWorld',
     parameters: [
       percent('height', 'Wellenhöhe', 60, 'Höhe der Wellen'),
       percent('steepness', 'Brechung', 50, 'Wie stark die Wellen das Bild verzerren'),
@@ -81,11 +77,9 @@ export const natureEffects: EffectDefinition[] = [
   painted({
     id: 'foam',
     displayName: 'Schaum',
-    category: 'simulation',
     description: 'Treibende Blasen, die platzen und neu entstehen',
     swatch: ['#ffffff', '#7dd3fc'],
     tags: ['foam', 'schaum', 'blasen', 'seife', 'wasser', 'bad'],
-    renderFn: 'applyFoam',
     parameters: [
       pixels('bubbleSize', 'Blasengröße', 40, [5, 200], 'Größe der Blasen'),
       percent('bubbleSizeVariation', 'Vielfalt', 50, 'Wie weit die Blasen auseinanderliegen'),
@@ -100,7 +94,6 @@ export const natureEffects: EffectDefinition[] = [
   painted({
     id: 'ball-action',
     displayName: 'Kugelbild',
-    category: 'simulation',
     description: 'Setzt das Bild aus Kugeln zusammen',
     swatch: ['#fb923c', '#4c1d95'],
     tags: ['ball', 'kugeln', 'perlen', 'mosaik', 'punkte'],
@@ -113,7 +106,6 @@ export const natureEffects: EffectDefinition[] = [
   painted({
     id: 'star-burst',
     displayName: 'Sternenflug',
-    category: 'simulation',
     description: 'Sterne, die aus der Mitte des Bildes entgegenfliegen',
     swatch: ['#fde68a', '#0f172a'],
     tags: ['star', 'burst', 'sterne', 'weltall', 'flug', 'funkeln'],
@@ -128,7 +120,6 @@ export const natureEffects: EffectDefinition[] = [
   painted({
     id: 'mercury',
     displayName: 'Flüssigmetall',
-    category: 'simulation',
     description: 'Tropfen aus flüssigem Metall, die ineinanderlaufen',
     swatch: ['#f1f5f9', '#475569'],
     tags: ['mercury', 'quecksilber', 'metall', 'flüssig', 'tropfen', 'blob'],

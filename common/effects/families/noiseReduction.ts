@@ -1,17 +1,14 @@
 import { select, slider } from '../parameters'
-import { EFFECT_THUMBNAILS } from '../swatches'
-import type { EffectDefinition } from '../types'
+import { effectsOf } from '../shaded'
 
-export const noiseReductionEffects: EffectDefinition[] = [
-  {
+const { painted } = effectsOf('basic')
+
+export const noiseReductionEffects = [
+  painted({
     id: 'reduceNoise',
     displayName: 'Rauschen reduzieren',
-    category: 'basic',
     description: 'Beruhigt Helligkeits- und Farbrauschen, ohne Kanten zu verwischen',
-    thumbnail: EFFECT_THUMBNAILS.reduceNoise!,
     tags: ['noise', 'denoise', 'rauschen', 'entrauschen', 'iso'],
-    renderFn: 'applyReduceNoise',
-    gpuAccelerated: false,
     parameters: [
       slider(
         'luminance',
@@ -26,16 +23,12 @@ export const noiseReductionEffects: EffectDefinition[] = [
       slider('color', 'Farbrauschen', 100, [0, 100, 1], 'Wie weit Farbrauschen verschwindet', { unit: '%' }),
       slider('radius', 'Radius', 2, [1, 5, 1], 'Größe der Flecken, die verschwinden', { unit: 'px' }),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'removeGrain',
     displayName: 'Korn entfernen',
-    category: 'basic',
     description: 'Entfernt Filmkorn gründlich und bewahrt Strukturen; braucht mehr Zeit',
-    thumbnail: EFFECT_THUMBNAILS.removeGrain!,
     tags: ['grain', 'korn', 'filmkorn', 'denoise', 'rauschen', 'entrauschen'],
-    renderFn: 'applyRemoveGrain',
-    gpuAccelerated: false,
     parameters: [
       slider('strength', 'Stärke', 50, [0, 100, 1], 'Wie stark Korn verschwindet', { unit: '%' }),
       slider('patchSize', 'Mustergröße', 5, [3, 9, 2], 'Größe der Bildteile, die verglichen werden', {
@@ -47,16 +40,12 @@ export const noiseReductionEffects: EffectDefinition[] = [
         keyframeable: false,
       }),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'median',
     displayName: 'Median',
-    category: 'basic',
     description: 'Entfernt einzelne Störpunkte und vereinfacht Flächen',
-    thumbnail: EFFECT_THUMBNAILS.median!,
     tags: ['median', 'noise', 'störung', 'flecken', 'staub', 'glätten'],
-    renderFn: 'applyMedian',
-    gpuAccelerated: false,
     parameters: [
       slider('radius', 'Radius', 2, [0, 10, 1], 'Größe der Punkte, die verschwinden', { unit: 'px' }),
       select(
@@ -73,19 +62,15 @@ export const noiseReductionEffects: EffectDefinition[] = [
         'Welche Kanäle geglättet werden',
       ),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'detailPreservingUpscale',
     displayName: 'Vergrößern mit Details',
-    category: 'basic',
     description: 'Vergrößert die Bildmitte und hält Kanten scharf',
-    thumbnail: EFFECT_THUMBNAILS.detailPreservingUpscale!,
     tags: ['upscale', 'vergrößern', 'hochskalieren', 'zoom', 'detail', 'schärfe'],
-    renderFn: 'applyDetailPreservingUpscale',
-    gpuAccelerated: false,
     parameters: [
       slider('scale', 'Größe', 150, [100, 400, 1], 'Vergrößerung', { unit: '%' }),
       slider('detail', 'Details', 50, [0, 100, 1], 'Schärfe nach dem Vergrößern', { unit: '%' }),
     ],
-  },
+  }),
 ]

@@ -1,15 +1,14 @@
 import { slider, toggle } from '../parameters'
-import { degrees, painted, percent, pixels } from '../shaded'
-import type { EffectDefinition } from '../types'
+import { degrees, effectsOf, percent, pixels } from '../shaded'
 
-export const paintedLookEffects: EffectDefinition[] = [
+const { painted } = effectsOf('stylize')
+
+export const paintedLookEffects = [
   painted({
     id: 'brushStrokes',
     displayName: 'Pinselstriche',
-    category: 'stylize',
     description: 'Malt das Bild mit Pinselstrichen, die seinen Formen folgen',
     tags: ['brush', 'strokes', 'pinsel', 'striche', 'gemälde', 'malen', 'öl'],
-    renderFn: 'applyBrushStrokes',
     parameters: [
       pixels('brushSize', 'Pinselbreite', 8, [2, 40], 'Breite eines Strichs'),
       slider('strokeLength', 'Strichlänge', 5, [1, 20, 0.5], 'Länge eines Strichs in Pinselbreiten'),
@@ -20,10 +19,8 @@ export const paintedLookEffects: EffectDefinition[] = [
   painted({
     id: 'scatter',
     displayName: 'Streuen',
-    category: 'stylize',
     description: 'Streut die Körner des Bildes wie Sand',
     tags: ['scatter', 'streuen', 'körner', 'sand', 'milchglas'],
-    renderFn: 'applyScatter',
     parameters: [
       pixels('amount', 'Streuung', 30, [0, 200], 'Wie weit Körner fliegen'),
       percent('randomness', 'Zufall', 50, 'Anteil der Streuung'),
@@ -33,11 +30,9 @@ export const paintedLookEffects: EffectDefinition[] = [
   painted({
     id: 'find-edges',
     displayName: 'Farbstiftzeichnung',
-    category: 'stylize',
     description: 'Zeichnet die Kanten in den Farben des Bildes nach',
     swatch: ['#f8fafc', '#475569'],
     tags: ['find', 'edges', 'kanten', 'zeichnung', 'stift', 'skizze', 'kontur'],
-    renderFn: 'applyFindEdges',
     parameters: [
       percent('strength', 'Stärke', 100, 'Wie deutlich die Linien sind'),
       pixels('width', 'Linienbreite', 4, [1, 20], 'Breite der Linien'),
@@ -47,7 +42,6 @@ export const paintedLookEffects: EffectDefinition[] = [
   painted({
     id: 'cc-plastic',
     displayName: 'Plastik',
-    category: 'stylize',
     description: 'Macht aus dem Bild ein Relief aus glänzendem Kunststoff',
     swatch: ['#fda4af', '#9f1239'],
     tags: ['plastic', 'plastik', 'relief', 'glanz', 'kunststoff', 'prägen'],

@@ -1,45 +1,40 @@
 import { slider } from '../parameters'
-import { thumbnailGradient } from '../swatches'
-import type { EffectDefinition } from '../types'
+import { effectsOf } from '../shaded'
 
-export const panoramaEffects: EffectDefinition[] = [
-  {
+const { painted } = effectsOf('immersive')
+
+export const panoramaEffects = [
+  painted({
     id: 'vr-denoise',
     displayName: '360°-Rauschminderung',
-    category: 'immersive',
     description: 'Entrauscht Rundumbilder ohne sichtbare Naht',
-    thumbnail: thumbnailGradient('#0f766e', '#5eead4'),
+    swatch: ['#0f766e', '#5eead4'],
     tags: ['vr', '360', 'denoise', 'rauschen', 'panorama', 'rundum'],
     renderFn: 'applyVRDeNoise',
-    gpuAccelerated: false,
     parameters: [slider('strength', 'Stärke', 50, [0, 100, 1], 'Stärke der Glättung', { unit: '%' })],
-  },
-  {
+  }),
+  painted({
     id: 'vr-sharpen',
     displayName: '360°-Schärfen',
-    category: 'immersive',
     description: 'Schärft Rundumbilder',
-    thumbnail: thumbnailGradient('#155e75', '#67e8f9'),
+    swatch: ['#155e75', '#67e8f9'],
     tags: ['vr', '360', 'sharpen', 'schärfen', 'panorama', 'rundum'],
     renderFn: 'applyVRSharpen',
-    gpuAccelerated: false,
     parameters: [
       slider('amount', 'Stärke', 50, [0, 200, 1], 'Stärke der Schärfung', { unit: '%' }),
       slider('radius', 'Radius', 1, [1, 10, 1], 'Breite der Kanten, die schärfer werden', { unit: 'px' }),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'vr-rotate-sphere',
     displayName: '360°-Drehung',
-    category: 'immersive',
     description: 'Dreht die Blickrichtung eines Rundumbilds',
-    thumbnail: thumbnailGradient('#134e4a', '#2dd4bf'),
+    swatch: ['#134e4a', '#2dd4bf'],
     tags: ['vr', '360', 'rotate', 'drehen', 'schwenken', 'neigen', 'panorama', 'rundum'],
     renderFn: 'applyVRRotateSphere',
-    gpuAccelerated: false,
     parameters: [
       slider('pan', 'Schwenk', 45, [-180, 180, 0.5], 'Drehung zur Seite', { unit: '°' }),
       slider('tilt', 'Neigung', 0, [-90, 90, 0.5], 'Drehung nach oben oder unten', { unit: '°' }),
     ],
-  },
+  }),
 ]

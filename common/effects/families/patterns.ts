@@ -1,17 +1,15 @@
 import { color, point, select, slider, toggle } from '../parameters'
-import { thumbnailGradient } from '../swatches'
-import type { EffectDefinition } from '../types'
+import { effectsOf } from '../shaded'
 
-export const patternEffects: EffectDefinition[] = [
-  {
+const { drawn, painted } = effectsOf('generate')
+
+export const patternEffects = [
+  drawn({
     id: 'fractalNoise',
     displayName: 'Fraktales Rauschen',
-    category: 'generate',
     description: 'Prozedurales Rauschen für Wolken, Texturen und Hintergründe',
-    thumbnail: thumbnailGradient('#374151', '#6b7280'),
+    swatch: ['#374151', '#6b7280'],
     tags: ['fractal', 'noise', 'rauschen', 'clouds', 'texture', 'procedural'],
-    renderFn: 'applyFractalNoise',
-    gpuAccelerated: true,
     parameters: [
       select(
         'fractalType',
@@ -81,16 +79,13 @@ export const patternEffects: EffectDefinition[] = [
         'Blend mode with source layer',
       ),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'checkerboard',
     displayName: 'Schachbrett',
-    category: 'generate',
     description: 'Prozedurales Schachbrettmuster',
-    thumbnail: thumbnailGradient('#000000', '#ffffff'),
+    swatch: ['#000000', '#ffffff'],
     tags: ['checkerboard', 'schachbrett', 'pattern', 'grid', 'procedural'],
-    renderFn: 'applyCheckerboard',
-    gpuAccelerated: false,
     isOverlay: true,
     parameters: [
       slider('size', 'Größe', 40, [2, 200, 1], 'Check size', { unit: 'px' }),
@@ -99,16 +94,14 @@ export const patternEffects: EffectDefinition[] = [
       slider('feather', 'Weichheit', 0, [0, 20, 0.5], 'Edge feather', { unit: 'px' }),
       point('offset', 'Versatz', { x: 0, y: 0 }, 'Pattern offset', 'px'),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'gridPattern',
     displayName: 'Raster',
-    category: 'generate',
     description: 'Linienraster-Muster',
-    thumbnail: thumbnailGradient('#1e293b', '#475569'),
+    swatch: ['#1e293b', '#475569'],
     tags: ['grid', 'raster', 'lines', 'pattern', 'procedural'],
     renderFn: 'applyGrid',
-    gpuAccelerated: false,
     parameters: [
       slider('size', 'Größe', 50, [5, 500, 1], 'Grid cell size', { unit: 'px' }),
       slider('lineWidth', 'Linienbreite', 2, [1, 20, 0.5], 'Line width', { unit: 'px' }),
@@ -116,16 +109,13 @@ export const patternEffects: EffectDefinition[] = [
       slider('feather', 'Weichheit', 0, [0, 10, 0.5], 'Edge feather', { unit: 'px' }),
       point('offset', 'Versatz', { x: 0, y: 0 }, 'Grid offset', 'px'),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'cellPattern',
     displayName: 'Zellmuster',
-    category: 'generate',
     description: 'Voronoi-basiertes Zellmuster (8 Varianten)',
-    thumbnail: thumbnailGradient('#1e3a5f', '#0ea5e9'),
+    swatch: ['#1e3a5f', '#0ea5e9'],
     tags: ['cell', 'voronoi', 'zelle', 'crystal', 'pattern', 'procedural', 'bubbles', 'tubular'],
-    renderFn: 'applyCellPattern',
-    gpuAccelerated: false,
     isOverlay: true,
     parameters: [
       select(
@@ -160,16 +150,13 @@ export const patternEffects: EffectDefinition[] = [
       slider('opacity', 'Deckkraft', 70, [0, 100, 1], 'Blend opacity with source', { unit: '%' }),
       slider('randomSeed', 'Zufallswert', 42, [0, 9999, 1], 'Random seed', { keyframeable: false }),
     ],
-  },
-  {
+  }),
+  drawn({
     id: 'gradientRamp',
     displayName: 'Farbverlauf',
-    category: 'generate',
     description: 'Zwei-Punkt-Farbverlauf (linear oder radial)',
-    thumbnail: thumbnailGradient('#3b82f6', '#f97316'),
+    swatch: ['#3b82f6', '#f97316'],
     tags: ['gradient', 'ramp', 'verlauf', 'linear', 'radial'],
-    renderFn: 'applyGradientRamp',
-    gpuAccelerated: true,
     isOverlay: true,
     parameters: [
       point('startPoint', 'Startpunkt', { x: 0, y: 0.5 }, 'Gradient start'),
@@ -187,5 +174,5 @@ export const patternEffects: EffectDefinition[] = [
         'Gradient shape',
       ),
     ],
-  },
+  }),
 ]

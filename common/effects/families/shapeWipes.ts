@@ -1,17 +1,15 @@
 import { select, slider, toggle } from '../parameters'
-import { thumbnailGradient } from '../swatches'
-import type { EffectDefinition } from '../types'
+import { effectsOf } from '../shaded'
 
-export const shapeWipeEffects: EffectDefinition[] = [
-  {
+const { painted } = effectsOf('transition')
+
+export const shapeWipeEffects = [
+  painted({
     id: 'irisWipe',
     displayName: 'Irisblende',
-    category: 'transition',
     description: 'Zeigt den Clip durch eine Öffnung, die wächst oder sich schließt',
-    thumbnail: thumbnailGradient('#020617', '#fef3c7'),
+    swatch: ['#020617', '#fef3c7'],
     tags: ['iris', 'wipe', 'blende', 'kreis', 'stern', 'raute', 'übergang'],
-    renderFn: 'applyIrisWipe',
-    gpuAccelerated: false,
     parameters: [
       slider('radius', 'Öffnung', 50, [0, 200, 0.5], 'Größe der Öffnung', { unit: '%' }),
       slider('centerX', 'Mitte X', 50, [0, 100, 1], 'Waagerechte Lage der Öffnung', { unit: '%' }),
@@ -28,16 +26,13 @@ export const shapeWipeEffects: EffectDefinition[] = [
         'Form der Öffnung',
       ),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'gradientWipe',
     displayName: 'Verlaufswischer',
-    category: 'transition',
     description: 'Lässt den Clip entlang eines Verlaufs verschwinden oder erscheinen',
-    thumbnail: thumbnailGradient('#000000', '#f1f5f9'),
+    swatch: ['#000000', '#f1f5f9'],
     tags: ['gradient', 'wipe', 'verlauf', 'wischer', 'spirale', 'übergang'],
-    renderFn: 'applyGradientWipe',
-    gpuAccelerated: false,
     parameters: [
       slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Fortschritt', { unit: '%' }),
       slider('softness', 'Weichheit', 10, [0, 100, 1], 'Breite der weichen Kante', { unit: '%' }),
@@ -56,16 +51,13 @@ export const shapeWipeEffects: EffectDefinition[] = [
       slider('angle', 'Winkel', 0, [0, 360, 1], 'Richtung des linearen Verlaufs', { unit: '°' }),
       toggle('invert', 'Einblenden', false, 'Lässt den Clip erscheinen statt verschwinden'),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'cardWipe',
     displayName: 'Kartenwischer',
-    category: 'transition',
     description: 'Teilt den Clip in Karten, die sich nacheinander wegdrehen',
-    thumbnail: thumbnailGradient('#312e81', '#c7d2fe'),
+    swatch: ['#312e81', '#c7d2fe'],
     tags: ['card', 'wipe', 'karten', 'drehen', 'übergang', '3d'],
-    renderFn: 'applyCardWipe',
-    gpuAccelerated: false,
     parameters: [
       slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Fortschritt', { unit: '%' }),
       slider('columns', 'Spalten', 12, [1, 40, 1], 'Karten nebeneinander', { keyframeable: false }),
@@ -84,5 +76,5 @@ export const shapeWipeEffects: EffectDefinition[] = [
         'Welche Karten sich zuerst drehen',
       ),
     ],
-  },
+  }),
 ]

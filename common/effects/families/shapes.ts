@@ -1,6 +1,7 @@
 import { select, slider } from '../parameters'
-import { thumbnailGradient } from '../swatches'
-import type { EffectDefinition } from '../types'
+import { effectsOf } from '../shaded'
+
+const { painted } = effectsOf('warp')
 
 const corner = (name: string, label: string, x: number, y: number, [min, max]: [number, number]) => [
   slider(`${name}X`, `${label} X`, x, [min, max, 0.1], `Waagerechte Lage, ${label.toLowerCase()}`, {
@@ -11,48 +12,42 @@ const corner = (name: string, label: string, x: number, y: number, [min, max]: [
   }),
 ]
 
-export const shapeEffects: EffectDefinition[] = [
-  {
+export const shapeEffects = [
+  painted({
     id: 'corner-pin',
     displayName: 'Eckpunkte setzen',
-    category: 'warp',
     description: 'Setzt die Ecken des Bildes an vier Punkte, etwa auf einen Bildschirm im Raum',
-    thumbnail: thumbnailGradient('#0f766e', '#99f6e4'),
+    swatch: ['#0f766e', '#99f6e4'],
     tags: ['corner', 'pin', 'ecken', 'perspektive', 'bildschirm', 'einpassen'],
-    renderFn: 'applyCornerPin',
-    gpuAccelerated: false,
     parameters: [
       ...corner('topLeft', 'Oben links', 10, 10, [-100, 200]),
       ...corner('topRight', 'Oben rechts', 95, 0, [-100, 200]),
       ...corner('bottomRight', 'Unten rechts', 95, 100, [-100, 200]),
       ...corner('bottomLeft', 'Unten links', 10, 90, [-100, 200]),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'power-pin',
     displayName: 'Viereck aufziehen',
-    category: 'warp',
     description: 'Zieht ein Viereck des Bildes, etwa ein abgefilmtes Blatt, über die ganze Fläche',
-    thumbnail: thumbnailGradient('#115e59', '#5eead4'),
+    swatch: ['#115e59', '#5eead4'],
     tags: ['pin', 'viereck', 'entzerren', 'begradigen', 'ausschnitt', 'perspektive'],
     renderFn: 'applyCCPowerPin',
-    gpuAccelerated: false,
     parameters: [
       ...corner('topLeft', 'Oben links', 10, 10, [0, 100]),
       ...corner('topRight', 'Oben rechts', 90, 0, [0, 100]),
       ...corner('botRight', 'Unten rechts', 90, 100, [0, 100]),
       ...corner('botLeft', 'Unten links', 10, 90, [0, 100]),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'ripple-pulse',
     displayName: 'Wellenimpuls',
     category: 'distort',
     description: 'Kreiswellen, die von einem Punkt ausgehen und verebben',
-    thumbnail: thumbnailGradient('#0284c7', '#bae6fd'),
+    swatch: ['#0284c7', '#bae6fd'],
     tags: ['ripple', 'pulse', 'wellen', 'impuls', 'wasser', 'tropfen'],
     renderFn: 'applyCCRipplePulse',
-    gpuAccelerated: false,
     parameters: [
       slider('centerX', 'Mitte X', 50, [0, 100, 1], 'Waagerechte Lage des Punkts', { unit: '%' }),
       slider('centerY', 'Mitte Y', 50, [0, 100, 1], 'Senkrechte Lage des Punkts', { unit: '%' }),
@@ -61,41 +56,32 @@ export const shapeEffects: EffectDefinition[] = [
       slider('phase', 'Phase', 0, [-3600, 3600, 1], 'Lässt die Wellen wandern', { unit: '°' }),
       slider('decay', 'Abklingen', 50, [0, 100, 1], 'Wie schnell die Wellen verebben', { unit: '%' }),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'rise',
     displayName: 'Aufsteigende Wellen',
-    category: 'warp',
     description: 'Unruhige Wellen, die nach unten stärker werden',
-    thumbnail: thumbnailGradient('#ea580c', '#fde68a'),
+    swatch: ['#ea580c', '#fde68a'],
     tags: ['rise', 'wellen', 'hitze', 'heat', 'unruhig', 'warp'],
-    renderFn: 'applyRise',
-    gpuAccelerated: false,
     parameters: [
       slider('amount', 'Stärke', 50, [0, 200, 1], 'Höhe der Wellen', { unit: '%' }),
       slider('turbulence', 'Unruhe', 5, [0, 10, 0.1], 'Wie dicht die Wellen liegen'),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'inflate',
     displayName: 'Aufblasen',
-    category: 'warp',
     description: 'Wölbt das ganze Bild nach vorn oder nach hinten',
-    thumbnail: thumbnailGradient('#be185d', '#fbcfe8'),
+    swatch: ['#be185d', '#fbcfe8'],
     tags: ['inflate', 'aufblasen', 'wölben', 'bulge', 'warp'],
-    renderFn: 'applyInflate',
-    gpuAccelerated: false,
     parameters: [slider('amount', 'Stärke', 50, [-100, 100, 1], 'Stärke der Wölbung', { unit: '%' })],
-  },
-  {
+  }),
+  painted({
     id: 'squeeze',
     displayName: 'Quetschen',
-    category: 'warp',
     description: 'Dehnt oder staucht die Mitte des Bildes',
-    thumbnail: thumbnailGradient('#7e22ce', '#e9d5ff'),
+    swatch: ['#7e22ce', '#e9d5ff'],
     tags: ['squeeze', 'quetschen', 'stauchen', 'dehnen', 'warp'],
-    renderFn: 'applySqueeze',
-    gpuAccelerated: false,
     parameters: [
       slider('amount', 'Stärke', 50, [-90, 100, 1], 'Positive Werte dehnen, negative stauchen', {
         unit: '%',
@@ -111,5 +97,5 @@ export const shapeEffects: EffectDefinition[] = [
         'Richtung, in die sich die Mitte dehnt',
       ),
     ],
-  },
+  }),
 ]

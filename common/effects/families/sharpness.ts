@@ -1,16 +1,15 @@
-import { percent, pixels, shaded } from '../shaded'
-import type { EffectDefinition } from '../types'
+import { effectsOf, percent, pixels } from '../shaded'
+
+const { drawn, shaded } = effectsOf('basic')
 
 const radius = pixels('radius', 'Radius', 15, [0, 100], 'Wie weit die Farben ineinanderlaufen')
 
-export const sharpnessEffects: EffectDefinition[] = [
-  shaded({
+export const sharpnessEffects = [
+  drawn({
     id: 'blur',
     displayName: 'Weichzeichnen',
-    category: 'basic',
     description: 'Macht das Bild unscharf',
     tags: ['blur', 'unschärfe', 'weich', 'verwischen'],
-    renderFn: 'applyBlur',
     parameters: [radius],
   }),
   shaded({
@@ -23,13 +22,11 @@ export const sharpnessEffects: EffectDefinition[] = [
     renderFn: 'applyBlur',
     parameters: [radius],
   }),
-  shaded({
+  drawn({
     id: 'sharpen',
     displayName: 'Schärfen',
-    category: 'basic',
     description: 'Hebt Kanten und feine Strukturen hervor',
     tags: ['sharpen', 'schärfe', 'scharf', 'details'],
-    renderFn: 'applySharpen',
     parameters: [
       percent('amount', 'Stärke', 50, 'Wie stark Kanten hervortreten'),
       pixels('radius', 'Radius', 1, [0.5, 5, 0.1], 'Breite der betonten Kanten'),

@@ -1,17 +1,16 @@
 import { select, slider } from '../parameters'
-import { thumbnailGradient } from '../swatches'
-import type { EffectDefinition } from '../types'
+import { effectsOf } from '../shaded'
 
-export const smearEffects: EffectDefinition[] = [
-  {
+const { painted } = effectsOf('basic')
+
+export const smearEffects = [
+  painted({
     id: 'cc-radial-blur',
     displayName: 'Strahl- und Drehunschärfe',
-    category: 'basic',
     description: 'Verwischt das Bild auf einen Punkt zu oder um ihn herum',
-    thumbnail: thumbnailGradient('#818cf8', '#4338ca'),
+    swatch: ['#818cf8', '#4338ca'],
     tags: ['blur', 'radial', 'unschärfe', 'zoom', 'spin', 'drehung', 'strahlen'],
     renderFn: 'applyCCRadialBlur',
-    gpuAccelerated: false,
     parameters: [
       select(
         'type',
@@ -27,16 +26,14 @@ export const smearEffects: EffectDefinition[] = [
       slider('centerX', 'Mitte X', 50, [0, 100, 1], 'Waagerechte Lage des Punkts', { unit: '%' }),
       slider('centerY', 'Mitte Y', 50, [0, 100, 1], 'Senkrechte Lage des Punkts', { unit: '%' }),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'cc-vector-blur',
     displayName: 'Konturunschärfe',
-    category: 'basic',
     description: 'Verwischt entlang der Konturen, wie mit dem Pinsel gemalt',
-    thumbnail: thumbnailGradient('#6d28d9', '#a78bfa'),
+    swatch: ['#6d28d9', '#a78bfa'],
     tags: ['blur', 'vector', 'unschärfe', 'kontur', 'gemälde', 'pinsel'],
     renderFn: 'applyCCVectorBlur',
-    gpuAccelerated: false,
     parameters: [
       slider('amount', 'Stärke', 20, [0, 100, 1], 'Länge der Spur', { unit: 'px' }),
       slider('angle', 'Winkel', 0, [0, 360, 1], 'Drehung gegen die Kontur', { unit: '°' }),
@@ -44,5 +41,5 @@ export const smearEffects: EffectDefinition[] = [
         unit: 'px',
       }),
     ],
-  },
+  }),
 ]

@@ -1,17 +1,15 @@
 import { select, slider } from '../parameters'
-import { thumbnailGradient } from '../swatches'
-import type { EffectDefinition } from '../types'
+import { effectsOf } from '../shaded'
 
-export const timeEffects: EffectDefinition[] = [
-  {
+const { drawn } = effectsOf('time')
+
+export const timeEffects = [
+  drawn({
     id: 'echo',
     displayName: 'Echo',
-    category: 'time',
     description: 'Nachlauf/Geistereffekt aus vorherigen Frames',
-    thumbnail: thumbnailGradient('#0891b2', '#06b6d4'),
+    swatch: ['#0891b2', '#06b6d4'],
     tags: ['echo', 'trail', 'ghost', 'nachlauf', 'time', 'motion'],
-    renderFn: 'applyEcho',
-    gpuAccelerated: true,
     earlierFrames: 10,
     parameters: [
       slider('numEchoes', 'Echos', 3, [1, 10, 1], 'Number of echo frames', { keyframeable: false }),
@@ -30,5 +28,5 @@ export const timeEffects: EffectDefinition[] = [
         'Compositing operator',
       ),
     ],
-  },
+  }),
 ]

@@ -1,7 +1,8 @@
 import { LUT_LOOK_FILTERS } from '../looks'
 import { clipReference, color, select, slider, toggle } from '../parameters'
-import { thumbnailGradient } from '../swatches'
-import type { EffectDefinition } from '../types'
+import { effectsOf } from '../shaded'
+
+const { painted } = effectsOf('color-correction')
 
 const LOOK_LABELS: Record<string, string> = {
   cinematic: 'Kino',
@@ -34,42 +35,38 @@ const signed = (name: string, label: string, value: number, description: string)
   slider(name, label, value, [-100, 100, 1], description, { unit: '%' })
 
 /** Colour effects that only the CPU draws. */
-export const toningEffects: EffectDefinition[] = [
-  {
+export const toningEffects = [
+  painted({
     id: 'tint',
     displayName: 'Einfärben',
     category: 'color',
     description: 'Gibt dem ganzen Bild einen einzigen Farbton',
-    thumbnail: thumbnailGradient('#0c4a6e', '#7dd3fc'),
+    swatch: ['#0c4a6e', '#7dd3fc'],
     tags: ['tint', 'einfärben', 'tönen', 'monochrom'],
     renderFn: 'applyTintEffect',
-    gpuAccelerated: false,
     parameters: [color('color', 'Farbe', '#4f8fd8', 'Farbton des Bildes'), strength('amount', 'Stärke', 60)],
-  },
-  {
+  }),
+  painted({
     id: 'duotone',
     displayName: 'Duplex',
     category: 'color',
     description: 'Druckt das Bild in zwei Farben',
-    thumbnail: thumbnailGradient('#312e81', '#fb7185'),
+    swatch: ['#312e81', '#fb7185'],
     tags: ['duotone', 'duplex', 'zweifarbig'],
-    renderFn: 'applyDuotone',
-    gpuAccelerated: false,
     parameters: [
       color('shadowColor', 'Schatten', '#1e1b4b', 'Farbe der dunklen Stellen'),
       color('highlightColor', 'Lichter', '#fda4af', 'Farbe der hellen Stellen'),
       strength('intensity', 'Intensität', 100),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'toner',
     displayName: 'Fünffarbton',
     category: 'color',
     description: 'Ersetzt die Helligkeitsstufen durch fünf Farben',
-    thumbnail: thumbnailGradient('#134e4a', '#fdba74'),
+    swatch: ['#134e4a', '#fdba74'],
     tags: ['toner', 'fünf', 'tonwert', 'verlaufsumsetzung'],
     renderFn: 'applyCCToner',
-    gpuAccelerated: false,
     parameters: [
       color('darkest', 'Schwarz', '#04101c', 'Farbe der schwärzesten Stellen'),
       color('shadows', 'Schatten', '#12405a', 'Farbe der Schatten'),
@@ -77,31 +74,26 @@ export const toningEffects: EffectDefinition[] = [
       color('highlights', 'Lichter', '#e8b27a', 'Farbe der Lichter'),
       color('brightest', 'Weiß', '#fff6e5', 'Farbe der hellsten Stellen'),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'photoFilter',
     displayName: 'Fotofilter',
-    category: 'color-correction',
     description: 'Wirkt wie farbiges Glas vor dem Objektiv',
-    thumbnail: thumbnailGradient('#ea580c', '#fed7aa'),
+    swatch: ['#ea580c', '#fed7aa'],
     tags: ['photo', 'filter', 'fotofilter', 'warm', 'kalt'],
-    renderFn: 'applyPhotoFilter',
-    gpuAccelerated: false,
     parameters: [
       color('color', 'Farbe', '#ec8a00', 'Farbe des Glases'),
       slider('density', 'Dichte', 35, [0, 100, 1], 'Wie stark das Glas gefärbt ist', { unit: '%' }),
       toggle('preserveLuminosity', 'Luminanz erhalten', true, 'Das Bild wird nicht dunkler'),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'lookTable',
     displayName: 'Look',
-    category: 'color-correction',
     description: 'Gibt dem Bild einen fertigen Farblook',
-    thumbnail: thumbnailGradient('#0f766e', '#f59e0b'),
+    swatch: ['#0f766e', '#f59e0b'],
     tags: ['look', 'lut', 'farblook', 'kino', 'vintage'],
     renderFn: 'applyLUT',
-    gpuAccelerated: false,
     parameters: [
       select(
         'look',
@@ -112,16 +104,13 @@ export const toningEffects: EffectDefinition[] = [
       ),
       strength('intensity', 'Intensität', 100),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'colorFinesse',
     displayName: 'Schnelle Farbkorrektur',
-    category: 'color-correction',
     description: 'Weißabgleich, Kontrast, Schatten, Lichter und Dynamik in einem Schritt',
-    thumbnail: thumbnailGradient('#1d4ed8', '#fbbf24'),
+    swatch: ['#1d4ed8', '#fbbf24'],
     tags: ['finesse', 'weißabgleich', 'temperatur', 'kontrast', 'dynamik'],
-    renderFn: 'applyColorFinesse',
-    gpuAccelerated: false,
     parameters: [
       signed('temperature', 'Temperatur', 0, 'Kälter oder wärmer'),
       signed('tint', 'Tönung', 0, 'Grüner oder rötlicher'),
@@ -130,16 +119,13 @@ export const toningEffects: EffectDefinition[] = [
       signed('highlights', 'Lichter', 0, 'Helle Stellen aufhellen oder abdunkeln'),
       signed('vibrance', 'Dynamik', 0, 'Kräftigt vor allem blasse Farben'),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'selectiveColor',
     displayName: 'Selektive Farbkorrektur',
-    category: 'color-correction',
     description: 'Gibt einem Farbbereich mehr oder weniger Druckfarbe',
-    thumbnail: thumbnailGradient('#06b6d4', '#ec4899'),
+    swatch: ['#06b6d4', '#ec4899'],
     tags: ['selective', 'color', 'selektiv', 'cyan', 'magenta', 'gelb'],
-    renderFn: 'applySelectiveColor',
-    gpuAccelerated: false,
     parameters: [
       select(
         'range',
@@ -163,46 +149,41 @@ export const toningEffects: EffectDefinition[] = [
       signed('yellow', 'Gelb', 0, 'Mehr Gelb oder mehr Blau'),
       signed('black', 'Schwarz', 0, 'Dunkler oder heller'),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'threshold',
     displayName: 'Schwellenwert',
     category: 'stylize',
     description: 'Macht aus dem Bild reines Schwarz und Weiß',
-    thumbnail: thumbnailGradient('#000000', '#ffffff'),
+    swatch: ['#000000', '#ffffff'],
     tags: ['threshold', 'schwellenwert', 'schwarzweiß'],
     renderFn: 'applyCCThreshold',
-    gpuAccelerated: false,
     parameters: [
       slider('level', 'Schwelle', 128, [0, 255, 1], 'Was heller ist, wird weiß'),
       slider('softness', 'Weichheit', 0, [0, 127, 1], 'Breite des Übergangs'),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'setChannels',
     displayName: 'Kanäle festlegen',
     category: 'channel',
     description: 'Wählt für jeden Kanal, woher seine Werte kommen',
-    thumbnail: thumbnailGradient('#22c55e', '#3b82f6'),
+    swatch: ['#22c55e', '#3b82f6'],
     tags: ['set', 'channels', 'kanäle', 'alpha'],
-    renderFn: 'applySetChannels',
-    gpuAccelerated: false,
     parameters: [
       select('redSource', 'Rot aus', 'red', SOURCES, 'Quelle des roten Kanals'),
       select('greenSource', 'Grün aus', 'green', SOURCES, 'Quelle des grünen Kanals'),
       select('blueSource', 'Blau aus', 'blue', SOURCES, 'Quelle des blauen Kanals'),
       select('alphaSource', 'Alpha aus', 'alpha', SOURCES, 'Quelle der Deckkraft'),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'channelCombiner',
     displayName: 'Kanäle kombinieren',
     category: 'channel',
     description: 'Verrechnet einen Farbkanal mit einem anderen',
-    thumbnail: thumbnailGradient('#dc2626', '#2563eb'),
+    swatch: ['#dc2626', '#2563eb'],
     tags: ['channel', 'combiner', 'kanäle', 'kombinieren'],
-    renderFn: 'applyChannelCombiner',
-    gpuAccelerated: false,
     parameters: [
       select('fromChannel', 'Von', 'red', CHANNELS, 'Kanal, der gelesen wird'),
       select('toChannel', 'Nach', 'green', CHANNELS, 'Kanal, der sich ändert'),
@@ -219,16 +200,14 @@ export const toningEffects: EffectDefinition[] = [
         'Wie die Kanäle verrechnet werden',
       ),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'compoundArithmetic',
     displayName: 'Clips verrechnen',
     category: 'channel',
     description: 'Rechnet mit den Farben eines anderen Clips',
-    thumbnail: thumbnailGradient('#7c3aed', '#f472b6'),
+    swatch: ['#7c3aed', '#f472b6'],
     tags: ['compound', 'arithmetic', 'verrechnen', 'mischen'],
-    renderFn: 'applyCompoundArithmetic',
-    gpuAccelerated: false,
     parameters: [
       clipReference('secondSource', 'Zweiter Clip', 'Ohne ihn rechnet der Clip mit sich selbst'),
       select(
@@ -251,5 +230,5 @@ export const toningEffects: EffectDefinition[] = [
         unit: '%',
       }),
     ],
-  },
+  }),
 ]

@@ -1,45 +1,37 @@
 import { select, slider, toggle } from '../parameters'
-import { thumbnailGradient } from '../swatches'
-import type { EffectDefinition } from '../types'
+import { effectsOf } from '../shaded'
 
-export const warpEffects: EffectDefinition[] = [
-  {
+const { painted } = effectsOf('warp')
+
+export const warpEffects = [
+  painted({
     id: 'liquify',
     displayName: 'Verflüssigen',
-    category: 'warp',
     description: 'Zieht das Bild weich zu seiner Mitte zusammen',
-    thumbnail: thumbnailGradient('#06b6d4', '#0e7490'),
+    swatch: ['#06b6d4', '#0e7490'],
     tags: ['liquify', 'verflüssigen', 'warp', 'deform', 'organic'],
-    renderFn: 'applyLiquify',
-    gpuAccelerated: false,
     parameters: [
       slider('amount', 'Stärke', 50, [0, 100, 1], 'Verflüssigungsstärke'),
       slider('radius', 'Radius', 300, [10, 1000, 1], 'Wie weit es um die Mitte reicht', { unit: 'px' }),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'mesh-warp',
     displayName: 'Gitterverzerrung',
-    category: 'warp',
     description: 'Verzerrung über ein frei deformierbares Gitter',
-    thumbnail: thumbnailGradient('#14b8a6', '#0d9488'),
+    swatch: ['#14b8a6', '#0d9488'],
     tags: ['mesh', 'warp', 'gitter', 'verzerrung', 'grid', 'deform'],
-    renderFn: 'applyMeshWarp',
-    gpuAccelerated: false,
     parameters: [
       slider('gridSize', 'Gittergröße', 4, [2, 10, 1], 'Anzahl der Gitterpunkte', { keyframeable: false }),
       slider('amount', 'Stärke', 40, [0, 100, 1], 'Verzerrungsstärke', { unit: '%' }),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'bezier-warp',
     displayName: 'Bezier-Verzerrung',
-    category: 'warp',
     description: 'Verzerrung über Bezier-Eckpunkte für perspektivische Korrekturen',
-    thumbnail: thumbnailGradient('#2dd4bf', '#14b8a6'),
+    swatch: ['#2dd4bf', '#14b8a6'],
     tags: ['bezier', 'warp', 'verzerrung', 'corner', 'perspective', 'pin'],
-    renderFn: 'applyBezierWarp',
-    gpuAccelerated: false,
     parameters: [
       slider('topLeftX', 'Oben-Links X', 0, [0, 100, 1], 'X-Position oben links', { unit: '%' }),
       slider('topLeftY', 'Oben-Links Y', 0, [0, 100, 1], 'Y-Position oben links', { unit: '%' }),
@@ -50,30 +42,24 @@ export const warpEffects: EffectDefinition[] = [
       slider('bottomRightX', 'Unten-Rechts X', 100, [0, 100, 1], 'X-Position unten rechts', { unit: '%' }),
       slider('bottomRightY', 'Unten-Rechts Y', 100, [0, 100, 1], 'Y-Position unten rechts', { unit: '%' }),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'optics-compensation',
     displayName: 'Optikkorrektur',
-    category: 'warp',
     description: 'Korrigiert oder erzeugt Objektivverzerrung (Barrel/Pincushion)',
-    thumbnail: thumbnailGradient('#0891b2', '#0e7490'),
+    swatch: ['#0891b2', '#0e7490'],
     tags: ['optics', 'compensation', 'optik', 'korrektur', 'barrel', 'pincushion', 'lens'],
-    renderFn: 'applyOpticsCompensation',
-    gpuAccelerated: false,
     parameters: [
       slider('fieldOfView', 'Sichtfeld', 70, [10, 180, 1], 'Sichtfeld der Linse', { unit: '°' }),
       toggle('reverse', 'Umkehren', false, 'Begradigt, was ein Weitwinkel gebogen hat'),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'arc',
     displayName: 'Bogen',
-    category: 'warp',
     description: 'Biegt das Bild entlang eines Kreisbogens',
-    thumbnail: thumbnailGradient('#6366f1', '#8b5cf6'),
+    swatch: ['#6366f1', '#8b5cf6'],
     tags: ['arc', 'bogen', 'bend', 'curve', 'warp'],
-    renderFn: 'applyArc',
-    gpuAccelerated: false,
     parameters: [
       slider('bend', 'Biegung', 25, [-100, 100, 1], 'Biegungsstärke', { unit: '%' }),
       select(
@@ -87,16 +73,13 @@ export const warpEffects: EffectDefinition[] = [
         'Biegungsrichtung',
       ),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'arch',
     displayName: 'Kantenwölbung',
-    category: 'warp',
     description: 'Wölbt nur die oberen/unteren Kanten',
-    thumbnail: thumbnailGradient('#7c3aed', '#a78bfa'),
+    swatch: ['#7c3aed', '#a78bfa'],
     tags: ['arch', 'wölbung', 'bend', 'edge', 'warp'],
-    renderFn: 'applyArch',
-    gpuAccelerated: false,
     parameters: [
       slider('bend', 'Biegung', 40, [-100, 100, 1], 'Kantenbiegung', { unit: '%' }),
       select(
@@ -110,20 +93,17 @@ export const warpEffects: EffectDefinition[] = [
         'Biegungsrichtung',
       ),
     ],
-  },
-  {
+  }),
+  painted({
     id: 'flag',
     displayName: 'Flagge',
-    category: 'warp',
     description: 'Sinusförmige Welle wie eine wehende Flagge',
-    thumbnail: thumbnailGradient('#ec4899', '#f472b6'),
+    swatch: ['#ec4899', '#f472b6'],
     tags: ['flag', 'flagge', 'wave', 'wind', 'warp', 'waving'],
-    renderFn: 'applyFlag',
-    gpuAccelerated: false,
     parameters: [
       slider('amplitude', 'Amplitude', 30, [0, 100, 1], 'Wellenstärke', { unit: '%' }),
       slider('frequency', 'Frequenz', 3, [0.5, 10, 0.1], 'Wellenanzahl'),
       slider('phase', 'Phase', 0, [0, 360, 1], 'Wellenversatz', { unit: '°' }),
     ],
-  },
+  }),
 ]

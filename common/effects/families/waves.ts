@@ -1,17 +1,15 @@
 import { color, slider, withPast } from '../parameters'
-import { thumbnailGradient } from '../swatches'
-import type { EffectDefinition } from '../types'
+import { effectsOf } from '../shaded'
 
-export const waveEffects: EffectDefinition[] = [
-  {
+const { drawn } = effectsOf('stylize')
+
+export const waveEffects = [
+  drawn({
     id: 'radioWaves',
     displayName: 'Radiowellen',
-    category: 'stylize',
     description: 'Expandierende konzentrische Ringe vom Mittelpunkt',
-    thumbnail: thumbnailGradient('#6366f1', '#a855f7'),
+    swatch: ['#6366f1', '#a855f7'],
     tags: ['radio', 'waves', 'wellen', 'concentric', 'rings', 'audio'],
-    renderFn: 'applyRadioWaves',
-    gpuAccelerated: true,
     parameters: [
       withPast(slider('frequency', 'Frequenz', 2, [0.1, 10, 0.1], 'Waves per second')),
       withPast(slider('expansion', 'Expansion', 200, [10, 1000, 10], 'Expansion speed', { unit: 'px/s' })),
@@ -22,5 +20,5 @@ export const waveEffects: EffectDefinition[] = [
       color('color', 'Farbe', '#ffffff', 'Wave color'),
       slider('strokeWidth', 'Strichbreite', 8, [1, 20, 0.5], 'Wave stroke width', { unit: 'px' }),
     ],
-  },
+  }),
 ]
