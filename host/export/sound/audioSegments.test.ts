@@ -1,8 +1,9 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { readWavLayout } from '@/common/audio'
 import type { SegmentedClip } from '@/common/export'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
@@ -148,9 +149,16 @@ test('a clip whose drawn volume rises only for a moment is heard', async () => {
 })
 
 test('a source without sound is no failure, a missing one is', async () => {
-  const result = await prepare([{ mediaId: 'silent' }, { mediaId: 'gone' }])
-  expect(segmentsOf(result)).toEqual([{ none: true }, undefined])
-  expect(result).toMatchObject({ cut: 0, failed: 1 })
+  const result = await prepare([
+    { mediaId: 'silent' },
+    { mediaId: 'gone' },
+    { mediaId: 'speech', inPoint: 9 },
+  ])
+  expect(segmentsOf(result)).toEqual([{ none: true }, undefined, expect.anything()])
+  expect(result).toMatchObject({ cut: 1, failed: 1 })
+  // Behind the end of its sound, too, a clip has a file that can be read.
+  const { buffer } = new Uint8Array(readFileSync(join(folder, 'aseg-2.wav')))
+  expect(readWavLayout(buffer).frames).toBe(1)
 })
 
 test('of many clips, those without a sound cost no other its own', async () => {

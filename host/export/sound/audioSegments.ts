@@ -43,8 +43,11 @@ interface SegmentOptions {
   signal?: AbortSignal
 }
 
-/** Mono stays mono and more channels lose nothing, as pages play them; FFmpeg by itself makes both quieter. */
-const AS_LOUD = 'aformat=channel_layouts=stereo|mono'
+/**
+ * Mono stays mono and more channels lose nothing, as pages play them; FFmpeg by itself makes both quieter. A file without
+ * a single sample, from behind a sound's end, can't be read.
+ */
+const AS_LOUD = 'aformat=channel_layouts=stereo|mono,apad=whole_len=1'
 
 async function buildSegmentArgs(cuts: readonly Cut[]): Promise<string[]> {
   const chains = await Promise.all(

@@ -1,7 +1,8 @@
-import { rm, utimes, writeFile } from 'node:fs/promises'
+import { readFile, rm, utimes, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { readWavLayout } from '@/common/audio'
 import { greyOf, prepareTestMedia } from '@/tests/fixtures/media'
 import { listen } from '@/tests/fixtures/sound'
 import { ffmpegHandler } from '..'
@@ -139,6 +140,15 @@ test('sounds of the timeline lie at their times, equally loud, and a silent clip
   expect(await ffmpegHandler.extractTimelineAudio([])).toMatchObject({
     error: 'No clip descriptors provided',
   })
+})
+
+test('behind the end of a sound there is silence, and no file that nobody can read', async () => {
+  const mono = await media.make('mono.wav', '-f', 'lavfi', '-i', "aevalsrc='0.3*sin(3000*t)':d=9")
+  const path = await keep(
+    await ffmpegHandler.extractTimelineAudio([{ filePath: mono, sourceIn: 12, duration: 3 }]),
+  )
+  expect(readWavLayout(new Uint8Array(await readFile(path)).buffer).frames).toBe(1)
+  await rm(path)
 })
 
 test('a film of many cuts is mixed in portions without a seam', async () => {

@@ -100,7 +100,8 @@ export async function mixTimelineAudio(
     )
     const labels = spans.map((_, i) => `[a${i}]`).join('')
     const together = spans.length > 1 ? mixFilter(spans.length) : 'anull'
-    const end = length === undefined ? '' : ',apad'
+    // Behind the end of a sound there would be not a single sample, and a file that nobody can read.
+    const end = length === undefined ? ',apad=whole_len=1' : ',apad'
     await runJob([
       ...[
         ...inputs,
