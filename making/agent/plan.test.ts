@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import type { EditorAction } from '@/common/editing'
-import { clip, clipOf, layout, track } from '@/common/editing/testing'
+import { clip, clipOf, layout, project, track } from '@/common/editing/testing'
 import { Desk } from '@/common/graphics/testing'
 import type { EditorState } from '@/common/project'
 import { textOf } from '@/common/text'
 import { type AgentPlan, applyPlan, buildPlan } from './plan'
-import { readAgentReviewMode, recallPlan, rememberPlan } from './planMemory'
+import { readAgentReviewMode } from './reviewMode'
 import { beach, openProject, runScript, type Said } from './testing'
 
 /** What a model has staged for the user's word. */
@@ -59,7 +59,7 @@ test.each<[string, Said, EditorAction[], RegExp | null]>([
     [put('v2', 'mine', 8)],
     /einfügen/,
   ],
-  ['a title behind a film that got shorter', [['add_clip', title(7)]], [remove('b')], /endet jetzt früher/],
+  ['a title behind a film that got shorter', [['add_clip', title(7)]], [remove('b')], /„Ende“.* einfügen/],
   [
     'a cut through a clip that lies there since',
     [['extract_range', { in_time: 1, out_time: 2 }]],
@@ -76,6 +76,51 @@ test.each<[string, Said, EditorAction[], RegExp | null]>([
   if (!reason) return expect(answer).toMatchObject({ ok: true })
   expect(answer).toMatchObject({ ok: false, stale: true, error: expect.stringMatching(reason) })
   expect(history.getState()).toBe(now)
+})
+
+const dog = [{ id: 'm', name: 'Hund', type: 'video' as const, duration: 9, url: 'local-media://m' }]
+
+test.each<[string, [string, object], string]>([
+  ['a title', ['add_clip', { clip: { text: 'Hund', start: 8, duration: 2 } }], 'Hund 4'],
+  [
+    'a sound',
+    ['add_clip', { clip: { type: 'audio', title: 'Hund', mediaId: 'm', start: 9, duration: 1 } }],
+    'Hund 5',
+  ],
+  ['a marker', ['add_marker', { time: 9, name: 'Hund' }], 'Hund 5'],
+  [
+    'a picture before it',
+    ['insert_from_source', { media_id: 'm', mode: 'insert', source_out: 1, timeline_time: 8 }],
+    'Hund 4',
+  ],
+  ['a cut in it', ['extract_range', { in_time: 9, out_time: 10 }], 'c 5'],
+  ['a picture that goes to the front', ['move_clip', { clipId: 'c', start: 0 }], 'c 0'],
+])('%s that waits is for the third clip, also when the first one is gone by then', async (_, call, place) => {
+  const row = ['a', 'b', 'c', 'd'].map((id, at) => clip(id, at * 4, 4))
+  const film = project(
+    [track('x', [], { type: 'text' }), track('t1', row), track('s', [], { type: 'audio' })],
+    {
+      media: dog,
+    },
+  )
+  const first = await planned([['delete_clip', { clipId: 'a', forceRipple: true }]], film)
+  const then = await planned([call], film)
+  expect(await applyPlan(first.plan, first.project)).toMatchObject({ ok: true })
+  expect(await applyPlan(then.plan, first.project)).toMatchObject({ ok: true })
+  const { tracks, markers } = first.project.state()
+  const clips = tracks.flatMap((one) => one.clips.map(({ id, title, start }) => [title || id, start]))
+  const all = [...clips, ...markers.map(({ label, time }) => [label, time])].map((one) => one.join(' '))
+  expect(all).toContain(place)
+})
+
+test('a title for a picture that is gone by then, or of a plan from before a start, is said to be late', async () => {
+  const film = project([track('x', [], { type: 'text' }), track('t1', [clip('a', 0, 4), clip('b', 4, 4)])])
+  const { project: open, plan } = await planned([['add_clip', title(1)]], film)
+  open.apply([{ type: 'DELETE_CLIP', payload: { clipId: 'b', forceRipple: true } }])
+  const [stored] = plan.calls!.map(({ film: _, ...call }) => call)
+  expect(await applyPlan({ ...plan, calls: [stored!] }, open)).toMatchObject({ ok: false, stale: true })
+  open.apply([put('t1', 'c', 4), remove('a')])
+  expect(await applyPlan(plan, open)).toMatchObject({ ok: false, stale: true })
 })
 
 test('two plans for one thing add up, and each keeps what was written by hand since', async () => {
@@ -191,9 +236,11 @@ test('a plan means the place that was looked at when it was made; who looks else
 
 test('later calls of a plan find what the earlier ones have made, in the composition that they were planned in', async () => {
   const { history, project, plan } = await planned([['add_clip', title(1)]])
-  const made = plan.calls![0]!.made.find(({ kind }) => kind === 'clips')!.id
-  const input = { clipId: made, property: 'text', value: 'Schluss' }
-  const more = { ...plan.calls![0]!, name: 'update_clip_prop', input, made: [], named: {} }
+  const added = plan.actions.flatMap((action) =>
+    action.type === 'ADD_CLIP_TO_TRACK' ? action.payload.clip.id : [],
+  )
+  const input = { clipId: added[0]!, property: 'text', value: 'Schluss' }
+  const more = { ...plan.calls![0]!, name: 'update_clip_prop', input, ids: 'more' }
   history.dispatch({ type: 'CREATE_COMPOSITION', payload: { id: 'nested', name: 'Szene' } })
   history.dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: 'nested' } })
   expect(await applyPlan({ ...plan, calls: [...plan.calls!, more] }, project)).toMatchObject({ ok: true })
@@ -230,10 +277,7 @@ test('a written plan of which nothing could be done still tells its lines', asyn
   })
 })
 
-test('a stored plan finds its changes again, and people review unless they switched it off', async () => {
-  const { plan } = await planned([['split_clip', { clipId: 'a', splitTime: 2 }]])
-  rememberPlan('msg_1', plan)
-  expect(recallPlan('msg_1', { ...plan, actions: [] })).toBe(plan)
+test('people review unless they switched it off', () => {
   const stored = (value: string | null) => ({ getItem: () => value })
   expect([null, 'true', 'false'].map((value) => readAgentReviewMode(stored(value)))).toEqual([
     true,

@@ -9,16 +9,14 @@ import {
   isInFilm,
   isSameWork,
   type OpenProject,
-  quotedClip,
   type ShadowProject,
   timelineFingerprint,
 } from '@/common/editing'
-import { type EditorState, findClip } from '@/common/project'
+import type { EditorState } from '@/common/project'
 import { changeLabels } from './changeLines'
 import type { TimelineCheck } from './check'
 import { deletedAlong } from './deletedAlong'
-import { clipsCutBy, placesIn } from './places'
-import { newIds, type PlannedCall, plannedCall, withNewIds } from './plannedCalls'
+import { cutSince, type PlannedCall, timesNow } from './plannedCalls'
 import { executeToolCall } from './tools/execute'
 import { viewActions } from './view'
 
@@ -49,8 +47,6 @@ export interface AgentPlan {
   /** What is done when the user agrees; `actions` is what it came to when it was planned. */
   calls?: readonly PlannedCall[]
   actions: readonly EditorAction[]
-  /** Where the clips lay that it cuts, by their ids. */
-  places?: Readonly<Record<string, string>>
   checked: boolean
   checkError: string | null
   report: unknown
@@ -98,14 +94,12 @@ export async function buildPlan({
     along[index] ? `${label} (${along[index]})`.trim() : label,
   )
   const results = new Map(judged?.results.map((result) => [result.id, result]))
-  const places = placesIn(baseState)
   return {
     baseFingerprint: timelineFingerprint(baseState),
     compositionId: baseState.activeCompositionId,
     isInFilm: isInFilm(baseState, baseState.activeCompositionId),
     calls,
     actions,
-    places: Object.fromEntries(clipsCutBy(actions, baseState).map((id) => [id, places.get(id)!])),
     checked: judged !== null,
     checkError: answer && 'unchecked' in answer ? answer.error : null,
     report: judged?.report ?? null,
@@ -129,35 +123,20 @@ async function redo(plan: AgentPlan, film: OpenProject): Promise<Redone> {
   const copy = createShadow(film)
   const start = copy.state()
   const isSameCut = timelineFingerprint(start) === plan.baseFingerprint
-  const ids = new Map<string, string>()
   const misfits: string[] = []
-  for (const planned of plan.calls ?? []) {
-    const call = { id: 'plan', name: planned.name, input: withNewIds(planned.input, ids) }
-    if (planned.view) copy.apply(viewActions(copy.state(), withNewIds(planned.view, ids)))
-    const before = copy.state()
-    const known = copy.actions.length
-    const { result } = await executeToolCall(call, {
-      project: copy,
-      check: async (state, steps) => dryRun(state, steps),
-    })
-    const now = plannedCall(call, {
-      before,
-      after: copy.state(),
-      actions: copy.actions.slice(known),
-      result,
-    })
-    for (const [then, anew] of newIds(planned, now)) ids.set(then, anew)
-    if (!result.ok) misfits.push(planned.label)
-    else if (!isSameCut && planned.isWithin && !now.isWithin)
-      misfits.push(`${planned.label} (der Film endet jetzt früher)`)
-  }
-  if (isSameCut) return { copy, misfits }
-  const places = placesIn(start)
-  for (const id of clipsCutBy(copy.actions, start)) {
-    const name = quotedClip(findClip(start.tracks, id)!.clip)
-    const place = plan.places?.[id]
-    if (!place) misfits.push(`${name} liegt inzwischen dort, wo geschnitten wird`)
-    else if (place !== places.get(id)) misfits.push(`${name} wurde inzwischen von Hand geschnitten`)
+  const check: TimelineCheck = async (state, steps) => dryRun(state, steps)
+  for (const call of plan.calls ?? []) {
+    const { ids, view, label } = call
+    const timeNow = isSameCut ? undefined : timesNow(call, copy.state())
+    const playheadPosition = timeNow?.('put', view.playheadPosition) ?? view.playheadPosition
+    copy.apply(viewActions(copy.state(), { ...view, playheadPosition }))
+    const [before, known] = [copy.state(), copy.actions.length]
+    const done =
+      timeNow === null
+        ? null
+        : await executeToolCall({ id: 'plan', ...call }, { project: copy, check, ids, timeNow })
+    if (!done?.result.ok) misfits.push(label)
+    else if (!isSameCut) misfits.push(...cutSince(call, copy.actions.slice(known), before))
   }
   return { copy, misfits }
 }

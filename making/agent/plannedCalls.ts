@@ -1,112 +1,138 @@
-import { isNumber, isRecord } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
-import type { EditorState } from '@/common/project'
+import { isRecord } from '@/common/basics'
+import { allClips, belongings, type EditorAction, isOnlyMoved, quotedClip, whereNow } from '@/common/editing'
+import {
+  CUT_TOLERANCE_S,
+  clipEnd,
+  type EditorState,
+  findClip,
+  isMainTrack,
+  isPieceOf,
+  isSameTime,
+  type TimelineClip,
+  trackEnd,
+} from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import { describeChanges } from './changeLines'
-import type { AgentToolResult, ToolInput } from './types'
+import { clipsCutBy } from './places'
+import type { FilmTime, ToolInput } from './types'
 import { type View, viewOf } from './view'
-
-/** Something that a call has brought into the project. */
-interface Made {
-  /** The list that it stands in. */
-  kind: string
-  id: string
-  /** Of a clip: seconds. */
-  start?: number
-}
-
-/** A call that waits for the user's word. It is made anew on the film of that moment, where everything gets new ids. */
-export interface PlannedCall {
-  name: string
-  input: ToolInput
-  /** What it does, for people. */
-  label: string
-  made: readonly Made[]
-  /** Which of that its answer names, by field. */
-  named: Readonly<Record<string, string>>
-  /** Whether all its clips begin in the film or right behind it. */
-  isWithin: boolean
-  /** Where the playhead stood and what was selected: that is what many calls mean. Older chats don't know it. */
-  view?: View
-}
-
-/** Effects of a clip name theirs differently; parts of a graphic's layer have one as their name in paths. */
-const idOf = (entry: unknown) =>
-  isRecord(entry) ? (entry.id ?? entry.instanceId ?? entry.matchName) : undefined
-
-/** Such as "opacity", which every layer has. */
-const isPlainName = (id: string) => /^_?[a-z]+$/i.test(id)
-
-function madeBetween(was: unknown, is: unknown, kind = ''): Made[] {
-  if (is === was || typeof is !== 'object' || is === null) return []
-  if (!Array.isArray(is)) {
-    const old = isRecord(was) ? was : {}
-    return Object.entries(is).flatMap(([key, value]) => madeBetween(old[key], value, key))
-  }
-  const known = new Map((Array.isArray(was) ? was : []).map((entry) => [idOf(entry), entry]))
-  return is.flatMap((entry) => {
-    const id = idOf(entry)
-    const start = isRecord(entry) ? entry.start : undefined
-    const isNew = typeof id === 'string' && !known.has(id)
-    const own =
-      isNew && !(kind === 'children' && isPlainName(id))
-        ? [{ kind, id, ...(isNumber(start) && { start }) }]
-        : []
-    return [...own, ...madeBetween(known.get(id), entry, kind)]
-  })
-}
 
 interface Change {
   before: EditorState
   after: EditorState
   actions: readonly EditorAction[]
-  result: AgentToolResult
 }
 
-export function plannedCall(
+/** A call that waits for the user's word. It is made anew on the film of that moment. */
+export interface PlannedCall {
+  name: string
+  input: ToolInput
+  /** What it does, for people. */
+  label: string
+  /** What it makes has the same ids each time, so that later calls find it. */
+  ids: string
+  /** What it made of the film; this lives only while the chat is open. */
+  film?: Change
+  /** Where the playhead stood and what was selected: that is what many calls mean. */
+  view: View
+}
+
+export const plannedCall = (
   { name, input }: Pick<PlannedCall, 'name' | 'input'>,
-  { before, after, actions, result }: Change,
-): PlannedCall {
-  const made = madeBetween(before, after)
-  const ids = new Set(made.map(({ id }) => id))
-  const named = Object.entries(result).filter(
-    (entry): entry is [string, string] => typeof entry[1] === 'string' && ids.has(entry[1]),
-  )
-  const end = timelineEnd(before.tracks)
-  return {
-    name,
-    input,
-    label: describeChanges(actions, before).join(', '),
-    made,
-    named: Object.fromEntries(named),
-    isWithin: made.every(({ start = 0 }) => start <= end),
-    view: viewOf(before),
+  ids: string,
+  film: Change,
+): PlannedCall => ({
+  name,
+  input,
+  label: describeChanges(film.actions, film.before).join(', '),
+  ids,
+  film,
+  view: viewOf(film.before),
+})
+
+const rowOf = ({ tracks }: EditorState) => tracks.find(isMainTrack)?.clips ?? []
+
+/** A little before a cut there is the picture that ends with it. */
+const JUST_BEFORE_S = 2 * CUT_TOLERANCE_S
+
+/** What a call has laid beside the pictures; nothing where it has put its clips among them. */
+function laidBeside({ before, after }: Change) {
+  const old = allClips(before.tracks)
+  const known = new Set(old.map(({ id }) => id))
+  const isAdded = ({ id }: TimelineClip) => !known.has(id) && !old.some((clip) => isPieceOf(id, clip.id))
+  const tracks = after.tracks.map((track) => ({ ...track, clips: track.clips.filter(isAdded) }))
+  return tracks.some((track) => isMainTrack(track) && track.clips.length > 0)
+    ? []
+    : tracks.filter(({ clips }) => clips.length > 0)
+}
+
+/**
+ * Where the times of a planned call lie in the film of now: what it adds goes with the picture that it was meant for.
+ * Null where that is gone, or nobody knows any more how the film was.
+ */
+export function timesNow({ input, film }: PlannedCall, now: EditorState) {
+  if (!film) return null
+  const { before, after } = film
+  const where = whereNow(before, now)
+  const [row, rowNow] = [rowOf(before), rowOf(now)]
+  const isLeft = ({ id }: TimelineClip) => rowNow.some((clip) => clip.id === id || isPieceOf(clip.id, id))
+  const over = (time: number) => {
+    const picture = row.find((clip) => clip.start <= time && time < clipEnd(clip))
+    const { time: found, isThere } = where(time)
+    return !picture || (isThere && isLeft(picture)) ? found : null
   }
+  const justBefore = (time: number) => {
+    const found = over(time - JUST_BEFORE_S)
+    return found === null ? null : found + JUST_BEFORE_S
+  }
+  const laid = laidBeside(film)
+  const [clip] = laid.flatMap(({ clips }) => clips)
+  /** Words and pictures go with the one that they lie over; the editor knows which sounds do. */
+  const startOf = (one: TimelineClip) => {
+    const own = row.find((picture) => one.start >= picture.start && clipEnd(one) <= clipEnd(picture))
+    if (own && (one.type !== 'audio' || !isLeft(own))) return over(one.start)
+    const place = belongings(after, { ...now, tracks: [...now.tracks, ...laid] }).get(one.id)
+    const hasStayed = place && isSameTime(place.start, one.start) && isSameTime(place.duration, one.duration)
+    return hasStayed ? null : place === undefined ? one.start : (place?.start ?? null)
+  }
+  const start = clip && startOf(clip)
+  if (start === null) return null
+  const by = clip && start! - clip.start
+  if (clip && start! > timelineEnd(now.tracks) && clip.start <= timelineEnd(before.tracks)) return null
+  const [named, namedNow] = [before, now].map(({ tracks }) => findClip(tracks, input.clipId)?.clip)
+  const put = (time: number) => {
+    if (by !== undefined) return time + by
+    if (row === rowOf(after)) return over(time)
+    // The beginning and the end of the film are those of now.
+    const end = trackEnd({ clips: row })
+    if (time < CUT_TOLERANCE_S) return time
+    if (time > end - CUT_TOLERANCE_S) return time + trackEnd({ clips: rowNow }) - end
+    return over(time) ?? justBefore(time) ?? where(time).time
+  }
+  const times: Record<FilmTime, (time: number) => number | null> = {
+    put,
+    from: over,
+    to: (time) => (clip ? put(time) : justBefore(time)),
+    inClip: (time) => (named && namedNow ? time + namedNow.start - named.start : over(time)),
+  }
+  return (kind: FilmTime, time: number) => times[kind](time)
 }
 
-/** The new ids of what a call had made when it was planned, as far as both times brought the same. */
-export function newIds(planned: PlannedCall, now: PlannedCall): [string, string][] {
-  const kinds = new Set(planned.made.map(({ kind }) => kind))
-  const pairs = [...kinds].flatMap((kind) => {
-    const [then, anew] = [planned, now].map(({ made }) => made.filter((one) => one.kind === kind))
-    return then!.length === anew!.length ? then!.map(({ id }, at) => [id, anew![at]!.id] as const) : []
+/** What a planned call would cut by now that it was not meant for, or that somebody has cut since. */
+export function cutSince(
+  { film }: PlannedCall,
+  actions: readonly EditorAction[],
+  now: EditorState,
+): string[] {
+  if (!film) return []
+  const then = allClips(film.before.tracks)
+  const meant = new Set(clipsCutBy(film.actions, film.before))
+  const named = new Set(actions.map(({ payload }) => isRecord(payload) && payload.clipId))
+  return clipsCutBy(actions, now).flatMap((id) => {
+    const { clip } = findClip(now.tracks, id)!
+    const old = then.find((one) => one.id === id || isPieceOf(id, one.id))
+    if (!old || !meant.has(old.id)) return `${quotedClip(clip)} liegt inzwischen dort, wo geschnitten wird`
+    const isCut = named.has(id) && !isOnlyMoved(old, clip)
+    return isCut ? `${quotedClip(clip)} wurde inzwischen von Hand geschnitten` : []
   })
-  const answered = Object.entries(planned.named).flatMap(([field, id]) =>
-    now.named[field] ? [[id, now.named[field]] as const] : [],
-  )
-  return [...pairs, ...answered].map(([then, anew]) => [then, anew])
-}
-
-/** What a model wrote, with the ids of now, also in paths. */
-export function withNewIds<Value>(value: Value, ids: ReadonlyMap<string, string>): Value {
-  if (typeof value === 'string')
-    return value
-      .split('/')
-      .map((part) => ids.get(part) ?? part)
-      .join('/') as Value
-  if (Array.isArray(value)) return value.map((entry) => withNewIds(entry, ids)) as Value
-  if (!isRecord(value)) return value
-  return Object.fromEntries(
-    Object.entries(value).map(([key, entry]) => [key, withNewIds(entry, ids)]),
-  ) as Value
 }

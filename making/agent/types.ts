@@ -1,6 +1,12 @@
 import type { OpenProject } from '@/common/editing'
 import type { ModelMessage } from '@/common/models'
 
+/**
+ * How a time of the film is meant: where something is put, from or up to which picture, or where in the clip that the
+ * call names.
+ */
+export type FilmTime = 'put' | 'from' | 'to' | 'inClip'
+
 /** JSON schema of one field, as language models read it. */
 export interface FieldSchema {
   type?: 'string' | 'number' | 'boolean' | 'object' | 'array'
@@ -23,6 +29,8 @@ export interface FieldSchema {
   isPixels?: true
   /** The largest of a field in percent, which models also write as a share of 1. */
   percentUpTo?: number
+  /** A call that waits for the user's word means the picture that was there. */
+  filmTime?: FilmTime
   /** Its reader knows more fields than the schema names. */
   isOpen?: true
 }

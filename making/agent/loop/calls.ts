@@ -1,3 +1,4 @@
+import { generateId } from '@/common/basics'
 import type { EditOptions } from '@/common/editing'
 import type { ModelCallSuccess } from '@/common/models'
 import { plannedCall } from '../plannedCalls'
@@ -38,7 +39,9 @@ async function execute(
   if (isFilmToolInGraphic(call.name, run.toolsets)) return { ok: false, error: notInGraphics(call.name) }
   const before = editedProject(run).state()
   const staged = run.shadow?.actions.length ?? 0
+  const ids = generateId('call')
   const { result, hasChanged } = await executeToolCall(call, {
+    ids,
     project: editedProject(run),
     check: run.check,
     step,
@@ -56,7 +59,7 @@ async function execute(
     run.done.push({ name: call.name, input: call.input })
     if (run.shadow) {
       const actions = run.shadow.actions.slice(staged)
-      run.planned.push(plannedCall(call, { before, after: run.shadow.state(), actions, result }))
+      run.planned.push(plannedCall(call, ids, { before, after: run.shadow.state(), actions }))
     }
   }
   return result

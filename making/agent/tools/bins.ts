@@ -1,3 +1,4 @@
+import { generateId } from '@/common/basics'
 import { type EditorState, listedMedia, type MediaBin } from '@/common/project'
 import type { AgentTool } from '../types'
 import { listed, refuse } from './input'
@@ -47,7 +48,7 @@ export const manageBin: AgentTool = {
         project.apply(moves(mediaIds, present.id))
         return { bin_id: present.id, moved: mediaIds.length, note: `bin "${present.name}" was there already` }
       }
-      const id = `bin_${Date.now()}_${Math.random().toString(36).slice(2, 9).padEnd(7, '0')}`
+      const id = generateId('bin')
       const payload = { id, name: title, ...(binId && { parentId: binId }) }
       project.apply([{ type: 'CREATE_BIN', payload }, ...moves(mediaIds, id)])
       return { created: title, bin_id: id, moved: mediaIds.length }

@@ -53,7 +53,7 @@ export const runCommand: AgentTool = {
     args: {
       type: 'object',
       properties: {
-        time: { type: 'number', description: 'Timeline seconds. Default: the playhead.' },
+        time: { type: 'number', filmTime: 'from', description: 'Timeline seconds. Default: the playhead.' },
         clipIds: {
           type: 'array',
           items: { type: 'string' },

@@ -1,4 +1,4 @@
-import { isRecord, messageOf } from '@/common/basics'
+import { generateId, isRecord, messageOf, withIdsFrom } from '@/common/basics'
 import {
   changedAlone,
   type DryRunResult,
@@ -19,7 +19,7 @@ import type { AgentTool, AgentToolResult, ParsedToolCall, ToolInput } from '../t
 import { agentTool } from '.'
 import { alongWith } from './along'
 import { hardCutWarnings } from './core/transition'
-import { readFields } from './fields'
+import { type Place, readFields } from './fields'
 import { UNCHANGED, withWarnings } from './input'
 import { faultOfChanges } from './intact'
 import { onEachOtherWarnings } from './onEachOther'
@@ -30,17 +30,25 @@ import { endWarnings } from './tail'
 const warningsOf = ({ warnings }: Record<string, unknown>): string[] =>
   Array.isArray(warnings) ? warnings : []
 
+interface Meant {
+  /** From which the ids come of what it makes. */
+  ids?: string
+  /** Where the call was made for an earlier film. */
+  timeNow?: Place['timeNow']
+}
+
 /** Runs a tool; whatever it raises is its refusal. */
 export async function runTool(
   tool: AgentTool,
   project: OpenProject,
   input: ToolInput,
+  { ids = generateId('call'), timeNow }: Meant = {},
 ): Promise<AgentToolResult> {
   try {
     const notes: string[] = []
     const { fps } = project.state()
-    const read = readFields(tool.input, isRecord(input) ? input : {}, { notes, fps })
-    const fields = await tool.run(project, read)
+    const read = readFields(tool.input, isRecord(input) ? input : {}, { notes, fps, timeNow })
+    const fields = await withIdsFrom(ids, () => tool.run(project, read)).value
     const warnings = [...notes, ...warningsOf(fields)]
     return { ok: true, ...fields, ...withWarnings(warnings) }
   } catch (error) {
@@ -56,7 +64,7 @@ const isRefused = ({ status }: DryRunResult) => status === 'rejected' || status 
 const resolvedIn = (results: readonly DryRunResult[]): object =>
   Object.assign({}, ...results.map(({ resolved }) => resolved))
 
-interface Execution {
+interface Execution extends Meant {
   project: OpenProject
   check: TimelineCheck
   /** How the changes stand in the history. */
@@ -84,14 +92,15 @@ const refusal = (refused: DryRunResult, checked: boolean): Executed => {
 /** Runs one built-in call: its changes are tried out first, then all of them are made or none. */
 export async function executeToolCall(
   call: Pick<ParsedToolCall, 'id' | 'name' | 'input'>,
-  { project, check, step, places, times }: Execution,
+  { project, check, step, places, times, ids = generateId('call'), timeNow }: Execution,
 ): Promise<Executed> {
   const tool = agentTool(call.name)
   if (!tool) return only({ ok: false, error: `unknown tool: ${call.name}` })
-  const actions: EditorAction[] = []
-  const collecting: OpenProject = { ...project, apply: (added) => void actions.push(...added) }
+  const collected: EditorAction[] = []
+  const collecting: OpenProject = { ...project, apply: (added) => void collected.push(...added) }
   if (isOffScreen(project)) markOffScreen(collecting)
-  const result = await runTool(tool, collecting, call.input)
+  const result = await runTool(tool, collecting, call.input, { ids, timeNow })
+  const actions = collected.map((action, at) => ({ idSeed: `${ids}_${at}`, ...action }))
   if (!result.ok || actions.length === 0) return only(result)
 
   const make = (made: AgentToolResult): Executed => {
@@ -124,9 +133,10 @@ export async function executeToolCall(
     }
   }
   const state = project.state()
-  const steps = actions.map(({ type, payload }, index) => ({
+  const steps = actions.map(({ type, payload, idSeed }, index) => ({
     id: `${call.id}#${index}`,
     type,
+    idSeed,
     payload: payload ?? {},
   }))
   const { editMode, soloEditClipId } = state

@@ -1,7 +1,8 @@
+import { generateId } from '@/common/basics'
 import { EXPORT_PRESETS, findExportPreset, presetAspectNote, presetExportSettings } from '@/common/export'
 import { canvasOf, type ExportQueueEntry } from '@/common/project'
 import type { AgentTool } from '../types'
-import { freshId, listed, refuse, withWarnings } from './input'
+import { listed, refuse, withWarnings } from './input'
 
 const PRESETS = EXPORT_PRESETS.filter(({ settings }) => settings)
 const IDS = PRESETS.map(({ id }) => id)
@@ -20,7 +21,7 @@ export const exportWithPreset: AgentTool = {
       refuse(`unknown preset "${presetId}" — one of ${listed(IDS)}`)
     const { format, resolution, fps, quality, codec } = settings
     const queued: ExportQueueEntry = {
-      id: freshId('export', 5),
+      id: generateId('export'),
       preset_id: presetId,
       label: preset!.label,
       format,

@@ -1,6 +1,6 @@
 import { isNumber, isRecord, snakeCase, tenths, thousandths } from '@/common/basics'
 import { parseTimecode } from '@/common/time'
-import type { FieldSchema, ToolInput } from '../types'
+import type { FieldSchema, FilmTime, ToolInput } from '../types'
 import { isText, listed, refuse } from './input'
 
 type Fields = Readonly<Record<string, FieldSchema>>
@@ -93,6 +93,8 @@ function readValue(schema: FieldSchema, value: unknown, place: Place & { path: s
     if (percentUpTo && (number > 0 || isPercent)) refuseMoreOrLess(value, path)
     if (schema.isPixels && isPercent) refuse(`${path} is in pixels, got ${JSON.stringify(value)}`)
     if (isShare) return isPercent ? number / 100 : number
+    if (schema.filmTime && place.timeNow)
+      return place.timeNow(schema.filmTime, number) ?? refuse(`the picture at ${number}s is gone`)
     const percent = percentUpTo && !isPercent ? percentFrom(number, percentUpTo) : number
     if (percent !== number) notes.push(`${path} ${number} was read as ${percent} percent`)
     return percent
@@ -113,11 +115,13 @@ function readValue(schema: FieldSchema, value: unknown, place: Place & { path: s
   return properties ? readFields(properties, record, { ...place, isOpen: schema.isOpen }) : record
 }
 
-interface Place {
+export interface Place {
   path?: string
   notes: string[]
   /** Of the film whose times are named. */
   fps?: number
+  /** Where its times lie by now, null for a picture that is gone. */
+  timeNow?: (kind: FilmTime, time: number) => number | null
   /** Whoever reads the fields knows more of them. */
   isOpen?: boolean
 }

@@ -11,6 +11,7 @@ const toldField = ({
   isShare,
   isPixels,
   percentUpTo,
+  filmTime,
   isOpen,
   items,
   properties,

@@ -68,12 +68,3 @@ export const atPlayhead = (names: Iterable<string>) =>
 
 /** Told of a change that asks for what is there. */
 export const UNCHANGED = 'war schon so'
-
-const stamp = () => Date.now().toString(36)
-
-/** An id that no other thing of the project has. */
-export const freshId = (prefix: string, letters = 4) =>
-  `${prefix}_${stamp()}_${Math.random()
-    .toString(36)
-    .slice(2, 2 + letters)
-    .padEnd(letters, '0')}`

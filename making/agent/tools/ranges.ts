@@ -48,8 +48,8 @@ const rangeTool = (
   name,
   description,
   input: {
-    in_time: { type: 'number' },
-    out_time: { type: 'number' },
+    in_time: { type: 'number', filmTime: 'from' },
+    out_time: { type: 'number', filmTime: 'to' },
     keep_track_ids: {
       type: 'array',
       items: { type: 'string' },

@@ -65,6 +65,7 @@ export const insertFromSource: AgentTool = {
     },
     timeline_time: {
       type: 'number',
+      filmTime: 'put',
       description: 'Timeline seconds where the range lands. Default the playhead.',
     },
     mode: { type: 'string', enum: ['insert', 'overwrite'] },
@@ -128,7 +129,6 @@ export const insertFromSource: AgentTool = {
       source_in: placed.srcIn,
       source_out: placed.srcOut,
       tracks: [video, isOnNew ? null : audio].filter(Boolean),
-      note: 'the new clip ids are minted by the editor — call list_state to see them',
       ...withWarnings(notes),
     }
   },

@@ -11,7 +11,7 @@ import {
 } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
 import { textOf } from '@/common/text'
-import { type AgentPlan, applyPlan, recallPlan } from '@/making/agent'
+import { type AgentPlan, applyPlan } from '@/making/agent'
 import { createReceiver } from '@/making/auto/testing'
 import { applyPlanOnDisk, runBackgroundStandard } from '@/making/chat/standard'
 import { loadChatMessages } from '@/making/chat/storage'
@@ -229,7 +229,7 @@ async function ask({ isReviewed = false, isSavedFirst = false }) {
     if (message.role === 'system') outside.told.push(message.content)
   const card = loadChatMessages(chatId).find(({ role }) => role === 'review_plan')
   if (card?.role !== 'review_plan') return
-  const plan = recallPlan(card.id, card.plan as AgentPlan)
+  const plan = card.plan as AgentPlan
   const editor = currentProject.get()
   expect(await (editor ? applyPlan(plan, editor) : applyPlanOnDisk(plan, path))).toMatchObject({ ok: true })
 }

@@ -1,4 +1,4 @@
-import { isNumber, isRecord } from '@/common/basics'
+import { generateId, isNumber, isRecord } from '@/common/basics'
 import { type EditorAction, editorReducer, wouldShowItself } from '@/common/editing'
 import {
   CLIP_KINDS,
@@ -21,7 +21,7 @@ import { shownEnd } from '@/common/timeline'
 import { hiddenNotes } from '../../shapes'
 import { buildTextClipAnimation } from '../../texts'
 import type { AgentTool, FieldSchema, ToolInput } from '../../types'
-import { freshId, isText, listed, refuse, withWarnings } from '../input'
+import { isText, listed, refuse, withWarnings } from '../input'
 import { endsWithFilm, filmLength, roomInFilm } from '../tail'
 import { placeOf, rowEnd } from './clipPlace'
 import { withSettings } from './property'
@@ -98,7 +98,7 @@ function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
       clip.duration = room
     }
   }
-  clip.id ??= freshId(clip.type ?? 'clip')
+  clip.id ??= generateId(clip.type ?? 'clip')
   return clip
 }
 
@@ -138,7 +138,9 @@ const FIELDS = {
   text,
   mediaId: { ...text, also: ['media_id', 'media'] },
   url: text,
-  ...seconds('start', 'duration', 'end', 'inPoint', 'outPoint', 'originalDuration'),
+  ...seconds('duration', 'inPoint', 'outPoint', 'originalDuration'),
+  start: { type: 'number', filmTime: 'put' },
+  end: { type: 'number', filmTime: 'to' },
   props: { type: 'object', description: 'Properties, such as {color, fontSize, posX, posY, volume}.' },
   keyframes: {},
   effects: {},

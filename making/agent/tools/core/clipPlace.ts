@@ -1,4 +1,5 @@
 import { clipAudioOf } from '@/common/audio'
+import { generateId } from '@/common/basics'
 import { isForCaptions } from '@/common/captions'
 import {
   type ClipType,
@@ -19,7 +20,7 @@ import {
   isOpaque,
   roomBetween,
 } from '../../shapes'
-import { freshId, listed, refuse } from '../input'
+import { listed, refuse } from '../input'
 import { clipFitsTrack, newTrack, overlappingClip, topTrackCount, trackTypeForClip } from './trackTypes'
 
 interface Place {
@@ -98,7 +99,7 @@ function behindFilm(state: EditorState, clip: TimelineClip): Place | null {
     : film.some((other) => areTogether(other, clip) && isCutOut(other))
   if (!isGround || !isWholePicture(clip) || isNext) return null
   const { position, note } = groundIn(state, clip, canvasOf(state))
-  const track = newTrack(freshId('ground'), isSolid ? 'Farbfläche' : 'Hintergrund', 'video')
+  const track = newTrack(generateId('ground'), isSolid ? 'Farbfläche' : 'Hintergrund', 'video')
   return { track, isNew: true, position, notes: note ? [note] : [] }
 }
 
@@ -143,7 +144,7 @@ function aboveFilm(state: EditorState, clip: TimelineClip): Place {
   const place: Place = free
     ? { track: free }
     : {
-        track: newTrack(freshId(`${type}_track`), name, type),
+        track: newTrack(generateId(`${type}_track`), name, type),
         isNew: true,
         ...(isWhole && cover >= 0 && { position: state.tracks.indexOf(candidates[cover]!) }),
       }

@@ -113,7 +113,7 @@ const splitClip: AgentTool = {
   name: 'split_clip',
   description:
     'Cut a clip in two at a time on the timeline (seconds). splitTime lies inside of the clip: start < splitTime < start + duration.',
-  input: { clipId: { type: 'string' }, splitTime: { type: 'number' } },
+  input: { clipId: { type: 'string' }, splitTime: { type: 'number', filmTime: 'inClip' } },
   required: ['clipId', 'splitTime'],
   changes: true,
   run(project, { clipId, splitTime }) {
@@ -174,7 +174,7 @@ const trimClip: AgentTool = {
     'Give a clip a new start and duration on the timeline and a new in and out point in its source, all in seconds. To cut 1 s off the beginning: newInPoint = inPoint + 1, newDuration = duration - 1. Must not reach into its neighbours, except on the main track, where the clips behind it follow by themselves.',
   input: {
     clipId: { type: 'string' },
-    newStart: { type: 'number' },
+    newStart: { type: 'number', filmTime: 'inClip' },
     newDuration: { type: 'number' },
     newInPoint: { type: 'number' },
     newOutPoint: { type: 'number' },
@@ -301,7 +301,7 @@ const moveClip: AgentTool = {
     'Move a clip to another start (seconds), also to another track of the same kind. On the main track the others make room, so clips change places.',
   input: {
     clipId: { type: 'string' },
-    start: { type: 'number' },
+    start: { type: 'number', filmTime: 'put' },
     trackId: { type: 'string' },
     withLater: {
       type: 'boolean',

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { generateId, isRecord } from '@/common/basics'
 import { createEffectInstance, takesEffect } from '@/common/editing/effects'
 import {
   clipParametersOf,
@@ -8,7 +8,7 @@ import {
 } from '@/common/effects'
 import type { EditorState, EffectInstance } from '@/common/project'
 import type { AgentTool } from '../../types'
-import { clipNamed, freshId, listed, refuse, withWarnings } from '../input'
+import { clipNamed, listed, refuse, withWarnings } from '../input'
 import { instanceNamed } from './instance'
 import { coerceEffectParams } from './params'
 
@@ -60,7 +60,7 @@ const applyEffect: AgentTool = {
       )
     const effectInstance: EffectInstance = {
       ...createEffectInstance(definition, paramsFor(definition, project.state(), given, notes))!,
-      instanceId: freshId(`fx_${definition.id}`, 5),
+      instanceId: generateId(`fx_${definition.id}`),
     }
     project.apply([{ type: 'ADD_EFFECT_INSTANCE', payload: { clipId, effectInstance } }])
     const { instanceId, params } = effectInstance

@@ -1,4 +1,4 @@
-import { isNumber, isRecord, messageOf } from '@/common/basics'
+import { generateId, isNumber, isRecord, messageOf, withIdsFrom } from '@/common/basics'
 import { insertGraphicClipActions } from '@/common/editing'
 import { asGraphicDocument, findComp, getGraphicExportMeta, graphicDocumentOfState } from '@/common/graphics'
 import { type EditorState, holdsWords, isDrawn, type TimelineClip } from '@/common/project'
@@ -71,7 +71,11 @@ export const insertGraphic: AgentTool = {
       type: 'string',
       description: 'Name of the graphic project (case-insensitive; a unique partial match is enough).',
     },
-    start: { type: 'number', description: 'Seconds on this timeline. Default: the playhead.' },
+    start: {
+      type: 'number',
+      filmTime: 'put',
+      description: 'Seconds on this timeline. Default: the playhead.',
+    },
     duration: {
       type: 'number',
       description: "Seconds on this timeline. Default: the graphic's own length, at most to the film's end.",
@@ -98,6 +102,7 @@ export const insertGraphic: AgentTool = {
   },
   changes: true,
   async run(project, { name, start: wanted, duration, box, ...place }) {
+    const ids = generateId('graphic')
     const projects = await listGraphicProjects()
     if (projects.length === 0) refuse('the user has no graphic projects (Grafiken) yet')
     if (!name) return { graphics: projects.map((graphic) => graphic.name) }
@@ -113,7 +118,7 @@ export const insertGraphic: AgentTool = {
     const room = roomInFilm(state, { type: 'graphic', start })
     const isGiven = isNumber(duration) && duration > 0
     const endsEarly = !isGiven && room < length
-    const { actions, clip } = insertGraphicClipActions(state, {
+    const insertion = {
       doc,
       name: graphic.name,
       start,
@@ -122,7 +127,8 @@ export const insertGraphic: AgentTool = {
       duration: isGiven ? duration : endsEarly ? room : undefined,
       box: box ? shareBox(box) : null,
       props: Object.fromEntries(placed.map((key) => [key, place[key]])),
-    })
+    }
+    const { actions, clip } = withIdsFrom(ids, () => insertGraphicClipActions(state, insertion)).value
     if (!clip) return refuse(`the graphic "${graphic.name}" has no composition to insert`)
     project.apply(actions)
     const { posX, posY, scale } = clip.props ?? {}

@@ -25,7 +25,7 @@ const addMarker: AgentTool = {
   description:
     'Add a sequence marker at a timeline time (seconds). Its id is not known until it exists — call list_markers to see it; update_marker with category chapter makes it a chapter.',
   input: {
-    time: { type: 'number' },
+    time: { type: 'number', filmTime: 'put' },
     name: { type: 'string', also: LABELS },
     comment: { type: 'string', also: COMMENTS },
     color: { type: 'string', description: `Hex like #FF4D4D, or one of ${COLOR_NAMES}. Default gold.` },
@@ -67,7 +67,7 @@ const updateMarker: AgentTool = {
   description: `Change a marker (ids from list_markers). Sequence markers take time (timeline seconds), name, comment, color (hex) and category (${listed(CATEGORIES)}); clip markers only name and color.`,
   input: {
     marker_id: { type: 'string' },
-    time: { type: 'number' },
+    time: { type: 'number', filmTime: 'put' },
     name: { type: 'string', also: LABELS },
     comment: { type: 'string', also: COMMENTS },
     color: { type: 'string' },

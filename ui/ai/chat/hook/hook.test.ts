@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
-import { type AgentPlan, rememberPlan } from '@/making/agent'
+import type { AgentPlan } from '@/making/agent'
 import { runScript } from '@/making/agent/testing'
 import { readingModel } from '@/making/chat/reading/testing'
 import { finishChatRun, getChatRun, startChatRun } from '@/making/chat/records'
@@ -347,7 +347,6 @@ test('two clicks accept a plan once, and its chat says so though another one sho
   upsertChatListEntry(own, { projectPath: path })
   const plan = await planOf(disk, 'update_clip_prop', { clipId: 'a', property: 'opacity', value: 50 })
   upsertChatMessages(own, [{ id: 'plan', role: 'review_plan', plan, decision: null }])
-  rememberPlan('plan', plan)
   const { chat } = open({ pinnedChatId: null })
   chat.openChat(own)
   const decisions = [0, 1].map(() => decidePlan(chat, {}, 'plan', 'apply'))

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
 import { counted } from '@/common/basics'
-import { recallPlan } from '@/making/agent'
 import type { MessageOf, ReviewedPlan } from '@/making/chat/messages'
 import { Button, Icon } from '@/ui/shell/kit'
 import { undoKey } from '../../commands'
@@ -155,8 +154,7 @@ interface PlanReviewCardProps
 
 /** Changes that wait for the user's word, as a whole. */
 export function PlanReviewCard(props: PlanReviewCardProps) {
-  const { message } = props
-  const plan = recallPlan(message.id, message.plan)
+  const { plan } = props.message
   const steps = plan.steps ?? []
   return (
     <CardFrame
