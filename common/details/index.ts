@@ -1,5 +1,6 @@
 export { continued, type FilmNote } from './changes'
 export { mergeEdits, withNewLooks } from './edits'
+export { DETAILS_FIELDS, type DetailsField, valueAt } from './fields'
 export { noteOf, withoutFilms } from './films'
 export { latestProjectDetails, projectDetailsForPrompt, renderProjectDetailsMarkdown } from './markdown'
 export { meantBy, type Named } from './names'

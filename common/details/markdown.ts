@@ -1,3 +1,4 @@
+import { DETAILS_FIELDS, type DetailsField, valueAt } from './fields'
 import {
   DETAILS_KIND_LABELS,
   type DetailsCharacter,
@@ -23,93 +24,36 @@ const identity = ({ id, formerNames, status: { state, since, note } }: Entity) =
   ...fact('Status', `${state}${since === null ? '' : ` (seit Folge ${since})`}${note && ` — ${note}`}`),
 ]
 
-const appearance = ({ firstEpisode, images }: Entity, withImages: boolean) => [
-  ...fact('Zuerst in Folge', firstEpisode ? String(firstEpisode) : ''),
-  ...fact('Bilder', withImages ? images.join(', ') : ''),
+/** Where more than the words themselves belongs there. */
+const WRITTEN: Readonly<Record<string, (record: never) => string>> = {
+  'voice.description': ({ voice }: DetailsCharacter) =>
+    joined(' — ', voice.description, voice.provider && joined(' · ', voice.provider, voice.voiceId)),
+  catchphrases: ({ catchphrases }: DetailsCharacter) =>
+    catchphrases.map((phrase) => `„${phrase}“`).join(', '),
+  relationships: ({ relationships }: DetailsCharacter) =>
+    relationships.map((other) => `${other.with}: ${other.relation}`).join('; '),
+  'world.language.name': ({ world: { language } }: ProjectDetails) =>
+    joined(' ', language.name, language.code && `(${language.code})`),
+  'world.language.idioms': ({ world }: ProjectDetails) => world.language.idioms.join(', '),
+}
+
+const factsOf = (record: object, fields: readonly DetailsField[]) =>
+  fields.flatMap(({ path, label }) =>
+    fact(label, WRITTEN[path]?.(record as never) ?? [valueAt(record, path)].flat().join('; ')),
+  )
+
+const MARKS: Readonly<Record<string, string>> = { tot: ' †', zerstört: ' (zerstört)' }
+
+const entityBlock = (entity: Entity, fields: readonly DetailsField[], withImages: boolean): string[] => [
+  `### ${entity.name}${MARKS[entity.status.state] ?? ''}`,
+  ...identity(entity),
+  ...factsOf(entity, fields),
+  ...fact('Zuerst in Folge', entity.firstEpisode ? String(entity.firstEpisode) : ''),
+  ...fact('Bilder', withImages ? entity.images.join(', ') : ''),
   '',
 ]
 
-function characterBlock(character: DetailsCharacter, withImages: boolean): string[] {
-  const { voice, status } = character
-  const speaker = voice.provider && joined(' · ', voice.provider, voice.voiceId)
-  return [
-    `### ${character.name}${status.state === 'tot' ? ' †' : ''}`,
-    ...identity(character),
-    ...fact('Rolle', character.role),
-    ...fact('Alter', character.age),
-    ...fact('Aussehen', character.appearance),
-    ...fact('Kleidung', character.wardrobe),
-    ...fact('Stimme', joined(' — ', voice.description, speaker)),
-    ...fact('Hintergrund', character.background),
-    ...fact('Persönlichkeit', character.personality),
-    ...fact('Temperament', character.temper),
-    ...fact('Wissen', character.knowledge),
-    ...fact('Fähigkeiten', character.skills.join('; ')),
-    ...fact('Ängste', character.fears),
-    ...fact('Ziele', character.goals),
-    ...fact('Sprechweise', character.speech),
-    ...fact('Typische Sätze', character.catchphrases.map((phrase) => `„${phrase}“`).join(', ')),
-    ...fact(
-      'Beziehungen',
-      character.relationships.map((other) => `${other.with}: ${other.relation}`).join('; '),
-    ),
-    ...appearance(character, withImages),
-  ]
-}
-
-function thingBlock(thing: DetailsPlace | DetailsObject, withImages: boolean): string[] {
-  const own =
-    'owner' in thing
-      ? fact('Besitzer', thing.owner)
-      : [
-          ...fact('Feste Details', thing.anchors.join('; ')),
-          ...fact('Licht', thing.light),
-          ...fact('Atmosphäre', thing.ambience),
-        ]
-  return [
-    `### ${thing.name}${thing.status.state === 'zerstört' ? ' (zerstört)' : ''}`,
-    ...identity(thing),
-    ...fact('Beschreibung', thing.description),
-    ...own,
-    ...appearance(thing, withImages),
-  ]
-}
-
-const blocks = <Item>(items: readonly Item[], block: (item: Item) => string[]) =>
-  items.length > 0 ? items.flatMap(block) : ['_Noch keine._', '']
-
 const orElse = (lines: string[], none: string) => (lines.length > 0 ? lines : [none])
-
-function worldLines({ world }: ProjectDetails): string[] {
-  const { language, rules } = world
-  return [
-    ...fact('Zeit / Epoche', world.period),
-    ...fact('Jahr', world.year),
-    ...fact('Ort / Region', world.place),
-    ...fact('Technik', world.technology),
-    ...fact('Gesellschaft & Sitten', world.society),
-    ...fact('Sprache des Videos', joined(' ', language.name, language.code && `(${language.code})`)),
-    ...fact('Wie gesprochen wird', language.register),
-    ...fact('Anreden', language.addressForms),
-    ...fact('Redewendungen', language.idioms.join(', ')),
-    ...(rules.length > 0
-      ? ['', '**Regeln dieser Welt (Physik, Gesetze, Grenzen):**', ...rules.map((rule) => `- ${rule}`)]
-      : []),
-  ]
-}
-
-const cameraLines = ({ cameraAndEditing: camera }: ProjectDetails): string[] => [
-  ...fact('Kurz', camera.summary),
-  ...fact('Kamerabewegungen', camera.cameraMoves),
-  ...fact('Einstellungslängen', camera.shotLengths),
-  ...fact('Schnittrhythmus', camera.cutRhythm),
-  ...fact('Übergänge', camera.transitions),
-  ...fact('Bildausschnitt', camera.framing),
-  ...fact('Farbe & Look', camera.colour),
-  ...fact('Text im Bild', camera.onScreenText),
-  ...fact('Musik', camera.music),
-  ...fact('Quelle', camera.source),
-]
 
 const episodeLines = ({ episodes }: ProjectDetails) =>
   episodes.map(({ n, title, summary }) => `- **Folge ${n}${title && ` — ${title}`}:** ${summary}`.trimEnd())
@@ -125,35 +69,40 @@ const threadLines = ({ openThreads }: ProjectDetails) =>
     .filter(({ resolvedIn }) => resolvedIn === null)
     .map(({ text, since }) => `- ${text}${since === null ? '' : ` (seit Folge ${since})`}`)
 
+const { overview, world, camera, characters, places, objects } = DETAILS_FIELDS
+
 /** The canon as people and language models read it. */
 export function renderProjectDetailsMarkdown(value: unknown, { images = true } = {}): string {
   const details = normalizeProjectDetails(value)
-  const { overview } = details
+  const { rules } = details.world
+  const blocks = (title: string, entries: readonly Entity[], fields: readonly DetailsField[]) => [
+    title,
+    '',
+    ...orElse(
+      entries.flatMap((entry) => entityBlock(entry, fields, images)),
+      '_Noch keine._',
+    ),
+    '',
+  ]
   return [
     `# ${details.title || 'Projekt'} — Projekt-Details`,
     '',
     `> ${DETAILS_KIND_LABELS[details.kind]}. Alles hier gilt für JEDES Video in diesem Ordner. Was hier steht, ist wahr; wer tot ist, bleibt tot, was zerstört ist, bleibt zerstört — außer die Chronik sagt etwas anderes.`,
     '',
     '## 1. Überblick',
-    ...fact('Prämisse', overview.premise),
-    ...fact('Genre', overview.genre),
-    ...fact('Ton', overview.tone),
-    ...fact('Publikum', overview.audience),
+    ...factsOf(details, overview),
     '',
     '## 2. Welt',
-    ...worldLines(details),
+    ...factsOf(details, world),
+    ...(rules.length > 0 ? ['', '**Regeln dieser Welt (Physik, Gesetze, Grenzen):**'] : []),
+    ...rules.map((rule) => `- ${rule}`),
     '',
-    '## 3. Figuren',
-    '',
-    ...blocks(details.characters, (character) => characterBlock(character, images)),
-    '## 4. Orte',
-    '',
-    ...blocks(details.places, (place) => thingBlock(place, images)),
-    '## 5. Objekte',
-    '',
-    ...blocks(details.objects, (thing) => thingBlock(thing, images)),
+    ...blocks('## 3. Figuren', details.characters, characters),
+    ...blocks('## 4. Orte', details.places, places),
+    ...blocks('## 5. Objekte', details.objects, objects),
     '## 6. Kamera & Schnitt',
-    ...cameraLines(details),
+    ...factsOf(details, camera),
+    ...fact('Quelle', details.cameraAndEditing.source),
     '',
     '## 7. Folgen',
     ...orElse(episodeLines(details), '_Noch keine._'),

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { ProjectDetails } from '@/common/details'
+import { type ProjectDetails, valueAt } from '@/common/details'
 import type { ListedProjectFolder } from '@/common/project'
 import { Button, Icon, SelectField } from '@/ui/shell/kit'
 import { EntityPictures } from './EntityPictures'
@@ -11,7 +11,6 @@ import {
   type EntityBox,
   type FieldBox,
   OVERVIEW,
-  valueAt,
   WORLD,
   withValue,
 } from './fields'

@@ -1,6 +1,7 @@
 import { useId, useState } from 'react'
+import type { DetailsField } from '@/common/details'
 import { cx, inputClass } from '@/ui/shell/kit'
-import { type DetailsField, LINES } from './fields'
+import { LINES } from './fields'
 
 interface FieldInputProps {
   field: Pick<DetailsField, 'label' | 'kind'>
@@ -22,7 +23,7 @@ export function FieldInput({ field: { label, kind }, value, onChange }: FieldInp
   return (
     <div className={cx('flex flex-col gap-1', kind !== 'line' && 'col-span-full')}>
       <label htmlFor={id} className="text-xs text-muted">
-        {lines ? `${label} (eine Zeile je Eintrag)` : label}
+        {lines ? `${label} (${lines.hint})` : label}
       </label>
       {kind === 'line' ? (
         <input

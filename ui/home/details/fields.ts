@@ -1,5 +1,7 @@
 import {
   CHARACTER_STATES,
+  DETAILS_FIELDS,
+  type DetailsField,
   normalizeDetailsCharacter,
   normalizeDetailsObject,
   normalizeDetailsPlace,
@@ -7,74 +9,38 @@ import {
   THING_STATES,
 } from '@/common/details'
 
-type FieldKind = 'line' | 'text' | 'list' | 'people'
-
-/** A path into the record: "world.language.name". */
-export interface DetailsField {
-  path: string
-  label: string
-  kind: FieldKind
-}
-
-const line = (path: string, label: string): DetailsField => ({ path, label, kind: 'line' })
-const text = (path: string, label: string): DetailsField => ({ path, label, kind: 'text' })
-const list = (path: string, label: string): DetailsField => ({ path, label, kind: 'list' })
+/** Short ones stand side by side before the others. */
+const inForm = (fields: readonly DetailsField[]) =>
+  fields.toSorted((one, other) => Number(one.kind !== 'line') - Number(other.kind !== 'line'))
 
 export interface FieldBox {
   title: string
   fields: readonly DetailsField[]
 }
 
+const { overview, world, camera, characters, places, objects } = DETAILS_FIELDS
+
 export const OVERVIEW: FieldBox = {
   title: '1. Überblick',
-  fields: [
-    line('title', 'Titel'),
-    text('overview.premise', 'Prämisse'),
-    line('overview.genre', 'Genre'),
-    line('overview.tone', 'Ton'),
-    line('overview.audience', 'Publikum'),
-  ],
+  fields: [{ path: 'title', label: 'Titel', kind: 'line' }, ...overview],
 }
-
 export const WORLD: FieldBox = {
   title: '2. Welt',
   fields: [
-    line('world.period', 'Zeit / Epoche'),
-    line('world.year', 'Jahr'),
-    line('world.language.name', 'Sprache des Videos'),
-    line('world.language.addressForms', 'Anreden'),
-    text('world.place', 'Ort / Region'),
-    text('world.technology', 'Technik'),
-    text('world.society', 'Gesellschaft & Sitten'),
-    text('world.language.register', 'Wie gesprochen wird'),
-    list('world.language.idioms', 'Redewendungen'),
-    list('world.rules', 'Regeln dieser Welt (Physik, Gesetze)'),
+    ...inForm(world),
+    { path: 'world.rules', label: 'Regeln dieser Welt (Physik, Gesetze)', kind: 'list' },
   ],
 }
+export const CAMERA: FieldBox = { title: '6. Kamera & Schnitt', fields: camera }
 
-export const CAMERA: FieldBox = {
-  title: '6. Kamera & Schnitt',
-  fields: [
-    text('cameraAndEditing.summary', 'Kurz'),
-    text('cameraAndEditing.cameraMoves', 'Kamerabewegungen'),
-    text('cameraAndEditing.shotLengths', 'Einstellungslängen'),
-    text('cameraAndEditing.cutRhythm', 'Schnittrhythmus'),
-    text('cameraAndEditing.transitions', 'Übergänge'),
-    text('cameraAndEditing.framing', 'Bildausschnitt'),
-    text('cameraAndEditing.colour', 'Farbe & Look'),
-    text('cameraAndEditing.onScreenText', 'Text im Bild'),
-    text('cameraAndEditing.music', 'Musik'),
-  ],
-}
+const NAME: DetailsField = { path: 'name', label: 'Name', kind: 'line' }
 
 type EntityKey = 'characters' | 'places' | 'objects'
 export type Entity = ProjectDetails[EntityKey][number]
 
-export interface EntityBox {
+export interface EntityBox extends FieldBox {
   key: EntityKey
-  title: string
   add: string
-  fields: readonly DetailsField[]
   states: readonly string[]
   make: () => Entity
 }
@@ -86,24 +52,7 @@ export const ENTITIES: readonly EntityBox[] = [
     add: 'Figur',
     states: CHARACTER_STATES,
     make: () => normalizeDetailsCharacter({}),
-    fields: [
-      line('name', 'Name'),
-      line('role', 'Rolle'),
-      line('age', 'Alter'),
-      text('appearance', 'Aussehen'),
-      text('wardrobe', 'Kleidung'),
-      text('background', 'Hintergrund'),
-      text('personality', 'Persönlichkeit'),
-      text('temper', 'Temperament'),
-      text('knowledge', 'Wissen'),
-      list('skills', 'Fähigkeiten'),
-      text('fears', 'Ängste'),
-      text('goals', 'Ziele'),
-      text('speech', 'Sprechweise'),
-      list('catchphrases', 'Typische Sätze'),
-      line('voice.description', 'Stimme'),
-      { path: 'relationships', label: 'Beziehungen, etwa „Toni: Schwester“', kind: 'people' },
-    ],
+    fields: [NAME, ...inForm(characters)],
   },
   {
     key: 'places',
@@ -111,13 +60,7 @@ export const ENTITIES: readonly EntityBox[] = [
     add: 'Ort',
     states: THING_STATES,
     make: () => normalizeDetailsPlace({}),
-    fields: [
-      line('name', 'Name'),
-      text('description', 'Beschreibung'),
-      list('anchors', 'Feste Details'),
-      text('light', 'Licht'),
-      text('ambience', 'Atmosphäre'),
-    ],
+    fields: [NAME, ...places],
   },
   {
     key: 'objects',
@@ -125,14 +68,11 @@ export const ENTITIES: readonly EntityBox[] = [
     add: 'Objekt',
     states: THING_STATES,
     make: () => normalizeDetailsObject({}),
-    fields: [line('name', 'Name'), text('description', 'Beschreibung'), line('owner', 'Besitzer')],
+    fields: [NAME, ...objects],
   },
 ]
 
 type Level = Record<string, unknown>
-
-export const valueAt = (record: object, path: string): unknown =>
-  path.split('.').reduce<unknown>((level, name) => (level as Level | undefined)?.[name], record)
 
 /** A copy with another value at the path; levels that are missing become empty records. */
 export function withValue<Value extends object>(record: Value, path: string, value: unknown): Value {
@@ -155,10 +95,12 @@ interface Relationship {
 /** Fields that show one entry a line. */
 export const LINES = {
   list: {
+    hint: 'eine Zeile je Eintrag',
     read: linesOf,
     write: (entries: readonly string[]) => entries.join('\n'),
   },
   people: {
+    hint: 'eine Zeile je Eintrag, etwa „Toni: Schwester“',
     read: (entries: string): Relationship[] =>
       linesOf(entries).flatMap((entry) => {
         // "Toni: Schwester", also without its colon.

@@ -1,5 +1,5 @@
-import { normalizeProjectDetails, type ProjectDetails } from '@/common/details'
-import { CAMERA, type DetailsField, ENTITIES, OVERVIEW, valueAt, WORLD } from './fields'
+import { type DetailsField, normalizeProjectDetails, type ProjectDetails, valueAt } from '@/common/details'
+import { CAMERA, ENTITIES, OVERVIEW, WORLD } from './fields'
 
 const hasWords = (value: unknown): boolean =>
   typeof value === 'string' ? value.trim() !== '' : Array.isArray(value) && value.length > 0
