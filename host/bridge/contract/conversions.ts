@@ -26,6 +26,28 @@ export interface FrameStrip {
   times: number[]
 }
 
+/** A stretch of a file's sound and where it lies on the timeline, in seconds. */
+export interface TimelineAudioSpan {
+  filePath: string
+  startTime?: number
+  sourceIn?: number
+  /** Of the file, not of the timeline. */
+  duration: number
+  /** How many times as fast it is heard. */
+  speed?: number
+  cleaning?: SoundCleaning
+}
+
+export interface TimelineAudioFormat {
+  sampleRate?: number
+  channels?: number
+  isFloat?: boolean
+  /** Of the whole; else it ends with its sounds. */
+  seconds?: number
+  /** For pictures that move with the sound: a file that is gone must not stop them. */
+  withoutMissing?: boolean
+}
+
 export interface FrameStreamConfig {
   outputPath: string
   width: number
@@ -86,17 +108,7 @@ export const ffmpegEncodeAPI = family('ffmpeg:', {
     HandlerResult<{ outputPath: string }>
   >(),
   extractTimelineAudio: request<
-    [
-      clipDescriptors: {
-        filePath: string
-        startTime: number
-        sourceIn: number
-        duration: number
-        speed?: number
-        cleaning?: SoundCleaning
-      }[],
-      opts?: { sampleRate?: number; channels?: number; isFloat?: boolean; seconds?: number },
-    ],
+    [clipDescriptors: TimelineAudioSpan[], opts?: TimelineAudioFormat],
     HandlerResult<{ path: string }>
   >(),
   extractFrame: request<

@@ -6,7 +6,7 @@ import { messageOf } from '@/host/ground'
 import { mixTimelineAudio } from '@/host/media'
 
 /** Fine enough for voices, and small. */
-const FORMAT = { sampleRate: 16_000, channels: 1 }
+const FORMAT = { sampleRate: 16_000, channels: 1, withoutMissing: true }
 
 /**
  * Writes what a film sounds like into a folder if pictures of it move with that, for the pages that draw them. What can't be

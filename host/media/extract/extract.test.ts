@@ -113,7 +113,7 @@ test('a stretch becomes a clip of its own', async () => {
     ).toEqual({ success: false, error })
 })
 
-test('sounds of the timeline lie at their times, equally loud, and a silent clip costs nothing', async () => {
+test('sounds of the timeline lie at their times, equally loud, and a silent or missing clip costs nothing', async () => {
   const stale = join(tmpdir(), 'zq-timeline-audio-1-stale0.wav')
   await writeFile(stale, '')
   await utimes(stale, 0, 0)
@@ -123,7 +123,8 @@ test('sounds of the timeline lie at their times, equally loud, and a silent clip
   Object.assign(spans[1]!, { duration: 2, speed: 2 })
   const silent = { filePath: await ramp(), startTime: 0, duration: 1 }
   const path = await keep(
-    await ffmpegHandler.extractTimelineAudio([...spans, silent], {
+    await ffmpegHandler.extractTimelineAudio([...spans, silent, { ...silent, filePath: '/weg.wav' }], {
+      withoutMissing: true,
       sampleRate: 48_000,
       channels: 2,
       seconds: 8,

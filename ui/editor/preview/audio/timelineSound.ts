@@ -15,7 +15,11 @@ export type ReadSound = (from: number, seconds: number) => Promise<Float32Array>
 export async function readSpans(spans: readonly SoundSpan[]): Promise<Float32Array> {
   const api = globalThis.desktopApi?.ffmpegEncodeAPI
   if (!spans.length || !api) return new Float32Array(0)
-  const answer = await api.extractTimelineAudio([...spans], { sampleRate: RATE, channels: 1 })
+  const answer = await api.extractTimelineAudio([...spans], {
+    sampleRate: RATE,
+    channels: 1,
+    withoutMissing: true,
+  })
   if (!answer.success) throw new Error(answer.error)
   const response = await fetch(toLocalMediaUrl(answer.path)!)
   const bytes = await response.arrayBuffer()

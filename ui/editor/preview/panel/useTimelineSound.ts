@@ -1,6 +1,8 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { inWords } from '@/common/reasons'
 import { type ActiveClip, movesWithSound, soundSpans, type Timeline, withNested } from '@/common/timeline'
+import { globalToast } from '@/ui/shell/toast'
 import { type ReadSound, readSpans, TimelineSound } from '../audio/timelineSound'
 import type { PreviewScope } from './previewScope'
 
@@ -20,6 +22,9 @@ interface SoundNow {
 class Stretches {
   private readonly read = new Map<string, TimelineSound>()
   private readonly reading = new Map<string, Promise<void>>()
+  private told = ''
+
+  constructor(private readonly tells: boolean) {}
 
   get = (key: string) => this.read.get(key)
 
@@ -27,11 +32,13 @@ class Stretches {
     const running = this.reading.get(key)
     if (running) return running
     const load = samples()
-      .catch((error: Error) => {
-        console.warn(
-          '[PreviewPanel] The sound could not be read for the clips that follow it:',
-          error.message,
-        )
+      .catch((error) => {
+        // After the next edit its file may be there.
+        this.reading.delete(key)
+        const reason = inWords(error)
+        if (this.tells && reason !== this.told)
+          globalToast.warning(`Was sich mit dem Ton bewegt, steht hier still: ${reason}`)
+        this.told = reason
         return new Float32Array(0)
       })
       .then((samples) => {
@@ -69,8 +76,8 @@ export function useTimelineSound(
       }),
     [isNeeded, timeline, from, isNearEnd, readSound],
   )
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another reader knows another sound
-  const stretches = useMemo(() => new Stretches(), [readSound])
+  // Another reader knows another sound. In films and on the second screen, a message would lie in the picture.
+  const stretches = useMemo(() => new Stretches(!readSound), [readSound])
   const [, setLoaded] = useState<object>()
   useLayoutEffect(() => {
     // Whoever waits for this goes on at once, and must find the clips moved.
