@@ -2,7 +2,6 @@ import { clamp, isRecord } from '@/common/basics'
 import { EFFECT_ENABLED, effectIdOf, findEffectsGroup, makeEffectGroup } from '../effects/instances'
 import { effectLabel, effectParamToStored, findGraphicEffect } from '../effects/specs'
 import { isFilledText, isIdList, valuesEqual } from '../model/checks'
-import { findComp, findLayer } from '../model/document'
 import { makeGraphicId } from '../model/ids'
 import {
   isPropertyGroup,
@@ -11,19 +10,17 @@ import {
   updatePropertyAt,
   withFreshIds,
 } from '../model/tree'
-import type { GraphicDocument, GraphicGroup, GraphicLayer } from '../model/types'
-import { checkLayer, checkLayers, firstRefusal } from './guards'
-import { command, type Verdict } from './registry'
-import { updateLayer, updateLayers } from './updates'
+import type { GraphicGroup, GraphicLayer } from '../model/types'
+import { layerCommand, layersCommand } from './define'
+import { firstRefusal } from './guards'
+import type { Verdict } from './registry'
 import { isCompatibleValue, setStaticValue } from './values'
 
 const MENU = ['Effekt']
 
-interface OneLayer {
-  compId: string
-  layerId: string
+interface Instances {
+  instanceIds: readonly string[]
 }
-type Instances = OneLayer & { instanceIds: readonly string[] }
 
 const hasInstance = (layer: GraphicLayer | null, id: unknown) =>
   layer !== null && findEffectsGroup(layer)?.children.some(({ matchName }) => matchName === id) === true
@@ -43,9 +40,7 @@ export const takesEffects = ({ kind }: GraphicLayer): boolean => kind !== 'null'
 
 const NO_EFFECTS = 'Null-Objekte haben keine Effekte'
 
-const addEffect = command<{
-  compId: string
-  layerIds: readonly string[]
+const addEffect = layersCommand<{
   effectId: string
   index?: number
   params?: Readonly<Record<string, unknown>>
@@ -54,84 +49,66 @@ const addEffect = command<{
   id: 'effect.add',
   label: 'Effekt hinzufügen',
   menu: MENU,
-  enabled(doc, _view, { compId, layerIds, effectId, index, params, instanceId }) {
-    const layers = () => (layerIds as string[]).map((id) => findLayer(findComp(doc, compId)!, id)!)
-    return firstRefusal(
-      () => Array.isArray(layerIds),
-      () => checkLayers(doc, compId, layerIds as string[]),
+  needs: ({ effectId, index, params, instanceId }, { layers }) =>
+    firstRefusal(
       () => findGraphicEffect(effectId) !== null || (effectLabel(String(effectId)) ?? 'Unbekannter Effekt'),
       () => (index === undefined || Number.isInteger(index)) && (params === undefined || isRecord(params)),
-      () => instanceId === undefined || (isFilledText(instanceId) && layers().length === 1),
-      () => layers().every(takesEffects) || NO_EFFECTS,
-      () => !layers().some((layer) => hasInstance(layer, instanceId)) || 'ID bereits vergeben',
+      () => instanceId === undefined || (isFilledText(instanceId) && layers.length === 1),
+      () => layers.every(takesEffects) || NO_EFFECTS,
+      () => !layers.some((layer) => hasInstance(layer, instanceId)) || 'ID bereits vergeben',
+    ),
+  change(layer, { effectId, index, params = {}, instanceId }) {
+    const spec = findGraphicEffect(effectId)!
+    const made = makeEffectGroup(spec, instanceId)
+    const children = made.children.map((leaf) => {
+      const param = spec.params.find(({ name }) => name === leaf.matchName)
+      if (isPropertyGroup(leaf) || !param || params[param.name] === undefined) return leaf
+      const value = effectParamToStored(param, storedPoint(params[param.name]))
+      return isCompatibleValue(leaf.value, value) ? { ...leaf, value } : leaf
+    })
+    return changeEffects(layer, (instances) =>
+      instances.toSpliced(clamp(index ?? instances.length, 0, instances.length), 0, { ...made, children }),
     )
   },
-  run: (doc, { compId, layerIds, effectId, index, params = {}, instanceId }) =>
-    updateLayers(doc, compId, layerIds, (layer) => {
-      const spec = findGraphicEffect(effectId)!
-      const made = makeEffectGroup(spec, instanceId)
-      const children = made.children.map((leaf) => {
-        const param = spec.params.find(({ name }) => name === leaf.matchName)
-        if (isPropertyGroup(leaf) || !param || params[param.name] === undefined) return leaf
-        const value = effectParamToStored(param, storedPoint(params[param.name]))
-        return isCompatibleValue(leaf.value, value) ? { ...leaf, value } : leaf
-      })
-      return changeEffects(layer, (instances) =>
-        instances.toSpliced(clamp(index ?? instances.length, 0, instances.length), 0, { ...made, children }),
-      )
-    }),
 })
 
 /** Presets and assistants may give a point as a list. */
 const storedPoint = (value: unknown) => (Array.isArray(value) ? { x: value[0], y: value[1] } : value)
 
-function checkInstances(
-  doc: GraphicDocument,
-  { compId, layerId, instanceIds }: { [Key in keyof Instances]?: unknown },
-): Verdict {
-  return firstRefusal(
-    () => checkLayer(doc, compId, layerId),
-    () => isIdList(instanceIds),
-    () =>
-      (instanceIds as string[]).every((id) => hasInstance(findLayer(findComp(doc, compId)!, layerId), id)) ||
-      'Effekt nicht gefunden',
-  )
-}
+const hasInstances = (ids: unknown, [layer]: readonly GraphicLayer[]): Verdict | boolean =>
+  isIdList(ids) && (ids.every((id) => hasInstance(layer!, id)) || 'Effekt nicht gefunden')
 
+/** A command on chosen effects of one layer. */
 const instanceCommand = (
   id: string,
   label: string,
   change: (instances: readonly GraphicGroup[], chosen: ReadonlySet<string>) => readonly GraphicGroup[],
 ) =>
-  command<Instances>({
+  layerCommand<Instances>({
     id,
     label,
     menu: MENU,
-    enabled: (doc, _view, params) => checkInstances(doc, params),
-    run: (doc, { compId, layerId, instanceIds }) =>
-      updateLayer(doc, compId, layerId, (layer) =>
-        changeEffects(layer, (instances) => change(instances, new Set(instanceIds))),
-      ),
+    needs: ({ instanceIds }, { layers }) => hasInstances(instanceIds, layers),
+    change: (layer, { instanceIds }) =>
+      changeEffects(layer, (instances) => change(instances, new Set(instanceIds))),
   })
 
 const setEnabled = (instance: GraphicGroup, enabled: boolean): GraphicGroup =>
   updatePropertyAt({ root: instance }, EFFECT_ENABLED, (leaf) => setStaticValue(leaf, enabled ? 1 : 0)).root
 
-const toggleEffects = command<Instances & { enabled: boolean }>({
+const toggleEffects = layerCommand<Instances & { enabled: boolean }>({
   id: 'effect.toggle',
   label: 'Effekt ein- oder ausschalten',
   menu: MENU,
-  enabled: (doc, _view, params) =>
+  needs: ({ instanceIds, enabled }, { layers }) =>
     firstRefusal(
-      () => checkInstances(doc, params),
-      () => typeof params.enabled === 'boolean',
+      () => hasInstances(instanceIds, layers),
+      () => typeof enabled === 'boolean',
     ),
-  run: (doc, { compId, layerId, instanceIds, enabled }) =>
-    updateLayer(doc, compId, layerId, (layer) =>
-      changeEffects(layer, (instances) =>
-        instances.map((instance) =>
-          instanceIds.includes(instance.matchName) ? setEnabled(instance, enabled) : instance,
-        ),
+  change: (layer, { instanceIds, enabled }) =>
+    changeEffects(layer, (instances) =>
+      instances.map((instance) =>
+        instanceIds.includes(instance.matchName) ? setEnabled(instance, enabled) : instance,
       ),
     ),
 })
@@ -149,38 +126,28 @@ function withDefaults(instance: GraphicGroup): GraphicGroup {
   return children.every((leaf, i) => leaf === instance.children[i]) ? instance : { ...instance, children }
 }
 
-const removeAll = command<{ compId: string; layerIds: readonly string[] }>({
+const removeAll = layersCommand({
   id: 'effect.removeAll',
   label: 'Alle Effekte entfernen',
   menu: MENU,
-  enabled: (doc, _view, { compId, layerIds }) =>
-    firstRefusal(
-      () => Array.isArray(layerIds),
-      () => checkLayers(doc, compId, layerIds as string[]),
-    ),
-  run: (doc, { compId, layerIds }) =>
-    updateLayers(doc, compId, layerIds, (layer) =>
-      findEffectsGroup(layer) ? changeEffects(layer, () => []) : layer,
-    ),
+  change: (layer) => (findEffectsGroup(layer) ? changeEffects(layer, () => []) : layer),
 })
 
-const reorderEffect = command<OneLayer & { instanceId: string; toIndex: number }>({
+const reorderEffect = layerCommand<{ instanceId: string; toIndex: number }>({
   id: 'effect.reorder',
   label: 'Effekt anordnen',
   menu: MENU,
-  enabled: (doc, _view, { compId, layerId, instanceId, toIndex }) =>
+  needs: ({ instanceId, toIndex }, { layers }) =>
     firstRefusal(
-      () => checkInstances(doc, { compId, layerId, instanceIds: [instanceId] }),
+      () => hasInstances([instanceId], layers),
       () => Number.isInteger(toIndex),
     ),
-  run: (doc, { compId, layerId, instanceId, toIndex }) =>
-    updateLayer(doc, compId, layerId, (layer) =>
-      changeEffects(layer, (instances) => {
-        const moved = instances.find(({ matchName }) => matchName === instanceId)!
-        const others = instances.filter((instance) => instance !== moved)
-        return others.toSpliced(clamp(toIndex, 0, others.length), 0, moved)
-      }),
-    ),
+  change: (layer, { instanceId, toIndex }) =>
+    changeEffects(layer, (instances) => {
+      const moved = instances.find(({ matchName }) => matchName === instanceId)!
+      const others = instances.filter((instance) => instance !== moved)
+      return others.toSpliced(clamp(toIndex, 0, others.length), 0, moved)
+    }),
 })
 
 export const effectCommands = [

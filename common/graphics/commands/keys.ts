@@ -5,7 +5,6 @@ import { easyEaseKey, type KeySide, makeKey, sortKeysByTime } from '../keys/key'
 import { editWithRovingTimes, resolvedKeys } from '../keys/roving'
 import { samplePropertyAt } from '../keys/value'
 import { isFilledText, isIdList, valuesEqual } from '../model/checks'
-import { findComp } from '../model/document'
 import { findProperty, updatePropertyAt } from '../model/tree'
 import type {
   FrameRate,
@@ -16,17 +15,11 @@ import type {
   Interpolation,
   KeyEase,
 } from '../model/types'
-import { checkLayers, firstRefusal, REFUSALS } from './guards'
-import {
-  copyLinkedPaths,
-  isPseudoPropertyPath,
-  layerForPath,
-  resolveCommandProperty,
-  resolveUidPath,
-  writePropertyWithCopies,
-} from './properties'
+import { propertyCommand } from './define'
+import { checkLayers, firstRefusal } from './guards'
+import { copyLinkedPaths, layerForPath, writePropertyWithCopies } from './properties'
 import { command, type GraphicCommand, type Verdict } from './registry'
-import { updateComp, updateLayer, withLayers } from './updates'
+import { updateComp, withLayers } from './updates'
 import { commandTick, setValueAtTime } from './values'
 
 export interface KeyRef {
@@ -161,49 +154,29 @@ const isEase = (value: unknown) =>
     value.influence >= 0 &&
     value.influence <= 100)
 
-interface Address {
-  compId: string
-  layerId: string
-  path: string
-}
-
-const addKey = command<Address>({
+const addKey = propertyCommand({
   id: 'keys.add',
   label: 'Keyframe hinzufügen',
-  menu: MENU,
-  enabled(doc, _view, given) {
-    const params = resolveUidPath(doc, given)
-    const leaf = resolveCommandProperty(doc, params)
-    if (typeof leaf === 'string') return leaf
-    return isPseudoPropertyPath(params.path as string) ? REFUSALS.still : true
-  },
-  run(doc, given, view) {
-    const { compId, layerId, path } = resolveUidPath(doc, given)
-    return updateLayer(doc, compId, layerId, (layer, comp) => {
-      const tick = commandTick(comp, undefined, view)
-      return writePropertyWithCopies(layer, path, (leaf, _isAddressed, at) => {
-        const value = samplePropertyAt(leaf, tick, isHoldProperty(at, layer))
-        return leaf.keys.length > 0
-          ? setValueAtTime(leaf, value, tick, undefined, comp.fps)
-          : { ...leaf, keys: [makeKey(tick, value)] }
-      })
+  change(layer, { path }, { comp, view }) {
+    const tick = commandTick(comp, undefined, view)
+    return writePropertyWithCopies(layer, path, (leaf, _isAddressed, at) => {
+      const value = samplePropertyAt(leaf, tick, isHoldProperty(at, layer))
+      return leaf.keys.length > 0
+        ? setValueAtTime(leaf, value, tick, undefined, comp.fps)
+        : { ...leaf, keys: [makeKey(tick, value)] }
     })
   },
 })
 
-const setRoving = command<Address & { keyIds: readonly string[]; roving: boolean }>({
+const setRoving = propertyCommand<{ keyIds: readonly string[]; roving: boolean }>({
   id: 'keys.setRoving',
   label: 'Zeitlich gleitend',
-  menu: MENU,
-  enabled(doc, _view, given) {
-    const params = resolveUidPath(doc, given)
-    const leaf = resolveCommandProperty(doc, params)
-    if (typeof leaf === 'string') return leaf
-    const { keyIds, roving, path, layerId, compId } = params
+  takesStill: true,
+  needs(leaf, { keyIds, roving, path, layerId }, { comp }) {
     const keys = resolvedKeys(leaf)
     const has = (id: string) => keys.some((key) => key.id === id)
     const ends = [keys[0]?.id, keys.at(-1)?.id]
-    const layer = findComp(doc, compId)!.layers.find(({ id }) => id === layerId)
+    const layer = comp.layers.find(({ id }) => id === layerId)
     return firstRefusal(
       () => (isIdList(keyIds) && keyIds.length > 0 && keyIds.every(has)) || 'Keyframe nicht gefunden',
       () => typeof roving === 'boolean',
@@ -217,19 +190,16 @@ const setRoving = command<Address & { keyIds: readonly string[]; roving: boolean
         'Der erste und der letzte Keyframe können nicht gleiten',
     )
   },
-  run(doc, given) {
-    const { compId, layerId, path, keyIds, roving } = resolveUidPath(doc, given)
-    return updateLayer(doc, compId, layerId, (layer, { fps }) => {
-      const refs = keyIds.map((keyId) => ({ layerId, path, keyId }))
-      // A key that stops roving stays where it was seen.
-      const edit: KeyEdit = (leaf, chosen) => {
-        const times = new Map(resolvedKeys(leaf).map(({ id, t }) => [id, t]))
-        return changeKeys(({ roving: _, ...key }) =>
-          roving ? { ...key, roving: true } : { ...key, t: times.get(key.id)! },
-        )(leaf, chosen, fps)
-      }
-      return editLayerKeys(layer, refs, edit, fps)
-    })
+  change(layer, { layerId, path, keyIds, roving }, { comp }) {
+    const refs = keyIds.map((keyId) => ({ layerId, path, keyId }))
+    // A key that stops roving stays where it was seen.
+    const edit: KeyEdit = (leaf, chosen) => {
+      const times = new Map(resolvedKeys(leaf).map(({ id, t }) => [id, t]))
+      return changeKeys(({ roving: _, ...key }) =>
+        roving ? { ...key, roving: true } : { ...key, t: times.get(key.id)! },
+      )(leaf, chosen, comp.fps)
+    }
+    return editLayerKeys(layer, refs, edit, comp.fps)
   },
 })
 

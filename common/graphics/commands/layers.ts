@@ -1,26 +1,16 @@
 import { clamp, isRecord } from '@/common/basics'
 import { type BlendMode, isBlendMode } from '../model/blendModes'
 import { isFilledText } from '../model/checks'
-import { findComp, findLayer, layerMap } from '../model/document'
+import { findLayer, layerMap } from '../model/document'
 import { makeGraphicId } from '../model/ids'
 import { withFreshIds } from '../model/tree'
 import type { GraphicLayer, LayerSwitches, MatteMode, TrackMatte } from '../model/types'
-import { checkLayer, checkLayers, firstRefusal, layerIdsOf, REFUSALS } from './guards'
+import { layerCommand, type SomeLayers } from './define'
+import { checkLayers, firstRefusal, layerIdsOf, REFUSALS } from './guards'
 import { reparentLayer } from './parenting'
 import { command } from './registry'
-import { updateComp, updateLayer, updateLayers, withLayers } from './updates'
+import { updateComp, updateLayers, withLayers } from './updates'
 import { viewTime } from './values'
-
-interface OneLayer {
-  compId: string
-  layerId: string
-}
-
-interface SomeLayers {
-  compId: string
-  layerIds?: readonly string[]
-  layerId?: string
-}
 
 const deleteLayers = command<SomeLayers>({
   id: 'layer.delete',
@@ -96,17 +86,12 @@ const reorderLayer = command<SomeLayers & { toIndex: number }>({
     }),
 })
 
-const renameLayer = command<OneLayer & { name: string }>({
+const renameLayer = layerCommand<{ name: string }>({
   id: 'layer.rename',
   label: 'Ebene umbenennen',
   menu: ['Ebene'],
-  enabled: (doc, _view, { compId, layerId, name }) =>
-    firstRefusal(
-      () => checkLayer(doc, compId, layerId),
-      () => isFilledText(name) && name.trim() !== '',
-    ),
-  run: (doc, { compId, layerId, name }) =>
-    updateLayer(doc, compId, layerId, (layer) => (layer.name === name ? layer : { ...layer, name })),
+  needs: ({ name }) => isFilledText(name) && name.trim() !== '',
+  change: (layer, { name }) => (layer.name === name ? layer : { ...layer, name }),
 })
 
 const SWITCHES: readonly (keyof LayerSwitches)[] = [
@@ -139,42 +124,29 @@ const switchLayer = command<SomeLayers & { switch: keyof LayerSwitches; value: b
 
 const MATTE_MODES: readonly MatteMode[] = ['alpha', 'alphaInverted', 'luma', 'lumaInverted']
 
-const setMatte = command<OneLayer & { matte?: TrackMatte | null }>({
+const setMatte = layerCommand<{ matte?: TrackMatte | null }>({
   id: 'layer.matte.set',
   label: 'Spurmatte setzen',
   menu: ['Ebene'],
-  enabled: (doc, _view, { compId, layerId, matte }) =>
-    firstRefusal(
-      () => checkLayer(doc, compId, layerId),
-      () => matte == null || (isRecord(matte) && MATTE_MODES.includes(matte.mode as MatteMode)),
-      () => {
-        const source = (matte as TrackMatte | null | undefined)?.layerId
-        if (matte == null) return true
-        return (source !== layerId && findLayer(findComp(doc, compId)!, source) !== null) || REFUSALS.layer
-      },
-    ),
-  run: (doc, { compId, layerId, matte }) =>
-    updateLayer(doc, compId, layerId, (layer) => {
-      const old = layer.trackMatte
-      const isSame = matte ? old?.layerId === matte.layerId && old.mode === matte.mode : !old
-      const trackMatte = matte ? { layerId: matte.layerId, mode: matte.mode } : null
-      return isSame ? layer : { ...layer, trackMatte }
-    }),
+  needs: ({ layerId, matte }, { comp }) =>
+    matte == null ||
+    (isRecord(matte) &&
+      MATTE_MODES.includes(matte.mode as MatteMode) &&
+      ((matte.layerId !== layerId && findLayer(comp, matte.layerId) !== null) || REFUSALS.layer)),
+  change(layer, { matte }) {
+    const old = layer.trackMatte
+    const isSame = matte ? old?.layerId === matte.layerId && old.mode === matte.mode : !old
+    const trackMatte = matte ? { layerId: matte.layerId, mode: matte.mode } : null
+    return isSame ? layer : { ...layer, trackMatte }
+  },
 })
 
-const setBlendMode = command<OneLayer & { mode: BlendMode }>({
+const setBlendMode = layerCommand<{ mode: BlendMode }>({
   id: 'layer.blendMode',
   label: 'Mischmodus',
   menu: ['Ebene'],
-  enabled: (doc, _view, { compId, layerId, mode }) =>
-    firstRefusal(
-      () => checkLayer(doc, compId, layerId),
-      () => isBlendMode(mode),
-    ),
-  run: (doc, { compId, layerId, mode }) =>
-    updateLayer(doc, compId, layerId, (layer) =>
-      layer.blendMode === mode ? layer : { ...layer, blendMode: mode },
-    ),
+  needs: ({ mode }) => isBlendMode(mode),
+  change: (layer, { mode }) => (layer.blendMode === mode ? layer : { ...layer, blendMode: mode }),
 })
 
 export const layerCommands = [

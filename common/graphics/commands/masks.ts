@@ -2,19 +2,12 @@ import { isNumber, isRecord } from '@/common/basics'
 import { MASK_MODES, type MaskMode } from '../evaluate/masks'
 import { makeMaskGroup } from '../layers/mask'
 import { isBezierPath } from '../model/checks'
-import { findComp, findLayer } from '../model/document'
 import { childGroups, findGroup, makePropertyGroup, updateGroup, updatePropertyAt } from '../model/tree'
-import type { BezierPath, GraphicDocument, GraphicValue } from '../model/types'
-import { checkLayer, checkLayers, firstRefusal, layerIdsOf } from './guards'
-import { command, type Unchecked } from './registry'
-import { updateLayer, updateLayers } from './updates'
+import type { BezierPath, GraphicLayer, GraphicValue } from '../model/types'
+import { layerCommand, layersCommand } from './define'
+import { firstRefusal } from './guards'
+import type { Unchecked } from './registry'
 import { commandTick, isOptionalFiniteNumber, setValueAtTime } from './values'
-
-interface MaskAddress {
-  compId: string
-  layerId: string
-  maskId: string
-}
 
 const isMode = (value: unknown) => MASK_MODES.includes(value as MaskMode)
 const asIs = (value: unknown) => value as GraphicValue
@@ -45,24 +38,12 @@ function maskPatch(patch: unknown): [field: string, value: GraphicValue][] | nul
   return given.map(([field, value]) => [field, MASK_FIELDS[field]!.stored(value)])
 }
 
-const checkMask = (
-  doc: GraphicDocument,
-  { compId, layerId, maskId }: { [Key in keyof MaskAddress]?: unknown },
-) =>
-  firstRefusal(
-    () => checkLayer(doc, compId, layerId),
-    () => {
-      const masks = findGroup(findLayer(findComp(doc, compId)!, layerId)!.root, 'masks')
-      return findGroup(masks, maskId as string) ? true : 'Maske nicht gefunden'
-    },
-  )
+const hasMask = (maskId: unknown, [layer]: readonly GraphicLayer[]) =>
+  findGroup(findGroup(layer!.root, 'masks'), maskId as string) ? true : 'Maske nicht gefunden'
 
 interface NewMask {
-  compId: string
-  layerId?: string
   path?: BezierPath
   /** Several layers, each with a path of its own. */
-  layerIds?: readonly string[]
   paths?: Readonly<Record<string, BezierPath>>
   mode?: MaskMode
 }
@@ -70,62 +51,54 @@ interface NewMask {
 const newPathOf = ({ path, paths }: Unchecked<NewMask>, layerId: string) =>
   isRecord(paths) ? paths[layerId] : path
 
-const addMask = command<NewMask>({
+const addMask = layersCommand<NewMask>({
   id: 'mask.add',
   label: 'Neue Maske',
   menu: ['Ebene'],
-  enabled: (doc, _view, params) =>
-    firstRefusal(
-      () => checkLayers(doc, params.compId, layerIdsOf(params)),
-      () => layerIdsOf(params).every((id) => isBezierPath(newPathOf(params, id))),
-      () => params.mode === undefined || isMode(params.mode),
-    ),
-  run: (doc, { mode = 'add', ...params }) =>
-    updateLayers(doc, params.compId, layerIdsOf(params), (layer) =>
-      updateGroup(layer, 'masks', (old) => {
-        const masks = old ?? makePropertyGroup('masks', 'Masken')
-        const path = newPathOf(params, layer.id) as BezierPath
-        const mask = makeMaskGroup(`Maske ${childGroups(masks).length + 1}`, path, mode)
-        return { ...masks, children: [...masks.children, mask] }
-      }),
-    ),
-})
-
-const updateMask = command<MaskAddress & { patch: object; t?: number }>({
-  id: 'mask.update',
-  label: 'Maske ändern',
-  menu: ['Ebene'],
-  enabled: (doc, _view, params) =>
-    firstRefusal(
-      () => checkMask(doc, params),
-      () => maskPatch(params.patch) !== null && isOptionalFiniteNumber(params.t),
-    ),
-  run: (doc, { compId, layerId, maskId, patch, t }, view) =>
-    updateLayer(doc, compId, layerId, (layer, comp) => {
-      const tick = commandTick(comp, t, view)
-      return (maskPatch(patch) ?? []).reduce(
-        (next, [field, value]) =>
-          updatePropertyAt(next, `masks/${maskId}/${field}`, (leaf) =>
-            setValueAtTime(leaf, value, tick, undefined, comp.fps),
-          ),
-        layer,
-      )
+  needs: (params, { layers }) =>
+    layers.every(({ id }) => isBezierPath(newPathOf(params, id))) &&
+    (params.mode === undefined || isMode(params.mode)),
+  change: (layer, { mode = 'add', ...params }) =>
+    updateGroup(layer, 'masks', (old) => {
+      const masks = old ?? makePropertyGroup('masks', 'Masken')
+      const path = newPathOf(params, layer.id) as BezierPath
+      const mask = makeMaskGroup(`Maske ${childGroups(masks).length + 1}`, path, mode)
+      return { ...masks, children: [...masks.children, mask] }
     }),
 })
 
-const deleteMask = command<MaskAddress>({
+const updateMask = layerCommand<{ maskId: string; patch: object; t?: number }>({
+  id: 'mask.update',
+  label: 'Maske ändern',
+  menu: ['Ebene'],
+  needs: ({ maskId, patch, t }, { layers }) =>
+    firstRefusal(
+      () => hasMask(maskId, layers),
+      () => maskPatch(patch) !== null && isOptionalFiniteNumber(t),
+    ),
+  change(layer, { maskId, patch, t }, { comp, view }) {
+    const tick = commandTick(comp, t, view)
+    return (maskPatch(patch) ?? []).reduce(
+      (next, [field, value]) =>
+        updatePropertyAt(next, `masks/${maskId}/${field}`, (leaf) =>
+          setValueAtTime(leaf, value, tick, undefined, comp.fps),
+        ),
+      layer,
+    )
+  },
+})
+
+const deleteMask = layerCommand<{ maskId: string }>({
   id: 'mask.delete',
   label: 'Maske löschen',
   menu: ['Ebene'],
-  enabled: (doc, _view, params) => checkMask(doc, params),
-  run: (doc, { compId, layerId, maskId }) =>
-    updateLayer(doc, compId, layerId, (layer) =>
-      updateGroup(
-        layer,
-        'masks',
-        (masks) =>
-          masks && { ...masks, children: masks.children.filter(({ matchName }) => matchName !== maskId) },
-      ),
+  needs: ({ maskId }, { layers }) => hasMask(maskId, layers),
+  change: (layer, { maskId }) =>
+    updateGroup(
+      layer,
+      'masks',
+      (masks) =>
+        masks && { ...masks, children: masks.children.filter(({ matchName }) => matchName !== maskId) },
     ),
 })
 

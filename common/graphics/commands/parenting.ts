@@ -18,9 +18,8 @@ import type {
   GraphicValue,
   Vec2,
 } from '../model/types'
-import { checkLayer, firstRefusal, REFUSALS, wouldCreateParentCycle } from './guards'
-import { command } from './registry'
-import { updateLayer } from './updates'
+import { layerCommand } from './define'
+import { firstRefusal, REFUSALS, wouldCreateParentCycle } from './guards'
 import { setStaticValue, viewTime } from './values'
 
 /** Turns and divisions leave traces far behind the point; nobody wants to see them in a field. */
@@ -90,29 +89,21 @@ export function reparentLayer(
   return changes.reduce((result, [name, rule]) => updatePropertyAt(result, `transform/${name}`, rule), moved)
 }
 
-const setParent = command<{ compId: string; layerId: string; parentId?: string | null }>({
+const setParent = layerCommand<{ parentId?: string | null }>({
   id: 'layer.parent.set',
   label: 'Übergeordnete Ebene setzen',
   menu: ['Ebene'],
-  enabled(doc, view, { compId, layerId, parentId }) {
-    const comp = () => doc.items.find(({ id }) => id === compId)!.comp
-    return firstRefusal(
-      () => checkLayer(doc, compId, layerId),
+  needs: ({ layerId, parentId }, { comp, view }) =>
+    !parentId ||
+    firstRefusal(
+      () => !wouldCreateParentCycle(comp, layerId as string, parentId as string) || REFUSALS.circle,
+      () => findLayer(comp, parentId) !== null || REFUSALS.layer,
       () =>
-        !parentId ||
-        !wouldCreateParentCycle(comp(), layerId as string, parentId as string) ||
-        REFUSALS.circle,
-      () => !parentId || findLayer(comp(), parentId) !== null || REFUSALS.layer,
-      () =>
-        !parentId ||
-        mat3InvertAffine(layerWorldMatrix(comp(), parentId as string, viewTime(view))) !== null ||
+        mat3InvertAffine(layerWorldMatrix(comp, parentId as string, viewTime(view))) !== null ||
         'Übergeordnete Ebene hat keine gültige Transformation',
-    )
-  },
-  run: (doc, { compId, layerId, parentId }, view) =>
-    updateLayer(doc, compId, layerId, (layer, comp) =>
-      reparentLayer(comp, layer, parentId || null, viewTime(view)),
     ),
+  change: (layer, { parentId }, { comp, view }) =>
+    reparentLayer(comp, layer, parentId || null, viewTime(view)),
 })
 
 export const parentingCommands = [setParent]

@@ -2,6 +2,7 @@ import { makeGraphicLayer } from '../layers/create'
 import { isFilledText } from '../model/checks'
 import { findComp, makeComp } from '../model/document'
 import type { GraphicDocument, GraphicLayer } from '../model/types'
+import type { SomeLayers } from './define'
 import { checkLayers, firstRefusal, layerIdsOf } from './guards'
 import { reparentLayer } from './parenting'
 import { command } from './registry'
@@ -16,13 +17,7 @@ export function nextPrecompName({ items }: Pick<GraphicDocument, 'items'>): stri
   return `Vorkomposition ${number}`
 }
 
-const precompose = command<{
-  compId: string
-  layerIds?: readonly string[]
-  layerId?: string
-  mode?: 'moveAll'
-  name?: string
-}>({
+const precompose = command<SomeLayers & { mode?: 'moveAll'; name?: string }>({
   id: 'layer.precompose',
   label: 'Vorkomponieren',
   menu: ['Ebene'],

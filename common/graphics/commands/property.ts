@@ -8,17 +8,16 @@ import { findProperty } from '../model/tree'
 import type { FrameRate, GraphicDocument, GraphicKey, GraphicLeaf, GraphicValue } from '../model/types'
 import { KIND_LEAF } from '../shapes/item'
 import { isValidTextPath } from '../text/fields'
+import { type OneLayer, propertyCommand } from './define'
 import { REFUSALS } from './guards'
 import {
   isPseudoPropertyPath,
   isSelectorKindPath,
   resolveCommandProperty,
-  resolveUidPath,
   staticValueAt,
   writePropertyWithCopies,
 } from './properties'
-import { command, type GraphicView, type Unchecked, type Verdict } from './registry'
-import { updateLayer } from './updates'
+import type { GraphicView, Unchecked, Verdict } from './registry'
 import { isShapeContentValueValid, isValidPropertyValue } from './valueRules'
 import {
   commandTick,
@@ -29,9 +28,7 @@ import {
   setValueAtTime,
 } from './values'
 
-interface Address {
-  compId: string
-  layerId: string
+interface Address extends OneLayer {
   path: string
 }
 
@@ -74,62 +71,41 @@ const isKeyIdUsable = (
   return keyIdUsable(doc, leaf, keyId, commandTick(comp, t as number, view), comp.fps)
 }
 
-const setProperty = command<Address & AtTime & { value: GraphicValue }>({
+const setProperty = propertyCommand<AtTime & { value: GraphicValue }>({
   id: 'prop.set',
   label: 'Eigenschaft setzen',
-  menu: ['Animation'],
-  enabled(doc, view, given) {
-    const params = resolveUidPath(doc, given)
-    const leaf = resolveCommandProperty(doc, params)
-    if (typeof leaf === 'string') return leaf
-    const address = params as Address
-    const fixed = fixedReason(address.path)
-    if (fixed) return fixed
-    const isValid =
-      isOptionalFiniteNumber(params.t) &&
-      isValidValue(doc, address, leaf, params.value) &&
-      isKeyIdUsable(doc, view, leaf, params)
-    return isValid || REFUSALS.value
-  },
-  run(doc, given, view) {
-    const { compId, layerId, path, value, t, keyId } = resolveUidPath(doc, given)
-    return updateLayer(doc, compId, layerId, (layer, comp) => {
-      const leaf = resolveCommandProperty(doc, { compId, layerId, path })
-      if (typeof leaf === 'string') return layer
-      // Nothing is written into a layer only to hold what it shows anyway.
-      if (!findProperty(layer, path) && leaf.keys.length === 0 && valuesEqual(leaf.value, value)) return layer
-      if (isPseudoPropertyPath(path))
-        return writePropertyWithCopies(layer, path, (old) => setStaticValue(old, value))
-      const tick = commandTick(comp, t, view)
-      return writePropertyWithCopies(layer, path, (old, isAddressed) =>
-        setValueAtTime(old, value, tick, isAddressed ? keyId : undefined, comp.fps),
-      )
-    })
+  takesStill: true,
+  needs: (leaf, params, { doc, view }) =>
+    fixedReason(params.path as string) ??
+    (isOptionalFiniteNumber(params.t) &&
+      isValidValue(doc, params as Address, leaf, params.value) &&
+      isKeyIdUsable(doc, view, leaf, params)),
+  change(layer, { compId, layerId, path, value, t, keyId }, { doc, comp, view }) {
+    const leaf = resolveCommandProperty(doc, { compId, layerId, path })
+    if (typeof leaf === 'string') return layer
+    // Nothing is written into a layer only to hold what it shows anyway.
+    if (!findProperty(layer, path) && leaf.keys.length === 0 && valuesEqual(leaf.value, value)) return layer
+    if (isPseudoPropertyPath(path))
+      return writePropertyWithCopies(layer, path, (old) => setStaticValue(old, value))
+    const tick = commandTick(comp, t, view)
+    return writePropertyWithCopies(layer, path, (old, isAddressed) =>
+      setValueAtTime(old, value, tick, isAddressed ? keyId : undefined, comp.fps),
+    )
   },
 })
 
-const toggleAnimated = command<Address & AtTime>({
+const toggleAnimated = propertyCommand<AtTime>({
   id: 'prop.toggleAnimated',
   label: 'Stoppuhr umschalten',
-  menu: ['Animation'],
-  enabled(doc, view, given) {
-    const params = resolveUidPath(doc, given)
-    const leaf = resolveCommandProperty(doc, params)
-    if (typeof leaf === 'string') return leaf
-    if (isPseudoPropertyPath(params.path as string)) return REFUSALS.still
-    const isValid = isOptionalFiniteNumber(params.t) && isKeyIdUsable(doc, view, leaf, params)
-    return isValid || REFUSALS.value
-  },
-  run(doc, given, view) {
-    const { compId, layerId, path, t, keyId } = resolveUidPath(doc, given)
-    return updateLayer(doc, compId, layerId, (layer, comp) => {
-      const tick = commandTick(comp, t, view)
-      return writePropertyWithCopies(layer, path, (leaf, isAddressed, at) =>
-        leaf.keys.length === 0
-          ? { ...leaf, keys: [makeKey(tick, leaf.value, isAddressed ? keyId : undefined)] }
-          : { ...leaf, keys: [], value: staticValueAt(layer, at, leaf, tick) },
-      )
-    })
+  needs: (leaf, params, { doc, view }) =>
+    isOptionalFiniteNumber(params.t) && isKeyIdUsable(doc, view, leaf, params),
+  change(layer, { path, t, keyId }, { comp, view }) {
+    const tick = commandTick(comp, t, view)
+    return writePropertyWithCopies(layer, path, (leaf, isAddressed, at) =>
+      leaf.keys.length === 0
+        ? { ...leaf, keys: [makeKey(tick, leaf.value, isAddressed ? keyId : undefined)] }
+        : { ...leaf, keys: [], value: staticValueAt(layer, at, leaf, tick) },
+    )
   },
 })
 
@@ -141,35 +117,25 @@ function checkKeyValues(doc: GraphicDocument, address: Address, leaf: GraphicLea
   return isValid || REFUSALS.value
 }
 
-const setKeyValues = command<Address & { values: Readonly<Record<string, GraphicValue>> }>({
+const setKeyValues = propertyCommand<{ values: Readonly<Record<string, GraphicValue>> }>({
   id: 'prop.setKeyValues',
   label: 'Keyframe-Werte setzen',
-  menu: ['Animation'],
-  enabled(doc, _view, given) {
-    const params = resolveUidPath(doc, given)
-    const leaf = resolveCommandProperty(doc, params)
-    if (typeof leaf === 'string') return leaf
-    if (isPseudoPropertyPath(params.path as string)) return REFUSALS.still
-    return checkKeyValues(doc, params as Address, leaf, params.values)
-  },
-  run(doc, given) {
-    const { compId, layerId, path, values } = resolveUidPath(doc, given)
-    return updateLayer(doc, compId, layerId, (layer) => {
-      const leaf = resolveCommandProperty(doc, { compId, layerId, path })
-      if (typeof leaf === 'string') return layer
-      // Keys of copies have ids of their own; they belong together by their place.
-      const byPlace = withResolvedRovingTimes(leaf).keys.map(({ id }) => values[id])
-      return writePropertyWithCopies(layer, path, (old) => {
-        const still = withResolvedRovingTimes(old)
-        let changed = false
-        const keys = still.keys.map((key, place) => {
-          const value = byPlace[place]
-          if (value === undefined || valuesEqual(key.v, value)) return key
-          changed = true
-          return { ...key, v: value }
-        })
-        return changed ? { ...still, keys } : old
+  needs: (leaf, params, { doc }) => checkKeyValues(doc, params as Address, leaf, params.values),
+  change(layer, { compId, layerId, path, values }, { doc }) {
+    const leaf = resolveCommandProperty(doc, { compId, layerId, path })
+    if (typeof leaf === 'string') return layer
+    // Keys of copies have ids of their own; they belong together by their place.
+    const byPlace = withResolvedRovingTimes(leaf).keys.map(({ id }) => values[id])
+    return writePropertyWithCopies(layer, path, (old) => {
+      const still = withResolvedRovingTimes(old)
+      let changed = false
+      const keys = still.keys.map((key, place) => {
+        const value = byPlace[place]
+        if (value === undefined || valuesEqual(key.v, value)) return key
+        changed = true
+        return { ...key, v: value }
       })
+      return changed ? { ...still, keys } : old
     })
   },
 })
@@ -200,34 +166,20 @@ function keysFor({ keys: old }: GraphicLeaf, stops: readonly Stop[], fps: FrameR
 const isCourse = (course: unknown) =>
   Array.isArray(course) && course.every((key) => isRecord(key) && isNumber(key.time) && isNumber(key.value))
 
-const setKeys = command<Address & { keys: readonly Stop[]; courses?: GraphicLeaf['courses'] }>({
+const setKeys = propertyCommand<{ keys: readonly Stop[]; courses?: GraphicLeaf['courses'] }>({
   id: 'prop.setKeys',
   label: 'Keyframes setzen',
-  menu: ['Animation'],
-  enabled(doc, _view, given) {
-    const params = resolveUidPath(doc, given)
-    const leaf = resolveCommandProperty(doc, params)
-    if (typeof leaf === 'string') return leaf
-    if (isPseudoPropertyPath(params.path as string)) return REFUSALS.still
+  needs(leaf, params, { doc }) {
     const { keys, courses = [] } = params
     const isStop = (stop: unknown) =>
       isRecord(stop) && isNumber(stop.t) && isValidValue(doc, params as Address, leaf, stop.v)
-    const isValid =
-      Array.isArray(keys) &&
-      keys.length > 0 &&
-      keys.every(isStop) &&
-      Array.isArray(courses) &&
-      courses.every(isCourse)
-    return isValid || REFUSALS.value
+    const isWay = Array.isArray(keys) && keys.length > 0 && keys.every(isStop)
+    return isWay && Array.isArray(courses) && courses.every(isCourse)
   },
-  run(doc, given) {
-    const { compId, layerId, path, keys, courses } = resolveUidPath(doc, given)
-    return updateLayer(doc, compId, layerId, (layer, { fps }) =>
-      writePropertyWithCopies(layer, path, (leaf) =>
-        editWithRovingTimes(leaf, (still) => ({ ...still, keys: keysFor(still, keys, fps), courses })),
-      ),
-    )
-  },
+  change: (layer, { path, keys, courses }, { comp }) =>
+    writePropertyWithCopies(layer, path, (leaf) =>
+      editWithRovingTimes(leaf, (still) => ({ ...still, keys: keysFor(still, keys, comp.fps), courses })),
+    ),
 })
 
 export const propertyCommands = [setProperty, toggleAnimated, setKeyValues, setKeys]

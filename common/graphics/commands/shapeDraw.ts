@@ -18,24 +18,22 @@ import {
 } from '../shapes/item'
 import { PATH_CONVERTIBLE_KINDS, SHAPE_KINDS, type ShapeItemKind } from '../shapes/kinds'
 import { findItem, itemIdsOfPath, updateItemList } from '../shapes/paths'
-import { firstRefusal, REFUSALS } from './guards'
+import { layerCommand } from './define'
+import { firstRefusal } from './guards'
 import { isShapeDescription, isShapeSpec } from './newLayers'
-import { command } from './registry'
 import {
+  areShapes,
   checkItems,
-  checkShapeLayers,
   copyItem,
   isGroupPath,
   isItemIdTaken,
   itemContents,
   NO_GROUP,
-  type OneLayer,
   parentOf,
   SHAPE_MENU,
   TAKEN_ITEM,
   updateContents,
 } from './shapeItems'
-import { updateLayer } from './updates'
 import { viewTime } from './values'
 
 /** The outline of a shape at a time as a free path in its place. */
@@ -54,39 +52,37 @@ function asPath(item: GraphicGroup, t: number): GraphicGroup {
   return { ...path, children: link ? children.toSpliced(3, 0, link) : children }
 }
 
-const toPath = command<OneLayer & { itemPath: string; t?: number }>({
+const toPath = layerCommand<{ itemPath: string; t?: number }>({
   id: 'shape.toPath',
   label: 'In Bézierpfad konvertieren',
   menu: ['Ebene'],
-  enabled: (doc, _view, params) =>
+  needs: ({ itemPath, t }, { layers }) =>
     firstRefusal(
-      () => checkItems(doc, params, [params.itemPath]),
-      () => params.t === undefined || isNumber(params.t),
+      () => checkItems(layers, [itemPath]),
+      () => t === undefined || isNumber(t),
       () => {
-        const item = findItem(itemContents(doc, params), itemIdsOfPath(params.itemPath)!)
+        const item = findItem(itemContents(layers[0]!), itemIdsOfPath(itemPath)!)
         return (
           PATH_CONVERTIBLE_KINDS.includes(itemKind(item)!) ||
           'Nur Rechteck, Ellipse, Stern und Polygon lassen sich konvertieren'
         )
       },
     ),
-  run: (doc, { compId, layerId, itemPath, t }, view) =>
-    updateLayer(doc, compId, layerId, (layer) =>
-      updateContents(layer, (contents) => {
-        const ids = itemIdsOfPath(itemPath)!
-        return [ids, ...copyLinkedItems(contents, ids)].reduce(
-          (next, own) =>
-            updateItemList(next, parentOf(own), (items) =>
-              items.map((item) =>
-                item.matchName === own.at(-1) && PATH_CONVERTIBLE_KINDS.includes(itemKind(item)!)
-                  ? asPath(item, t ?? viewTime(view))
-                  : item,
-              ),
+  change: (layer, { itemPath, t }, { view }) =>
+    updateContents(layer, (contents) => {
+      const ids = itemIdsOfPath(itemPath)!
+      return [ids, ...copyLinkedItems(contents, ids)].reduce(
+        (next, own) =>
+          updateItemList(next, parentOf(own), (items) =>
+            items.map((item) =>
+              item.matchName === own.at(-1) && PATH_CONVERTIBLE_KINDS.includes(itemKind(item)!)
+                ? asPath(item, t ?? viewTime(view))
+                : item,
             ),
-          contents,
-        )
-      }),
-    ),
+          ),
+        contents,
+      )
+    }),
 })
 
 const PRIMITIVES: readonly (ShapeItemKind | null)[] = ['rect', 'ellipse', 'star', 'polygon', 'path']
@@ -138,54 +134,48 @@ function splitForTrim(group: GraphicGroup, trim: GraphicGroup, copyId: string): 
   return [outline, linkCopy(withItems(copy, [...shapes, ...items.filter(isOf(FILLS))]), group, false, false)]
 }
 
-const addTrim = command<OneLayer & { itemId: string; parentPath?: string; copyGroupId?: string }>({
+const addTrim = layerCommand<{ itemId: string; parentPath?: string; copyGroupId?: string }>({
   id: 'shape.trim.add',
   label: 'Pfade trimmen hinzufügen',
   menu: SHAPE_MENU,
-  enabled: (doc, _view, params) => {
-    const { compId, layerId, itemId, parentPath, copyGroupId } = params
-    return firstRefusal(
-      () => checkShapeLayers(doc, compId, [layerId]),
+  needs: ({ itemId, parentPath, copyGroupId }, { layers }) =>
+    firstRefusal(
+      () => areShapes(layers),
       () => isFilledText(itemId) && (copyGroupId === undefined || isFilledText(copyGroupId)),
-      () => isGroupPath(itemContents(doc, params), parentPath) || NO_GROUP,
+      () => isGroupPath(itemContents(layers[0]!), parentPath) || NO_GROUP,
       () => {
-        const contents = itemContents(doc, params)
+        const contents = itemContents(layers[0]!)
         const isTaken = isItemIdTaken(contents, itemId) || copyGroupId === itemId
         return !(isTaken || (copyGroupId !== undefined && isItemIdTaken(contents, copyGroupId))) || TAKEN_ITEM
       },
-    )
-  },
-  run: (doc, { compId, layerId, itemId, parentPath, copyGroupId = newShapeItemId() }) =>
-    updateLayer(doc, compId, layerId, (layer) =>
-      updateContents(layer, (contents) => {
-        const trim = makeShapeItem('trim', { id: itemId })
-        const ids = parentPath ? itemIdsOfPath(parentPath)! : []
-        const group = findItem(contents, ids)
-        if (!group || !needsSplit(itemChildren(group, false)))
-          return updateItemList(contents, ids, (items) => [...items, trim])
-        const both = splitForTrim(group, trim, copyGroupId)
-        return updateItemList(contents, parentOf(ids), (items) =>
-          items.flatMap((item) => (item === group ? both : item)),
-        )
-      }),
     ),
+  change: (layer, { itemId, parentPath, copyGroupId = newShapeItemId() }) =>
+    updateContents(layer, (contents) => {
+      const trim = makeShapeItem('trim', { id: itemId })
+      const ids = parentPath ? itemIdsOfPath(parentPath)! : []
+      const group = findItem(contents, ids)
+      if (!group || !needsSplit(itemChildren(group, false)))
+        return updateItemList(contents, ids, (items) => [...items, trim])
+      const both = splitForTrim(group, trim, copyGroupId)
+      return updateItemList(contents, parentOf(ids), (items) =>
+        items.flatMap((item) => (item === group ? both : item)),
+      )
+    }),
 })
 
-const addDrawn = command<OneLayer & ShapeSpec>({
+const addDrawn = layerCommand<ShapeSpec>({
   id: 'shape.addDrawn',
   label: 'Form zeichnen',
   menu: SHAPE_MENU,
-  enabled: (doc, _view, params) =>
+  needs: (params, { layers }) =>
     firstRefusal(
-      () => checkShapeLayers(doc, params.compId, [params.layerId]),
+      () => areShapes(layers),
       () => isShapeDescription(params.shape) || 'Ungültige Form',
-      () => isShapeSpec(params) || REFUSALS.value,
+      () => isShapeSpec(params),
     ),
-  run: (doc, { compId, layerId, ...spec }) =>
-    updateLayer(doc, compId, layerId, (layer) =>
-      updateContents(layer, (contents) =>
-        updateItemList(contents, [], (items) => [shapeItemFromSpec(spec), ...items.filter(isShapeItem)]),
-      ),
+  change: (layer, spec) =>
+    updateContents(layer, (contents) =>
+      updateItemList(contents, [], (items) => [shapeItemFromSpec(spec), ...items.filter(isShapeItem)]),
     ),
 })
 

@@ -1,56 +1,37 @@
 import { clamp } from '@/common/basics'
 import { isFilledText, isIdList, valuesEqual } from '../model/checks'
-import { findComp, findLayer } from '../model/document'
 import { findGroup, isPropertyGroup, withFreshIds } from '../model/tree'
-import type { GraphicDocument, GraphicGroup, GraphicLayer } from '../model/types'
+import type { GraphicGroup, GraphicLayer } from '../model/types'
 import { COPY_LEAF, isActiveItem, isShapeItem, itemKind, makeShapeItem, newShapeItemId } from '../shapes/item'
 import { GROUP_TRANSFORM, isShapeItemKind, SHAPE_KINDS, type ShapeItemKind } from '../shapes/kinds'
 import { contentsOf, withContents, withMigratedContents } from '../shapes/legacy'
 import { findItem, type ItemIds, itemIdsOfPath, updateItemList, walkItems } from '../shapes/paths'
-import { checkLayers, firstRefusal } from './guards'
-import { command, type Verdict } from './registry'
-import { updateLayer, updateLayers } from './updates'
+import { layerCommand, layersCommand } from './define'
+import { firstRefusal } from './guards'
+import type { Verdict } from './registry'
 
 export const SHAPE_MENU = ['Ebene', 'Inhalt hinzufügen']
 export const NO_GROUP = 'Gruppe nicht gefunden'
 export const TAKEN_ITEM = 'Inhalts-ID bereits vergeben'
 const NO_ITEM = 'Inhalt nicht gefunden'
 
-export interface OneLayer {
-  compId: string
-  layerId: string
-}
+type Layers = readonly GraphicLayer[]
 
-export function checkShapeLayers(doc: GraphicDocument, compId: unknown, layerIds: unknown): Verdict {
-  return firstRefusal(
-    () => Array.isArray(layerIds),
-    () => checkLayers(doc, compId, layerIds as unknown[]),
-    () =>
-      (layerIds as string[]).every((id) => findLayer(findComp(doc, compId)!, id)!.kind === 'shape') ||
-      'Nur Formebenen haben Inhalte',
-  )
-}
+export const areShapes = (layers: Layers): Verdict =>
+  layers.every(({ kind }) => kind === 'shape') || 'Nur Formebenen haben Inhalte'
 
-export const itemContents = (
-  doc: GraphicDocument,
-  { compId, layerId }: { compId?: unknown; layerId?: unknown },
-) => contentsOf(withMigratedContents(findLayer(findComp(doc, compId)!, layerId)!))!
+export const itemContents = (layer: GraphicLayer) => contentsOf(withMigratedContents(layer))!
 
-export function checkItems(
-  doc: GraphicDocument,
-  params: { readonly compId?: unknown; readonly layerId?: unknown },
-  itemPaths: unknown,
-): Verdict {
-  return firstRefusal(
-    () => checkShapeLayers(doc, params.compId, [params.layerId]),
+export const checkItems = (layers: Layers, itemPaths: unknown): Verdict =>
+  firstRefusal(
+    () => areShapes(layers),
     () => Array.isArray(itemPaths) && itemPaths.every((path) => typeof path === 'string'),
     () =>
       (itemPaths as string[]).every((path) => {
         const ids = itemIdsOfPath(path)
-        return ids && findItem(itemContents(doc, params), ids)
+        return ids && findItem(itemContents(layers[0]!), ids)
       }) || NO_ITEM,
   )
-}
 
 export const isItemIdTaken = (contents: GraphicGroup, id: unknown): boolean =>
   [...walkItems(contents)].some(({ item }) => item.matchName === id)
@@ -73,11 +54,10 @@ type Items = readonly GraphicGroup[]
 
 /** Changes each list of a layer that holds some of the items. */
 function changeItems(
-  doc: GraphicDocument,
-  { compId, layerId }: OneLayer,
+  layer: GraphicLayer,
   itemPaths: readonly string[],
   change: (items: Items, chosen: ReadonlySet<string>) => Items,
-): GraphicDocument {
+): GraphicLayer {
   const lists = new Map<string, { ids: ItemIds; chosen: Set<string> }>()
   for (const path of itemPaths) {
     const ids = itemIdsOfPath(path)
@@ -89,12 +69,10 @@ function changeItems(
   }
   // The innermost first, so that the way to the others stays valid.
   const inner = [...lists.values()].sort((a, b) => b.ids.length - a.ids.length)
-  return updateLayer(doc, compId, layerId, (layer) =>
-    updateContents(layer, (contents) =>
-      inner.reduce(
-        (next, { ids, chosen }) => updateItemList(next, ids, (items) => change(items, chosen)),
-        contents,
-      ),
+  return updateContents(layer, (contents) =>
+    inner.reduce(
+      (next, { ids, chosen }) => updateItemList(next, ids, (items) => change(items, chosen)),
+      contents,
     ),
   )
 }
@@ -119,9 +97,7 @@ function defaultIndex(items: Items, kind: ShapeItemKind): number {
   return next < 0 ? items.length : next
 }
 
-const addItem = command<{
-  compId: string
-  layerIds: readonly string[]
+const addItem = layersCommand<{
   kind: ShapeItemKind
   index?: number
   parentPath?: string
@@ -130,28 +106,20 @@ const addItem = command<{
   id: 'shape.item.add',
   label: 'Inhalt hinzufügen',
   menu: SHAPE_MENU,
-  enabled: (doc, _view, { compId, layerIds, kind, index, parentPath, itemId }) =>
+  needs: ({ kind, index, parentPath, itemId }, { layers }) =>
     firstRefusal(
-      () => checkShapeLayers(doc, compId, layerIds),
+      () => areShapes(layers),
       () => isShapeItemKind(kind) && (index === undefined || Number.isInteger(index)),
-      () =>
-        (layerIds as string[]).every((layerId) =>
-          isGroupPath(itemContents(doc, { compId, layerId }), parentPath),
-        ) || NO_GROUP,
-      () => itemId === undefined || (isFilledText(itemId) && new Set(layerIds as string[]).size === 1),
-      () =>
-        itemId === undefined ||
-        !isItemIdTaken(itemContents(doc, { compId, layerId: (layerIds as string[])[0] }), itemId) ||
-        TAKEN_ITEM,
+      () => layers.every((layer) => isGroupPath(itemContents(layer), parentPath)) || NO_GROUP,
+      () => itemId === undefined || (isFilledText(itemId) && new Set(layers).size === 1),
+      () => itemId === undefined || !isItemIdTaken(itemContents(layers[0]!), itemId) || TAKEN_ITEM,
     ),
-  run: (doc, { compId, layerIds, kind, index, parentPath, itemId }) =>
-    updateLayers(doc, compId, layerIds, (layer) =>
-      updateContents(layer, (contents) =>
-        updateItemList(contents, parentPath ? itemIdsOfPath(parentPath)! : [], (items) => {
-          const at = clamp(index ?? defaultIndex(items, kind), 0, items.length)
-          return items.toSpliced(at, 0, makeShapeItem(kind, { id: itemId }))
-        }),
-      ),
+  change: (layer, { kind, index, parentPath, itemId }) =>
+    updateContents(layer, (contents) =>
+      updateItemList(contents, parentPath ? itemIdsOfPath(parentPath)! : [], (items) => {
+        const at = clamp(index ?? defaultIndex(items, kind), 0, items.length)
+        return items.toSpliced(at, 0, makeShapeItem(kind, { id: itemId }))
+      }),
     ),
 })
 
@@ -162,30 +130,30 @@ export function isGroupPath(contents: GraphicGroup, path: unknown): boolean {
   return ids !== null && itemKind(findItem(contents, ids)) === 'group'
 }
 
-type SomeItems = OneLayer & { itemPaths: readonly string[] }
+interface SomeItems {
+  itemPaths: readonly string[]
+}
 
-const removeItems = command<SomeItems>({
+const removeItems = layerCommand<SomeItems>({
   id: 'shape.item.remove',
   label: 'Inhalt entfernen',
   menu: SHAPE_MENU,
-  enabled: (doc, _view, params) => checkItems(doc, params, params.itemPaths),
-  run: (doc, { itemPaths, ...layer }) =>
-    changeItems(doc, layer, itemPaths, (items, chosen) =>
-      items.filter(({ matchName }) => !chosen.has(matchName)),
-    ),
+  needs: ({ itemPaths }, { layers }) => checkItems(layers, itemPaths),
+  change: (layer, { itemPaths }) =>
+    changeItems(layer, itemPaths, (items, chosen) => items.filter(({ matchName }) => !chosen.has(matchName))),
 })
 
-const reorderItem = command<OneLayer & { itemPath: string; toIndex: number }>({
+const reorderItem = layerCommand<{ itemPath: string; toIndex: number }>({
   id: 'shape.item.reorder',
   label: 'Inhalt anordnen',
   menu: SHAPE_MENU,
-  enabled: (doc, _view, params) =>
+  needs: ({ itemPath, toIndex }, { layers }) =>
     firstRefusal(
-      () => checkItems(doc, params, [params.itemPath]),
-      () => Number.isInteger(params.toIndex),
+      () => checkItems(layers, [itemPath]),
+      () => Number.isInteger(toIndex),
     ),
-  run: (doc, { itemPath, toIndex, ...layer }) =>
-    changeItems(doc, layer, [itemPath], (items, chosen) => {
+  change: (layer, { itemPath, toIndex }) =>
+    changeItems(layer, [itemPath], (items, chosen) => {
       const from = items.findIndex(({ matchName }) => chosen.has(matchName))
       const to = clamp(toIndex, 0, items.length - 1)
       return from === to ? items : items.toSpliced(from, 1).toSpliced(to, 0, items[from]!)
@@ -206,39 +174,34 @@ export function copyItem(item: GraphicGroup): GraphicGroup {
   return rename(fresh)
 }
 
-const duplicateItems = command<SomeItems>({
+const duplicateItems = layerCommand<SomeItems>({
   id: 'shape.item.duplicate',
   label: 'Inhalt duplizieren',
   menu: SHAPE_MENU,
-  enabled: (doc, _view, params) => checkItems(doc, params, params.itemPaths),
-  run: (doc, { itemPaths, ...layer }) =>
-    changeItems(doc, layer, itemPaths, (items, chosen) =>
+  needs: ({ itemPaths }, { layers }) => checkItems(layers, itemPaths),
+  change: (layer, { itemPaths }) =>
+    changeItems(layer, itemPaths, (items, chosen) =>
       items.flatMap((item) => (chosen.has(item.matchName) ? [item, copyItem(item)] : item)),
     ),
 })
 
-const group = command<SomeItems & { groupId?: string }>({
+const group = layerCommand<SomeItems & { groupId?: string }>({
   id: 'shape.group',
   label: 'Gruppieren',
   menu: SHAPE_MENU,
-  enabled: (doc, _view, params) => {
-    const paths = params.itemPaths
-    return firstRefusal(
-      () => checkItems(doc, params, paths),
+  needs: ({ itemPaths: paths, groupId }, { layers }) =>
+    firstRefusal(
+      () => checkItems(layers, paths),
       () => (isIdList(paths) && paths.length > 0) || NO_ITEM,
       () => {
         const parents = (paths as string[]).map((path) => parentOf(itemIdsOfPath(path)!).join('/'))
         return new Set(parents).size === 1 || 'Die Inhalte müssen in derselben Gruppe liegen'
       },
-      () => params.groupId === undefined || isFilledText(params.groupId),
-      () =>
-        params.groupId === undefined ||
-        !isItemIdTaken(itemContents(doc, params), params.groupId) ||
-        TAKEN_ITEM,
-    )
-  },
-  run: (doc, { itemPaths, groupId, ...layer }) =>
-    changeItems(doc, layer, itemPaths, (items, chosen) => {
+      () => groupId === undefined || isFilledText(groupId),
+      () => groupId === undefined || !isItemIdTaken(itemContents(layers[0]!), groupId) || TAKEN_ITEM,
+    ),
+  change: (layer, { itemPaths, groupId }) =>
+    changeItems(layer, itemPaths, (items, chosen) => {
       const inside = items.filter(({ matchName }) => chosen.has(matchName))
       const made = makeShapeItem('group', { id: groupId, items: inside })
       return items.flatMap((item) => (item === inside[0] ? made : inside.includes(item) ? [] : item))
@@ -254,22 +217,22 @@ const isUntransformed = (item: GraphicGroup) =>
       (!(leaf.matchName in GROUP_TRANSFORM) || valuesEqual(leaf.value, GROUP_TRANSFORM[leaf.matchName])),
   )
 
-const ungroup = command<SomeItems>({
+const ungroup = layerCommand<SomeItems>({
   id: 'shape.ungroup',
   label: 'Gruppierung aufheben',
   menu: SHAPE_MENU,
-  enabled(doc, _view, params) {
+  needs({ itemPaths }, { layers }) {
     const items = () =>
-      (params.itemPaths as string[]).map((path) => findItem(itemContents(doc, params), itemIdsOfPath(path)!)!)
+      (itemPaths as string[]).map((path) => findItem(itemContents(layers[0]!), itemIdsOfPath(path)!)!)
     return firstRefusal(
-      () => checkItems(doc, params, params.itemPaths),
+      () => checkItems(layers, itemPaths),
       () => items().every((item) => itemKind(item) === 'group') || NO_GROUP,
       () => items().every(isActiveItem) || 'Eine ausgeschaltete Gruppe kann nicht aufgelöst werden',
       () => items().every(isUntransformed) || 'Eine transformierte Gruppe kann nicht aufgelöst werden',
     )
   },
-  run: (doc, { itemPaths, ...layer }) =>
-    changeItems(doc, layer, itemPaths, (items, chosen) =>
+  change: (layer, { itemPaths }) =>
+    changeItems(layer, itemPaths, (items, chosen) =>
       items.flatMap((item) =>
         chosen.has(item.matchName) ? (findGroup(item, 'items')?.children.filter(isShapeItem) ?? []) : item,
       ),

@@ -15,13 +15,10 @@ import {
   STYLES_GROUP,
   takesLayerStyles,
 } from '../styles/styles'
-import { checkLayers, firstRefusal } from './guards'
-import { command } from './registry'
-import { updateLayers } from './updates'
+import { layersCommand } from './define'
+import { firstRefusal } from './guards'
 
-interface StyleParams {
-  compId: string
-  layerIds: readonly string[]
+interface OfStyle {
   style: LayerStyleName
 }
 
@@ -54,30 +51,22 @@ const hasStyle = (layer: GraphicLayer, style: string) =>
     layer.root.children.find(({ matchName }) => matchName === STYLES_GROUP) as GraphicGroup | undefined
   )?.children.some(({ matchName }) => matchName === style) === true
 
-const checkStyle = (
-  doc: Parameters<typeof checkLayers>[0],
-  { compId, layerIds, style }: { [Key in keyof StyleParams]?: unknown },
-) =>
-  firstRefusal(
-    () => Array.isArray(layerIds),
-    () => checkLayers(doc, compId, layerIds as string[]),
-    () => findLayerStyle(style) !== undefined || 'Unbekannter Ebenenstil',
-  )
+const isStyle = ({ style }: { style?: unknown }) =>
+  findLayerStyle(style) !== undefined || 'Unbekannter Ebenenstil'
 
-const enableStyle = command<StyleParams & { enabled: boolean }>({
+const enableStyle = layersCommand<OfStyle & { enabled: boolean }>({
   id: 'style.enable',
   label: 'Ebenenstil ein- oder ausschalten',
   menu: ['Ebene', 'Ebenenstile'],
-  enabled: (doc, _view, params) =>
+  needs: (params) =>
     firstRefusal(
-      () => checkStyle(doc, params),
+      () => isStyle(params),
       () => typeof params.enabled === 'boolean',
     ),
-  run: (doc, { compId, layerIds, style, enabled }) =>
-    updateLayers(doc, compId, layerIds, (layer) => {
-      if (!takesLayerStyles(layer.kind) || (!enabled && !hasStyle(layer, style))) return layer
-      return changeStyle(layer, style, (group) => withSwitch(group, enabled ? 1 : 0))
-    }),
+  change(layer, { style, enabled }) {
+    if (!takesLayerStyles(layer.kind) || (!enabled && !hasStyle(layer, style))) return layer
+    return changeStyle(layer, style, (group) => withSwitch(group, enabled ? 1 : 0))
+  },
 })
 
 function withDefaults(group: GraphicGroup, params: readonly LayerStyleParam[]): GraphicGroup {
@@ -95,17 +84,15 @@ function withDefaults(group: GraphicGroup, params: readonly LayerStyleParam[]): 
   return { ...group, children: [...children, ...added] }
 }
 
-const resetStyle = command<StyleParams>({
+const resetStyle = layersCommand<OfStyle>({
   id: 'style.reset',
   label: 'Ebenenstil zurücksetzen',
   menu: ['Ebene', 'Ebenenstile'],
-  enabled: (doc, _view, params) => checkStyle(doc, params),
-  run: (doc, { compId, layerIds, style }) =>
-    updateLayers(doc, compId, layerIds, (layer) =>
-      hasStyle(layer, style)
-        ? changeStyle(layer, style, (group) => withDefaults(group, findLayerStyle(style)!.params))
-        : layer,
-    ),
+  needs: isStyle,
+  change: (layer, { style }) =>
+    hasStyle(layer, style)
+      ? changeStyle(layer, style, (group) => withDefaults(group, findLayerStyle(style)!.params))
+      : layer,
 })
 
 export const styleCommands = [enableStyle, resetStyle]

@@ -1,9 +1,8 @@
 import { clamp } from '@/common/basics'
 import { isFilledText, isIdList } from '../model/checks'
-import { findComp, findLayer } from '../model/document'
 import { makeGraphicId } from '../model/ids'
 import { childGroups, makeProperty, makePropertyGroup, updateGroup } from '../model/tree'
-import type { GraphicDocument, GraphicGroup, GraphicLayer } from '../model/types'
+import type { GraphicGroup, GraphicLayer } from '../model/types'
 import {
   animatorProperties,
   animatorSelectors,
@@ -12,41 +11,26 @@ import {
 } from '../text/animators'
 import { makeTextAnimator, makeTextSelector, nextAnimatorName } from '../text/create'
 import { type SelectorKind, TEXT_SELECTOR_KIND_LABELS } from '../text/selectors'
-import { checkLayers, firstRefusal, REFUSALS } from './guards'
-import { command, type Verdict } from './registry'
-import { updateLayer, updateLayers } from './updates'
+import { layerCommand, layersCommand } from './define'
+import { firstRefusal } from './guards'
+import type { Verdict } from './registry'
 
 const MENU = ['Animation', 'Text animieren']
 const TAKEN = 'ID bereits vergeben'
 
-interface OneLayer {
-  compId: string
-  layerId: string
-}
+type Layers = readonly GraphicLayer[]
 
-type Given<Params> = { readonly [Name in keyof Params]?: unknown }
+export const areTexts = (layers: Layers): Verdict =>
+  layers.every(({ kind }) => kind === 'text') || 'Nur Textebenen haben Textanimatoren'
 
-export function checkTextLayers(doc: GraphicDocument, compId: unknown, layerIds: unknown): Verdict {
-  return firstRefusal(
-    () => Array.isArray(layerIds),
-    () => checkLayers(doc, compId, layerIds as unknown[]),
-    () =>
-      (layerIds as string[]).every((id) => findLayer(findComp(doc, compId)!, id)!.kind === 'text') ||
-      'Nur Textebenen haben Textanimatoren',
-  )
-}
+const animatorOf = ([layer]: Layers, animatorId: unknown) =>
+  textAnimatorGroups(layer!).find(({ matchName }) => matchName === animatorId)
 
-const layerOf = (doc: GraphicDocument, { compId, layerId }: Given<OneLayer>) =>
-  findLayer(findComp(doc, compId)!, layerId)!
-
-const animatorOf = (doc: GraphicDocument, params: Given<OneLayer & { animatorId: string }>) =>
-  textAnimatorGroups(layerOf(doc, params)).find(({ matchName }) => matchName === params.animatorId)
-
-const checkAnimator = (doc: GraphicDocument, params: Given<OneLayer & { animatorId: string }>): Verdict =>
+const hasAnimator = (layers: Layers, animatorId: unknown): Verdict =>
   firstRefusal(
-    () => checkTextLayers(doc, params.compId, [params.layerId]),
-    () => isFilledText(params.animatorId),
-    () => animatorOf(doc, params) !== undefined || 'Animator nicht gefunden',
+    () => areTexts(layers),
+    () => isFilledText(animatorId),
+    () => animatorOf(layers, animatorId) !== undefined || 'Animator nicht gefunden',
   )
 
 const isPropertyList = (value: unknown) =>
@@ -74,6 +58,13 @@ const updateAnimator = (
     return next === group.children[index] ? group : { ...group, children: group.children.with(index, next) }
   })
 
+const updateSelectors = (
+  layer: GraphicLayer,
+  animatorId: string,
+  change: (selectors: GraphicGroup | null) => GraphicGroup | null,
+): GraphicLayer =>
+  updateAnimator(layer, animatorId, (animator) => updateGroup({ root: animator }, 'selectors', change).root)
+
 const without = (group: GraphicGroup | null, ids: readonly string[]): GraphicGroup | null => {
   const children = group?.children.filter(({ matchName }) => !ids.includes(matchName))
   return children?.length === group?.children.length ? group : { ...group!, children: children! }
@@ -85,141 +76,110 @@ export const appendAnimator = (layer: GraphicLayer, animator: GraphicGroup): Gra
     return { ...group, children: [...group.children, animator] }
   })
 
-const addAnimator = command<{
-  compId: string
-  layerIds: readonly string[]
-  properties: readonly string[]
-  animatorId?: string
-}>({
+const addAnimator = layersCommand<{ properties: readonly string[]; animatorId?: string }>({
   id: 'text.animator.add',
   label: 'Animator hinzufügen',
   menu: MENU,
-  enabled: (doc, _view, { compId, layerIds, properties, animatorId }) =>
+  needs: ({ properties, animatorId }, { layers }) =>
     firstRefusal(
-      () => checkTextLayers(doc, compId, layerIds),
+      () => areTexts(layers),
       () => isPropertyList(properties),
-      () =>
-        animatorId === undefined || (isFilledText(animatorId) && new Set(layerIds as string[]).size === 1),
-      () => !animatorOf(doc, { compId, layerId: (layerIds as string[])[0], animatorId }) || TAKEN,
+      () => animatorId === undefined || (isFilledText(animatorId) && new Set(layers).size === 1),
+      () => !animatorOf(layers, animatorId) || TAKEN,
     ),
-  run: (doc, { compId, layerIds, properties, animatorId }) =>
-    updateLayers(doc, compId, layerIds, (layer) =>
-      appendAnimator(layer, makeTextAnimator(nextAnimatorName(layer), properties, animatorId)),
-    ),
+  change: (layer, { properties, animatorId }) =>
+    appendAnimator(layer, makeTextAnimator(nextAnimatorName(layer), properties, animatorId)),
 })
 
-const removeAnimators = command<OneLayer & { animatorIds: readonly string[] }>({
+const removeAnimators = layerCommand<{ animatorIds: readonly string[] }>({
   id: 'text.animator.remove',
   label: 'Animator entfernen',
   menu: MENU,
-  enabled: (doc, _view, { compId, layerId, animatorIds }) =>
+  needs: ({ animatorIds }, { layers }) =>
     firstRefusal(
-      () => checkTextLayers(doc, compId, [layerId]),
+      () => areTexts(layers),
       () => isIdList(animatorIds),
     ),
-  run: (doc, { compId, layerId, animatorIds }) =>
-    updateLayer(doc, compId, layerId, (layer) =>
-      updateAnimators(layer, (group) => without(group, animatorIds)),
-    ),
+  change: (layer, { animatorIds }) => updateAnimators(layer, (group) => without(group, animatorIds)),
 })
 
-const addProperties = command<OneLayer & { animatorId: string; properties: readonly string[] }>({
+const addProperties = layerCommand<{ animatorId: string; properties: readonly string[] }>({
   id: 'text.animator.addProperty',
   label: 'Eigenschaft hinzufügen',
   menu: MENU,
-  enabled: (doc, _view, params) =>
+  needs: ({ animatorId, properties }, { layers }) =>
     firstRefusal(
-      () => checkAnimator(doc, params),
-      () => isPropertyList(params.properties),
+      () => hasAnimator(layers, animatorId),
+      () => isPropertyList(properties),
     ),
-  run: (doc, { compId, layerId, animatorId, properties }) =>
-    updateLayer(doc, compId, layerId, (layer) =>
-      updateAnimator(layer, animatorId, (animator) => {
-        const known = animatorProperties(animator)?.children ?? []
-        const added = TEXT_ANIMATOR_PROPERTIES.filter(
-          ({ name }) => properties.includes(name) && !known.some(({ matchName }) => matchName === name),
-        )
-        if (added.length === 0) return animator
-        return updateGroup({ root: animator }, 'properties', (old) => {
-          const group = old ?? makePropertyGroup('properties', 'Eigenschaften')
-          const leaves = added.map((property) =>
-            makeProperty(property.name, property.label, property.default),
-          )
-          return { ...group, children: [...group.children, ...leaves] }
-        }).root
-      }),
-    ),
+  change: (layer, { animatorId, properties }) =>
+    updateAnimator(layer, animatorId, (animator) => {
+      const known = animatorProperties(animator)?.children ?? []
+      const added = TEXT_ANIMATOR_PROPERTIES.filter(
+        ({ name }) => properties.includes(name) && !known.some(({ matchName }) => matchName === name),
+      )
+      if (added.length === 0) return animator
+      return updateGroup({ root: animator }, 'properties', (old) => {
+        const group = old ?? makePropertyGroup('properties', 'Eigenschaften')
+        const leaves = added.map((property) => makeProperty(property.name, property.label, property.default))
+        return { ...group, children: [...group.children, ...leaves] }
+      }).root
+    }),
 })
 
-const reorderAnimator = command<OneLayer & { animatorId: string; toIndex: number }>({
+const reorderAnimator = layerCommand<{ animatorId: string; toIndex: number }>({
   id: 'text.animator.reorder',
   label: 'Animator anordnen',
   menu: MENU,
-  enabled: (doc, _view, params) =>
+  needs: ({ animatorId, toIndex }, { layers }) =>
     firstRefusal(
-      () => checkAnimator(doc, params),
-      () => Number.isInteger(params.toIndex),
+      () => hasAnimator(layers, animatorId),
+      () => Number.isInteger(toIndex),
     ),
-  run: (doc, { compId, layerId, animatorId, toIndex }) =>
-    updateLayer(doc, compId, layerId, (layer) =>
-      updateAnimators(layer, (group) => {
-        const from = group!.children.findIndex(({ matchName }) => matchName === animatorId)
-        const to = clamp(toIndex, 0, group!.children.length - 1)
-        if (from === to) return group
-        return {
-          ...group!,
-          children: group!.children.toSpliced(from, 1).toSpliced(to, 0, group!.children[from]!),
-        }
-      }),
-    ),
+  change: (layer, { animatorId, toIndex }) =>
+    updateAnimators(layer, (group) => {
+      const from = group!.children.findIndex(({ matchName }) => matchName === animatorId)
+      const to = clamp(toIndex, 0, group!.children.length - 1)
+      if (from === to) return group
+      return {
+        ...group!,
+        children: group!.children.toSpliced(from, 1).toSpliced(to, 0, group!.children[from]!),
+      }
+    }),
 })
 
-const addSelector = command<OneLayer & { animatorId: string; kind: SelectorKind; selectorId?: string }>({
+const addSelector = layerCommand<{ animatorId: string; kind: SelectorKind; selectorId?: string }>({
   id: 'text.selector.add',
   label: 'Auswahl hinzufügen',
   menu: MENU,
-  enabled: (doc, _view, params) =>
+  needs: ({ animatorId, kind, selectorId }, { layers }) =>
     firstRefusal(
-      () => checkAnimator(doc, params),
-      () => Object.hasOwn(TEXT_SELECTOR_KIND_LABELS, String(params.kind)),
-      () => params.selectorId === undefined || isFilledText(params.selectorId),
+      () => hasAnimator(layers, animatorId),
+      () => Object.hasOwn(TEXT_SELECTOR_KIND_LABELS, String(kind)),
+      () => selectorId === undefined || isFilledText(selectorId),
       () => {
-        const selectors = childGroups(animatorSelectors(animatorOf(doc, params)!))
-        return !selectors.some(({ matchName }) => matchName === params.selectorId) || TAKEN
+        const selectors = childGroups(animatorSelectors(animatorOf(layers, animatorId)!))
+        return !selectors.some(({ matchName }) => matchName === selectorId) || TAKEN
       },
     ),
-  run: (doc, { compId, layerId, animatorId, kind, selectorId = makeGraphicId('ts') }) =>
-    updateLayer(doc, compId, layerId, (layer) =>
-      updateAnimator(
-        layer,
-        animatorId,
-        (animator) =>
-          updateGroup({ root: animator }, 'selectors', (old) => {
-            const group = old ?? makePropertyGroup('selectors', 'Auswahlen')
-            return { ...group, children: [...group.children, makeTextSelector(kind, selectorId)] }
-          }).root,
-      ),
-    ),
+  change: (layer, { animatorId, kind, selectorId = makeGraphicId('ts') }) =>
+    updateSelectors(layer, animatorId, (old) => {
+      const group = old ?? makePropertyGroup('selectors', 'Auswahlen')
+      return { ...group, children: [...group.children, makeTextSelector(kind, selectorId)] }
+    }),
 })
 
-const removeSelectors = command<OneLayer & { animatorId: string; selectorIds: readonly string[] }>({
+const removeSelectors = layerCommand<{ animatorId: string; selectorIds: readonly string[] }>({
   id: 'text.selector.remove',
   label: 'Auswahl entfernen',
   menu: MENU,
-  enabled: (doc, _view, params) =>
+  needs: ({ animatorId, selectorIds }, { layers }) =>
     firstRefusal(
-      () => checkAnimator(doc, params),
-      () => isIdList(params.selectorIds) || REFUSALS.value,
+      () => hasAnimator(layers, animatorId),
+      () => isIdList(selectorIds),
     ),
-  run: (doc, { compId, layerId, animatorId, selectorIds }) =>
-    updateLayer(doc, compId, layerId, (layer) =>
-      updateAnimator(
-        layer,
-        animatorId,
-        (animator) =>
-          updateGroup({ root: animator }, 'selectors', (group) => without(group, selectorIds)).root,
-      ),
-    ),
+  change: (layer, { animatorId, selectorIds }) =>
+    updateSelectors(layer, animatorId, (group) => without(group, selectorIds)),
 })
 
 export const textAnimatorCommands = [

@@ -3,16 +3,14 @@ import { resolvedKeys } from '../keys/roving'
 import { fallbackTextMeasurer } from '../layout/cache'
 import { convertTextKind, type TextConversion } from '../layout/convert'
 import { isNumberList } from '../model/checks'
-import { findComp, findLayer } from '../model/document'
 import { updateGroup, updatePropertyAt } from '../model/tree'
 import type { GraphicLayer, GraphicLeaf, GraphicValue } from '../model/types'
 import { TEXT_ALIGNS, type TextAlign } from '../text/fields'
 import { textStyleAt } from '../text/style'
+import { layersCommand } from './define'
 import { firstRefusal } from './guards'
 import { layerForPath } from './properties'
-import { command } from './registry'
-import { checkTextLayers } from './textAnimators'
-import { updateLayers } from './updates'
+import { areTexts } from './textAnimators'
 import { commandTick, setValueAtTime } from './values'
 
 type Kind = 'box' | 'point'
@@ -73,9 +71,7 @@ function applyPlan(
   }))
 }
 
-const convertText = command<{
-  compId: string
-  layerIds: readonly string[]
+const convertText = layersCommand<{
   to: Kind
   t?: number
   plans?: Readonly<Record<string, TextConversion>>
@@ -83,31 +79,26 @@ const convertText = command<{
   id: 'text.convert',
   label: 'Text konvertieren',
   menu: ['Ebene'],
-  enabled: (doc, view, { compId, layerIds, to, t, plans }) =>
+  needs: ({ to, t, plans }, { comp, view, layers }) =>
     firstRefusal(
-      () => checkTextLayers(doc, compId, layerIds),
+      () => areTexts(layers),
       () => to === 'box' || to === 'point',
       () => t === undefined || (Number.isInteger(t) && (t as number) >= 0),
       () =>
         plans === undefined || (isRecord(plans) && Object.values(plans).every((plan) => isPlan(plan, to))),
       () => {
-        const comp = findComp(doc, compId)!
         const tick = commandTick(comp, t as number | undefined, view)
-        const isOther = (id: string) =>
-          Boolean(textStyleAt(findLayer(comp, id)!, tick).box) !== (to === 'box')
-        return (
-          (layerIds as string[]).some(isOther) || (to === 'box' ? 'Bereits Absatztext' : 'Bereits Punkttext')
-        )
+        const isOther = (layer: GraphicLayer) => Boolean(textStyleAt(layer, tick).box) !== (to === 'box')
+        return layers.some(isOther) || (to === 'box' ? 'Bereits Absatztext' : 'Bereits Punkttext')
       },
     ),
-  run: (doc, { compId, layerIds, to, t, plans }, view) =>
-    updateLayers(doc, compId, layerIds, (layer, comp) => {
-      const tick = commandTick(comp, t, view)
-      const style = textStyleAt(layer, tick)
-      if (Boolean(style.box) === (to === 'box')) return layer
-      const plan = plans?.[layer.id] ?? convertTextKind(style, to, fallbackTextMeasurer)
-      return plan ? applyPlan(layer, to, plan, tick, comp.fps) : layer
-    }),
+  change(layer, { to, t, plans }, { comp, view }) {
+    const tick = commandTick(comp, t, view)
+    const style = textStyleAt(layer, tick)
+    if (Boolean(style.box) === (to === 'box')) return layer
+    const plan = plans?.[layer.id] ?? convertTextKind(style, to, fallbackTextMeasurer)
+    return plan ? applyPlan(layer, to, plan, tick, comp.fps) : layer
+  },
 })
 
 export const textConvertCommands = [convertText]

@@ -7,17 +7,12 @@ import { valuesEqual } from '../model/checks'
 import { findComp, findLayer } from '../model/document'
 import { makeGraphicId } from '../model/ids'
 import type { FrameRate, GraphicDocument, GraphicLayer } from '../model/types'
-import { checkLayer, checkLayers, firstRefusal, layerIdsOf } from './guards'
-import { command, type GraphicCommand, type Verdict } from './registry'
+import { layerCommand, layersCommand } from './define'
+import { checkLayers, firstRefusal, layerIdsOf } from './guards'
+import { command, type GraphicCommand } from './registry'
 import { isSameButForTiming, STRETCH_ANCHORS, type StretchAnchor } from './stretchChecks'
-import { updateComp, updateLayer, updateLayers, withLayers } from './updates'
+import { updateComp, withLayers } from './updates'
 import { commandTick, viewTime } from './values'
-
-interface SomeLayers {
-  compId: string
-  layerIds?: readonly string[]
-  layerId?: string
-}
 
 interface Timing {
   inPoint?: number
@@ -54,86 +49,54 @@ const timed = (layer: GraphicLayer, { inPoint, outPoint, startTime, hasOwnEnd }:
   return isSame ? layer : { ...layer, ...next }
 }
 
-const setTiming = command<{ compId: string; layerId: string } & Timing>({
+const setTiming = layerCommand<Timing>({
   id: 'layer.timing',
   label: 'Zeiten der Ebene ändern',
   menu: ['Ebene', 'Zeit'],
-  enabled: (doc, _view, { compId, layerId, inPoint, outPoint, startTime }) =>
-    firstRefusal(
-      () => checkLayer(doc, compId, layerId),
-      () => [inPoint, outPoint, startTime].every((time) => time === undefined || isNumber(time)),
-      () => {
-        const comp = findComp(doc, compId)!
-        const next = timed(findLayer(comp, layerId)!, { inPoint, outPoint } as Timing, comp.fps)
-        return next.inPoint < next.outPoint || 'Die Ebene muss mindestens ein Bild lang sein'
-      },
-    ),
-  run: (doc, { compId, layerId, inPoint, outPoint, startTime, hasOwnEnd }) =>
-    updateLayer(doc, compId, layerId, (layer, { fps }) =>
-      timed(layer, { inPoint, outPoint, startTime, hasOwnEnd }, fps),
-    ),
+  needs({ inPoint, outPoint, startTime }, { comp, layers }) {
+    if (![inPoint, outPoint, startTime].every((time) => time === undefined || isNumber(time))) return false
+    const next = timed(layers[0]!, { inPoint, outPoint } as Timing, comp.fps)
+    return next.inPoint < next.outPoint || 'Die Ebene muss mindestens ein Bild lang sein'
+  },
+  change: (layer, { inPoint, outPoint, startTime, hasOwnEnd }, { comp }) =>
+    timed(layer, { inPoint, outPoint, startTime, hasOwnEnd }, comp.fps),
 })
 
-const shift = command<{ compId: string; layerId: string; delta: number }>({
+const shift = layerCommand<{ delta: number }>({
   id: 'layer.shift',
   label: 'Ebene verschieben',
   menu: ['Ebene', 'Zeit'],
-  enabled: (doc, _view, { compId, layerId, delta }) =>
-    firstRefusal(
-      () => checkLayer(doc, compId, layerId),
-      () => isNumber(delta),
-    ),
-  run: (doc, { compId, layerId, delta }) =>
-    updateLayer(doc, compId, layerId, (layer) => shiftLayer(layer, Math.round(delta))),
+  needs: ({ delta }) => isNumber(delta),
+  change: (layer, { delta }) => shiftLayer(layer, Math.round(delta)),
 })
 
-const stretch = command<SomeLayers & { stretch: number; anchor?: StretchAnchor; from?: GraphicLayer }>({
+const stretch = layersCommand<{ stretch: number; anchor?: StretchAnchor; from?: GraphicLayer }>({
   id: 'layer.stretch',
   label: 'Dehnung',
   menu: ['Ebene', 'Zeit'],
-  enabled(doc, _view, params) {
-    const ids = layerIdsOf(params)
-    return firstRefusal(
-      () => checkLayers(doc, params.compId, ids),
+  needs: (params, { layers }) =>
+    firstRefusal(
       () => isNumber(params.stretch),
       () => params.stretch !== 0 || 'Die Dehnung darf nicht 0 % sein',
-      () => params.from === undefined || ids.length === 1,
-      () =>
-        params.from === undefined ||
-        isSameButForTiming(params.from, findLayer(findComp(doc, params.compId)!, ids[0])!),
+      () => params.from === undefined || (layers.length === 1 && isSameButForTiming(params.from, layers[0]!)),
       () => params.anchor === undefined || Object.hasOwn(STRETCH_ANCHORS, params.anchor as string),
-    )
+    ),
+  change(layer, params, { comp, view }) {
+    // A drag always begins from the same layer, so that its steps add up to nothing by themselves.
+    const from = params.from ?? layer
+    const anchor = STRETCH_ANCHORS[params.anchor ?? 'in'].tickOf(from, viewTime(view))
+    const next = setLayerStretch(from, params.stretch, anchor, comp.fps)
+    return next !== layer && valuesEqual(next, layer) ? layer : next
   },
-  run: (doc, params, view) =>
-    updateLayers(doc, params.compId, layerIdsOf(params), (layer, { fps }) => {
-      // A drag always begins from the same layer, so that its steps add up to nothing by themselves.
-      const from = params.from ?? layer
-      const anchor = STRETCH_ANCHORS[params.anchor ?? 'in'].tickOf(from, viewTime(view))
-      const next = setLayerStretch(from, params.stretch, anchor, fps)
-      return next !== layer && valuesEqual(next, layer) ? layer : next
-    }),
 })
 
-const reverse = command<SomeLayers>({
+const reverse = layersCommand({
   id: 'layer.reverse',
   label: 'Ebene zeitlich umkehren',
   menu: ['Ebene', 'Zeit'],
-  enabled: (doc, _view, params) => checkLayers(doc, params.compId, layerIdsOf(params)),
-  run: (doc, params) =>
-    updateLayers(doc, params.compId, layerIdsOf(params), (layer, { fps }) =>
-      setLayerStretch(layer, -layerStretch(layer), (layer.inPoint + layer.outPoint) / 2, fps),
-    ),
+  change: (layer, _params, { comp }) =>
+    setLayerStretch(layer, -layerStretch(layer), (layer.inPoint + layer.outPoint) / 2, comp.fps),
 })
-
-const checkPrecomps = (doc: GraphicDocument, params: { compId?: unknown; layerIds?: unknown }): Verdict => {
-  const ids = layerIdsOf(params)
-  return firstRefusal(
-    () => checkLayers(doc, params.compId, ids),
-    () =>
-      ids.every((id) => findLayer(findComp(doc, params.compId)!, id)!.kind === 'precomp') ||
-      'Nur Vorkompositionen haben eine Zeitverzerrung',
-  )
-}
 
 const newIds = () => [makeGraphicId('p'), makeGraphicId('key'), makeGraphicId('key')]
 
@@ -142,15 +105,14 @@ const remapCommand = (
   label: string,
   change: (layer: GraphicLayer, doc: GraphicDocument, tick: number, fps: FrameRate) => GraphicLayer,
 ): GraphicCommand =>
-  command<SomeLayers>({
+  layersCommand({
     id,
     label,
     menu: ['Ebene', 'Zeit'],
-    enabled: (doc, _view, params) => checkPrecomps(doc, params),
-    run: (doc, params, view) =>
-      updateLayers(doc, params.compId, layerIdsOf(params), (layer, comp) =>
-        change(layer, doc, commandTick(comp, undefined, view), comp.fps),
-      ),
+    needs: (_params, { layers }) =>
+      layers.every(({ kind }) => kind === 'precomp') || 'Nur Vorkompositionen haben eine Zeitverzerrung',
+    change: (layer, _params, { doc, comp, view }) =>
+      change(layer, doc, commandTick(comp, undefined, view), comp.fps),
   })
 
 const enableRemap = remapCommand('layer.timeRemap.enable', 'Zeitverzerrung aktivieren', (layer) =>
