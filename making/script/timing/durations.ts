@@ -1,9 +1,9 @@
 import { clamp } from '@/common/basics'
 import { durationRange, nearestDuration, snapDurationUp } from '@/common/generation'
 import type { ClipEngine, Scene, Shot, Storyboard } from '../records'
-import { speakerOfShot } from '../stage/speaker'
-import { cameraClassOf, cameraMinSeconds } from '../words/camera'
+import { cameraMinSeconds, STILL_CAMERA } from '../words/camera'
 import { balanced } from './balance'
+import { shotTimes } from './moves'
 import { isMeasured, lineSpeechSeconds, pauseSeconds, rounded, type StoryboardTiming } from './speech'
 
 export interface PlannedShot extends Shot {
@@ -42,15 +42,6 @@ function quantised(wishes: readonly number[], engine: ClipEngine): number[] {
   })
 }
 
-/** What the camera move of a shot takes; engines that are told in plain words hold still before a face. */
-function moveSeconds(shot: Shot, scene: Scene, { entities }: Storyboard, engine: ClipEngine): number {
-  const isPerson = (id: string) => entities.some((entity) => entity.id === id && entity.kind === 'character')
-  const isClose = shot.framing === 'close' || shot.framing === 'detail'
-  const isFace = speakerOfShot(shot, scene) !== null || (isClose && shot.entityIds.some(isPerson))
-  const holds = engine.promptHints?.style === 'plain' && isFace && cameraClassOf(shot.camera) !== 'push'
-  return holds ? 0 : cameraMinSeconds(shot.camera)
-}
-
 /** What engines make beyond that is shown as far as the film has room for it. */
 function withRoom(planned: readonly PlannedShot[], targetSeconds: number): PlannedShot[] {
   const needed = sum(planned.map(({ wantedSeconds }) => wantedSeconds))
@@ -75,15 +66,16 @@ export function planShotDurations(
   )
   const stretch = isMeasured(measured) ? 1 : Math.max(1, targetSeconds / (sum(times) || 1))
 
+  const needs = shotTimes(storyboard, engine, targetSeconds, ({ lineId }, scene) => {
+    const line = scene.narration.find(({ id }) => id === lineId)
+    return line ? lineTime(line) / shotsOfLine(scene, line.id) : 0
+  })
+
   const planned = storyboard.scenes.flatMap((scene, index): PlannedShot[] => {
     const { shots, narration } = scene
     const sceneTime = times[index]! * stretch
     const lines = shots.map(({ lineId }) => narration.find(({ id }) => id === lineId))
-    const needed = shots.map((shot, at) => {
-      const line = lines[at]
-      const words = line ? lineTime(line) / shotsOfLine(scene, line.id) : 0
-      return Math.max(words, moveSeconds(shot, scene, storyboard, engine))
-    })
+    const needed = shots.map(({ id }) => needs.get(id)!.needed)
     let wishes: number[]
     let lengths: number[]
     if (lines.some(Boolean)) {
@@ -98,10 +90,10 @@ export function planShotDurations(
       lengths = quantised(wishes, engine)
     }
     return shots.map((shot, at) => {
-      const move = moveSeconds(shot, scene, storyboard, engine)
-      const made = move > lengths[at]! ? snapDurationUp(engine, move) : lengths[at]!
+      const made = Math.max(lengths[at]!, snapDurationUp(engine, needed[at]!))
       return {
         ...shot,
+        ...(needs.get(shot.id)!.holds && !shot.lasts && { camera: STILL_CAMERA }),
         sceneId: scene.id,
         requestedSeconds: rounded(wishes[at] ?? min, 3),
         wantedSeconds: lines[at] ? needed[at]! : made,

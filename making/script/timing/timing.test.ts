@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ClipEngine } from '../records'
 import { storyboardFromModel } from '../storyboard'
+import { STILL_CAMERA } from '../words/camera'
 import {
   estimateSpeechSeconds,
   fitPausesToTarget,
@@ -81,6 +82,30 @@ test('clips are as long as their words, or as long as their camera move takes', 
     cameraS: 3,
     otherS: 0,
   })
+})
+
+test.each([
+  ['room for every move', 15, [5, 4.5, 5], 0],
+  ['time for moves that come to no rest', 12, [4, 3.5, 4], 0],
+  ['time for one of its moves', 8, [4, 1, 2], 2],
+  ['only time for its words', 5, [2, 1, 2], 3],
+])('a film with %s (%d s) has clips of %j s', (_, targetSeconds, seconds, still) => {
+  const storyboard = script(
+    ['orbit', 'follow', 'orbit'].map((camera) => line('x', { shot: { ...turns, camera } })),
+  )
+  const measuredLineSeconds = { sc1_l1: 2, sc1_l2: 1, sc1_l3: 2 }
+  const plan = planShotDurations(storyboard, { engine: free, measuredLineSeconds, targetSeconds })
+  expect(plan.map(({ wantedSeconds }) => wantedSeconds)).toEqual(seconds)
+  expect(plan.filter(({ camera }) => camera === STILL_CAMERA)).toHaveLength(still)
+})
+
+test('the clips of a long line share one camera move', () => {
+  const storyboard = script([line('x'.repeat(80), { shot: { ...turns, camera: 'orbit' } })])
+  const measuredLineSeconds = { sc1_l1: 3.6 }
+  const engine: ClipEngine = { id: 'short', durations: { min: 1, max: 3, step: 0.1 } }
+  const { storyboard: split } = splitLongLineShots(storyboard, { engine, measuredLineSeconds })
+  const plan = planShotDurations(split, { engine, measuredLineSeconds })
+  expect(plan.map(({ quantisedSeconds }) => quantisedSeconds)).toEqual([2.5, 2.5])
 })
 
 test('pictures without words share the time by their weight, in lengths that the engine can make', () => {

@@ -72,8 +72,14 @@ export function nextCameraMove(camera?: string | null, step = 1): string {
 export const cameraMovesText = (): string =>
   CAMERA_CLASSES.map((name) => `${name}: ${CAMERA_MOVES[name].phrases.join(' / ')}`).join('; ')
 
+/** In place of a move that the film has no time for. */
+export const STILL_CAMERA = 'hold still'
+
+/** A move ends with the camera at rest. */
+export const CAMERA_RESTS_S = 1
+
 /** The shortest clip that shows the move and rests at its end; 0 without a move. */
 export function cameraMinSeconds(camera?: string | null): number {
   const name = cameraClassOf(camera)
-  return name ? CAMERA_MOVES[name].seconds + 1 : 0
+  return name ? CAMERA_MOVES[name].seconds + CAMERA_RESTS_S : 0
 }
