@@ -1,6 +1,7 @@
 import {
   createShadow,
   type EditorAction,
+  filmOf,
   filmState,
   isSameWork,
   type OpenProject,
@@ -77,11 +78,18 @@ export async function followProject(
 
   /** Where the next change goes. */
   function place(): OpenProject {
-    if (copy?.actions.length) return copy
     const open = editorOf(path, id)
     if (open) {
+      const waiting = copy?.actions ?? []
       copy = null
       editor = open
+      // Before anybody edits there: later the times in them would mean other pictures.
+      if (waiting.length > 0) {
+        const film = filmOf(open)
+        const before = film.state()
+        film.apply(waiting, { by: 'assistant', label })
+        noteStep(before, film.state())
+      }
       return open
     }
     // An editor that closes saves what it has; the work goes on from there.
@@ -99,23 +107,24 @@ export async function followProject(
   ]
 
   async function commit() {
-    const pending = [...(copy?.actions ?? [])]
-    if (!pending.length) return
+    if (!copy?.actions.length) return
     await whenOpened(path, graceMs(), signal)
+    let pending: readonly EditorAction[] = []
     let before: EditorState | undefined
     const state = await applyActionsToProjectOnDisk({
       projectPath: path,
       projectId: id,
       actions(found) {
         before = found
-        return pending
+        pending = [...(copy?.actions ?? [])]
+        return pending.length > 0 ? pending : null
       },
       api,
       by: 'assistant',
-      label,
     })
+    if (!copy) return
     noteStep(before!, state)
-    const later = copy!.actions.slice(pending.length)
+    const later = copy.actions.slice(pending.length)
     copy = copyOf(state)
     if (later.length) copy.apply(later)
   }

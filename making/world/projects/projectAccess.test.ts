@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
 import type { EditorAction } from '@/common/editing'
-import { clip, project, run, track } from '@/common/editing/testing'
+import { clip, layout, project, run, track } from '@/common/editing/testing'
 import type { MediaItem } from '@/common/project'
 import { currentProject } from '@/making/world/projects'
 import { withProjectAlone } from './alone'
@@ -54,6 +54,19 @@ test('an editor that opens in time takes the edits as one step, and nothing is w
   expect(ids(history.getState())).toEqual(['a'])
   mine.apply([add('live', 0)])
   expect(ids(history.getState())).toEqual(['a', 'live'])
+})
+
+test('whoever comes back during a run finds its changes, and what is then deleted by hand moves none of them', async () => {
+  const row = ['a', 'b', 'c'].map((id, at) => clip(id, at * 4, 4))
+  const film = project([track('t1', row)])
+  const disk = projectInMemory(path, film)
+  const mine = await followProject(path, { api: disk.api, graceMs: () => 0 })
+  mine.apply([{ type: 'EXTRACT_RANGE', payload: { inTime: 9, outTime: 11 } }])
+  const { history } = openEditor(path, film)
+  history.apply([{ type: 'DELETE_CLIP', payload: { clipId: 'a', forceRipple: true } }])
+  await mine.commit()
+  expect(layout(history.getState(), 't1')).toBe('b 0–4, c_liftL 4–5, c_liftR 5–6')
+  expect([disk.saves, mine.steps.length]).toEqual([[], 1])
 })
 
 test('a run goes on from the last state of an editor that closes', async () => {
