@@ -31,5 +31,7 @@ export async function assetsForgottenByAll(
       // What it names can't be read now, but perhaps the next time.
       return []
   }
-  return forgotten
+  // The user is about to be asked whether it shall come back, perhaps with these.
+  const unsaved = await api.timelineAPI.readJournal(projectPath)
+  return unsaved.success && !unsaved.journal ? forgotten : []
 }
