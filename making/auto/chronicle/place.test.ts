@@ -97,6 +97,15 @@ test('films of earlier versions, which did not note their runs, all count', asyn
   expect(await placeAmong({ brief: DEFAULT_AUTO_BRIEF, details }, null, fs)).toMatchObject({ episodeNo: 4 })
 })
 
+test('what is gone is offered to the writer only as such', async () => {
+  const { fs, bible } = await series(FILM)
+  const objects = [{ id: 'deed', name: 'Vertrag', kind: 'object', descriptor: 'three sheets' }]
+  const details = normalizeProjectDetails({ objects: [{ name: 'Vertrag', status: { state: 'zerstört' } }] })
+  const known = { ...bible, objects } as unknown as typeof bible
+  const place = await placeAmong({ brief: DEFAULT_AUTO_BRIEF, details }, known, fs)
+  expect(place.series!.objects).toMatchObject([{ descriptor: 'three sheets (zerstört)' }])
+})
+
 test('whom somebody has renamed in the folder, the series calls so as well', async () => {
   const { fs, bible } = await series(FILM)
   const cast = [{ id: 'vera', name: 'Vera Sommer', kind: 'character' }] as unknown as typeof bible.cast

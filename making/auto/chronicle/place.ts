@@ -1,4 +1,10 @@
-import { type ProjectDetails, slugId, withoutFilms } from '@/common/details'
+import {
+  deadCharacters,
+  lostPlacesAndObjects,
+  type ProjectDetails,
+  slugId,
+  withoutFilms,
+} from '@/common/details'
 import { clipsOfFilm } from '@/common/project'
 import { type Entity, episodeNumberOf, knownOf, type SeriesBible } from '@/making/script'
 import { readFilm } from '@/making/world/projects'
@@ -68,12 +74,15 @@ export async function placeAmong(
   const untold = [...replaces, ...there.flatMap(({ n, runId }) => (n > episodeNo && runId) || [])]
   const known = details && withoutFilms(details, untold, shown(details))
   const before = series && withoutFilms(series, untold, shown(series))
-  /** As somebody has renamed them in the folder; whom they have taken out there, the series has lost as well. */
+  const lost = known ? [...deadCharacters(known), ...lostPlacesAndObjects(known)] : []
+  /** By their names of now in the folder, with what has become of them; whom they have taken out there, the series has lost as well. */
   const named = (entities: readonly Entity[]) =>
     entities.flatMap((entity) => {
       const now = knownOf(known, entity, entities)
       const isGone = !now && known?.episodes.some(({ note }) => note?.shows.includes(slugId(entity.name)))
-      return isGone ? [] : { ...entity, name: now?.name ?? entity.name }
+      const end = lost.find(({ id }) => id === now?.id)
+      const descriptor = end ? `${entity.descriptor} (${end.status.state})` : entity.descriptor
+      return isGone ? [] : { ...entity, name: now?.name ?? entity.name, descriptor }
     })
   return {
     details: known,

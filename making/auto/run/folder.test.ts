@@ -183,7 +183,7 @@ test('ten films of a folder: what was written there gets richer, and everybody i
   expect(characters).toHaveLength(2)
   for (const { appearance } of characters)
     expect(last.state.storyboard!.entities.map(({ descriptor }) => descriptor).join('\n')).toContain(
-      appearance,
+      appearance.slice(0, -1),
     )
   expect(characters[0]!.appearance).toMatch(
     /Am Kinn hat sie eine Narbe\. Trägt seit dem Feuer eine Augenklappe\.$/,

@@ -47,10 +47,10 @@ export function shortened(text: string, longest = LONGEST_LOOKS): string {
 }
 
 /** Films of earlier versions wrote somebody's age into their looks as well. */
-const withAge = (looks: string, age: string): string =>
-  [...looks.split(', ').filter((part) => !age || !part.startsWith('age ')), age && `age ${age}`]
-    .filter(Boolean)
-    .join(', ')
+function withAge(looks: string, age: string): string {
+  const parts = looks.replace(/\.$/, '').split(', ')
+  return age ? [...parts.filter((part) => part && !part.startsWith('age ')), `age ${age}`].join(', ') : looks
+}
 
 /** An outline's entities as the project knows them. */
 export function canonicalEntities(

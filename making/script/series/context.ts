@@ -57,7 +57,7 @@ export function seriesContextText(
   const listed = (heading: string, items: readonly string[]) =>
     items.length > 0 ? [heading, ...items.map((item) => `  - ${item}`)] : []
   return [
-    `THIS IS EPISODE ${episodeNumberOf(bible, episodeNo)} OF THE SERIES "${title}"${premise && ` — ${premise}`}.`,
+    `THIS IS EPISODE ${episodeNumberOf(bible, episodeNo)} OF THE SERIES "${title}"${premise && ` — ${premise.replace(/\.$/, '')}`}.`,
     ...(again
       ? [
           `THIS VERY EPISODE IS THERE ALREADY, AND IS MADE ONCE MORE. It told: ${again}`,
