@@ -100,7 +100,7 @@ export function outlineSystemPrompt(
     `- Write ${sceneCount} scenes unless you are asked for more.${places}`,
     ...(type.dialogue ? dialogueRules(episodeNo) : []),
     '',
-    `LANGUAGE. "title", "logline", "spine", and "title", "beat" and "outcome" of the scenes are ${language}. Everything that is drawn ("style_bible", and the looks of the entities) is English. An entity's "name" is what the script calls it, in ${language}; its "id" is one short English word, for people their first name.`,
+    `LANGUAGE. "title", "logline", "spine", and "title", "beat" and "outcome" of the scenes are ${language}. Everything that is drawn ("style_bible", and the looks of the entities) is English. An entity's "name" is what the script calls it, in ${language}${series && ' (who and what is named above keeps that name)'}; its "id" is one short English word, for people their first name.`,
     'The title is what people would tell each other to look for: two to six words, no colon.',
     '"music" follows what the request says of it: "present" is false when it wants none.',
     '',
