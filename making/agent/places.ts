@@ -1,6 +1,7 @@
-import { isNumber, isRecord } from '@/common/basics'
-import { allClips, type EditorAction } from '@/common/editing'
-import { clipEnd, type EditorState, type TimelineClip } from '@/common/project'
+import { hundredths, isNumber, isRecord } from '@/common/basics'
+import { allClips, type EditorAction, whereNow } from '@/common/editing'
+import { clipEnd, type EditorState, isSameTime, type TimelineClip } from '@/common/project'
+import { placesOf } from './replyTimes'
 
 type Tracks = Pick<EditorState, 'tracks'>
 
@@ -29,19 +30,34 @@ export function clipsCutBy(actions: readonly EditorAction[], state: Tracks): str
 }
 
 /** What a model knows of the clips while people go on editing by hand. */
-export function createKnownPlaces(first: Tracks) {
+export function createKnownPlaces(first: EditorState) {
   let known = new Map(placesIn(first))
+  let last = first
+  let byHand: [was: EditorState, is: EditorState][] = []
+  const look = (state: EditorState) => {
+    known = new Map(placesIn(state))
+    last = state
+    byHand = []
+  }
   return {
-    look(state: Tracks) {
-      known = new Map(placesIn(state))
-    },
+    look,
     /** Its own changes are no news to it. */
-    follow(before: Tracks, after: Tracks) {
+    follow(before: EditorState, after: EditorState) {
+      byHand.push([last, before])
+      last = after
       const was = placesIn(before)
       for (const [id, place] of placesIn(after)) if (known.get(id) === was.get(id)) known.set(id, place)
     },
-    /** Why changes don't fit any more: a clip that they cut was cut by hand. It is told once. */
-    newsFor(actions: readonly EditorAction[], state: Tracks): string | null {
+    /** Why changes don't fit any more: what they cut, or are to lie on, was changed by hand. It is told once. */
+    newsFor(actions: readonly EditorAction[], state: EditorState): string | null {
+      const edits = [...byHand, [last, state] as const].filter(([was, is]) => was.tracks !== is.tracks)
+      for (const time of placesOf(actions))
+        for (const [was, is] of edits) {
+          const now = whereNow(was, is)(time)
+          if (isSameTime(now.time, time) && now.isThere === whereNow(was, was)(time).isThere) continue
+          look(state)
+          return `not done: the user has changed the film by hand meanwhile, and what lay at ${time}s ${now.isThere ? `lies at ${hundredths(now.time)}s now` : 'is gone'}. Work out the times of this call anew`
+        }
       const now = placesIn(state)
       const id = clipsCutBy(actions, state).find((cut) => now.get(cut) !== known.get(cut))
       if (!id) return null

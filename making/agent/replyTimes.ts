@@ -27,7 +27,7 @@ const cutsOf = (actions: readonly EditorAction[]): Span[] =>
   })
 
 /** Where changes put something new into the film. */
-const placesOf = (actions: readonly EditorAction[]): number[] =>
+export const placesOf = (actions: readonly EditorAction[]): number[] =>
   actions.flatMap(({ type, payload }) => {
     if (type === 'INSERT_FROM_SOURCE' || type === 'OVERWRITE_FROM_SOURCE') return payload?.targetTime ?? []
     if (type === 'ADD_CLIP_TO_TRACK') return payload.clip.start

@@ -77,6 +77,21 @@ test('a clip that the user cuts while the assistant works is not cut back to tim
   expect(layout(history.getState(), 'v2')).toBe('a 0–1, b 4–8')
 })
 
+test('a title for a picture that the user moves while the assistant works is asked for anew', async () => {
+  const { tool } = recut({
+    touchesLiveTimeline: false,
+    run(open) {
+      open.apply([{ type: 'DELETE_CLIP', payload: { clipId: 'a', forceRipple: true } }])
+      return {}
+    },
+  })
+  const film = project([track('t1', [clip('a', 0, 4), clip('b', 4, 4), clip('c', 8, 4)])])
+  const script: Said[] = [[['recut', {}]], [titleAt(9)], [titleAt(5)], 'Fertig, er steht da.']
+  const { results } = await runScript(script, { extraTools: [tool] }, film)
+  expect(results.map(({ ok }) => ok)).toEqual([true, false, true])
+  expect(results[1]!.error).toContain('what lay at 9s lies at 5s now')
+})
+
 test.each([false, true])(
   'ranges that are taken out together are those of the film as it was; reviewed: %s',
   async (reviewMode) => {
