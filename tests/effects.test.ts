@@ -51,7 +51,7 @@ const CORNER = [
 /** Where there is no graphics context at all, these look another way. */
 const DRAWN_IN_TWO_WAYS = new Set([
   ...['blur', 'gaussianBlur', 'directional-blur', 'radial-blur', 'zoom-blur', 'bokeh', 'sharpen'],
-  ...['brightnessContrast', 'leaveColor', 'vignette'],
+  ...['leaveColor', 'vignette'],
   ...['bulge', 'ccSphere', 'optics-compensation', 'ripple', 'spherize', 'turbulentDisplace'],
   ...['twist', 'wave', 'pixelate', 'halftone', 'edgeDetect', 'grain', 'vhs', 'glitchScanlines', 'rgbSplit'],
   ...['chromaticAberration', 'keylight', 'lumaKey', 'matteChoker', 'refineEdge', 'dropShadow'],
@@ -287,8 +287,8 @@ describe('effects of a clip', () => {
       return results
     }, CORNER)
     expect(corners).toEqual([
-      [191, 191, 191],
-      [212, 212, 212],
+      [218, 218, 218],
+      [230, 230, 230],
       [188, 188, 188],
       [255, 255, 255],
       [255, 255, 255],

@@ -200,10 +200,10 @@ export const basicColorEffects: EffectDefinition[] = [
   inGpu({
     id: 'fade',
     displayName: 'Verblassen',
-    description: 'Bleicht das Bild zu Weiß aus',
+    description: 'Bleicht das Bild aus wie ein altes Foto',
     thumbnail: thumbnailGradient('#94a3b8', '#ffffff'),
     tags: ['fade', 'verblassen', 'bleich', 'weiß'],
     renderFn: '',
-    parameters: [percent('amount', 'Stärke', 30, 'Anteil von Weiß', 0)],
+    parameters: [percent('amount', 'Stärke', 30, 'Wie blass das Bild wird', 0)],
   }),
 ]

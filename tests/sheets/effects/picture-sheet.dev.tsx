@@ -52,12 +52,13 @@ function effectShots(definition: EffectDefinition, slider?: SliderParameter): Sh
       clip: { effectInstances: [{ ...instance, params: { ...instance.params, ...changes } }] },
     }
   }
-  const moved = [0.5, 1].map((part) => {
-    if (!slider) return shot('')
-    const value = slider.default + (farEnd(slider) - slider.default) * part
-    return shot(`${slider.displayName} ${+value.toFixed(2)}`, { [slider.name]: value })
-  })
-  return [shot('Standard'), ...(slider ? moved : [])]
+  if (!slider) return [shot('Standard')]
+  const { default: value, min, max, name, displayName } = slider
+  const end = farEnd(slider)
+  const moved = [(value + end) / 2, end, min + max - end]
+    .filter((next) => next !== value)
+    .map((next) => shot(`${displayName} ${+next.toFixed(2)}`, { [name]: next }))
+  return [shot('Standard'), ...moved]
 }
 
 /** By its first slider, or by each of them. */

@@ -18,8 +18,11 @@ const brightnessContrast = colourEffect(
   'brightnessContrast',
   { brightness: 0, contrast: 0 },
   `
-  float k = (u_contrast + 100.0) / 100.0;
-  c = (c + u_brightness / 100.0 - 0.5) * k * k + 0.5;`,
+  c = spread(c, exp2(u_brightness * 0.03));
+  c = 0.5 + 0.5 * spread(2.0 * c - 1.0, exp2(u_contrast * 0.02));`,
+  `
+/** Brings tones further from 0, but none beyond 1, or nearer to it: at every value there is a picture. */
+vec3 spread(vec3 tones, float by) { return tones * by / (1.0 + max(by - 1.0, 0.0) * abs(tones)); }`,
 )
 
 const saturation = colourEffect(
@@ -58,7 +61,12 @@ const exposure = colourEffect(
   'c = pow(c * exp2(u_exposure), vec3(1.0 / max(u_gamma, 0.1)));',
 )
 
-const fade = colourEffect('fade', { amount: 0 }, 'c = mix(c, vec3(1.0), u_amount / 100.0);')
+// The palest picture is still one.
+const fade = colourEffect(
+  'fade',
+  { amount: 0 },
+  'c = mix(c, vec3(1.0), u_amount / 100.0 * (1.0 - 0.3 * u_amount / 100.0));',
+)
 
 const channelMixer = colourEffect(
   'channel-mixer',

@@ -11,7 +11,7 @@ const whitesBlacks = colourEffect(
 const contrastPivot = colourEffect(
   'contrastPivot',
   { contrast: 0, pivot: 0.5 },
-  'c = (c - u_pivot) * (u_contrast / 100.0 + 1.0) + u_pivot;',
+  'c = (c - u_pivot) * exp2(u_contrast / 100.0) + u_pivot;',
 )
 
 const temperature = colourEffect(

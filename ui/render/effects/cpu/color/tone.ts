@@ -3,15 +3,20 @@ import type { CurvePoint } from '@/common/effects'
 import { channelTable, luma, mapChannels, mapColours } from '../../pixels'
 import type { Pixels } from '../../types'
 
+/** Brings a tone further from 0, but not beyond 1, or nearer to it. */
+const spread = (tone: number, by: number) => (tone * by) / (1 + Math.max(by - 1, 0) * Math.abs(tone))
+
 export function applyBrightnessContrast(
   image: Pixels,
   { brightness, contrast }: { brightness: number; contrast: number },
 ): Pixels {
   if (!brightness && !contrast) return image
-  const factor = (259 * (contrast + 255)) / (255 * (259 - contrast))
   return mapChannels(
     image,
-    channelTable((code) => factor * (code + brightness * 2.55 - 128) + 128),
+    channelTable((code) => {
+      const lit = spread(code / 255, 2 ** (brightness * 0.03))
+      return 127.5 + 127.5 * spread(2 * lit - 1, 2 ** (contrast * 0.02))
+    }),
   )
 }
 
