@@ -1,9 +1,8 @@
 import { type GraphicLayer, makeGraphicId } from '@/common/graphics'
 import { ticksToSeconds } from '@/common/time'
 import { addMotionBlur, numberOf, type Request, setTiming, textOf } from './layerParts'
-import { applyMoves } from './moves'
+import { moveLayer } from './moves'
 import type { GraphicEditRunner } from './runner'
-import { validateMoves } from './wishedMoves'
 
 /** The layers that a camera carries: those named, or all that hang on nothing yet. */
 function carriedLayers(
@@ -38,13 +37,7 @@ export function addCameraLayer(runner: GraphicEditRunner, request: Request, warn
     const reason = runner.attempt(() => runner.run('layer.parent.set', { layerId: id, parentId: layerId }))
     if (reason !== null) warnings.push(`layer.parent.set (${id}): ${reason}`)
   }
-  applyMoves(
-    runner,
-    layerId,
-    validateMoves(request, { x, y }, warnings, 'camera', ticksToSeconds(duration)),
-    'camera',
-    warnings,
-  )
+  moveLayer(runner, layerId, request, 'camera', warnings)
   const ids = carried.map(({ id }) => id)
   addMotionBlur(runner, ids, request.motionBlur, 'camera', warnings)
   return layerId

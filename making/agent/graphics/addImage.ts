@@ -1,9 +1,8 @@
 import { makeGraphicId } from '@/common/graphics'
 import { listedMedia, type MediaItem } from '@/common/project'
 import { addExtras, durationOf, numberOf, type Request, setTiming, setTransform, textOf } from './layerParts'
-import { applyMoves } from './moves'
+import { moveLayer } from './moves'
 import type { GraphicEditRunner } from './runner'
-import { validateMoves } from './wishedMoves'
 
 const plain = (name: string) => name.trim().toLowerCase()
 const stem = (name: string) =>
@@ -57,13 +56,7 @@ export function addImageLayer(
   })
   const t = setTiming(runner, layerId, request, start, duration)
   setTransform(runner, layerId, request, t)
-  applyMoves(
-    runner,
-    layerId,
-    validateMoves(request, { ...request, x, y }, warnings, 'image', duration),
-    'image',
-    warnings,
-  )
+  moveLayer(runner, layerId, request, 'image', warnings)
   addExtras(runner, layerId, request, 'image', warnings)
   return layerId
 }

@@ -20,10 +20,9 @@ import {
 } from '../shapes'
 import { shapeGeometryFromSpec } from './geometry'
 import { addExtras, type Request, setTiming, textOf } from './layerParts'
-import { applyMoves } from './moves'
+import { applyMoves, layerMovesIn } from './moves'
 import { layerBoxAt } from './place'
 import type { GraphicEditRunner } from './runner'
-import { layerMovesIn } from './wishedMoves'
 
 /** The group of a shape that holds its outline and its paints. */
 function groupOf(runner: GraphicEditRunner, layerId: string): string {

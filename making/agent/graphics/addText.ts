@@ -6,9 +6,8 @@ import { normalizeShapeColor } from '../shapes'
 import { lineBreaks } from '../tools/core/text'
 import { isText } from '../tools/input'
 import { addExtras, durationOf, numberOf, type Request, setTiming, setTransform, textOf } from './layerParts'
-import { applyMoves } from './moves'
+import { moveLayer } from './moves'
 import type { GraphicEditRunner } from './runner'
-import { validateMoves } from './wishedMoves'
 
 const ALIGNMENTS = ['left', 'center', 'right']
 
@@ -72,13 +71,7 @@ export function addTextLayer(runner: GraphicEditRunner, request: Request, warnin
   const t = setTiming(runner, layerId, request, start, duration)
   runner.set(layerId, 'transform/position', [x, y], t)
   setTransform(runner, layerId, request, t)
-  applyMoves(
-    runner,
-    layerId,
-    validateMoves(request, { ...request, x, y }, warnings, 'text', duration),
-    'text',
-    warnings,
-  )
+  moveLayer(runner, layerId, request, 'text', warnings)
   addExtras(runner, layerId, request, 'text', warnings)
 
   const given = stepsWithin(wordSteps(request.text_over_time ?? request.typing), duration, warnings)

@@ -9,34 +9,12 @@ import {
   shapeContentsOutline,
   shapeHandleTargets,
 } from '@/common/graphics'
-import { ticksToSeconds } from '@/common/time'
-import {
-  normalizeShapeAnimations,
-  type ShapeKind,
-  type ShapeSpec,
-  validateShapeSpec,
-  withLineColor,
-} from '../shapes'
+import { type ShapeSpec, validateShapeSpec, withLineColor } from '../shapes'
 import { atPlayhead } from '../tools/input'
 import { addExtras, type Request } from './layerParts'
-import { applyMoves, numberAt } from './moves'
-import { layerBoxAt, layerSizeAt, outlinesOf, positionForCentre } from './place'
+import { blurMovesIn, isMoving, moveLayer } from './moves'
+import { graphicShapeKind, layerBoxAt, layerSizeAt, outlinesOf, positionForCentre } from './place'
 import type { GraphicEditRunner } from './runner'
-import { blurMovesIn, layerMovesIn } from './wishedMoves'
-
-const KINDS: Readonly<Record<string, ShapeKind>> = {
-  rect: 'rectangle',
-  ellipse: 'ellipse',
-  star: 'star',
-  polygon: 'polygon',
-}
-
-/** The shape that a layer is, for the checks of what can be done to it. */
-function graphicShapeKind({ source }: GraphicLayer): ShapeKind {
-  const shape = source?.shape
-  if (!shape) return 'rectangle'
-  return KINDS[shape.type] ?? (shape.closed ? 'path' : 'line')
-}
 
 const NO_SIZE = 'Diese Ebene hat keine Größe (w/h).'
 
@@ -176,17 +154,8 @@ export function updateGraphicLayer(
     if (given[name] !== undefined) runner.set(layerId, `transform/${name}`, spec[name], t)
   if (typeof patch.name === 'string' && patch.name.trim())
     runner.run('layer.rename', { layerId, name: patch.name.trim().slice(0, 80) })
-  const moving = Object.entries({
-    position: ['x', 'y'],
-    opacity: ['opacity'],
-    rotation: ['rotation'],
-  }).filter(
-    ([path, names]) =>
-      names.some((name) => patch[name] !== undefined) &&
-      layerPropertyAt(layer, `transform/${path}`)?.keys.length,
-  )
-  if (moving.length > 0)
-    warnings.push(`${atPlayhead(moving.map(([path]) => path))} — animate_shape changes the move`)
+  const moving = Object.keys(given).filter((name) => isMoving(layer, name))
+  if (moving.length > 0) warnings.push(`${atPlayhead(moving)} — animate_shape changes the move`)
   for (const name of ['points', 'innerRatio', 'roundness', 'gradient'])
     if (patch[name] !== undefined)
       warnings.push(
@@ -208,17 +177,8 @@ export function animateGraphicLayer(
   moves: unknown,
   warnings: string[],
 ) {
-  const layer = runner.layer(layerId)
   const request = { animations: moves }
-  const known = normalizeShapeAnimations(
-    layerMovesIn(request),
-    graphicShapeKind(layer),
-    'shape.animations',
-    warnings,
-    (property, start) => numberAt(runner.comp, layer, property, start),
-    ticksToSeconds(layer.outPoint - layer.inPoint),
-  )
-  applyMoves(runner, layerId, known, 'shape', warnings)
+  moveLayer(runner, layerId, request, 'shape', warnings)
   if (blurMovesIn(request).length > 0) addExtras(runner, layerId, request, 'shape', warnings)
   if (runner.actions.length === 0) throw new Error(warnings.splice(0).join(' ') || 'no animations given')
 }

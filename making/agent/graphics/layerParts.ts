@@ -3,9 +3,8 @@ import { layerEffectInstances, makeGraphicId } from '@/common/graphics'
 import { secondsToTicks, ticksToSeconds } from '@/common/time'
 import { lengthUntil } from '../moves/course'
 import { normalizeShapeColor, SHAPE_EASINGS } from '../shapes'
-import { keyMoves } from './moves'
+import { blurMovesIn, keyMoves } from './moves'
 import type { GraphicEditRunner } from './runner'
-import { blurMovesIn } from './wishedMoves'
 
 export type Request = Record<string, unknown>
 

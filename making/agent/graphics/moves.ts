@@ -11,9 +11,10 @@ import {
   shapeHandleTargets,
 } from '@/common/graphics'
 import { secondsToTicks, snapTicksToFrame, ticksToSeconds } from '@/common/time'
+import { inOwnTime } from '../moves/course'
 import { moved, type Stored } from '../moves/courses'
-import type { ShapeAnimation } from '../shapes'
-import { layerBoxAt, layerSizeAt, positionForCentre } from './place'
+import { normalizeShapeAnimations, SHAPE_PROPERTY_ALIASES, type ShapeAnimation } from '../shapes'
+import { graphicShapeKind, layerBoxAt, layerSizeAt, positionForCentre } from './place'
 import type { GraphicEditRunner } from './runner'
 
 type Property = ShapeAnimation['property']
@@ -79,6 +80,12 @@ export function numberAt(comp: GraphicCompBody, layer: GraphicLayer, property: P
   return target && storedAt(comp, layer, target[0]).at(time)[target[1].indexOf(property)]
 }
 
+/** Whether a field of a shape's description has keyframes. */
+export function isMoving(layer: GraphicLayer, field: string) {
+  const target = targetOf(layer, SHAPE_PROPERTY_ALIASES[field] ?? (field as Property))
+  return target !== null && layerPropertyAt(layer, target[0])!.keys.length > 0
+}
+
 /** Puts moves into what a layer keeps at a path; `before` is how it was until its size changed. */
 export function keyMoves(
   runner: GraphicEditRunner,
@@ -119,6 +126,20 @@ function addTrim(runner: GraphicEditRunner, layer: GraphicLayer) {
   })
 }
 
+type Request = Record<string, unknown>
+
+const movesIn = ({ animations, keyframes }: Request): unknown[] => {
+  const list = Array.isArray(animations) ? animations : keyframes
+  return Array.isArray(list) ? list : []
+}
+
+const isBlur = (move: unknown): move is Request => (move as Request | null)?.property === 'blur'
+
+/** Blurs are moves of an effect, not of the layer. */
+export const blurMovesIn = (request: Request) => movesIn(request).filter(isBlur)
+
+export const layerMovesIn = (request: Request) => movesIn(request).filter((move) => !isBlur(move))
+
 const isSize = ({ property }: ShapeAnimation) => property === 'width' || property === 'height'
 
 /** Gives a layer its moves; one that it can't make is told and stops no other. */
@@ -146,4 +167,25 @@ export function applyMoves(
   const before = runner.layer(layerId)
   for (const target of targets.values())
     attempt(`${label}: ${target[1].join(' and ')}`, () => keyMoves(runner, layerId, target, moves, before))
+}
+
+/** Reads the moves that a request has for a layer as it is now, and gives them to it. */
+export function moveLayer(
+  runner: GraphicEditRunner,
+  layerId: string,
+  request: Request,
+  label: string,
+  warnings: string[],
+) {
+  const layer = runner.layer(layerId)
+  const [start, end] = [layer.inPoint, layer.outPoint].map(ticksToSeconds) as [number, number]
+  const moves = normalizeShapeAnimations(
+    inOwnTime(start, layerMovesIn(request)),
+    graphicShapeKind(layer),
+    `${label}.animations`,
+    warnings,
+    (property, time) => numberAt(runner.comp, layer, property, time),
+    end - start,
+  )
+  applyMoves(runner, layerId, moves, label, warnings)
 }

@@ -11,6 +11,21 @@ import {
   shapeHandleTargets,
   type Vec2,
 } from '@/common/graphics'
+import type { ShapeKind } from '../shapes'
+
+const KINDS: Readonly<Record<string, ShapeKind>> = {
+  rect: 'rectangle',
+  ellipse: 'ellipse',
+  star: 'star',
+  polygon: 'polygon',
+}
+
+/** The shape that a layer is, for the checks of what can be done to it. */
+export function graphicShapeKind({ source }: GraphicLayer): ShapeKind {
+  const shape = source?.shape
+  if (!shape) return 'rectangle'
+  return KINDS[shape.type] ?? (shape.closed ? 'path' : 'line')
+}
 
 type Layers = Pick<GraphicCompBody, 'layers'>
 

@@ -113,9 +113,14 @@ function coursesOf({ keys, at, courses, along }: Stored, fps: number): Course[] 
     )
   })
   if (isKept && made.length === keys.length) return kept
+  const all = [
+    ...keys,
+    ...(along ?? []).filter(({ time }) => !keys.some((key) => isSameTime(key.time, time))),
+  ]
+  const own = all.toSorted((a, b) => a.time - b.time)
   return kept.map(({ still }, part) => {
     const moves = asMoves(
-      keys.map((key) => ({ ...key, value: hundredths(at(key.time)[part]!) })),
+      own.map((key) => ({ ...key, value: hundredths(at(key.time)[part]!) })),
       fps,
     )
     // Where only another number moves, this one stands.
