@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import {
   type DetailsApi,
   loadProjectDetails,
@@ -31,56 +31,53 @@ function memoryApi() {
   } as unknown as DetailsApi
 }
 
+const useFolder = (folders: DetailsApi) => vi.stubGlobal('desktopApi', { projectAPI: { folders } })
+beforeEach(() => useFolder(memoryApi()))
+afterEach(() => void vi.unstubAllGlobals())
+
 it('keeps an edit and an episode that are saved at the same time', async () => {
-  const api = memoryApi()
-  const base = await loadProjectDetails(folder, { api })
+  const base = await loadProjectDetails(folder)
   expect(base.title).toBe('Piraten')
   const edited = { ...base, overview: { ...base.overview, genre: 'Abenteuer' } }
   await Promise.all([
-    updateProjectDetails(folder, { episodes: [{ n: 1, title: 'Anker los' }] }, { api, episode: 1 }),
-    saveDetailsEdits(folder, base, edited, { api }),
-    updateProjectDetails(folder, { episodes: [{ n: 2, title: 'Sturm' }] }, { api, episode: 2 }),
+    updateProjectDetails(folder, { episodes: [{ n: 1, title: 'Anker los' }] }, { episode: 1 }),
+    saveDetailsEdits(folder, base, edited),
+    updateProjectDetails(folder, { episodes: [{ n: 2, title: 'Sturm' }] }, { episode: 2 }),
   ])
-  const details = await loadProjectDetails(folder, { api })
+  const details = await loadProjectDetails(folder)
   expect(details.overview.genre).toBe('Abenteuer')
   expect(details.episodes.map(({ title }) => title)).toEqual(['Anker los', 'Sturm'])
 })
 
 it('notes that the pictures of somebody are older than their look, until a film has new ones', async () => {
-  const api = memoryApi()
   const anna = { name: 'Anna', wardrobe: 'blaue Jacke', images: ['details_assets/anna__sheet.png'] }
   const photo = { name: 'Cleo', images: ['details_assets/cleo.png'] }
-  const base = await updateProjectDetails(folder, { characters: [anna, { name: 'Bert' }, photo] }, { api })
+  const base = await updateProjectDetails(folder, { characters: [anna, { name: 'Bert' }, photo] })
   const characters = base.characters.map((one) => ({ ...one, wardrobe: 'rote Jacke' }))
-  const saved = await saveDetailsEdits(folder, base, { ...base, characters }, { api })
+  const saved = await saveDetailsEdits(folder, base, { ...base, characters })
   expect(saved.characters.map(({ newLook }) => newLook)).toEqual([true, false, false])
-  const told = await updateProjectDetails(folder, { characters: [{ name: 'Anna', age: '30' }] }, { api })
-  const drawn = await updateProjectDetails(
-    folder,
-    { characters: [{ ...anna, images: ['neu.png'] }] },
-    { api },
-  )
+  const told = await updateProjectDetails(folder, { characters: [{ name: 'Anna', age: '30' }] })
+  const drawn = await updateProjectDetails(folder, { characters: [{ ...anna, images: ['neu.png'] }] })
   expect([told, drawn].map((details) => details.characters[0]!.newLook)).toEqual([true, false])
 })
 
 it('knows somebody who was renamed by hand when a film still has the old name', async () => {
-  const api = memoryApi()
   const toni = { id: 'id-1', name: 'Toni' }
-  const base = await updateProjectDetails(folder, { characters: [toni] }, { api })
+  const base = await updateProjectDetails(folder, { characters: [toni] })
   const characters = base.characters.map((one) => ({ ...one, name: 'Antonia' }))
-  await saveDetailsEdits(folder, base, { ...base, characters }, { api })
+  await saveDetailsEdits(folder, base, { ...base, characters })
   const told = { characters: [{ name: 'Toni', knowledge: 'Kann lesen.' }] }
-  const details = await updateProjectDetails(folder, told, { api })
+  const details = await updateProjectDetails(folder, told)
   expect(details.characters).toMatchObject([{ id: 'id-1', name: 'Antonia', knowledge: 'Kann lesen.' }])
 })
 
 it('writes nothing over details that can not be read', async () => {
-  const api: DetailsApi = {
+  useFolder({
     ...memoryApi(),
     readDetails: async () => ({ success: false, error: 'Projekt-Details nicht lesbar' }),
     writeDetails: () => Promise.reject(new Error('written')),
-  }
-  await expect(updateProjectDetails(folder, {}, { api })).rejects.toThrow('nicht lesbar')
+  })
+  await expect(updateProjectDetails(folder, {})).rejects.toThrow('nicht lesbar')
 })
 
 it('addresses pictures inside of their folder', () => {

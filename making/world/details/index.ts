@@ -22,33 +22,16 @@ export type DetailsApi = Pick<
   'readDetails' | 'writeDetails' | 'addAsset'
 >
 
-interface WithApi {
-  api?: DetailsApi
-}
-
-const bridge = (): DetailsApi | undefined => globalThis.desktopApi?.projectAPI?.folders
-
-export async function loadProjectDetails(
-  folder: DetailsFolder,
-  { api = bridge() }: WithApi = {},
-): Promise<ProjectDetails> {
+function bridge(): DetailsApi {
+  const api = globalThis.desktopApi?.projectAPI?.folders
   if (!api?.readDetails) throw new Error('Projekt-Details gibt es nur in der Desktop-App.')
-  const answer = await api.readDetails(folder.path)
-  if (!answer.success) throw new Error(answer.error || 'Projekt-Details nicht lesbar')
-  if (!answer.details) return newProjectDetails({ title: folder.name, kind: folder.kind })
-  return normalizeProjectDetails(answer.details)
+  return api
 }
 
-async function saveProjectDetails(
-  folder: DetailsFolder,
-  details: unknown,
-  { api = bridge() }: WithApi = {},
-): Promise<ProjectDetails> {
-  if (!api?.writeDetails) throw new Error('Projekt-Details gibt es nur in der Desktop-App.')
-  const saved = normalizeProjectDetails({ ...(details as object), updatedAt: new Date().toISOString() })
-  const answer = await api.writeDetails(folder.path, saved, renderProjectDetailsMarkdown(saved))
-  if (!answer.success) throw new Error(answer.error || 'Projekt-Details nicht gespeichert')
-  return saved
+export async function loadProjectDetails({ path, name, kind }: DetailsFolder): Promise<ProjectDetails> {
+  const answer = await bridge().readDetails(path)
+  if (!answer.success) throw new Error(answer.error || 'Projekt-Details nicht lesbar')
+  return answer.details ? normalizeProjectDetails(answer.details) : newProjectDetails({ title: name, kind })
 }
 
 const lastChanges = new Map<string, Promise<unknown>>()
@@ -57,12 +40,16 @@ const lastChanges = new Map<string, Promise<unknown>>()
 function changeDetails(
   folder: DetailsFolder,
   change: (details: ProjectDetails) => ProjectDetails,
-  options: WithApi,
 ): Promise<ProjectDetails> {
+  async function changed() {
+    const updatedAt = new Date().toISOString()
+    const saved = normalizeProjectDetails({ ...change(await loadProjectDetails(folder)), updatedAt })
+    const answer = await bridge().writeDetails(folder.path, saved, renderProjectDetailsMarkdown(saved))
+    if (!answer.success) throw new Error(answer.error || 'Projekt-Details nicht gespeichert')
+    return saved
+  }
   const before = lastChanges.get(folder.path) ?? Promise.resolve()
-  const work = before
-    .catch(() => {})
-    .then(async () => saveProjectDetails(folder, change(await loadProjectDetails(folder, options)), options))
+  const work = before.catch(() => {}).then(changed)
   lastChanges.set(folder.path, work)
   return work
 }
@@ -71,35 +58,31 @@ function changeDetails(
 export const updateProjectDetails = (
   folder: DetailsFolder,
   patch: ProjectDetailsPatch,
-  { episode = null, replaces, ...options }: WithApi & { episode?: number | null; replaces?: string[] } = {},
-): Promise<ProjectDetails> =>
-  changeDetails(folder, (details) => applyDetailsPatch(details, patch, { episode, replaces }), options)
+  about: { episode?: number; replaces?: readonly string[] } = {},
+): Promise<ProjectDetails> => changeDetails(folder, (details) => applyDetailsPatch(details, patch, about))
 
 /** Saves what somebody changed since `base`; what an episode wrote meanwhile stays. */
 export const saveDetailsEdits = (
   folder: DetailsFolder,
   base: ProjectDetails,
   edited: ProjectDetails,
-  options: WithApi = {},
 ): Promise<ProjectDetails> =>
-  changeDetails(
-    folder,
-    (latest) => mergeEdits(base, withNewLooks(base, normalizeProjectDetails(edited)), latest),
-    options,
+  changeDetails(folder, (latest) =>
+    mergeEdits(base, withNewLooks(base, normalizeProjectDetails(edited)), latest),
   )
 
 /** Copies pictures into the folder, one after the other; null for one that failed. */
 export async function addProjectDetailsImages(
-  folder: DetailsFolder,
+  { path }: DetailsFolder,
   files: readonly { sourcePath: string; name?: string }[],
-  { api = bridge() }: WithApi = {},
 ): Promise<(string | null)[]> {
-  const copy = async ({ sourcePath, name }: (typeof files)[number]) => {
-    const answer = await api?.addAsset(folder.path, sourcePath, name)
-    return answer?.success ? answer.relativePath : null
-  }
   const paths: (string | null)[] = []
-  for (const file of files) paths.push(await copy(file).catch(() => null))
+  for (const { sourcePath, name } of files) {
+    const answer = await bridge()
+      .addAsset(path, sourcePath, name)
+      .catch(() => null)
+    paths.push(answer?.success ? answer.relativePath : null)
+  }
   return paths
 }
 
