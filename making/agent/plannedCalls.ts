@@ -14,6 +14,7 @@ import {
 import { timelineEnd } from '@/common/timeline'
 import { describeChanges } from './changeLines'
 import { clipsCutBy } from './places'
+import { JUST_BEFORE_S } from './replyTimes'
 import type { FilmTime, ToolInput } from './types'
 import { type View, viewOf } from './view'
 
@@ -51,9 +52,6 @@ export const plannedCall = (
 })
 
 const rowOf = ({ tracks }: EditorState) => tracks.find(isMainTrack)?.clips ?? []
-
-/** A little before a cut there is the picture that ends with it. */
-const JUST_BEFORE_S = 2 * CUT_TOLERANCE_S
 
 /** What a call has laid beside the pictures; nothing where it has put its clips among them. */
 function laidBeside({ before, after }: Change) {

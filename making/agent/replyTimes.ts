@@ -1,30 +1,13 @@
 import { hundredths, isNumber, isRecord } from '@/common/basics'
-import { allClips, type EditorAction, withLinkedSounds } from '@/common/editing'
-import {
-  clipEnd,
-  type EditorState,
-  isSameTime,
-  SAME_TIME_S,
-  type TimelineClip,
-  trackEnd,
-} from '@/common/project'
+import { allClips, type EditorAction, whereNow } from '@/common/editing'
+import { clipEnd, type EditorState, isSameTime, SAME_TIME_S } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 
-type Tracks = Pick<EditorState, 'tracks'>
-
-interface Span {
-  from: number
-  to: number
-}
-
-/** What changes take out of the film, and where they cut it. */
-const cutsOf = (actions: readonly EditorAction[]): Span[] =>
-  actions.flatMap(({ payload }) => {
-    if (!isRecord(payload)) return []
-    const { inTime, outTime, splitTime } = payload
-    const to = isNumber(outTime) ? outTime : splitTime
-    return isNumber(to) ? { from: isNumber(inTime) ? inTime : to, to } : []
-  })
+/** Where changes cut the film. */
+const cutsOf = (actions: readonly EditorAction[]): number[] =>
+  actions.flatMap(({ payload }) =>
+    isRecord(payload) ? [payload.inTime, payload.outTime, payload.splitTime].filter(isNumber) : [],
+  )
 
 /** Where changes put something new into the film. */
 export const placesOf = (actions: readonly EditorAction[]): number[] =>
@@ -34,64 +17,39 @@ export const placesOf = (actions: readonly EditorAction[]): number[] =>
     return type === 'ADD_MARKER' ? (payload.time ?? []) : []
   })
 
-/** Where clips lie elsewhere than before; one that was moved alone changes no times of the film. */
-function movedIn(actions: readonly EditorAction[], before: EditorState, after: EditorState): Span {
-  const now = new Map(allClips(after.tracks).map((clip) => [clip.id, clip]))
-  const named = actions.flatMap(({ payload }) =>
-    isRecord(payload) && typeof payload.clipId === 'string' ? payload.clipId : [],
-  )
-  const alone = new Set(withLinkedSounds(before, named))
-  const isMoved = ({ id, start }: TimelineClip) => !alone.has(id) && (now.get(id)?.start ?? start) !== start
-  const moved = allClips(before.tracks).filter(isMoved)
-  // What was to lie where a clip began goes with it to an earlier place; before a later one it stays.
-  const starts = moved.map(({ id, start }) => (now.get(id)!.start < start ? start - SAME_TIME_S : start))
-  const end = timelineEnd(before.tracks)
-  const opened = actions.flatMap(({ type, payload }) => {
-    if (type === 'EXTRACT_RANGE' && isNumber(payload?.inTime)) return payload.inTime
-    return type === 'INSERT_FROM_SOURCE' ? placesOf([{ type, payload }]).filter((time) => time < end) : []
-  })
-  // Clips that only changed places leave all behind them where it was.
-  const isSwap =
-    opened.length === 0 &&
-    before.tracks.every((track) => {
-      const same = after.tracks.find(({ id }) => id === track.id)
-      return !track.clips.some(isMoved) || (same && isSameTime(trackEnd(same), trackEnd(track)))
-    })
-  const ends = moved.flatMap((clip) => [clipEnd(clip), clipEnd(now.get(clip.id)!)])
-  return {
-    from: Math.min(...starts, ...opened),
-    to: isSwap ? Math.max(...ends) : Number.POSITIVE_INFINITY,
-  }
-}
+/** A little before a cut there is the picture that ends with it. */
+export const JUST_BEFORE_S = 0.1
 
 /** Calls of one reply have their times from the film as it was before the first of them. */
 export function createReplyTimes() {
-  const moved: Span[] = []
-  let first: Tracks | undefined
+  let film: { first: EditorState; now: EditorState } | undefined
   /** What was inserted: nobody means the film of before by a time in there. */
-  const inserted: Span[] = []
-  const isOnNew = (time: number) =>
-    time > timelineEnd(first!.tracks) + SAME_TIME_S ||
+  const inserted: { from: number; to: number }[] = []
+  const isOnNew = (time: number, { tracks }: EditorState) =>
+    time > timelineEnd(tracks) + SAME_TIME_S ||
     (inserted.some(({ from, to }) => time > from - SAME_TIME_S && time < to + SAME_TIME_S) &&
-      !allClips(first!.tracks).some(({ start }) => isSameTime(start, time)))
+      !allClips(tracks).some(({ start }) => isSameTime(start, time)))
   return {
-    follow(actions: readonly EditorAction[], before: EditorState, after: EditorState) {
-      first ??= before
-      moved.push(movedIn(actions, before, after))
+    follow(actions: readonly EditorAction[], before: EditorState, now: EditorState) {
+      film = { first: film?.first ?? before, now }
       const known = new Set(allClips(before.tracks).map(({ id }) => id))
       const times = placesOf(actions.filter(({ type }) => type === 'INSERT_FROM_SOURCE'))
-      for (const clip of allClips(after.tracks))
+      for (const clip of allClips(now.tracks))
         if (!known.has(clip.id) && times.some((time) => isSameTime(time, clip.start)))
           inserted.push({ from: clip.start, to: clipEnd(clip) })
     },
     /** Why a cut may hit something else than was meant, or something new come to lie elsewhere. */
     newsFor(actions: readonly EditorAction[]): string | null {
-      const places = placesOf(actions).filter((time) => moved.length > 0 && !isOnNew(time))
-      const meant = [...cutsOf(actions), ...places.map((time) => ({ from: time, to: time }))]
-      const hit = moved.find(({ from, to }) => meant.some((span) => span.to > from && span.from < to))
-      return hit
-        ? `not done: an earlier call of this reply has moved what lies behind ${hundredths(hit.from)}s. Work out the times of this call anew, then call it again; of several ranges or places begin with the last`
-        : null
+      if (!film) return null
+      const { first, now } = film
+      const where = whereNow(first, now)
+      const hasMoved = (time: number) =>
+        [0, JUST_BEFORE_S].every((before) => !isSameTime(where(time - before).time + before, time))
+      const places = placesOf(actions).filter((time) => !isOnNew(time, first))
+      const hit = [...cutsOf(actions), ...places].find(hasMoved)
+      return hit === undefined
+        ? null
+        : `not done: an earlier call of this reply has moved what lay at ${hundredths(hit)}s to ${hundredths(where(hit).time)}s. Work out the times of this call anew, then call it again; of several ranges or places begin with the last`
     },
   }
 }

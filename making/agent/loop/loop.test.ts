@@ -97,12 +97,13 @@ test.each([false, true])(
   async (reviewMode) => {
     const out = (...ranges: [number, number][]): Said =>
       ranges.map(([in_time, out_time]): [string, object] => ['extract_range', { in_time, out_time }])
+    const film = project([track('t1', [clip('a', 0, 4), clip('b', 4, 4)])])
     const cut = async (...script: Said[]) =>
-      (await runScript([...script, 'Beide Stellen sind raus.'], { reviewMode })).results
+      (await runScript([...script, 'Beide Stellen sind raus.'], { reviewMode }, film)).results
     expect(await cut(out([5, 6], [1, 2]))).toMatchObject([{ ok: true }, { ok: true }])
     expect(await cut(out([1, 2], [5, 6]), out([4, 5]))).toMatchObject([
       { ok: true, moved: 'what lay behind 2s lies 1s earlier now' },
-      { ok: false, error: expect.stringContaining('moved what lies behind 1s') },
+      { ok: false, error: expect.stringContaining('moved what lay at 5s to 4s') },
       { ok: true },
     ])
   },
