@@ -4,7 +4,7 @@ import type { DialogProps } from '@/ui/editor/features'
 import { ColorRow, changeFormat, StaticSection } from '@/ui/editor/kit'
 import { importSources } from '@/ui/editor/media'
 import { type EditorContextValue, useEditor, useEditorSelector } from '@/ui/editor/state'
-import { Dropdown, IconButton, InlineNumberField, LabeledRow, Modal, Slider } from '@/ui/shell/kit'
+import { ChoiceRow, IconButton, InlineNumberField, LabeledRow, Modal, Slider } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 const PICTURES = ['jpg', 'jpeg', 'png', 'gif', 'webp']
@@ -69,22 +69,20 @@ export function CanvasSettings({ onClose }: DialogProps) {
   return (
     <Modal title="Canvas-Einstellungen" icon="settings" width={400} onClose={onClose}>
       <StaticSection title="Bildformat" icon="aspectRatio">
-        <LabeledRow label="Seitenverhältnis">
-          <Dropdown
-            aria-label="Seitenverhältnis"
-            className="w-48"
-            width="w-48"
-            icon="crop"
-            value={canvas.aspectRatio}
-            placeholder={canvas.aspectRatio}
-            options={ASPECT_RATIOS.map(({ id, name }) => ({
-              value: id,
-              label: `${id} · ${name}`,
-              icon: 'crop',
-            }))}
-            onChange={({ value }) => changeFormat(editor, ASPECT_RATIOS.find(({ id }) => id === value)!)}
-          />
-        </LabeledRow>
+        <ChoiceRow
+          label="Seitenverhältnis"
+          className="w-48"
+          width="w-48"
+          icon="crop"
+          value={canvas.aspectRatio}
+          placeholder={canvas.aspectRatio}
+          options={ASPECT_RATIOS.map(({ id, name }) => ({
+            value: id,
+            label: `${id} · ${name}`,
+            icon: 'crop',
+          }))}
+          onChange={(value) => changeFormat(editor, ASPECT_RATIOS.find(({ id }) => id === value)!)}
+        />
         <LabeledRow label="Auflösung">
           <span className="text-xs tabular-nums">
             {stored?.width || '—'} × {stored?.height || '—'}

@@ -1,15 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import type { ToneParams } from '@/common/project'
-import {
-  Button,
-  DialogFooter,
-  Icon,
-  InlineNumberField,
-  LabeledRow,
-  Modal,
-  SelectField,
-  Slider,
-} from '@/ui/shell/kit'
+import { Button, ChoiceRow, DialogFooter, Icon, InlineNumberField, Modal, Slider } from '@/ui/shell/kit'
 import { playTone } from './preview'
 
 const TONE_WAVEFORMS = [
@@ -100,25 +91,14 @@ export function ToneGeneratorDialog({ onAdd, onClose, currentTime = 0 }: ToneGen
         </DialogFooter>
       }
     >
-      <LabeledRow label="Wellenform">
-        <SelectField
-          aria-label="Wellenform"
-          fullWidth={false}
-          value={waveform}
-          options={TONE_WAVEFORMS}
-          onChange={({ target }) => setWaveform(target.value as ToneParams['waveform'])}
-        />
-      </LabeledRow>
-      <LabeledRow label="Preset">
-        <SelectField
-          aria-label="Preset"
-          fullWidth={false}
-          value={frequency}
-          placeholder="Frei"
-          options={TONE_PRESETS}
-          onChange={({ target }) => setFrequency(Number(target.value))}
-        />
-      </LabeledRow>
+      <ChoiceRow label="Wellenform" value={waveform} options={TONE_WAVEFORMS} onChange={setWaveform} />
+      <ChoiceRow
+        label="Preset"
+        value={frequency}
+        placeholder="Frei"
+        options={TONE_PRESETS}
+        onChange={(value) => setFrequency(Number(value))}
+      />
       <NumberRow
         label="Frequenz"
         unit=" Hz"

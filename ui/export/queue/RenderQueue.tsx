@@ -6,11 +6,11 @@ import { askText } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import {
   Button,
+  ChoiceRow,
   cx,
   DialogFooter,
   FIELD_LABEL_CLASS,
   inputClass,
-  LabeledRow,
   Modal,
   NumberInput,
   SelectField,
@@ -152,20 +152,19 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
       }
     >
       {compositions.length > 0 && (
-        <LabeledRow label="Target Composition">
-          <SelectField
-            aria-label="Target Composition"
-            value={compositionId}
-            options={[
-              { value: '', label: 'Aktuelle Timeline' },
-              ...compositions.map(({ id, name }) => ({ value: id, label: name || id })),
-            ]}
-            onChange={({ target }) => {
-              setCompositionId(target.value)
-              setRange({ start: 0, end: durationOf(target.value) })
-            }}
-          />
-        </LabeledRow>
+        <ChoiceRow
+          label="Target Composition"
+          fullWidth
+          value={compositionId}
+          options={[
+            { value: '', label: 'Aktuelle Timeline' },
+            ...compositions.map(({ id, name }) => ({ value: id, label: name || id })),
+          ]}
+          onChange={(value) => {
+            setCompositionId(value)
+            setRange({ start: 0, end: durationOf(value) })
+          }}
+        />
       )}
       <Toggle label="Custom time range" checked={hasRange} onChange={setHasRange} />
       {hasRange && (

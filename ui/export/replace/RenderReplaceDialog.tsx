@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { messageOf, withComma } from '@/common/basics'
 import { inWords } from '@/common/reasons'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { Button, DialogFooter, LabeledRow, Modal, ProgressBar, SelectField } from '@/ui/shell/kit'
+import { Button, ChoiceRow, DialogFooter, Modal, ProgressBar } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import { HDR_FORMATS, lightOf, needsAlpha, RENDER_REPLACE_FORMATS, type RenderFormat } from './clipFilm'
@@ -94,15 +94,14 @@ export function RenderReplaceDialog({ onClose }: { onClose: () => void }) {
         ))}
       </dl>
       {!isRendered && clip.type !== 'audio' && (
-        <LabeledRow label="Ausgabeformat">
-          <SelectField
-            aria-label="Ausgabeformat"
-            value={format}
-            options={formats}
-            disabled={isRendering}
-            onChange={({ target }) => setFormat(target.value as RenderFormat)}
-          />
-        </LabeledRow>
+        <ChoiceRow
+          label="Ausgabeformat"
+          fullWidth
+          value={format}
+          options={formats}
+          disabled={isRendering}
+          onChange={setFormat}
+        />
       )}
       {!isRendered && isBright && isOver && (
         <p className="text-warning text-xs">

@@ -4,6 +4,7 @@ import { findClip } from '@/common/project'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
 import {
+  ChoiceRow,
   DialogActions,
   inputClass,
   LabeledRow,
@@ -83,22 +84,8 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
       onClose={onClose}
       footer={<DialogActions onCancel={onClose} onConfirm={confirm} />}
     >
-      <LabeledRow label="Ordering">
-        <SelectField
-          aria-label="Ordering"
-          value={order}
-          options={SEQUENCE_ORDERS}
-          onChange={({ target }) => setOrder(target.value)}
-        />
-      </LabeledRow>
-      <LabeledRow label="Placement">
-        <SelectField
-          aria-label="Placement"
-          value={placement}
-          options={PLACEMENTS}
-          onChange={({ target }) => setPlacement(target.value as typeof placement)}
-        />
-      </LabeledRow>
+      <ChoiceRow label="Ordering" fullWidth value={order} options={SEQUENCE_ORDERS} onChange={setOrder} />
+      <ChoiceRow label="Placement" fullWidth value={placement} options={PLACEMENTS} onChange={setPlacement} />
       <LabeledRow label="Transition">
         <SelectField
           aria-label="Transition"

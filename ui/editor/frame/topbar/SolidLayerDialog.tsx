@@ -3,13 +3,13 @@ import type { BackgroundLayer } from '@/common/project'
 import { HexField, StaticSection } from '@/ui/editor/kit'
 import {
   Button,
+  ChoiceRow,
   DialogFooter,
   IconButton,
   InlineNumberField,
   inputClass,
   LabeledRow,
   Modal,
-  SelectField,
 } from '@/ui/shell/kit'
 
 const SOLID_LAYER_SWATCHES = [
@@ -149,22 +149,20 @@ export function SolidLayerDialog({
           <span className="text-muted text-xs">×</span>
           <InlineNumberField value={height} min={1} step={1} onChange={(next) => change({ height: next })} />
         </LabeledRow>
-        <LabeledRow label="Vorlage">
-          <SelectField
-            fullWidth={false}
-            placeholder="Frei"
-            value={SOLID_LAYER_SIZES.some((size) => sizeKey(size) === sizeKey(layer)) ? sizeKey(layer) : ''}
-            options={SOLID_LAYER_SIZES.map((size) => ({
-              value: sizeKey(size),
-              label: size.label,
-              title: `${size.width} × ${size.height}`,
-            }))}
-            onChange={({ target }) => {
-              const size = SOLID_LAYER_SIZES.find((entry) => sizeKey(entry) === target.value)
-              if (size) change({ width: size.width, height: size.height })
-            }}
-          />
-        </LabeledRow>
+        <ChoiceRow
+          label="Vorlage"
+          placeholder="Frei"
+          value={SOLID_LAYER_SIZES.some((size) => sizeKey(size) === sizeKey(layer)) ? sizeKey(layer) : ''}
+          options={SOLID_LAYER_SIZES.map((size) => ({
+            value: sizeKey(size),
+            label: size.label,
+            title: `${size.width} × ${size.height}`,
+          }))}
+          onChange={(value) => {
+            const size = SOLID_LAYER_SIZES.find((entry) => sizeKey(entry) === value)
+            if (size) change({ width: size.width, height: size.height })
+          }}
+        />
       </StaticSection>
     </Modal>
   )

@@ -13,7 +13,7 @@ import { currentProject } from '@/making/world/projects'
 import { FixedSection, MediaPickerDialog } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { ExtractedSounds } from '@/ui/render/audio'
-import { IconButton, InlineNumberField, LabeledRow, SelectField, Spinner } from '@/ui/shell/kit'
+import { ChoiceRow, IconButton, InlineNumberField, LabeledRow, Spinner } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { useClip } from '../panel/ClipContext'
 import { heardParts } from './heardParts'
@@ -117,17 +117,7 @@ export function AudioToKeyframesSection() {
     value: Value,
     options: { value: string; label: string }[],
     onChange: (value: Value) => void,
-  ) => (
-    <LabeledRow label={label}>
-      <SelectField
-        fullWidth={false}
-        aria-label={label}
-        value={value}
-        options={options}
-        onChange={({ target }) => onChange(target.value as Value)}
-      />
-    </LabeledRow>
-  )
+  ) => <ChoiceRow label={label} value={value} options={options} onChange={onChange} />
   return (
     <FixedSection
       title="Audio to Keyframes"

@@ -1,6 +1,6 @@
 import { clipEnd, showsMedium } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
-import { LabeledRow, SelectField } from '@/ui/shell/kit'
+import { ChoiceRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 
 interface Props {
@@ -30,16 +30,5 @@ export function LayerControl({ label, value, onChange, disabled }: Props) {
   // One that was cut is named by its pieces.
   const chosen = String((Array.isArray(value) ? value[0] : value) ?? '')
   if (chosen && !layers.some(({ id }) => id === chosen)) options.push({ value: chosen, label: 'Fehlt' })
-  return (
-    <LabeledRow label={label}>
-      <SelectField
-        fullWidth={false}
-        disabled={disabled}
-        value={chosen}
-        options={options}
-        aria-label={label}
-        onChange={({ target }) => onChange(target.value)}
-      />
-    </LabeledRow>
-  )
+  return <ChoiceRow label={label} disabled={disabled} value={chosen} options={options} onChange={onChange} />
 }

@@ -1,7 +1,7 @@
 import { useRef } from 'react'
 import type { CurveParameter, EffectParameter, EffectPoint } from '@/common/effects'
 import { ColorSwatchRow, HEX6_PATTERN } from '@/ui/editor/kit'
-import { InlineNumberField, LabeledRow, SelectField, Slider, Toggle } from '@/ui/shell/kit'
+import { ChoiceRow, InlineNumberField, LabeledRow, Slider, Toggle } from '@/ui/shell/kit'
 import { LayerControl } from './LayerControl'
 
 interface ControlProps<Parameter extends EffectParameter = EffectParameter> {
@@ -81,15 +81,13 @@ function SelectControl({ parameter, label, value, onChange, disabled }: ControlP
   )
   const isNumeric = options.length > 0 && options.every((option) => typeof option.value === 'number')
   return (
-    <LabeledRow label={label}>
-      <SelectField
-        fullWidth={false}
-        disabled={disabled}
-        value={value as string | number}
-        options={options}
-        onChange={({ target }) => onChange(isNumeric ? Number(target.value) : target.value)}
-      />
-    </LabeledRow>
+    <ChoiceRow
+      label={label}
+      disabled={disabled}
+      value={value as string | number}
+      options={options}
+      onChange={(value) => onChange(isNumeric ? Number(value) : value)}
+    />
   )
 }
 

@@ -1,7 +1,7 @@
 import { CheckRow, ColorRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useDispatch } from '@/ui/editor/state'
 import { findLook } from '@/ui/render/overlays'
-import { Dropdown, LabeledRow } from '@/ui/shell/kit'
+import { ChoiceRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { LOOK_CHOICES, LOOK_COLORS, LOOK_NUMBERS, LOOK_SWITCHES } from './parameters'
 
@@ -33,15 +33,14 @@ export function LookSection() {
         const choice = LOOK_CHOICES[key]
         if (choice)
           return (
-            <LabeledRow key={key} label={choice.label}>
-              <Dropdown
-                aria-label={choice.label}
-                className="h-7! w-36"
-                value={String(params[key])}
-                options={[...choice.options]}
-                onChange={({ value }) => change({ [key]: value })}
-              />
-            </LabeledRow>
+            <ChoiceRow
+              key={key}
+              label={choice.label}
+              className="h-7! w-36"
+              value={String(params[key])}
+              options={[...choice.options]}
+              onChange={(value) => change({ [key]: value })}
+            />
           )
         const state = LOOK_SWITCHES[key]
         if (state)

@@ -1,6 +1,6 @@
 import type { EffectInstance } from '@/common/project'
 import { useDispatch } from '@/ui/editor/state'
-import { LabeledRow, SelectField } from '@/ui/shell/kit'
+import { ChoiceRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 
 const EVERYWHERE = ''
@@ -22,17 +22,15 @@ export function EffectMaskRow({ effect }: { effect: EffectInstance }) {
       },
     })
   return (
-    <LabeledRow label="Wirkt auf">
-      <SelectField
-        fullWidth={false}
-        aria-label="Bereich des Effekts"
-        value={chosen?.id ?? EVERYWHERE}
-        options={[
-          { value: EVERYWHERE, label: 'Ganzes Bild' },
-          ...masks.map(({ id, name }) => ({ value: id, label: name })),
-        ]}
-        onChange={({ target }) => choose(target.value)}
-      />
-    </LabeledRow>
+    <ChoiceRow
+      label="Wirkt auf"
+      aria-label="Bereich des Effekts"
+      value={chosen?.id ?? EVERYWHERE}
+      options={[
+        { value: EVERYWHERE, label: 'Ganzes Bild' },
+        ...masks.map(({ id, name }) => ({ value: id, label: name })),
+      ]}
+      onChange={choose}
+    />
   )
 }

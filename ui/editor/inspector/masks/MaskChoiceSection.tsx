@@ -3,7 +3,7 @@ import { canvasOf, type TimelineClip } from '@/common/project'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { DEFAULT_CLIP_MASK, MASK_SHAPE_PRESETS, type ShapeMask, shapeMaskOf } from '@/ui/render/masks'
-import { Dropdown, LabeledRow } from '@/ui/shell/kit'
+import { ChoiceRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { drawnPictureOf } from '../picture/useSourceSize'
 import { chosenShape } from './chosenShape'
@@ -72,16 +72,15 @@ export function MaskChoiceSection() {
       hasChanges={mask.enabled}
       onReset={() => changeProps({ mask: { ...DEFAULT_CLIP_MASK } })}
     >
-      <LabeledRow label="Form">
-        <Dropdown
-          aria-label="Maskenform"
-          className="h-7! w-44"
-          width="w-52"
-          value={isDrawn ? DRAWN : preset}
-          options={OPTIONS}
-          onChange={({ value }) => choose(value)}
-        />
-      </LabeledRow>
+      <ChoiceRow
+        label="Form"
+        aria-label="Maskenform"
+        className="h-7! w-44"
+        width="w-52"
+        value={isDrawn ? DRAWN : preset}
+        options={OPTIONS}
+        onChange={choose}
+      />
       {isShown && (
         <>
           <ResettableSlider

@@ -3,7 +3,7 @@ import { CheckRow, ResettableSlider } from '@/ui/editor/kit'
 import { maskEditing, outlineEdit } from '@/ui/editor/preview'
 import { useDispatch, useStoreSelector } from '@/ui/editor/state'
 import { autoSmoothMaskVertices, interpolateVertexKeyframes } from '@/ui/render/geometry'
-import { Button, Dropdown, LabeledRow } from '@/ui/shell/kit'
+import { Button, ChoiceRow } from '@/ui/shell/kit'
 import { useClip, useClipTime } from '../panel/ClipContext'
 import { MaskPathRows } from './MaskPathRows'
 
@@ -47,15 +47,13 @@ export function MaskFields({ mask }: { mask: BezierMask }) {
   }
   return (
     <div className="flex flex-col gap-1 px-2 pb-2">
-      <LabeledRow label="Modus">
-        <Dropdown
-          aria-label="Modus"
-          className="h-7! w-36"
-          value={mask.mode ?? 'add'}
-          options={MASK_MODES}
-          onChange={({ value }) => update({ mode: value as BezierMask['mode'] })}
-        />
-      </LabeledRow>
+      <ChoiceRow
+        label="Modus"
+        className="h-7! w-36"
+        value={mask.mode ?? 'add'}
+        options={MASK_MODES}
+        onChange={(mode) => update({ mode })}
+      />
       {ROWS.map(({ key, ...row }) => (
         <ResettableSlider
           key={key}

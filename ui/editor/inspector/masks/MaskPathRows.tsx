@@ -4,7 +4,7 @@ import type { BezierMask } from '@/common/project'
 import { trackWith } from '@/ui/editor/commands'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { interpolateVertexKeyframes } from '@/ui/render/geometry'
-import { Button, IconButton, LabeledRow, SelectField } from '@/ui/shell/kit'
+import { Button, ChoiceRow, IconButton, LabeledRow } from '@/ui/shell/kit'
 import { useClip, useClipTime } from '../panel/ClipContext'
 
 interface MaskPathRowsProps {
@@ -51,15 +51,12 @@ export function MaskPathRows({ mask, update }: MaskPathRowsProps) {
         )}
       </LabeledRow>
       {keyframes.length > 1 && (
-        <LabeledRow label="Startpunkt">
-          <SelectField
-            fullWidth={false}
-            aria-label="Startpunkt"
-            value={String(mask.firstVertexIndex ?? 0)}
-            options={mask.vertices.map((_, index) => ({ value: String(index), label: String(index + 1) }))}
-            onChange={({ target }) => update({ firstVertexIndex: Number(target.value) })}
-          />
-        </LabeledRow>
+        <ChoiceRow
+          label="Startpunkt"
+          value={String(mask.firstVertexIndex ?? 0)}
+          options={mask.vertices.map((_, index) => ({ value: String(index), label: String(index + 1) }))}
+          onChange={(value) => update({ firstVertexIndex: Number(value) })}
+        />
       )}
       {clip.type === 'video' && (
         <Button

@@ -3,7 +3,7 @@ import { canvasOf, clipTypesWhere } from '@/common/project'
 import { DEFAULT_PLACEMENT, FixedSection, planPin, RESPONSIVE_PINS, ResettableSlider } from '@/ui/editor/kit'
 import { clipBounds } from '@/ui/editor/preview'
 import { useEditor } from '@/ui/editor/state'
-import { cx, LabeledRow, SelectField } from '@/ui/shell/kit'
+import { ChoiceRow, cx } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { useChosenClips } from '../panel/chosenClips'
 
@@ -73,15 +73,12 @@ export function AnchorSection() {
       {placement.anchorX !== 'center' && margin('marginX', 'Abstand zur Seite')}
       {placement.anchorY !== 'center' && margin('marginY', 'Abstand nach oben oder unten')}
       {stored && (
-        <LabeledRow label="Bezogen auf">
-          <SelectField
-            fullWidth={false}
-            aria-label="Bezogen auf"
-            value={placement.relativeTo}
-            options={FRAMES}
-            onChange={({ target }) => change({ relativeTo: target.value as 'canvas' | 'clip' })}
-          />
-        </LabeledRow>
+        <ChoiceRow
+          label="Bezogen auf"
+          value={placement.relativeTo}
+          options={FRAMES}
+          onChange={(relativeTo) => change({ relativeTo })}
+        />
       )}
     </FixedSection>
   )

@@ -1,6 +1,6 @@
 import { FixedSection } from '@/ui/editor/kit'
 import { blendModeOf } from '@/ui/render/blend-modes'
-import { Dropdown, LabeledRow } from '@/ui/shell/kit'
+import { ChoiceRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { BLEND_MODES } from './blendModes'
 import { MatteRow } from './MatteRow'
@@ -15,16 +15,14 @@ export function BlendSection() {
       hasChanges={mode !== 'normal'}
       onReset={() => changeProps({ blendMode: 'normal' })}
     >
-      <LabeledRow label="Mischmodus">
-        <Dropdown
-          aria-label="Mischmodus"
-          className="h-7! w-44"
-          width="w-52"
-          value={mode}
-          options={BLEND_MODES}
-          onChange={({ value }) => changeProps({ blendMode: value })}
-        />
-      </LabeledRow>
+      <ChoiceRow
+        label="Mischmodus"
+        className="h-7! w-44"
+        width="w-52"
+        value={mode}
+        options={BLEND_MODES}
+        onChange={(blendMode) => changeProps({ blendMode })}
+      />
       <MatteRow />
     </FixedSection>
   )

@@ -2,7 +2,7 @@ import { ASPECT_RATIOS, cropOf } from '@/common/geometry'
 import { newShapeOf } from '@/common/layout'
 import { AspectGlyph, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useDispatch, useEditor, useEditorSelector } from '@/ui/editor/state'
-import { Button, Dropdown, LabeledRow } from '@/ui/shell/kit'
+import { Button, ChoiceRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { frameAspectProps, hasFrameAspect } from './frameRules'
 import { sourceSizeOf, useSourceSize } from './useSourceSize'
@@ -15,26 +15,25 @@ function FrameAspectPicker() {
   const source = useSourceSize(clip)
   const chosen = ASPECT_RATIOS.find((ratio) => hasFrameAspect(clip.props ?? {}, ratio, source))
   return (
-    <LabeledRow label="Bildformat">
-      <Dropdown
-        title="Bildformat dieses Clips"
-        aria-label="Bildformat dieses Clips"
-        className="h-7! w-32"
-        value={chosen?.id ?? ORIGINAL}
-        options={[
-          { value: ORIGINAL, label: 'Original', icon: 'crop' },
-          ...ASPECT_RATIOS.map(({ id, w, h }) => ({
-            value: id,
-            label: id,
-            icon: <AspectGlyph w={w} h={h} />,
-          })),
-        ]}
-        onChange={({ value }) => {
-          const ratio = ASPECT_RATIOS.find(({ id }) => id === value) ?? null
-          editClipProperties((one) => frameAspectProps(ratio, sourceSizeOf(getState(), one)))
-        }}
-      />
-    </LabeledRow>
+    <ChoiceRow
+      label="Bildformat"
+      title="Bildformat dieses Clips"
+      aria-label="Bildformat dieses Clips"
+      className="h-7! w-32"
+      value={chosen?.id ?? ORIGINAL}
+      options={[
+        { value: ORIGINAL, label: 'Original', icon: 'crop' },
+        ...ASPECT_RATIOS.map(({ id, w, h }) => ({
+          value: id,
+          label: id,
+          icon: <AspectGlyph w={w} h={h} />,
+        })),
+      ]}
+      onChange={(value) => {
+        const ratio = ASPECT_RATIOS.find(({ id }) => id === value) ?? null
+        editClipProperties((one) => frameAspectProps(ratio, sourceSizeOf(getState(), one)))
+      }}
+    />
   )
 }
 

@@ -1,7 +1,7 @@
 import { clipEnd, type TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { Dropdown, LabeledRow } from '@/ui/shell/kit'
+import { ChoiceRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 
 const TYPES: { value: NonNullable<TimelineClip['trackMatteType']>; label: string }[] = [
@@ -37,31 +37,28 @@ export function MatteRow() {
   if (others.length === 0 && !current) return null
   return (
     <>
-      <LabeledRow label="Schablone">
-        <Dropdown
-          aria-label="Schablone"
-          title="Ein anderer Clip schneidet diesen aus und ist selbst nicht zu sehen"
+      <ChoiceRow
+        label="Schablone"
+        title="Ein anderer Clip schneidet diesen aus und ist selbst nicht zu sehen"
+        className="h-7! w-44"
+        width="w-52"
+        value={current}
+        options={[
+          { value: NONE, label: 'Keine' },
+          ...others.map(({ id, title, type }) => ({ value: id, label: title || type })),
+        ]}
+        onChange={(value) => set(value || null)}
+      />
+      {current && (
+        <ChoiceRow
+          label="Nach"
+          aria-label="Art der Schablone"
           className="h-7! w-44"
           width="w-52"
-          value={current}
-          options={[
-            { value: NONE, label: 'Keine' },
-            ...others.map(({ id, title, type }) => ({ value: id, label: title || type })),
-          ]}
-          onChange={({ value }) => set(value || null)}
+          value={clip.trackMatteType ?? 'alpha'}
+          options={TYPES}
+          onChange={(value) => set(current, value)}
         />
-      </LabeledRow>
-      {current && (
-        <LabeledRow label="Nach">
-          <Dropdown
-            aria-label="Art der Schablone"
-            className="h-7! w-44"
-            width="w-52"
-            value={clip.trackMatteType ?? 'alpha'}
-            options={TYPES}
-            onChange={({ value }) => set(current, value as TimelineClip['trackMatteType'])}
-          />
-        </LabeledRow>
       )}
     </>
   )

@@ -1,6 +1,6 @@
 import type { QualitySettings } from '@/common/project'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
-import { LabeledRow, SelectField } from '@/ui/shell/kit'
+import { ChoiceRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 
 type Section = 'denoise' | 'lighting' | 'deflicker'
@@ -100,14 +100,13 @@ export function DeflickerSection() {
         onChange={(enabled) => change({ enabled })}
       />
       {stored?.enabled && (
-        <LabeledRow label="Was flimmert">
-          <SelectField
-            aria-label="Was flimmert"
-            value={stored.mode ?? 'auto'}
-            options={FLICKER}
-            onChange={({ target }) => change({ mode: target.value as 'auto' })}
-          />
-        </LabeledRow>
+        <ChoiceRow
+          label="Was flimmert"
+          fullWidth
+          value={stored.mode ?? 'auto'}
+          options={FLICKER}
+          onChange={(mode) => change({ mode })}
+        />
       )}
       {stored?.enabled && (stored.mode ?? 'auto') === 'auto' && (
         <ResettableSlider

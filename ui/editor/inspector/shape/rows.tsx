@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { CLIP_PROPERTIES, type ClipProperty, type ClipPropertyName } from '@/common/project'
 import { ColorRow, isKeyedAt, KeyframeDiamond } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
-import { Dropdown, InlineNumberField, LabeledRow, Slider } from '@/ui/shell/kit'
+import { ChoiceRow, InlineNumberField, Slider } from '@/ui/shell/kit'
 import { useShape } from './useShape'
 
 interface PropertySliderRowProps {
@@ -61,17 +61,15 @@ export function SelectRow(props: SelectRowProps) {
     ...(typeof option === 'string' ? { value: option, label: option } : option),
   }))
   return (
-    <LabeledRow label={label}>
-      <Dropdown
-        aria-label={label}
-        className={`h-7! ${width}`}
-        width="w-52"
-        value={value}
-        options={records}
-        placeholder={placeholder}
-        onChange={(option) => onChange(option.value)}
-      />
-    </LabeledRow>
+    <ChoiceRow
+      label={label}
+      className={`h-7! ${width}`}
+      width="w-52"
+      value={value}
+      options={records}
+      placeholder={placeholder}
+      onChange={onChange}
+    />
   )
 }
 

@@ -1,6 +1,6 @@
 import { CheckRow, ColorRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { TEXT_ANIMATOR_PRESETS } from '@/ui/editor/tables'
-import { IconButton, LabeledRow, SelectField, Toggle } from '@/ui/shell/kit'
+import { ChoiceRow, IconButton, Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import {
   animatorOf,
@@ -93,15 +93,13 @@ function AnimatorCard({ animator, onChange, onRemove }: CardProps) {
     value: string,
     apply: (value: string) => void,
   ) => (
-    <LabeledRow label={label}>
-      <SelectField
-        fullWidth={false}
-        title={label}
-        value={value}
-        options={entries.map(([id, text]) => ({ value: id, label: text }))}
-        onChange={({ target }) => apply(target.value)}
-      />
-    </LabeledRow>
+    <ChoiceRow
+      label={label}
+      title={label}
+      value={value}
+      options={entries.map(([id, text]) => ({ value: id, label: text }))}
+      onChange={apply}
+    />
   )
   const pick = (key: keyof ListedAnimator) => (value: string) => change({ [key]: value })
   return (

@@ -1,7 +1,7 @@
 import { fontWeightsFor, normalizeFontWeight } from '@/common/text'
 import { FixedSection, FontPicker } from '@/ui/editor/kit'
 import { FONT_LIBRARY, primaryFontFamily, snapFontWeight } from '@/ui/shell/fonts'
-import { Icon, IconButton, LabeledRow, SegmentedControl, SelectField } from '@/ui/shell/kit'
+import { ChoiceRow, Icon, IconButton, LabeledRow, SegmentedControl, SelectField } from '@/ui/shell/kit'
 import { TextSlider, useTextProps } from './TextProps'
 
 const WEIGHT_NAMES: Record<number, string> = {
@@ -109,14 +109,12 @@ export function FontSection() {
         defaultValue={1.2}
       />
       <TextSlider property="letterSpacing" label="Zeichenabstand" min={-20} max={100} defaultValue={0} />
-      <LabeledRow label="Schreibweise">
-        <SelectField
-          fullWidth={false}
-          value={String(props.textTransform || 'none')}
-          options={CASES}
-          onChange={({ target }) => change({ textTransform: target.value })}
-        />
-      </LabeledRow>
+      <ChoiceRow
+        label="Schreibweise"
+        value={String(props.textTransform || 'none')}
+        options={CASES}
+        onChange={(textTransform) => change({ textTransform })}
+      />
     </FixedSection>
   )
 }

@@ -1,6 +1,6 @@
 import type { ClipProps } from '@/common/project'
 import { FixedSection } from '@/ui/editor/kit'
-import { IconButton, InlineNumberField, LabeledRow, SelectField, Toggle } from '@/ui/shell/kit'
+import { ChoiceRow, IconButton, InlineNumberField, LabeledRow, Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { useCanvasSize } from '../picture/useSourceSize'
 import { isOnPath, numberOf, TextSlider } from './TextProps'
@@ -168,14 +168,12 @@ export function TextFrameSection() {
     <FixedSection title="Textrahmen" icon="crop_free">
       <TextFitRow />
       {isFixed && (
-        <LabeledRow label="Lage im Rahmen">
-          <SelectField
-            fullWidth={false}
-            value={String(clip.props?.verticalAlign || 'center')}
-            options={EDGES}
-            onChange={({ target }) => changeProps({ verticalAlign: target.value })}
-          />
-        </LabeledRow>
+        <ChoiceRow
+          label="Lage im Rahmen"
+          value={String(clip.props?.verticalAlign || 'center')}
+          options={EDGES}
+          onChange={(verticalAlign) => changeProps({ verticalAlign })}
+        />
       )}
       <TextBoxRows />
     </FixedSection>

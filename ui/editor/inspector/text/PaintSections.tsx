@@ -1,7 +1,7 @@
 import { withoutHiding } from '@/common/editing'
 import { firstShadow, TEXT_BOX_STYLES, TEXT_EFFECT_PRESETS, textShadowOffset } from '@/common/text'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
-import { LabeledRow, SelectField } from '@/ui/shell/kit'
+import { ChoiceRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { isOnPath, numberOf, SwitchSection, TextColor, TextSlider, useTextProps } from './TextProps'
 
@@ -38,14 +38,12 @@ export function ColorSection() {
           <TextColor property="fillGradientBottom" label="Unten" defaultValue="#6aa7ff" />
         </>
       )}
-      <LabeledRow label="Effekt">
-        <SelectField
-          fullWidth={false}
-          value={String(props.textEffect ?? '')}
-          options={EFFECTS}
-          onChange={({ target }) => change({ textEffect: target.value || null })}
-        />
-      </LabeledRow>
+      <ChoiceRow
+        label="Effekt"
+        value={String(props.textEffect ?? '')}
+        options={EFFECTS}
+        onChange={(value) => change({ textEffect: value || null })}
+      />
     </FixedSection>
   )
 }
@@ -70,14 +68,12 @@ export function OutlineSection() {
             defaultValue="#000000"
             opacity={['outlineOpacity', 100]}
           />
-          <LabeledRow label="Lage">
-            <SelectField
-              fullWidth={false}
-              value={order}
-              options={PAINT_ORDERS}
-              onChange={({ target }) => change({ paintOrder: target.value })}
-            />
-          </LabeledRow>
+          <ChoiceRow
+            label="Lage"
+            value={order}
+            options={PAINT_ORDERS}
+            onChange={(paintOrder) => change({ paintOrder })}
+          />
           {order === 'stroke fill' && (
             <CheckRow
               label="Innere Linie"
@@ -188,14 +184,12 @@ export function FurtherStyleSection() {
   return (
     <FixedSection title="Form und Tiefe" icon="deployed_code">
       {!isOnPath(props) && (
-        <LabeledRow label="Form">
-          <SelectField
-            fullWidth={false}
-            value={String(props.backgroundShape || 'none')}
-            options={TEXT_BOX_STYLES.map(({ id, name }) => ({ value: id, label: name }))}
-            onChange={({ target }) => change({ backgroundShape: target.value })}
-          />
-        </LabeledRow>
+        <ChoiceRow
+          label="Form"
+          value={String(props.backgroundShape || 'none')}
+          options={TEXT_BOX_STYLES.map(({ id, name }) => ({ value: id, label: name }))}
+          onChange={(backgroundShape) => change({ backgroundShape })}
+        />
       )}
       {hasShape && <TextColor property="backgroundColor" label="Formfarbe" defaultValue="#000000" />}
       <TextSlider property="extrusionDepth" label="Tiefe" max={60} defaultValue={0} />

@@ -1,7 +1,7 @@
 import { canvasOf } from '@/common/project'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import { Button, LabeledRow, SelectField } from '@/ui/shell/kit'
+import { Button, ChoiceRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { beginningOn, PATHS } from './paths'
 
@@ -38,15 +38,13 @@ export function TextPathSection() {
   }
   return (
     <FixedSection title="Pfad" icon="bezierCurve">
-      <LabeledRow label="Text läuft entlang">
-        <SelectField
-          fullWidth={false}
-          title="Pfad des Textes"
-          value={chosen}
-          options={options}
-          onChange={({ target }) => choose(target.value)}
-        />
-      </LabeledRow>
+      <ChoiceRow
+        label="Text läuft entlang"
+        title="Pfad des Textes"
+        value={chosen}
+        options={options}
+        onChange={choose}
+      />
       {path.pathData && (
         <>
           <Button

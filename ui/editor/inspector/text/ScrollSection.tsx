@@ -1,5 +1,5 @@
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
-import { LabeledRow, SelectField } from '@/ui/shell/kit'
+import { ChoiceRow } from '@/ui/shell/kit'
 import { useTextProps } from './TextProps'
 
 interface RollCrawl {
@@ -67,14 +67,14 @@ export function ScrollSection() {
       hasChanges={mode !== ''}
       onReset={() => change({ titleMode: null, rollCrawl: null })}
     >
-      <LabeledRow label="Text">
-        <SelectField
-          aria-label="Durchlaufen"
-          value={mode}
-          options={MODES}
-          onChange={({ target }) => choose(target.value)}
-        />
-      </LabeledRow>
+      <ChoiceRow
+        label="Text"
+        fullWidth
+        aria-label="Durchlaufen"
+        value={mode}
+        options={MODES}
+        onChange={choose}
+      />
       {scroll.type && (
         <>
           <ResettableSlider
@@ -86,15 +86,12 @@ export function ScrollSection() {
             value={scroll.speed ?? 50}
             onChange={(speed) => setScroll({ speed })}
           />
-          <LabeledRow label="Richtung">
-            <SelectField
-              fullWidth={false}
-              aria-label="Richtung"
-              value={scroll.direction ?? (scroll.type === 'roll' ? 'up' : 'left')}
-              options={DIRECTIONS}
-              onChange={({ target }) => setScroll({ direction: target.value })}
-            />
-          </LabeledRow>
+          <ChoiceRow
+            label="Richtung"
+            value={scroll.direction ?? (scroll.type === 'roll' ? 'up' : 'left')}
+            options={DIRECTIONS}
+            onChange={(direction) => setScroll({ direction })}
+          />
           {seconds('easeIn', 'Anfahren')}
           {seconds('easeOut', 'Abbremsen')}
           <CheckRow

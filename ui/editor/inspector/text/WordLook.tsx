@@ -1,7 +1,7 @@
 import { parseTimesList } from '@/common/text'
 import { FixedSection, HEX6_PATTERN } from '@/ui/editor/kit'
 import type { ActiveWord, WordRangeStyle } from '@/ui/render/text'
-import { Button, cx, IconButton, InlineNumberField, LabeledRow, SelectField, Toggle } from '@/ui/shell/kit'
+import { Button, ChoiceRow, cx, IconButton, InlineNumberField, LabeledRow, Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { AnimatorNote, hasAnimator } from './TextProps'
 import { TimesField } from './TimesField'
@@ -54,18 +54,16 @@ function SpokenWordRows() {
       </LabeledRow>
       {active && (
         <>
-          <LabeledRow label="Andere Zeilen">
-            <SelectField
-              fullWidth={false}
-              title="Schriftstärke der anderen Zeilen"
-              value={Number(active.restWeight) > 0 ? String(active.restWeight) : ''}
-              options={[
-                { value: '', label: 'wie die gesprochene Zeile' },
-                ...WEIGHTS.map((weight) => ({ value: String(weight), label: String(weight) })),
-              ]}
-              onChange={({ target }) => chooseWeight(target.value)}
-            />
-          </LabeledRow>
+          <ChoiceRow
+            label="Andere Zeilen"
+            title="Schriftstärke der anderen Zeilen"
+            value={Number(active.restWeight) > 0 ? String(active.restWeight) : ''}
+            options={[
+              { value: '', label: 'wie die gesprochene Zeile' },
+              ...WEIGHTS.map((weight) => ({ value: String(weight), label: String(weight) })),
+            ]}
+            onChange={chooseWeight}
+          />
           <LabeledRow label="Zeiten">
             <TimesField
               text={(active.times ?? []).join(' ')}

@@ -1,7 +1,7 @@
 import { formatTimesList, parseTimesList } from '@/common/text'
 import { FixedSection } from '@/ui/editor/kit'
 import { resolveTextInPreset, TEXT_IN_PRESETS, type WordAnimation } from '@/ui/render/text'
-import { InlineNumberField, LabeledRow, SelectField, Toggle } from '@/ui/shell/kit'
+import { ChoiceRow, InlineNumberField, LabeledRow, Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { AnimatorNote, hasAnimator } from './TextProps'
 import { TimesField } from './TimesField'
@@ -45,16 +45,14 @@ export function WordRevealSection() {
       />
       {Boolean(times?.length) && (
         <>
-          <LabeledRow label="Animation">
-            <SelectField
-              fullWidth={false}
-              value={animation.type}
-              options={TEXT_IN_PRESETS.map((value) => ({ value, label: NAMES[value] }))}
-              onChange={({ target }) =>
-                target.value !== animation.type && changeProps({ wordAnim: wayInOf(stored, target.value) })
-              }
-            />
-          </LabeledRow>
+          <ChoiceRow
+            label="Animation"
+            value={animation.type}
+            options={TEXT_IN_PRESETS.map((value) => ({ value, label: NAMES[value] }))}
+            onChange={(value) =>
+              value !== animation.type && changeProps({ wordAnim: wayInOf(stored, value) })
+            }
+          />
           <LabeledRow label="Dauer">
             <InlineNumberField
               ariaLabel="Dauer eines Worts"

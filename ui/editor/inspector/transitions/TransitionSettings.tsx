@@ -2,7 +2,7 @@ import type { Transition, TransitionSfx } from '@/common/project'
 import { SFX_LIBRARY } from '@/common/sfx'
 import { DEFAULT_TRANSITION_DURATION, transitionKind } from '@/common/timeline'
 import { normalizeTransitionParams, transitionRow } from '@/ui/render/transitions'
-import { InlineNumberField, LabeledRow, SelectField } from '@/ui/shell/kit'
+import { ChoiceRow, InlineNumberField, LabeledRow } from '@/ui/shell/kit'
 
 const DIRECTIONS = [
   { value: 'left', label: 'Von links' },
@@ -83,15 +83,12 @@ export function TransitionSettings({ transition, onChange }: TransitionSettingsP
         </LabeledRow>
       )}
       {settable.direction && (
-        <LabeledRow label="Richtung">
-          <SelectField
-            fullWidth={false}
-            aria-label="Richtung"
-            value={direction}
-            options={DIRECTIONS}
-            onChange={({ target }) => setParams({ direction: target.value })}
-          />
-        </LabeledRow>
+        <ChoiceRow
+          label="Richtung"
+          value={direction}
+          options={DIRECTIONS}
+          onChange={(direction) => setParams({ direction })}
+        />
       )}
       {settable.intensity !== undefined && (
         <LabeledRow label="Stärke">
@@ -123,17 +120,14 @@ export function TransitionSettings({ transition, onChange }: TransitionSettingsP
           />
         </LabeledRow>
       )}
-      <LabeledRow label="Sound">
-        <SelectField
-          fullWidth={false}
-          aria-label="Sound"
-          value={sfx?.id ?? ''}
-          options={SOUND_OPTIONS}
-          onChange={({ target }) =>
-            setSound(target.value ? { id: target.value, gainDb: sfx?.gainDb ?? SOUND_GAIN_DB } : undefined)
-          }
-        />
-      </LabeledRow>
+      <ChoiceRow
+        label="Sound"
+        value={sfx?.id ?? ''}
+        options={SOUND_OPTIONS}
+        onChange={(value) =>
+          setSound(value ? { id: value, gainDb: sfx?.gainDb ?? SOUND_GAIN_DB } : undefined)
+        }
+      />
       {sfx && (
         <LabeledRow label="Lautstärke">
           <InlineNumberField

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { withComma } from '@/common/basics'
 import { clipEnd, hasPlace, type TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
-import { Button, LabeledRow, Modal, SelectField } from '@/ui/shell/kit'
+import { Button, ChoiceRow, Modal } from '@/ui/shell/kit'
 import { linkableOf, type PickedProperty } from './links'
 
 interface LinkDialogProps {
@@ -39,22 +39,20 @@ export function LinkDialog({ own, onLink, onClose }: LinkDialogProps) {
   return (
     <Modal title={`${own.label ?? own.propName} verknüpfen`} icon="link" width={380} onClose={onClose}>
       <div className="flex flex-col gap-3">
-        <LabeledRow label="Clip">
-          <SelectField
-            aria-label="Clip"
-            value={clipId}
-            options={clips.map((clip) => ({ value: clip.id, label: labelOf(clip) }))}
-            onChange={({ target }) => setClipId(target.value)}
-          />
-        </LabeledRow>
-        <LabeledRow label="Eigenschaft">
-          <SelectField
-            aria-label="Eigenschaft"
-            value={propName ?? ''}
-            options={properties}
-            onChange={({ target }) => setChosen(target.value)}
-          />
-        </LabeledRow>
+        <ChoiceRow
+          label="Clip"
+          fullWidth
+          value={clipId}
+          options={clips.map((clip) => ({ value: clip.id, label: labelOf(clip) }))}
+          onChange={setClipId}
+        />
+        <ChoiceRow
+          label="Eigenschaft"
+          fullWidth
+          value={propName ?? ''}
+          options={properties}
+          onChange={setChosen}
+        />
         <div className="flex justify-end gap-2">
           <Button variant="secondary" onClick={onClose}>
             Abbrechen

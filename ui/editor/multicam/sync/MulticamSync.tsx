@@ -5,6 +5,7 @@ import { askConfirm } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import {
   Button,
+  ChoiceRow,
   DialogFooter,
   EmptyState,
   Icon,
@@ -12,7 +13,6 @@ import {
   LabeledRow,
   Modal,
   ProgressBar,
-  SelectField,
 } from '@/ui/shell/kit'
 import {
   MULTICAM_SYNC_METHODS,
@@ -118,15 +118,14 @@ export function MulticamSync({ onClose }: { onClose: () => void }) {
           className={inputClass({ size: 'sm' })}
         />
       </LabeledRow>
-      <LabeledRow label="Sync-Methode">
-        <SelectField
-          aria-label="Sync-Methode"
-          value={method}
-          options={MULTICAM_SYNC_METHODS}
-          disabled={isSyncing}
-          onChange={({ target }) => setMethod(target.value as SyncMethod)}
-        />
-      </LabeledRow>
+      <ChoiceRow
+        label="Sync-Methode"
+        fullWidth
+        value={method}
+        options={MULTICAM_SYNC_METHODS}
+        disabled={isSyncing}
+        onChange={setMethod}
+      />
       {entries.length === 0 ? (
         <EmptyState
           icon="video"

@@ -6,7 +6,7 @@ import { currentProject } from '@/making/world/projects'
 import { useClip } from '@/ui/editor/inspector'
 import { FixedSection, OfOneNote, ResettableSlider, splitAnew } from '@/ui/editor/kit'
 import { stopLastingWork, useEditor, useEditorSelector, useLastingWork, workOn } from '@/ui/editor/state'
-import { Button, LabeledRow, SelectField } from '@/ui/shell/kit'
+import { Button, ChoiceRow } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 const FORMATS = ['16:9', '9:16', '1:1', '4:5'].map((value) => ({ value, label: value }))
@@ -86,30 +86,23 @@ export function ReframeSection() {
         reshape(({ autoReframe: _, ...others } = {}) => others)
       }}
     >
-      <LabeledRow label="Ziel-Format">
-        <SelectField
-          aria-label="Ziel-Format"
-          value={isOn ? (stored?.targetAspect ?? '16:9') : ''}
-          options={isOn ? FORMATS : [OFF, ...FORMATS]}
-          onChange={({ target }) =>
-            target.value &&
-            reshape((quality) =>
-              withReframe(quality, { targetAspect: target.value as AutoReframe['targetAspect'] }),
-            )
-          }
-        />
-      </LabeledRow>
+      <ChoiceRow
+        label="Ziel-Format"
+        fullWidth
+        value={isOn ? (stored?.targetAspect ?? '16:9') : ''}
+        options={isOn ? FORMATS : [OFF, ...FORMATS]}
+        onChange={(value) => value && reshape((quality) => withReframe(quality, { targetAspect: value }))}
+      />
       {isOn && (
         <>
-          <LabeledRow label="Fokuspunkt">
-            <SelectField
-              aria-label="Fokuspunkt"
-              value={sought ?? stored?.focusPoint ?? 'center'}
-              options={clip.type === 'video' ? FOCUS : FOCUS.filter(({ value }) => value !== 'motion')}
-              disabled={sought !== null}
-              onChange={({ target }) => void chooseFocus(target.value as FocusPoint)}
-            />
-          </LabeledRow>
+          <ChoiceRow
+            label="Fokuspunkt"
+            fullWidth
+            value={sought ?? stored?.focusPoint ?? 'center'}
+            options={clip.type === 'video' ? FOCUS : FOCUS.filter(({ value }) => value !== 'motion')}
+            disabled={sought !== null}
+            onChange={(value) => void chooseFocus(value)}
+          />
           <OfOneNote>Gesicht und Bewegung werden nur in diesem Clip gesucht.</OfOneNote>
           {sought && (
             <div className="flex items-center gap-2 text-[11px] text-muted">

@@ -1,5 +1,6 @@
 import { Children, isValidElement, type ReactNode } from 'react'
 import { cx } from '../classes'
+import { LabeledRow } from './choices'
 import { Dropdown, type DropdownOption, type DropdownProps, type IconLike } from './Dropdown'
 
 type Plain = string | number | boolean
@@ -67,3 +68,26 @@ export function SelectField({
     />
   )
 }
+
+interface ChoiceRowProps<Value extends string>
+  extends Omit<SelectFieldProps, 'onChange' | 'children' | 'value'> {
+  label: string
+  value: Value | number | null | undefined
+  onChange: (value: Value) => void
+}
+
+/** A label with the field in which one of a few is chosen. */
+export const ChoiceRow = <Value extends string = string>({
+  label,
+  onChange,
+  ...field
+}: ChoiceRowProps<Value>) => (
+  <LabeledRow label={label}>
+    <SelectField
+      fullWidth={false}
+      aria-label={label}
+      {...field}
+      onChange={({ target }) => onChange(target.value as Value)}
+    />
+  </LabeledRow>
+)

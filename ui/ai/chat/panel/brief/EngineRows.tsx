@@ -1,5 +1,5 @@
 import { videoEngineById } from '@/common/generation'
-import { Dropdown, Icon, LabeledRow, Toggle } from '@/ui/shell/kit'
+import { ChoiceRow, Dropdown, Icon, LabeledRow, Toggle } from '@/ui/shell/kit'
 import { AUTOMATIC, type EngineFacts, type HasKey, imageOptions, ratioOptions, videoOptions } from './engines'
 import { CHOICE_CLASS, type RowProps } from './rows'
 
@@ -24,18 +24,16 @@ interface EngineRowsProps extends RowProps {
 export function EngineRows({ brief, onChange, disabled, facts, hasKey }: EngineRowsProps) {
   return (
     <>
-      <LabeledRow label="Format">
-        <Dropdown
-          aria-label="Format"
-          title="Bildformat des fertigen Videos."
-          placeholder={NOTHING}
-          className={CHOICE_CLASS}
-          disabled={disabled}
-          value={brief.ratioId}
-          options={ratioOptions(brief.ratioId, hasKey)}
-          onChange={({ value }) => onChange({ ratioId: value })}
-        />
-      </LabeledRow>
+      <ChoiceRow
+        label="Format"
+        title="Bildformat des fertigen Videos."
+        placeholder={NOTHING}
+        className={CHOICE_CLASS}
+        disabled={disabled}
+        value={brief.ratioId}
+        options={ratioOptions(brief.ratioId, hasKey)}
+        onChange={(ratioId) => onChange({ ratioId })}
+      />
       <LabeledRow label="Video">
         {facts.problem && <Icon name="warning" size={16} className="text-warning" />}
         <Dropdown
@@ -61,18 +59,16 @@ export function ImageRow({ brief, onChange, disabled, hasKey }: Omit<EngineRowsP
     ? `${DRAWS} ${engine.desc}${engine.refImages ? '' : ' Kann keine Referenzbilder verwenden.'}`
     : 'Kein Bildmodell verfügbar — die Clips entstehen nur aus Text und können unterschiedlich aussehen.'
   return (
-    <LabeledRow label="Bild">
-      <Dropdown
-        aria-label="Bild"
-        title={title}
-        width="w-80"
-        className={CHOICE_CLASS}
-        disabled={disabled}
-        value={brief.imageModelId ?? AUTOMATIC}
-        options={options}
-        onChange={({ value }) => onChange({ imageModelId: value === AUTOMATIC ? null : value })}
-      />
-    </LabeledRow>
+    <ChoiceRow
+      label="Bild"
+      title={title}
+      width="w-80"
+      className={CHOICE_CLASS}
+      disabled={disabled}
+      value={brief.imageModelId ?? AUTOMATIC}
+      options={options}
+      onChange={(value) => onChange({ imageModelId: value === AUTOMATIC ? null : value })}
+    />
   )
 }
 

@@ -4,7 +4,7 @@ import { inWords } from '@/common/reasons'
 import { savedReferenceFor } from '@/making/chat/saved'
 import { describeReferenceFile } from '@/making/generation'
 import { StylePicker } from '@/ui/ai/styles'
-import { Dropdown, LabeledRow, SegmentedControl } from '@/ui/shell/kit'
+import { ChoiceRow, LabeledRow, SegmentedControl } from '@/ui/shell/kit'
 import { SavedItemPicker } from '../../saved'
 import { AttachmentSlot, type AttachmentSlotItem } from '../slots'
 import { CHOICE_CLASS, type RowProps } from './rows'
@@ -14,19 +14,15 @@ const TYPES = VIDEO_TYPES.map(({ id, label, hint }) => ({ value: id, label, titl
 export function TypeRow({ brief, onChange, disabled }: RowProps) {
   const type = videoTypeById(brief.videoTypeId)
   return (
-    <LabeledRow label="Art">
-      <Dropdown
-        aria-label="Art"
-        title={`Was für ein Video das ist — bestimmt, wie erzählt wird. ${type.hint}`}
-        className={CHOICE_CLASS}
-        disabled={disabled}
-        value={type.id}
-        options={TYPES}
-        onChange={({ value }) =>
-          onChange({ videoTypeId: value, ...(value === 'series' && { styleLora: true }) })
-        }
-      />
-    </LabeledRow>
+    <ChoiceRow
+      label="Art"
+      title={`Was für ein Video das ist — bestimmt, wie erzählt wird. ${type.hint}`}
+      className={CHOICE_CLASS}
+      disabled={disabled}
+      value={type.id}
+      options={TYPES}
+      onChange={(value) => onChange({ videoTypeId: value, ...(value === 'series' && { styleLora: true }) })}
+    />
   )
 }
 

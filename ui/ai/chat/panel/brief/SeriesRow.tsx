@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { counted } from '@/common/basics'
 import { looseSeries } from '@/making/auto'
-import { Dropdown, LabeledRow } from '@/ui/shell/kit'
+import { ChoiceRow } from '@/ui/shell/kit'
 import { CHOICE_CLASS, type RowProps } from './rows'
 
 const NEW = ''
@@ -27,24 +27,22 @@ export function SeriesRow({ brief, series, onChange, disabled }: RowProps & { se
   if (series.length === 0) return null
   const current = series.find(({ id }) => id === brief.seriesId)
   return (
-    <LabeledRow label="Serie">
-      <Dropdown
-        aria-label="Serie"
-        title={HINT}
-        width="w-64"
-        className={CHOICE_CLASS}
-        disabled={disabled}
-        value={current?.id ?? NEW}
-        options={[
-          { value: NEW, label: 'Neue Serie' },
-          ...series.map((row) => ({
-            value: row.id,
-            label: seriesTitle(row),
-            hint: counted(row.episodes, 'Folge', 'Folgen'),
-          })),
-        ]}
-        onChange={({ value }) => onChange({ seriesId: value || null })}
-      />
-    </LabeledRow>
+    <ChoiceRow
+      label="Serie"
+      title={HINT}
+      width="w-64"
+      className={CHOICE_CLASS}
+      disabled={disabled}
+      value={current?.id ?? NEW}
+      options={[
+        { value: NEW, label: 'Neue Serie' },
+        ...series.map((row) => ({
+          value: row.id,
+          label: seriesTitle(row),
+          hint: counted(row.episodes, 'Folge', 'Folgen'),
+        })),
+      ]}
+      onChange={(value) => onChange({ seriesId: value || null })}
+    />
   )
 }

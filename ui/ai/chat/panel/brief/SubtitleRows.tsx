@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { CAPTION_DEFAULTS, CAPTION_POSITIONS, type SubtitleStyle } from '@/common/captions'
 import { ColorRow } from '@/ui/editor/kit'
-import { Dropdown, Icon, InlineNumberField, LabeledRow, Slider } from '@/ui/shell/kit'
+import { ChoiceRow, Icon, InlineNumberField, Slider } from '@/ui/shell/kit'
 import { CHOICE_CLASS, type RowProps } from './rows'
 
 const POSITIONS = CAPTION_POSITIONS.map(({ id, label }) => ({ value: id as string, label }))
@@ -60,16 +60,14 @@ export function SubtitleStyleRows({ brief, onChange, disabled }: RowProps) {
             disabled={disabled}
             onChange={(wordsPerLine) => change({ wordsPerLine })}
           />
-          <LabeledRow label="Position">
-            <Dropdown
-              aria-label="Position"
-              className={CHOICE_CLASS}
-              disabled={disabled}
-              value={style.position}
-              options={POSITIONS}
-              onChange={({ value }) => change({ position: value })}
-            />
-          </LabeledRow>
+          <ChoiceRow
+            label="Position"
+            className={CHOICE_CLASS}
+            disabled={disabled}
+            value={style.position}
+            options={POSITIONS}
+            onChange={(position) => change({ position })}
+          />
           <fieldset disabled={disabled}>
             <ColorRow label="Textfarbe" color={style.color} onChange={(color) => change({ color })} />
           </fieldset>

@@ -1,5 +1,5 @@
 import { getLanguage, SCRIPT_LANGUAGES } from '@/common/speech'
-import { Dropdown, type DropdownOption, LabeledRow, SegmentedControl } from '@/ui/shell/kit'
+import { ChoiceRow, type DropdownOption, LabeledRow, SegmentedControl } from '@/ui/shell/kit'
 import { AUTOMATIC, type HasKey } from './engines'
 import { CHOICE_CLASS, type RowProps } from './rows'
 import { useVoices } from './useServices'
@@ -70,17 +70,15 @@ export function VoiceRows({ brief, onChange, disabled, hasKey }: RowProps & { ha
   const noVoice = { voiceId: null, voiceProvider: null }
   return (
     <>
-      <LabeledRow label="Sprache">
-        <Dropdown
-          aria-label="Sprache"
-          title="Die Sprache, in der geschrieben und gesprochen wird."
-          className={CHOICE_CLASS}
-          disabled={disabled}
-          value={language.id as string}
-          options={LANGUAGES}
-          onChange={({ value }) => onChange({ language: value, ...noVoice })}
-        />
-      </LabeledRow>
+      <ChoiceRow
+        label="Sprache"
+        title="Die Sprache, in der geschrieben und gesprochen wird."
+        className={CHOICE_CLASS}
+        disabled={disabled}
+        value={language.id as string}
+        options={LANGUAGES}
+        onChange={(value) => onChange({ language: value, ...noVoice })}
+      />
       <LabeledRow label="Stimmen">
         <SegmentedControl
           ariaLabel="Stimmen"
@@ -93,27 +91,25 @@ export function VoiceRows({ brief, onChange, disabled, hasKey }: RowProps & { ha
           }}
         />
       </LabeledRow>
-      <LabeledRow label="Stimme">
-        <Dropdown
-          aria-label="Stimme"
-          title={NARRATOR + later}
-          width="w-80"
-          className={CHOICE_CLASS}
-          disabled={disabled}
-          value={brief.voiceId ?? AUTOMATIC}
-          options={[
-            { value: AUTOMATIC, label: AUTOMATIC_VOICE[source]! },
-            ...voiceOptions(
-              voices.filter((voice) => fitsSource(voice, source)),
-              language.id,
-            ),
-          ]}
-          onChange={({ value }) => {
-            const voice = voices.find(({ id }) => id === value)
-            onChange(voice ? { voiceId: voice.id, voiceProvider: voice.provider } : noVoice)
-          }}
-        />
-      </LabeledRow>
+      <ChoiceRow
+        label="Stimme"
+        title={NARRATOR + later}
+        width="w-80"
+        className={CHOICE_CLASS}
+        disabled={disabled}
+        value={brief.voiceId ?? AUTOMATIC}
+        options={[
+          { value: AUTOMATIC, label: AUTOMATIC_VOICE[source]! },
+          ...voiceOptions(
+            voices.filter((voice) => fitsSource(voice, source)),
+            language.id,
+          ),
+        ]}
+        onChange={(value) => {
+          const voice = voices.find(({ id }) => id === value)
+          onChange(voice ? { voiceId: voice.id, voiceProvider: voice.provider } : noVoice)
+        }}
+      />
     </>
   )
 }

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { type GraphicDocument, nextPrecompName, SEQUENCE_MODES, STRETCH_ANCHORS } from '@/common/graphics'
-import { InlineNumberField, inputClass, LabeledRow, SelectField } from '@/ui/shell/kit'
+import { ChoiceRow, InlineNumberField, inputClass, LabeledRow } from '@/ui/shell/kit'
 import { CommandDialog, type CommandRunner } from './CommandDialog'
 
 export interface CommandFormProps extends CommandRunner {
@@ -36,14 +36,13 @@ export function StretchDialog({ start, doc: _, ...runner }: CommandFormProps) {
           onChange={setStretch}
         />
       </LabeledRow>
-      <LabeledRow label="Fixpunkt">
-        <SelectField
-          aria-label="Fixpunkt"
-          value={anchor}
-          options={optionsOf(STRETCH_ANCHORS)}
-          onChange={({ target }) => setAnchor(target.value)}
-        />
-      </LabeledRow>
+      <ChoiceRow
+        label="Fixpunkt"
+        fullWidth
+        value={anchor}
+        options={optionsOf(STRETCH_ANCHORS)}
+        onChange={setAnchor}
+      />
     </CommandDialog>
   )
 }
@@ -62,14 +61,13 @@ export function SequenceLayersDialog({ start, doc: _, ...runner }: CommandFormPr
       commandId="layer.sequence"
       params={{ compId, layerIds, mode, offsetFrames, overlapFrames }}
     >
-      <LabeledRow label="Modus">
-        <SelectField
-          aria-label="Modus"
-          value={mode}
-          options={optionsOf(SEQUENCE_MODES)}
-          onChange={({ target }) => setMode(target.value)}
-        />
-      </LabeledRow>
+      <ChoiceRow
+        label="Modus"
+        fullWidth
+        value={mode}
+        options={optionsOf(SEQUENCE_MODES)}
+        onChange={setMode}
+      />
       <LabeledRow label={overlaps ? 'Überlappung' : 'Versatz'}>
         <InlineNumberField
           value={overlaps ? overlapFrames : offsetFrames}
