@@ -1,6 +1,6 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react'
 import { Emoji } from '@/ui/shell/fonts'
-import { Button, copyToClipboard } from '@/ui/shell/kit'
+import { Button, copyToClipboard, SmallButton } from '@/ui/shell/kit'
 
 interface State {
   error: Error | null
@@ -33,13 +33,9 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, State> {
           <pre className="mb-3 font-mono text-xs whitespace-pre-wrap text-error select-text">
             {String(error)}
           </pre>
-          <Button
-            size="xs"
-            variant="secondary"
-            onClick={() => void copyToClipboard(`${error}${componentStack ?? ''}`)}
-          >
+          <SmallButton onClick={() => void copyToClipboard(`${error}${componentStack ?? ''}`)}>
             Fehler kopieren
-          </Button>
+          </SmallButton>
         </section>
         {componentStack && (
           <details className="w-full max-w-3xl text-xs text-muted">

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { inWords } from '@/common/reasons'
 import { useEditor } from '@/ui/editor/state'
-import { Button, DialogFooter, ErrorBanner, Icon, Modal } from '@/ui/shell/kit'
+import { Button, DialogFooter, ErrorBanner, Icon, Modal, SmallButton } from '@/ui/shell/kit'
 
 const WHEN = new Intl.DateTimeFormat('de-DE', { dateStyle: 'medium', timeStyle: 'short' })
 const LABEL = 'Neuerer Stand in der Cloud'
@@ -26,15 +26,10 @@ export function NewerThere({ projectId, at }: { projectId: string; at: number })
   }
   if (!isOpen)
     return (
-      <Button
-        size="xs"
-        variant="ghost"
-        className="whitespace-nowrap text-warning!"
-        onClick={() => setOpen(true)}
-      >
+      <SmallButton variant="ghost" className="whitespace-nowrap text-warning!" onClick={() => setOpen(true)}>
         <Icon name="cloud_sync" size={14} />
         {LABEL}
-      </Button>
+      </SmallButton>
     )
   return (
     <Modal

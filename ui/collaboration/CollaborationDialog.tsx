@@ -4,7 +4,7 @@ import type { CollaborationRole, Collaborator } from '@/common/collaboration'
 import { desktop } from '@/host/bridge'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
-import { Button, copyToClipboard, ErrorBanner, inputClass, Modal } from '@/ui/shell/kit'
+import { Button, copyToClipboard, ErrorBanner, inputClass, Modal, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { currentSession, endSession, NAME_KEY, sharedLinks, startSession } from './current'
 
@@ -52,16 +52,14 @@ function ShareLinks({ links }: { links: Record<CollaborationRole, string> }) {
       {LINKS.map(({ role, label }) => (
         <div key={role} className="flex h-8 items-center justify-between gap-2 text-[13px]">
           {label}
-          <Button
-            size="xs"
-            variant="secondary"
+          <SmallButton
             onClick={async () => {
               if (await copyToClipboard(links[role])) globalToast.success('Adresse kopiert')
               else globalToast.error('Das konnte nicht kopiert werden. Versuche es noch einmal.')
             }}
           >
             Kopieren
-          </Button>
+          </SmallButton>
         </div>
       ))}
     </div>

@@ -1,6 +1,6 @@
 import type { HandlerResult } from '@/common/results'
 import { desktop } from '@/host/bridge'
-import { Button } from '@/ui/shell/kit'
+import { SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 const tellFailure = async (opening: Promise<HandlerResult>) => {
@@ -10,15 +10,9 @@ const tellFailure = async (opening: Promise<HandlerResult>) => {
 
 export const OpenFile = ({ path }: { path: string }) => (
   <div className="mt-2 flex gap-2">
-    <Button size="xs" variant="secondary" onClick={() => void tellFailure(desktop().shell.openPath(path))}>
-      Datei öffnen
-    </Button>
-    <Button
-      size="xs"
-      variant="secondary"
-      onClick={() => void tellFailure(desktop().shell.openFolderOf(path))}
-    >
+    <SmallButton onClick={() => void tellFailure(desktop().shell.openPath(path))}>Datei öffnen</SmallButton>
+    <SmallButton onClick={() => void tellFailure(desktop().shell.openFolderOf(path))}>
       Ordner öffnen
-    </Button>
+    </SmallButton>
   </div>
 )

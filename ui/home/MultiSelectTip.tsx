@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Button, Icon } from '@/ui/shell/kit'
+import { Icon, SmallButton } from '@/ui/shell/kit'
 
 const DISMISSED = 'dravik_tooltip_dismissed'
 
@@ -10,8 +10,7 @@ export function MultiSelectTip() {
     <p className="flex items-center gap-2 self-center rounded-full bg-text/5 py-1 pr-1 pl-4 text-xs text-muted">
       <Icon name="lightbulb" size={16} />
       Wähle mehrere Projekte aus, um sie effizienter zu verwalten.
-      <Button
-        size="xs"
+      <SmallButton
         variant="ghost"
         onClick={() => {
           localStorage.setItem(DISMISSED, 'true')
@@ -19,7 +18,7 @@ export function MultiSelectTip() {
         }}
       >
         Verstanden
-      </Button>
+      </SmallButton>
     </p>
   )
 }

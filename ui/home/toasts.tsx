@@ -1,7 +1,7 @@
 import { useMemo, useRef, useState } from 'react'
 import { generateId } from '@/common/basics'
 import { inWords } from '@/common/reasons'
-import { Button, copyToClipboard, cx, Icon, IconButton } from '@/ui/shell/kit'
+import { copyToClipboard, cx, Icon, IconButton, SmallButton } from '@/ui/shell/kit'
 
 type HomeToastType = 'success' | 'error' | 'warning' | 'undo' | 'info'
 
@@ -53,8 +53,7 @@ function CopyButton({ message }: { message: string }) {
   const [copied, setCopied] = useState(false)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   return (
-    <Button
-      size="xs"
+    <SmallButton
       variant="ghost"
       title="Fehlermeldung kopieren"
       onClick={async () => {
@@ -65,7 +64,7 @@ function CopyButton({ message }: { message: string }) {
       }}
     >
       {copied ? 'Kopiert' : 'Kopieren'}
-    </Button>
+    </SmallButton>
   )
 }
 
@@ -91,8 +90,7 @@ export function ToastStack({ toasts, dismiss }: Pick<HomeToasts, 'toasts' | 'dis
             </span>
             {isTrouble && <CopyButton message={message} />}
             {action && (
-              <Button
-                size="xs"
+              <SmallButton
                 variant="ghost"
                 className={cx('text-accent!')}
                 onClick={() => {
@@ -101,7 +99,7 @@ export function ToastStack({ toasts, dismiss }: Pick<HomeToasts, 'toasts' | 'dis
                 }}
               >
                 {action.label}
-              </Button>
+              </SmallButton>
             )}
             <IconButton icon="close" size="xs" iconSize={16} title="Schließen" onClick={() => dismiss(id)} />
           </div>

@@ -1,6 +1,6 @@
 import { type FormEvent, useState } from 'react'
 import { desktop, type SocialPlatform, type SocialState } from '@/host/bridge'
-import { Button, inputClass } from '@/ui/shell/kit'
+import { inputClass, SmallButton } from '@/ui/shell/kit'
 import { publishBlocker } from './platforms'
 import type { Accounts } from './useAccounts'
 
@@ -53,14 +53,14 @@ function Credentials({ platform, state, accounts, disabled, onSaved }: Credentia
         onChange={(event) => setSecret(event.target.value)}
         className={inputClass({ size: 'sm' })}
       />
-      <Button
+      <SmallButton
+        variant="primary"
         type="submit"
-        size="xs"
         className="self-start"
         disabled={disabled || !id.trim() || !secret.trim()}
       >
         Speichern
-      </Button>
+      </SmallButton>
     </form>
   )
 }
@@ -78,33 +78,31 @@ export function AccountBox(props: AccountBoxProps) {
           {state.connected ? `Verbunden${name ? `: ${name}` : ''}` : 'Noch nicht verbunden'}
         </p>
         {state.hasCredentials && !state.connected && (
-          <Button
-            size="xs"
+          <SmallButton
+            variant="primary"
             disabled={disabled}
             onClick={() => void accounts.run('connect', () => social.connect(platform))}
           >
             {accounts.action === 'connect' ? 'Im Browser anmelden…' : 'Konto verbinden'}
-          </Button>
+          </SmallButton>
         )}
         {accounts.action === 'connect' && (
-          <Button size="xs" variant="ghost" onClick={() => void social.cancel('connect')}>
+          <SmallButton variant="ghost" onClick={() => void social.cancel('connect')}>
             Abbrechen
-          </Button>
+          </SmallButton>
         )}
         {state.connected && (
-          <Button
-            size="xs"
-            variant="secondary"
+          <SmallButton
             disabled={disabled}
             onClick={() => void accounts.run('disconnect', () => social.disconnect(platform))}
           >
             Trennen
-          </Button>
+          </SmallButton>
         )}
         {state.hasCredentials && accounts.action !== 'connect' && (
-          <Button size="xs" variant="ghost" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+          <SmallButton variant="ghost" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
             Zugangsdaten
-          </Button>
+          </SmallButton>
         )}
       </div>
       {(isOpen || publishBlocker(state) === 'keys') && (

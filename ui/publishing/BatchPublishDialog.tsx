@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { counted } from '@/common/basics'
 import type { SocialPlatform } from '@/host/bridge'
 import type { DialogProps } from '@/ui/editor/features'
-import { Button, DialogFooter, ErrorBanner, Modal } from '@/ui/shell/kit'
+import { Button, DialogFooter, ErrorBanner, Modal, SmallButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { AccountBox } from './AccountBox'
 import { FilmRow } from './FilmRow'
@@ -98,9 +98,9 @@ export function BatchPublishDialog({ onClose }: DialogProps) {
           />
         ))}
       </ul>
-      <Button size="xs" variant="secondary" className="self-start" onClick={() => void add()}>
+      <SmallButton className="self-start" onClick={() => void add()}>
         Dateien hinzufügen…
-      </Button>
+      </SmallButton>
       <PlatformPicker accounts={accounts} chosen={platform} disabled={isBusy} onChoose={setPlatform} />
       {accounts.isMissing && <p className="text-[13px] text-muted">{RESTART}</p>}
       {state && <AccountBox key={platform} {...{ platform, state, accounts }} disabled={isBusy} />}

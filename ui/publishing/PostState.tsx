@@ -1,6 +1,6 @@
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
-import { Button, Icon, ProgressBar } from '@/ui/shell/kit'
+import { Icon, ProgressBar, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { uploadProgressText, visibilityLabel } from './platforms'
 import { cancelPost, type Post } from './posts'
@@ -20,9 +20,7 @@ export function PostState({ post }: { post: Post }) {
           <span className="min-w-0 flex-1">
             {status === 'waiting' ? 'Wartet auf das Video davor…' : uploadProgressText(progress)}
           </span>
-          <Button size="xs" variant="secondary" onClick={() => cancelPost(post)}>
-            Abbrechen
-          </Button>
+          <SmallButton onClick={() => cancelPost(post)}>Abbrechen</SmallButton>
         </div>
         {status === 'posting' && (
           <ProgressBar
@@ -48,11 +46,7 @@ export function PostState({ post }: { post: Post }) {
         {visibility && ` Sichtbarkeit: ${visibilityLabel(visibility)}.`}
       </p>
       {note && <p className="text-muted text-xs">{note}</p>}
-      {url && (
-        <Button size="xs" variant="secondary" onClick={() => void openPost(url)}>
-          Im Browser öffnen
-        </Button>
-      )}
+      {url && <SmallButton onClick={() => void openPost(url)}>Im Browser öffnen</SmallButton>}
     </div>
   )
 }

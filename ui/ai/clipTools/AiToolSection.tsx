@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { SearchableSection } from '@/ui/editor/kit'
-import { Button, IconButton, Spinner } from '@/ui/shell/kit'
+import { IconButton, SmallButton, Spinner } from '@/ui/shell/kit'
 import type { AiJob } from './job'
 
 interface AiToolSectionProps {
@@ -83,7 +83,7 @@ export function ResultNote({ children, onRedo }: { children: ReactNode; onRedo?:
 }
 
 export const AddToTimelineButton = ({ onClick }: { onClick: () => void }) => (
-  <Button size="xs" variant="secondary" className="w-full" onClick={onClick}>
+  <SmallButton className="w-full" onClick={onClick}>
     Zur Timeline hinzufügen
-  </Button>
+  </SmallButton>
 )

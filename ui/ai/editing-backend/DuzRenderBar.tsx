@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { DuzOrigin } from '@/common/project'
 import { useEditor, useEditorView } from '@/ui/editor/state'
-import { Button, cx, Icon, Spinner, VideoLightbox } from '@/ui/shell/kit'
+import { cx, Icon, SmallButton, Spinner, VideoLightbox } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { createRenders, isAtWork } from './render'
 
@@ -40,19 +40,19 @@ function Bar({ origin, onBackToDashboard }: DuzRenderBarProps & { origin: DuzOri
       </span>
       <span className="flex-1" />
       {origin.mode === 'output' ? (
-        <Button
-          size="xs"
+        <SmallButton
+          variant="primary"
           title="Das Backend kennt von diesem Projekt nur das fertige Video: Gerendert wird es hier"
           onClick={() => editor.setShowExportDialog(true)}
         >
           Neu rendern
-        </Button>
+        </SmallButton>
       ) : (
         <RenderControls renders={renders} title={name || id} />
       )}
-      <Button size="xs" variant="ghost" title="Zurück zum Dashboard" onClick={onBackToDashboard}>
+      <SmallButton variant="ghost" title="Zurück zum Dashboard" onClick={onBackToDashboard}>
         Zurück zum Dashboard
-      </Button>
+      </SmallButton>
     </section>
   )
 }
@@ -65,19 +65,19 @@ function RenderControls({ renders, title }: { renders: Renders; title: string })
     <>
       <JobChip {...job} />
       {job.film && (
-        <Button size="xs" variant="secondary" onClick={() => setWatching(true)}>
+        <SmallButton onClick={() => setWatching(true)}>
           <Icon name="play_arrow" size={16} />
           Neues Video ansehen
-        </Button>
+        </SmallButton>
       )}
-      <Button
-        size="xs"
+      <SmallButton
+        variant="primary"
         loading={works}
         title="Recipe ans Backend senden und neu rendern"
         onClick={() => void renders.render()}
       >
         {works ? 'Rendere…' : 'Speichern & Neu rendern'}
-      </Button>
+      </SmallButton>
       {isWatching && job.film && (
         <VideoLightbox src={job.film} title={title} onClose={() => setWatching(false)} />
       )}

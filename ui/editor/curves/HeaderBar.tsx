@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { BezierHandles, EasingName, Keyframe, TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
-import { Button, cx, IconButton, SelectField } from '@/ui/shell/kit'
+import { cx, IconButton, SelectField, SmallButton } from '@/ui/shell/kit'
 import { canRove, rovePosition, setHandles } from './edits'
 import type { KeyframeLists, KeyframeRef } from './graph/curves'
 import type { GraphMode } from './graph/plot'
@@ -46,9 +46,9 @@ export function HeaderBar(props: HeaderBarProps) {
   const list = active ? curves[active]! : []
   const keyframe = list[keyframeIndex]
   const button = (label: string, title: string | undefined, onClick: () => void, isDisabled = false) => (
-    <Button variant="ghost" size="xs" title={title} disabled={isDisabled} onClick={onClick}>
+    <SmallButton variant="ghost" title={title} disabled={isDisabled} onClick={onClick}>
       {label}
-    </Button>
+    </SmallButton>
   )
   const isNumeric = list.every(({ value }) => typeof value === 'number')
   return (
@@ -86,16 +86,15 @@ export function HeaderBar(props: HeaderBarProps) {
         button('Rove', 'Rove Across Time — redistribute position keyframes for constant velocity', () =>
           apply(rovePosition(clip), { label: 'Keyframes gleichmäßig verteilen' }),
         )}
-      <Button
+      <SmallButton
         variant="ghost"
-        size="xs"
         aria-pressed={mode === 'speed'}
         className={cx(mode === 'speed' && 'bg-accent/15 text-accent')}
         title={mode === 'speed' ? 'Wechsel zu Value-Graph' : 'Wechsel zu Speed-Graph'}
         onClick={() => props.onMode(mode === 'speed' ? 'value' : 'speed')}
       >
         {mode === 'speed' ? 'Speed' : 'Value'}
-      </Button>
+      </SmallButton>
       {props.onClose && (
         <IconButton icon="close" size="xs" aria-label="Graph Editor schließen" onClick={props.onClose} />
       )}

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Button, cx, Icon, PopoverSurface, usePopoverPosition } from '@/ui/shell/kit'
+import { cx, Icon, PopoverSurface, SmallButton, usePopoverPosition } from '@/ui/shell/kit'
 
 interface TroubleNoteProps {
   icon: string
@@ -18,9 +18,8 @@ export function TroubleNote({ icon, label, text, isError = false, busy, onRetry 
   const popover = usePopoverPosition(isOpen, () => setOpen(false), { estimatedHeight: 120 })
   return (
     <span role="status" className="shrink-0">
-      <Button
+      <SmallButton
         ref={popover.triggerRef}
-        size="xs"
         variant="ghost"
         aria-expanded={isOpen}
         title={text}
@@ -29,7 +28,7 @@ export function TroubleNote({ icon, label, text, isError = false, busy, onRetry 
       >
         <Icon name={icon} size={14} />
         {label}
-      </Button>
+      </SmallButton>
       <PopoverSurface
         popover={popover}
         width={300}
@@ -38,9 +37,9 @@ export function TroubleNote({ icon, label, text, isError = false, busy, onRetry 
         className="flex flex-col items-start gap-3 p-3 text-[13px]"
       >
         <p className="wrap-anywhere select-text">{text}</p>
-        <Button size="xs" autoFocus loading={busy} onClick={onRetry}>
+        <SmallButton variant="primary" autoFocus loading={busy} onClick={onRetry}>
           Nochmal versuchen
-        </Button>
+        </SmallButton>
       </PopoverSurface>
     </span>
   )

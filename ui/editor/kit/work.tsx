@@ -1,6 +1,6 @@
 import { createStore } from '@/common/store'
 import { useStoreSelector } from '@/ui/editor/state'
-import { Button, Modal, ProgressBar } from '@/ui/shell/kit'
+import { Modal, ProgressBar, SmallButton } from '@/ui/shell/kit'
 
 interface Work {
   title: string
@@ -42,9 +42,7 @@ export function WorkDialog() {
       <ProgressBar value={percent / 100} label={title} />
       <div className="mt-3 flex items-center justify-between">
         <span className="text-muted text-xs tabular-nums">{percent} %</span>
-        <Button size="xs" variant="secondary" onClick={cancel}>
-          Abbrechen
-        </Button>
+        <SmallButton onClick={cancel}>Abbrechen</SmallButton>
       </div>
     </Modal>
   )

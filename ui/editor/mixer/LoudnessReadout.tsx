@@ -3,7 +3,7 @@ import { clamp } from '@/common/basics'
 import { DEFAULT_LOUDNESS_TARGET } from '@/common/project'
 import { createStore } from '@/common/store'
 import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
-import { Button, cx } from '@/ui/shell/kit'
+import { cx, SmallButton } from '@/ui/shell/kit'
 import { measureMaster } from './masterLoudness'
 
 type Measurement = ReturnType<typeof measureMaster>
@@ -80,14 +80,9 @@ export function LoudnessReadout() {
       <p className="text-[10px] text-muted">
         Ziel {targetLUFS} · {truePeakLimit} dBTP
       </p>
-      <Button
-        variant="secondary"
-        size="xs"
-        className="mt-auto w-full"
-        onClick={() => running.current?.reset()}
-      >
+      <SmallButton className="mt-auto w-full" onClick={() => running.current?.reset()}>
         Zurücksetzen
-      </Button>
+      </SmallButton>
     </section>
   )
 }

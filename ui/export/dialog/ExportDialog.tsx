@@ -16,7 +16,7 @@ import { desktop } from '@/host/bridge'
 import { askConfirm } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { editorSettings, withKey } from '@/ui/settings'
-import { Button, FIELD_LABEL_CLASS, Icon, inputClass, Modal, Toggle } from '@/ui/shell/kit'
+import { FIELD_LABEL_CLASS, Icon, inputClass, Modal, SmallButton, Toggle } from '@/ui/shell/kit'
 import { complianceQuestion } from '../captions/compliance'
 import { captionCues, hasCaptions } from '../captions/cues'
 import { type CaptionWish, captionModeOf, captionWishOf } from '../captions/modes'
@@ -182,9 +182,8 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
       backdropCloses={false}
       onClose={onClose}
       headerActions={
-        <Button
+        <SmallButton
           variant="ghost"
-          size="xs"
           title={withKey('Aktuelles Bild der Vorschau als PNG speichern', 'file.exportFrame')}
           disabled={isBusy}
           loading={frame.isBusy}
@@ -192,7 +191,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
         >
           {!frame.isBusy && <Icon name="photo_camera" size={14} />}
           Einzelbild exportieren
-        </Button>
+        </SmallButton>
       }
       footer={
         <ExportFooter

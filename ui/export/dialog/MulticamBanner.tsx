@@ -1,5 +1,5 @@
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
-import { Button } from '@/ui/shell/kit'
+import { SmallButton } from '@/ui/shell/kit'
 
 /** A sequence of several cameras shows all angles until it is flattened. */
 export function MulticamBanner() {
@@ -17,13 +17,9 @@ export function MulticamBanner() {
           Diese Sequenz muss vor dem Export geflattened werden, um die Kamerawinkel aufzulösen.
         </p>
       </div>
-      <Button
-        variant="secondary"
-        size="xs"
-        onClick={() => dispatch({ type: 'FLATTEN_MULTICAM', payload: { compositionId } })}
-      >
+      <SmallButton onClick={() => dispatch({ type: 'FLATTEN_MULTICAM', payload: { compositionId } })}>
         Flatten
-      </Button>
+      </SmallButton>
     </div>
   )
 }

@@ -1,5 +1,5 @@
 import { formatControls, PICTURE_CODECS } from '@/common/export'
-import { Button, ChoiceRow, LabeledRow } from '@/ui/shell/kit'
+import { ChoiceRow, LabeledRow, SmallButton } from '@/ui/shell/kit'
 import { BITRATES, FRAME_RATES, type OutputPreset, soundsFor, withCodec, withSound } from './modules'
 import { SizeField } from './OutputModuleRow'
 
@@ -50,9 +50,9 @@ export function CustomModule({ custom, onChange, onSave }: CustomModuleProps) {
         options={BITRATES.map((rate) => ({ value: rate, label: `${rate}bps` }))}
         onChange={(bitrate) => change({ bitrate })}
       />
-      <Button variant="ghost" size="xs" className="col-span-2 mt-2 justify-self-end" onClick={onSave}>
+      <SmallButton variant="ghost" className="col-span-2 mt-2 justify-self-end" onClick={onSave}>
         Save as Output Module
-      </Button>
+      </SmallButton>
     </div>
   )
 }

@@ -2,7 +2,7 @@ import { withComma } from '@/common/basics'
 import type { ExportQueueJob } from '@/common/export'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
-import { Button, IconButton, ProgressBar } from '@/ui/shell/kit'
+import { IconButton, ProgressBar, SmallButton } from '@/ui/shell/kit'
 import { OpenFile } from '../OpenFile'
 import { FilmWarnings } from './FilmWarnings'
 import {
@@ -75,9 +75,9 @@ export function JobCard({ job, queue }: { job: RenderQueueJob; queue: readonly E
               onRemove={outputModules.length > 1 ? () => removeOutput(job.id, module.id) : undefined}
             />
           ))}
-          <Button variant="ghost" size="xs" className="self-start" onClick={() => addOutput(job.id)}>
+          <SmallButton variant="ghost" className="self-start" onClick={() => addOutput(job.id)}>
             + Add Output
-          </Button>
+          </SmallButton>
         </>
       )}
     </li>

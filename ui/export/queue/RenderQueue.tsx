@@ -14,6 +14,7 @@ import {
   Modal,
   NumberInput,
   SelectField,
+  SmallButton,
   Toggle,
 } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -234,9 +235,9 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
       {saved && (
         <p className="flex items-center justify-between text-muted text-xs">
           Saved module: {saved.label}
-          <Button variant="ghost" size="xs" onClick={removeSaved}>
+          <SmallButton variant="ghost" onClick={removeSaved}>
             Löschen
-          </Button>
+          </SmallButton>
         </p>
       )}
       {jobs.length + others.length === 0 ? (

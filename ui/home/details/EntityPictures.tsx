@@ -3,7 +3,7 @@ import { extensionsOf } from '@/common/media'
 import type { ListedProjectFolder } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { addProjectDetailsImages, projectDetailsImageUrl } from '@/making/world/details'
-import { Button, IconButton } from '@/ui/shell/kit'
+import { SmallButton, SmallIconButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 interface EntityPicturesProps {
@@ -46,19 +46,17 @@ export function EntityPictures({ folder, id, name, images, onChange }: EntityPic
               alt={name}
               className="aspect-2/3 w-full rounded-md object-cover"
             />
-            <IconButton
+            <SmallIconButton
               icon="close"
-              size="xs"
-              iconSize={14}
               title="Bild entfernen"
               className="absolute top-1 right-1 bg-surface-2/80"
               onClick={() => onChange((known) => known.filter((other) => other !== image))}
             />
           </div>
         ))}
-        <Button variant="secondary" size="xs" loading={busy} onClick={() => void add()}>
+        <SmallButton loading={busy} onClick={() => void add()}>
           + Bild
-        </Button>
+        </SmallButton>
       </div>
     </div>
   )

@@ -5,7 +5,7 @@ import { probeGatewayDiagnose } from '@/making/backends'
 import { forgetComfyBaseUrl } from '@/making/generation'
 import { callModel, changeServers, createQwenTransport } from '@/making/model'
 import { getConfig } from '@/making/world/proxy'
-import { Button, Icon } from '@/ui/shell/kit'
+import { Icon, SmallButton } from '@/ui/shell/kit'
 import { KeyField } from './KeyField'
 import { OtherPcSection } from './OtherPcSection'
 import { SectionTitle } from './rows'
@@ -151,9 +151,9 @@ function ModelTest({ saved }: { saved: () => Promise<unknown> }) {
   }
   return (
     <div className="flex min-h-14 items-center gap-3 py-2">
-      <Button size="xs" variant="secondary" loading={isBusy} onClick={() => void test()}>
+      <SmallButton loading={isBusy} onClick={() => void test()}>
         Verbindung testen
-      </Button>
+      </SmallButton>
       {result && (
         <span role={result.ok ? 'status' : 'alert'} className="flex items-start gap-1.5 text-xs select-text">
           <Icon

@@ -7,7 +7,7 @@ import {
   setDuzCredentials,
   storedDuzCredentials,
 } from '@/making/editing-backend'
-import { Button, inputClass } from '@/ui/shell/kit'
+import { inputClass, SmallButton } from '@/ui/shell/kit'
 import { SectionTitle, SettingRow } from './rows'
 
 interface Tested {
@@ -99,27 +99,21 @@ export function DuzBackendSection() {
         />
       </SettingRow>
       <div className="flex flex-wrap items-center gap-2 py-2">
-        <Button
-          size="xs"
-          variant="secondary"
-          loading={isBusy}
-          disabled={!canTest}
-          onClick={() => void test()}
-        >
+        <SmallButton loading={isBusy} disabled={!canTest} onClick={() => void test()}>
           {isBusy ? 'Teste...' : 'Verbindung testen'}
-        </Button>
-        <Button
-          size="xs"
+        </SmallButton>
+        <SmallButton
+          variant="primary"
           disabled={!isChanged || !tested?.ok}
           title={tested?.ok ? 'Speichern' : 'Zuerst Verbindung testen'}
           onClick={() => void change(setDuzCredentials({ baseUrl: address, apiKey: key }), 'Gespeichert.')}
         >
           Speichern
-        </Button>
+        </SmallButton>
         {stored.hasKey && (
-          <Button size="xs" variant="ghost" onClick={() => void change(clearDuzCredentials(), 'Gelöscht.')}>
+          <SmallButton variant="ghost" onClick={() => void change(clearDuzCredentials(), 'Gelöscht.')}>
             Löschen
-          </Button>
+          </SmallButton>
         )}
         {tested && (
           <span

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Button } from '@/ui/shell/kit'
+import { SmallButton } from '@/ui/shell/kit'
 import { categoryNamedIn } from './categories'
 import { SettingsDialog } from './SettingsDialog'
 
@@ -20,9 +20,9 @@ export function SettingsLink({ message, onOpen }: SettingsLinkProps) {
   if (!category) return null
   return (
     <>
-      <Button size="xs" variant="secondary" className="self-start" onClick={() => setOpen(true)}>
+      <SmallButton className="self-start" onClick={() => setOpen(true)}>
         Einstellungen öffnen
-      </Button>
+      </SmallButton>
       {isOpen && <SettingsDialog withoutAccount startsAt={category} onClose={() => setOpen(false)} />}
     </>
   )

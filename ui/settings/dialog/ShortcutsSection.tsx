@@ -10,7 +10,7 @@ import {
   sameShortcut,
   shortcutLabel,
 } from '@/ui/settings'
-import { Button, cx } from '@/ui/shell/kit'
+import { cx, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { recordedShortcut } from './shortcutText'
 
@@ -41,12 +41,12 @@ function TakenKeys({ taken, onClose }: { taken: Taken; onClose: () => void }) {
       <span className="min-w-0 flex-1 text-warning">
         {shortcutLabel(shortcut)} gehört schon zu „{labelOf(by)}“.
       </span>
-      <Button size="xs" variant="ghost" onClick={onClose}>
+      <SmallButton variant="ghost" onClick={onClose}>
         Dort lassen
-      </Button>
-      <Button size="xs" autoFocus onClick={takeOver}>
+      </SmallButton>
+      <SmallButton variant="primary" autoFocus onClick={takeOver}>
         Hierher nehmen
-      </Button>
+      </SmallButton>
     </div>
   )
 }
@@ -83,8 +83,7 @@ export function ShortcutsSection() {
     <>
       <div className="mb-2 flex items-center justify-between">
         <p className="text-xs text-muted">Klicke auf eine Taste, um sie zu ändern.</p>
-        <Button
-          size="xs"
+        <SmallButton
           variant="ghost"
           onClick={() => {
             setTaken(null)
@@ -92,7 +91,7 @@ export function ShortcutsSection() {
           }}
         >
           Alle zurücksetzen
-        </Button>
+        </SmallButton>
       </div>
       {keyedCommands().map((command) => {
         const { id, label } = command

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { messageOf } from '@/common/basics'
 import type { UsageSummary } from '@/host/bridge'
-import { Button, cx, EmptyState, ErrorBanner, Icon, InlineNumberField } from '@/ui/shell/kit'
+import { cx, EmptyState, ErrorBanner, Icon, InlineNumberField, SmallButton } from '@/ui/shell/kit'
 import { SectionTitle } from './rows'
 import { formatCount, formatEuro, formatStorageSize, formatUsageMonth } from './usageText'
 
@@ -108,9 +108,9 @@ function FreeQuota({ summary }: { summary: UsageSummary }) {
     <>
       <div className="mt-6 flex items-center justify-between">
         <SectionTitle>Firebase — kostenloses Kontingent</SectionTitle>
-        <Button size="xs" variant="secondary" loading={measuring} onClick={measure}>
+        <SmallButton loading={measuring} onClick={measure}>
           Speicher neu messen
-        </Button>
+        </SmallButton>
       </div>
       <ErrorBanner error={error} className="my-2" />
       {summary.firebase.map(({ id, label, used, free, bytes }) => {

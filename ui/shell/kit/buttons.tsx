@@ -48,6 +48,9 @@ export function Button({
   )
 }
 
+/** For rows, cards and panels. */
+export const SmallButton = (props: ButtonProps) => <Button size="xs" variant="secondary" {...props} />
+
 export interface IconButtonProps extends NativeButton {
   icon?: string
   size?: IconButtonSize
@@ -95,6 +98,9 @@ export function IconButton({
     </button>
   )
 }
+
+/** For rows and cards. */
+export const SmallIconButton = (props: IconButtonProps) => <IconButton size="xs" iconSize={14} {...props} />
 
 interface MenuRowProps extends NativeButton {
   icon?: string

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { Button, Icon, IconButton, PanelHeader } from '@/ui/shell/kit'
+import { Icon, IconButton, PanelHeader, SmallButton } from '@/ui/shell/kit'
 import type { AIChat } from '../hook'
 
 const LONGEST_LABEL = 20
@@ -35,26 +35,22 @@ export function ChatHeader({ chat, extras, isListOpen, onOpenList, onOpenProject
         <>
           {extras}
           {onOpenProject && path && (
-            <Button
-              size="xs"
-              variant="secondary"
+            <SmallButton
               title="Das Projekt dieses Chats im Editor öffnen"
               onClick={() => onOpenProject(path)}
             >
               <Icon name="folder_open" size={16} />
               Projekt öffnen
-            </Button>
+            </SmallButton>
           )}
           {!chat.isPinned && (
-            <Button
-              size="xs"
-              variant="secondary"
+            <SmallButton
               title="Leerer Chat — das Projekt entsteht mit dem ersten Prompt."
               onClick={chat.newChat}
             >
               <Icon name="edit_square" size={16} />
               Neuer Chat
-            </Button>
+            </SmallButton>
           )}
         </>
       }

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { inWords } from '@/common/reasons'
 import type { MessageOf } from '@/making/chat/messages'
 import type { SavedItem, StyleRef } from '@/making/chat/saved'
-import { Button, Icon } from '@/ui/shell/kit'
+import { Icon, SmallButton } from '@/ui/shell/kit'
 import { SavedItemDialog } from './SavedItemDialog'
 import { failedToSave, saveNow } from './saveNow'
 import { useSavedFor } from './useSavedFor'
@@ -38,16 +38,14 @@ export function SaveStyleButton({ style }: { style: ReturnType<typeof useSaveSty
   const { item, saving, error, save } = style
   const icon = item ? 'bookmark_added' : saving ? 'progress_activity' : error ? 'error' : 'palette'
   return (
-    <Button
-      size="xs"
-      variant="secondary"
+    <SmallButton
       title={error ? failedToSave(error) : WHY}
       disabled={saving || item !== null}
       onClick={() => void save()}
     >
       <Icon name={icon} size={14} className={saving ? 'animate-spin' : ''} />
       {item ? 'Stil gespeichert' : saving ? 'Wird gespeichert…' : 'Stil speichern'}
-    </Button>
+    </SmallButton>
   )
 }
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { KIND_LABEL, type SavedItem } from '@/making/chat/saved'
 import { projectList } from '@/ui/projects'
-import { Button, Icon, IconButton, inputClass } from '@/ui/shell/kit'
+import { Icon, IconButton, inputClass, SmallButton, SmallIconButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { DeleteConfirmDialog } from '../dialogs'
 import { isInUse } from './inUse'
@@ -18,13 +18,7 @@ function Name({ item, onChanged }: { item: SavedItem; onChanged: () => void }) {
         <h3 className="min-w-0 flex-1 truncate text-[13px] font-semibold" title={item.name}>
           {item.name}
         </h3>
-        <IconButton
-          icon="edit"
-          size="xs"
-          iconSize={14}
-          title="Umbenennen"
-          onClick={() => setText(item.name)}
-        />
+        <SmallIconButton icon="edit" title="Umbenennen" onClick={() => setText(item.name)} />
       </div>
     )
   const end = async () => {
@@ -93,23 +87,23 @@ export function SavedItemCard({ item, onUse, onOpenProject, onChanged }: SavedIt
           <p className="truncate text-muted text-xs">{facts.filter(Boolean).join(' · ')}</p>
         </div>
         <div className="flex flex-wrap items-center gap-1">
-          <Button size="xs" onClick={() => onUse(item)}>
+          <SmallButton variant="primary" onClick={() => onUse(item)}>
             <Icon name="play_arrow" size={16} />
             Im Pro-Chat verwenden
-          </Button>
+          </SmallButton>
           {project?.path && (
-            <Button size="xs" variant="ghost" onClick={() => onOpenProject(placeOf(project))}>
+            <SmallButton variant="ghost" onClick={() => onOpenProject(placeOf(project))}>
               Projekt öffnen
-            </Button>
+            </SmallButton>
           )}
           {made && (
-            <Button size="xs" variant="ghost" title={made.path} onClick={() => setOpen(true)}>
+            <SmallButton variant="ghost" title={made.path} onClick={() => setOpen(true)}>
               Fertiges Video
-            </Button>
+            </SmallButton>
           )}
-          <Button size="xs" variant="ghost" onClick={() => setOpen(true)}>
+          <SmallButton variant="ghost" onClick={() => setOpen(true)}>
             Inhalt
-          </Button>
+          </SmallButton>
           <IconButton
             icon="delete"
             size="xs"

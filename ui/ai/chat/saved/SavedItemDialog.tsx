@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { toLocalMediaUrl } from '@/common/media'
 import { inWords } from '@/common/reasons'
 import type { SavedFile, SavedItem } from '@/making/chat/saved'
-import { Button, cx, ExpandButton, Modal, VideoLightbox } from '@/ui/shell/kit'
+import { cx, ExpandButton, Modal, SmallButton, VideoLightbox } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import { dataSections, readContents, type SavedContents, textTabs } from './contents'
 import { JsonDetails } from './JsonDetails'
@@ -111,13 +111,9 @@ export function SavedItemDialog({ item, onClose }: { item: SavedItem; onClose: (
       onClose={onClose}
       headerActions={
         item.dir && (
-          <Button
-            size="xs"
-            variant="ghost"
-            onClick={() => void globalThis.desktopApi?.shell.openPath(item.dir)}
-          >
+          <SmallButton variant="ghost" onClick={() => void globalThis.desktopApi?.shell.openPath(item.dir)}>
             Ordner öffnen
-          </Button>
+          </SmallButton>
         )
       }
     >

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import { KIND_LABEL, listSaved, SAVED_ITEM_KINDS, type SavedItem, type SavedKind } from '@/making/chat/saved'
-import { Button, Icon, MenuHeading, PopoverSurface, usePopoverPosition } from '@/ui/shell/kit'
+import { Icon, MenuHeading, PopoverSurface, SmallButton, usePopoverPosition } from '@/ui/shell/kit'
 
 const NOTHING =
   'Noch nichts gespeichert. Im Pro-Chat steht unter jeder Analyse und jedem Schnittplan „speichern“.'
@@ -50,10 +50,8 @@ export function SavedItemPicker(props: SavedItemPickerProps) {
   })
   return (
     <>
-      <Button
+      <SmallButton
         ref={popover.triggerRef}
-        size="xs"
-        variant="secondary"
         aria-expanded={isOpen}
         disabled={props.disabled}
         title="Gespeicherte Analyse oder gespeicherten Schnittplan verwenden"
@@ -61,7 +59,7 @@ export function SavedItemPicker(props: SavedItemPickerProps) {
       >
         <Icon name="bookmarks" size={16} />
         Gespeichert
-      </Button>
+      </SmallButton>
       <PopoverSurface popover={popover} className="flex w-80 flex-col gap-1 overflow-y-auto p-2 text-[13px]">
         {groups.length === 0 && <p className="p-2 text-muted text-xs">{emptyHint}</p>}
         {groups.map(({ kind, own }) => (

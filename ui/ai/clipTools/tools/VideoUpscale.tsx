@@ -6,7 +6,7 @@ import { runsForwards } from '@/common/timeline'
 import type { ExcerptsMade } from '@/making/excerpts'
 import { type TimelineUpscale, upscaleNeed } from '@/making/upscale'
 import { useEditorSelector } from '@/ui/editor/state'
-import { Button } from '@/ui/shell/kit'
+import { SmallButton } from '@/ui/shell/kit'
 import { AiToolSection } from '../AiToolSection'
 import type { TaskContext } from '../job'
 import { NOT_FORWARDS } from '../MediaTool'
@@ -129,24 +129,20 @@ function View({ clip, media }: { clip: TimelineClip; media: MediaItem | null }) 
         </p>
       )}
       {marker?.size && <p className="text-xs">Hochskaliert auf {marker.size}.</p>}
-      <Button
-        size="xs"
-        variant="secondary"
+      <SmallButton
         title="Jeden Clip der Timeline, der kleiner als 1080p gezeigt wird, hochskalieren"
         disabled={job.running}
         onClick={() => void run(upscaleAll)}
       >
         Alle Clips auf ≥1080p
-      </Button>
-      <Button
-        size="xs"
-        variant="secondary"
+      </SmallButton>
+      <SmallButton
         title="Clips aus sehr langen Videos bekommen eine kurze eigene Datei — die Vorschau muss dann nicht das ganze Original laden"
         disabled={job.running}
         onClick={() => void run(cutWorkingFiles)}
       >
         Kurze Arbeitsdateien erstellen
-      </Button>
+      </SmallButton>
       {note && <p className="text-muted text-xs">{note}</p>}
     </AiToolSection>
   )

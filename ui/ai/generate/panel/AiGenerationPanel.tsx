@@ -7,7 +7,7 @@ import { addAIResultToTrack } from '@/ui/ai/clipTools'
 import { StylePicker } from '@/ui/ai/styles'
 import { MediaPickerDialog } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { IconButton } from '@/ui/shell/kit'
+import { SmallIconButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import { enlarge } from '../jobs/enlarge'
@@ -149,10 +149,8 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
             )}
             <StylePicker value={styleId} disabled={job.running} onChange={(id) => choose({ styleId: id })} />
             {styleId && (
-              <IconButton
+              <SmallIconButton
                 icon="close"
-                size="xs"
-                iconSize={14}
                 title="Ohne Stil"
                 disabled={job.running}
                 onClick={() => choose({ styleId: null })}

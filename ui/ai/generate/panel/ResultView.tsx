@@ -1,6 +1,5 @@
 import { type ReactNode, useState } from 'react'
 import {
-  Button,
   ErrorBanner,
   ExpandButton,
   Icon,
@@ -8,6 +7,7 @@ import {
   ImageLightbox,
   PaneTitleBar,
   ProgressBar,
+  SmallButton,
   VideoLightbox,
 } from '@/ui/shell/kit'
 import type { MadeMedium } from '../jobs/keep'
@@ -35,9 +35,7 @@ const Tracks = ({ job, onAdd }: Pick<ResultViewProps, 'job' | 'onAdd'>) => (
       <li key={made.mediaId} className="flex flex-col gap-1.5 text-xs">
         <span className="truncate font-medium">{made.title}</span>
         <audio controls src={made.url} className="h-8 w-full" />
-        <Button size="xs" variant="secondary" onClick={() => onAdd(made)}>
-          Zur Timeline
-        </Button>
+        <SmallButton onClick={() => onAdd(made)}>Zur Timeline</SmallButton>
       </li>
     ))}
   </ul>
@@ -80,9 +78,7 @@ function Content({ spec, job, onAdd, onClear }: ResultViewProps) {
         <span role="status">{caption || 'Wird generiert…'}</span>
         <ProgressBar value={progress > 0 ? progress / 100 : null} label={spec.label} className="w-full" />
         <span>Du kannst weiterarbeiten: Das Ergebnis kommt in die Medien dieses Projekts.</span>
-        <Button size="xs" variant="secondary" onClick={onClear}>
-          Abbrechen
-        </Button>
+        <SmallButton onClick={onClear}>Abbrechen</SmallButton>
       </Centre>
     )
   if (made.length > 1) return <Tracks job={job} onAdd={onAdd} />
@@ -125,11 +121,7 @@ export function GenerationResultView(props: ResultViewProps) {
                 />
               )}
               <IconButton icon="close" size="xs" title="Ergebnis schließen" onClick={onClear} />
-              {only && (
-                <Button size="xs" variant="secondary" onClick={() => onAdd(only)}>
-                  Zur Timeline
-                </Button>
-              )}
+              {only && <SmallButton onClick={() => onAdd(only)}>Zur Timeline</SmallButton>}
             </>
           )
         }

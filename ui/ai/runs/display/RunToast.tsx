@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { counted } from '@/common/basics'
 import { isActiveRunStatus, type RunJob, runRegistry } from '@/making/runs'
-import { Button, cx, DialogActions, IconButton, Modal } from '@/ui/shell/kit'
+import { cx, DialogActions, IconButton, Modal, SmallButton } from '@/ui/shell/kit'
 import { RunProgressBar, RunStatusIcon } from './pieces'
 import { runCount, runDisplayStatus, runStatusLabel } from './status'
 
@@ -16,12 +16,12 @@ function Costs({ id, gate }: Pick<RunJob, 'id' | 'gate'>) {
         {estimate?.question ??
           `~$${(estimate?.costUsd ?? 0).toFixed(2)} · ${estimate?.shotCount ? counted(estimate.shotCount, 'Clip', 'Clips') : '— Clips'}`}
       </span>
-      <Button size="xs" onClick={() => runRegistry.decideGate(id, true)}>
+      <SmallButton variant="primary" onClick={() => runRegistry.decideGate(id, true)}>
         {estimate?.question ? 'Ja' : isDear ? 'Trotzdem' : 'Starten'}
-      </Button>
-      <Button size="xs" variant="ghost" onClick={() => runRegistry.decideGate(id, false)}>
+      </SmallButton>
+      <SmallButton variant="ghost" onClick={() => runRegistry.decideGate(id, false)}>
         {estimate?.question ? 'Nein' : 'Verwerfen'}
-      </Button>
+      </SmallButton>
     </div>
   )
 }
@@ -91,14 +91,13 @@ export function RunToast({ job, onOpen }: RunToastProps) {
         {isWorking && <RunProgressBar done={job.done} total={job.total} />}
         {status === 'gate' && <Costs id={id} gate={job.gate} />}
         {(status === 'awaiting-editor' || !isActive) && (
-          <Button
-            size="xs"
+          <SmallButton
             variant={isActive ? 'primary' : 'secondary'}
             className="self-start"
             onClick={() => onOpen(job)}
           >
             {job.projectPath ? 'Öffnen' : 'Zum Chat'}
-          </Button>
+          </SmallButton>
         )}
       </div>
       {!(isActive && cancelling) && (

@@ -3,7 +3,7 @@ import { messageOf } from '@/common/basics'
 import { createStore } from '@/common/store'
 import { formatGigabytes, providerLabel } from '@/common/voices'
 import { type InstallStep, type LocalEngine, LocalVoiceClient, type LocalVoiceProbe } from '@/making/voices'
-import { Button, ErrorBanner, Icon, ProgressBar } from '@/ui/shell/kit'
+import { ErrorBanner, Icon, ProgressBar, SmallButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 
 interface Setup {
@@ -62,16 +62,15 @@ export function EngineRow({ engine, probe, onChanged }: EngineRowProps) {
             <Icon name="check" size={14} /> bereit
           </span>
         ) : step ? null : (
-          <Button
+          <SmallButton
             variant="ghost"
-            size="xs"
             className="-mr-2"
             disabled={state?.installable === false}
             title={state?.installable === false ? probe.reason : undefined}
             onClick={() => void setUp(engine)}
           >
             Einrichten ({formatGigabytes(state?.approxBytes)})
-          </Button>
+          </SmallButton>
         )}
       </div>
       {step && (
@@ -81,9 +80,9 @@ export function EngineRow({ engine, probe, onChanged }: EngineRowProps) {
             <span className="min-w-0 flex-1 truncate text-muted">
               {isStopped ? 'Wird abgebrochen…' : step.label}
             </span>
-            <Button size="xs" variant="secondary" disabled={isStopped} onClick={() => stop(engine)}>
+            <SmallButton disabled={isStopped} onClick={() => stop(engine)}>
               Abbrechen
-            </Button>
+            </SmallButton>
           </div>
         </>
       )}

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { type CatalogueVoice, parseLocalVoiceId, providerOfVoice } from '@/common/voices'
 import { voiceSample } from '@/making/voices'
 import { explainFailure } from '@/making/world/services'
-import { Button } from '@/ui/shell/kit'
+import { SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 const SAMPLED = ['kokoro', 'chatterbox']
@@ -31,8 +31,8 @@ export function VoicePreview({ voice }: { voice: CatalogueVoice }) {
   return address ? (
     <audio controls autoPlay src={address} className="h-8 w-full" />
   ) : (
-    <Button size="xs" variant="ghost" className="self-start" disabled={isBusy} onClick={() => void hear()}>
+    <SmallButton variant="ghost" className="self-start" disabled={isBusy} onClick={() => void hear()}>
       {isBusy ? 'Probe entsteht…' : 'Probe hören'}
-    </Button>
+    </SmallButton>
   )
 }

@@ -5,7 +5,7 @@ import { inWords } from '@/common/reasons'
 import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
-import { Button, Modal, ProgressBar, UnderlineTabs } from '@/ui/shell/kit'
+import { Button, Modal, ProgressBar, SmallButton, UnderlineTabs } from '@/ui/shell/kit'
 import { doEach, externalMedia, gather, makeProxy, missingMedia } from './places'
 
 export const PROJECT_MANAGER_ACTIONS = [
@@ -172,9 +172,9 @@ export function ProjectManagerDialog({ onClose }: DialogProps) {
       {isRunning && (
         <div className="mt-4 flex items-center gap-3">
           <ProgressBar value={percent / 100} className="flex-1" />
-          <Button variant="ghost" size="xs" onClick={() => stop.current?.abort()}>
+          <SmallButton variant="ghost" onClick={() => stop.current?.abort()}>
             Abbrechen
-          </Button>
+          </SmallButton>
         </div>
       )}
       {message && (

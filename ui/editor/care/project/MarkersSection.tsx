@@ -10,7 +10,7 @@ import {
   markersToCsv,
 } from '@/common/markers'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { Button, CategoryTabs, cx, EmptyState, IconButton, SearchField } from '@/ui/shell/kit'
+import { CategoryTabs, cx, EmptyState, IconButton, SearchField, SmallButton } from '@/ui/shell/kit'
 import { downloadText } from '../download'
 import { InlineText } from './InlineText'
 
@@ -114,9 +114,9 @@ export function MarkersSection() {
       <CategoryTabs categories={categories} activeId={category} onSelect={setCategory} />
       {colors.length > 1 && (
         <div className="flex flex-wrap items-center gap-1.5">
-          <Button size="xs" variant="ghost" aria-pressed={color === 'all'} onClick={() => setColor('all')}>
+          <SmallButton variant="ghost" aria-pressed={color === 'all'} onClick={() => setColor('all')}>
             Alle Farben
-          </Button>
+          </SmallButton>
           {colors.map((entry) => (
             <button
               key={entry}
@@ -136,15 +136,14 @@ export function MarkersSection() {
         <span>
           {shown.length} / {rows.length}
         </span>
-        <Button
-          size="xs"
+        <SmallButton
           variant="ghost"
           title="Die angezeigten Marken als CSV-Datei speichern"
           disabled={shown.length === 0}
           onClick={save}
         >
           Als CSV exportieren
-        </Button>
+        </SmallButton>
       </div>
       {shown.length === 0 ? (
         <EmptyState icon="filter_alt_off" message="Keine Marke passt zum Filter." />

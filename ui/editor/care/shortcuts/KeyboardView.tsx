@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { keyedCommands, onKeyCap, parseShortcut, printedOn, type ShortcutMap } from '@/ui/settings'
-import { Button, cx } from '@/ui/shell/kit'
+import { cx, SmallButton } from '@/ui/shell/kit'
 import { CATEGORY_LOOKS, KEYBOARD_LAYOUT } from './keyboard'
 
 const UNIT = 42
@@ -43,15 +43,14 @@ export function KeyboardView({
       <div className="mb-3 flex items-center gap-1 text-muted text-xs">
         Modifizierer:
         {MODIFIERS.map(([id, label]) => (
-          <Button
+          <SmallButton
             key={label}
-            size="xs"
             variant={id === modifier ? 'secondary' : 'ghost'}
             aria-pressed={id === modifier}
             onClick={() => setModifier(id)}
           >
             {label}
-          </Button>
+          </SmallButton>
         ))}
       </div>
       {KEYBOARD_LAYOUT.map((row, i) => (

@@ -20,6 +20,7 @@ import {
   Modal,
   SearchField,
   SegmentedControl,
+  SmallButton,
 } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { exportShortcuts, importShortcutFile } from './file'
@@ -88,8 +89,7 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
       headerActions={
         <>
           {isChanged && (
-            <Button
-              size="xs"
+            <SmallButton
               variant="ghost"
               onClick={() => {
                 editorSettings.resetShortcuts()
@@ -97,7 +97,7 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
               }}
             >
               Alle zurücksetzen
-            </Button>
+            </SmallButton>
           )}
           <SegmentedControl ariaLabel="Ansicht" options={VIEWS} value={view} onChange={setView} />
         </>
@@ -105,22 +105,16 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
       footer={
         <DialogFooter justify="between" className="items-center text-[11px] text-muted">
           Klicke auf ein Kürzel zum Bearbeiten
-          <Button
-            size="xs"
-            variant="ghost"
-            title="Tastenkürzel als JSON exportieren"
-            onClick={exportShortcuts}
-          >
+          <SmallButton variant="ghost" title="Tastenkürzel als JSON exportieren" onClick={exportShortcuts}>
             Exportieren
-          </Button>
-          <Button
-            size="xs"
+          </SmallButton>
+          <SmallButton
             variant="ghost"
             title="Tastenkürzel aus JSON importieren"
             onClick={() => importShortcutFile(refresh)}
           >
             Importieren
-          </Button>
+          </SmallButton>
           <span className="ml-auto">Esc zum Abbrechen der Aufnahme</span>
         </DialogFooter>
       }

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
 import { pressedKey, type ShortcutValue, sameShortcut, shortcutLabel } from '@/ui/settings'
-import { Button, cx, IconButton } from '@/ui/shell/kit'
+import { cx, IconButton, SmallButton } from '@/ui/shell/kit'
 
 const MODIFIER_KEYS = new Set(['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'])
 
@@ -45,13 +45,13 @@ function ShortcutCaptureField({
         className="h-7 w-40 rounded border border-accent bg-surface-2 px-2 font-mono text-xs outline-none"
       />
       {shortcut && (
-        <Button size="xs" onClick={confirm}>
+        <SmallButton variant="primary" onClick={confirm}>
           Bestätigen
-        </Button>
+        </SmallButton>
       )}
-      <Button size="xs" variant="ghost" onClick={onCancel}>
+      <SmallButton variant="ghost" onClick={onCancel}>
         Abbrechen
-      </Button>
+      </SmallButton>
     </>
   )
 }

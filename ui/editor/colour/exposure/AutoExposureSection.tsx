@@ -6,7 +6,7 @@ import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
 import { CheckRow, FixedSection, OfOneNote, ResettableSlider } from '@/ui/editor/kit'
 import { stopLastingWork, useEditor, useLastingWork, workOn } from '@/ui/editor/state'
-import { Button, ProgressBar } from '@/ui/shell/kit'
+import { ProgressBar, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import type { GradingProps } from '../useGrading'
 
@@ -78,9 +78,7 @@ export function AutoExposureSection({ grading: { clip } }: GradingProps) {
             Gesichter werden gemessen… {progress} %
             <ProgressBar value={progress / 100} label="Fortschritt" className="mt-1" />
           </span>
-          <Button size="xs" variant="secondary" onClick={stop}>
-            Abbrechen
-          </Button>
+          <SmallButton onClick={stop}>Abbrechen</SmallButton>
         </div>
       )}
       {settings.enabled && (
@@ -104,11 +102,7 @@ export function AutoExposureSection({ grading: { clip } }: GradingProps) {
             value={settings.smoothing}
             onChange={(smoothing) => change({ smoothing })}
           />
-          {progress === null && (
-            <Button size="xs" variant="secondary" onClick={measure}>
-              Neu messen
-            </Button>
-          )}
+          {progress === null && <SmallButton onClick={measure}>Neu messen</SmallButton>}
         </>
       )}
     </FixedSection>

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { FixedSection, OfOneNote } from '@/ui/editor/kit'
 import { captureReference, clipPicture } from '@/ui/editor/preview'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { Button, ErrorBanner } from '@/ui/shell/kit'
+import { ErrorBanner, SmallButton } from '@/ui/shell/kit'
 import type { GradingProps } from '../useGrading'
 import { type ColorMatchAdjustments, fitColorMatch } from './fit'
 import { gradedStats } from './measure'
@@ -66,16 +66,10 @@ export function ColorMatchSection({ grading: { clip, settings } }: GradingProps)
         <div className="flex items-center gap-2 text-xs">
           <img src={reference} alt="Referenzbild" className="h-12 rounded border border-line" />
           <span className="flex-1 text-muted">Referenz gesetzt</span>
-          <Button size="xs" variant="secondary" disabled={Boolean(busy)} onClick={setReference}>
+          <SmallButton disabled={Boolean(busy)} onClick={setReference}>
             Neu
-          </Button>
-          <Button
-            size="xs"
-            variant="secondary"
-            onClick={() => dispatch({ type: 'CLEAR_COMPARISON_REFERENCE' })}
-          >
-            Löschen
-          </Button>
+          </SmallButton>
+          <SmallButton onClick={() => dispatch({ type: 'CLEAR_COMPARISON_REFERENCE' })}>Löschen</SmallButton>
         </div>
       ) : (
         <>
@@ -83,19 +77,13 @@ export function ColorMatchSection({ grading: { clip, settings } }: GradingProps)
             Kein Referenzbild. Zum Referenzbild springen und hier oder in der Vergleichsansicht der Vorschau
             „Referenzbild setzen“ wählen.
           </p>
-          <Button
-            size="xs"
-            variant="secondary"
-            loading={busy === 'reference'}
-            onClick={setReference}
-            className="w-full"
-          >
+          <SmallButton loading={busy === 'reference'} onClick={setReference} className="w-full">
             Referenzbild setzen
-          </Button>
+          </SmallButton>
         </>
       )}
-      <Button
-        size="xs"
+      <SmallButton
+        variant="primary"
         loading={busy === 'match'}
         disabled={!reference || Boolean(busy)}
         title={
@@ -106,7 +94,7 @@ export function ColorMatchSection({ grading: { clip, settings } }: GradingProps)
         onClick={match}
       >
         Abgleich anwenden
-      </Button>
+      </SmallButton>
       <OfOneNote>Abgeglichen wird nur dieser Clip.</OfOneNote>
       <ErrorBanner error={error} />
       {result && !error && (

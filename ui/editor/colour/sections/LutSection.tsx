@@ -3,7 +3,7 @@ import { keptLut, parseLutFile } from '@/common/colour'
 import { LUT_LOOK_FILTERS } from '@/common/effects'
 import { FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import { Button, SelectField } from '@/ui/shell/kit'
+import { SelectField, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import type { GradingProps } from '../useGrading'
 
@@ -62,9 +62,7 @@ export function LutSection({ grading }: GradingProps) {
           ]}
           onChange={({ target }) => choose(target.value)}
         />
-        <Button size="xs" variant="secondary" onClick={() => input.current!.click()}>
-          Importieren…
-        </Button>
+        <SmallButton onClick={() => input.current!.click()}>Importieren…</SmallButton>
       </div>
       <input
         ref={input}

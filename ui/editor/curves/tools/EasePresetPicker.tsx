@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { BezierHandles } from '@/common/project'
 import { askText } from '@/ui/editor/kit'
-import { Button, CategoryTabs, IconButton, PopoverSurface, usePopoverPosition } from '@/ui/shell/kit'
+import { CategoryTabs, IconButton, PopoverSurface, SmallButton, usePopoverPosition } from '@/ui/shell/kit'
 import { EasePresetThumbnail } from './EasePresetThumbnail'
 import {
   deleteCustomEasePreset,
@@ -42,10 +42,9 @@ export function EasePresetPicker({ onSelect, currentHandles }: EasePresetPickerP
   )
   return (
     <>
-      <Button
+      <SmallButton
         ref={popover.triggerRef}
         variant="ghost"
-        size="xs"
         title="Ease Presets"
         aria-expanded={isOpen}
         className={isOpen ? 'bg-accent/15 text-accent' : undefined}
@@ -55,20 +54,15 @@ export function EasePresetPicker({ onSelect, currentHandles }: EasePresetPickerP
         }}
       >
         Presets
-      </Button>
+      </SmallButton>
       {isOpen && (
         <PopoverSurface popover={popover} width={260} role="dialog" label="Ease Presets" className="p-2">
           <div className="mb-2 flex items-center gap-1 text-xs">
             <span className="flex-1 font-semibold">Ease Presets</span>
             {currentHandles && (
-              <Button
-                variant="secondary"
-                size="xs"
-                title="Aktuelle Kurve als Preset speichern"
-                onClick={() => void save()}
-              >
+              <SmallButton title="Aktuelle Kurve als Preset speichern" onClick={() => void save()}>
                 Save
-              </Button>
+              </SmallButton>
             )}
             <IconButton icon="close" size="xs" aria-label="Schließen" onClick={close} />
           </div>

@@ -1,7 +1,7 @@
 import { Component, type ComponentType, lazy, type ReactNode, Suspense, useState } from 'react'
 import { inWords } from '@/common/reasons'
 import type { EditorPanel } from '@/ui/editor/features'
-import { Button, EmptyState, Spinner } from '@/ui/shell/kit'
+import { EmptyState, SmallButton, Spinner } from '@/ui/shell/kit'
 
 interface BoundaryProps {
   name: string
@@ -28,16 +28,14 @@ class PanelBoundary extends Component<BoundaryProps, { error: Error | null }> {
       <div className="flex h-full items-center justify-center">
         <EmptyState icon="alertTriangle" message="Dieser Bereich konnte nicht angezeigt werden.">
           <p className="mt-1 mb-3 text-[11px] select-text">{inWords(error)}</p>
-          <Button
-            variant="secondary"
-            size="xs"
+          <SmallButton
             onClick={() => {
               this.setState({ error: null })
               this.props.onRetry()
             }}
           >
             Nochmal versuchen
-          </Button>
+          </SmallButton>
         </EmptyState>
       </div>
     )

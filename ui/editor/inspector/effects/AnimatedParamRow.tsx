@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { keyframeNear, nextKeyframe, previousKeyframe } from '@/common/editing/effects'
 import { isInClip, type Keyframe } from '@/common/project'
-import { DialogActions, IconButton, Modal } from '@/ui/shell/kit'
+import { DialogActions, IconButton, Modal, SmallIconButton } from '@/ui/shell/kit'
 import { KeyframeGlyph, KeyframeStrip } from './KeyframeStrip'
 
 interface AnimatedParamRowProps {
@@ -38,10 +38,8 @@ export function AnimatedParamRow({
   return (
     <div>
       <div className="flex items-start gap-1">
-        <IconButton
+        <SmallIconButton
           icon="timer"
-          size="xs"
-          iconSize={14}
           active={isAnimated}
           title={`Animation für ${label} ${isAnimated ? 'ausschalten' : 'einschalten'}`}
           onClick={() => (isAnimated ? setAsking(true) : onAnimate())}
@@ -51,10 +49,8 @@ export function AnimatedParamRow({
       </div>
       {isAnimated && (
         <div className="ml-6 flex items-center gap-0.5">
-          <IconButton
+          <SmallIconButton
             icon="chevron_left"
-            size="xs"
-            iconSize={14}
             title="Zum vorherigen Keyframe"
             disabled={!previous}
             onClick={() => previous && onSeek(previous.time)}
@@ -69,10 +65,8 @@ export function AnimatedParamRow({
           >
             <KeyframeGlyph filled={isKeyed} />
           </IconButton>
-          <IconButton
+          <SmallIconButton
             icon="chevron_right"
-            size="xs"
-            iconSize={14}
             title="Zum nächsten Keyframe"
             disabled={!next}
             onClick={() => next && onSeek(next.time)}

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
 import { useDispatch } from '@/ui/editor/state'
-import { cx, IconButton, leaveBeforePress } from '@/ui/shell/kit'
+import { cx, IconButton, leaveBeforePress, SmallIconButton } from '@/ui/shell/kit'
 import { EffectMaskRow } from '../masks/EffectMaskRow'
 import { useClip } from '../panel/ClipContext'
 import { CURVE_EDITORS } from './CurveEditors'
@@ -71,10 +71,8 @@ export function EffectCard({ effect, index, count, onToggle, onMove, onRemove }:
           onClick={() => setOpen(!isOpen)}
           className={cx(button, '-ml-1')}
         />
-        <IconButton
+        <SmallIconButton
           icon={effect.enabled ? 'visibility' : 'visibility_off'}
-          size="xs"
-          iconSize={14}
           title={effect.enabled ? 'Effekt deaktivieren' : 'Effekt aktivieren'}
           onClick={onToggle}
           className={button}
@@ -86,28 +84,22 @@ export function EffectCard({ effect, index, count, onToggle, onMove, onRemove }:
             {name}
           </span>
         )}
-        <IconButton
+        <SmallIconButton
           icon="arrow_upward"
-          size="xs"
-          iconSize={14}
           title="Nach oben"
           disabled={index === 0}
           onClick={() => onMove(-1)}
           className={button}
         />
-        <IconButton
+        <SmallIconButton
           icon="arrow_downward"
-          size="xs"
-          iconSize={14}
           title="Nach unten"
           disabled={index === count - 1}
           onClick={() => onMove(1)}
           className={button}
         />
-        <IconButton
+        <SmallIconButton
           icon="delete"
-          size="xs"
-          iconSize={14}
           danger
           title="Effekt entfernen"
           onClick={onRemove}

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { EffectInstance, TimelineClip } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { Button, Icon, IconButton, inputClass, SelectField } from '@/ui/shell/kit'
+import { Icon, IconButton, inputClass, SelectField, SmallButton } from '@/ui/shell/kit'
 
 interface EffectPresetBarProps {
   clip: TimelineClip
@@ -30,9 +30,9 @@ function NameField({ name, onChange, onSave, onCancel }: NameFieldProps) {
         }}
         className={`${inputClass({ size: 'xs' })} min-w-0 flex-1`}
       />
-      <Button size="xs" onClick={onSave}>
+      <SmallButton variant="primary" onClick={onSave}>
         Speichern
-      </Button>
+      </SmallButton>
       <IconButton icon="close" size="xs" title="Abbrechen" onClick={onCancel} />
     </div>
   )
@@ -100,20 +100,19 @@ export function EffectPresetBar({ clip, effects }: EffectPresetBarProps) {
         <NameField name={typed} onChange={setTyped} onSave={save} onCancel={() => setNaming(false)} />
       ) : (
         <div className="flex flex-wrap gap-1">
-          <Button variant="secondary" size="xs" disabled={isEmpty} onClick={() => setNaming(true)}>
+          <SmallButton disabled={isEmpty} onClick={() => setNaming(true)}>
             <Icon name="bookmark_add" size={14} />
             Preset speichern
-          </Button>
-          <Button
+          </SmallButton>
+          <SmallButton
             variant="ghost"
-            size="xs"
             title="Diesen Effektstapel auf die übrigen ausgewählten Clips kopieren"
             disabled={isEmpty || others.length === 0}
             onClick={applyToOthers}
           >
             <Icon name="content_copy" size={14} />
             Auf Auswahl ({others.length})
-          </Button>
+          </SmallButton>
         </div>
       )}
     </div>

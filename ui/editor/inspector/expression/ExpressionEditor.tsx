@@ -8,7 +8,7 @@ import {
   loadExpressions,
   onExpressionsReady,
 } from '@/ui/render/expressions'
-import { Button, cx, Modal, SelectField } from '@/ui/shell/kit'
+import { Button, cx, Modal, SelectField, SmallButton } from '@/ui/shell/kit'
 import { curvePoints, failureOf, sampleExpression } from './preview'
 import { REFERENCE, STARTING_TEXTS } from './startingTexts'
 
@@ -149,15 +149,14 @@ export function ExpressionEditor(props: ExpressionEditorProps) {
               options={OPTIONS}
               onChange={({ target }) => choose(target.value)}
             />
-            <Button
+            <SmallButton
               variant={showsReference ? 'primary' : 'ghost'}
-              size="xs"
               aria-pressed={showsReference}
               title="Namen zum Einfügen"
               onClick={() => setShowsReference(!showsReference)}
             >
               Ref
-            </Button>
+            </SmallButton>
           </div>
           <textarea
             ref={field}

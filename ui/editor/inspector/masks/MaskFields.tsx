@@ -3,7 +3,7 @@ import { CheckRow, ResettableSlider } from '@/ui/editor/kit'
 import { maskEditing, outlineEdit } from '@/ui/editor/preview'
 import { useDispatch, useStoreSelector } from '@/ui/editor/state'
 import { autoSmoothMaskVertices, interpolateVertexKeyframes } from '@/ui/render/geometry'
-import { Button, ChoiceRow } from '@/ui/shell/kit'
+import { ChoiceRow, SmallButton } from '@/ui/shell/kit'
 import { useClip, useClipTime } from '../panel/ClipContext'
 import { MaskPathRows } from './MaskPathRows'
 
@@ -94,14 +94,12 @@ export function MaskFields({ mask }: { mask: BezierMask }) {
             onChange={setFeather}
           />
           {vertex.feather !== undefined && (
-            <Button
-              size="xs"
-              variant="secondary"
+            <SmallButton
               title="Weichzeichnung pro Punkt entfernen (globale Weichzeichnung verwenden)"
               onClick={() => setFeather(undefined)}
             >
               Wie die ganze Maske
-            </Button>
+            </SmallButton>
           )}
         </>
       )}

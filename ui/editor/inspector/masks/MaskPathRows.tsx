@@ -4,7 +4,7 @@ import type { BezierMask } from '@/common/project'
 import { trackWith } from '@/ui/editor/commands'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { interpolateVertexKeyframes } from '@/ui/render/geometry'
-import { Button, ChoiceRow, IconButton, LabeledRow } from '@/ui/shell/kit'
+import { ChoiceRow, IconButton, LabeledRow, SmallButton } from '@/ui/shell/kit'
 import { useClip, useClipTime } from '../panel/ClipContext'
 
 interface MaskPathRowsProps {
@@ -59,19 +59,15 @@ export function MaskPathRows({ mask, update }: MaskPathRowsProps) {
         />
       )}
       {clip.type === 'video' && (
-        <Button
-          size="xs"
-          variant="secondary"
+        <SmallButton
           title="Eine Stelle im Bild wählen, mit der die Maske geht, etwa ein Kennzeichen oder ein Gesicht"
           onClick={() => trackWith(editor, clip, mask.id)}
         >
           Einer Stelle im Film folgen
-        </Button>
+        </SmallButton>
       )}
       {isTracked && !isKeyed && (
-        <Button
-          size="xs"
-          variant="secondary"
+        <SmallButton
           title="Tracking-Daten auf diese Maske anwenden (nutzt das letzte Tracking-Ergebnis)"
           onClick={() =>
             dispatch({
@@ -81,7 +77,7 @@ export function MaskPathRows({ mask, update }: MaskPathRowsProps) {
           }
         >
           Maske verfolgen
-        </Button>
+        </SmallButton>
       )}
     </>
   )

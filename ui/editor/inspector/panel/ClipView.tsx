@@ -6,13 +6,13 @@ import type { InspectorSection } from '@/ui/editor/features'
 import { InspectorSearchContext, IsForMany, SectionNote } from '@/ui/editor/kit'
 import { EditorContext, useEditor, useEditorSelector } from '@/ui/editor/state'
 import {
-  Button,
   ChipTabs,
   cx,
   EmptyState,
   Icon,
   PanelHeader,
   SearchField,
+  SmallButton,
   UnderlineTabs,
 } from '@/ui/shell/kit'
 import { ExpressionOverlay } from '../expression/ExpressionOverlay'
@@ -47,11 +47,7 @@ function LockNotice({ clip, isTrackLocked }: { clip: TimelineClip; isTrackLocked
       <span className="flex-1">
         {isTrackLocked ? 'Die Spur dieses Clips ist gesperrt.' : 'Dieser Clip ist gesperrt.'}
       </span>
-      {!isTrackLocked && (
-        <Button size="xs" variant="secondary" onClick={unlock}>
-          Entsperren
-        </Button>
-      )}
+      {!isTrackLocked && <SmallButton onClick={unlock}>Entsperren</SmallButton>}
     </div>
   )
 }

@@ -1,6 +1,6 @@
 import type { ShapeEffect } from '@/common/graphics'
 import { KeyframeDiamond, SearchableSection } from '@/ui/editor/kit'
-import { IconButton } from '@/ui/shell/kit'
+import { SmallIconButton } from '@/ui/shell/kit'
 import { ColorPropertyRow, PropertySliderRow, SelectRow } from './rows'
 import { withoutEffect } from './shapeEdits'
 import { useShape } from './useShape'
@@ -62,10 +62,8 @@ function EffectCard({ effect, index }: { effect: ShapeEffect; index: number }) {
     <article aria-label={name} className="flex flex-col gap-1 rounded-lg bg-surface-2 px-2.5 py-1.5">
       <header className="flex items-center">
         <h4 className="min-w-0 flex-1 truncate font-medium text-xs">{name}</h4>
-        <IconButton
+        <SmallIconButton
           icon="close"
-          size="xs"
-          iconSize={14}
           title={`${name} entfernen`}
           onClick={() => writeAndRename({ effects: effects.toSpliced(index, 1) }, withoutEffect(index))}
         />

@@ -9,7 +9,7 @@ import {
   onExpressionsReady,
   presetExpression,
 } from '@/ui/render/expressions'
-import { Button, cx, IconButton, leaveBeforePress } from '@/ui/shell/kit'
+import { cx, leaveBeforePress, SmallButton, SmallIconButton } from '@/ui/shell/kit'
 import { PropertySliderRow, SelectRow } from './rows'
 
 const FIRST_CODE = 'return Math.sin(time * 2) * 20;'
@@ -97,9 +97,9 @@ function CodeField({ code, onType, onApply }: CodeFieldProps) {
           Error: {error}
         </p>
       )}
-      <Button size="xs" variant="secondary" className="self-end" disabled={!isReady} onClick={check}>
+      <SmallButton className="self-end" disabled={!isReady} onClick={check}>
         Anwenden
-      </Button>
+      </SmallButton>
     </>
   )
 }
@@ -137,10 +137,8 @@ export function ExpressionRow(props: ExpressionRowProps) {
           />
         </div>
         {expression && (
-          <IconButton
+          <SmallIconButton
             icon="data_object"
-            size="xs"
-            iconSize={14}
             title="Toggle code editor"
             active={showsCode || isCustom}
             onClick={() => setShowsCode(!showsCode)}

@@ -7,7 +7,7 @@ import {
   sortStopsStable,
 } from '@/common/graphics'
 import { GradientEditor } from '@/ui/editor/kit'
-import { Button } from '@/ui/shell/kit'
+import { SmallButton } from '@/ui/shell/kit'
 import { PropertySliderRow } from './rows'
 
 const DEFAULT_STOPS: readonly GradientStop[] = [
@@ -65,14 +65,13 @@ export function GradientField({ gradient, place = 'angle', onChange }: GradientF
         fewest={2}
         onChange={(text) => change({ stops: parseGradientStops(text) })}
       />
-      <Button
+      <SmallButton
         variant="ghost"
-        size="xs"
         className="self-start"
         onClick={() => change({ stops: sortStopsStable(addGradientStop(stops, 0.5).stops) })}
       >
         + Add Stop
-      </Button>
+      </SmallButton>
     </div>
   )
 }

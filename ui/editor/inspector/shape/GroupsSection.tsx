@@ -1,5 +1,5 @@
 import { SearchableSection } from '@/ui/editor/kit'
-import { IconButton } from '@/ui/shell/kit'
+import { SmallIconButton } from '@/ui/shell/kit'
 import { useShape } from './useShape'
 
 interface ShapeGroup {
@@ -23,10 +23,8 @@ export function GroupsSection() {
           <article key={id ?? index} aria-label={title} className="rounded-lg bg-surface-2 px-2.5 py-1.5">
             <header className="flex items-center">
               <h4 className="min-w-0 flex-1 truncate font-medium text-xs">{title}</h4>
-              <IconButton
+              <SmallIconButton
                 icon="close"
-                size="xs"
-                iconSize={14}
                 title={`${title} entfernen`}
                 onClick={() => write('contents', groups.toSpliced(index, 1))}
               />

@@ -1,6 +1,6 @@
 import type { PathModifierEntry } from '@/common/graphics'
 import { SearchableSection } from '@/ui/editor/kit'
-import { IconButton } from '@/ui/shell/kit'
+import { SmallIconButton } from '@/ui/shell/kit'
 import { MERGE_PATH_MODES } from './OperatorsSection'
 import { PropertySliderRow, SelectRow } from './rows'
 import { useShape } from './useShape'
@@ -86,25 +86,9 @@ function ModifierCard({ modifier, isFirst, isLast, onChange, onMove, onRemove }:
     <article aria-label={label} className="flex flex-col gap-1 rounded-lg bg-surface-2 px-2.5 py-1.5">
       <header className="flex items-center gap-0.5">
         <h4 className="min-w-0 flex-1 truncate font-medium text-xs">{label}</h4>
-        {!isFirst && (
-          <IconButton
-            icon="arrow_upward"
-            size="xs"
-            iconSize={14}
-            title="Move Up"
-            onClick={() => onMove(-1)}
-          />
-        )}
-        {!isLast && (
-          <IconButton
-            icon="arrow_downward"
-            size="xs"
-            iconSize={14}
-            title="Move Down"
-            onClick={() => onMove(1)}
-          />
-        )}
-        <IconButton icon="close" size="xs" iconSize={14} title="Entfernen" onClick={onRemove} />
+        {!isFirst && <SmallIconButton icon="arrow_upward" title="Move Up" onClick={() => onMove(-1)} />}
+        {!isLast && <SmallIconButton icon="arrow_downward" title="Move Down" onClick={() => onMove(1)} />}
+        <SmallIconButton icon="close" title="Entfernen" onClick={onRemove} />
       </header>
       {rows.map(([name, text, [min, max, step], unit, unset]) => (
         <PropertySliderRow

@@ -1,7 +1,7 @@
 import { type DragEvent, type ReactNode, useState } from 'react'
 import type { ClipTrim } from '@/common/graphics'
 import { SectionHeader } from '@/ui/editor/kit'
-import { Button, cx, IconButton, Toggle, whileHeld } from '@/ui/shell/kit'
+import { cx, SmallButton, SmallIconButton, Toggle, whileHeld } from '@/ui/shell/kit'
 import { Caption, PropertySliderRow, SelectRow, ShapeNumberRow } from './rows'
 import { movedTo, type Operator, operatorOrderOf } from './shapeEdits'
 import { useShape } from './useShape'
@@ -109,9 +109,9 @@ function TrimPaths() {
           {list.length > 1 && (
             <div className="flex items-center">
               <span className="flex-1 font-medium text-xs">Trim {index + 1}</span>
-              <Button variant="ghost" size="xs" onClick={() => remove(index)}>
+              <SmallButton variant="ghost" onClick={() => remove(index)}>
                 Entfernen
-              </Button>
+              </SmallButton>
             </div>
           )}
           <TrimRows index={index} />
@@ -207,10 +207,8 @@ function AddTrim() {
   const { props, write } = useShape()
   const { list } = useTrims()
   return (
-    <IconButton
+    <SmallIconButton
       icon="plus"
-      size="xs"
-      iconSize={14}
       title="Trim Path hinzufügen"
       onClick={(event) => {
         event.stopPropagation()
@@ -275,10 +273,8 @@ export function OperatorsSection() {
             actions={
               <>
                 {index > 0 && (
-                  <IconButton
+                  <SmallIconButton
                     icon="arrow_upward"
-                    size="xs"
-                    iconSize={14}
                     title={`${title} nach oben`}
                     onClick={() => place(name, order[index - 1]!)}
                   />

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { filePathOf } from '@/common/media/address'
 import { CheckRow, reversedCopy } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
-import { Button, Modal, ProgressBar } from '@/ui/shell/kit'
+import { Modal, ProgressBar, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { useClip } from '../panel/ClipContext'
 
@@ -78,9 +78,7 @@ export function ReverseRow() {
             <ProgressBar value={job.progress / 100} label="Clip wird umgekehrt" />
             <div className="flex items-center justify-between">
               <span className="text-muted text-xs tabular-nums">{Math.round(job.progress)}%</span>
-              <Button size="xs" variant="secondary" onClick={cancel}>
-                Abbrechen
-              </Button>
+              <SmallButton onClick={cancel}>Abbrechen</SmallButton>
             </div>
           </div>
         </Modal>

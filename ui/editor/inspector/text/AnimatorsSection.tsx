@@ -1,6 +1,6 @@
 import { CheckRow, ColorRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { TEXT_ANIMATOR_PRESETS } from '@/ui/editor/tables'
-import { ChoiceRow, IconButton, Toggle } from '@/ui/shell/kit'
+import { ChoiceRow, SmallIconButton, Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import {
   animatorOf,
@@ -112,7 +112,7 @@ function AnimatorCard({ animator, onChange, onRemove }: CardProps) {
           checked={isOn}
           onChange={(enabled) => change({ enabled })}
         />
-        <IconButton icon="close" size="xs" iconSize={14} title="Entfernen" onClick={onRemove} />
+        <SmallIconButton icon="close" title="Entfernen" onClick={onRemove} />
       </header>
       {select('Property', PROPERTIES, property, (next) => onChange(withProperty(animator, next)))}
       {select('Bereich', RANGES, animator.rangeType ?? 'character', pick('rangeType'))}

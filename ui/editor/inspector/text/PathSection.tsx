@@ -1,7 +1,7 @@
 import { canvasOf } from '@/common/project'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import { Button, ChoiceRow } from '@/ui/shell/kit'
+import { ChoiceRow, SmallButton } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { beginningOn, PATHS } from './paths'
 
@@ -47,13 +47,9 @@ export function TextPathSection() {
       />
       {path.pathData && (
         <>
-          <Button
-            size="xs"
-            variant="secondary"
-            onClick={() => dispatch({ type: 'SET_TEXT_PATH_EDITING', payload: true })}
-          >
+          <SmallButton onClick={() => dispatch({ type: 'SET_TEXT_PATH_EDITING', payload: true })}>
             Im Bild verformen
-          </Button>
+          </SmallButton>
           <ResettableSlider
             label="Beginn"
             max={100}

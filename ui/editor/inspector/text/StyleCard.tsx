@@ -1,7 +1,7 @@
 import { type CSSProperties, useEffect } from 'react'
 import { hexToRgba } from '@/common/text'
 import { ensureFontsReady, fontFamilyStack } from '@/ui/shell/fonts'
-import { cx, Icon, IconButton } from '@/ui/shell/kit'
+import { cx, Icon, SmallIconButton } from '@/ui/shell/kit'
 import type { TextStyleConfig, TextStylePreset } from './styles'
 
 const SAMPLE_WIDTH = 118
@@ -81,10 +81,8 @@ export function TextStyleCard({ style, isApplied, onApply, onDelete }: TextStyle
         )}
       </button>
       {onDelete && (
-        <IconButton
+        <SmallIconButton
           icon="delete"
-          size="xs"
-          iconSize={14}
           title="Stil löschen"
           onClick={onDelete}
           className="absolute! top-1 right-1 size-6! bg-scrim! opacity-0 focus-visible:opacity-100 group-hover/card:opacity-100"

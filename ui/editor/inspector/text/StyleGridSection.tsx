@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { askText, lineBreaksOf, SearchableSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { Button, EmptyState, SearchField } from '@/ui/shell/kit'
+import { EmptyState, SearchField, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { useClip } from '../panel/ClipContext'
 import { useChosenClips } from '../panel/chosenClips'
@@ -81,9 +81,9 @@ export function TextStyleSection() {
       title="Stile"
       icon="templates"
       actions={
-        <Button variant="ghost" size="xs" title="Aussehen dieses Textes als Stil behalten" onClick={save}>
+        <SmallButton variant="ghost" title="Aussehen dieses Textes als Stil behalten" onClick={save}>
           Speichern
-        </Button>
+        </SmallButton>
       }
     >
       <SearchField value={search} onChange={setSearch} placeholder="Stil suchen…" wrapper={false} />

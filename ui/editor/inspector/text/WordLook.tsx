@@ -1,7 +1,15 @@
 import { parseTimesList } from '@/common/text'
 import { FixedSection, HEX6_PATTERN } from '@/ui/editor/kit'
 import type { ActiveWord, WordRangeStyle } from '@/ui/render/text'
-import { Button, ChoiceRow, cx, IconButton, InlineNumberField, LabeledRow, Toggle } from '@/ui/shell/kit'
+import {
+  ChoiceRow,
+  cx,
+  InlineNumberField,
+  LabeledRow,
+  SmallButton,
+  SmallIconButton,
+  Toggle,
+} from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { AnimatorNote, hasAnimator } from './TextProps'
 import { TimesField } from './TimesField'
@@ -140,7 +148,7 @@ function RangeRow({ range, words, onChange, onRemove }: RangeRowProps) {
       {letter('K', 'Kursiv', isItalic, () =>
         isItalic ? without('fontStyle') : { ...range, fontStyle: 'italic' },
       )}
-      <IconButton icon="close" size="xs" iconSize={14} title="Entfernen" onClick={onRemove} />
+      <SmallIconButton icon="close" title="Entfernen" onClick={onRemove} />
     </div>
   )
 }
@@ -158,9 +166,7 @@ function WordStyleRows() {
   return (
     <>
       <LabeledRow label="Wortfarbe">
-        <Button variant="secondary" size="xs" onClick={add}>
-          + Wörter
-        </Button>
+        <SmallButton onClick={add}>+ Wörter</SmallButton>
       </LabeledRow>
       {ranges.map((range, index) => (
         <RangeRow

@@ -9,7 +9,7 @@ import {
   removeGradientStop,
   serializeGradientStops,
 } from '@/common/graphics'
-import { IconButton, InlineNumberField, LabeledRow } from '@/ui/shell/kit'
+import { InlineNumberField, LabeledRow, SmallIconButton } from '@/ui/shell/kit'
 import { ColorRow } from '../ColorRow'
 import { CHECKERBOARD } from '../ColorSwatchRow'
 import { type GradientGesture, useStopDrag } from './useStopDrag'
@@ -160,10 +160,8 @@ export function GradientEditor(props: GradientEditorProps) {
               disabled={disabled}
               onChange={(percent) => commit('stop-offset', moveGradientStop(parsed, index, percent / 100))}
             />
-            <IconButton
+            <SmallIconButton
               icon="delete"
-              size="xs"
-              iconSize={14}
               title="Farbunterbrechung entfernen"
               disabled={!canRemove}
               onClick={remove}

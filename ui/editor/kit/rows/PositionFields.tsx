@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import type { ClipExpression, KeyframeMap } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
-import { IconButton, InlineNumberField, SliderTrack } from '@/ui/shell/kit'
+import { InlineNumberField, SliderTrack, SmallIconButton } from '@/ui/shell/kit'
 import { ExpressionButton } from './ExpressionButton'
 import { KeyframeDiamond, ValueField } from './fields'
 import { isKeyedAt } from './keyframes'
@@ -111,10 +111,8 @@ export function PositionFields(props: PositionFieldsProps) {
     <div>
       <div className="flex h-7 items-center gap-1">
         <span className="flex-1 text-muted text-xs">Position</span>
-        <IconButton
+        <SmallIconButton
           icon={separate ? 'link_off' : 'link'}
-          size="xs"
-          iconSize={14}
           active={separate}
           title={separate ? 'Dimensionen verknüpfen' : 'Dimensionen trennen (separate X/Y Keyframes)'}
           onClick={props.onToggleSeparate}

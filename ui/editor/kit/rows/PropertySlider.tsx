@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { keyframeNear } from '@/common/editing/effects'
 import { type ClipExpression, clipPropertiesOf, type KeyframeMap } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { cx, IconButton, logSliderPosition, SliderTrack, useSliderValue } from '@/ui/shell/kit'
+import { cx, logSliderPosition, SliderTrack, SmallIconButton, useSliderValue } from '@/ui/shell/kit'
 import { ExpressionButton } from './ExpressionButton'
 import { KeyframeDiamond, ResetButton, ValueField } from './fields'
 import { isKeyedAt, neighbourKeyframes } from './keyframes'
@@ -113,10 +113,8 @@ function KeyframeNavigation(props: PropertySliderProps) {
   const fps = useEditorSelector((state) => state.fps)
   const isKeyed = isKeyedAt(keyframes, propertyId, currentTime, fps)
   const jump = (title: string, icon: string, time: number | null) => (
-    <IconButton
+    <SmallIconButton
       icon={icon}
-      size="xs"
-      iconSize={14}
       title={title}
       disabled={time === null}
       onClick={() => time !== null && onGoToKeyframe?.(time)}

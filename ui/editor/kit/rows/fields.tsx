@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
-import { cx, IconButton, InlineNumberField, NumberInput, Toggle } from '@/ui/shell/kit'
+import { cx, InlineNumberField, NumberInput, SmallIconButton, Toggle } from '@/ui/shell/kit'
 
 interface KeyframeDiamondProps {
   hasKeyframes: boolean
@@ -46,10 +46,8 @@ export const ValueField = ({ label, ...props }: ValueFieldProps) => (
 )
 
 export const ResetButton = ({ onClick, disabled }: { onClick: () => void; disabled?: boolean }) => (
-  <IconButton
+  <SmallIconButton
     icon="restart_alt"
-    size="xs"
-    iconSize={14}
     title="Zurücksetzen"
     disabled={disabled}
     onClick={onClick}

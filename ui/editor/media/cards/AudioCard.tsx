@@ -1,6 +1,6 @@
 import { memo, useEffect } from 'react'
 import { useEditor } from '@/ui/editor/state'
-import { Button, cx, IconButton } from '@/ui/shell/kit'
+import { cx, IconButton, SmallButton, SmallIconButton } from '@/ui/shell/kit'
 import { addMediaToTimeline, deleteMedium } from './actions'
 import { stopSound, toggleSound, useIsSounding } from './audioPlayer'
 import { UsageBadge } from './badges'
@@ -53,10 +53,8 @@ export const AudioMediaCard = memo(function AudioMediaCard({
         <span className="font-mono">{item.duration ? formatListDuration(item.duration) : '--:--'}</span>
         {item.source && <span className="truncate">· {item.source}</span>}
         <span className="ml-auto" />
-        <IconButton
+        <SmallIconButton
           icon="delete"
-          size="xs"
-          iconSize={14}
           title="Löschen"
           onClick={(event) => {
             event.stopPropagation()
@@ -64,9 +62,7 @@ export const AudioMediaCard = memo(function AudioMediaCard({
             void deleteMedium(editor, item.id)
           }}
         />
-        <Button
-          variant="secondary"
-          size="xs"
+        <SmallButton
           title="Zur Timeline hinzufügen"
           className="h-6! px-2.5! text-[11px]!"
           onClick={(event) => {
@@ -75,7 +71,7 @@ export const AudioMediaCard = memo(function AudioMediaCard({
           }}
         >
           Timeline
-        </Button>
+        </SmallButton>
       </div>
     </div>
   )

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useEditor } from '@/ui/editor/state'
 import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
 import { type Look, type LookCategory, OVERLAY_CATEGORIES } from '@/ui/render/overlays'
-import { CategoryTabs, cx, EmptyState, IconButton, SearchField } from '@/ui/shell/kit'
+import { CategoryTabs, cx, EmptyState, SearchField, SmallIconButton } from '@/ui/shell/kit'
 import { FavoritesManager } from '../favorites'
 import { LookSample } from './LookSample'
 import { addOverlayEffectClip, shownOverlays } from './overlays'
@@ -45,11 +45,9 @@ function OverlayTile({ look, onClick }: TileProps) {
         </span>
         <span className="line-clamp-2 text-[11px] text-muted group-hover/tile:text-text">{look.name}</span>
       </button>
-      <IconButton
+      <SmallIconButton
         icon="star"
         filled={isFavorite}
-        size="xs"
-        iconSize={14}
         title={star}
         aria-label={star}
         aria-pressed={isFavorite}

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import type { StockItem } from '@/making/stock'
 import { formatDuration } from '@/making/world/proxy'
-import { Button, IconButton } from '@/ui/shell/kit'
+import { IconButton, SmallButton } from '@/ui/shell/kit'
 import { stopSound, toggleSound, useIsSounding } from '../cards/audioPlayer'
 import { StarButton } from '../library/StarButton'
 
@@ -51,15 +51,15 @@ export function SoundCard({ item, isBusy, isFavorite, onStar, onDownload, onTime
           className={isBusy ? 'animate-spin' : undefined}
           onClick={onDownload}
         />
-        <Button
-          size="xs"
+        <SmallButton
+          variant="primary"
           title="Zur Timeline hinzufügen"
           disabled={isBusy}
           className="ml-auto h-6! px-2.5! text-[11px]!"
           onClick={onTimeline}
         >
           Timeline
-        </Button>
+        </SmallButton>
       </div>
     </li>
   )

@@ -4,7 +4,7 @@ import { shallowEqual } from '@/common/store'
 import { formatTimecode } from '@/common/time'
 import { hushFilm } from '@/ui/editor/preview'
 import { useDispatch, useEditorSelector, usePlayheadContext, usePlayheadTime } from '@/ui/editor/state'
-import { Button, InlineNumberField, PopoverSurface, Slider, usePopoverPosition } from '@/ui/shell/kit'
+import { InlineNumberField, PopoverSurface, Slider, SmallButton, usePopoverPosition } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { anglesOf, cutAngleAt, gridSize, type MulticamAngle } from './angles'
 import { MulticamAngleTile } from './MulticamAngleTile'
@@ -111,8 +111,7 @@ export function MulticamPanel() {
         <Timecode />
         <span className="flex-1" />
         {isRecording && <span className="animate-pulse font-semibold text-error text-xs">REC</span>}
-        <Button
-          size="xs"
+        <SmallButton
           variant="ghost"
           title={
             isRecording ? 'Stop multicam recording' : 'Start multicam recording (switch angles with 1-9 keys)'
@@ -120,7 +119,7 @@ export function MulticamPanel() {
           onClick={toggle}
         >
           {isRecording ? 'STOP' : 'REC'}
-        </Button>
+        </SmallButton>
         <CrossfadeButton />
       </header>
       <div

@@ -6,7 +6,7 @@ import { currentProject } from '@/making/world/projects'
 import { useClip } from '@/ui/editor/inspector'
 import { FixedSection, OfOneNote, ResettableSlider, splitAnew } from '@/ui/editor/kit'
 import { stopLastingWork, useEditor, useEditorSelector, useLastingWork, workOn } from '@/ui/editor/state'
-import { Button, ChoiceRow } from '@/ui/shell/kit'
+import { ChoiceRow, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 const FORMATS = ['16:9', '9:16', '1:1', '4:5'].map((value) => ({ value, label: value }))
@@ -109,9 +109,7 @@ export function ReframeSection() {
               <p role="status" className="flex-1">
                 {sought === 'face' ? 'Gesichter werden' : 'Die Bewegung wird'} gesucht: {percent} %
               </p>
-              <Button size="xs" variant="secondary" onClick={stopSearch}>
-                Abbrechen
-              </Button>
+              <SmallButton onClick={stopSearch}>Abbrechen</SmallButton>
             </div>
           )}
           <ResettableSlider

@@ -10,6 +10,7 @@ import {
   ProgressBar,
   SelectField,
   Slider,
+  SmallButton,
   Toggle,
 } from '@/ui/shell/kit'
 import { useStabilizer } from './useStabilizer'
@@ -102,9 +103,9 @@ function Analysis({ progress, analyse, cancel }: Pick<Stabilizer, 'progress' | '
         <span className="flex-1" aria-live="polite">
           Analysiere... {progress}%
         </span>
-        <Button size="xs" variant="ghost" onClick={cancel}>
+        <SmallButton variant="ghost" onClick={cancel}>
           Abbrechen
-        </Button>
+        </SmallButton>
       </div>
       <ProgressBar label="Analyse" value={progress / 100} />
     </div>
@@ -130,9 +131,9 @@ export function StabilizerControls({ clip, onApplied }: { clip: TimelineClip; on
           className="flex items-start gap-2 rounded-lg bg-error-container/40 p-2 text-error text-xs"
         >
           <span className="min-w-0 flex-1 select-text break-words">{inWords(error)}</span>
-          <Button size="xs" variant="ghost" onClick={() => void copyToClipboard(error)}>
+          <SmallButton variant="ghost" onClick={() => void copyToClipboard(error)}>
             Kopieren
-          </Button>
+          </SmallButton>
         </div>
       )}
       {outlook && <Outlook outlook={outlook} />}

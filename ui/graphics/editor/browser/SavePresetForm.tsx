@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Button, IconButton, inputClass } from '@/ui/shell/kit'
+import { IconButton, inputClass, SmallButton } from '@/ui/shell/kit'
 
 interface SavePresetFormProps {
   initialName: string
@@ -31,9 +31,9 @@ export function SavePresetForm({ initialName, onSave, onCancel }: SavePresetForm
         }}
         className={inputClass({ size: 'xs' })}
       />
-      <Button type="submit" size="xs" disabled={!trimmed}>
+      <SmallButton variant="primary" type="submit" disabled={!trimmed}>
         Sichern
-      </Button>
+      </SmallButton>
       <IconButton icon="close" size="xs" iconSize={16} title="Abbrechen" onClick={onCancel} />
     </form>
   )

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import type { ListedProjectFolder } from '@/common/project'
 import type { AutoBrief } from '@/making/auto'
 import { folderName, useProjectFolders } from '@/ui/projects'
-import { Button, cx, Dropdown, inputClass, LabeledRow } from '@/ui/shell/kit'
+import { cx, Dropdown, inputClass, LabeledRow, SmallButton } from '@/ui/shell/kit'
 import { CHOICE_CLASS, type RowProps } from './rows'
 
 const NONE = ''
@@ -57,9 +57,9 @@ function NewFolder({ onCreate, onCancel }: NameFieldProps) {
         }}
         className={cx(inputClass({ size: 'xs', fullWidth: false }), 'w-36')}
       />
-      <Button size="xs" onClick={create}>
+      <SmallButton variant="primary" onClick={create}>
         OK
-      </Button>
+      </SmallButton>
     </>
   )
 }

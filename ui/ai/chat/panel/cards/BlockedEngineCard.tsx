@@ -1,5 +1,5 @@
 import type { BlockedDecision, MessageOf } from '@/making/chat/messages'
-import { Button, Icon } from '@/ui/shell/kit'
+import { Icon, SmallButton } from '@/ui/shell/kit'
 import { CardFrame } from './CardFrame'
 
 const DECIDED: Readonly<Record<string, string>> = {
@@ -52,13 +52,12 @@ export function BlockedEngineCard({ message, onDecision, starting }: BlockedEngi
       ) : (
         <div className="flex flex-wrap gap-2">
           {hasServer && !title && (
-            <Button size="xs" loading={starting} onClick={decide('start')}>
+            <SmallButton variant="primary" loading={starting} onClick={decide('start')}>
               Server starten
-            </Button>
+            </SmallButton>
           )}
           {hasServer && (
-            <Button
-              size="xs"
+            <SmallButton
               variant={title ? 'primary' : 'secondary'}
               title="Den lokalen Server neu starten und den Auftrag fortsetzen"
               disabled={starting}
@@ -66,21 +65,20 @@ export function BlockedEngineCard({ message, onDecision, starting }: BlockedEngi
               onClick={decide('restart')}
             >
               Neu starten
-            </Button>
+            </SmallButton>
           )}
           {alternative && (
-            <Button
-              size="xs"
+            <SmallButton
               variant={hasServer ? 'secondary' : 'primary'}
               disabled={starting}
               onClick={decide('switch')}
             >
               {`Mit ${alternative.name ?? alternative.id} weitermachen`}
-            </Button>
+            </SmallButton>
           )}
-          <Button size="xs" variant="ghost" disabled={starting} onClick={decide('dismiss')}>
+          <SmallButton variant="ghost" disabled={starting} onClick={decide('dismiss')}>
             Belassen
-          </Button>
+          </SmallButton>
         </div>
       )}
     </CardFrame>

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { counted } from '@/common/basics'
 import type { MessageOf, ReviewedPlan } from '@/making/chat/messages'
-import { Button, Icon } from '@/ui/shell/kit'
+import { Icon, SmallButton } from '@/ui/shell/kit'
 import { undoKey } from '../../commands'
 import type { ChatActions } from '../messages/actions'
 import { CardFrame } from './CardFrame'
@@ -87,15 +87,13 @@ function Applied({ message, onRenderPreview, renderingMsgId }: FooterProps) {
           : `${changes} angewendet — ${undoKey()} macht ${appliedCount === 1 ? 'sie' : 'alle zusammen'} rückgängig`}
       </Outcome>
       {onRenderPreview && !restored && (
-        <Button
-          size="xs"
-          variant="secondary"
+        <SmallButton
           title="Die Timeline so rendern, wie sie jetzt ist"
           disabled={Boolean(renderingMsgId)}
           onClick={() => onRenderPreview(id)}
         >
           {renderingMsgId === id ? 'Rendert…' : 'Vorschau rendern'}
-        </Button>
+        </SmallButton>
       )}
     </div>
   )
@@ -111,26 +109,26 @@ function Footer(props: FooterProps) {
       <div className="flex flex-wrap items-center gap-2">
         <p className="min-w-48 flex-1 text-error text-xs">{applyError}</p>
         {onRetryTurn && (
-          <Button size="xs" variant="secondary" title="Den Auftrag noch einmal senden" onClick={onRetryTurn}>
+          <SmallButton title="Den Auftrag noch einmal senden" onClick={onRetryTurn}>
             Erneut senden
-          </Button>
+          </SmallButton>
         )}
       </div>
     )
   if (plan.calls?.length)
     return (
       <div className="flex flex-wrap items-center gap-2">
-        <Button
-          size="xs"
+        <SmallButton
+          variant="primary"
           className="h-auto! min-h-7 max-w-full whitespace-normal! py-1"
           title="Bis hierher ist nichts geändert. Erst dieser Knopf schreibt die Änderungen in die Zeitleiste des Projekts."
           onClick={() => onPlanDecision(id, 'apply')}
         >
           Änderungen in die Zeitleiste übernehmen
-        </Button>
-        <Button size="xs" variant="ghost" onClick={() => onPlanDecision(id, 'discard')}>
+        </SmallButton>
+        <SmallButton variant="ghost" onClick={() => onPlanDecision(id, 'discard')}>
           Verwerfen
-        </Button>
+        </SmallButton>
         {applyError && (
           <span role="alert" className="min-w-0 flex-1 wrap-anywhere text-error text-xs">
             {applyError}

@@ -1,6 +1,6 @@
 import { type MessageOf, type QuestionsDecision, runIdOfMessage } from '@/making/chat/messages'
 import { runRegistry } from '@/making/runs'
-import { Button, cx, inputClass } from '@/ui/shell/kit'
+import { cx, inputClass, SmallButton } from '@/ui/shell/kit'
 import type { ChatActions } from '../messages/actions'
 import { useDraft } from '../useDraft'
 import { CardFrame } from './CardFrame'
@@ -84,17 +84,15 @@ function QuestionsForm({ message, onAnswer }: QuestionsProps) {
         className={inputClass()}
       />
       <div className="flex gap-2">
-        <Button size="xs" onClick={() => answer(false)}>
+        <SmallButton variant="primary" onClick={() => answer(false)}>
           Antworten
-        </Button>
-        <Button
-          size="xs"
-          variant="secondary"
+        </SmallButton>
+        <SmallButton
           title="Diese Antworten senden und alles Weitere dem Gateway überlassen"
           onClick={() => answer(true)}
         >
           Rest automatisch
-        </Button>
+        </SmallButton>
       </div>
     </>
   )

@@ -1,6 +1,6 @@
 import { counted } from '@/common/basics'
 import { elapsedOf, type MessageOf } from '@/making/chat/messages'
-import { Button, copyToClipboard, cx, formatElapsed, Icon } from '@/ui/shell/kit'
+import { copyToClipboard, cx, formatElapsed, Icon, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 const OUTCOMES: Readonly<Record<string, string>> = {
@@ -42,9 +42,7 @@ export function RunSummaryCard({ message, onRetry }: RunSummaryCardProps) {
       <span className="font-semibold">{OUTCOMES[message.outcome] ?? 'Lauf beendet'}</span>
       <span className="tabular-nums">{summaryLine(message)}</span>
       {credits.length > 0 && (
-        <Button
-          size="xs"
-          variant="secondary"
+        <SmallButton
           title={credits.join('\n')}
           onClick={async () => {
             if (await copyToClipboard(credits.join('\n')))
@@ -53,17 +51,12 @@ export function RunSummaryCard({ message, onRetry }: RunSummaryCardProps) {
           }}
         >
           Quellen kopieren
-        </Button>
+        </SmallButton>
       )}
       {failed && onRetry && (
-        <Button
-          size="xs"
-          variant="secondary"
-          title="Den letzten Auftrag noch einmal versuchen (/retry)"
-          onClick={onRetry}
-        >
+        <SmallButton title="Den letzten Auftrag noch einmal versuchen (/retry)" onClick={onRetry}>
           Nochmal versuchen
-        </Button>
+        </SmallButton>
       )}
     </section>
   )

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { MessageOf } from '@/making/chat/messages'
-import { Button, cx } from '@/ui/shell/kit'
+import { cx, SmallButton } from '@/ui/shell/kit'
 import { CardFrame } from './CardFrame'
 
 const SHOWN = 5
@@ -22,14 +22,12 @@ export function TurnChangesCardView({ message, onUndo }: TurnChangesCardViewProp
       aside={
         !undone &&
         onUndo && (
-          <Button
-            size="xs"
-            variant="secondary"
+          <SmallButton
             title="Diesen Schritt zurücknehmen; spätere Schritte bleiben, wenn sie nicht daran hängen (/undo)"
             onClick={() => onUndo(id)}
           >
             Rückgängig
-          </Button>
+          </SmallButton>
         )
       }
     >
@@ -41,9 +39,9 @@ export function TurnChangesCardView({ message, onUndo }: TurnChangesCardViewProp
         ))}
       </ul>
       {lines.length > SHOWN && (
-        <Button size="xs" variant="ghost" className="-ml-3 self-start" onClick={() => setOpen(!isOpen)}>
+        <SmallButton variant="ghost" className="-ml-3 self-start" onClick={() => setOpen(!isOpen)}>
           {isOpen ? 'Weniger zeigen' : `Alle ${lines.length} zeigen`}
-        </Button>
+        </SmallButton>
       )}
     </CardFrame>
   )

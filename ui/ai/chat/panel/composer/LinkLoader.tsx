@@ -1,5 +1,12 @@
 import { useState } from 'react'
-import { Button, Icon, IconButton, PopoverSurface, Spinner, usePopoverPosition } from '@/ui/shell/kit'
+import {
+  Icon,
+  PopoverSurface,
+  SmallButton,
+  SmallIconButton,
+  Spinner,
+  usePopoverPosition,
+} from '@/ui/shell/kit'
 import { type Download, linksOf, useChatLinks } from './linkQueue'
 import { type LinkItem, linksIn, type Slot } from './links'
 
@@ -25,15 +32,13 @@ function LinkRow({ item, onBack, onAnyway, onStop }: LinkRowProps) {
         </span>
         {item.error === null && <span className="shrink-0 text-muted">{item.status}</span>}
         {item.error !== null && item.isLong && (
-          <IconButton icon="download" iconSize={14} size="xs" title="Trotzdem laden" onClick={onAnyway} />
+          <SmallIconButton icon="download" title="Trotzdem laden" onClick={onAnyway} />
         )}
         {item.error !== null && (
-          <IconButton icon="replay" iconSize={14} size="xs" title="Link zurück ins Feld" onClick={onBack} />
+          <SmallIconButton icon="replay" title="Link zurück ins Feld" onClick={onBack} />
         )}
-        <IconButton
+        <SmallIconButton
           icon="close"
-          iconSize={14}
-          size="xs"
           title={item.error === null ? 'Nicht mehr laden' : 'Link entfernen'}
           onClick={onStop}
         />
@@ -60,10 +65,8 @@ export function LinkLoader(props: LinkLoaderProps) {
   }
   return (
     <>
-      <Button
+      <SmallButton
         ref={popover.triggerRef}
-        size="xs"
-        variant="secondary"
         aria-expanded={isOpen}
         title="Video über einen Link laden (TikTok, Instagram, YouTube, …)"
         onClick={() => setOpen(!isOpen)}
@@ -78,7 +81,7 @@ export function LinkLoader(props: LinkLoaderProps) {
           />
         )}
         {links.busy > 0 ? `Link (${links.busy})` : 'Link'}
-      </Button>
+      </SmallButton>
       <PopoverSurface popover={popover} className="flex w-90 flex-col gap-2 p-3">
         <textarea
           autoFocus
@@ -90,17 +93,12 @@ export function LinkLoader(props: LinkLoaderProps) {
           className="resize-none rounded-lg bg-text/5 px-2.5 py-2 text-[13px] outline-none placeholder:text-muted focus:outline focus:outline-accent"
         />
         <div className="flex gap-2">
-          <Button
-            size="xs"
-            variant="secondary"
-            disabled={urls.length === 0}
-            onClick={() => take('reference')}
-          >
+          <SmallButton disabled={urls.length === 0} onClick={() => take('reference')}>
             Als Referenz
-          </Button>
-          <Button size="xs" disabled={urls.length === 0} onClick={() => take('target')}>
+          </SmallButton>
+          <SmallButton variant="primary" disabled={urls.length === 0} onClick={() => take('target')}>
             {urls.length > 1 ? `Als Ziele (${urls.length})` : 'Als Ziel'}
-          </Button>
+          </SmallButton>
         </div>
         {links.items.length > 0 && (
           <ul className="flex flex-col gap-1">

@@ -1,4 +1,4 @@
-import { Icon, IconButton } from '@/ui/shell/kit'
+import { Icon, SmallIconButton } from '@/ui/shell/kit'
 import type { QueuedChatMessage } from '../../queue'
 
 interface QueuedPromptsListProps {
@@ -23,13 +23,7 @@ export function QueuedPromptsList({ items, onCancel }: QueuedPromptsListProps) {
           <span className="min-w-0 flex-1 truncate" title={text}>
             {text || 'Angehängte Videos (ohne Text)'}
           </span>
-          <IconButton
-            icon="close"
-            iconSize={14}
-            size="xs"
-            title="Aus der Warteschlange nehmen"
-            onClick={() => onCancel(id)}
-          />
+          <SmallIconButton icon="close" title="Aus der Warteschlange nehmen" onClick={() => onCancel(id)} />
         </li>
       ))}
     </ul>

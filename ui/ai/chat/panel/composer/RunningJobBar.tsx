@@ -1,6 +1,6 @@
 import type { RunJob } from '@/making/runs'
 import { RunProgressBar, RunStatusIcon, runCount, runDisplayStatus, runStatusLabel } from '@/ui/ai/runs'
-import { Button, cx, formatElapsed, Icon, useSecondTicker } from '@/ui/shell/kit'
+import { cx, formatElapsed, Icon, SmallButton, useSecondTicker } from '@/ui/shell/kit'
 
 const KINDS = { pro: 'Pro-Lauf', standard: 'Standard-Lauf', auto: 'Auto-Lauf' } as const
 
@@ -36,9 +36,7 @@ export function RunningJobBar({ job, onStop }: { job: RunJob | null; onStop: () 
         </p>
         {status === 'running' && !cancelling && <RunProgressBar done={done} total={total} />}
       </div>
-      <Button
-        size="xs"
-        variant="secondary"
+      <SmallButton
         disabled={cancelling}
         title={`Den laufenden ${kind} abbrechen`}
         aria-label={`${kind} stoppen`}
@@ -47,7 +45,7 @@ export function RunningJobBar({ job, onStop }: { job: RunJob | null; onStop: () 
       >
         <Icon name="stop_circle" size={16} />
         {cancelling ? 'Stoppt…' : 'Stoppen'}
-      </Button>
+      </SmallButton>
     </section>
   )
 }

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { type CraftOption, type CraftQuestion, craftQuestionBroker } from '@/making/runs'
 import { ensureFontsReady, primaryFontFamily } from '@/ui/shell/fonts'
-import { Button, cx, inputClass } from '@/ui/shell/kit'
+import { cx, inputClass, SmallButton } from '@/ui/shell/kit'
 import { answerInWords } from '../../hook'
 import { useDraft } from '../useDraft'
 import { Carousel } from './Carousel'
@@ -119,18 +119,17 @@ export function QuestionForm({ question, language, aspect }: QuestionFormProps) 
             className={cx(inputClass({ fullWidth: false }), 'min-w-40 flex-1')}
           />
         )}
-        <Button
-          size="xs"
+        <SmallButton
           variant="ghost"
           className="ml-auto"
           title="Die KI nimmt, was sie selbst gewählt hätte."
           onClick={() => craftQuestionBroker.skip(id)}
         >
           Entscheide selbst
-        </Button>
-        <Button size="xs" disabled={!canAnswer || state === 'being read'} onClick={answer}>
+        </SmallButton>
+        <SmallButton variant="primary" disabled={!canAnswer || state === 'being read'} onClick={answer}>
           Übernehmen
-        </Button>
+        </SmallButton>
       </div>
     </>
   )

@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom'
 import type { ChatMessage } from '@/making/chat/messages'
 import { runRegistry } from '@/making/runs'
 import { runSnapshots } from '@/ui/ai/runs'
-import { Button, IconButton } from '@/ui/shell/kit'
+import { SmallButton, SmallIconButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { backfillSaveRefs } from '../../saved'
 import type { ChatActions } from './actions'
@@ -28,10 +28,8 @@ const Row = memo(function Row({ message, actions }: { message: ChatMessage; acti
         <ChatMessageView message={message} actions={actions} />
       </MessageBoundary>
       {onDeleteMessage && !mustStay && (
-        <IconButton
+        <SmallIconButton
           icon="close"
-          iconSize={14}
-          size="xs"
           title="Nachricht löschen"
           className="absolute! -top-2 -right-2 size-6! border border-line bg-surface-3! opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
           onClick={() => onDeleteMessage(message.id)}
@@ -133,9 +131,9 @@ export function ChatMessageList(props: ChatMessageListProps) {
     <div ref={list} role="log" aria-label="Nachrichten" className="h-full overflow-y-auto">
       <div className="mx-auto flex max-w-208 flex-col gap-4 px-4 py-4">
         {messages.length > shown && (
-          <Button size="xs" variant="ghost" className="self-center" onClick={showMore}>
+          <SmallButton variant="ghost" className="self-center" onClick={showMore}>
             Frühere Nachrichten zeigen
-          </Button>
+          </SmallButton>
         )}
         {messages.slice(-shown).map((message) => (
           <Row key={message.id} message={message} actions={canRetry(message) ? actions : withoutRetry} />

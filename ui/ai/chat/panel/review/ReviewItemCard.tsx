@@ -1,6 +1,6 @@
 import { useRef } from 'react'
 import type { ReviewItem } from '@/making/chat/messages'
-import { Button, cx, Icon, IconButton, inputClass } from '@/ui/shell/kit'
+import { cx, Icon, IconButton, inputClass, SmallButton } from '@/ui/shell/kit'
 import { addressOf, preciseTime } from './entries'
 import { kindIcon, MarkButtons, type Marking, Tag } from './marking'
 
@@ -63,27 +63,24 @@ function Clip({ item, onView }: Pick<ReviewItemCardProps, 'item' | 'onView'>) {
           />
           <div className="flex items-center gap-2 text-[11px] text-muted">
             <span className="flex-1">{video?.label}</span>
-            <Button
-              size="xs"
+            <SmallButton
               variant="ghost"
               title="Im großen Fenster ansehen"
               onClick={() => onView(id, address)}
             >
               Groß ansehen
-            </Button>
+            </SmallButton>
           </div>
         </>
       )}
       {times.length > 0 && (
         <div className="flex flex-wrap gap-1">
           {times.map(({ atS, label }) => (
-            <Button
+            <SmallButton
               key={atS}
-              size="xs"
-              variant="secondary"
               disabled={!address}
               onClick={() => play(atS)}
-            >{`${preciseTime(atS)}${label ? ` ${label}` : ''}`}</Button>
+            >{`${preciseTime(atS)}${label ? ` ${label}` : ''}`}</SmallButton>
           ))}
         </div>
       )}

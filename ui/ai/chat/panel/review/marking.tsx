@@ -1,5 +1,5 @@
 import type { ReviewItem } from '@/making/chat/messages'
-import { Button, Icon } from '@/ui/shell/kit'
+import { Icon, SmallButton } from '@/ui/shell/kit'
 import type { Mark, Marks } from './answers'
 
 /** What the user has said so far, and how to say more. */
@@ -37,25 +37,23 @@ export function MarkButtons({ item, marking }: { item: ReviewItem; marking: Mark
   return (
     <>
       {item.deletable && (
-        <Button
-          size="xs"
+        <SmallButton
           variant="ghost"
           title={isDeleted ? 'Doch behalten' : 'Diesen Bogen löschen — er kommt im Film nicht mehr vor'}
           onClick={() => onDelete(item.id)}
         >
           {isDeleted ? 'Behalten' : 'Löschen'}
-        </Button>
+        </SmallButton>
       )}
       {!isDeleted && (
-        <Button
-          size="xs"
+        <SmallButton
           variant={isMarked ? 'danger' : 'secondary'}
           aria-pressed={isMarked}
           onClick={() => onToggle(item.id)}
         >
           <Icon name="flag" size={14} />
           Markieren
-        </Button>
+        </SmallButton>
       )}
     </>
   )

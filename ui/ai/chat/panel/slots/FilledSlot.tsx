@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { toLocalMediaUrl } from '@/common/media'
-import { cx, Icon, IconButton, ImageLightbox, Spinner, VideoLightbox } from '@/ui/shell/kit'
+import { cx, Icon, ImageLightbox, SmallIconButton, Spinner, VideoLightbox } from '@/ui/shell/kit'
 import type { AttachmentSlotItem } from './types'
 
 const pathOf = ({ file, sourcePath }: AttachmentSlotItem): string | null =>
@@ -92,10 +92,8 @@ export function FilledSlot({ item, hint, disabled = false, onRetry, onRemove }: 
           Wiederholen
         </button>
       )}
-      <IconButton
+      <SmallIconButton
         icon="close"
-        size="xs"
-        iconSize={14}
         disabled={disabled}
         title={kind === 'image' ? 'Bild entfernen' : 'Video entfernen'}
         onClick={onRemove}

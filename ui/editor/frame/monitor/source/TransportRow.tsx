@@ -3,7 +3,7 @@ import { formatTimecode } from '@/common/time'
 import { useRunCommand } from '@/ui/editor/commands'
 import { useStoreSelector } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
-import { Button, Icon, IconButton } from '@/ui/shell/kit'
+import { Icon, IconButton, SmallButton } from '@/ui/shell/kit'
 import type { SourceTransport } from './transport'
 
 /** Where there is little room they show their icons only. */
@@ -99,10 +99,9 @@ export function TransportRow({ transport, duration, marks }: TransportRowProps) 
       </span>
       <span className="ml-auto" />
       {PLACE_BUTTONS.map(({ command, label, icon, title, variant }) => (
-        <Button
+        <SmallButton
           key={command}
           variant={variant}
-          size="xs"
           title={withKey(title, command)}
           aria-label={withKey(label, command)}
           className="@max-xl:px-2!"
@@ -110,7 +109,7 @@ export function TransportRow({ transport, duration, marks }: TransportRowProps) 
         >
           <Icon name={icon} size={16} className="@xl:hidden" />
           <span className="@max-xl:hidden">{withKey(label, command)}</span>
-        </Button>
+        </SmallButton>
       ))}
     </div>
   )

@@ -1,6 +1,6 @@
 import { keyRefsOf } from '@/common/graphics'
 import { EasePresetPicker } from '@/ui/editor/curves'
-import { Button, Icon, IconButton, SegmentedControl } from '@/ui/shell/kit'
+import { Icon, IconButton, SegmentedControl, SmallButton } from '@/ui/shell/kit'
 import { editKey, KeyframeGlyph } from '../../properties'
 import { graphicViewStore } from '../../view'
 import type { GraphView } from '../model/plane'
@@ -99,10 +99,10 @@ export function GraphToolbar({ desk, mode, selectedKeyIds, canFit, onFit }: Grap
         />
       )}
       <span className="flex-1" />
-      <Button variant="ghost" size="xs" title="Alle Kurven zeigen" disabled={!canFit} onClick={onFit}>
+      <SmallButton variant="ghost" title="Alle Kurven zeigen" disabled={!canFit} onClick={onFit}>
         <Icon name="fit_screen" size={16} />
         Anpassen
-      </Button>
+      </SmallButton>
     </div>
   )
 }

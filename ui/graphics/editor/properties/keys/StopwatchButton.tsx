@@ -1,4 +1,4 @@
-import { IconButton } from '@/ui/shell/kit'
+import { SmallIconButton } from '@/ui/shell/kit'
 
 interface StopwatchButtonProps {
   animated: boolean
@@ -8,10 +8,8 @@ interface StopwatchButtonProps {
 }
 
 export const StopwatchButton = ({ animated, name, onToggle, disabled }: StopwatchButtonProps) => (
-  <IconButton
+  <SmallIconButton
     icon="timer"
-    size="xs"
-    iconSize={14}
     title="Stoppuhr"
     aria-label={`Stoppuhr ${name}`}
     aria-pressed={animated}

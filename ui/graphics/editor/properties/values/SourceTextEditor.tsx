@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import { counted } from '@/common/basics'
-import { Button, inputClass, PopoverSurface, usePopoverPosition } from '@/ui/shell/kit'
+import { inputClass, PopoverSurface, SmallButton, usePopoverPosition } from '@/ui/shell/kit'
 import { editKey } from './editKey'
 import type { EditorProps } from './types'
 import { useShownValue } from './useShownValue'
@@ -70,9 +70,7 @@ export function SourceTextEditor({ property, name, set, locked }: EditorProps) {
         />
         <div className="flex items-center justify-between text-[11px] text-muted">
           Strg+Enter übernimmt, Esc verwirft
-          <Button size="xs" variant="secondary" onClick={() => close(true)}>
-            Fertig
-          </Button>
+          <SmallButton onClick={() => close(true)}>Fertig</SmallButton>
         </div>
       </PopoverSurface>
     </>

@@ -1,6 +1,6 @@
 import { lazy, Suspense, useState } from 'react'
 import type { MessageOf } from '@/making/chat/messages'
-import { Button, Icon, VideoLightbox, VideoPreviewBox } from '@/ui/shell/kit'
+import { Button, Icon, SmallButton, VideoLightbox, VideoPreviewBox } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import { SavedStyleNotice, SaveStyleButton, styleRefOf, useSaveStyle } from '../../../saved'
 import type { ChatActions } from '../../messages/actions'
@@ -48,15 +48,10 @@ export function EditedVideoCard({
     <>
       <FileButton message={message} video={video} />
       {outputPath && (
-        <Button
-          size="xs"
-          variant="secondary"
-          title="Auf YouTube, Instagram oder TikTok posten"
-          onClick={() => setPosting(true)}
-        >
+        <SmallButton title="Auf YouTube, Instagram oder TikTok posten" onClick={() => setPosting(true)}>
           <Icon name="share" size={14} />
           Posten
-        </Button>
+        </SmallButton>
       )}
     </>
   )
@@ -68,21 +63,19 @@ export function EditedVideoCard({
     >
       <div className="flex flex-wrap gap-1.5 empty:hidden">
         {video && canRender && (
-          <Button size="xs" variant="secondary" title={AGAIN} disabled={isProcessing} onClick={retry}>
+          <SmallButton title={AGAIN} disabled={isProcessing} onClick={retry}>
             <Icon name="refresh" size={14} />
             {isProcessing ? 'läuft…' : 'Neu rendern'}
-          </Button>
+          </SmallButton>
         )}
         {project && onOpenProject && !projectMissing && (
-          <Button
-            size="xs"
-            variant="secondary"
+          <SmallButton
             title="Dieses Video als Projekt öffnen und bearbeiten"
             onClick={() => onOpenProject(project)}
           >
             <Icon name="folder_open" size={14} />
             Projekt öffnen
-          </Button>
+          </SmallButton>
         )}
         {files}
         {styleRef && <SaveStyleButton style={style} />}
@@ -93,11 +86,7 @@ export function EditedVideoCard({
           <p role="status" className="flex-1">
             {statusText || (video ? 'Video wird neu erzeugt…' : 'Video wird erzeugt…')}
           </p>
-          {onStopRender && (
-            <Button size="xs" variant="secondary" onClick={() => onStopRender(message.id)}>
-              Abbrechen
-            </Button>
-          )}
+          {onStopRender && <SmallButton onClick={() => onStopRender(message.id)}>Abbrechen</SmallButton>}
         </div>
       ) : video ? (
         <VideoPreviewBox

@@ -1,6 +1,6 @@
 import { inWords } from '@/common/reasons'
 import type { MessageOf } from '@/making/chat/messages'
-import { Button, Icon } from '@/ui/shell/kit'
+import { Icon, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 async function openFile(path: string) {
@@ -28,16 +28,16 @@ export function FileButton({ message, video }: { message: MessageOf<'pro_video'>
   const size = sizeOf(message)
   if (outputPath)
     return (
-      <Button size="xs" variant="secondary" title={outputPath} onClick={() => void openFile(outputPath)}>
+      <SmallButton title={outputPath} onClick={() => void openFile(outputPath)}>
         <Icon name="movie" size={14} />
         {size ?? 'Datei öffnen'}
-      </Button>
+      </SmallButton>
     )
   if (!video || video.startsWith('local-media:')) return null
   return (
-    <Button size="xs" variant="secondary" onClick={() => download(video, downloadName)}>
+    <SmallButton onClick={() => download(video, downloadName)}>
       <Icon name="download" size={14} />
       {size ?? 'Download'}
-    </Button>
+    </SmallButton>
   )
 }
