@@ -130,6 +130,20 @@ test.each<[string, TimelineTrack[], EditorAction[], string, string]>([
     '',
   ],
   [
+    'a title over two pictures that part goes with the first one',
+    [words(text('t', 6, 5)), four(), spoken()],
+    [{ type: 'MOVE_CLIP', payload: { clipId: 'C', newStart: 0, beforeClipId: 'A' } }],
+    't 10–15',
+    '',
+  ],
+  [
+    'the title of the film stays at its beginning',
+    [words(text('t', 0, 6)), four(), spoken()],
+    [remove('B')],
+    't 0–6',
+    '',
+  ],
+  [
     'a voice that ends just behind its picture goes with it',
     [words(), four(), spoken(sound('b', 4.5, 3.7, true), sound('c', 8.5, 3.7, true))],
     [remove('B')],

@@ -3,20 +3,20 @@ import {
   CUT_TOLERANCE_S,
   clipEnd,
   type EditorState,
-  holdsSounds,
-  inTimeOrder,
   isMainTrack,
   isSameTime,
   type TimelineClip,
   type TimelineTrack,
-  trackEnd,
 } from '@/common/project'
-import { belongings, type Places } from './belongings'
-import { shifted } from './besideLeader'
-import { evenRuns, type Run, runUnder } from './evenRuns'
-import { isSaidBy, speakersAmong } from './speakers'
+import { shifted, shownAgain, withPicture, withWords } from './besideLeader'
+import { captionsAlong, isAtSameTime, type Places } from './captionsAlong'
+import { filmPieces, type Piece, saidIn, withBlack } from './filmPieces'
+import { type Leader, mostShared, sharing, shiftOf } from './leaders'
+import { reachOf } from './pictures'
+import { spokenOver } from './speakers'
 import { goesWithPicture, isSyncLocked } from './syncLock'
-import { isNamedMusic, isVoice } from './voices'
+import { textsInRows } from './textRows'
+import { isVoice } from './voices'
 
 const NONE: Places = new Map()
 
@@ -30,11 +30,36 @@ function unmoved({ clips }: TimelineTrack, after: TimelineTrack): readonly Timel
   })
 }
 
-const hasStayed = ([run, ...others]: readonly Run[], { clips }: TimelineTrack) =>
-  run?.by === 0 &&
-  others.length === 0 &&
-  isSameTime(run.from, Math.min(...clips.map(({ start }) => start))) &&
-  isSameTime(run.to, trackEnd({ clips }))
+/** For how long a clip that begins there lies over what it lay over before. */
+const sharedFrom = (start: number, clip: TimelineClip, left: Leader['left']) =>
+  left.reduce((sum, { from, to, place }) => {
+    const [first, last] = [place(Math.max(from, clip.start)), place(Math.min(to, clipEnd(clip)))]
+    return sum + Math.max(0, Math.min(start + clip.duration, last) - Math.max(start, first))
+  }, 0)
+
+/**
+ * It begins where the picture lies now that it began over, or the next one that is left of those below it; null where
+ * none is. Just before a cut it begins for what comes then.
+ */
+function beginningOf(
+  clip: TimelineClip,
+  touched: readonly Piece[],
+): { start: number; isOwn: boolean } | null {
+  const [reach, end] = [reachOf(clip), clipEnd(clip)]
+  const first = touched.findIndex(({ from, to }) => {
+    const [behind, ahead] = [clip.start - from, to - clip.start]
+    return ahead > CUT_TOLERANCE_S && (ahead > behind || ahead > reach)
+  })
+  const under = touched.filter(({ from }, at) => at === first || (at > first && from < end - reach))
+  const left = under.flatMap((piece) => piece.left)
+  const next = left.find(({ to }) => to > clip.start + CUT_TOLERANCE_S)
+  if (!next) return null
+  const isOwn = isSameTime(next.from, under[0]!.from)
+  const start = next.place(isOwn ? clip.start : Math.max(next.from, clip.start))
+  // Pictures can change places under what lies over all of them.
+  const hasStayed = sharedFrom(clip.start, clip, left) > sharedFrom(start, clip, left) + CUT_TOLERANCE_S
+  return { start: hasStayed ? clip.start : start, isOwn: under[0]!.left.length > 0 }
+}
 
 /** Titles, captions and voices on tracks with Sync Lock, as they lie beside their pictures after an edit by hand. */
 export function alongByHand(before: EditorState, after: EditorState): Places {
@@ -42,51 +67,60 @@ export function alongByHand(before: EditorState, after: EditorState): Places {
   if (!film || !filmNow || film.clips === filmNow.clips) return NONE
   const tracks = before.tracks.filter((track) => !isMainTrack(track) && isSyncLocked(before, track))
   if (tracks.length === 0) return NONE
-  const runs = evenRuns(film, filmNow)
-  if (hasStayed(runs, film)) return NONE
+  const pieces = filmPieces(before, after)
+  if (pieces.every((piece) => piece.by === 0 && saidIn(piece).by === 0)) return NONE
+  const touchedBy = sharing(withBlack(pieces, before, after))
   const places = new Map<string, TimelineClip | null>()
-  const [end, led] = [trackEnd(film), new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))]
-  const rest = new Set<string>()
+  const put = (clip: TimelineClip, place: TimelineClip | null) => {
+    if (!place || !isAtSameTime(place, clip)) places.set(clip.id, place)
+  }
+
+  const firstCut = Math.min(...film.clips.map(clipEnd))
+  let rows: ReadonlySet<TimelineClip> | undefined
+  const titlePlace = (clip: TimelineClip): TimelineClip | null => {
+    const reach = reachOf(clip)
+    // The film's own title stays at its beginning.
+    if (clip.start < CUT_TOLERANCE_S && clipEnd(clip) - reach > firstCut) return clip
+    const touched = touchedBy(clip)
+    const own = touched.find(({ from, to }) => from <= clip.start + reach && clipEnd(clip) - reach <= to)
+    if (!own) {
+      const begins = beginningOf(clip, touched)
+      return begins && shifted(clip, begins.start - clip.start)
+    }
+    const by = shiftOf(own)
+    if (by !== null) return shifted(shownAgain(clip, own), by)
+    if (!mostShared(clip, own.left)) return null
+    rows ??= textsInRows(before.tracks)
+    return rows.has(clip) ? withWords(clip, own) : withPicture(shownAgain(clip, own), own)
+  }
+
+  const led = new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))
   const captions: TimelineClip[] = []
+  const orphans: TimelineClip[] = []
   for (const track of tracks) {
     const now = after.tracks.find(({ id }) => id === track.id)
     for (const clip of now ? unmoved(track, now) : []) {
-      if (led.has(clip.id)) continue
+      if (led.has(clip.id) || !goesWithPicture(clip, track)) continue
       if (isCaption(clip)) captions.push(clip)
-      else if (goesWithPicture(clip, track)) follow(clip)
+      else if (isVoice(clip, track)) {
+        const begins = beginningOf(clip, touchedBy(clip))
+        put(clip, begins && shifted(clip, begins.start - clip.start))
+        if (begins && !begins.isOwn) orphans.push(clip)
+      } else put(clip, titlePlace(clip))
     }
   }
-  function follow(clip: TimelineClip) {
-    const isAtEdge = clip.start < CUT_TOLERANCE_S || clipEnd(clip) > end - CUT_TOLERANCE_S
-    const run = isAtEdge ? undefined : runUnder(runs, clip.start, clipEnd(clip))
-    if (!run) rest.add(clip.id)
-    else if (run.by !== 0) places.set(clip.id, shifted(clip, run.by))
+
+  const placeOf = (clip: TimelineClip) => (places.has(clip.id) ? places.get(clip.id)! : clip)
+  // Who would speak over others now belonged to the picture that is gone.
+  for (const clip of orphans) {
+    const others = before.tracks.flatMap((track) =>
+      track.clips.filter((one) => one !== clip && !led.has(one.id) && isVoice(one, track)),
+    )
+    const spoken = spokenOver(
+      placeOf(clip)!,
+      others.flatMap((one) => placeOf(one) ?? []),
+    )
+    if (spoken > clip.duration / 2) places.set(clip.id, null)
   }
-  const voices = new Set<TimelineClip>()
-  const others: TimelineClip[] = []
-  for (const track of captions.length > 0 ? before.tracks.filter(holdsSounds) : []) {
-    const now = after.tracks.find(({ id }) => id === track.id)
-    const moved = new Set(now?.clips === track.clips ? [] : track.clips)
-    for (const clip of now && moved.size > 0 ? unmoved(track, now) : []) moved.delete(clip)
-    for (const clip of track.clips) {
-      if (led.has(clip.id)) continue
-      if (isVoice(clip, track) && !moved.has(clip)) voices.add(clip)
-      else if (isVoice(clip, track)) others.push(clip)
-      else if (!isNamedMusic(clip, track) && !runUnder(runs, clip.start, clipEnd(clip))) others.push(clip)
-    }
-  }
-  const speakerOf = speakersAmong([...voices, ...others])
-  for (const caption of inTimeOrder(captions)) {
-    const speaker = speakerOf(caption, (sound) => !voices.has(sound) || isSaidBy(caption, sound))
-    // Captions stay with their voice, also with one that goes on over the cut or has no Sync Lock.
-    if (!speaker) follow(caption)
-    else if (!voices.has(speaker) || rest.has(speaker.id)) rest.add(caption.id)
-    else {
-      const by = (places.get(speaker.id) ?? speaker).start - speaker.start
-      if (by !== 0) places.set(caption.id, shifted(caption, by))
-    }
-  }
-  if (rest.size === 0) return places
-  for (const [id, place] of belongings(before, after, ({ id }) => rest.has(id), places)) places.set(id, place)
-  return places
+  return new Map([...places, ...captionsAlong(before, after, captions, touchedBy, places)])
 }

@@ -62,16 +62,13 @@ export function shownAgain(clip: TimelineClip, picture: Leader): TimelineClip {
  * A caption is shown while its words are said; null when those were cut away. It may begin a little before its speaker,
  * and end behind, unless others speak there now.
  */
-export function withWords(old: TimelineClip, speaker: Leader, isParted: boolean): TimelineClip | null {
+export function withWords(old: TimelineClip, speaker: Leader): TimelineClip | null {
   const caption = shownAgain(old, speaker)
   const left = together(caption, speaker.left)
   const from = Math.min(...left.map((stretch) => stretch.from))
   const to = Math.max(...left.map((stretch) => stretch.to))
-  const head = !isParted && isSameTime(from, speaker.from) ? 0 : Math.max(0, from - caption.start)
-  const tail =
-    !isParted && isSameTime(to, speaker.to)
-      ? caption.duration
-      : Math.min(caption.duration, to - caption.start)
+  const head = isSameTime(from, speaker.from) ? 0 : Math.max(0, from - caption.start)
+  const tail = isSameTime(to, speaker.to) ? caption.duration : Math.min(caption.duration, to - caption.start)
   if (tail - head < Math.min(READ_S, caption.duration)) return null
   const part = tail - head < caption.duration ? hiding(caption, head, caption.duration - tail) : caption
   const first = left.find((stretch) => part.start < stretch.to - CUT_TOLERANCE_S) ?? left.at(-1)!
@@ -94,7 +91,7 @@ export function restOfWords(
   const isBeyond = ({ now }: Leader['left'][number]) =>
     now.start > clipEnd(first) + CUT_TOLERANCE_S || clipEnd(now) < first.start - CUT_TOLERANCE_S
   const beyond = left.filter(isBeyond)
-  const rest = beyond.length > 0 ? withWords(caption, { from, to, left: beyond }, true) : null
+  const rest = beyond.length > 0 ? withWords(caption, { from, to, left: beyond }) : null
   return rest && rest.duration > Math.min(1, caption.duration / 4) ? rest : null
 }
 

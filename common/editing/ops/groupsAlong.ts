@@ -1,6 +1,6 @@
 import { type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
-import type { Places } from './belongings'
 import { shifted } from './besideLeader'
+import type { Places } from './captionsAlong'
 import { isOnlyMoved, mostShared } from './leaders'
 
 interface Member {

@@ -14,7 +14,7 @@ function wayTo(one: TimelineClip, other: TimelineClip): (time: number) => number
 
 /** A stretch of a clip that an edit has left, in the times of before, and where each of its moments lies now. */
 interface Stretch {
-  now: TimelineClip
+  now: Pick<TimelineClip, 'start' | 'duration'>
   from: number
   to: number
   place(time: number): number

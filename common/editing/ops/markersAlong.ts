@@ -1,5 +1,4 @@
-import { CUT_TOLERANCE_S, type EditorState, isMainTrack, type Marker } from '@/common/project'
-import { evenRuns, runUnder } from './evenRuns'
+import { type EditorState, isMainTrack, type Marker } from '@/common/project'
 import { whereNow } from './whereNow'
 
 /** Whoever marks beats does so for the music, which stays where it is. */
@@ -13,17 +12,10 @@ export function markersAlong(before: EditorState, after: EditorState): EditorSta
   if (before.markers !== after.markers || !after.markers.some(isOfPicture)) return after
   const [film, now] = [before, after].map(({ tracks }) => tracks.find(isMainTrack))
   if (!film || !now || film.clips === now.clips) return after
-  const runs = evenRuns(film, now)
-  let where: ReturnType<typeof whereNow> | undefined
-  const place = (time: number) => {
-    const run = runUnder(runs, time, time + 2 * CUT_TOLERANCE_S)
-    if (run) return time + run.by
-    where ??= whereNow(before, after)
-    return where(time).time
-  }
+  const where = whereNow(before, after)
   let hasMoved = false
   const markers = after.markers.map((marker) => {
-    const time = isOfPicture(marker) ? Math.round(place(marker.time) * 1e6) / 1e6 : marker.time
+    const time = isOfPicture(marker) ? Math.round(where(marker.time).time * 1e6) / 1e6 : marker.time
     if (Math.abs(time - marker.time) < 1e-6) return marker
     hasMoved = true
     return { ...marker, time }

@@ -8,8 +8,8 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { type Places, restOf } from './belongings'
 import { READ_S } from './besideLeader'
+import { type Places, restOf } from './captionsAlong'
 import { pieceOf } from './cut'
 import { coverClips } from './find'
 import { soundsFollow } from './follow'

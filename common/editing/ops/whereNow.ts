@@ -1,6 +1,6 @@
 import { CUT_TOLERANCE_S, type EditorState } from '@/common/project'
+import { filmPieces } from './filmPieces'
 import type { Leader } from './leaders'
-import { picturesIn } from './pictures'
 
 export interface Whereabouts {
   time: number
@@ -33,4 +33,4 @@ export function wayThrough(leaders: readonly Leader[]): (time: number) => Wherea
 }
 
 /** Where a picture lies now that was seen at a time of the film, after whatever was edited since. */
-export const whereNow = (before: EditorState, after: EditorState) => wayThrough(picturesIn(before, after))
+export const whereNow = (before: EditorState, after: EditorState) => wayThrough(filmPieces(before, after))

@@ -1,0 +1,96 @@
+import {
+  clipEnd,
+  type EditorState,
+  inTimeOrder,
+  isMainTrack,
+  isSameTime,
+  type TimelineClip,
+} from '@/common/project'
+import { restOfWords, shifted, withWords } from './besideLeader'
+import { type Piece, saidIn } from './filmPieces'
+import { freeClipId } from './find'
+import { leaderOf, mostShared, sharing } from './leaders'
+import { heardIn } from './pictures'
+import { isSaidBy, speakersAmong } from './speakers'
+import { isNamedMusic, isVoice } from './voices'
+
+/** What goes with its picture is null when that is gone; what may belong to it and stays is as it was. */
+export type Places = ReadonlyMap<string, TimelineClip | null>
+
+/** Where the second half of a caption stands that something has come between. */
+export const restOf = ({ id }: TimelineClip) => `${id}/rest`
+
+export const isAtSameTime = (one: TimelineClip, other: TimelineClip) =>
+  isSameTime(one.start, other.start) && isSameTime(one.duration, other.duration)
+
+/** Finds who says a caption beside the film: a voice, or a sound without a name where the pictures are silent. */
+function speakersBeside(
+  { tracks, linkedPairs, ...state }: EditorState,
+  reachesOver: (sound: TimelineClip) => boolean,
+) {
+  const led = new Set(linkedPairs.map(({ audioClipId }) => audioClipId))
+  const voices = new Set<TimelineClip>()
+  const heard: TimelineClip[] = []
+  for (const track of tracks)
+    for (const clip of isMainTrack(track) ? [] : track.clips) {
+      if (clip.type !== 'audio' || led.has(clip.id)) continue
+      if (isVoice(clip, track)) voices.add(clip)
+      if (voices.has(clip) || !isNamedMusic(clip, track)) heard.push(clip)
+    }
+  const isHeard = heardIn({ ...state, tracks, linkedPairs })
+  const film = tracks.find(isMainTrack)?.clips ?? []
+  const picturesUnder = sharing(film.map((clip) => ({ from: clip.start, to: clipEnd(clip), clip })))
+  const isSilent = (caption: TimelineClip) => {
+    const picture = mostShared(caption, picturesUnder(caption))
+    return picture !== undefined && !isHeard(picture.clip)
+  }
+  const speakerOf = speakersAmong(heard)
+  return (caption: TimelineClip) => {
+    const sound = speakerOf(caption, (one) =>
+      voices.has(one) ? isSaidBy(caption, one) : reachesOver(one) && isSilent(caption),
+    )
+    return sound && { sound, isVoice: voices.has(sound) }
+  }
+}
+
+/** Captions as they are shown while their words are said, in the film or by a voice that was `placed` beside it. */
+export function captionsAlong(
+  before: EditorState,
+  after: EditorState,
+  captions: TimelineClip[],
+  touchedBy: (clip: TimelineClip) => readonly Piece[],
+  placed: Places,
+): Places {
+  const places = new Map<string, TimelineClip | null>()
+  if (captions.length === 0) return places
+  const now = new Map<string, TimelineClip>()
+  for (const { clips } of after.tracks)
+    for (const clip of clips) if (clip.type === 'audio') now.set(clip.id, clip)
+  const speakerOf = speakersBeside(before, (sound) => touchedBy(sound).length > 1)
+  for (const caption of inTimeOrder(captions)) {
+    const speaker = speakerOf(caption)
+    const touched = touchedBy(caption)
+    const [first, ...others] = touched.map(saidIn)
+    const put = (place: TimelineClip | null) => {
+      if (!place || !isAtSameTime(place, caption)) places.set(caption.id, place)
+    }
+    if (speaker) {
+      const { sound } = speaker
+      // Whoever deletes a voice alone may want to speak it anew.
+      const is = placed.has(sound.id) ? placed.get(sound.id) : (now.get(sound.id) ?? sound)
+      put(is ? withWords(caption, leaderOf(sound, [is])) : null)
+      // The sound may as well be music.
+      if (!speaker.isVoice && is === sound && touched.some(({ by }) => by !== 0))
+        places.set(caption.id, caption)
+    } else if (first?.by !== undefined && others.length === 0) put(shifted(caption, first.by))
+    else if (first) {
+      const left = [first, ...others].flatMap((one) => one.left)
+      const said = { from: first.from, to: touched.at(-1)!.to, left }
+      const place = left.length > 0 ? withWords(caption, said) : null
+      put(place)
+      const rest = place && restOfWords(caption, place, said)
+      if (rest) places.set(restOf(caption), { ...rest, id: freeClipId(after, `${caption.id}_b`) })
+    }
+  }
+  return places
+}

@@ -1,0 +1,70 @@
+import {
+  CUT_TOLERANCE_S,
+  clipEnd,
+  type EditorState,
+  inTimeOrder,
+  isMainTrack,
+  isSameTime,
+  type TimelineClip,
+} from '@/common/project'
+import { isOnlyMoved, type Leader } from './leaders'
+import { endsOf, picturesIn } from './pictures'
+
+/** What an edit has made of a stretch of the film; what was said there can be gone where others are seen now. */
+export type Piece = Leader & { said?: Leader }
+
+export const saidIn = (piece: Piece): Leader => piece.said ?? piece
+
+const movedBy = (from: number, to: number, by: number): Leader => ({
+  from,
+  to,
+  by,
+  left: [{ now: { start: from + by, duration: to - from }, from, to, place: (time) => time + by }],
+})
+
+/** The film of before in few pieces: most of a long one goes as a whole, and few pictures are changed. */
+export function filmPieces(before: EditorState, after: EditorState): Piece[] {
+  const [film = [], filmNow = []] = [before, after].map(({ tracks }) => tracks.find(isMainTrack)?.clips)
+  const now = new Map<string, TimelineClip>()
+  for (const clip of filmNow) now.set(clip.id, clip)
+  const runs: { from: number; to: number; by: number }[] = []
+  const changed = new Set<TimelineClip>()
+  let last: (typeof runs)[number] | undefined
+  for (const clip of inTimeOrder(film)) {
+    const is = now.get(clip.id)
+    if (!is || !isOnlyMoved(clip, is)) {
+      changed.add(clip)
+      last = undefined
+      continue
+    }
+    const by = is.start - clip.start
+    if (last && isSameTime(last.by, by) && isSameTime(last.to, clip.start)) last.to = clipEnd(clip)
+    else {
+      last = { from: clip.start, to: clipEnd(clip), by }
+      runs.push(last)
+    }
+  }
+  const others = changed.size > 0 ? picturesIn(before, after, (clip) => changed.has(clip)) : []
+  return [...runs.map(({ from, to, by }) => movedBy(from, to, by)), ...others].toSorted(
+    (one, other) => one.from - other.from,
+  )
+}
+
+/** With the black between them, and behind the film: it goes with the pictures beside it until these close up. */
+export function withBlack(pieces: readonly Piece[], before: EditorState, after: EditorState): Piece[] {
+  const { end, behind } = endsOf(before, after)
+  return [...pieces, undefined].flatMap((next, at) => {
+    const previous = pieces[at - 1]
+    const from = previous?.to ?? 0
+    if (!next) return [movedBy(end, Number.POSITIVE_INFINITY, behind)]
+    if (next.from < from + CUT_TOLERANCE_S) return [next]
+    const [ahead, later] = [previous?.left.at(-1), next.left[0]]
+    const [one = 0, other = one] = [
+      ...(previous && ahead ? [ahead.place(ahead.to) - from] : previous ? [] : [0]),
+      ...(later ? [later.place(later.from) - next.from] : []),
+    ]
+    const isClosed = next.from + other < from + one + CUT_TOLERANCE_S && isSameTime(other, behind)
+    const black = movedBy(from, next.from, Math.abs(one) < Math.abs(other) ? one : other)
+    return [isClosed ? { from, to: next.from, left: [] } : black, next]
+  })
+}
