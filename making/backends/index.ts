@@ -1,9 +1,4 @@
-export {
-  type BackendStatusReport,
-  invalidateBackendStatusCache,
-  probeBackends,
-  probeDuz,
-} from './backendStatus'
+export * from './backendStatus'
 export { type GatewayDiagnosis, probeGatewayDiagnose } from './diagnosis'
 export { gatewayBaseUrl } from './gateway'
 export type { ProbeRecord } from './probe'

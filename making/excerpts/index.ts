@@ -1,9 +1,2 @@
-export {
-  clock,
-  type ExcerptDeps,
-  type ExcerptsMade,
-  excerptReport,
-  makeExcerpts,
-  realExcerptDeps,
-} from './makeExcerpts'
+export * from './makeExcerpts'
 export * from './spans'

@@ -16,13 +16,7 @@ export { type HomeProjectEntry, hasPicture } from './entries'
 export { projectFolders, useProjectFolders } from './folders'
 export * from './imports'
 export { ownProjectOf, tellOtherKept } from './keptState'
-export {
-  changeProjects,
-  loadProjects,
-  onProjectReturned,
-  onProjectsLoaded,
-  projectList,
-} from './list'
+export * from './list'
 export { folderName } from './names/folderName'
 export { PROJECT_RENAMED_EVENT, renameProject } from './names/rename'
 export { askProjectTitle, retitleProject } from './names/titles'

@@ -63,14 +63,7 @@ export {
 } from './properties'
 export * from './registry'
 export { LARGEST_SIDE } from './settings'
-export {
-  findShapeItem,
-  layerPropertyAt,
-  layerValueAt,
-  shapeBoxSizeAt,
-  shapeBoxValueFor,
-  shapeHandleTargets,
-} from './shapeHandles'
+export * from './shapeHandles'
 export { STRETCH_ANCHORS } from './stretchChecks'
 export { shiftPointValues } from './textConvert'
 export { SEQUENCE_MODES } from './times'

@@ -1,7 +1,3 @@
-export {
-  fpsToRational,
-  graphicDocumentFromTracks,
-  hasGraphicConvertibleClips,
-} from './document'
+export * from './document'
 export * from './shapeProps'
 export { graphicCanvasOf, graphicDocumentOfState, type SavedGraphic } from './state'

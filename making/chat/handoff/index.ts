@@ -1,9 +1,4 @@
-export {
-  lastProRequestIdFrom,
-  type ProAttachments,
-  proAttachmentsFrom,
-  proAttachmentsFromChats,
-} from './attachments'
+export * from './attachments'
 export { fileAt } from './file'
 export { withVideos } from './mix'
 export * from './newProject'

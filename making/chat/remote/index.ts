@@ -1,16 +1,3 @@
-export {
-  REMOTE_JOB_STORED_KEYS,
-  type RemoteJob,
-  type RemoteSource,
-  remoteJobSettings,
-  remoteSourceOf,
-} from './job'
+export * from './job'
 export { isJobRunner, sendsJobsToPc } from './mode'
-export {
-  callRemoteJob,
-  cancelRemoteJob,
-  LeftOnPc,
-  type RemoteOutcome,
-  runRemoteJob,
-  sendRemoteAnswers,
-} from './run'
+export * from './run'

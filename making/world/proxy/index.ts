@@ -1,14 +1,6 @@
 export type { ApiProxyRequest, FormDataField } from '@/host/bridge'
 export { fileField, serializeFormData } from './formData'
-export {
-  getConfig,
-  hasKey,
-  hasKeyAsync,
-  initKeyStatus,
-  onKeyStatus,
-  removeApiKey,
-  setApiKey,
-} from './keyStatus'
+export * from './keyStatus'
 export { apiRequest, apiRequestStream, type UploadWatch } from './request'
 export {
   clearServerApiKeys,

@@ -12,13 +12,7 @@ export {
   playRange,
 } from './plans'
 export * from './registry'
-export {
-  getSourcePlayer,
-  getSourcePlayerTime,
-  isSourceScopeFocused,
-  type SourcePlayer,
-  setSourcePlayer,
-} from './sourcePlayer'
+export * from './sourcePlayer'
 export { isKeptFromTools, type ToolHand, takeUp, trackWith, withClipInSight } from './takeUp'
 export * from './targeting'
 export { useRunCommand, WindowCommands } from './useRunCommand'

@@ -38,15 +38,7 @@ export { cleanupVideoElement } from './media/cleanupVideoElement'
 export * from './media/lightbox'
 export { ExpandButton, VideoPreviewBox } from './media/VideoPreviewBox'
 export { oneStop, useOneStop } from './oneStop'
-export {
-  ContextMenu,
-  MenuButton,
-  MenuDivider,
-  type MenuEntry,
-  MenuHeading,
-  type MenuItem,
-  MenuPopover,
-} from './popover/Menu'
+export * from './popover/Menu'
 export { PopoverSurface } from './popover/Popover'
 export { placePopover } from './popover/placement'
 export { usePopoverPosition } from './popover/usePopoverPosition'
