@@ -42,7 +42,7 @@ function looksOf({ kind, descriptor, wardrobe, anchors, lighting, ambience }: En
   return { description: descriptor, ...(kind === 'environment' && { anchors, light: lighting, ambience }) }
 }
 
-/** What the film adds: new pictures, what the model tells, and the looks of whom nothing was written. */
+/** What the film adds: new pictures, what the model tells, and the looks of whom there was neither a word nor a picture. */
 function shownIn(
   { storyboard, details }: AutoVideoManifest,
   kind: Entity['kind'],
@@ -64,7 +64,8 @@ function shownIn(
     const isChanged = Boolean(change) && change !== AS_WRITTEN
     const looks = Object.entries(looksOf(entity))
     const written = new Map(Object.entries(known ?? {}))
-    const unsaid = looks.filter(([name]) => !isSeenOtherwise(known) && !String(written.get(name) ?? ''))
+    const isOpen = !known?.images.length && !isSeenOtherwise(known)
+    const unsaid = looks.filter(([name]) => isOpen && !String(written.get(name) ?? ''))
     const words = entries
       .filter((entry) => shownBy(entry) === entity)
       .flatMap((entry) => Object.entries(entry).filter(([, value]) => value))

@@ -1,10 +1,8 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { normalizeProjectDetails } from '@/common/details'
 import type { AutoDeps } from '../deps'
 import { filesInMemory } from '../manifest/testing'
 import { withPhotosDescribed } from './photos'
-
-afterEach(() => void vi.unstubAllGlobals())
 
 const folder = { id: 'f', name: 'Hof', path: '/hof', kind: 'series' }
 const details = normalizeProjectDetails({
@@ -17,15 +15,6 @@ const details = normalizeProjectDetails({
 })
 
 test('who has only pictures in a folder is described after the newest ones, and who has words keeps them', async () => {
-  let saved: unknown
-  const folders = {
-    readDetails: async () => ({ success: true, details: saved ?? details }),
-    writeDetails: async (_: string, written: unknown) => {
-      saved = written
-      return { success: true }
-    },
-  }
-  vi.stubGlobal('desktopApi', { projectAPI: { folders } })
   const { fs } = filesInMemory({ '/hof/old__0.png': '1', '/hof/new__0.png': '2', '/hof/new__1.png': '3' })
   const asked: string[][] = []
   const tell = vi.fn()
@@ -48,7 +37,6 @@ test('who has only pictures in a folder is described after the newest ones, and 
     newLook: false,
   })
   expect(others).toEqual(details.characters.slice(1))
-  expect(saved).toEqual(known)
   // Its picture is gone.
   expect(tell).toHaveBeenCalledExactlyOnceWith(
     expect.objectContaining({ message: expect.stringContaining('„Schlüssel“') }),

@@ -1,6 +1,5 @@
 import { isRecord, textIn } from '@/common/basics'
 import { applyDetailsPatch, type ProjectDetails } from '@/common/details'
-import { updateProjectDetails } from '@/making/world/details'
 import type { AutoBrief } from '../brief'
 import type { AutoDeps } from '../deps'
 import { loadReferenceImage } from '../manifest'
@@ -22,7 +21,10 @@ const questionAbout = (name: string, looks: object) =>
     `Answer as strict JSON: ${JSON.stringify(looks)}`,
   ].join('\n')
 
-/** Whoever writes a film reads words: who has only pictures in the folder gets theirs after those, for good. */
+/**
+ * Whoever writes a film reads words: who has only pictures in the folder gets some for it. The folder keeps none of them, so
+ * that those pictures still count whatever somebody writes there later.
+ */
 export async function withPhotosDescribed(
   details: ProjectDetails,
   folder: NonNullable<AutoBrief['projectFolder']>,
@@ -31,10 +33,9 @@ export async function withPhotosDescribed(
   const unseen: string[] = []
   let known = details
   for (const members of ['characters', 'places', 'objects'] as const)
-    for (const { id, name, images, ...entry } of details[members]) {
-      const written = new Map<string, unknown>(Object.entries(entry))
-      const looks = Object.keys(LOOKS[members])
-      if (images.length === 0 || written.get(looks[0]!)) continue
+    for (const entry of details[members]) {
+      const { id, name, images } = entry
+      if (images.length === 0 || ('appearance' in entry ? entry.appearance : entry.description)) continue
       // Those that were added together with the newest.
       const named = images.map(readName)
       const shown = named.filter(({ of }) => of === named.at(-1)!.of)
@@ -42,18 +43,14 @@ export async function withPhotosDescribed(
         shown.map(({ image }) => loadReferenceImage(fs, `${folder.path}/${image}`)),
       )
       const seen = pictures.flatMap((picture) => picture?.base64 ?? [])
-      const answer =
-        vision && seen.length > 0
-          ? await askAboutPictures(vision.ask, seen, questionAbout(name, LOOKS[members]))
-          : null
-      const words = looks.map((look) => [
-        look,
-        isRecord(answer) && !written.get(look) ? textIn(answer[look]) : '',
-      ])
-      if (words[0]![1]) {
-        const patch = { [members]: [{ ...Object.fromEntries(words), id, name }] }
-        known = await updateProjectDetails(folder, patch).catch(() => applyDetailsPatch(known, patch))
-      } else unseen.push(`„${name}“`)
+      const looks = LOOKS[members]
+      const question = questionAbout(name, looks)
+      const answer = vision && seen.length > 0 ? await askAboutPictures(vision.ask, seen, question) : null
+      const words = Object.keys(looks).map((look) => [look, isRecord(answer) ? textIn(answer[look]) : ''])
+      if (!words[0]![1]) unseen.push(`„${name}“`)
+      // As of somebody who is new, what is written there stays.
+      const patch = { ...Object.fromEntries(words), id, name, isKnown: false }
+      known = applyDetailsPatch(known, { [members]: [patch] })
     }
   if (unseen.length > 0)
     tell({
