@@ -3,7 +3,7 @@ import { effectsOf, percent, pixels } from '../shaded'
 
 const { drawn, painted, shaded } = effectsOf('stylize')
 
-const KEY_COLOUR = color('keyColor', 'Farbe', '#00ff00', 'Die Farbe des Hintergrunds')
+const KEY_COLOUR = color('keyColor', 'Farbe', '#0ad020', 'Die Farbe des Hintergrunds')
 const ANGLE = slider('angle', 'Lichtwinkel', 135, [0, 360, 1], 'Woher das Licht kommt', { unit: '°' })
 
 /** Everyday corrections of light, colour and edges. */
@@ -151,7 +151,7 @@ export const adjustmentEffects = [
     swatch: ['#15803d', '#bbf7d0'],
     parameters: [
       KEY_COLOUR,
-      percent('tolerance', 'Toleranz', 20, 'Bis zu diesem Abstand ist alles durchsichtig'),
+      percent('tolerance', 'Toleranz', 30, 'Bis zu diesem Abstand ist alles durchsichtig'),
       slider('softness', 'Weichheit', 10, [0.1, 100, 0.1], 'Breite des Übergangs', { unit: '%' }),
     ],
   }),

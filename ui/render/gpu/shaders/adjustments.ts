@@ -160,7 +160,9 @@ const advancedSpillSuppressor = colourEffect(
   vec3 key = u_keyColor;
   float share = u_balance / 200.0 + 0.5;
   int screen = key.g > key.r && key.g > key.b ? 1 : key.b > key.r && key.b > key.g ? 2 : 0;
-  float limit = screen == 1 ? mix(c.r, c.b, share) : screen == 2 ? mix(c.r, c.g, share) : mix(c.g, c.b, share);
+  vec2 others = screen == 1 ? c.rb : screen == 2 ? c.rg : c.gb;
+  // Below the mean of both, faces would turn red.
+  float limit = max((others.x + others.y) / 2.0, mix(others.x, others.y, share));
   float spill = max(c[screen] - limit, 0.0) * u_amount / 100.0;
   if (screen == 0) c.r -= spill;
   else if (screen == 1) c.g -= spill;
