@@ -221,6 +221,7 @@ it.each([
     { appearance: 'Trägt jetzt eine Brille.' },
     { appearance: 'Rotes Haar, Narbe am Kinn. Trägt jetzt eine Brille.' },
   ],
+  ['looks in English', { appearance: 'A woman of about fifty with a long plait.' }, TYPED],
   ['what is known', { appearance: 'Sie hat rote Haare.', role: 'Ermittlerin' }, TYPED],
   ['all and more', { role: 'Leitende Kommissarin in Kiel' }, { role: 'Leitende Kommissarin in Kiel' }],
   [

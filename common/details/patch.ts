@@ -1,5 +1,5 @@
 import { noteOf, withoutFilms } from './films'
-import { isRewritten, mergeDetailsRecord, withTold } from './merge'
+import { isRewritten, LOOKS, mergeDetailsRecord, withTold } from './merge'
 import { meantBy, type Named } from './names'
 import { asRecord, type Loose, matchKey, number, text } from './normalize'
 import {
@@ -33,8 +33,6 @@ export interface ProjectDetailsPatch {
   openThreads?: unknown
   resolvedThreads?: unknown
 }
-
-const LOOKS: readonly string[] = ['appearance', 'wardrobe', 'description']
 
 const STATUS_TO_CHRONICLE: Record<string, ChronicleEntry['what'] | undefined> = {
   tot: 'tod',
