@@ -1,5 +1,5 @@
 /** A token with one quoted part may hold blanks, and quotes of its own: text="Say \"hello\" twice". */
-const TOKEN = /[^\s"]*"(?:\\"|[^"])*"[^\s"]*|„[^“”]*[“”]|“[^”]*”|(?<!\S)'[^']*'(?!\S)|\S+/g
+const TOKEN = /[^\s"]*"(?:\\"|[^"])*"[^\s"]*|„(?:„[^“”]*[“”]|[^“”])*[“”]|“[^”]*”|(?<!\S)'[^']*'(?!\S)|\S+/g
 /** A text in other quotes, as people write them. */
 const OTHER_QUOTES = /^(?:„(.*)[“”]|“(.*)”|'(.*)')$/
 

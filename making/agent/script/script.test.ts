@@ -89,9 +89,9 @@ test.each<[string, object[]]>([
     ],
   ],
   [
-    'text T „Hallo Welt“ 9,5 10\ntext U \'Hallo "du" da\' 9 10 x:0>5@0,5+1\nbg grad=linear/90/red@0,blue@1',
+    'text T „Sag „Hallo Welt“ laut“ 9,5 10\ntext U \'Hallo "du" da\' 9 10 x:0>5@0,5+1\nbg grad=linear/90/red@0,blue@1',
     [
-      { arguments: { text: 'Hallo Welt', x: 9.5, y: 10 } },
+      { arguments: { text: 'Sag „Hallo Welt“ laut', x: 9.5, y: 10 } },
       { arguments: { text: 'Hallo "du" da', animations: [{ ...move, property: 'x', to: 5, start: 0.5 }] } },
       shape({ name: 'Background', gradient: { type: 'linear', angle: 90 } }),
     ],

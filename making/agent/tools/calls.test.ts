@@ -576,12 +576,13 @@ test('a locked track below the film takes no clip, and says why', async () => {
   expect((await callTool('add_clip', added, row)).result.error).toContain('unlock')
 })
 
-test('a logo or ground that lasts longer than the film once that is cut is told', async () => {
-  const logo = clip('logo', 0, 10, { type: 'image', props: { scale: 20 } })
+test('a ground below the whole film ends with it once that is cut, and a logo that lasts longer is told', async () => {
+  const logo = clip('logo', 1, 9, { type: 'image', props: { scale: 20 } })
   const row = track('t1', [clip('a', 0, 6), clip('b', 6, 4)])
   const tracks = [track('over', [logo]), row, track('below', [clip('blue', 0, 10, { type: 'solid' })])]
-  const { result } = await callTool('delete_clip', { clipId: 'b' }, project(tracks))
-  expect(result.warnings).toEqual([expect.stringMatching(/^logo, blue now last up to 4s longer/)])
+  const { result, after } = await callTool('delete_clip', { clipId: 'b' }, project(tracks))
+  expect(layout(after, 'below')).toBe('blue 0–6')
+  expect(result.warnings).toContainEqual(expect.stringMatching(/^logo now last up to 4s longer/))
 })
 
 test.each<[string, ToolInput, string]>([
@@ -1048,4 +1049,55 @@ test.each([
   expect(clipOf(after, 'title').props?.[name]).toBe(then)
   const made = await callTool('add_clip', { clip: { text: 'Neu', start: 12, [property]: false } }, film())
   expect(made.result).toMatchObject({ ok: true })
+})
+
+test('a film laid over another one is heard instead of it', async () => {
+  const input = { media_id: 'm', mode: 'overwrite', source_out: 2, timeline_time: 2 }
+  const { result, after } = await callTool('insert_from_source', input, film())
+  expect(layout(after, 'voice')).toMatch(/^\S+ 0–2, \S+ 4–6$/)
+  expect(result.newClipIds).toContain(after.tracks.find(({ id }) => id === 't1')!.clips[1]!.id)
+})
+
+test('what is written in a scene is found, and fills an upright picture with the rest of the film', async () => {
+  const wide = media.map((item) => ({ ...item, width: 1920, height: 1080 }))
+  const nest = { clipIds: ['a', 'title'], name: 'Szene', compositionId: 'scene' }
+  const state = run({ ...film(), media: wide }, { type: 'PRECOMPOSE_CLIPS', payload: nest })
+  const { result } = await callTool('list_state', { query: 'hallo' }, state)
+  expect(JSON.stringify(result)).toMatch(/"inside":{"words":\["Hallo"\],"help":"[^"]*double click/)
+  const { after } = await callTool('set_canvas', { width: 1080, height: 1920, fill: true }, state)
+  const inner = after.compositions.find(({ id }) => id === 'scene')!.tracks.flatMap(({ clips }) => clips)
+  expect(inner.find(({ id }) => id === 'a')!.props!.fitMode).toBe('cover')
+})
+
+test.each([
+  [
+    [9, 12],
+    [0, 3],
+  ],
+  [
+    [9, 10],
+    [0, 1],
+  ],
+  [
+    [0, 3],
+    [0, 3],
+  ],
+])('keyframes of a new title at 9 s, 5 s long, given for %j s are seen', async ([from, to], times) => {
+  const clip = { text: 'Neu', start: 9, duration: 5, keyframes: { opacity: keys([from!, 0], [to!, 100]) } }
+  const { result, after } = await callTool('add_clip', { clip }, film())
+  expect(clipOf(after, result.clipId as string).keyframes!.opacity!.map(({ time }) => time)).toEqual(times)
+})
+
+test.each<[string, ToolInput, string]>([
+  ['set_speed', { clip_id: 'sound', rate: 2 }, 'the sound of a, which keeps its pace'],
+  ['delete_clip', { clipId: 'voice' }, '1 caption with its words stayed'],
+])('%s of a sound alone tells what it leaves behind', async (name, input, warning) => {
+  const spoken = clip('voice', 6, 2, { type: 'audio', props: { isSpeech: true } })
+  const tracks = [
+    track('cc', [heard('Hier', 6)], { type: 'text' }),
+    ...film().tracks,
+    track('said', [spoken], { type: 'audio' }),
+  ]
+  const { result } = await callTool(name, input, { ...film(), tracks })
+  expect(JSON.stringify(result.warnings)).toContain(warning)
 })

@@ -61,8 +61,11 @@ const takingAlong = (action: EditorAction): EditorAction => ({ ...action, takesA
 const isRefused = ({ status }: DryRunResult) => status === 'rejected' || status === 'no_effect'
 
 /** How things come to be, such as the ids of new clips. */
-const resolvedIn = (results: readonly DryRunResult[]): object =>
-  Object.assign({}, ...results.map(({ resolved }) => resolved))
+function resolvedIn(results: readonly DryRunResult[]): object {
+  const newClipIds = results.flatMap(({ resolved }) => resolved?.newClipIds ?? [])
+  const all = results.map(({ resolved }) => resolved)
+  return Object.assign({}, ...all, newClipIds.length > 0 && { newClipIds })
+}
 
 interface Execution extends Meant {
   project: OpenProject

@@ -26,6 +26,25 @@ function sourceRange(length: number | undefined, from: unknown, to: unknown, not
   return { start, end }
 }
 
+/** Takes away what is heard of the pictures that another one with a sound of its own replaces. */
+function withoutOldSounds(
+  { tracks, linkedPairs }: EditorState,
+  { media, start, duration, targets }: NonNullable<ReturnType<typeof resolveSourceEdit>>,
+): EditorAction[] {
+  if (media.type !== 'video' || media.hasAudio === false) return []
+  const replaced = new Set(tracks.find(({ id }) => id === targets.video)?.clips.map(({ id }) => id))
+  const pairs = linkedPairs.filter(({ videoClipId }) => replaced.has(videoClipId))
+  const sounds = new Set(pairs.map(({ audioClipId }) => audioClipId))
+  return tracks.flatMap(({ id, clips }) =>
+    clips.flatMap((sound) => {
+      const [inTime, outTime] = [Math.max(start, sound.start), Math.min(start + duration, clipEnd(sound))]
+      return sounds.has(sound.id) && outTime > inTime
+        ? { type: 'LIFT_RANGE', payload: { inTime, outTime, trackIds: [id] } }
+        : []
+    }),
+  )
+}
+
 /** The sounds of films that lie where another sound is to go. */
 function soundsOfPictures(
   { tracks, linkedPairs }: EditorState,
@@ -120,6 +139,7 @@ export const insertFromSource: AgentTool = {
     ]
     if (end !== undefined) actions.push({ type: 'SET_SOURCE_OUT', payload: { mediaId, time: end } })
     actions.push({ type: mode === 'insert' ? 'INSERT_FROM_SOURCE' : 'OVERWRITE_FROM_SOURCE', payload })
+    if (mode === 'overwrite') actions.push(...withoutOldSounds(state, placed))
     project.apply(actions)
     return {
       mode,

@@ -21,7 +21,8 @@ export const setSpeed: AgentTool = {
   changes: true,
   run(project, { clip_id: clipId, rate: wanted, keep_pitch: keepPitch }) {
     if (!clipId) refuse('clip_id is required')
-    const { clip, track } = clipNamed(project.state(), clipId)
+    const state = project.state()
+    const { clip, track } = clipNamed(state, clipId)
     if (clip.type !== 'video' && clip.type !== 'audio')
       refuse(`clip ${clipId} is a ${clip.type} clip — speed applies to video and audio clips`)
     if (wanted <= 0)
@@ -29,6 +30,11 @@ export const setSpeed: AgentTool = {
         'rate must be more than 0. For a picture that stands still use run_command clip.freezeFrame; backwards only the user can play it (Eigenschaften › Geschwindigkeit › Rückwärts)',
       )
     const notes: string[] = []
+    const picture = state.linkedPairs.find(({ audioClipId }) => audioClipId === clipId)?.videoClipId
+    if (picture)
+      notes.push(
+        `it is the sound of ${picture}, which keeps its pace: set_speed that clip to change both together`,
+      )
     const rate = clampToRange(wanted, 'rate', { min: MIN_SPEED_RATE }, notes)
     const present = clip.speed ?? DEFAULT_SPEED
     if (present.mode && present.mode !== 'standard')

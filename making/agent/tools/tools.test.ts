@@ -151,9 +151,9 @@ test('captions from a file are read and corrected where they are seen; what they
 test('a number written as text counts, and a track comes without clips that were never checked', async () => {
   const scaled = await callTool('update_clip_prop', { clipId: 'a', property: 'scale', value: '50' }, film())
   expect(clipOf(scaled.after, 'a').props!.scale).toBe(50)
-  const track = { id: 'neu', name: 'Neu', type: 'video', clips: ['a'] }
+  const track = { id: 'neu', name: 'Neu', type: 'video', clips: ['a'], locked: 'false' }
   const { after } = await callTool('add_track', { track }, film())
-  expect(after.tracks.find(({ id }) => id === 'neu')!.clips).toEqual([])
+  expect(after.tracks.find(({ id }) => id === 'neu')!).toMatchObject({ clips: [], locked: false })
 })
 
 test('who stops while a change is being checked gets none', async () => {

@@ -13,8 +13,10 @@ import {
   type EditorState,
   holdsSounds,
   initialClipProps,
+  isSameTime,
   listedMedia,
   type MediaItem,
+  SAME_TIME_S,
   type TimelineClip,
 } from '@/common/project'
 import { shownEnd } from '@/common/timeline'
@@ -66,6 +68,22 @@ function compositionNamed(state: EditorState, wanted: string): Composition {
     shown.find(({ name }) => name === wanted) ??
     refuse(`composition ${wanted} can't be shown here — those that can: ${known}`)
   )
+}
+
+/** Keyframes count from the start of their clip; models also write the film's time there, when nobody would see them. */
+function keysInClip({ start = 0, duration = 0, keyframes }: Draft, notes: string[]) {
+  const isWay = (keys: unknown) => Array.isArray(keys) && keys.length > 0 && keys.every(isRecord)
+  const ways = Object.entries(keyframes ?? {}).filter(([, keys]) => isWay(keys))
+  const times = ways.flatMap(([, keys]) => keys!.map(({ time }) => time))
+  const comesIn = ways.some(([name, keys]) => {
+    const { value, time } = keys![0]!
+    return ['opacity', 'scale'].includes(name) && value === 0 && isSameTime(time, start)
+  })
+  const isOfFilm = start > 0 && times.every((time) => time > start - SAME_TIME_S)
+  if (!isOfFilm || !(comesIn || times.some((time) => time > duration))) return keyframes
+  notes.push(`times of keyframes count from the start of the clip: they were read as ${start}s earlier`)
+  const earlier = ways.map(([name, keys]) => [name, keys!.map((key) => ({ ...key, time: key.time - start }))])
+  return { ...keyframes, ...Object.fromEntries(earlier) }
 }
 
 /** The clip as far as it can be filled in. */
@@ -177,7 +195,7 @@ function wholeClip(state: EditorState, draft: Draft, notes: string[]): TimelineC
     inPoint,
     outPoint: inPoint + duration,
     props: { ...standard, ...(words !== undefined && { text: words }) },
-    keyframes: clip.keyframes ?? {},
+    keyframes: keysInClip(clip, notes) ?? {},
     effects: clip.effects ?? [],
   }
   return withSettings(state, whole, { ...loose, ...props }, notes)

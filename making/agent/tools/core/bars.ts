@@ -1,10 +1,13 @@
 import type { EditorAction } from '@/common/editing'
 import type { Size } from '@/common/geometry'
 import { newShapeOf } from '@/common/layout'
-import { type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
+import { type EditorState, isMainTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
 
-/** The main track's clips that would leave black bars in a frame of this size; who put one somewhere else wants it there. */
-export function clipsWithBars({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>, frame: Size) {
+/** What lets pictures fill a frame of this size that would leave black bars; who put one somewhere else wants it there. */
+export function withoutBars(
+  { tracks, media, compositions, activeCompositionId }: EditorState,
+  frame: Size,
+): EditorAction[] {
   const hasBars = (clip: TimelineClip) => {
     const { type, mediaId, locked, props = {} } = clip
     const { posX, posY, scale = 100, clipRect, splitLayout = 'none', fitMode, bgBlur } = props
@@ -14,10 +17,18 @@ export function clipsWithBars({ tracks, media }: Pick<EditorState, 'tracks' | 'm
     const { width, height } = newShapeOf(clip) ?? media.find(({ id }) => id === mediaId) ?? {}
     return Boolean(width && height) && Math.abs((width! * frame.height) / (height! * frame.width) - 1) > 0.02
   }
-  return tracks.flatMap((track) => (isMainTrack(track) && !track.locked ? track.clips.filter(hasBars) : []))
+  const filling = (track?: TimelineTrack): EditorAction[] =>
+    (track && !track.locked ? track.clips.filter(hasBars) : []).map(({ id: clipId }) => ({
+      type: 'UPDATE_CLIP_PROPS',
+      payload: { clipId, property: 'fitMode', value: 'cover' },
+    }))
+  // In a scene its lowest pictures are what the main track is in the film.
+  const inScenes = compositions.flatMap(({ id: compositionId, tracks: inner }) =>
+    compositionId === activeCompositionId
+      ? []
+      : filling(inner.find(isMainTrack) ?? inner.findLast(({ type }) => type === 'video')).map(
+          (action): EditorAction => ({ type: 'IN_COMPOSITION', payload: { compositionId, action } }),
+        ),
+  )
+  return [...filling(tracks.find(isMainTrack)), ...inScenes]
 }
-
-export const filling = ({ id: clipId }: TimelineClip): EditorAction => ({
-  type: 'UPDATE_CLIP_PROPS',
-  payload: { clipId, property: 'fitMode', value: 'cover' },
-})

@@ -1,6 +1,14 @@
 import { isNumber } from '@/common/basics'
 import { isCaption } from '@/common/captions'
-import { type EditorAction, editorReducer, editTime, heldClips, withLinkedSounds } from '@/common/editing'
+import {
+  allClips,
+  type EditorAction,
+  editorReducer,
+  editTime,
+  heldClips,
+  isVoice,
+  withLinkedSounds,
+} from '@/common/editing'
 import {
   CUT_TOLERANCE_S,
   canCutAt,
@@ -18,6 +26,7 @@ import {
 import { sourceRangeOf } from '@/common/speed'
 import { hiddenNotes } from '../../shapes'
 import type { AgentTool } from '../../types'
+import { named } from '../along'
 import { clipNamed, refuse, trackNamed, UNCHANGED, withWarnings } from '../input'
 import { settingActions } from './property'
 import { brokenWordNotes, withinFrameAgain } from './text'
@@ -230,6 +239,9 @@ const deleteClip: AgentTool = {
     ])
     const hasLater = track.clips.some(({ start }) => start > clip.start)
     const leavesGap = !forceRipple && isMainTrack(track) && hasLater
+    const isSaid = (one: TimelineClip) =>
+      isCaption(one) && one.start < clipEnd(clip) && clipEnd(one) > clip.start
+    const said = isVoice(clip, track) ? allClips(state.tracks).filter(isSaid) : []
     return {
       clipId,
       ...(!isAlone && { withSounds: clipIds.slice(1) }),
@@ -241,6 +253,13 @@ const deleteClip: AgentTool = {
         hasLater && {
           note: 'the later clips of its track stay where they are in the film — move_clip them if they shall close the gap',
         }),
+      ...withWarnings(
+        said.length > 0
+          ? [
+              `${named(said)} with its words stayed — delete_clip them, too, unless they are to be spoken anew`,
+            ]
+          : [],
+      ),
     }
   },
 }

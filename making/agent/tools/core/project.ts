@@ -4,10 +4,9 @@ import { toLocalMediaUrl } from '@/common/media'
 import { aspectRatioOf, holdsSounds, type MediaItem, type TimelineTrack } from '@/common/project'
 import { world } from '@/making/world'
 import type { AgentTool } from '../../types'
-import { switchFrom } from '../fields'
 import { graphicContext } from '../graphics/context'
 import { isText, refuse } from '../input'
-import { clipsWithBars, filling } from './bars'
+import { withoutBars } from './bars'
 import { topTrackCount } from './trackTypes'
 
 const setProjectName: AgentTool = {
@@ -65,13 +64,19 @@ const importMedia: AgentTool = {
 }
 
 const TRACK_TYPES = ['video', 'audio', 'text']
+const SWITCH = { type: 'boolean' } as const
 
 const addTrack: AgentTool = {
   name: 'add_track',
   description:
     'Add an empty track. position 0 is the top, which is drawn over the others. Text clips need a track of type text.',
   input: {
-    track: { type: 'object', description: '{id, name, type: "video" | "audio" | "text"}' },
+    track: {
+      type: 'object',
+      description: '{id, name, type: "video" | "audio" | "text"}',
+      properties: { locked: SWITCH, muted: SWITCH, hidden: SWITCH },
+      isOpen: true,
+    },
     position: { type: 'number' },
   },
   required: ['track'],
@@ -139,9 +144,8 @@ const setCanvas: AgentTool = {
     const before = comp ?? state.canvasSettings
     const [width, height] = [even(askedWidth), even(askedHeight)]
     const params = { compId: graphic?.compId, width, height }
-    const bare = graphic ? [] : clipsWithBars(state, { width, height })
-    const fills = switchFrom(fill) === true
-    const isSame = fills && bare.length > 0 && before?.width === width && before.height === height
+    const bare = graphic ? [] : withoutBars(state, { width, height })
+    const isSame = fill && bare.length > 0 && before?.width === width && before.height === height
     project.apply(
       graphic
         ? [{ type: 'GFX_COMMAND', payload: { id: 'comp.settings', params } }]
@@ -149,7 +153,7 @@ const setCanvas: AgentTool = {
             // Asked a second time, only to fill it, it has the size already.
             ...(isSame ? [] : [{ type: 'SET_CANVAS_SETTINGS' as const, payload: { width, height } }]),
             ...world.editor.placesInFormat(state, { width, height }),
-            ...(fills ? bare.map(filling) : []),
+            ...(fill ? bare : []),
           ],
     )
     const isRounded = width !== askedWidth || height !== askedHeight
@@ -159,7 +163,7 @@ const setCanvas: AgentTool = {
       comp?.layers.length &&
         (comp.width !== width || comp.height !== height) &&
         'The layers keep their places in pixels: call list_graphic and move those that now stand outside or off the middle.',
-      !fills &&
+      !fill &&
         bare.length > 0 &&
         `${bare.length} of the film's pictures now leave black bars: call set_canvas again with fill true, or to show all of them set their blurredBackground to true, unless the user wants the bars.`,
     ].filter(Boolean)

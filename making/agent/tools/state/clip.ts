@@ -8,7 +8,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
-import { textOf } from '@/common/text'
+import { textOf, textsOf } from '@/common/text'
 import { restingProps } from '../../moves/course'
 import { breaksAtSides } from '../core/text'
 import { crossfadeAt, transitionAt } from '../core/transition'
@@ -87,6 +87,21 @@ function presetsOf({ type, animation }: TimelineClip) {
   return type === 'text' && parts.length > 0 ? { animation: Object.fromEntries(parts) } : {}
 }
 
+/** What is written in a clip, or in the composition that it shows. */
+export const wordsIn = (state: EditorState, clip: TimelineClip): string[] =>
+  clip.type === 'text'
+    ? textsOf(clip).map(({ text }) => text)
+    : (state.compositions.find(({ id }) => id === clip.compositionId)?.tracks ?? []).flatMap(({ clips }) =>
+        clips.flatMap((inner) => wordsIn(state, inner)),
+      )
+
+function insideOf(state: EditorState, clip: TimelineClip) {
+  const words = clip.compositionId ? wordsIn(state, clip) : []
+  if (words.length === 0) return {}
+  const help = 'its clips are changed in the composition itself: the user opens it by a double click first'
+  return { inside: { words: words.slice(0, MOST_ENTRIES), help } }
+}
+
 /** Everything that a model may want to know of a clip. */
 export const describeClip = (state: EditorState, clip: TimelineClip) => ({
   id: clip.id,
@@ -101,6 +116,7 @@ export const describeClip = (state: EditorState, clip: TimelineClip) => ({
   locked: Boolean(clip.locked),
   groupId: clip.groupId ?? null,
   ...(clip.type === 'text' && { text: textOf(clip) }),
+  ...insideOf(state, clip),
   ...presetsOf(clip),
   ...(isRetimed(clip) && { speed: { mode: clip.speed!.mode, rate: clip.speed!.rate } }),
   props: { ...ownProps(state, clip), ...heardOf(state, clip) },

@@ -1,13 +1,11 @@
 import { isNumber } from '@/common/basics'
 import { clipEnd, type EditorState, listedMedia, type MediaItem, type TimelineClip } from '@/common/project'
-import { textsOf } from '@/common/text'
 import type { AgentTool, ToolInput } from '../../types'
 import { isText, trackNamed } from '../input'
+import { wordsIn } from './clip'
 import { type Chosen, fitState } from './fit'
 
 const wordsOf = (query: unknown) => (isText(query) ? query.toLowerCase().split(/\s+/).filter(Boolean) : [])
-
-const wordsIn = (clip: TimelineClip) => (clip.type === 'text' ? textsOf(clip).map(({ text }) => text) : [])
 
 /** The clips and media that a call asks for; all without filters. */
 function choose(state: EditorState, { query, track_id: wanted, from, to }: ToolInput): Chosen {
@@ -21,7 +19,7 @@ function choose(state: EditorState, { query, track_id: wanted, from, to }: ToolI
   const isMeant = (clip: TimelineClip) =>
     (!isNumber(from) || clipEnd(clip) > from) &&
     (!isNumber(to) || clip.start < to) &&
-    holds(clip.id, clip.title, clip.name, ...wordsIn(clip), names.get(clip.mediaId ?? ''))
+    holds(clip.id, clip.title, clip.name, ...wordsIn(state, clip), names.get(clip.mediaId ?? ''))
   const clips = state.tracks
     .filter(({ id }) => !trackId || id === trackId)
     .flatMap((track) => track.clips.filter(isMeant))
