@@ -144,6 +144,13 @@ test.each<[string, TimelineTrack[], EditorAction[], string, string]>([
     '',
   ],
   [
+    'a mark through the whole film ends with it',
+    [words(text('t', 0, 16)), four(), spoken()],
+    [remove('B')],
+    't 0–12',
+    '',
+  ],
+  [
     'a voice that ends just behind its picture goes with it',
     [words(), four(), spoken(sound('b', 4.5, 3.7, true), sound('c', 8.5, 3.7, true))],
     [remove('B')],

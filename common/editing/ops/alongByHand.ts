@@ -8,7 +8,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { shifted, shownAgain, withPicture, withWords } from './besideLeader'
+import { shifted, shownAgain, throughFilm, withPicture, withWords } from './besideLeader'
 import { captionsAlong, isAtSameTime, type Places } from './captionsAlong'
 import { filmPieces, type Piece, saidIn, withBlack } from './filmPieces'
 import { type Leader, mostShared, sharing, shiftOf } from './leaders'
@@ -69,7 +69,8 @@ export function alongByHand(before: EditorState, after: EditorState): Places {
   if (tracks.length === 0) return NONE
   const pieces = filmPieces(before, after)
   if (pieces.every((piece) => piece.by === 0 && saidIn(piece).by === 0)) return NONE
-  const touchedBy = sharing(withBlack(pieces, before, after))
+  const whole = withBlack(pieces, before, after)
+  const [touchedBy, behindFilm] = [sharing(whole), whole.at(-1)!]
   const places = new Map<string, TimelineClip | null>()
   const put = (clip: TimelineClip, place: TimelineClip | null) => {
     if (!place || !isAtSameTime(place, clip)) places.set(clip.id, place)
@@ -80,7 +81,8 @@ export function alongByHand(before: EditorState, after: EditorState): Places {
   const titlePlace = (clip: TimelineClip): TimelineClip | null => {
     const reach = reachOf(clip)
     // The film's own title stays at its beginning.
-    if (clip.start < CUT_TOLERANCE_S && clipEnd(clip) - reach > firstCut) return clip
+    if (clip.start < CUT_TOLERANCE_S && clipEnd(clip) - reach > firstCut)
+      return throughFilm(clip, behindFilm.from, behindFilm.by!)
     const touched = touchedBy(clip)
     const own = touched.find(({ from, to }) => from <= clip.start + reach && clipEnd(clip) - reach <= to)
     if (!own) {

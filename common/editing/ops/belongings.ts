@@ -8,7 +8,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { shifted, shownAgain, withPicture, withWords } from './besideLeader'
+import { shifted, shownAgain, throughFilm, withPicture, withWords } from './besideLeader'
 import { captionsAlong, isAtSameTime, type Places } from './captionsAlong'
 import { filmPieces, withBlack } from './filmPieces'
 import { grownBy, type Leader, sharing, shiftOf } from './leaders'
@@ -82,7 +82,10 @@ export function belongings(before: EditorState, after: EditorState): Places {
     const isSound = clip.type === 'audio' && !isSpoken
     if (isSound && (isNamedMusic(clip, track) || isLikeMusic(clip, track, own !== undefined))) continue
     const isOfFilm = clip.start < CUT_TOLERANCE_S && (!own || clipEnd(clip) > end - CUT_TOLERANCE_S)
-    if (isOfFilm && !isSpoken) continue
+    if (isOfFilm && !isSpoken) {
+      place(clip, (one) => throughFilm(one, end, behind))
+      continue
+    }
     const withFilm = shiftWithFilm(clip, track, own, under.length === 0)
     const by = withFilm ?? commonShift(under) ?? (own ? null : shiftOfCut(clip, under))
     const isParted =

@@ -8,6 +8,7 @@ import {
 } from '@/common/project'
 import { withEnd, withStart } from './edges'
 import { grownBy, type Leader, mostShared } from './leaders'
+import { isEndless } from './limits'
 import { timesAsFast } from './retime'
 
 /** In less nobody reads a caption. */
@@ -34,6 +35,12 @@ function together(clip: TimelineClip, left: Leader['left']): Leader['left'] {
   while (last < row.length - 1 && isNext(last + 1)) last++
   return row.slice(first, last + 1)
 }
+
+/** A mark that is shown through the whole film goes on doing so when that ends elsewhere. */
+export const throughFilm = (clip: TimelineClip, end: number, behind: number): TimelineClip =>
+  isEndless(clip) && Math.abs(clipEnd(clip) - end) < CUT_TOLERANCE_S && clip.duration + behind > 0
+    ? withEnd(clip, tidy(clip.duration + behind))
+    : clip
 
 const HIDDEN = ['hiddenHead', 'hiddenTail'] as const
 
