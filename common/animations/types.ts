@@ -21,24 +21,22 @@ export interface AnimationOptions {
   intensity?: number
 }
 
-export interface AnimationPreset {
+interface Preset {
   id: string
   nameDe: string
-  category: 'in' | 'out' | 'loop'
   tag?: string
   defaultDurationMs: number
   supportsIntensity: boolean
+}
+
+export interface AnimationPreset extends Preset {
+  category: 'in' | 'out' | 'loop'
   /** The state at a progress from 0 to 1. */
   evaluate(progress: number, options?: AnimationOptions): AnimationState
 }
 
-export interface ComboPreset {
-  id: string
-  nameDe: string
+export interface ComboPreset extends Preset {
   category: 'combo'
-  tag?: string
-  defaultDurationMs: number
-  supportsIntensity: boolean
   inPresetId: string
   outPresetId: string
 }

@@ -7,7 +7,7 @@ import { heldLayerAt } from './held'
 import { leaderSteps } from './parents'
 import { clipTimeOf, PLACEMENT, placementOf } from './property'
 import type { LayoutScene } from './scene'
-import { followedPlace, shapeSteps } from './shapePlace'
+import { followedPlace, type Pose, shapeSteps } from './shapePlace'
 import { speedAccent } from './speedAccent'
 import { steadyEdges } from './steadyEdges'
 import type { PlaceStep } from './steps'
@@ -37,14 +37,6 @@ function headingOf(clip: ActiveClip): number {
   return follows && ((posX?.length ?? 0) > 1 || (posY?.length ?? 0) > 1)
     ? autoOrientAngle(posX, posY, clipTimeOf(clip))
     : 0
-}
-
-interface Pose {
-  x: number
-  y: number
-  scaleX: number
-  scaleY: number
-  turn: number
 }
 
 function ownSteps(clip: ActiveClip, pose: Pose, offsets: Offsets): PlaceStep[] {

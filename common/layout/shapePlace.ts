@@ -44,7 +44,7 @@ export function followedPlace(clip: ActiveClip): { posX: number; posY: number } 
   return { posX: x, posY: y }
 }
 
-interface Pose {
+export interface Pose {
   x: number
   y: number
   /** Factors, negative for mirrored clips. */

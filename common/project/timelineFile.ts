@@ -1,5 +1,6 @@
 import { padded } from '@/common/basics'
 import type { LoudnessTarget } from './audio'
+import type { CanvasSettings } from './canvas'
 import type { LinkedPair } from './clip'
 import type { Marker } from './marker'
 import type { MediaItem } from './media'
@@ -39,15 +40,7 @@ export interface TimelineFile {
 }
 
 /** Older files have no size here: then it follows from the aspect ratio. */
-interface SavedCanvas {
-  aspectRatio: string
-  backgroundColor: string
-  backgroundImage: string | null
-  backgroundBlur: number
-  width?: number
-  height?: number
-  fps?: number
-}
+type SavedCanvas = Omit<CanvasSettings, 'width' | 'height'> & Partial<CanvasSettings>
 
 /** What a page hands over to be saved: its editor state, of which the file's keys are taken. */
 export type TimelineState = Partial<Omit<TimelineFile, 'saved_at' | 'duration'>>

@@ -1,30 +1,15 @@
-import type { ExportChapter, HdrMode, WysiwygExportSuccess } from '@/common/export'
+import type { ExportEncoderWish, WysiwygExportRequest, WysiwygExportSuccess } from '@/common/export'
 import type { ExportTimelinePayload } from '@/common/project'
 import type { Shell } from '@/platform/shell'
 
-export interface CaptureJob {
+export interface CaptureJob
+  extends Omit<WysiwygExportRequest, 'payload' | 'encoder' | 'scaleTo' | 'transparent'>,
+    Pick<ExportEncoderWish, 'codecWord' | 'hdrMode' | 'soundWord'> {
   timeline: ExportTimelinePayload
-  /** Pixels of the film. */
-  width: number
-  height: number
-  fps: number
   /** FFmpeg's name of the encoder when its options are given, otherwise a codec word. */
   codec?: string
   encoderArgs?: string[]
-  /** As the user chose it; the one that the file usually has when absent. */
-  codecWord?: string
-  /** More light than usual; the encoder's options then say so too. */
-  hdrMode?: HdrMode
-  soundWord?: string
-  smartRender?: boolean
-  chapters?: ExportChapter[]
-  /** SRT text that viewers can switch on. */
-  subtitles?: string | null
-  outputPath: string
-  jobId: string
-  shards?: number
   shardCap?: number
-  frameTimeoutMs?: number
   /** Leaves nothing to FFmpeg alone. */
   drawsAll?: boolean
   /** Where copies of sources that the windows can't draw are kept; without it there are none. */

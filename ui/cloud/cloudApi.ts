@@ -74,13 +74,9 @@ interface CloudProjectDoc extends Omit<CloudProjectSummary, 'projectId' | 'updat
   isLeaving?: boolean
 }
 
-interface SyncRequest {
-  projectId: string
-  /** Another one than that of any state before. */
-  revision: number
-  projectName: string
-  timelineJson: Record<string, unknown>
-  assets: CloudAsset[]
+/** Its `revision` is another one than that of any state before. */
+interface SyncRequest
+  extends Pick<CloudProjectManifest, 'projectId' | 'revision' | 'projectName' | 'timelineJson' | 'assets'> {
   appVersion?: string
   thumbnailUrl?: string | null
   facts?: CloudProjectFacts

@@ -1,18 +1,7 @@
 import { fitInto } from '@/common/geometry'
-import { savedPictureAt, throughMatrix } from '@/common/layout'
+import { type FlatPlace, savedPictureAt, throughMatrix } from '@/common/layout'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { type InterchangeProject, mediumOf } from './source'
-
-/** Against a picture that is shown whole in the middle of the frame. */
-interface Place {
-  /** Pixels of the frame. */
-  x: number
-  y: number
-  scaleX: number
-  scaleY: number
-  /** Degrees, clockwise. */
-  rotation: number
-}
 
 type Frame = Pick<InterchangeProject, 'media' | 'width' | 'height'>
 
@@ -50,9 +39,9 @@ function placeAt(clip: TimelineClip, { media, width = 1920, height = 1080 }: Fra
 }
 
 /** Where a clip's picture lies from its start to its end; null where it moves. */
-export function placeOf(clip: TimelineClip, frame: Frame): Place | null {
+export function placeOf(clip: TimelineClip, frame: Frame): FlatPlace | null {
   const [place, ...later] = LOOKS.map((part) => placeAt(clip, frame, clip.start + part * clip.duration))
-  const isSame = (other: Place | null | undefined) =>
+  const isSame = (other: FlatPlace | null | undefined) =>
     place &&
     other &&
     Math.hypot(other.x - place.x, other.y - place.y) < NEARLY &&
@@ -62,5 +51,5 @@ export function placeOf(clip: TimelineClip, frame: Frame): Place | null {
 }
 
 /** Whether a picture is shown as every program shows it by itself. */
-export const isUnmoved = ({ x, y, scaleX, scaleY, rotation }: Place) =>
+export const isUnmoved = ({ x, y, scaleX, scaleY, rotation }: FlatPlace) =>
   Math.hypot(x, y) < NEARLY && [scaleX - 1, scaleY - 1, rotation].every((more) => Math.abs(more) < 1e-3)

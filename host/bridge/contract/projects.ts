@@ -20,15 +20,11 @@ import type { OpenRecord } from './records'
 
 /** Projects, their folders, assets and timelines on disk. */
 
-export interface OlderProjectEntry {
-  id: string
-  name: string
-  path: string
-  resolution: string
-  fps: number
-  duration: string
-  size: string
-  thumbnail: string | null
+export interface OlderProjectEntry
+  extends Pick<
+    ProjectListEntry,
+    'id' | 'name' | 'path' | 'resolution' | 'fps' | 'duration' | 'size' | 'thumbnail'
+  > {
   favorited: boolean
   createdAt: number
   modifiedAt: number

@@ -3,7 +3,6 @@ import { messageOf } from '@/host/ground'
 import type { RenderWindow, Shell } from '@/platform/shell'
 import type { StillLayer } from '../compose/still'
 import { whileWorking, withCode } from '../messages/failures'
-import type { FramePump } from '../pictures/framePump'
 import { openSurface, type PageSurface } from './pageSurface'
 import { EXPORT_PAGE, EXPORTER_THERE, showing, takeExportPage } from './readyPage'
 
@@ -21,18 +20,12 @@ export interface MountOptions {
   log(message: string): void
 }
 
-export interface ExportWindow {
+export interface ExportWindow extends Pick<PageSurface, 'lost' | 'pump' | 'frameFormat' | 'state'> {
   window: RenderWindow
   /** Fails when the page takes too long without working, or will never end. */
   within<T>(what: string, work: Promise<T>): Promise<T>
-  /** Fails when the page dies. */
-  lost: Promise<never>
   timeoutMs: number
   meta: ExportSurfaceMeta
-  pump: FramePump
-  /** How the pump hands pictures to FFmpeg. */
-  frameFormat: 'bgra' | 'png'
-  state: { gone: string | null }
   /** What was photographed before the film was asked for, by its name in the recipes. */
   photographs?: ReadonlyMap<string, StillLayer> | null
   release(): Promise<void>

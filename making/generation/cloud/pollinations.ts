@@ -3,7 +3,7 @@ import { apiBodyText } from '@/making/world/services'
 import { uploadPublicly } from './publicUpload'
 import { blobOf, bodyText, type CloudAnswer, cloudService, inMemory, type MediaResult } from './service'
 import { generateSoraVideo } from './sora'
-import type { OnProgress } from './videoJob'
+import type { CloudVideoOptions, OnProgress } from './videoJob'
 
 const PORTAL = 'enter.pollinations.ai'
 const LEAST_BYTES = 1000
@@ -91,14 +91,9 @@ function videoRefusal(model: string, { status, body }: CloudAnswer<unknown>): st
   return `Pollinations video error (${status}): ${typeof body === 'string' ? bodyText(body) : apiBodyText(body)}`
 }
 
-export interface PollinationsVideoOptions {
-  model?: string
-  duration?: number
-  aspectRatio?: string
-  seed?: number
+export interface PollinationsVideoOptions
+  extends Pick<CloudVideoOptions, 'model' | 'duration' | 'aspectRatio' | 'seed' | 'onJob'> {
   image?: string
-  /** Gets the job as soon as the service has it, where it can be asked about later. */
-  onJob?: (job: object) => void
   /** Asks the user whether the start frame may lie on a public host for this. */
   mayPublish?: () => boolean | Promise<boolean>
 }

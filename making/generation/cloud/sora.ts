@@ -4,7 +4,7 @@ import { askAgain } from './askAgain'
 import { openai } from './openaiService'
 import { POLL_MS } from './pollJob'
 import { blobOf, bodyText, inMemory, type MediaResult } from './service'
-import type { OnProgress } from './videoJob'
+import type { CloudVideoOptions, OnProgress } from './videoJob'
 
 const LENGTHS = [4, 8, 12, 16, 20]
 const SIZES: Readonly<Record<string, string>> = {
@@ -15,14 +15,9 @@ const SIZES: Readonly<Record<string, string>> = {
 const TIMEOUT_MS = 600_000
 const LEAST_BYTES = 1000
 
-interface SoraOptions {
-  model?: string
-  duration?: number
-  aspectRatio?: string
+interface SoraOptions extends Pick<CloudVideoOptions, 'model' | 'duration' | 'aspectRatio' | 'onJob'> {
   /** The start frame: a data address or a web address. */
   image?: string
-  /** Gets the job as soon as the service has it. */
-  onJob?: (job: object) => void
 }
 
 /** The nearest length that the model makes; between two the shorter. */

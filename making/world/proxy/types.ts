@@ -1,11 +1,7 @@
-import type { ApiAnswer, DesktopApi } from '@/host/bridge'
+import type { ApiAnswer, ApiProxyRequest, DesktopApi } from '@/host/bridge'
 
-export interface StreamRequest {
-  service?: string
-  url: string
-  method?: string
-  headers?: Record<string, string>
-  body?: string | object
+export interface StreamRequest
+  extends Pick<ApiProxyRequest, 'service' | 'url' | 'method' | 'headers' | 'body'> {
   onChunk: (text: string) => void
   onEnd?: () => void
   onError?: (message: string) => void
