@@ -115,6 +115,14 @@ describe('hanging a layer on another', () => {
     expect(corner(work)).toEqual(before)
   })
 
+  test('stays upright while it is scaled to nothing, as what pops in', () => {
+    const work = parented(90, [100, 100])
+      .run('prop.set', { layerId: 'C', path: 'transform/rotation', value: 30 })
+      .run('prop.set', { layerId: 'C', path: 'transform/scale', value: [0, 0] })
+      .run('layer.parent.set', { layerId: 'C', parentId: 'P' })
+    expect(layerTransformAt(work.layer('C'), 0)).toMatchObject({ rotation: -60, scale: [0, 0] })
+  })
+
   test('takes its keys along, and refuses a parent without a size', () => {
     const work = parented(90, [100, 100]).run('prop.toggleAnimated', {
       layerId: 'C',

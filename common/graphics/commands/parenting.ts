@@ -66,13 +66,15 @@ export function reparentLayer(
   const next = mat3Decompose(placed)
   const frame = mat3Decompose(change)
 
-  // A matrix can't tell a mirrored layer from one that is turned by half: keep what the user had set.
-  if (Math.sign(next.sx) !== Math.sign(old.scale[0] * frame.sx || 1)) {
+  const expected = old.rotation + frame.rotationDeg
+
+  // A matrix can't tell a mirrored layer from one that is turned by half, nor how one lies that is scaled to nothing.
+  if (next.sx === 0) next.rotationDeg = expected
+  else if (old.scale[0] * frame.sx < 0) {
     next.sx = -next.sx
     next.sy = -next.sy
     next.rotationDeg += 180
   }
-  const expected = old.rotation + frame.rotationDeg
   const rotation = next.rotationDeg + 360 * Math.round((expected - next.rotationDeg) / 360)
 
   const changes: [path: string, change: (leaf: GraphicLeaf) => GraphicLeaf][] = [
