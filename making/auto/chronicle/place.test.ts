@@ -84,9 +84,13 @@ test('the first one that is ordered again takes its own place, and its story is 
 test('whom somebody has taken out of the folder, the series has lost as well', async () => {
   const { fs, bible } = await series(FILM)
   const cast = ['Vera', 'Toni', 'Ida'].map((name) => ({ id: name, name, kind: 'character' }))
-  const note = { writtenAt: '', shows: ['vera', 'toni'], changes: [] }
-  const details = normalizeProjectDetails({ characters: [{ name: 'Vera' }], episodes: [{ n: 1, note }] })
-  const known = { ...bible, cast } as unknown as typeof bible
+  const note = { writtenAt: '', shows: ['Vera', 'Toni'], changes: [] }
+  // Who was added by hand has an id of their own there.
+  const ofFolder = { n: 1, runId: 'r1', order: ORDERS[0], note: { ...note, shows: ['id-1', 'id-2'] } }
+  const characters = [{ id: 'id-1', name: 'Vera' }]
+  const details = normalizeProjectDetails({ characters, episodes: [ofFolder] })
+  const [first, ...others] = bible.episodes
+  const known = { ...bible, cast, episodes: [{ ...first, note }, ...others] } as unknown as typeof bible
   const place = await placeAmong({ brief: DEFAULT_AUTO_BRIEF, details }, known, fs)
   expect(place.series!.cast.map(({ name }) => name)).toEqual(['Vera', 'Ida'])
 })

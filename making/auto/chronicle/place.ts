@@ -1,10 +1,4 @@
-import {
-  deadCharacters,
-  lostPlacesAndObjects,
-  type ProjectDetails,
-  slugId,
-  withoutFilms,
-} from '@/common/details'
+import { deadCharacters, lostPlacesAndObjects, type ProjectDetails, withoutFilms } from '@/common/details'
 import { clipsOfFilm } from '@/common/project'
 import { type Entity, episodeNumberOf, knownOf, type SeriesBible } from '@/making/script'
 import { readFilm } from '@/making/world/projects'
@@ -75,11 +69,13 @@ export async function placeAmong(
   const known = details && withoutFilms(details, untold, shown(details))
   const before = series && withoutFilms(series, untold, shown(series))
   const lost = known ? [...deadCharacters(known), ...lostPlacesAndObjects(known)] : []
-  /** By their names of now in the folder, with what has become of them; whom they have taken out there, the series has lost as well. */
+  /** By their names of now in the folder, with what has become of them. */
   const named = (entities: readonly Entity[]) =>
     entities.flatMap((entity) => {
       const now = knownOf(known, entity, entities)
-      const isGone = !now && known?.episodes.some(({ note }) => note?.shows.includes(slugId(entity.name)))
+      // A film writes all whom it shows into the folder: somebody has taken them out there.
+      const film = before?.episodes.find(({ note }) => note?.shows.includes(entity.id))
+      const isGone = !now && film && known?.episodes.some(({ runId, note }) => note && runId === film.runId)
       const end = lost.find(({ id }) => id === now?.id)
       const descriptor = end ? `${entity.descriptor} (${end.status.state})` : entity.descriptor
       return isGone ? [] : { ...entity, name: now?.name ?? entity.name, descriptor }

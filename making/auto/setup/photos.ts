@@ -17,7 +17,7 @@ const LOOKS = {
 
 const questionAbout = (name: string, looks: object) =>
   [
-    `These pictures show "${name}", whom a film is to show as well. Write in German what is seen of "${name}", so that somebody without the pictures draws the same: no mood, no story, nothing of what else is in them, and "" for what isn't seen.`,
+    `These pictures show "${name}", and a film is to show the same. Write in German what is seen of "${name}", so that somebody without the pictures draws the same: no mood, no story, nothing of what else is in them, and "" for what isn't seen.`,
     `Answer as strict JSON: ${JSON.stringify(looks)}`,
   ].join('\n')
 
