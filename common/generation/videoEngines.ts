@@ -39,8 +39,6 @@ export interface VideoEngine {
   fps?: number
   /** Free memory of the card that it waits for, in MB. */
   vramMb?: number
-  motionBudget?: 'subtle'
-  promptHints?: { style: 'plain'; motion?: string }
   /** Styles that it is good at. */
   strengths: readonly string[]
   /** For whoever chooses. */
@@ -53,8 +51,6 @@ const DEFAULT_ENGINE_FPS = 30
 export const DEFAULT_VIDEO_ENGINE_ID = 'ltx-2.5-local'
 const OFFERED_VIDEO_ENGINE_IDS = ['ltx-2.5-local', 'wan-2.2-s2v-local', 'hunyuan-1.5-local'] as const
 
-const MOTION =
-  'dynamic motion, the camera moves throughout, the subject travels across the frame, high energy'
 const LOCAL_STRENGTHS = ['photoreal', 'cinematic', 'cartoon3d']
 
 type Row = Partial<VideoEngine> &
@@ -81,7 +77,6 @@ const local = (id: string, name: string, row: Omit<Row, 'ratios'>) =>
     ratios: ['16:9', '9:16'],
     seed: true,
     strengths: LOCAL_STRENGTHS,
-    promptHints: { style: 'plain', motion: MOTION },
     ...row,
   })
 
@@ -134,7 +129,6 @@ export const VIDEO_ENGINES: readonly VideoEngine[] = [
     maxPollSeconds: 900,
     fps: 16,
     vramMb: 9000,
-    motionBudget: 'subtle',
     caveat:
       'Kostenlos auf diesem PC und kann ein Startbild übernehmen — 480p, ohne Ton, rund 6 Minuten je 5-Sekunden-Clip (mit Schnell-LoRA unter einer Minute).',
   }),
@@ -188,7 +182,6 @@ export const VIDEO_ENGINES: readonly VideoEngine[] = [
     maxPollSeconds: 1800,
     fps: 24,
     vramMb: 14_000,
-    promptHints: { style: 'plain' },
     caveat:
       'Kostenlos auf diesem PC — 720p mit Ton, 24 Bilder/s, rund 2,5 Minuten je 5-Sekunden-Clip. Download etwa 40 GB.',
   }),

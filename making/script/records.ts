@@ -269,5 +269,6 @@ export interface ClipEngine {
   durations: ClipDurations
   /** The engine draws the mouth of one speaking face from a recording. */
   audioDriven?: boolean
-  promptHints?: { style?: string }
+  /** It is told in plain words, and keeps a near face only with a quiet camera. */
+  local?: boolean
 }

@@ -79,9 +79,15 @@ export async function makeTake(
   const run = ctl.state()
   const { brief, shotHistory, reworkNotes, notes, voiceRefs } = run
   const { ratio, speechInClip } = factsOf(run)
-  const storyboard = speechInClip
+  const script = speechInClip
     ? withOwnWords(run.storyboard!, planned, work.planned, deps.onlyWords)
     : run.storyboard!
+  const entities = script.entities.map((entity) => {
+    const voiceQuality = notes?.voices?.[entity.id]?.words
+    // What somebody is to sound like stands in place of what was planned.
+    return voiceQuality ? { ...entity, voice: '', voiceAge: '', voiceQuality } : entity
+  })
+  const storyboard = { ...script, entities }
   const { distilled, motionBoost, attempt } = options
   const { start, identity } = pictures
   const end = options.isFree ? null : pictures.end
@@ -92,8 +98,6 @@ export async function makeTake(
   const { speaker, unseen } = seen
   const said = speaker ?? unseen
   const speaks = Boolean(speechInClip && engine.speaksPrompt && said && !voice)
-  const voiceWish = speechInClip && !voice && said ? notes?.voices?.[said.id]?.words : undefined
-  const wishes = [reworkNotes?.[shot.id], voiceWish && `${said!.name}'s voice: ${voiceWish}`]
   const { chainFromShotId } = shot.continuity
   const compiled = buildVideoPrompt(shot, storyboard, {
     engine,
@@ -106,7 +110,7 @@ export async function makeTake(
     modelSpeaks: speaks,
     recordedVoice: voice !== null,
     layoutLine: layoutLineOf(seen),
-    userNote: wishes.filter(Boolean).join('; '),
+    userNote: reworkNotes?.[shot.id],
   })
   const earlier = shotHistory?.[shot.id]?.length ?? 0
   compiled.seed = (compiled.seed + earlier * SEED_STEP) >>> 0

@@ -1,5 +1,5 @@
 import { fnv1aHash32 } from '@/common/hash'
-import { cameraPhrasesOf, type Shot } from '@/making/script'
+import { cameraClassOf, cameraPhrasesOf, type Shot, STILL_CAMERA } from '@/making/script'
 import type { Seen } from './seen'
 
 function defaultCameraMove({ travel, angle, viewpoint, framing }: Shot): string {
@@ -15,10 +15,10 @@ function defaultCameraMove({ travel, angle, viewpoint, framing }: Shot): string 
 }
 
 /** What the camera does; a shot that names only a kind of move always gets the same one. */
-export function cameraMoveFor(shot: Shot, fallback: string): string {
+function cameraMoveFor({ shot, storyboard }: Seen): string {
   const phrases = cameraPhrasesOf(shot.camera)
   if (phrases.length > 0) return phrases[fnv1aHash32(`camera::${shot.id}`) % phrases.length]!
-  return shot.camera.trim() || fallback || defaultCameraMove(shot)
+  return shot.camera.trim() || storyboard.styleBible.camera || defaultCameraMove(shot)
 }
 
 /** The first word of a move, as it is told of a camera. */
@@ -50,32 +50,49 @@ const CAMERA_VERBS: Readonly<Record<string, string>> = {
 }
 const MOST_WORDS = 8
 
-const MOVE_COMPLETES =
-  ' The move is smooth and completes, then the camera stays on the final framing for the last second.'
-
-/** Moves are planned as "dive with" or "crane down into". */
-export const wholeMove = (move: string): string =>
+/** Moves are planned as "dive with" or "crane down into"; whose view a picture is, its framing says. */
+const wholeMove = (move: string): string =>
   move
+    .replace(/^point[- ]of[- ]view(?: forward)?/i, 'move forward')
     .replace(/(?<=\s(?:into|over|through|reveal))$/i, ' the scene')
     .replace(/(?<=\s(?:with|around|towards?|alongside|behind|past|after))$/i, ' the subject')
 
-export function cameraMoveSentence(move: string): string {
-  const plain = move.replace(/[.\s]+$/, '').trim()
-  if (!plain) return `The camera tracks alongside the subject as it moves.${MOVE_COMPLETES}`
-  const [first = '', ...rest] = plain.split(/\s+/)
+/** The move of a shot, for orders line by line; null where the camera holds still. */
+export function cameraMove(seen: Seen): string | null {
+  const move = wholeMove(cameraMoveFor(seen).replace(/[.\s]+$/, ''))
+  return move === STILL_CAMERA ? null : move
+}
+
+/** The next clip of a long line goes on with its move. */
+const isCarriedOn = ({ shot, scene }: Seen) =>
+  scene?.shots.some(({ partOf, continuity }) => partOf && continuity.chainFromShotId === shot.id) ?? false
+
+/** How a move ends. */
+export const moveEnd = (seen: Seen): string =>
+  isCarriedOn(seen)
+    ? 'is smooth, and still under way in the last frame, as is all that happens'
+    : 'is smooth and completes, then the camera stays on the final framing for the last second'
+
+/** A hand that holds it may shake all the same. */
+export const NO_MOVE = 'The camera makes no move: it stays where it is.'
+
+function cameraMoveSentence(seen: Seen): string {
+  const move = cameraMove(seen)
+  if (!move) return NO_MOVE
+  const end = ` The move ${moveEnd(seen)}.`
+  const [first = '', ...rest] = move.split(/\s+/)
   const verb = CAMERA_VERBS[first.toLowerCase()]
-  if (verb && rest.length < MOST_WORDS)
-    return `The camera ${wholeMove([verb, ...rest].join(' '))}.${MOVE_COMPLETES}`
-  if (/^point[- ]of[- ]view/i.test(plain))
-    return `The camera moves forward as a point-of-view shot.${MOVE_COMPLETES}`
-  return `Camera: ${plain}.`
+  if (verb && rest.length < MOST_WORDS) return `The camera ${[verb, ...rest].join(' ')}.${end}`
+  return `Camera: ${move}.`
 }
 
 /** Engines that are told in plain words keep a near face only with a quiet camera. */
 export const holdsCamera = ({ speaker, lead, shot }: Seen): boolean =>
   speaker !== null || (lead !== null && (shot.framing === 'close' || shot.framing === 'detail'))
 
-export const steadyCameraSentence = (shot: Shot, fallback: string): string =>
-  /push|drift in|dolly in|creep|towards/i.test(cameraMoveFor(shot, fallback))
+export function cameraSentence(seen: Seen): string {
+  if (!holdsCamera(seen)) return cameraMoveSentence(seen)
+  return cameraClassOf(cameraMoveFor(seen)) === 'push'
     ? 'The camera pushes in slowly and stays on the final framing.'
     : 'The camera stays with what it shows.'
+}

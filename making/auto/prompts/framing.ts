@@ -57,19 +57,23 @@ const NEAR_ANGLES: Partial<Phrases<Shot['angle']>> = {
 }
 
 /** How the camera sees a shot. */
-export function framingSentence({ shot, about, people, speaker, shoulder, isTurnedRound }: Seen): string {
+export function framingSentence(seen: Seen): string {
+  const { shot, about, people, speaker, shoulder, isTurnedRound, kept } = seen
   const { framing, facing, viewpoint, angle } = shot
   const isPerson = about !== null && people.includes(about)
   const isWhole = framing === 'wide' || framing === 'full'
   const how = isTurnedRound ? TURNED_ROUND : FACING_PHRASES[facing]
   const side = shoulder
-    ? `over the shoulder of ${shoulder.name}, whose head and shoulder are dark and soft at the edge of the frame`
+    ? `over the shoulder of ${shoulder.name}, whose head and shoulder are dark and soft at the edge of the ${kept ? 'part that is shown' : 'frame'}`
     : VIEWPOINT_PHRASES[viewpoint === 'over_shoulder' && facing !== 'back' ? 'master' : viewpoint]
   const [one, several, none] =
     speaker && framing === 'close' ? [SPEAKING_FACE, SPEAKING_FACE, ''] : FRAMING_PHRASES[framing]
   const hasWaist = framing !== 'medium' || !about?.animal
+  const size = !isPerson || !hasWaist ? none : people.length > 1 ? several : one
   return joinPresent([
-    !isPerson || !hasWaist ? none : people.length > 1 ? several : one,
+    kept?.side === 'height'
+      ? size.replace('filling the frame top to bottom', 'with room above and below')
+      : size,
     isPerson && framing !== 'detail' && (people.length > 1 ? `${about.name} ${how}` : how),
     side,
     (!isWhole && NEAR_ANGLES[angle]) || ANGLE_PHRASES[angle],

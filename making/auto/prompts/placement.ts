@@ -22,22 +22,31 @@ const FACES_PHRASES: Readonly<Record<Faces, string>> = {
   away: 'with their back to the camera, face not visible',
 }
 const DEPTH_PHRASES = { nearer: 'nearer to the camera', further: 'further back' } as const
+/** Where the film doesn't show the sides of its clips. */
+const NEAR_MIDDLE: typeof SIDE_PHRASES = {
+  left: 'just left of the middle',
+  right: 'just right of the middle',
+  centre: SIDE_PHRASES.centre,
+}
 /** Of the first, the second and the third person, when nothing is known. */
-const PLACEMENT_SLOTS = [SIDE_PHRASES.left, SIDE_PHRASES.right, SIDE_PHRASES.centre]
+const PLACEMENT_SLOTS = ['left', 'right', 'centre'] as const
 
 /** Where people and things are in the picture; plain as parts of a told sentence. */
-export function placements({ subjects, people, at }: Seen, isPlain = false): string[] {
+export function placements({ subjects, people, at, kept }: Seen, isPlain = false): string[] {
+  const sides = kept?.side === 'width' ? NEAR_MIDDLE : SIDE_PHRASES
   if (at.size === 0)
     return people.length < 2 || isPlain
       ? []
-      : people.slice(0, PLACEMENT_SLOTS.length).map(({ name }, index) => `${name} ${PLACEMENT_SLOTS[index]}`)
+      : PLACEMENT_SLOTS.flatMap((side, index) =>
+          people[index] ? `${people[index].name} ${sides[side]}` : [],
+        )
   return subjects.flatMap((entity) => {
     const where = at.get(entity.id)
     if (!where) return []
     const { side, faces, depth } = where
     const verb = isPlain ? ' is' : ''
     return joinPresent([
-      `${entity.name}${verb} ${SIDE_PHRASES[side]}`,
+      `${entity.name}${verb} ${sides[side]}`,
       faces && FACES_PHRASES[faces],
       depth && DEPTH_PHRASES[depth],
     ])

@@ -1,9 +1,10 @@
 import type { Entity, Shot, Storyboard, StyleBible } from '@/making/script'
 import { shotStatesOf } from './bodies'
-import { cameraMoveFor, cameraMoveSentence, holdsCamera, steadyCameraSentence } from './camera'
+import { cameraMove, cameraSentence } from './camera'
 import { actionOf, directionOf, endsOnSentence, returnToPlacePhrase, stillTrueIn } from './carryOver'
 import { type CompiledShotPrompt, clipSeed } from './compiled'
 import { framingSentence } from './framing'
+import { keptSentence } from './kept'
 import { hasDetailedStyle, styleText } from './look'
 import {
   clothesNegatives,
@@ -19,7 +20,7 @@ import { PHYSICS_SENTENCE } from './physics'
 import { placements, positionLine, whereThingsStand } from './placement'
 import { readShot, type Seen } from './seen'
 import { type EngineFacts, listenerPhrase } from './speech'
-import { soundtrackSentence, spokenLineSentence, withoutAvertedGestures } from './spokenLine'
+import { deliveryWords, soundtrackSentence, spokenLineSentence, withoutAvertedGestures } from './spokenLine'
 import { handsRules, objectsInShot } from './things'
 import { asSentence, capitalised, joinPresent, labelled } from './words'
 
@@ -60,12 +61,12 @@ function whoAndWhere(seen: Seen, hasStartImage: boolean): string[] {
   ]
 }
 
-function actionSentence({ shot, speaker }: Seen, isTalking: boolean, motionBoost = false): string {
+function actionSentence({ shot, speaker }: Seen, motionBoost = false): string {
   const action = joinPresent([joinPresent([actionOf(shot), directionOf(shot)]), shot.secondaryMotion], '; ')
-  if (!isTalking) return (motionBoost && !speaker ? 'Large, unmistakable movement: ' : '') + action
+  if (!speaker) return (motionBoost ? 'Large, unmistakable movement: ' : '') + action
   const rest = withoutAvertedGestures(action)
-  const does = rest === speaker!.name ? '' : labelled(', and this happens: ', rest)
-  return `While talking, ${speaker!.name} stays turned so far to the camera that the mouth is seen${does}`
+  const does = rest === speaker.name ? '' : labelled(', and this happens: ', rest)
+  return `While talking, ${speaker.name} stays turned so far to the camera that the mouth is seen${does}`
 }
 
 function speechSentences(seen: Seen, isTalking: boolean, isHeard: boolean): string[] {
@@ -87,7 +88,7 @@ function speechSentences(seen: Seen, isTalking: boolean, isHeard: boolean): stri
       ),
     ]
   if (speaker && line) {
-    const speaking = `${speaker.name} is speaking${labelled(' ', line.tone)}, lips moving with the words, no text on screen`
+    const speaking = `${speaker.name} is speaking${labelled(' ', deliveryWords(line))}, lips moving with the words, no text on screen`
     return [asSentence(joinPresent([speaking, listeners], '; '))]
   }
   return line?.kind === 'beat' ? [asSentence(`Nobody speaks${labelled('; we hear ', line.sfx ?? '')}`)] : []
@@ -112,7 +113,7 @@ export function buildPlainVideoPrompt(
   const isTalking = Boolean(speaker && isLtx && (options.modelSpeaks || options.recordedVoice))
   const isHeard = isTalking || Boolean(unseen && isLtx && options.modelSpeaks)
   const back = returnToPlacePhrase(shot)
-  const face = isTalking && lead === speaker ? withoutAvertedGestures(shot.expression) : shot.expression
+  const face = speaker && lead === speaker ? withoutAvertedGestures(shot.expression) : shot.expression
 
   const sentences = [
     ...[
@@ -121,6 +122,7 @@ export function buildPlainVideoPrompt(
         options.userNote ?? '',
       ),
       ...whoAndWhere(seen, hasStartImage),
+      keptSentence(seen.kept),
       placements(seen, true).join('; '),
       positionLine(seen, true),
       labelled('Where things stand, unchanged: ', whereThingsStand(seen).join('; ')),
@@ -130,7 +132,7 @@ export function buildPlainVideoPrompt(
     ...[
       back ? capitalised(back) : labelled('As far as it is seen: ', stillTrueIn(shot)),
       objectsInShot(seen).length > 0 ? 'Every thing is changed only by what happens to it' : '',
-      actionSentence(seen, isTalking, motionBoost),
+      actionSentence(seen, motionBoost),
       speaker
         ? `${speaker.name}'s face is clearly visible, breathing, blinking, head and hands moving with the words`
         : '',
@@ -139,23 +141,21 @@ export function buildPlainVideoPrompt(
     ...speechSentences(seen, isTalking, isHeard),
     ...[
       chained
-        ? 'This continues the previous shot without a cut: the same people, clothes, place and light as the opening frame, the same camera move carried on; only what is described moves'
+        ? `This continues the previous shot without a cut: the same people, clothes, place and light as the opening frame${shot.partOf ? ', the same camera move carried on' : ''}; only what is described moves`
         : '',
       options.hasEndImage
         ? endsOnSentence(shot).replace('ENDS ON: ', 'The clip ends on the closing picture: ')
         : '',
       seen.showsFace ? labelled(whoseExpression(seen), face) : '',
     ].map(asSentence),
-    holdsCamera(seen)
-      ? steadyCameraSentence(shot, styleBible.camera)
-      : cameraMoveSentence(cameraMoveFor(shot, styleBible.camera)),
+    cameraSentence(seen),
     ...[PHYSICS_SENTENCE, lookSentence(styleBible, hasStartImage)].map(asSentence),
     isLtx ? soundtrackSentence(seen, isHeard) : '',
   ]
   const negative = joinPresent([
     ...ownNegatives(seen),
     clothesNegatives(seen),
-    `changing face, morphing, warping, flickering, ${WRITING_NEGATIVES}, ${speaker ? 'frozen face' : 'static'}, still image, sliding feet, gliding, floating, teleporting, rubbery limbs, detached limbs, bodies passing through each other, passing through objects, duplicated person`,
+    `changing face, morphing, warping, flickering, ${WRITING_NEGATIVES}, ${speaker ? 'frozen face' : cameraMove(seen) ? 'static' : 'frozen'}, still image, sliding feet, gliding, floating, teleporting, rubbery limbs, detached limbs, bodies passing through each other, passing through objects, duplicated person`,
     walkNegatives(seen),
     chained && 'cut, scene change, fade to black, new character, different face, different clothes',
     returnNegatives(seen),

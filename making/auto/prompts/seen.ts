@@ -11,6 +11,7 @@ import {
   speakerOfShot,
   wholeWords,
 } from '@/making/script'
+import { type Kept, keptOf } from './kept'
 
 /**
  * The description of a shot: its sketch, the sheets that go along, its pictures, the order of its clip and the check are
@@ -49,6 +50,7 @@ export interface Seen {
   at: ReadonlyMap<string, Standing>
   /** The face of its first person can be read. */
   showsFace: boolean
+  kept: Kept | null
 }
 
 interface Standing {
@@ -164,6 +166,7 @@ export function readShot(asPlanned: Shot, storyboard: Storyboard): Seen {
     ),
     isTurnedRound: speaker !== null && asPlanned.facing === 'back',
     at: standings(shot, subjects, about),
+    kept: keptOf(storyboard.brief),
     showsFace: people.length > 0 && shot.framing !== 'detail' && shot.facing !== 'back',
   }
 }

@@ -2,13 +2,11 @@ import type { VideoEngine } from '@/common/generation'
 import { languageName } from '@/common/speech'
 import type { Shot } from '@/making/script'
 import type { Seen } from './seen'
+import { deliveryWords, voiceWords } from './spokenLine'
 import { labelled, withoutQuotes } from './words'
 
 export type EngineFacts = Partial<
-  Pick<
-    VideoEngine,
-    'id' | 'promptHints' | 'motionBudget' | 'nativeAudio' | 'ownSound' | 'audioDriven' | 'speaksPrompt'
-  >
+  Pick<VideoEngine, 'id' | 'local' | 'nativeAudio' | 'ownSound' | 'audioDriven' | 'speaksPrompt'>
 >
 
 export const makesSound = ({ nativeAudio, ownSound }: EngineFacts): boolean =>
@@ -43,18 +41,18 @@ export function lineSentence(seen: Seen, { inClip, isStill, wordsNeeded }: Telli
   const { line, speaker, unseen } = seen
   const text = withoutQuotes(line?.text ?? '')
   if (!line || !text || (isStill && !speaker)) return ''
+  const how = labelled(', ', deliveryWords(line))
   if (line.kind === 'beat')
     return `BEAT (nothing is said — this is what happens, and the clip carries only its own sound): ${text}`
   if (unseen && wordsNeeded)
-    return `DIALOGUE (${unseen.name} SAYS this line from beside the camera${labelled(', ', line.tone)}; ${unseen.name}'s face is not in the picture, and nobody in it speaks; never show it as text): "${text}"`
+    return `DIALOGUE (${unseen.name} SAYS this line from beside the camera${how}; ${unseen.name}'s face is not in the picture, and nobody in it speaks; never show it as text): "${text}"`
   if (!speaker) return `ILLUSTRATES (spoken over this clip; do not draw any words): ${text}`
-  const tone = labelled(', ', line.tone)
   if (wordsNeeded)
-    return `DIALOGUE (${speaker.name} SAYS this line in the clip${tone} — lip-synced speech, the mouth moves with the words; never show it as text): "${text}"`
+    return `DIALOGUE (${speaker.name} SAYS this line in the clip${how} — lip-synced speech, the mouth moves with the words; never show it as text): "${text}"`
   const heard = seen.shoulder ? [seen.shoulder.name] : listenersOf(seen)
   const listeners = labelled(' to ', heard.join(' and '))
   const mouth = inClip ? ', the mouth moving with the words' : ''
-  return `DIALOGUE: ${speaker.name} is speaking${listeners}, mid-sentence${mouth}${tone}; no subtitles, no captions.`
+  return `DIALOGUE: ${speaker.name} is speaking${listeners}, mid-sentence${mouth}${how}; no subtitles, no captions.`
 }
 
 /** What an engine with sound of its own is to be heard with. */
@@ -66,5 +64,5 @@ export function audioLine({ shot, place, speaker, unseen, storyboard }: Seen): s
   if (!voice) return `AUDIO: ambient sound and natural on-screen dialogue.${extras}`
   const { language } = storyboard.brief
   const spoken = language ? `, in ${languageName(language)}` : ''
-  return `AUDIO: ${voice.name} speaks the DIALOGUE line above aloud${unseen ? ' from beside the camera' : ''}${spoken}, clearly, in their own voice; ambient sound underneath. No other speech.${extras}`
+  return `AUDIO: ${voice.name} speaks the DIALOGUE line above aloud${unseen ? ' from beside the camera' : ''}${spoken}, clearly, in their own voice${labelled(' (', voiceWords(voice), ')')}; ambient sound underneath. No other speech.${extras}`
 }

@@ -31,6 +31,10 @@ export function deliveryWords({ delivery = [], tone }: Pick<NarrationLine, 'deli
   return joinPresent([...parts, parts.some((part) => part.includes(said)) ? '' : said])
 }
 
+/** How somebody sounds: told with every clip, or each invents a voice. */
+export const voiceWords = ({ voiceAge, voice, voiceQuality }: Entity): string =>
+  joinPresent([voiceAge, voice !== 'neutral' && voice, voiceQuality])
+
 /** The words as a model speaks them, with its pauses. */
 export function spokenLineSentence(line: NarrationLine, speaker: Entity, language: string): string {
   const pieces = withoutQuotes(line.text)
@@ -41,7 +45,8 @@ export function spokenLineSentence(line: NarrationLine, speaker: Entity, languag
   const who = nameWithDescriptor(speaker).replace(/ \((.*)\)$/, ', $1')
   const how = deliveryWords(line)
   const opening = line.delivery?.includes('pause') ? 'A beat of silence, then ' : ''
-  return `${opening}${who}${labelled(', ', how)}, says${language && ` in ${languageName(language)}`}: ${quoted}.`
+  const voice = labelled(`${speaker.name}'s voice: `, voiceWords(speaker), '. ')
+  return `${voice}${opening}${who}${labelled(', ', how)}, says${language && ` in ${languageName(language)}`}: ${quoted}.`
 }
 
 const THEIR = '(?:his|her|their)'
@@ -96,7 +101,7 @@ export function soundtrackSentence(
         music.mood &&
         `music: ${withoutEnd(music.mood)}, quietly underneath${under}, the same music as the rest of the episode`,
       speaks && 'the spoken line clear and in front',
-      !(speaks && speaker) && 'nobody on screen speaks',
+      !(speaks && speaker) && (speaker ? 'no voice is heard' : 'nobody on screen speaks'),
     ],
     '; ',
   )}.`

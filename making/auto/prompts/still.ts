@@ -1,9 +1,10 @@
 import type { Entity, Shot, Storyboard } from '@/making/script'
 import { shotStateOf } from './bodies'
-import { cameraMoveFor, holdsCamera, wholeMove } from './camera'
+import { cameraMove, holdsCamera, moveEnd, NO_MOVE } from './camera'
 import { actionOf, directionOf, returnToPlacePhrase, stillTrueIn, travelEndPhrase } from './carryOver'
 import { type CompiledShotPrompt, shotSeed } from './compiled'
 import { framingSentence } from './framing'
+import { keptSentence } from './kept'
 import { styleText, styleTextWithoutGrade } from './look'
 import {
   CUT_NEGATIVES,
@@ -50,16 +51,15 @@ export const noteLine = (userNote = ''): string =>
 export const MOVEMENT_REQUIRED =
   'MOVEMENT IS REQUIRED: the previous take of this shot barely moved. Make the action large and unmistakable, keep the camera moving the whole time, and do not hold a still frame.'
 
-function closingLines(seen: Seen, { promptHints }: EngineFacts): string[] {
-  const { shot, storyboard } = seen
-  const { continuity, action } = shot
+function closingLines(seen: Seen, { local }: EngineFacts): string[] {
+  const { continuity, action } = seen.shot
   const end = continuity.lastFrameHint.trim() || `the end of: ${action}`
-  const move = wholeMove(cameraMoveFor(shot, storyboard.styleBible.camera))
+  const move = cameraMove(seen)
   const camera =
-    promptHints?.style === 'plain' && holdsCamera(seen)
+    !move || (local && holdsCamera(seen))
       ? 'The camera has NOT moved.'
       : `The camera has finished its one move ("${move}") and rests where that has brought it, still on the same side of the scene.`
-  const travelled = travelEndPhrase(shot)
+  const travelled = travelEndPhrase(seen.shot)
   const where = travelled
     ? `${capitalised(travelled)} — a few seconds of walking further along the same line.`
     : 'Everyone stands where a few seconds of this action carry them — a step or two, never across the room.'
@@ -150,9 +150,7 @@ function chainLine({ continuity }: Shot, previousShot: Shot | null | undefined, 
     [
       'This shot continues the previous shot without a cut.',
       labelled('The opening frame is: ', opening, '.'),
-      isStill
-        ? 'Keep lighting, lens and framing identical.'
-        : 'Continue the same camera movement at the same speed and keep lighting, lens and framing identical.',
+      `Keep lighting${isStill ? ', lens and framing' : ' and lens'} identical.`,
     ],
     ' ',
   )
@@ -171,6 +169,7 @@ export function buildStillPrompt(
   const hasWords = Boolean(line?.text.trim())
   const inClip = speaksInClip(shot, engine)
   const back = returnToPlacePhrase(shot)
+  const move = cameraMove(seen)
   const happens = closing ? closingLines(seen, engine) : isStill ? openingLines(seen) : clipLines(seen)
   const lines = [
     noteLine(options.userNote),
@@ -180,6 +179,7 @@ export function buildStillPrompt(
       shotStateOf(seen, closing ? 'end' : 'start'),
     ),
     labelled(closing ? 'FRAMING, as the camera began: ' : 'FRAMING: ', framingSentence(seen)),
+    labelled('WHAT IS SHOWN: ', keptSentence(seen.kept), '.'),
     lineSentence(seen, {
       inClip,
       isStill,
@@ -205,8 +205,7 @@ export function buildStillPrompt(
     ...(isStill
       ? []
       : [
-          `CAMERA: ${wholeMove(cameraMoveFor(shot, storyboard.styleBible.camera))}`,
-          labelled('MOTION STYLE: ', engine.promptHints?.motion ?? ''),
+          `CAMERA: ${move ? `${move}; the move ${moveEnd(seen)}.` : NO_MOVE}`,
           options.motionBoost ? MOVEMENT_REQUIRED : '',
           makesSound(engine) ? audioLine(seen) : '',
         ]),

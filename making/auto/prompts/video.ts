@@ -1,8 +1,9 @@
 import type { Shot, Storyboard } from '@/making/script'
 import { shotStatesOf } from './bodies'
-import { cameraMoveFor, wholeMove } from './camera'
+import { cameraMove, moveEnd, NO_MOVE } from './camera'
 import { actionOf, directionOf, endsOnSentence, returnToPlacePhrase, stillTrueIn } from './carryOver'
 import { type CompiledShotPrompt, clipSeed } from './compiled'
+import { keptSentence } from './kept'
 import {
   CUT_NEGATIVES,
   clothesNegatives,
@@ -45,22 +46,23 @@ function momentBeforeCut({ scene, shot, subjects }: Seen): string {
 }
 
 const GOES_ON =
-  'CONTINUITY: this shot continues the previous one without a cut. Carry the same camera movement on at the same speed, and keep the identity, clothing, place, lighting and lens of the opening frame.'
+  'CONTINUITY: this shot continues the previous one without a cut. Keep the identity, clothing, place, lighting and lens of the opening frame.'
 const STANDS_ALONE =
   'CONTINUITY: one continuous shot. Keep the identity, clothing, place, lighting and lens of the opening frame while it moves. Natural physical motion with believable weight.'
 
 /** Moves a given picture, told line by line. */
 function structuredPrompt(seen: Seen, options: VideoPromptOptions): CompiledShotPrompt {
   const { engine = {}, chained, motionBoost, attempt = 0, hasEndImage } = options
-  const { shot, line, speaker, storyboard } = seen
-  const isSubtle = engine.motionBudget === 'subtle'
+  const { shot, line, speaker } = seen
   const inClip = speaksInClip(shot, engine)
   const listeners = line?.text ? listenerPhrase(seen) : ''
   const back = returnToPlacePhrase(shot)
+  const move = cameraMove(seen)
   const lines = [
     'The supplied image is the opening frame of this shot. Animate it.',
     noteLine(options.userNote),
     labelled('IN FRAME: ', inFrame(seen), '.'),
+    labelled('WHAT IS SHOWN: ', keptSentence(seen.kept), '.'),
     labelled('POSITIONS: ', placements(seen).join('; '), '.'),
     labelled('WHERE THINGS STAND (keep them there): ', whereThingsStand(seen).join('; '), '.'),
     lineSentence(seen, { inClip, wordsNeeded: Boolean(shot.wantsDialogue && engine.nativeAudio) }),
@@ -75,9 +77,9 @@ function structuredPrompt(seen: Seen, options: VideoPromptOptions): CompiledShot
     back
       ? `BACK IN THE SAME PLACE: ${back}.`
       : labelled('STILL TRUE, as far as it is seen: ', stillTrueIn(shot), '.'),
-    `CAMERA: ${wholeMove(cameraMoveFor(shot, storyboard.styleBible.camera))} — one decisive, smooth move that completes, then the camera stays on its final framing for the last second.${isSubtle ? ' Smooth, not slow.' : ''}`,
-    labelled('MOTION STYLE: ', engine.promptHints?.motion ?? ''),
-    `TIMING: ${shot.pace || (isSubtle ? 'steady' : 'natural')}. The subject travels or acts so that the frame is visibly different by the last frame — a changed position, an opened thing, a result on screen.`,
+    move ? `CAMERA: ${move} — one decisive move, which ${moveEnd(seen)}.` : `CAMERA: ${NO_MOVE}`,
+    chained && shot.partOf ? 'The camera carries on the movement that the opening frame was taken from.' : '',
+    `TIMING: ${shot.pace || 'natural'}. The subject travels or acts so that the frame is visibly different by the last frame — a changed position, an opened thing, a result on screen.`,
     PHYSICS_PARAGRAPH,
     motionBoost && !speaker ? MOVEMENT_REQUIRED : '',
     chained ? GOES_ON : STANDS_ALONE,
@@ -88,10 +90,10 @@ function structuredPrompt(seen: Seen, options: VideoPromptOptions): CompiledShot
   const negative = joinPresent([
     ...ownNegatives(seen),
     clothesNegatives(seen),
-    `changing face, changing background, morphing, warping, flickering, ${WRITING_NEGATIVES}, sliding feet, gliding, floating, teleporting, rubbery limbs, detached limbs, bodies passing through each other, passing through objects, duplicated person`,
+    `changing face, another place, morphing, warping, flickering, ${WRITING_NEGATIVES}, sliding feet, gliding, floating, teleporting, rubbery limbs, detached limbs, bodies passing through each other, passing through objects, duplicated person`,
     inClip && seen.speaker !== null && SILENT_NEGATIVES,
-    isSubtle && 'jitter, camera shake, stuttering',
-    'static, still image, frozen, no motion, barely moving, subtle movement',
+    move && 'static',
+    'still image, frozen, no motion, barely moving, subtle movement',
     walkNegatives(seen),
     chained && CUT_NEGATIVES,
     returnNegatives(seen),
@@ -107,7 +109,7 @@ export function buildVideoPrompt(
   storyboard: Storyboard,
   options: VideoPromptOptions,
 ): CompiledShotPrompt {
-  if (options.engine?.promptHints?.style === 'plain') return buildPlainVideoPrompt(shot, storyboard, options)
+  if (options.engine?.local) return buildPlainVideoPrompt(shot, storyboard, options)
   if (options.hasStartImage) return structuredPrompt(readShot(shot, storyboard), options)
   return buildStillPrompt(shot, storyboard, options)
 }

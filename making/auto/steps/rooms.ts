@@ -1,3 +1,4 @@
+import { aspectRatioById } from '@/common/geometry'
 import type { AutoStep } from '../deps'
 import { factsOf, plannedShots } from '../facts'
 import { drawSketches, planRooms, plansInWords, withBlocking } from '../rooms'
@@ -13,9 +14,11 @@ export const rooms: AutoStep = {
     const { layouts, errors } = await planRooms({ ...run, storyboard }, deps, ctl)
     await ctl.keep({ layoutErrors: errors })
     if (Object.keys(layouts).length === 0) return {}
+    // A square film shows only the middle of its clips.
+    const shapes = [ratio, aspectRatioById(run.brief.ratioId) ?? ratio]
     await ctl.keep({
       storyboard: withBlocking(storyboard, layouts, plannedShots(run), {
-        ratio: ratio.width / ratio.height,
+        ratio: Math.min(...shapes.map(({ width, height }) => width / height)),
         overrides: run.layoutOverrides,
       }),
     })
