@@ -3,10 +3,13 @@ import { saveReferenceImage } from '../manifest'
 import type { ShotAsset } from '../records'
 import { releaseEngines } from '../room'
 import { bestTake } from './best'
-import { type ChainIdentity, frameOfShot, picturesFor } from './pictures'
+import { type ChainIdentity, clipBehind, frameOfShot, picturesFor } from './pictures'
 import { voiceFor } from './recording'
 import { tellWaiting } from './take'
 import type { ClipWork } from './work'
+
+const SEAM =
+  'Der nächste Clip geht vom letzten Bild des alten aus. Zwischen ihm und dem neuen ist jetzt ein Schnitt zu sehen.'
 
 /** Later shots are drawn after the last picture of this one. */
 async function remember(shot: PlannedShot, asset: ShotAsset, work: ClipWork): Promise<void> {
@@ -38,6 +41,7 @@ export async function makeClip(
   const pictures = await picturesFor(shot, previous, chain, work)
   const voice = pictures.start ? await voiceFor(shot, work) : null
   if (voice) pictures.end = null
+  if (!pictures.end && clipBehind(shot, work)) tell({ phase: 'warning', message: SEAM })
   if (engine.local)
     await releaseEngines(deps, ctl, {
       chatModel: true,

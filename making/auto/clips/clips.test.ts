@@ -110,6 +110,8 @@ interface Server {
   clipOrders?: AutoVideoManifest['clipOrders']
   resume?: VideoClient['resume']
   film?: Storyboard
+  /** Clips that are there already. */
+  made?: AutoVideoManifest['assets']['shots']
 }
 
 async function makeClips({
@@ -119,12 +121,15 @@ async function makeClips({
   clipOrders,
   resume,
   film = storyboard!,
+  made = {},
 }: Server) {
   const events: AutoPhaseEvent[] = []
   const seeds: unknown[] = []
+  const ends: unknown[] = []
   const motions = new Map<string, MotionScore>()
-  const generate: VideoClient['generate'] = async (_, { seed, onJob }) => {
+  const generate: VideoClient['generate'] = async (_, { seed, onJob, endImageBase64 }) => {
     seeds.push(seed)
+    ends.push(endImageBase64)
     onJob?.({ id: `job${seeds.length}` })
     const take = takes.shift() ?? LIVELY
     if (take instanceof Error) throw take
@@ -153,6 +158,7 @@ async function makeClips({
     ...createManifest({ runId: 'r1', brief, storyboard: film, engineId }),
     estimate: {} as AutoVideoManifest['estimate'],
     clipOrders,
+    assets: { shots: made, lines: {}, sfx: {} },
   }
   const asked: number[] = []
   const end = await runSteps<AutoVideoManifest, AutoDeps>({
@@ -169,8 +175,10 @@ async function makeClips({
     },
   }).catch((error: RunFault) => error)
   const { shots } = state.assets
-  const notes = events.flatMap(({ status, message }) => (status === 'warning' ? [message] : []))
-  return { end, shots: ids.map((id): ShotAsset | undefined => shots[id]), seeds, notes, state, asked }
+  const notes = events.flatMap(({ phase, status, message }) =>
+    [phase, status].includes('warning') ? [message] : [],
+  )
+  return { end, shots: ids.map((id): ShotAsset | undefined => shots[id]), seeds, notes, state, asked, ends }
 }
 
 test('clips that stand or jump are made again with other seeds, and the better take is kept', async () => {
@@ -256,6 +264,29 @@ test('a clip goes on where the film leaves the one before, which its service mad
   const place = frameOf.mock.calls.map(([, position]) => position).find((at) => typeof at === 'number')
   expect(place).toBeCloseTo(2.95, 1)
 })
+
+test.each([
+  ['ltx-2.5-local', ['first of /next'], 0],
+  ['hunyuan-1.5-local', [undefined], 1],
+])(
+  'a clip that is made again meets the one behind it, or tells of the cut there: %s',
+  async (engineId, end, told) => {
+    const film = assignShotJoins(storyboard!, { cuts: false })
+    const clip = (path: string) => ({ path, kind: 'video', start: 'chain', durationS: 4 }) as ShotAsset
+    const { ends, notes, state } = await makeClips({
+      takes: [],
+      engineId,
+      film: { ...film, brief: { ...film.brief, cuts: false } },
+      made: { [ids[0]!]: clip('/before'), [ids[2]!]: clip('/next') },
+      more: {
+        frameOf: async (path, at) => ({ base64: `${at} of ${path}`, mimeType: 'image/png', dataUrl: '' }),
+      },
+    })
+    expect(state.assets.shots[ids[1]!]!.start).toBe('chain')
+    expect(ends).toEqual(end)
+    expect(notes.filter((note) => note?.includes('Schnitt'))).toHaveLength(told)
+  },
+)
 
 test('takes that are paid for stay within what was agreed to', async () => {
   const { seeds, asked } = await makeClips({ takes: Array(9).fill(STANDS), engineId: 'gen4.5' })

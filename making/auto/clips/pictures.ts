@@ -71,6 +71,13 @@ function joinOf({ continuity }: PlannedShot, previous: ShotAsset, { ctl, planned
   return clip - shown > HARDLY_S ? shown : 'last'
 }
 
+/** The clip that went on from the one in whose place this one comes. */
+export function clipBehind({ id }: PlannedShot, { ctl, planned }: ClipWork): ShotAsset | null {
+  const next = planned.find(({ continuity }) => continuity.chainFromShotId === id)
+  const clip = ctl.state().assets.shots[next?.id ?? '']
+  return clip?.start === 'chain' ? clip : null
+}
+
 /** The pictures that an engine gets for a clip. */
 export async function picturesFor(
   shot: PlannedShot,
@@ -98,6 +105,8 @@ export async function picturesFor(
       : await identityOf(shot, still, start, work)
   if (!acceptsStartFrame(engine)) return { start: null, startKind: null, ...who, end: null }
   const closing = ctl.state().references.stills[shot.id]?.closing?.path
-  const end = start && engine.lastFrame ? await loadReferenceImage(deps.fs, closing) : null
+  const behind = clipBehind(shot, work)
+  const ending = () => (behind ? frameOfShot(behind, 'first', work) : loadReferenceImage(deps.fs, closing))
+  const end = start && engine.lastFrame ? await ending() : null
   return { start, startKind, ...who, end }
 }
