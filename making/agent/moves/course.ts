@@ -147,6 +147,22 @@ export const inOwnTime = (start: number, moves: unknown): unknown[] =>
 export const standsThere = (name: string, value: number) =>
   `${name} is ${value} by then already — give from, too, such as 0 for what fades in`
 
+const OTHER_WAY: Readonly<Record<string, string>> = { x: 'y', y: 'x', posX: 'posY', posY: 'posX' }
+
+/** Told where a new way goes along with an old one: "von oben statt von links" means only one of them. */
+export const slantNotes = (
+  moves: readonly { property: string; start: number; duration: number }[],
+  valueAt: (property: string, time: number) => number,
+) =>
+  moves.flatMap(({ property, start, duration }) => {
+    const other = OTHER_WAY[property]
+    if (!other || moves.some((move) => move.property === other)) return []
+    const [from, to] = [start, start + duration].map((time) => hundredths(valueAt(other, time)))
+    return from === to
+      ? []
+      : `${other} goes from ${from} to ${to} meanwhile, as before — if ${property} takes its place, give ${other} from ${to} to ${to} for these times, too`
+  })
+
 /** Percent that a model may have written as shares of 1: a fade from 0 to 1. */
 export function percentsFrom<Values extends Record<string, number | undefined>>(
   values: Values,

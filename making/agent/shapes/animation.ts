@@ -1,5 +1,5 @@
 import { isNumber, isRecord } from '@/common/basics'
-import { faultOfStart, type Move, percentsFrom, standsThere } from '../moves/course'
+import { faultOfStart, type Move, percentsFrom, slantNotes, standsThere } from '../moves/course'
 import {
   type MoveProperty,
   SHAPE_ANIMATION_PROPS,
@@ -88,12 +88,15 @@ export function normalizeShapeAnimations(
   length = Number.POSITIVE_INFINITY,
 ): ShapeAnimation[] {
   const moves: ShapeAnimation[] = []
+  const now = (property: string, start: number) =>
+    own(property as MoveProperty, start) ?? USUAL[property as MoveProperty] ?? 0
   const before: CurrentValue = (property, start) =>
-    moves.findLast((move) => move.property === property)?.to ?? own(property, start) ?? USUAL[property] ?? 0
+    moves.findLast((move) => move.property === property)?.to ?? now(property, start)
   const list: unknown[] = Array.isArray(inputs) ? inputs : []
   list.forEach((input, index) => {
     const move = normalizeShapeAnimation(input, kind, `${label}[${index}]`, messages, before, length)
     if (move) moves.push(move)
   })
+  messages.push(...slantNotes(moves, now))
   return moves
 }

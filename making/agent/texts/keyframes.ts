@@ -9,7 +9,14 @@ import {
   type KeyframeMap,
   type TimelineClip,
 } from '@/common/project'
-import { faultOfStart, percentsFrom, standsThere, withMove, withoutLastMove } from '../moves/course'
+import {
+  faultOfStart,
+  percentsFrom,
+  slantNotes,
+  standsThere,
+  withMove,
+  withoutLastMove,
+} from '../moves/course'
 import { numberFrom } from '../tools/fields'
 
 export const TEXT_KEYFRAME_PROPS: readonly string[] = [
@@ -68,6 +75,7 @@ export function textKeyframes(
   names = TEXT_KEYFRAME_PROPS,
 ): KeyframeMap | null {
   const map: KeyframeMap = { ...clip.keyframes }
+  const moves: { property: string; start: number; duration: number }[] = []
   /** Why an entry was left out. */
   const take = (entry: unknown): string | null => {
     const given = isRecord(entry) ? entry : {}
@@ -96,12 +104,15 @@ export function textKeyframes(
     const isChosen = isNumber(own) && own !== clipProperty(property)!.initial && property !== 'volume'
     if (isChosen && !isPoint && !clip.keyframes?.[property]?.length && own !== from && own !== to)
       errors.push(`${property} was ${own} before, and this move neither begins nor ends there`)
+    moves.push({ property, start, duration: isPoint ? 0 : lengthOf(numbers, start) })
     map[property] = isPoint
       ? [...keys.filter((key) => !isSameTime(key.time, start)), point].sort((a, b) => a.time - b.time)
       : withMove(keys, { from, to, start, duration: lengthOf(numbers, start), easing }, fps)
     return null
   }
   const faults = entries.map(take)
+  const keysOf = (property: string) => (clip.keyframes?.[property] ?? []) as Keyframe<number>[]
+  errors.push(...slantNotes(moves, (property, time) => valueBefore(clip, keysOf(property), property, time)))
   for (const [property, keys] of Object.entries(map)) {
     const [only, next] = keys
     // One value at a time is meant from then on, not for the whole clip.

@@ -185,7 +185,7 @@ describe('in a graphic', () => {
   test.each<[string, ToolInput, string]>([
     ['draw', { script: 'star A 0 0 1 1' }, 'line 1: unknown "star"'],
     ['add_shapes', { shapes: [{ shapeType: 'heart' }] }, 'shapes[0].shapeType must be one of rectangle'],
-    ['add_text', {}, 'the words are missing'],
+    ['add_text', {}, 'missing: text'],
     ['add_image', { image: 'katze.jpg' }, 'the project has no picture "katze.jpg" — it has Logo.png'],
     ['update_shape', { id: 'x', w: 5 }, 'layer x not found — call list_graphic'],
     ['update_clip_prop', { clipId: 'x', property: 'text', value: 'Neu' }, 'it has layers, no clips'],
@@ -361,14 +361,39 @@ describe('in a graphic', () => {
     }
   })
 
-  test('a new place of what moves is told to hold at the playhead', async () => {
-    const animations = [{ property: 'x', from: 0, to: 300, duration: 1 }]
+  test.each<[string, ToolInput, string]>([
+    ['update_shape', { x: 500 }, 'it has this value at the playhead'],
+    ['update_shape', { w: 500 }, 'it has this value at the playhead'],
+    [
+      'animate_shape',
+      { animations: [move('y', -200, 490)] },
+      'x goes from 0 to 300 meanwhile, as before — if y takes its place, give x from 300 to 300',
+    ],
+  ])('of what moves %s %j tells what else is seen', async (name, input, told) => {
+    const animations = [move('x', 0, 300), move('width', 0, 200)]
     for (const from of [graphic(), project([track('v', [])])]) {
       const added = await callTool('add_shapes', { shapes: [{ ...box, animations }] }, from)
       const [id] = added.result.ids as string[]
-      const { result } = await callTool('update_shape', { id, x: 500 }, added.after)
-      expect(result.warnings).toEqual([expect.stringContaining('it has this value at the playhead')])
+      const { result } = await callTool(name, { id, ...input }, added.after)
+      expect(result.warnings).toEqual([expect.stringContaining(told)])
     }
+  })
+
+  test('a layer that becomes sharp and blurred again has one blur', async () => {
+    const blur = (from: number, to: number, start: number) => [
+      { ...move('blur', from, to, start), duration: 0.5 },
+    ]
+    const { state } = await calls([
+      ['add_shapes', { shapes: [{ ...box, animations: blur(20, 0, 0) }] }],
+      ['animate_shape', (now) => ({ id: layerNamed(now, 'Box').id, animations: blur(0, 30, 2) })],
+    ])
+    const radii = []
+    for (const playheadPosition of [0, 1, 3]) {
+      const [{ effects }] = (await list({ ...state, playheadPosition })) as [{ effects: object[] }]
+      radii.push(effects)
+    }
+    expect(radii).toMatchObject([20, 0, 30].map((radius) => [{ params: { radius } }]))
+    expect(radii.flat()).toHaveLength(3)
   })
 
   test('what moves gets its new place while it is there, wherever the playhead stands', async () => {
