@@ -102,6 +102,17 @@ test.each<[string, TimelineTrack[], EditorAction[], string, string]>([
     '',
   ],
   [
+    'a name stays over a take of which something is cut out below it',
+    [words(text('b', 4.5, 3)), four(), spoken()],
+    [
+      { type: 'SPLIT_CLIP', payload: { clipId: 'B', splitTime: 5 } },
+      { type: 'SPLIT_CLIP', payload: { clipId: 'B_b', splitTime: 7 } },
+      remove('B_b_a'),
+    ],
+    'b 4–6',
+    '',
+  ],
+  [
     'pictures change places under a narration that goes on',
     [words(caption('a', 1, 2)), four(), spoken(sound('v', 0.5, 15, true))],
     [{ type: 'MOVE_CLIP', payload: { clipId: 'A', newStart: 0, beforeClipId: null } }],

@@ -11,6 +11,7 @@ import {
 import { shifted, shownAgain, throughFilm, withPicture, withWords } from './besideLeader'
 import { captionsAlong, isAtSameTime, type Places } from './captionsAlong'
 import { filmPieces, type Piece, saidIn, withBlack } from './filmPieces'
+import { sourceOf } from './follow'
 import { type Leader, mostShared, sharing, shiftOf } from './leaders'
 import { reachOf } from './pictures'
 import { spokenOver } from './speakers'
@@ -30,12 +31,27 @@ function unmoved({ clips }: TimelineTrack, after: TimelineTrack): readonly Timel
   })
 }
 
+/** What is left between two times of some pieces. */
+const within = (pieces: readonly Piece[], from: number, to: number): Leader => ({
+  from,
+  to,
+  left: pieces
+    .flatMap(({ left }) => left)
+    .map((one) => ({ ...one, from: Math.max(from, one.from), to: Math.min(to, one.to) }))
+    .filter((one) => one.to > one.from)
+    .map((one) => {
+      const start = one.place(one.from)
+      return { ...one, now: { start, duration: one.place(one.to) - start } }
+    }),
+})
+
 /** For how long a clip that begins there lies over what it lay over before. */
-const sharedFrom = (start: number, clip: TimelineClip, left: Leader['left']) =>
-  left.reduce((sum, { from, to, place }) => {
-    const [first, last] = [place(Math.max(from, clip.start)), place(Math.min(to, clipEnd(clip)))]
-    return sum + Math.max(0, Math.min(start + clip.duration, last) - Math.max(start, first))
-  }, 0)
+const sharedFrom = (start: number, { duration }: TimelineClip, { left }: Leader) =>
+  left.reduce(
+    (sum, { now }) =>
+      sum + Math.max(0, Math.min(start + duration, clipEnd(now)) - Math.max(start, now.start)),
+    0,
+  )
 
 /**
  * It begins where the picture lies now that it began over, or the next one that is left of those below it; null where
@@ -51,14 +67,27 @@ function beginningOf(
     return ahead > CUT_TOLERANCE_S && (ahead > behind || ahead > reach)
   })
   const under = touched.filter(({ from }, at) => at === first || (at > first && from < end - reach))
-  const left = under.flatMap((piece) => piece.left)
-  const next = left.find(({ to }) => to > clip.start + CUT_TOLERANCE_S)
+  const next = under.flatMap(({ left }) => left).find(({ to }) => to > clip.start + CUT_TOLERANCE_S)
   if (!next) return null
   const isOwn = isSameTime(next.from, under[0]!.from)
   const start = next.place(isOwn ? clip.start : Math.max(next.from, clip.start))
   // Pictures can change places under what lies over all of them.
-  const hasStayed = sharedFrom(clip.start, clip, left) > sharedFrom(start, clip, left) + CUT_TOLERANCE_S
+  const own = within(under, clip.start, end)
+  const hasStayed = sharedFrom(clip.start, clip, own) > sharedFrom(start, clip, own) + CUT_TOLERANCE_S
   return { start: hasStayed ? clip.start : start, isOwn: under[0]!.left.length > 0 }
+}
+
+/** What is left of one take below a title when something was cut out of its middle. */
+function restOfTake(
+  pictures: readonly { from: number; to: number; clip: TimelineClip }[],
+  touched: readonly Piece[],
+): Leader | undefined {
+  const [first, last] = [pictures[0], pictures.at(-1)]
+  if (!first || !last || pictures.length < 3) return undefined
+  const source = sourceOf(first.clip)
+  const isOneTake = source && pictures.every(({ clip }) => sourceOf(clip) === source)
+  const areEndsLeft = [touched[0], touched.at(-1)].every((piece) => piece && piece.left.length > 0)
+  return isOneTake && areEndsLeft ? within(touched, first.from, last.to) : undefined
 }
 
 /** Titles, captions and voices on tracks with Sync Lock, as they lie beside their pictures after an edit by hand. */
@@ -76,6 +105,7 @@ export function alongByHand(before: EditorState, after: EditorState): Places {
     if (!place || !isAtSameTime(place, clip)) places.set(clip.id, place)
   }
 
+  const picturesUnder = sharing(film.clips.map((clip) => ({ from: clip.start, to: clipEnd(clip), clip })))
   const firstCut = Math.min(...film.clips.map(clipEnd))
   let rows: ReadonlySet<TimelineClip> | undefined
   const titlePlace = (clip: TimelineClip): TimelineClip | null => {
@@ -84,7 +114,9 @@ export function alongByHand(before: EditorState, after: EditorState): Places {
     if (clip.start < CUT_TOLERANCE_S && clipEnd(clip) - reach > firstCut)
       return throughFilm(clip, behindFilm.from, behindFilm.by!)
     const touched = touchedBy(clip)
-    const own = touched.find(({ from, to }) => from <= clip.start + reach && clipEnd(clip) - reach <= to)
+    const own =
+      restOfTake(picturesUnder(clip), touched) ??
+      touched.find(({ from, to }) => from <= clip.start + reach && clipEnd(clip) - reach <= to)
     if (!own) {
       const begins = beginningOf(clip, touched)
       return begins && shifted(clip, begins.start - clip.start)

@@ -39,8 +39,10 @@ function speakersBeside(
     }
   const isHeard = heardIn({ ...state, tracks, linkedPairs })
   const film = tracks.find(isMainTrack)?.clips ?? []
-  const picturesUnder = sharing(film.map((clip) => ({ from: clip.start, to: clipEnd(clip), clip })))
+  const pictures = () => sharing(film.map((clip) => ({ from: clip.start, to: clipEnd(clip), clip })))
+  let picturesUnder: ReturnType<typeof pictures> | undefined
   const isSilent = (caption: TimelineClip) => {
+    picturesUnder ??= pictures()
     const picture = mostShared(caption, picturesUnder(caption))
     return picture !== undefined && !isHeard(picture.clip)
   }
