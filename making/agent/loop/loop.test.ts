@@ -155,7 +155,7 @@ test('in review the project stays as it is and the answer brings a plan', async 
   const { history, result, events } = await runScript([split, 'Vorbereitet.'], { reviewMode: true })
   expect(history.historyStack).toHaveLength(1)
   expect(result).toMatchObject({
-    plan: { checked: true, steps: [{ label: '„Strand“ bei 2 s teilen', status: 'ok' }] },
+    plan: { checked: true, steps: [{ label: '„Strand“ bei 2 s teilen', findings: [] }] },
   })
   expect(events.at(-1)!.kind).toBe('review')
   const { result: question } = await runScript(['Es ist ein Strand.'], { reviewMode: true })

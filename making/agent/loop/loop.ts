@@ -99,8 +99,7 @@ export async function runQwenAgentLoop(options: AgentLoopOptions): Promise<Agent
       baseState: run.base,
       actions: run.shadow.actions.filter(({ type }) => !POINTS.has(type)),
       calls: run.planned,
-      check: (state, steps) =>
-        run.check(state, steps, { editMode: state.editMode, soloEditClipId: state.soloEditClipId }),
+      check: run.check,
     })
     if (!plan) return result
     run.tell({ kind: 'review', plan })

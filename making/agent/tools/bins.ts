@@ -33,11 +33,11 @@ export const manageBin: AgentTool = {
   changes: true,
   run(project, { action, name, bin_id: binId, media_ids: given }) {
     const state = project.state()
-    const mediaIds: string[] = Array.isArray(given) ? given.filter(Boolean) : []
+    const mediaIds: string[] = given ?? []
     const known = new Set(listedMedia(state.media).map(({ id }) => id))
     const unknown = listed(mediaIds.filter((id) => !known.has(id)))
     if (action === 'create') {
-      const title = String(name ?? '').trim()
+      const title = (name ?? '').trim()
       if (!title) refuse('name is required to create a bin')
       if (binId && !state.mediaBins.some(({ id }) => id === binId)) refuse(`bin ${binId} not found`)
       if (unknown) refuse(`unknown media ids: ${unknown}`)
@@ -53,7 +53,6 @@ export const manageBin: AgentTool = {
       project.apply([{ type: 'CREATE_BIN', payload }, ...moves(mediaIds, id)])
       return { created: title, bin_id: id, moved: mediaIds.length }
     }
-    if (action !== 'move') refuse('action must be "create" or "move"')
     if (mediaIds.length === 0) refuse('media_ids is required for move')
     const bin = findBin(state, binId, name)
     if (unknown) refuse(`media not found: ${unknown}`)

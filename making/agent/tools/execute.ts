@@ -20,7 +20,7 @@ import { agentTool } from '.'
 import { alongWith } from './along'
 import { hardCutWarnings } from './core/transition'
 import { type Place, readFields } from './fields'
-import { UNCHANGED, withWarnings } from './input'
+import { isGiven, listed, refuse, UNCHANGED, withWarnings } from './input'
 import { faultOfChanges } from './intact'
 import { onEachOtherWarnings } from './onEachOther'
 import { outsideWarnings } from './outside'
@@ -35,6 +35,8 @@ interface Meant {
   ids?: string
   /** Where the call was made for an earlier film. */
   timeNow?: Place['timeNow']
+  /** What it can't do without; tools of a run know the rest from the request. */
+  required?: AgentTool['required']
 }
 
 /** Runs a tool; whatever it raises is its refusal. */
@@ -42,12 +44,17 @@ export async function runTool(
   tool: AgentTool,
   project: OpenProject,
   input: ToolInput,
-  { ids = generateId('call'), timeNow }: Meant = {},
+  { ids = generateId('call'), timeNow, required = [] }: Meant = {},
 ): Promise<AgentToolResult> {
   try {
     const notes: string[] = []
     const { fps } = project.state()
     const read = readFields(tool.input, isRecord(input) ? input : {}, { notes, fps, timeNow })
+    // Nothing is a value, too, where a tool takes any.
+    const missing = required.filter((name) =>
+      tool.input[name]?.type ? !isGiven(read[name]) : !(name in read),
+    )
+    if (missing.length > 0) refuse(`missing: ${listed(missing)}`)
     const fields = await withIdsFrom(ids, () => tool.run(project, read)).value
     const warnings = [...notes, ...warningsOf(fields)]
     return { ok: true, ...fields, ...withWarnings(warnings) }
@@ -102,7 +109,7 @@ export async function executeToolCall(
   const collected: EditorAction[] = []
   const collecting: OpenProject = { ...project, apply: (added) => void collected.push(...added) }
   if (isOffScreen(project)) markOffScreen(collecting)
-  const result = await runTool(tool, collecting, call.input, { ids, timeNow })
+  const result = await runTool(tool, collecting, call.input, { ids, timeNow, required: tool.required })
   const actions = collected.map((action, at) => ({ idSeed: `${ids}_${at}`, ...action }))
   if (!result.ok || actions.length === 0) return only(result)
 
@@ -142,8 +149,7 @@ export async function executeToolCall(
     idSeed,
     payload: payload ?? {},
   }))
-  const { editMode, soloEditClipId } = state
-  const answer = await untilStopped(check(state, steps, { editMode, soloEditClipId }), project.signal)
+  const answer = await untilStopped(check(state, steps), project.signal)
   if (!answer) return make(result)
   if ('unchecked' in answer) {
     // What the editor itself would not do must not pass as done.

@@ -2,7 +2,7 @@ import { generateId } from '@/common/basics'
 import { EXPORT_PRESETS, findExportPreset, presetAspectNote, presetExportSettings } from '@/common/export'
 import { canvasOf, type ExportQueueEntry } from '@/common/project'
 import type { AgentTool } from '../types'
-import { listed, refuse, withWarnings } from './input'
+import { withWarnings } from './input'
 
 const PRESETS = EXPORT_PRESETS.filter(({ settings }) => settings)
 const IDS = PRESETS.map(({ id }) => id)
@@ -16,10 +16,7 @@ export const exportWithPreset: AgentTool = {
   run(project, { preset_id: presetId }) {
     const state = project.state()
     const preset = findExportPreset(presetId)
-    const settings =
-      presetExportSettings(preset, state.fps) ??
-      refuse(`unknown preset "${presetId}" — one of ${listed(IDS)}`)
-    const { format, resolution, fps, quality, codec } = settings
+    const { format, resolution, fps, quality, codec } = presetExportSettings(preset, state.fps)!
     const queued: ExportQueueEntry = {
       id: generateId('export'),
       preset_id: presetId,

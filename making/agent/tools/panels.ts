@@ -23,12 +23,8 @@ export const openPanel: AgentTool = {
   },
   required: ['tab'],
   run(project, { tab, inspector_category: wanted }) {
-    const panel =
-      world.editor.panels().find(({ key }) => key === tab) ?? refuse(`tab must be one of ${listed(tabs())}`)
-    const category = wanted
-      ? (INSPECTOR_CATEGORIES.find(({ id }) => id === wanted) ??
-        refuse(`inspector_category must be one of ${listed(CATEGORIES)}`))
-      : undefined
+    const panel = world.editor.panels().find(({ key }) => key === tab)!
+    const category = INSPECTOR_CATEGORIES.find(({ id }) => id === wanted)
     if (category && tab !== 'inspector') refuse('inspector_category only applies to tab "inspector"')
     if (isOffScreen(project))
       refuse('open_panel is not available while edits are staged for review — tell the user the path instead')

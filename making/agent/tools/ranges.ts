@@ -1,4 +1,4 @@
-import { isNumber, thousandths } from '@/common/basics'
+import { thousandths } from '@/common/basics'
 import { isCaption } from '@/common/captions'
 import { editTime, heldClips } from '@/common/editing'
 import { CUT_TOLERANCE_S, clipEnd, type EditorState, type TimelineClip } from '@/common/project'
@@ -59,7 +59,6 @@ const rangeTool = (
   required: ['in_time', 'out_time'],
   changes: true,
   run(project, { in_time: from, out_time: to, keep_track_ids: kept }) {
-    if (!isNumber(from) || !isNumber(to)) refuse('in_time and out_time must be numbers (seconds)')
     if (from < 0) refuse('in_time must be >= 0')
     const state = project.state()
     const [inTime, outTime] = [editTime(state, from), editTime(state, to)]

@@ -6,15 +6,15 @@ import { listed, refuse, withWarnings } from './input'
 
 const CLOSE = 0.000001
 
-const secondsOr = (value: unknown, name: string) => {
-  if (value === undefined || value === null) return undefined
-  return isNumber(value) ? value : refuse(`${name} must be a number (seconds)`)
-}
-
 /** The stretch of the medium that is meant; its end is open while nobody knows how long the medium is. */
-function sourceRange(length: number | undefined, from: unknown, to: unknown, notes: string[]) {
-  const start = secondsOr(from, 'source_in') ?? 0
-  let end = secondsOr(to, 'source_out') ?? length
+function sourceRange(
+  length: number | undefined,
+  from: number | null | undefined,
+  to: number | null | undefined,
+  notes: string[],
+) {
+  const start = from ?? 0
+  let end = to ?? length
   if (start < 0) refuse('source_in must be >= 0')
   if (length !== undefined && start >= length)
     refuse(`source_in ${start}s is at or past the end of the media (${length}s)`)
@@ -92,8 +92,6 @@ export const insertFromSource: AgentTool = {
   required: ['media_id', 'mode'],
   changes: true,
   run(project, { media_id: mediaId, source_in, source_out, timeline_time: time, mode }) {
-    if (!mediaId) refuse('media_id is required')
-    if (mode !== 'insert' && mode !== 'overwrite') refuse('mode must be "insert" or "overwrite"')
     const state = project.state()
     const item =
       state.media.find(({ id }) => id === mediaId) ??
@@ -101,8 +99,7 @@ export const insertFromSource: AgentTool = {
     const notes: string[] = []
     const length = isNumber(item.duration) && item.duration > 0 ? item.duration : undefined
     const { start, end } = sourceRange(length, source_in, source_out, notes)
-    const hasTime = time !== undefined && time !== null
-    if (hasTime && !(isNumber(time) && time >= 0)) refuse('timeline_time must be a number >= 0 (seconds)')
+    if (time < 0) refuse('timeline_time must be a number >= 0 (seconds)')
     if (isNumber(state.timelineInPoint) || isNumber(state.timelineOutPoint))
       notes.push(
         'the timeline has In/Out points set — they decide where (and, with both set, how long) the edit is, not timeline_time',
@@ -113,7 +110,7 @@ export const insertFromSource: AgentTool = {
       sourceMediaId: mediaId,
       sourceMarks: { ...state.sourceMarks, [mediaId]: marks },
     }
-    const payload = { mediaId, targetTime: hasTime ? time : state.playheadPosition }
+    const payload = { mediaId, targetTime: time ?? state.playheadPosition }
     const placed =
       resolveSourceEdit(marked, payload) ??
       refuse(

@@ -20,7 +20,6 @@ export const setSpeed: AgentTool = {
   required: ['clip_id', 'rate'],
   changes: true,
   run(project, { clip_id: clipId, rate: wanted, keep_pitch: keepPitch }) {
-    if (!clipId) refuse('clip_id is required')
     const state = project.state()
     const { clip, track } = clipNamed(state, clipId)
     if (clip.type !== 'video' && clip.type !== 'audio')

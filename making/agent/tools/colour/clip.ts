@@ -3,8 +3,7 @@ import { COLORABLE_CLIP_TYPES } from '@/common/panels'
 import { clipNamed, listed, refuse } from '../input'
 
 /** The clip, when its colours can be changed. */
-export function findColorClip(project: OpenProject, clipId: string | undefined) {
-  if (!clipId) return refuse('clip_id is required')
+export function findColorClip(project: OpenProject, clipId: string) {
   const { clip } = clipNamed(project.state(), clipId)
   if (!COLORABLE_CLIP_TYPES.has(clip.type))
     refuse(`clip ${clipId} is a ${clip.type} clip — colour applies to ${listed(COLORABLE_CLIP_TYPES)}`)

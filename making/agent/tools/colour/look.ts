@@ -1,7 +1,7 @@
 import { COLOR_LOOKS, planLook, simpleColorOf } from '@/common/editing/effects'
 import type { TimelineClip } from '@/common/project'
 import type { AgentTool } from '../../types'
-import { listed, refuse, withWarnings } from '../input'
+import { listed, withWarnings } from '../input'
 import { findColorClip } from './clip'
 
 const IDS = COLOR_LOOKS.map(({ id }) => id)
@@ -36,7 +36,6 @@ export const applyLook: AgentTool = {
   changes: true,
   run(project, { clip_id: clipId, look: name }) {
     const clip = findColorClip(project, clipId)
-    if (!name) refuse('look is required')
     const look = COLOR_LOOKS.find(({ id }) => id === name)
     const actions = planLook(clip, look?.id ?? null)
     project.apply(actions)

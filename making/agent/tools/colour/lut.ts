@@ -20,8 +20,7 @@ export const applyLut: AgentTool = {
   changes: true,
   run(project, { clip_id: clipId, lut: given, intensity: wanted }) {
     const clip = findColorClip(project, clipId)
-    const lut = String(given ?? '').trim()
-    if (!lut) refuse(`lut is required — one of ${BUILT_IN_LUTS}, or an imported LUT file name`)
+    const lut: string = given.trim()
     if (NO_LUT.test(lut)) {
       project.apply([planSimpleColor(clip, { lut: null })])
       return { clipId, lut: 'none' }

@@ -213,7 +213,6 @@ export const addClip: AgentTool = {
   required: ['clip'],
   changes: true,
   run(project, { trackId: wanted, clip: given }) {
-    if (!given || typeof given !== 'object') refuse('clip is required')
     const state = project.state()
     const notes: string[] = []
     const { animation, ...fields }: ToolInput = given

@@ -1,4 +1,3 @@
-import { isNumber } from '@/common/basics'
 import { isCaption } from '@/common/captions'
 import {
   allClips,
@@ -68,7 +67,6 @@ const updateClipProp: AgentTool = {
   required: ['clipId', 'property', 'value'],
   changes: true,
   run(project, { clipId, property, value }) {
-    if (!clipId || !property || value === undefined) refuse('clipId, property and value are required')
     const state = project.state()
     const clips = clipsMeant(state, clipId, property)
     const [clip] = clips as [TimelineClip]
@@ -126,7 +124,6 @@ const splitClip: AgentTool = {
   required: ['clipId', 'splitTime'],
   changes: true,
   run(project, { clipId, splitTime }) {
-    if (!clipId || !isNumber(splitTime)) refuse('clipId and splitTime (number) are required')
     const state = project.state()
     const clip = clipToSplit(state, clipId, splitTime)
     if (splitTime <= clip.start || splitTime >= clipEnd(clip))
@@ -138,8 +135,6 @@ const splitClip: AgentTool = {
     return { clipId: clip.id, splitTime: at }
   },
 }
-
-const TRIM_FIELDS = ['newStart', 'newDuration', 'newInPoint', 'newOutPoint'] as const
 
 /** Source seconds that a second on the timeline takes. */
 function paceOf(clip: TimelineClip): number {
@@ -188,12 +183,9 @@ const trimClip: AgentTool = {
     newInPoint: { type: 'number' },
     newOutPoint: { type: 'number' },
   },
-  required: ['clipId', ...TRIM_FIELDS],
+  required: ['clipId', 'newStart', 'newDuration', 'newInPoint', 'newOutPoint'],
   changes: true,
   run(project, { clipId, newStart, newDuration, newInPoint: wantedInPoint, newOutPoint }) {
-    if (!clipId) refuse('clipId is required')
-    const times = [newStart, newDuration, wantedInPoint, newOutPoint]
-    if (!times.every(isNumber)) refuse(`${TRIM_FIELDS.join(', ')} must all be numbers`)
     const { clip, track } = clipNamed(project.state(), clipId)
     const newInPoint = inPointMeant(clip, { newDuration, newInPoint: wantedInPoint, newOutPoint })
     if (isMainTrack(track)) {
@@ -215,7 +207,6 @@ const deleteClip: AgentTool = {
   required: ['clipId'],
   changes: true,
   run(project, { clipId, forceRipple }) {
-    if (!clipId) refuse('clipId is required')
     const state = project.state()
     const held = heldClips(state.tracks)
     const meant = clipsMeant(state, clipId).map(({ id }) => id)
@@ -330,7 +321,6 @@ const moveClip: AgentTool = {
   required: ['clipId', 'start'],
   changes: true,
   run(project, { clipId, start, trackId, withLater }) {
-    if (!clipId || !isNumber(start)) refuse('clipId and start (number) are required')
     const state = project.state()
     const { clip, track } = clipNamed(state, clipId)
     const target = trackId ? trackNamed(state, trackId) : track

@@ -5,7 +5,7 @@ import { aspectRatioOf, holdsSounds, type MediaItem, type TimelineTrack } from '
 import { world } from '@/making/world'
 import type { AgentTool } from '../../types'
 import { graphicContext } from '../graphics/context'
-import { isText, refuse } from '../input'
+import { refuse } from '../input'
 import { withoutBars } from './bars'
 import { topTrackCount } from './trackTypes'
 
@@ -16,7 +16,7 @@ const setProjectName: AgentTool = {
   required: ['name'],
   changes: true,
   run(project, { name }) {
-    if (!isText(name) || !name.trim()) refuse('name must be a non-empty string')
+    if (!name.trim()) refuse('name must be a non-empty string')
     project.apply([{ type: 'SET_PROJECT_NAME', payload: name }])
     return { name }
   },
@@ -38,9 +38,6 @@ const importMedia: AgentTool = {
   required: ['id', 'name', 'url', 'type'],
   changes: true,
   async run(project, { id, name, url: given, type, duration }) {
-    if (!id || !name || !given || !type) refuse('id, name, url, type are all required')
-    if (![id, name, given].every(isText)) refuse('id, name and url must be texts')
-    if (!MEDIA_TYPES.includes(type)) refuse(`type must be video|audio|image, got ${type}`)
     if (project.state().media.some((item) => item.id === id)) refuse(`media id ${id} already exists`)
     const url = toLocalMediaUrl(given)!
     const facts =
@@ -82,7 +79,6 @@ const addTrack: AgentTool = {
   required: ['track'],
   changes: true,
   run(project, { track: given, position: wanted }) {
-    if (!given || typeof given !== 'object') refuse('track is required')
     const { position: own, clips: _, ...track } = { name: given.id, ...given }
     const state = project.state()
     if (!track.id || !track.name || !track.type) refuse('track.id, track.name, track.type are required')
@@ -108,7 +104,7 @@ export const setPlayhead: AgentTool = {
   input: { time: { type: 'number' } },
   required: ['time'],
   run(project, { time }) {
-    if (!isNumber(time) || time < 0) refuse('time must be a non-negative number')
+    if (time < 0) refuse('time must be a non-negative number')
     project.apply([
       { type: 'SET_PLAYHEAD_POSITION', payload: time },
       { type: 'REQUEST_SEEK', payload: { time } },
@@ -135,8 +131,8 @@ const setCanvas: AgentTool = {
   required: ['width', 'height'],
   changes: true,
   run(project, { width: askedWidth, height: askedHeight, fill }) {
-    if (!isNumber(askedWidth) || askedWidth < 16) refuse('width must be a number >= 16')
-    if (!isNumber(askedHeight) || askedHeight < 16) refuse('height must be a number >= 16')
+    if (askedWidth < 16) refuse('width must be a number >= 16')
+    if (askedHeight < 16) refuse('height must be a number >= 16')
     if (Math.max(askedWidth, askedHeight) > LARGEST_SIDE) refuse(`width and height end at ${LARGEST_SIDE}`)
     const graphic = graphicContext(project)
     const state = project.state()

@@ -98,10 +98,9 @@ export const setTransition: AgentTool = {
     kind: { type: 'string', enum: KINDS, words: WORDS },
     duration: { type: 'number' },
   },
-  required: ['clipId', 'direction', 'kind', 'duration'],
+  required: ['clipId', 'direction', 'kind'],
   changes: true,
   run(project, { clipId, direction, kind, duration: wanted }) {
-    if (!clipId || !direction || !kind) refuse('clipId, direction, kind, duration are required')
     const duration = wanted ?? 2 * DEFAULT_TRANSITION_DURATION
     // A record without a length would be drawn as the usual one.
     const isGone = NONE.includes(kind) || duration <= 0

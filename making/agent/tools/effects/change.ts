@@ -44,7 +44,6 @@ const applyEffect: AgentTool = {
   required: ['clip_id', 'effect_id'],
   changes: true,
   run(project, { clip_id: clipId, effect_id: effectId, params: given }) {
-    if (!clipId || !effectId) refuse('clip_id and effect_id are required')
     const definition = effectNamed(effectId)
     if (definition.id === STABILIZER) refuse(NOT_MEASURED)
     const { clip } = clipNamed(project.state(), clipId)
@@ -81,7 +80,6 @@ const updateEffect: AgentTool = {
   required: ['clip_id', 'instance_id'],
   changes: true,
   run(project, { clip_id: clipId, instance_id: wanted, params: given, enabled }) {
-    if (!clipId || !wanted) refuse('clip_id and instance_id are required')
     const { instance } = instanceNamed(project, clipId, wanted)
     const { instanceId } = instance
     const notes: string[] = []
@@ -115,7 +113,6 @@ const removeEffect: AgentTool = {
   required: ['clip_id', 'instance_id'],
   changes: true,
   run(project, { clip_id: clipId, instance_id: wanted }) {
-    if (!clipId || !wanted) refuse('clip_id and instance_id are required')
     const { instanceId } = instanceNamed(project, clipId, wanted).instance
     project.apply([{ type: 'REMOVE_EFFECT_INSTANCE', payload: { clipId, instanceId } }])
     return { clipId, instance_id: instanceId }

@@ -1,4 +1,4 @@
-import { clamp, isNumber } from '@/common/basics'
+import { clamp } from '@/common/basics'
 import { planSetEffectParam, snapToFrame } from '@/common/editing/effects'
 import { getEffectDefinition } from '@/common/effects'
 import type { AgentTool } from '../../types'
@@ -25,9 +25,6 @@ export const keyframeEffect: AgentTool = {
   changes: true,
   run(project, input) {
     const { clip_id: clipId, instance_id: wanted, param: given, time } = input
-    if (!clipId || !wanted || !given) refuse('clip_id, instance_id and param are required')
-    if (!isNumber(time)) refuse('time must be a number (clip-relative seconds)')
-    if (!('value' in input)) refuse('value is required')
     const { clip, instance } = instanceNamed(project, clipId, wanted)
     const { instanceId } = instance
     if (time < -CLOSE || time > clip.duration + CLOSE)

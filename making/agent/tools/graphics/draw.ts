@@ -44,11 +44,10 @@ export const draw: AgentTool = {
   required: ['script'],
   changes: true,
   onlyInGraphics: true,
-  run(project, { script, text }) {
+  run(project, { script }) {
     const { doc, compId } = graphicContext(project) ?? refuse('draw works in a graphic project')
     const { width, height } = findComp(doc, compId)!
-    const source = [script, text].find(isText) ?? ''
-    const { calls, errors: problems } = parseDrawScript(source, { width, height })
+    const { calls, errors: problems } = parseDrawScript(script, { width, height })
     const runner = new GraphicEditRunner(doc, compId)
     let layers = 0
     for (const { name, arguments: input } of calls) {

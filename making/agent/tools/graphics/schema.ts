@@ -1,6 +1,6 @@
 import {
+  LAYER_MOVES,
   ROUNDNESS_NAMES,
-  SHAPE_ANIMATION_PROPS,
   SHAPE_EASINGS,
   SHAPE_KIND_ALIASES,
   SHAPE_KINDS,
@@ -25,7 +25,7 @@ const MOVE_SCHEMA: FieldSchema = {
   properties: {
     property: {
       type: 'string',
-      enum: [...Object.keys(SHAPE_ANIMATION_PROPS), 'blur'],
+      enum: LAYER_MOVES,
       words: SHAPE_PROPERTY_ALIASES,
       description:
         'x/y move the bounding box top-left (canvas px); scale is percent (100 = normal); rotation in degrees; opacity 0-100; width/height only for rectangles; trimEnd 0-100 draws a stroke on; blur is the blur radius in px (graphic projects: text that blurs in or out).',

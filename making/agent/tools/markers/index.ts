@@ -1,4 +1,3 @@
-import { isNumber } from '@/common/basics'
 import { collectMarkerRows, MARKER_CATEGORY_LABELS } from '@/common/markers'
 import type { EditorState, Marker } from '@/common/project'
 import type { AgentTool } from '../../types'
@@ -10,10 +9,8 @@ const CATEGORIES = Object.keys(MARKER_CATEGORY_LABELS).filter((id) => id !== 'cl
 const LABELS = ['label', 'title', 'text'] as const
 const COMMENTS = ['notes', 'note', 'description'] as const
 const NO_TIME = 'time must be a number >= 0 (timeline seconds)'
-const isTime = (value: unknown): value is number => isNumber(value) && value >= 0
 
 function markerNamed(state: EditorState, markerId: string) {
-  if (!markerId) refuse('marker_id is required')
   return (
     collectMarkerRows(state).find(({ id }) => id === markerId) ??
     refuse(`marker ${markerId} not found — call list_markers for the ids`)
@@ -33,7 +30,7 @@ const addMarker: AgentTool = {
   required: ['time'],
   changes: true,
   run(project, { time, name, comment, color: wanted }) {
-    if (!isTime(time)) refuse(NO_TIME)
+    if (time < 0) refuse(NO_TIME)
     const color = resolveMarkerColor(wanted)
     const [label, notes] = [String(name ?? ''), String(comment ?? '')]
     project.apply([{ type: 'ADD_MARKER', payload: { time, label, notes, color } }])
@@ -94,14 +91,11 @@ const updateMarker: AgentTool = {
       }
     }
     const updates: Partial<Marker> = {}
-    if (isGiven(time)) updates.time = isTime(time) ? time : refuse(NO_TIME)
+    if (isGiven(time)) updates.time = time < 0 ? refuse(NO_TIME) : time
     if (label !== undefined) updates.label = label
     if (isGiven(comment)) updates.notes = String(comment)
     if (color) updates.color = color
-    if (isGiven(category)) {
-      if (!CATEGORIES.includes(String(category))) refuse(`category must be one of ${listed(CATEGORIES)}`)
-      Object.assign(updates, { category, isChapter: category === 'chapter' })
-    }
+    if (isGiven(category)) Object.assign(updates, { category, isChapter: category === 'chapter' })
     if (Object.keys(updates).length === 0)
       refuse('nothing to change — give time, name, comment, color or category')
     project.apply([{ type: 'UPDATE_MARKER', payload: { markerId, updates } }])

@@ -35,7 +35,6 @@ export const applyDucking: AgentTool = {
   changes: true,
   run(project, input) {
     const { dialog_track_id: wanted, music_track_id: under } = input
-    if (!wanted || !under) refuse('dialog_track_id and music_track_id are required')
     const [dialogue, music] = [trackNamed(project.state(), wanted), trackNamed(project.state(), under)]
     const [dialogTrackId, musicTrackId] = [dialogue.id, music.id]
     if (dialogTrackId === musicTrackId) refuse('dialog_track_id and music_track_id must be different tracks')

@@ -15,9 +15,7 @@ export const setAudioRole: AgentTool = {
   required: ['clip_id', 'role'],
   changes: true,
   run(project, { clip_id: clipId, role }) {
-    if (!clipId) refuse('clip_id is required')
-    const { value, isSpeech, isDuckable } =
-      AUDIO_ROLES.find((entry) => entry.value === role) ?? refuse(`role must be one of ${listed(ROLES)}`)
+    const { value, isSpeech, isDuckable } = AUDIO_ROLES.find((entry) => entry.value === role)!
     const state = project.state()
     const { clip, track } = clipNamed(state, clipId)
     if (!holdsSounds(track) && clip.type !== 'audio' && clip.type !== 'video')

@@ -22,7 +22,6 @@ export const setTrackAudio: AgentTool = {
   required: ['track_id'],
   changes: true,
   run(project, { track_id: wantedTrack, volume: wanted, ...input }) {
-    if (!wantedTrack) refuse('track_id is required')
     const { tracks, linkedPairs } = project.state()
     const { id: trackId, isMainAudioTrack, clips } = trackNamed({ tracks }, wantedTrack)
     const notes: string[] = []
