@@ -132,13 +132,13 @@ export const lightSweep: Look = {
       ].map(([at, alpha]) => `${light(alpha!)} ${50 + at!}%`),
       `transparent ${50 + half + edge}%`,
     ]
-    const echo = `transparent 42%, ${light(0.15)} 48%, ${light(0.25)} 50%, ${light(0.15)} 52%, transparent 58%`
-    const band = (gradient: string, delay: number, blend: 'overlay' | 'soft-light') => (
+    const echo = `transparent 44%, ${light(0.2)} 48%, ${light(0.6)} 50%, ${light(0.2)} 52%, transparent 56%`
+    const band = (gradient: string, delay: number, blend: 'overlay' | 'screen') => (
       <Sheet
         inset="-100%"
         style={{
           background: `linear-gradient(90deg, ${gradient})`,
-          transform: `translateX(${-60 + 120 * cosineWave(t + delay, period)}%) rotate(${num(params, 'angle', -25)}deg)`,
+          transform: `translateX(${-30 + 60 * cosineWave(t + delay, period)}%) rotate(${num(params, 'angle', -25)}deg)`,
           opacity: edgeRamp(phaseOf(t + delay, period), 0.1),
           mixBlendMode: blend,
         }}
@@ -147,7 +147,7 @@ export const lightSweep: Look = {
     return (
       <>
         {band(stops.join(', '), 0, 'overlay')}
-        {band(echo, 0.15, 'soft-light')}
+        {band(echo, 0.15, 'screen')}
       </>
     )
   },

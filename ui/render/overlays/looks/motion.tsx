@@ -76,9 +76,11 @@ export const motionBlur: Look = {
 }
 
 const LUMA = '.299 .587 .114 0 0'
-/** Steps of the edges' strength; below the threshold nothing glows. */
+/** Steps of the edges' strength: nothing glows below the threshold, and little just above. */
 const thresholded = (threshold: number) =>
-  Array.from({ length: 33 }, (_, i) => (i / 32 > threshold ? (i / 32).toFixed(3) : 0)).join(' ')
+  Array.from({ length: 33 }, (_, i) => Math.max(0, (i / 32 - threshold) / (1 - threshold)).toFixed(3)).join(
+    ' ',
+  )
 
 export const edgeGlow: Look = {
   id: 'edge-glow',
@@ -101,7 +103,9 @@ export const edgeGlow: Look = {
       <>
         <svg aria-hidden="true" width="0" height="0" className="absolute">
           <filter id={id} x="0" y="0" width="1" height="1" colorInterpolationFilters="sRGB">
-            <feColorMatrix type="matrix" values={`${LUMA} ${LUMA} ${LUMA} 0 0 0 1 0`} result="luma" />
+            <feColorMatrix type="matrix" values={`${LUMA} ${LUMA} ${LUMA} 0 0 0 1 0`} />
+            {/* Grass, rock and pores are no outlines. */}
+            <feGaussianBlur stdDeviation={reach} result="luma" />
             {slope('across', 'dx')}
             {slope('down', 'dy')}
             <feBlend mode="lighten" in="across" in2="down" result="edges" />

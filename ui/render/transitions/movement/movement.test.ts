@@ -42,7 +42,12 @@ describe('both clips inside a transition', () => {
         to: { clipPath: 'inset(0 75% 0 0)' },
       },
     ],
-    ['show only the first before anything grows', 'zoom-out', 0.005, { from: {}, to: null }],
+    [
+      'come from near to where they belong',
+      'zoom-out',
+      0.5,
+      { from: { opacity: 0.5 }, to: { opacity: 0.5, transform: 'scale(1.25)' } },
+    ],
     ['are still whole where a glitch begins', 'glitch-1', 0.05, { from: {}, to: null }],
     ['are lit up', 'flash', 0.5, { from: null, to: {}, covers: [{ background: '#fff', opacity: 0.8 }] }],
   ])('%s', (_, type, progress, painting) => {

@@ -1,5 +1,5 @@
 import type { MixingTransition } from '@/common/transitions'
-import { behind, diamond, ring, slice, sliceBehind, split } from './shapes'
+import { diamond, ring, slice, sliceBehind, split } from './shapes'
 import type { CutMoment, CutPainter, CutPainting, PictureMove } from './types'
 
 const fixed = (value: number) => Number(value.toFixed(4))
@@ -135,10 +135,10 @@ export const CUT_PAINTERS: Readonly<Record<string, CutPainter>> = {
     const { from, to } = mixed(p)
     return { from: { ...from, transform: `scale(${fixed(1 + 2 * p)})` }, to }
   },
-  'zoom-out': ({ p }) =>
-    p > 0.01
-      ? { from: behind(p, p), to: { opacity: fixed(p), transform: `scale(${fixed(p)})` } }
-      : { from: {}, to: null },
+  'zoom-out': ({ p }) => {
+    const { from, to } = mixed(p)
+    return { from, to: { ...to, transform: `scale(${fixed(1.5 - 0.5 * p)})` } }
+  },
   'zoom-blur': ({ p, frame }) => {
     const { from, to } = mixed(p)
     return { from: { ...from, ...blurred(10 * p, frame, 1 + 1.5 * p) }, to }

@@ -67,12 +67,3 @@ export const diamond = (frame: Frame, share: number) =>
     const top = `M${frame.width / 2} ${frame.height / 2 - y!}`
     return `${top}l${x} ${y}l${-x!} ${y}l${-x!} ${-y!}Z`
   })
-
-/** All of a frame, but in its middle only as much as a smaller picture leaves. */
-export const behind = (size: number, opacity: number): PictureMove => ({
-  maskImage: `linear-gradient(#000 0 0), linear-gradient(rgb(0 0 0 / ${Number(opacity.toFixed(4))}) 0 0)`,
-  maskSize: `100% 100%, ${size * 100}% ${size * 100}%`,
-  maskPosition: 'center',
-  maskRepeat: 'no-repeat',
-  maskComposite: 'exclude',
-})

@@ -4,18 +4,7 @@ import type { TransitionParams } from '@/common/transitions'
 import type { TransitionFilterSpec } from '../filters'
 
 /** What a transition does to the frame-sized layer of one of its two clips. */
-export type PictureMove = Pick<
-  CSSProperties,
-  | 'opacity'
-  | 'transform'
-  | 'clipPath'
-  | 'filter'
-  | 'maskImage'
-  | 'maskSize'
-  | 'maskPosition'
-  | 'maskRepeat'
-  | 'maskComposite'
->
+export type PictureMove = Pick<CSSProperties, 'opacity' | 'transform' | 'clipPath' | 'filter'>
 
 /** Something laid over both clips. */
 interface CoverLayer {
