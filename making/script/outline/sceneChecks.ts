@@ -1,6 +1,6 @@
 import { quoted } from '../kinds'
 import type { Entity } from '../records'
-import { slugId } from '../words/ids'
+import { meantIn } from '../words/characters'
 import { type OutlineRow, rowPlace } from '../words/sceneRows'
 
 /** Scenes that repeat another one, or after which nothing is different. */
@@ -33,8 +33,8 @@ export function checkPlaces(
   entities: readonly Entity[],
   minPlaces: number,
 ): string[] {
-  const places = entities.filter(({ kind }) => kind === 'environment').map(({ id }) => id)
-  const used = new Set(rows.map((row) => slugId(rowPlace(row), '')).filter((id) => places.includes(id)))
+  const places = entities.filter(({ kind }) => kind === 'environment')
+  const used = new Set(rows.flatMap((row) => meantIn(places, rowPlace(row))?.id ?? []))
   const faults: string[] = []
   if (used.size < minPlaces) {
     const where = used.size > 0 ? `only ${[...used].join(', ')}` : 'no environment entity'
@@ -42,7 +42,7 @@ export function checkPlaces(
       `scene_outline is set in ${where} — the video needs at least ${minPlaces} different environments, each described as its own "environment" entity and named as "environment_id" by at least one scene, with the environment_id changing between scenes.`,
     )
   }
-  const unused = places.filter((id) => !used.has(id))
+  const unused = places.flatMap(({ id }) => (used.has(id) ? [] : id))
   if (unused.length > 0)
     faults.push(
       `environment entity ${quoted(unused)} is never the "environment_id" of a scene — set a scene there or remove it.`,

@@ -1,6 +1,6 @@
 import { isRecord, listIn } from '@/common/basics'
 import type { Entity } from '../records'
-import { slugId } from '../words/ids'
+import { meantIn } from '../words/characters'
 import { cleanText } from '../words/values'
 
 /** A few seconds of something seen, carried by a line, a sound or silence. */
@@ -65,14 +65,8 @@ export const readScreenplay = (raw: unknown): Screenplay => ({
     })),
 })
 
-/** The place that an id or a name means. */
-export function placeIdFor(written: string, entities: readonly Entity[]): string | null {
-  const places = entities.filter(({ kind }) => kind === 'environment')
-  const text = written.trim()
-  const slug = slugId(text, '')
-  const found =
-    places.find(({ id }) => text !== '' && (id === text || id === slug)) ??
-    places.find(({ name }) => text !== '' && name.toLowerCase() === text.toLowerCase()) ??
-    places.find(({ name }) => slug !== '' && slugId(name, '') === slug)
-  return found?.id ?? null
-}
+export const placeIdFor = (written: string, entities: readonly Entity[]): string | undefined =>
+  meantIn(
+    entities.filter(({ kind }) => kind === 'environment'),
+    written,
+  )?.id

@@ -1,7 +1,7 @@
 import { isRecord } from '@/common/basics'
 import { deliveryTags } from '@/common/speech'
-import type { NarrationLine } from '../records'
-import { slugId } from '../words/ids'
+import type { Entity, NarrationLine } from '../records'
+import { meantIn } from '../words/characters'
 import { clampNumber, cleanText, memberOf, pickEnum } from '../words/values'
 
 interface LineContext {
@@ -9,15 +9,15 @@ interface LineContext {
   /** Among the lines that were kept. */
   index: number
   isLast: boolean
-  entityIds: ReadonlySet<string>
+  entities: readonly Entity[]
   warnings: string[]
 }
 
-function speakerOf(value: unknown, { entityIds, warnings }: LineContext): string {
+function speakerOf(value: unknown, { entities, warnings }: LineContext): string {
   const written = cleanText(value, 60) || 'narrator'
   if (written.toLowerCase() === 'narrator') return 'narrator'
-  const id = slugId(written)
-  if (entityIds.has(id)) return id
+  const id = meantIn(entities, written)?.id
+  if (id) return id
   warnings.push(`Sprecher "${written}" ist keine bekannte Figur — auf "narrator" gesetzt.`)
   return 'narrator'
 }
@@ -53,7 +53,7 @@ export function parseNarrationLine(raw: unknown, context: LineContext): Narratio
     ...(delivery.length > 0 && { delivery }),
     ...(action && { action }),
     ...(Array.isArray(inFrame) && {
-      inFrame: inFrame.map((id) => cleanText(id, 60)).filter((id) => context.entityIds.has(id)),
+      inFrame: inFrame.flatMap((written) => meantIn(context.entities, written)?.id ?? []),
     }),
     ...(sfx && { sfx }),
     ...(isBeat && seconds > 0 && { beatSeconds: clampNumber(seconds, 1, 15, 3) }),

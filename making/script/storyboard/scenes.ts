@@ -1,10 +1,10 @@
 import { isRecord } from '@/common/basics'
 import type { Entity, Scene, Shot } from '../records'
-import { slugId } from '../words/ids'
+import { meantIn } from '../words/characters'
 import { cleanText, memberOf } from '../words/values'
 import { parseNarrationLine } from './lines'
 import { type ReadLine, scenePictures } from './pictures'
-import { type Cast, castOf, idIn, parseShot } from './shots'
+import { parseShot } from './shots'
 
 interface ParsedScenes {
   scenes: Scene[]
@@ -12,7 +12,12 @@ interface ParsedScenes {
   warnings: string[]
 }
 
-function readLines(raw: unknown, sceneId: string, cast: Cast, warnings: string[]): ReadLine[] {
+function readLines(
+  raw: unknown,
+  sceneId: string,
+  entities: readonly Entity[],
+  warnings: string[],
+): ReadLine[] {
   const rows = Array.isArray(raw) ? raw : []
   const lines: ReadLine[] = []
   rows.forEach((row, position) => {
@@ -21,7 +26,7 @@ function readLines(raw: unknown, sceneId: string, cast: Cast, warnings: string[]
       sceneId,
       index: lines.length,
       isLast,
-      entityIds: cast.ids,
+      entities,
       warnings,
     })
     if (line) lines.push({ line, raw: row })
@@ -32,17 +37,17 @@ function readLines(raw: unknown, sceneId: string, cast: Cast, warnings: string[]
 function parseScene(
   raw: Record<string, unknown>,
   number: number,
-  cast: Cast,
+  entities: readonly Entity[],
   warnings: string[],
 ): Scene | null {
   const id = `sc${number}`
   const title = cleanText(raw.title, 120) || `Szene ${number}`
   const written = memberOf(raw, 'environment_id', 'environmentId')
-  const environmentId = idIn(cast, written) || null
-  if (slugId(written, '') && !environmentId)
+  const environmentId = meantIn(entities, written)?.id ?? null
+  if (cleanText(written) && !environmentId)
     warnings.push(`Szene "${title}" nennt unbekannten Ort "${written}".`)
 
-  const lines = readLines(raw.narration, id, cast, warnings)
+  const lines = readLines(raw.narration, id, entities, warnings)
   const pictures = scenePictures(lines, raw.shots, (count) =>
     warnings.push(
       `Szene "${title}": ${count} Bilder standen neben den Sätzen statt darin — der Reihe nach zugeordnet.`,
@@ -55,7 +60,7 @@ function parseScene(
     const shot = parseShot(picture, {
       sceneId: id,
       index: shots.length,
-      cast,
+      entities,
       previousIds: shots.at(-1)?.entityIds ?? [],
       lineId,
       warnings,
@@ -83,9 +88,8 @@ export function parseScenes(
   const warnings: string[] = []
   if (!Array.isArray(rows) || rows.length === 0)
     return { scenes: [], errors: ['Keine Szenen im Modell-Output gefunden.'], warnings }
-  const cast = castOf(entities)
   const scenes = rows.flatMap((row, position) =>
-    isRecord(row) ? (parseScene(row, startIndex + position + 1, cast, warnings) ?? []) : [],
+    isRecord(row) ? (parseScene(row, startIndex + position + 1, entities, warnings) ?? []) : [],
   )
   return { scenes, errors: [], warnings }
 }

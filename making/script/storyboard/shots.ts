@@ -12,8 +12,8 @@ import {
   type Travel,
   VIEWPOINTS,
 } from '../records'
+import { meantIn } from '../words/characters'
 import { directionIn } from '../words/direction'
-import { slugId } from '../words/ids'
 import { leadsWithTravelVerb } from '../words/motion'
 import {
   clampNumber,
@@ -28,52 +28,28 @@ import {
 
 type Raw = Record<string, unknown>
 
-/** What the entities of a video are, looked up once for all of its shots. */
-export interface Cast {
-  entities: readonly Entity[]
-  ids: ReadonlySet<string>
-  places: ReadonlySet<string>
-  /** Ids by the names, as ids are written. */
-  names: ReadonlyMap<string, string>
-}
-
-export function castOf(entities: readonly Entity[]): Cast {
-  const places = entities.filter(({ kind }) => kind === 'environment')
-  return {
-    entities,
-    ids: new Set(entities.map(({ id }) => id)),
-    places: new Set(places.map(({ id }) => id)),
-    names: new Map(entities.map(({ id, name }) => [slugId(name, ''), id])),
-  }
-}
-
-/** Whom or what a model means: by the id, or by the name after all. Empty for strangers. */
-export function idIn({ ids, names }: Cast, written: unknown): string {
-  const slug = slugId(written, '')
-  return ids.has(slug) ? slug : ((slug && names.get(slug)) ?? '')
-}
-
 interface ShotContext {
   sceneId: string
   index: number
-  cast: Cast
+  entities: readonly Entity[]
   /** In the picture before, for one that names nobody. */
   previousIds: readonly string[]
   lineId: string | null
   warnings: string[]
 }
 
-function stageOf(item: Raw, { cast, sceneId, warnings }: ShotContext): StageEntry[] {
+function stageOf(item: Raw, { entities, sceneId, warnings }: ShotContext): StageEntry[] {
   const stage = new Map<string, StageEntry>()
   for (const entry of Array.isArray(item.stage) ? item.stage : []) {
     if (!isRecord(entry)) continue
-    const id = idIn(cast, memberOf(entry, 'id', 'entity_id', 'entityId'))
-    if (!id) {
+    const meant = meantIn(entities, memberOf(entry, 'id', 'entity_id', 'entityId'))
+    if (!meant) {
       if (entry.id)
         warnings.push(`Shot in "${sceneId}" stellt unbekannte Entität "${entry.id}" auf — ignoriert.`)
       continue
     }
-    if (cast.places.has(id) || stage.has(id)) continue
+    const { id, kind } = meant
+    if (kind === 'environment' || stage.has(id)) continue
     stage.set(id, {
       id,
       side: pickEnum(SIDES, memberOf(entry, 'side', 'position'), 'centre'),
@@ -84,11 +60,11 @@ function stageOf(item: Raw, { cast, sceneId, warnings }: ShotContext): StageEntr
   return [...stage.values()]
 }
 
-function namedIds(item: Raw, { cast, sceneId, previousIds, warnings }: ShotContext): string[] {
+function namedIds(item: Raw, { entities, sceneId, previousIds, warnings }: ShotContext): string[] {
   const written = memberOf(item, 'entity_ids', 'entityIds')
   const ids = new Set<string>()
   for (const value of Array.isArray(written) ? written : []) {
-    const id = idIn(cast, value)
+    const id = meantIn(entities, value)?.id
     if (id) ids.add(id)
     else warnings.push(`Shot in "${sceneId}" verweist auf unbekannte Entität "${value}" — Verweis entfernt.`)
   }
@@ -108,9 +84,14 @@ const SPOKEN_OF = [
 ]
 
 /** Things that the picture speaks of without listing them. */
-function handledObjects(item: Raw, cast: Cast, stage: readonly StageEntry[], target: string): string[] {
+function handledObjects(
+  item: Raw,
+  entities: readonly Entity[],
+  stage: readonly StageEntry[],
+  target: string,
+): string[] {
   const text = SPOKEN_OF.map((name) => cleanText(item[name])).join(' ')
-  return cast.entities
+  return entities
     .filter(
       ({ id, name, kind }) =>
         kind === 'object' &&
@@ -145,11 +126,11 @@ export function parseShot(raw: unknown, context: ShotContext): Shot | null {
   const item = isRecord(raw) ? raw : { action: raw }
   const action = textOf(item, ['action', 'description'], 400)
   if (!action) return null
-  const { cast, sceneId, index, lineId } = context
+  const { entities, sceneId, index, lineId } = context
   const hints = isRecord(item.continuity) ? item.continuity : {}
   const stage = stageOf(item, context)
   const listed = namedIds(item, context)
-  const target = idIn(cast, item.target)
+  const target = meantIn(entities, item.target)?.id ?? ''
   const subjectAction = textOf(item, ['subject_action', 'subjectAction'], 400) || action
   const camera = cleanText(item.camera, 200)
   const others = textOf(item, ['others'], 160)
@@ -162,7 +143,7 @@ export function parseShot(raw: unknown, context: ShotContext): Shot | null {
     lineId,
     action,
     camera: pickEnum(NOT_A_MOVE, camera, '') ? '' : camera,
-    entityIds: [...new Set([...listed, ...handledObjects(item, cast, stage, target)])],
+    entityIds: [...new Set([...listed, ...handledObjects(item, entities, stage, target)])],
     ...(others && { others }),
     ...(lettering && { lettering }),
     ...(light && { light }),

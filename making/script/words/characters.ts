@@ -1,6 +1,7 @@
 import { meantBy } from '@/common/details'
 import type { Entity } from '../records'
 import { wordsOf } from './sentences'
+import { cleanText } from './values'
 
 type Named = Pick<Entity, 'id' | 'kind' | 'name'>
 
@@ -32,11 +33,14 @@ export function callName(name: string): string {
   return (isDescribed ? words.at(-1) : words.find((word) => !isOf(TITLES)(word))) ?? words[0] ?? name
 }
 
-/** The character that a written name means; null when it is nobody's or two people's. */
+/** Whom or what a model means, by the id or the name; nobody where that could be two. */
+export const meantIn = <T extends Named>(entities: readonly T[], written: unknown): T | undefined =>
+  meantBy({ name: cleanText(written) }, entities, { isPerson: false })
+
 export const characterIdForName = (
   name: string | null | undefined,
   entities: readonly Named[],
-): string | null => (name && meantBy({ name }, namedCharacters(entities), { isPerson: true })?.id) || null
+): string | null => meantBy({ name: name ?? '' }, namedCharacters(entities), { isPerson: true })?.id ?? null
 
 const PARTICLES = new Set('the of and von van de der die das la le du del da zu'.split(' '))
 
