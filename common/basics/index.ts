@@ -83,6 +83,15 @@ export function withIdsFrom<Value>(seed: string, work: () => Value): { value: Va
 /** Whether ids have to be the same each time. */
 export const isSeeded = (): boolean => seeded !== undefined
 
+/** What some work gives; something else, or nothing, where it fails. */
+export function attempt<Value, Other = undefined>(work: () => Value, otherwise?: Other): Value | Other {
+  try {
+    return work()
+  } catch {
+    return otherwise as Other
+  }
+}
+
 /** What a text holds as JSON, and null where it is none. */
 export function jsonOrNull<Value = unknown>(text: string | null | undefined): Value | null {
   try {
@@ -100,6 +109,13 @@ export function storedList<Item>(key: string): Item[] {
   const list = storedJson(key)
   return Array.isArray(list) ? list : []
 }
+
+/** Keeps it in the page's storage; false where that is full or refused. */
+export const storeJson = (key: string, value: unknown): boolean =>
+  attempt(() => {
+    localStorage.setItem(key, JSON.stringify(value))
+    return true
+  }, false)
 
 /** The words of a failure, whatever was thrown. */
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))

@@ -1,3 +1,5 @@
+import { attempt } from '@/common/basics'
+
 const LOCAL_MEDIA = 'local-media://'
 
 /** The address under which pages load a local file; addresses pass through. */
@@ -14,9 +16,5 @@ export function toLocalMediaUrl(path: string | null | undefined): string | null 
 export function filePathOf(address: string | null | undefined): string {
   if (!address?.startsWith(LOCAL_MEDIA)) return address ?? ''
   const path = address.slice(LOCAL_MEDIA.length)
-  try {
-    return decodeURIComponent(path)
-  } catch {
-    return path
-  }
+  return attempt(() => decodeURIComponent(path), path)
 }

@@ -1,4 +1,4 @@
-import { isRecord, jsonOrNull } from '@/common/basics'
+import { attempt, isRecord, jsonOrNull } from '@/common/basics'
 import { baseLanguage, normalizeGender, voiceStudioVoicesFor } from './catalogue'
 import type { StudioVoice } from './tables'
 
@@ -42,10 +42,7 @@ export function pickRotatingVoice({
   const pick = candidates[count % candidates.length]!
   state.counters[counter] = count + 1
   if (slot) state.series[slot] = pick.id
-  try {
-    storage?.setItem(KEY, JSON.stringify(state))
-  } catch {
-    // a full storage costs only the memory of this pick
-  }
+  // A full storage costs only the memory of this pick.
+  attempt(() => storage?.setItem(KEY, JSON.stringify(state)))
   return pick
 }

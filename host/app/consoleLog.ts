@@ -1,5 +1,6 @@
 import { appendFileSync, renameSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { attempt } from '@/common/basics'
 import type { ConsoleLine } from '@/platform/shell'
 
 const MOVED_ABOVE = 20 * 1024 ** 2
@@ -16,11 +17,8 @@ export function consoleLogLine({ level, text, source, line }: ConsoleLine, now: 
 }
 
 const ignoringFailures = (write: () => void) => {
-  try {
-    write()
-  } catch {
-    // diagnostics never disturb the window
-  }
+  // Diagnostics never disturb the window.
+  attempt(() => write())
 }
 
 /** Keeps the pages' last words, also when the terminal that started the application has gone. */

@@ -1,3 +1,4 @@
+import { attempt } from '@/common/basics'
 import type { HostConnection } from './connection'
 import type { OAuthCallback } from './contract/records'
 import type { DesktopApi } from './index'
@@ -23,11 +24,7 @@ export function localMembers(host: HostConnection): LocalMembers {
     isDesktop: true,
 
     getPathForFile(file) {
-      try {
-        return globalThis.zerquillWindow?.pathOf(file) ?? ''
-      } catch {
-        return ''
-      }
+      return attempt(() => globalThis.zerquillWindow?.pathOf(file) ?? '', '')
     },
 
     watchFile(filePath, callback) {

@@ -1,6 +1,7 @@
 import { createWriteStream } from 'node:fs'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { attempt } from '@/common/basics'
 import { replaceFile } from '@/host/ground'
 import { type HttpAnswer, type HttpRequest, send } from '@/host/ground/http'
 
@@ -26,11 +27,8 @@ function counter(total: number | null, onProgress: StreamOptions['onProgress']) 
   let received = 0
   let toldAt = Date.now()
   const tell = () => {
-    try {
-      onProgress?.({ received, total })
-    } catch {
-      // the listener's own trouble
-    }
+    // The listener's own trouble.
+    attempt(() => onProgress?.({ received, total }))
   }
   const stream = new Transform({
     transform(piece: Buffer, _, next) {

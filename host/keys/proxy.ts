@@ -1,4 +1,5 @@
 import { buffer } from 'node:stream/consumers'
+import { attempt } from '@/common/basics'
 import { serviceEntry } from '@/common/services'
 import type { ApiAnswer, ApiProxyRequest, FormDataField, SentShare } from '@/host/bridge'
 import { messageOf } from '@/host/ground'
@@ -65,11 +66,7 @@ async function bodyAs(responseType: string | undefined, answer: HttpAnswer): Pro
   if (responseType === 'arraybuffer') return bytes
   const text = bytes.toString('utf8')
   if (responseType === 'text') return text
-  try {
-    return JSON.parse(text)
-  } catch {
-    return text
-  }
+  return attempt(() => JSON.parse(text), text)
 }
 
 /** Sends requests of the pages to outside services with the keys that only the host knows. */

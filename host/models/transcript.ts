@@ -1,4 +1,5 @@
 import { appendFileSync, statSync, writeFileSync } from 'node:fs'
+import { attempt } from '@/common/basics'
 
 const MAX_FIELD_CHARS = 24_000
 const MAX_FILE_BYTES = 40 * 1024 * 1024
@@ -45,11 +46,7 @@ export function createTranscript({
     return text.length > maxChars ? `${text.slice(0, maxChars)}…[+${text.length - maxChars} chars]` : text
   }
   const sizeOrNone = () => {
-    try {
-      return size(file)
-    } catch {
-      return 0
-    }
+    return attempt(() => size(file), 0)
   }
 
   return {

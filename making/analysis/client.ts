@@ -1,5 +1,5 @@
 import type { AnalysisAnswer, AnalysisWarning, Vdm2Record } from '@/common/analysis'
-import { messageOf } from '@/common/basics'
+import { attempt, messageOf } from '@/common/basics'
 import { analysisBridge, readAnalysisRecord } from '@/making/analysis/bridge'
 import { type AnalysisPreset, PRESET_TIERS, RESTRICTED_TIERS, SPEECH_TIER } from '@/making/analysis/presets'
 
@@ -113,11 +113,8 @@ export async function analyzeClipLocal(options: AnalyseOptions): Promise<LocalAn
     )
   const bridge = analysisBridge()
   const tell = (event: AnalysisEvent) => {
-    try {
-      options.onEvent?.(event)
-    } catch {
-      // the listener's own trouble
-    }
+    // The listener's own trouble.
+    attempt(() => options.onEvent?.(event))
   }
 
   const { runtime } = await bridge.status()

@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { attempt, messageOf } from '@/common/basics'
 import { type DuzJob, getProject } from './dashboard'
 import { pollJobUntilTerminal } from './jobs'
 import { DuzDashboardClientError } from './request'
@@ -39,11 +39,7 @@ const listIn = (data: Record<string, unknown>, name: string) =>
 
 function fileNameIn(address: string): string {
   const name = address.split('?')[0]!.split('/').at(-1)!
-  try {
-    return decodeURIComponent(name) || UNNAMED
-  } catch {
-    return name
-  }
+  return attempt(() => decodeURIComponent(name) || UNNAMED, name)
 }
 
 async function takeHome(duzProjectId: string, renderJobId: string, autoEditJobId: string) {

@@ -1,3 +1,4 @@
+import { attempt, jsonOrNull } from '@/common/basics'
 import { base64Of, type Picture, pictureOf } from '@/common/media'
 
 export type Fetched =
@@ -21,22 +22,14 @@ export function defaultFetchBytes(): FetchBytes | null {
 const decoder = new TextDecoder('utf-8', { fatal: true })
 
 export function textOf(bytes: Uint8Array): string {
-  try {
-    return decoder.decode(bytes)
-  } catch {
-    return ''
-  }
+  return attempt(() => decoder.decode(bytes), '')
 }
 
 /** Null for whatever is no JSON answer. */
 export async function fetchJson<Answer>(fetchBytes: FetchBytes, address: string): Promise<Answer | null> {
   const answer = await fetchBytes(address)
   if (!answer.ok || answer.bytes.length === 0) return null
-  try {
-    return JSON.parse(textOf(answer.bytes)) as Answer
-  } catch {
-    return null
-  }
+  return jsonOrNull<Answer>(textOf(answer.bytes))
 }
 
 export const withQuery = (address: string, query: Record<string, string | number>) =>

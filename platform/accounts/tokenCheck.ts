@@ -1,3 +1,4 @@
+import { attempt } from '@/common/basics'
 import { PROJECT_ID } from './service'
 import { createSessions } from './sessions'
 
@@ -20,11 +21,7 @@ export function createTokenCheck({ secret, cloud, now = Date.now }: TokenCheckOp
   const known = new Map<string, number>()
 
   const isLocal = (token: string) => {
-    try {
-      return Boolean(sessions?.accountId(token))
-    } catch {
-      return false
-    }
+    return attempt(() => Boolean(sessions?.accountId(token)), false)
   }
 
   const isOfCloud = async (token: string) => {

@@ -1,3 +1,5 @@
+import { attempt } from '@/common/basics'
+
 const EVERY_MS = 500
 
 declare global {
@@ -11,11 +13,8 @@ export function startHeartbeat(): void {
   const heartbeat = globalThis.desktopApi?.diagAPI?.heartbeat
   if (!heartbeat) return
   const beat = () => {
-    try {
-      heartbeat(globalThis.__zrq_lastRendererAction || 'idle')
-    } catch {
-      // the next one comes soon
-    }
+    // The next one comes soon.
+    attempt(() => heartbeat(globalThis.__zrq_lastRendererAction || 'idle'))
   }
   beat()
   setInterval(beat, EVERY_MS)

@@ -1,5 +1,6 @@
+import { storeJson } from '@/common/basics'
 import type { HomeProjectEntry } from './entries'
-import { addToLocalList, readLocalList, writeLocal } from './localSets'
+import { addToLocalList, readLocalList } from './localSets'
 
 const TOMBSTONES = 'dravik_deleted_project_ids_v1'
 const TOMBSTONE_NAMES = 'dravik_deleted_project_names_v1'
@@ -39,7 +40,7 @@ export function purgeBadProjectEntries(): PurgeSummary {
   addToLocalList(TOMBSTONE_NAMES, badNames)
   addToLocalList(TOMBSTONES, badIds)
   if (bad.length > 0)
-    writeLocal(
+    storeJson(
       CACHE_KEY,
       cached.filter((entry) => !isBad(entry)),
     )

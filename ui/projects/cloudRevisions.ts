@@ -1,5 +1,5 @@
+import { storedJson, storeJson } from '@/common/basics'
 import type { HomeProjectEntry } from './entries'
-import { writeLocal } from './localSets'
 
 /** Several people may use one computer; each has a cloud of their own. */
 let user = ''
@@ -25,13 +25,13 @@ const nameOf = (projectId: string, revision: number) => `${seenKey(projectId)} $
 export function rememberRevision(projectId: string, revision: number): void {
   passed.add(nameOf(projectId, revision))
   // Without room for it, the user is asked once more.
-  writeLocal(seenKey(projectId), revision)
+  storeJson(seenKey(projectId), revision)
   localStorage.removeItem(sendingKey(projectId))
 }
 
 /** Written down first: the cloud may get a state and its answer be lost. */
 export const rememberSending = (projectId: string, revision: number) =>
-  void writeLocal(sendingKey(projectId), revision)
+  void storeJson(sendingKey(projectId), revision)
 
 /** States that came from this computer, or that its user knows. */
 const ownRevisions = (projectId: string): number[] =>
@@ -49,13 +49,7 @@ const LONGEST_STEP = 2 ** 20
 export const nextRevision = (projectId: string, there = 0): number =>
   Math.max(there, ...ownRevisions(projectId)) + 1 + Math.floor(Math.random() * LONGEST_STEP)
 
-function deletedRevisions(): Record<string, number[]> {
-  try {
-    return JSON.parse(localStorage.getItem(DELETED) ?? '{}') ?? {}
-  } catch {
-    return {}
-  }
-}
+const deletedRevisions = () => storedJson<Record<string, number[]>>(DELETED) ?? {}
 
 /** A deletion counts for the state that was deleted, whatever another computer saves afterwards. */
 export function noteDeletedRevisions(
@@ -66,7 +60,7 @@ export function noteDeletedRevisions(
     const known = own.length > 0 ? own : cloudRevision === undefined ? [] : [cloudRevision]
     return id && known.length > 0 ? [[id, known]] : []
   })
-  if (fresh.length > 0) writeLocal(DELETED, { ...deletedRevisions(), ...Object.fromEntries(fresh) })
+  if (fresh.length > 0) storeJson(DELETED, { ...deletedRevisions(), ...Object.fromEntries(fresh) })
 }
 
 /** Whether this computer has written down which states of a project it knows; a deletion takes only part of that along. */

@@ -1,11 +1,10 @@
-import { messageOf } from '@/common/basics'
+import { messageOf, storeJson } from '@/common/basics'
 import { createStore } from '@/common/store'
 import { platformBridge } from '@/ui/shell/bridge'
 import { CACHE_KEY, migrateTombstones, purgeBadProjectEntries } from './cleanups'
 import { projectCompanions } from './companions'
 import { makeMissingCovers } from './covers'
 import { type HomeProjectEntry, hasPicture, PLACEHOLDER } from './entries'
-import { writeLocal } from './localSets'
 import { dropRemovals } from './plans'
 import { bringCompanionsBack, finishEarlierRemovals } from './removal'
 import { returnedEntries, settleReturns, visibleEntries } from './tombstones'
@@ -26,7 +25,7 @@ function writeCache(projects: readonly HomeProjectEntry[]) {
   const light = projects.map((entry) =>
     hasPicture(entry) && entry.thumbnail!.startsWith('data:') ? { ...entry, thumbnail: PLACEHOLDER } : entry,
   )
-  writeLocal(CACHE_KEY, light)
+  storeJson(CACHE_KEY, light)
 }
 
 export function changeProjects(

@@ -1,25 +1,18 @@
+import { storedList, storeJson } from '@/common/basics'
 import type { HomeProjectEntry } from './entries'
-import { writeLocal } from './localSets'
 
 /** A deleted project whose folder still stands; kept until it has gone, over a restart too. */
 export type Removal = Pick<HomeProjectEntry, 'id' | 'name' | 'path'>
 
 const PENDING = 'zq_pending_removals_v1'
 
-export function pendingRemovals(): Removal[] {
-  try {
-    const value: unknown = JSON.parse(localStorage.getItem(PENDING) ?? '[]')
-    return Array.isArray(value) ? value : []
-  } catch {
-    return []
-  }
-}
+export const pendingRemovals = (): Removal[] => storedList(PENDING)
 
 export function planRemovals(removals: readonly Removal[]): void {
   const known = pendingRemovals()
   const fresh = removals.filter(({ id }) => !known.some((removal) => removal.id === id))
   if (fresh.length > 0)
-    writeLocal(PENDING, [...known, ...fresh.map(({ id, name, path }) => ({ id, name, path }))])
+    storeJson(PENDING, [...known, ...fresh.map(({ id, name, path }) => ({ id, name, path }))])
 }
 
 /** Deleted, but the deletion may still be taken back or goes on at the next start. */
@@ -29,5 +22,5 @@ export const isRemovalPending = (id: string): boolean =>
 export function dropRemovals(ids: readonly string[]): void {
   const known = pendingRemovals()
   const left = known.filter(({ id }) => !ids.includes(id))
-  if (left.length < known.length) writeLocal(PENDING, left)
+  if (left.length < known.length) storeJson(PENDING, left)
 }

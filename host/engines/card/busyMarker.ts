@@ -1,4 +1,5 @@
 import { rmSync, writeFileSync } from 'node:fs'
+import { attempt } from '@/common/basics'
 
 /** A file that is there while our own work holds the card: others then compute on the processor. */
 export function createBusyMarker(file: string) {
@@ -7,11 +8,8 @@ export function createBusyMarker(file: string) {
   const clear = () => {
     labels = []
     since = ''
-    try {
-      rmSync(file, { force: true })
-    } catch {
-      // no marker may stop a render
-    }
+    // No marker may stop a render.
+    attempt(() => rmSync(file, { force: true }))
   }
   // One of an application that crashed says nothing true.
   clear()
@@ -26,11 +24,8 @@ export function createBusyMarker(file: string) {
         return labels
       }
       since ||= new Date().toISOString()
-      try {
-        writeFileSync(file, JSON.stringify({ labels, pid: process.pid, since }))
-      } catch {
-        // likewise
-      }
+      // Likewise.
+      attempt(() => writeFileSync(file, JSON.stringify({ labels, pid: process.pid, since })))
       return labels
     },
   }

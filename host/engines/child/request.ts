@@ -1,3 +1,4 @@
+import { attempt } from '@/common/basics'
 import { defer } from './deferred'
 import { EngineError, type SidecarMessage, type SidecarSettings } from './settings'
 
@@ -59,11 +60,8 @@ export function openRequest(
     heard: (message) => {
       lastStage = message.stage ?? lastStage
       watch()
-      try {
-        onProgress?.(message)
-      } catch {
-        // the listener's own trouble
-      }
+      // The listener's own trouble.
+      attempt(() => onProgress?.(message))
     },
   }
 

@@ -1,6 +1,7 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { attempt } from '@/common/basics'
 import { LOCAL_MODELS, type LocalModelId, weightPath } from '@/common/generation'
 import type { AttentionMode, ComfyInspection } from '@/host/bridge'
 import { ownServers } from '@/host/servers'
@@ -32,13 +33,13 @@ export const interpreter = (root: string): string =>
 export function hasSageAttention(root: string): boolean {
   if (process.env.COMFYUI_SAGE_ATTENTION === '0') return false
   const libraries = join(root, '.venv', 'lib')
-  try {
-    return readdirSync(libraries).some((name) =>
-      existsSync(join(libraries, name, 'site-packages', 'sageattention')),
-    )
-  } catch {
-    return false
-  }
+  return attempt(
+    () =>
+      readdirSync(libraries).some((name) =>
+        existsSync(join(libraries, name, 'site-packages', 'sageattention')),
+      ),
+    false,
+  )
 }
 
 export function launchArgs(mode: AttentionMode): string[] {

@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { messageOf } from '@/common/basics'
+import { attempt, messageOf } from '@/common/basics'
 import type { AttentionAnswer, AttentionMode, ComfyServerStatus, ComfyStart } from '@/host/bridge'
 import { noteLog } from '@/host/engines/card'
 import { send } from '@/host/ground/http'
@@ -161,11 +161,8 @@ export async function stopComfy(): Promise<{ ok: true; stopped: boolean }> {
 async function endForeignServers(): Promise<void> {
   const pids = await foreignServerPids()
   const end = (signal: NodeJS.Signals) => (pid: number) => {
-    try {
-      process.kill(pid, signal)
-    } catch {
-      // gone already, or not ours to end
-    }
+    // Gone already, or not ours to end.
+    attempt(() => process.kill(pid, signal))
   }
   for (const pid of pids) log(`replacing a ComfyUI this app did not start (PID ${pid})`)
   pids.forEach(end('SIGTERM'))

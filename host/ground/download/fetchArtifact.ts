@@ -2,6 +2,7 @@ import { createWriteStream } from 'node:fs'
 import { rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import { attempt } from '@/common/basics'
 import { type HttpAnswer, send } from '@/host/ground/http'
 import { ensureFolder } from '../ensureFolder'
 import { requireFreeDisk } from './disk'
@@ -40,11 +41,8 @@ const sizeOf = (path: string) =>
 /** Listening to a download never breaks it. */
 function quietly(onProgress: Artifact['onProgress']): (progress: DownloadProgress) => void {
   return (progress) => {
-    try {
-      onProgress?.(progress)
-    } catch {
-      // the listener's own trouble
-    }
+    // The listener's own trouble.
+    attempt(() => onProgress?.(progress))
   }
 }
 

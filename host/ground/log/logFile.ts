@@ -1,6 +1,6 @@
 import { appendFileSync, writeFileSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
-import { messageOf } from '@/common/basics'
+import { attempt, messageOf } from '@/common/basics'
 import type { ServiceResult } from '@/common/results'
 
 const TAIL_CHARS = 16_384
@@ -27,11 +27,8 @@ export interface LogFile {
 export function createLogFile({ path, name, tag, isQuiet = false }: LogFileOptions): LogFile {
   let file: string | undefined
   const quietly = (write: () => void) => {
-    try {
-      write()
-    } catch {
-      // a full disk must not end a call
-    }
+    // A full disk must not end a call.
+    attempt(() => write())
   }
   const open = (): string => {
     if (file !== undefined) return file

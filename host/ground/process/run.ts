@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import { constants, setPriority } from 'node:os'
+import { attempt } from '@/common/basics'
 import { currentOwners } from './owner'
 import { pipeAmong } from './pipes'
 import { spawnTied, startFailure } from './tied'
@@ -111,11 +112,8 @@ export async function runProgram(program: string, args: readonly string[], optio
         child.kill('SIGKILL')
       }, options.timeoutMs)
     if (options.background && child.pid) {
-      try {
-        setPriority(child.pid, constants.priority.PRIORITY_BELOW_NORMAL)
-      } catch {
-        // It has already ended.
-      }
+      // It may have ended by now.
+      attempt(() => setPriority(child.pid!, constants.priority.PRIORITY_BELOW_NORMAL))
     }
     options.onStart?.(child)
   })

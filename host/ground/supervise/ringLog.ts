@@ -1,4 +1,5 @@
 import { closeSync, openSync, writeSync } from 'node:fs'
+import { attempt } from '@/common/basics'
 
 /** Characters of a log's tail that stay in memory. */
 const RING_BUFFER_BYTES = 64 * 1024
@@ -16,11 +17,8 @@ export function createRingLog(file: () => string, label: string, most = RING_BUF
   let tail = ''
   const write = (text: string) => {
     if (handle === null) return
-    try {
-      writeSync(handle, text)
-    } catch {
-      // a full disk must not end what is being logged
-    }
+    // A full disk must not end what is being logged.
+    attempt(() => writeSync(handle!, text))
   }
   return {
     tail: () => tail,

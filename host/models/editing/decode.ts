@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { attempt, isRecord } from '@/common/basics'
 import { dataOf } from '../chat'
 
 interface Frame {
@@ -26,11 +26,7 @@ const EMPTY: DecodedBody = { json: null, text: '', error: null, errorStatus: nul
 const MOST_WRAPPINGS = 6
 
 function parsed(text: string): { value: unknown } | null {
-  try {
-    return { value: JSON.parse(text) }
-  } catch {
-    return null
-  }
+  return attempt(() => ({ value: JSON.parse(text) }), null)
 }
 
 /** The plain sentence within errors that servers wrap in each other as JSON texts. */

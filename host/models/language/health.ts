@@ -5,11 +5,7 @@ import { addressFault, getConfig } from './settings'
 const HEALTH_TIMEOUT_MS = 4000
 
 function jsonOrNull(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
+  return jsonOrNull(text)
 }
 
 export async function health() {

@@ -1,5 +1,6 @@
 import { copyFile, rm } from 'node:fs/promises'
 import { extname } from 'node:path'
+import { attempt } from '@/common/basics'
 import { FILE_TYPES, mediaKindOf } from '@/common/media'
 import type { Section } from '@/host/bridge'
 import { streamDownload } from '@/host/downloads'
@@ -21,11 +22,7 @@ export interface LinkedFile {
 
 function plainName(url: URL): string {
   const name = url.pathname.split('/').at(-1) ?? ''
-  try {
-    return decodeURIComponent(name)
-  } catch {
-    return name
-  }
+  return attempt(() => decodeURIComponent(name), name)
 }
 
 /** The film or sound that an answer carries; null for a page. */

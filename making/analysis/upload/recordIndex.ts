@@ -1,15 +1,8 @@
-import { isRecord } from '@/common/basics'
+import { storedJson, storeJson } from '@/common/basics'
 
 const KEY = 'vdm2_record_index'
 
-function read(): Record<string, unknown> {
-  try {
-    const index: unknown = JSON.parse(localStorage.getItem(KEY) ?? '{}')
-    return isRecord(index) ? index : {}
-  } catch {
-    return {}
-  }
-}
+const read = () => storedJson<Record<string, unknown>>(KEY) ?? {}
 
 /** Where the latest record of a file lies. */
 export function indexedRecord(key: string): string | null {
@@ -21,9 +14,6 @@ export function indexedRecord(key: string): string | null {
 export const keyOfRecord = (path: string) => Object.entries(read()).find(([, own]) => own === path)?.[0]
 
 export function indexRecord(key: string, path: string): void {
-  try {
-    localStorage.setItem(KEY, JSON.stringify({ ...read(), [key]: path }))
-  } catch {
-    // Without it the next analysis only takes longer.
-  }
+  // Without it the next analysis only takes longer.
+  storeJson(KEY, { ...read(), [key]: path })
 }

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { attempt, isRecord, jsonOrNull } from '@/common/basics'
 import { withSlashes } from '@/common/media'
 
 type KeyValues = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
@@ -19,12 +19,10 @@ export function requestOpenChatTab(
   { chatId = null, projectPath = null, at = Date.now() }: OpenChatTabRequest & { at?: number },
 ): boolean {
   if (!storage || !(chatId || projectPath)) return false
-  try {
+  return attempt(() => {
     storage.setItem(KEY, JSON.stringify({ chatId, projectPath, at }))
     return true
-  } catch {
-    return false
-  }
+  }, false)
 }
 
 export function takeOpenChatTabRequest(
@@ -36,12 +34,7 @@ export function takeOpenChatTabRequest(
   try {
     const text = storage.getItem(KEY)
     if (!text) return null
-    let asked: unknown = null
-    try {
-      asked = JSON.parse(text)
-    } catch {
-      // Broken text is removed below.
-    }
+    const asked = jsonOrNull(text)
     if (isRecord(asked)) {
       const isMeant =
         (chatId && asked.chatId === chatId) ||

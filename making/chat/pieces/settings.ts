@@ -1,12 +1,10 @@
+import { attempt } from '@/common/basics'
+
 const KEY = 'videoeditor_full_analysis'
 
 /** Whether whole videos are analysed instead of what the cut needs. */
 export function readFullAnalysis(): boolean {
-  try {
-    return localStorage.getItem(KEY) === '1'
-  } catch {
-    return false
-  }
+  return attempt(() => localStorage.getItem(KEY) === '1', false)
 }
 
 export function storeFullAnalysis(on: boolean): void {

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { attempt, isRecord } from '@/common/basics'
 import { trimAgentConversation } from '@/making/agent'
 import type { ChatModeId } from '@/making/chat/modes'
 import { RUN_KEY, subscribeChatRemoval, writeText } from '@/making/chat/storage'
@@ -22,22 +22,14 @@ const records = new Map<string, ChatRunRecord>()
 subscribeChatRemoval((chatId) => void records.delete(chatId))
 let runs = 0
 
-const quietly = <T>(work: () => T): T | null => {
-  try {
-    return work()
-  } catch {
-    return null
-  }
-}
-
 /** As the next run will read it: whole answers of tools would fill the storage. */
 const storedConversation = ({ conversation }: ChatRunRecord) =>
-  conversation && quietly(() => JSON.parse(JSON.stringify(trimAgentConversation(conversation))))
+  conversation && attempt(() => JSON.parse(JSON.stringify(trimAgentConversation(conversation))))
 
 function write(record: ChatRunRecord): ChatRunRecord {
   const { stateAtStart: _, ...kept } = record
   const put = (conversation: unknown) =>
-    quietly(() => {
+    attempt(() => {
       storage?.setItem(RUN_KEY + record.chatId, JSON.stringify({ ...kept, conversation }))
       return true
     })
@@ -132,7 +124,7 @@ export const getChatRun = (chatId?: string | null): ChatRunRecord | null =>
 /** Of an earlier start; what ran then was interrupted. */
 export function loadChatRun(chatId?: string | null): ChatRunRecord | null {
   if (!chatId) return null
-  const stored = quietly(() => JSON.parse(storage?.getItem(RUN_KEY + chatId) ?? 'null') as unknown)
+  const stored = attempt(() => JSON.parse(storage?.getItem(RUN_KEY + chatId) ?? 'null') as unknown)
   if (!isRecord(stored) || stored.chatId !== chatId) return null
   const conversation = Array.isArray(stored.conversation) ? stored.conversation : null
   const record = { ...stored, stateAtStart: null, conversation } as unknown as ChatRunRecord
@@ -148,6 +140,6 @@ export function moveChatRun(from?: string | null, to?: string | null): ChatRunRe
   const record = getChatRun(from)
   if (!record) return null
   records.delete(from)
-  quietly(() => storage?.removeItem(RUN_KEY + from))
+  attempt(() => storage?.removeItem(RUN_KEY + from))
   return keep({ ...record, chatId: to })
 }

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { attempt, isRecord } from '@/common/basics'
 import { desktop } from '@/host/bridge'
 import { newMessageId } from '@/making/chat/pieces'
 import { keysOfPage, OPEN_TURN_KEY, upsertChatMessages } from '@/making/chat/storage'
@@ -24,18 +24,10 @@ function hasLeftClips(before: Timeline, now: Timeline): boolean {
   return clipsOf(now).some(({ id, runId }) => runId !== undefined && !known.has(id))
 }
 
-const quietly = <T>(work: () => T): T | null => {
-  try {
-    return work()
-  } catch {
-    return null
-  }
-}
-
 /** Keeps the way back for the case that the application ends before the turn does; answers how to drop it. */
 export function noteOpenTurn(chatId: string, turn: OpenTurn): () => void {
-  quietly(() => localStorage.setItem(OPEN_TURN_KEY + chatId, JSON.stringify(turn)))
-  return () => void quietly(() => localStorage.removeItem(OPEN_TURN_KEY + chatId))
+  attempt(() => localStorage.setItem(OPEN_TURN_KEY + chatId, JSON.stringify(turn)))
+  return () => void attempt(() => localStorage.removeItem(OPEN_TURN_KEY + chatId))
 }
 
 async function recover(
@@ -62,7 +54,7 @@ const isOpenTurn = (value: unknown): value is OpenTurn =>
 
 /** What a chat is working on right now. */
 export function openTurnOf(chatId: string): OpenTurn | null {
-  const turn = quietly(() => JSON.parse(localStorage.getItem(OPEN_TURN_KEY + chatId) ?? 'null') as unknown)
+  const turn = attempt(() => JSON.parse(localStorage.getItem(OPEN_TURN_KEY + chatId) ?? 'null') as unknown)
   return isOpenTurn(turn) ? turn : null
 }
 

@@ -1,3 +1,4 @@
+import { attempt } from '@/common/basics'
 import type { VisionQuestion } from '@/host/bridge'
 
 /** Asks a model that sees; it may raise. */
@@ -16,9 +17,5 @@ export async function said(ask: AskVision, picture: string, label: string, lines
 export function recordIn(answer: string): Record<string, unknown> | null {
   const json = /\{[\s\S]*\}/.exec(answer)?.[0]
   if (!json) return null
-  try {
-    return JSON.parse(json)
-  } catch {
-    return {}
-  }
+  return attempt(() => JSON.parse(json), {})
 }

@@ -1,3 +1,4 @@
+import { attempt } from '@/common/basics'
 import type { ApiAnswer, ApiProxyRequest, FormDataField } from '@/host/bridge'
 import { browserKeyedAddress, browserKeyHeader } from './browserKeys'
 import { bodyText, type StreamAnswer, type StreamRequest } from './types'
@@ -38,11 +39,7 @@ function prepare({
 }
 
 function jsonOrText(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return text
-  }
+  return attempt(() => JSON.parse(text), text)
 }
 
 export async function directRequest(request: ApiProxyRequest, signal?: AbortSignal): Promise<ApiAnswer> {

@@ -1,14 +1,11 @@
+import { attempt } from '@/common/basics'
 import { storedBrowserKeys } from './browserKeys'
 import { setApiKey } from './keyStatus'
 import { STOCK_STORAGE_KEY, type StockKeys, saveApiKeys } from './stockKeys'
 import { hostProxy } from './types'
 
 function readKeys(text: string): StockKeys {
-  try {
-    return JSON.parse(text) ?? {}
-  } catch {
-    return {}
-  }
+  return attempt(() => JSON.parse(text) ?? {}, {})
 }
 
 /** Keys that once lay open in the page's storage move into the host's sealed one. */

@@ -1,3 +1,4 @@
+import { attempt } from '@/common/basics'
 import type { ApiAnswer } from '@/host/bridge'
 
 const MOST = 200
@@ -19,11 +20,7 @@ export function bytesToText(value: unknown): string | null {
 }
 
 function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
+  return attempt(() => JSON.parse(text), undefined)
 }
 
 /** What a service said, in whichever form it said it. */

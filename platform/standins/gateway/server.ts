@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { text } from 'node:stream/consumers'
-import { isRecord } from '@/common/basics'
+import { isRecord, jsonOrNull } from '@/common/basics'
 import { startServer } from '../server'
 import { readForm } from './form'
 import { answersOf, refuse } from './routes'
@@ -8,11 +8,7 @@ import { sayEdit } from './stream'
 import type { EditRequest, EditScript, GatewayOptions, KeptRun, SeenRequest } from './types'
 
 function parsed(body: string): unknown {
-  try {
-    return JSON.parse(body)
-  } catch {
-    return null
-  }
+  return jsonOrNull(body)
 }
 
 /** Keeps what a finished plan says, as long as the server runs. */

@@ -1,3 +1,4 @@
+import { attempt } from '@/common/basics'
 import { type EditorAction, isHeldByLock } from '@/common/editing'
 import type { EditorState } from '@/common/project'
 import { defineShortcuts } from '@/ui/settings'
@@ -28,11 +29,7 @@ export const listCommands = ({ agentSafe = false } = {}): Registered[] =>
 export function isCommandEnabled(id: string, state: EditorState): boolean {
   const command = commands.get(id)
   if (!command) return false
-  try {
-    return command.enabled ? Boolean(command.enabled(state)) : true
-  } catch {
-    return false
-  }
+  return attempt(() => (command.enabled ? Boolean(command.enabled(state)) : true), false)
 }
 
 /** The actions that a command would dispatch now. */

@@ -1,14 +1,14 @@
+import { attempt } from '@/common/basics'
 import { CUSTOM_PRESET_ID, findExportPreset } from '@/common/export'
 
 const STORAGE_KEY = 'zq.export.lastPreset'
 
 /** A storage that is full or closed costs the memory of the last preset, no export. */
 export function loadLastPreset(): string {
-  try {
-    return findExportPreset(localStorage.getItem(STORAGE_KEY))?.id ?? CUSTOM_PRESET_ID
-  } catch {
-    return CUSTOM_PRESET_ID
-  }
+  return attempt(
+    () => findExportPreset(localStorage.getItem(STORAGE_KEY))?.id ?? CUSTOM_PRESET_ID,
+    CUSTOM_PRESET_ID,
+  )
 }
 
 export function saveLastPreset(id: string) {

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { attempt } from '@/common/basics'
 import type { ExpectedFilm } from '@/common/export'
 import { desktop } from '@/host/bridge'
 
@@ -21,11 +22,8 @@ export function usePreparedFilm(choice: string, isChoosing: boolean, filmNow: ()
   useEffect(() => {
     if (!isChoosing) return
     const timer = setTimeout(() => {
-      try {
-        prepare(latest.current())
-      } catch {
-        // Whoever asks for the film is told why there is none.
-      }
+      // Whoever asks for the film is told why there is none.
+      attempt(() => prepare(latest.current()))
     }, CHOSEN_AFTER_MS)
     return () => clearTimeout(timer)
   }, [choice, isChoosing])

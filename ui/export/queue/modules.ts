@@ -1,3 +1,4 @@
+import { storedList, storeJson } from '@/common/basics'
 import { PICTURE_CODECS, pictureContainers, SOUND_CONTAINERS } from '@/common/export'
 import type { Size } from '@/common/geometry'
 import type { RenderPass } from '@/common/project'
@@ -140,21 +141,11 @@ export const RENDER_PASS_OPTIONS: readonly PassOption[] = [
 const STORAGE_KEY = 'zq.export.outputModules'
 
 /** A storage that is full or damaged costs saved modules, no export. */
-export function loadUserOutputModules(): OutputPreset[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '[]')
-    return Array.isArray(stored)
-      ? stored.filter((entry): entry is OutputPreset => OUTPUT_FORMATS.includes(entry?.format) && entry.label)
-      : []
-  } catch {
-    return []
-  }
-}
+export const loadUserOutputModules = (): OutputPreset[] =>
+  storedList<OutputPreset>(STORAGE_KEY).filter(
+    (entry) => OUTPUT_FORMATS.includes(entry?.format) && entry.label,
+  )
 
 export function saveUserOutputModules(modules: readonly OutputPreset[]) {
-  try {
-    localStorage.setItem(STORAGE_KEY, JSON.stringify(modules))
-  } catch (error) {
-    console.warn('[RenderQueue] Output modules are not remembered:', error)
-  }
+  if (!storeJson(STORAGE_KEY, modules)) console.warn('[RenderQueue] Output modules are not remembered')
 }

@@ -1,23 +1,12 @@
+import { storedList, storeJson } from '@/common/basics'
 import { readPreset, type UserGraphicPreset } from '@/common/graphics'
 
 const STORAGE_KEY = 'gfx.userPresets.v1'
 
 /** The user's own animation presets; what can't be read is left out. */
-export function loadUserPresets(): UserGraphicPreset[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '[]')
-    return Array.isArray(stored) ? stored.flatMap((preset) => readPreset(preset) ?? []) : []
-  } catch {
-    return []
-  }
-}
+export const loadUserPresets = (): UserGraphicPreset[] =>
+  storedList(STORAGE_KEY).flatMap((preset) => readPreset(preset) ?? [])
 
 /** Answers whether the presets could be kept. */
-export function saveUserPresets(presets: readonly UserGraphicPreset[]): boolean {
-  try {
-    localStorage.setItem(STORAGE_KEY, JSON.stringify(presets))
-    return true
-  } catch {
-    return false
-  }
-}
+export const saveUserPresets = (presets: readonly UserGraphicPreset[]): boolean =>
+  storeJson(STORAGE_KEY, presets)

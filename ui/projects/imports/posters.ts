@@ -1,6 +1,6 @@
+import { storedJson, storeJson } from '@/common/basics'
 import { type DuzProject, getProject } from '@/making/editing-backend'
 import { createVideoThumbnailFromUrl } from '@/ui/pictures'
-import { writeLocal } from '../localSets'
 
 const KEY = 'zq_duz_posters_v1'
 const KEPT = 40
@@ -8,14 +8,7 @@ const AT_ONCE = 2
 
 type Posters = Readonly<Record<string, string>>
 
-function readPosters(): Posters {
-  try {
-    const value: unknown = JSON.parse(localStorage.getItem(KEY) ?? '{}')
-    return value && typeof value === 'object' ? (value as Posters) : {}
-  } catch {
-    return {}
-  }
-}
+const readPosters = () => storedJson<Posters>(KEY) ?? {}
 
 export const firstPosters = readPosters()
 /** Once for each project while the page lives. */
@@ -43,7 +36,7 @@ export async function makePosters(
     const fresh = made.filter((poster) => poster !== null)
     if (fresh.length === 0) continue
     const posters = Object.fromEntries([...Object.entries(readPosters()), ...fresh].slice(-KEPT))
-    writeLocal(KEY, posters)
+    storeJson(KEY, posters)
     onMade(posters)
   }
 }

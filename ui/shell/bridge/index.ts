@@ -1,3 +1,4 @@
+import { attempt } from '@/common/basics'
 import type { DesktopApi } from '@/host/bridge'
 import { browserSide } from './browserSide'
 
@@ -20,9 +21,5 @@ export const platformBridge = api
 /** The path of a dropped or picked file; empty for one that exists only in memory. */
 export function pathForFile(file?: File | null): string {
   if (!file) return ''
-  try {
-    return globalThis.desktopApi?.getPathForFile(file) ?? ''
-  } catch {
-    return ''
-  }
+  return attempt(() => globalThis.desktopApi?.getPathForFile(file) ?? '', '')
 }

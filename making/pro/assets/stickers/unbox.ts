@@ -1,3 +1,4 @@
+import { attempt } from '@/common/basics'
 import { arePartners, type Box, boxIn, readPlan } from '@/common/plan'
 import type { StickerSlot } from './query'
 
@@ -14,11 +15,7 @@ const FRAME = { width: 1080, height: 1920 }
 function readBox(line: string): { name: string; box: Box } | null {
   const [read] = readPlan(line)
   if (read?.kind !== 'Auf Box begrenzen') return null
-  try {
-    return { name: read.names[0] ?? '', box: boxIn(read.rest, FRAME) }
-  } catch {
-    return null
-  }
+  return attempt(() => ({ name: read.names[0] ?? '', box: boxIn(read.rest, FRAME) }), null)
 }
 
 /** Footage that was to share the frame with a missing sticker gets all of it. */

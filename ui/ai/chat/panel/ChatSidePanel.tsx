@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { attempt } from '@/common/basics'
 import { AGENT_REVIEW_KEY, readAgentReviewMode } from '@/making/agent'
 import { type ChatListEntry, projectChatId } from '@/making/chat/storage'
 import { currentProject } from '@/making/world/projects'
@@ -19,11 +20,8 @@ function ReviewSwitch() {
       title={isOn ? 'Änderungen werden vor dem Anwenden gezeigt' : 'Änderungen werden sofort angewendet'}
       onClick={() => {
         setOn(!isOn)
-        try {
-          localStorage.setItem(AGENT_REVIEW_KEY, String(!isOn))
-        } catch {
-          // It holds as long as the panel.
-        }
+        // It holds as long as the panel.
+        attempt(() => localStorage.setItem(AGENT_REVIEW_KEY, String(!isOn)))
       }}
     />
   )

@@ -1,3 +1,4 @@
+import { storeJson } from '@/common/basics'
 import {
   deleteProjectChat,
   type ProjectChatSnapshot,
@@ -19,14 +20,7 @@ const chatFile = (projectPath: string) => `${projectPath}/metadata/chat.json`
 /** Takes a chat out of sight; answers whether it could be kept for the project's return. */
 export function parkChat(projectId: string): boolean {
   const chat = snapshotProjectChat(projectId)
-  const fits = (copy: ProjectChatSnapshot) => {
-    try {
-      localStorage.setItem(parkedKey(projectId), JSON.stringify(copy))
-      return true
-    } catch {
-      return false
-    }
-  }
+  const fits = (copy: ProjectChatSnapshot) => storeJson(parkedKey(projectId), copy)
   // What the assistant remembers gives way to what was said; without room for that the only copy stays where it is.
   if (chat && !fits(chat) && !fits({ ...chat, settings: [] })) return false
   deleteProjectChat(projectId)

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { attempt } from '@/common/basics'
 import { useEditor } from '@/ui/editor/state'
 import { EmptyState, PanelHeader, SegmentedControl } from '@/ui/shell/kit'
 import { usePreviewFrameGrab } from './grab'
@@ -21,20 +22,13 @@ const SCOPES_WAVE_MODE_KEY = 'zq-scopes-wave-mode'
 /** A choice that lasts beyond the window; one that can't be stored lasts as long as the panel. */
 function useStoredChoice(key: string, options: readonly { value: string }[]) {
   const [value, setValue] = useState(() => {
-    try {
-      const stored = localStorage.getItem(key)
-      return (options.find((option) => option.value === stored) ?? options[0]!).value
-    } catch {
-      return options[0]!.value
-    }
+    const stored = attempt(() => localStorage.getItem(key))
+    return (options.find((option) => option.value === stored) ?? options[0]!).value
   })
   const choose = (next: string) => {
     setValue(next)
-    try {
-      localStorage.setItem(key, next)
-    } catch {
-      // the choice still counts for now
-    }
+    // The choice still counts for now.
+    attempt(() => localStorage.setItem(key, next))
   }
   return [value, choose] as const
 }

@@ -1,4 +1,4 @@
-import { withComma } from '@/common/basics'
+import { attempt, withComma } from '@/common/basics'
 import { type EditorAction, freeWithSounds, resolveSourceEdit } from '@/common/editing'
 import { canCutAt, clipEnd, clipIdsFrom, type EditorState, selectedClipIdsOf } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
@@ -21,11 +21,7 @@ import {
 
 /** Text that is selected on the page is what people mean to copy then. */
 function hasPageText(): boolean {
-  try {
-    return Boolean(globalThis.getSelection?.()?.toString())
-  } catch {
-    return false
-  }
+  return attempt(() => Boolean(globalThis.getSelection?.()?.toString()), false)
 }
 
 const canDelete = (state: EditorState) =>

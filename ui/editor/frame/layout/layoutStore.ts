@@ -1,4 +1,4 @@
-import { storedJson } from '@/common/basics'
+import { attempt, storedJson, storeJson } from '@/common/basics'
 import { createStore, type ReadableStore } from '@/common/store'
 import type { LayoutRecord } from '@/ui/editor/state'
 import { DEFAULT_LAYOUT_PRESETS, type LayoutPreset, STANDARD_PRESET_ID } from './presets'
@@ -30,14 +30,8 @@ function migrate(): boolean {
 function readStored(): LayoutState {
   const migrated = migrate()
   const customPresets = storedJson<Record<string, LayoutPreset>>(PRESETS_KEY) ?? {}
-  let activePresetId = STANDARD_PRESET_ID
-  if (!migrated) {
-    try {
-      activePresetId = localStorage.getItem(ACTIVE_KEY) ?? STANDARD_PRESET_ID
-    } catch {
-      // storage refused: the standard layout
-    }
-  }
+  const stored = migrated ? null : attempt(() => localStorage.getItem(ACTIVE_KEY))
+  const activePresetId = stored ?? STANDARD_PRESET_ID
   const preset =
     DEFAULT_LAYOUT_PRESETS[activePresetId] ??
     customPresets[activePresetId] ??
@@ -124,11 +118,8 @@ export class LayoutStore {
 
   private persist({ customPresets, activePresetId }: Partial<LayoutState>) {
     const { activePresetId: presetId, currentLayout: layout } = this.state.get()
-    try {
-      localStorage.setItem(CURRENT_KEY, JSON.stringify({ presetId, layout }))
-    } catch {
-      // the layout of this session is not worth a message
-    }
+    // The layout of this session is not worth a message.
+    storeJson(CURRENT_KEY, { presetId, layout })
     if (customPresets) {
       try {
         localStorage.setItem(PRESETS_KEY, JSON.stringify(customPresets))

@@ -1,4 +1,5 @@
 import { useCallback, useMemo, useState } from 'react'
+import { attempt } from '@/common/basics'
 import type { EffectDefinition } from '@/common/effects'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { CategoryTabs, EmptyState, SearchField, SegmentedControl } from '@/ui/shell/kit'
@@ -83,24 +84,13 @@ const EFFECTS_TABS = [
 ]
 const TAB_KEY = 'zq.media.effectsTab'
 
-function storedTab(): string | null {
-  try {
-    return localStorage.getItem(TAB_KEY)
-  } catch {
-    return null
-  }
-}
-
 export function EffectsTab() {
-  const [chosen, setChosen] = useState(storedTab)
+  const [chosen, setChosen] = useState(() => attempt(() => localStorage.getItem(TAB_KEY)))
   const { value, hint, Content } = EFFECTS_TABS.find((tab) => tab.value === chosen) ?? EFFECTS_TABS[0]!
   const choose = (next: string) => {
     setChosen(next)
-    try {
-      localStorage.setItem(TAB_KEY, next)
-    } catch {
-      // It holds for as long as the window is open.
-    }
+    // It holds for as long as the window is open.
+    attempt(() => localStorage.setItem(TAB_KEY, next))
   }
   return (
     <section aria-label="Effekte" className="flex h-full min-h-0 flex-col">

@@ -1,13 +1,5 @@
 import { useState } from 'react'
-import { storedJson, storedList } from '@/common/basics'
-
-function write(key: string, value: unknown) {
-  try {
-    localStorage.setItem(key, JSON.stringify(value))
-  } catch {
-    // A full storage costs the list's next life, not this one.
-  }
-}
+import { storedJson, storedList, storeJson } from '@/common/basics'
 
 const MOST_RECENT = 40
 
@@ -17,7 +9,7 @@ export function useStoredList<Item>(key: string, idOf: (item: Item) => string) {
   const has = (item: Item) => items.some((other) => idOf(other) === idOf(item))
   const change = (next: readonly Item[]) => {
     setItems(next)
-    write(key, next)
+    storeJson(key, next)
   }
   const without = (item: Item) => items.filter((other) => idOf(other) !== idOf(item))
   return {
@@ -30,7 +22,7 @@ export function useStoredList<Item>(key: string, idOf: (item: Item) => string) {
 
 /** Records of starred hits by their id; services can't be asked for one hit. */
 export const favoritesCache = <Item extends { id: string }>(key: string) => ({
-  keep: (item: Item) => write(key, { ...storedJson<object>(key), [item.id]: item }),
+  keep: (item: Item) => storeJson(key, { ...storedJson<object>(key), [item.id]: item }),
   find(ids: readonly string[]): Item[] {
     const known = storedJson<Record<string, Item>>(key) ?? {}
     return ids.flatMap((id) => (Object.hasOwn(known, id) ? [known[id]!] : []))

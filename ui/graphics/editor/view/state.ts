@@ -1,3 +1,4 @@
+import { attempt, storedJson } from '@/common/basics'
 import { beforePageEnds } from '@/common/pageEnd'
 import { createStore, shallowEqual } from '@/common/store'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -40,13 +41,8 @@ const DOCK_KEY = 'gfx.dock.v1'
 const DOCK_SAVE_MS = 300
 
 function storedDock(): GraphicDockState {
-  try {
-    const stored: unknown = JSON.parse(globalThis.localStorage?.getItem(DOCK_KEY) ?? 'null')
-    if (isGraphicDock(stored)) return stored
-  } catch {
-    // Unreadable: the usual arrangement.
-  }
-  return defaultGraphicDock()
+  const stored = storedJson(DOCK_KEY)
+  return isGraphicDock(stored) ? stored : defaultGraphicDock()
 }
 
 const fresh = (): Omit<GraphicViewState, 'dock' | 'previewMotionBlur'> => ({
@@ -68,11 +64,8 @@ function saveDock() {
   if (unsavedDock === undefined) return
   clearTimeout(unsavedDock)
   unsavedDock = undefined
-  try {
-    localStorage.setItem(DOCK_KEY, JSON.stringify(store.get().dock))
-  } catch {
-    // The arrangement then lasts as long as the window.
-  }
+  // The arrangement then lasts as long as the window.
+  attempt(() => localStorage.setItem(DOCK_KEY, JSON.stringify(store.get().dock)))
 }
 
 const store = createStore<GraphicViewState>({ ...fresh(), dock: storedDock(), previewMotionBlur: true })

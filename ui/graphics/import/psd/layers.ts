@@ -10,6 +10,7 @@ import {
   type Psd,
   readPsd,
 } from 'ag-psd'
+import { attempt } from '@/common/basics'
 import { type Cover, coverOf, coverPicture, type Picture, type Rect } from './alpha'
 import { lostLooks } from './lost'
 
@@ -93,11 +94,7 @@ const BLEND_MODES: Readonly<Record<string, string>> = {
 function nameOf({ name = '' }: Layer): string {
   const bytes = Array.from(name, (letter) => letter.charCodeAt(0))
   if (bytes.some((byte) => byte > 255)) return name
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(Uint8Array.from(bytes))
-  } catch {
-    return name
-  }
+  return attempt(() => new TextDecoder('utf-8', { fatal: true }).decode(Uint8Array.from(bytes)), name)
 }
 
 const blendModeOf = ({ blendMode = 'normal' }: Layer) =>

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { attempt, isRecord } from '@/common/basics'
 
 export const BACKEND_IDS = ['duz', 'mgw'] as const
 export type BackendId = (typeof BACKEND_IDS)[number]
@@ -30,11 +30,7 @@ export interface ErrorField {
 /** The parts of a gateway's self-diagnosis that help with faults. */
 function probeText(raw: unknown): string | null {
   if (!isRecord(raw) || !(raw.llm || raw.augmentation)) return null
-  try {
-    return JSON.stringify(raw, null, 2)
-  } catch {
-    return null
-  }
+  return attempt(() => JSON.stringify(raw, null, 2), null)
 }
 
 export function backendErrorFields(status?: BackendStatus | null): ErrorField[] {
