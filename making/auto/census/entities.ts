@@ -8,7 +8,7 @@ import type {
   ReferenceStory,
   Storyboard,
 } from '@/making/script'
-import { allShots, parseEntities } from '@/making/script'
+import { allShots, meantIn, parseEntities } from '@/making/script'
 import type { AskJson } from '../transport'
 import { isPlaceholderName } from './candidates'
 
@@ -40,7 +40,6 @@ function newEntity(written: Written, entities: readonly Entity[]): Entity {
 }
 
 const hasSheet = ({ sheet }: ReferenceItem) => sheet !== false
-const sameName = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase()
 
 /** The cast and the properties of a reference film, for whoever writes the script. */
 export function referenceCastText({ people, items }: ReferenceCensus): string {
@@ -84,8 +83,7 @@ export function addCensusEntities(storyboard: Storyboard, census?: ReferenceCens
   for (const { label, also, name, looks } of census?.people ?? []) {
     const labels = [label, ...also]
     const place = entities.findIndex(
-      (entity) =>
-        entity.kind === 'character' && (labels.includes(entity.figure) || sameName(entity.name, name)),
+      (entity) => entity.kind === 'character' && (labels.includes(entity.figure) || meantIn([entity], name)),
     )
     const known = entities[place]
     if (!known) {
@@ -206,7 +204,7 @@ export async function addMissingEntities(
   for (const item of wanted) {
     const kind = KINDS.find((known) => known === item.kind)
     const name = typeof item.name === 'string' ? item.name.trim() : ''
-    if (!kind || !name || entities.some((entity) => sameName(entity.name, name))) continue
+    if (!kind || !name || meantIn(entities, name)) continue
     const descriptor = (typeof item.descriptor === 'string' && item.descriptor.trim()) || name
     const figure = kind === 'character' && people.find(({ label }) => label === item.figure)?.label
     entities.push(
