@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { createStore } from '@/common/store'
 import { useStoreSelector } from '@/ui/editor/state'
-import { DialogActions, inputClass, Modal } from '@/ui/shell/kit'
+import { inputClass, Modal } from '@/ui/shell/kit'
 import { WorkDialog } from './work'
 
 interface Question {
@@ -51,14 +51,8 @@ function QuestionDialog({ question, answer }: Asked) {
       variant="plain"
       bodyClassName="mt-2 mb-5"
       onClose={() => answer(null)}
-      footer={
-        <DialogActions
-          cancelLabel="Abbrechen"
-          confirmLabel={question.confirmLabel ?? 'OK'}
-          onCancel={() => answer(null)}
-          onConfirm={() => answer(text)}
-        />
-      }
+      confirmLabel={question.confirmLabel ?? 'OK'}
+      onConfirm={() => answer(text)}
     >
       {question.text && <p className="whitespace-pre-line text-[13px] text-muted">{question.text}</p>}
       {isText && (

@@ -3,7 +3,7 @@ import { messageOf } from '@/common/basics'
 import { type ProjectDetails, renderProjectDetailsMarkdown } from '@/common/details'
 import type { ListedProjectFolder } from '@/common/project'
 import { loadProjectDetails, projectDetailsImageUrl, saveDetailsEdits } from '@/making/world/details'
-import { Button, DialogActions, ErrorBanner, Modal } from '@/ui/shell/kit'
+import { Button, ErrorBanner, Modal } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import { DetailsForm } from './DetailsForm'
 import { lostBySaving } from './lost'
@@ -87,14 +87,9 @@ export function ProjectDetailsDialog({ folder, onClose }: ProjectDetailsDialogPr
           title="Änderungen verwerfen?"
           variant="plain"
           onClose={() => setLeaving(false)}
-          footer={
-            <DialogActions
-              cancelLabel="Weiter bearbeiten"
-              confirmLabel="Verwerfen"
-              onCancel={() => setLeaving(false)}
-              onConfirm={onClose}
-            />
-          }
+          cancelLabel="Weiter bearbeiten"
+          confirmLabel="Verwerfen"
+          onConfirm={onClose}
         />
       )}
     </Modal>

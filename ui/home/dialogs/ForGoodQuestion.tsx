@@ -1,6 +1,6 @@
 import { counted } from '@/common/basics'
 import type { HomeProjectEntry } from '@/ui/projects'
-import { DialogActions, Modal } from '@/ui/shell/kit'
+import { Modal } from '@/ui/shell/kit'
 
 /** Those to delete of which no disk has a folder: they would be gone with the copy in the cloud or at the backend. */
 export const beyondTrash = (entries: readonly HomeProjectEntry[], ids: readonly string[]) =>
@@ -28,14 +28,8 @@ export function ForGoodQuestion({ projects, onCancel, onConfirm }: ForGoodQuesti
       variant="plain"
       bodyClassName="mt-2 mb-5"
       onClose={onCancel}
-      footer={
-        <DialogActions
-          cancelLabel="Abbrechen"
-          confirmLabel="Endgültig löschen"
-          onCancel={onCancel}
-          onConfirm={onConfirm}
-        />
-      }
+      confirmLabel="Endgültig löschen"
+      onConfirm={onConfirm}
     >
       <p className="text-[13px] text-muted">{text}</p>
     </Modal>

@@ -1,5 +1,5 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
-import { DialogActions, DialogFooter, Modal, Slider } from '@/ui/shell/kit'
+import { Modal, Slider } from '@/ui/shell/kit'
 
 interface MaskPainterProps {
   /** The picture's address. */
@@ -59,17 +59,9 @@ export function MaskPainter({ src, onDone, onClose }: MaskPainterProps) {
       icon="brush"
       width={720}
       onClose={onClose}
-      footer={
-        <DialogFooter>
-          <DialogActions
-            cancelLabel="Abbrechen"
-            confirmLabel="Übernehmen"
-            confirmDisabled={!isPainted}
-            onCancel={onClose}
-            onConfirm={() => void finish()}
-          />
-        </DialogFooter>
-      }
+      confirmLabel="Übernehmen"
+      confirmDisabled={!isPainted}
+      onConfirm={() => void finish()}
     >
       <div className="relative mx-auto w-fit">
         <img

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { counted } from '@/common/basics'
 import { isActiveRunStatus, type RunJob, runRegistry } from '@/making/runs'
-import { cx, DialogActions, IconButton, Modal, SmallButton } from '@/ui/shell/kit'
+import { cx, IconButton, Modal, SmallButton } from '@/ui/shell/kit'
 import { RunProgressBar, RunStatusIcon } from './pieces'
 import { runCount, runDisplayStatus, runStatusLabel } from './status'
 
@@ -38,14 +38,9 @@ function CancelQuestion({
       variant="plain"
       bodyClassName="mt-2 mb-5"
       onClose={onClose}
-      footer={
-        <DialogActions
-          cancelLabel="Weiterlaufen lassen"
-          confirmLabel="Lauf abbrechen"
-          onCancel={onClose}
-          onConfirm={onCancel}
-        />
-      }
+      cancelLabel="Weiterlaufen lassen"
+      confirmLabel="Lauf abbrechen"
+      onConfirm={onCancel}
     >
       <p className="text-[13px] text-muted">
         Die KI arbeitet noch an „{name}“. „weiter“ im Chat macht später dort weiter.

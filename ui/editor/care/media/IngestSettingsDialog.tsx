@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { DialogProps } from '@/ui/editor/features'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
-import { DialogActions, LabeledRow, Modal, SegmentedControl, Toggle } from '@/ui/shell/kit'
+import { LabeledRow, Modal, SegmentedControl, Toggle } from '@/ui/shell/kit'
 
 export const INGEST_PROXY_RESOLUTIONS = [
   { value: '1/2', label: '1/2 Auflösung' },
@@ -34,17 +34,12 @@ export function IngestSettingsDialog({ onClose }: DialogProps) {
       icon="settings"
       size="lg"
       onClose={onClose}
-      footer={
-        <DialogActions
-          cancelLabel="Cancel"
-          confirmLabel="Speichern"
-          onCancel={onClose}
-          onConfirm={() => {
-            dispatch({ type: 'SET_INGEST_SETTINGS', payload: settings })
-            onClose()
-          }}
-        />
-      }
+      cancelLabel="Cancel"
+      confirmLabel="Speichern"
+      onConfirm={() => {
+        dispatch({ type: 'SET_INGEST_SETTINGS', payload: settings })
+        onClose()
+      }}
     >
       <Toggle
         label="Proxys erzeugen"

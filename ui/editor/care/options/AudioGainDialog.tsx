@@ -5,7 +5,7 @@ import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { HELD_BY_PEAKS, levelClips } from '@/ui/editor/inspector'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { DialogActions, inputClass, Modal, NumberInput } from '@/ui/shell/kit'
+import { inputClass, Modal, NumberInput } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { heardClips, setVolumeOf, volumeAction } from './gain'
 import { dbToVolumePercent, volumePercentToDb } from './rules'
@@ -59,7 +59,9 @@ export function AudioGainDialog({ onClose }: DialogProps) {
       subtitle={`Current level: ${Number.isFinite(level) ? withComma(level, 1) : '-∞'} dB`}
       busy={busy}
       onClose={onClose}
-      footer={<DialogActions confirmDisabled={busy} onCancel={onClose} onConfirm={() => void confirm()} />}
+      cancelLabel="Cancel"
+      confirmDisabled={busy}
+      onConfirm={() => void confirm()}
     >
       {GAIN_MODES.map(({ key, label, value: initial }) => (
         <div key={key} className="flex h-9 items-center gap-2 text-[13px]">

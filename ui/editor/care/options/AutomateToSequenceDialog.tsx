@@ -3,16 +3,7 @@ import { counted } from '@/common/basics'
 import { findClip } from '@/common/project'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
-import {
-  ChoiceRow,
-  DialogActions,
-  inputClass,
-  LabeledRow,
-  Modal,
-  NumberInput,
-  SelectField,
-  Toggle,
-} from '@/ui/shell/kit'
+import { ChoiceRow, inputClass, LabeledRow, Modal, NumberInput, SelectField, Toggle } from '@/ui/shell/kit'
 import { chosenMedia } from './chosenMedia'
 import { estimatedLength, inSequenceOrder, SEQUENCE_ORDERS } from './rules'
 
@@ -82,7 +73,8 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
       subtitle={`${counted(items.length, 'clip', 'clips')} · Estimated duration: ${estimatedLength(items, clipOverlap)}`}
       size="lg"
       onClose={onClose}
-      footer={<DialogActions onCancel={onClose} onConfirm={confirm} />}
+      cancelLabel="Cancel"
+      onConfirm={confirm}
     >
       <ChoiceRow label="Ordering" fullWidth value={order} options={SEQUENCE_ORDERS} onChange={setOrder} />
       <ChoiceRow label="Placement" fullWidth value={placement} options={PLACEMENTS} onChange={setPlacement} />

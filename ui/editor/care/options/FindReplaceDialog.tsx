@@ -3,7 +3,7 @@ import { counted } from '@/common/basics'
 import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { DialogActions, inputClass, Modal } from '@/ui/shell/kit'
+import { inputClass, Modal } from '@/ui/shell/kit'
 import { findTexts, isFaulty } from './rules'
 
 export function FindReplaceDialog({ onClose }: DialogProps) {
@@ -41,16 +41,11 @@ export function FindReplaceDialog({ onClose }: DialogProps) {
       title="Suchen & Ersetzen"
       size="lg"
       onClose={onClose}
-      footer={
-        <DialogActions
-          cancelLabel="Schließen"
-          confirmLabel={`Alle ersetzen (${free})`}
-          confirmDisabled={free === 0}
-          onCancel={onClose}
-          onConfirm={() =>
-            apply([{ type: 'BATCH_REPLACE_TEXT', payload: { search, replace, caseSensitive, useRegex } }])
-          }
-        />
+      cancelLabel="Schließen"
+      confirmLabel={`Alle ersetzen (${free})`}
+      confirmDisabled={free === 0}
+      onConfirm={() =>
+        apply([{ type: 'BATCH_REPLACE_TEXT', payload: { search, replace, caseSensitive, useRegex } }])
       }
     >
       {field('Suchen', search, 'Suchbegriff…', setSearch)}

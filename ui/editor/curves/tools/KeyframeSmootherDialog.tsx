@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import { simplifyAndSmoothKeyframes } from '@/common/keyframes'
 import type { Keyframe } from '@/common/project'
-import { DialogActions, InlineNumberField, Modal, Slider } from '@/ui/shell/kit'
+import { InlineNumberField, Modal, Slider } from '@/ui/shell/kit'
 
 interface KeyframeSmootherDialogProps {
   keyframes: readonly Keyframe<number>[]
@@ -26,7 +26,9 @@ export function KeyframeSmootherDialog(props: KeyframeSmootherDialogProps) {
       variant="plain"
       size="sm"
       onClose={onCancel}
-      footer={<DialogActions confirmLabel="Apply" onCancel={onCancel} onConfirm={() => onApply(result)} />}
+      cancelLabel="Cancel"
+      confirmLabel="Apply"
+      onConfirm={() => onApply(result)}
     >
       <div className="my-4 flex flex-col gap-3 text-xs">
         <Slider

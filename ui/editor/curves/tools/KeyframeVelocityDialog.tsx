@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { clamp } from '@/common/basics'
 import type { BezierHandles, Keyframe } from '@/common/project'
-import { DialogActions, inputClass, Modal, NumberInput } from '@/ui/shell/kit'
+import { inputClass, Modal, NumberInput } from '@/ui/shell/kit'
 import { handlesOfVelocity, type Velocity, velocityOf } from './velocity'
 
 interface KeyframeVelocityDialogProps {
@@ -54,7 +54,8 @@ export function KeyframeVelocityDialog(props: KeyframeVelocityDialogProps) {
       variant="plain"
       width={320}
       onClose={onCancel}
-      footer={<DialogActions onCancel={onCancel} onConfirm={apply} />}
+      cancelLabel="Cancel"
+      onConfirm={apply}
     >
       <div className="my-4 flex flex-col gap-4">
         {SECTIONS.filter(({ title }) => (title === 'Incoming' ? prevKeyframe : nextKeyframe)).map(

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { keyframeNear, nextKeyframe, previousKeyframe } from '@/common/editing/effects'
 import { isInClip, type Keyframe } from '@/common/project'
-import { DialogActions, IconButton, Modal, SmallIconButton } from '@/ui/shell/kit'
+import { IconButton, Modal, SmallIconButton } from '@/ui/shell/kit'
 import { KeyframeGlyph, KeyframeStrip } from './KeyframeStrip'
 
 interface AnimatedParamRowProps {
@@ -88,17 +88,11 @@ export function AnimatedParamRow({
           width={320}
           title="Animation ausschalten?"
           onClose={() => setAsking(false)}
-          footer={
-            <DialogActions
-              cancelLabel="Abbrechen"
-              confirmLabel="Keyframes löschen"
-              onCancel={() => setAsking(false)}
-              onConfirm={() => {
-                setAsking(false)
-                onClearAnimation()
-              }}
-            />
-          }
+          confirmLabel="Keyframes löschen"
+          onConfirm={() => {
+            setAsking(false)
+            onClearAnimation()
+          }}
         >
           <p className="text-[13px] text-muted">
             {keyframes.length === 1 ? 'Der Keyframe' : `Alle ${keyframes.length} Keyframes`} von „{label}“{' '}

@@ -1,13 +1,5 @@
 import { useState } from 'react'
-import {
-  DialogActions,
-  DialogFooter,
-  FIELD_LABEL_CLASS,
-  inputClass,
-  Modal,
-  NumberInput,
-  SelectField,
-} from '@/ui/shell/kit'
+import { FIELD_LABEL_CLASS, inputClass, Modal, NumberInput, SelectField } from '@/ui/shell/kit'
 import {
   SMART_BIN_COLORS,
   SMART_BIN_MEDIA_TYPES,
@@ -55,17 +47,9 @@ export function SmartBinDialog({ existingBin, onSave, onClose }: SmartBinDialogP
       icon="filter_alt"
       width={380}
       onClose={onClose}
-      footer={
-        <DialogFooter>
-          <DialogActions
-            cancelLabel="Abbrechen"
-            confirmLabel={existingBin ? 'Aktualisieren' : 'Erstellen'}
-            confirmDisabled={!name.trim()}
-            onCancel={onClose}
-            onConfirm={save}
-          />
-        </DialogFooter>
-      }
+      confirmLabel={existingBin ? 'Aktualisieren' : 'Erstellen'}
+      confirmDisabled={!name.trim()}
+      onConfirm={save}
     >
       <label>
         <span className={FIELD_LABEL_CLASS}>Name</span>

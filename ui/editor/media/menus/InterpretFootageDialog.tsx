@@ -1,15 +1,7 @@
 import { useState } from 'react'
 import type { MediaItem } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
-import {
-  DialogActions,
-  DialogFooter,
-  FIELD_LABEL_CLASS,
-  inputClass,
-  Modal,
-  NumberInput,
-  SelectField,
-} from '@/ui/shell/kit'
+import { FIELD_LABEL_CLASS, inputClass, Modal, NumberInput, SelectField } from '@/ui/shell/kit'
 import { interpretFootage, ownInterpretation } from './interpretFootage'
 
 const ALPHA_MODES = [
@@ -75,16 +67,8 @@ export function InterpretFootageDialog({ item, onClose }: { item: MediaItem; onC
       subtitle={item.name}
       width={340}
       onClose={onClose}
-      footer={
-        <DialogFooter>
-          <DialogActions
-            cancelLabel="Abbrechen"
-            confirmLabel="Anwenden"
-            onCancel={onClose}
-            onConfirm={apply}
-          />
-        </DialogFooter>
-      }
+      confirmLabel="Anwenden"
+      onConfirm={apply}
     >
       <Choice label="Alpha Channel" value={alphaMode} options={ALPHA_MODES} onChange={setAlphaMode} />
       <label>

@@ -35,6 +35,11 @@ interface ModalProps {
   /** The card's largest width in place of `size`. */
   width?: number | string
   footer?: ReactNode
+  /** In place of a footer: a button that does it, beside one that closes. */
+  onConfirm?: () => void
+  confirmLabel?: ReactNode
+  confirmDisabled?: boolean
+  cancelLabel?: ReactNode
   dismissible?: boolean
   /** False where a press beside the card must not cost the user's place. */
   backdropCloses?: boolean
@@ -131,7 +136,13 @@ const mainButton = (footer: HTMLElement | null) =>
   [...(footer?.querySelectorAll<HTMLButtonElement>('button:not([data-variant=ghost])') ?? [])].at(-1)
 
 function Card(props: ModalProps & { variant: 'panel' | 'plain'; closable: boolean }) {
-  const { title, subtitle, variant, size = 'md', width, footer, className, bodyClassName, children } = props
+  const { title, subtitle, variant, size = 'md', width, className, bodyClassName, children } = props
+  const { onClose, onConfirm, cancelLabel = 'Abbrechen', confirmLabel, confirmDisabled } = props
+  const footer = onConfirm ? (
+    <DialogActions onCancel={onClose} {...{ cancelLabel, confirmLabel, confirmDisabled, onConfirm }} />
+  ) : (
+    props.footer
+  )
   const titleId = title ? modalTitleId(title) : undefined
   const isPanel = variant === 'panel'
   const card = useRef<HTMLDivElement>(null)
