@@ -142,7 +142,7 @@ test('a first name that a living person shares brings nobody back from the dead'
 
 test('of long looks the beginning is drawn, and what films have added since', () => {
   const { descriptor } = canonicalEntities(entity({ name: 'Anna' }), cast)[0]!
-  expect(descriptor).toMatch(/^Rotes Haar\. .* Trägt seit Folge 3 eine Brille\.$/)
+  expect(descriptor).toMatch(/^Rotes Haar\. .* Trägt seit Folge 3 eine Brille$/)
   expect(descriptor.length).toBeLessThan(1250)
 })
 

@@ -46,9 +46,12 @@ export function shortened(text: string, longest = LONGEST_LOOKS): string {
   return sentences.join(' ').slice(0, longest)
 }
 
+/** Looks as they stand within a sentence. */
+const within = (looks: string) => shortened(looks).replace(/\.$/, '')
+
 /** Films of earlier versions wrote somebody's age into their looks as well. */
 function withAge(looks: string, age: string): string {
-  const parts = looks.replace(/\.$/, '').split(', ')
+  const parts = looks.split(', ')
   return age ? [...parts.filter((part) => part && !part.startsWith('age ')), `age ${age}`].join(', ') : looks
 }
 
@@ -67,11 +70,11 @@ export function canonicalEntities(
     const seen: Record<string, string | string[]> =
       'appearance' in known
         ? {
-            descriptor: withAge(shortened(known.appearance) || entity.descriptor, known.age),
-            wardrobe: shortened(known.wardrobe),
+            descriptor: withAge(within(known.appearance) || entity.descriptor, known.age),
+            wardrobe: within(known.wardrobe),
           }
         : {
-            descriptor: shortened(known.description),
+            descriptor: within(known.description),
             ...('anchors' in known && {
               anchors: known.anchors,
               lighting: known.light,
