@@ -66,7 +66,7 @@ export interface FootageServices {
     options?: Fitted,
   ): Promise<Pick<Picture, 'base64' | 'mimeType'>>
   /** As long as asked for: behind the end of a recording it is silent. */
-  sliceAudio(path: string, sourceInS: number, durationS: number): Promise<string>
+  sliceAudio(path: string, sourceInS: number, durationS: number, speed?: number): Promise<string>
   /** Null when it stays as it is. */
   smoothClip(clip: Pick<StoredFile, 'path'>, options?: { fps?: number }): Promise<KeptFile | null>
   measureMotion: DesktopApi['ffmpeg']['measureMotion']

@@ -12,6 +12,8 @@ import {
 /** Starts and lengths are rounded apart from each other: that much two neighbours may lie on one another. */
 const ROUNDING_S = 0.002
 const TINY_S = 0.000001
+/** A clip that much shorter than its place isn't slowed down. */
+const HARDLY_S = 0.1
 
 const shortened = (text: string | null | undefined, letters: number): string => {
   const plain = (text ?? '').replace(/\s+/g, ' ').trim() || 'Clip'
@@ -46,6 +48,8 @@ export function placedClip({
   runId,
   fills = false,
 }: Placed): TimelineClip {
+  const isSlowed = type === 'video' && duration - sourceSeconds > HARDLY_S
+  const played = isSlowed ? sourceSeconds : duration
   return {
     id: generateId(`${type}_clip`),
     runId,
@@ -58,8 +62,9 @@ export function placedClip({
     path: file.path,
     ...(type !== 'audio' && { thumbnail: file.thumbnail ?? null }),
     inPoint: 0,
-    outPoint: duration,
+    outPoint: played,
     originalDuration: sourceSeconds,
+    ...(isSlowed && { speed: { mode: 'standard', rate: played / duration } }),
     props:
       type === 'audio'
         ? { volume }
@@ -79,7 +84,7 @@ export function inRow(clips: readonly TimelineClip[], track: string): TimelineCl
       )
     if (last && over > TINY_S) {
       const duration = last.duration - over
-      row[row.length - 1] = { ...last, duration, ...('outPoint' in last && { outPoint: duration }) }
+      row[row.length - 1] = { ...last, duration, ...(last.outPoint && { outPoint: last.outPoint - over }) }
     }
     row.push(clip)
   }

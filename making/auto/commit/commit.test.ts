@@ -106,6 +106,14 @@ test('neighbours that rounding has laid onto each other lie side by side; a real
   expect(() => commit({}, layout(3.5))).toThrow(/Videospur: clip .* starts at 3.500s/)
 })
 
+test('a clip that is hardly shorter than its words runs slower, and leaves nothing black', () => {
+  const place = { ...span(s1, 0, 4.5), sourceSeconds: 4 }
+  const layout = { shots: [place], lines: [], totalSeconds: 4.5, warnings: [] }
+  const [made] = commit({}, { layout }).after.tracks[0]!.clips
+  expect(made).toMatchObject({ outPoint: 4, speed: { rate: expect.closeTo(4 / 4.5, 2) } })
+  expect(made!.duration).toBeCloseTo(4.5, 1)
+})
+
 test('clips that meet on half a picture leave none between them black', () => {
   const layout = {
     shots: [span(s1, 50.635, 6.315), span(s2, 56.95, 4)],

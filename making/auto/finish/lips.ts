@@ -19,7 +19,7 @@ function spokenClips(run: AutoVideoManifest) {
   const { shots, lines } = run.assets
   const planned = plannedShots(run)
   const layout = layoutOf(run)
-  return layout.shots.flatMap(({ id, startS }) => {
+  return layout.shots.flatMap(({ id, startS, durationS }) => {
     const shot = planned.find((one) => one.id === id)!
     const clip = shots[id]!
     const { speaker } = readShot(shot, run.storyboard!)
@@ -28,7 +28,8 @@ function spokenClips(run: AutoVideoManifest) {
     // A piece of a recording that drives a clip has moved its mouth.
     const isDone = clip.kind !== 'video' || clip.lipsynced || (clip.voiced && !clip.voicedWhole)
     return recording && speaker && !speaker.animal && !isDone && from > -TOGETHER_S
-      ? [{ id, clip, recording, from: Math.max(0, from) }]
+      ? // The film may show it a little slower.
+        [{ id, clip, recording, from: Math.max(0, from), speed: Math.max(1, durationS / clip.durationS) }]
       : []
   })
 }
@@ -62,12 +63,12 @@ export async function syncLips(
   const failed: string[] = []
   const total = clips.length
   try {
-    for (const [done, { id, clip, recording, from }] of clips.entries()) {
+    for (const [done, { id, clip, recording, from, speed }] of clips.entries()) {
       ctl.throwIfStopped()
       tell({ phase: 'lips', status: 'running', done, total })
       try {
         // A clip would end with its words.
-        const sound = (await sliceAudio?.(recording, from, clip.durationS)) ?? recording
+        const sound = (await sliceAudio?.(recording, from, clip.durationS, speed)) ?? recording
         const { path, framesWithFace, seconds } = await lips.sync(clip.path, sound)
         const { duration: _, ...file } = await persist(toLocalMediaUrl(path)!, 'video')
         const lipsynced = { from: clip.path, framesWithFace, seconds }

@@ -48,6 +48,9 @@ const placed = (id: string, sceneId: string, start: number, seconds: number): Pl
 
 const spoken = (seconds: number) => seconds.toFixed(1)
 
+/** Nobody sees that a clip runs so much slower, and its words don't go on over the next one, or over black. */
+const SLOWEST = 1.15
+
 interface ClipLength extends SpeechOptions {
   /** Of the whole clip. */
   clip: number
@@ -65,8 +68,12 @@ export function shownSeconds(
   if (!line) return clip
   // Nobody knows when exactly a clip says its words.
   const around = measuredOf(spoken.measured, line.id) > 0 || line.kind === 'beat' ? 0 : AROUND_THE_WORDS
-  const seconds = lineSpeechSeconds(line, spoken) + Math.max(SHORTEST_PAUSE, pauseSeconds(line))
-  return Math.min(clip, Math.max(seconds / shotsOfLine(scene, line.id) + around, wanted))
+  const words = lineSpeechSeconds(line, spoken)
+  const count = shotsOfLine(scene, line.id)
+  const seconds = (words + Math.max(SHORTEST_PAUSE, pauseSeconds(line))) / count
+  const least = (words + SHORTEST_PAUSE) / count
+  const isSlowed = around === 0 && least > clip && least <= clip * SLOWEST
+  return isSlowed ? least : Math.min(clip, Math.max(seconds + around, wanted))
 }
 
 /** Where every finished clip and every recorded line sits in the film. */

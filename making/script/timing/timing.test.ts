@@ -136,6 +136,8 @@ test.each([
   ['its recorded words', 3, 0, 3.2],
   ['its camera move', 3, 4, 4],
   ['words of its own, which may begin late', 0, 0, 2.323],
+  ['words that are hardly longer', 8.5, 0, 8.7],
+  ['a part of words that are much longer', 12, 0, 8],
 ])('a clip of 8 s is shown as long as is needed for %s', (_, spoken, wanted, shown) => {
   const timing = timeLinesToShots(script([line('Hallo, Welt.')]), {
     shotSeconds: { sc1_s1: 8 },
