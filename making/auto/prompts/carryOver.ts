@@ -19,6 +19,10 @@ export const stillTrueIn = ({ continuity }: Pick<Shot, 'continuity'>): string =>
 export const actionOf = ({ subjectAction, action }: Pick<Shot, 'subjectAction' | 'action'>): string =>
   subjectAction || action
 
+/** The later clips of a long line show the rest of one movement. */
+export const actionNow = (shot: Pick<Shot, 'subjectAction' | 'action' | 'partOf'>): string =>
+  (shot.partOf ? 'Only the rest of this movement, which is under way already: ' : '') + actionOf(shot)
+
 /** Which way a walk goes, unless the action says it already. */
 export function directionOf(shot: Shot): string {
   const { travel, continuity } = shot

@@ -22,23 +22,22 @@ const FACES_PHRASES: Readonly<Record<Faces, string>> = {
   away: 'with their back to the camera, face not visible',
 }
 const DEPTH_PHRASES = { nearer: 'nearer to the camera', further: 'further back' } as const
-/** Where the film doesn't show the sides of its clips. */
-const NEAR_MIDDLE: typeof SIDE_PHRASES = {
-  left: 'just left of the middle',
-  right: 'just right of the middle',
-  centre: SIDE_PHRASES.centre,
-}
+/** Near the middle where the film doesn't show the sides of its clips. */
+const shown = (where: string, { kept }: Pick<Seen, 'kept'>) =>
+  kept?.side === 'width' ? where.replace(/on the (left|right)/, 'just $1 of the middle') : where
+
 /** Of the first, the second and the third person, when nothing is known. */
 const PLACEMENT_SLOTS = ['left', 'right', 'centre'] as const
 
 /** Where people and things are in the picture; plain as parts of a told sentence. */
-export function placements({ subjects, people, at, kept }: Seen, isPlain = false): string[] {
-  const sides = kept?.side === 'width' ? NEAR_MIDDLE : SIDE_PHRASES
+export function placements(seen: Seen, isPlain = false): string[] {
+  const { subjects, people, at } = seen
+  const sideOf = (side: Side) => shown(SIDE_PHRASES[side], seen)
   if (at.size === 0)
     return people.length < 2 || isPlain
       ? []
       : PLACEMENT_SLOTS.flatMap((side, index) =>
-          people[index] ? `${people[index].name} ${sides[side]}` : [],
+          people[index] ? `${people[index].name} ${sideOf(side)}` : [],
         )
   return subjects.flatMap((entity) => {
     const where = at.get(entity.id)
@@ -46,7 +45,7 @@ export function placements({ subjects, people, at, kept }: Seen, isPlain = false
     const { side, faces, depth } = where
     const verb = isPlain ? ' is' : ''
     return joinPresent([
-      `${entity.name}${verb} ${sides[side]}`,
+      `${entity.name}${verb} ${sideOf(side)}`,
       faces && FACES_PHRASES[faces],
       depth && DEPTH_PHRASES[depth],
     ])
@@ -76,7 +75,8 @@ const seesPlace = ({ framing, viewpoint, angle }: Shot) =>
   framing === 'wide' && angle !== 'overhead' && viewpoint !== 'pov' && viewpoint !== 'over_shoulder'
 
 /** The things and the fixed marks of a place, where the camera sees them. */
-export function whereThingsStand({ shot, subjects, people, place }: Seen): string[] {
+export function whereThingsStand(seen: Seen): string[] {
+  const { shot, subjects, people, place } = seen
   if (!seesPlace(shot)) return []
   const mirrored = shot.viewpoint === 'opposite'
   const items = new Map<string, string>()
@@ -84,7 +84,7 @@ export function whereThingsStand({ shot, subjects, people, place }: Seen): strin
   const things = people.length > 0 ? [] : subjects
   for (const { name, position } of [...things, ...placeAnchors(place)]) {
     const where = positionPhrase(position, { mirrored })
-    if (name && where && !items.has(name)) items.set(name, `${name} ${where}`)
+    if (name && where && !items.has(name)) items.set(name, `${name} ${shown(where, seen)}`)
   }
   return [...items.values()]
 }

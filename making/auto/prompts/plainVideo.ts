@@ -1,7 +1,7 @@
 import type { Entity, Shot, Storyboard, StyleBible } from '@/making/script'
 import { shotStatesOf } from './bodies'
 import { cameraMove, cameraSentence } from './camera'
-import { actionOf, directionOf, endsOnSentence, returnToPlacePhrase, stillTrueIn } from './carryOver'
+import { actionNow, directionOf, endsOnSentence, returnToPlacePhrase, stillTrueIn } from './carryOver'
 import { type CompiledShotPrompt, clipSeed } from './compiled'
 import { framingSentence } from './framing'
 import { keptSentence } from './kept'
@@ -62,7 +62,7 @@ function whoAndWhere(seen: Seen, hasStartImage: boolean): string[] {
 }
 
 function actionSentence({ shot, speaker }: Seen, motionBoost = false): string {
-  const action = joinPresent([joinPresent([actionOf(shot), directionOf(shot)]), shot.secondaryMotion], '; ')
+  const action = joinPresent([joinPresent([actionNow(shot), directionOf(shot)]), shot.secondaryMotion], '; ')
   if (!speaker) return (motionBoost ? 'Large, unmistakable movement: ' : '') + action
   const rest = withoutAvertedGestures(action)
   const does = rest === speaker.name ? '' : labelled(', and this happens: ', rest)
@@ -123,8 +123,8 @@ export function buildPlainVideoPrompt(
       ),
       ...whoAndWhere(seen, hasStartImage),
       keptSentence(seen.kept),
-      placements(seen, true).join('; '),
-      positionLine(seen, true),
+      // A clip that goes on begins where the one before has left everybody.
+      ...(chained ? [] : [placements(seen, true).join('; '), positionLine(seen, true)]),
       labelled('Where things stand, unchanged: ', whereThingsStand(seen).join('; ')),
       labelled('Layout: ', options.layoutLine ?? ''),
     ].map(asSentence),
@@ -155,7 +155,7 @@ export function buildPlainVideoPrompt(
   const negative = joinPresent([
     ...ownNegatives(seen),
     clothesNegatives(seen),
-    `changing face, morphing, warping, flickering, ${WRITING_NEGATIVES}, ${speaker ? 'frozen face' : cameraMove(seen) ? 'static' : 'frozen'}, still image, sliding feet, gliding, floating, teleporting, rubbery limbs, detached limbs, bodies passing through each other, passing through objects, duplicated person`,
+    `changing face, morphing, warping, unstable exposure, ${WRITING_NEGATIVES}, ${speaker ? 'frozen face' : cameraMove(seen) ? 'static' : 'frozen'}, still image, sliding feet, gliding, floating, teleporting, rubbery limbs, detached limbs, bodies passing through each other, passing through objects, duplicated person`,
     walkNegatives(seen),
     chained && 'cut, scene change, fade to black, new character, different face, different clothes',
     returnNegatives(seen),

@@ -222,7 +222,7 @@ test('a clip from words alone is told what happens in it', () => {
 test('a boat that is seen through a window is not set in the room', () => {
   const shot = { ...silent!, ...withoutPeople, viewpoint: 'pov' as const, position: 'the window' }
   const { prompt } = buildStillPrompt(shot, storyboard!, { isStill: true })
-  expect(prompt).toContain('SEEN FROM: Halle')
+  expect(prompt).toContain('SEEN FROM INSIDE: Halle')
   expect(prompt).not.toContain('SETTING')
 })
 

@@ -1,5 +1,6 @@
 import { languageName } from '@/common/speech'
 import type { Entity, NarrationLine } from '@/making/script'
+import { actionOf } from './carryOver'
 import { nameWithDescriptor } from './people'
 import type { Seen } from './seen'
 import { joinPresent, labelled, withoutEnd, withoutQuotes } from './words'
@@ -89,7 +90,7 @@ export function soundtrackSentence(
   const sounds = [
     shot.sfx,
     line?.kind === 'beat' && line.sfx,
-    `the sounds of ${shot.subjectAction || shot.action}`,
+    `the sounds of this: ${speaker ? withoutAvertedGestures(actionOf(shot)) : actionOf(shot)}`,
   ]
   const effects = new Set(sounds.map((sound) => withoutEnd(sound || '')).filter(Boolean))
   const under = speaks ? ' the voice' : ''

@@ -1,7 +1,14 @@
 import type { Entity, Shot, Storyboard } from '@/making/script'
 import { shotStateOf } from './bodies'
 import { cameraMove, holdsCamera, moveEnd, NO_MOVE } from './camera'
-import { actionOf, directionOf, returnToPlacePhrase, stillTrueIn, travelEndPhrase } from './carryOver'
+import {
+  actionNow,
+  actionOf,
+  directionOf,
+  returnToPlacePhrase,
+  stillTrueIn,
+  travelEndPhrase,
+} from './carryOver'
 import { type CompiledShotPrompt, shotSeed } from './compiled'
 import { framingSentence } from './framing'
 import { keptSentence } from './kept'
@@ -78,7 +85,7 @@ const openingLines = ({ shot }: Seen): string[] => [
 /** A whole clip out of words. */
 const clipLines = ({ shot }: Seen): string[] => [
   `SHOT: ${withoutEnd(shot.action)}.`,
-  `SUBJECT ACTION: ${withoutEnd(actionOf(shot))}.`,
+  `SUBJECT ACTION: ${withoutEnd(actionNow(shot))}.`,
 ]
 
 const subjectLine = ({ name, descriptor, real, wardrobe, gear, must }: Entity): string =>
@@ -137,7 +144,7 @@ function lookLines(
     labelled('SUBJECTS: ', [...subjects, ...inPart].map(subjectLine).join(' ')),
     // Through a window something else is seen.
     place
-      ? `${shot.viewpoint === 'pov' && shot.position ? 'SEEN FROM' : 'SETTING'}: ${settingLine(place)}`
+      ? `${shot.viewpoint === 'pov' && shot.position ? 'SEEN FROM INSIDE' : 'SETTING'}: ${settingLine(place)}`
       : '',
     labelled('LIGHTING: ', lit),
     labelled(styleLabel, styleText(style)),

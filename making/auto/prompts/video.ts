@@ -1,7 +1,14 @@
 import type { Shot, Storyboard } from '@/making/script'
 import { shotStatesOf } from './bodies'
 import { cameraMove, moveEnd, NO_MOVE } from './camera'
-import { actionOf, directionOf, endsOnSentence, returnToPlacePhrase, stillTrueIn } from './carryOver'
+import {
+  actionNow,
+  actionOf,
+  directionOf,
+  endsOnSentence,
+  returnToPlacePhrase,
+  stillTrueIn,
+} from './carryOver'
 import { type CompiledShotPrompt, clipSeed } from './compiled'
 import { keptSentence } from './kept'
 import {
@@ -63,14 +70,14 @@ function structuredPrompt(seen: Seen, options: VideoPromptOptions): CompiledShot
     noteLine(options.userNote),
     labelled('IN FRAME: ', inFrame(seen), '.'),
     labelled('WHAT IS SHOWN: ', keptSentence(seen.kept), '.'),
-    labelled('POSITIONS: ', placements(seen).join('; '), '.'),
+    chained ? '' : labelled('POSITIONS: ', placements(seen).join('; '), '.'),
     labelled('WHERE THINGS STAND (keep them there): ', whereThingsStand(seen).join('; '), '.'),
     lineSentence(seen, { inClip, wordsNeeded: Boolean(shot.wantsDialogue && engine.nativeAudio) }),
     labelled('LISTENING: ', listeners, '.'),
     labelled('OBJECTS, changed only by what happens to them: ', objectsInShot(seen).join('; '), '.'),
     labelled('SHOWS: ', shot.proves),
     seen.showsFace ? labelled(`EXPRESSION: ${whoseExpression(seen)}`, shot.expression, '.') : '',
-    `SUBJECT ACTION: ${joinPresent([actionOf(shot), directionOf(shot)])}`,
+    `SUBJECT ACTION: ${joinPresent([actionNow(shot), directionOf(shot)])}`,
     labelled('CONTINUITY: ', shotStatesOf(seen)),
     labelled('HANDS: ', handsRules(shot, 'start', 'end'), '.'),
     labelled('SECONDARY MOTION: ', shot.secondaryMotion),
@@ -90,7 +97,7 @@ function structuredPrompt(seen: Seen, options: VideoPromptOptions): CompiledShot
   const negative = joinPresent([
     ...ownNegatives(seen),
     clothesNegatives(seen),
-    `changing face, another place, morphing, warping, flickering, ${WRITING_NEGATIVES}, sliding feet, gliding, floating, teleporting, rubbery limbs, detached limbs, bodies passing through each other, passing through objects, duplicated person`,
+    `changing face, another place, morphing, warping, unstable exposure, ${WRITING_NEGATIVES}, sliding feet, gliding, floating, teleporting, rubbery limbs, detached limbs, bodies passing through each other, passing through objects, duplicated person`,
     inClip && seen.speaker !== null && SILENT_NEGATIVES,
     move && 'static',
     'still image, frozen, no motion, barely moving, subtle movement',
