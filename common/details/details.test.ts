@@ -316,7 +316,10 @@ it('keeps who came and died in a film that is made once more, alive, until that 
   const before = withoutFilms(known, ['r2'], ['kai'])
   const kai = { name: 'Kai', appearance: 'Grauer Anzug', status: { state: 'lebt' } }
   expect(before.characters[1]).toMatchObject(kai)
-  const again = applyDetailsPatch(known, film('r3', { isKnown: true }), { episode: 2, replaces: ['r2'] })
+  const again = applyDetailsPatch(known, film('r3', { isKnown: true, id: 'kai' }), {
+    episode: 2,
+    replaces: ['r2'],
+  })
   expect(again.characters[1]).toMatchObject(kai)
   expect(withoutFilms(again, ['r3']).characters).toHaveLength(1)
 })

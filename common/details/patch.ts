@@ -195,9 +195,7 @@ export function applyDetailsPatch(
   const fresh = normalizeProjectDetails(patch)
   const known = normalizeProjectDetails(value)
   const seen = [patch.characters, patch.places, patch.objects].flat().map(asRecord)
-  const kept = [...known.characters, ...known.places, ...known.objects]
-    .filter((entry) => seen.some(({ isKnown, name }) => isKnown && matchKey(name) === matchKey(entry.name)))
-    .map(({ id }) => id)
+  const kept = seen.flatMap(({ isKnown, id }) => (isKnown ? text(id) : []))
   const details = withoutFilms(known, replaces, kept)
   const episode = number(given)
   const characters = mergeDetailsList(

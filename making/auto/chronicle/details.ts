@@ -72,6 +72,7 @@ function shownIn(
     return {
       ...Object.fromEntries(known && isChanged ? [[looks[0]![0], change]] : unsaid),
       ...Object.fromEntries(words),
+      id: known?.id,
       name: known?.name ?? entity.name,
       images: copies.flatMap((copy) => (copy.id === id ? copy.path : [])),
       isChanged,
