@@ -5,11 +5,7 @@ import { moveLayer } from './moves'
 import type { GraphicEditRunner } from './runner'
 
 /** The layers that a camera carries: those named, or all that hang on nothing yet. */
-function carriedLayers(
-  layers: readonly GraphicLayer[],
-  request: Request,
-  warnings: string[],
-): GraphicLayer[] {
+function carriedLayers({ comp: { layers }, warnings }: GraphicEditRunner, request: Request): GraphicLayer[] {
   const solid = layers.filter(({ kind }) => kind !== 'null')
   const named = (entry: unknown) => solid.filter(({ id, name }) => id === entry || name === entry)
   const except = new Set(Array.isArray(request.except) ? request.except.flatMap(named) : [])
@@ -24,21 +20,21 @@ function carriedLayers(
 }
 
 /** A point that layers hang on: its moves pan and zoom them all. */
-export function addCameraLayer(runner: GraphicEditRunner, request: Request, warnings: string[]): string {
-  const { width, height, layers, duration } = runner.comp
+export function addCameraLayer(runner: GraphicEditRunner, request: Request): string {
+  const { width, height, duration } = runner.comp
   const x = numberOf(request, 'x') ?? width / 2
   const y = numberOf(request, 'y') ?? height / 2
-  const carried = carriedLayers(layers, request, warnings)
+  const carried = carriedLayers(runner, request)
   const layerId = makeGraphicId('layer')
   runner.run('layer.new.null', { layerId, name: textOf(request, 'name') ?? 'Camera' })
   const t = setTiming(runner, layerId, {}, 0, ticksToSeconds(duration))
   runner.set(layerId, 'transform/position', [x, y], t)
-  for (const { id } of carried) {
-    const reason = runner.attempt(() => runner.run('layer.parent.set', { layerId: id, parentId: layerId }))
-    if (reason !== null) warnings.push(`layer.parent.set (${id}): ${reason}`)
-  }
-  moveLayer(runner, layerId, request, 'camera', warnings)
+  for (const { id } of carried)
+    runner.attempt(`layer.parent.set (${id})`, () =>
+      runner.run('layer.parent.set', { layerId: id, parentId: layerId }),
+    )
+  moveLayer(runner, layerId, request, 'camera')
   const ids = carried.map(({ id }) => id)
-  addMotionBlur(runner, ids, request.motionBlur, 'camera', warnings)
+  addMotionBlur(runner, ids, request.motionBlur, 'camera')
   return layerId
 }

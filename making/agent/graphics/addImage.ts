@@ -1,7 +1,6 @@
 import { makeGraphicId } from '@/common/graphics'
 import { listedMedia, type MediaItem } from '@/common/project'
 import { addExtras, durationOf, numberOf, type Request, setTiming, setTransform, textOf } from './layerParts'
-import { moveLayer } from './moves'
 import type { GraphicEditRunner } from './runner'
 
 const plain = (name: string) => name.trim().toLowerCase()
@@ -29,7 +28,6 @@ export function addImageLayer(
   runner: GraphicEditRunner,
   request: Request,
   media: readonly MediaItem[],
-  warnings: string[],
 ): string {
   const name = textOf(request, 'image', 'src', 'url')
   if (!name) throw new Error('image: the picture is missing ("image")')
@@ -56,7 +54,6 @@ export function addImageLayer(
   })
   const t = setTiming(runner, layerId, request, start, duration)
   setTransform(runner, layerId, request, t)
-  moveLayer(runner, layerId, request, 'image', warnings)
-  addExtras(runner, layerId, request, 'image', warnings)
+  addExtras(runner, layerId, request, 'image')
   return layerId
 }

@@ -4,23 +4,16 @@ import {
   BLEND_MODES,
   type GraphicCompBody,
   type GraphicLayer,
+  layerPropertyAt,
   makeGraphicId,
   newShapeItemId,
   shapeHandleTargets,
 } from '@/common/graphics'
 import { SHAPE_TYPES } from '@/common/project'
 import { ticksToSeconds } from '@/common/time'
-import {
-  coversCanvas,
-  hidesAll,
-  type ShapeAnimation,
-  type ShapeGradient,
-  type ShapeSpec,
-  validateShapeSpec,
-} from '../shapes'
+import { coversCanvas, hidesAll, type ShapeGradient, type ShapeSpec, validateShapeSpec } from '../shapes'
 import { shapeGeometryFromSpec } from './geometry'
 import { addExtras, type Request, setTiming, textOf } from './layerParts'
-import { applyMoves, layerMovesIn } from './moves'
 import { layerBoxAt } from './place'
 import type { GraphicEditRunner } from './runner'
 
@@ -61,13 +54,8 @@ function gradientEnds({ type, gradient }: ShapeGradient, w: number, h: number) {
   return { start: [-x, -y], end: [x, y] }
 }
 
-function applyGradient(
-  runner: GraphicEditRunner,
-  layerId: string,
-  given: ShapeGradient,
-  spec: ShapeSpec,
-  t: number,
-) {
+function applyGradient(runner: GraphicEditRunner, layerId: string, given: ShapeGradient, spec: ShapeSpec) {
+  const { inPoint: t } = runner.layer(layerId)
   const { fill } = shapeHandleTargets(runner.layer(layerId))
   if (!fill) throw new Error('the shape has no fill to replace')
   const item = addItem(runner, layerId, 'gfill')
@@ -98,7 +86,6 @@ function drawShape(
   spec: ShapeSpec,
   request: Request,
   label: string,
-  warnings: string[],
 ) {
   const { shape, size, isOpen, more } = shapeGeometryFromSpec(spec)
   const { stroke, fill, fillOpacity = 100 } = spec
@@ -116,22 +103,9 @@ function drawShape(
   if (line && stroke?.lineCap) runner.set(layerId, `${line}/cap`, stroke.lineCap, t)
   runner.set(layerId, 'transform/rotation', spec.rotation, t)
   runner.set(layerId, 'transform/opacity', spec.opacity, t)
-  const mode = blendModeOf(request, label, warnings)
+  const mode = blendModeOf(request, label, runner.warnings)
   if (mode !== 'normal') runner.run('layer.blendMode', { layerId, mode })
   addSubpaths(runner, layerId, more, t)
-  return t
-}
-
-/** Moves name the box that was asked for; what is drawn in it can be smaller, or begin elsewhere. */
-function asDrawn(runner: GraphicEditRunner, layerId: string, spec: ShapeSpec, t: number): ShapeAnimation[] {
-  const box = layerBoxAt(runner.comp, runner.layer(layerId), t)
-  const off = { x: box.x - spec.x, y: box.y - spec.y }
-  return spec.animations.map((move) => {
-    const { property, from, to } = move
-    return property === 'x' || property === 'y'
-      ? { ...move, from: from + off[property], to: to + off[property] }
-      : move
-  })
 }
 
 /** Whether a layer is as large as the picture, as a ground is. */
@@ -147,36 +121,32 @@ function putBelow(runner: GraphicEditRunner, layerId: string) {
   if (lowest > 0) runner.run('layer.reorder', { layerId, toIndex: lowest })
 }
 
+/** Whether something fades, at least for a while. */
+const fades = (layer: GraphicLayer) =>
+  layerPropertyAt(layer, 'transform/opacity')!.keys.some(({ v }, index) => index > 0 && Number(v) < 100)
+
 /** Draws shapes, each on a layer above the ones before; one that is refused leaves nothing behind. */
-export function addShapeLayers(runner: GraphicEditRunner, shapes: unknown, warnings: string[]): string[] {
+export function addShapeLayers(runner: GraphicEditRunner, shapes: unknown): string[] {
   const list: unknown[] = Array.isArray(shapes) ? shapes : [shapes]
   return list.flatMap((entry, index) => {
     const label = `shapes[${index}]`
     const request = isRecord(entry) ? entry : {}
     const { width, height, duration } = runner.comp
     const spec = validateShapeSpec(
-      isRecord(entry) ? { ...entry, animations: layerMovesIn(entry) } : entry,
+      isRecord(entry) ? { ...entry, animations: [] } : entry,
       { canvas: { width, height }, docDuration: ticksToSeconds(duration) },
       label,
-      warnings,
+      runner.warnings,
     )
-    if (!spec) return []
     const layerId = makeGraphicId('layer')
     const isFirst = runner.actions.length === 0
-    let t = 0
-    const reason = runner.attempt(() => {
-      t = drawShape(runner, layerId, spec, request, label, warnings)
-    })
-    if (reason !== null) {
-      warnings.push(`${label}: ${reason}`)
-      return []
-    }
-    if (isFirst && hidesAll(spec, runner.comp)) putBelow(runner, layerId)
-    const failed =
-      spec.gradient && runner.attempt(() => applyGradient(runner, layerId, spec.gradient!, spec, t))
-    if (failed) warnings.push(`${label}.gradient: ${failed}`)
-    applyMoves(runner, layerId, asDrawn(runner, layerId, spec, t), label, warnings)
-    addExtras(runner, layerId, request, label, warnings)
+    if (!spec || !runner.attempt(label, () => drawShape(runner, layerId, spec, request, label))) return []
+    const { gradient } = spec
+    if (gradient) runner.attempt(`${label}.gradient`, () => applyGradient(runner, layerId, gradient, spec))
+    const { x, y } = layerBoxAt(runner.comp, runner.layer(layerId), runner.layer(layerId).inPoint)
+    // Moves name the box that was asked for; what is drawn in it can be smaller, or begin elsewhere.
+    addExtras(runner, layerId, request, label, { x: x - spec.x, y: y - spec.y })
+    if (isFirst && hidesAll(spec, runner.comp) && !fades(runner.layer(layerId))) putBelow(runner, layerId)
     return [layerId]
   })
 }

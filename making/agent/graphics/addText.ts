@@ -6,7 +6,6 @@ import { normalizeShapeColor } from '../shapes'
 import { lineBreaks } from '../tools/core/text'
 import { isText } from '../tools/input'
 import { addExtras, durationOf, numberOf, type Request, setTiming, setTransform, textOf } from './layerParts'
-import { moveLayer } from './moves'
 import type { GraphicEditRunner } from './runner'
 
 const ALIGNMENTS = ['left', 'center', 'right']
@@ -57,7 +56,7 @@ function textSource(request: Request, content: string) {
 }
 
 /** Writes words on a layer of their own; x and y are their middle. */
-export function addTextLayer(runner: GraphicEditRunner, request: Request, warnings: string[]): string {
+export function addTextLayer(runner: GraphicEditRunner, request: Request): string {
   const content = lineBreaks(textOf(request, 'text', 'content') ?? '')
   if (!content) throw new Error('text: the words are missing ("text")')
   const layerId = makeGraphicId('layer')
@@ -71,19 +70,16 @@ export function addTextLayer(runner: GraphicEditRunner, request: Request, warnin
   const t = setTiming(runner, layerId, request, start, duration)
   runner.set(layerId, 'transform/position', [x, y], t)
   setTransform(runner, layerId, request, t)
-  moveLayer(runner, layerId, request, 'text', warnings)
-  addExtras(runner, layerId, request, 'text', warnings)
+  addExtras(runner, layerId, request, 'text')
 
-  const given = stepsWithin(wordSteps(request.text_over_time ?? request.typing), duration, warnings)
+  const given = stepsWithin(wordSteps(request.text_over_time ?? request.typing), duration, runner.warnings)
   // Words that come later aren't there before.
   const steps = given[0] && given[0].at > 0 ? [{ at: 0, text: '' }, ...given] : given
   const tickOf = ({ at }: Step) => runner.snap(t + secondsToTicks(at))
-  const reason =
-    steps.length > 0 &&
-    runner.attempt(() => {
+  if (steps.length > 0)
+    runner.attempt('text.text_over_time', () => {
       runner.run('prop.toggleAnimated', { layerId, path: 'text/content', t: tickOf(steps[0]!) })
       for (const step of steps) runner.set(layerId, 'text/content', step.text, tickOf(step))
     })
-  if (reason) warnings.push(`text.text_over_time: ${reason}`)
   return layerId
 }

@@ -11,8 +11,8 @@ import {
 } from '@/common/graphics'
 import { type ShapeSpec, validateShapeSpec, withLineColor } from '../shapes'
 import { atPlayhead } from '../tools/input'
-import { addExtras, type Request } from './layerParts'
-import { blurMovesIn, isMoving, moveLayer } from './moves'
+import type { Request } from './layerParts'
+import { isMoving } from './moves'
 import { graphicShapeKind, layerBoxAt, layerSizeAt, outlinesOf, positionForCentre } from './place'
 import type { GraphicEditRunner } from './runner'
 
@@ -83,14 +83,13 @@ function restroke(
   patch: unknown,
   spec: ShapeSpec,
   t: number,
-  warnings: string[],
 ) {
   const { stroke } = shapeHandleTargets(layer)
   const paths = stroke
     ? { color: `${stroke}/color`, width: `${stroke}/width` }
     : layer.kind === 'text' && TEXT_STROKE
   if (!paths) {
-    if (spec.stroke) warnings.push('stroke: this layer has no outline')
+    if (spec.stroke) runner.warnings.push('stroke: this layer has no outline')
     return
   }
   if (!isRecord(patch) || patch.color === 'none') return runner.set(layer.id, paths.width, 0, t)
@@ -107,8 +106,8 @@ export function updateGraphicLayer(
   layerId: string,
   wanted: Request,
   playhead: number,
-  warnings: string[],
 ) {
+  const { warnings } = runner
   const layer = runner.layer(layerId)
   // A keyframe outside of its time would never be seen.
   const t = clamp(playhead, layer.inPoint, layer.outPoint - runner.frame)
@@ -149,7 +148,7 @@ export function updateGraphicLayer(
   }
   const unfilled = patch.fill === undefined ? null : refill(runner, layer, spec, t)
   if (unfilled) warnings.push(unfilled)
-  if (patch.stroke !== undefined) restroke(runner, layer, patch.stroke, spec, t, warnings)
+  if (patch.stroke !== undefined) restroke(runner, layer, patch.stroke, spec, t)
   for (const name of ['opacity', 'rotation'] as const)
     if (given[name] !== undefined) runner.set(layerId, `transform/${name}`, spec[name], t)
   if (typeof patch.name === 'string' && patch.name.trim())
@@ -168,17 +167,4 @@ export function updateGraphicLayer(
         'nothing to change — give x, y, w, h, fill, stroke, opacity, rotation or name',
       ].join(' '),
     )
-}
-
-/** Adds moves to a layer; keyframes of other properties and times stay. */
-export function animateGraphicLayer(
-  runner: GraphicEditRunner,
-  layerId: string,
-  moves: unknown,
-  warnings: string[],
-) {
-  const request = { animations: moves }
-  moveLayer(runner, layerId, request, 'shape', warnings)
-  if (blurMovesIn(request).length > 0) addExtras(runner, layerId, request, 'shape', warnings)
-  if (runner.actions.length === 0) throw new Error(warnings.splice(0).join(' ') || 'no animations given')
 }

@@ -1,9 +1,9 @@
 import { clamp, isNumber, isRecord } from '@/common/basics'
-import { layerEffectInstances, makeGraphicId } from '@/common/graphics'
+import { makeGraphicId } from '@/common/graphics'
 import { secondsToTicks, ticksToSeconds } from '@/common/time'
 import { lengthUntil } from '../moves/course'
-import { normalizeShapeColor, SHAPE_EASINGS } from '../shapes'
-import { blurMovesIn, keyMoves } from './moves'
+import { normalizeShapeColor } from '../shapes'
+import { moveLayer } from './moves'
 import type { GraphicEditRunner } from './runner'
 
 export type Request = Record<string, unknown>
@@ -52,60 +52,27 @@ export function setTransform(runner: GraphicEditRunner, layerId: string, request
   }
 }
 
-/** What a request may add to any layer: each by itself, with a warning where it fails. */
+/** What a request may add to any layer, its moves too: each by itself, with a warning where it fails. */
 export function addExtras(
   runner: GraphicEditRunner,
   layerId: string,
   request: Request,
   label: string,
-  warnings: string[],
+  drawnFrom?: Parameters<typeof moveLayer>[4],
 ) {
-  const attempt = (name: string, work: () => void) => {
-    const reason = runner.attempt(work)
-    if (reason !== null) warnings.push(`${label}.${name}: ${reason}`)
-  }
-  const effect = (effectId: string, params: Request) => {
-    const instanceId = makeGraphicId('fx')
-    runner.run('effect.add', { layerIds: [layerId], effectId, instanceId, params })
-    return instanceId
-  }
-  const blur = numberOf(request, 'blur')
-  const moves = blurMovesIn(request)
-  if (blur !== undefined || moves.length > 0)
-    attempt('blur', () => {
-      const layer = runner.layer(layerId)
-      const own = layerEffectInstances(layer, layer.inPoint).find(({ effectId }) => effectId === 'blur')
-      const path = `effects/${own?.instanceId ?? effect('blur', { radius: blur ?? 0 })}/radius`
-      const known = moves.flatMap((move) => {
-        const numbers = blurMove(move, blur ?? Number(own?.params.radius ?? 0))
-        if (!numbers) warnings.push(`${label}.blur move: "to" must be a number`)
-        return numbers ?? []
-      })
-      if (known.length > 0) keyMoves(runner, layerId, [path, ['blur']], known)
-    })
+  const effect = (effectId: string, params: Request) =>
+    runner.run('effect.add', { layerIds: [layerId], effectId, instanceId: makeGraphicId('fx'), params })
+  const radius = numberOf(request, 'blur')
+  if (radius !== undefined) runner.attempt(`${label}.blur`, () => effect('blur', { radius }))
+  moveLayer(runner, layerId, request, label, drawnFrom)
   const shadow = [request.shadow, request.dropShadow].find(isRecord)
   if (shadow)
-    attempt('shadow', () => {
+    runner.attempt(`${label}.shadow`, () => {
       const numbers = ['offsetX', 'offsetY', 'blur', 'opacity'].filter((name) => isNumber(shadow[name]))
       const params = Object.fromEntries(numbers.map((name) => [name, shadow[name]]))
       effect('dropShadow', { ...params, color: normalizeShapeColor(shadow.color) ?? '#000000' })
     })
-  addMotionBlur(runner, [layerId], request.motionBlur, label, warnings)
-}
-
-function blurMove(move: Request, blur: number) {
-  const start = Math.max(0, numberOf(move, 'start') ?? 0)
-  const [duration = 0, end = 0] = [numberOf(move, 'duration'), numberOf(move, 'end')]
-  const to = numberOf(move, 'to', 'value')
-  if (to === undefined) return null
-  return {
-    property: 'blur',
-    from: numberOf(move, 'from') ?? blur,
-    to,
-    start,
-    duration: duration > 0 ? duration : end > start ? end - start : 0.5,
-    easing: SHAPE_EASINGS.find((name) => name === move.easing) ?? 'ease-out',
-  }
+  addMotionBlur(runner, [layerId], request.motionBlur, label)
 }
 
 /** Streaks of fast layers: true, or the angle of the shutter. */
@@ -114,13 +81,12 @@ export function addMotionBlur(
   layerIds: readonly string[],
   wanted: unknown,
   label: string,
-  warnings: string[],
 ) {
   if (wanted !== true && !isNumber(wanted)) return
   const shutterAngle = isNumber(wanted) ? clamp(wanted, 1, 720) : 180
   const { motionBlur } = runner.comp
   const isOther = isNumber(wanted) && motionBlur?.shutterAngle !== shutterAngle
-  const reason = runner.attempt(() => {
+  runner.attempt(`${label}.motionBlur`, () => {
     if (!motionBlur?.enabled || isOther)
       runner.run('comp.settings', {
         motionBlur: {
@@ -132,5 +98,4 @@ export function addMotionBlur(
       })
     for (const layerId of layerIds) runner.run('layer.switch', { layerId, switch: 'motionBlur', value: true })
   })
-  if (reason !== null) warnings.push(`${label}.motionBlur: ${reason}`)
 }

@@ -1,10 +1,13 @@
+import { isRecord } from '@/common/basics'
 import {
   easingBetween,
   findShapeItem,
   type GraphicCompBody,
   type GraphicLayer,
+  layerEffectInstances,
   layerPropertyAt,
   layerValueAt,
+  makeGraphicId,
   newShapeItemId,
   resolvedKeys,
   shapeContentsOutline,
@@ -13,7 +16,7 @@ import {
 import { secondsToTicks, snapTicksToFrame, ticksToSeconds } from '@/common/time'
 import { inOwnTime } from '../moves/course'
 import { moved, type Stored } from '../moves/courses'
-import { normalizeShapeAnimations, SHAPE_PROPERTY_ALIASES, type ShapeAnimation } from '../shapes'
+import { LAYER_MOVES, normalizeShapeAnimations, SHAPE_PROPERTY_ALIASES, type ShapeAnimation } from '../shapes'
 import { graphicShapeKind, layerBoxAt, layerSizeAt, positionForCentre } from './place'
 import type { GraphicEditRunner } from './runner'
 
@@ -39,6 +42,10 @@ function targetOf(layer: GraphicLayer, property: Property): Target | null {
       return ending(stroke, 'width')
     case 'trimEnd':
       return ending(trim, 'end')
+    case 'blur': {
+      const blur = layerEffectInstances(layer, layer.inPoint).find(({ effectId }) => effectId === 'blur')
+      return ending(blur ? `effects/${blur.instanceId}` : null, 'radius')
+    }
     default:
       return [`transform/${property}`, property === 'scale' ? ['scale', 'scale'] : [property]]
   }
@@ -87,7 +94,7 @@ export function isMoving(layer: GraphicLayer, field: string) {
 }
 
 /** Puts moves into what a layer keeps at a path; `before` is how it was until its size changed. */
-export function keyMoves(
+function keyMoves(
   runner: GraphicEditRunner,
   layerId: string,
   [path, names]: Target,
@@ -114,78 +121,75 @@ export function keyMoves(
   runner.run('prop.setKeys', { layerId, path, keys: stops, ...(names.length > 1 && { courses }) })
 }
 
-/** A stroke is drawn on by a trim of its own group. */
-function addTrim(runner: GraphicEditRunner, layer: GraphicLayer) {
+/** What moves has to be there: a stroke is drawn on by a trim of its own group, and blurred by an effect. */
+function addMissing(runner: GraphicEditRunner, layerId: string, { property, from }: ShapeAnimation) {
+  const layer = runner.layer(layerId)
+  if (targetOf(layer, property)) return
+  if (property === 'blur') {
+    const instanceId = makeGraphicId('fx')
+    runner.run('effect.add', { layerIds: [layerId], effectId: 'blur', instanceId, params: { radius: from } })
+  }
+  if (property !== 'trimEnd' || !shapeHandleTargets(layer).stroke) return
   const { items } = shapeContentsOutline(layer)
   const parent = findShapeItem(items, (kind) => kind === 'stroke')?.parent
   runner.run('shape.trim.add', {
-    layerId: layer.id,
+    layerId,
     itemId: newShapeItemId(),
     copyGroupId: newShapeItemId(),
     ...(parent && { parentPath: parent.path }),
   })
 }
 
-type Request = Record<string, unknown>
-
-const movesIn = ({ animations, keyframes }: Request): unknown[] => {
-  const list = Array.isArray(animations) ? animations : keyframes
-  return Array.isArray(list) ? list : []
-}
-
-const isBlur = (move: unknown): move is Request => (move as Request | null)?.property === 'blur'
-
-/** Blurs are moves of an effect, not of the layer. */
-export const blurMovesIn = (request: Request) => movesIn(request).filter(isBlur)
-
-export const layerMovesIn = (request: Request) => movesIn(request).filter((move) => !isBlur(move))
-
 const isSize = ({ property }: ShapeAnimation) => property === 'width' || property === 'height'
 
-/** Gives a layer its moves; one that it can't make is told and stops no other. */
-export function applyMoves(
+/** Models take half a second and a soft end for granted where something becomes sharp. */
+const asWished = (move: unknown) =>
+  isRecord(move) && move.property === 'blur'
+    ? { easing: 'ease-out', ...(move.end === undefined && { duration: 0.5 }), ...move }
+    : move
+
+/**
+ * Gives a layer the moves of a request; one that it can't make is told and stops no other. They name the box that was
+ * asked for, and `beside` is how far from its corner that lies which was drawn.
+ */
+export function moveLayer(
   runner: GraphicEditRunner,
   layerId: string,
-  moves: readonly ShapeAnimation[],
+  { animations, keyframes }: Record<string, unknown>,
   label: string,
-  warnings: string[],
+  beside: Readonly<Record<string, number>> = {},
 ) {
+  const layer = runner.layer(layerId)
+  const [start, end] = [layer.inPoint, layer.outPoint].map(ticksToSeconds) as [number, number]
+  const wished = [animations, keyframes].find(Array.isArray) ?? []
+  const asked = normalizeShapeAnimations(
+    inOwnTime(start, wished.map(asWished)),
+    graphicShapeKind(layer),
+    `${label}.animations`,
+    runner.warnings,
+    (property, time) => {
+      const now = numberAt(runner.comp, layer, property, time)
+      return typeof now === 'number' ? now - (beside[property] ?? 0) : null
+    },
+    end - start,
+    LAYER_MOVES,
+  )
+  const moves = asked.map((move) => {
+    const by = beside[move.property] ?? 0
+    return { ...move, from: move.from + by, to: move.to + by }
+  })
   const targets = new Map<string, Target>()
-  const attempt = (name: string, work: () => void) => {
-    const reason = runner.attempt(work)
-    if (reason !== null) warnings.push(`${name}: ${reason}`)
-  }
   // A box that grows keeps its corner, and so moves its middle: sizes come first.
   for (const move of moves.toSorted((a, b) => Number(isSize(b)) - Number(isSize(a))))
-    attempt(`${label}.animations[${moves.indexOf(move)}]`, () => {
-      const { trim, stroke } = shapeHandleTargets(runner.layer(layerId))
-      if (move.property === 'trimEnd' && stroke && !trim) addTrim(runner, runner.layer(layerId))
+    runner.attempt(`${label}.animations[${moves.indexOf(move)}]`, () => {
+      addMissing(runner, layerId, move)
       const target = targetOf(runner.layer(layerId), move.property)
       if (!target) throw new Error(`die Ebene hat keine Eigenschaft für "${move.property}"`)
       for (const one of isSize(move) ? [target, POSITION] : [target]) targets.set(one[0], one)
     })
   const before = runner.layer(layerId)
   for (const target of targets.values())
-    attempt(`${label}: ${target[1].join(' and ')}`, () => keyMoves(runner, layerId, target, moves, before))
-}
-
-/** Reads the moves that a request has for a layer as it is now, and gives them to it. */
-export function moveLayer(
-  runner: GraphicEditRunner,
-  layerId: string,
-  request: Request,
-  label: string,
-  warnings: string[],
-) {
-  const layer = runner.layer(layerId)
-  const [start, end] = [layer.inPoint, layer.outPoint].map(ticksToSeconds) as [number, number]
-  const moves = normalizeShapeAnimations(
-    inOwnTime(start, layerMovesIn(request)),
-    graphicShapeKind(layer),
-    `${label}.animations`,
-    warnings,
-    (property, time) => numberAt(runner.comp, layer, property, time),
-    end - start,
-  )
-  applyMoves(runner, layerId, moves, label, warnings)
+    runner.attempt(`${label}: ${target[1].join(' and ')}`, () =>
+      keyMoves(runner, layerId, target, moves, before),
+    )
 }

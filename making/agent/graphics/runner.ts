@@ -20,6 +20,8 @@ export class GraphicEditRunner {
   constructor(
     public doc: GraphicDocument,
     readonly compId: string,
+    /** What the model is told beside the result. */
+    readonly warnings: string[] = [],
   ) {}
 
   get comp(): GraphicCompBody {
@@ -51,17 +53,18 @@ export class GraphicEditRunner {
     this.run('prop.set', { layerId, path, value, t, keyId: makeGraphicId('key') })
   }
 
-  /** Does all of it or nothing; gives the reason when it was nothing. */
-  attempt(work: () => void): string | null {
+  /** Does all of it or nothing, tells why it was nothing, and says whether it was done. */
+  attempt(name: string, work: () => void): boolean {
     const { doc, actions } = this
     this.actions = [...actions]
     try {
       work()
-      return null
+      return true
     } catch (error) {
       this.doc = doc
       this.actions = actions
-      return (error as Error).message
+      this.warnings.push(`${name}: ${(error as Error).message}`)
+      return false
     }
   }
 

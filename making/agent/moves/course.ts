@@ -65,7 +65,7 @@ export function withoutLastMove(keys: Key[], to: number, from?: number): Key[] {
   const [before, old] = [keys[begun - 1], keys[begun]]
   const isSame = old && begun < keys.length - 1 && (from === undefined ? old.value !== 0 : old.value === from)
   if (!isSame) return keys
-  const isJumpedTo = before?.easing === 'hold' && old.time - before.time < JUMP_S
+  const isJumpedTo = before && before.value !== old.value && old.time - before.time < JUMP_S
   const rest = keys.slice(0, isJumpedTo ? begun : begun + 1)
   // What only stood there until the move began goes with it.
   const isEnd = ({ value }: Key, index: number) => index > 0 && value !== rest[index - 1]!.value

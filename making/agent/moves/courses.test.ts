@@ -9,7 +9,7 @@ import { secondsToTicks } from '@/common/time'
 import { addCameraLayer } from '../graphics/addCamera'
 import { addShapeLayers } from '../graphics/addShape'
 import { addTextLayer } from '../graphics/addText'
-import { animateGraphicLayer } from '../graphics/changeLayer'
+import { moveLayer } from '../graphics/moves'
 import { layerBoxAt } from '../graphics/place'
 import { GraphicEditRunner } from '../graphics/runner'
 import { buildAddShapeActions, buildAnimateShapeActions } from '../shapes'
@@ -55,12 +55,11 @@ function graphicStage(still: Still, add: (runner: GraphicEditRunner, animations:
     still,
     ask(moves) {
       const runner = new GraphicEditRunner(doc, compId)
-      const problems: string[] = []
-      if (layerId) animateGraphicLayer(runner, layerId, moves, problems)
+      if (layerId) moveLayer(runner, layerId, { animations: moves }, 'again')
       else layerId = add(runner, moves)
       // Further wishes find it on a camera.
-      if (runner.comp.layers.length === 1) addCameraLayer(runner, {}, problems)
-      expect(problems.filter(isFault)).toEqual([])
+      if (runner.comp.layers.length === 1) addCameraLayer(runner, {})
+      expect(runner.warnings.filter(isFault)).toEqual([])
       doc = runner.doc
     },
     seen(property, frame) {
@@ -111,10 +110,10 @@ function filmStage(still: Still, isTitle: boolean): Stage {
 
 const STAGES: Record<string, () => Stage> = {
   'a rectangle of a graphic': () =>
-    graphicStage(BOX, (runner, animations) => addShapeLayers(runner, [{ ...drawn, animations }], [])[0]!),
+    graphicStage(BOX, (runner, animations) => addShapeLayers(runner, [{ ...drawn, animations }])[0]!),
   'a rectangle of a film': () => filmStage(BOX, false),
   'a title of a graphic': () =>
-    graphicStage(TITLE, (runner, animations) => addTextLayer(runner, { ...words, animations }, [])),
+    graphicStage(TITLE, (runner, animations) => addTextLayer(runner, { ...words, animations })),
   'a title of a film': () => filmStage({ ...TITLE, x: 0, y: 0 }, true),
 }
 

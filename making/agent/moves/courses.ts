@@ -24,9 +24,6 @@ export interface Stored {
   along?: readonly Keyframe<unknown>[]
 }
 
-/** Slower ones look the same with fewer keyframes. */
-const MOST_FRAMES = 7200
-
 const valueAt = ({ keys, still }: Course, time: number) =>
   sharedKeyframeEngine.interpolate(keys, time) ?? still
 
@@ -51,10 +48,8 @@ function joined(own: readonly Course[], along: Stored['along'], fps: number): Ke
       ({ from, to }) => from.time === time && to.time === end && from.easing === ways[0]!.from.easing,
     )
     if (isInStep) return [keyAt(time, ways[0]?.from)]
-    const frames = Math.round((end - time) * fps)
-    const step = Math.max(1, Math.ceil(frames / MOST_FRAMES))
-    const frameAt = (place: number) => (Math.round(time * fps) + place * step) / fps
-    return Array.from({ length: Math.ceil(frames / step) }, (_, place) => keyAt(frameAt(place)))
+    const [first, last] = [time, end].map((one) => Math.round(one * fps)) as [number, number]
+    return Array.from({ length: last - first }, (_, frame) => keyAt((first + frame) / fps))
   })
 }
 

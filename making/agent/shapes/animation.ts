@@ -18,11 +18,11 @@ export interface ShapeAnimation extends Move {
 export const needsOutline = (moves: readonly ShapeAnimation[]) =>
   moves.some(({ property }) => property === 'strokeWidth' || property === 'trimEnd')
 
+export const LAYER_MOVES = Object.keys(SHAPE_ANIMATION_PROPS) as MoveProperty[]
+const CLIP_MOVES = LAYER_MOVES.filter((name) => SHAPE_ANIMATION_PROPS[name].length > 0)
+
 /** What is told in percent, with its largest value. */
 const PERCENT: Partial<Record<MoveProperty, number>> = { opacity: 100, scale: 500, trimEnd: 100 }
-
-const isMoveProperty = (value: unknown): value is MoveProperty =>
-  typeof value === 'string' && Object.hasOwn(SHAPE_ANIMATION_PROPS, value)
 
 function lengthOf({ duration, end }: Record<string, unknown>, start: number): number {
   if (isNumber(duration) && duration > 0) return duration
@@ -48,6 +48,7 @@ function normalizeShapeAnimation(
   messages: string[],
   current: CurrentValue,
   length: number,
+  names: readonly MoveProperty[],
 ): ShapeAnimation | null {
   const refuse = (message: string) => {
     messages.push(`${label}: ${message}`)
@@ -55,11 +56,8 @@ function normalizeShapeAnimation(
   }
   if (!isRecord(input)) return refuse('Animation muss ein Objekt sein.')
   const given = String(input.property)
-  const property = Object.hasOwn(SHAPE_PROPERTY_ALIASES, given) ? SHAPE_PROPERTY_ALIASES[given] : given
-  if (!isMoveProperty(property))
-    return refuse(
-      `unbekannte Eigenschaft "${given}". Erlaubt: ${Object.keys(SHAPE_ANIMATION_PROPS).join(', ')}.`,
-    )
+  const property = names.find((name) => name === (SHAPE_PROPERTY_ALIASES[given] ?? given))
+  if (!property) return refuse(`unbekannte Eigenschaft "${given}". Erlaubt: ${names.join(', ')}.`)
   if ((property === 'width' || property === 'height') && kind !== 'rectangle')
     return refuse(`"${property}" lässt sich nur bei Rechtecken animieren — nutze "scale".`)
   const start = isNumber(input.start) ? Math.max(0, input.start) : 0
@@ -85,7 +83,8 @@ export function normalizeShapeAnimations(
   label: string,
   messages: string[],
   own: CurrentValue,
-  length = Number.POSITIVE_INFINITY,
+  length: number,
+  names = CLIP_MOVES,
 ): ShapeAnimation[] {
   const moves: ShapeAnimation[] = []
   const now = (property: string, start: number) =>
@@ -94,7 +93,7 @@ export function normalizeShapeAnimations(
     moves.findLast((move) => move.property === property)?.to ?? now(property, start)
   const list: unknown[] = Array.isArray(inputs) ? inputs : []
   list.forEach((input, index) => {
-    const move = normalizeShapeAnimation(input, kind, `${label}[${index}]`, messages, before, length)
+    const move = normalizeShapeAnimation(input, kind, `${label}[${index}]`, messages, before, length, names)
     if (move) moves.push(move)
   })
   messages.push(...slantNotes(moves, now))

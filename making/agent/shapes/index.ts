@@ -1,4 +1,4 @@
-export { normalizeShapeAnimations, type ShapeAnimation } from './animation'
+export { LAYER_MOVES, normalizeShapeAnimations, type ShapeAnimation } from './animation'
 export { buildAddShapeActions, type ShapeActions } from './build'
 export { buildAnimateShapeActions, buildUpdateShapeActions, describeShapeClip } from './change'
 export { clipColor, isOpaque, normalizeShapeColor, readPaint } from './color'

@@ -26,7 +26,7 @@ export function placeOf(clip: TimelineClip, canvas: WholeCanvas, time?: number) 
 export function numberAt(clip: TimelineClip, canvas: WholeCanvas, property: MoveProperty, time: number) {
   const { x, y, w: width, h: height } = placeOf(clip, canvas, time)
   const places: Partial<Record<MoveProperty, number>> = { x, y, width, height }
-  const [name] = SHAPE_ANIMATION_PROPS[property]
+  const [name = property] = SHAPE_ANIMATION_PROPS[property]
   return places[property] ?? keyframeValueAt(clip.keyframes, name, time, Number(settingOfClip(clip, name)))
 }
 

@@ -47,6 +47,8 @@ export const SHAPE_ANIMATION_PROPS = {
   height: [keys.height],
   strokeWidth: [keys.strokeWidth],
   trimEnd: [keys.trimEnd],
+  /** Of a graphic's layers alone. */
+  blur: [],
 } as const satisfies Record<string, readonly string[]>
 
 export type MoveProperty = keyof typeof SHAPE_ANIMATION_PROPS

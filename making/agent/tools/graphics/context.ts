@@ -27,14 +27,13 @@ export function graphicContext(project: OpenProject): GraphicContext | null {
 export function editGraphic(
   project: OpenProject,
   { doc, compId }: GraphicContext,
-  build: (runner: GraphicEditRunner, warnings: string[]) => Record<string, unknown>,
+  build: (runner: GraphicEditRunner) => Record<string, unknown>,
 ) {
   const runner = new GraphicEditRunner(doc, compId)
-  const warnings: string[] = []
-  const fields = build(runner, warnings)
-  if (runner.actions.length === 0) refuse(warnings.join(' ') || 'nothing to change')
+  const fields = build(runner)
+  if (runner.actions.length === 0) refuse(runner.warnings.join(' ') || 'nothing to change')
   project.apply(runner.actions)
-  return { ...fields, ...withWarnings(warnings) }
+  return { ...fields, ...withWarnings(runner.warnings) }
 }
 
 /** Ids from before a timeline became a graphic still stand in some conversations. */

@@ -48,23 +48,22 @@ export const draw: AgentTool = {
     const { doc, compId } = graphicContext(project) ?? refuse('draw works in a graphic project')
     const { width, height } = findComp(doc, compId)!
     const { calls, errors: problems } = parseDrawScript(script, { width, height })
-    const runner = new GraphicEditRunner(doc, compId)
+    const runner = new GraphicEditRunner(doc, compId, problems)
     let layers = 0
     for (const { name, arguments: input } of calls) {
       const label = isText(input.name) ? input.name : name
-      const reason = runner.attempt(() => {
+      runner.attempt(label, () => {
         if (name === 'add_shapes') {
           const shapes = (input.shapes as ToolInput[]).map((one) =>
             readSettings(shape.properties!, one, problems),
           )
-          layers += addShapeLayers(runner, shapes, problems).length
+          layers += addShapeLayers(runner, shapes).length
         } else {
           const { input: schema } = layerTools.find((tool) => tool.name === name)!
-          LAYER_BUILDERS[name](runner, readSettings(schema, input, problems), problems, project)
+          LAYER_BUILDERS[name](runner, readSettings(schema, input, problems), project)
           layers++
         }
       })
-      if (reason !== null) problems.push(`${label}: ${reason}`)
     }
     if (layers === 0) refuse(problems.join(' ') || 'not drawn: the script has no lines')
     project.apply(runner.actions)

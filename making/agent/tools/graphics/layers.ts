@@ -23,17 +23,11 @@ const WEIGHTS = { bold: 700, true: 700, normal: 400, regular: 400, light: 300 }
 const STYLES = { true: 'italic', false: 'normal', kursiv: 'italic' }
 
 /** Builds one layer of a graphic and gives its id. */
-type BuildLayer = (
-  runner: GraphicEditRunner,
-  input: ToolInput,
-  warnings: string[],
-  project: OpenProject,
-) => string
+type BuildLayer = (runner: GraphicEditRunner, input: ToolInput, project: OpenProject) => string
 
 export const LAYER_BUILDERS = {
   add_text: addTextLayer,
-  add_image: (runner, input, warnings, project) =>
-    addImageLayer(runner, input, project.state().media, warnings),
+  add_image: (runner, input, project) => addImageLayer(runner, input, project.state().media),
   add_camera: addCameraLayer,
 } satisfies Record<string, BuildLayer>
 
@@ -49,9 +43,7 @@ const layerTool = (
   run(project, input) {
     const graphic = graphicContext(project) ?? refuse(`${name} works in a graphic project${elsewhere}`)
     const build: BuildLayer = LAYER_BUILDERS[name]
-    return editGraphic(project, graphic, (runner, warnings) => ({
-      id: build(runner, input, warnings, project),
-    }))
+    return editGraphic(project, graphic, (runner) => ({ id: build(runner, input, project) }))
   },
 })
 

@@ -1,7 +1,8 @@
 import type { EditorAction, OpenProject } from '@/common/editing'
 import { canvasOf } from '@/common/project'
 import { addShapeLayers } from '../../graphics/addShape'
-import { animateGraphicLayer, updateGraphicLayer } from '../../graphics/changeLayer'
+import { updateGraphicLayer } from '../../graphics/changeLayer'
+import { moveLayer } from '../../graphics/moves'
 import {
   buildAddShapeActions,
   buildAnimateShapeActions,
@@ -42,9 +43,9 @@ const addShapes: AgentTool = {
   run(project, { shapes = [] }) {
     const graphic = graphicContext(project)
     if (graphic)
-      return editGraphic(project, graphic, (runner, warnings) => {
-        const ids = addShapeLayers(runner, shapes, warnings)
-        if (ids.length === 0) refuse(warnings.join(' ') || 'no shapes given')
+      return editGraphic(project, graphic, (runner) => {
+        const ids = addShapeLayers(runner, shapes)
+        if (ids.length === 0) refuse(runner.warnings.join(' ') || 'no shapes given')
         return { ids }
       })
     const state = project.state()
@@ -81,8 +82,8 @@ const updateShape: AgentTool = {
     const graphic = graphicContext(project)
     if (graphic) {
       requireLayer(project, graphic, id)
-      return editGraphic(project, graphic, (runner, warnings) => {
-        updateGraphicLayer(runner, id, patch, graphic.t, warnings)
+      return editGraphic(project, graphic, (runner) => {
+        updateGraphicLayer(runner, id, patch, graphic.t)
         return { id }
       })
     }
@@ -104,8 +105,8 @@ const animateShape: AgentTool = {
     const graphic = graphicContext(project)
     if (graphic) {
       requireLayer(project, graphic, id)
-      return editGraphic(project, graphic, (runner, warnings) => {
-        animateGraphicLayer(runner, id, animations, warnings)
+      return editGraphic(project, graphic, (runner) => {
+        moveLayer(runner, id, { animations }, 'shape')
         return { id }
       })
     }
