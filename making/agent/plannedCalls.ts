@@ -85,10 +85,12 @@ export function timesNow({ input, film }: PlannedCall, now: EditorState) {
   }
   const laid = laidBeside(film)
   const [clip] = laid.flatMap(({ clips }) => clips)
-  /** Words and pictures go with the one that they lie over; the editor knows which sounds do. */
+  /** Words and pictures go with the one that they begin over, but for those of the whole film. */
   const startOf = (one: TimelineClip) => {
     const own = row.find((picture) => one.start >= picture.start && clipEnd(one) <= clipEnd(picture))
-    if (own && (one.type !== 'audio' || !isLeft(own))) return over(one.start)
+    if (one.type !== 'audio') return own || one.start > CUT_TOLERANCE_S ? over(one.start) : one.start
+    if (own && !isLeft(own)) return null
+    // The editor knows which sounds belong to their pictures.
     const place = belongings(after, { ...now, tracks: [...now.tracks, ...laid] }).get(one.id)
     const hasStayed = place && isSameTime(place.start, one.start) && isSameTime(place.duration, one.duration)
     return hasStayed ? null : place === undefined ? one.start : (place?.start ?? null)
@@ -125,12 +127,18 @@ export function cutSince(
   if (!film) return []
   const then = allClips(film.before.tracks)
   const meant = new Set(clipsCutBy(film.actions, film.before))
-  const named = new Set(actions.map(({ payload }) => isRecord(payload) && payload.clipId))
+  const payloads = actions.map(({ payload }) => payload).filter(isRecord)
+  // Music and the like only become shorter.
+  const goesOn = ({ start, duration }: TimelineClip) =>
+    payloads.every(({ inTime, outTime }) => start < Number(inTime) && start + duration > Number(outTime))
   return clipsCutBy(actions, now).flatMap((id) => {
-    const { clip } = findClip(now.tracks, id)!
+    const { clip, track } = findClip(now.tracks, id)!
     const old = then.find((one) => one.id === id || isPieceOf(id, one.id))
-    if (!old || !meant.has(old.id)) return `${quotedClip(clip)} liegt inzwischen dort, wo geschnitten wird`
-    const isCut = named.has(id) && !isOnlyMoved(old, clip)
+    if (!old || !meant.has(old.id))
+      return !isMainTrack(track) && goesOn(clip)
+        ? []
+        : `${quotedClip(clip)} liegt inzwischen dort, wo geschnitten wird`
+    const isCut = payloads.some(({ clipId }) => clipId === id) && !isOnlyMoved(old, clip)
     return isCut ? `${quotedClip(clip)} wurde inzwischen von Hand geschnitten` : []
   })
 }
