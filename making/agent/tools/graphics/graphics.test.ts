@@ -305,14 +305,15 @@ describe('in a graphic', () => {
     ])
   })
 
-  test('a veil, and a frame around the picture, lie over what was there', async () => {
+  test('a veil, a flash and a frame around the picture lie over what was there', async () => {
     const whole = { shapeType: 'rect', x: 0, y: 0, w: 1920, h: 1080 }
     const { state } = await calls([
       ['add_shapes', { shapes: [box] }],
       ['add_shapes', { shapes: [{ ...whole, name: 'Schleier', fill: 'schwarz', opacity: 50 }] }],
       ['add_shapes', { shapes: [{ ...whole, name: 'Rahmen', fill: 'none', stroke: { width: 30 } }] }],
+      ['add_shapes', { shapes: [{ ...whole, name: 'Blitz', animations: [move('opacity', 100, 0)] }] }],
     ])
-    expect(compOf(state).layers.map(({ name }) => name)).toEqual(['Rahmen', 'Schleier', 'Box'])
+    expect(compOf(state).layers.map(({ name }) => name)).toEqual(['Blitz', 'Rahmen', 'Schleier', 'Box'])
   })
 
   test('a second camera carries the first with all that hangs on it', async () => {
