@@ -42,10 +42,11 @@ export function inheritSeriesEntities(
   const taken = new Set([...pool, ...entities].map(({ id }) => id))
   const settled = entities.map((entity) => {
     const ofKind = pool.filter(({ kind }) => kind === entity.kind)
-    const known = meantBy(entity, ofKind, {
-      isPerson: entity.kind === 'character',
-      beside: entities,
-    })
+    const isCopied = ({ id, descriptor }: Entity) => id === entity.id && descriptor === entity.descriptor
+    const known =
+      meantBy(entity, ofKind, { isPerson: entity.kind === 'character', beside: entities }) ??
+      // In another language, "Oma Vera" may be "Grandma Vera".
+      ofKind.find(isCopied)
     if (!known) {
       if (!pool.some(({ id }) => id === entity.id)) return entity
       // Somebody else of the series is called so.

@@ -175,10 +175,12 @@ test("who pauses is not forgotten, and a new place has no old one's id", () => {
   const withPlace = { ...createSeriesBible(), places: parseEntities([kitchen], []) }
   const bible = episode(episode(withPlace, 'Eins'), 'Zwei')
   expect(bible.places.map(({ name }) => name)).toEqual(['Annas Küche'])
-  const other = parseEntities([{ ...kitchen, name: 'Küche der Burg' }], [])
+  const other = parseEntities([{ ...kitchen, name: 'Küche der Burg', descriptor: 'grau' }], [])
   const { entities, ids } = inheritSeriesEntities(other, bible)
   expect(entities[0]).toMatchObject({ id: 'kitchen_2', name: 'Küche der Burg' })
   expect(ids.get('kitchen')).toBe('kitchen_2')
+  const translated = parseEntities([{ ...kitchen, name: "Anna's Place" }], [])
+  expect(inheritSeriesEntities(translated, bible).entities[0]).toMatchObject({ name: 'Annas Küche' })
 })
 
 test('a series is found again, once in the list and the newest first', async () => {
