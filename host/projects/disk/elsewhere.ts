@@ -44,8 +44,9 @@ const listings = createSerialQueue()
 export const linkElsewhere = (root: string) => listings.enqueue(() => link(root))
 
 async function link(root: string) {
+  const leadsTo = (path: string) => soonAtDisk(path, () => realpath(path))
   const paths = listOf('projectsElsewhere')
-  const found = await Promise.all(paths.map((path) => soonAtDisk(path, () => realpath(path))))
+  const found = await Promise.all(paths.map(leadsTo))
   if (!found.some(Boolean)) {
     unlinked = []
     return
@@ -53,7 +54,7 @@ async function link(root: string) {
   const linked: string[] = []
   const failed: string[] = []
   const entries = await readdir(root)
-  const listed = await Promise.all(entries.map((name) => realpath(join(root, name)).catch(() => null)))
+  const listed = await Promise.all(entries.map((name) => leadsTo(join(root, name))))
   const done = new Set<string>()
   for (const [i, path] of paths.entries()) {
     const real = found[i]

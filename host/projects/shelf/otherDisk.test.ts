@@ -261,11 +261,12 @@ test.runIf(process.platform === 'linux')(
     askDisksInTurn()
     let wake = () => {}
     const asleep = atDisk(disk, () => new Promise<void>((answer) => (wake = answer)))
-    expect(await listed()).toEqual(['Film'])
+    await copyProject(path, 'Noch eine', { place: join(place.root, '../Platte/Noch eine') })
+    expect(await listed()).toEqual(['Film', 'Noch eine'])
     wake()
     // It would have failed by now, had the list waited for it.
     await asleep
-    expect(await listed()).toEqual(['Film', 'Kopie'])
+    expect(await listed()).toEqual(['Film', 'Kopie', 'Noch eine'])
   },
 )
 
