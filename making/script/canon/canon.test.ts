@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
-import { applyDetailsPatch, newProjectDetails, renderProjectDetailsMarkdown } from '@/common/details'
+import {
+  applyDetailsPatch,
+  newProjectDetails,
+  normalizeProjectDetails,
+  renderProjectDetailsMarkdown,
+} from '@/common/details'
 import { createSeriesBible, inheritSeriesEntities } from '../series'
+import { anchorWithPosition, placeAnchors } from '../stage'
 import { EMPTY_STYLE, parseEntities, storyboardFromModel } from '../storyboard'
 import {
   canonicalEntities,
@@ -94,6 +100,17 @@ test('people look as the project knows them', () => {
   expect(older!.descriptor).toBe('rote Haare, age 31')
   const [bo] = canonicalEntities(entity({ name: 'bo', descriptor: 'groß' }), known)
   expect(bo).toMatchObject({ name: 'Bo', descriptor: 'groß' })
+})
+
+test.each([
+  ['as the plan has them, with where they stand', false, ['the iron oven (on the left)']],
+  ['as they were written since its pictures were made', true, ['Ofen', 'Tisch']],
+])('the fixed things of a place are told once: %s', (_, newLook, expected) => {
+  const places = [{ name: 'Backstube', anchors: ['Ofen', 'Tisch'], newLook }]
+  const anchors = [{ name: 'the iron oven', side: 'left' }]
+  const film = entity({ kind: 'environment', name: 'Backstube', anchors })
+  const [place] = canonicalEntities(film, normalizeProjectDetails({ places }))
+  expect(placeAnchors(place).map((anchor) => anchorWithPosition(anchor))).toEqual(expected)
 })
 
 test('what is burnt down or hurt is seen so, and asked for no more than that', () => {

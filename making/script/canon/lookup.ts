@@ -76,7 +76,8 @@ export function canonicalEntities(
         : {
             descriptor: within(known.description),
             ...('anchors' in known && {
-              anchors: known.anchors,
+              // A plan names them in its own words, with where they stand: both would be drawn.
+              anchors: entity.anchorPositions && !known.newLook ? entity.anchors : known.anchors,
               lighting: known.light,
               ambience: known.ambience,
             }),
@@ -88,7 +89,7 @@ export function canonicalEntities(
       ...entity,
       ...Object.fromEntries(told),
       name,
-      ...(known.newLook && { change: AS_WRITTEN }),
+      ...(known.newLook && { change: AS_WRITTEN, anchorPositions: undefined }),
     }
   })
 }

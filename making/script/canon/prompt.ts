@@ -73,7 +73,7 @@ export function detailsCanonBlock(
   const lost = lostPlacesAndObjects(canon).map(({ name, status }) => `${name} (${status.state})`)
   const lines = [
     "PROJECT DETAILS — the facts of this project folder. Everything in them is TRUE for this video: keep every character's look, nature, knowledge, skills and way of speaking; keep the time period, the place, the technology and the language exactly as written; continue from what has happened.",
-    '- NAMES: who and what stands here is called exactly so in "entities", without a surname or a title more or less; "Hieß früher" is the name that older texts call them by. Only somebody new gets a new name. Looks that stand here are copied, in their language.',
+    '- NAMES: who and what stands here is called exactly so in "entities", without a surname or a title more or less; "Hieß früher" is the name that older texts call them by. Only somebody new gets a new name. Looks that stand here are copied, in their language, and "Feste Details" are the first "anchors" of their place.',
     period && `- The story takes place in: ${period}${year && ` (${year})`}. Nothing from a later time.`,
     language.name && `- Spoken language: ${language.name}${language.register && ` — ${language.register}`}.`,
     dead.length > 0 &&
