@@ -102,10 +102,7 @@ export async function drawDocument(line: GrafikLine, film: Film, drawer: Drawer)
 export async function drawClips(line: GrafikLine, film: Film, drawer: Drawer): Promise<EditorState> {
   const { canvas } = film
   const empty = emptyProject(canvas, film, line.seconds)
-  const { state, error } = await drawnBy(drawer, empty, grafikTask(line, canvas), {
-    graphics: true,
-    drawing: true,
-  })
+  const { state, error } = await drawnBy(drawer, empty, grafikTask(line, canvas), { drawing: true })
   if (state.tracks.every(({ clips }) => clips.length === 0)) throw new Error(error || NOTHING)
   return state
 }

@@ -31,12 +31,14 @@ function drawing(kind: RegExp) {
     const isDrawn = request.messages.some(({ role }) => role === 'tool')
     if (!kind.test(told) || isDrawn) return 'Fertig.'
     const shapes = [{ shapeType: 'circle', x: 100, y: 100, w: 300, h: 300, fill: '#20a040' }]
-    const call = {
-      id: 'c',
-      type: 'function',
-      function: { name: 'add_shapes', arguments: JSON.stringify({ shapes }) },
-    }
-    return { ok: true, fullText: '', toolCalls: [call] }
+    const calls = { add_shapes: { shapes }, add_clip: { clip: { text: 'Neu', duration: 3 } } }
+    const isOffered = (name: string) => JSON.stringify(request.tools).includes(`"${name}"`)
+    const toolCalls = Object.entries(calls).flatMap(([name, input]) =>
+      isOffered(name)
+        ? [{ id: name, type: 'function', function: { name, arguments: JSON.stringify(input) } }]
+        : [],
+    )
+    return { ok: true, fullText: '', toolCalls }
   }).transport
 }
 const wish = (more: object = {}) => ({
@@ -49,26 +51,22 @@ const wish = (more: object = {}) => ({
 })
 
 test.each([
-  ['as layers that can be edited', /graphic project/, 'graphic Preis'],
-  ['as clips where layers fail', /empty 1920x1080 px canvas/, 'shape'],
+  ['as layers that can be edited', /graphic project/, ['graphic Preis']],
+  ['as clips where layers fail', /empty 1920x1080 px canvas/, ['text Neu', 'shape']],
 ])('a graphic is drawn %s, over a ground of its own', async (_, kind, expected) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const { drawGraphics } = graphicAssets({ transport: drawing(kind) })
   const { actionsFor, missed, report } = await drawGraphics(wish())
   expect(missed).toEqual([])
-  expect(report).toEqual(['Grafik „Preis“: gezeichnet (1 Ebene(n))'])
+  expect(report).toEqual([`Grafik „Preis“: gezeichnet (${expected.length} Ebene(n))`])
   const after = run(film, ...actionsFor(film))
-  const [top, plate, main] = titlesOf(after)
-  expect([top, plate, main]).toEqual([
-    expect.stringContaining(expected),
+  expect(titlesOf(after)).toEqual([
+    ...expected.map((one) => expect.stringContaining(one)),
     'Inserts: solid Preis',
     expect.stringContaining('Main Track'),
   ])
   const times = after.tracks.slice(0, -1).flatMap(({ clips }) => clips)
-  expect(times.map(({ start, duration }) => [start, duration])).toEqual([
-    [2, 3],
-    [2, 3],
-  ])
+  expect(new Set(times.map(({ start, duration }) => `${start}+${duration}`))).toEqual(new Set(['2+3']))
 })
 
 test('a ready script has the pictures of the film, and what it lacks is told', async () => {
