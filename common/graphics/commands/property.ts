@@ -1,5 +1,6 @@
 import { isNumber, isRecord } from '@/common/basics'
 import { snapTicksToFrame } from '@/common/time'
+import { valueDistance } from '../keys/easing'
 import { easedBetween, easingBetween, makeKey } from '../keys/key'
 import { editWithRovingTimes, withResolvedRovingTimes } from '../keys/roving'
 import { valuesEqual } from '../model/checks'
@@ -147,6 +148,9 @@ interface Stop {
   easing?: string
 }
 
+/** Whoever works out a way does so in hundredths. */
+const ROUNDED = 0.02
+
 /** Keys for a whole way. Those that are there already, and easings of the same name, stay as people left them. */
 function keysFor({ keys: old }: GraphicLeaf, stops: readonly Stop[], fps: FrameRate): GraphicKey[] {
   const known = new Map(old.map((key) => [key.t, key]))
@@ -154,7 +158,8 @@ function keysFor({ keys: old }: GraphicLeaf, stops: readonly Stop[], fps: FrameR
   const way = [...onFrames].sort(([a], [b]) => a - b)
   const keys = way.map(([t, { v }]) => {
     const key = known.get(t)
-    return key && valuesEqual(key.v, v) ? key : makeKey(t, v)
+    const apart = key ? valueDistance(key.v, v) : 0
+    return key && (valuesEqual(key.v, v) || (apart > 0 && apart < ROUNDED)) ? key : makeKey(t, v)
   })
   for (const [index, [, { easing }]] of way.slice(0, -1).entries()) {
     const [a, b] = [keys[index]!, keys[index + 1]!]

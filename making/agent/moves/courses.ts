@@ -31,11 +31,11 @@ const valueAt = ({ keys, still }: Course, time: number) =>
 function joined(own: readonly Course[], along: Stored['along'], fps: number): Keyframe<Numbers>[] {
   const courses = [...own.map(({ keys }) => keys), along ?? []]
   const times = [...new Set(courses.flatMap((keys) => keys.map(({ time }) => time)))].sort((a, b) => a - b)
-  const keyAt = (time: number, { easing = 'linear', bezierHandles }: Partial<Keyframe<unknown>> = {}) => ({
+  const keyAt = (time: number, way: Partial<Keyframe<unknown>> = {}) => ({
+    easing: 'linear' as const,
+    ...way,
     time,
     value: own.map((course) => valueAt(course, time)),
-    easing,
-    ...(bezierHandles && { bezierHandles }),
   })
   return times.flatMap((time, index) => {
     const end = times[index + 1] ?? time
@@ -49,7 +49,7 @@ function joined(own: readonly Course[], along: Stored['along'], fps: number): Ke
     )
     if (isInStep) return [keyAt(time, ways[0]?.from)]
     const [first, last] = [time, end].map((one) => Math.round(one * fps)) as [number, number]
-    return Array.from({ length: last - first }, (_, frame) => keyAt((first + frame) / fps))
+    return Array.from({ length: Math.max(1, last - first) }, (_, frame) => keyAt((first + frame) / fps))
   })
 }
 
@@ -126,7 +126,7 @@ function coursesOf({ keys, at, courses, along }: Stored, fps: number): Course[] 
 }
 
 /** A course with new moves in it; the last one takes the place of the same move at another time. */
-function withMoves(known: Keys, moves: readonly NamedMove[], fps: number): Keys {
+export function withMoves(known: Keys, moves: readonly NamedMove[], fps: number): Keys {
   return moves.reduce<Keys>((keys, given, index) => {
     const move = { ...given, from: hundredths(given.from), to: hundredths(given.to) }
     // What turns once more is meant so, and so are several alike moves of one wish.

@@ -1,7 +1,7 @@
 import { generateId } from '@/common/basics'
 import { keyframeValueAt } from '@/common/keyframes'
-import { type KeyframeMap, settingOfClip, type TimelineClip } from '@/common/project'
-import { moved } from '../moves/courses'
+import { type Keyframe, type KeyframeMap, settingOfClip, type TimelineClip } from '@/common/project'
+import { moved, withMoves } from '../moves/courses'
 import type { ShapeAnimation } from './animation'
 import { clipShapeSize } from './geometry'
 import type { WholeCanvas } from './ground'
@@ -30,7 +30,7 @@ export function numberAt(clip: TimelineClip, canvas: WholeCanvas, property: Move
   return places[property] ?? keyframeValueAt(clip.keyframes, name, time, Number(settingOfClip(clip, name)))
 }
 
-const SIDES: Partial<Record<MoveProperty, 'width' | 'height'>> = { x: 'width', y: 'height' }
+const SIDES = { x: 'width', y: 'height' } as const
 
 /** What new moves make of a shape clip. They name its upper left corner, the clip keeps its middle. */
 export function movedShape(
@@ -40,29 +40,31 @@ export function movedShape(
   fps: number,
 ): Pick<TimelineClip, 'courses'> & { keyframes: KeyframeMap } {
   const now = { ...clip, keyframes: { ...clip.keyframes }, courses: { ...clip.courses } }
-  const put = (property: MoveProperty, side = SIDES[property]) => {
-    for (const name of SHAPE_ANIMATION_PROPS[property]) {
-      const kept = clip.courses?.[name]
-      const stored = {
-        keys: clip.keyframes?.[name] ?? [],
-        at: (time: number) => [
-          side ? numberAt(clip, canvas, property, time) : keyframeValueAt(clip.keyframes, name, time),
-        ],
-        courses: kept && [kept],
-        along: clip.keyframes?.[`shape.${side}`],
-      }
-      const along = now.keyframes[`shape.${side}`]
-      const { keys, courses } = moved(stored, [property], moves, fps, along)
-      if (along) now.courses[name] = courses[0]!
-      now.keyframes[name] = keys.map(({ value: [value = 0], ...key }) => {
-        const toMiddle = side ? (numberAt(now, canvas, side, key.time) - canvas[side]) / 2 : 0
-        return { ...key, id: generateId('kf'), value: value + toMiddle }
-      })
-    }
-  }
   const wished = new Set(moves.map(({ property }) => property))
-  for (const property of wished) if (!SIDES[property]) put(property)
-  // A box that grows keeps its corner: its middle moves along.
-  for (const edge of ['x', 'y'] as const) if (wished.has(edge) || wished.has(SIDES[edge]!)) put(edge)
+  for (const property of wished)
+    if (!(property in SIDES))
+      for (const name of SHAPE_ANIMATION_PROPS[property]) {
+        const own = moves.filter((move) => move.property === property)
+        now.keyframes[name] = withMoves((clip.keyframes?.[name] ?? []) as Keyframe<number>[], own, fps)
+      }
+  for (const edge of ['x', 'y'] as const) {
+    const side = SIDES[edge]
+    // A box that grows keeps its corner: its middle moves along.
+    if (!wished.has(edge) && !wished.has(side)) continue
+    const [[name], [size]] = [SHAPE_ANIMATION_PROPS[edge], SHAPE_ANIMATION_PROPS[side]]
+    const kept = clip.courses?.[name]
+    const stored = {
+      keys: clip.keyframes?.[name] ?? [],
+      at: (time: number) => [numberAt(clip, canvas, edge, time)],
+      courses: kept && [kept],
+      along: clip.keyframes?.[size],
+    }
+    const { keys, courses } = moved(stored, [edge], moves, fps, now.keyframes[size])
+    now.courses[name] = courses[0]!
+    now.keyframes[name] = keys.map(({ value: [corner = 0], ...key }) => {
+      const toMiddle = (numberAt(now, canvas, side, key.time) - canvas[side]) / 2
+      return { ...key, id: generateId('kf'), value: corner + toMiddle }
+    })
+  }
   return { keyframes: now.keyframes, courses: now.courses }
 }
