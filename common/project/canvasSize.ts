@@ -1,4 +1,4 @@
-import type { EditorState } from './state'
+import type { EditorState } from './editorState'
 
 interface Size {
   width: number

@@ -1,6 +1,9 @@
-import { mainComposition, type StoredEffectLists } from './defaults'
+import { mainComposition } from './defaults'
+import type { EditorState } from './editorState'
 import { type FieldRule, STATE_FIELDS } from './fields'
-import type { EditorState } from './state'
+
+/** The lists that outlive a session in the page's own storage. */
+export type StoredEffectLists = Pick<EditorState, 'effectFavorites' | 'effectRecent' | 'effectPresets'>
 
 /** An empty project as the editor starts it. */
 export function createEditorState(stored?: StoredEffectLists): EditorState {

@@ -1,6 +1,6 @@
+import type { CanvasSettings } from './canvas'
 import { type Composition, MAIN_COMPOSITION_ID } from './composition'
 import type { MediaBin } from './media'
-import type { EditorState, SessionState } from './state'
 import type { TimelineTrack } from './track'
 
 export const ROOT_BIN_ID = 'bin-root'
@@ -37,7 +37,7 @@ export const mainComposition = (tracks: TimelineTrack[]): Composition => ({
   backgroundColor: '#000000',
 })
 
-export const defaultCanvasSettings = () => ({
+export const defaultCanvasSettings = (): CanvasSettings => ({
   aspectRatio: '16:9',
   width: 1920,
   height: 1080,
@@ -46,22 +46,18 @@ export const defaultCanvasSettings = () => ({
   backgroundBlur: 0,
 })
 
-export const noTracking = () =>
-  ({
-    trackingPoints: [],
-    trackingResults: [],
-    isTracking: false,
-    trackingProgress: 0,
-    trackPhase: 'idle',
-    trackTargetClipId: null,
-  }) satisfies Partial<EditorState>
-
-export const noStream = (): EditorState['streaming'] => ({
-  active: false,
-  config: null,
-  stats: { bitrate: 0, droppedFrames: 0, uptime: 0, health: 'idle' },
-  error: null,
+export const noTracking = () => ({
+  trackingPoints: [],
+  trackingResults: [],
+  isTracking: false,
+  trackingProgress: 0,
+  trackPhase: 'idle' as const,
+  trackTargetClipId: null,
 })
 
-/** The lists that outlive a session in the page's own storage. */
-export type StoredEffectLists = Pick<SessionState, 'effectFavorites' | 'effectRecent' | 'effectPresets'>
+export const noStream = () => ({
+  active: false,
+  config: null as unknown,
+  stats: { bitrate: 0, droppedFrames: 0, uptime: 0, health: 'idle' },
+  error: null as string | null,
+})

@@ -1,8 +1,7 @@
 import type { LoudnessTarget } from './audio'
 import type { CanvasSettings } from './canvas'
-import type { FilmField } from './fields'
+import type { EditorState, FilmField } from './editorState'
 import type { MediaItem } from './media'
-import type { EditorState } from './state'
 import type { TimelineTrack } from './track'
 
 /** What the preview on an export page gets to see of the editor's state. */

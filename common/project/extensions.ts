@@ -1,6 +1,6 @@
 import { MAIN_COMPOSITION_ID } from './composition'
-import { EXTENSION_FIELDS, type ExtensionField, savedOrInitial } from './fields'
-import type { EditorState } from './state'
+import type { EditorState } from './editorState'
+import { EXTENSION_FIELDS, type ExtensionField, savedOrInitial } from './editorState'
 
 /** Saved beside the timeline's own fields; the host stores them untouched. */
 export type EditorExtensions = Partial<Pick<EditorState, ExtensionField>>

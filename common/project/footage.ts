@@ -1,6 +1,6 @@
 import type { TimelineClip } from './clip'
+import type { EditorState } from './editorState'
 import type { MediaItem } from './media'
-import type { EditorState } from './state'
 
 export interface Footage {
   /** What was filmed. */

@@ -1,4 +1,5 @@
-import type { EditorState, SafeArea } from './state'
+import type { EditorState } from './editorState'
+import type { SafeArea } from './state'
 
 type GuideAreas = Record<SafeArea, boolean>
 

@@ -1,4 +1,4 @@
-import { EXTENSION_FIELDS, FILE_FIELDS } from './fields'
+import { EXTENSION_FIELDS, FILE_FIELDS } from './editorState'
 import { isEarlier, PROJECT_VERSION } from './migrations'
 import type { LaterFields } from './state'
 import type { TimelineFile } from './timelineFile'

@@ -1,6 +1,6 @@
 import { mediaOf } from './clipFields'
+import type { EditorState } from './editorState'
 import type { MediaItem } from './media'
-import type { EditorState } from './state'
 import type { TimelineTrack } from './track'
 
 const lists = new WeakMap<readonly MediaItem[], readonly MediaItem[]>()

@@ -1,6 +1,6 @@
 import type { Composition } from './composition'
-import { savedOrInitial } from './fields'
-import type { EditorState } from './state'
+import type { EditorState } from './editorState'
+import { savedOrInitial } from './editorState'
 
 /** What each composition has for itself: of the open one in the project's own fields, of all others in their records. */
 export const COMPOSITION_FIELDS = [

@@ -1,11 +1,11 @@
 import { MAIN_COMPOSITION_ID } from './composition'
+import type { EditorState } from './editorState'
+import { FILE_FIELDS, type FileField, savedOrInitial } from './editorState'
 import { collectExtensionFields, type EditorExtensions } from './extensions'
-import { FILE_FIELDS, type FileField, savedOrInitial } from './fields'
 import type { MediaItem } from './media'
 import { neededMedia } from './mediaList'
 import { PROJECT_VERSION } from './migrations'
 import { withOpen } from './openComposition'
-import type { EditorState } from './state'
 
 /** Thumbnails are made anew when a project opens; picked files live in the page only. */
 const withoutPictures = ({ thumbnail: _thumbnail, file: _file, ...item }: MediaItem): MediaItem => item

@@ -1,4 +1,4 @@
-import type { EditorState } from './state'
+import type { EditorState } from './editorState'
 
 /** The clips that are selected, whether one was clicked or several were caught. */
 export const selectedClipIdsOf = ({
