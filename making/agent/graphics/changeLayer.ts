@@ -139,11 +139,12 @@ export function updateGraphicLayer(
   const w = given.w === undefined ? box.w : spec.w
   const h = given.h === undefined ? box.h : spec.h
   if (given.w !== undefined || given.h !== undefined) resize(runner, layer, [w, h], t)
-  if (given.x !== undefined || given.y !== undefined) {
-    const centre = [
-      given.x === undefined ? box.cx : spec.x + w / 2,
-      given.y === undefined ? box.cy : spec.y + h / 2,
-    ] as const
+  // What grows keeps its corner, all else its middle.
+  const isPlaced = (edge: 'x' | 'y', side: 'w' | 'h') =>
+    given[edge] !== undefined || (given[side] !== undefined && isMoving(layer, side))
+  const [isX, isY] = [isPlaced('x', 'w'), isPlaced('y', 'h')]
+  if (isX || isY) {
+    const centre = [isX ? spec.x + w / 2 : box.cx, isY ? spec.y + h / 2 : box.cy] as const
     runner.set(layerId, 'transform/position', positionForCentre(runner.comp, layer, centre, t), t)
   }
   const unfilled = patch.fill === undefined ? null : refill(runner, layer, spec, t)

@@ -77,9 +77,11 @@ export function buildUpdateShapeActions(
   }
   const has = (...names: string[]) => names.some((name) => patch[name] !== undefined)
   const roundness = ROUNDNESS_NAMES.map((name) => patch[name]).find(isNumber)
-  const centred = {
-    x: now.x + now.w / 2 - (isNumber(patch.w) ? patch.w : now.w) / 2,
-    y: now.y + now.h / 2 - (isNumber(patch.h) ? patch.h : now.h) / 2,
+  // What grows keeps its corner, all else its middle.
+  const grows = { w: isKeyed(clip, 'shape.width'), h: isKeyed(clip, 'shape.height') }
+  const placed = {
+    x: grows.w || !isNumber(patch.w) ? now.x : now.x + (now.w - patch.w) / 2,
+    y: grows.h || !isNumber(patch.h) ? now.y : now.y + (now.h - patch.h) / 2,
   }
   const { innerRadius, outerRadius } = props.shape ?? {}
   const innerRatio = innerRadius && outerRadius ? innerRadius / outerRadius : undefined
@@ -89,7 +91,7 @@ export function buildUpdateShapeActions(
       ...now,
       ...props.shape,
       innerRatio,
-      ...centred,
+      ...placed,
       ...patch,
       type: undefined,
       shapeType: now.shapeType,
@@ -121,8 +123,8 @@ export function buildUpdateShapeActions(
   if (has('opacity')) changes.opacity = spec.opacity
   if (has('rotation')) changes.rotation = spec.rotation
   const wanted: Record<string, unknown> = {
-    posX: has('x') && changes.posX,
-    posY: has('y') && changes.posY,
+    posX: (has('x') || (grows.w && has('w'))) && changes.posX,
+    posY: (has('y') || (grows.h && has('h'))) && changes.posY,
     opacity: changes.opacity,
     rotation: changes.rotation,
     'shape.width': has('w') && spec.w,
