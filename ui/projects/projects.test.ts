@@ -118,8 +118,11 @@ describe('a deleted project', () => {
     },
   )
 
-  it('comes back when a film is still being exported from it', async () => {
-    const remove = async () => ({ success: false, error: 'Hieraus wird …', inUse: true })
+  it.each([
+    ['a film is still being exported from it', { inUse: true }],
+    ['its disk is away', { away: true }],
+  ])('comes back when %s', async (_, why) => {
+    const remove = async () => ({ success: false, error: 'Nicht jetzt.', ...why })
     vi.stubGlobal('desktopApi', { projectAPI: { delete: remove } })
     await deleteProjects([project]).finish()
     expect(visibleEntries([project], 'id')).toEqual([project])

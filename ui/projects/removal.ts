@@ -12,7 +12,14 @@ type RemoveElsewhere = (removal: Removal) => Promise<void>
 const elsewhere: RemoveElsewhere[] = []
 export const onRemoval = (remove: RemoveElsewhere): void => void elsewhere.push(remove)
 
-async function removeFolder({ id, path }: Removal): Promise<'gone' | 'open' | 'exported' | 'resists'> {
+/** Why a project is not deleted now. */
+const STAYS = {
+  open: (name: string) => `${name} ist in einem anderen Programm geöffnet und wurde nicht gelöscht`,
+  exported: (name: string) => `Aus ${name} wird gerade ein Film exportiert. Es wurde nicht gelöscht`,
+  away: (name: string) => `${name} liegt auf einem Datenträger, der gerade fehlt, und wurde nicht gelöscht`,
+}
+
+async function removeFolder({ id, path }: Removal): Promise<'gone' | 'resists' | keyof typeof STAYS> {
   const api = globalThis.desktopApi?.projectAPI
   if (!path || !api) return 'gone'
   console.log('[useProjects] Deleting project from filesystem:', path)
@@ -22,9 +29,9 @@ async function removeFolder({ id, path }: Removal): Promise<'gone' | 'open' | 'e
     console.error('[useProjects] Failed to delete project:', answer.error)
     if ('locked' in answer && answer.locked) return 'open'
     if ('inUse' in answer && answer.inUse) return 'exported'
-    // Gone already, by an earlier try or by hand; but with its disk away, everything looks gone.
-    const exists = await globalThis.desktopApi!.fs.exists(path)
-    return !exists.exists && (await api.folders.list()).success ? 'gone' : 'resists'
+    if ('away' in answer && answer.away) return 'away'
+    // Gone already, by an earlier try or by hand; but with the disk of all projects away, everything looks gone.
+    return 'notFound' in answer && (await api.folders.list()).success ? 'gone' : 'resists'
   } catch (error) {
     console.error('[useProjects] Delete IPC threw:', messageOf(error))
     return 'resists'
@@ -58,7 +65,7 @@ export async function carryOutRemovals(removals: readonly Removal[]): Promise<vo
     // Stays planned: the next start tries again.
     if (result === 'resists') continue
     // Somebody works on it, maybe at another computer.
-    if (result === 'open' || result === 'exported') {
+    if (result !== 'gone') {
       await bringCompanionsBack(removal)
       unentomb(removal)
       continue
@@ -70,17 +77,12 @@ export async function carryOutRemovals(removals: readonly Removal[]): Promise<vo
     forgetProjectLocalKeys(removal.id, removal.path)
     removeElsewhere(removal)
   }
-  const [open, exported, resisting] = (['open', 'exported', 'resists'] as const).map((name) =>
-    results.get(name),
-  )
-  if (open) {
-    const { first, more } = listed(open)
-    globalToast.warning(`${first} ist in einem anderen Programm geöffnet und wurde nicht gelöscht${more}.`)
+  for (const [result, why] of Object.entries(STAYS)) {
+    const staying = results.get(result)
+    const { first, more } = listed(staying ?? [])
+    if (staying) globalToast.warning(`${why(first)}${more}.`)
   }
-  if (exported) {
-    const { first, more } = listed(exported)
-    globalToast.warning(`Aus ${first} wird gerade ein Film exportiert. Es wurde nicht gelöscht${more}.`)
-  }
+  const resisting = results.get('resists')
   if (resisting) {
     const { first, more } = listed(resisting)
     globalToast.error(

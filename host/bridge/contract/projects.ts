@@ -142,7 +142,12 @@ export const projectAPI = family('project:', {
     ],
     HandlerResult<
       { renamed?: boolean; marked?: boolean; duzProjectId?: string },
-      { locked: true /** A film is being exported from it. */; inUse: true }
+      {
+        locked: true /** A film is being exported from it. */
+        inUse: true
+        notFound: true /** With its disk. */
+        away: true
+      }
     >
   >(),
   /** Once: the project that was open when the page before this one died. */

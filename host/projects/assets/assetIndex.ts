@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { attempt } from '@/common/basics'
 import type { AssetIndex } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { failed, withFileAlone, writeJsonFile } from '@/host/ground'
@@ -18,11 +19,7 @@ async function readIndex(projectPath: string): Promise<{ index: AssetIndex; isDa
 }
 
 function parseIndex(text: string) {
-  try {
-    return mendIndex(JSON.parse(text))
-  } catch {
-    return null
-  }
+  return attempt(() => mendIndex(JSON.parse(text)), null)
 }
 
 export async function loadIndex(projectPath: string): Promise<AssetIndex> {

@@ -1,16 +1,13 @@
 import { readFileSync } from 'node:fs'
 import { hostname } from 'node:os'
+import { attempt } from '@/common/basics'
 
 /** Kept: some networks rename a computer while it runs. */
 export const HOST = hostname()
 
 /** Many computers have one name, and copies of a system one number: only both together tell them apart. */
 function numberOfComputer(): string | undefined {
-  try {
-    return readFileSync('/etc/machine-id', 'utf8').trim() || undefined
-  } catch {
-    return undefined
-  }
+  return attempt(() => readFileSync('/etc/machine-id', 'utf8').trim() || undefined, undefined)
 }
 
 export const MACHINE = numberOfComputer()

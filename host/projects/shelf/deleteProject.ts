@@ -1,6 +1,7 @@
-import { readdir, rename, writeFile } from 'node:fs/promises'
+import { lstat, readdir, rename, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { DELETED_NAME, DELETED_SUFFIX, fitFileName } from '@/common/names'
+import type { Failure } from '@/common/results'
 import { codeOf, failed, isEqualOrUnder, messageOf, pathExists } from '@/host/ground'
 import { clearInterruptedImports } from '../assets/imports'
 import { ASSET_INDEX, DELETED_MARKER, MANIFEST, TIMELINE } from '../disk/layout'
@@ -17,7 +18,7 @@ import { trashProject } from './trash'
 
 type DeleteAnswer =
   | { success: true; renamed?: true; marked?: true }
-  | { success: false; error: string; locked?: true; lockInfo?: LockStatus; inUse?: true }
+  | (Failure & { locked?: true; lockInfo?: LockStatus; inUse?: true; notFound?: true; away?: true })
 
 /** What a project whose manifest is lost still has. */
 const SIGNS = [`${MANIFEST}.bak`, TIMELINE, ASSET_INDEX, DELETED_MARKER]
@@ -44,6 +45,14 @@ async function isTakenOver(path: string, projectId: string | undefined): Promise
   return Boolean(manifest?.project_id && manifest.project_id !== projectId)
 }
 
+/** Tells a project that somebody has removed from one whose disk is away, behind a link or not. */
+async function missing(path: string): Promise<DeleteAnswer> {
+  const isAway = (await lstat(path).catch(() => null)) || !(await pathExists(dirname(path)))
+  return isAway
+    ? { ...failed('Der Datenträger des Projekts fehlt gerade.'), away: true }
+    : { ...failed('Projekt existiert nicht'), notFound: true }
+}
+
 interface DeleteOptions {
   force?: boolean
   projectId?: string
@@ -58,7 +67,7 @@ export async function deleteProject(
 ): Promise<DeleteAnswer> {
   console.log(`[ProjectManager] Deleting project: "${path}"`)
   try {
-    if (!path || !(await pathExists(path))) return failed('Projekt existiert nicht')
+    if (!path || !(await pathExists(path))) return await missing(path)
     const isOurs = await isProjectToDelete(path)
     if (!isOurs && !projectId) return failed('Dieser Ordner ist kein Projekt')
     if (!isOurs || (await isTakenOver(path, projectId))) {

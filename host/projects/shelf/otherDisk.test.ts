@@ -135,6 +135,10 @@ test('a project saved on another disk is listed, and deleting it for good leaves
 
   await copy()
   await listed()
+  await rename(stick, `${stick}.weg`)
+  for (const folder of [place.root, stick])
+    expect(await deleteProject(join(folder, 'Kopie'), { toTrash: true })).toMatchObject({ away: true })
+  await rename(`${stick}.weg`, stick)
   await deleteProject(join(place.root, 'Kopie'), { toTrash: true })
   const [entry] = (await listTrashedProjects()).projects
   await rename(stick, `${stick}.weg`)

@@ -58,7 +58,7 @@ vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
 
 const move = (from: Map<string, Folder>, to: Map<string, Folder>) => {
   const folder = from.get(PATH)
-  if (!folder) return { success: false, error: 'Projekt existiert nicht' }
+  if (!folder) return { success: false, error: 'Projekt existiert nicht', notFound: true }
   from.delete(PATH)
   to.set(PATH, folder)
   return { success: true }
