@@ -1,4 +1,4 @@
-import { isRecord, messageOf } from '@/common/basics'
+import { isRecord, jsonOrNull, messageOf } from '@/common/basics'
 import { fnv1aHash32 } from '@/common/hash'
 import { SERIES_SCHEMA_VERSION, type SeriesBible } from './bible'
 
@@ -52,11 +52,7 @@ async function write(files: SeriesFiles, path: string, value: unknown): Promise<
 }
 
 function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
+  return jsonOrNull(text)
 }
 
 const isBible = (value: unknown): value is SeriesBible =>

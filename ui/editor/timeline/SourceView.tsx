@@ -1,7 +1,7 @@
 import { useRef } from 'react'
 import { ResizeHandle } from '@/ui/editor/kit'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
-import { Icon, IconButton } from '@/ui/shell/kit'
+import { Icon, SmallIconButton } from '@/ui/shell/kit'
 import { TimelinePanel } from './panel/TimelinePanel'
 
 const LEAST_HEIGHT = 90
@@ -35,7 +35,7 @@ export function SourceView({ compositionId }: { compositionId: string }) {
           <span className="flex-1 truncate text-muted">
             Clips lassen sich in die Timeline darunter ziehen
           </span>
-          <IconButton icon="close" size="xs" iconSize={14} title="Quelle schließen" onClick={close} />
+          <SmallIconButton icon="close" title="Quelle schließen" onClick={close} />
         </header>
         <div className="min-h-0 flex-1">
           <TimelinePanel compositionId={compositionId} isPancakeSecondary />

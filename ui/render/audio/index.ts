@@ -1,12 +1,5 @@
 export * from './balance'
-export {
-  AUDIO_BLOCK,
-  buildEffectChain,
-  type EffectChain,
-  effectMemory,
-  hasAudioEffects,
-  prepareEffects,
-} from './chain'
+export * from './chain'
 export * from './clips'
 export { withMakeup } from './clips/makeup'
 export * from './saturation'

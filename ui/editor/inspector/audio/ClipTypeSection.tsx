@@ -11,7 +11,7 @@ import {
 import { shallowEqual } from '@/common/store'
 import { FixedSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { Button, ErrorBanner, SegmentedControl, Toggle } from '@/ui/shell/kit'
+import { ErrorBanner, SegmentedControl, SmallButton, Toggle } from '@/ui/shell/kit'
 import {
   type AutoLevel,
   canMeasureClip,
@@ -96,16 +96,14 @@ export function ClipTypeSection() {
         >
           Ziel {target.targetLUFS} LUFS · {target.truePeakLimit} dBTP
         </span>
-        <Button
-          size="xs"
-          variant="secondary"
+        <SmallButton
           loading={busy}
           disabled={!clips.some((clip) => canMeasureClip(clip, mediaOf(clip)))}
           title="Clip messen und Gain zum Ziel setzen"
           onClick={match}
         >
           Lautheit angleichen
-        </Button>
+        </SmallButton>
       </div>
       {level?.measuredLUFS !== undefined && (
         <>

@@ -1,6 +1,6 @@
 import type { AudioEffectParams } from '@/common/project'
 import { ResettableSlider, SearchableSection } from '@/ui/editor/kit'
-import { LabeledRow, SelectField } from '@/ui/shell/kit'
+import { ChoiceRow } from '@/ui/shell/kit'
 import { AUDIO_EFFECTS, type AudioEffectEntry, type AudioEffectParam, EQ_BANDS } from './effectTable'
 import { useClipAudio } from './useClipAudio'
 
@@ -12,15 +12,7 @@ interface ParamRowProps {
 
 const ParamRow = ({ param, value, onChange }: ParamRowProps) =>
   'options' in param ? (
-    <LabeledRow label={param.label}>
-      <SelectField
-        fullWidth={false}
-        aria-label={param.label}
-        value={String(value)}
-        options={param.options}
-        onChange={({ target }) => onChange(target.value)}
-      />
-    </LabeledRow>
+    <ChoiceRow label={param.label} value={String(value)} options={param.options} onChange={onChange} />
   ) : (
     <ResettableSlider {...param} defaultValue={param.neutral} value={Number(value)} onChange={onChange} />
   )

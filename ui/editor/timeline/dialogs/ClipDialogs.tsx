@@ -11,7 +11,7 @@ import {
 import { DEFAULT_SPEED } from '@/common/speed'
 import { chosenAt } from '@/ui/editor/commands'
 import { useEditorSelector } from '@/ui/editor/state'
-import { cx, DialogActions, EmptyState, Icon, inputClass, Modal, SearchField } from '@/ui/shell/kit'
+import { cx, EmptyState, Icon, inputClass, Modal, SearchField } from '@/ui/shell/kit'
 import type { ProjectFormat } from '../drops/formatCheck'
 import { sourceStretch } from '../gestures/source'
 import { useStage } from '../stage'
@@ -56,9 +56,8 @@ export function TimeStretchDialog({ clip, onClose }: Props) {
       width={320}
       onClose={onClose}
       bodyClassName="my-4 flex flex-col gap-3"
-      footer={
-        <DialogActions cancelLabel="Abbrechen" confirmLabel="Anwenden" onCancel={onClose} onConfirm={apply} />
-      }
+      confirmLabel="Anwenden"
+      onConfirm={apply}
     >
       <NumberText
         label="Dehnungsfaktor (%)"
@@ -91,17 +90,11 @@ export function NotesDialog({ clip, onClose }: Props) {
       width={380}
       onClose={onClose}
       bodyClassName="my-4"
-      footer={
-        <DialogActions
-          cancelLabel="Abbrechen"
-          confirmLabel="Speichern"
-          onCancel={onClose}
-          onConfirm={() => {
-            dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { notes } } })
-            onClose()
-          }}
-        />
-      }
+      confirmLabel="Speichern"
+      onConfirm={() => {
+        dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { notes } } })
+        onClose()
+      }}
     >
       <textarea
         autoFocus
@@ -180,17 +173,12 @@ export function ProjectFormatDialog({ format, onClose }: { format: ProjectFormat
       width={380}
       onClose={onClose}
       bodyClassName="my-4 text-[13px] text-muted"
-      footer={
-        <DialogActions
-          cancelLabel="Projekt beibehalten"
-          confirmLabel="Anpassen"
-          onCancel={onClose}
-          onConfirm={() => {
-            dispatch({ type: 'SET_CANVAS_SETTINGS', payload: { width, height, fps: frameRate } })
-            onClose()
-          }}
-        />
-      }
+      cancelLabel="Projekt beibehalten"
+      confirmLabel="Anpassen"
+      onConfirm={() => {
+        dispatch({ type: 'SET_CANVAS_SETTINGS', payload: { width, height, fps: frameRate } })
+        onClose()
+      }}
     >
       Der erste Clip hat {width} × {height} Pixel bei {rate} Bildern pro Sekunde. Soll das Projekt dieses
       Format übernehmen?

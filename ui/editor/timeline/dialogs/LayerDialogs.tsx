@@ -1,12 +1,5 @@
 import { useState } from 'react'
-import {
-  DialogActions,
-  DialogFooter,
-  FIELD_LABEL_CLASS,
-  inputClass,
-  Modal,
-  SelectField,
-} from '@/ui/shell/kit'
+import { FIELD_LABEL_CLASS, inputClass, Modal, SelectField } from '@/ui/shell/kit'
 import { NumberText } from './NumberText'
 import type { SequenceSettings } from './sequence'
 
@@ -33,11 +26,7 @@ export function PreComposeDialog({
       icon="layers"
       width={340}
       onClose={onCancel}
-      footer={
-        <DialogFooter>
-          <DialogActions cancelLabel="Abbrechen" onCancel={onCancel} onConfirm={confirm} />
-        </DialogFooter>
-      }
+      onConfirm={confirm}
     >
       <label>
         <span className={FIELD_LABEL_CLASS}>Name</span>
@@ -73,7 +62,7 @@ export function SequenceLayersDialog({ clipCount, onConfirm, onCancel }: DialogP
       width={300}
       onClose={onCancel}
       bodyClassName="my-4 flex flex-col gap-3"
-      footer={<DialogActions cancelLabel="Abbrechen" onCancel={onCancel} onConfirm={confirm} />}
+      onConfirm={confirm}
     >
       <NumberText
         autoFocus

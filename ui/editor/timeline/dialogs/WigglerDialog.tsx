@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import type { Keyframe } from '@/common/project'
 import {
-  DialogActions,
   FIELD_LABEL_CLASS,
   InlineNumberField,
   Modal,
@@ -69,14 +68,8 @@ export function WigglerDialog({ clipDuration, onConfirm, onCancel }: Props) {
       width={340}
       onClose={onCancel}
       bodyClassName="my-4 flex flex-col gap-3"
-      footer={
-        <DialogActions
-          cancelLabel="Abbrechen"
-          confirmLabel="Anwenden"
-          onCancel={onCancel}
-          onConfirm={apply}
-        />
-      }
+      confirmLabel="Anwenden"
+      onConfirm={apply}
     >
       <div>
         <span className={FIELD_LABEL_CLASS}>Eigenschaft</span>

@@ -1,6 +1,6 @@
 import { MARKER_CATEGORY_COLORS, markerColor } from '@/common/markers'
 import type { Marker, MarkerCategory } from '@/common/project'
-import { Button, cx, inputClass, PopoverSurface, usePopoverPosition } from '@/ui/shell/kit'
+import { cx, inputClass, PopoverSurface, SmallButton, usePopoverPosition } from '@/ui/shell/kit'
 import { useStage } from '../stage'
 
 interface Props {
@@ -79,8 +79,7 @@ export function MarkerEditor({ marker, x, onClose }: Props) {
           {marker.time.toFixed(2)}s
         </div>
         <div className="flex justify-between">
-          <Button
-            size="xs"
+          <SmallButton
             variant="danger"
             onClick={() => {
               dispatch({ type: 'REMOVE_MARKER', payload: { markerId } })
@@ -88,10 +87,10 @@ export function MarkerEditor({ marker, x, onClose }: Props) {
             }}
           >
             Löschen
-          </Button>
-          <Button size="xs" onClick={onClose}>
+          </SmallButton>
+          <SmallButton variant="primary" onClick={onClose}>
             Done
-          </Button>
+          </SmallButton>
         </div>
       </PopoverSurface>
     </>

@@ -3,7 +3,7 @@ import { takesEffects } from '@/common/editing/effects'
 import { clipsOfFilm, type EditorState } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { Button, cx, Icon, IconButton } from '@/ui/shell/kit'
+import { cx, Icon, IconButton, SmallButton } from '@/ui/shell/kit'
 import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
 import { pictureSpace, type SceneAt } from '../tracking/sourcePlace'
 import { useToolKeys } from '../useToolKeys'
@@ -146,9 +146,7 @@ export function HandSurface({
               onClick={() => setOpen(!isOpen)}
             />
           )}
-          <Button size="xs" variant="secondary" onClick={leave}>
-            {doneLabel}
-          </Button>
+          <SmallButton onClick={leave}>{doneLabel}</SmallButton>
         </div>
       </div>
     </div>

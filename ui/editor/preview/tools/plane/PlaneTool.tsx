@@ -6,7 +6,7 @@ import type { ActiveClip } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { Button } from '@/ui/shell/kit'
+import { SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { usePreviewScope } from '../../panel/previewScope'
 import { drawnBoxOf } from '../boxes'
@@ -160,9 +160,9 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
       onPointerUp={end}
       onPointerCancel={end}
       controls={
-        <Button size="xs" disabled={progress !== null} onClick={() => void follow()}>
+        <SmallButton variant="primary" disabled={progress !== null} onClick={() => void follow()}>
           Clip darauf heften
-        </Button>
+        </SmallButton>
       }
     >
       <polygon

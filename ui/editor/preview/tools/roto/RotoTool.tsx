@@ -5,7 +5,7 @@ import type { Point } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
 import { useEditor } from '@/ui/editor/state'
-import { Button, SegmentedControl } from '@/ui/shell/kit'
+import { SegmentedControl, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { pointOnCanvas } from '../CanvasDrawing'
 import {
@@ -207,9 +207,9 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
             options={iconOptions(SIDES)}
             onChange={(value) => setSide(value as Side)}
           />
-          <Button size="xs" disabled={!outline || work !== null} onClick={() => void cutOut()}>
+          <SmallButton variant="primary" disabled={!outline || work !== null} onClick={() => void cutOut()}>
             Ausschneiden
-          </Button>
+          </SmallButton>
         </>
       }
     >

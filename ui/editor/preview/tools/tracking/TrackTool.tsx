@@ -7,7 +7,7 @@ import type { ActiveClip } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { Button, Icon } from '@/ui/shell/kit'
+import { Icon, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { usePreviewScope } from '../../panel/previewScope'
 import { CanvasDrawing, pointOnCanvas } from '../CanvasDrawing'
@@ -201,17 +201,14 @@ function TrackSurface(props: TrackSurfaceProps) {
             : `Stelle wird verfolgt… ${Math.round(progress)} %`}
         </span>
         {progress === null && !mask && (
-          <Button
-            size="xs"
+          <SmallButton
             variant="ghost"
             onClick={() => dispatch({ type: 'SET_TRACK_PHASE', payload: { phase: 'pickObject' } })}
           >
             Anderer Clip
-          </Button>
+          </SmallButton>
         )}
-        <Button size="xs" variant="secondary" onClick={() => leave.current()}>
-          Abbrechen
-        </Button>
+        <SmallButton onClick={() => leave.current()}>Abbrechen</SmallButton>
       </div>
     </div>
   )
