@@ -14,6 +14,7 @@ import {
   type StyleBible,
   videoFormFor,
   videoTypeFor,
+  withoutWorld,
   withReferenceCamera,
 } from '@/making/script'
 import type { AutoVideoManifest } from './records'
@@ -28,7 +29,7 @@ export const isStyleChosen = ({ chosen }: AutoVideoManifest['brief']): boolean =
 /** What the film looks like before its script says more: as its reference, its series, or the chosen style. */
 const lookOf = ({ brief, referenceStyle, series }: Known) =>
   (referenceStyle?.styleBible ??
-    (isStyleChosen(brief) ? null : series?.styleBible) ??
+    (!isStyleChosen(brief) && series?.styleBible ? withoutWorld(series.styleBible) : null) ??
     styleById(brief.styleId)?.bible ??
     EMPTY_STYLE) as StyleBible
 

@@ -169,7 +169,9 @@ test('a look takes on the world and its gravity once', () => {
     /^soft Time: Mittelalter \(1250\)\. World rules: Keine Magie\. Realistic physics:/,
   )
   expect(style.negative).toContain('anachronisms')
-  expect(groundStyleInWorld(style, known)).toBe(style)
+  expect(groundStyleInWorld(style, known)).toEqual(style)
+  const later = { ...known, world: { ...known.world, year: '1300' } }
+  expect(groundStyleInWorld(style, later).look).toContain('soft Time: Mittelalter (1300).')
   expect(groundStyleInWorld(EMPTY_STYLE, newProjectDetails()).negative).not.toContain('anachronisms')
 })
 
