@@ -104,7 +104,7 @@ export const adjustmentEffects = [
     tags: ['cartoon', 'comic', 'umriss', 'zeichnung'],
     swatch: ['#facc15', '#111827'],
     parameters: [
-      slider('edgeThreshold', 'Kantenschwelle', 30, [1, 100, 1], 'Ab wann ein Umriss gezogen wird', {
+      slider('edgeThreshold', 'Kantenschwelle', 60, [1, 100, 1], 'Ab wann ein Umriss gezogen wird', {
         unit: '%',
       }),
       pixels('edgeWidth', 'Strichbreite', 1.5, [0.5, 10, 0.5], 'Breite der Umrisse'),

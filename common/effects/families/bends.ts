@@ -61,7 +61,7 @@ export const bendEffects = [
     swatch: ['#0284c7', '#e0f2fe'],
     tags: ['ripple', 'wellen', 'ringe', 'wasser', 'tropfen'],
     parameters: [
-      pixels('wavelength', 'Wellenlänge', 50, [2, 1000], 'Abstand der Ringe'),
+      pixels('wavelength', 'Wellenlänge', 100, [2, 1000], 'Abstand der Ringe'),
       pixels('amplitude', 'Höhe', 10, [0, 200], 'Wie weit Bildpunkte wandern'),
       phase,
       center,

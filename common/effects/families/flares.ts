@@ -12,7 +12,7 @@ export const flareEffects = [
     tags: ['light', 'burst', 'licht', 'strahlen', 'explosion', 'zoom'],
     renderFn: 'applyCCLightBurst',
     parameters: [
-      percent('intensity', 'Intensität', 50, 'Helligkeit der Strahlen'),
+      percent('intensity', 'Intensität', 80, 'Helligkeit der Strahlen'),
       ...middle,
       percent('rayLength', 'Strahllänge', 80, 'Wie weit das Bild ausstrahlt'),
       slider('rayCount', 'Feinheit', 32, [2, 64, 1], 'Größere Werte machen die Strahlen weicher', {

@@ -92,7 +92,9 @@ void main() {
   vec2 at = v_texCoord * u_resolution;
   vec2 spoke = at - u_center * u_resolution;
   float away = length(spoke);
-  float wave = sin(away * 6.28318 / max(u_wavelength, 0.001) + radians(u_phase)) * u_amplitude;
+  // Steeper, the picture would fold over itself.
+  float height = min(u_amplitude, u_wavelength / 7.0);
+  float wave = sin(away * 6.28318 / max(u_wavelength, 0.001) + radians(u_phase)) * height;
   bool isStill = away == 0.0 || u_wavelength <= 0.0;
   fragColor = mirrored(isStill ? at : at + spoke / away * wave);
 }`,

@@ -93,9 +93,11 @@ function ripple(
   fade: (distance: number) => number,
 ): Pixels {
   const start = radians(phase)
+  // Steeper, the picture would fold over itself.
+  const height = Math.min(amplitude, wavelength / 7)
   return scaleAround(image, cx, cy, (distance) =>
     distance > 0
-      ? 1 + (amplitude * Math.sin((2 * Math.PI * distance) / wavelength + start) * fade(distance)) / distance
+      ? 1 + (height * Math.sin((2 * Math.PI * distance) / wavelength + start) * fade(distance)) / distance
       : 1,
   )
 }
