@@ -157,8 +157,10 @@ export const slantNotes = (
   moves.flatMap(({ property, start, duration }) => {
     const other = OTHER_WAY[property]
     if (!other || moves.some((move) => move.property === other)) return []
-    const [from, to] = [start, start + duration].map((time) => hundredths(valueAt(other, time)))
-    return from === to
+    const wayOf = (name: string) =>
+      [start, start + duration].map((time) => hundredths(valueAt(name, time))) as [number, number]
+    const [[stood, stands], [from, to]] = [wayOf(property), wayOf(other)]
+    return stood !== stands || from === to
       ? []
       : `${other} goes from ${from} to ${to} meanwhile, as before — if ${property} takes its place, give ${other} from ${to} to ${to} for these times, too`
   })
