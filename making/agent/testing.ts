@@ -59,7 +59,6 @@ export async function runScript(
     transport,
     instruction: 'Teile den Clip bei 2 s',
     check: localCheck,
-    maxTurns: 20,
     onProgress: (event) => events.push(event),
     ...options,
   })

@@ -17,7 +17,6 @@ export interface Run {
   readonly check: TimelineCheck
   readonly extraTools: ReadonlyMap<string, RunTool>
   readonly toolsets: Toolsets
-  readonly maxTurns: number
   readonly signal: AbortSignal | undefined
   readonly messages: ChatMessage[]
   readonly tell: (event: AgentEvent) => void
@@ -58,7 +57,6 @@ export function createRun(options: AgentLoopOptions, conversation: readonly Chat
     check: options.check ?? runTimelineCheck,
     extraTools: new Map(extraTools.map((tool) => [tool.name, tool])),
     toolsets: options.toolsets ?? {},
-    maxTurns: options.maxTurns ?? Number.POSITIVE_INFINITY,
     signal: options.signal,
     messages: [],
     tell: (event) => onProgress?.(event),

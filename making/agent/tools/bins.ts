@@ -1,20 +1,6 @@
 import { generateId } from '@/common/basics'
-import { type EditorState, listedMedia, type MediaBin } from '@/common/project'
 import type { AgentTool } from '../types'
-import { listed, refuse } from './input'
-
-function findBin({ mediaBins }: EditorState, binId: string | undefined, name: string | undefined): MediaBin {
-  const wanted = String(name ?? '')
-    .trim()
-    .toLowerCase()
-  const found = mediaBins.filter((bin) =>
-    binId ? bin.id === binId : wanted !== '' && bin.name.toLowerCase() === wanted,
-  )
-  if (found.length > 1)
-    refuse(`several bins are named "${name}" (${listed(found.map(({ id }) => id))}) — pass bin_id`)
-  const known = listed(mediaBins.map((bin) => `${bin.id} "${bin.name}"`)) || 'none'
-  return found[0] ?? refuse(`bin ${binId ?? `"${name}"`} not found. Bins: ${known}`)
-}
+import { mediumNamed, oneNamed, refuse } from './input'
 
 const moves = (mediaIds: readonly string[], binId: string) =>
   mediaIds.map((mediaId) => ({ type: 'MOVE_MEDIA_TO_BIN', payload: { mediaId, binId } }) as const)
@@ -33,30 +19,26 @@ export const manageBin: AgentTool = {
   changes: true,
   run(project, { action, name, bin_id: binId, media_ids: given }) {
     const state = project.state()
-    const mediaIds: string[] = given ?? []
-    const known = new Set(listedMedia(state.media).map(({ id }) => id))
-    const unknown = listed(mediaIds.filter((id) => !known.has(id)))
+    const mediaIds = (given ?? []).map((wanted: string) => mediumNamed(state, wanted).id)
+    const bin = binId && oneNamed(state.mediaBins, binId, 'bin')
     if (action === 'create') {
       const title = (name ?? '').trim()
       if (!title) refuse('name is required to create a bin')
-      if (binId && !state.mediaBins.some(({ id }) => id === binId)) refuse(`bin ${binId} not found`)
-      if (unknown) refuse(`unknown media ids: ${unknown}`)
       const present = state.mediaBins.find(
-        (bin) => bin.name.toLowerCase() === title.toLowerCase() && (bin.parentId ?? '') === (binId ?? ''),
+        (one) => one.name.toLowerCase() === title.toLowerCase() && (one.parentId ?? '') === (bin?.id ?? ''),
       )
       if (present) {
         project.apply(moves(mediaIds, present.id))
         return { bin_id: present.id, moved: mediaIds.length, note: `bin "${present.name}" was there already` }
       }
       const id = generateId('bin')
-      const payload = { id, name: title, ...(binId && { parentId: binId }) }
+      const payload = { id, name: title, ...(bin && { parentId: bin.id }) }
       project.apply([{ type: 'CREATE_BIN', payload }, ...moves(mediaIds, id)])
       return { created: title, bin_id: id, moved: mediaIds.length }
     }
     if (mediaIds.length === 0) refuse('media_ids is required for move')
-    const bin = findBin(state, binId, name)
-    if (unknown) refuse(`media not found: ${unknown}`)
-    project.apply(moves(mediaIds, bin.id))
-    return { bin_id: bin.id, moved: mediaIds }
+    const { id } = bin || oneNamed(state.mediaBins, name ?? '', 'bin')
+    project.apply(moves(mediaIds, id))
+    return { bin_id: id, moved: mediaIds }
   },
 }

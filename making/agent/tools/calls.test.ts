@@ -832,9 +832,9 @@ test('a composition is shown by its name, for its length, and never in itself', 
   expect(clipOf(after, result.clipId as string)).toMatchObject({ compositionId: inner!.id, duration: 7 })
   const above = run(nested, { type: 'ADD_TRACK', payload: { track: track('above', []), position: 0 } })
   expect((await add('Vorspann', above)).result.trackId).toBe('t1')
-  expect((await add('Abspann')).result.error).toContain(`those that can: ${inner!.id} "Vorspann"`)
+  expect((await add('Abspann')).result.error).toContain(`known here: ${inner!.id} "Vorspann"`)
   const open = run(nested, { type: 'OPEN_PRECOMP', payload: { compositionId: inner!.id } })
-  expect((await add(inner!.id, open)).result.error).toContain('those that can: none')
+  expect((await add(inner!.id, open)).result.error).toContain('known here: none')
 })
 
 test('a bin that is there already is filled, and not made twice', async () => {

@@ -1,5 +1,5 @@
 import { isNumber } from '@/common/basics'
-import { type EditorState, findClip, type TimelineTrack } from '@/common/project'
+import { type EditorState, findClip, listedMedia, type MediaItem, type TimelineTrack } from '@/common/project'
 
 /** Ends a tool's work with a sentence that tells the model what is wrong. */
 export function refuse(message: string): never {
@@ -23,14 +23,26 @@ export const clipNamed = (state: EditorState, clipId: string) =>
       : `clip ${clipId} not found — call list_state for the ids`,
   )
 
-/** A track by its id, or by its name where no other has that. */
-export function trackNamed({ tracks }: Pick<EditorState, 'tracks'>, wanted: string): TimelineTrack {
-  const plain = (text: string) => text.trim().toLowerCase()
-  const named = tracks.filter(({ name }) => plain(name) === plain(String(wanted)))
-  const found = tracks.find(({ id }) => id === wanted) ?? (named.length === 1 ? named[0] : undefined)
-  const known = listed(tracks.map(({ id, name }) => `${id} "${name}"`)) || 'none'
-  return found ?? refuse(`track ${wanted} not found — tracks: ${known}`)
+const plain = (text: string) => text.trim().toLowerCase()
+
+/** A thing by its id, or by its name where no other has that. */
+export function oneNamed<Item extends { id: string; name: string }>(
+  items: readonly Item[],
+  wanted: string,
+  what: string,
+  known = listed(items.map(({ id, name }) => `${id} "${name}"`)) || 'none',
+): Item {
+  const named = items.filter(({ name }) => plain(name) === plain(wanted))
+  const found = items.find(({ id }) => id === wanted) ?? (named.length === 1 ? named[0] : undefined)
+  return found ?? refuse(`${what} ${wanted} not found — known here: ${known}`)
 }
+
+export const trackNamed = ({ tracks }: Pick<EditorState, 'tracks'>, wanted: string): TimelineTrack =>
+  oneNamed(tracks, wanted, 'track')
+
+export const mediumNamed = ({ media }: Pick<EditorState, 'media'>, wanted: string): MediaItem =>
+  media.find(({ id }) => id === wanted) ??
+  oneNamed(listedMedia(media), wanted, 'media', 'see list_state.media')
 
 interface Range {
   min?: number

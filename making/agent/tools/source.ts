@@ -2,7 +2,7 @@ import { isNumber } from '@/common/basics'
 import { type EditorAction, NEW_SOUND_TRACK, resolveSourceEdit } from '@/common/editing'
 import { CUT_TOLERANCE_S, clipEnd, type EditorState } from '@/common/project'
 import type { AgentTool } from '../types'
-import { listed, refuse, withWarnings } from './input'
+import { listed, mediumNamed, refuse, withWarnings } from './input'
 
 const CLOSE = 0.000001
 
@@ -91,11 +91,10 @@ export const insertFromSource: AgentTool = {
   },
   required: ['media_id', 'mode'],
   changes: true,
-  run(project, { media_id: mediaId, source_in, source_out, timeline_time: time, mode }) {
+  run(project, { media_id: wanted, source_in, source_out, timeline_time: time, mode }) {
     const state = project.state()
-    const item =
-      state.media.find(({ id }) => id === mediaId) ??
-      refuse(`media ${mediaId} not found — media ids are in list_state.media`)
+    const item = mediumNamed(state, wanted)
+    const mediaId = item.id
     const notes: string[] = []
     const length = isNumber(item.duration) && item.duration > 0 ? item.duration : undefined
     const { start, end } = sourceRange(length, source_in, source_out, notes)

@@ -99,7 +99,7 @@ test.each<[string, ToolInput, string]>([
     { clip_id: 'a', instance_id: 'fx1', param: 'radius', time: 9, value: 1 },
     'outside the clip (0..8s',
   ],
-  ['manage_bin', { action: 'move', media_ids: ['m'], name: 'Nix' }, 'bin "Nix" not found. Bins: '],
+  ['manage_bin', { action: 'move', media_ids: ['m'], name: 'Nix' }, 'bin Nix not found'],
   ['lift_range', { in_time: 12, out_time: 13 }, 'no clip on an unlocked track lies between 12s and 13s'],
   ['open_panel', { tab: 'mixer', inspector_category: 'audio' }, 'only applies to tab "inspector"'],
   ['open_panel', { tab: 'mixer' }, 'tell the user the path instead'],

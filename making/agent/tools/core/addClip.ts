@@ -14,7 +14,6 @@ import {
   holdsSounds,
   initialClipProps,
   isSameTime,
-  listedMedia,
   type MediaItem,
   SAME_TIME_S,
   type TimelineClip,
@@ -23,7 +22,7 @@ import { shownEnd } from '@/common/timeline'
 import { hiddenNotes } from '../../shapes'
 import { buildTextClipAnimation } from '../../texts'
 import type { AgentTool, FieldSchema, ToolInput } from '../../types'
-import { isText, listed, refuse, withWarnings } from '../input'
+import { isText, listed, mediumNamed, oneNamed, refuse, withWarnings } from '../input'
 import { endsWithFilm, filmLength, roomInFilm } from '../tail'
 import { placeOf, rowEnd } from './clipPlace'
 import { withSettings } from './property'
@@ -48,27 +47,13 @@ function typeFor(given: ClipType | undefined, medium: MediaItem | undefined, not
   return kind
 }
 
-/** A medium by its id, or by its name where no other has that. */
-function mediumNamed({ media }: EditorState, wanted: string): MediaItem {
-  const named = listedMedia(media).filter(({ name }) => name === wanted)
-  return (
-    media.find(({ id }) => id === wanted) ??
-    (named.length === 1 ? named[0]! : refuse(`media ${wanted} not found — media ids are in list_state.media`))
+/** A composition that the open one can show; any other clip of one would be black. */
+const compositionNamed = (state: EditorState, wanted: string): Composition =>
+  oneNamed(
+    state.compositions.filter(({ id }) => !wouldShowItself(state, { type: 'precomp', compositionId: id })),
+    wanted,
+    'composition',
   )
-}
-
-/** A composition that the open one can show, by its id or name; any other clip of one would be black. */
-function compositionNamed(state: EditorState, wanted: string): Composition {
-  const shown = state.compositions.filter(
-    ({ id }) => !wouldShowItself(state, { type: 'precomp', compositionId: id }),
-  )
-  const known = listed(shown.map(({ id, name }) => `${id} "${name}"`)) || 'none'
-  return (
-    shown.find(({ id }) => id === wanted) ??
-    shown.find(({ name }) => name === wanted) ??
-    refuse(`composition ${wanted} can't be shown here — those that can: ${known}`)
-  )
-}
 
 /** Keyframes count from the start of their clip; models also write the film's time there, when nobody would see them. */
 function keysInClip({ start = 0, duration = 0, keyframes }: Draft, notes: string[]) {
