@@ -23,13 +23,11 @@ interface Waves<Shot> {
   throwIfStopped(): void
 }
 
-/**
- * Makes chains whose first pictures go on from other clips, all scenes side by side. Answers how many rounds it took.
- */
+/** Makes chains whose first pictures go on from other clips, all scenes side by side. */
 export async function scheduleStartFrames<Shot extends { id: string }>(
   chains: readonly (readonly Shot[])[],
   { waitsForPicture, beforeOf, drawPicture, runChain, throwIfStopped }: Waves<Shot>,
-): Promise<number> {
+): Promise<void> {
   let left = [...chains]
   const pending = new Set(chains.flat().map(({ id }) => id))
   const run = async (chain: readonly Shot[]) => {
@@ -37,7 +35,6 @@ export async function scheduleStartFrames<Shot extends { id: string }>(
     await runChain(chain)
     for (const { id } of chain) pending.delete(id)
   }
-  let waves = 0
   while (left.length > 0) {
     throwIfStopped()
     let hasMoved = false
@@ -58,7 +55,5 @@ export async function scheduleStartFrames<Shot extends { id: string }>(
       await drawPicture(chain![0]!)
       await run(chain!)
     }
-    waves++
   }
-  return waves
 }

@@ -10,12 +10,6 @@ import type { ClipWork } from './work'
 /** Nobody sees less as a jump. */
 const HARDLY_S = 0.1
 
-/** Who a chain shows, for engines that are told it with every clip. */
-export interface ChainIdentity {
-  shotId: string
-  picture: Picture
-}
-
 /** A picture of a clip as it was made, in its shape and before its movement was smoothed; null when it can't be had. */
 export const frameOfShot = async (
   { raw, path }: ShotAsset,
@@ -30,9 +24,8 @@ export const drawnStill = (shotId: string, { deps, ctl }: Pick<ClipWork, 'deps' 
 export interface ShotPictures {
   start: Picture | null
   startKind: 'chain' | 'keyframe' | null
+  /** Who is in the clip. */
   identity: Picture | null
-  /** What the identity picture is. */
-  identityFrom: string | null
   end: Picture | null
 }
 
@@ -42,17 +35,14 @@ async function identityOf(
   still: Picture | null,
   start: Picture | null,
   { deps, ctl, engine }: ClipWork,
-): Promise<Pick<ShotPictures, 'identity' | 'identityFrom'>> {
-  if (!engine.referenceImages) return { identity: null, identityFrom: null }
+): Promise<Picture | null> {
+  if (!engine.referenceImages) return null
   const { references, storyboard } = ctl.state()
   const subject = entityIds.find((id) =>
     storyboard!.entities.some((entity) => entity.id === id && entity.kind !== 'environment'),
   )
   const sheet = await loadReferenceImage(deps.fs, references.packs[subject ?? '']?.master?.path)
-  if (sheet) return { identity: sheet, identityFrom: `sheet:${subject}` }
-  return still && still !== start
-    ? { identity: still, identityFrom: 'keyframe' }
-    : { identity: null, identityFrom: null }
+  return sheet ?? (still === start ? null : still)
 }
 
 /** Where the film leaves the clip before, and this one goes on. */
@@ -82,7 +72,7 @@ export function clipBehind({ id }: PlannedShot, { ctl, planned }: ClipWork): Sho
 export async function picturesFor(
   shot: PlannedShot,
   previous: ShotAsset | null,
-  chain: ChainIdentity | null,
+  chain: Picture | null,
   work: ClipWork,
 ): Promise<ShotPictures> {
   const { engine, deps, ctl, warn } = work
@@ -99,14 +89,11 @@ export async function picturesFor(
     start = still
     startKind = 'keyframe'
   }
-  const who =
-    chain && startKind === 'chain'
-      ? { identity: chain.picture, identityFrom: `take:${chain.shotId}` }
-      : await identityOf(shot, still, start, work)
-  if (!acceptsStartFrame(engine)) return { start: null, startKind: null, ...who, end: null }
+  const identity = chain && startKind === 'chain' ? chain : await identityOf(shot, still, start, work)
+  if (!acceptsStartFrame(engine)) return { start: null, startKind: null, identity, end: null }
   const closing = ctl.state().references.stills[shot.id]?.closing?.path
   const behind = clipBehind(shot, work)
   const ending = () => (behind ? frameOfShot(behind, 'first', work) : loadReferenceImage(deps.fs, closing))
   const end = start && engine.lastFrame ? await ending() : null
-  return { start, startKind, ...who, end }
+  return { start, startKind, identity, end }
 }

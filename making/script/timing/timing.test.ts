@@ -10,7 +10,6 @@ import {
   speechBudget,
   splitLongLineShots,
   sumPlannedSeconds,
-  timeBudgetOf,
   timeLinesToShots,
 } from '.'
 
@@ -73,15 +72,6 @@ test('clips are as long as their words, or as long as their camera move takes', 
   const measuredLineSeconds = { sc1_l1: 2, sc1_l2: 3, sc1_l3: 8 }
   const plan = planShotDurations(storyboard, { engine: free, measuredLineSeconds })
   expect(plan.map(({ quantisedSeconds }) => quantisedSeconds)).toEqual([5, 3, 4, 4])
-  expect(timeBudgetOf(plan, storyboard, { measuredLineSeconds, targetSeconds: 15 })).toEqual({
-    targetS: 15,
-    plannedS: 16,
-    shots: 4,
-    speechS: 13,
-    beatsS: 0,
-    cameraS: 3,
-    otherS: 0,
-  })
 })
 
 test.each([
