@@ -95,7 +95,9 @@ export async function makeFilm(
     },
     measureStill: async () => ({ mean: 100, thumb: [orders.length, 0] }),
     frameOf: async () => PICTURE,
-    clients: Object.fromEntries(['comfy', 'fal', 'runway', 'openai', 'kling'].map((provider) => [provider, client])),
+    clients: Object.fromEntries(
+      ['comfy', 'fal', 'runway', 'openai', 'kling'].map((provider) => [provider, client]),
+    ),
     async persist(made, kind) {
       const file = `${path}/${kind}-${Object.keys(files).length}`
       files[file] = kind
