@@ -1,12 +1,8 @@
 import { generateId } from '@/common/basics'
+import type { Size } from '@/common/geometry'
 import { asGraphicDocument, graphicAsClips, graphicCanvasOf, type SavedGraphic } from '@/common/graphics'
 import type { ClipProps, Keyframe, TimelineClip } from '@/common/project'
 import { actionWith, type EditorAction } from './reducer/table'
-
-interface Size {
-  width: number
-  height: number
-}
 
 interface LayerPlan {
   /** Empty for a graphic without shapes, texts and areas. */

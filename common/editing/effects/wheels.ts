@@ -1,13 +1,8 @@
 import { thousandths } from '@/common/basics'
+import type { Point } from '@/common/project'
 
 /** Colour wheels: one for the dark, one for the middle and one for the light tones of a picture. */
 export type WheelZone = 'lift' | 'gamma' | 'gain'
-
-/** On the unit disc, y pointing up. */
-export interface WheelPosition {
-  x: number
-  y: number
-}
 
 type Rgb = [r: number, g: number, b: number]
 
@@ -23,19 +18,19 @@ export const WHEEL_RANGES: Readonly<Record<WheelZone, { base: number; scale: num
 const WHEEL_PHASES = [0, (-2 * Math.PI) / 3, (2 * Math.PI) / 3]
 
 /** The angle runs clockwise, like the hues on the wheel. */
-export const polarWheelPosition = (degrees: number, radius: number): WheelPosition => ({
+export const polarWheelPosition = (degrees: number, radius: number): Point => ({
   x: radius * Math.cos((-degrees * Math.PI) / 180),
   y: radius * Math.sin((-degrees * Math.PI) / 180),
 })
 
-export function wheelToRgb(zone: WheelZone, { x, y }: WheelPosition, luma = 0): Rgb {
+export function wheelToRgb(zone: WheelZone, { x, y }: Point, luma = 0): Rgb {
   const { base, scale } = WHEEL_RANGES[zone]
   const radius = Math.min(1, Math.hypot(x, y))
   const angle = Math.atan2(y, x)
   return WHEEL_PHASES.map((phase) => base + scale * (luma + radius * Math.cos(angle - phase))) as Rgb
 }
 
-export function rgbToWheel(zone: WheelZone, triple: unknown): { pos: WheelPosition; luma: number } {
+export function rgbToWheel(zone: WheelZone, triple: unknown): { pos: Point; luma: number } {
   const { base, scale } = WHEEL_RANGES[zone]
   const values: unknown[] = Array.isArray(triple) ? triple : []
   const offsets = WHEEL_PHASES.map((_, c) =>

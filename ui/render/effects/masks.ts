@@ -1,4 +1,5 @@
 import { mixPixel } from '@/common/colour'
+import type { Size } from '@/common/geometry'
 import type { BezierMask } from '@/common/project'
 import { expandMaskVertices, hasVaryingFeather } from '../geometry'
 import { type SoftStretch, softStretches } from '../masks'
@@ -166,11 +167,6 @@ function outlineOf({ vertices }: BezierMask, width: number, height: number): Pat
   }
   outline.closePath()
   return outline
-}
-
-interface Size {
-  width: number
-  height: number
 }
 
 /**

@@ -1,9 +1,5 @@
 import { clamp } from '@/common/basics'
-
-interface Size {
-  width: number
-  height: number
-}
+import type { Size } from '@/common/geometry'
 
 /** A picture that reaches far beyond the frame is drawn smaller instead of not at all. */
 const MOST_FRAMES_WIDE = 4

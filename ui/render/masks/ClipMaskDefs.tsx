@@ -1,6 +1,7 @@
+import type { Size } from '@/common/geometry'
 import type { MaskDrawing } from './bezierMasks'
 import { CombinedMasks } from './Combined'
-import { Blur, Mask, type Size, through, wide } from './parts'
+import { Blur, Mask, through, wide } from './parts'
 import type { drawnShape } from './shapeMask'
 import { UnevenCover, UnevenFeatherDefs } from './UnevenFeather'
 

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
+import type { Size } from '@/common/geometry'
 import type { MaskLayer } from './bezierMasks'
-import { Mask, type Size, through, wide } from './parts'
+import { Mask, through, wide } from './parts'
 
 /** How much one outline covers, and how much it leaves. */
 function OutlineMasks({ id, size, layer }: { id: string; size: Size; layer: MaskLayer }) {

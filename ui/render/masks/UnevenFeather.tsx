@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
+import type { Size } from '@/common/geometry'
 import type { SoftStretch } from './bezierMasks'
-import { Blur, Mask, type Size, through, wide } from './parts'
+import { Blur, Mask, through, wide } from './parts'
 
 const nearId = (id: string, i: number) => `${id}-near${i}`
 

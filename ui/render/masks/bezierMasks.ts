@@ -1,3 +1,4 @@
+import type { Size } from '@/common/geometry'
 import type { BezierMask, MaskVertex, TimelineClip } from '@/common/project'
 import {
   expandMaskVertices,
@@ -6,11 +7,6 @@ import {
   maskPathData,
   maskVerticesAtTime,
 } from '../geometry'
-
-interface Size {
-  width: number
-  height: number
-}
 
 export interface MaskLayer {
   path: string

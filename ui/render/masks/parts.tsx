@@ -1,9 +1,5 @@
 import type { ReactNode } from 'react'
-
-export interface Size {
-  width: number
-  height: number
-}
+import type { Size } from '@/common/geometry'
 
 /** A frame with its surroundings: a clip that is made smaller shows what its mask does there. */
 export const wide = ({ width, height }: Size) => ({

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, useRef } from 'react'
 import { clamp } from '@/common/basics'
-import type { WheelPosition } from '@/common/editing/effects'
+import type { Point } from '@/common/project'
 import { useDragStep } from '../useDragStep'
 
 const PUCK = 10
@@ -14,15 +14,15 @@ const ARROWS: Record<string, readonly [x: number, y: number]> = {
 
 const HUES = Array.from({ length: 13 }, (_, i) => `hsl(${i * 30} 55% 35%)`).join(', ')
 
-function onDisc(x: number, y: number): WheelPosition {
+function onDisc(x: number, y: number): Point {
   const length = Math.max(1, Math.hypot(x, y))
   return { x: x / length, y: y / length }
 }
 
 interface ColorWheelProps {
   label: string
-  value: WheelPosition
-  onChange: (position: WheelPosition) => void
+  value: Point
+  onChange: (position: Point) => void
   onReset: () => void
   size?: number
 }

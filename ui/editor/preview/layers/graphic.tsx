@@ -1,5 +1,6 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { extentOf } from '@/common/basics'
+import type { Size } from '@/common/geometry'
 import { GRAPHIC_CLIP_TYPE, graphicClipTickAt, resolveGraphicComp } from '@/common/graphics'
 import { ownTimeOf } from '@/common/layout'
 import { type ActiveClip, computeEffectiveScale } from '@/common/timeline'
@@ -7,11 +8,6 @@ import { GraphicCompView, type GraphicHandle } from '@/ui/render/graphics'
 import { UndrawnClipError } from '../frames/latePictures'
 import { usePreviewScope } from '../panel/previewScope'
 import type { LayerKind, LayerProps } from './types'
-
-interface Size {
-  width: number
-  height: number
-}
 
 /** Two of these fit into the memory that a film has for one picture. */
 const MOST_PIXELS = 20_000_000

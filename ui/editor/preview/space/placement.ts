@@ -1,3 +1,4 @@
+import type { Size } from '@/common/geometry'
 import { matrixOfText } from '@/common/layout'
 import {
   type Mat4,
@@ -8,13 +9,8 @@ import {
   type Vec3,
 } from '@/common/space'
 
-interface Frame {
-  width: number
-  height: number
-}
-
 /** A layer's transform as numbers, without what makes the distance smaller: that is left to the viewer. */
-export const transformMatrix = (transform: string, frame: Frame): Mat4 | null =>
+export const transformMatrix = (transform: string, frame: Size): Mat4 | null =>
   matrixOfText(transform.replace(/perspective\([^)]*\)/g, ''), frame)
 
 /** Share of the frame's shorter side that a model fills at its full scale. */
@@ -47,7 +43,7 @@ function extentOf(meshes: readonly MeshData[]): Extent {
 }
 
 /** Puts a model, measured in whatever its program measures, into the middle of the frame. Its up is up. */
-export function modelPlacement(meshes: readonly MeshData[], { width, height }: Frame): Mat4 {
+export function modelPlacement(meshes: readonly MeshData[], { width, height }: Size): Mat4 {
   const { middle, size } = extentOf(meshes)
   if (!(size > 0)) return scalingMat4(1, -1, 1)
   const scale = (Math.min(width, height) * MODEL_SHARE) / size

@@ -1,15 +1,14 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
-import type { TimelineClip } from '@/common/project'
+import type { Point, TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
 import { writtenTitle } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import type { CanvasPoint } from './textClips'
 
 interface TextFieldProps {
   clip: TimelineClip
   /** Seconds after its start. */
   time: number
-  anchor: CanvasPoint
+  anchor: Point
   onEnd: () => void
 }
 

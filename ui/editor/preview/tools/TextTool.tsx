@@ -2,19 +2,11 @@ import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'r
 import type { Gesture } from '@/common/editing'
 import { clipLocalTime } from '@/common/editing/effects'
 import type { LayoutScene } from '@/common/layout'
-import type { TimelineClip, TimelineTrack } from '@/common/project'
+import type { Point, TimelineClip, TimelineTrack } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { InlineTextEditor } from './InlineTextEditor'
 import { TextField } from './TextField'
-import {
-  type CanvasPoint,
-  isNear,
-  isUnwritten,
-  middleOf,
-  newTextClip,
-  textClipsAt,
-  trackForText,
-} from './textClips'
+import { isNear, isUnwritten, middleOf, newTextClip, textClipsAt, trackForText } from './textClips'
 
 interface TextToolProps {
   canvasWidth: number
@@ -83,7 +75,7 @@ function TextTool(props: TextToolProps & { editingId: string | null }) {
     if (editingId) return
     event.stopPropagation()
     const box = event.currentTarget.getBoundingClientRect()
-    const point: CanvasPoint = {
+    const point: Point = {
       x: ((event.clientX - box.left) / box.width) * 100,
       y: ((event.clientY - box.top) / box.height) * 100,
     }

@@ -1,12 +1,8 @@
 import { clamp } from '@/common/basics'
+import type { Size } from '@/common/geometry'
 import { fitOf, hiddenRoom, newShapeOf, shownPart } from '@/common/layout'
 import type { ClipProps, Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-
-interface Size {
-  width: number
-  height: number
-}
 
 /** Whether some of a clip's picture lies beyond the frame that it fills. */
 export function hasHiddenPart({ props, mediaItem }: ActiveClip, canvas: Size): boolean {

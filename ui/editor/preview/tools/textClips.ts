@@ -1,18 +1,9 @@
 import { isForCaptions } from '@/common/captions'
+import type { Size } from '@/common/geometry'
 import { clipAtTime, type LayoutScene, middleAt } from '@/common/layout'
+import type { Point } from '@/common/project'
 import { clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-
-/** Percent of the canvas. */
-export interface CanvasPoint {
-  x: number
-  y: number
-}
-
-interface Canvas {
-  width: number
-  height: number
-}
 
 const NEW_TEXT = 'New Text'
 const NEW_LENGTH = 5
@@ -31,15 +22,15 @@ export const textClipsAt = (tracks: readonly TimelineTrack[], time: number): Tim
     .filter((clip) => clip.type === 'text' && !clip.captionData && !clip.disabled && isVisibleAt(clip, time))
 
 /** Where the middle of a clip is seen. */
-export function middleOf(clip: TimelineClip, scene: LayoutScene): CanvasPoint {
+export function middleOf(clip: TimelineClip, scene: LayoutScene): Point {
   const { x, y } = middleAt(clipAtTime(clip as ActiveClip, scene.time), scene)
   return { x: 50 + (x / scene.width) * 100, y: 50 + (y / scene.height) * 100 }
 }
 
-export const isNear = (one: CanvasPoint, other: CanvasPoint) =>
+export const isNear = (one: Point, other: Point) =>
   Math.abs(one.x - other.x) < NEAR && Math.abs(one.y - other.y) < NEAR
 
-export function newTextClip(point: CanvasPoint, start: number, canvas: Canvas): TimelineClip {
+export function newTextClip(point: Point, start: number, canvas: Size): TimelineClip {
   const random = Math.random().toString(36).slice(2, 6).padEnd(4, '0')
   return {
     id: `text_${Date.now()}_${random}`,

@@ -1,10 +1,6 @@
+import type { Size } from '@/common/geometry'
 import type { MaskVertex, Point } from '@/common/project'
 import { controlPoints, curveLength, pointOnCurve, wholeVertex } from './vertices'
-
-interface Size {
-  width: number
-  height: number
-}
 
 const inPixels = (vertices: readonly MaskVertex[], { width, height }: Size) =>
   vertices.map((vertex) => {

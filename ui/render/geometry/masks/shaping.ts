@@ -1,3 +1,4 @@
+import type { Size } from '@/common/geometry'
 import type { BezierMask, MaskVertex, Point } from '@/common/project'
 import { interpolateVertexKeyframes } from './vertices'
 
@@ -49,11 +50,6 @@ export function maskVerticesAtTime(mask: BezierMask, time: number): readonly Mas
   if (first > 0 && first < vertices.length && isClosed(mask))
     vertices = [...vertices.slice(first), ...vertices.slice(0, first)]
   return mask.rotoBezier ? rotoBezierHandles(vertices, isClosed(mask)) : vertices
-}
-
-interface Size {
-  width: number
-  height: number
 }
 
 /** Moves every vertex by so many pixels away from the middle, or towards it. */

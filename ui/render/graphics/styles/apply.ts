@@ -1,10 +1,11 @@
+import type { Bounds } from '@/common/geometry'
 import type { AppliedStyle } from '@/common/graphics'
 import { context2d, type DrawCanvas } from '../canvas'
-import { applyLayerStyles, type SourceBox } from './painters'
+import { applyLayerStyles } from './painters'
 import { stylePadding } from './reach'
 
 /** The pixels that show something; none when nothing does. */
-function coveredPart({ data, width, height }: ImageData): SourceBox | null {
+function coveredPart({ data, width, height }: ImageData): Bounds | null {
   const pixels = new Uint32Array(data.buffer)
   const isEmpty = (from: number, to: number, step: number) => {
     for (let p = from; p < to; p += step) if (pixels[p] !== 0) return false
@@ -27,7 +28,7 @@ export function applyLayerStylesToCanvas(
   canvas: DrawCanvas,
   styles: readonly AppliedStyle[],
   scale: number,
-  box: SourceBox,
+  box: Bounds,
 ): void {
   const { width, height } = canvas
   if (styles.length === 0 || width === 0 || height === 0) return

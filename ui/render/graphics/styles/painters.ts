@@ -1,4 +1,5 @@
 import { clamp, clamp01 } from '@/common/basics'
+import type { Bounds } from '@/common/geometry'
 import type { AppliedStyle, BlendMode, LayerStyleName } from '@/common/graphics'
 import { layBeneath, type Rgb, rgbOf, type Shade, StyleBuffer } from './buffer'
 import {
@@ -13,14 +14,6 @@ import {
   spread,
   withMargin,
 } from './coverage'
-
-/** What a layer takes for its own box, in pixels of its picture. */
-export interface SourceBox {
-  x0: number
-  y0: number
-  x1: number
-  y1: number
-}
 
 /** The parameters of a style, lengths already in pixels of the picture. */
 class StyleParams {
@@ -55,7 +48,7 @@ interface Scene {
   beneath: Shade[]
   /** The layer as it was before all styles. */
   alpha: Coverage
-  box: SourceBox
+  box: Bounds
 }
 
 type Painter = (scene: Scene, params: StyleParams) => void
@@ -109,7 +102,7 @@ const colorOverlay: Painter = ({ buffer }, params) => {
 }
 
 /** The box around everything that is covered. */
-function coveredBox({ width, data }: Coverage): SourceBox {
+function coveredBox({ width, data }: Coverage): Bounds {
   const box = { x0: Infinity, y0: Infinity, x1: -Infinity, y1: -Infinity }
   for (const [p, value] of data.entries()) {
     if (value <= 0) continue
@@ -225,7 +218,7 @@ export function applyLayerStyles(
   height: number,
   styles: readonly AppliedStyle[],
   scale: number,
-  box: SourceBox,
+  box: Bounds,
 ): void {
   if (styles.length === 0 || width <= 0 || height <= 0) return
   const alpha = coverageOf(width, height)

@@ -1,8 +1,4 @@
-interface Size {
-  width: number
-  height: number
-}
-
+import type { Size } from '@/common/geometry'
 /** Percentages of the frame as pixels, for what has no frame-sized box that they could mean. */
 export const inPixels = (transform: string, { width, height }: Size) =>
   transform.replace(/(translate[XY]?)\(([^)]*)\)/g, (_, name: string, values: string) => {

@@ -1,11 +1,7 @@
+import type { Size } from '@/common/geometry'
 import { fittedPicture } from '@/common/layout'
 import { type Point, showsMedium } from '@/common/project'
 import type { WorkedClip } from './HandTool'
-
-interface Size {
-  width: number
-  height: number
-}
 
 /**
  * A clip's picture as large as the film shows it at the clip's full scale: what effects call pixels. `grown` is how much

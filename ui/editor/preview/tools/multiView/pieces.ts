@@ -1,5 +1,7 @@
+import type { Size } from '@/common/geometry'
 import { shapePropsOf } from '@/common/graphics'
 import { isInSpace } from '@/common/layout'
+import type { Point } from '@/common/project'
 import {
   multiplyMat4,
   projectPointToViewport,
@@ -13,11 +15,6 @@ import type { ActiveClip } from '@/common/timeline'
 import type { Scene } from '../../layers/scene'
 import { clipLayerStyle, expressionOffsetsOf } from '../../layers/style'
 import { MODEL_SHARE, transformMatrix } from '../../space/placement'
-
-interface Size {
-  width: number
-  height: number
-}
 
 export interface SpacePiece {
   clip: ActiveClip
@@ -59,22 +56,17 @@ export function stageOf({ width, height }: Size) {
   return { frame, viewer: [0, 0, viewerDistance(width, height)] as Vec3 }
 }
 
-export interface Place {
-  x: number
-  y: number
-}
-
 export const seenBy =
   ({ viewMatrix, projMatrix }: SpaceCamera, { width, height }: Size) =>
-  (point: Vec3): Place =>
+  (point: Vec3): Point =>
     projectPointToViewport(point, viewMatrix, projMatrix, width, height)
 
 /** The line around some points. */
-function outlineOf(points: readonly Place[]): Place[] {
+function outlineOf(points: readonly Point[]): Point[] {
   const sorted = points.toSorted((a, b) => a.x - b.x || a.y - b.y)
-  const turns = (a: Place, b: Place, c: Place) => (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x)
-  const half = (places: readonly Place[]) => {
-    const line: Place[] = []
+  const turns = (a: Point, b: Point, c: Point) => (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x)
+  const half = (places: readonly Point[]) => {
+    const line: Point[] = []
     for (const place of places) {
       while (line.length > 1 && turns(line.at(-2)!, line.at(-1)!, place) <= 0) line.pop()
       line.push(place)
@@ -85,7 +77,7 @@ function outlineOf(points: readonly Place[]): Place[] {
 }
 
 /** In whole hundreds of pixels: a clip that is being moved must not change its place among the others. */
-function sizeOf(outline: readonly Place[]): number {
+function sizeOf(outline: readonly Point[]): number {
   const twice = outline.reduce((sum, { x, y }, i) => {
     const next = outline[(i + 1) % outline.length]!
     return sum + x * next.y - next.x * y
@@ -94,7 +86,7 @@ function sizeOf(outline: readonly Place[]): number {
 }
 
 /** The small ones over the large ones, so that a hand gets hold of each. */
-export const graspable = (pieces: readonly SpacePiece[], seen: (point: Vec3) => Place) =>
+export const graspable = (pieces: readonly SpacePiece[], seen: (point: Vec3) => Point) =>
   pieces
     .map((piece) => ({ piece, outline: outlineOf(piece.corners.map(seen)) }))
     .sort((a, b) => sizeOf(b.outline) - sizeOf(a.outline))

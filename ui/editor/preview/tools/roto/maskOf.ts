@@ -1,17 +1,13 @@
+import type { Size } from '@/common/geometry'
 import type { ThingTrack } from '@/common/motion'
 import type { BezierMask, MaskVertex, Point } from '@/common/project'
 import { type ActiveClip, frameIndexAt } from '@/common/timeline'
 import { placeInFrame, sourceTimeAt } from '../tracking/sourcePlace'
 
-interface Canvas {
-  width: number
-  height: number
-}
-
 const percent = (value: number) => Math.round(value * 100) / 100
 
 /** An outline in a film's picture as the path of a mask, which lies in the clip's own frame. */
-const pathIn = (clip: ActiveClip, moment: number, outline: readonly Point[], canvas: Canvas): MaskVertex[] =>
+const pathIn = (clip: ActiveClip, moment: number, outline: readonly Point[], canvas: Size): MaskVertex[] =>
   outline.map((place) => {
     const { x, y } = placeInFrame(clip, moment, place, canvas)
     return { x: percent(50 + (100 * x) / canvas.width), y: percent(50 + (100 * y) / canvas.height) }
@@ -24,7 +20,7 @@ export const momentsOf = ({ start, duration }: ActiveClip, fps: number): number[
 /** The mask that cuts a thing out of a clip in all of its pictures. */
 export function maskOf(
   clip: ActiveClip,
-  { time, track, canvas, fps }: { time: number; track: ThingTrack; canvas: Canvas; fps: number },
+  { time, track, canvas, fps }: { time: number; track: ThingTrack; canvas: Size; fps: number },
 ): BezierMask {
   const { places } = track
   const pathAt = (moment: number) => {

@@ -1,8 +1,7 @@
+import type { Size } from '@/common/geometry'
 import type { MaskVertex, Point } from '@/common/project'
 import { maskPathData } from '@/ui/render/geometry'
 import { parsePathSegments, pathBox, pathSampler } from '@/ui/render/shapes'
-
-type Size = { width: number; height: number }
 
 /** Enough for a whole circle or two waves. */
 const PIECES = 8

@@ -1,4 +1,5 @@
 import { isInClipRect } from '@/common/frame'
+import type { Size } from '@/common/geometry'
 import {
   backThroughMatrix,
   clipAtTime,
@@ -13,11 +14,6 @@ import { type ActiveClip, frameIndexAt } from '@/common/timeline'
 import { withoutLimit } from '@/ui/render/expressions'
 import type { Scene } from '../../layers/scene'
 import { expressionOffsetsOf } from '../../layers/style'
-
-interface Size {
-  width: number
-  height: number
-}
 
 /** What is seen at a time of the timeline. */
 export type SceneAt = (time: number) => Scene

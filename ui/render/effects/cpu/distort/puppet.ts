@@ -1,4 +1,4 @@
-import type { PuppetPin } from '@/common/project'
+import type { Point, PuppetPin } from '@/common/project'
 import { type PuppetMesh, puppetMesh } from '@/ui/render/geometry'
 import { newPixels } from '../../pixels'
 import type { Pixels } from '../../types'
@@ -36,8 +36,8 @@ export function applyPuppetWarp(image: Pixels, params: PuppetParams, frame: { ti
 /** Puts a triangle of the picture where the mesh has it now. Neighbours share their edges, so there are no gaps. */
 function drawTriangle(out: Pixels, image: Pixels, mesh: PuppetMesh, corners: readonly number[]) {
   const { width, height, data } = image
-  const [a, b, c] = corners.map((v) => mesh.deformed[v]!) as [Spot, Spot, Spot]
-  const [restA, restB, restC] = corners.map((v) => mesh.vertices[v]!) as [Spot, Spot, Spot]
+  const [a, b, c] = corners.map((v) => mesh.deformed[v]!) as [Point, Point, Point]
+  const [restA, restB, restC] = corners.map((v) => mesh.vertices[v]!) as [Point, Point, Point]
   const [ux, uy, vx, vy] = [b.x - a.x, b.y - a.y, c.x - a.x, c.y - a.y]
   const area = ux * vy - uy * vx
   if (Math.abs(area) < 1e-6) return
@@ -76,9 +76,4 @@ function drawTriangle(out: Pixels, image: Pixels, mesh: PuppetMesh, corners: rea
         to[i + k] = share * (above * (1 - fy) + under * fy)
       }
     }
-}
-
-interface Spot {
-  x: number
-  y: number
 }

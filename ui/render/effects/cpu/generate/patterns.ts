@@ -1,14 +1,10 @@
 import { clamp, clamp01 } from '@/common/basics'
+import type { Point } from '@/common/project'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
 import { layColour } from '../../marks'
 import { smoothstep } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
-
-interface Place {
-  x: number
-  y: number
-}
 
 /** Lays a colour over each pixel, as opaque as `colourAt` answers. */
 export function cover(image: Pixels, colourAt: (x: number, y: number, colour: number[]) => number): Pixels {
@@ -31,7 +27,7 @@ interface Checkerboard {
   color1: string
   color2: string
   feather: number
-  offset: Place
+  offset: Point
 }
 
 export function applyCheckerboard(image: Pixels, params: Checkerboard): Pixels {
@@ -56,7 +52,7 @@ interface Grid {
   lineWidth: number
   color: string
   feather: number
-  offset: Place
+  offset: Point
 }
 
 export function applyGrid(image: Pixels, { size, lineWidth, color, feather, offset }: Grid): Pixels {
@@ -71,8 +67,8 @@ export function applyGrid(image: Pixels, { size, lineWidth, color, feather, offs
 }
 
 interface GradientRamp {
-  startPoint: Place
-  endPoint: Place
+  startPoint: Point
+  endPoint: Point
   startColor: string
   endColor: string
   rampShape: string
