@@ -97,17 +97,15 @@ function coursesOf({ keys, at, courses, along }: Stored, fps: number): Course[] 
     })),
   }))
   const made = joined(kept, along, fps)
-  const isKept = made.every(({ time, value, easing }, index) => {
-    const key = keys[index]
-    const isSameWay = index === keys.length - 1 || easing === (key?.easing ?? 'linear')
-    return (
-      key &&
-      isSameWay &&
-      isSameTime(time, key.time) &&
-      at(time).every((one, part) => isNear(one, value[part]!))
-    )
-  })
-  if (isKept && made.length === keys.length) return kept
+  const isKept =
+    made.length === keys.length &&
+    made.every(({ time, value, easing }, index) => {
+      const key = keys[index]!
+      const isSameWay = index === keys.length - 1 || easing === (key.easing ?? 'linear')
+      const isThere = at(time).every((one, part) => isNear(one, value[part]!))
+      return isSameWay && isThere && isSameTime(time, key.time)
+    })
+  if (isKept) return kept
   const all = [
     ...keys,
     ...(along ?? []).filter(({ time }) => !keys.some((key) => isSameTime(key.time, time))),

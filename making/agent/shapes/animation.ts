@@ -31,7 +31,7 @@ function lengthOf({ duration, end }: Record<string, unknown>, start: number): nu
 }
 
 /** What is there when a move begins, in seconds from the start of what moves, if that says so itself. */
-export type CurrentValue = (property: MoveProperty, start: number) => number | null | undefined
+type CurrentValue = (property: MoveProperty, start: number) => number | null | undefined
 
 const USUAL: Partial<Record<MoveProperty, number>> = {
   opacity: 100,
