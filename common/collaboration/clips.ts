@@ -8,7 +8,6 @@ export const CLIPS = ['compositions', '*', 'tracks', '*', 'clips', '*']
 const lists = (parent: Change | undefined, field: string) =>
   Object.values(parent?.inside ?? {}).flatMap(({ inside }) => inside?.[field] ?? [])
 
-/** What happens to each track, by its id. */
 const trackChanges = (compositions?: Change) =>
   Object.values(compositions?.inside ?? {}).flatMap((part): [string, Change][] =>
     'to' in part

@@ -188,7 +188,6 @@ const named = <Entry extends { name: string }>(value: unknown, normalize: (entry
     return result.name ? result : null
   })
 
-/** Any value as the canon of a project folder. */
 export function normalizeProjectDetails(value: unknown) {
   const details = asRecord(value)
   const overview = asRecord(details.overview)

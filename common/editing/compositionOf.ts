@@ -60,7 +60,6 @@ export const filmOf = (project: OpenProject): OpenProject => compositionOf(proje
 /** The same for a state that is only read. */
 export const filmState = (state: EditorState): EditorState => asOpen(state, MAIN_COMPOSITION_ID)
 
-/** Whether a composition is seen in the film. */
 export function isInFilm(state: EditorState, compositionId: string): boolean {
   const { tracks, compositions } = filmState(state)
   const film = { id: MAIN_COMPOSITION_ID, tracks }

@@ -110,7 +110,6 @@ const clipParameters = new Map(
 /** The parameters that name another clip, whose picture the effect looks at. */
 export const clipParametersOf = (id: string): readonly string[] => clipParameters.get(id) ?? []
 
-/** The effects that have every word of a query in their texts. */
 export function searchEffects(query: string): readonly EffectDefinition[] {
   const words = query.toLowerCase().split(/\s+/).filter(Boolean)
   if (!words.length) return EFFECT_CATALOG

@@ -24,7 +24,6 @@ function withNewTracks(state: Tracks, actions: readonly EditorAction[]): EditorS
 
 const WORDS_SHOWN = 40
 
-/** What a new text layer of a graphic says. */
 function newWords({ type, payload }: EditorAction): string {
   const { id, params } = type === 'GFX_COMMAND' && isRecord(payload) ? payload : {}
   const text = id === 'layer.new.text' && isRecord(params) && isRecord(params.text) ? params.text.content : ''

@@ -7,7 +7,6 @@ const NEWEST_KEPT = 4
 
 export const OMITTED_TOOL_RESULT = JSON.stringify({ truncated: true, note: 'older tool result omitted' })
 
-/** The tool whose call a result answers. */
 function toolNameOfResult(conversation: readonly ChatMessage[], index: number): string | null {
   const id = conversation[index]?.tool_call_id
   const caller = conversation.slice(0, index).findLast(({ role }) => role !== 'tool')

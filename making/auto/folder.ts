@@ -19,7 +19,6 @@ export function inPlace(order: AutoBrief, around: Folder, request?: string): Aut
   }
 }
 
-/** The one of these folders in which a project lies. */
 export function folderAround(
   projectPath: string | null | undefined,
   folders: readonly (Omit<NonNullable<Folder>, 'kind'> & { kind?: string })[],

@@ -133,7 +133,6 @@ function withEdgesOf(whole: TimelineClip, clips: TimelineClip[]): TimelineClip[]
   }))
 }
 
-/** The project with other names for the clips of a composition. */
 function withNewNames(state: EditorState, composition: Composition): EditorState {
   const clips = allClips(composition.tracks)
   const old = new Set(clips.map(({ id }) => id))

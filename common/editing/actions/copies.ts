@@ -79,7 +79,6 @@ interface Origin {
   from: Record<string, string>
 }
 
-/** Adds copies, each moved by what is said for its original. */
 function addCopies(
   state: EditorState,
   originals: TimelineClip[],

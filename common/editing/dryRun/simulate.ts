@@ -70,7 +70,6 @@ function unchanged(state: EditorState, action: EditorAction, payload: Record<str
   }
 }
 
-/** A clip that was asked for, as it lies now. */
 function placed(after: EditorState, payload: Record<string, unknown>): Verdict {
   const asked = payload.clip as TimelineClip | undefined
   const found = asked && findClip(after.tracks, asked.id)

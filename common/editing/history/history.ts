@@ -20,7 +20,6 @@ import { createPast, type Past } from './past'
 const HISTORY_CAP = 500
 const HISTORY_MERGE_MS = 500
 
-/** Changes that make one step together. */
 interface OpenStep {
   before: EditorState
   label: string | undefined

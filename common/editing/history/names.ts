@@ -3,7 +3,6 @@ import { findClip } from '../ops/find'
 
 type MaybeState = EditorState | null | undefined
 
-/** The clip in the first of the states that has it. */
 export function findClipById(
   id: string | null | undefined,
   ...states: MaybeState[]

@@ -82,7 +82,6 @@ const PROPERTY_PATH_LABELS: [path: string, label: string, format: Format][] = [
 const valueAt = (record: object, path: string[]) =>
   path.reduce<unknown>((value, key) => (value as Record<string, unknown> | null | undefined)?.[key], record)
 
-/** Names a changed property and its new value. */
 export function propertyChangeLabel(
   key: string,
   value: unknown,

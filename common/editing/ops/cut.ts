@@ -241,7 +241,6 @@ export function pieceOf(clip: TimelineClip, from: number, to: number, id: string
   return piece
 }
 
-/** Cuts a clip at a timeline time inside it. */
 export function cutClip(
   clip: TimelineClip,
   time: number,

@@ -3,7 +3,6 @@ import { sourceRangeOf } from '@/common/speed'
 import { withEdges } from './cut'
 import { sourceWaysOf } from './limits'
 
-/** The clip with another end; its source follows. */
 export function withEnd(clip: TimelineClip, duration: number): TimelineClip {
   return withEdges(clip, 0, duration, {
     in: sourceRangeOf(clip).in,

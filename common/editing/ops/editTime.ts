@@ -3,7 +3,6 @@ import { onFrame } from '@/common/time'
 
 type Film = Pick<EditorState, 'tracks' | 'fps'>
 
-/** The edge of a clip of the film that lies less than half a frame from a time. */
 export function edgeBeside({ tracks, fps }: Film, time: number): number | undefined {
   const film = tracks.find(isMainTrack) ?? tracks.findLast(isDrawn)
   const edges = (film?.clips ?? []).flatMap((clip) => [clip.start, clipEnd(clip)])

@@ -2,7 +2,6 @@ import { isSameTime, type Keyframe, type TimelineClip } from '@/common/project'
 
 export const byTime = (a: { time: number }, b: { time: number }) => a.time - b.time
 
-/** Adds an entry in time order; one at the same time gives way. */
 export function setKeyframeAt<T extends { time: number }>(list: T[] | undefined, entry: T): T[] {
   return [...(list ?? []).filter((other) => !isSameTime(other.time, entry.time)), entry].sort(byTime)
 }

@@ -208,7 +208,6 @@ export const soundsOf = (state: Pick<EditorState, 'linkedPairs'>, clipId: string
   ...new Set(state.linkedPairs.filter((pair) => pair.videoClipId === clipId).map((pair) => pair.audioClipId)),
 ]
 
-/** The sounds that any of these pictures leads. */
 export const soundsOfAll = (
   { linkedPairs }: Pick<EditorState, 'linkedPairs'>,
   pictures: ReadonlySet<string>,

@@ -13,7 +13,6 @@ import { seamSnap } from './seam'
 /** Places summed up in two ways differ in their last digits. */
 const EPSILON = 1e-6
 
-/** Adds a clip to a track's list; the main track keeps time order. */
 export function insertClip(track: TimelineTrack, clip: TimelineClip): TimelineTrack {
   const clips = [...track.clips, clip]
   return withClips(track, isMainTrack(track) ? inTimeOrder(clips) : clips)

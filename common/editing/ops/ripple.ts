@@ -33,7 +33,6 @@ export function rippleTrack(state: EditorState, trackId: string, from: number, d
   return keepInStep(state, shifted, new Set([trackId]), ripple)
 }
 
-/** The same for a shift that differs from clip to clip. */
 export function shiftTrack(
   state: EditorState,
   trackId: string,

@@ -143,7 +143,6 @@ export function withFreeSoundTrack(
   }
 }
 
-/** The clip with the sound of a picture, where that lies on a track of its own. */
 export const soundBeside = (
   state: Pick<EditorState, 'tracks' | 'linkedPairs'>,
   { id, mediaId }: TimelineClip,

@@ -7,7 +7,6 @@ import { isHeld } from './locks'
 
 type Sound = { clip: TimelineClip; pictureEnd: number }
 
-/** The sounds that pictures lead, in the order in which they begin. */
 function ledSounds({ tracks, linkedPairs }: EditorState): Sound[] {
   const pictures = new Map(linkedPairs.map((pair) => [pair.audioClipId, pair.videoClipId]))
   const leading = new Set(pictures.values())

@@ -157,7 +157,6 @@ export function placeSpans(clip: TimelineClip, place: (time: number) => number):
   return next
 }
 
-/** Puts everything in a clip at other times. */
 export const placeTimed = (clip: TimelineClip, place: (time: number) => number): TimelineClip =>
   changeTimed(placeSpans(clip, place), (list) => list.map((entry) => ({ ...entry, time: place(entry.time) })))
 

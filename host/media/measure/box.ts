@@ -8,7 +8,6 @@ import { measure } from './thread'
 
 const CROP_WIDTH = 512
 
-/** Finds the box in which a video shows pictures over its speaker, with each of its pictures. */
 export function measurePictureBox(
   videoPath: string,
   options: { fps?: number; width?: number; crops?: boolean } = {},

@@ -29,7 +29,6 @@ export interface FoundOrigin {
   origin: DuzOrigin
 }
 
-/** All projects that the editing backend made, by the id that they have there. */
 export async function scanOrigins(): Promise<Map<string, FoundOrigin>> {
   const found = new Map<string, FoundOrigin>()
   const look = async (projectPath: string) => {

@@ -23,7 +23,6 @@ async function moveBeside(from: string, to: string) {
   allowChosen([beside])
 }
 
-/** Gives a folder another place; to what lies on another disk, a link leads from there. */
 export async function moveFolder(from: string, to: string): Promise<void> {
   // From its new place, a relative link might lead elsewhere.
   const target = (await isLink(from)) && (await realpath(from).catch(() => null))

@@ -172,7 +172,6 @@ export async function deleteFolder(
   return (await refusalToMove(path)) ?? trashProject(path, { force: true })
 }
 
-/** Moves a project into a Project Folder, or back to the root. */
 export async function moveProjectToFolder(
   projectPath: string,
   folderPath: string | null,

@@ -30,7 +30,6 @@ export interface LinkedMedia {
   bytes: number
 }
 
-/** Media that a project plays from other folders. */
 export async function linkedMedia(projectPath: string): Promise<LinkedMedia> {
   const index = await loadIndex(projectPath)
   const loaded = await loadTimeline(projectPath)

@@ -15,7 +15,6 @@ const lightClip = (clip: TimelineClip) =>
 const lightTrack = (track: TimelineTrack) =>
   track.clips?.some(isHeavy) ? { ...track, clips: track.clips.map(lightClip) } : track
 
-/** The timeline as the edit-list service takes it. */
 export function editListPayload(state: EditorState) {
   return {
     version: '1.0.0',

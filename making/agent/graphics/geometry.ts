@@ -30,7 +30,6 @@ function pathGeometry(data: string): Geometry {
   }
 }
 
-/** What a shape layer is made from. */
 export function shapeGeometryFromSpec(spec: ShapeSpec): Geometry {
   const { w, h, points, innerRatio, roundness } = spec
   const side = Math.min(Math.abs(w), Math.abs(h))

@@ -43,7 +43,6 @@ const withoutFence = (text: string) =>
     .replace(/(?:\r?\n)?```$/, '')
     .trim()
 
-/** Calls that a model wrote into its text. */
 function parseTextToolCalls(text: unknown): ReadReply {
   if (typeof text !== 'string' || !text) return { calls: [], text: '' }
   const blocks = [...text.matchAll(BLOCK)]

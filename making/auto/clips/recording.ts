@@ -40,7 +40,6 @@ export interface ShotVoice {
   isWhole: boolean
 }
 
-/** The recording that a person speaks in a clip, for engines that are driven by one. */
 export async function voiceFor(
   shot: PlannedShot,
   { deps: { sliceAudio, fs, tell }, ctl, engine, planned, warn }: ClipWork,

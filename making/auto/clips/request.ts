@@ -18,7 +18,6 @@ interface ClipRequest {
   seconds: number
   ratioId: string
   start?: Picture | null
-  /** Who is in the clip. */
   identity?: Picture | null
   end?: Picture | null
   /** A recording that a person speaks. */

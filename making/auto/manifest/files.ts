@@ -2,7 +2,6 @@ import { desktop } from '@/host/bridge'
 
 type Bytes = string | Uint8Array | ArrayBuffer
 
-/** The files of the project, as runs read and write them. */
 export interface RunStateFs {
   exists(path: string): Promise<boolean>
   /** Null for what can't be read. */

@@ -16,7 +16,6 @@ const CROWD_WORDS = wholeWords(
 const CLAUSE_JOINERS =
   /\s(?:with|filled|crowded|packed|occupied|lined|full of|where|while|and|in which|mit|voller|wo|und)(?![\p{L}\p{N}])/giu
 
-/** A name with a few words on how it looks. */
 export function nameWithDescriptor({ name, descriptor, real, kind, animal }: Entity): string {
   const short = firstParts(descriptor, DESCRIPTOR_WORD_LIMIT)
   // Of animals and things the name is often no English word.
@@ -51,7 +50,6 @@ export const inFrame = ({ subjects, shot, shoulder }: Seen): string =>
     '; ',
   )
 
-/** Of one face, or of all that are in the picture. */
 export function whoseExpression({ people }: Seen): string {
   const humans = people.filter(({ animal }) => !animal)
   const [one, other] = humans.length > 0 ? humans : people

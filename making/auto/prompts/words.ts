@@ -12,7 +12,6 @@ export const capitalised = (text: string): string => text.charAt(0).toUpperCase(
 
 export const withoutEnd = (text: string): string => text.trim().replace(/[.;,:\s]+$/, '')
 
-/** One sentence with its capital and its full stop. */
 export function asSentence(text: string): string {
   const plain = text.trim().replace(/[.;,\s]+$/, '')
   return plain && `${capitalised(plain)}.`

@@ -17,7 +17,6 @@ import type { Listening } from '../deps'
 
 export type Reference = NonNullable<AutoBrief['reference']>
 
-/** What the analysis found in a reference, and from where it comes. */
 export interface AnalysedReference {
   record: Vdm2Record
   analysisBlob: Blob

@@ -40,7 +40,6 @@ function recordingOf(run: AutoVideoManifest, { id }: Entity) {
   return asset && !isOld && asset.speaker === id && asset.text === line.text ? asset : null
 }
 
-/** What samples cost that have to be spoken for the review. */
 export function sampleCosts(run: AutoVideoManifest): Cost[] {
   const usd = new Map<string, number>()
   if (factsOf(run).speechInClip) return []

@@ -7,7 +7,6 @@ import { runFolder } from '../manifest'
 import type { AutoVideoManifest } from '../records'
 import { SKETCH_FPS, shotSeconds } from '../rooms'
 
-/** A shot in the joined sketch of its scene. */
 interface SketchedShot {
   shot: PlannedShot
   /** Seconds. */

@@ -2,7 +2,6 @@ import { wholeWords } from '@/making/script'
 
 /** How somebody shall sound from now on. */
 export interface VoiceWish {
-  /** In a few words, for services that make a voice of them. */
   words: string
   gender?: 'female' | 'male'
   pitch?: 'high' | 'low'

@@ -7,7 +7,6 @@ interface PlacedPerson extends RoomPerson {
   /** Everybody keeps their own through the film. */
   tone: number
   pose?: Posture
-  /** What they change to in the shot. */
   poses?: Posture[]
 }
 export type PlacedRoom = Omit<RoomPlan, 'people'> & { people: PlacedPerson[] }

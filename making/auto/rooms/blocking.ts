@@ -120,7 +120,6 @@ function inPicture(
   }
 }
 
-/** Who walks, and to where. */
 function walks(
   shot: BlockedShot,
   { room, objects }: RoomPlan,

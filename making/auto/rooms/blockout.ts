@@ -8,7 +8,6 @@ const ONLY_IN_APP = 'Der 3D-Entwurf (Blender) läuft nur in der App.'
 type BlockoutFault = 'missing' | 'unreachable' | 'failed'
 type Progress = (progress: { label?: unknown; fraction?: unknown }) => void
 
-/** A shot as the renderer takes it. */
 interface SketchShot {
   fps: number
   frames: number

@@ -34,7 +34,6 @@ export const patient = (client: VideoClient, pauses: readonly number[] = PAUSES_
   },
 })
 
-/** Services of the cloud load with the first clip that one of them makes. */
 export function videoClients(): AutoDeps['clients'] {
   const cloud = (provider: CloudVideoProvider): VideoClient =>
     patient({
@@ -56,7 +55,6 @@ export function videoClients(): AutoDeps['clients'] {
   return clients
 }
 
-/** The voices of services that have a key. */
 export async function voicesOf(hasKey: AutoDeps['hasKey']): Promise<CatalogueVoice[]> {
   const openai = hasKey('openai') ? OPENAI_VOICES : []
   if (!hasKey('elevenlabs')) return [...openai]

@@ -8,7 +8,6 @@ import type { AutoVideoManifest } from '../records'
 /** Draws the pictures of a run; an engine that gives none makes room for the next one. */
 export interface Painter {
   readonly engine: ImageEngine
-  /** Ids of all that have been tried. */
   readonly tried: readonly string[]
   /** What went wrong last. */
   readonly lastWarning: string | null

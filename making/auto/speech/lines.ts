@@ -46,7 +46,6 @@ export const missingLines = (run: AutoVideoManifest): NarrationLine[] =>
 export const lettersOf = (lines: readonly Pick<NarrationLine, 'text'>[]): number =>
   lines.reduce((sum, { text }) => sum + text.length, 0)
 
-/** Who speaks for somebody. */
 export const providerFor = (
   { voices = {} }: Pick<AutoVideoManifest, 'voices'>,
   speaker: string,

@@ -14,7 +14,6 @@ const MOODS =
     ' ',
   )
 
-/** A word that finds music of a mood. */
 export const musicSearchWord = (mood: string): string =>
   MOODS.find((word) => new RegExp(`(?<![\\p{L}\\p{N}])${word}`, 'u').test(mood.toLowerCase())) ?? 'cinematic'
 

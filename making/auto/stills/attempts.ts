@@ -8,7 +8,6 @@ import { type DrawnStill, drawShotStill } from './draw'
 import { memoryAfterClip, memoryOf } from './seen'
 import { opensFromPrevious, type StillWork, shotBefore } from './work'
 
-/** What is wrong with the first picture of a shot. */
 async function faultOf(shot: PlannedShot, { picture }: DrawnStill, { deps, ctl, check }: StillWork) {
   const { storyboard, references } = ctl.state()
   const seen = readShot(shot, storyboard!)

@@ -10,7 +10,6 @@ import { referencesFor } from './references'
 import { sheetsOf } from './seen'
 import { chainedFrom, type StillWork } from './work'
 
-/** A drawn picture with what it was drawn from. */
 export interface DrawnStill {
   picture: Picture
   prompt: string

@@ -13,7 +13,6 @@ export const keepStillRecord = (shotId: string, change: StartPicture, { ctl }: C
     },
   }))
 
-/** Keeps a picture that a clip begins with. */
 export async function keepStill(
   shotId: string,
   picture: Picture,

@@ -10,7 +10,6 @@ import { opensFromPrevious, type StillWork } from './work'
 
 type Files = Pick<StillWork, 'deps' | 'ctl' | 'planned' | 'engine'>
 
-/** The sheets of everybody in a shot. */
 export async function sheetsOf(
   shot: PlannedShot,
   { deps, ctl }: Files,

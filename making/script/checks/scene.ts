@@ -7,7 +7,6 @@ import { bodiesOf, isClose, isWide, movementOf, nameOf } from './terms'
 
 type Entities = readonly Entity[]
 
-/** Whom a scene is about: who speaks in it or is seen more than once. */
 function castOfScene({ shots, narration }: Scene, entities: Entities): Entity[] {
   const named = namedCharacters(entities)
   const speakers = narration.flatMap(({ speaker, kind }) => (speaker && kind !== 'beat' ? speaker : []))

@@ -2,7 +2,6 @@ import { spineFor, subjectLabelFor, videoTypeFor } from '../kinds'
 import type { ScriptBrief, StyleBible } from '../records'
 import { sceneCountMaxFor } from './counts'
 
-/** How to describe what a reference film has shown. */
 const REFERENCE_LOOKS =
   'describe each one as the reference shows it — read its captions, WHAT WAS SAID and WHO APPEARS above (materials, colours, shapes, where it stands); invent only what the reference does not show, and describe that in detail:'
 

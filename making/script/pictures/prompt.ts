@@ -9,7 +9,6 @@ interface PicturePrompt {
   entities: readonly Entity[]
   /** Pictures of the scenes before. */
   already?: readonly Shot[]
-  /** How many pictures a line needs, where it is more than one. */
   partsByLine?: ReadonlyMap<string, number>
   /** One take in each place, without cuts. */
   seamless?: boolean
@@ -55,7 +54,6 @@ function speechRules(
   return [...opening, seamless ? rules.TAKE_EXCHANGE_RULE : rules.EXCHANGE_RULE]
 }
 
-/** The request for the pictures of one scene. */
 export function picturePromptForScene(prompt: PicturePrompt): string {
   const { scene, entities, already = [], partsByLine = new Map(), seamless = false } = prompt
   const sentences = listSentences(scene, entities, partsByLine)

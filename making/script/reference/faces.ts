@@ -89,7 +89,6 @@ export function bestFaceView(
   }
 }
 
-/** The largest appearance of a face. */
 export function faceViewOf(analysis: Loose, id: string): FaceView | null {
   const [largest] = faceMomentsOf(analysis, { w: 0, h: 0 })
     .filter((moment) => moment.id === id)

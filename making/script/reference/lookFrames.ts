@@ -46,7 +46,6 @@ export function pickLookFrames(story: ReferenceStory, count = 6): LookFrame[] {
   return frames
 }
 
-/** The frame that shows how a shot of this size looks. */
 export function lookFrameForShot(frames: readonly LookFrame[], framing: string): LookFrame | null {
   let role: LookRole = 'medium'
   if (/close|detail|insert/.test(framing)) role = 'close'

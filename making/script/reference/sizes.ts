@@ -1,6 +1,5 @@
 export type SizeClass = 'close' | 'medium' | 'wide'
 
-/** Shot sizes as film people name them. */
 const SHOT_SIZE_CLASS: Readonly<Record<string, SizeClass>> = {
   ECU: 'close',
   BCU: 'close',

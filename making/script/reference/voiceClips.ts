@@ -89,7 +89,6 @@ interface ReferenceFile {
   durationS?: number
 }
 
-/** A name for a cut voice sample: the same for the same piece of the same file. */
 export function referenceVoiceFileName(
   { name = '', sizeBytes, durationS }: ReferenceFile,
   label?: string | null,

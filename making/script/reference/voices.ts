@@ -59,7 +59,6 @@ export function voiceFaceMap(
   return { faces, shares }
 }
 
-/** Gives a voice of its own to another face that speaks under the same one. */
 export function splitVoicesByFace(turns: SpeechTurn[], moments: readonly FaceMoment[]): SpeechTurn[] {
   const { faces } = voiceFaceMap(turns, moments)
   const known = new Set(faces.values())

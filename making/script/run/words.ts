@@ -28,7 +28,6 @@ export interface WordsRequest extends AttemptListeners {
   onRepair?: (round: number, objections: number) => void
 }
 
-/** What is to be rewritten, and why. */
 interface Rewriting<Text> {
   previous: Text
   faults: readonly string[]

@@ -88,7 +88,6 @@ async function withPlayers(entities: Entity[], request: WriteRequest): Promise<E
   return applyWhoPlaysWhom(known, people, await askWhoPlaysWhom({ ...request, entities: known, people }))
 }
 
-/** Writes the script of a video: its plan, its words, and a picture for every sentence. */
 export async function writeStoryboard(request: WriteRequest): Promise<WrittenScript> {
   const { brief, transport, engine, onProgress, throwIfCancelled, onRequestId } = request
   const { styleFallback = EMPTY_STYLE, styleLocked = false } = request

@@ -8,7 +8,6 @@ export interface Draft {
   faults: string[]
 }
 
-/** What the judges object to. */
 interface Objections {
   flow: string[]
   facts: string[]

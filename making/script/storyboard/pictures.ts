@@ -33,7 +33,6 @@ function inParts(raw: unknown, lineId: string | null): RawPicture[] {
   }))
 }
 
-/** All pictures of a scene: those inside of the lines first, then those beside them. */
 export function scenePictures(
   lines: readonly ReadLine[],
   shots: unknown,

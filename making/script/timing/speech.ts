@@ -104,6 +104,5 @@ const SHORTEST_LIMIT = 3
 /** What a clip needs beside the words that are said in it. */
 export const AROUND_THE_WORDS = 0.7
 
-/** The longest line that fits into one clip. */
 export const maxLineClipSeconds = (engine?: ClipEngine | null): number =>
   engine ? clamp(durationRange(engine).max - AROUND_THE_WORDS, SHORTEST_LIMIT, LONGEST_LINE) : LONGEST_LINE

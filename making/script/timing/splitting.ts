@@ -9,7 +9,6 @@ const SLACK = 0.5
 /** An estimate can be off; it splits later than a measurement. */
 const SLACK_OF_ESTIMATE = 0.2
 
-/** How many clips a line needs. */
 export function partsForLine(
   line: NarrationLine,
   { engine, language, measured }: SpeechOptions & { engine?: ClipEngine | null },

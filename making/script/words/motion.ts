@@ -2,7 +2,6 @@ import { STRONG_MOTION_STEMS, TRAVEL_STEMS, WEAK_MOTION_STEMS } from './motionSt
 
 type Stems = Readonly<{ en: readonly string[]; de: readonly string[] }>
 
-/** The runs of letters of a text, in lower case. */
 export const letterWords = (text: string): string[] => text.toLowerCase().match(/\p{L}+/gu) ?? []
 
 const clausesOf = (text: string) => text.split(/[,;]|(?<!\p{L})(?:und|and|then|dann)(?!\p{L})/iu)

@@ -6,7 +6,6 @@ const STOP_WORDS = new Set(
   ).split(' '),
 )
 
-/** The words that carry what a text is about. */
 export const contentWords = (text?: string | null): string[] =>
   (text ?? '')
     .toLowerCase()

@@ -4,7 +4,6 @@ import { namedCharacters } from './characters'
 import { splitLongSentence, splitParagraphs, splitSentences } from './sentences'
 import { cleanText } from './values'
 
-/** One planned scene of an outline. */
 export interface OutlineRow {
   title?: string
   environment_id?: string

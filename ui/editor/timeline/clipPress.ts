@@ -22,7 +22,6 @@ export function zoneAt({ left, right }: Pick<DOMRect, 'left' | 'right'>, x: numb
   return x < left + reach ? 'start' : x > right - reach ? 'end' : 'body'
 }
 
-/** The clip that an event landed on, with the element that draws it. */
 export function clipUnder(stage: Stage, target: EventTarget | null) {
   const element = (target as Element | null)?.closest?.<HTMLElement>('[data-clip-id]')
   const found = element && findClip(stage.tracks(), element.dataset.clipId)

@@ -56,7 +56,6 @@ export function timelineOperations(editor: EditorContextValue) {
       })
     },
 
-    /** Answers the id of the new track. */
     onClipMoveToNewTrackAtIndex(
       clipId: string,
       sourceTrackId: string,

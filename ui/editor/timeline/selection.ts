@@ -7,7 +7,6 @@ export interface ClickModifiers {
   shiftKey?: boolean
 }
 
-/** Selects clips, with the sounds of pictures among them. */
 export const selectClips = (state: EditorState, clipIds: readonly string[]): EditorAction => ({
   type: 'SELECT_CLIPS',
   payload: withLinkedSounds(state, clipIds),
@@ -15,7 +14,6 @@ export const selectClips = (state: EditorState, clipIds: readonly string[]): Edi
 
 export { findClip }
 
-/** What a click on a clip selects. */
 export function clickSelection(
   state: EditorState,
   clipId: string,

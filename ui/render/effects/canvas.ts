@@ -3,7 +3,6 @@ import type { Pixels } from './types'
 
 export type EffectCanvas = OffscreenCanvasRenderingContext2D
 
-/** A canvas with a picture on it. */
 export function canvasOf({ data, width, height }: Pixels): EffectCanvas {
   const context = emptyCanvas(width, height)
   context.putImageData(new ImageData(data, width, height), 0, 0)

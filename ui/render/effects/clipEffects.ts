@@ -136,7 +136,6 @@ const runners: Partial<Record<EffectSide, (run: RunInput) => RunResult | null>> 
 const masksOf = ({ maskIds }: Pick<EffectInstance, 'maskIds'>, { bezierMasks }: EffectFrame) =>
   maskIds?.length && bezierMasks ? ([bezierMasks, maskIds] as const) : null
 
-/** The one picture where masks cover it, the other around them. */
 function within(coverage: OffscreenCanvas, around: ClipPicture, covered: ClipPicture): OffscreenCanvas {
   const { width, height } = coverage
   const inside = surface('inside masks', width, height)

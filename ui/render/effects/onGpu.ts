@@ -99,7 +99,6 @@ const TINY_PICTURE = 10_000
 export const hasSlowShaders = (width: number, height: number) =>
   width * height > TINY_PICTURE && sharedRenderer()?.isSoftware === true
 
-/** The last used values by their keys. */
 function kept<Value>(most: number) {
   const values = new Map<string, Value>()
   return {

@@ -189,7 +189,6 @@ export const expressionPresets: readonly ExpressionPreset[] = [
   },
 ]
 
-/** A preset as a property keeps it, with all parameters as they are at first. */
 export const presetExpression = ({ id, params }: ExpressionPreset) => ({
   type: id,
   params: Object.fromEntries(Object.entries(params).map(([name, spec]) => [name, spec.default])),

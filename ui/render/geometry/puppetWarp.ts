@@ -100,7 +100,6 @@ interface TriangleSpot {
   shares: readonly number[]
 }
 
-/** The first triangle with a point in it. */
 function triangleAt(vertices: readonly Point[], triangles: readonly Triangle[], { x, y }: Point) {
   for (const triangle of triangles) {
     const [a, b, c] = triangle.map((v) => vertices[v]!) as [Point, Point, Point]

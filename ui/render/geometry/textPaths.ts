@@ -1,6 +1,5 @@
 const at = (x: number, y: number) => `${x.toFixed(2)},${y.toFixed(2)}`
 
-/** Points joined by lines. */
 function lineThrough(steps: number, pointAt: (share: number) => [x: number, y: number]): string {
   const points = Array.from({ length: steps + 1 }, (_, k) => at(...pointAt(k / steps)))
   return `M${points.join(' L')}`

@@ -17,7 +17,6 @@ import { uniformValue } from './uniformValues'
 
 type Canvas = HTMLCanvasElement | OffscreenCanvas
 
-/** What a renderer reads of an instance. */
 type GlInstance = Pick<EffectInstance, 'effectId'> &
   Partial<Pick<EffectInstance, 'enabled' | 'order' | 'params' | 'keyframes' | 'maskIds' | 'headStart'>>
 

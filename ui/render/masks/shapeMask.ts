@@ -49,7 +49,6 @@ export function shapeMaskOf(props: Record<string, unknown> | undefined): ShapeMa
 
 const KEYED = { x: 'maskX', y: 'maskY', scale: 'maskScale', rotation: 'maskRotation' } as const
 
-/** The mask where its keyframes have it at a time of the clip. */
 export function maskAtTime(mask: ShapeMask, keyframes: KeyframeMap | undefined, time: number): ShapeMask {
   if (!mask.enabled || !keyframes) return mask
   const at = (key: string, fallback: number) =>

@@ -95,7 +95,6 @@ interface ParticleFieldProps extends ParticleOptions {
   frame: { width: number; height: number }
 }
 
-/** A field of particles as it is at a time. */
 export function ParticleField({ kind: name, time, frame, amount, speed, size, color }: ParticleFieldProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const kind = particleKind(name)

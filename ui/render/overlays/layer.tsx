@@ -32,7 +32,6 @@ interface EffectOverlayLayerProps {
   frame: LookMoment['frame']
 }
 
-/** Draws the looks over the composed picture. */
 export const EffectOverlayLayer = ({ effectClips, currentTime, frame }: EffectOverlayLayerProps) =>
   effectClips.map((clip) => (
     <Fragment key={clip.id}>

@@ -1,7 +1,6 @@
 import { MEDIA } from '../film'
 import type { Payloads } from '../things'
 
-/** What moves, cuts and nests clips. */
 export const CUTS: Payloads = {
   ADD_CLIPS_BATCH: ({ one }) => ({
     mediaItems: MEDIA,

@@ -1,6 +1,5 @@
 import type { Payloads } from '../things'
 
-/** What clips look and sound like. */
 export const LOOKS: Payloads = {
   UPDATE_CLIP_AUDIO: ({ clipId, below }) => ({ clipId, audio: { volume: below(200) } }),
   SET_CLIP_GAIN: ({ clipId, below }) => ({ clipId, gain: below(200) }),

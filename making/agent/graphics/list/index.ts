@@ -29,7 +29,6 @@ export function describeGraphicComp(doc: GraphicDocument, compId: string, t: num
 const timelineLength = ({ tracks }: Pick<EditorState, 'tracks'>) =>
   Math.max(5, ...tracks.flatMap(({ clips }) => clips.map(clipEnd)))
 
-/** The shapes of a film's timeline. */
 export function describeTimelineShapes(state: EditorState) {
   const canvas = canvasOf(state)
   const clips = allClips(state.tracks)

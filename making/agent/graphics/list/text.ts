@@ -14,7 +14,6 @@ import {
 } from '@/common/graphics'
 import { roundedValue } from './items'
 
-/** The words of a text layer, and what differs from plain text. */
 export function describeTextLayer(layer: GraphicLayer, t: number) {
   const { content, box, ...style } = textStyleAt(layer, t)
   const usual: Readonly<Record<string, unknown>> = DEFAULT_TEXT_STYLE

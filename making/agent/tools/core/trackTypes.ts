@@ -8,10 +8,8 @@ import {
   trackKind,
 } from '@/common/project'
 
-/** The kind of track that is made for a clip. */
 export const trackTypeForClip = (type: ClipType): TrackType => CLIP_KINDS[type].track
 
-/** Whether a clip is seen or heard on a track. */
 export const clipFitsTrack = (type: TrackType, clipType: ClipType): boolean =>
   trackKind({ type }).holds === trackKind({ type: trackTypeForClip(clipType) }).holds &&
   playsOn({ type }, { type: clipType })

@@ -75,7 +75,6 @@ export function coerceEffectParam(parameter: EffectParameter, value: unknown, no
 
 const plain = (text: string) => text.toLowerCase().replace(/[^\p{L}\d]/gu, '')
 
-/** A parameter by its name or by what it is called in the window; raises which ones there are. */
 export function parameterNamed({ id, parameters }: EffectDefinition, wanted: string): EffectParameter {
   const called = (parameter: EffectParameter) => [parameter.name, parameter.displayName].map(plain)
   const known = listed(parameters.map(({ name }) => name)) || 'none'

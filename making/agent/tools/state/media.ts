@@ -9,7 +9,6 @@ interface Segment {
 
 const filled = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > 0
 
-/** What the analysis of this machine found in a medium. */
 function summarizeMediaAnalysis({ metadata }: MediaItem & { metadata?: unknown }) {
   const found = isRecord(metadata) && isRecord(metadata.vdm2) ? metadata.vdm2 : {}
   const { summary, sceneTimes, transcriptSegments } = found

@@ -12,7 +12,6 @@ const segmentsOf = (record: Record<string, unknown>): unknown => {
   return asr ?? (isRecord(audio) ? audio.asr_segments : undefined) ?? asr_segments
 }
 
-/** All that is said in a film, from its analysis. */
 export function spokenTextOfRecord(record: unknown): string {
   if (!isRecord(record)) return ''
   const segments = segmentsOf(isRecord(record.analysis) ? record.analysis : record)

@@ -11,7 +11,6 @@ import type { AutoVideoManifest } from '../../records'
 
 type FrameOptions = NonNullable<Parameters<NonNullable<AutoDeps['extractFrameAt']>>[2]>
 
-/** A reference film that pictures can be taken from. */
 export interface Film {
   story: ReferenceStory
   deps: AutoDeps

@@ -12,7 +12,6 @@ export function isGenericLabel(text?: string | null): boolean {
 export const nameKey = (text?: string | null): string =>
   (text ?? '').toLowerCase().replace(/[^a-z0-9à-ÿ]/g, '')
 
-/** Whether a word can be somebody's name. */
 export function isNameLike(word: string): boolean {
   const name = word.replace(/^\P{L}+/u, '').replace(/[^\p{L}'’-]+$/u, '')
   if (name.length < 3 || !/^[A-ZÀ-Þ]/.test(name) || /['’]/.test(name)) return false

@@ -6,7 +6,6 @@ export interface RawPerson {
   label: string
   looks: string
   seen?: number
-  /** Numbers of the shots that they are in. */
   shots?: number[]
   view?: FaceView | null
   /** Only their voice is known. */

@@ -4,7 +4,6 @@ import { rounded } from '../read'
 
 type Measure = ReferenceStyleMeasure
 
-/** Camera moves of the analysis in German and in English. */
 const MOVES: Readonly<Record<string, readonly [german: string, english: string]>> = {
   static: ['statisch (Stativ)', 'locked-off static camera'],
   'pan-left': ['Schwenk', 'slow pan'],

@@ -48,7 +48,6 @@ export interface LevelSource {
   sounding(): Iterable<[ActiveClip, HTMLMediaElement]>
 }
 
-/** Track levels from clip levels; the main audio track stands for the sound of all video tracks. */
 function trackLevels(
   tracks: readonly TimelineTrack[],
   controls: TrackControls | null | undefined,

@@ -23,7 +23,6 @@ import { placedLayer } from './placedLayers'
 export interface FilmPictures {
   /** From the back to the front. */
   pictures: FilmPicture[]
-  /** The clips that they belong to. */
   clips: ActiveClip[]
 }
 

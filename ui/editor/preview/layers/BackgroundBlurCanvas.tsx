@@ -33,7 +33,6 @@ const colourEffects = (clip: ActiveClip, { effectsPreview }: Scene) =>
       (!effect.maskIds?.length && getEffectDefinition(effect.effectId)?.category === 'color-correction'),
   )
 
-/** Draws a picture over all of a canvas, turned and mirrored as its clip is. */
 function cover(context: CanvasRenderingContext2D, source: PictureElement, clip: ActiveClip, scene: Scene) {
   const { width, height } = context.canvas
   const { rotation = 0, scaleX = 1, scaleY = 1 } = flatPlaceOf(layOut(clip, scene).steps) ?? {}

@@ -38,7 +38,6 @@ interface SimpleColorEffects {
   lut?: { table?: string; intensity?: number } | null
 }
 
-/** What the simple colour settings add to a clip's effects. */
 function simpleColorEffects(clip: ActiveClip): EffectInstance[] {
   const settings = clip.props?.simpleColor as SimpleColorEffects | undefined
   const { sharpen = 0, sharpenRadius = 1, particles = 0, fade = 0 } = settings?.adjust?.effects ?? {}

@@ -13,7 +13,6 @@ export interface LayerProps {
   address: string | null
 }
 
-/** One kind of layer. The first that applies draws the clip. */
 export interface LayerKind {
   applies(clip: ActiveClip, address: string | null): boolean
   /** Draws the clip's effects itself, or has none. */

@@ -1,7 +1,6 @@
 import { clamp } from '@/common/basics'
 import { frameIndexAt, seekTarget } from '@/common/timeline'
 
-/** What a media element does now. */
 interface ElementMoment {
   time: number
   /** Seconds, not a number while unknown. */

@@ -14,7 +14,6 @@ interface GraphicHandle {
   invalidate(): void
 }
 
-/** The elements of one preview, by the use of the clip that they belong to. */
 export class PreviewElements {
   readonly videoElements = new Map<string, HTMLVideoElement>()
   readonly audioElements = new Map<string, HTMLAudioElement>()

@@ -16,7 +16,6 @@ let range: FrameRange | null = null
 
 type RangeState = Pick<EditorState, 'workAreaEnabled' | 'workAreaIn' | 'workAreaOut' | 'tracks'>
 
-/** The work area, or all of the timeline. */
 export function rangeToBuild(state: RangeState, fps: number): FrameRange {
   const end = timelineEnd(state.tracks)
   return state.workAreaEnabled

@@ -19,7 +19,6 @@ interface CropToolProps extends CanvasView {
   sceneAt: SceneAt
 }
 
-/** Crops the selected clip on the picture; all of it is seen meanwhile. */
 export function CropTool(props: CropToolProps) {
   const { dispatch } = useEditor()
   const editedId = useEditorSelector((state) => state.cropEditingClipId)

@@ -99,7 +99,6 @@ export function fromCanvas({ matrix }: DrawnBox, point: Point): Point | null {
   return backThroughMatrix([...matrix.toFloat64Array()])?.(point) ?? null
 }
 
-/** Whether a point lies in the box or within a margin around it. */
 export function isInBox(box: DrawnBox, point: Point, margin = 0): boolean {
   const found = fromCanvas(box, point)
   const { a, b, c, d } = box.matrix

@@ -5,7 +5,6 @@ import { type Rect, type SnapLine, type SnapSettings, snapToCanvasGuides, snapTo
 
 export type Handle = 'tl' | 'tr' | 'br' | 'bl' | 'tm' | 'bm' | 'ml' | 'mr' | 'rotate'
 
-/** What a gesture began with. */
 export interface GestureStart {
   place: Placement
   /** Where the pointer went down, and what the clip turns and grows around, on the canvas. */

@@ -63,7 +63,6 @@ function nearestGuide(start: number, size: number, length: number, lines: readon
   return centred.way === null ? nearest(marksOf(start, size), lines, SNAP_DISTANCE_PX) : centred
 }
 
-/** Moves a box onto the guides of the canvas. */
 export function snapToCanvasGuides(box: Rect, canvas: Omit<Rect, 'x' | 'y'>, settings: SnapSettings) {
   const { width, height } = canvas
   const across = nearestGuide(box.x, box.width, width, linesAlong('vertical', width, settings))

@@ -6,7 +6,6 @@ import { type DrawnBox, drawnBoxOf } from './boxes'
 
 const describe = (box: DrawnBox | null) => box && `${box.width} ${box.height} ${box.matrix}`
 
-/** Where a clip is drawn, as soon as it is. */
 export function useDrawnBox(clip: ActiveClip | undefined): DrawnBox | null {
   const { elements, mediaErrors } = usePreviewScope()
   // What can't be loaded is drawn smaller, and may come back by itself.

@@ -14,7 +14,6 @@ interface KeyframeMark {
 
 const SAME_TIME = 0.001
 
-/** One mark for each time at which any property has a keyframe. */
 export function keyframeMarks(clip: Pick<TimelineClip, 'duration' | 'keyframes'>): KeyframeMark[] {
   const marks = new Map<string, KeyframeMark>()
   for (const [property, list] of Object.entries(clip.keyframes ?? {})) {

@@ -33,7 +33,6 @@ interface Context {
 
 type Build = (context: Context) => MenuEntry
 
-/** An entry that sends one edit for the clip. */
 const edit =
   (type: ActionType, item: Omit<MenuItem, 'onSelect'>, payload: object = {}): Build =>
   ({ stage, clip, track }) => ({

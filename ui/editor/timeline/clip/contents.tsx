@@ -78,7 +78,6 @@ function StickerContent({ clip }: ContentProps) {
   return typeof emoji === 'string' ? <span className="timeline-clip-sticker text-[20px]">{emoji}</span> : null
 }
 
-/** What makes a shape more than its outline. */
 function shapeMarks({ props }: TimelineClip): string[] {
   const copies = (props?.repeater as { copies?: number } | undefined)?.copies
   return [

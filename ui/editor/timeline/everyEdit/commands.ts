@@ -111,7 +111,6 @@ const ofClip = (
   },
 ]
 
-/** As the speed panel does it. */
 export const atSpeed = (hand: Hand, clip: TimelineClip, speed: Partial<SpeedSettings>): EditorAction[] => [
   {
     type: 'UPDATE_CLIP_SPEED',

@@ -19,7 +19,6 @@ export interface ClipPress {
   tool: ToolMode
   zone: ClipZone
   alt: boolean
-  /** The press lies in the clip's left half. */
   leftHalf: boolean
   /** A neighbour meets the pressed edge. */
   canRoll: boolean

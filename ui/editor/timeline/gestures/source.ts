@@ -15,7 +15,6 @@ export const ONE_DAY = 86_400
 export interface SourceStretch {
   in: number
   out: number
-  /** What the source has. */
   from: number
   to: number
   /** Source seconds that pass in one timeline second. */

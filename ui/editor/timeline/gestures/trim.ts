@@ -32,7 +32,6 @@ export function roomAround(clips: readonly TimelineClip[], clip: TimelineClip) {
   return { earliest: Math.min(earliest, clip.start), latest: Math.max(latest, clipEnd(clip)) }
 }
 
-/** As far as the source reaches from here, in whole pictures. */
 const reach = ({ source, fps }: TrimOrigin, from: number, to: number) =>
   source.endless ? ONE_DAY : wholeFrames(source.toClip(to) - source.toClip(from), fps)
 

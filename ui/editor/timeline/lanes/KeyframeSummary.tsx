@@ -17,7 +17,6 @@ interface SummaryMark {
   color: string
 }
 
-/** One mark for each time at which a clip has keyframes. */
 function summaryMarks(tracks: readonly TimelineTrack[]): SummaryMark[] {
   const marks = new Map<string, SummaryMark>()
   for (const track of tracks) {
@@ -115,5 +114,4 @@ function Lane({ tracks, pxPerSec, view }: Props) {
   )
 }
 
-/** All keyframes of the timeline in one strip. */
 export const KeyframeSummaryLane = memo(Lane)

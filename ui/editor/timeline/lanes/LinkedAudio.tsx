@@ -23,7 +23,6 @@ interface LinkedSound extends RowPlace {
   trackGauge: number
 }
 
-/** The sound that the videos of the timeline carry. */
 function linkedSounds(
   tracks: readonly TimelineTrack[],
   mediaById: ReadonlyMap<string, MediaItem>,

@@ -3,7 +3,6 @@ import { ROW_HEIGHT } from '../geometry'
 
 export const AUTOMATION_HEIGHT = 40
 
-/** Top of every row; automation lanes make a row higher. */
 export function rowTops(rows: readonly TimelineTrack[], controls: TrackControls): number[] {
   let top = 0
   return rows.map((track) => {

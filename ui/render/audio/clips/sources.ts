@@ -104,7 +104,6 @@ export class ExtractedSounds implements SoundFiles {
   }
 }
 
-/** Finds what a clip sounds from. */
 export async function openClip(files: SoundFiles, sound: PlannedSound): Promise<ClipSource> {
   const { clip } = sound
   if (clip.isToneGenerator) return { samples: toneSource(clip.toneParams, files.rate), begins: 0 }

@@ -25,7 +25,6 @@ function periodOf(waveform: ToneParams['waveform'], frequency: number, rate: num
   return period
 }
 
-/** What the tone generator of a clip plays. */
 export function toneSource(params: ToneParams | undefined, rate: number): SampleSource {
   const frequency = params?.frequency ?? 440
   const amplitude = params?.amplitude ?? 0.5

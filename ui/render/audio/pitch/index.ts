@@ -33,7 +33,6 @@ export const pitchShift: AudioStage = {
   memory: () => 0,
 }
 
-/** By how much a clip's effects move its pitch, in semitones. */
 export function pitchShiftOf(effects: ClipAudioEffects | null | undefined): number {
   const params = effects?.[pitchShift.id]
   return params && pitchShift.isActive(params) ? semitonesOf(params) : 0

@@ -9,6 +9,5 @@ export interface RasterContext {
   pool: ScratchPool
   measure(): TextMeasurer
   renderPrecomp(frame: CompFrame): DrawCanvas
-  /** Size of the frame that is being drawn. */
   frameSize: { width: number; height: number }
 }

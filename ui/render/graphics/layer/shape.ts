@@ -35,7 +35,6 @@ function paintDraw(context: DrawContext, { paths, paint }: ShapeDraw, matrix: Ma
   if (plain.length > 0) strokePath(context, paint, canvasPath(plain))
 }
 
-/** Draws the contents of a shape layer; the base matrix leads from the layer to the canvas. */
 export function paintShapeDraws(
   context: DrawContext,
   draws: readonly ShapeDraw[],

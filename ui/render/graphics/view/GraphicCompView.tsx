@@ -51,7 +51,6 @@ function useFontReload(doc: GraphicDocument | null, reload: () => void) {
   }, [reload])
 }
 
-/** Shows one composition of a graphic at one time. */
 export function GraphicCompView({
   doc,
   compId,

@@ -41,7 +41,6 @@ function cutStyle(clip: ActiveClip, insets: Insets | null, wiped: string | undef
   }
 }
 
-/** What a clip's sliders make of its colours. */
 export function colourFilterOf(clip: ActiveClip): string {
   const look = clipLookFilter(clip)
   const exposure = autoExposureFilter(

@@ -25,7 +25,6 @@ export function animationTime(elapsed: number, duration: number, props: ClipProp
   return intro + Math.max(0, elapsed - (duration - outro))
 }
 
-/** What a text clip says at a time of its animation. */
 export function textAt(clip: ActiveClip, scene: Scene, time: number): string {
   const { props = {} } = clip
   const text = textOf(clip, time)

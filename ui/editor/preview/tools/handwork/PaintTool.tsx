@@ -29,7 +29,6 @@ const SETTINGS = [
   { key: 'opacity', label: 'Deckkraft', min: 1, max: 100, step: 1 },
 ] as const
 
-/** Paints on a clip's picture. */
 export function PaintTool(props: HandToolProps) {
   const worked = useWorkedClip('paint', props)
   return worked ? <PaintSurface key={worked.clip.id} {...props} {...worked} /> : null

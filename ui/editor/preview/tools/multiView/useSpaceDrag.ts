@@ -40,7 +40,6 @@ function ownWay(clip: ActiveClip, scene: Scene, [x, y, z]: Vec3): Vec3 {
   ) as unknown as Vec3
 }
 
-/** Moves clips in one of the views; all of a drag is one step. */
 export function useSpaceDrag(scene: Scene) {
   const { beginGesture, dispatch } = useEditor()
   const drag = useRef<Drag | null>(null)

@@ -86,7 +86,6 @@ export const commonSpan = (clip: ActiveClip, take: readonly ActiveClip[]) => ({
   end: Math.min(endOf(clip), endOf(take.at(-1)!)),
 })
 
-/** The piece that is seen at a time. */
 export const pieceAt = (take: readonly ActiveClip[], time: number) =>
   take.findLast(({ start }) => start <= time + 1e-6) ?? take[0]!
 

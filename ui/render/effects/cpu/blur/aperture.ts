@@ -57,7 +57,6 @@ class RunningRows {
 interface ApertureBlur {
   /** The largest radius that `radiusAt` answers. */
   largest: number
-  /** Of the pixel with this number; the pixel stays as it is below half a pixel. */
   radiusAt(pixel: number): number
   /** A round one without it. */
   aperture?: Aperture

@@ -30,7 +30,6 @@ interface Spectrum {
   position: string
 }
 
-/** A row of bars that dance to the sound. */
 export function applyAudioSpectrum(
   image: Pixels,
   { bars, height: highest, color, opacity, position }: Spectrum,

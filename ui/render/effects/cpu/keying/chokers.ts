@@ -60,7 +60,6 @@ export function applyRefineEdge(image: Pixels, { smooth, feather, contrast, shif
   return withAlpha(image, (pixel) => 128 + (soft[pixel]! + shiftEdge * 2.55 - 128) * (1 + contrast / 50))
 }
 
-/** How far each pixel lies from the nearest clear one. */
 function distanceToClear({ width, height, data }: Pixels): Plane {
   const distance = new Float32Array(width * height)
   for (let p = 0; p < distance.length; p++) distance[p] = data[p * 4 + 3] === 0 ? 0 : Number.POSITIVE_INFINITY

@@ -7,7 +7,6 @@ import { addGlow, addLight, eachPixelAround, layColour } from '../../marks'
 import type { EffectFrame, Pixels } from '../../types'
 
 interface Births {
-  /** Particles a second. */
   birthRate: Course
   /** Seconds. */
   longevity: Course
@@ -17,7 +16,6 @@ interface LivingParticle {
   /** When it was born; how it started depends on what was set then. */
   born: number
   age: number
-  /** How much of its life is over. */
   life: number
   /** Numbers of its own, so that it goes its way whatever becomes of the others. */
   random(): number
