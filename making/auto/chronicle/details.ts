@@ -12,6 +12,7 @@ import {
 } from '@/making/script'
 import { addProjectDetailsImages, updateProjectDetails } from '@/making/world/details'
 import type { AutoDeps } from '../deps'
+import { joinPresent } from '../prompts/words'
 import type { AutoVideoManifest } from '../records'
 import { wishedEpisode } from '../setup/episode'
 import { referenceName } from '../setup/series'
@@ -37,8 +38,8 @@ async function copySheets(
 }
 
 /** As the film shows them. */
-function looksOf({ kind, descriptor, wardrobe, anchors, lighting, ambience }: Entity): object {
-  if (kind === 'character') return { appearance: descriptor, wardrobe }
+function looksOf({ kind, descriptor, wardrobe, gear, anchors, lighting, ambience }: Entity): object {
+  if (kind === 'character') return { appearance: descriptor, wardrobe: joinPresent([wardrobe, gear], ', ') }
   return { description: descriptor, ...(kind === 'environment' && { anchors, light: lighting, ambience }) }
 }
 

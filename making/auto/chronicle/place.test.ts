@@ -83,7 +83,7 @@ test('the first one that is ordered again takes its own place, and its story is 
 
 test('whom somebody has taken out of the folder, the series has lost as well', async () => {
   const { fs, bible } = await series(FILM)
-  const cast = ['Vera', 'Toni', 'Ida'].map((name) => ({ id: name, name, kind: 'character' }))
+  const cast = ['Vera', 'Toni', 'Ida'].map((name) => ({ id: name, name, kind: 'character', descriptor: '' }))
   const note = { writtenAt: '', shows: ['Vera', 'Toni'], changes: [] }
   // Who was added by hand has an id of their own there.
   const ofFolder = { n: 1, runId: 'r1', order: ORDERS[0], note: { ...note, shows: ['id-1', 'id-2'] } }
@@ -110,10 +110,13 @@ test('what is gone is offered to the writer only as such', async () => {
   expect(place.series!.objects).toMatchObject([{ descriptor: 'three sheets (zerstört)' }])
 })
 
-test('whom somebody has renamed in the folder, the series calls so as well', async () => {
+test('whom somebody has renamed or dressed anew in the folder, the series knows so as well', async () => {
   const { fs, bible } = await series(FILM)
-  const cast = [{ id: 'vera', name: 'Vera Sommer', kind: 'character' }] as unknown as typeof bible.cast
-  const details = normalizeProjectDetails({ characters: [{ id: 'vera-sommer', name: 'Vera Winter' }] })
+  const cast = [
+    { id: 'vera', name: 'Vera Sommer', kind: 'character', descriptor: '' },
+  ] as unknown as typeof bible.cast
+  const characters = [{ id: 'vera-sommer', name: 'Vera Winter', wardrobe: 'Rote Jacke' }]
+  const details = normalizeProjectDetails({ characters })
   const place = await placeAmong({ brief: DEFAULT_AUTO_BRIEF, details }, { ...bible, cast }, fs)
-  expect(place.series!.cast).toMatchObject([{ id: 'vera', name: 'Vera Winter' }])
+  expect(place.series!.cast).toMatchObject([{ id: 'vera', name: 'Vera Winter', wardrobe: 'Rote Jacke' }])
 })

@@ -1,6 +1,6 @@
 import { deadCharacters, lostPlacesAndObjects, type ProjectDetails, withoutFilms } from '@/common/details'
 import { clipsOfFilm } from '@/common/project'
-import { type Entity, episodeNumberOf, knownOf, type SeriesBible } from '@/making/script'
+import { canonicalEntities, type Entity, episodeNumberOf, knownOf, type SeriesBible } from '@/making/script'
 import { readFilm } from '@/making/world/projects'
 import type { AutoDeps } from '../deps'
 import { loadManifest } from '../manifest'
@@ -69,16 +69,16 @@ export async function placeAmong(
   const known = details && withoutFilms(details, untold, shown(details))
   const before = series && withoutFilms(series, untold, shown(series))
   const lost = known ? [...deadCharacters(known), ...lostPlacesAndObjects(known)] : []
-  /** By their names of now in the folder, with what has become of them. */
+  /** As the folder knows them by now, and what has become of them. */
   const named = (entities: readonly Entity[]) =>
-    entities.flatMap((entity) => {
+    canonicalEntities(entities, known).flatMap((entity) => {
       const now = knownOf(known, entity, entities)
       // A film writes all whom it shows into the folder: somebody has taken them out there.
       const film = before?.episodes.find(({ note }) => note?.shows.includes(entity.id))
       const isGone = !now && film && known?.episodes.some(({ runId, note }) => note && runId === film.runId)
       const end = lost.find(({ id }) => id === now?.id)
       const descriptor = end ? `${entity.descriptor} (${end.status.state})` : entity.descriptor
-      return isGone ? [] : { ...entity, name: now?.name ?? entity.name, descriptor }
+      return isGone ? [] : { ...entity, descriptor }
     })
   return {
     details: known,

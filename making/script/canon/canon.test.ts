@@ -143,8 +143,10 @@ test('somebody looks as the request has them now', () => {
     wardrobe: 'Mantel',
   })
   const edited = { ...known, characters: known.characters.map((one) => ({ ...one, newLook: true })) }
-  const [ida] = canonicalEntities(entity({ id: 'ida', name: 'Ida' }), edited)
-  expect(ida).toMatchObject({ descriptor: 'rote Haare, age 30', change: 'looks as described here' })
+  const before = { id: 'ida', name: 'Ida', must: ['the green coat'], gear: 'a green hat' }
+  const [ida] = canonicalEntities(entity(before), edited)
+  expect(ida).toMatchObject({ descriptor: 'rote Haare, age 30', must: [], gear: '' })
+  expect(ida!.change).toBe('looks as described here')
 })
 
 const ANNA = `Rotes Haar. ${'Sie hat Sommersprossen. '.repeat(70)}Trägt seit Folge 3 eine Brille.`

@@ -89,7 +89,8 @@ export function canonicalEntities(
       ...entity,
       ...Object.fromEntries(told),
       name,
-      ...(known.newLook && { change: AS_WRITTEN, anchorPositions: undefined }),
+      // What earlier films saw of them may be gone.
+      ...(known.newLook && { change: AS_WRITTEN, anchorPositions: undefined, must: [], gear: '' }),
     }
   })
 }

@@ -56,10 +56,11 @@ export function detailsUpdateUserPrompt(
   episodeNo: number | null,
   brief: Partial<ScriptBrief> = {},
 ): string {
-  const looks = storyboard.entities.map(({ name, kind, descriptor, wardrobe, change }) =>
+  const looks = storyboard.entities.map(({ name, kind, descriptor, wardrobe, gear, change }) =>
     [
       `  ${name} (${kind}): ${descriptor}`,
       wardrobe,
+      gear,
       change && change !== AS_WRITTEN && `ORDERED TO LOOK DIFFERENT from now on: ${change}`,
     ]
       .filter(Boolean)
