@@ -4,6 +4,8 @@ import { type PlannedShot, shownSeconds } from '@/making/script'
 import type { FramePosition } from '../deps'
 import { lineSeconds } from '../facts'
 import { loadReferenceImage } from '../manifest'
+import { newcomers } from '../prompts/carryOver'
+import { readShot } from '../prompts/seen'
 import type { ShotAsset } from '../records'
 import type { ClipWork } from './work'
 
@@ -89,7 +91,10 @@ export async function picturesFor(
     start = still
     startKind = 'keyframe'
   }
-  const identity = chain && startKind === 'chain' ? chain : await identityOf(shot, still, start, work)
+  // Whoever only comes into the picture looks like nobody in it.
+  const isSame = newcomers(readShot(shot, ctl.state().storyboard!)).length === 0
+  const identity =
+    chain && startKind === 'chain' && isSame ? chain : await identityOf(shot, still, start, work)
   if (!acceptsStartFrame(engine)) return { start: null, startKind: null, identity, end: null }
   const closing = ctl.state().references.stills[shot.id]?.closing?.path
   const behind = clipBehind(shot, work)

@@ -1,4 +1,5 @@
-import { directionIn, type Shot } from '@/making/script'
+import { directionIn, type Entity, type Shot } from '@/making/script'
+import type { Seen } from './seen'
 import { joinPresent, labelled } from './words'
 
 export function returnToPlacePhrase({ continuity: { returnsTo } }: Pick<Shot, 'continuity'>): string {
@@ -22,6 +23,22 @@ export const actionOf = ({ subjectAction, action }: Pick<Shot, 'subjectAction' |
 /** The later clips of a long line show the rest of one movement. */
 export const actionNow = (shot: Pick<Shot, 'subjectAction' | 'action' | 'partOf'>): string =>
   (shot.partOf ? 'Only the rest of this movement, which is under way already: ' : '') + actionOf(shot)
+
+/** Whom the clip before, from whose last picture this one goes on, doesn't show. */
+export const newcomers = ({ shot, scene, subjects }: Seen): Entity[] => {
+  const before = scene?.shots.find(({ id }) => id === shot.continuity.chainFromShotId)
+  return before ? subjects.filter(({ id }) => !before.entityIds.includes(id)) : []
+}
+
+/** They come into the picture, and nobody turns into them. */
+export function arrivalSentence(seen: Seen): string {
+  const names = newcomers(seen)
+    .map(({ name }) => name)
+    .join(' and ')
+  return names
+    ? `The opening frame doesn't show ${names} yet: the camera moves on until ${names} can be seen, and nobody and nothing in the frame turns into something else`
+    : ''
+}
 
 /** Which way a walk goes, unless the action says it already. */
 export function directionOf(shot: Shot): string {

@@ -1,5 +1,5 @@
 import { type Entity, wholeWords } from '@/making/script'
-import { actionOf, returnToPlacePhrase } from './carryOver'
+import { actionOf, newcomers, returnToPlacePhrase } from './carryOver'
 import { doneIn, type Seen } from './seen'
 import { objectsInShot } from './things'
 
@@ -7,8 +7,9 @@ const SAME_PERSON_NEGATIVES = 'a second copy of the same person, twin'
 const EXTRA_PERSON_NEGATIVES = `extra person, bystander, onlooker, crowd, ${SAME_PERSON_NEGATIVES}`
 export const LISTENER_NEGATIVES = "both talking, the listener's lips moving, the wrong person speaking"
 export const SILENT_NEGATIVES = 'silent, mute, closed mouth while speaking, voice-over'
-export const CUT_NEGATIVES =
-  'cut, scene change, jump cut, fade to black, title card, new character, different face'
+/** For clips that go on from the one before. */
+export const cutNegatives = (seen: Seen): string =>
+  `cut, scene change, jump cut, fade to black, title card${newcomers(seen).length > 0 ? '' : ', new character, different face'}`
 const WALK_NEGATIVES =
   'walking on the spot, moonwalking, treadmill, the ground sliding against the steps, walking toward the camera while the ground moves away, walking on water, floating above the ground, passing through a tree or a wall'
 const OBJECT_NEGATIVES = 'duplicated object, multiplied objects, extra copies'

@@ -1,13 +1,21 @@
 import type { Entity, Shot, Storyboard, StyleBible } from '@/making/script'
 import { shotStatesOf } from './bodies'
 import { cameraMove, cameraSentence } from './camera'
-import { actionNow, directionOf, endsOnSentence, returnToPlacePhrase, stillTrueIn } from './carryOver'
+import {
+  actionNow,
+  arrivalSentence,
+  directionOf,
+  endsOnSentence,
+  returnToPlacePhrase,
+  stillTrueIn,
+} from './carryOver'
 import { type CompiledShotPrompt, clipSeed } from './compiled'
 import { framingSentence } from './framing'
 import { keptSentence } from './kept'
 import { hasDetailedStyle, styleText } from './look'
 import {
   clothesNegatives,
+  cutNegatives,
   LISTENER_NEGATIVES,
   objectNegatives,
   ownNegatives,
@@ -50,7 +58,7 @@ const looks = ({ name, descriptor, wardrobe, gear }: Entity): string =>
 
 /** Who and where: a start picture shows it already. */
 function whoAndWhere(seen: Seen, hasStartImage: boolean): string[] {
-  if (hasStartImage) return [labelled('In frame: ', inFrame(seen))]
+  if (hasStartImage) return [labelled('In this shot: ', inFrame(seen))]
   const { subjects, place, shot, light } = seen
   return [
     framingSentence(seen),
@@ -143,6 +151,7 @@ export function buildPlainVideoPrompt(
       chained
         ? `This continues the previous shot without a cut: the same people, clothes, place and light as the opening frame${shot.partOf ? ', the same camera move carried on' : ''}; only what is described moves`
         : '',
+      chained ? arrivalSentence(seen) : '',
       options.hasEndImage
         ? endsOnSentence(shot).replace('ENDS ON: ', 'The clip ends on the closing picture: ')
         : '',
@@ -157,7 +166,7 @@ export function buildPlainVideoPrompt(
     clothesNegatives(seen),
     `changing face, morphing, warping, unstable exposure, ${WRITING_NEGATIVES}, ${speaker ? 'frozen face' : cameraMove(seen) ? 'static' : 'frozen'}, still image, sliding feet, gliding, floating, teleporting, rubbery limbs, detached limbs, bodies passing through each other, passing through objects, duplicated person`,
     walkNegatives(seen),
-    chained && 'cut, scene change, fade to black, new character, different face, different clothes',
+    chained && cutNegatives(seen),
     returnNegatives(seen),
     objectNegatives(seen),
     listenerPhrase(seen) && LISTENER_NEGATIVES,

@@ -139,6 +139,23 @@ test.each([
   }
 })
 
+test.each(['ltx-2.5-local', 'gen4.5'])(
+  'with “Schnitte” off whoever is new comes into the picture of %s, and nobody turns into them',
+  (id) => {
+    const [scene] = storyboard!.scenes
+    const shots = [{ ...spoken!, entityIds: ['anna', 'hall'] }, silent!].map((shot, at) => ({
+      ...shot,
+      continuity: { ...shot.continuity, chainFromShotId: at > 0 ? spoken!.id : null },
+    }))
+    const film = { ...storyboard!, scenes: [{ ...scene!, shots }] }
+    const order = (shot: Shot) =>
+      buildVideoPrompt(shot, film, { engine: videoEngineById(id)!, hasStartImage: true, chained: true })
+    expect(order(shots[1]!).prompt).toContain("The opening frame doesn't show Bo yet")
+    expect(order(shots[1]!).negative).not.toContain('new character')
+    expect(order(shots[0]!).negative).toContain('new character')
+  },
+)
+
 test.each(engines)('a camera without time for its move holds still in a clip of %s', (_, engine) => {
   const shot = { ...silent!, camera: STILL_CAMERA, secondaryMotion: 'the picture shakes a little' }
   for (const hasStartImage of [true, false]) {

@@ -14,7 +14,7 @@ import { framingSentence } from './framing'
 import { keptSentence } from './kept'
 import { styleText, styleTextWithoutGrade } from './look'
 import {
-  CUT_NEGATIVES,
+  cutNegatives,
   extraPersonNegatives,
   objectNegatives,
   ownNegatives,
@@ -219,7 +219,7 @@ export function buildStillPrompt(
   ]
   const negative = joinPresent([
     ...ownNegatives(seen),
-    chained && CUT_NEGATIVES,
+    chained && cutNegatives(seen),
     returnNegatives(seen),
     objectNegatives(seen),
     hasWords && WRITING_NEGATIVES,

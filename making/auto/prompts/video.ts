@@ -4,6 +4,7 @@ import { cameraMove, moveEnd, NO_MOVE } from './camera'
 import {
   actionNow,
   actionOf,
+  arrivalSentence,
   directionOf,
   endsOnSentence,
   returnToPlacePhrase,
@@ -12,8 +13,8 @@ import {
 import { type CompiledShotPrompt, clipSeed } from './compiled'
 import { keptSentence } from './kept'
 import {
-  CUT_NEGATIVES,
   clothesNegatives,
+  cutNegatives,
   LISTENER_NEGATIVES,
   objectNegatives,
   ownNegatives,
@@ -68,7 +69,7 @@ function structuredPrompt(seen: Seen, options: VideoPromptOptions): CompiledShot
   const lines = [
     'The supplied image is the opening frame of this shot. Animate it.',
     noteLine(options.userNote),
-    labelled('IN FRAME: ', inFrame(seen), '.'),
+    labelled('IN THIS SHOT: ', inFrame(seen), '.'),
     labelled('WHAT IS SHOWN: ', keptSentence(seen.kept), '.'),
     chained ? '' : labelled('POSITIONS: ', placements(seen).join('; '), '.'),
     labelled('WHERE THINGS STAND (keep them there): ', whereThingsStand(seen).join('; '), '.'),
@@ -90,6 +91,7 @@ function structuredPrompt(seen: Seen, options: VideoPromptOptions): CompiledShot
     PHYSICS_PARAGRAPH,
     motionBoost && !speaker ? MOVEMENT_REQUIRED : '',
     chained ? GOES_ON : STANDS_ALONE,
+    chained ? labelled('WHO COMES IN: ', arrivalSentence(seen), '.') : '',
     chained ? '' : momentBeforeCut(seen),
     hasEndImage ? endsOnSentence(shot) : '',
     makesSound(engine) ? audioLine(seen) : '',
@@ -102,7 +104,7 @@ function structuredPrompt(seen: Seen, options: VideoPromptOptions): CompiledShot
     move && 'static',
     'still image, frozen, no motion, barely moving, subtle movement',
     walkNegatives(seen),
-    chained && CUT_NEGATIVES,
+    chained && cutNegatives(seen),
     returnNegatives(seen),
     objectNegatives(seen),
     listeners && LISTENER_NEGATIVES,
