@@ -9,6 +9,8 @@ const SHORT = ['access', 'lstat', 'open', 'readdir', 'readlink', 'realpath', 'st
 /** These take as long as a file is large; they begin once its disk has answered something short. */
 const LONG = ['copyFile', 'mkdir', 'readFile', 'rename', 'rm', 'unlink', 'writeFile'] as const
 
+const ASK_LINKS = new Set(['lstat', 'readlink', 'rename', 'unlink'])
+
 const isRecursive = (options: unknown) => (options as { recursive?: boolean } | undefined)?.recursive === true
 
 /**
@@ -22,7 +24,7 @@ export function askDisksInTurn() {
   for (const name of [...SHORT, ...LONG]) {
     const ask = functions[name]!
     functions[name] = async (path, ...rest) => {
-      const disk = typeof path === 'string' ? knownDisk(path) : null
+      const disk = typeof path === 'string' ? knownDisk(path, ASK_LINKS.has(name)) : null
       const isShort = shortOnes.has(name) && !isRecursive(rest[0])
       if (disk && isShort) return inTurn(disk, () => ask(path, ...rest))
       if (disk) await inTurn(disk, () => access(path as string).catch(() => {}))

@@ -1,5 +1,5 @@
 import { readlink } from 'node:fs/promises'
-import { parse, resolve, sep } from 'node:path'
+import { dirname, parse, resolve, sep } from 'node:path'
 import { diskOf } from './mounts'
 import { inTurn } from './turns'
 
@@ -52,9 +52,10 @@ export async function diskBehind(path: string): Promise<string | null> {
   return diskOf(step.value)
 }
 
-/** As far as it is known without a question. */
-export function knownDisk(path: string): string | null {
-  const way = follow(resolve(path))
+/** As far as it is known without a question. A link itself lies where its folder does. */
+export function knownDisk(path: string, isItself = false): string | null {
+  const whole = resolve(path)
+  const way = follow(isItself && links.get(whole) ? dirname(whole) : whole)
   let step = way.next()
   while (!step.done) step = way.next(null)
   return diskOf(step.value)

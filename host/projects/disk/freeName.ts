@@ -1,22 +1,23 @@
 import { lstat, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { findFreeName } from '@/common/names'
-import { pathExists } from '@/host/ground'
+
+/** Also by a link to a disk that is away, or asleep. */
+const isTaken = (path: string) =>
+  lstat(path).then(
+    () => true,
+    () => false,
+  )
 
 /** Where a folder of this name is or would be: umlauts are written in two ways that nobody can tell apart. */
 export async function placeNamed(parent: string, name: string): Promise<string> {
   const path = join(parent, name)
-  if (await pathExists(path)) return path
+  if (await isTaken(path)) return path
   const wanted = name.normalize('NFC')
   const names = await readdir(parent).catch(() => [])
   return join(parent, names.find((other) => other.normalize('NFC') === wanted) ?? name)
 }
 
-/** A name that nothing has in a folder, such as the user's footage or a link to a disk that is away. */
+/** A name that nothing has in a folder, such as the user's footage. */
 export const freeNameIn = (folder: string, name: string) =>
-  findFreeName(name, async (free) =>
-    lstat(await placeNamed(folder, free)).then(
-      () => true,
-      () => false,
-    ),
-  )
+  findFreeName(name, async (free) => isTaken(await placeNamed(folder, free)))

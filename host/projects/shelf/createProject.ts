@@ -1,9 +1,10 @@
-import { rename, writeFile } from 'node:fs/promises'
+import { realpath, rename, writeFile } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { validateProjectName } from '@/common/names'
 import type { ProjectManifest, ProjectOptions } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { codeOf, createKeyedQueue, ensureFolder, failed, tellHost, writeJsonFile } from '@/host/ground'
+import { soonAtDisk } from '@/platform/disks'
 import { keepElsewhere } from '../disk/elsewhere'
 import { freeNameIn, placeNamed } from '../disk/freeName'
 import { DETAILS_ASSETS_DIR, manifestPath, PROJECT_FOLDERS, TIMELINE } from '../disk/layout'
@@ -73,9 +74,11 @@ async function create(name: string, options: ProjectOptions): Promise<CreateAnsw
       return failed('Ein Ordner oder Projekt mit diesem Namen existiert bereits')
   }
   const wanted = await placeNamed(parent, name)
-  if (!options.aside && (await isProjectFolder(wanted)))
-    return failed('Ein Projektordner mit diesem Namen existiert bereits')
-  if (!options.aside && (await isProject(wanted))) return failed('Projekt existiert bereits')
+  // Behind a link, its disk may sleep; the new one gets another name then.
+  if (!options.aside && (await soonAtDisk(wanted, () => realpath(wanted)))) {
+    if (await isProjectFolder(wanted)) return failed('Ein Projektordner mit diesem Namen existiert bereits')
+    if (await isProject(wanted)) return failed('Projekt existiert bereits')
+  }
 
   try {
     const projectPath = options.aside ? asideIn(parent) : join(parent, await freeNameIn(parent, name))

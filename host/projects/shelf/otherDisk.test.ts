@@ -267,10 +267,11 @@ test.runIf(process.platform === 'linux')(
     const asleep = atDisk(disk, () => new Promise<void>((answer) => (wake = answer)))
     await copyProject(path, 'Noch eine', { place: join(place.root, '../Platte/Noch eine') })
     expect(await listed()).toEqual(['Film', 'Noch eine'])
+    expect(await createProject('Kopie')).toMatchObject({ projectPath: join(place.root, 'Kopie (2)') })
     wake()
     // It would have failed by now, had the list waited for it.
     await asleep
-    expect(await listed()).toEqual(['Film', 'Kopie', 'Noch eine'])
+    expect(await listed()).toEqual(['Film', 'Kopie', 'Kopie (2)', 'Noch eine'])
   },
 )
 

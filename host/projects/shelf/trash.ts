@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import { readdir, rename } from 'node:fs/promises'
+import { readdir, realpath, rename } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { fitFileName } from '@/common/names'
 import type { TrashedProject } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { ensureFolder, failed, isEqualOrUnder, messageOf, pathExists } from '@/host/ground'
+import { soonAtDisk } from '@/platform/disks'
 import { keepTrash, trashesElsewhere } from '../disk/elsewhere'
 import { TRASH } from '../disk/layout'
 import { freeForRemoval, type LockStatus } from '../disk/lock'
@@ -75,7 +76,8 @@ export async function listTrashedProjects(): Promise<
   try {
     const projects = await Promise.all(
       (await readEntries()).map(async ({ entryName, path, trashedAt, originalName }) => {
-        const manifest = await readManifest(path).catch(() => null)
+        const isThere = await soonAtDisk(path, () => realpath(path))
+        const manifest = isThere ? await readManifest(path).catch(() => null) : null
         return {
           id: entryName,
           entryName,
