@@ -93,12 +93,22 @@ test.each<[string, [string, object], string]>([
     ['insert_from_source', { media_id: 'm', mode: 'insert', source_out: 1, timeline_time: 8 }],
     'Hund 4',
   ],
+  [
+    'music under all',
+    ['add_clip', { clip: { title: 'Lied', mediaId: 'm', type: 'audio', start: 0, duration: 9 } }],
+    'Lied 0',
+  ],
   ['a cut in it', ['extract_range', { in_time: 9, out_time: 10 }], 'c 5'],
   ['a picture that goes to the front', ['move_clip', { clipId: 'c', start: 0 }], 'c 0'],
 ])('%s that waits is for the third clip, also when the first one is gone by then', async (_, call, place) => {
   const row = ['a', 'b', 'c', 'd'].map((id, at) => clip(id, at * 4, 4))
   const film = project(
-    [track('x', [], { type: 'text' }), track('t1', row), track('s', [], { type: 'audio' })],
+    [
+      track('x', [], { type: 'text' }),
+      track('t1', row),
+      track('s', [], { type: 'audio' }),
+      track('s2', [], { type: 'audio' }),
+    ],
     {
       media: dog,
     },
@@ -106,6 +116,8 @@ test.each<[string, [string, object], string]>([
   const first = await planned([['delete_clip', { clipId: 'a', forceRipple: true }]], film)
   const then = await planned([call], film)
   expect(await applyPlan(first.plan, first.project)).toMatchObject({ ok: true })
+  const music = clip('neu', 0, 12, { type: 'audio', mediaId: 'lied' })
+  first.project.apply([{ type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 's2', clip: music } }])
   expect(await applyPlan(then.plan, first.project)).toMatchObject({ ok: true })
   const { tracks, markers } = first.project.state()
   const clips = tracks.flatMap((one) => one.clips.map(({ id, title, start }) => [title || id, start]))
@@ -117,8 +129,9 @@ test('a title for a picture that is gone by then, or of a plan from before a sta
   const film = project([track('x', [], { type: 'text' }), track('t1', [clip('a', 0, 4), clip('b', 4, 4)])])
   const { project: open, plan } = await planned([['add_clip', title(1)]], film)
   open.apply([{ type: 'DELETE_CLIP', payload: { clipId: 'b', forceRipple: true } }])
-  const [stored] = plan.calls!.map(({ film: _, ...call }) => call)
-  expect(await applyPlan({ ...plan, calls: [stored!] }, open)).toMatchObject({ ok: false, stale: true })
+  const stored = JSON.stringify(plan)
+  expect(stored.length).toBeLessThan(3000)
+  expect(await applyPlan(JSON.parse(stored), open)).toMatchObject({ ok: false, stale: true })
   open.apply([put('t1', 'c', 4), remove('a')])
   expect(await applyPlan(plan, open)).toMatchObject({ ok: false, stale: true })
 })

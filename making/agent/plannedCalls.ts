@@ -32,8 +32,8 @@ export interface PlannedCall {
   label: string
   /** What it makes has the same ids each time, so that later calls find it. */
   ids: string
-  /** What it made of the film; this lives only while the chat is open. */
-  film?: Change
+  /** What it made of the film: a function, so that no chat stores or sends whole films. */
+  film?: () => Change
   /** Where the playhead stood and what was selected: that is what many calls mean. */
   view: View
 }
@@ -47,7 +47,7 @@ export const plannedCall = (
   input,
   label: describeChanges(film.actions, film.before).join(', '),
   ids,
-  film,
+  film: () => film,
   view: viewOf(film.before),
 })
 
@@ -70,7 +70,7 @@ function laidBeside({ before, after }: Change) {
  */
 export function timesNow({ input, film }: PlannedCall, now: EditorState) {
   if (!film) return null
-  const { before, after } = film
+  const { before, after } = film()
   const where = whereNow(before, now)
   const [row, rowNow] = [rowOf(before), rowOf(now)]
   const isLeft = ({ id }: TimelineClip) => rowNow.some((clip) => clip.id === id || isPieceOf(clip.id, id))
@@ -83,7 +83,7 @@ export function timesNow({ input, film }: PlannedCall, now: EditorState) {
     const found = over(time - JUST_BEFORE_S)
     return found === null ? null : found + JUST_BEFORE_S
   }
-  const laid = laidBeside(film)
+  const laid = laidBeside(film())
   const [clip] = laid.flatMap(({ clips }) => clips)
   /** Words and pictures go with the one that they begin over, but for those of the whole film. */
   const startOf = (one: TimelineClip) => {
@@ -125,8 +125,9 @@ export function cutSince(
   now: EditorState,
 ): string[] {
   if (!film) return []
-  const then = allClips(film.before.tracks)
-  const meant = new Set(clipsCutBy(film.actions, film.before))
+  const { before, actions: planned } = film()
+  const then = allClips(before.tracks)
+  const meant = new Set(clipsCutBy(planned, before))
   const payloads = actions.map(({ payload }) => payload).filter(isRecord)
   // Music and the like only become shorter.
   const goesOn = ({ start, duration }: TimelineClip) =>

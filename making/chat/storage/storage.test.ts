@@ -25,8 +25,7 @@ afterEach(() => vi.restoreAllMocks())
 
 describe('what a chat keeps', () => {
   test('a plan keeps the number of its changes, a card no address of an object in memory', () => {
-    const actions = Array.from({ length: 12 }, () => ({ type: 'X' }))
-    const plan = { baseFingerprint: 'f', actions, calls: [{ name: 'x', film: { before: {}, after: {} } }] }
+    const plan = { baseFingerprint: 'f', actions: Array.from({ length: 12 }, () => ({ type: 'X' })) }
     chats.upsertChatMessages(CHAT, [
       { id: 'a', role: 'review_plan', plan, decision: null, isProcessing: true },
       { id: 'b', role: 'pro_video', videoUrl: 'blob:x', outputPath: '/v.mp4' },
@@ -39,12 +38,7 @@ describe('what a chat keeps', () => {
       { id: 'd', role: 'system', isNotice: true, content: 'kurz', ephemeral: true },
     ] as unknown as ChatMessage[])
     expect(JSON.parse(storage.getItem(`videoeditor_chat_${CHAT}`)!)).toEqual([
-      {
-        id: 'a',
-        role: 'review_plan',
-        plan: { baseFingerprint: 'f', calls: [{ name: 'x' }], actionCount: 12 },
-        decision: null,
-      },
+      { id: 'a', role: 'review_plan', plan: { baseFingerprint: 'f', actionCount: 12 }, decision: null },
       { id: 'b', role: 'pro_video', outputPath: '/v.mp4' },
       { id: 'c', role: 'user', text: '', attachments: [{ slot: 'target', fileName: 'f' }] },
     ])

@@ -1,4 +1,4 @@
-import { isRecord, listIn } from '@/common/basics'
+import { isRecord } from '@/common/basics'
 import type { ChatMessage } from '@/making/chat/messages'
 
 /** They say what is going on while the chat is open. */
@@ -41,9 +41,8 @@ function asStored(message: ChatMessage): ChatMessage {
   if (!isRecord(message)) return message
   const kept = without(withoutBlobs(message) as unknown as Fields, (key) => TRANSIENT.has(key))
   if (kept.role === 'review_plan' && isRecord(kept.plan) && Array.isArray(kept.plan.actions)) {
-    const { actions, calls, ...plan } = kept.plan
-    const asked = listIn(calls).map((call) => without(call as Fields, (key) => key === 'film'))
-    kept.plan = { ...plan, calls: asked, actionCount: actions.length }
+    const { actions, ...plan } = kept.plan
+    kept.plan = { ...plan, actionCount: actions.length }
   }
   return kept as unknown as ChatMessage
 }
