@@ -1,4 +1,4 @@
-import { deadCharacters, lostPlacesAndObjects, type ProjectDetails, withoutFilms } from '@/common/details'
+import { type ProjectDetails, withoutFilms } from '@/common/details'
 import { clipsOfFilm } from '@/common/project'
 import { canonicalEntities, type Entity, episodeNumberOf, knownOf, type SeriesBible } from '@/making/script'
 import { readFilm } from '@/making/world/projects'
@@ -68,17 +68,13 @@ export async function placeAmong(
   const untold = [...replaces, ...there.flatMap(({ n, runId }) => (n > episodeNo && runId) || [])]
   const known = details && withoutFilms(details, untold, shown(details))
   const before = series && withoutFilms(series, untold, shown(series))
-  const lost = known ? [...deadCharacters(known), ...lostPlacesAndObjects(known)] : []
-  /** As the folder knows them by now, and what has become of them. */
+  /** As the folder knows them by now, without those whom somebody has taken out there. */
   const named = (entities: readonly Entity[]) =>
-    canonicalEntities(entities, known).flatMap((entity) => {
-      const now = knownOf(known, entity, entities)
-      // A film writes all whom it shows into the folder: somebody has taken them out there.
+    canonicalEntities(entities, known).filter((entity) => {
+      // A film writes all whom it shows into the folder.
       const film = before?.episodes.find(({ note }) => note?.shows.includes(entity.id))
-      const isGone = !now && film && known?.episodes.some(({ runId, note }) => note && runId === film.runId)
-      const end = lost.find(({ id }) => id === now?.id)
-      const descriptor = end ? `${entity.descriptor} (${end.status.state})` : entity.descriptor
-      return isGone ? [] : { ...entity, descriptor }
+      const wasThere = film && known?.episodes.some(({ runId, note }) => note && runId === film.runId)
+      return !wasThere || knownOf(known, entity, entities)
     })
   return {
     details: known,

@@ -84,6 +84,7 @@ export function canonicalEntities(
           }
     if (HURT.has(status.state))
       seen.descriptor = continued(String(seen.descriptor) || entity.descriptor, status.note)
+    if (GONE.has(status.state)) seen.descriptor = `${seen.descriptor || entity.descriptor} (${status.state})`
     const told = Object.entries(seen).filter(([, value]) => value.length > 0)
     return {
       ...entity,
