@@ -211,67 +211,56 @@ interface FallbackRequest {
   taken?: Iterable<string>
   speakerId?: string
   language?: string
+  /** Preferred where another provider has it, too. */
+  voiceId?: string
 }
 
 /** Another voice for a speaker whose provider has given up; always the same one. */
-export function fallbackVoice({
-  entity,
-  catalogue,
-  dead,
-  taken = [],
-  speakerId = 'narrator',
-  language = '',
-}: FallbackRequest) {
+export function fallbackVoice(request: FallbackRequest) {
+  const { entity, catalogue, dead, taken = [], speakerId = 'narrator', language = '', voiceId } = request
   const gone = new Set(dead)
   const pool = catalogue.filter(
     (voice) => voice.id && !gone.has(providerOfVoice(voice)) && speaks(voice, language),
   )
   const gender = normalizeGender(entity?.voice)
   const others = new Set([...taken].map(voiceKey))
-  const isFree = (voice: CatalogueVoice) => !others.has(voiceKey(voice.id))
-  const own = pool.filter((voice) => gender !== '' && normalizeGender(voice.gender) === gender)
-  const fitting = firstFilled(own.filter(isFree), own, pool.filter(isFree), pool)
-  const pick = fitting.length > 0 ? pickBy(fitting, `fallback::${speakerId}`) : undefined
-  return pick ? { voiceId: pick.id!, provider: providerOfVoice(pick) } : undefined
-}
-
-interface RecastRequest {
-  speaker: string
-  entity?: CastEntity | null
-  voices: VoiceCast
-  catalogue: readonly CatalogueVoice[]
-  avoidProvider?: string | null
-  language?: string
-}
-
-/** A new voice for one speaker: the same one elsewhere, if any. */
-export function recastVoice(request: RecastRequest): CastEntry | undefined {
-  const { speaker, entity, voices, catalogue, avoidProvider, language = '' } = request
-  const pool = catalogue.filter(
-    (voice) => voice.id && providerOfVoice(voice) !== avoidProvider && speaks(voice, language),
-  )
-  if (pool.length === 0) return undefined
-  const current = voices[speaker]
-  const others = Object.entries(voices).filter(([id]) => id !== speaker)
-  const taken = new Set(others.map(([, { voiceId }]) => voiceKey(voiceId)))
-  const free = pool.filter((voice) => !taken.has(voiceKey(voice.id)))
-  const gender = normalizeGender(entity?.voice)
+  const free = pool.filter((voice) => !others.has(voiceKey(voice.id)))
   const hasGender = (voice: CatalogueVoice) => gender !== '' && normalizeGender(voice.gender) === gender
-  const choice = firstFilled(
-    free.filter((voice) => current && voiceKey(voice.id) === voiceKey(current.voiceId)),
+  const fitting = firstFilled(
+    free.filter((voice) => voiceId && voiceKey(voice.id) === voiceKey(voiceId)),
     free.filter(hasGender),
     pool.filter(hasGender),
     free,
     pool,
   )
-  const pick = pickBy(choice, `voice::${speaker}::recast`)!
-  const provider = providerOfVoice(pick)
-  return {
-    voiceId: pick.id!,
-    provider,
-    ...(isLocalProvider(provider) && current?.speed && { speed: current.speed }),
-    ...(provider === 'chatterbox' && current?.refAudio && { refAudio: current.refAudio }),
-  }
+  const pick = fitting.length > 0 ? pickBy(fitting, `fallback::${speakerId}`) : undefined
+  return pick && { voiceId: pick.id!, provider: providerOfVoice(pick) }
+}
+
+interface RecastRequest extends Pick<FallbackRequest, 'entity' | 'catalogue' | 'language'> {
+  speaker: string
+  voices: VoiceCast
+  avoidProvider?: string | null
+}
+
+/** A new voice for one speaker: the same one elsewhere, if any. */
+export function recastVoice(request: RecastRequest): CastEntry | undefined {
+  const { speaker, voices, avoidProvider, ...others } = request
+  const { [speaker]: current, ...cast } = voices
+  const voice = fallbackVoice({
+    ...others,
+    speakerId: speaker,
+    dead: avoidProvider ? [avoidProvider] : [],
+    taken: Object.values(cast).map(({ voiceId }) => voiceId),
+    voiceId: current?.voiceId,
+  })
+  return (
+    voice && {
+      ...voice,
+      ...(isLocalProvider(voice.provider) && current?.speed && { speed: current.speed }),
+      ...(voice.provider === 'chatterbox' && current?.refAudio && { refAudio: current.refAudio }),
+    }
+  )
 }
 
 const LOCAL_VOICES = localVoiceCatalog({
