@@ -5,7 +5,7 @@ import { isShownByPages, type MediaFacts } from '@/common/media'
 import type { AssetFacts, AssetRecord, ImportMode, MediaKind } from '@/common/project'
 import { NO_FFMPEG } from '@/common/reasons'
 import type { Failure } from '@/common/results'
-import { codeOf, failed, largestFileIn, messageOf } from '@/host/ground'
+import { codeOf, expectFile, failed, largestFileIn, messageOf } from '@/host/ground'
 import { ffmpegHandler, generateDisplayVersion, readableExtension, readTraits } from '@/host/media'
 import { calculateChecksum, determineAssetType, placeFile, placeReadable } from './assetFile'
 import { changeIndex } from './assetIndex'
@@ -38,12 +38,12 @@ export async function importAsset(
   console.log(`[AssetRegistry] Importing asset: ${source} (mode: ${mode})`)
   const type = determineAssetType(source)
   if (type === 'unknown') return unreadable('Unbekannter Dateityp')
-  const size = await sizeOf(source)
-  if (size === null) return failed('Konnte Metadaten nicht extrahieren')
   // A healthy film would seem to hold neither picture nor sound.
   if ((type !== 'image' || !isShownByPages(source)) && (await lacksFfmpeg())) return unreadable(NO_FFMPEG)
 
   try {
+    await expectFile(source)
+    const { size } = await stat(source)
     const readable = mode === 'link' ? null : await readableExtension(source, type)
     // Copying would go on for minutes, up to the last byte that a stick takes.
     if (mode !== 'link' && !readable && size > (await largestFileIn(projectPath)))
@@ -103,17 +103,6 @@ export async function importAsset(
   } catch (error) {
     console.error('[AssetRegistry] Error importing asset:', error)
     return error instanceof UnreadableError ? unreadable(error.message) : failed(error)
-  }
-}
-
-async function sizeOf(path: string): Promise<number | null> {
-  try {
-    const found = await stat(path)
-    if (!found.isFile()) throw new Error(`Not a file: ${path}`)
-    return found.size
-  } catch (error) {
-    console.error('[AssetRegistry] Error extracting metadata:', error)
-    return null
   }
 }
 
