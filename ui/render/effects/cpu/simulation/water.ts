@@ -134,7 +134,6 @@ export function applyDrizzle(
   for (let drop = 0; drop < drops; drop++) {
     const start = seededRandom(drop)() * lifespan
     const fallen = Math.floor((time - start) / lifespan)
-    if (fallen < 0) continue
     const age = (time - start) / lifespan - fallen
     const random = seededRandom(drop + fallen * 7919)
     const x = random() * width
