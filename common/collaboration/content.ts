@@ -13,7 +13,7 @@ import { CLIPS, clipChanges, clipsInWork } from './clips'
 import { gapsOfPast, orderOfPast } from './order'
 import { changeOfPast } from './past'
 import { withClipsApart, withLostAlong, withLostSounds } from './room'
-import { timesOfPast } from './times'
+import { curvesOfPast } from './times'
 import { wordsOfPast } from './words'
 
 /** Marks and settings of one's own work, and what belongs to the open composition: others may have another one open. */
@@ -154,13 +154,13 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
     const inOrder = orderOfPast(here, now)
     const gaps = gapsOfPast(here, now)
     const withSounds = withLostSounds(here, now)
-    const withTimes = timesOfPast(here, now)
+    const withCurves = curvesOfPast(here, now)
     const withWords = wordsOfPast(present, here, now)
     return (whole: Composition[], rest: EditorState) => {
       const { linkedPairs } = rest
       const edited = ofPast(whole.map((composition) => along(composition, linkedPairs)))
       const film = withClipsApart(edited, linkedPairs, gaps(whole), inOrder(whole))
-      return withTimes(whole, withWords(whole, withSounds(whole, film, linkedPairs), rest))
+      return withCurves(whole, withWords(whole, withSounds(whole, film, linkedPairs), rest))
     }
   }
   let inPast: ReturnType<typeof forPast> | undefined

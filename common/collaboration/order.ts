@@ -52,14 +52,17 @@ function orderOf(before: readonly string[], now: readonly string[]) {
   }
   const last = now.findLastIndex((id) => !moved.has(id))
 
-  /** What has moved follows the same clip as now; what came to the end is there. */
+  /** What has moved follows the same clip as now, but none that the own steps since have moved; what came to the end is there. */
   function ordered(past: readonly string[]): readonly string[] {
+    const [kept, steady] = [steadyIn(past, before), steadyIn(before, past)]
+    const own = new Set(past.filter((id) => former.has(id) && !kept.has(id) && !steady.has(id)))
     const order = past.flatMap((id) => (moved.has(id) ? [] : (pieces.get(id) ?? [id])))
     for (const [index, id] of now.entries()) {
       if (!moved.has(id)) continue
       let place = index > last ? order.length - 1 : -1
       for (let at = index - 1; at >= 0 && place < 0; at--)
-        place = order.findLastIndex((other) => other === now[at] || areOfOneClip(other, now[at]!))
+        if (!own.has(now[at]!))
+          place = order.findLastIndex((other) => other === now[at] || areOfOneClip(other, now[at]!))
       order.splice(place + 1, 0, id)
     }
     return order

@@ -30,23 +30,16 @@ export const curvesBetween = (
 }
 
 /**
- * What somebody else has moved along with the film lies beside the clips of the past there, too: chapters, and the curves
- * of volumes. `before` and `after` are what the other has seen.
+ * The drawn volumes that somebody else has moved along with the film lie beside the clips of the past there, too. `before`
+ * and `after` are what the other has seen.
  */
-export function timesOfPast(before: readonly Composition[], after: readonly Composition[]) {
+export function curvesOfPast(before: readonly Composition[], after: readonly Composition[]) {
   const [were, are] = [byId(before), byId(after)]
   return (past: readonly Composition[], next: readonly Composition[]): Composition[] => {
     const then = byId(past)
     return next.map((composition) => {
       const [was, is, old] = [were, are, then].map((all) => all.get(composition.id))
       if (!was || !is || !old) return composition
-      const [wasAt, isAt, oldAt] = [was, is, old].map(({ markers }) => byId(markers))
-      const placed = (marker: Marker): Marker => {
-        const [one, other, own] = [wasAt, isAt, oldAt].map((all) => all!.get(marker.id)?.time)
-        if (other === undefined || one === other) return marker
-        const by = one === undefined ? shiftAt(other, is, composition) : (own ?? one) - one
-        return by === 0 ? marker : { ...marker, time: Math.max(0, other + by) }
-      }
       const along = byId(curvesBetween(was, is))
       const ofPast = byId(curvesBetween(old, composition))
       const tracks = composition.tracks.map((track) => {
@@ -56,11 +49,7 @@ export function timesOfPast(before: readonly Composition[], after: readonly Comp
         const curves = isOnlyMoved ? ofPast.get(track.id)?.automationKeyframes : track.automationKeyframes
         return curves === track.automationKeyframes ? track : { ...track, automationKeyframes: curves }
       })
-      return {
-        ...composition,
-        tracks,
-        ...(composition.markers && { markers: composition.markers.map(placed) }),
-      }
+      return { ...composition, tracks }
     })
   }
 }

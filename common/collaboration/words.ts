@@ -1,4 +1,11 @@
-import { alongByHand, goesWithPicture, markersAlong } from '@/common/editing'
+import {
+  alongByHand,
+  goesWithPicture,
+  isSyncLocked,
+  mapKeeping,
+  markersAlong,
+  withClips,
+} from '@/common/editing'
 import {
   type Composition,
   clipsById,
@@ -6,80 +13,84 @@ import {
   type EditorState,
   isMainTrack,
   isSameTime,
+  type Marker,
+  type TimelineClip,
+  type TimelineTrack,
 } from '@/common/project'
 import type { SharedContent } from './changes'
 
-/** Titles, captions, voices and chapters that pictures have left behind between two versions, as they lie beside them. */
-function leftBehind(state: EditorState, from: Composition, to: Composition) {
-  const markers = from.markers ?? []
-  const [was, is] = [from, to].map(({ tracks }) => ({ ...state, tracks, markers }))
-  const now = new Map(to.markers?.map(({ id, time }) => [id, time]))
-  const moved = markersAlong(was!, is!).markers.filter(
-    (marker, i) => marker !== markers[i] && now.get(marker.id) === markers[i]!.time,
-  )
-  return { clips: alongByHand(was!, is!), markers: new Map(moved.map((marker) => [marker.id, marker])) }
+/** Tells titles, captions and voices that go with their pictures by themselves. */
+function wordsOf(state: EditorState) {
+  const led = new Set(state.linkedPairs.map(({ audioClipId }) => audioClipId))
+  return (track: TimelineTrack): readonly TimelineClip[] =>
+    isMainTrack(track) || !isSyncLocked(state, track)
+      ? []
+      : track.clips.filter((clip) => goesWithPicture(clip, track) && !led.has(clip.id))
 }
 
-/** A version with some of its titles, captions and voices where they lay in another one. */
-function withWordsOf(from: Composition, to: Composition, isMeant: (id: string) => boolean): Composition {
-  const then = new Map(from.tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip])))
-  const tracks = to.tracks.map((track) => ({
-    ...track,
-    clips: track.clips.map((clip) => {
-      const old = !isMainTrack(track) && isMeant(clip.id) && then.get(clip.id)
-      return old && old.duration === clip.duration && goesWithPicture(clip, track)
-        ? { ...clip, start: old.start }
-        : clip
-    }),
-  }))
-  return { ...to, tracks }
+function mapWords(state: EditorState, { tracks }: Composition, change: (clip: TimelineClip) => TimelineClip) {
+  const wordsOn = wordsOf(state)
+  return mapKeeping(tracks, (track) => {
+    const words = new Set(wordsOn(track))
+    return withClips(
+      track,
+      mapKeeping(track.clips, (clip) => (words.has(clip) ? change(clip) : clip)),
+    )
+  })
+}
+
+const startingAt = (clip: TimelineClip, start = clip.start) =>
+  start === clip.start ? clip : { ...clip, start }
+const markedAt = (marker: Marker, time = marker.time) => (time === marker.time ? marker : { ...marker, time })
+
+/** Where the words and chapters of one version begin in another one, each beside its picture. */
+function placesIn(state: EditorState, from: Composition, to: Composition): ReadonlyMap<string, number> {
+  const [then, markers] = [clipsById(from.tracks), from.markers ?? []]
+  const places = new Map<string, number>()
+  const tracks = mapWords(state, to, (clip) => {
+    const old = then.get(clip.id)
+    if (!old || !isSameTime(old.duration, clip.duration)) return clip
+    places.set(clip.id, old.start)
+    return old
+  })
+  const [was, is] = [
+    { ...state, tracks: from.tracks, markers },
+    { ...state, tracks, markers },
+  ]
+  for (const [id, place] of alongByHand(was, is)) if (place && places.has(id)) places.set(id, place.start)
+  for (const { id, time } of markersAlong(was, is).markers) places.set(id, time)
+  return places
 }
 
 /**
- * What somebody else has done to the film moves what lay beside its pictures in the past, too. What the other has left
- * where it was (`here` and `now` are what that has seen) stays there.
+ * What somebody else has done to the film moves what lies beside its pictures in the past, too. What the other has laid
+ * somewhere (`here` and `now` are what that has seen) lies over the same pictures there.
  */
 export function wordsOfPast(state: EditorState, here: readonly Composition[], now: readonly Composition[]) {
   const find = (all: readonly Composition[], { id }: Composition) => all.find((one) => one.id === id)
-  const stays = new Map(
-    now.flatMap((is) => {
+  const laid = new Map(
+    now.map((is) => {
       const was = find(here, is)
-      if (!was) return []
-      const starts = new Map(is.tracks.flatMap(({ clips }) => clips.map(({ id, start }) => [id, start])))
-      const along = leftBehind(
-        state,
-        was,
-        withWordsOf(was, is, () => true),
-      ).clips
-      const went = new Set(
-        [...along].flatMap(([id, place]) =>
-          place && isSameTime(place.start, starts.get(id) ?? Number.NaN) ? id : [],
-        ),
-      )
-      return [[is.id, { ...leftBehind(state, was, is), went }]]
+      const along = was && placesIn(state, was, is)
+      const words = is.tracks.flatMap(wordsOf(state)).map(({ id, start }) => ({ id, time: start }))
+      const isLaid = ({ id, time }: { id: string; time: number }) =>
+        !isSameTime(along?.get(id) ?? Number.NaN, time)
+      const ids = new Set([...words, ...(is.markers ?? [])].filter(isLaid).map(({ id }) => id))
+      return [is.id, { is, ids }]
     }),
   )
   return (past: readonly Composition[], next: readonly Composition[], rest: EditorState): Composition[] =>
     next.map((edited) => {
-      const [old, left] = [find(past, edited), stays.get(edited.id)]
-      if (!old || !left) return edited
-      const composition = withWordsOf(old, edited, (id) => left.went.has(id))
-      const { clips, markers } = leftBehind(rest, old, composition)
-      if (clips.size === 0 && markers.size === 0) return composition
+      const [old, present] = [find(past, edited), laid.get(edited.id)]
+      if (!old || !present) return edited
+      const own = placesIn(rest, old, edited)
+      const theirs = present.ids.size > 0 ? placesIn(rest, present.is, edited) : own
+      const startOf = (id: string) => (present.ids.has(id) ? theirs : own).get(id)
       return {
-        ...composition,
-        tracks: composition.tracks.map((track) =>
-          track.clips.some(({ id }) => clips.has(id))
-            ? {
-                ...track,
-                clips: track.clips.map((clip) => (!left.clips.has(clip.id) && clips.get(clip.id)) || clip),
-              }
-            : track,
-        ),
-        ...(composition.markers && {
-          markers: composition.markers.map(
-            (marker) => (!left.markers.has(marker.id) && markers.get(marker.id)) || marker,
-          ),
+        ...edited,
+        tracks: mapWords(rest, edited, (clip) => startingAt(clip, startOf(clip.id))),
+        ...(edited.markers && {
+          markers: mapKeeping(edited.markers, (marker) => markedAt(marker, startOf(marker.id))),
         }),
       }
     })
@@ -93,28 +104,19 @@ export function wordsBesideFilm(
   isOnlyMoved: (clipId: string) => boolean,
 ): Composition[] {
   const state = { ...createEditorState(), ...content }
-  const led = new Set(state.linkedPairs.map(({ audioClipId }) => audioClipId))
   return film.map((composition) => {
     const was = common.find(({ id }) => id === composition.id)
     if (!was) return composition
     const then = clipsById(was.tracks)
-    const tracks = composition.tracks.map((track) => ({
-      ...track,
-      clips: track.clips.map((clip) => {
-        const isWords = !isMainTrack(track) && !led.has(clip.id) && goesWithPicture(clip, track)
-        return (isWords && isOnlyMoved(clip.id) && then.get(clip.id)) || clip
-      }),
-    }))
-    const { clips } = leftBehind(state, was, { ...composition, tracks })
+    const tracks = mapWords(state, composition, (clip) => (isOnlyMoved(clip.id) && then.get(clip.id)) || clip)
+    const clips = alongByHand({ ...state, tracks: was.tracks }, { ...state, tracks })
+    const placed = (clip: TimelineClip) => {
+      const place = clips.get(clip.id)
+      return place === null ? [] : (place ?? clip)
+    }
     return {
       ...composition,
-      tracks: tracks.map((track) => ({
-        ...track,
-        clips: track.clips.flatMap((clip) => {
-          const place = clips.get(clip.id)
-          return place === null ? [] : (place ?? clip)
-        }),
-      })),
+      tracks: tracks.map((track) => ({ ...track, clips: track.clips.flatMap(placed) })),
     }
   })
 }

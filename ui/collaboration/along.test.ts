@@ -120,3 +120,67 @@ test('what others drag to the front has its words there, also after an own cut w
       'last 1–2',
     ])
 })
+
+test('who takes back a drag leaves what somebody else has dragged in front of the same picture', async () => {
+  const { ada, ben } = await film()
+  const toFront = (clipId: string): EditorAction => ({
+    type: 'MOVE_CLIP',
+    payload: { clipId, newStart: 0, beforeClipId: 'a' },
+  })
+  const orders: string[] = []
+  for (const edit of [
+    () => ben.editor.dispatch(toFront('d')),
+    () => ada.editor.dispatch(toFront('b')),
+    () => ben.editor.undo(),
+    () => ada.editor.undo(),
+  ]) {
+    edit()
+    await wait(60)
+    await agree(ada, ben)
+    orders.push(layout(ada.editor.getState(), 'v').replace(/[^a-d]/g, ''))
+  }
+  expect(orders).toEqual(['dabc', 'dbac', 'bacd', 'abcd'])
+})
+
+test.each<[string, ('ada' | 'ben')[], EditorAction[]]>([
+  [
+    'what comes back',
+    ['ben', 'ada'],
+    [
+      remove('d'),
+      { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'c', speed: { mode: 'standard', rate: 2 } } },
+    ],
+  ],
+  [
+    'what was moved along',
+    ['ada', 'ben'],
+    [
+      { type: 'MOVE_CLIP', payload: { clipId: 'd', newStart: 0, beforeClipId: 'a' } },
+      { type: 'RIPPLE_TRIM_CLIP', payload: { clipId: 'a', newDuration: 3, newInPoint: 0, newOutPoint: 3 } },
+    ],
+  ],
+])(
+  'words and chapters are where they were once two people have taken all back: %s',
+  async (_, names, edits) => {
+    const people = await film()
+    const words = ['a', 'b', 'c', 'd'].map((id, i) => clip(`of ${id}`, i * 4 + 0.5, 2, { type: 'text' }))
+    const titles = track('names', words, { type: 'text', syncLock: true })
+    people.ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: titles, position: 0 } })
+    const settled = async () => {
+      await wait(60)
+      await agree(people.ada, people.ben)
+    }
+    await settled()
+    const shown = () => [layout(people.ada.editor.getState(), 'names'), placesOf(people.ada)[1]]
+    const before = shown()
+    for (const [i, edit] of edits.entries()) {
+      people[names[i]!].editor.dispatch(edit)
+      await settled()
+    }
+    for (const name of names) {
+      people[name].editor.undo()
+      await settled()
+    }
+    expect(shown()).toEqual(before)
+  },
+)
