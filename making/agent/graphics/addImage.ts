@@ -1,6 +1,6 @@
 import { makeGraphicId } from '@/common/graphics'
 import { listedMedia, type MediaItem } from '@/common/project'
-import { addExtras, durationOf, numberOf, type Request, setTiming, setTransform, textOf } from './layerParts'
+import { addExtras, beginLayer, numberOf, type Request, textOf } from './layerParts'
 import type { GraphicEditRunner } from './runner'
 
 const plain = (name: string) => name.trim().toLowerCase()
@@ -41,8 +41,6 @@ export function addImageLayer(
   const h = givenH ?? (givenW && shape ? givenW / shape : height)
   const x = numberOf(request, 'x') ?? (width - w) / 2
   const y = numberOf(request, 'y') ?? (height - h) / 2
-  const start = numberOf(request, 'start') ?? 0
-  const duration = durationOf(runner, request, start)
   runner.run('layer.new.solid', {
     layerId,
     color: '#808080',
@@ -52,8 +50,7 @@ export function addImageLayer(
     name: textOf(request, 'name') ?? 'Bild',
     position: [x + w / 2, y + h / 2],
   })
-  const t = setTiming(runner, layerId, request, start, duration)
-  setTransform(runner, layerId, request, t)
+  beginLayer(runner, layerId, request)
   addExtras(runner, layerId, request, 'image')
   return layerId
 }

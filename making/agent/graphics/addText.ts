@@ -1,11 +1,11 @@
 import { isNumber, isRecord } from '@/common/basics'
 import { makeGraphicId } from '@/common/graphics'
-import { secondsToTicks } from '@/common/time'
+import { secondsToTicks, ticksToSeconds } from '@/common/time'
 import { faultOfStart } from '../moves/course'
 import { normalizeShapeColor } from '../shapes'
 import { lineBreaks } from '../tools/core/text'
 import { isText } from '../tools/input'
-import { addExtras, durationOf, numberOf, type Request, setTiming, setTransform, textOf } from './layerParts'
+import { addExtras, beginLayer, numberOf, type Request, textOf } from './layerParts'
 import type { GraphicEditRunner } from './runner'
 
 const ALIGNMENTS = ['left', 'center', 'right']
@@ -63,16 +63,14 @@ export function addTextLayer(runner: GraphicEditRunner, request: Request): strin
   const { width, height } = runner.comp
   const x = numberOf(request, 'x') ?? width / 2
   const y = numberOf(request, 'y') ?? height / 2
-  const start = numberOf(request, 'start') ?? 0
-  const duration = durationOf(runner, request, start)
   const name = textOf(request, 'name') ?? content.slice(0, 40)
   runner.run('layer.new.text', { layerId, text: textSource(request, content), name })
-  const t = setTiming(runner, layerId, request, start, duration)
+  const t = beginLayer(runner, layerId, request)
   runner.set(layerId, 'transform/position', [x, y], t)
-  setTransform(runner, layerId, request, t)
   addExtras(runner, layerId, request, 'text')
 
-  const given = stepsWithin(wordSteps(request.text_over_time ?? request.typing), duration, runner.warnings)
+  const length = ticksToSeconds(runner.layer(layerId).outPoint - t)
+  const given = stepsWithin(wordSteps(request.text_over_time ?? request.typing), length, runner.warnings)
   // Words that come later aren't there before.
   const steps = given[0] && given[0].at > 0 ? [{ at: 0, text: '' }, ...given] : given
   const tickOf = ({ at }: Step) => runner.snap(t + secondsToTicks(at))

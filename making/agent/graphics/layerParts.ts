@@ -16,10 +16,6 @@ export const textOf = (request: Request, ...names: string[]) =>
     .map((name) => request[name])
     .find((value): value is string => typeof value === 'string' && value.trim() !== '')
 
-/** Seconds of a layer that says nothing lasts to the end. */
-export const durationOf = ({ comp }: GraphicEditRunner, request: Request, start: number) =>
-  numberOf(request, 'duration') ?? lengthUntil(ticksToSeconds(comp.duration), start)
-
 /** Gives a new layer its time; a layer that ends later than the graphic makes that longer. */
 export function setTiming(
   runner: GraphicEditRunner,
@@ -44,12 +40,17 @@ export function setTiming(
   return inPoint
 }
 
-export function setTransform(runner: GraphicEditRunner, layerId: string, request: Request, t: number) {
+/** Gives a new layer the time, opacity and angle of its request; one that says no length lasts to the end. */
+export function beginLayer(runner: GraphicEditRunner, layerId: string, request: Request): number {
+  const start = numberOf(request, 'start') ?? 0
+  const length = numberOf(request, 'duration') ?? lengthUntil(ticksToSeconds(runner.comp.duration), start)
+  const t = setTiming(runner, layerId, request, start, length)
   for (const name of ['opacity', 'rotation'] as const) {
     const value = numberOf(request, name)
     if (value !== undefined)
       runner.set(layerId, `transform/${name}`, name === 'opacity' ? clamp(value, 0, 100) : value, t)
   }
+  return t
 }
 
 /** What a request may add to any layer, its moves too: each by itself, with a warning where it fails. */

@@ -51,74 +51,68 @@ function targetOf(layer: GraphicLayer, property: Property): Target | null {
   }
 }
 
-const numbersOf = (value: unknown) => [value].flat() as number[]
-
-const keysAt = (layer: GraphicLayer, path: string) =>
-  resolvedKeys(layerPropertyAt(layer, path)!).map((key, index, all) => ({
+const keysAt = (layer: GraphicLayer, target: Target | null) =>
+  resolvedKeys(target ? layerPropertyAt(layer, target[0])! : { keys: [] }).map((key, index, all) => ({
     time: ticksToSeconds(key.t - layer.inPoint),
     value: String(key.v),
     easing: all[index + 1] && easingBetween(key, all[index + 1]!),
   }))
 
 /** A size moves the middle of its box, by which places are kept. */
-function sizeKeysOf(layer: GraphicLayer) {
-  const target = targetOf(layer, 'width')
-  return target ? keysAt(layer, target[0]) : []
-}
+const alongOf = (layer: GraphicLayer, target: Target) =>
+  target === POSITION ? keysAt(layer, targetOf(layer, 'width')) : []
 
-/** What a layer keeps at a path, in the words of moves: places are those of the corner in the picture. */
-function storedAt(comp: GraphicCompBody, layer: GraphicLayer, path: string): Stored {
-  const isPlace = path === POSITION[0]
-  return {
-    keys: keysAt(layer, path),
-    courses: layerPropertyAt(layer, path)!.courses,
-    along: isPlace ? sizeKeysOf(layer) : [],
-    at(time) {
-      const t = snapTicksToFrame(layer.inPoint + secondsToTicks(time), comp.fps)
-      const { x, y } = layerBoxAt(comp, layer, t, layer.inPoint)
-      return isPlace ? [x, y] : numbersOf(layerValueAt(layer, path, t))
-    },
-  }
-}
+/** What a layer keeps, in the words of moves: places are those of the corner in the picture. */
+const storedAt = (comp: GraphicCompBody, layer: GraphicLayer, target: Target): Stored => ({
+  keys: keysAt(layer, target),
+  courses: layerPropertyAt(layer, target[0])!.courses,
+  along: alongOf(layer, target),
+  at(time) {
+    const t = snapTicksToFrame(layer.inPoint + secondsToTicks(time), comp.fps)
+    if (target !== POSITION) return [layerValueAt(layer, target[0], t)].flat() as number[]
+    const { x, y } = layerBoxAt(comp, layer, t, layer.inPoint)
+    return [x, y]
+  },
+})
 
 /** What a number is by now, in seconds from the layer's start. */
 export function numberAt(comp: GraphicCompBody, layer: GraphicLayer, property: Property, time: number) {
   const target = targetOf(layer, property)
-  return target && storedAt(comp, layer, target[0]).at(time)[target[1].indexOf(property)]
+  return target && storedAt(comp, layer, target).at(time)[target[1].indexOf(property)]
 }
 
 /** Whether a field of a shape's description has keyframes. */
-export function isMoving(layer: GraphicLayer, field: string) {
-  const target = targetOf(layer, SHAPE_PROPERTY_ALIASES[field] ?? (field as Property))
-  return target !== null && layerPropertyAt(layer, target[0])!.keys.length > 0
-}
+export const isMoving = (layer: GraphicLayer, field: string) =>
+  keysAt(layer, targetOf(layer, SHAPE_PROPERTY_ALIASES[field] ?? (field as Property))).length > 0
 
-/** Puts moves into what a layer keeps at a path; `before` is how it was until its size changed. */
+/** Puts moves into what a layer keeps; `before` is how it was until its size changed. */
 function keyMoves(
   runner: GraphicEditRunner,
-  layerId: string,
-  [path, names]: Target,
-  moves: Parameters<typeof moved>[2],
-  before = runner.layer(layerId),
+  before: GraphicLayer,
+  target: Target,
+  moves: readonly ShapeAnimation[],
 ) {
   const { comp } = runner
-  const layer = runner.layer(layerId)
-  const { num, den } = comp.fps
-  const { keys, courses } = moved(
-    storedAt(comp, before, path),
-    names,
-    moves,
-    num / den,
-    path === POSITION[0] ? sizeKeysOf(layer) : [],
-  )
+  const [path, names] = target
+  const layer = runner.layer(before.id)
+  const fps = comp.fps.num / comp.fps.den
+  const along = alongOf(layer, target)
+  const { keys, courses } = moved(storedAt(comp, before, target), names, moves, fps, along)
+  const valueFor = ([x = 0, y = 0]: readonly number[], t: number) => {
+    if (target !== POSITION) return names.length > 1 ? [x, y] : x
+    const [w, h] = layerSizeAt(layer, t) ?? [0, 0]
+    return positionForCentre(comp, layer, [x + w / 2, y + h / 2], layer.inPoint)
+  }
   const stops = keys.map(({ time, value, easing }) => {
     const t = runner.snap(layer.inPoint + secondsToTicks(time))
-    const [x = 0, y = 0] = value
-    const [w, h] = layerSizeAt(layer, t) ?? [0, 0]
-    const place = () => positionForCentre(comp, layer, [x + w / 2, y + h / 2], layer.inPoint)
-    return { t, v: path === POSITION[0] ? place() : names.length > 1 ? value : x, easing }
+    return { t, v: valueFor(value, t), easing }
   })
-  runner.run('prop.setKeys', { layerId, path, keys: stops, ...(names.length > 1 && { courses }) })
+  runner.run('prop.setKeys', {
+    layerId: layer.id,
+    path,
+    keys: stops,
+    ...(names.length > 1 && { courses }),
+  })
 }
 
 /** What moves has to be there: a stroke is drawn on by a trim of its own group, and blurred by an effect. */
@@ -189,7 +183,5 @@ export function moveLayer(
     })
   const before = runner.layer(layerId)
   for (const target of targets.values())
-    runner.attempt(`${label}: ${target[1].join(' and ')}`, () =>
-      keyMoves(runner, layerId, target, moves, before),
-    )
+    runner.attempt(`${label}: ${target[1].join(' and ')}`, () => keyMoves(runner, before, target, moves))
 }
