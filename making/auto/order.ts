@@ -16,7 +16,7 @@ import { currentFolder, folderOfProject, inPlace } from './folder'
 import { changeAutoBrief } from './held'
 import { createDefaultFs, seriesOfProject } from './manifest'
 import { wishedEpisode } from './setup/episode'
-import { allSeries, hasSeries, OF_FOLDER, seriesIdOf } from './setup/series'
+import { allSeries, OF_FOLDER, seriesIdOf } from './setup/series'
 import { inShapeOf, settledShape } from './shape'
 
 /** The order as the form has it; what was chosen there is from now on that of this request. */
@@ -107,7 +107,8 @@ async function placed(order: AutoBrief, request: string, projectPath?: string | 
   const projectFolder = await (isPlaced ? currentFolder(order.projectFolder) : folderOfProject(projectPath))
   const here = { ...order, projectFolder }
   if (reading?.want === 'series') {
-    const isTaken = projectFolder && (await hasSeries(projectFolder))
+    const taken = projectFolder && seriesIdOf(projectFolder)
+    const isTaken = (await allSeries()).some(({ id }) => id === taken)
     return { ...here, seriesId: null, projectFolder: isTaken ? null : projectFolder }
   }
   if (reading?.want !== 'episode' && !wishedEpisode(order)) return here

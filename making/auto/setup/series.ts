@@ -126,10 +126,6 @@ const isLoose = ({ id }: { id: string }) => !id.startsWith(OF_FOLDER)
 /** The series of no folder, the one that was last worked on first. */
 export const looseSeries = async (): ReturnType<typeof allSeries> => (await allSeries()).filter(isLoose)
 
-/** Whether people speak for themselves in films of this folder. */
-export const hasSeries = async (folder: Folder): Promise<boolean> =>
-  (await allSeries()).some(({ id }) => id === seriesIdOf(folder))
-
 /** The newest series that was made after the same film: the order still names that with its next episodes. */
 async function madeAfter(film: string, deps: Files): Promise<SeriesBible | null> {
   for (const { id } of await listSeries(deps.fs, deps.libraryPath)) {

@@ -5,6 +5,7 @@ import {
   normalizeProjectDetails,
   type ProjectDetails,
   projectDetailsForPrompt,
+  renderProjectDetailsMarkdown,
 } from '@/common/details'
 import { withTexts } from '@/common/media'
 import { getLanguage, SCRIPT_LANGUAGES } from '@/common/speech'
@@ -41,11 +42,11 @@ function inLanguage(details: ProjectDetails, language?: string): ProjectDetails 
 /** How long each text may be, until everybody in a large folder has room, and every place. */
 const SHORTER = [600, 300, 150, 80]
 const [LATEST_FILMS, LATEST_EVENTS] = [10, 20]
+const LONGEST = 12_000
 
 /** All that a folder's details say, or as much as fits, with what the next video goes on from. */
-export function detailsText(details: ProjectDetails, maxChars = 12_000): string {
-  const textOf = (told: ProjectDetails) =>
-    projectDetailsForPrompt(told, { maxChars: Number.POSITIVE_INFINITY })
+export function detailsText(details: ProjectDetails): string {
+  const textOf = (told: ProjectDetails) => renderProjectDetailsMarkdown(told, { images: false })
   const { episodes, chronicle } = details
   const latest = {
     ...details,
@@ -53,16 +54,16 @@ export function detailsText(details: ProjectDetails, maxChars = 12_000): string 
     chronicle: chronicle.slice(-LATEST_EVENTS),
   }
   const shorter = SHORTER.map((longest) => withTexts(latest, (said) => shortened(said, longest)))
-  const fitting = [details, ...shorter].find((told) => textOf(told).length <= maxChars)
+  const fitting = [details, ...shorter].find((told) => textOf(told).length <= LONGEST)
   return fitting
     ? textOf(fitting)
-    : `${projectDetailsForPrompt(shorter.at(-1), { maxChars })}\nWHAT HAPPENED LAST:\n${latestProjectDetails(details)}`
+    : `${projectDetailsForPrompt(shorter.at(-1), { maxChars: LONGEST })}\nWHAT HAPPENED LAST:\n${latestProjectDetails(details)}`
 }
 
 /** The facts of a project folder at the head of a question: what is true, and who can't come back. */
 export function detailsCanonBlock(
   details: ProjectDetails | null | undefined,
-  { maxChars, language: spoken }: { maxChars?: number; language?: string } = {},
+  { language: spoken }: { language?: string } = {},
 ): string {
   if (!details) return ''
   const canon = inLanguage(normalizeProjectDetails(details), spoken)
@@ -81,5 +82,5 @@ export function detailsCanonBlock(
     lost.length > 0 && `- DESTROYED / LOST — they appear only as they are now: ${lost.join(', ')}.`,
     rules.length > 0 && `- World rules: ${rules.join(' ')}`,
   ]
-  return [...lines.filter(Boolean), '', detailsText(canon, maxChars)].join('\n')
+  return [...lines.filter(Boolean), '', detailsText(canon)].join('\n')
 }
