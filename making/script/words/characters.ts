@@ -35,6 +35,7 @@ export function callName(name: string): string {
 
 /** Whom or what a model means, by the id or the name; nobody where that could be two. */
 export const meantIn = <T extends Named>(entities: readonly T[], written: unknown): T | undefined =>
+  entities.find(({ id }) => id === written) ??
   meantBy({ name: cleanText(written) }, entities, { isPerson: false })
 
 export const characterIdForName = (
