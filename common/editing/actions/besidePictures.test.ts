@@ -203,6 +203,11 @@ test('a plate goes with the title of its group', () => {
   expect(layout(run(before, remove('C')), 'v2')).toBe('')
 })
 
+test('titles of a group that lie over pictures of their own stay there', () => {
+  const names = words(text('A-Name', 1, 2, { groupId: 'g' }), text('C-Name', 9, 2, { groupId: 'g' }))
+  expect(layout(run(project([names, four()]), remove('B')), 'words')).toBe('A-Name 1–3, C-Name 5–7')
+})
+
 test('a group stays together when the film closes up, but whoever moves one of it means that alone', () => {
   const groupId = 'g'
   const before = project(

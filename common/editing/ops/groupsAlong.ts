@@ -2,10 +2,12 @@ import { type EditorState, isMainTrack, type TimelineClip } from '@/common/proje
 import { shifted } from './besideLeader'
 import type { Places } from './captionsAlong'
 import { isOnlyMoved, mostShared } from './leaders'
+import { goesWithPicture, isSyncLocked } from './syncLock'
 
 interface Member {
   clip: TimelineClip
-  isOnMain: boolean
+  /** Whether it lies in the film, or goes with its own picture. */
+  isPlaced: boolean
   /** How far the edit has moved it; unknown of what it has changed otherwise. */
   by?: number
 }
@@ -26,7 +28,8 @@ export function groupsAlong(
       if (clip.groupId) {
         const members = groups.get(clip.groupId) ?? []
         groups.set(clip.groupId, members)
-        members.push({ clip, isOnMain: isMainTrack(track) })
+        const isWord = isSyncLocked(before, track) && goesWithPicture(clip, track)
+        members.push({ clip, isPlaced: isMainTrack(track) || isWord })
       }
   if (groups.size === 0) return placed
   const now = new Map<string, TimelineClip>()
@@ -42,18 +45,18 @@ export function groupsAlong(
     const gone = members
       .filter(({ clip }) => placed.get(clip.id) === null)
       .map(({ clip }) => ({ from: clip.start, to: clip.start + clip.duration }))
-    for (const { clip, by, isOnMain } of members)
-      if (by === 0 && !isOnMain && !places.has(clip.id) && mostShared(clip, gone)) places.set(clip.id, null)
+    for (const { clip, by, isPlaced } of members)
+      if (by === 0 && !isPlaced && !places.has(clip.id) && mostShared(clip, gone)) places.set(clip.id, null)
     const isByHand = ({ clip, by }: Member) => by !== 0 && meant.has(clip.id)
     if (!members.some(({ by }) => by) || members.some(isByHand)) continue
-    const leaders = members.filter(({ by, isOnMain }) => by !== undefined && (by !== 0 || isOnMain))
+    const leaders = members.filter(({ by, isPlaced }) => by !== undefined && (by !== 0 || isPlaced))
     const stretches = leaders.map(({ clip, by }) => ({
       from: clip.start,
       to: clip.start + clip.duration,
       by: by!,
     }))
-    for (const { clip, by, isOnMain } of members) {
-      if (by !== 0 || isOnMain || places.has(clip.id)) continue
+    for (const { clip, by, isPlaced } of members) {
+      if (by !== 0 || isPlaced || places.has(clip.id)) continue
       const leader = mostShared(clip, stretches) ?? (stretches.length === 1 ? stretches[0] : undefined)
       if (leader?.by) places.set(clip.id, shifted(clip, leader.by))
     }
