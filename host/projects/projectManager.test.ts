@@ -241,7 +241,7 @@ test('what comes back from the trash leaves its identity to the newer state that
 test('after thirty days the trash lets go, and only of what it took in', async () => {
   const day = 24 * 60 * 60 * 1000
   const trash = join(place.root, '.zq-trash')
-  for (const name of [`${Date.now() - 29 * day}__Jung`, `${Date.now() - 30 * day}__Alt`, '__Fremd', 'x__y'])
+  for (const name of [`${Date.now() - 29 * day}__Jung`, `${Date.now() - 31 * day}__Alt`, '__Fremd', 'x__y'])
     await mkdir(join(trash, name), { recursive: true })
   expect(await purgeExpiredTrash()).toEqual({ success: true, removed: 1 })
   expect(await readdir(trash)).toHaveLength(3)

@@ -37,12 +37,12 @@ const renewed = new Map<string, NodeJS.Timeout>()
 
 export const isOwnLock = (lock: ProjectLock) => lock.pid === process.pid && isFromHere(lock)
 
-/** The time by the clock that dates the project's files: that of the computer which shares them. */
-async function timeThere(projectPath: string): Promise<number> {
-  const probe = `${lockPath(projectPath)}.tmp.${randomBytes(6).toString('hex')}`
+/** The time by the clock that dates a folder's files: that of the computer which shares them. */
+export async function timeThere(folder: string): Promise<number> {
+  const probe = `${lockPath(folder)}.tmp.${randomBytes(6).toString('hex')}`
   try {
     await writeFile(probe, '')
-    return (await stat(probe)).mtimeMs
+    return Math.round((await stat(probe)).mtimeMs)
   } catch {
     return Date.now()
   } finally {

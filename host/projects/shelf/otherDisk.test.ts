@@ -1,6 +1,6 @@
 import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { pathExists } from '@/host/ground'
 import { validatePath } from '@/host/paths'
 import { askDisksInTurn, atDisk } from '@/platform/disks'
@@ -17,6 +17,7 @@ import {
   listTrashedProjects,
   moveProjectToFolder,
   openProject,
+  purgeExpiredTrash,
   purgeTrash,
   releaseLock,
   restoreTrashedProject,
@@ -218,6 +219,19 @@ test.each([
   await goOn(saved)
   expect(await purgeTrash()).toMatchObject({ removed: 1 })
   expect(await pathExists(join(saved, file))).toBe(true)
+})
+
+test.each([
+  ['emptied by one who is ahead', 0, 60],
+  ['filled by one who is behind', -60, 0],
+])('a trash that two computers share, %s, loses nothing', async (_, whoDeletes, whoStarts) => {
+  const day = 24 * 60 * 60 * 1000
+  const now = Date.now()
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(now + whoDeletes * day)
+  await deleteProject(path, { toTrash: true })
+  clock.mockReturnValue(now + whoStarts * day)
+  await purgeExpiredTrash()
+  expect((await listTrashedProjects()).projects).toHaveLength(1)
 })
 
 // Every Linux has this second disk.

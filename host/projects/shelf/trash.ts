@@ -8,7 +8,7 @@ import { ensureFolder, failed, isEqualOrUnder, messageOf, pathExists } from '@/h
 import { soonAtDisk } from '@/platform/disks'
 import { keepTrash, trashesElsewhere } from '../disk/elsewhere'
 import { TRASH } from '../disk/layout'
-import { freeForRemoval, type LockStatus } from '../disk/lock'
+import { freeForRemoval, type LockStatus, timeThere } from '../disk/lock'
 import { moveFolder } from '../disk/moveFolder'
 import { removeTree } from '../disk/removeTree'
 import { getBasePath } from '../disk/root'
@@ -58,7 +58,8 @@ export async function trashProject(path: string, { force = false } = {}): Promis
     const folder = isInside ? getBasePath() : dirname(resolve(path))
     await ensureFolder(join(folder, TRASH))
     if (!isInside) keepTrash(folder)
-    const entryName = fitFileName(`${Date.now()}__${basename(path)}`)
+    // Whoever shares this folder may have another time, and destroys what is old.
+    const entryName = fitFileName(`${await timeThere(join(folder, TRASH))}__${basename(path)}`)
     const target = join(folder, TRASH, entryName)
     await moveFolder(path, target)
     await markTrashed(target)
@@ -128,13 +129,12 @@ export async function purgeTrash({
   maxAgeMs?: number
 } = {}): Promise<{ success: true; removed: number } | (Failure & { removed: 0 })> {
   try {
-    const now = Date.now()
     let removed = 0
     for (const entry of await readEntries()) {
       if (
         entryName !== undefined
           ? entry.entryName !== entryName
-          : now - entry.trashedAt < (maxAgeMs ?? -Infinity)
+          : maxAgeMs && (await timeThere(dirname(entry.path))) - entry.trashedAt < maxAgeMs
       )
         continue
       try {
