@@ -113,11 +113,14 @@ describe('what an episode adds', () => {
     expect(states).toEqual(['tot', 'tot'])
   })
 
-  it('does not revive the dead with a word that is no state', () => {
+  it.each([
+    ['a word that is no state', { state: 'verstorben' }, 'tot'],
+    ['what models write beside everybody', { state: 'lebt', note: '' }, 'tot'],
+    ['a story', { state: 'lebt', note: 'War nur untergetaucht.' }, 'lebt'],
+  ])('revives the dead only with a story: %s', (_, status, expected) => {
     const dead = patched({ characters: [{ name: 'Änne Bär', status: { state: 'tot' } }] }, 3)
-    const after = patched({ characters: [{ name: 'Änne Bär', status: { state: 'verstorben' } }] }, 4, dead)
-    expect(after.characters[0]!.status.state).toBe('tot')
-    expect(after.chronicle).toHaveLength(1)
+    const after = patched({ characters: [{ name: 'Änne Bär', status }] }, 4, dead)
+    expect(after.characters[0]!.status.state).toBe(expected)
   })
 
   it('brings new places with their first episode, and adds only new skills', () => {

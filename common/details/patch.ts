@@ -5,6 +5,7 @@ import { asRecord, type Loose, matchKey, number, text } from './normalize'
 import {
   CHARACTER_STATES,
   type ChronicleEntry,
+  GONE,
   LONGEST_NOTE,
   normalizeChronicleEntry,
   normalizeDetailsCharacter,
@@ -96,7 +97,9 @@ function mergeDetailsList<Item extends Entity>(
       if (isRewritten(before!, now!)) Object.assign(next, { [name]: now })
     }
     const status = asRecord(given.status)
-    const isOver = episode !== null && (stored.status.since ?? 0) > episode
+    // Models write "lebt" beside everybody, also in a memory.
+    const isUntold = GONE.includes(stored.status.state) && !entry.status.note
+    const isOver = isUntold || (episode !== null && (stored.status.since ?? 0) > episode)
     // A word that is no state says nothing: "verstorben" must not revive the dead.
     if (!isOver && states.includes(String(status.state)) && status.state !== stored.status.state) {
       const { state, note, since } = entry.status

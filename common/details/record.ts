@@ -4,6 +4,8 @@ import { asRecord, type Loose, list, number, oneOf, records, slugId, text } from
 
 export const CHARACTER_STATES = ['lebt', 'tot', 'vermisst', 'verletzt'] as const
 export const THING_STATES = ['intakt', 'zerstört', 'verloren', 'beschädigt'] as const
+/** Nobody and nothing comes back from these unless a film tells how. */
+export const GONE: readonly string[] = ['tot', 'zerstört', 'verloren']
 const CHRONICLE_KINDS = [
   'tod',
   'zerstört',
@@ -229,4 +231,4 @@ export const deadCharacters = ({ characters }: Pick<ProjectDetails, 'characters'
   characters.filter(({ status }) => status.state === 'tot')
 
 export const lostPlacesAndObjects = ({ places, objects }: Pick<ProjectDetails, 'places' | 'objects'>) =>
-  [...places, ...objects].filter(({ status }) => status.state === 'zerstört' || status.state === 'verloren')
+  [...places, ...objects].filter(({ status }) => GONE.includes(status.state))

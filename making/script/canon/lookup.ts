@@ -1,4 +1,4 @@
-import { continued, meantBy, type ProjectDetails } from '@/common/details'
+import { continued, GONE, meantBy, type ProjectDetails } from '@/common/details'
 import type { Entity } from '../records'
 import { LONGEST_LOOKS } from '../storyboard'
 import { splitSentences } from '../words/sentences'
@@ -21,12 +21,11 @@ export const knownOf = (
     beside: film,
   })
 
-const GONE = new Set(['tot', 'zerstört', 'verloren'])
 const HURT = new Set(['verletzt', 'beschädigt'])
 
 /** Whether pictures of them show a portrait, ruins, or what heals: later films are not drawn after those. */
 export const isSeenOtherwise = ({ status }: Partial<Known> = {}): boolean =>
-  Boolean(status && (GONE.has(status.state) || HURT.has(status.state)))
+  Boolean(status && (GONE.includes(status.state) || HURT.has(status.state)))
 
 /** By their names of now; who is dead and what is gone is seen as the plan has it: on a photograph, in ruins. */
 export const withGone = (entities: readonly Entity[], details?: ProjectDetails | null): Entity[] =>
@@ -34,7 +33,7 @@ export const withGone = (entities: readonly Entity[], details?: ProjectDetails |
     const known = knownOf(details, entity, entities)
     if (!known) return entity
     const { name, status } = known
-    return { ...(GONE.has(status.state) && { change: AS_WRITTEN }), ...entity, name }
+    return { ...(GONE.includes(status.state) && { change: AS_WRITTEN }), ...entity, name }
   })
 
 /** Of a long text, its beginning, and what films have added at its end. */
@@ -84,7 +83,8 @@ export function canonicalEntities(
           }
     if (HURT.has(status.state))
       seen.descriptor = continued(String(seen.descriptor) || entity.descriptor, status.note)
-    if (GONE.has(status.state)) seen.descriptor = `${seen.descriptor || entity.descriptor} (${status.state})`
+    if (GONE.includes(status.state))
+      seen.descriptor = `${seen.descriptor || entity.descriptor} (${status.state})`
     const told = Object.entries(seen).filter(([, value]) => value.length > 0)
     return {
       ...entity,
