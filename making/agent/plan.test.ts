@@ -94,6 +94,11 @@ test.each<[string, [string, object], string]>([
     'Hund 4',
   ],
   [
+    'a picture over it',
+    ['insert_from_source', { media_id: 'm', mode: 'overwrite', source_out: 1, timeline_time: 8 }],
+    'Hund 4',
+  ],
+  [
     'music under all',
     ['add_clip', { clip: { title: 'Lied', mediaId: 'm', type: 'audio', start: 0, duration: 9 } }],
     'Lied 0',

@@ -70,7 +70,7 @@ function laidBeside({ before, after }: Change) {
  */
 export function timesNow({ input, film }: PlannedCall, now: EditorState) {
   if (!film) return null
-  const { before, after } = film()
+  const { before, after, actions } = film()
   const where = whereNow(before, now)
   const [row, rowNow] = [rowOf(before), rowOf(now)]
   const isLeft = ({ id }: TimelineClip) => rowNow.some((clip) => clip.id === id || isPieceOf(clip.id, id))
@@ -102,11 +102,12 @@ export function timesNow({ input, film }: PlannedCall, now: EditorState) {
   const [named, namedNow] = [before, now].map(({ tracks }) => findClip(tracks, input.clipId)?.clip)
   const put = (time: number) => {
     if (by !== undefined) return time + by
-    if (row === rowOf(after)) return over(time)
     // The beginning and the end of the film are those of now.
     const end = trackEnd({ clips: row })
+    const isAdded = row !== rowOf(after)
+    if (isAdded && time > end - CUT_TOLERANCE_S) return time + trackEnd({ clips: rowNow }) - end
+    if (!isAdded || actions.some(({ type }) => type === 'OVERWRITE_FROM_SOURCE')) return over(time)
     if (time < CUT_TOLERANCE_S) return time
-    if (time > end - CUT_TOLERANCE_S) return time + trackEnd({ clips: rowNow }) - end
     return over(time) ?? justBefore(time) ?? where(time).time
   }
   const times: Record<FilmTime, (time: number) => number | null> = {
