@@ -4,6 +4,7 @@ import { isOwnPlace, messageOf } from '@/host/ground'
 import { isRunning } from '@/platform/processes'
 import { COMPUTER } from '../disk/computer'
 import { MEDIA_FOLDERS } from '../disk/layout'
+import { timeThere } from '../disk/lock'
 import { loadIndex } from './assetIndex'
 
 const MARK = '.importing'
@@ -53,7 +54,7 @@ async function interruptedMarks(projectPath: string): Promise<Mark[]> {
       const path = join(folder, name)
       const isOver =
         host.join('.') !== COMPUTER
-          ? Date.now() - (await stat(path)).mtimeMs > FORGOTTEN_MS
+          ? (await timeThere(folder)) - (await stat(path)).mtimeMs > FORGOTTEN_MS
           : Number(pid) === process.pid
             ? !running.has(uuid)
             : !isRunning(Number(pid))

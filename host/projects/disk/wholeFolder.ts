@@ -3,6 +3,7 @@ import { mkdir, readdir, rename, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { isRunning } from '@/platform/processes'
 import { COMPUTER } from './computer'
+import { timeThere } from './lock'
 import { removeTree } from './removeTree'
 
 /** Hidden, so that nobody lists a project which is still being made. */
@@ -50,5 +51,6 @@ export async function isAbandoned(path: string): Promise<boolean> {
   const times = await Promise.all(
     [path, ...(await readdir(path)).map((name) => join(path, name))].map((at) => stat(at)),
   )
-  return times.every(({ mtimeMs }) => Date.now() - mtimeMs > ABANDONED_MS)
+  const now = await timeThere(dirname(path))
+  return times.every(({ mtimeMs }) => now - mtimeMs > ABANDONED_MS)
 }
