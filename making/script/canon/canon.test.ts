@@ -92,6 +92,11 @@ test.each([
   expect(deadOrLostFaults(entity(more), later)).toHaveLength(faults)
 })
 
+test.each(['unverändert', 'Keine Änderungen.', 'N/A', '—'])('"%s" adds nothing to somebody', (appearance) => {
+  const patch = detailsPatchFromAnswer({ characters: [{ name: 'Ida', appearance }] })
+  expect(applyDetailsPatch(known, patch, { episode: 4 }).characters[0]!.appearance).toBe('rote Haare')
+})
+
 test('people look as the project knows them', () => {
   const [ida] = canonicalEntities(entity({ id: 'IDA', name: 'Die Frau', wardrobe: 'Mantel' }), known)
   expect(ida).toMatchObject({ name: 'Ida', descriptor: 'rote Haare, age 30', wardrobe: 'Mantel' })

@@ -58,7 +58,7 @@ export function detailsUpdateUserPrompt(
 ): string {
   const looks = storyboard.entities.map(({ name, kind, descriptor, wardrobe, gear, change }) =>
     [
-      `  ${name} (${kind}): ${descriptor}`,
+      `  ${kind} "${name}": ${descriptor}`,
       wardrobe,
       gear,
       change && change !== AS_WRITTEN && `ORDERED TO LOOK DIFFERENT from now on: ${change}`,
@@ -121,14 +121,19 @@ export function detailsUpdateFaults(answer: unknown, { entities }: Pick<Board, '
   ]
 }
 
+/** So models fill a field of which they have nothing to say. */
+const NOTHING =
+  /^(?:[-–—./\s]*|n\/?a|null|none|unknown|unchanged|unverändert|unbekannt|keine?(?: (?:angaben?|änderung(?:en)?))?|nicht (?:bekannt|gezeigt|erwähnt|angegeben)|wie (?:bisher|zuvor|oben))\.?$/i
+
 const LISTS = ['characters', 'places', 'objects', 'chronicle'] as const
 
 /** What an answer changes in the details of a project; only what it says something about. */
 export function detailsPatchFromAnswer(
-  answer: unknown,
+  given: unknown,
   { episodeNo = null, projectPath = '' }: { episodeNo?: number | null; projectPath?: string } = {},
 ): ProjectDetailsPatch {
-  if (!isRecord(answer)) return {}
+  if (!isRecord(given)) return {}
+  const answer = withTexts(given, (text) => (NOTHING.test(text) ? '' : text))
   const { overview, world } = answer
   const [open, resolved] = [listIn(answer.open_threads), listIn(answer.resolved_threads)]
   const episode = isRecord(answer.episode) ? answer.episode : {}
