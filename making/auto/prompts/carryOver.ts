@@ -36,7 +36,7 @@ export function arrivalSentence(seen: Seen): string {
     .map(({ name }) => name)
     .join(' and ')
   return names
-    ? `The opening frame doesn't show ${names} yet: the camera moves on until ${names} can be seen, and nobody and nothing in the frame turns into something else`
+    ? `The opening frame doesn't show ${names} yet: the first second brings ${names} into view, and nobody and nothing that is there turns into something else`
     : ''
 }
 
