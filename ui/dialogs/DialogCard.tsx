@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect } from 'react'
-import { cx } from '@/ui/shell/kit'
+import { cx, listen } from '@/ui/shell/kit'
 
 interface Props {
   title: string
@@ -17,8 +17,7 @@ export function DialogCard({ title, className, onCancel, children }: Props) {
     const onKey = (event: KeyboardEvent) => {
       if (event.key === 'Escape' && !event.defaultPrevented) onCancel()
     }
-    addEventListener('keydown', onKey)
-    return () => removeEventListener('keydown', onKey)
+    return listen(window, { keydown: onKey })
   }, [title, onCancel])
 
   return (

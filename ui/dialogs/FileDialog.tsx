@@ -1,6 +1,16 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import type { DialogContent, FolderEntry } from '@/common/dialogs'
-import { Button, cx, EmptyState, Icon, inputClass, SearchField, SelectField, Spinner } from '@/ui/shell/kit'
+import {
+  Button,
+  cx,
+  EmptyState,
+  Icon,
+  inputClass,
+  listen,
+  SearchField,
+  SelectField,
+  Spinner,
+} from '@/ui/shell/kit'
 import { answer } from './client'
 import { DialogCard } from './DialogCard'
 import {
@@ -68,8 +78,7 @@ export function FileDialog(props: Props) {
     const toPathField = ({ key, target }: KeyboardEvent) => {
       if (key === '/' && !(target instanceof HTMLInputElement)) form.current?.querySelector('input')?.focus()
     }
-    addEventListener('keydown', toPathField)
-    return () => removeEventListener('keydown', toPathField)
+    return listen(window, { keydown: toPathField })
   }, [])
 
   useEffect(() => {
@@ -80,8 +89,7 @@ export function FileDialog(props: Props) {
       event.preventDefault()
       setSelected(new Set(entries.filter(({ isFolder }) => !isFolder).map((entry) => entry.name)))
     }
-    addEventListener('keydown', onKey)
-    return () => removeEventListener('keydown', onKey)
+    return listen(window, { keydown: onKey })
   }, [entries, multiple])
 
   const openFolder = async (path: string) => {

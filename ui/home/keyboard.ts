@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { isModalOpen, isTypingTarget } from '@/ui/shell/kit'
+import { isModalOpen, isTypingTarget, listen } from '@/ui/shell/kit'
 
 interface HomeKeys {
   clear: () => void
@@ -48,7 +48,6 @@ export function useHomeKeys(active: boolean, keys: HomeKeys): void {
       event.preventDefault()
       run()
     }
-    addEventListener('keydown', onKey)
-    return () => removeEventListener('keydown', onKey)
+    return listen(window, { keydown: onKey })
   }, [active])
 }

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { APP_MENUS } from '@/common/menu'
 import { matchesShortcut } from '@/ui/settings'
-import { cx, isModalOpen, MenuPopover, usePopoverPosition } from '@/ui/shell/kit'
+import { cx, isModalOpen, listen, MenuPopover, usePopoverPosition } from '@/ui/shell/kit'
 import { type BarMenu, barMenus, choose } from './bar'
 import { useMenusOfScreen, useOffered } from './offered'
 
@@ -22,8 +22,7 @@ function useMenuAccelerators() {
       event.preventDefault()
       choose(item.id)
     }
-    addEventListener('keydown', press)
-    return () => removeEventListener('keydown', press)
+    return listen(window, { keydown: press })
   }, [])
 }
 

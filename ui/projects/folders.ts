@@ -3,6 +3,7 @@ import { messageOf } from '@/common/basics'
 import type { ListedProjectFolder } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { createStore } from '@/common/store'
+import { listen } from '@/ui/shell/kit'
 import { isAtWorkIn } from './atWork'
 import { projectCompanions } from './companions'
 import { finishOpenDeletions, pastDeletions } from './openDeletions'
@@ -103,8 +104,7 @@ export function useProjectFolders() {
   useEffect(() => {
     const onFocus = () => void reload()
     onFocus()
-    addEventListener('focus', onFocus)
-    return () => removeEventListener('focus', onFocus)
+    return listen(window, { focus: onFocus })
   }, [])
   return { ...state, ...projectFolders, available: Boolean(api()?.folders) }
 }

@@ -1,5 +1,6 @@
 import { isActiveRunStatus, runRegistry } from '@/making/runs'
 import { lostNow } from '@/ui/projects'
+import { listen } from '@/ui/shell/kit'
 
 declare global {
   /** What the window's question says when it is closed on work. */
@@ -18,7 +19,6 @@ function ask(event: BeforeUnloadEvent) {
 
 /** The window asks before it closes on a run, an import or whatever else takes its time. */
 export function askBeforeClosing(): () => void {
-  addEventListener('beforeunload', ask)
   globalThis.leavingNote = note
-  return () => removeEventListener('beforeunload', ask)
+  return listen(window, { beforeunload: ask })
 }

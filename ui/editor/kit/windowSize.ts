@@ -1,9 +1,7 @@
 import { useSyncExternalStore } from 'react'
+import { listen } from '@/ui/shell/kit'
 
-const followWindow = (changed: () => void) => {
-  window.addEventListener('resize', changed)
-  return () => window.removeEventListener('resize', changed)
-}
+const followWindow = (changed: () => void) => listen(window, { resize: changed })
 
 export const useWindowHeight = () => useSyncExternalStore(followWindow, () => window.innerHeight)
 

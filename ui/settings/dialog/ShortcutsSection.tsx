@@ -10,7 +10,7 @@ import {
   sameShortcut,
   shortcutLabel,
 } from '@/ui/settings'
-import { cx, SmallButton } from '@/ui/shell/kit'
+import { cx, listen, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { recordedShortcut } from './shortcutText'
 
@@ -75,8 +75,7 @@ export function ShortcutsSection() {
       else editorSettings.setShortcut(recording, shortcut)
       setRecording(null)
     }
-    addEventListener('keydown', onKey, true)
-    return () => removeEventListener('keydown', onKey, true)
+    return listen(window, { keydown: onKey }, true)
   }, [recording])
 
   return (

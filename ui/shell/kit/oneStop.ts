@@ -1,4 +1,5 @@
 import { type RefCallback, useCallback } from 'react'
+import { listen } from './events'
 
 /** Fields, sliders and choices need the arrows themselves: they stay stops of their own. */
 const CONTROLS =
@@ -46,13 +47,11 @@ export function oneStop(bar: HTMLElement): () => void {
   }
   const changes = new MutationObserver(arrange)
   changes.observe(bar, { childList: true, subtree: true, attributeFilter: ['disabled'] })
-  bar.addEventListener('focusin', enter)
-  bar.addEventListener('keydown', press)
+  const stopListening = listen(bar, { focusin: enter, keydown: press })
   arrange()
   return () => {
     changes.disconnect()
-    bar.removeEventListener('focusin', enter)
-    bar.removeEventListener('keydown', press)
+    stopListening()
   }
 }
 

@@ -1,3 +1,5 @@
+import { listen } from '@/ui/shell/kit'
+
 const MESSAGES = '#global-toast-container, [aria-label="Läufe im Hintergrund"], [data-home-toasts]'
 
 const isField = (element: Element | null): element is HTMLElement =>
@@ -16,6 +18,5 @@ export function keepWriting(): () => void {
     }
     addEventListener('click', () => setTimeout(goOn), { once: true })
   }
-  document.addEventListener('mousedown', onPress, true)
-  return () => document.removeEventListener('mousedown', onPress, true)
+  return listen(document, { mousedown: onPress }, true)
 }

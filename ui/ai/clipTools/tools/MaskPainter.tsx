@@ -1,5 +1,5 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
-import { Modal, Slider } from '@/ui/shell/kit'
+import { listen, Modal, Slider } from '@/ui/shell/kit'
 
 interface MaskPainterProps {
   /** The picture's address. */
@@ -19,8 +19,7 @@ export function MaskPainter({ src, onDone, onClose }: MaskPainterProps) {
     const stop = () => {
       last.current = null
     }
-    addEventListener('pointerup', stop)
-    return () => removeEventListener('pointerup', stop)
+    return listen(window, { pointerup: stop })
   }, [])
 
   const placeOf = (event: PointerEvent) => {

@@ -1,6 +1,6 @@
 import { memo, useEffect, useRef } from 'react'
 import type { VideoStyle } from '@/common/generation'
-import { cx, Icon } from '@/ui/shell/kit'
+import { cx, Icon, listen } from '@/ui/shell/kit'
 import { StylePreview } from './StylePreview'
 
 interface StyleTileProps {
@@ -57,8 +57,7 @@ export function StyleGrid({ styles, value, onHover, onPick }: StyleGridProps) {
       event.preventDefault()
       box.scrollLeft += event.deltaY
     }
-    box.addEventListener('wheel', onWheel, { passive: false })
-    return () => box.removeEventListener('wheel', onWheel)
+    return listen(box, { wheel: onWheel }, { passive: false })
   }, [])
   return (
     <div

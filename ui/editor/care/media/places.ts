@@ -5,6 +5,7 @@ import type { DesktopApi } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { forgetWaveform } from '@/ui/editor/waveforms'
+import { listen } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 const pathOf = (item: MediaItem) => withSlashes(item.path || filePathOf(item.url))
@@ -79,8 +80,7 @@ export function followFiles(editor: Followed): () => void {
     })
   }
   void look()
-  addEventListener('focus', look)
-  return () => removeEventListener('focus', look)
+  return listen(window, { focus: look })
 }
 
 /** Where other media are found that have moved along with one, such as all on a stick that has another name here. */

@@ -25,6 +25,7 @@ import {
   TimelineZoom,
 } from '@/ui/editor/state'
 import { decodedFrameCache } from '@/ui/render/frame-cache'
+import { listen } from '@/ui/shell/kit'
 import { askBeforeLeaving } from '@/ui/shell/leaving'
 import { globalToast } from '@/ui/shell/toast'
 import { leaveField } from '../keys/focus'
@@ -362,8 +363,7 @@ export function createEditorSession(): EditorSession {
         void saver.save(true)
         event.preventDefault()
       }
-      addEventListener('beforeunload', keepUnsaved)
-      addEventListener('pagehide', leavePlace)
+      const stopListening = listen(window, { beforeunload: keepUnsaved, pagehide: leavePlace })
       const stopAsking = askBeforeLeaving(saveBeforeLeaving)
       const loading = load(projectPath, leave)
       return () => {
@@ -377,8 +377,7 @@ export function createEditorSession(): EditorSession {
         stopFollowingName()
         stopAutosave()
         playhead.dispose()
-        removeEventListener('beforeunload', keepUnsaved)
-        removeEventListener('pagehide', leavePlace)
+        stopListening()
         stopAsking()
         const saving = saver.isDirty() && view.get().currentProjectPath ? saver.save(true) : null
         const leaving = Promise.allSettled([loading, saving]).then(closeProject)

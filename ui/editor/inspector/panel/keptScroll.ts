@@ -1,4 +1,5 @@
 import { useCallback } from 'react'
+import { listen } from '@/ui/shell/kit'
 
 const positions = new Map<string, number>()
 
@@ -9,8 +10,7 @@ export const useKeptScroll = (place: string) =>
       if (!area) return
       area.scrollTop = positions.get(place) ?? 0
       const keep = () => positions.set(place, area.scrollTop)
-      area.addEventListener('scroll', keep, { passive: true })
-      return () => area.removeEventListener('scroll', keep)
+      return listen(area, { scroll: keep }, { passive: true })
     },
     [place],
   )

@@ -1,5 +1,6 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import { clamp } from '@/common/basics'
+import { listen } from '@/ui/shell/kit'
 import { HEX6_PATTERN, parseHexColor } from '../hexColor'
 import { NumberField } from '../rows'
 import { type Hsv, hexToHsv, hsvToHex } from './hsv'
@@ -75,8 +76,7 @@ export function HsvColorPicker({
     const press = (event: MouseEvent) => {
       if (!root.current?.contains(event.target as Node)) close.current()
     }
-    document.addEventListener('mousedown', press, true)
-    return () => document.removeEventListener('mousedown', press, true)
+    return listen(document, { mousedown: press }, true)
   }, [])
 
   // Its keys, Escape first of all, are meant for it from the start.

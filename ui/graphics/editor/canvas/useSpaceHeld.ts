@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { listen } from '@/ui/shell/kit'
 import { isFreeSpace } from '../editing'
 
 /** While Space is held, every tool is the hand. */
@@ -12,14 +13,7 @@ export function useSpaceHeld(): boolean {
     }
     const release = (event: KeyboardEvent) => event.code === 'Space' && setHeld(false)
     const forget = () => setHeld(false)
-    addEventListener('keydown', press)
-    addEventListener('keyup', release)
-    addEventListener('blur', forget)
-    return () => {
-      removeEventListener('keydown', press)
-      removeEventListener('keyup', release)
-      removeEventListener('blur', forget)
-    }
+    return listen(window, { keydown: press, keyup: release, blur: forget })
   }, [])
   return held
 }

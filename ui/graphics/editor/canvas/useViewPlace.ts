@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState }
 import { flushSync } from 'react-dom'
 import { clamp } from '@/common/basics'
 import type { Bounds, Vec2 } from '@/common/graphics'
+import { listen } from '@/ui/shell/kit'
 import { fitZoom, type ViewPlace } from '../hit'
 import { graphicViewStore, useGraphicView } from '../view'
 
@@ -111,8 +112,7 @@ export function useViewPlace(viewport: RefObject<HTMLElement | null>, width: num
     // Drawn as one: else the picture is enlarged before it moves, and quick turns get lost.
     const turn = (event: WheelEvent) => flushSync(() => onWheel(event))
     // React's own wheel listeners can't keep the page from zooming.
-    element.addEventListener('wheel', turn, { passive: false })
-    return () => element.removeEventListener('wheel', turn)
+    return listen(element, { wheel: turn }, { passive: false })
   }, [viewport])
 
   return {

@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef } from 'react'
 import { type EditorContextValue, useEditor } from '@/ui/editor/state'
+import { listen } from '@/ui/shell/kit'
 
 /** Everything that one pointer does between press and release: one step of the history. */
 export interface EditGesture {
@@ -52,8 +53,7 @@ export function onEscape(takeBack: () => void): () => void {
     event.stopImmediatePropagation()
     takeBack()
   }
-  addEventListener('keydown', press, true)
-  return () => removeEventListener('keydown', press, true)
+  return listen(window, { keydown: press }, true)
 }
 
 /** Escape takes back what a drag has done so far, and lets go of it. */

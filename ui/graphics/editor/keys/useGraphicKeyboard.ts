@@ -5,7 +5,7 @@ import { useEditor } from '@/ui/editor/state'
 import { type MenuCommands, useOfferToMenu } from '@/ui/menu'
 import { pageTextMeasurer } from '@/ui/render/graphics'
 import { editorSettings, matchesShortcut } from '@/ui/settings'
-import { isModalOpen } from '@/ui/shell/kit'
+import { isModalOpen, listen } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { currentGraphicView, type GraphicEditor } from '../editing'
 import { commandMenuEntries, graphicDialog, graphicMenuContext } from '../menus'
@@ -113,7 +113,6 @@ export function useGraphicKeyboard(graphic: GraphicEditor, onExport: () => void)
       if (binding.kind === 'builtin') handleAction(binding.id, 'key')
       else if (!graphicViewStore.get().editingPath) runCommand(binding.id)
     }
-    addEventListener('keydown', keyDown)
-    return () => removeEventListener('keydown', keyDown)
+    return listen(window, { keydown: keyDown })
   }, [editor, getDoc, compId, run, can, offered])
 }

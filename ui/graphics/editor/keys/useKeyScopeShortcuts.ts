@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { findComp, keyRefsOf } from '@/common/graphics'
 import { isDialogOpen, isKeyOwnedByFocus, isTypingTarget } from '@/ui/editor/frame'
+import { listen } from '@/ui/shell/kit'
 import type { GraphicEditor } from '../editing'
 import { graphicViewStore } from '../view'
 import { isDuplicateAction, noteAction } from './actions'
@@ -18,8 +19,7 @@ export function useKeyScopeShortcuts(graphic: GraphicEditor) {
       // Dialogs and menus lie over the editor and lead back to it.
       if (!isDialogOpen()) pressedInScope.current = isInScope(event.target)
     }
-    addEventListener('pointerdown', press, true)
-    return () => removeEventListener('pointerdown', press, true)
+    return listen(window, { pointerdown: press }, true)
   }, [])
   useEffect(() => {
     const keyDown = (event: KeyboardEvent) => {
@@ -41,7 +41,6 @@ export function useKeyScopeShortcuts(graphic: GraphicEditor) {
         deleteSelection({ getDoc, compId, run, can })
       }
     }
-    addEventListener('keydown', keyDown)
-    return () => removeEventListener('keydown', keyDown)
+    return listen(window, { keydown: keyDown })
   }, [compId, run, can, getDoc])
 }

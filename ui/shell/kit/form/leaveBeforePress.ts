@@ -1,3 +1,4 @@
+import { listen } from '../events'
 /**
  * The `ref` of fields that hand over what was typed when they are left. A press elsewhere may choose something else,
  * whose values then stand in the same field: so it is left before anybody else hears of the press.
@@ -6,6 +7,5 @@ export function leaveBeforePress(field: HTMLElement | null) {
   const press = ({ target }: PointerEvent) => {
     if (field && document.activeElement === field && !field.contains(target as Node)) field.blur()
   }
-  addEventListener('pointerdown', press, true)
-  return () => removeEventListener('pointerdown', press, true)
+  return listen(window, { pointerdown: press }, true)
 }

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect } from 'react'
+import { listen } from '../events'
 
 const itemsOf = (menu: Element) =>
   [...menu.querySelectorAll<HTMLElement>('[role^="menuitem"]:not(:disabled)')].filter(
@@ -59,7 +60,6 @@ export function useMenuKeys(root: RefObject<HTMLElement | null>, open: boolean, 
         done()
       }
     }
-    addEventListener('keydown', onKey, true)
-    return () => removeEventListener('keydown', onKey, true)
+    return listen(window, { keydown: onKey }, true)
   }, [root, open, close])
 }

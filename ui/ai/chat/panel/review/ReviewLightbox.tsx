@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import type { ReviewItem } from '@/making/chat/messages'
-import { cx, ExpandButton, Icon, IconButton, inputClass, Modal, VideoLightbox } from '@/ui/shell/kit'
+import { cx, ExpandButton, Icon, IconButton, inputClass, listen, Modal, VideoLightbox } from '@/ui/shell/kit'
 import type { ReviewEntry } from './entries'
 import { Filmstrip } from './Filmstrip'
 import { MarkButtons, type Marking } from './marking'
@@ -67,8 +67,7 @@ export function ReviewLightbox({ entries, index, onIndex, onClose, items, markin
       event.preventDefault()
       turn.current(step)
     }
-    addEventListener('keydown', onKey)
-    return () => removeEventListener('keydown', onKey)
+    return listen(window, { keydown: onKey })
   }, [isEnlarged])
 
   const entry = entries[shown]

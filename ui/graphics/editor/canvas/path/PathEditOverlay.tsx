@@ -8,6 +8,7 @@ import {
   type Vec2,
 } from '@/common/graphics'
 import { isTypingTarget } from '@/ui/editor/frame'
+import { listen } from '@/ui/shell/kit'
 import { cancelOnEscape, trackPointerDrag } from '../../editing'
 import { noteAction } from '../../keys'
 import { pathData } from '../draw/penPath'
@@ -52,8 +53,7 @@ export function PathEditOverlay({ layer, itemPath, onExit }: PathEditOverlayProp
         noteAction('delete', 'key')
       }
     }
-    addEventListener('keydown', press, true)
-    return () => removeEventListener('keydown', press, true)
+    return listen(window, { keydown: press }, true)
   }, [gestures])
 
   const edited = resolveEditedPath(comp, layer, itemPath, time, place)

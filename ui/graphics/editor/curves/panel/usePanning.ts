@@ -1,4 +1,5 @@
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
+import { listen } from '@/ui/shell/kit'
 import { isFreeSpace, trackPointerDrag } from '../../editing'
 import { graphicViewStore } from '../../view'
 import { zoomAxis } from '../model/plane'
@@ -23,14 +24,7 @@ export function usePanning(area: RefObject<HTMLElement | null>) {
     const forget = () => {
       isSpaceHeld.current = false
     }
-    addEventListener('keydown', keyDown)
-    addEventListener('keyup', keyUp)
-    addEventListener('blur', forget)
-    return () => {
-      removeEventListener('keydown', keyDown)
-      removeEventListener('keyup', keyUp)
-      removeEventListener('blur', forget)
-    }
+    return listen(window, { keydown: keyDown, keyup: keyUp, blur: forget })
   }, [])
 
   useEffect(() => {

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { ColorSwatchRow, HEX6_PATTERN } from '@/ui/editor/kit'
+import { listen } from '@/ui/shell/kit'
 import { useGestureTransaction } from '../../editing'
 import { editKey } from './editKey'
 import type { SetValue } from './types'
@@ -21,12 +22,7 @@ export function ColorValueEditor({ value, name, set, locked, mixed = false }: Co
     const end = (event: Event) => {
       if (event.target !== chooser.current) transaction.end()
     }
-    addEventListener('pointerdown', end, true)
-    addEventListener('keydown', end, true)
-    return () => {
-      removeEventListener('pointerdown', end, true)
-      removeEventListener('keydown', end, true)
-    }
+    return listen(window, { pointerdown: end, keydown: end }, true)
   }, [transaction])
   return (
     <fieldset disabled={locked} className="min-w-0 flex-1 disabled:opacity-40">
