@@ -30,10 +30,10 @@ describe('simple colour grade', () => {
 
   it('warms a pixel, in page and pixels by the same gains', () => {
     const settings = { adjust: { color: { temperature: 50 } } }
-    expect(graded(settings, 100, 50, 200, 128)).toEqual([130, 50, 140, 128])
+    expect(graded(settings, 100, 50, 200, 128)).toEqual([130, 46, 140, 128])
     expect(graded(settings, 220, 0, 0, 255)[0]).toBe(255)
     expect(simpleColorCssFilter(settings)).toContain("color-interpolation-filters='sRGB'")
-    expect(simpleColorCssFilter(settings)).toContain('1.3 0 0 0 0 0 1 0 0 0 0 0 0.7 0 0 0 0 0 1 0')
+    expect(simpleColorCssFilter(settings)).toContain('1.3 0 0 0 0 0 0.925 0 0 0 0 0 0.7 0 0 0 0 0 1 0')
   })
 
   it.each<[CurvePoint[], string | null]>([

@@ -4,6 +4,7 @@ import type { SimpleColor } from './simpleColor'
 
 interface ColorPixelOps {
   rGain?: number
+  gGain?: number
   bGain?: number
   curves?: { rgb: string | null; r: string | null; g: string | null; b: string | null } | null
 }
@@ -28,8 +29,8 @@ interface PixelImage {
 const SVG_START = "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg'%3E%3Cfilter id='"
 const SVG_END = '%3C/filter%3E%3C/svg%3E#'
 
-function gainFilter(name: string, rGain: number, bGain: number) {
-  const matrix = `${rGain} 0 0 0 0 0 1 0 0 0 0 0 ${bGain} 0 0 0 0 0 1 0`
+function gainFilter(name: string, rGain: number, gGain: number, bGain: number) {
+  const matrix = `${rGain} 0 0 0 0 0 ${gGain} 0 0 0 0 0 ${bGain} 0 0 0 0 0 1 0`
   return `url("${SVG_START}${name}'%3E%3CfeColorMatrix type='matrix' values='${matrix}'/%3E${SVG_END}${name}")`
 }
 
@@ -63,15 +64,19 @@ export function simpleColorGrade(settings?: SimpleColor | null, props?: LutProps
   const { color = {}, light = {}, effects = {} } = settings.adjust ?? {}
 
   if (color.tint) css(`hue-rotate(${color.tint * 0.65}deg)`)
-  let rGain = 1
-  let bGain = 1
+  let gains: Pick<ColorPixelOps, 'rGain' | 'gGain' | 'bGain'> | undefined
   if (color.temperature) {
     const warmth = color.temperature / 100
-    const shift = Math.abs(warmth) * 0.6
-    rGain = warmth > 0 ? 1 + shift : 1 - shift
-    bGain = warmth > 0 ? 1 - shift : 1 + shift
-    const value = gainFilter(warmth > 0 ? 'warm' : 'cool', rGain, bGain)
-    parts.push({ kind: 'svg', value, ops: { rGain, bGain } })
+    const rGain = 1 + warmth * 0.6
+    const bGain = 1 - warmth * 0.6
+    // White has no more red or blue to gain: with all of its green it would turn yellow or cyan.
+    const gGain = 1 - Math.abs(warmth) * 0.15
+    gains = { rGain, gGain, bGain }
+    parts.push({
+      kind: 'svg',
+      value: gainFilter(warmth > 0 ? 'warm' : 'cool', rGain, gGain, bGain),
+      ops: gains,
+    })
   }
   // A page ignores a whole filter for one value below zero.
   if (color.saturation) css(`saturate(${Math.max(0, 100 + color.saturation * 1.5)}%)`)
@@ -119,7 +124,7 @@ export function simpleColorGrade(settings?: SimpleColor | null, props?: LutProps
       .filter((part) => part.kind === 'css')
       .map((part) => part.value)
       .join(' '),
-    pixelOps: rGain !== 1 || bGain !== 1 || curves ? { rGain, bGain, curves } : null,
+    pixelOps: gains || curves ? { ...gains, curves } : null,
     parts,
   }
 }
@@ -161,8 +166,8 @@ export function applyColorPixelOps<Image extends PixelImage | null | undefined>(
   ops?: ColorPixelOps | null,
 ): Image {
   if (!image || !ops) return image
-  const { rGain = 1, bGain = 1, curves } = ops
-  const gained = rGain !== 1 || bGain !== 1
+  const { rGain = 1, gGain = 1, bGain = 1, curves } = ops
+  const gained = rGain !== 1 || gGain !== 1 || bGain !== 1
   const all = pixelTable(curves?.rgb)
   const red = pixelTable(curves?.r) ?? all
   const green = pixelTable(curves?.g) ?? all
@@ -172,15 +177,14 @@ export function applyColorPixelOps<Image extends PixelImage | null | undefined>(
   const { data } = image
   const clamped = new Uint8ClampedArray(data.buffer, data.byteOffset, data.byteLength)
   for (let i = 0; i + 3 < clamped.length; i += 4) {
-    let r = clamped[i]!
-    let b = clamped[i + 2]!
     if (gained) {
-      r = Math.max(0, Math.min(255, r * rGain))
-      b = Math.max(0, Math.min(255, b * bGain))
+      clamped[i]! *= rGain
+      clamped[i + 1]! *= gGain
+      clamped[i + 2]! *= bGain
     }
-    clamped[i] = red ? red[Math.floor(r)]! : r
+    if (red) clamped[i] = red[clamped[i]!]!
     if (green) clamped[i + 1] = green[clamped[i + 1]!]!
-    clamped[i + 2] = blue ? blue[Math.floor(b)]! : b
+    if (blue) clamped[i + 2] = blue[clamped[i + 2]!]!
   }
   return image
 }
