@@ -1051,6 +1051,13 @@ test.each([
   expect(made.result).toMatchObject({ ok: true })
 })
 
+test('a photo that is asked for among words or sounds lies with the pictures', async () => {
+  const input = { trackId: 'music', clip: { mediaId: 'p', start: 10, duration: 4 } }
+  const { result } = await callTool('add_clip', input, film())
+  expect(result).toMatchObject({ ok: true, trackId: 't1' })
+  expect(JSON.stringify(result.warnings)).toContain('track music has no place for it')
+})
+
 test('a film laid over another one is heard instead of it', async () => {
   const input = { media_id: 'm', mode: 'overwrite', source_out: 2, timeline_time: 2 }
   const { result, after } = await callTool('insert_from_source', input, film())

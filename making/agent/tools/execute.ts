@@ -63,6 +63,9 @@ export async function runTool(
   }
 }
 
+/** What a film may have come to by a change that nobody sees here. */
+const LOOKS = [outsideWarnings, onEachOtherWarnings, hardCutWarnings, loudMusicWarnings, endWarnings]
+
 const takingAlong = (action: EditorAction): EditorAction => ({ ...action, takesAlong: true })
 
 const isRefused = ({ status }: DryRunResult) => status === 'rejected' || status === 'no_effect'
@@ -128,15 +131,8 @@ export async function executeToolCall(
       times?.follow(actions, before, after)
       const now = project.state()
       const along = actions.some(placesAll) ? {} : alongWith(before, after, now)
-      const warnings = [
-        ...warningsOf(made),
-        ...warningsOf(along),
-        ...outsideWarnings(before, now),
-        ...onEachOtherWarnings(before, now),
-        ...hardCutWarnings(before, now),
-        ...loudMusicWarnings(before, now),
-        ...endWarnings(before, now),
-      ]
+      const found = LOOKS.flatMap((look) => look(before, now))
+      const warnings = [...warningsOf(made), ...warningsOf(along), ...found]
       return { result: { ...made, ...along, ...withWarnings(warnings) }, hasChanged: true }
     } catch (error) {
       return only({ ok: false, error: messageOf(error) })

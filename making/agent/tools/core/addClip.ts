@@ -8,7 +8,6 @@ import {
   CUT_TOLERANCE_S,
   canvasOf,
   clipIs,
-  clipKind,
   clipPropertiesOf,
   type EditorState,
   holdsSounds,
@@ -114,15 +113,10 @@ const FILLED_ELSEWHERE: Partial<Record<ClipType, [field: keyof TimelineClip, hel
 }
 
 function checkFields(clip: Draft) {
-  const { type, start, duration } = clip
-  const [field, help] = FILLED_ELSEWHERE[type!] ?? []
+  const { type } = clip
+  if (!type) return refuse(`missing: clip.type (${listed(Object.keys(CLIP_KINDS))})`)
+  const [field, help] = FILLED_ELSEWHERE[type] ?? []
   if (field && !clip[field]) refuse(`a ${type} clip can't be made of these fields — ${help}`)
-  const missing = [
-    !clipKind(clip) && `clip.type (${listed(Object.keys(CLIP_KINDS))})`,
-    !isNumber(start) && 'clip.start (a number of seconds)',
-    !isNumber(duration) && 'clip.duration (a number of seconds)',
-  ].filter(Boolean)
-  if (missing.length > 0) refuse(`missing or wrong: ${missing.join(', ')}`)
 }
 
 /** What a clip takes over from its medium. */
@@ -206,7 +200,8 @@ export const addClip: AgentTool = {
     if (animation && clip.type !== 'text') Object.assign(clip, { animation })
     checkFields(clip)
     const made = wholeClip(state, clip, notes)
-    const { track, position, isNew, isNamed, notes: ofPlace } = placeOf(state, made, wanted)
+    const { track, position, isNamed, notes: ofPlace } = placeOf(state, made, wanted)
+    const isNew = !state.tracks.includes(track)
     notes.push(...ofPlace)
     // It would only leave the picture black.
     if (clipIs(made, 'medium') && !made.mediaId && !made.url)

@@ -25,7 +25,6 @@ import { clipFitsTrack, newTrack, overlappingClip, topTrackCount, trackTypeForCl
 
 interface Place {
   track: TimelineTrack
-  isNew?: boolean
   /** Of a new track among the others, where it matters. */
   position?: number
   /** On the track that was asked for. */
@@ -54,21 +53,13 @@ const between = (state: EditorState, { mediaId }: TimelineClip) =>
     ? 'If it was to go before or between clips, insert_from_source with mode insert makes room for it'
     : roomBetween(state)
 
-/** The track that was asked for. Texts go to another one when it is taken; all else is for the model to decide. */
+/** The track that was asked for, where it takes such clips. Where it is taken, texts go to another one; all else is for the model to decide. */
 function namedTrack(state: EditorState, clip: TimelineClip, wanted: string | undefined): Place | null {
   if (!wanted) return null
   const track = state.tracks.find(({ id, name }) => id === wanted || name === wanted)
-  if (!track)
-    return { track: newTrack(wanted, wanted, trackTypeForClip(clip.type)), isNew: true, isNamed: true }
-  // It only shows what the films are heard with; music lies where all other sounds do.
-  if (clip.type === 'audio' && track.isMainAudioTrack) return null
-  if (!clipFitsTrack(track.type, clip.type)) {
-    const other = takers(state, clip.type)[0]
-    const help = other
-      ? `Use track ${other.id} (type '${other.type}') instead.`
-      : 'Leave trackId out: a track is made for it.'
-    refuse(`a '${clip.type}' clip cannot go on track ${track.id} (type '${track.type}'). ${help}`)
-  }
+  if (!track) return { track: newTrack(wanted, wanted, trackTypeForClip(clip.type)), isNamed: true }
+  // One of them only shows what the films are heard with; music lies where all other sounds do.
+  if (!clipFitsTrack(track.type, clip.type) || track.isMainAudioTrack) return null
   const hit = overlappingClip(track, clip)
   if (!hit) return { track, isNamed: true }
   if (clip.type === 'text') return null
@@ -100,7 +91,7 @@ function behindFilm(state: EditorState, clip: TimelineClip): Place | null {
   if (!isGround || !isWholePicture(clip) || isNext) return null
   const { position, note } = groundIn(state, clip, canvasOf(state))
   const track = newTrack(generateId('ground'), isSolid ? 'Farbfläche' : 'Hintergrund', 'video')
-  return { track, isNew: true, position, notes: note ? [note] : [] }
+  return { track, position, notes: note ? [note] : [] }
 }
 
 /** Told of a picture that hides the film instead of becoming a part of it; a small one is meant to lie over it. */
@@ -145,7 +136,6 @@ function aboveFilm(state: EditorState, clip: TimelineClip): Place {
     ? { track: free }
     : {
         track: newTrack(generateId(`${type}_track`), name, type),
-        isNew: true,
         ...(isWhole && cover >= 0 && { position: state.tracks.indexOf(candidates[cover]!) }),
       }
   return { ...place, notes: coverNotes(state, clip, place) }
@@ -156,10 +146,10 @@ export function placeOf(state: EditorState, clip: TimelineClip, wanted: string |
   if (state.tracks.some(({ clips }) => clips.some(({ id }) => id === clip.id)))
     refuse(`clip id ${clip.id} already exists`)
   const place = namedTrack(state, clip, wanted) ?? behindFilm(state, clip) ?? aboveFilm(state, clip)
-  const { track, isNew = false, isNamed = false, notes = [] } = place
+  const { track, isNamed = false, notes = [] } = place
   // Pictures go below the words, which they would hide.
   const usual = track.type === 'video' ? belowWords(state, clip, canvasOf(state)) : topTrackCount(state)
   if (wanted && !isNamed)
     notes.push(`track ${wanted} has no place for it, so the clip lies on track ${track.id}`)
-  return { track, isNew, isNamed, notes, position: place.position ?? usual }
+  return { track, isNamed, notes, position: place.position ?? usual }
 }

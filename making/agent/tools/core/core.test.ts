@@ -39,11 +39,6 @@ test.each<[string, ToolInput, string]>([
   ['add_clip', { clip: { type: 'video', start: 1, duration: 'kurz' } }, 'clip.duration must be a number'],
   [
     'add_clip',
-    { trackId: 'a1', clip: { type: 'video', start: 9, duration: 1 } },
-    "Use track v2 (type 'video') instead.",
-  ],
-  [
-    'add_clip',
     { trackId: 'v2', clip: { id: 'n', type: 'video', start: 3, duration: 2 } },
     'start it at 8s or later',
   ],
