@@ -1,3 +1,4 @@
+import { textIn } from '@/common/basics'
 import { mergeDesignedVoices, type VoiceCast } from '@/common/voices'
 import type { QwenTransport } from '@/making/model'
 import type { StepControl } from '@/making/runs'
@@ -6,11 +7,6 @@ import type { AutoDeps } from '../deps'
 import type { AutoVideoManifest } from '../records'
 import { beginningOf } from '../setup/series'
 import { keepBeside } from './beside'
-
-const textIn = (spine: Record<string, unknown> | null, member: string): string[] => {
-  const value = spine?.[member]
-  return typeof value === 'string' && value ? [value] : []
-}
 
 /** Adds the episode to its series, so that the next one knows of it. Answers what went wrong. */
 export async function addEpisode(
@@ -41,8 +37,8 @@ export async function addEpisode(
     : {
         summary: storyboard.logline || storyboard.title,
         endState: answer?.endState ?? { characters: {}, places: {} },
-        openThreads: textIn(storyboard.spine, 'hook'),
-        planted: textIn(storyboard.spine, 'planted'),
+        openThreads: [textIn(storyboard.spine?.hook)].filter(Boolean),
+        planted: [textIn(storyboard.spine?.planted)].filter(Boolean),
       }
   const lasting = await keepBeside(
     series.id,

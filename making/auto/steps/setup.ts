@@ -5,11 +5,10 @@ import type { AutoStep } from '../deps'
 import { RunFault } from '../events'
 import { factsOf, missingShots } from '../facts'
 import { readLate } from '../order'
-import { readDetails, rhythmOf } from '../setup/details'
+import { readDetails, withPhotosDescribed } from '../setup/details'
 import { chooseImageEngine, chooseVideoEngine } from '../setup/engines'
 import { fitBrief } from '../setup/form'
 import { hasOwnLook } from '../setup/look'
-import { withPhotosDescribed } from '../setup/photos'
 import { readMix, readReference, withMix } from '../setup/reference'
 import { hasOwnSubject, withoutStory } from '../setup/subject'
 import { askJsonWith, runTransport } from '../transport'
@@ -43,8 +42,10 @@ export const setup: AutoStep = {
     const mix = run.mix ?? (run.storyboard ? null : await readMix(ordered, deps, ctl))
     await ctl.keep({ referenceStyle, mix })
     const written = await readDetails(ordered.projectFolder, deps)
-    const details = written && (await withPhotosDescribed(written, ordered.projectFolder!, deps))
-    const referenceRhythm = referenceStyle?.rhythm ?? ordered.referenceRhythm ?? rhythmOf(details)
+    const isNew = written && !run.storyboard
+    const details = isNew ? await withPhotosDescribed(written, ordered.projectFolder!, deps) : written
+    const measured = details?.cameraAndEditing.measured as typeof ordered.referenceRhythm
+    const referenceRhythm = referenceStyle?.rhythm ?? ordered.referenceRhythm ?? measured ?? null
     // Its text stands where the reference has it.
     const brief = fitBrief({ ...withMix(ordered, mix), referenceRhythm }, deps.tell)
 

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { normalizeProjectDetails } from '@/common/details'
 import type { AutoDeps } from '../deps'
 import { filesInMemory } from '../manifest/testing'
-import { withPhotosDescribed } from './photos'
+import { withPhotosDescribed } from './details'
 
 const folder = { id: 'f', name: 'Hof', path: '/hof', kind: 'series' }
 const details = normalizeProjectDetails({
