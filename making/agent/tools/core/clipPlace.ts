@@ -143,8 +143,6 @@ function aboveFilm(state: EditorState, clip: TimelineClip): Place {
 
 /** Where a clip goes: the first of these that knows a place decides. */
 export function placeOf(state: EditorState, clip: TimelineClip, wanted: string | undefined) {
-  if (state.tracks.some(({ clips }) => clips.some(({ id }) => id === clip.id)))
-    refuse(`clip id ${clip.id} already exists`)
   const place = namedTrack(state, clip, wanted) ?? behindFilm(state, clip) ?? aboveFilm(state, clip)
   const { track, isNamed = false, notes = [] } = place
   // Pictures go below the words, which they would hide.
