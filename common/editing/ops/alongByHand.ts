@@ -61,6 +61,8 @@ function beginningOf(
   clip: TimelineClip,
   touched: readonly Piece[],
 ): { start: number; isOwn: boolean } | null {
+  const [only, ...others] = touched
+  if (only?.by !== undefined && others.length === 0) return { start: clip.start + only.by, isOwn: true }
   const [reach, end] = [reachOf(clip), clipEnd(clip)]
   const first = touched.findIndex(({ from, to }) => {
     const [behind, ahead] = [clip.start - from, to - clip.start]
@@ -79,15 +81,16 @@ function beginningOf(
 
 /** What is left of one take below a title when something was cut out of its middle. */
 function restOfTake(
-  pictures: readonly { from: number; to: number; clip: TimelineClip }[],
+  clip: TimelineClip,
   touched: readonly Piece[],
+  film: readonly TimelineClip[],
 ): Leader | undefined {
-  const [first, last] = [pictures[0], pictures.at(-1)]
-  if (!first || !last || pictures.length < 3) return undefined
-  const source = sourceOf(first.clip)
-  const isOneTake = source && pictures.every(({ clip }) => sourceOf(clip) === source)
   const areEndsLeft = [touched[0], touched.at(-1)].every((piece) => piece && piece.left.length > 0)
-  return isOneTake && areEndsLeft ? within(touched, first.from, last.to) : undefined
+  if (touched.length < 3 || !areEndsLeft) return undefined
+  const pictures = film.filter((one) => one.start < clipEnd(clip) && clipEnd(one) > clip.start)
+  const [source, ...others] = new Set(pictures.map(sourceOf))
+  if (!source || others.length > 0) return undefined
+  return within(touched, Math.min(...pictures.map(({ start }) => start)), Math.max(...pictures.map(clipEnd)))
 }
 
 /** Titles, captions and voices on tracks with Sync Lock, as they lie beside their pictures after an edit by hand. */
@@ -105,17 +108,16 @@ export function alongByHand(before: EditorState, after: EditorState): Places {
     if (!place || !isAtSameTime(place, clip)) places.set(clip.id, place)
   }
 
-  const picturesUnder = sharing(film.clips.map((clip) => ({ from: clip.start, to: clipEnd(clip), clip })))
-  const firstCut = Math.min(...film.clips.map(clipEnd))
+  const isOverFirstCut = (end: number) => film.clips.some((clip) => clipEnd(clip) < end)
   let rows: ReadonlySet<TimelineClip> | undefined
   const titlePlace = (clip: TimelineClip): TimelineClip | null => {
     const reach = reachOf(clip)
     // The film's own title stays at its beginning.
-    if (clip.start < CUT_TOLERANCE_S && clipEnd(clip) - reach > firstCut)
+    if (clip.start < CUT_TOLERANCE_S && isOverFirstCut(clipEnd(clip) - reach))
       return throughFilm(clip, behindFilm.from, behindFilm.by!)
     const touched = touchedBy(clip)
     const own =
-      restOfTake(picturesUnder(clip), touched) ??
+      restOfTake(clip, touched, film.clips) ??
       touched.find(({ from, to }) => from <= clip.start + reach && clipEnd(clip) - reach <= to)
     if (!own) {
       const begins = beginningOf(clip, touched)
@@ -156,5 +158,5 @@ export function alongByHand(before: EditorState, after: EditorState): Places {
     )
     if (spoken > clip.duration / 2) places.set(clip.id, null)
   }
-  return new Map([...places, ...captionsAlong(before, after, captions, touchedBy, places)])
+  return captionsAlong(before, after, captions, touchedBy, places)
 }

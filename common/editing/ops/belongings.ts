@@ -114,5 +114,5 @@ export function belongings(before: EditorState, after: EditorState): Places {
     return is && isAtSameTime(is, clip) ? clip : []
   })
   const film = sharing(withBlack(filmPieces(before, after), before, after))
-  return new Map([...found, ...captionsAlong(before, after, captions, film, found)])
+  return captionsAlong(before, after, captions, film, found)
 }

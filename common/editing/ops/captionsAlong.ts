@@ -55,15 +55,14 @@ function speakersBeside(
   }
 }
 
-/** Captions as they are shown while their words are said, in the film or by a voice that was `placed` beside it. */
+/** Adds captions as they are shown while their words are said, in the film or by a voice that has its place beside it. */
 export function captionsAlong(
   before: EditorState,
   after: EditorState,
   captions: TimelineClip[],
   touchedBy: (clip: TimelineClip) => readonly Piece[],
-  placed: Places,
+  places: Map<string, TimelineClip | null>,
 ): Places {
-  const places = new Map<string, TimelineClip | null>()
   if (captions.length === 0) return places
   const now = new Map<string, TimelineClip>()
   for (const { clips } of after.tracks)
@@ -79,7 +78,7 @@ export function captionsAlong(
     if (speaker) {
       const { sound } = speaker
       // Whoever deletes a voice alone may want to speak it anew.
-      const is = placed.has(sound.id) ? placed.get(sound.id) : (now.get(sound.id) ?? sound)
+      const is = places.has(sound.id) ? places.get(sound.id) : (now.get(sound.id) ?? sound)
       put(is ? withWords(caption, leaderOf(sound, [is])) : null)
       // The sound may as well be music.
       if (!speaker.isVoice && is === sound && touched.some(({ by }) => by !== 0))
