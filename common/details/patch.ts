@@ -16,24 +16,11 @@ import {
   THING_STATES,
 } from './record'
 
-/** What an episode adds to the canon, as a language model proposes it. */
-export interface ProjectDetailsPatch {
-  title?: unknown
-  overview?: unknown
-  world?: unknown
-  cameraAndEditing?: unknown
-  /**
-   * `isChanged` has somebody look different from now on: words on that may be written anew. `isKnown` says whether they
-   * were there when the film began.
-   */
-  characters?: unknown
-  places?: unknown
-  objects?: unknown
-  chronicle?: unknown
-  episodes?: unknown
-  openThreads?: unknown
-  resolvedThreads?: unknown
-}
+/**
+ * What an episode adds to the canon, as a language model proposes it. Of people, places and things, `isChanged` has somebody
+ * look different from now on: words on that may be written anew. `isKnown` says whether they were there when the film began.
+ */
+export type ProjectDetailsPatch = { [Part in keyof ProjectDetails | 'resolvedThreads']?: unknown }
 
 const STATUS_TO_CHRONICLE: Record<string, ChronicleEntry['what'] | undefined> = {
   tot: 'tod',
