@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { runSteps } from '@/making/runs'
 import { allShots, storyboardFromModel } from '@/making/script'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
@@ -16,7 +16,7 @@ const brief = { ...DEFAULT_AUTO_BRIEF, prompt: 'Anna ruft', videoTypeId: 'story'
 const { storyboard } = storyboardFromModel(
   {
     title: 'Anna',
-    entities: [{ id: 'anna', kind: 'character', name: 'Anna', descriptor: 'tall' }],
+    entities: ['anna', 'bo'].map((id) => ({ id, kind: 'character', name: id, descriptor: 'tall' })),
     scenes: [
       {
         narration: [{ text: 'Hallo', speaker: 'anna' }],
@@ -88,6 +88,15 @@ test.each(['ltx-2.5-local', 'hunyuan-1.5-local', 'gen4.5'])(
     else expect(pathOf(second)).toContain('/b.mp4+/l1.wav@4.0+4')
   },
 )
+
+test('of two faces in a clip none is made to speak', async () => {
+  const [shot] = storyboard!.scenes[0]!.shots
+  const { entityIds } = shot!
+  onTestFinished(() => void (shot!.entityIds = entityIds))
+  shot!.entityIds = [...entityIds, 'bo']
+  const { shots } = await finishClips('gen4.5', { [first]: clip('a') }, { lips })
+  expect(shots[first]!.lipsynced).toBeUndefined()
+})
 
 test('gigabytes that mouths need first are seen coming', async () => {
   const told: AutoPhaseEvent[] = []

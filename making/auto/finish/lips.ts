@@ -22,12 +22,14 @@ function spokenClips(run: AutoVideoManifest) {
   return layout.shots.flatMap(({ id, startS, durationS }) => {
     const shot = planned.find((one) => one.id === id)!
     const clip = shots[id]!
-    const { speaker } = readShot(shot, run.storyboard!)
+    const { speaker, people } = readShot(shot, run.storyboard!)
+    // Of two faces the wrong one might speak.
+    const [face, other] = people.filter(({ animal }) => !animal)
     const recording = lines[shot.lineId ?? '']?.path
     const from = startS - (layout.lines.find((line) => line.id === shot.lineId)?.startS ?? startS)
     // A piece of a recording that drives a clip has moved its mouth.
     const isDone = clip.kind !== 'video' || clip.lipsynced || (clip.voiced && !clip.voicedWhole)
-    return recording && speaker && !speaker.animal && !isDone && from > -TOGETHER_S
+    return recording && face && face === speaker && !other && !isDone && from > -TOGETHER_S
       ? // The film may show it a little slower.
         [{ id, clip, recording, from: Math.max(0, from), speed: Math.max(1, durationS / clip.durationS) }]
       : []
