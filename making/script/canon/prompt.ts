@@ -42,7 +42,7 @@ function inLanguage(details: ProjectDetails, language?: string): ProjectDetails 
 /** How long each text may be, until everybody in a large folder has room, and every place. */
 const SHORTER = [600, 300, 150, 80]
 const [LATEST_FILMS, LATEST_EVENTS] = [10, 20]
-const LONGEST = 12_000
+const LONGEST = 24_000
 
 /** All that a folder's details say, or as much as fits, with what the next video goes on from. */
 export function detailsText(details: ProjectDetails): string {
