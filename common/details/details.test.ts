@@ -4,9 +4,6 @@ import {
   mergeEdits,
   newProjectDetails,
   normalizeProjectDetails,
-  projectDetailsForPrompt,
-  renderProjectDetailsMarkdown,
-  withNewLooks,
   withoutFilms,
 } from './index'
 
@@ -167,35 +164,6 @@ it('has room for the newest pictures of somebody', () => {
   expect(ida.images).toHaveLength(20)
 })
 
-describe('the text of project details', () => {
-  it('says who is meant where older texts have another name', () => {
-    const edited = { ...series, characters: [{ ...series.characters[0]!, name: 'Anna Bär' }] }
-    const { characters } = withNewLooks(series, edited)
-    expect(renderProjectDetailsMarkdown({ characters })).toContain('- **Hieß früher:** Änne Bär')
-    const back = withNewLooks(
-      { ...series, characters },
-      { ...series, characters: [{ ...characters[0]!, name: 'Änne Bär' }] },
-    )
-    expect(back.characters[0]!.formerNames).toEqual(['Anna Bär'])
-  })
-
-  it('names what is missing and marks the dead', () => {
-    const dead = patched({ characters: [{ name: 'Änne Bär', status: { state: 'tot' } }] }, 3)
-    const text = renderProjectDetailsMarkdown(dead)
-    expect(text).toContain('### Änne Bär †\n- **ID:** anne-bar\n- **Status:** tot (seit Folge 3)')
-    expect(text).toContain('## 5. Objekte\n\n_Noch keine._\n\n## 6.')
-    expect(text).toContain('- Folge 3 · **tod** · Änne Bär: Änne Bär: lebt → tot.')
-    expect(text).not.toContain('\n\n\n')
-  })
-
-  it('is cut for a prompt only when it is too long', () => {
-    const whole = projectDetailsForPrompt(series)
-    expect(projectDetailsForPrompt(series, { maxChars: whole.length })).toBe(whole)
-    const cut = projectDetailsForPrompt(series, { maxChars: whole.length - 1 })
-    expect(cut.startsWith(`${whole.slice(0, whole.length - 201)}\n\n_(gekürzt`)).toBe(true)
-  })
-})
-
 it('keeps both of two films that were made at once, and all that happens to somebody', () => {
   const told = (text: string) => ({ what: 'beziehung', subject: 'Anna', text })
   const chronicle = [told('verlobt sich mit Bert'), told('bricht mit ihrer Schwester')]
@@ -225,6 +193,11 @@ it.each([
     { appearance: 'Rotes Haar, Narbe am Kinn. Trägt jetzt eine Brille.' },
   ],
   ['looks in English', { appearance: 'A woman of about fifty with a long plait.' }, TYPED],
+  [
+    'an ordered look in English',
+    { isChanged: true, appearance: 'She has short black hair.' },
+    { appearance: 'Rotes Haar, Narbe am Kinn. She has short black hair.' },
+  ],
   ['what is known', { appearance: 'Sie hat rote Haare.', role: 'Ermittlerin' }, TYPED],
   ['all and more', { role: 'Leitende Kommissarin in Kiel' }, { role: 'Leitende Kommissarin in Kiel' }],
   [

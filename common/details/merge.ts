@@ -1,5 +1,4 @@
 import { isRecord } from '@/common/basics'
-import { isEnglish, isGerman } from '@/common/reasons'
 import { continued } from './changes'
 import { meantBy } from './names'
 import { asRecord, type Loose, matchKey } from './normalize'
@@ -44,11 +43,7 @@ const GROWING = new Set(
   ),
 )
 
-export const LOOKS: readonly string[] = ['appearance', 'wardrobe', 'description']
-
 function mergeTexts(name: string, old: string, told: string): string {
-  // Whoever tells looks in English, though asked for German, describes once more what is known.
-  if (LOOKS.includes(name) && isGerman(old) && isEnglish(told)) return old
   // People get older, and things change hands.
   if (name === 'owner' || (name === 'age' && Number(told) > Number(old))) return told || old
   const isMore = GROWING.has(name) || told.toLowerCase().includes(old.toLowerCase())

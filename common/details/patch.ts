@@ -1,5 +1,6 @@
+import { isEnglish, isGerman } from '@/common/reasons'
 import { noteOf, withoutFilms } from './films'
-import { isRewritten, LOOKS, mergeDetailsRecord, withTold } from './merge'
+import { isRewritten, mergeDetailsRecord, withTold } from './merge'
 import { meantBy, type Named } from './names'
 import { asRecord, type Loose, matchKey, number, text } from './normalize'
 import {
@@ -21,6 +22,8 @@ import {
  * look different from now on: words on that may be written anew. `isKnown` says whether they were there when the film began.
  */
 export type ProjectDetailsPatch = { [Part in keyof ProjectDetails | 'resolvedThreads']?: unknown }
+
+const LOOKS: readonly string[] = ['appearance', 'wardrobe', 'description']
 
 const STATUS_TO_CHRONICLE: Record<string, ChronicleEntry['what'] | undefined> = {
   tot: 'tod',
@@ -70,11 +73,13 @@ function mergeDetailsList<Item extends Entity>(
         events.push({ episode, what: 'neu', subject: entry.name, text: `${kindLabel} kommt neu dazu.` })
       continue
     }
-    // Of two films that bring the same person, the first one says how they look.
-    const isLate = given.isKnown === false && !given.isChanged
-    const news = Object.entries(entry).filter(
-      ([name]) => !isLate || !LOOKS.includes(name) || !(stored as Loose)[name],
-    )
+    const news = Object.entries(entry).filter(([name, value]) => {
+      const before = LOOKS.includes(name) && String((stored as Loose)[name])
+      if (!before || given.isChanged) return true
+      // Of two films that bring the same person, the first one says how they look, and English beside German says it again.
+      const isRepeated = !entry.newLook && isGerman(before) && isEnglish(String(value))
+      return given.isKnown !== false && !isRepeated
+    })
     const next = mergeDetailsRecord(stored, Object.fromEntries(news), normalize)
     // Somebody who has lost an eye in this film still has both in its pictures.
     if (entry.newLook && !given.isChanged) next.newLook = stored.images.length + entry.images.length > 0
