@@ -1,4 +1,4 @@
-import { generateId, isRecord, messageOf } from '@/common/basics'
+import { isRecord, messageOf } from '@/common/basics'
 import { type EditorAction, editorReducer, withLinkedSounds } from '@/common/editing'
 import type { EditorState } from '@/common/project'
 import { world } from '@/making/world'
@@ -84,18 +84,10 @@ export const runCommand: AgentTool = {
     const state = choice.reduce(editorReducer, before)
     if (!world.editor.isEnabled(id, state))
       refuse(`command ${id} is not available in the current state (e.g. nothing selected) — ${HOW_TO_NAME}`)
-    // With a seed of their own, copies have the ids that are answered.
-    const actions = planned(id, state, others).map((action) => ({ idSeed: generateId('run'), ...action }))
+    const actions = planned(id, state, others)
     if (actions.length === 0) refuse(`command ${id} had nothing to do in the current state — ${HOW_TO_NAME}`)
     if (clipIds) checkMeant(id, clipIds, actions)
     project.apply([...choice, ...actions])
-    const idsIn = ({ tracks }: EditorState) => tracks.flatMap(({ clips }) => clips.map((clip) => clip.id))
-    const old = new Set(idsIn(state))
-    const newClipIds = idsIn(actions.reduce(editorReducer, state)).filter((clipId) => !old.has(clipId))
-    return {
-      command_id: id,
-      actions: actions.map(({ type }) => type),
-      ...(newClipIds.length > 0 && { newClipIds }),
-    }
+    return { command_id: id, actions: actions.map(({ type }) => type) }
   },
 }
