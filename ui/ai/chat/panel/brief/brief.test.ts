@@ -52,6 +52,14 @@ describe('the engine of the next film', () => {
     expect(needsLips(brief, factsOf(brief), all, simple)).toBe(isNeeded)
   })
 
+  test.each([
+    [{ videoTypeId: 'series', engineId: 'hunyuan-1.5-local' }, 'Mit LTX 2.5 (lokal) geht es.'],
+    [{ videoTypeId: 'vlog', voiceId: 'nova' }, 'Mit „Advanced AI“ geht es.'],
+  ])('whoever orders %j without lip-sync hears what helps', (change, help) => {
+    const brief = order(change)
+    expect(statusLines(brief, factsOf(brief), all, true).at(-1)!.text).toContain(help)
+  })
+
   test('a reference decides the engine, unless the user has', () => {
     const reference = { kind: 'image', name: 'Look.png' } as AutoBrief['reference']
     const brief = order({ reference })

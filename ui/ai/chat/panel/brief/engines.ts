@@ -160,10 +160,16 @@ export const needsLips = (brief: AutoBrief, { engine }: EngineFacts, hasKey: Has
     referenceStyle: null,
   }).needsLips
 
-const lipsLine = (engine: VideoEngine | null): StatusLine => ({
-  text: `Die Lippen folgen in diesem Film nicht den Worten: Die Lippen-Synchronisation fehlt hier.${engine?.audioDriven ? ' Mit „Advanced AI“ geht es ohne sie.' : ''}`,
-  isWarning: true,
-})
+function lipsLine(brief: AutoBrief, facts: EngineFacts, hasKey: HasKey): StatusLine {
+  const { engine, automatic } = facts
+  const other = automatic !== engine && !needsLips(brief, { ...facts, engine: automatic }, hasKey, true)
+  const way = other ? automatic?.name : engine?.audioDriven && '„Advanced AI“'
+  const help = way ? ` Mit ${way} geht es.` : ''
+  return {
+    text: `Die Lippen folgen in diesem Film nicht den Worten: Die Lippen-Synchronisation fehlt hier.${help}`,
+    isWarning: true,
+  }
+}
 
 /** What the user should know before ordering, below the fields. */
 export const statusLines = (
@@ -174,5 +180,5 @@ export const statusLines = (
 ): StatusLine[] => [
   ...(facts.problem ? [] : referenceLine(brief)),
   engineLine(brief, facts, hasKey),
-  ...(lacksLips ? [lipsLine(facts.engine)] : []),
+  ...(lacksLips ? [lipsLine(brief, facts, hasKey)] : []),
 ]
