@@ -96,12 +96,6 @@ interface Executed {
 
 const only = (result: AgentToolResult): Executed => ({ result, hasChanged: false })
 
-const refusal = (refused: DryRunResult, checked: boolean): Executed => {
-  const { type, code, message } = refused
-  const error = message || `${type} was refused by the timeline checker`
-  return only({ ok: false, checked, error, ...(code && { code }) })
-}
-
 /** Runs one built-in call: its changes are tried out first, then all of them are made or none. */
 export async function executeToolCall(
   call: Pick<ParsedToolCall, 'id' | 'name' | 'input'>,
@@ -116,56 +110,43 @@ export async function executeToolCall(
   const actions = collected.map((action, at) => ({ idSeed: `${ids}_${at}`, ...action }))
   if (!result.ok || actions.length === 0) return only(result)
 
-  const make = (made: AgentToolResult): Executed => {
-    // The check takes a while; who stopped the run or closed the project meanwhile wants no more changes.
-    if (project.signal.aborted) return only({ ok: false, error: 'stopped before the change was made' })
-    try {
-      const before = project.state()
-      const after = changedAlone(before, actions)
-      const fault =
-        times?.newsFor(actions) ?? places?.newsFor(actions, before) ?? faultOfChanges(before, after)
-      if (fault) return only({ ok: false, error: fault })
-      if (valuesEqual(before, after)) return only({ ...made, note: UNCHANGED })
-      project.apply(actions.map(takingAlong), step)
-      places?.follow(before, project.state())
-      times?.follow(actions, before, after)
-      const now = project.state()
-      const along = actions.some(placesAll) ? {} : alongWith(before, after, now)
-      const found = LOOKS.flatMap((look) => look(before, now))
-      const warnings = [...warningsOf(made), ...warningsOf(along), ...found]
-      return { result: { ...made, ...along, ...withWarnings(warnings) }, hasChanged: true }
-    } catch (error) {
-      return only({ ok: false, error: messageOf(error) })
-    }
-  }
-  const state = project.state()
+  const before = project.state()
   const steps = actions.map(({ type, payload, idSeed }, index) => ({
     id: `${call.id}#${index}`,
     type,
     idSeed,
     payload: payload ?? {},
   }))
-  const answer = await untilStopped(check(state, steps), project.signal)
-  if (!answer) return make(result)
-  if ('unchecked' in answer) {
-    // What the editor itself would not do must not pass as done.
-    const { results } = dryRun(state, steps)
-    const refused = results.find(isRefused)
-    if (refused) return refusal(refused, false)
-    return make({ ...result, ...resolvedIn(results), checked: false, checkError: answer.error })
-  }
-
-  const known = new Map(answer.results.map((entry) => [entry.id, entry]))
-  const results = steps.flatMap(({ id }) => known.get(id) ?? [])
+  const answer = await untilStopped(check(before, steps), project.signal)
+  // The check takes a while; who stopped the run or closed the project meanwhile wants no more changes.
+  if (!answer || project.signal.aborted)
+    return only({ ok: false, error: 'stopped before the change was made' })
+  // What the editor itself would not do must not pass as done.
+  const { results } = 'unchecked' in answer ? dryRun(before, steps) : answer
+  const told = 'unchecked' in answer ? { checked: false, checkError: answer.error } : { checked: true }
   const refused = results.find(({ status }) => status === 'rejected') ?? results.find(isRefused)
-  if (refused) return refusal(refused, true)
+  if (refused) {
+    const { type, code, message } = refused
+    const error = message || `${type} was refused by the timeline checker`
+    return only({ ok: false, checked: told.checked, error, ...(code && { code }) })
+  }
   const findings = results.flatMap((entry) => entry.findings ?? []).map(({ message }) => message)
-  const ignoredFields = results.flatMap((entry) => entry.ignoredFields ?? [])
-  return make({
-    ...result,
-    ...resolvedIn(results),
-    checked: true,
-    ...(ignoredFields.length > 0 && { ignoredFields }),
-    ...withWarnings([...warningsOf(result), ...findings]),
-  })
+  const made = { ...result, ...resolvedIn(results), ...told }
+  try {
+    const then = project.state()
+    const after = changedAlone(then, actions)
+    const fault = times?.newsFor(actions) ?? places?.newsFor(actions, then) ?? faultOfChanges(then, after)
+    if (fault) return only({ ok: false, error: fault })
+    if (valuesEqual(then, after)) return only({ ...made, note: UNCHANGED })
+    project.apply(actions.map(takingAlong), step)
+    const now = project.state()
+    places?.follow(then, now)
+    times?.follow(actions, then, after)
+    const along = actions.some(placesAll) ? {} : alongWith(then, after, now)
+    const found = LOOKS.flatMap((look) => look(then, now))
+    const warnings = [...warningsOf(result), ...findings, ...warningsOf(along), ...found]
+    return { result: { ...made, ...along, ...withWarnings(warnings) }, hasChanged: true }
+  } catch (error) {
+    return only({ ok: false, error: messageOf(error) })
+  }
 }
