@@ -3,10 +3,10 @@ import { meantBy, type ProjectDetailsPatch } from '@/common/details'
 import type { QwenTransport } from '@/making/model'
 import type { StepControl } from '@/making/runs'
 import {
-  AS_WRITTEN,
   askForProjectDetailsUpdate,
   cameraAndEditingFromStyle,
   type Entity,
+  isOrdered,
   isSeenOtherwise,
   knownOf,
 } from '@/making/script'
@@ -62,7 +62,7 @@ function shownIn(
     meantBy({ name: textIn(name) }, film, { isPerson: kind === 'character' })
   const shown = film.map((entity) => {
     const { id, change, known } = entity
-    const isChanged = Boolean(change) && change !== AS_WRITTEN
+    const isChanged = isOrdered(entity)
     const looks = Object.entries(looksOf(entity))
     const written = new Map(Object.entries(known ?? {}))
     const isOpen = !known?.images.length && !isSeenOtherwise(known)

@@ -199,6 +199,8 @@ test('after a video the model is shown its script, and has to name its people', 
   expect(asked).toContain('EPISODE 3: Der Sturz')
   expect(detailsUpdateFaults(death, storyboard!)).toEqual([])
   expect(detailsUpdateFaults({ characters: [] }, storyboard!)).toHaveLength(2)
+  const dyed = storyboard!.entities.map((one) => ({ ...one, change: 'black hair' }))
+  expect(detailsUpdateFaults(death, { entities: dyed })).toHaveLength(1)
   const status = { state: 'injured', note: 'She has a bandage on her arm.' }
   const mixed = { ...death, characters: [{ name: 'The Fox', status, catchphrases: ['Not to me.'] }] }
   expect(detailsUpdateFaults(mixed, storyboard!)).toHaveLength(2)

@@ -1,5 +1,5 @@
 export * from './faults'
-export { AS_WRITTEN, canonicalEntities, isSeenOtherwise, knownOf, withGone } from './lookup'
+export { canonicalEntities, isSeenOtherwise, knownOf, withGone } from './lookup'
 export * from './prompt'
 export * from './style'
 export * from './update'

@@ -7,12 +7,17 @@ import {
 } from '@/common/details'
 import { withTexts } from '@/common/media'
 import { isEnglish } from '@/common/reasons'
-import type { ScriptBrief, Storyboard } from '../records'
+import type { Entity, ScriptBrief, Storyboard } from '../records'
+import { meantIn } from '../words/characters'
 import { cleanText } from '../words/values'
 import { AS_WRITTEN } from './lookup'
 import { detailsText } from './prompt'
 
 type Board = Pick<Storyboard, 'entities' | 'scenes' | 'title' | 'logline'>
+
+/** Whether somebody looks different by the request, and not as the folder has it already. */
+export const isOrdered = ({ change }: Pick<Entity, 'change'>): boolean =>
+  Boolean(change) && change !== AS_WRITTEN
 
 /** A finished script line by line, with what it changed for good. */
 function scriptLinesForDetails({ entities, scenes }: Pick<Board, 'entities' | 'scenes'>): string[] {
@@ -61,7 +66,7 @@ export function detailsUpdateUserPrompt(
       `  ${kind} "${name}": ${descriptor}`,
       wardrobe,
       gear,
-      change && change !== AS_WRITTEN && `ORDERED TO LOOK DIFFERENT from now on: ${change}`,
+      isOrdered({ change }) && `ORDERED TO LOOK DIFFERENT from now on: ${change}`,
     ]
       .filter(Boolean)
       .join('; '),
@@ -112,7 +117,15 @@ export function detailsUpdateFaults(answer: unknown, { entities }: Pick<Board, '
   if (!isRecord(answer)) return ['The answer is not a JSON object.']
   const hasPeople = entities.some(({ kind }) => kind === 'character')
   const summary = isRecord(answer.episode) ? cleanText(answer.episode.summary) : ''
+  const told = listIn(answer.characters).filter(isRecord)
+  const untold = entities.filter(
+    (entity) =>
+      entity.kind === 'character' &&
+      isOrdered(entity) &&
+      !told.some(({ name, appearance }) => cleanText(appearance) && meantIn([entity], name)),
+  )
   return [
+    ...untold.map(({ name }) => `"${name}" was ORDERED TO LOOK DIFFERENT: their "appearance" is missing.`),
     ...(hasPeople && listIn(answer.characters).length === 0
       ? ['"characters" is empty — list every person of this video.']
       : []),
