@@ -83,6 +83,16 @@ test.each([
   expect(clipsOn(after, 'Sprecher')).toEqual(voice)
 })
 
+test('a clip whose mouth follows a recording doesn’t say it a second time', () => {
+  const synced = shot('a', {
+    engineId: OWN_SOUND,
+    lipsynced: { from: '/raw', framesWithFace: 90, seconds: 4 },
+  })
+  const layout = { shots: [span(s1, 0, 4)], lines: [span(line, 0, 3)], totalSeconds: 4, warnings: [] }
+  const { after } = commit({ shots: { [s1]: synced }, lines: { [line]: spoken(3) } }, { layout })
+  expect([clipsOn(after, 'KI-Video'), clipsOn(after, 'Sprecher')]).toEqual([[[0, 4, 0]], [[0, 3, 100]]])
+})
+
 test('noises take the place of a clip’s own sound, and go down under words', () => {
   const own = shot('a', { engineId: OWN_SOUND })
   const sfx = { [s1]: { ...file('sea'), durationS: 2.5, text: 'Rauschen' } }
