@@ -6,7 +6,7 @@ const byId = <Item extends { id: string }>(items: readonly Item[] = []) =>
   new Map(items.map((item) => [item.id, item]))
 
 /** How much later the picture under a time lies in another version of a film. */
-export function shiftAt(time: number, { tracks }: Composition, other: Composition): number {
+function shiftAt(time: number, { tracks }: Composition, other: Composition): number {
   const film = tracks.find(isMainTrack)?.clips ?? []
   const under = film.find((clip) => clip.start <= time + 1e-6 && time < clipEnd(clip) - 1e-6)
   const same = under && other.tracks.flatMap(({ clips }) => clips).find(({ id }) => id === under.id)
@@ -17,7 +17,7 @@ const isSameCurve = (one: TimelineTrack | undefined, other: TimelineTrack) =>
   changeBetween(one?.automationKeyframes, other.automationKeyframes) === null
 
 /** The drawn volumes of a track as they go with its clips from one version of a composition to another. */
-export const curvesBetween = (
+const curvesBetween = (
   from: Pick<Composition, 'tracks'>,
   to: Pick<Composition, 'tracks'>,
 ): TimelineTrack[] => {

@@ -22,32 +22,30 @@ const movedBy = (from: number, to: number, by: number): Leader => ({
   left: [{ now: { start: from + by, duration: to - from }, from, to, place: (time) => time + by }],
 })
 
-/** The film of before in few pieces: most of a long one goes as a whole, and few pictures are changed. */
-export function filmPieces(before: EditorState, after: EditorState): Piece[] {
-  const [film = [], filmNow = []] = [before, after].map(({ tracks }) => tracks.find(isMainTrack)?.clips)
+/** Clips that follow each other and were only moved, as one piece: most of a long film goes as a whole. */
+export function evenRuns(clips: TimelineClip[], after: readonly TimelineClip[]) {
   const now = new Map<string, TimelineClip>()
-  for (const clip of filmNow) now.set(clip.id, clip)
+  for (const clip of after) now.set(clip.id, clip)
   const runs: { from: number; to: number; by: number }[] = []
   const changed = new Set<TimelineClip>()
-  let last: (typeof runs)[number] | undefined
-  for (const clip of inTimeOrder(film)) {
-    const is = now.get(clip.id)
-    if (!is || !isOnlyMoved(clip, is)) {
-      changed.add(clip)
-      last = undefined
-      continue
-    }
-    const by = is.start - clip.start
-    if (last && isSameTime(last.by, by) && isSameTime(last.to, clip.start)) last.to = clipEnd(clip)
+  for (const clip of inTimeOrder(clips)) {
+    const [is, last] = [now.get(clip.id), runs.at(-1)]
+    if (!is || !isOnlyMoved(clip, is)) changed.add(clip)
     else {
-      last = { from: clip.start, to: clipEnd(clip), by }
-      runs.push(last)
+      const by = is.start - clip.start
+      if (last && isSameTime(last.by, by) && isSameTime(last.to, clip.start)) last.to = clipEnd(clip)
+      else runs.push({ from: clip.start, to: clipEnd(clip), by })
     }
   }
+  return { runs: runs.map(({ from, to, by }) => movedBy(from, to, by)), changed }
+}
+
+/** What an edit has made of the film of before, in few pieces. */
+export function filmPieces(before: EditorState, after: EditorState): Piece[] {
+  const [film, filmNow] = [before, after].map(({ tracks }) => tracks.find(isMainTrack)?.clips ?? [])
+  const { runs, changed } = evenRuns(film!, filmNow!)
   const others = changed.size > 0 ? picturesIn(before, after, (clip) => changed.has(clip)) : []
-  return [...runs.map(({ from, to, by }) => movedBy(from, to, by)), ...others].toSorted(
-    (one, other) => one.from - other.from,
-  )
+  return [...runs, ...others].toSorted((one, other) => one.from - other.from)
 }
 
 /** With the black between them, and behind the film: it goes with the pictures beside it until these close up. */

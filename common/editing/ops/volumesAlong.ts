@@ -1,5 +1,13 @@
 import { sampleKeyframesLinear } from '@/common/keyframes'
-import { type EditorState, isMainTrack, isPieceOf, isSameTime, type TimelineTrack } from '@/common/project'
+import {
+  type EditorState,
+  isMainTrack,
+  isPieceOf,
+  isSameTime,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
+import { evenRuns } from './filmPieces'
 import { mapKeeping } from './find'
 import { leaderOf } from './leaders'
 
@@ -20,35 +28,19 @@ interface Stretch {
   place(time: number): number
 }
 
-/** What an edit has left of the clips of a track, in their order of now; those that moved alike are one stretch. */
+/** What an edit has left of the clips of a track, in their order of now. */
 function stretchesOf({ clips }: TimelineTrack, { clips: after }: TimelineTrack): Stretch[] {
-  const now = new Map(after.map((clip) => [clip.id, clip]))
+  const { runs, changed } = evenRuns(clips, after)
   const known = new Set(clips.map(({ id }) => id))
-  const added = after.filter(({ id }) => !known.has(id))
-  const stretches = clips
-    .flatMap((clip) => {
-      const same = now.get(clip.id)
-      return leaderOf(clip, same ? [same] : added.filter(({ id }) => isPieceOf(id, clip.id))).left
-    })
+  const partsOf = ({ id }: TimelineClip) => {
+    const same = after.find((one) => one.id === id)
+    return same ? [same] : after.filter((one) => !known.has(one.id) && isPieceOf(one.id, id))
+  }
+  return [...runs, ...[...changed].map((clip) => leaderOf(clip, partsOf(clip)))]
+    .flatMap(({ left }) => left)
     .filter(({ from, to }) => to > from)
     .map(({ from, to, place }) => ({ from, to, place, start: place(from), end: place(to) }))
     .toSorted((a, b) => a.start - b.start)
-  const joined: Stretch[] = []
-  for (const stretch of stretches) {
-    const last = joined.at(-1)
-    const isAlike =
-      last &&
-      last.to <= stretch.from + ROUNDING &&
-      [
-        [last.start, last.from],
-        [last.end, last.to],
-        [stretch.start, stretch.from],
-        [stretch.end, stretch.to],
-      ].every(([is, was]) => isSameTime(is! - was!, last.start - last.from))
-    if (isAlike) joined[joined.length - 1] = { ...last, to: stretch.to, end: stretch.end }
-    else joined.push(stretch)
-  }
-  return joined
 }
 
 /** Without points on the way between their neighbours. */
