@@ -70,6 +70,7 @@ export async function syncLips(
         // A clip would end with its words.
         const sound = (await sliceAudio?.(recording, from, clip.durationS, speed)) ?? recording
         const { path, framesWithFace, seconds } = await lips.sync(clip.path, sound)
+        if (framesWithFace === 0) throw new Error('kein Gesicht zu sehen')
         const { duration: _, ...file } = await persist(toLocalMediaUrl(path)!, 'video')
         const lipsynced = { from: clip.path, framesWithFace, seconds }
         await ctl.keep(withAsset(id, { ...clip, ...file, lipsynced }))
