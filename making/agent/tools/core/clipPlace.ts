@@ -5,6 +5,7 @@ import {
   type ClipType,
   canvasOf,
   type EditorState,
+  emptyTrack,
   isMainTrack,
   isOpenTrack,
   type TimelineClip,
@@ -21,7 +22,7 @@ import {
   roomBetween,
 } from '../../shapes'
 import { listed, refuse } from '../input'
-import { clipFitsTrack, newTrack, overlappingClip, topTrackCount, trackTypeForClip } from './trackTypes'
+import { clipFitsTrack, overlappingClip, topTrackCount, trackTypeForClip } from './trackTypes'
 
 interface Place {
   track: TimelineTrack
@@ -57,7 +58,11 @@ const between = (state: EditorState, { mediaId }: TimelineClip) =>
 function namedTrack(state: EditorState, clip: TimelineClip, wanted: string | undefined): Place | null {
   if (!wanted) return null
   const track = state.tracks.find(({ id, name }) => id === wanted || name === wanted)
-  if (!track) return { track: newTrack(wanted, wanted, trackTypeForClip(clip.type)), isNamed: true }
+  if (!track)
+    return {
+      track: emptyTrack({ id: wanted, name: wanted, type: trackTypeForClip(clip.type) }),
+      isNamed: true,
+    }
   // One of them only shows what the films are heard with; music lies where all other sounds do.
   if (!clipFitsTrack(track.type, clip.type) || track.isMainAudioTrack) return null
   const hit = overlappingClip(track, clip)
@@ -90,7 +95,11 @@ function behindFilm(state: EditorState, clip: TimelineClip): Place | null {
     : film.some((other) => areTogether(other, clip) && isCutOut(other))
   if (!isGround || !isWholePicture(clip) || isNext) return null
   const { position, note } = groundIn(state, clip, canvasOf(state))
-  const track = newTrack(generateId('ground'), isSolid ? 'Farbfläche' : 'Hintergrund', 'video')
+  const track = emptyTrack({
+    id: generateId('ground'),
+    name: isSolid ? 'Farbfläche' : 'Hintergrund',
+    type: 'video',
+  })
   return { track, position, notes: note ? [note] : [] }
 }
 
@@ -135,7 +144,7 @@ function aboveFilm(state: EditorState, clip: TimelineClip): Place {
   const place: Place = free
     ? { track: free }
     : {
-        track: newTrack(generateId(`${type}_track`), name, type),
+        track: emptyTrack({ id: generateId(`${type}_track`), name, type }),
         ...(isWhole && cover >= 0 && { position: state.tracks.indexOf(candidates[cover]!) }),
       }
   return { ...place, notes: coverNotes(state, clip, place) }

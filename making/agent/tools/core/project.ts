@@ -1,7 +1,7 @@
 import { clamp, isNumber } from '@/common/basics'
 import { findComp, LARGEST_SIDE } from '@/common/graphics'
 import { toLocalMediaUrl } from '@/common/media'
-import { aspectRatioOf, holdsSounds, type MediaItem, type TimelineTrack } from '@/common/project'
+import { aspectRatioOf, emptyTrack, holdsSounds, type MediaItem } from '@/common/project'
 import { world } from '@/making/world'
 import type { AgentTool } from '../../types'
 import { graphicContext } from '../graphics/context'
@@ -71,7 +71,12 @@ const addTrack: AgentTool = {
     track: {
       type: 'object',
       description: '{id, name, type: "video" | "audio" | "text"}',
-      properties: { locked: SWITCH, muted: SWITCH, hidden: SWITCH },
+      properties: {
+        type: { type: 'string', enum: TRACK_TYPES },
+        locked: SWITCH,
+        muted: SWITCH,
+        hidden: SWITCH,
+      },
       isOpen: true,
     },
     position: { type: 'number' },
@@ -82,7 +87,6 @@ const addTrack: AgentTool = {
     const { position: own, clips: _, ...track } = { name: given.id, ...given }
     const state = project.state()
     if (!track.id || !track.name || !track.type) refuse('track.id, track.name, track.type are required')
-    if (!TRACK_TYPES.includes(track.type)) refuse(`track.type must be video|audio|text, got ${track.type}`)
     if (state.tracks.some(({ id }) => id === track.id)) refuse(`track id ${track.id} already exists`)
     const asked = [wanted, own].find(isNumber)
     // Sounds go to the bottom by themselves.
@@ -90,7 +94,7 @@ const addTrack: AgentTool = {
       asked === undefined && holdsSounds(track)
         ? undefined
         : clamp(asked ?? 0, topTrackCount(state), state.tracks.length)
-    const whole: TimelineTrack = { clips: [], muted: false, locked: false, hidden: false, ...track }
+    const whole = { ...emptyTrack(track), ...track }
     project.apply([
       { type: 'ADD_TRACK', payload: { track: whole, ...(position !== undefined && { position }) } },
     ])

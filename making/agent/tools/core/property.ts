@@ -9,6 +9,7 @@ import {
   clipKind,
   clipProperty,
   type EditorState,
+  emptyTrack,
   type PropertyRow,
   propertiesOfClip,
   propertyOfClip,
@@ -22,7 +23,7 @@ import { atPlayhead, clampToRange, clipNamed, isText, listed, refuse } from '../
 import { lateFadeNotes } from '../tail'
 import { movingActions, withCourse } from './moving'
 import { lineBreaks } from './text'
-import { newTrack, trackTypeForClip } from './trackTypes'
+import { trackTypeForClip } from './trackTypes'
 
 /** Other names that models give properties; the first that a clip has is meant. */
 const NAMES: Readonly<Record<string, readonly string[]>> = {
@@ -293,7 +294,7 @@ export function withSettings(
   values: Readonly<Record<string, unknown>>,
   notes: string[],
 ): TimelineClip {
-  const track = { ...newTrack('new', '', trackTypeForClip(clip.type)), clips: [clip] }
+  const track = { ...emptyTrack({ id: 'new', name: '', type: trackTypeForClip(clip.type) }), clips: [clip] }
   let scratch: EditorState = { ...state, tracks: [track], linkedPairs: [], playheadPosition: clip.start }
   const made = () => scratch.tracks[0]!.clips[0]!
   // What is said to be off stays so, whatever else is said of its look.

@@ -25,13 +25,3 @@ export const overlappingClip = (
   { clips }: TimelineTrack,
   { start, duration }: Pick<TimelineClip, 'start' | 'duration'>,
 ) => clips.find((clip) => start < clip.start + clip.duration && start + duration > clip.start)
-
-export const newTrack = (id: string, name: string, type: TrackType): TimelineTrack => ({
-  id,
-  name,
-  type,
-  clips: [],
-  muted: false,
-  locked: false,
-  hidden: false,
-})
