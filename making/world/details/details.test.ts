@@ -1,11 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import {
-  type DetailsApi,
-  loadProjectDetails,
-  projectDetailsImageUrl,
-  saveDetailsEdits,
-  updateProjectDetails,
-} from './index'
+import { loadProjectDetails, projectDetailsImageUrl, saveDetailsEdits, updateProjectDetails } from './index'
 
 const folder = { path: '/p/Piraten', name: 'Piraten', kind: 'series' }
 
@@ -28,10 +22,10 @@ function memoryApi() {
       stored = structuredClone(details)
       return { success: true }
     },
-  } as unknown as DetailsApi
+  }
 }
 
-const useFolder = (folders: DetailsApi) => vi.stubGlobal('desktopApi', { projectAPI: { folders } })
+const useFolder = (folders: object) => vi.stubGlobal('desktopApi', { projectAPI: { folders } })
 beforeEach(() => useFolder(memoryApi()))
 afterEach(() => void vi.unstubAllGlobals())
 

@@ -8,7 +8,6 @@ import {
   renderProjectDetailsMarkdown,
   withNewLooks,
 } from '@/common/details'
-import type { DesktopApi } from '@/host/bridge'
 
 /** A Project Folder as the home page lists it. */
 interface DetailsFolder {
@@ -17,12 +16,7 @@ interface DetailsFolder {
   kind?: string
 }
 
-export type DetailsApi = Pick<
-  DesktopApi['projectAPI']['folders'],
-  'readDetails' | 'writeDetails' | 'addAsset'
->
-
-function bridge(): DetailsApi {
+function bridge() {
   const api = globalThis.desktopApi?.projectAPI?.folders
   if (!api?.readDetails) throw new Error('Projekt-Details gibt es nur in der Desktop-App.')
   return api
