@@ -1,6 +1,5 @@
 import { clipRatio, videoEngineById } from '@/common/generation'
 import { aspectRatioById } from '@/common/geometry'
-import type { Storyboard } from '@/making/script'
 
 /** What a film of another shape keeps of the pictures of its clips. */
 export interface Kept {
@@ -11,7 +10,7 @@ export interface Kept {
 const HALF = 0.65
 
 /** Null where it shows them whole. */
-export function keptOf({ ratioId, engineId }: Storyboard['brief']): Kept | null {
+export function keptOf(ratioId: string, engineId: string | null): Kept | null {
   const clipId = clipRatio(ratioId, videoEngineById(engineId) ?? undefined)
   const [film, clip] = [aspectRatioById(ratioId), aspectRatioById(clipId)]
   if (!film || !clip || film === clip) return null

@@ -156,6 +156,14 @@ test.each(['ltx-2.5-local', 'gen4.5'])(
   },
 )
 
+test('a square film that a service with square clips has taken over is shown whole', () => {
+  const film = { ...storyboard!, brief: { ...storyboard!.brief, ratioId: '1:1' } }
+  const engine = videoEngineById('kling-v2-master')!
+  const order = (shot: Shot) => buildVideoPrompt(shot, film, { engine }).prompt
+  expect(order(spoken!)).toContain('shows only')
+  expect(order({ ...spoken!, engineId: engine.id } as Shot)).not.toContain('shows only')
+})
+
 test.each(engines)('a camera without time for its move holds still in a clip of %s', (_, engine) => {
   const shot = { ...silent!, camera: STILL_CAMERA, secondaryMotion: 'the picture shakes a little' }
   for (const hasStartImage of [true, false]) {

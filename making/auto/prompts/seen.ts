@@ -121,7 +121,8 @@ function standings(shot: Shot, seen: readonly Entity[], about: Entity | null) {
   return at
 }
 
-export function readShot(asPlanned: Shot, storyboard: Storyboard): Seen {
+/** Planned shots know which engine makes their clips: another one may have taken over the film. */
+export function readShot(asPlanned: Shot & { engineId?: string }, storyboard: Storyboard): Seen {
   const shot = turnSpeakerToCamera(asPlanned, storyboard)
   const byId = new Map(storyboard.entities.map((entity) => [entity.id, entity]))
   const scene = storyboard.scenes.find(({ id }) => id === shot.sceneId) ?? null
@@ -166,7 +167,7 @@ export function readShot(asPlanned: Shot, storyboard: Storyboard): Seen {
     ),
     isTurnedRound: speaker !== null && asPlanned.facing === 'back',
     at: standings(shot, subjects, about),
-    kept: keptOf(storyboard.brief),
+    kept: keptOf(storyboard.brief.ratioId, asPlanned.engineId ?? storyboard.brief.engineId),
     showsFace: people.length > 0 && shot.framing !== 'detail' && shot.facing !== 'back',
   }
 }
