@@ -1,4 +1,4 @@
-import { soundSourceOf } from '@/common/audio'
+import { type SoundCleaning, soundSourceOf } from '@/common/audio'
 import type { TimelineClip } from '@/common/project'
 import { planSounds, type SoundPiece, type SoundTimeline } from './soundPlan'
 
@@ -19,11 +19,13 @@ export const movesWithSound = ({
 /** A stretch of a file's sound and where it is heard, in seconds. */
 export interface SoundSpan {
   filePath: string
-  startTime: number
-  sourceIn: number
-  /** Of the file. */
+  startTime?: number
+  sourceIn?: number
+  /** Of the file, not of the timeline. */
   duration: number
+  /** How many times as fast it is heard. */
   speed?: number
+  cleaning?: SoundCleaning
 }
 
 type Played = Pick<SoundPiece, 'start' | 'end' | 'source' | 'rate'>

@@ -3,7 +3,7 @@ import type { inner, members } from './members'
 
 export type * from './contract/comfy'
 export type * from './contract/conversions'
-export type { DuzQuestion, DuzReply } from './contract/engines'
+export type { DuzQuestion, DuzReply, NarrationRequest } from './contract/engines'
 export type * from './contract/gateway'
 export type * from './contract/library'
 export type * from './contract/media'

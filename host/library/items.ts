@@ -1,6 +1,7 @@
 import { constants } from 'node:fs'
 import { copyFile, link, readdir, readFile, realpath, rm, writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
+import type { LibraryFile, LibraryItemDraft } from '@/host/bridge'
 import {
   createKeyedQueue,
   ensureFolder,
@@ -10,25 +11,6 @@ import {
   writeJsonFile,
 } from '@/host/ground'
 import { isIdentifier, itemFolder, KINDS, libraryRoot, newIdentifier, ROLES } from './place'
-
-interface GivenFile {
-  role?: string
-  path?: string
-  uploadName?: string
-}
-
-interface SavedItem {
-  kind: string
-  name?: unknown
-  payload?: unknown
-  reference?: unknown
-  targets?: unknown
-  files?: GivenFile[]
-  thumbnail?: unknown
-  summary?: unknown
-  source?: unknown
-  project?: unknown
-}
 
 interface KeptFile {
   role: string
@@ -78,7 +60,7 @@ const writeMeta = (folder: string, meta: SavedItemMeta) =>
   writeJsonFile(join(folder, 'meta.json'), meta, { writeBackup: false })
 
 /** A second name for the same bytes: films are always written as new files, never into old ones. */
-async function keep(folder: string, given: GivenFile, number: number): Promise<KeptFile | null> {
+async function keep(folder: string, given: LibraryFile, number: number): Promise<KeptFile | null> {
   const { role, path, uploadName } = given ?? {}
   if (!ROLES.includes(role as never) || !path || !(await pathExists(path))) return null
   const file = `${role}-${number}${extname(path) || '.mp4'}`
@@ -88,7 +70,7 @@ async function keep(folder: string, given: GivenFile, number: number): Promise<K
   return { role: role!, file, fileName: uploadName || basename(path), originalPath: path }
 }
 
-export async function saveItem(userData: string, item: SavedItem) {
+export async function saveItem(userData: string, item: LibraryItemDraft) {
   if (!KINDS.includes(item?.kind as never)) throw new Error(`unknown kind: ${item?.kind}`)
   if (item.payload === undefined || item.payload === null) throw new Error('payload is required')
   const id = newIdentifier()
@@ -203,7 +185,7 @@ export const renameItem = (userData: string, id: unknown, name: unknown) =>
   change(userData, id, (meta) => ({ ...meta, name: cleanName(name) || meta.name }))
 
 /** A plan that was saved while its film was still being made gets it later. */
-export const attachFile = (userData: string, id: unknown, given: GivenFile) =>
+export const attachFile = (userData: string, id: unknown, given: LibraryFile) =>
   change(userData, id, async (meta, folder) => {
     if (meta.files.some(({ role }) => role === given?.role)) return meta
     const kept = await keep(folder, given, meta.files.length + 1)

@@ -1,19 +1,11 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { NarrationRequest } from '@/host/bridge'
 import { ensureFolder, messageOf, replaceFile } from '@/host/ground'
 import { runFfmpeg, writeWhole } from '@/host/media'
 import { validatePath } from '@/host/paths'
 import { assembleNarration, type Piece, RATE } from './assemble'
-
-interface NarrationRequest {
-  lines: { id: string; data?: Uint8Array | number[]; path?: string; pauseAfterS?: unknown }[]
-  leadInS?: number
-  defaultPauseS?: number
-  outDir?: string
-  wavName?: string
-  mp4Name?: string
-}
 
 const QUIET = ['-hide_banner', '-loglevel', 'error']
 

@@ -1,7 +1,7 @@
-import type { SoundCleaning } from '@/common/audio'
 import type { UpscaleJob } from '@/common/media'
 import type { MediaInterpretation } from '@/common/project'
 import type { HandlerResult } from '@/common/results'
+import type { SoundSpan } from '@/common/timeline'
 import { family, job, notice, request } from '../kinds'
 import type { BytesOrBase64, OpenRecord } from './records'
 
@@ -24,18 +24,6 @@ export interface FrameStrip {
   data: Uint8Array
   /** When each was shown. */
   times: number[]
-}
-
-/** A stretch of a file's sound and where it lies on the timeline, in seconds. */
-export interface TimelineAudioSpan {
-  filePath: string
-  startTime?: number
-  sourceIn?: number
-  /** Of the file, not of the timeline. */
-  duration: number
-  /** How many times as fast it is heard. */
-  speed?: number
-  cleaning?: SoundCleaning
 }
 
 export interface TimelineAudioFormat {
@@ -108,7 +96,7 @@ export const ffmpegEncodeAPI = family('ffmpeg:', {
     HandlerResult<{ outputPath: string }>
   >(),
   extractTimelineAudio: request<
-    [clipDescriptors: TimelineAudioSpan[], opts?: TimelineAudioFormat],
+    [clipDescriptors: SoundSpan[], opts?: TimelineAudioFormat],
     HandlerResult<{ path: string }>
   >(),
   extractFrame: request<

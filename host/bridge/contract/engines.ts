@@ -121,18 +121,18 @@ export interface NarrationLine {
   pauseAfterS?: number
 }
 
+export interface NarrationRequest {
+  lines: NarrationLine[]
+  leadInS?: number
+  defaultPauseS?: number
+  outDir?: string
+  wavName?: string
+  mp4Name?: string
+}
+
 export const narration = family('narration:', {
   join: request<
-    [
-      payload: {
-        lines: NarrationLine[]
-        leadInS?: number
-        defaultPauseS?: number
-        outDir?: string
-        wavName?: string
-        mp4Name?: string
-      },
-    ],
+    [payload: NarrationRequest],
     ServiceResult<{
       wavPath: string
       wavSize: number

@@ -23,6 +23,19 @@ import type { OpenRecord } from './records'
 
 /** Media caches, proxies, exports and measuring. */
 
+export interface Waveform {
+  peaks: number[]
+  rms: number[]
+  /** Of long sounds: what `rms` has, in much shorter stretches. */
+  fine?: number[]
+  duration: number
+  sampleRate: number
+  v: number
+  tooLarge?: boolean
+  exists?: boolean
+  cached?: boolean
+}
+
 export const cacheAPI = family('cache:', {
   getThumbnail: request<
     [projectPath: string, assetUuid: string, assetPath: string, time?: number],
@@ -30,19 +43,7 @@ export const cacheAPI = family('cache:', {
   >(),
   getWaveform: request<
     [projectPath: string, assetUuid: string, assetPath: string],
-    HandlerResult<
-      {
-        peaks: number[]
-        rms: number[]
-        /** Of long sounds: what `rms` has, in much shorter stretches. */
-        fine?: number[]
-        duration: number
-        sampleRate: number
-        v: number
-        cached?: boolean
-      },
-      { tooLarge: boolean }
-    >
+    HandlerResult<Waveform, Waveform>
   >(),
   getFilmstrip: request<
     [projectPath: string, assetUuid: string, assetPath: string, duration: number],

@@ -1,5 +1,6 @@
 import { dirname } from 'node:path'
 import type { HandlerResult } from '@/common/results'
+import type { Waveform } from '@/host/bridge'
 import { ensureFolder, messageOf, readJsonFile, writeFileWithRetry } from '@/host/ground'
 import { failureOf } from '@/host/ground/process'
 import { runFfmpeg } from '../run/programs'
@@ -17,38 +18,16 @@ const SAMPLE_RATE = 8000
 const MAX_DECODED_BYTES = 300 * 1024 * 1024
 const DECODE_LIMIT_MS = 120_000
 
-/** `cache/waveforms/<uuid>.json` */
-interface WaveformPeaksFile {
-  v: number
+/** `cache/waveforms/<uuid>.json`; of a sound that was too long to read, the levels are all zero. */
+interface WaveformPeaksFile extends Waveform {
   uuid: string
-  peaks: number[]
-  rms: number[]
-  /** Seconds. */
-  duration: number
-  sampleRate: number
-  /** The sound was too long to read; the levels are all zero. */
-  tooLarge?: true
   generatedAt: string
-  /** Of long sounds: what `rms` has, in much shorter stretches. */
-  fine?: number[]
 }
 
 /** There are a hundred thousand of them. */
 const shortened = (level: number) => Math.round(level * 10_000) / 10_000
 
 const isLong = (duration = 0) => duration * FINE_RATE > LEVELS
-
-interface Waveform {
-  peaks: number[]
-  rms: number[]
-  duration: number
-  sampleRate: number
-  v: number
-  tooLarge?: boolean
-  fine?: number[]
-  exists?: boolean
-  cached?: boolean
-}
 
 const fileOf = (projectPath: string, assetUuid: string) =>
   cachePath(projectPath, 'waveforms', assetUuid, '.json')

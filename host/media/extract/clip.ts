@@ -1,5 +1,4 @@
 import { readFile, rm, stat } from 'node:fs/promises'
-import type { HandlerResult } from '@/common/results'
 import { type Fit, fitFilter } from '../encode/fit'
 import { colourLabels, readFrom, readTraits, screenPictures, wholePictures } from '../footage'
 import { answer } from '../run/answer'
@@ -24,14 +23,6 @@ interface PieceOptions {
   keepAudio?: boolean
 }
 
-type ExtractedVideoClip = HandlerResult<{
-  path?: string
-  base64?: string
-  mimeType?: string
-  durationS: number
-  cropped: boolean
-}>
-
 export const GOOD_H264 = [
   ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '17', '-pix_fmt', 'yuv420p'],
   ...['-movflags', '+faststart'],
@@ -43,7 +34,7 @@ const MIN_BYTES = 512
 const even = (pixels: number) => Math.round(pixels / 2) * 2
 
 /** Cuts one stretch of a video into a file of its own in the temporary folder. */
-export function extractVideoClip(inputPath: string, options: PieceOptions = {}): Promise<ExtractedVideoClip> {
+export function extractVideoClip(inputPath: string, options: PieceOptions = {}) {
   return answer('extractVideoClip', async () => {
     const { startS, endS, crop, inline, keepAudio } = options
     const durationS = Number(endS) - Number(startS)
