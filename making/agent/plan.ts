@@ -87,8 +87,10 @@ async function redo(plan: AgentPlan, film: OpenProject): Promise<Redone> {
   for (const call of plan.calls ?? []) {
     const { ids, view, label } = call
     const timeNow = isSameCut ? undefined : timesNow(call, copy.state())
-    const playheadPosition = timeNow?.('put', view.playheadPosition) ?? view.playheadPosition
-    copy.apply(viewActions(copy.state(), { ...view, playheadPosition }))
+    if (view) {
+      const playheadPosition = timeNow?.('put', view.playheadPosition) ?? view.playheadPosition
+      copy.apply(viewActions(copy.state(), { ...view, playheadPosition }))
+    }
     const [before, known] = [copy.state(), copy.actions.length]
     const done =
       timeNow === null

@@ -34,8 +34,8 @@ export interface PlannedCall {
   ids: string
   /** What it made of the film: a function, so that no chat stores or sends whole films. */
   film?: () => Change
-  /** Where the playhead stood and what was selected: that is what many calls mean. */
-  view: View
+  /** Where the playhead stood and what was selected: that is what many calls mean. Older chats don't know it. */
+  view?: View
 }
 
 export const plannedCall = (
