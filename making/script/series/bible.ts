@@ -30,7 +30,7 @@ export interface SeriesBible {
   id: string
   title: string
   premise: string
-  /** Which its latest episode speaks. */
+  /** Which it has begun in; an episode in another one was ordered so. */
   language?: string
   createdAt: string
   updatedAt: string
@@ -171,7 +171,7 @@ export function addEpisodeToSeries(latest: SeriesBible, episode: FinishedEpisode
     ...bible,
     again: undefined,
     title: bible.title || known?.title || entry.title,
-    language: storyboard.brief?.language ?? bible.language,
+    language: bible.language ?? storyboard.brief?.language,
     updatedAt: entry.createdAt,
     styleBible: lastOf(bible.styleBible, storyboard.styleBible) ?? null,
     cast: withNew(bible.cast, 'character'),

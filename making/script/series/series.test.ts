@@ -123,6 +123,15 @@ test('a series keeps its name when its first episode is made once more', () => {
   ])
 })
 
+test('after an episode that was ordered in English, a German series goes on in German', () => {
+  const after = (bible: SeriesBible, title: string, language: string) => {
+    const scenes = [{ shots: [{ action: 'Ida geht' }] }]
+    const { storyboard } = storyboardFromModel({ title, scenes }, { brief: { language } })
+    return addEpisodeToSeries(bible, { runId: title, storyboard: storyboard!, record })
+  }
+  expect(after(after(createSeriesBible(), 'Eins', 'de'), 'Two', 'en').language).toBe('de')
+})
+
 test('a question of a series closes with the episode that answers it, and opens when that is taken back', () => {
   const one = episode(createSeriesBible(), 'Eins')
   const open = ['Wer schrieb den Brief?', 'ein Schlüssel']
