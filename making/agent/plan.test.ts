@@ -4,7 +4,7 @@ import { clip, clipOf, layout, project, track } from '@/common/editing/testing'
 import { Desk } from '@/common/graphics/testing'
 import type { EditorState } from '@/common/project'
 import { textOf } from '@/common/text'
-import { type AgentPlan, applyPlan } from './plan'
+import { type AgentPlan, applyPlan, buildPlan } from './plan'
 import { readAgentReviewMode } from './reviewMode'
 import { beach, openProject, runScript, type Said } from './testing'
 
@@ -30,7 +30,7 @@ const put = (trackId: string, id: string, start: number): EditorAction => ({
 
 test('a plan is applied whole, as one step, also after changes by hand that leave it its clips', async () => {
   const { history, project, plan } = await planned(cut)
-  expect(plan).toMatchObject({ checked: true, steps: [{ findings: [] }, { findings: [] }] })
+  expect(plan.steps.map(({ status }) => status)).toEqual(['ok', 'ok'])
   project.apply([
     {
       type: 'TRIM_CLIP_FULL',
@@ -282,6 +282,17 @@ test('a plan for a composition that was dissolved since changes nothing, where n
   const now = project.state()
   expect(await applyPlan(plan, project)).toMatchObject({ ok: false, stale: true })
   expect(project.state()).toBe(now)
+})
+
+test('a written plan of which nothing could be done still tells its lines', async () => {
+  const { project } = openProject()
+  const source = { baseState: project.state(), actions: [] }
+  expect(await buildPlan(source)).toBeNull()
+  const lowering = { unrecognizedLines: ['Mach es bunt'] }
+  expect(await buildPlan({ ...source, lowering })).toMatchObject({
+    steps: [],
+    lowering: { dropped: ['Mach es bunt'] },
+  })
 })
 
 test('people review unless they switched it off', () => {

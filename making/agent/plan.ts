@@ -3,6 +3,7 @@ import {
   compositionOf,
   createShadow,
   type DryRunResult,
+  type DryRunStep,
   dryRun,
   type EditorAction,
   isInFilm,
@@ -19,6 +20,22 @@ import { cutSince, type PlannedCall, timesNow } from './plannedCalls'
 import { executeToolCall } from './tools/execute'
 import { viewActions } from './view'
 
+/** What became of a written editing plan when it was turned into changes. */
+interface PlanLowering {
+  unrecognizedLines?: string[]
+  recognizedUnapplied?: string[]
+  featureFlagDisabled?: string[]
+  deliveryFile?: unknown
+  [request: string]: unknown
+}
+
+interface PlanStep {
+  type: string
+  label: string
+  status: DryRunResult['status'] | null
+  findings: NonNullable<DryRunResult['findings']>
+}
+
 /** Changes that wait for the user's word. */
 export interface AgentPlan {
   /** Of the timeline that the changes were made for; on another one they may mean something else. */
@@ -31,14 +48,27 @@ export interface AgentPlan {
   calls?: readonly PlannedCall[]
   actions: readonly EditorAction[]
   checked: boolean
-  steps: { label: string; findings: NonNullable<DryRunResult['findings']> }[]
+  checkError: string | null
+  report: unknown
+  steps: PlanStep[]
+  lowering: (PlanLowering & { dropped: string[] }) | null
 }
+
+/** Lines of a written plan that became no change. */
+const droppedLines = (lowering: PlanLowering | null | undefined): string[] => [
+  ...(lowering?.unrecognizedLines ?? []),
+  ...(lowering?.recognizedUnapplied ?? []),
+  ...(lowering?.featureFlagDisabled ?? []),
+]
 
 interface PlanSource {
   baseState: EditorState
   actions: readonly EditorAction[]
   calls?: readonly PlannedCall[]
-  check?: TimelineCheck
+  check?: (state: EditorState, steps: DryRunStep[]) => ReturnType<TimelineCheck>
+  lowering?: PlanLowering | null
+  /** Which changes the check can judge. */
+  checkFilter?: ((action: EditorAction) => boolean) | null
 }
 
 export async function buildPlan({
@@ -46,14 +76,17 @@ export async function buildPlan({
   actions,
   calls = [],
   check,
+  lowering = null,
+  checkFilter,
 }: PlanSource): Promise<AgentPlan | null> {
-  if (actions.length === 0) return null
+  const dropped = droppedLines(lowering)
+  if (actions.length === 0 && dropped.length === 0) return null
   const idOf = (index: number) => `plan#${index}`
-  const steps = actions.map((action, index) => ({
-    ...action,
-    id: idOf(index),
-    payload: action.payload ?? {},
-  }))
+  const steps = actions.flatMap((action, index) =>
+    checkFilter && !checkFilter(action)
+      ? []
+      : [{ ...action, id: idOf(index), payload: action.payload ?? {} }],
+  )
   const answer = await check?.(baseState, steps)
   const judged = answer && 'results' in answer ? answer : null
   const along = deletedAlong(actions, baseState)
@@ -68,9 +101,17 @@ export async function buildPlan({
     calls,
     actions,
     checked: judged !== null,
-    steps: labels
-      .map((label, index) => ({ label, findings: results.get(idOf(index))?.findings ?? [] }))
+    checkError: answer && 'unchecked' in answer ? answer.error : null,
+    report: judged?.report ?? null,
+    steps: actions
+      .map((action, index) => ({
+        type: action.type,
+        label: labels[index]!,
+        status: results.get(idOf(index))?.status ?? null,
+        findings: results.get(idOf(index))?.findings ?? [],
+      }))
       .filter(({ label, findings }) => label || findings.length > 0),
+    lowering: lowering && { ...lowering, dropped },
   }
 }
 

@@ -59,6 +59,7 @@ export async function runScript(
     transport,
     instruction: 'Teile den Clip bei 2 s',
     check: localCheck,
+    maxTurns: 20,
     onProgress: (event) => events.push(event),
     ...options,
   })

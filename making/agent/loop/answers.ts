@@ -51,6 +51,7 @@ export async function judgeAnswer(
   messages.push({ role: 'assistant', content: answer })
   const stuck = !answer && finishReason === 'length'
   const hasRequest = instruction !== ''
+  const canAsk = run.turns + 1 < run.maxTurns
   const nothingCalled = hasRequest && run.calls === 0
 
   const send = (note: string) => {
@@ -58,7 +59,7 @@ export async function judgeAnswer(
     run.turns++
     return null
   }
-  const once = (key: string) => !notes.has(key) && Boolean(notes.add(key))
+  const once = (key: string) => canAsk && !notes.has(key) && Boolean(notes.add(key))
   const instead = (note: string) => {
     messages.pop()
     return send(note)
@@ -75,7 +76,7 @@ export async function judgeAnswer(
   if (run.toolsets.drawing && hasRequest && run.calls > 0 && once('canvas'))
     return send(await canvasCheck(run))
   const promises = hasRequest && run.calls > 0 && !ASKS_BACK.test(answer) && PROMISES_MORE.test(answer)
-  if (promises && run.promises < MOST_PROMISES) {
+  if (promises && canAsk && run.promises < MOST_PROMISES) {
     run.promises++
     return send(NUDGE_PROMISED_STEP)
   }

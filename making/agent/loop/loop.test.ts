@@ -5,8 +5,7 @@ import { OMITTED_TOOL_RESULT } from '../conversation'
 import { type AgentPlan, applyPlan } from '../plan'
 import { beach, openProject, runScript, type Said } from '../testing'
 import type { RunTool } from '../types'
-import { EMPTY_AFTER_TOOLS_TEXT, EMPTY_FALLBACK_TEXT, runQwenAgentLoop } from '.'
-import { PROMISES_MORE } from './patterns'
+import { EMPTY_AFTER_TOOLS_TEXT, EMPTY_FALLBACK_TEXT, PROMISES_MORE_FOR_TEST, runQwenAgentLoop } from '.'
 import { EMPTY_BEFORE_REVIEW_TEXT, IN_CIRCLES_TEXT, NOTHING_DONE_TEXT } from './texts'
 
 const split: Said = [['split_clip', { clipId: 'a', splitTime: 2 }]]
@@ -156,7 +155,7 @@ test('in review the project stays as it is and the answer brings a plan', async 
   const { history, result, events } = await runScript([split, 'Vorbereitet.'], { reviewMode: true })
   expect(history.historyStack).toHaveLength(1)
   expect(result).toMatchObject({
-    plan: { checked: true, steps: [{ label: '„Strand“ bei 2 s teilen', findings: [] }] },
+    plan: { checked: true, steps: [{ label: '„Strand“ bei 2 s teilen', status: 'ok' }] },
   })
   expect(events.at(-1)!.kind).toBe('review')
   const { result: question } = await runScript(['Es ist ein Strand.'], { reviewMode: true })
@@ -256,7 +255,7 @@ test.each([
   ['Outlets are open.', false],
   ['Let me know if you want more.', false],
 ])('"%s" announces a step: %s', (text, promises) => {
-  expect(PROMISES_MORE.test(text)).toBe(promises)
+  expect(PROMISES_MORE_FOR_TEST.test(text)).toBe(promises)
 })
 
 test('a stop ends the question that waits and leaves what was done', async () => {
@@ -292,7 +291,7 @@ test.each<[string, Said, object, string]>([
 
 test('a model that only repeats itself comes to an end, and what it has staged stays', async () => {
   const look: Said = [['list_state', {}]]
-  const { result, requests } = await runScript([split, look], { reviewMode: true })
+  const { result, requests } = await runScript([split, look], { reviewMode: true, maxTurns: undefined })
   expect(requests.length).toBeLessThan(30)
   expect(result).toMatchObject({ kind: 'final', text: IN_CIRCLES_TEXT, plan: { steps: [{}] } })
 })
@@ -354,6 +353,13 @@ test('a graphic written as one script ends with it', async () => {
   expect(requests[0]!.tools).toHaveLength(1)
   expect(requests).toHaveLength(2)
   expect(result).toMatchObject({ text: 'Drawn.', turns: 2 })
+})
+
+test('too many turns end a run and say what was lost', async () => {
+  const { result } = await runScript([split], { reviewMode: true, maxTurns: 1 })
+  expect(result).toMatchObject({
+    error: 'agent loop exceeded 1 turns — 1 vorbereitete Änderungen wurden verworfen',
+  })
 })
 
 test('an earlier conversation goes on without its old, long results', async () => {

@@ -44,14 +44,16 @@ function openingMessages(run: Run, { contextNote }: AgentLoopOptions, earlier: C
 }
 
 /** One question to the model; what goes wrong on the way is an answer too. */
-async function ask(run: Run, tools: object[]): Promise<ModelCallAnswer> {
+async function ask(run: Run, options: AgentLoopOptions, tools: object[]): Promise<ModelCallAnswer> {
   const transport = stoppable(run.transport)
   const stop = () => transport.stop()
   run.signal?.addEventListener('abort', stop, { once: true })
   try {
     const answer = transport.chatBlocking({
       messages: [...run.messages],
-      temperature: 0.2,
+      model: options.model,
+      temperature: options.temperature ?? 0.2,
+      max_tokens: options.maxTokens ?? undefined,
       tools: tools as Record<string, unknown>[],
       tool_choice: 'auto',
       requestId: `agent_${Date.now()}_${run.turns}`,
@@ -97,7 +99,8 @@ export async function runQwenAgentLoop(options: AgentLoopOptions): Promise<Agent
       baseState: run.base,
       actions: run.shadow.actions.filter(({ type }) => !POINTS.has(type)),
       calls: run.planned,
-      check: run.check,
+      check: (state, steps) =>
+        run.check(state, steps, { editMode: state.editMode, soloEditClipId: state.soloEditClipId }),
     })
     if (!plan) return result
     run.tell({ kind: 'review', plan })
@@ -110,13 +113,13 @@ export async function runQwenAgentLoop(options: AgentLoopOptions): Promise<Agent
   run.messages.push(...openingMessages(run, options, earlier))
   const tools = toFunctionTools(offeredTools(run.toolsets, [...run.extraTools.values()]))
 
-  while (true) {
+  while (run.turns < run.maxTurns) {
     if (run.signal?.aborted) return aborted()
     run.tell({
       kind: 'status',
       text: run.turns === 0 ? 'Qwen plant…' : `Qwen arbeitet… (Schritt ${run.turns + 1})`,
     })
-    const reply = await ask(run, tools)
+    const reply = await ask(run, options, tools)
     if (!reply.ok) {
       if (reply.aborted || run.signal?.aborted) return aborted()
       return fail(reply.error || 'Qwen antwortete nicht.', { aborted: false })
@@ -129,6 +132,9 @@ export async function runQwenAgentLoop(options: AgentLoopOptions): Promise<Agent
     if (run.circles >= MOST_CIRCLES)
       return finish({ text: IN_CIRCLES_TEXT, empty: true, stuck: false, truncated: false }, run.turns)
   }
+  const staged = run.shadow?.actions.length ?? 0
+  const lost = staged > 0 ? ` — ${staged} vorbereitete Änderungen wurden verworfen` : ''
+  return fail(`agent loop exceeded ${run.maxTurns} turns${lost}`)
 }
 
 /** Null when the model has to go on. */

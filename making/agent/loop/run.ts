@@ -17,6 +17,7 @@ export interface Run {
   readonly check: TimelineCheck
   readonly extraTools: ReadonlyMap<string, RunTool>
   readonly toolsets: Toolsets
+  readonly maxTurns: number
   readonly signal: AbortSignal | undefined
   readonly messages: ChatMessage[]
   readonly tell: (event: AgentEvent) => void
@@ -57,6 +58,7 @@ export function createRun(options: AgentLoopOptions, conversation: readonly Chat
     check: options.check ?? runTimelineCheck,
     extraTools: new Map(extraTools.map((tool) => [tool.name, tool])),
     toolsets: options.toolsets ?? {},
+    maxTurns: options.maxTurns ?? Number.POSITIVE_INFINITY,
     signal: options.signal,
     messages: [],
     tell: (event) => onProgress?.(event),

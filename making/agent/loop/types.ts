@@ -15,6 +15,10 @@ export interface AgentLoopOptions {
   reviewMode?: boolean
   extraTools?: readonly RunTool[]
   toolsets?: Toolsets
+  model?: string
+  temperature?: number
+  maxTokens?: number | null
+  maxTurns?: number
   signal?: AbortSignal
   onProgress?: (event: AgentEvent) => void
   /** Judges changes before they are made. */

@@ -88,7 +88,13 @@ function createOperations(given: () => AIChatInputs) {
         if (!isTaken) chat.patch({ error: NOBODY_WAITS })
         return isTaken
       },
-      planDecision: (messageId: string, decision: string) => decidePlan(chat, inputs(), messageId, decision),
+      async planDecision(messageId: string, decision: string) {
+        await decidePlan(chat, inputs(), messageId, decision)
+        const card = chat.state.get().messages.find(({ id }) => id === messageId)
+        const isDue = card?.role === 'review_plan' && card.decision === 'applied'
+        // A plan may name the film that it is for.
+        if (isDue && card.plan.lowering?.deliveryFile) await films.renderPreview(messageId)
+      },
     },
   }
 }

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { counted } from '@/common/basics'
 import type { MessageOf, ReviewedPlan } from '@/making/chat/messages'
 import { Icon, SmallButton } from '@/ui/shell/kit'
 import { undoKey } from '../../commands'
@@ -22,6 +23,49 @@ const Steps = ({ steps }: Pick<ReviewedPlan, 'steps'>) => (
     ))}
   </ol>
 )
+
+/** What the check found, and what of a written plan came to nothing. */
+function Doubts({ plan }: { plan: ReviewedPlan }) {
+  const { errorCount = 0, warningCount = 0 } = (plan.report ?? {}) as Record<string, number | undefined>
+  const dropped = plan.lowering?.dropped ?? []
+  const warnings = (plan.lowering?.warnings ?? []) as string[]
+  return (
+    <>
+      {!plan.checked && (
+        <p className="text-muted text-xs">Nicht geprüft — der Timeline-Checker war nicht erreichbar.</p>
+      )}
+      {errorCount > 0 && (
+        <p className="text-error text-xs">
+          {`${errorCount} Fehler im Ergebnis`}
+          {warningCount > 0 && `, ${counted(warningCount, 'Warnung', 'Warnungen')}`}
+        </p>
+      )}
+      {dropped.length > 0 && (
+        <div className="flex flex-col gap-1 text-xs">
+          <h4 className="font-medium text-error">{dropped.length} Planzeile(n) ohne Wirkung</h4>
+          <ul className="max-h-24 overflow-y-auto font-mono text-muted">
+            {dropped.map((line) => (
+              <li key={line}>{line}</li>
+            ))}
+          </ul>
+          <p className="text-muted">
+            Diese Zeilen wurden nicht in Schnitte übersetzt. Der Rest des Plans schon.
+          </p>
+        </div>
+      )}
+      {warnings.length > 0 && (
+        <details className="text-muted text-xs">
+          <summary>{warnings.length} Hinweis(e) zur Umsetzung</summary>
+          <ul className="mt-1 list-disc pl-4">
+            {warnings.map((line) => (
+              <li key={line}>{line}</li>
+            ))}
+          </ul>
+        </details>
+      )}
+    </>
+  )
+}
 
 const Outcome = ({ icon, children }: { icon: string; children: ReactNode }) => (
   <p className="flex items-start gap-2 text-muted text-xs">
@@ -117,9 +161,7 @@ export function PlanReviewCard(props: PlanReviewCardProps) {
       aside={<span className="text-muted text-xs tabular-nums">{steps.length}</span>}
     >
       <Steps steps={steps} />
-      {!plan.checked && (
-        <p className="text-muted text-xs">Nicht geprüft — der Timeline-Checker war nicht erreichbar.</p>
-      )}
+      <Doubts plan={plan} />
       <Footer {...props} plan={plan} />
     </CardFrame>
   )

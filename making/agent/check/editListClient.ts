@@ -1,0 +1,114 @@
+import { counted, messageOf } from '@/common/basics'
+import type { DryRun, DryRunStep, EditorAction, Validation } from '@/common/editing'
+import type { EditorState } from '@/common/project'
+import { world } from '@/making/world'
+import { editListPayload } from './payload'
+import { LONG_MS, postEditList, refusalText, SHORT_MS, sendEditList } from './request'
+
+const DEFAULT_TITLE = 'Zerquill Works'
+
+const bodyOf = (state: EditorState, fields: object) => ({
+  timeline: editListPayload(state),
+  ...fields,
+  compositions: state.compositions,
+})
+
+export const validateTimeline = (state: EditorState, fps = 30) =>
+  postEditList<Validation>('/v1/edl/validate', bodyOf(state, { fps }), LONG_MS)
+
+interface ListOptions {
+  fps?: number
+  title?: string
+}
+
+export const exportEDL = (
+  state: EditorState,
+  {
+    fps = 30,
+    title = state.projectName || DEFAULT_TITLE,
+    dropFrame = null,
+  }: ListOptions & { dropFrame?: boolean | null } = {},
+) => postEditList<unknown>('/v1/edl/export-edl', bodyOf(state, { fps, title, dropFrame }), SHORT_MS)
+
+export const exportOTIO = (
+  state: EditorState,
+  {
+    fps = 30,
+    title = state.projectName || DEFAULT_TITLE,
+    includeGenerated = true,
+  }: ListOptions & { includeGenerated?: boolean } = {},
+) => postEditList<unknown>('/v1/edl/otio', bodyOf(state, { fps, title, includeGenerated }), SHORT_MS)
+
+export type CheckView = Partial<Pick<EditorState, 'editMode' | 'soloEditClipId'>>
+
+/** Tries changes on a copy of the timeline. */
+export function simulateOps(
+  state: EditorState,
+  ops: readonly DryRunStep[],
+  ui: CheckView = {},
+  timeoutMs = LONG_MS,
+  onError?: (reason: string) => void,
+): Promise<DryRun | null> {
+  const view = {
+    editMode: ui.editMode ?? state.editMode ?? 'overwrite',
+    soloEditClipId: ui.soloEditClipId ?? state.soloEditClipId ?? null,
+  }
+  return postEditList<DryRun>('/v1/edl/simulate', bodyOf(state, { ops, ui: view }), timeoutMs, onError)
+}
+
+/** What the service makes of a written editing plan; further request records belong to those who run it. */
+export interface LoweredPlan {
+  /** False when the text was no plan. */
+  isPlan: boolean
+  actions: EditorAction[]
+  unrecognizedLines?: string[]
+  recognizedUnapplied?: string[]
+  featureFlagDisabled?: string[]
+  imports?: number
+  [request: string]: unknown
+}
+
+/** Turns a written editing plan into changes; its failures are for the user to read. */
+export async function lowerPlan(
+  state: EditorState,
+  planText: string,
+  timeoutMs = SHORT_MS,
+): Promise<LoweredPlan> {
+  const limit = new AbortController()
+  const timer = setTimeout(() => limit.abort(), timeoutMs)
+  let response: Response
+  try {
+    response = await sendEditList({
+      path: '/v1/edl/lower-plan',
+      body: bodyOf(state, { planText }),
+      token: world.account.token(),
+      signal: limit.signal,
+    })
+  } catch (error) {
+    throw new Error(
+      limit.signal.aborted
+        ? `Die Übersetzung des Schnittplans hat nach ${Math.round(timeoutMs / 1000)}s nicht geantwortet und wurde abgebrochen.`
+        : `Die lokale API (Port 8002) ist nicht erreichbar, deshalb konnte der Schnittplan nicht übersetzt werden. Läuft sie? — ${messageOf(error)}`,
+    )
+  } finally {
+    clearTimeout(timer)
+  }
+  if (!response.ok)
+    throw new Error(
+      `Der Schnittplan wurde abgelehnt (HTTP ${response.status}). ${await refusalText(response)}`,
+    )
+  return response.json()
+}
+
+/** One line about a validated timeline, or null when all is well. */
+export function summarize({ errorCount, warningCount, findings }: Validation): string | null {
+  if (errorCount === 0 && warningCount === 0) return null
+  const counts = [
+    errorCount > 0 && `${errorCount} Fehler`,
+    warningCount > 0 && counted(warningCount, 'Warnung', 'Warnungen'),
+  ]
+  const worst =
+    findings.find(({ severity }) => severity === 'error') ??
+    findings.find(({ severity }) => severity === 'warning')
+  return `Timeline: ${counts.filter(Boolean).join(', ')}${worst ? ` — ${worst.message}` : ''}`
+}

@@ -1,0 +1,60 @@
+import { messageOf } from '@/common/basics'
+import { world } from '@/making/world'
+
+export const SHORT_MS = 15_000
+export const LONG_MS = 120_000
+
+/** How a refusing server's answer is quoted. */
+export const refusalText = async (response: Response) => (await response.text().catch(() => '')).slice(0, 300)
+
+interface EditListRequest {
+  path: string
+  body: object
+  within: number
+  token: string | null
+  signal: AbortSignal
+}
+
+export async function sendEditList({ path, body, token, signal }: Omit<EditListRequest, 'within'>) {
+  const address = (await world.account.address()) + path
+  signal.throwIfAborted()
+  return fetch(address, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) },
+    credentials: 'include',
+    body: JSON.stringify(body),
+    signal,
+  })
+}
+
+/** Asks the service; without an answer gives null and tells why. */
+export async function postEditList<Answer>(
+  path: string,
+  body: object,
+  within: number,
+  onError?: (reason: string) => void,
+): Promise<Answer | null> {
+  const fail = (reason: string) => {
+    console.warn(`[edlClient] ${path} failed: ${reason}`)
+    try {
+      onError?.(reason)
+    } catch {
+      // The caller's own listener must not turn a missing check into a failure.
+    }
+    return null
+  }
+  const token = world.account.token()
+  if (!token) return fail('not signed in')
+  const limit = new AbortController()
+  const timer = setTimeout(() => limit.abort(), within)
+  try {
+    const response = await sendEditList({ path, body, token, signal: limit.signal })
+    if (!response.ok) return fail(`HTTP ${response.status} ${await refusalText(response)}`.trim())
+    return (await response.json()) as Answer
+  } catch (error) {
+    if (limit.signal.aborted) return fail(`no answer within ${Math.round(within / 1000)} s`)
+    return fail(messageOf(error))
+  } finally {
+    clearTimeout(timer)
+  }
+}
