@@ -159,6 +159,15 @@ const cast = applyDetailsPatch(newProjectDetails(), {
   characters: [{ name: 'Anna Berger', appearance: ANNA }, { name: 'Karl Berger' }, { name: 'Karl Sommer' }],
 })
 
+test('whoever is hurt is drawn anew with their bandage', () => {
+  const status = { state: 'verletzt', note: 'Trägt einen Verband am Arm.' }
+  const hurt = applyDetailsPatch(known, { characters: [{ name: 'Ida', status }] })
+  expect(canonicalEntities(entity({ name: 'Ida' }), hurt)[0]).toMatchObject({
+    descriptor: 'rote Haare, age 30. Trägt einen Verband am Arm.',
+    change: 'looks as described here',
+  })
+})
+
 test('a first name that a living person shares brings nobody back from the dead', () => {
   const karl = { characters: [{ name: 'Karl Berger', status: { state: 'tot' } }] }
   expect(deadOrLostFaults(entity({ name: 'Karl' }), applyDetailsPatch(cast, karl))).toEqual([])

@@ -90,6 +90,8 @@ export function canonicalEntities(
       ...entity,
       ...Object.fromEntries(told),
       name,
+      // Nobody wears their bandage on earlier pictures.
+      ...(status.state === 'verletzt' && status.note && { change: AS_WRITTEN }),
       // What earlier films saw of them may be gone.
       ...(known.newLook && { change: AS_WRITTEN, anchorPositions: undefined, must: [], gear: '' }),
     }
