@@ -143,9 +143,11 @@ export const projectAPI = family('project:', {
     HandlerResult<
       { renamed?: boolean; marked?: boolean; duzProjectId?: string },
       {
-        locked: true /** A film is being exported from it. */
+        locked: true
+        /** A film is being exported from it. */
         inUse: true
-        notFound: true /** With its disk. */
+        notFound: true
+        /** With its disk. */
         away: true
       }
     >

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { isReading } from '@/common/media'
 import type { AssetFacts, AssetFilter, AssetIndex, AssetRecord } from '@/common/project'
 import type { Failure } from '@/common/results'
+import type { Requests } from '@/host/bridge'
 import { failed, isEqualOrUnder, isOwnPlace, isPlainFileName, pathExists } from '@/host/ground'
 import { refusalOfUse } from '../disk/inUse'
 import { calculateChecksum } from './assetFile'
@@ -115,9 +116,7 @@ export async function resolveAssetPath(
   projectPath: string,
   uuid: string,
   useProxy = false,
-): Promise<
-  { success: true; path: string; isProxy: boolean; metadata: AssetRecord } | (Failure & { offline?: true })
-> {
+): Promise<ReturnType<Requests['asset:resolve']>> {
   try {
     const metadata = find(await loadIndex(projectPath), uuid)
     if (!metadata) return failed(NOT_FOUND)
@@ -146,9 +145,7 @@ async function withProxyAsItIs(projectPath: string, record: AssetRecord): Promis
 export async function listAssets(
   projectPath: string,
   { type, storage, proxyAvailable }: AssetFilter = {},
-): Promise<
-  { success: true; assets: Record<string, AssetRecord> } | (Failure & { assets: Record<string, AssetRecord> })
-> {
+): Promise<ReturnType<Requests['asset:list']>> {
   try {
     const { assets } = await loadIndex(projectPath)
     const records = await Promise.all(

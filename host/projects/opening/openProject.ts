@@ -1,11 +1,7 @@
 import { mkdir, stat } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
-import {
-  computeTracksDuration,
-  type ProjectLock,
-  type ProjectManifest,
-  type TimelineFile,
-} from '@/common/project'
+import { computeTracksDuration, type ProjectManifest, type TimelineFile } from '@/common/project'
+import type { Requests } from '@/host/bridge'
 import {
   codeOf,
   failed,
@@ -32,16 +28,7 @@ import { openRoot } from '../disk/root'
 import { takeInMedia, takeInRecords } from '../disk/takeIn'
 import { loadManifest } from '../manifest/manifestFile'
 
-type OpenAnswer =
-  | {
-      success: true
-      projectPath: string
-      manifest: ProjectManifest
-      readOnly: boolean
-      integrityIssues: string[]
-    }
-  | { success: false; error: string; notFound?: true }
-  | { success: false; error: string; locked: true; lockInfo: ProjectLock }
+type OpenAnswer = ReturnType<Requests['project:open']>
 
 /** What a disk says that takes nothing. */
 const PROTECTED = new Set(['EROFS', 'EACCES', 'EPERM'])

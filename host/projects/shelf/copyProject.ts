@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { lstat, readdir, realpath } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { validateProjectName } from '@/common/names'
-import type { Failure } from '@/common/results'
+import type { Requests } from '@/host/bridge'
 import { failed, isEqualOrUnder, pathExists, writeJsonFile } from '@/host/ground'
 import { bytesOf, filesOf, watchDisks } from '../archive/files'
 import { keepElsewhere } from '../disk/elsewhere'
@@ -23,7 +23,7 @@ import { isListed } from './contents'
 import { copyTree } from './copyTree'
 import { linkedMedia, takeAlong } from './linkedMedia'
 
-type CopyAnswer = { success: true; projectPath: string; projectId: string } | Failure
+type CopyAnswer = ReturnType<Requests['project:copy']>
 
 /** What belongs to the original alone. Edits that it has not saved yet are offered there. */
 const LEFT_BEHIND = new Set([

@@ -3,6 +3,7 @@ import { dirname, join, resolve } from 'node:path'
 import { validateProjectName } from '@/common/names'
 import type { ProjectManifest, ProjectOptions } from '@/common/project'
 import type { Failure } from '@/common/results'
+import type { Requests } from '@/host/bridge'
 import { codeOf, createKeyedQueue, ensureFolder, failed, tellHost, writeJsonFile } from '@/host/ground'
 import { soonAtDisk } from '@/platform/disks'
 import { keepElsewhere } from '../disk/elsewhere'
@@ -16,15 +17,7 @@ import { loadManifest } from '../manifest/manifestFile'
 import { loadTimeline } from '../timeline/timelineManager'
 import { isProjectFolder } from './contents'
 
-type CreateAnswer =
-  | {
-      success: true
-      projectPath: string
-      projectId: string
-      manifest: ProjectManifest
-      oneDriveWarning: string | null
-    }
-  | Failure
+type CreateAnswer = ReturnType<Requests['project:create']>
 
 const ONE_DRIVE_WARNING =
   'WARNUNG: Projekt liegt in OneDrive. Cache-Ordner sollten von Sync ausgeschlossen werden.'

@@ -1,11 +1,11 @@
 import { lstat, readdir, rename, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { DELETED_NAME, DELETED_SUFFIX, fitFileName } from '@/common/names'
-import type { Failure } from '@/common/results'
+import type { Requests } from '@/host/bridge'
 import { codeOf, failed, isEqualOrUnder, messageOf, pathExists } from '@/host/ground'
 import { clearInterruptedImports } from '../assets/imports'
 import { ASSET_INDEX, DELETED_MARKER, MANIFEST, TIMELINE } from '../disk/layout'
-import { freeForRemoval, type LockStatus } from '../disk/lock'
+import { freeForRemoval } from '../disk/lock'
 import { removeTree } from '../disk/removeTree'
 import { getBasePath } from '../disk/root'
 import { isAbandoned, isAside } from '../disk/wholeFolder'
@@ -16,9 +16,7 @@ import { originsWithin, tellGone } from './imported'
 import { placesBehind, removeSaved } from './removeSaved'
 import { trashProject } from './trash'
 
-type DeleteAnswer =
-  | { success: true; renamed?: true; marked?: true }
-  | (Failure & { locked?: true; lockInfo?: LockStatus; inUse?: true; notFound?: true; away?: true })
+type DeleteAnswer = ReturnType<Requests['project:delete']>
 
 /** What a project whose manifest is lost still has. */
 const SIGNS = [`${MANIFEST}.bak`, TIMELINE, ASSET_INDEX, DELETED_MARKER]

@@ -7,6 +7,7 @@ import {
   type ProjectListEntry,
   type ProjectManifest,
 } from '@/common/project'
+import type { Requests } from '@/host/bridge'
 import { codeOf, failed, messageOf, pathExists, readJsonFile, readWholeFile } from '@/host/ground'
 import { loadIndex } from '../assets/assetIndex'
 import {
@@ -26,10 +27,7 @@ import { candidatesIn, isProjectFolder, projectsIn } from './contents'
 import { readFolders } from './folders'
 import { formerRoot } from './formerRoot'
 
-export async function listAllProjects(): Promise<
-  | { success: true; projects: ProjectListEntry[]; root: string; formerRoot: string | null }
-  | { success: false; error: string; projects: [] }
-> {
+export async function listAllProjects(): Promise<ReturnType<Requests['project:listAll']>> {
   console.log('[ProjectManager] Listing all projects...')
   try {
     const root = await openRoot()

@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { readdir, realpath, rename } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { fitFileName } from '@/common/names'
-import type { TrashedProject } from '@/common/project'
 import type { Failure } from '@/common/results'
+import type { Requests } from '@/host/bridge'
 import { ensureFolder, failed, isEqualOrUnder, messageOf, pathExists } from '@/host/ground'
 import { soonAtDisk } from '@/platform/disks'
 import { keepTrash, trashesElsewhere } from '../disk/elsewhere'
@@ -71,9 +71,7 @@ export async function trashProject(path: string, { force = false } = {}): Promis
   }
 }
 
-export async function listTrashedProjects(): Promise<
-  { success: true; projects: TrashedProject[] } | (Failure & { projects: TrashedProject[] })
-> {
+export async function listTrashedProjects(): Promise<ReturnType<Requests['trash:list']>> {
   try {
     const projects = await Promise.all(
       (await readEntries()).map(async ({ entryName, path, trashedAt, originalName }) => {

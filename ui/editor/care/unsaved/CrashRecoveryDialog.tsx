@@ -1,17 +1,10 @@
 import { useState } from 'react'
 import { messageOf } from '@/common/basics'
-import type { UnsavedWork } from '@/host/bridge'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
 import { Button, DialogFooter, Modal } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { forgetWork, foundWork, recoverWork } from './journal'
-
-interface Props {
-  recoveryData: UnsavedWork
-  onRecover: () => Promise<void>
-  onDiscard: () => void
-}
 
 const Fact = ({ label, value }: { label: string; value: string }) => (
   <div className="flex justify-between gap-4 py-1">
@@ -20,20 +13,29 @@ const Fact = ({ label, value }: { label: string; value: string }) => (
   </div>
 )
 
-function RecoveryPrompt({ recoveryData, onRecover, onDiscard }: Props) {
+/** Asks what shall become of work that the last run could not save. */
+export function CrashRecoveryDialog({ onClose }: DialogProps) {
+  const editor = useEditor()
+  const work = useStoreSelector(foundWork, (found) => found)
   const [busy, setBusy] = useState(false)
-  const { entries, keptOther } = recoveryData
+  if (!work) return null
+  const { entries, keptOther } = work
   const last = entries.at(-1)?.timestamp
   const recover = async () => {
     setBusy(true)
     try {
-      await onRecover()
+      await recoverWork(editor, work)
+      onClose()
     } catch (error) {
       console.error('[CrashRecovery] Restoring failed:', error)
       globalToast.error(`Die Änderungen konnten nicht wiederhergestellt werden: ${messageOf(error)}`)
     } finally {
       setBusy(false)
     }
+  }
+  const discard = () => {
+    onClose()
+    void forgetWork(editor)
   }
   return (
     <Modal
@@ -45,7 +47,7 @@ function RecoveryPrompt({ recoveryData, onRecover, onDiscard }: Props) {
       busy={busy}
       footer={
         <DialogFooter>
-          <Button variant="ghost" disabled={busy} onClick={onDiscard}>
+          <Button variant="ghost" disabled={busy} onClick={discard}>
             Änderungen verwerfen
           </Button>
           {/* Enter must not throw the work away. */}
@@ -73,20 +75,4 @@ function RecoveryPrompt({ recoveryData, onRecover, onDiscard }: Props) {
       )}
     </Modal>
   )
-}
-
-/** Asks what shall become of work that the last run could not save. */
-export function CrashRecoveryDialog({ onClose }: DialogProps) {
-  const editor = useEditor()
-  const work = useStoreSelector(foundWork, (found) => found)
-  if (!work) return null
-  const recover = async () => {
-    await recoverWork(editor, work)
-    onClose()
-  }
-  const discard = () => {
-    onClose()
-    void forgetWork(editor)
-  }
-  return <RecoveryPrompt recoveryData={work} onRecover={recover} onDiscard={discard} />
 }
