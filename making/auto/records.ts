@@ -40,9 +40,18 @@ export interface ShotAsset extends StoredFile {
   prompt?: string
   negative?: string
   seed?: number
+  distilled?: boolean
+  motion?: { meanDiff: number; firstToLast: number; score: number } | null
+  retaken?: boolean
   /** How many were made of it. */
   takes?: number
+  /** It jumps, also after it was made again. */
+  warp?: { maxDiff: number; medianDiff: number; at: number; retaken: boolean }
   start?: 'chain' | 'keyframe' | 'reference-motion' | 'reference' | null
+  identity?: string | null
+  end?: 'closing' | null
+  endReason?: string
+  fromReference?: { start: number; end: number; people: string[] }
   /** A recording drives the mouth. */
   voiced?: boolean
   voicedLineId?: string
@@ -209,9 +218,17 @@ export interface StartPicture {
     refused?: string
     /** The shot whose first picture it is. */
     from?: string
+    /** From the opening picture: 0 for the same one, 255 for its opposite. */
+    distance?: number
     prompt?: string
     references?: number
   }
+}
+
+export interface StageLogEntry {
+  phase: string
+  /** Seconds since the run had its turn. */
+  atS: number
 }
 
 /** What a run has laid into its project. */
@@ -247,6 +264,9 @@ export interface AutoVideoManifest {
   engineId: string | null
   imageEngineId: string | null
   failures: RunFailure[]
+  keyframesDrawn: number
+  packViews: number
+  packEntities: number
   references: {
     packs: Record<string, Record<string, SheetPicture>>
     stills: Record<string, StartPicture>
@@ -269,6 +289,8 @@ export interface AutoVideoManifest {
   answers?: CraftAnswers
   costApproved?: boolean
   estimate?: AutoEstimate
+  stageLog?: StageLogEntry[]
+  timings?: { clipsS?: number; lipsyncS?: number; upscaleS?: number; upscaleStreamed?: number }
   warnings?: string[]
   summary?: CommitSummary | null
 
@@ -319,6 +341,7 @@ export interface AutoVideoManifest {
   voiceRefs?: Record<string, string>
   /** Null where the film has none of somebody's voice. */
   voiceSamples?: Record<string, VoiceSample | null>
+  speechMode?: 'in-clip' | 'tts'
   /** The script was brought to the ordered length once. */
   isFitted?: boolean
   /** The series as it was before this episode. */
@@ -329,13 +352,23 @@ export interface AutoVideoManifest {
   mix?: MixReading | null
 
   referenceItems?: ReferenceItem[]
+  referenceSetups?: unknown[]
   referenceFaces?: string[]
+  referencePiecesUsed?: number
+  referenceMotionClips?: number
   worldContext?: unknown
   census?: ReferenceCensus
   research?: Record<string, { query: string; title: string; source: string; summary: string; photo?: string }>
 
   /** Shots whose first picture is drawn right before their clip, from the last one of the clip before. */
   waitingStills?: string[]
+  /** Why clips are held to no picture at their end. */
+  endReasons?: Record<string, 'later' | 'speech' | 'action'>
+  stillsFromPrevious?: number
+  stillWaves?: number
+  blankStills?: number
+  /** What was seen in drawn pictures. */
+  judged?: unknown[]
   triedImageEngines?: string[]
   layoutPlans?: Record<string, string>
   layoutErrors?: Record<string, string>
@@ -347,6 +380,8 @@ export interface AutoVideoManifest {
   sceneSketches?: Record<string, string>
 
   world?: WorldState
+  lengthPlan?: unknown
+  lipsync?: { available: boolean; clips?: number; synced?: number; failed?: string[]; error?: string }
   music?: {
     search: string
     title: string

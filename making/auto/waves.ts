@@ -23,11 +23,13 @@ interface Waves<Shot> {
   throwIfStopped(): void
 }
 
-/** Makes chains whose first pictures go on from other clips, all scenes side by side. */
+/**
+ * Makes chains whose first pictures go on from other clips, all scenes side by side. Answers how many rounds it took.
+ */
 export async function scheduleStartFrames<Shot extends { id: string }>(
   chains: readonly (readonly Shot[])[],
   { waitsForPicture, beforeOf, drawPicture, runChain, throwIfStopped }: Waves<Shot>,
-): Promise<void> {
+): Promise<number> {
   let left = [...chains]
   const pending = new Set(chains.flat().map(({ id }) => id))
   const run = async (chain: readonly Shot[]) => {
@@ -35,6 +37,7 @@ export async function scheduleStartFrames<Shot extends { id: string }>(
     await runChain(chain)
     for (const { id } of chain) pending.delete(id)
   }
+  let waves = 0
   while (left.length > 0) {
     throwIfStopped()
     let hasMoved = false
@@ -55,5 +58,7 @@ export async function scheduleStartFrames<Shot extends { id: string }>(
       await drawPicture(chain![0]!)
       await run(chain!)
     }
+    waves++
   }
+  return waves
 }

@@ -3,7 +3,7 @@ import { isCancel } from '@/making/model'
 import { nextCameraMove } from '@/making/script'
 import { isDiskFull } from '../diskFull'
 import { readShot } from '../prompts/seen'
-import { detectFreeze, detectJump, isAtEnd, jumpRatio, LEAST_SCORE } from './motion'
+import { detectFreeze, detectJump, isAtEnd, type Jump, jumpRatio, LEAST_SCORE } from './motion'
 import { makeTake, type PreparedShot, type Take, type TakeOptions } from './take'
 import type { ClipWork } from './work'
 
@@ -14,6 +14,8 @@ export interface BestTake {
   take: Take
   /** How many were made. */
   takes: number
+  /** It jumps all the same. */
+  jump: Jump | null
 }
 
 /** Which of two takes moves better. */
@@ -73,7 +75,7 @@ export async function bestTake(prepared: PreparedShot, work: ClipWork): Promise<
   }
 
   let jump = jumpOf(take)
-  if (!jump) return { take, takes }
+  if (!jump) return { take, takes, jump }
   const retake = async (options: Pick<TakeOptions, 'attempt' | 'isFree'>) => {
     const again = await makeAgain({ distilled: take.distilled, ...options })
     if (!again) return
@@ -96,5 +98,5 @@ export async function bestTake(prepared: PreparedShot, work: ClipWork): Promise<
   }
   if (jump)
     warn(`Clip springt noch (${Math.round(jump.maxDiff)} Graustufen) — der ruhigere Versuch wird verwendet.`)
-  return { take, takes }
+  return { take, takes, jump }
 }

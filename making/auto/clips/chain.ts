@@ -1,5 +1,4 @@
 import { messageOf } from '@/common/basics'
-import type { Picture } from '@/common/media'
 import type { PlannedShot } from '@/making/script'
 import { isDiskFull, orDiskFull } from '../diskFull'
 import { RunFault } from '../events'
@@ -8,7 +7,7 @@ import type { ShotAsset } from '../records'
 import { alternativeTo, faultOf } from '../setup/engines'
 import { makeClip } from './clip'
 import { codeOf, isBillingFault } from './faults'
-import { drawnStill, frameOfShot } from './pictures'
+import { type ChainIdentity, drawnStill, frameOfShot } from './pictures'
 import { stillInstead } from './substitute'
 import type { ClipWork } from './work'
 
@@ -95,8 +94,7 @@ export function createChains(work: ClipWork) {
     tellCount,
     async run(chain: readonly PlannedShot[]): Promise<void> {
       let previous: ShotAsset | null = null
-      // Who it shows, for engines that are told it with every clip.
-      let identity: Picture | null = null
+      let identity: ChainIdentity | null = null
       for (const shot of chain) {
         const known: ShotAsset | undefined = assets()[shot.id]
         const before: ShotAsset | null = previous
@@ -105,7 +103,8 @@ export function createChains(work: ClipWork) {
           previous = known ?? (await withRestart(shot, () => makeClip(shot, before, identity, work)))
           if (!known) stalls = 0
           if (!identity && chain.length > 1 && seamless && engine.referenceImages) {
-            identity = (await drawnStill(shot.id, work)) ?? (await frameOfShot(previous, 'first', work))
+            const picture = (await drawnStill(shot.id, work)) ?? (await frameOfShot(previous, 'first', work))
+            identity = picture && { shotId: shot.id, picture }
           }
         } catch (error) {
           ctl.throwIfStopped()

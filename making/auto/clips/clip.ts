@@ -1,10 +1,9 @@
-import type { Picture } from '@/common/media'
 import { emptyWorldState, type PlannedShot, recordShotInWorld } from '@/making/script'
 import { saveReferenceImage } from '../manifest'
 import type { ShotAsset } from '../records'
 import { releaseEngines } from '../room'
 import { bestTake } from './best'
-import { clipBehind, frameOfShot, picturesFor } from './pictures'
+import { type ChainIdentity, clipBehind, frameOfShot, picturesFor } from './pictures'
 import { voiceFor } from './recording'
 import { tellWaiting } from './take'
 import type { ClipWork } from './work'
@@ -32,7 +31,7 @@ async function remember(shot: PlannedShot, asset: ShotAsset, work: ClipWork): Pr
 export async function makeClip(
   shot: PlannedShot,
   previous: ShotAsset | null,
-  chain: Picture | null,
+  chain: ChainIdentity | null,
   work: ClipWork,
 ): Promise<ShotAsset> {
   const { deps, ctl, engine, tell, smoothing } = work
@@ -49,8 +48,8 @@ export async function makeClip(
       keepComfy: true,
       onEvent: (event) => tellWaiting({ ...event, shotId: shot.id }, tell),
     })
-  const { take, takes } = await bestTake({ shot, pictures, voice }, work)
-  const { compiled, made, file } = take
+  const { take, takes, jump } = await bestTake({ shot, pictures, voice }, work)
+  const { compiled, made, file, motion, score, distilled, heldToEnd } = take
   const { duration, ...stored } = file
   const asset: ShotAsset = {
     ...stored,
@@ -60,8 +59,15 @@ export async function makeClip(
     prompt: compiled.prompt,
     negative: compiled.negative,
     seed: made.seed,
+    distilled,
+    motion: motion && { meanDiff: motion.meanDiff, firstToLast: motion.firstToLast, score: score! },
+    retaken: takes > 1,
     takes,
+    ...(jump && { warp: { ...jump, retaken: takes > 1 } }),
     start: pictures.startKind,
+    identity: pictures.identityFrom,
+    end: heldToEnd ? 'closing' : null,
+    ...(!heldToEnd && { endReason: pictures.end ? 'warp' : ctl.state().endReasons?.[shot.id] }),
     ...(voice && { voiced: true, voicedLineId: voice.lineId, voicedWhole: voice.isWhole }),
   }
   await work.keepAsset(shot.id, asset)

@@ -53,7 +53,7 @@ test('what counts as standing still and as a jump', () => {
 test('a clip that jumps each time is the calmest of its takes, and no standing picture', async () => {
   const calmer = { ...JUMPS, cutDiff: 40 }
   const { shots, notes } = await makeClips({ takes: [JUMPS, calmer] })
-  expect(shots[0]).toMatchObject({ kind: 'video', path: '/clip2' })
+  expect(shots[0]).toMatchObject({ kind: 'video', path: '/clip2', warp: { maxDiff: 40 } })
   expect(notes.at(-1)).toMatch(/der ruhigere Versuch wird verwendet/)
 })
 

@@ -44,6 +44,8 @@ export function createLateStills(
       if (drawn) {
         const { fromPreviousClip, fromRoom } = drawn
         await keep(shot.id, drawn.picture, { ...drawingFacts(drawn, stills), fromPreviousClip, fromRoom })
+        if (fromPreviousClip)
+          await ctl.keep(({ stillsFromPrevious = 0 }) => ({ stillsFromPrevious: stillsFromPrevious + 1 }))
         return
       }
     } catch (error) {

@@ -12,6 +12,12 @@ import type { ClipWork } from './work'
 /** Nobody sees less as a jump. */
 const HARDLY_S = 0.1
 
+/** Who a chain shows, for engines that are told it with every clip. */
+export interface ChainIdentity {
+  shotId: string
+  picture: Picture
+}
+
 /** A picture of a clip as it was made, in its shape and before its movement was smoothed; null when it can't be had. */
 export const frameOfShot = async (
   { raw, path }: ShotAsset,
@@ -26,8 +32,9 @@ export const drawnStill = (shotId: string, { deps, ctl }: Pick<ClipWork, 'deps' 
 export interface ShotPictures {
   start: Picture | null
   startKind: 'chain' | 'keyframe' | null
-  /** Who is in the clip. */
   identity: Picture | null
+  /** What the identity picture is. */
+  identityFrom: string | null
   end: Picture | null
 }
 
@@ -37,14 +44,17 @@ async function identityOf(
   still: Picture | null,
   start: Picture | null,
   { deps, ctl, engine }: ClipWork,
-): Promise<Picture | null> {
-  if (!engine.referenceImages) return null
+): Promise<Pick<ShotPictures, 'identity' | 'identityFrom'>> {
+  if (!engine.referenceImages) return { identity: null, identityFrom: null }
   const { references, storyboard } = ctl.state()
   const subject = entityIds.find((id) =>
     storyboard!.entities.some((entity) => entity.id === id && entity.kind !== 'environment'),
   )
   const sheet = await loadReferenceImage(deps.fs, references.packs[subject ?? '']?.master?.path)
-  return sheet ?? (still === start ? null : still)
+  if (sheet) return { identity: sheet, identityFrom: `sheet:${subject}` }
+  return still && still !== start
+    ? { identity: still, identityFrom: 'keyframe' }
+    : { identity: null, identityFrom: null }
 }
 
 /** Where the film leaves the clip before, and this one goes on. */
@@ -74,7 +84,7 @@ export function clipBehind({ id }: PlannedShot, { ctl, planned }: ClipWork): Sho
 export async function picturesFor(
   shot: PlannedShot,
   previous: ShotAsset | null,
-  chain: Picture | null,
+  chain: ChainIdentity | null,
   work: ClipWork,
 ): Promise<ShotPictures> {
   const { engine, deps, ctl, warn } = work
@@ -93,12 +103,14 @@ export async function picturesFor(
   }
   // Whoever only comes into the picture looks like nobody in it.
   const isSame = newcomers(readShot(shot, ctl.state().storyboard!)).length === 0
-  const identity =
-    chain && startKind === 'chain' && isSame ? chain : await identityOf(shot, still, start, work)
-  if (!acceptsStartFrame(engine)) return { start: null, startKind: null, identity, end: null }
+  const who =
+    chain && startKind === 'chain' && isSame
+      ? { identity: chain.picture, identityFrom: `take:${chain.shotId}` }
+      : await identityOf(shot, still, start, work)
+  if (!acceptsStartFrame(engine)) return { start: null, startKind: null, ...who, end: null }
   const closing = ctl.state().references.stills[shot.id]?.closing?.path
   const behind = clipBehind(shot, work)
   const ending = () => (behind ? frameOfShot(behind, 'first', work) : loadReferenceImage(deps.fs, closing))
   const end = start && engine.lastFrame ? await ending() : null
-  return { start, startKind, identity, end }
+  return { start, startKind, ...who, end }
 }

@@ -8,7 +8,7 @@ import type { ClipWork } from './work'
 export async function runInWaves(
   chains: readonly (readonly PlannedShot[])[],
   runChain: (chain: readonly PlannedShot[]) => Promise<void>,
-  { ctl, lateStills, tell }: ClipWork,
+  { ctl, stills, lateStills, tell }: ClipWork,
 ): Promise<void> {
   const count = stillsToDraw(ctl.state()).length
   tell({
@@ -17,11 +17,13 @@ export async function runInWaves(
     message: `${counted(count, 'Startbild wird', 'Startbilder werden')} erst direkt vor ihrem Clip gezeichnet — aus dem letzten Bild des Clips davor, damit niemand an seinen Anfangsplatz zurückspringt. Alle Szenen laufen dabei nebeneinander in Runden, damit die Modelle nicht bei jedem Schnitt wechseln.`,
   })
 
-  await scheduleStartFrames(chains, {
+  const stillWaves = await scheduleStartFrames(chains, {
     waitsForPicture: lateStills.isDue,
     beforeOf: lateStills.beforeOf,
     drawPicture: lateStills.draw,
     runChain,
     throwIfStopped: ctl.throwIfStopped,
   })
+  await ctl.keep({ stillWaves })
+  await stills?.check.close()
 }

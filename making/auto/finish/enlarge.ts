@@ -20,11 +20,13 @@ export async function enlargeClips(deps: AutoDeps, ctl: StepControl<AutoVideoMan
       kind === 'video' && !upscaled && isLtx(engineId ?? engine.id) && (onlyShot ?? id) === id,
   )
   if (clips.length === 0) return
+  const beganAt = Date.now()
   const size = { width: ratio.width, height: ratio.height }
   const total = clips.length
   tell({ phase: 'enlarge', status: 'running', done: 0, total })
   await releaseEngines(deps, ctl)
   let done = 0
+  let streamed = 0
   for (const [index, [id, clip]] of clips.entries()) {
     ctl.throwIfStopped()
     const options = { ...size, signal: ctl.signal }
@@ -41,12 +43,15 @@ export async function enlargeClips(deps: AutoDeps, ctl: StepControl<AutoVideoMan
       })
       await ctl.keep(withAsset(id, { ...clip, ...file, upscaled: { from: clip.path } }))
       done++
+      if (quick) streamed++
     } catch (error) {
       ctl.throwIfStopped()
       tell({ phase: 'warning', message: `Clip ${id} bleibt in Rendergröße: ${messageOf(error)}` })
     }
     tell({ phase: 'enlarge', status: 'running', done: index + 1, total })
   }
+  const upscaleS = Math.round((Date.now() - beganAt) / 1000)
+  await ctl.keep(({ timings }) => ({ timings: { ...timings, upscaleS, upscaleStreamed: streamed } }))
   tell({ phase: 'enlarge', status: 'done', done, total })
   await releaseEngines(deps, ctl)
 }

@@ -48,6 +48,7 @@ export async function syncLips(
   const tellWhyNot = (reason: string) => {
     if (!hasToldWhyNot) note(`Lippen-Synchronisation nicht verfügbar: ${reason}`, true)
     hasToldWhyNot = true
+    return ctl.keep({ lipsync: { available: false, clips: clips.length, error: reason } })
   }
   if (!lips) return tellWhyNot('es gibt sie nur in der App')
   const { ready, installable, reason } = await lips.probe()
@@ -60,6 +61,7 @@ export async function syncLips(
       ctl.throwIfStopped()
       return tellWhyNot(messageOf(error))
     }
+  const beganAt = Date.now()
   const failed: string[] = []
   const total = clips.length
   try {
@@ -86,4 +88,9 @@ export async function syncLips(
   tell({ phase: 'lips', status: 'done', done: synced, total })
   const rest = failed.length > 0 ? ` Ohne: ${failed.join('; ')}` : ''
   note(`${synced} von ${clips.length} Sprech-Clips lippensynchron.${rest}`, failed.length > 0)
+  const lipsyncS = Math.round((Date.now() - beganAt) / 1000)
+  await ctl.keep(({ timings }) => ({
+    lipsync: { available: true, clips: clips.length, synced, failed },
+    timings: { ...timings, lipsyncS },
+  }))
 }

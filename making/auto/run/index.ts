@@ -22,6 +22,7 @@ import { withoutLostFiles } from './lost'
 import { createNaming } from './naming'
 import { createReceiver, type Patience } from './receiver'
 import { startLocalServer } from './server'
+import { createStageLog } from './stageLog'
 
 const CANCELLED =
   'Abgebrochen. Bereits gestartete Generierungen können beim Anbieter trotzdem fertig laufen und abgerechnet werden.'
@@ -91,10 +92,12 @@ export async function runBackgroundAuto(
   /** Nobody is told the costs twice. */
   let isPriced = known !== null
 
+  const stages = createStageLog()
   let craft = null as CraftSession | null
   let isAgreed = false
 
   function tell(event: AutoPhaseEvent) {
+    stages.note(event)
     tellers[event.phase](event, cards)
     if (event.phase === 'script' && event.title) void rename(event.title)
   }
@@ -110,6 +113,7 @@ export async function runBackgroundAuto(
     const more = {
       steps,
       costApproved,
+      stageLog: stages.entries,
       answers: craft?.answered ?? manifest.answers,
     }
     return saveManifest(fs, projectPath, { ...state, ...more })

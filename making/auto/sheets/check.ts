@@ -14,20 +14,25 @@ export interface PictureCheck {
   /** What is measured is whether a model has given up; whatever can't be measured is no black picture. */
   isBlank(picture: Picture): Promise<boolean>
   reject(picture: Picture, expectation: JudgeExpectation | null, label: string): Promise<PictureFault | null>
+  /** Writes down what was seen. */
+  close(): Promise<void>
 }
 
 export function createPictureCheck(
   { measureStill, vision }: Pick<AutoDeps, 'measureStill' | 'vision'>,
-  ctl: Pick<StepControl<AutoVideoManifest>, 'throwIfStopped'>,
+  ctl: Pick<StepControl<AutoVideoManifest>, 'keep' | 'throwIfStopped'>,
   onNotice: (text: string) => void,
 ): PictureCheck {
   const judge = vision ? pictureJudge({ ...vision, onNotice }) : null
+  let blanks = 0
 
   async function isBlank(picture: Picture) {
     const measured = await measureStill?.(picture).catch(() => null)
-    return Boolean(
+    const isBlack = Boolean(
       measured && measured.mean < BLACK && Math.max(...Array.from(measured.thumb)) - measured.mean < BLACK,
     )
+    if (isBlack) blanks++
+    return isBlack
   }
 
   return {
@@ -37,6 +42,14 @@ export function createPictureCheck(
       const fault = expectation && (await judge?.judge(picture, expectation, { label }))
       ctl.throwIfStopped()
       return fault ?? null
+    },
+    async close() {
+      const notes = judge?.record() ?? []
+      await ctl.keep(({ blankStills = 0, judged = [] }) => ({
+        blankStills: blankStills + blanks,
+        ...(judge && { judged: [...judged, ...notes] }),
+      }))
+      blanks = 0
     },
   }
 }

@@ -71,6 +71,7 @@ export const clips: AutoStep = {
     const work = startWork(deps, own)
     const chains = createChains(work)
     const total = plannedShots(run).length
+    const beganAt = Date.now()
     chains.tellCount()
     await makeRoom(work)
     await deps.gpuBusy?.(true).catch(() => {})
@@ -99,6 +100,7 @@ export const clips: AutoStep = {
     }
     const done = Object.keys(ctl.state().assets.shots).length
     deps.tell({ phase: 'video', status: 'done', done, total, failed: chains.failures })
-    return {}
+    const clipsS = Math.round((Date.now() - beganAt) / 1000)
+    return { timings: { ...run.timings, clipsS } }
   },
 }

@@ -83,7 +83,7 @@ export const plan: AutoStep = {
   async run(run, { tell, localVideoOptions, awaitReview }) {
     const { storyboard: written, brief, details } = run
     if (!written) throw new Error('Der Lauf hat kein Skript.')
-    const { engine, seamless } = factsOf(run)
+    const { engine, seamless, speechInClip } = factsOf(run)
     const { language } = brief
     const { storyboard: split, splits } = splitLongLineShots(written, {
       engine,
@@ -104,6 +104,7 @@ export const plan: AutoStep = {
       storyboard,
       estimate,
       phase: 'video',
+      speechMode: speechInClip ? 'in-clip' : 'tts',
       world: run.world ?? emptyWorldState(),
     }
   },

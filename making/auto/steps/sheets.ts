@@ -69,12 +69,13 @@ export const sheets: AutoStep = {
       let { drawn, total } = await draw()
       while (total > 0 && drawn === 0 && (await painter.switchEngine())) ({ drawn, total } = await draw())
     } finally {
+      await check.close()
       await deps.gpuBusy?.(false).catch(() => {})
     }
     const packViews = viewsOf(ctl.state())
     const packEntities = Object.keys(ctl.state().references.packs).length
     if (packEntities === 0) await painter.startOver()
     deps.tell({ phase: 'packs', status: 'done', done: packViews, total: packViews, entities: packEntities })
-    return {}
+    return { packViews, packEntities }
   },
 }

@@ -1,8 +1,8 @@
 import { stoppable } from '@/making/model'
-import { assignShotJoins, splitLongLineShots } from '@/making/script'
+import { assignShotJoins, splitLongLineShots, timeBudgetOf } from '@/making/script'
 import type { AutoStep } from '../deps'
 import { RunFault } from '../events'
-import { factsOf, lineSeconds } from '../facts'
+import { factsOf, lineSeconds, plannedShots } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { releaseEngines } from '../room'
 import { withVoiceSource } from '../setup/form'
@@ -17,7 +17,7 @@ import { prepareProviders } from '../speech/providers'
 import { createSpeakers } from '../speech/speak'
 
 /** Pictures as long as the words that are heard over them. */
-function fitShots(run: AutoVideoManifest): Pick<AutoVideoManifest, 'storyboard'> {
+function fitShots(run: AutoVideoManifest): AutoVideoManifest['storyboard'] {
   const { engine, seamless, speechInClip } = factsOf(run)
   const measuredLineSeconds = lineSeconds(run)
   let storyboard = run.storyboard!
@@ -27,8 +27,15 @@ function fitShots(run: AutoVideoManifest): Pick<AutoVideoManifest, 'storyboard'>
     const split = splitLongLineShots(storyboard, { engine, language, measuredLineSeconds, made })
     storyboard = assignShotJoins(split.storyboard, { cuts: !seamless })
   }
-  const isMarked = speechInClip || engine.audioDriven
-  return { storyboard: isMarked ? markDialogueShots(storyboard, !speechInClip) : storyboard }
+  return speechInClip || engine.audioDriven ? markDialogueShots(storyboard, !speechInClip) : storyboard
+}
+
+/** The shots that all later steps go by, and what their seconds are spent on. */
+function settled(run: AutoVideoManifest): Pick<AutoVideoManifest, 'storyboard' | 'lengthPlan'> {
+  const storyboard = fitShots(run)!
+  const { language, targetSeconds } = run.brief
+  const timing = { language, targetSeconds, measuredLineSeconds: lineSeconds(run) }
+  return { storyboard, lengthPlan: timeBudgetOf(plannedShots({ ...run, storyboard }), storyboard, timing) }
 }
 
 const usdOf = (run: AutoVideoManifest) => speechCosts(run).reduce((sum, { usd }) => sum + usd, 0)
@@ -42,7 +49,7 @@ export const speech: AutoStep = {
   async run(run, all, ctl) {
     const deps = withVoiceSource(all, run.brief.voiceSource)
     await sampleVoices(deps, ctl)
-    if (linesToSpeak(run).length === 0) return fitShots(run)
+    if (linesToSpeak(run).length === 0) return settled(run)
     const isMissing = () => missingLines(ctl.state())
     let reasons: Record<string, string> = {}
     if (isMissing().length > 0) {
@@ -85,6 +92,6 @@ export const speech: AutoStep = {
       ctl.signal.addEventListener('abort', transport.stop)
       if (await fitLength(transport, deps, ctl)) ctl.goBackTo('plan')
     }
-    return fitShots(ctl.state())
+    return settled(ctl.state())
   },
 }

@@ -3,7 +3,15 @@ import { RunFault } from '../events'
 import { factsOf, missingShots, plannedShots } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { releaseEngines } from '../room'
-import { closeShot, joinClosings, openShot, type StillWork, startStills, waitsForClip } from '../stills'
+import {
+  canClose,
+  closeShot,
+  joinClosings,
+  openShot,
+  type StillWork,
+  startStills,
+  waitsForClip,
+} from '../stills'
 
 /** Without any picture the film is not what was ordered. */
 async function noPictures(what: string, { painter, ctl }: StillWork): Promise<RunFault> {
@@ -28,11 +36,12 @@ const isThere = async (path: string | undefined, { fs }: Pick<AutoDeps, 'fs'>) =
 
 /** Draws what each clip begins with, and what it ends on where its engine can be held to that. */
 async function drawStills(work: StillWork): Promise<void> {
-  const { deps, ctl, planned } = work
+  const { deps, ctl, planned, check } = work
   let hasDrawn = false
   // First all that wait, since a shot may end on the picture of the next one.
   const waiting = planned.filter((shot) => waitsForClip(shot, work)).map(({ id }) => id)
-  await ctl.keep({ waitingStills: waiting })
+  const later = canClose(work) ? waiting.map((id) => [id, 'later'] as const) : []
+  await ctl.keep({ waitingStills: waiting, endReasons: Object.fromEntries(later) })
   // A clip that another engine has made needs none any more.
   const { shots } = ctl.state().assets
   const now = planned.filter(({ id }) => !waiting.includes(id) && !shots[id])
@@ -47,6 +56,7 @@ async function drawStills(work: StillWork): Promise<void> {
     tell(index + 1)
   }
   await joinClosings(work)
+  await check.close()
 }
 
 const stillsOf = ({ references }: AutoVideoManifest) =>
@@ -74,7 +84,7 @@ export const stills: AutoStep = {
     const work = startStills(deps, ctl)
     if (!startFramesPerShot) {
       if (Object.keys(run.references.packs).length === 0) throw await noPictures('Figurenblatt', work)
-      return {}
+      return { keyframesDrawn: 0 }
     }
     await releaseEngines(deps, ctl, { chatModel: true, keepComfy: true, needsRoom: imageEngine!.local })
     await deps.gpuBusy?.(true).catch(() => {})
@@ -88,6 +98,6 @@ export const stills: AutoStep = {
     const total = plannedShots(run).length - (ctl.state().waitingStills?.length ?? 0)
     deps.tell({ phase: 'keyframes', status: 'done', done: keyframesDrawn, total })
     if (keyframesDrawn === 0) throw await noPictures('Startbild', work)
-    return {}
+    return { keyframesDrawn }
   },
 }

@@ -4,6 +4,7 @@ import { loadReferenceImage } from '../manifest'
 import type { StartPicture } from '../records'
 import { type DrawnStill, drawShotStill } from './draw'
 import { drawingFacts, keepStillRecord } from './keep'
+import { thumbDifference } from './likeness'
 import { plainMemoryOf } from './seen'
 import { isLaterPart, isSpeechDriven, type StillWork } from './work'
 
@@ -11,13 +12,15 @@ const OPENING =
   'the opening picture of this very shot — the same people, clothes, objects and place; this is a few seconds later'
 
 /** Whether clips can be held to a picture at their end too. */
-const canClose = ({ engine, painter }: StillWork): boolean =>
+export const canClose = ({ engine, painter }: StillWork): boolean =>
   Boolean(engine.lastFrame && painter.engine.refImages)
 
-/** Who speaks to a recording, or goes somewhere, ends wherever the clip takes them. */
-const hasOpenEnd = (shot: PlannedShot, work: StillWork): boolean =>
-  isSpeechDriven(shot, work) ||
-  leadsWithTravelVerb(shot.subjectAction || shot.action, work.ctl.state().brief.language)
+/** Why a shot ends wherever its clip takes it; null when a picture can hold it. */
+function openEnd(shot: PlannedShot, work: StillWork): 'speech' | 'action' | null {
+  if (isSpeechDriven(shot, work)) return 'speech'
+  const { language } = work.ctl.state().brief
+  return leadsWithTravelVerb(shot.subjectAction || shot.action, language) ? 'action' : null
+}
 
 /** The shot whose first picture this one ends on. */
 function closedByNext({ id }: PlannedShot, { planned, ctl }: StillWork): PlannedShot | null {
@@ -27,7 +30,7 @@ function closedByNext({ id }: PlannedShot, { planned, ctl }: StillWork): Planned
 }
 
 async function draw(shot: PlannedShot, opening: Picture, work: StillWork): Promise<StartPicture['closing']> {
-  const { painter, check, shelf } = work
+  const { painter, check, deps, shelf } = work
   const memory = [{ ...opening, label: OPENING }, ...(await plainMemoryOf(shot, work))]
   let drawn: DrawnStill | null = null
   for (const attempt of [0, 1]) {
@@ -41,17 +44,21 @@ async function draw(shot: PlannedShot, opening: Picture, work: StillWork): Promi
     )
     if (attempt === 1) return { refused: 'blank' }
   }
+  const measure = (picture: Picture) => deps.measureStill?.(picture).catch(() => null) ?? null
+  const distance = thumbDifference(await measure(opening), await measure(drawn!.picture))
   const path = await shelf.save(`shot__${shot.id}__closing`, drawn!.picture)
   if (!path) return undefined
   const { prompt, references } = drawingFacts(drawn!, work)
-  return { path, prompt, references }
+  return { path, prompt, references, ...(distance !== null && { distance }) }
 }
 
 /** Settles what the clip of a shot ends on. */
 export async function closeShot(shot: PlannedShot, work: StillWork): Promise<void> {
   const { ctl, deps } = work
   const still = ctl.state().references.stills[shot.id]
-  if (!canClose(work) || still?.closing || hasOpenEnd(shot, work)) return
+  if (!canClose(work) || still?.closing) return
+  const reason = openEnd(shot, work)
+  if (reason) return ctl.keep(({ endReasons }) => ({ endReasons: { ...endReasons, [shot.id]: reason } }))
   const next = closedByNext(shot, work)
   if (next) return keepStillRecord(shot.id, { closing: { from: next.id } }, work)
   const opening = await loadReferenceImage(deps.fs, still?.path)

@@ -1,5 +1,5 @@
 export { drawStartFrameFromPrevious } from './attempts'
-export { closeShot, joinClosings } from './closing'
+export { canClose, closeShot, joinClosings } from './closing'
 export { drawShotStill } from './draw'
 export { drawingFacts, keepStill } from './keep'
 export { openShot } from './opening'

@@ -11,8 +11,9 @@ test('each scene gets its first picture; the others go on from the clips before 
   const { state, orders } = await drawAll({ steps })
   expect(state.waitingStills).toEqual(['sc1_s2'])
   expect(Object.keys(state.references.stills)).toEqual(['sc1_s1', 'sc2_s1'])
+  expect(state.endReasons).toEqual({ sc1_s2: 'later' })
   // And the last one of each clip that can be held to it.
-  expect(state.references.stills.sc1_s1!.closing).toMatchObject({ path: expect.any(String) })
+  expect(state.references.stills.sc1_s1!.closing).toMatchObject({ path: expect.any(String), distance: 0.5 })
   expect(orders).toHaveLength(4)
   expect(orders[1]!.references![0]!.label).toMatch(/^the opening picture of this very shot/)
 })
@@ -88,8 +89,9 @@ test('a clip whose picture stays black begins with another one, and no film is m
 
 test('a night with one lamp in it is no picture that came back black', async () => {
   const measureStill = async () => ({ mean: 2, thumb: [1, 1, 40] })
-  const { notes } = await drawAll({ steps, deps: { measureStill } })
+  const { state, notes } = await drawAll({ steps, deps: { measureStill } })
   expect(notes).toEqual([])
+  expect(state.blankStills).toBe(0)
 })
 
 test('a run that could draw nobody begins with their sheets when it is taken up again', async () => {
@@ -99,5 +101,5 @@ test('a run that could draw nobody begins with their sheets when it is taken up 
     state: { lacksSheets: true },
   })
   expect(Object.keys(state.references.packs)).toHaveLength(3)
-  expect(Object.keys(state.references.stills)).toHaveLength(2)
+  expect(state.keyframesDrawn).toBe(2)
 })

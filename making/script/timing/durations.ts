@@ -1,7 +1,7 @@
 import { clamp } from '@/common/basics'
 import { durationRange, nearestDuration, snapDurationUp } from '@/common/generation'
 import type { ClipEngine, Scene, Shot, Storyboard } from '../records'
-import { STILL_CAMERA } from '../words/camera'
+import { cameraMinSeconds, STILL_CAMERA } from '../words/camera'
 import { balanced } from './balance'
 import { shotTimes } from './moves'
 import { isMeasured, lineSpeechSeconds, pauseSeconds, rounded, type StoryboardTiming } from './speech'
@@ -107,3 +107,51 @@ export function planShotDurations(
 
 export const sumPlannedSeconds = (shots: readonly Pick<PlannedShot, 'quantisedSeconds'>[]): number =>
   rounded(sum(shots.map(({ quantisedSeconds }) => quantisedSeconds)), 3)
+
+interface TimeBudget {
+  targetS: number
+  plannedS: number
+  shots: number
+  speechS: number
+  beatsS: number
+  cameraS: number
+  otherS: number
+}
+
+/** What the planned seconds are spent on. */
+export function timeBudgetOf(
+  planned: readonly PlannedShot[],
+  storyboard: Storyboard,
+  {
+    language,
+    measuredLineSeconds: measured,
+    targetSeconds = 0,
+  }: StoryboardTiming & { targetSeconds?: number } = {},
+): TimeBudget {
+  let [speech, beats, camera] = [0, 0, 0]
+  const countOf = (lineId: string) => planned.filter((shot) => shot.lineId === lineId).length
+  const lines = new Map(
+    storyboard.scenes.flatMap(({ narration }) => narration.map((line) => [line.id, line])),
+  )
+  for (const shot of planned) {
+    const line = lines.get(shot.lineId ?? '')
+    const share = line
+      ? (lineSpeechSeconds(line, { language, measured }) + pauseSeconds(line)) / countOf(line.id)
+      : 0
+    if (line?.kind === 'beat') beats += share
+    else speech += share
+    const move = cameraMinSeconds(shot.camera)
+    const length = Math.min(move, shot.quantisedSeconds)
+    if (length > share) camera += length - share
+  }
+  const total = sumPlannedSeconds(planned)
+  return {
+    targetS: rounded(targetSeconds, 1),
+    plannedS: rounded(total, 1),
+    shots: planned.length,
+    speechS: rounded(speech, 1),
+    beatsS: rounded(beats, 1),
+    cameraS: rounded(camera, 1),
+    otherS: rounded(total - speech - beats - camera, 1),
+  }
+}

@@ -10,6 +10,7 @@ import {
   speechBudget,
   splitLongLineShots,
   sumPlannedSeconds,
+  timeBudgetOf,
   timeLinesToShots,
 } from '.'
 
@@ -72,6 +73,15 @@ test('clips are as long as their words, or as long as their camera move takes', 
   const measuredLineSeconds = { sc1_l1: 2, sc1_l2: 3, sc1_l3: 8 }
   const plan = planShotDurations(storyboard, { engine: free, measuredLineSeconds })
   expect(plan.map(({ quantisedSeconds }) => quantisedSeconds)).toEqual([5, 3, 4, 4])
+  expect(timeBudgetOf(plan, storyboard, { measuredLineSeconds, targetSeconds: 15 })).toEqual({
+    targetS: 15,
+    plannedS: 16,
+    shots: 4,
+    speechS: 13,
+    beatsS: 0,
+    cameraS: 3,
+    otherS: 0,
+  })
 })
 
 test.each([
@@ -136,6 +146,16 @@ test.each([
     language: 'de',
   })
   expect(timing.videoSeconds).toBe(shown)
+})
+
+test('a line begins with its picture, also where the one before has no time for its pause', () => {
+  const storyboard = script([line('x', { pause_after_ms: 450 }), line('y'), line('z', { shot: null })])
+  const timing = timeLinesToShots(storyboard, {
+    shotSeconds: { sc1_s1: 5, sc1_s2: 5 },
+    lineSeconds: { sc1_l1: 4.75, sc1_l2: 3, sc1_l3: 1 },
+  })
+  expect(timing.shots[1]!.startS).toBe(5)
+  expect(timing.lines.map(({ startS }) => startS)).toEqual([0, 5, 8.2])
 })
 
 test('finished clips and recorded lines get their places, and words without pictures are told', () => {

@@ -1,8 +1,13 @@
 import type { Entity } from '@/making/script'
 import { inFrame } from '../../prompts/people'
 import type { Seen } from '../../prompts/seen'
-import { labelled, withoutEnd } from '../../prompts/words'
+import { firstParts, labelled, withoutEnd } from '../../prompts/words'
 import type { PackKey } from '../views'
+
+interface Looking {
+  name: string
+  look: string
+}
 
 /** What a picture has to show. */
 export interface JudgeExpectation {
@@ -16,7 +21,15 @@ export interface JudgeExpectation {
   product?: string
   /** A photo of it, as base64. */
   photo?: string
+  placed?: readonly (Looking & { side: 'left' | 'right' })[]
+  objects?: readonly Looking[]
 }
+
+const LOOK_WORDS = 14
+const MOST_PLACED = 3
+const MOST_OBJECTS = 4
+
+const lookOf = ({ name, descriptor }: Entity): Looking => ({ name, look: firstParts(descriptor, LOOK_WORDS) })
 
 /** Several figures in one picture are what sheets and turnarounds are for. */
 const NOT_COUNTED: readonly PackKey[] = ['turnaround', 'sheet']
@@ -35,8 +48,13 @@ export function viewExpectation(
 
 /** Of the picture that a shot begins with. */
 export function shotExpectation(seen: Seen, photo?: string): JudgeExpectation {
-  const { shot, subjects, people, shoulder } = seen
-  const thing = subjects.find(({ kind }) => kind === 'object')
+  const { shot, subjects, people, shoulder, at } = seen
+  const things = subjects.filter(({ kind }) => kind === 'object')
+  const [thing] = things
+  const placed = people.flatMap((person) => {
+    const side = at.get(person.id)?.side
+    return side === 'left' || side === 'right' ? [{ ...lookOf(person), side }] : []
+  })
   const who = inFrame(seen)
   // Whoever counts people may take a hare in trousers for one, or not; nobody counts hands and crowds.
   const isCounted =
@@ -45,6 +63,8 @@ export function shotExpectation(seen: Seen, photo?: string): JudgeExpectation {
     shows: `${withoutEnd(shot.action)}${labelled('; in it: ', who)}`,
     people: isCounted ? people.length : undefined,
     ...(thing && { product: thing.name, photo }),
+    placed: placed.slice(0, MOST_PLACED),
+    objects: things.map(lookOf).slice(0, MOST_OBJECTS),
     noText: true,
   }
 }

@@ -1,5 +1,6 @@
 import { counted } from '@/common/basics'
 import type { JudgeExpectation } from './expectation'
+import { otherObjects } from './question'
 import type { JudgeVerdict } from './verdict'
 
 /** Why a picture is wrong, for the user, and what its next attempt is told. */
@@ -51,4 +52,19 @@ export function judgeFault(expectation: JudgeExpectation, verdict: JudgeVerdict)
       fix: `${product} must look exactly like the attached photograph of it — the same container, the same label design, the same colours; do not redesign it.`,
     }
   return null
+}
+
+/** Who stands on the other side and what is missing; that is noted and costs no picture. */
+export function placementFaults(
+  expectation: JudgeExpectation,
+  { sides = [], objectsVisible = [] }: JudgeVerdict,
+): { swapped: string[]; missing: string[] } | null {
+  const opposite = { left: 'right', right: 'left' } as const
+  const swapped = (expectation.placed ?? [])
+    .filter(({ side }, index) => sides[index] === opposite[side])
+    .map(({ name }) => name)
+  const missing = otherObjects(expectation)
+    .filter((_, index) => objectsVisible[index] === false)
+    .map(({ name }) => name)
+  return swapped.length + missing.length > 0 ? { swapped, missing } : null
 }

@@ -12,7 +12,7 @@ async function judged(expectation: JudgeExpectation, answer: object) {
   }))
   const judge = pictureJudge({ ask, onNotice() {} })
   const fault = await judge.judge(picture, expectation, { label: 'x' })
-  return fault?.reason ?? null
+  return { fault: fault?.reason ?? null, note: judge.record()[0]!, asked: ask.mock.calls[0]![0] }
 }
 
 test.each([
@@ -28,7 +28,7 @@ test.each([
     '„Senf" sieht nicht aus wie das echte Produkt',
   ],
 ])('of %j, %j is %s', async (expectation, answer, reason) => {
-  expect(await judged(expectation, answer)).toBe(reason)
+  expect((await judged(expectation, answer)).fault).toBe(reason)
 })
 
 test.each([
@@ -37,6 +37,19 @@ test.each([
 ])('what is corrected leaves %s as it is', (_, answer, against) => {
   const verdict = readJudgeVerdict(JSON.stringify(answer))!
   expect(judgeFault({ product: 'Hebel' }, verdict)!.fix).not.toMatch(against)
+})
+
+test('who stands on the wrong side is noted, and the picture still passes', async () => {
+  const placed = ['Anna', 'Ben'].map((name) => ({ name, look: 'tall', side: 'left' as const }))
+  const objects = [
+    { name: 'Senf', look: '' },
+    { name: 'Löffel', look: 'silver' },
+  ]
+  const answer = { person_1_side: 'center', person_2_side: 'right', object_1_visible: false }
+  const { fault, note, asked } = await judged({ placed, objects, product: 'Senf' }, answer)
+  expect(fault).toBeNull()
+  expect(note.placement).toEqual({ swapped: ['Ben'], missing: ['Löffel'] })
+  expect(asked.question).not.toContain('object_2_visible')
 })
 
 test('without a model all pictures pass, and that is told once', async () => {

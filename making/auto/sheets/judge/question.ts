@@ -1,4 +1,9 @@
+import { joinPresent, labelled } from '../../prompts/words'
 import type { JudgeExpectation } from './expectation'
+
+/** A product is asked for by itself. */
+export const otherObjects = ({ objects = [], product }: JudgeExpectation) =>
+  objects.filter(({ name }) => name !== product)
 
 interface Key {
   key: string
@@ -10,7 +15,7 @@ const YES_OR_NO = 'true or false'
 
 /** What a model that sees is asked about a picture. */
 export function judgeQuestion(expectation: JudgeExpectation): string {
-  const { shows, product, photo } = expectation
+  const { shows, product, photo, placed = [] } = expectation
   const keys: Key[] = [
     {
       key: 'people',
@@ -43,6 +48,18 @@ export function judgeQuestion(expectation: JudgeExpectation): string {
       values: YES_OR_NO,
       means:
         'true when the product in picture 1 is the same product as the photograph in picture 2: the same kind of container, the same label design and colours.',
+    })
+  for (const [index, { name, look }] of placed.entries())
+    keys.push({
+      key: `person_${index + 1}_side`,
+      values: '"left", "centre", "right" or "absent"',
+      means: `where in picture 1 the person who looks like this stands: ${joinPresent([name, look], ' — ')}. "left" or "right" half of the picture as seen, "centre", or "absent" when nobody like that is there.`,
+    })
+  for (const [index, { name, look }] of otherObjects(expectation).entries())
+    keys.push({
+      key: `object_${index + 1}_visible`,
+      values: YES_OR_NO,
+      means: `true when ${name}${labelled(' (', look, ')')} can be seen in picture 1.`,
     })
   return [
     'Look carefully at picture 1 and answer as strict JSON with exactly these keys:',
