@@ -90,7 +90,6 @@ export function timeLinesToShots(
     warnings: [],
   }
   const lineTime = (line: Scene['narration'][number]) => lineSpeechSeconds(line, { language, measured })
-  const pauseOf = (line: Scene['narration'][number]) => Math.max(SHORTEST_PAUSE, pauseSeconds(line))
   const spokenAs = { language, measured }
 
   let video = 0
@@ -116,12 +115,19 @@ export function timeLinesToShots(
       timing.warnings.push(
         `Szene "${scene.title || scene.id}": Sprache ist ${spoken(missing)} s länger als ihre Bilder.`,
       )
-    scene.narration.forEach((line, index) => {
-      const start = Math.max(narration, firstOfLine.get(line.id) ?? 0)
+    let pause = 0
+    for (const line of scene.narration) {
+      const picture = firstOfLine.get(line.id)
+      // The longer pause is part of the picture before, where that has time for it.
+      const start =
+        picture === undefined
+          ? narration + pause
+          : Math.max(narration + Math.min(pause, SHORTEST_PAUSE), picture)
       const seconds = lineTime(line)
       timing.lines.push(placed(line.id, scene.id, start, seconds))
-      narration = start + seconds + (index < scene.narration.length - 1 ? pauseOf(line) : 0)
-    })
+      narration = start + seconds
+      pause = Math.max(SHORTEST_PAUSE, pauseSeconds(line))
+    }
   }
   if (narration > video + TINY)
     timing.warnings.push(
