@@ -13,6 +13,7 @@ import {
   pickLookFrames,
   type ReferencePerson,
   type ReferenceShot,
+  referenceCutWindow,
   referenceFrameForPlace,
   referenceNameFaults,
   referenceStoryBlock,
@@ -191,6 +192,12 @@ test('a film comes back to the same places of the camera', () => {
     ['S2', 'two', 'A,B', 1],
     ['S3', 'wide', '', 2],
   ])
+})
+
+test('a piece of the film ends before its last second', () => {
+  const window = referenceCutWindow({ start: 8.5, end: 9.8 }, 3, { durationS: 10 })
+  expect(window).toEqual({ start: 8.5, end: 9, seconds: 0.5, short: true })
+  expect(referenceCutWindow({ start: 3, end: 3 }, 1, { durationS: 10 })).toBeNull()
 })
 
 const deep = {

@@ -90,3 +90,31 @@ export function cameraSetupsOf({ shots }: Pick<ReferenceStory, 'shots'>): Camera
     moments: group.map(({ moment }) => moment),
   }))
 }
+
+interface CutWindow extends TimeRange {
+  seconds: number
+  /** The film did not have enough. */
+  short: boolean
+}
+
+const thousandths = (seconds: number) => Number(seconds.toFixed(3))
+
+/** A stretch of the film that can stand in for a shot; its last second is often a fade. */
+export function referenceCutWindow(
+  span: Partial<TimeRange>,
+  wantedSeconds: number,
+  { durationS }: Pick<ReferenceStory, 'durationS'>,
+): CutWindow | null {
+  const { start, end } = span
+  if (!Number.isFinite(start) || !Number.isFinite(end) || end! <= start!) return null
+  const limit = durationS > 0 ? Math.min(end!, durationS - 1) : end!
+  const wanted = wantedSeconds > 0 ? wantedSeconds : limit - start!
+  const until = Math.max(start!, Math.min(limit, start! + wanted))
+  const seconds = until - start!
+  return {
+    start: thousandths(start!),
+    end: thousandths(until),
+    seconds: thousandths(seconds),
+    short: seconds < wanted - 0.001,
+  }
+}
