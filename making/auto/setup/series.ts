@@ -53,14 +53,12 @@ function withOwnLook(run: AfterFilm): AfterFilm['referenceStyle'] {
 export const goesOnAfter = (run: AutoVideoManifest): boolean =>
   Boolean(run.referenceStyle?.story && wishedEpisode(run.brief)) || isAfterSameFilm(run)
 
-type ChosenBy = 'folder' | 'order' | 'reference' | 'title' | 'newest' | null
-
 /** Before the id of a folder's series. */
 export const OF_FOLDER = 'folder-'
 
 interface Choice {
   series: SeriesBible
-  chosenBy: ChosenBy
+  chosenBy: 'folder' | 'order' | 'reference' | 'title' | 'newest' | null
 }
 
 export const referenceName = ({ reference }: AutoVideoManifest['brief']): string => {

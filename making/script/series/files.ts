@@ -51,10 +51,6 @@ async function write(files: SeriesFiles, path: string, value: unknown): Promise<
   if (isRecord(answer) && answer.success === false) throw new Error(String(answer.error ?? 'not written'))
 }
 
-function parsed(text: string): unknown {
-  return jsonOrNull(text)
-}
-
 const isBible = (value: unknown): value is SeriesBible =>
   isRecord(value) && value.version === SERIES_SCHEMA_VERSION && Array.isArray(value.episodes)
 
@@ -65,24 +61,20 @@ async function setAside(files: SeriesFiles, path: string, text: string): Promise
   return aside
 }
 
-interface LoadOptions {
-  /** Told in German when a file could not be used, and where it is now. */
-  onNotice?: (text: string) => void
-}
-
 /** The series of an id; null when there is none, or none that can be read. */
 export async function loadSeriesBible(
   files?: SeriesFiles | null,
   userData?: string | null,
   id?: string | null,
-  { onNotice }: LoadOptions = {},
+  /** Told in German when a file could not be used, and where it is now. */
+  { onNotice }: { onNotice?: (text: string) => void } = {},
 ): Promise<SeriesBible | null> {
   if (!files || !userData || !id) return null
   const path = seriesFilePath(userData, id)
   try {
     if (!(await exists(files, path))) return null
     const text = await read(files, path)
-    const value = parsed(text)
+    const value = jsonOrNull(text)
     if (isBible(value)) return value
     const isNewer = isRecord(value) && Number(value.version) > SERIES_SCHEMA_VERSION
     const aside = await setAside(files, path, text)
@@ -122,7 +114,7 @@ async function keepUnreadable(
 ): Promise<void> {
   if (!(await exists(files, path))) return
   const before = await read(files, path)
-  if (!isReadable(parsed(before))) await setAside(files, path, before)
+  if (!isReadable(jsonOrNull(before))) await setAside(files, path, before)
 }
 
 async function save(files: SeriesFiles, userData: string, bible: SeriesBible): Promise<void> {
