@@ -48,7 +48,9 @@ export const cacheAPI = family('cache:', {
   getFilmstrip: request<
     [projectPath: string, assetUuid: string, assetPath: string, duration: number],
     ListResult<{
+      /** Each at its second of the source. */
       frames: { index: number; time: number; path: string }[]
+      assetUuid?: string
       duration?: number
       frameCount?: number
       tooLarge?: boolean

@@ -1,5 +1,6 @@
 import { rename, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import type { Requests } from '@/host/bridge'
 import { createSerialQueue, ensureFolder, fileToReplace, messageOf } from '@/host/ground'
 import { readFrom } from '../footage'
 import { runJob } from '../run/job'
@@ -13,16 +14,7 @@ const MAX_SOURCE_BYTES = 2 * 1024 * 1024 * 1024
 const FRAME_LIMIT_MS = 10_000
 const MAX_FAILURES_IN_A_ROW = 2
 
-interface FilmstripFrame {
-  index: number
-  /** Seconds in the source. */
-  time: number
-  path: string
-}
-
-type FilmstripResult =
-  | { success: true; frames: FilmstripFrame[]; assetUuid: string; duration: number; frameCount: number }
-  | { success: false; error: string; frames: []; tooLarge?: true }
+type FilmstripResult = ReturnType<Requests['cache:getFilmstrip']>
 
 /** One strip at a time: a drop of many clips must not start many decoders. */
 const strips = createSerialQueue(1)
@@ -101,7 +93,7 @@ async function extractTogether(assetPath: string, frames: readonly { time: numbe
 }
 
 async function extractFrames(folder: string, assetUuid: string, assetPath: string, times: number[]) {
-  const frames: FilmstripFrame[] = []
+  const frames: FilmstripResult['frames'] = []
   let failures = 0
   for (const [index, time] of times.entries()) {
     const path = pathOf(folder, index)

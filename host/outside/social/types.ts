@@ -1,4 +1,4 @@
-import type { SocialPlatform, SocialPost, SocialProgress, SocialVideo } from '@/host/bridge'
+import type { SocialPlatform, SocialPost, SocialProgress, SocialState, SocialVideo } from '@/host/bridge'
 
 /** What a sign-in gives, as it is kept. */
 export interface Tokens {
@@ -38,13 +38,9 @@ export interface Posting {
 }
 
 /** One platform; everything that only it does stands in its file. */
-export interface Platform {
+export interface Platform
+  extends Pick<SocialState, 'label' | 'idLabel' | 'secretLabel' | 'setup' | 'visibilities'> {
   key: SocialPlatform
-  label: string
-  idLabel: string
-  secretLabel: string
-  setup: string
-  visibilities: string[]
   signInPage(request: { id: string; redirectUri: string; state: string; verifier: string }): string
   signIn(request: SignIn): Promise<{ tokens: Tokens; account: Account }>
   /** New tokens for those that end. */
