@@ -5,7 +5,6 @@ import {
   IconButton,
   InlineNumberField,
   MenuButton,
-  MenuPopover,
   PopoverSurface,
   Slider,
   usePopoverPosition,
@@ -22,39 +21,23 @@ function ModelMenu({
   model,
   onModel,
 }: Pick<PromptBoxProps, 'spec' | 'options' | 'model' | 'onModel'>) {
-  const [isOpen, setOpen] = useState(false)
-  const close = () => setOpen(false)
-  const popover = usePopoverPosition(isOpen, close, { estimatedHeight: options.length * 32 + 10 })
   const label = spec.model!.label
   return (
-    <>
-      <button
-        ref={popover.triggerRef}
-        type="button"
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        title={label}
-        onClick={() => setOpen(!isOpen)}
-        className="flex h-7 min-w-0 max-w-full items-center gap-1 rounded-full px-2 text-muted text-xs hover:bg-text/8 hover:text-text"
-      >
-        <span className="truncate">{options.find(({ id }) => id === model)?.name ?? label}</span>
-        <Icon name="expand_more" size={14} />
-      </button>
-      <MenuPopover
-        popover={popover}
-        open={isOpen}
-        onClose={close}
-        label={label}
-        width={280}
-        entries={options.map(({ id, name, desc, badge }) => ({
-          label: name,
-          hint: badge,
-          title: desc,
-          checked: id === model,
-          onSelect: () => onModel(id),
-        }))}
-      />
-    </>
+    <MenuButton
+      title={label}
+      menuWidth={280}
+      entries={options.map(({ id, name, desc, badge }) => ({
+        label: name,
+        hint: badge,
+        title: desc,
+        checked: id === model,
+        onSelect: () => onModel(id),
+      }))}
+      className="flex h-7 min-w-0 max-w-full items-center gap-1 rounded-full px-2 text-muted text-xs hover:bg-text/8 hover:text-text"
+    >
+      <span className="truncate">{options.find(({ id }) => id === model)?.name ?? label}</span>
+      <Icon name="expand_more" size={14} />
+    </MenuButton>
   )
 }
 

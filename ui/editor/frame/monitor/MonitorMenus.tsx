@@ -6,9 +6,9 @@ import { useDispatch, useEditor, useEditorSelector, useEditorView } from '@/ui/e
 import { keyOf } from '@/ui/settings'
 import {
   IconButton,
+  MenuButton,
   MenuDivider,
   MenuHeading,
-  MenuPopover,
   MenuRow,
   PopoverSurface,
   Slider,
@@ -25,67 +25,52 @@ export function PreviewZoomMenu() {
   const zoom = useEditorSelector((state) => state.previewZoom)
   const hasRegion = useEditorSelector((state) => Boolean(state.regionOfInterest))
   const isComposited = useEditorSelector((state) => state.gpuCompositor)
-  const [open, setOpen] = useState(false)
-  const popover = usePopoverPosition(open, () => setOpen(false), { estimatedHeight: 360 })
   const choose = (payload: ActionPayload<'SET_PREVIEW_ZOOM'>) => () =>
     dispatch({ type: 'SET_PREVIEW_ZOOM', payload })
   return (
-    <>
-      <button
-        ref={popover.triggerRef}
-        type="button"
-        title="Zoomstufe des Programmmonitors (Strg+Mausrad)"
-        aria-label="Zoomstufe des Programmmonitors"
-        aria-expanded={open}
-        aria-haspopup="menu"
-        onClick={() => setOpen(!open)}
-        className="h-7 rounded-full px-2 text-xs hover:bg-text/10"
-      >
-        {formatZoomLabel(zoom)}
-      </button>
-      <MenuPopover
-        popover={popover}
-        open={open}
-        onClose={() => setOpen(false)}
-        width={200}
-        label="Zoomstufe"
-        entries={[
-          { heading: 'Zoomstufe' },
-          {
-            label: 'Einpassen',
-            icon: 'fit_screen',
-            hint: keyOf('view.programZoomFit'),
-            active: typeof zoom !== 'number',
-            onSelect: choose('fit'),
+    <MenuButton
+      title="Zoomstufe des Programmmonitors (Strg+Mausrad)"
+      aria-label="Zoomstufe des Programmmonitors"
+      menuWidth={200}
+      className="h-7 rounded-full px-2 text-xs hover:bg-text/10"
+      entries={[
+        { heading: 'Zoomstufe' },
+        {
+          label: 'Einpassen',
+          icon: 'fit_screen',
+          hint: keyOf('view.programZoomFit'),
+          active: typeof zoom !== 'number',
+          onSelect: choose('fit'),
+        },
+        'divider',
+        ...PREVIEW_ZOOM_STEPS.map((step) => ({
+          label: `${step} %`,
+          hint: step === 100 ? keyOf('view.programZoom100') : undefined,
+          active: zoom === step,
+          onSelect: choose({ zoom: step, pan: CENTRED }),
+        })),
+        'divider',
+        {
+          label: 'Bereich eingrenzen',
+          icon: 'crop_free',
+          onSelect: () => {
+            dispatch({ type: 'SET_REGION_OF_INTEREST', payload: null })
+            drawsRegion.set(true)
           },
-          'divider',
-          ...PREVIEW_ZOOM_STEPS.map((step) => ({
-            label: `${step} %`,
-            hint: step === 100 ? keyOf('view.programZoom100') : undefined,
-            active: zoom === step,
-            onSelect: choose({ zoom: step, pan: CENTRED }),
-          })),
-          'divider',
-          {
-            label: 'Bereich eingrenzen',
-            icon: 'crop_free',
-            onSelect: () => {
-              dispatch({ type: 'SET_REGION_OF_INTEREST', payload: null })
-              drawsRegion.set(true)
-            },
-          },
-          hasRegion && {
-            label: 'Bereich aufheben',
-            onSelect: () => dispatch({ type: 'SET_REGION_OF_INTEREST', payload: null }),
-          },
-          {
-            label: 'Mit der Grafikkarte zusammensetzen',
-            checked: isComposited,
-            onSelect: () => dispatch({ type: 'TOGGLE_GPU_COMPOSITOR' }),
-          },
-        ]}
-      />
-    </>
+        },
+        hasRegion && {
+          label: 'Bereich aufheben',
+          onSelect: () => dispatch({ type: 'SET_REGION_OF_INTEREST', payload: null }),
+        },
+        {
+          label: 'Mit der Grafikkarte zusammensetzen',
+          checked: isComposited,
+          onSelect: () => dispatch({ type: 'TOGGLE_GPU_COMPOSITOR' }),
+        },
+      ]}
+    >
+      {formatZoomLabel(zoom)}
+    </MenuButton>
   )
 }
 

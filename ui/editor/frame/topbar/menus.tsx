@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { ASPECT_RATIOS } from '@/common/geometry'
 import { shallowEqual } from '@/common/store'
 import { editorDialogs } from '@/ui/editor/features'
@@ -11,7 +10,7 @@ import {
   useEditorView,
 } from '@/ui/editor/state'
 import { keyOf } from '@/ui/settings'
-import { Icon, MenuButton, type MenuEntry, MenuPopover, usePopoverPosition } from '@/ui/shell/kit'
+import { Icon, MenuButton, type MenuEntry } from '@/ui/shell/kit'
 import { availableSidePanels } from '../panels/PanelFrame'
 
 interface LabelMenuProps {
@@ -24,35 +23,18 @@ interface LabelMenuProps {
 
 /** A menu whose button shows the current choice. */
 function LabelMenu({ title, label, leading, entries, width }: LabelMenuProps) {
-  const [open, setOpen] = useState(false)
-  const popover = usePopoverPosition(open, () => setOpen(false), {
-    align: 'left',
-    estimatedHeight: Math.min(entries.length * 36 + 8, 560),
-  })
   return (
-    <>
-      <button
-        ref={popover.triggerRef}
-        type="button"
-        title={title}
-        aria-haspopup="menu"
-        aria-expanded={open}
-        onClick={() => setOpen(!open)}
-        className="flex h-8 shrink-0 items-center gap-1.5 rounded-full px-2.5 text-xs text-muted transition-colors hover:bg-text/8 hover:text-text"
-      >
-        {leading}
-        <span className="max-w-40 truncate">{label}</span>
-        <Icon name="expand_more" size={14} />
-      </button>
-      <MenuPopover
-        popover={popover}
-        open={open}
-        onClose={() => setOpen(false)}
-        entries={entries}
-        width={width}
-        label={title}
-      />
-    </>
+    <MenuButton
+      title={title}
+      align="left"
+      entries={entries}
+      menuWidth={width}
+      className="flex h-8 shrink-0 items-center gap-1.5 rounded-full px-2.5 text-xs text-muted transition-colors hover:bg-text/8 hover:text-text"
+    >
+      {leading}
+      <span className="max-w-40 truncate">{label}</span>
+      <Icon name="expand_more" size={14} />
+    </MenuButton>
   )
 }
 

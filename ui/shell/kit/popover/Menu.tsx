@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react'
+import { type MouseEvent, type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react'
 import { IconButton, type IconButtonProps, MenuRow } from '../buttons'
 import { cx, FLOATING_CLASS } from '../classes'
 import { Icon } from '../icons/Icon'
@@ -201,12 +201,14 @@ interface MenuButtonProps extends Omit<IconButtonProps, 'onClick' | 'onSelect'> 
   onOpenChange?: (open: boolean) => void
 }
 
+/** An icon that opens a menu, or whatever it is given to show. */
 export function MenuButton({
   entries,
   align = 'right',
   menuWidth,
   onOpenChange,
   active,
+  children,
   ...button
 }: MenuButtonProps) {
   const [open, setOpen] = useState(false)
@@ -216,20 +218,30 @@ export function MenuButton({
   }
   const list = open ? (typeof entries === 'function' ? entries() : entries) : []
   const popover = usePopoverPosition(open, () => change(false), { align, estimatedHeight: heightOf(list) })
+  const trigger = {
+    ref: popover.triggerRef,
+    'aria-haspopup': 'menu',
+    'aria-expanded': open,
+    onClick(event: MouseEvent) {
+      event.stopPropagation()
+      change(!open)
+    },
+  } as const
   return (
     <>
-      <IconButton
-        icon="more_vert"
-        {...button}
-        ref={popover.triggerRef}
-        active={active ?? open}
-        aria-haspopup="menu"
-        aria-expanded={open}
-        onClick={(event) => {
-          event.stopPropagation()
-          change(!open)
-        }}
-      />
+      {children ? (
+        <button
+          type="button"
+          title={button.title}
+          aria-label={button['aria-label']}
+          className={button.className}
+          {...trigger}
+        >
+          {children}
+        </button>
+      ) : (
+        <IconButton icon="more_vert" {...button} active={active ?? open} {...trigger} />
+      )}
       <MenuPopover
         popover={popover}
         open={open}
