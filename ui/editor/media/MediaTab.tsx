@@ -2,8 +2,7 @@ import { type DragEvent, type MouseEvent, useCallback, useEffect, useMemo, useRe
 import { searchable } from '@/common/basics'
 import { listedMedia, type MediaItem, mediaUsageCounts, ROOT_BIN_ID } from '@/common/project'
 import { shallowEqual } from '@/common/store'
-import type { MediaPanelTabProps } from '@/ui/editor/features'
-import { featuresWith } from '@/ui/editor/features'
+import { featuresWith, type MediaPanelTabProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import {
   Button,

@@ -1,7 +1,6 @@
 import { keptRecordsFor, type UploadAnalysis } from '@/making/analysis'
 import { loadSavedPlan, loadStyle, type SavedPlan, type SavedStyle } from '@/making/chat/saved'
-import type { ReadRequest } from '@/making/pro/gateway'
-import { proRunExists } from '@/making/pro/gateway'
+import { proRunExists, type ReadRequest } from '@/making/pro/gateway'
 import type { ProFile, ProRunTurn } from '@/making/runs'
 import { soundLanguageOf } from '../preflight'
 import type { RunChat } from '../progress'

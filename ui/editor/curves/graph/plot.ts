@@ -1,7 +1,6 @@
 import { clamp, extentOf } from '@/common/basics'
 import { bezierPointsOf } from '@/common/easing'
-import type { Point } from '@/common/project'
-import { isInClip } from '@/common/project'
+import { isInClip, type Point } from '@/common/project'
 import { multiples } from '../drawing/lines'
 import { type KeyframeLists, type KeyframeRef, numberOf, speedAt } from './curves'
 

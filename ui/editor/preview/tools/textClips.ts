@@ -1,8 +1,7 @@
 import { isForCaptions } from '@/common/captions'
 import type { Size } from '@/common/geometry'
 import { clipAtTime, type LayoutScene, middleAt } from '@/common/layout'
-import type { Point } from '@/common/project'
-import { clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { clipEnd, type Point, type TimelineClip, type TimelineTrack } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 
 const NEW_TEXT = 'New Text'

@@ -1,6 +1,5 @@
 import { thousandths } from '@/common/basics'
-import type { GraphicComp } from '@/common/graphics'
-import { fpsToRational } from '@/common/graphics'
+import { fpsToRational, type GraphicComp } from '@/common/graphics'
 import { ticksToSeconds } from '@/common/time'
 import { InlineNumberField, LabeledRow, SelectField } from '@/ui/shell/kit'
 import { type RunGraphicCommand, withDuration } from '../editing'

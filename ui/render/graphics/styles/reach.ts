@@ -1,5 +1,4 @@
-import type { AppliedStyle } from '@/common/graphics'
-import { finiteOr } from '@/common/graphics'
+import { type AppliedStyle, finiteOr } from '@/common/graphics'
 
 /** Soft edges end a little beyond where they should. */
 const MARGIN = 4

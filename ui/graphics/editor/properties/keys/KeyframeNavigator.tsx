@@ -1,5 +1,4 @@
-import type { FrameRate, GraphicLeaf } from '@/common/graphics'
-import { valuesEqual } from '@/common/graphics'
+import { type FrameRate, type GraphicLeaf, valuesEqual } from '@/common/graphics'
 import { Icon } from '@/ui/shell/kit'
 import type { RunGraphicCommand } from '../../editing'
 import { graphicViewStore, useGraphicView } from '../../view'

@@ -1,6 +1,5 @@
 import { useCallback, useMemo, useRef, useState } from 'react'
-import type { GraphicCompBody } from '@/common/graphics'
-import { canRunGraphicCommand, findComp } from '@/common/graphics'
+import { canRunGraphicCommand, findComp, type GraphicCompBody } from '@/common/graphics'
 import { ResizeHandle } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { cx, EmptyState } from '@/ui/shell/kit'

@@ -1,6 +1,5 @@
 import { memo, useMemo } from 'react'
-import type { GraphicLayer } from '@/common/graphics'
-import { isPseudoPropertyPath } from '@/common/graphics'
+import { type GraphicLayer, isPseudoPropertyPath } from '@/common/graphics'
 import { cx } from '@/ui/shell/kit'
 import {
   ChoiceValueEditor,
