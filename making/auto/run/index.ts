@@ -18,6 +18,7 @@ import type { AutoVideoManifest } from '../records'
 import { createAutoDeps } from '../services'
 import { AUTO_STEPS } from '../steps'
 import { withCosts } from '../steps/plan'
+import { enterFilm } from './film'
 import { withoutLostFiles } from './lost'
 import { createNaming } from './naming'
 import { createReceiver, type Patience } from './receiver'
@@ -26,6 +27,7 @@ import { createStageLog } from './stageLog'
 
 const CANCELLED =
   'Abgebrochen. Bereits gestartete Generierungen können beim Anbieter trotzdem fertig laufen und abgerechnet werden.'
+const AT_WORK = 'An diesem Film wird gerade in einem anderen Chat gearbeitet.'
 const HEADLESS_APPLY_NOTE =
   'Direkt in die Projektdatei geschrieben, weil das Projekt nicht geöffnet war — zurücknehmen geht hier im Chat mit „Rückgängig“ oder /undo, nicht mit Strg+Z.'
 
@@ -155,7 +157,13 @@ export async function runBackgroundAuto(
     return end
   }
 
+  const { ahead, abandon } = enterFilm(manifest.runId)
   try {
+    if (ahead > 0) {
+      // "Weiter" later on finds it made, and doesn't order it anew.
+      io.onRunId?.(manifest.runId)
+      throw new Error(AT_WORK)
+    }
     // One that was given up long ago is no longer what people think of.
     const question = `Soll „${known?.storyboard?.title || order.prompt}“ weitergehen? Bei „Nein“ ist dieser Film aufgegeben.`
     if (known && order.needsYes && !(await io.awaitApproval({ question }))) {
@@ -204,5 +212,7 @@ export async function runBackgroundAuto(
       error: inWords(error),
       blocked: error instanceof RunFault && error.fault.engineId !== undefined,
     }
+  } finally {
+    abandon()
   }
 }

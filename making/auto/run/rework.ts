@@ -2,7 +2,7 @@ import { untilAborted } from '@/common/async'
 import type { EditorAction } from '@/common/editing'
 import { estimateRun } from '@/common/generation'
 import type { EditorState } from '@/common/project'
-import { acquireRunLane, createLane } from '@/making/generation'
+import { acquireRunLane } from '@/making/generation'
 import { type RunControl, type RunIo, runSteps } from '@/making/runs'
 import { allLines, type Storyboard } from '@/making/script'
 import { registerFile } from '@/making/world/media'
@@ -20,6 +20,7 @@ import { createAutoDeps } from '../services'
 import { AUTO_STEPS } from '../steps'
 import { withCosts } from '../steps/plan'
 import { askJsonWith, runTransport } from '../transport'
+import { enterFilm } from './film'
 import { createReceiver } from './receiver'
 import { withWish } from './revise'
 import { startLocalServer } from './server'
@@ -135,17 +136,12 @@ export interface Remade {
   more?(film: EditorState): EditorAction[]
 }
 
-/** Of each film one clip at a time: the record that one keeps has what the one before has made. */
-const lanes = new Map<string, ReturnType<typeof createLane>>()
-
 /** Makes one clip of an automatic film again and brings it among the project's media; fails with the reason. */
 export async function runRework(rework: Rework): Promise<Remade> {
   const { manifest, ctl } = rework
-  const lane = lanes.get(manifest.runId) ?? createLane()
-  lanes.set(manifest.runId, lane)
-  const { ahead, ready, abandon } = lane.enter()
+  const { ahead, ready, abandon } = enterFilm(manifest.runId)
   try {
-    if (ahead > 0) ctl.setLabel('Wartet, bis ein anderer Clip dieses Films neu ist')
+    if (ahead > 0) ctl.setLabel('Wartet, bis andere Clips dieses Films fertig sind')
     await untilAborted(ready, ctl.signal)
     return await remake(rework)
   } finally {

@@ -152,6 +152,20 @@ test.each([
   expect(left?.runId).toBe(outcome === 'is given up' ? undefined : 'r1')
 })
 
+test('a film that one chat makes is not made by a second one, too', async () => {
+  let begin = () => {}
+  const createDeps = vi.fn(() => new Promise<never>((_, reject) => (begin = () => reject(new Error('Ende')))))
+  const first = goOn(interrupted(), { createDeps })
+  await vi.waitFor(() => expect(createDeps).toHaveBeenCalled())
+  expect(await goOn(interrupted())).toMatchObject({
+    outcome: 'error',
+    error: 'An diesem Film wird gerade in einem anderen Chat gearbeitet.',
+  })
+  begin()
+  await first
+  expect(await goOn(interrupted())).toMatchObject({ outcome: 'done' })
+})
+
 test('a run that has all its clips needs no engine any more: they go into the project’s file', async () => {
   expect(await goOn(interrupted())).toMatchObject({ outcome: 'done', headless: true })
   expect(places(disk.file().tracks)).toEqual(ROW)
