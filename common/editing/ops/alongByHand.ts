@@ -9,12 +9,12 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { shifted, shownAgain, throughFilm, withPicture, withWords } from './besideLeader'
-import { captionsAlong, isAtSameTime, type Places } from './captionsAlong'
-import { filmPieces, type Piece, saidIn, withBlack } from './filmPieces'
+import { captionsAlong, type Places, put } from './captionsAlong'
+import { filmPieces, haveStayed, type Piece, withBlack } from './filmPieces'
 import { sourceOf } from './follow'
 import { type Leader, mostShared, sharing, shiftOf } from './leaders'
 import { reachOf } from './pictures'
-import { spokenOver } from './speakers'
+import { sharedWith } from './speakers'
 import { goesWithPicture, isSyncLocked } from './syncLock'
 import { textsInRows } from './textRows'
 import { isVoice } from './voices'
@@ -45,14 +45,6 @@ const within = (pieces: readonly Piece[], from: number, to: number): Leader => (
     }),
 })
 
-/** For how long a clip that begins there lies over what it lay over before. */
-const sharedFrom = (start: number, { duration }: TimelineClip, { left }: Leader) =>
-  left.reduce(
-    (sum, { now }) =>
-      sum + Math.max(0, Math.min(start + duration, clipEnd(now)) - Math.max(start, now.start)),
-    0,
-  )
-
 /**
  * It begins where the picture lies now that it began over, or the next one that is left of those below it; null where
  * none is. Just before a cut it begins for what comes then.
@@ -74,8 +66,8 @@ function beginningOf(
   const isOwn = isSameTime(next.from, under[0]!.from)
   const start = next.place(isOwn ? clip.start : Math.max(next.from, clip.start))
   // Pictures can change places under what lies over all of them.
-  const own = within(under, clip.start, end)
-  const hasStayed = sharedFrom(clip.start, clip, own) > sharedFrom(start, clip, own) + CUT_TOLERANCE_S
+  const own = within(under, clip.start, end).left.map(({ now }) => now)
+  const hasStayed = sharedWith(clip, own) > sharedWith({ ...clip, start }, own) + CUT_TOLERANCE_S
   return { start: hasStayed ? clip.start : start, isOwn: under[0]!.left.length > 0 }
 }
 
@@ -100,14 +92,10 @@ export function alongByHand(before: EditorState, after: EditorState): Places {
   const tracks = before.tracks.filter((track) => !isMainTrack(track) && isSyncLocked(before, track))
   if (tracks.length === 0) return NONE
   const pieces = filmPieces(before, after)
-  if (pieces.every((piece) => piece.by === 0 && saidIn(piece).by === 0)) return NONE
-  const whole = withBlack(pieces, before, after)
+  if (haveStayed(pieces)) return NONE
+  const whole = withBlack(pieces)
   const [touchedBy, behindFilm] = [sharing(whole), whole.at(-1)!]
   const places = new Map<string, TimelineClip | null>()
-  const put = (clip: TimelineClip, place: TimelineClip | null) => {
-    if (!place || !isAtSameTime(place, clip)) places.set(clip.id, place)
-  }
-
   const isOverFirstCut = (end: number) => film.clips.some((clip) => clipEnd(clip) < end)
   let rows: ReadonlySet<TimelineClip> | undefined
   const titlePlace = (clip: TimelineClip): TimelineClip | null => {
@@ -140,9 +128,9 @@ export function alongByHand(before: EditorState, after: EditorState): Places {
       if (isCaption(clip)) captions.push(clip)
       else if (isVoice(clip, track)) {
         const begins = beginningOf(clip, touchedBy(clip))
-        put(clip, begins && shifted(clip, begins.start - clip.start))
+        put(places, clip, begins && shifted(clip, begins.start - clip.start))
         if (begins && !begins.isOwn) orphans.push(clip)
-      } else put(clip, titlePlace(clip))
+      } else put(places, clip, titlePlace(clip))
     }
   }
 
@@ -152,7 +140,7 @@ export function alongByHand(before: EditorState, after: EditorState): Places {
     const others = before.tracks.flatMap((track) =>
       track.clips.filter((one) => one !== clip && !led.has(one.id) && isVoice(one, track)),
     )
-    const spoken = spokenOver(
+    const spoken = sharedWith(
       placeOf(clip)!,
       others.flatMap((one) => placeOf(one) ?? []),
     )

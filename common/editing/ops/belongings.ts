@@ -9,17 +9,14 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { shifted, shownAgain, throughFilm, withPicture, withWords } from './besideLeader'
-import { captionsAlong, isAtSameTime, type Places } from './captionsAlong'
-import { filmPieces, withBlack } from './filmPieces'
-import { grownBy, type Leader, sharing, shiftOf } from './leaders'
+import { captionsAlong, isAtSameTime, type Places, put } from './captionsAlong'
+import { filmPieces, haveStayed, withBlack } from './filmPieces'
+import { type Leader, sharing, shiftOf } from './leaders'
 import { commonShift, coversAll, endsOf, picturesIn, picturesUnder, shiftOfCut } from './pictures'
 import { textsInRows } from './textRows'
 import { isLikeMusic, isNamedMusic, isVoice, waiting } from './voices'
 
 const NO_ROWS: ReadonlySet<TimelineClip> = new Set()
-
-const isStill = (leader: Leader) =>
-  isSameTime(shiftOf(leader) ?? Number.NaN, 0) && grownBy(leader).every((by) => isSameTime(by, 0))
 
 /**
  * What belongs to pictures that an edit has moved, cut or made faster, as it lies beside them now: captions, voices, and
@@ -28,7 +25,7 @@ const isStill = (leader: Leader) =>
 export function belongings(before: EditorState, after: EditorState): Places {
   const found = new Map<string, TimelineClip | null>()
   if (before.tracks === after.tracks || before.activeCompositionId !== after.activeCompositionId) return found
-  const pictures = picturesIn(before, after)
+  const pieces = filmPieces(before, after)
   const isBeside = (track: TimelineTrack) => !isMainTrack(track)
   const led = new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))
   const beside = before.tracks
@@ -39,12 +36,12 @@ export function belongings(before: EditorState, after: EditorState): Places {
   )
   const now = new Map<string, TimelineClip>()
   for (const { clips } of after.tracks.filter(isBeside)) for (const clip of clips) now.set(clip.id, clip)
-  const hasStayed = pictures.every((picture) => isStill(picture) && isStill(picture.said))
-  if (hasStayed && [...voices.keys()].every((voice) => now.get(voice.id) === voice)) return found
+  if (haveStayed(pieces) && [...voices.keys()].every((voice) => now.get(voice.id) === voice)) return found
 
+  const pictures = picturesIn(before, after)
   const touchedBy = sharing(pictures)
   const inRows = beside.every(({ clip }) => isCaption(clip)) ? NO_ROWS : textsInRows(before.tracks)
-  const { end, behind } = endsOf(before, after)
+  const { end, behind } = endsOf(pictures)
   /** Where each picture has a name, words at the same height begin with the next one or the one before, too. */
   const isName = (clip: TimelineClip, { clips }: TimelineTrack, own: Leader) => {
     const beside = pictures.filter(({ from, to }) => isSameTime(from, own.to) || isSameTime(to, own.from))
@@ -68,22 +65,21 @@ export function belongings(before: EditorState, after: EditorState): Places {
     return isFirst ? 0 : behind
   }
 
-  const place = (old: TimelineClip, placed: (clip: TimelineClip) => TimelineClip | null) => {
-    const clip = now.get(old.id)
-    if (!clip || !isAtSameTime(clip, old)) return
-    const next = placed(clip)
-    if (!next || next === clip || !isAtSameTime(next, old)) found.set(clip.id, next)
-  }
-  const stay = (old: TimelineClip) => place(old, (one) => one)
+  const captions: TimelineClip[] = []
   for (const { clip, track } of beside) {
-    if (isCaption(clip)) continue
+    const one = now.get(clip.id)
+    if (!one || !isAtSameTime(one, clip)) continue
+    if (isCaption(clip)) {
+      captions.push(clip)
+      continue
+    }
     const isSpoken = voices.has(clip)
     const { under, own } = picturesUnder(clip, touchedBy(clip), isSpoken || clip.type === 'text')
     const isSound = clip.type === 'audio' && !isSpoken
     if (isSound && (isNamedMusic(clip, track) || isLikeMusic(clip, track, own !== undefined))) continue
     const isOfFilm = clip.start < CUT_TOLERANCE_S && (!own || clipEnd(clip) > end - CUT_TOLERANCE_S)
     if (isOfFilm && !isSpoken) {
-      place(clip, (one) => throughFilm(one, end, behind))
+      put(found, clip, throughFilm(one, end, behind))
       continue
     }
     const withFilm = shiftWithFilm(clip, track, own, under.length === 0)
@@ -92,27 +88,20 @@ export function belongings(before: EditorState, after: EditorState): Places {
       isSameTime(withFilm ?? Number.NaN, 0) &&
       own &&
       !own.left.some((stretch) => isSameTime(stretch.now.start, own.from))
-    if (by !== null && !isParted) place(clip, (one) => shifted(own ? shownAgain(one, own) : one, by))
-    else if (by === null && own && own.left.length > 0)
-      place(clip, (one) => {
-        if (inRows.has(clip)) return withWords(one, own)
-        // Somebody who was filmed at the same time goes on saying what the picture shows.
-        const isBoth = one.type === 'video' && coversAll(clip, own)
-        return (isBoth && withWords(one, own)) || withPicture(one, own)
-      })
-    else if (own && (isSpoken || (withFilm === null && (inRows.has(clip) || coversAll(clip, own)))))
-      place(clip, () => null)
-    else if (!isSpoken) stay(clip)
+    if (by !== null && !isParted) put(found, clip, shifted(own ? shownAgain(one, own) : one, by))
+    else if (by === null && own && own.left.length > 0) {
+      // Somebody who was filmed at the same time goes on saying what the picture shows.
+      const isBoth = one.type === 'video' && coversAll(clip, own)
+      const said = inRows.has(clip) || isBoth ? withWords(one, own) : null
+      put(found, clip, inRows.has(clip) ? said : (said ?? withPicture(one, own)))
+    } else if (own && (isSpoken || (withFilm === null && (inRows.has(clip) || coversAll(clip, own)))))
+      found.set(clip.id, null)
+    else if (!isSpoken) found.set(clip.id, one)
   }
   for (const track of new Set(voices.values())) {
     const present = ({ id }: TimelineClip) => (found.has(id) ? found : now).get(id) ?? []
     const speaking = track.clips.filter((clip) => voices.has(clip)).flatMap(present)
     for (const voice of waiting(speaking)) found.set(voice.id, voice)
   }
-  const captions = beside.flatMap(({ clip }) => {
-    const is = isCaption(clip) && now.get(clip.id)
-    return is && isAtSameTime(is, clip) ? clip : []
-  })
-  const film = sharing(withBlack(filmPieces(before, after), before, after))
-  return captionsAlong(before, after, captions, film, found)
+  return captionsAlong(before, after, captions, sharing(withBlack(pieces)), found)
 }

@@ -23,6 +23,15 @@ export const restOf = ({ id }: TimelineClip) => `${id}/rest`
 export const isAtSameTime = (one: TimelineClip, other: TimelineClip) =>
   isSameTime(one.start, other.start) && isSameTime(one.duration, other.duration)
 
+/** Keeps a place where it is another one than that of now. */
+export function put(
+  places: Map<string, TimelineClip | null>,
+  clip: TimelineClip,
+  place: TimelineClip | null,
+) {
+  if (!place || !isAtSameTime(place, clip)) places.set(clip.id, place)
+}
+
 /** Finds who says a caption beside the film: a voice, or a sound without a name where the pictures are silent. */
 function speakersBeside(
   { tracks, linkedPairs, ...state }: EditorState,
@@ -72,23 +81,21 @@ export function captionsAlong(
     const speaker = speakerOf(caption)
     const touched = touchedBy(caption)
     const [first, ...others] = touched.map(saidIn)
-    const put = (place: TimelineClip | null) => {
-      if (!place || !isAtSameTime(place, caption)) places.set(caption.id, place)
-    }
     if (speaker) {
       const { sound } = speaker
       // Whoever deletes a voice alone may want to speak it anew.
       const is = places.has(sound.id) ? places.get(sound.id) : (now.get(sound.id) ?? sound)
-      put(is ? withWords(caption, leaderOf(sound, [is])) : null)
+      put(places, caption, is ? withWords(caption, leaderOf(sound, [is])) : null)
       // The sound may as well be music.
       if (!speaker.isVoice && is === sound && touched.some(({ by }) => by !== 0))
         places.set(caption.id, caption)
-    } else if (first?.by !== undefined && others.length === 0) put(shifted(caption, first.by))
+    } else if (first?.by !== undefined && others.length === 0)
+      put(places, caption, shifted(caption, first.by))
     else if (first) {
       const left = [first, ...others].flatMap((one) => one.left)
       const said = { from: first.from, to: touched.at(-1)!.to, left }
       const place = left.length > 0 ? withWords(caption, said) : null
-      put(place)
+      put(places, caption, place)
       const rest = place && restOfWords(caption, place, said)
       if (rest) places.set(restOf(caption), { ...rest, id: freeClipId(after, `${caption.id}_b`) })
     }

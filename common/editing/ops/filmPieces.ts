@@ -15,6 +15,9 @@ export type Piece = Leader & { said?: Leader }
 
 export const saidIn = (piece: Piece): Leader => piece.said ?? piece
 
+export const haveStayed = (pieces: readonly Piece[]) =>
+  pieces.every((piece) => piece.by === 0 && saidIn(piece).by === 0)
+
 const movedBy = (from: number, to: number, by: number): Leader => ({
   from,
   to,
@@ -49,8 +52,8 @@ export function filmPieces(before: EditorState, after: EditorState): Piece[] {
 }
 
 /** With the black between them, and behind the film: it goes with the pictures beside it until these close up. */
-export function withBlack(pieces: readonly Piece[], before: EditorState, after: EditorState): Piece[] {
-  const { end, behind } = endsOf(before, after)
+export function withBlack(pieces: readonly Piece[]): Piece[] {
+  const { end, behind } = endsOf(pieces)
   return [...pieces, undefined].flatMap((next, at) => {
     const previous = pieces[at - 1]
     const from = previous?.to ?? 0

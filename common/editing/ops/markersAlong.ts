@@ -1,4 +1,5 @@
 import { type EditorState, isMainTrack, type Marker } from '@/common/project'
+import { mapKeeping } from './find'
 import { whereNow } from './whereNow'
 
 /** Whoever marks beats does so for the music, which stays where it is. */
@@ -13,12 +14,9 @@ export function markersAlong(before: EditorState, after: EditorState): EditorSta
   const [film, now] = [before, after].map(({ tracks }) => tracks.find(isMainTrack))
   if (!film || !now || film.clips === now.clips) return after
   const where = whereNow(before, after)
-  let hasMoved = false
-  const markers = after.markers.map((marker) => {
+  const markers = mapKeeping(after.markers, (marker) => {
     const time = isOfPicture(marker) ? Math.round(where(marker.time).time * 1e6) / 1e6 : marker.time
-    if (Math.abs(time - marker.time) < 1e-6) return marker
-    hasMoved = true
-    return { ...marker, time }
+    return Math.abs(time - marker.time) < 1e-6 ? marker : { ...marker, time }
   })
-  return hasMoved ? { ...after, markers } : after
+  return markers === after.markers ? after : { ...after, markers }
 }

@@ -7,7 +7,6 @@ import {
   isPieceOf,
   isSameTime,
   type TimelineClip,
-  trackEnd,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { sourceOf } from './follow'
@@ -68,18 +67,11 @@ export function picturesIn(
   })
 }
 
-/** Where the film ended, and how much later its last picture ends now. What is put behind it changes nothing. */
-export function endsOf(before: EditorState, after: EditorState): { end: number; behind: number } {
-  const [was, is] = [before, after].map(({ tracks }) => tracks.find(isMainTrack)?.clips ?? [])
-  const end = trackEnd({ clips: was! })
-  const known = new Set(was!.map(({ id }) => id))
-  const isLeft = ({ id }: TimelineClip) => known.has(id) || was!.some((old) => id.startsWith(`${old.id}_`))
-  let last = Number.NEGATIVE_INFINITY
-  for (const clip of is!) {
-    if (isLeft(clip)) last = Math.max(last, clipEnd(clip))
-    else if (clip.start < end - CUT_TOLERANCE_S) last = Math.max(last, Math.min(end, clipEnd(clip)))
-  }
-  return { end, behind: Number.isFinite(last) ? last - end : 0 }
+/** Where the film ended, and how much later the last one of its pictures ends now. */
+export function endsOf(pictures: readonly Leader[]): { end: number; behind: number } {
+  const end = Math.max(0, ...pictures.map(({ to }) => to))
+  const ends = pictures.flatMap(({ left }) => left.map(({ now }) => clipEnd(now)))
+  return { end, behind: ends.length > 0 ? Math.max(...ends) - end : 0 }
 }
 
 /** How far pictures were moved together; null when they weren't. */

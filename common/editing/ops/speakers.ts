@@ -18,9 +18,11 @@ export function speakersAmong(sounds: TimelineClip[]) {
   }
 }
 
-/** For how long others speak while a voice does. */
-export const spokenOver = (voice: TimelineClip, others: readonly TimelineClip[]): number =>
+type Span = Pick<TimelineClip, 'start' | 'duration'>
+
+/** For how long others are seen or heard while something is. */
+export const sharedWith = (one: Span, others: readonly Span[]): number =>
   others.reduce((seconds, other) => {
-    const shared = Math.min(clipEnd(voice), clipEnd(other)) - Math.max(voice.start, other.start)
+    const shared = Math.min(clipEnd(one), clipEnd(other)) - Math.max(one.start, other.start)
     return seconds + Math.max(0, shared)
   }, 0)

@@ -1,6 +1,5 @@
 import { CUT_TOLERANCE_S, type EditorState } from '@/common/project'
 import { filmPieces } from './filmPieces'
-import type { Leader } from './leaders'
 
 export interface Whereabouts {
   time: number
@@ -8,8 +7,12 @@ export interface Whereabouts {
   isThere: boolean
 }
 
-/** Where each moment of a row of clips lies after an edit. What lay between two of them stays before the later one. */
-export function wayThrough(leaders: readonly Leader[]): (time: number) => Whereabouts {
+/**
+ * Where a picture lies now that was seen at a time of the film, after whatever was edited since. What lay between two of
+ * them stays before the later one.
+ */
+export function whereNow(before: EditorState, after: EditorState): (time: number) => Whereabouts {
+  const leaders = filmPieces(before, after)
   const row = leaders.flatMap(({ left }) => left).toSorted((a, b) => a.from - b.from)
   return (time) => {
     let [first, behind] = [0, row.length]
@@ -31,6 +34,3 @@ export function wayThrough(leaders: readonly Leader[]): (time: number) => Wherea
     return { time: beside, isThere: false }
   }
 }
-
-/** Where a picture lies now that was seen at a time of the film, after whatever was edited since. */
-export const whereNow = (before: EditorState, after: EditorState) => wayThrough(filmPieces(before, after))
