@@ -9,10 +9,11 @@ const ENTRIES = 40
 export const asRecord = (value: unknown): Loose =>
   typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Loose) : {}
 
-/** A model's record in the place of a text says what it means in its name or text. */
+/** A model's list in the place of a text says several things, and a record what it means in its name or text. */
 function plain(value: unknown): string {
   if (value === null || value === undefined) return ''
   if (typeof value !== 'object') return String(value)
+  if (Array.isArray(value)) return value.map(plain).filter(Boolean).join(', ')
   const { name, text } = asRecord(value)
   const said = typeof name === 'string' && name.trim() ? name : text
   return typeof said === 'string' ? said : ''

@@ -14,6 +14,7 @@ import {
   normalizeDetailsPlace,
   normalizeProjectDetails,
   type ProjectDetails,
+  statusIn,
   THING_STATES,
 } from './record'
 
@@ -88,7 +89,7 @@ function mergeDetailsList<Item extends Entity>(
       const [before, now] = [(stored as Loose)[name], (entry as Loose)[name]].map(String)
       if (isRewritten(before!, now!)) Object.assign(next, { [name]: now })
     }
-    const status = asRecord(given.status)
+    const status = statusIn(given.status)
     // Models write "lebt" beside everybody, also in a memory.
     const isUntold = GONE.includes(stored.status.state) && !entry.status.note
     const isOver = isUntold || (episode !== null && (stored.status.since ?? 0) > episode)

@@ -22,8 +22,12 @@ type DetailsKind = keyof typeof DETAILS_KIND_LABELS
 
 export const LONGEST_NOTE = 400
 
+/** Models may give the state alone. */
+export const statusIn = (value: unknown): Loose =>
+  typeof value === 'string' ? { state: value } : asRecord(value)
+
 const normalizeStatus = <State extends string>(value: unknown, states: readonly State[]) => {
-  const status = asRecord(value)
+  const status = statusIn(value)
   return {
     state: oneOf(states, status.state, states[0]!),
     since: number(status.since),

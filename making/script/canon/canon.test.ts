@@ -92,6 +92,14 @@ test.each([
   expect(deadOrLostFaults(entity(more), later)).toHaveLength(faults)
 })
 
+test('what a film tells in another shape is understood', () => {
+  const characters = { name: 'Ida', fears: ['Feuer', 'Wasser'], status: 'verletzt' }
+  const patch = detailsPatchFromAnswer({ characters, open_threads: 'Wer war es?' })
+  const { characters: people, openThreads } = applyDetailsPatch(known, patch, { episode: 4 })
+  expect(people[0]).toMatchObject({ fears: 'Feuer, Wasser', status: { state: 'verletzt', since: 4 } })
+  expect(openThreads).toMatchObject([{ text: 'Wer war es?' }])
+})
+
 test.each(['unverändert', 'Keine Änderungen.', 'N/A', '—'])('"%s" adds nothing to somebody', (appearance) => {
   const patch = detailsPatchFromAnswer({ characters: [{ name: 'Ida', appearance }] })
   expect(applyDetailsPatch(known, patch, { episode: 4 }).characters[0]!.appearance).toBe('rote Haare')

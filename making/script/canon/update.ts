@@ -138,7 +138,14 @@ export function detailsUpdateFaults(answer: unknown, { entities }: Pick<Board, '
 const NOTHING =
   /^(?:[-–—./\s]*|n\/?a|null|none|unknown|unchanged|unverändert|unbekannt|keine?(?: (?:angaben?|änderung(?:en)?))?|nicht (?:bekannt|gezeigt|erwähnt|angegeben)|wie (?:bisher|zuvor|oben))\.?$/i
 
-const LISTS = ['characters', 'places', 'objects', 'chronicle'] as const
+const LISTS = {
+  characters: 'characters',
+  places: 'places',
+  objects: 'objects',
+  chronicle: 'chronicle',
+  open_threads: 'openThreads',
+  resolved_threads: 'resolvedThreads',
+}
 
 /** What an answer changes in the details of a project; only what it says something about. */
 export function detailsPatchFromAnswer(
@@ -148,16 +155,17 @@ export function detailsPatchFromAnswer(
   if (!isRecord(given)) return {}
   const answer = withTexts(given, (text) => (NOTHING.test(text) ? '' : text))
   const { overview, world } = answer
-  const [open, resolved] = [listIn(answer.open_threads), listIn(answer.resolved_threads)]
   const episode = isRecord(answer.episode) ? answer.episode : {}
   return {
     ...(isRecord(overview) && { overview }),
     ...(isRecord(world) && { world }),
     ...Object.fromEntries(
-      LISTS.flatMap((name) => (listIn(answer[name]).length > 0 ? [[name, answer[name]]] : [])),
+      Object.entries(LISTS).flatMap(([name, part]) => {
+        // A single entry may come without its list.
+        const told = [answer[name] || []].flat()
+        return told.length > 0 ? [[part, told]] : []
+      }),
     ),
-    ...(open.length > 0 && { openThreads: open }),
-    ...(resolved.length > 0 && { resolvedThreads: resolved.map(String) }),
     ...(episodeNo && {
       episodes: [
         {
