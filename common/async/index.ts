@@ -2,6 +2,12 @@ import { abortableSleep } from './abort'
 
 export { abortableSleep, untilAborted } from './abort'
 
+export const succeeds = (work: Promise<unknown>): Promise<boolean> =>
+  work.then(
+    () => true,
+    () => false,
+  )
+
 interface Lanes {
   /** How many are worked on at once. */
   lanes: number

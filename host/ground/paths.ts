@@ -1,5 +1,6 @@
 import { access } from 'node:fs/promises'
 import { basename, dirname, join, resolve, sep } from 'node:path'
+import { succeeds } from '@/common/async'
 import { fitFileName } from '@/common/names'
 
 /** Whether a path is the folder itself or lies below it; both are made absolute, links stay unfollowed. */
@@ -15,10 +16,7 @@ export function isPlainFileName(name: unknown): name is string {
 }
 
 export async function pathExists(path: string): Promise<boolean> {
-  return access(path).then(
-    () => true,
-    () => false,
-  )
+  return succeeds(access(path))
 }
 
 /** A file beside another one, whose name may be as long as names can be. */

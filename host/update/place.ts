@@ -1,6 +1,7 @@
 import { constants } from 'node:fs'
 import { access } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { succeeds } from '@/common/async'
 import { BUILD_DIR } from '@/host/environment'
 
 /** The application folder around a program; none for one that lies in no such folder. */
@@ -13,10 +14,7 @@ export function bundleOf(execPath: string): string | null {
 export async function replaceable(bundle: string | null): Promise<boolean> {
   // Run from a disk image, or from the read-only copy that the system makes of a fresh download.
   if (!bundle || bundle.startsWith('/Volumes/') || bundle.includes('/AppTranslocation/')) return false
-  return access(dirname(bundle), constants.W_OK).then(
-    () => true,
-    () => false,
-  )
+  return succeeds(access(dirname(bundle), constants.W_OK))
 }
 
 interface Installed {

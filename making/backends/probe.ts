@@ -1,3 +1,4 @@
+import { succeeds } from '@/common/async'
 import { messageOf, withoutSlashes } from '@/common/basics'
 
 const TIMEOUT_MS = 4000
@@ -98,7 +99,4 @@ export async function probeWithKey(backend: Backend): Promise<Probe> {
 
 /** Whether anything answers there, also what this page may not read. */
 export const answersAtAll = (baseUrl: string): Promise<boolean> =>
-  ask(`${withoutSlashes(baseUrl)}/health`, { mode: 'no-cors' }).then(
-    () => true,
-    () => false,
-  )
+  succeeds(ask(`${withoutSlashes(baseUrl)}/health`, { mode: 'no-cors' }))

@@ -1,16 +1,14 @@
 import { copyFile, mkdtemp, rename, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
+import { succeeds } from '@/common/async'
 import type { Session } from './devtools'
 import type { Dialogs } from './dialogs'
 import type { ShellOptions, ShellWindow } from './types'
 
 /** The temporary folder mostly lies on another disk. A copy that breaks off takes nothing that stood in its place. */
 async function moveTo(path: string, loaded: string) {
-  const isMoved = await rename(loaded, path).then(
-    () => true,
-    () => false,
-  )
+  const isMoved = await succeeds(rename(loaded, path))
   if (isMoved) return
   const part = `${path}.part-${basename(loaded)}`
   try {

@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { promisify } from 'node:util'
+import { succeeds } from '@/common/async'
 
 const SYSTEMD_RUN = '/usr/bin/systemd-run'
 
@@ -17,10 +18,7 @@ function boxOptions(): string[] {
 /** The program is there on machines without a service manager of the user, and then starts nothing. */
 const canBox = async () => {
   if (process.platform !== 'linux' || !existsSync(SYSTEMD_RUN)) return false
-  return promisify(execFile)(SYSTEMD_RUN, [...boxOptions(), 'true'], { timeout: 5000 }).then(
-    () => true,
-    () => false,
-  )
+  return succeeds(promisify(execFile)(SYSTEMD_RUN, [...boxOptions(), 'true'], { timeout: 5000 }))
 }
 
 /** Puts a command into a box of its own: when the memory runs out, it ends alone. */

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readdir, rm, stat, utimes } from 'node:fs/promises'
 import { basename, extname, join, resolve } from 'node:path'
+import { succeeds } from '@/common/async'
 import { isPlainPicture, type PictureTraits } from '@/common/media'
 import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
 import {
@@ -197,10 +198,7 @@ export async function pruneCache(
   for (const { path, size, usedAt } of kept) {
     if (sum <= capBytes) return
     if (spared.has(path) || Date.now() - usedAt < unusedForMs) continue
-    const isGone = await rm(path).then(
-      () => true,
-      () => false,
-    )
+    const isGone = await succeeds(rm(path))
     if (isGone) sum -= size
   }
 }

@@ -3,6 +3,7 @@ import { constants } from 'node:fs'
 import { copyFile, link, lstat, open, rm } from 'node:fs/promises'
 import { dirname, join, relative, resolve, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import { succeeds } from '@/common/async'
 import { mediaKindOf } from '@/common/media'
 import type { ImportMode, MediaKind } from '@/common/project'
 import { ensureFolder, expectFile, openFile, replaceFile } from '@/host/ground'
@@ -69,12 +70,7 @@ export async function placeFile(
   // A second name for the same bytes takes no time; other disks and some file systems have none. That of a link would be
   // one more link.
   const isLinked =
-    mode === 'move' &&
-    !(await lstat(source)).isSymbolicLink() &&
-    (await link(source, target).then(
-      () => true,
-      () => false,
-    ))
+    mode === 'move' && !(await lstat(source)).isSymbolicLink() && (await succeeds(link(source, target)))
   if (!isLinked) await replaceFile(target, (part) => copyFile(source, part, constants.COPYFILE_FICLONE))
   const finish = async () => {
     // A power failure may take what is not on the disk yet.

@@ -1,13 +1,10 @@
 import { lstat, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { succeeds } from '@/common/async'
 import { findFreeName } from '@/common/names'
 
 /** Also by a link to a disk that is away, or asleep. */
-const isTaken = (path: string) =>
-  lstat(path).then(
-    () => true,
-    () => false,
-  )
+const isTaken = (path: string) => succeeds(lstat(path))
 
 /** Where a folder of this name is or would be: umlauts are written in two ways that nobody can tell apart. */
 export async function placeNamed(parent: string, name: string): Promise<string> {

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync } from 'node:fs'
 import { access, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { succeeds } from '@/common/async'
 import { codeOf, ensureFolder, isEqualOrUnder, messageOf } from '@/host/ground'
 import { _resetConfigCache, loadConfig, saveConfig, systemFolder, usualProjectsFolder } from '@/host/paths'
 import { atDisk, diskAt } from '@/platform/disks'
@@ -78,11 +79,7 @@ async function isDiskAway(path: string): Promise<boolean> {
 
 async function rememberDisk(path: string, isMarked: boolean) {
   const isOther = (await diskAt(path)) !== null
-  const mark = () =>
-    writeFile(join(path, MARK), MARK_SAYS).then(
-      () => true,
-      () => false,
-    )
+  const mark = () => succeeds(writeFile(join(path, MARK), MARK_SAYS))
   const isKept = isOther && (isMarked || (await mark()))
   const known = knownDisk(path)
   if (isKept ? known && !known.mountPoint : !known) return

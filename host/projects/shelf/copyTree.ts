@@ -3,6 +3,7 @@ import { copyFile, lstat, mkdir, readdir, readlink, realpath, rm, stat, symlink 
 import { basename, dirname, join, relative, resolve } from 'node:path'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { succeeds } from '@/common/async'
 import { asFolderName } from '@/common/names'
 import { codeOf, isEqualOrUnder, largestFileIn, openFile } from '@/host/ground'
 import { behindLink } from '../archive/files'
@@ -25,10 +26,7 @@ export async function copyBytes(from: string, to: string, { onBytes, signal }: C
   // Copying would go on for minutes, up to the last byte that a stick takes.
   if (size > (await largestFileIn(dirname(to))))
     throw Object.assign(new Error(`EFBIG: file too large, copyfile '${from}'`), { code: 'EFBIG' })
-  const isShared = await copyFile(from, to, constants.COPYFILE_FICLONE_FORCE).then(
-    () => true,
-    () => false,
-  )
+  const isShared = await succeeds(copyFile(from, to, constants.COPYFILE_FICLONE_FORCE))
   if (isShared) return onBytes?.(size)
   await rm(to, { force: true })
   const meter = new Transform({

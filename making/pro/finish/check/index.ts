@@ -1,3 +1,4 @@
+import { succeeds } from '@/common/async'
 import type { EditorAction } from '@/common/editing'
 import { canvasOf, type EditorState } from '@/common/project'
 import { askResultCheck, gatewayBase } from '@/making/pro/gateway'
@@ -58,10 +59,7 @@ export async function checkFinishedEdit({
   requestId,
   signal,
 }: Film): Promise<ResultCheckOutcome> {
-  const isSetUp = await gatewayBase().then(
-    () => true,
-    () => false,
-  )
+  const isSetUp = await succeeds(gatewayBase())
   if (!isSetUp) return UNCHECKED
   const { frames, subtitleClips } = await readFrames(videoPath, state, signal)
   if (frames.length === 0) return UNCHECKED
