@@ -5,7 +5,7 @@ import { Desk } from '@/common/graphics/testing'
 import type { EditorState } from '@/common/project'
 import { textOf } from '@/common/text'
 import { type AgentPlan, applyPlan, buildPlan } from './plan'
-import { readAgentReviewMode } from './reviewMode'
+import { readAgentReviewMode, recallPlan, rememberPlan } from './planMemory'
 import { beach, openProject, runScript, type Said } from './testing'
 
 /** What a model has staged for the user's word. */
@@ -295,7 +295,10 @@ test('a written plan of which nothing could be done still tells its lines', asyn
   })
 })
 
-test('people review unless they switched it off', () => {
+test('a stored plan finds its changes again, and people review unless they switched it off', async () => {
+  const { plan } = await planned([['split_clip', { clipId: 'a', splitTime: 2 }]])
+  rememberPlan('msg_1', plan)
+  expect(recallPlan('msg_1', { ...plan, actions: [] })).toBe(plan)
   const stored = (value: string | null) => ({ getItem: () => value })
   expect([null, 'true', 'false'].map((value) => readAgentReviewMode(stored(value)))).toEqual([
     true,

@@ -30,6 +30,8 @@ export interface DryRunResult {
   code?: string
   /** How things really come to be, where that differs from what was asked or was left open. */
   resolved?: Record<string, unknown>
+  /** Fields of the payload that change nothing. */
+  ignoredFields?: string[]
   findings?: Finding[]
 }
 

@@ -131,7 +131,13 @@ export async function executeToolCall(
     return only({ ok: false, checked: told.checked, error, ...(code && { code }) })
   }
   const findings = results.flatMap((entry) => entry.findings ?? []).map(({ message }) => message)
-  const made = { ...result, ...resolvedIn(results), ...told }
+  const ignoredFields = results.flatMap((entry) => entry.ignoredFields ?? [])
+  const made = {
+    ...result,
+    ...resolvedIn(results),
+    ...told,
+    ...(ignoredFields.length > 0 && { ignoredFields }),
+  }
   try {
     const then = project.state()
     const after = changedAlone(then, actions)

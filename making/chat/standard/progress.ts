@@ -1,5 +1,5 @@
 import { inWords } from '@/common/reasons'
-import { AGENT_MUTATING_TOOLS, type AgentEvent } from '@/making/agent'
+import { AGENT_MUTATING_TOOLS, type AgentEvent, rememberPlan } from '@/making/agent'
 import type { QwenTransport } from '@/making/model'
 import type { RunIo } from '@/making/runs'
 import { refusalInWords, type StepStatus, type ToolCallLine } from '../messages'
@@ -81,14 +81,17 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
           status: 'running',
           tools: [],
         })
-      case 'review':
+      case 'review': {
+        const id = io.nextMsgId()
+        rememberPlan(id, event.plan)
         return io.pushMessage({
-          id: io.nextMsgId(),
+          id,
           role: 'review_plan',
           plan: event.plan,
           decision: null,
           headless: isOnDisk(),
         })
+      }
       case 'tool_call':
         return onTool(event)
       case 'final':

@@ -1,5 +1,5 @@
 import { inWords } from '@/common/reasons'
-import { type AgentPlan, applyPlan } from '@/making/agent'
+import { type AgentPlan, applyPlan, recallPlan } from '@/making/agent'
 import type { ChatMessage, MessageOf } from '@/making/chat/messages'
 import { lastRequest } from '@/making/chat/notes'
 import { newMessageId } from '@/making/chat/pieces'
@@ -68,7 +68,7 @@ async function decideCard(
     )
   if (decision === 'discard') return change({ decision: 'discarded' })
 
-  const plan = card.plan as AgentPlan
+  const plan = recallPlan(card.id, card.plan as AgentPlan)
   const { projectPath } = projectOf(chat.state.get(), inputs)
   if (!projectPath) return change({ applyError: 'Dieser Chat hat kein Projekt.' })
   const snapshot = await takeTurnSnapshot({ projectPath, agent: editorOf(projectPath) }).catch((error) => {

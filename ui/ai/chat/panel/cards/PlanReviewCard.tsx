@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { counted } from '@/common/basics'
+import { recallPlan } from '@/making/agent'
 import type { MessageOf, ReviewedPlan } from '@/making/chat/messages'
 import { Icon, SmallButton } from '@/ui/shell/kit'
 import { undoKey } from '../../commands'
@@ -152,7 +153,8 @@ interface PlanReviewCardProps
 
 /** Changes that wait for the user's word, as a whole. */
 export function PlanReviewCard(props: PlanReviewCardProps) {
-  const { plan } = props.message
+  const { message } = props
+  const plan = recallPlan(message.id, message.plan)
   const steps = plan.steps ?? []
   return (
     <CardFrame
