@@ -138,34 +138,26 @@ export function detailsUpdateFaults(answer: unknown, { entities }: Pick<Board, '
 const NOTHING =
   /^(?:[-–—./\s]*|n\/?a|null|none|unknown|unchanged|unverändert|unbekannt|keine?(?: (?:angaben?|änderung(?:en)?))?|nicht (?:bekannt|gezeigt|erwähnt|angegeben)|wie (?:bisher|zuvor|oben))\.?$/i
 
-const LISTS = {
-  characters: 'characters',
-  places: 'places',
-  objects: 'objects',
-  chronicle: 'chronicle',
-  open_threads: 'openThreads',
-  resolved_threads: 'resolvedThreads',
-}
+/** A single entry may come without its list. */
+const entriesIn = (value: unknown): unknown[] => [value || []].flat()
 
-/** What an answer changes in the details of a project; only what it says something about. */
+/** What an answer changes in the details of a project. */
 export function detailsPatchFromAnswer(
   given: unknown,
   { episodeNo = null, projectPath = '' }: { episodeNo?: number | null; projectPath?: string } = {},
 ): ProjectDetailsPatch {
   if (!isRecord(given)) return {}
   const answer = withTexts(given, (text) => (NOTHING.test(text) ? '' : text))
-  const { overview, world } = answer
   const episode = isRecord(answer.episode) ? answer.episode : {}
   return {
-    ...(isRecord(overview) && { overview }),
-    ...(isRecord(world) && { world }),
-    ...Object.fromEntries(
-      Object.entries(LISTS).flatMap(([name, part]) => {
-        // A single entry may come without its list.
-        const told = [answer[name] || []].flat()
-        return told.length > 0 ? [[part, told]] : []
-      }),
-    ),
+    overview: answer.overview,
+    world: answer.world,
+    characters: entriesIn(answer.characters),
+    places: entriesIn(answer.places),
+    objects: entriesIn(answer.objects),
+    chronicle: entriesIn(answer.chronicle),
+    openThreads: entriesIn(answer.open_threads),
+    resolvedThreads: entriesIn(answer.resolved_threads),
     ...(episodeNo && {
       episodes: [
         {
@@ -177,5 +169,5 @@ export function detailsPatchFromAnswer(
         },
       ],
     }),
-  } as ProjectDetailsPatch
+  }
 }
