@@ -164,8 +164,6 @@ export interface TimelineClip {
 
   props?: ClipProps
   keyframes?: KeyframeMap
-  /** What the assistant made some of the keyframes of: the course of one edge, counted from the first one on. */
-  courses?: Record<string, Keyframe<number>[]>
   sourceTextKeyframes?: { time: number; value: string }[]
   animation?: ClipAnimation
   effectInstances?: EffectInstance[]

@@ -73,7 +73,6 @@ export const CLIP_FIELDS = {
 
   props: { of: 'inside', changes: 'both' },
   keyframes: { of: 'inside', changes: 'both' },
-  courses: { of: 'inside', changes: 'picture' },
   sourceTextKeyframes: { of: 'inside', changes: 'picture' },
   animation: { of: 'inside', changes: 'picture', runs: true },
   effectInstances: { of: 'inside', changes: 'picture' },

@@ -81,7 +81,6 @@ const full: Required<TimelineClip> = {
   timeRemap: { enabled: false, keyframes },
   props: { scale: 60 },
   keyframes: { opacity: keyframes },
-  courses: {},
   sourceTextKeyframes: [{ time: 1, value: 'w' }],
   animation: { in: { presetId: 'fade-in', durationMs: 9000 } },
   effectInstances: [

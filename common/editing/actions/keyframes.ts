@@ -142,11 +142,6 @@ function applySketch(state: EditorState, { clipId, samples }: { clipId: string; 
 
 type ByIndex = PropertyTarget & { keyframeIndex: number }
 
-interface ClipMoves extends Pick<TimelineClip, 'courses'> {
-  clipId: string
-  keyframes: KeyframeMap
-}
-
 export const keyframeActions = {
   ADD_KEYFRAME: step(
     (state, payload: PropertyTarget & { keyframe: Keyframe; fps?: number }) =>
@@ -208,8 +203,8 @@ export const keyframeActions = {
     changeList(state, payload, () => payload.keyframes),
   ),
   UPDATE_CLIP_KEYFRAMES: merging(
-    (state, { clipId, keyframes, courses }: ClipMoves) =>
-      updateClipById(state, clipId, { keyframes, ...(courses && { courses }) }),
+    (state, { clipId, keyframes }: { clipId: string; keyframes: KeyframeMap }) =>
+      updateClipById(state, clipId, { keyframes }),
     'Keyframes',
   ),
   ADD_SOURCE_TEXT_KEYFRAME: step(

@@ -168,22 +168,18 @@ function keysFor({ keys: old }: GraphicLeaf, stops: readonly Stop[], fps: FrameR
   return keys
 }
 
-const isCourse = (course: unknown) =>
-  Array.isArray(course) && course.every((key) => isRecord(key) && isNumber(key.time) && isNumber(key.value))
-
-const setKeys = propertyCommand<{ keys: readonly Stop[]; courses?: GraphicLeaf['courses'] }>({
+const setKeys = propertyCommand<{ keys: readonly Stop[] }>({
   id: 'prop.setKeys',
   label: 'Keyframes setzen',
   needs(leaf, params, { doc }) {
-    const { keys, courses = [] } = params
+    const { keys } = params
     const isStop = (stop: unknown) =>
       isRecord(stop) && isNumber(stop.t) && isValidValue(doc, params as Address, leaf, stop.v)
-    const isWay = Array.isArray(keys) && keys.length > 0 && keys.every(isStop)
-    return isWay && Array.isArray(courses) && courses.every(isCourse)
+    return Array.isArray(keys) && keys.length > 0 && keys.every(isStop)
   },
-  change: (layer, { path, keys, courses }, { comp }) =>
+  change: (layer, { path, keys }, { comp }) =>
     writePropertyWithCopies(layer, path, (leaf) =>
-      editWithRovingTimes(leaf, (still) => ({ ...still, keys: keysFor(still, keys, comp.fps), courses })),
+      editWithRovingTimes(leaf, (still) => ({ ...still, keys: keysFor(still, keys, comp.fps) })),
     ),
 })
 

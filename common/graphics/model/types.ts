@@ -1,4 +1,3 @@
-import type { Keyframe } from '@/common/project'
 import type { FrameRate } from '@/common/time'
 import type { BlendMode } from './blendModes'
 
@@ -58,8 +57,6 @@ export interface GraphicLeaf extends Entry {
   /** Used while there are no keys. */
   value: GraphicValue
   keys: readonly GraphicKey[]
-  /** What the assistant made the keys of: the course of each number, counted from the first key on. */
-  courses?: readonly (readonly Keyframe<number>[])[]
   /** 1 for a number or text, the length of a list, 0 for a path. */
   dims: number
   expression?: { src: string; enabled: boolean }

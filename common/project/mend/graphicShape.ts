@@ -58,7 +58,6 @@ const leaf = record(
     ...named,
     value,
     keys: listOrNothing(listOf(key)),
-    courses: listOf(listOf(record({ time: number, value: number }, ['time', 'value']))),
     dims: orElse(number, 1),
     expression: anyRecord,
   },

@@ -121,7 +121,6 @@ const clip = record(
     timeRemap: record({ keyframes: listOf(keyframe), curveLength: number }, ['keyframes']),
     props,
     keyframes,
-    courses: keyframes,
     sourceTextKeyframes: listOf(record({ time: number, value: text }, ['time', 'value'])),
     animation: record(all(animationPart, 'in', 'out', 'loop', 'combo')),
     effectInstances: listOf(effect),

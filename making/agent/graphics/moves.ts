@@ -14,8 +14,8 @@ import {
   shapeHandleTargets,
 } from '@/common/graphics'
 import { secondsToTicks, snapTicksToFrame, ticksToSeconds } from '@/common/time'
-import { inOwnTime } from '../moves/course'
-import { moved, type Stored } from '../moves/courses'
+import { inOwnTime, movesIn } from '../moves/course'
+import { coursesOf, moved, type Stored } from '../moves/courses'
 import { LAYER_MOVES, normalizeShapeAnimations, SHAPE_PROPERTY_ALIASES, type ShapeAnimation } from '../shapes'
 import { graphicShapeKind, layerBoxAt, layerSizeAt, positionForCentre } from './place'
 import type { GraphicEditRunner } from './runner'
@@ -65,7 +65,6 @@ const alongOf = (layer: GraphicLayer, target: Target) =>
 /** What a layer keeps, in the words of moves: places are those of the corner in the picture. */
 const storedAt = (comp: GraphicCompBody, layer: GraphicLayer, target: Target): Stored => ({
   keys: keysAt(layer, target),
-  courses: layerPropertyAt(layer, target[0])!.courses,
   along: alongOf(layer, target),
   at(time) {
     const t = snapTicksToFrame(layer.inPoint + secondsToTicks(time), comp.fps)
@@ -80,6 +79,14 @@ export function numberAt(comp: GraphicCompBody, layer: GraphicLayer, property: P
   const target = targetOf(layer, property)
   return target && storedAt(comp, layer, target).at(time)[target[1].indexOf(property)]
 }
+
+/** What moves of a layer, in the words in which it is asked for. */
+export const movesOfLayer = (comp: GraphicCompBody, layer: GraphicLayer) =>
+  LAYER_MOVES.flatMap((property) => {
+    const target = targetOf(layer, property)
+    if (!target || keysAt(layer, target).length === 0) return []
+    return movesIn(property, coursesOf(storedAt(comp, layer, target))[target[1].indexOf(property)]!.keys)
+  })
 
 /** Whether a field of a shape's description has keyframes. */
 export const isMoving = (layer: GraphicLayer, field: string) =>
@@ -97,7 +104,7 @@ function keyMoves(
   const layer = runner.layer(before.id)
   const fps = comp.fps.num / comp.fps.den
   const along = alongOf(layer, target)
-  const { keys, courses } = moved(storedAt(comp, before, target), names, moves, fps, along)
+  const keys = moved(storedAt(comp, before, target), names, moves, fps, along)
   const valueFor = ([x = 0, y = 0]: readonly number[], t: number) => {
     if (target !== POSITION) return names.length > 1 ? [x, y] : x
     const [w, h] = layerSizeAt(layer, t) ?? [0, 0]
@@ -107,12 +114,7 @@ function keyMoves(
     const t = runner.snap(layer.inPoint + secondsToTicks(time))
     return { t, v: valueFor(value, t), easing }
   })
-  runner.run('prop.setKeys', {
-    layerId: layer.id,
-    path,
-    keys: stops,
-    ...(names.length > 1 && { courses }),
-  })
+  runner.run('prop.setKeys', { layerId: layer.id, path, keys: stops })
 }
 
 /** What moves has to be there: a stroke is drawn on by a trim of its own group, and blurred by an effect. */

@@ -1,5 +1,5 @@
 import { clamp, generateId, hundredths, isNumber, isRecord } from '@/common/basics'
-import { keyframeValueAt } from '@/common/keyframes'
+import { sharedKeyframeEngine } from '@/common/keyframes'
 import {
   clipPropertiesOf,
   clipProperty,
@@ -27,49 +27,103 @@ const keyed = (time: number, value: number, easing: EasingName): Key => ({
   easing,
 })
 
-/** The course of a value with one more move in it, which begins and ends on frames. */
-export function withMove(known: readonly Key[], move: Move, fps: number): Key[] {
+/** Where a value is by then, and where it stands while nothing moves it. */
+export const valueIn = (keys: readonly Key[], time: number, still: number) =>
+  sharedKeyframeEngine.interpolate(keys, time) ?? still
+
+/** From one picture to the next, at any usual rate. */
+const JUMP_S = 0.05
+
+/** What turns once more, or is low again where somebody speaks. */
+const REPEATED = ['rotation', 'volume']
+const OTHER_WAY: Readonly<Record<string, string>> = { x: 'y', y: 'x', posX: 'posY', posY: 'posX' }
+
+const isJump = (before: Key | undefined, key: Key) =>
+  before !== undefined && before.value !== key.value && key.time - before.time < JUMP_S
+
+/**
+ * The keyframe from which a move goes that a new one takes the place of: the same at another time, or one that comes
+ * from another side. Nobody means both where they don't fit together; -1 where they do. `next` is wished for with it.
+ */
+export function replacedMove(
+  keys: readonly Key[],
+  known: readonly Key[],
+  {
+    property,
+    from,
+    to,
+    start,
+    duration,
+  }: Omit<Move, 'from' | 'easing'> & { property: string; from?: number },
+  next?: { from?: number; start: number },
+): number {
+  if (to !== 0 && REPEATED.includes(property)) return -1
+  const stands =
+    keys.findLast(({ time }) => Math.abs(time - start) < JUMP_S / 2)?.value ??
+    valueIn(keys, start, from ?? to)
+  const behind = keys.find(({ time }) => time > start + duration)
+  const follows = next && !(behind && behind.time < next.start) ? next.from : behind?.value
+  const isMet = from === undefined ? stands !== to : stands === from
+  if (isMet && (follows ?? to) === to) return -1
+  const old = keys
+    .flatMap((key, index) => {
+      const end = keys[index + 1]
+      const isMove = end?.value === to && key.value !== to && known.includes(key) && known.includes(end)
+      return isMove ? { index, value: key.value, apart: Math.abs(key.time - start) } : []
+    })
+    .toSorted((a, b) => a.apart - b.apart)
+  const comesAsFar = ({ index, value }: { index: number; value: number }) =>
+    from !== undefined &&
+    (index === 0 || isJump(keys[index - 1], keys[index]!)) &&
+    Math.abs(value - to) <= 2 * Math.abs(from - to)
+  const found =
+    old.find(({ apart }) => apart < JUMP_S / 2) ??
+    old.find(({ value }) => from === undefined || value === from) ??
+    (isMet || !(property in OTHER_WAY) ? undefined : old.find(comesAsFar))
+  return found?.index ?? -1
+}
+
+/** The course of a value with one more move in it, which begins and ends on frames; `old` is one that it replaces. */
+export function withMove(known: readonly Key[], move: Move, fps: number, old = -1): Key[] {
   const { from, to, start, duration, easing } = move
   const keys = known.toSorted((a, b) => a.time - b.time)
   const onGrid = (time: number) => Math.round(time * fps) / fps
   const first = onGrid(start)
   const last = Math.max(onGrid(first + 1 / fps), onGrid(start + duration))
   const isAt = (key: Key, time: number) => Math.abs(key.time - time) <= 0.5 / fps
+  const isBehind = (key: Key) => key.time > last && !isAt(key, last)
+  if (old >= 0) {
+    const earlier = keys.slice(0, isJump(keys[old - 1], keys[old]!) ? old : old + 1)
+    // What only stood there until the old move began goes with it, and so does what stood there behind it.
+    const isEnd = ({ value }: Key, index: number) => index > 0 && value !== earlier[index - 1]!.value
+    const before = earlier.slice(0, earlier.findLastIndex(isEnd) + 1)
+    const next = keys.findIndex(({ value }, index) => index > old && value !== to)
+    const after = next < 0 ? [] : keys.slice(next - 1)
+    return [...withMove(before, move, fps), ...after.filter(isBehind)]
+  }
   const begun = keys.findLastIndex((key) => key.time < first || isAt(key, first))
   const next = keys[begun + 1]
   // An earlier move that isn't over by then leads to this one, which takes the place of its rest.
   const isReplaced = begun >= 0 && next !== undefined && next.value !== keys[begun]!.value
   const before = keys.filter((key) => key.time < first && !isAt(key, first))
-  const after = keys.filter((key) => key.time > last && !isAt(key, last) && !(isReplaced && key === next))
+  // What goes on from where the new one ends, too, begins as it did.
+  const isStart = next?.value === to && (keys[begun + 2]?.value ?? to) !== to
+  const after = keys.filter((key) => isBehind(key) && (!isReplaced || key !== next || isStart))
   const isOnWay = isReplaced && before.includes(keys[begun]!)
-  const valueAt = (time: number) => keyframeValueAt({ keys }, 'keys', time, from)
   // What stands elsewhere by then jumps, in the last picture before.
   const jump = onGrid(first - 1 / fps)
   const isMet =
-    before.length === 0 || isOnWay || valueAt(first) === from || before.some((key) => isAt(key, jump))
+    before.length === 0 ||
+    isOnWay ||
+    valueIn(keys, first, from) === from ||
+    before.some((key) => isAt(key, jump))
   return [
     ...before,
-    ...(isMet ? [] : [keyed(jump, valueAt(jump), 'hold')]),
+    ...(isMet ? [] : [keyed(jump, valueIn(keys, jump, from), 'hold')]),
     keyed(first, from, easing),
     keyed(last, to, easing),
     ...after,
   ]
-}
-
-/** From one picture to the next, at any usual rate. */
-const JUMP_S = 0.05
-
-/** The course without its last move where that is wished for at another time: nothing goes away, comes back and goes again. */
-export function withoutLastMove(keys: Key[], to: number, from?: number): Key[] {
-  const begun = keys.findLastIndex(({ value }) => value !== to)
-  const [before, old] = [keys[begun - 1], keys[begun]]
-  const isSame = old && begun < keys.length - 1 && (from === undefined ? old.value !== 0 : old.value === from)
-  if (!isSame) return keys
-  const isJumpedTo = before && before.value !== old.value && old.time - before.time < JUMP_S
-  const rest = keys.slice(0, isJumpedTo ? begun : begun + 1)
-  // What only stood there until the move began goes with it.
-  const isEnd = ({ value }: Key, index: number) => index > 0 && value !== rest[index - 1]!.value
-  return rest.slice(0, rest.findLastIndex(isEnd) + 1)
 }
 
 /** Where a course is mostly: whoever speaks of a title that flies in and out means the place at which it is read. */
@@ -116,6 +170,18 @@ export function shiftedCourse(clip: TimelineClip, name: string, wanted: number):
   return keys.map((key) => ({ ...key, value: hundredths(shifted(key.value)) }))
 }
 
+/** The moves of a course as they are wished for: whoever says "schneller" means those that are there. */
+export const movesIn = (property: string, keys: readonly Key[]) =>
+  keys.flatMap(({ time, value: from, easing }, index) => {
+    const { time: end = time, value: to = from } = keys[index + 1] ?? {}
+    const [start, duration] = [hundredths(time), hundredths(end - time)]
+    return from === to || duration < JUMP_S ? [] : { property, from, to, start, duration, easing }
+  })
+
+/** Those of a clip that is no shape. */
+export const movesOfClip = (clip: TimelineClip) =>
+  clipPropertiesOf('place', 'opacity').flatMap((name) => movesIn(name, courseOf(clip, name)))
+
 /** Softer than keyframes ease: so numbers count. */
 export function cubicEasing(p: number, easing: string): number {
   if (easing === 'ease-in') return p ** 3
@@ -146,8 +212,6 @@ export const inOwnTime = (start: number, moves: unknown): unknown[] =>
 /** Told of a move to where something is: one that comes in needs to be told from where. */
 export const standsThere = (name: string, value: number) =>
   `${name} is ${value} by then already — give from, too, such as 0 for what fades in`
-
-const OTHER_WAY: Readonly<Record<string, string>> = { x: 'y', y: 'x', posX: 'posY', posY: 'posX' }
 
 /** Told where a new way goes along with an old one: "von oben statt von links" means only one of them. */
 export const slantNotes = (

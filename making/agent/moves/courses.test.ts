@@ -160,7 +160,7 @@ function someMoves(property: string, still: Still, roll: Dice): Asked[] {
   })
 }
 
-/** What a later wish makes of the last move of a number. */
+/** What a later wish makes of one of the moves of a number. */
 const WISHES: Record<string, (last: Asked, over: number, roll: Dice) => Partial<Asked>> = {
   'quicker or slower': (_last, _over, { below }) => ({ duration: 2 + 2 * below(30) }),
   later: ({ start }, _over, { below }) => ({ start: start + 1 + below(80) }),
@@ -173,6 +173,9 @@ const WISHES: Record<string, (last: Asked, over: number, roll: Dice) => Partial<
 
 const endOf = (move?: Asked) => (move ? move.start + move.duration : 0)
 
+/** A jump that follows at once takes the last picture of a move. */
+const isCutShort = (move: Asked, next?: Asked) => next?.start === endOf(move) && next.from !== move.to
+
 /** Where a film or graphic stands elsewhere than it was asked. */
 function faults({ seen, still }: Stage, asked: Readonly<Record<string, Asked[]>>): string[] {
   return Object.keys(still).flatMap((property) => {
@@ -180,14 +183,13 @@ function faults({ seen, still }: Stage, asked: Readonly<Record<string, Asked[]>>
     const expected = moves.flatMap((move, index): [frame: number, least: number, most?: number][] => {
       const { from, to, start, duration, easing } = move
       const [before, next] = [moves[index - 1], moves[index + 1]]
-      // A jump that follows at once takes its last picture.
-      const isCutShort = next && next.start === endOf(move) && next.from !== to
+      const isCut = isCutShort(move, next)
       const [least, most] = HALFWAY[easing]!.map((share) => from + (to - from) * share)
       return [
         ...(start - 2 < endOf(before) ? [] : [[start - 2, before?.to ?? from] as [number, number]]),
         [start, from],
-        ...(isCutShort ? [] : [[start + duration / 2, least!, most!] as [number, number, number]]),
-        [endOf(move), isCutShort ? next.from : to],
+        ...(isCut ? [] : [[start + duration / 2, least!, most!] as [number, number, number]]),
+        [endOf(move), isCut ? next!.from : to],
       ]
     })
     expected.push([0, moves[0]?.from ?? still[property]!], [LENGTH - 1, moves.at(-1)?.to ?? still[property]!])
@@ -220,15 +222,17 @@ function story(name: string, seed: number) {
       const known = asked[property]
       if (roll.below(2)) return []
       if (!known) return (asked[property] = someMoves(property, stage.still, roll))
-      const last = known.at(-1)!
+      const index = said === 'and back' ? known.length - 1 : roll.below(known.length)
+      const last = known[index]!
       // What turns to an angle anew turns once more; upright it settles.
       const isRepeated = property === 'rotation' && last.to !== 0
       const [from, to, start] = [last.to, last.from, endOf(last) + roll.below(40)]
-      const anew = { ...last, ...WISHES[said]?.(last, endOf(known.at(-2)), roll) }
+      const anew = { ...last, ...WISHES[said]?.(last, endOf(known[index - 1]), roll) }
       if (isRepeated && anew.start !== last.start) return []
       const move = said === 'and back' ? { ...last, from, to, start } : anew
-      if (endOf(move) >= LENGTH - 1) return []
-      asked[property] = said === 'and back' ? [...known, move] : known.with(-1, move)
+      const following = said === 'and back' ? undefined : known[index + 1]
+      if (isCutShort(last, following) || endOf(move) >= (following?.start ?? LENGTH) - 1) return []
+      asked[property] = said === 'and back' ? [...known, move] : known.with(index, move)
       return [move]
     })
     if (moves.length === 0) continue
@@ -244,6 +248,48 @@ const STORIES = Number(process.env.MOVES ?? 80)
 
 test.each(Object.keys(STAGES))('%s stands where it was asked to, also after further wishes', (name) => {
   for (let seed = 0; seed < STORIES; seed++) expect(story(name, seed), `story ${seed}`).toBeUndefined()
+})
+
+const moveOf = (property: string, from: number, to: number, start: number, duration: number) => ({
+  property,
+  from,
+  to,
+  start,
+  duration,
+  easing: 'linear',
+})
+const flightFrom = (from: number, start: number) => moveOf('x', from, 100, start, 1)
+const awayAt = (start: number) => [
+  moveOf('opacity', 100, 0, start, 0.5),
+  moveOf('opacity', 0, 100, start + 0.5, 0.5),
+]
+
+test.each<[string, object[][], string, Record<number, number>]>([
+  [
+    'from the right, and only later',
+    [[flightFrom(-2000, 0)], [flightFrom(2000, 2)]],
+    'x',
+    { 0: 2000, 1.5: 2000, 3: 100 },
+  ],
+  [
+    'with a small push later on',
+    [[flightFrom(-2000, 0)], [flightFrom(140, 2)]],
+    'x',
+    { 0: -2000, 1.5: 100, 2: 140, 3: 100 },
+  ],
+  [
+    'gone for a moment, and earlier once more',
+    [awayAt(5), awayAt(2)],
+    'opacity',
+    { 2.5: 0, 4: 100, 5.5: 0, 7: 100 },
+  ],
+])('a title is seen %s', (_, wishes, property, expected) => {
+  for (const name of ['a title of a graphic', 'a title of a film']) {
+    const stage = STAGES[name]!()
+    for (const wish of wishes) stage.ask(wish)
+    const seen = Object.keys(expected).map((time) => [time, stage.seen(property, Number(time) * FPS)])
+    expect(Object.fromEntries(seen), name).toEqual(expected)
+  }
 })
 
 const FRAMES = Array.from({ length: 46 }, (_, frame) => ({ time: frame / FPS, easing: 'linear' as const }))
@@ -265,7 +311,7 @@ test.each<[string, (time: number) => number, Move & { property: string }, (time:
 ])('a way frame by frame %s', (_, wayOf, move, expected) => {
   const y = (time: number) => 900 - 400 * cubicEasing(clamp01(time - 0.5), 'ease-in-out')
   const stored = { keys: FRAMES, at: (time: number) => [wayOf(time), y(time)] }
-  const { keys } = moved(stored, ['x', 'y'], [move], FPS)
+  const keys = moved(stored, ['x', 'y'], [move], FPS)
   for (const { time, value } of keys.filter((key) => key.time < 1.5)) {
     expect(Math.abs(value[0]! - expected(time))).toBeLessThan(1)
     expect(Math.abs(value[1]! - y(time))).toBeLessThan(60)

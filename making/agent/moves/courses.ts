@@ -1,8 +1,7 @@
 import { hundredths } from '@/common/basics'
 import { applyEasing } from '@/common/easing'
-import { sharedKeyframeEngine } from '@/common/keyframes'
 import { isSameTime, type Keyframe } from '@/common/project'
-import { cubicEasing, type Move, withMove, withoutLastMove } from './course'
+import { cubicEasing, type Move, replacedMove, valueIn, withMove } from './course'
 
 type Keys = Keyframe<number>[]
 type Numbers = readonly number[]
@@ -18,14 +17,9 @@ interface Course {
 export interface Stored {
   keys: readonly Pick<Keyframe, 'time' | 'easing'>[]
   at: (time: number) => Numbers
-  /** The course of each, as it was kept with them. */
-  courses?: readonly Readonly<Keys>[]
   /** Keyframes of what else they depend on: a middle goes along with its box. */
   along?: readonly Keyframe<unknown>[]
 }
-
-const valueAt = ({ keys, still }: Course, time: number) =>
-  sharedKeyframeEngine.interpolate(keys, time) ?? still
 
 /** One list of keyframes for numbers that each go their own way; out of step they have one on every frame. */
 function joined(own: readonly Course[], along: Stored['along'], fps: number): Keyframe<Numbers>[] {
@@ -35,7 +29,7 @@ function joined(own: readonly Course[], along: Stored['along'], fps: number): Ke
     easing: 'linear' as const,
     ...way,
     time,
-    value: own.map((course) => valueAt(course, time)),
+    value: own.map(({ keys, still }) => valueIn(keys, time, still)),
   })
   return times.flatMap((time, index) => {
     const end = times[index + 1] ?? time
@@ -60,79 +54,55 @@ const CURVES = (['linear', 'ease-in', 'ease-out', 'ease-in-out'] as const).flatM
   [applyEasing, cubicEasing].map((curve) => ({ easing, shareAt: (p: number) => curve(p, easing) })),
 )
 
-/** What goes one way frame by frame is one move again where an easing tells it to the pixel. */
-function asMoves(keys: Keys, fps: number): Keys {
+/** Closer than anybody sets them by hand, also once a layer was stretched. */
+const FRAMES_S = 0.15
+
+/** What goes one way frame by frame is one move again where an easing tells it. */
+function asMoves(keys: Keys): Keys {
   const wayFrom = (index: number) => {
     const [from, to] = [keys[index]!, keys[index + 1]]
-    return to && to.time - from.time < 1.5 / fps ? Math.sign(to.value - from.value) : 0
+    const isFrame = from.easing === 'linear' && to && to.time - from.time < FRAMES_S
+    return isFrame ? Math.sign(to.value - from.value) : 0
   }
   const moves: Keys = []
   for (let index = 0; index < keys.length; index++) {
     const from = keys[index]!
     let end = index
     while (wayFrom(end) !== 0 && wayFrom(end) === wayFrom(index)) end++
-    const to = keys[end]!
-    const isOnWay = (shareAt: (p: number) => number) =>
-      keys.slice(index, end).every(({ time, value }) => {
-        const share = shareAt((time - from.time) / (to.time - from.time))
-        return isNear(from.value + (to.value - from.value) * share, value, 1)
-      })
-    const told = end > index + 1 && CURVES.find(({ shareAt }) => isOnWay(shareAt))
+    const tellsUntil = (to: Keys[number]) =>
+      CURVES.find(({ shareAt }) =>
+        keys.slice(index + 1, keys.indexOf(to)).every(({ time, value }) => {
+          const share = shareAt((time - from.time) / (to.time - from.time))
+          return isNear(from.value + (to.value - from.value) * share, value)
+        }),
+      )
+    let told: (typeof CURVES)[number] | undefined
+    while (end > index + 1 && !(told = tellsUntil(keys[end]!))) end--
     moves.push(told ? { ...from, easing: told.easing } : from)
     if (told) index = end - 1
   }
   return moves
 }
 
-/** The single courses: as they were kept, while they still give the keyframes that are stored, else read from these. */
-function coursesOf({ keys, at, courses, along }: Stored, fps: number): Course[] {
-  const start = keys[0]?.time ?? 0
-  // Kept from the first keyframe on, they go with it where a clip is cut or a layer hung on another one.
-  const kept = at(start).map((still, part) => ({
-    still: hundredths(still),
-    keys: (courses?.[part] ?? []).map((key) => ({
-      ...key,
-      time: Math.round((key.time + start) * fps) / fps,
-      value: hundredths(key.value + still),
-    })),
-  }))
-  const made = joined(kept, along, fps)
-  const isKept =
-    made.length === keys.length &&
-    made.every(({ time, value, easing }, index) => {
-      const key = keys[index]!
-      const isSameWay = index === keys.length - 1 || easing === (key.easing ?? 'linear')
-      const isThere = at(time).every((one, part) => isNear(one, value[part]!))
-      return isSameWay && isThere && isSameTime(time, key.time)
-    })
-  if (isKept) return kept
-  const all = [
-    ...keys,
-    ...(along ?? []).filter(({ time }) => !keys.some((key) => isSameTime(key.time, time))),
-  ]
-  const own = all.toSorted((a, b) => a.time - b.time)
-  return kept.map(({ still }, part) => {
-    const moves = asMoves(
-      own.map((key) => ({ ...key, value: hundredths(at(key.time)[part]!) })),
-      fps,
-    )
+/** The course of each number, as the keyframes that they share tell it. */
+export function coursesOf({ keys, at, along = [] }: Stored): Course[] {
+  const others = along.filter(({ time }) => !keys.some((key) => isSameTime(key.time, time)))
+  const times = [...keys, ...others].toSorted((a, b) => a.time - b.time)
+  return at(times[0]?.time ?? 0).map((still, part) => {
+    const moves = asMoves(times.map((key) => ({ ...key, value: hundredths(at(key.time)[part]!) })))
     // Where only another number moves, this one stands.
     const isMoving = ({ value }: Keys[number], index: number) =>
       [moves[index - 1], moves[index + 1]].some((other) => other && !isNear(other.value, value))
-    return { still, keys: moves.filter(isMoving) }
+    return { still: hundredths(still), keys: moves.filter(isMoving) }
   })
 }
 
-/** A course with new moves in it; the last one takes the place of the same move at another time. */
-export function withMoves(known: Keys, moves: readonly NamedMove[], fps: number): Keys {
-  return moves.reduce<Keys>((keys, given, index) => {
+/** A course with new moves in it, each in place of the one that it was before. */
+export const withMoves = (known: Keys, moves: readonly NamedMove[], fps: number) =>
+  moves.reduce<Keys>((keys, given, index) => {
     const move = { ...given, from: hundredths(given.from), to: hundredths(given.to) }
-    // What turns once more is meant so, and so are several alike moves of one wish.
-    const isRepeated = index < moves.length - 1 || (move.property === 'rotation' && move.to !== 0)
-    const isAnew = !isRepeated && known.includes(keys.at(-1)!)
-    return withMove(isAnew ? withoutLastMove(keys, move.to, move.from) : keys, move, fps)
+    return withMove(keys, move, fps, replacedMove(keys, known, move, moves[index + 1]))
   }, known)
-}
 
 /** Stored numbers with new moves of each, by the names of these moves, and with what they go along with by then. */
 export function moved(
@@ -142,7 +112,7 @@ export function moved(
   fps: number,
   along = stored.along,
 ) {
-  const own = coursesOf(stored, fps).map(({ keys, still }, part) => ({
+  const own = coursesOf(stored).map(({ keys, still }, part) => ({
     still,
     keys: withMoves(
       keys,
@@ -150,10 +120,5 @@ export function moved(
       fps,
     ),
   }))
-  const keys = joined(own, along, fps)
-  const start = keys[0]?.time ?? 0
-  const courses = own.map((course) =>
-    course.keys.map((key) => ({ ...key, time: key.time - start, value: key.value - valueAt(course, start) })),
-  )
-  return { keys, courses }
+  return joined(own, along, fps)
 }

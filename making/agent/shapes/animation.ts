@@ -19,7 +19,7 @@ export const needsOutline = (moves: readonly ShapeAnimation[]) =>
   moves.some(({ property }) => property === 'strokeWidth' || property === 'trimEnd')
 
 export const LAYER_MOVES = Object.keys(SHAPE_ANIMATION_PROPS) as MoveProperty[]
-const CLIP_MOVES = LAYER_MOVES.filter((name) => SHAPE_ANIMATION_PROPS[name].length > 0)
+export const CLIP_MOVES = LAYER_MOVES.filter((name) => SHAPE_ANIMATION_PROPS[name].length > 0)
 
 /** What is told in percent, with its largest value. */
 const PERCENT: Partial<Record<MoveProperty, number>> = { opacity: 100, scale: 500, trimEnd: 100 }

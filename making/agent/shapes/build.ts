@@ -61,7 +61,7 @@ function shapeClip(spec: ShapeSpec, canvas: WholeCanvas, fps: number): TimelineC
     },
     ...(blendMode !== 'normal' && { blendMode }),
   }
-  return { ...clip, ...movedShape(clip, spec.animations, canvas, fps) }
+  return { ...clip, keyframes: movedShape(clip, spec.animations, canvas, fps) }
 }
 
 const TOP = new Set(['top', 'front', 'above'])

@@ -9,7 +9,7 @@ import { centreOf, fillProps, NO_TRIM, OUTLINE_ADDED, type ShapeActions, USUAL_O
 import { paintText } from './color'
 import { clipShapeOf, resizedPath } from './geometry'
 import type { WholeCanvas } from './ground'
-import { movedShape, numberAt, placeOf } from './keyframes'
+import { movedShape, movesOfShape, numberAt, placeOf } from './keyframes'
 import { ROUNDNESS_NAMES, validateShapeSpec, withLineColor } from './spec'
 import { SHAPE_KINDS, type ShapeKind } from './tables'
 
@@ -47,6 +47,7 @@ export function describeShapeClip(clip: TimelineClip, canvas: WholeCanvas) {
     start: clip.start ?? 0,
     duration: clip.duration ?? 0,
     animatedProperties: Object.keys(clip.keyframes ?? {}).filter((key) => clip.keyframes![key]!.length > 0),
+    moves: movesOfShape(clip, canvas),
   }
 }
 
@@ -202,7 +203,7 @@ export function buildAnimateShapeActions(
         : []),
       {
         type: 'UPDATE_CLIP_KEYFRAMES',
-        payload: { clipId: clip.id, ...movedShape(clip, moves, canvas, fps) },
+        payload: { clipId: clip.id, keyframes: movedShape(clip, moves, canvas, fps) },
       },
     ],
     errors,

@@ -1,8 +1,9 @@
 import { generateId } from '@/common/basics'
 import { keyframeValueAt } from '@/common/keyframes'
 import { type Keyframe, type KeyframeMap, settingOfClip, type TimelineClip } from '@/common/project'
-import { moved, withMoves } from '../moves/courses'
-import type { ShapeAnimation } from './animation'
+import { movesIn } from '../moves/course'
+import { coursesOf, moved, type Stored, withMoves } from '../moves/courses'
+import { CLIP_MOVES, type ShapeAnimation } from './animation'
 import { clipShapeSize } from './geometry'
 import type { WholeCanvas } from './ground'
 import { type MoveProperty, SHAPE_ANIMATION_PROPS } from './tables'
@@ -32,14 +33,29 @@ export function numberAt(clip: TimelineClip, canvas: WholeCanvas, property: Move
 
 const SIDES = { x: 'width', y: 'height' } as const
 
-/** What new moves make of a shape clip. They name its upper left corner, the clip keeps its middle. */
+/** The upper left corner of a shape clip, which keeps its middle. */
+const cornerOf = (clip: TimelineClip, canvas: WholeCanvas, edge: keyof typeof SIDES): Stored => ({
+  keys: clip.keyframes?.[SHAPE_ANIMATION_PROPS[edge][0]] ?? [],
+  at: (time) => [numberAt(clip, canvas, edge, time)],
+  along: clip.keyframes?.[SHAPE_ANIMATION_PROPS[SIDES[edge]][0]],
+})
+
+/** What moves of a shape clip, in the words in which it is asked for. */
+export const movesOfShape = (clip: TimelineClip, canvas: WholeCanvas) =>
+  CLIP_MOVES.flatMap((property) => {
+    const keys = (clip.keyframes?.[SHAPE_ANIMATION_PROPS[property][0]!] ?? []) as Keyframe<number>[]
+    const isCorner = keys.length > 0 && (property === 'x' || property === 'y')
+    return movesIn(property, isCorner ? coursesOf(cornerOf(clip, canvas, property))[0]!.keys : keys)
+  })
+
+/** What new moves make of a shape clip. */
 export function movedShape(
   clip: TimelineClip,
   moves: readonly ShapeAnimation[],
   canvas: WholeCanvas,
   fps: number,
-): Pick<TimelineClip, 'courses'> & { keyframes: KeyframeMap } {
-  const now = { ...clip, keyframes: { ...clip.keyframes }, courses: { ...clip.courses } }
+): KeyframeMap {
+  const now = { ...clip, keyframes: { ...clip.keyframes } }
   const wished = new Set(moves.map(({ property }) => property))
   for (const property of wished)
     if (!(property in SIDES))
@@ -52,19 +68,12 @@ export function movedShape(
     // A box that grows keeps its corner: its middle moves along.
     if (!wished.has(edge) && !wished.has(side)) continue
     const [[name], [size]] = [SHAPE_ANIMATION_PROPS[edge], SHAPE_ANIMATION_PROPS[side]]
-    const kept = clip.courses?.[name]
-    const stored = {
-      keys: clip.keyframes?.[name] ?? [],
-      at: (time: number) => [numberAt(clip, canvas, edge, time)],
-      courses: kept && [kept],
-      along: clip.keyframes?.[size],
-    }
-    const { keys, courses } = moved(stored, [edge], moves, fps, now.keyframes[size])
-    now.courses[name] = courses[0]!
-    now.keyframes[name] = keys.map(({ value: [corner = 0], ...key }) => {
-      const toMiddle = (numberAt(now, canvas, side, key.time) - canvas[side]) / 2
-      return { ...key, id: generateId('kf'), value: corner + toMiddle }
-    })
+    now.keyframes[name] = moved(cornerOf(clip, canvas, edge), [edge], moves, fps, now.keyframes[size]).map(
+      ({ value: [corner = 0], ...key }) => {
+        const toMiddle = (numberAt(now, canvas, side, key.time) - canvas[side]) / 2
+        return { ...key, id: generateId('kf'), value: corner + toMiddle }
+      },
+    )
   }
-  return { keyframes: now.keyframes, courses: now.courses }
+  return now.keyframes
 }

@@ -233,7 +233,7 @@ describe('a drawn rectangle', () => {
     [[3], [100, 100, 100, 0]],
     [
       [2, 3],
-      [0, 0, 0, 0],
+      [100, 0, 0, 0],
     ],
   ])('that fades at 1 s fades anew at %j s, once for each', (starts, seen) => {
     const fade = (start: number) => ({ property: 'opacity', from: 100, to: 0, start, duration: 0.5 })

@@ -9,14 +9,7 @@ import {
   type KeyframeMap,
   type TimelineClip,
 } from '@/common/project'
-import {
-  faultOfStart,
-  percentsFrom,
-  slantNotes,
-  standsThere,
-  withMove,
-  withoutLastMove,
-} from '../moves/course'
+import { faultOfStart, percentsFrom, replacedMove, slantNotes, standsThere, withMove } from '../moves/course'
 import { numberFrom } from '../tools/fields'
 
 export const TEXT_KEYFRAME_PROPS: readonly string[] = [
@@ -31,9 +24,6 @@ const TEXT_KEYFRAME_ALIASES: Readonly<Record<string, string>> = {
   rotate: 'rotation',
   size: 'scale',
 }
-
-/** What turns once more, or is low again where somebody speaks. */
-const REPEATED = ['rotation', 'volume']
 
 const EASINGS: readonly EasingName[] = ['linear', 'ease-in', 'ease-out', 'ease-in-out']
 const NUMBERS = ['time', 'value', 'from', 'to', 'start', 'duration', 'end'] as const
@@ -90,13 +80,21 @@ export function textKeyframes(
     const late = isPoint && start <= clip.duration ? null : faultOfStart(start, clip.duration)
     if (late) return late
     const easing = EASINGS.find((candidate) => candidate === given.easing) ?? 'ease-out'
-    const known = (map[property] ?? []) as Keyframe<number>[]
-    // Several in one call, such as those of what blinks, are all meant.
-    const isLast = entries.findLast((one) => isRecord(one) && one.property === given.property) === entry
-    const isAnew = isLast && clip.keyframes?.[property]?.includes(known.at(-1)!)
-    const isMoved = isAnew && !isPoint && (to === 0 || !REPEATED.includes(property))
-    const keys = isMoved ? withoutLastMove(known, to, numbers.from) : known
-    const { from = valueBefore(clip, keys, property, start) } = numbers
+    const known = ((map[property] ?? []) as Keyframe<number>[]).toSorted((a, b) => a.time - b.time)
+    const duration = isPoint ? 0 : lengthOf(numbers, start)
+    const later = entries
+      .slice(entries.indexOf(entry) + 1)
+      .find((one) => isRecord(one) && one.property === name)
+    const next = later ? entryOf(later as Record<string, unknown>, property) : undefined
+    const old = isPoint
+      ? -1
+      : replacedMove(
+          known,
+          (clip.keyframes?.[property] ?? []) as Keyframe<number>[],
+          { property, from: numbers.from, to, start, duration },
+          next && { from: next.from ?? next.value, start: next.time ?? next.start ?? 0 },
+        )
+    const { from = known[old]?.value ?? valueBefore(clip, known, property, start) } = numbers
     if (!isPoint && numbers.from === undefined && from === to) return standsThere(property, to)
     const point = { id: generateId('kf'), time: start, value: to, easing }
     // Models let a title fly to the middle that had another place, or a pale one become solid.
@@ -104,10 +102,10 @@ export function textKeyframes(
     const isChosen = isNumber(own) && own !== clipProperty(property)!.initial && property !== 'volume'
     if (isChosen && !isPoint && !clip.keyframes?.[property]?.length && own !== from && own !== to)
       errors.push(`${property} was ${own} before, and this move neither begins nor ends there`)
-    moves.push({ property, start, duration: isPoint ? 0 : lengthOf(numbers, start) })
+    moves.push({ property, start, duration })
     map[property] = isPoint
-      ? [...keys.filter((key) => !isSameTime(key.time, start)), point].sort((a, b) => a.time - b.time)
-      : withMove(keys, { from, to, start, duration: lengthOf(numbers, start), easing }, fps)
+      ? [...known.filter((key) => !isSameTime(key.time, start)), point].sort((a, b) => a.time - b.time)
+      : withMove(known, { from, to, start, duration, easing }, fps, old)
     return null
   }
   const faults = entries.map(take)

@@ -21,6 +21,7 @@ import {
   shapeHandleTargets,
 } from '@/common/graphics'
 import { ticksToSeconds } from '@/common/time'
+import { movesOfLayer } from '../moves'
 import { layerBoxAt, layerSizeAt } from '../place'
 import { describeShapeItem, roundedValue } from './items'
 import { describeTextLayer } from './text'
@@ -116,6 +117,7 @@ export function describeGraphicLayer(comp: GraphicCompBody, layer: GraphicLayer,
     start: hundredths(ticksToSeconds(inPoint)),
     duration: hundredths(ticksToSeconds(outPoint - inPoint)),
     animatedProperties: animatedPaths(layer.root),
+    moves: movesOfLayer(comp, layer),
     time: describeLayerTime(layer),
     ...(layer.switches.locked && { locked: true }),
     ...(layer.switches.visible === false && { hidden: true }),

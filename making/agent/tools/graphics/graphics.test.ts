@@ -61,6 +61,16 @@ describe('in a graphic', () => {
     expect(compOf(history.getState()).layers).toHaveLength(0)
   })
 
+  test('whoever is told to make a move quicker learns of it, however it is kept', async () => {
+    const script = 'text Titel Hallo 960 540 x:-400>960@0+1:out y:-200>540@0.5+1:in op:100>0@4+1:lin'
+    const { state } = await calls([['draw', { script }]])
+    expect((await list(state))[0]!.moves).toEqual([
+      { property: 'x', from: -400, to: 960, start: 0, duration: 1, easing: 'ease-out' },
+      { property: 'y', from: -200, to: 540, start: 0.5, duration: 1, easing: 'ease-in' },
+      { property: 'opacity', from: 100, to: 0, start: 4, duration: 1, easing: 'linear' },
+    ])
+  })
+
   test('a script reads its settings as the single tools do, and tells those that nobody can read', async () => {
     const script = 'rect Box 50% 60 80 20 op=0.5 fill=#00000080\ntext Titel Hallo 960 540 op=40%'
     const { result, after } = await callTool('draw', { script }, graphic())

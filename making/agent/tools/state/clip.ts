@@ -1,6 +1,7 @@
 import { clipAudioOf, volumeKeyframesOf } from '@/common/audio'
 import { soundBeside } from '@/common/editing'
 import {
+  canvasOf,
   clipIs,
   type EditorState,
   type EffectInstance,
@@ -9,7 +10,8 @@ import {
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { textOf, textsOf } from '@/common/text'
-import { restingProps } from '../../moves/course'
+import { movesOfClip, restingProps } from '../../moves/course'
+import { movesOfShape } from '../../shapes'
 import { breaksAtSides } from '../core/text'
 import { crossfadeAt, transitionAt } from '../core/transition'
 import { fullVolumeOf } from '../sound/givingWay'
@@ -102,6 +104,12 @@ function insideOf(state: EditorState, clip: TimelineClip) {
   return { inside: { words: words.slice(0, MOST_ENTRIES), help } }
 }
 
+/** “Schneller” is said of moves that have to be known. */
+function movesOf(state: EditorState, clip: TimelineClip) {
+  const moves = clip.type === 'shape' ? movesOfShape(clip, canvasOf(state)) : movesOfClip(clip)
+  return moves.length > 0 ? { moves } : {}
+}
+
 /** Everything that a model may want to know of a clip. */
 export const describeClip = (state: EditorState, clip: TimelineClip) => ({
   id: clip.id,
@@ -121,6 +129,7 @@ export const describeClip = (state: EditorState, clip: TimelineClip) => ({
   ...(isRetimed(clip) && { speed: { mode: clip.speed!.mode, rate: clip.speed!.rate } }),
   props: { ...ownProps(state, clip), ...heardOf(state, clip) },
   keyframedProps: Object.keys(clip.keyframes ?? {}).filter((name) => clip.keyframes![name]!.length > 0),
+  ...movesOf(state, clip),
   effects: (clip.effects ?? []).map(({ id, type, name, enabled }) => ({ id, type, name, enabled })),
   effectInstances: (clip.effectInstances ?? []).map((instance) => ({
     instanceId: instance.instanceId,
