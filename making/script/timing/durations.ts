@@ -53,6 +53,9 @@ function withRoom(planned: readonly PlannedShot[], targetSeconds: number): Plann
   })
 }
 
+/** Behind the last words of a scene; a shorter film is better than one in which people stand and wait. */
+const SILENCE_S = 3
+
 /** How long each clip is asked to be, from the words that it illustrates. */
 export function planShotDurations(
   storyboard: Storyboard,
@@ -83,7 +86,7 @@ export function planShotDurations(
       const left = sceneTime - sum(asked.map((seconds) => seconds ?? 0))
       const wordless = asked.filter((seconds) => seconds === null).length
       wishes = asked.map((seconds) => seconds ?? clamp(left / wordless, min, max))
-      if (wordless === 0 && left > 0) wishes.push(Math.min(max, wishes.pop()! + left))
+      if (wordless === 0 && left > 0) wishes.push(Math.min(max, wishes.pop()! + Math.min(left, SILENCE_S)))
       lengths = wishes.map((seconds) => snapDurationUp(engine, seconds))
     } else {
       wishes = weightedLengths(scene, sceneTime, min, max)

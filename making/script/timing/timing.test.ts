@@ -99,6 +99,15 @@ test.each([
   expect(plan.filter(({ camera }) => camera === STILL_CAMERA)).toHaveLength(still)
 })
 
+test.each([
+  [7, 5],
+  [60, 6],
+])('words for 5 s in a film of %d s end with a clip of %d s', (targetSeconds, last) => {
+  const storyboard = script([line('a'.repeat(26)), line('a'.repeat(39))])
+  const plan = planShotDurations(storyboard, { engine: free, language: 'de', targetSeconds })
+  expect(plan.map(({ quantisedSeconds }) => quantisedSeconds)).toEqual([2, last])
+})
+
 test('the clips of a long line share one camera move', () => {
   const storyboard = script([line('x'.repeat(80), { shot: { ...turns, camera: 'orbit' } })])
   const measuredLineSeconds = { sc1_l1: 3.6 }
