@@ -128,6 +128,11 @@ test('turned footage of an HDR film comes with how it is turned, so that its pag
   expect(pictures({})![0]).not.toHaveProperty('turn')
 })
 
+test('turned clips whose “Lichter” or “Schatten” were moved needn’t be drawn by a page', () => {
+  const simpleColor = { adjust: { light: { shadowTones: 40 } } }
+  expect(picturesOf({ props: { rotation: 6, simpleColor } })).toMatchObject([{ turn: { degrees: 6 } }])
+})
+
 test.each([
   [
     'slide-left',
