@@ -1,4 +1,10 @@
-import { createEditorState, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
+import {
+  createEditorState,
+  type EditorState,
+  sourceRange,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { clip } from '@/common/project/testing'
 import { syncedReducer } from './reducer/reducer'
 import type { EditorAction } from './reducer/table'
@@ -40,11 +46,5 @@ export const caption = (id: string, start: number, duration: number) =>
 export const sound = (id: string, start: number, duration: number, isSpeech = false) =>
   clip(id, start, duration, { type: 'audio', props: { isSpeech } })
 /** A piece of its own film. */
-export const take = (id: string, start: number, duration: number, from = 10) =>
-  clip(id, start, duration, {
-    mediaId: id,
-    inPoint: from,
-    sourceIn: from,
-    outPoint: from + duration,
-    sourceOut: from + duration,
-  })
+export const take = (id: string, start: number, duration: number) =>
+  clip(id, start, duration, { mediaId: id, ...sourceRange(10, 10 + duration) })

@@ -9,7 +9,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { shifted, shownAgain, throughFilm, withPicture, withWords } from './besideLeader'
-import { captionsAlong, type Places, put } from './captionsAlong'
+import { captionsAlong, isAtSameTime, type Places, put } from './captionsAlong'
 import { filmPieces, haveStayed, type Piece, withBlack } from './filmPieces'
 import { sourceOf } from './follow'
 import { type Leader, mostShared, sharing, shiftOf } from './leaders'
@@ -25,10 +25,7 @@ const NONE: Places = new Map()
 function unmoved({ clips }: TimelineTrack, after: TimelineTrack): readonly TimelineClip[] {
   if (clips === after.clips) return clips
   const now = new Map(after.clips.map((clip) => [clip.id, clip]))
-  return clips.filter(({ id, start, duration }) => {
-    const is = now.get(id)
-    return is?.start === start && is.duration === duration
-  })
+  return clips.filter((clip) => now.has(clip.id) && isAtSameTime(now.get(clip.id)!, clip))
 }
 
 /** What is left between two times of some pieces. */
@@ -134,17 +131,13 @@ export function alongByHand(before: EditorState, after: EditorState): Places {
     }
   }
 
-  const placeOf = (clip: TimelineClip) => (places.has(clip.id) ? places.get(clip.id)! : clip)
   // Who would speak over others now belonged to the picture that is gone.
   for (const clip of orphans) {
-    const others = before.tracks.flatMap((track) =>
-      track.clips.filter((one) => one !== clip && !led.has(one.id) && isVoice(one, track)),
-    )
-    const spoken = sharedWith(
-      placeOf(clip)!,
-      others.flatMap((one) => placeOf(one) ?? []),
-    )
-    if (spoken > clip.duration / 2) places.set(clip.id, null)
+    const voices = before.tracks.flatMap((track) => track.clips.filter((one) => isVoice(one, track)))
+    const others = voices.filter((one) => one !== clip && !led.has(one.id))
+    const placeOf = (one: TimelineClip) => (places.has(one.id) ? places.get(one.id) : one) ?? []
+    const speaking = others.flatMap(placeOf)
+    if (sharedWith(places.get(clip.id) ?? clip, speaking) > clip.duration / 2) places.set(clip.id, null)
   }
   return captionsAlong(before, after, captions, touchedBy, places)
 }
