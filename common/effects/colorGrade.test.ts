@@ -1,10 +1,11 @@
 import { describe, expect, it } from 'vitest'
+import type { Point } from '@/common/project'
 import { applyColorPixelOps, hasColorAdjustments, simpleColorCssFilter, simpleColorGrade } from './colorGrade'
 import { curveTableValues } from './curves'
 import { resolveLutLook } from './looks'
-import { type CurvePoint, DEFAULT_SIMPLE_COLOR, type SimpleColor } from './simpleColor'
+import { DEFAULT_SIMPLE_COLOR, type SimpleColor } from './simpleColor'
 
-const curve = (...points: [number, number][]): { points: CurvePoint[] } => ({
+const curve = (...points: [number, number][]): { points: Point[] } => ({
   points: points.map(([x, y]) => ({ x, y })),
 })
 const pixels = (...data: number[]) => ({ data: Uint8ClampedArray.from(data) })
@@ -36,7 +37,7 @@ describe('simple colour grade', () => {
     expect(simpleColorCssFilter(settings)).toContain('1.3 0 0 0 0 0 0.925 0 0 0 0 0 0.7 0 0 0 0 0 1 0')
   })
 
-  it.each<[CurvePoint[], string | null]>([
+  it.each<[Point[], string | null]>([
     [curve([0, 0], [1, 1]).points, null],
     [curve([0.5, 0.5]).points, null],
     [

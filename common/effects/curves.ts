@@ -1,9 +1,9 @@
 import { clamp01 } from '@/common/basics'
-import type { CurvePoint } from './simpleColor'
+import type { Point } from '@/common/project'
 
 const SEGMENTS = 16
 
-function curveValueAt(points: CurvePoint[], x: number): number {
+function curveValueAt(points: Point[], x: number): number {
   const first = points[0]!
   const last = points.at(-1)!
   if (x <= first.x) return first.y
@@ -31,11 +31,11 @@ function curveValueAt(points: CurvePoint[], x: number): number {
   )
 }
 
-const isStraight = (points: CurvePoint[]) =>
+const isStraight = (points: Point[]) =>
   points.length === 2 && points[0]!.x === 0 && points[0]!.y === 0 && points[1]!.x === 1 && points[1]!.y === 1
 
 /** The curve at 17 places as text for an SVG transfer table, or null where it changes nothing. */
-export function curveTableValues(points?: CurvePoint[] | null): string | null {
+export function curveTableValues(points?: Point[] | null): string | null {
   if (!points || points.length < 2 || isStraight(points)) return null
   return Array.from({ length: SEGMENTS + 1 }, (_, i) =>
     clamp01(curveValueAt(points, i / SEGMENTS)).toFixed(3),

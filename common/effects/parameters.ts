@@ -1,6 +1,6 @@
+import type { Point } from '@/common/project'
 import type {
   CurveParameter,
-  EffectPoint,
   PointParameter,
   SelectParameter,
   SilentParameter,
@@ -82,7 +82,7 @@ export function curve(
 export function point(
   name: string,
   displayName: string,
-  value: EffectPoint,
+  value: Point,
   description: string,
   unit?: 'px',
 ): PointParameter {

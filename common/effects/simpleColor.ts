@@ -1,10 +1,7 @@
-export interface CurvePoint {
-  x: number
-  y: number
-}
+import type { Point } from '@/common/project'
 
 interface ToneCurve {
-  points: CurvePoint[]
+  points: Point[]
 }
 
 interface SimpleColorHsl {

@@ -1,3 +1,5 @@
+import type { Point } from '@/common/project'
+
 type EffectCategoryId =
   | 'basic'
   | 'color'
@@ -24,13 +26,7 @@ export interface EffectCategory {
   icon: string
 }
 
-export interface EffectPoint {
-  x: number
-  y: number
-}
-
-export type EffectParamValue =
-  number | string | boolean | readonly number[] | readonly EffectPoint[] | EffectPoint | null
+export type EffectParamValue = number | string | boolean | readonly number[] | readonly Point[] | Point | null
 
 interface ParameterBase {
   /** Key of the value in an instance's `params` and `keyframes`. */
@@ -74,14 +70,14 @@ export interface TextParameter extends ParameterBase {
 export interface CurveParameter extends ParameterBase {
   type: 'curve'
   /** Evenly spread values, points of a tone curve, or the three numbers of a colour. */
-  default: readonly number[] | readonly EffectPoint[]
+  default: readonly number[] | readonly Point[]
   /** What three numbers mean: red, green and blue unless it says otherwise. */
   parts?: 'hsl'
 }
 
 export interface PointParameter extends ParameterBase {
   type: 'point'
-  default: EffectPoint
+  default: Point
   /** "px" for distances; otherwise fractions of the picture. */
   unit?: 'px'
 }

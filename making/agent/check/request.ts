@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { attempt, messageOf } from '@/common/basics'
 import { world } from '@/making/world'
 
 export const SHORT_MS = 15_000
@@ -36,11 +36,8 @@ export async function postEditList<Answer>(
 ): Promise<Answer | null> {
   const fail = (reason: string) => {
     console.warn(`[edlClient] ${path} failed: ${reason}`)
-    try {
-      onError?.(reason)
-    } catch {
-      // The caller's own listener must not turn a missing check into a failure.
-    }
+    // The caller's own listener must not turn a missing check into a failure.
+    attempt(() => onError?.(reason))
     return null
   }
   const token = world.account.token()

@@ -1,4 +1,4 @@
-import { isNumber, isRecord, snakeCase, tenths, thousandths } from '@/common/basics'
+import { attempt, isNumber, isRecord, snakeCase, tenths, thousandths } from '@/common/basics'
 import { parseTimecode } from '@/common/time'
 import type { FieldSchema, FilmTime, ToolInput } from '../types'
 import { isText, listed, refuse } from './input'
@@ -66,11 +66,7 @@ export const choiceFrom = (
 /** Models also send a record or list as its text. */
 export function parsed(value: unknown, opening: string): unknown {
   if (!isText(value) || !value.trim().startsWith(opening)) return value
-  try {
-    return JSON.parse(value)
-  } catch {
-    return value
-  }
+  return attempt(() => JSON.parse(value), value)
 }
 
 /** What a field takes of a value; raises why it can't be that. */

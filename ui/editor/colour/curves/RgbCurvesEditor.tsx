@@ -1,5 +1,5 @@
 import { type PointerEvent, useRef, useState } from 'react'
-import type { EffectPoint } from '@/common/effects'
+import type { Point } from '@/common/project'
 import { focusPoint } from '@/ui/editor/kit'
 import { cx, Dropdown, IconButton } from '@/ui/shell/kit'
 import { useDragStep } from '../useDragStep'
@@ -22,8 +22,8 @@ export interface CurveChannel {
 
 interface RgbCurvesEditorProps {
   channels: readonly CurveChannel[]
-  getPoints: (channel: string) => readonly EffectPoint[] | undefined
-  onCurveChange: (channel: string, points: EffectPoint[]) => void
+  getPoints: (channel: string) => readonly Point[] | undefined
+  onCurveChange: (channel: string, points: Point[]) => void
   disabled?: boolean
 }
 
@@ -50,7 +50,7 @@ export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }
   const latest = useRef(points)
   if (dragged.current === null) latest.current = points
 
-  const report = (next: readonly EffectPoint[]) => {
+  const report = (next: readonly Point[]) => {
     latest.current = next
     onCurveChange(channel.id, [...next])
   }
@@ -74,7 +74,7 @@ export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }
     focusPoint(graph.current!, index)
   }
   /** The keys stay with a point that passes another one. */
-  const movePoint = (index: number, place: EffectPoint) => {
+  const movePoint = (index: number, place: Point) => {
     const moved = withPointMoved(latest.current, index, place)
     report(moved.points)
     if (moved.index !== index) focusPoint(graph.current!, moved.index)

@@ -1,4 +1,5 @@
-import type { EffectPoint, SimpleColor } from '@/common/effects'
+import type { SimpleColor } from '@/common/effects'
+import type { Point } from '@/common/project'
 import { FixedSection } from '@/ui/editor/kit'
 import { type CurveChannel, RgbCurvesEditor } from '../curves/RgbCurvesEditor'
 import { isIdentityCurve } from '../curves/toneCurve'
@@ -12,7 +13,7 @@ const CURVE_CHANNELS: readonly CurveChannel[] = [
 ]
 
 export function CurvesSection({ grading }: GradingProps) {
-  const curves = grading.settings.curves as Record<string, { points?: EffectPoint[] }> | undefined
+  const curves = grading.settings.curves as Record<string, { points?: Point[] }> | undefined
   return (
     <FixedSection
       title="Farbkurven"

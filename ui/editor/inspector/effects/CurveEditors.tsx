@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react'
-import type { EffectPoint, HueCurves } from '@/common/effects'
+import type { HueCurves } from '@/common/effects'
+import type { Point } from '@/common/project'
 import { type CurveChannel, HueCurveEditor, RgbCurvesEditor } from '@/ui/editor/colour'
 
 interface CurveEditorProps {
@@ -19,7 +20,7 @@ export const CURVE_EDITORS: Readonly<Record<string, ComponentType<CurveEditorPro
   curves: ({ params, setParam }) => (
     <RgbCurvesEditor
       channels={TONE_CHANNELS}
-      getPoints={(channel) => params[channel] as EffectPoint[] | undefined}
+      getPoints={(channel) => params[channel] as Point[] | undefined}
       onCurveChange={setParam}
     />
   ),

@@ -1,5 +1,6 @@
 import { useRef } from 'react'
-import type { CurveParameter, EffectParameter, EffectPoint } from '@/common/effects'
+import type { CurveParameter, EffectParameter } from '@/common/effects'
+import type { Point } from '@/common/project'
 import { ColorSwatchRow, HEX6_PATTERN } from '@/ui/editor/kit'
 import { ChoiceRow, InlineNumberField, LabeledRow, Slider, Toggle } from '@/ui/shell/kit'
 import { LayerControl } from './LayerControl'
@@ -92,7 +93,7 @@ function SelectControl({ parameter, label, value, onChange, disabled }: ControlP
 }
 
 function PointControl({ label, value, onChange, disabled }: ControlProps) {
-  const given = (typeof value === 'object' && value ? value : {}) as Partial<EffectPoint>
+  const given = (typeof value === 'object' && value ? value : {}) as Partial<Point>
   const point = { x: numberOr(given.x, 0), y: numberOr(given.y, 0) }
   return (
     <LabeledRow label={label}>

@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
+import { listen } from '@/ui/shell/kit'
 import { type PictureElement, usePreviewScope } from '../panel/previewScope'
 import { isDrawable } from './effectFrame'
 import { useLatePicture } from './useLatePicture'
@@ -6,8 +7,7 @@ import { useLatePicture } from './useLatePicture'
 /** Calls back for every picture that an element brings, also after a seek. */
 function watch(source: PictureElement, draw: () => void): () => void {
   if (!(source instanceof HTMLVideoElement)) {
-    source.addEventListener('load', draw)
-    return () => source.removeEventListener('load', draw)
+    return listen(source, { load: draw })
   }
   let request = 0
   const onFrame = () => {
@@ -16,13 +16,11 @@ function watch(source: PictureElement, draw: () => void): () => void {
     draw()
   }
   request = source.requestVideoFrameCallback(onFrame)
-  source.addEventListener('seeked', draw)
   // Hidden ones call back for no picture, and one that begins at its start needs no seek.
-  source.addEventListener('loadeddata', draw)
+  const stopListening = listen(source, { seeked: draw, loadeddata: draw })
   return () => {
     source.cancelVideoFrameCallback(request)
-    source.removeEventListener('seeked', draw)
-    source.removeEventListener('loadeddata', draw)
+    stopListening()
   }
 }
 

@@ -2,6 +2,7 @@ import { useEffect, useSyncExternalStore } from 'react'
 import { toLocalMediaUrl } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { clipFile, mediumTime, sourceTimeAt } from '@/common/timeline'
+import { listen } from '@/ui/shell/kit'
 
 interface FilmFrame {
   /** Source seconds. */
@@ -67,8 +68,7 @@ export function useFilmstrip(
     }
     ask()
     // People come back from bringing the file back.
-    window.addEventListener('focus', ask)
-    return () => window.removeEventListener('focus', ask)
+    return listen(window, { focus: ask })
   }, [key, mediaId, path, projectPath, duration])
   return useSyncExternalStore(subscribe, () => (key ? strips.get(key) : undefined))
 }

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { selectedClipIdsOf } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { isModalOpen, isTypingTarget } from '@/ui/shell/kit'
+import { isModalOpen, isTypingTarget, listen } from '@/ui/shell/kit'
 import { HEADER_WIDTH } from '../geometry'
 import { clipElement, type Stage } from '../stage'
 
@@ -74,7 +74,6 @@ export function useTimelineKeys(stage: Stage) {
       const key = KEYS.find((candidate) => candidate.matches(event))
       if (key && key.run(editor, event, stage) !== false) event.preventDefault()
     }
-    window.addEventListener('keydown', press)
-    return () => window.removeEventListener('keydown', press)
+    return listen(window, { keydown: press })
   }, [editor, stage])
 }

@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useState } from 'react'
 import { isMainTrack, type TimelineTrack } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditorSelector, usePxPerSec, useStoreSelector } from '@/ui/editor/state'
+import { listen } from '@/ui/shell/kit'
 import {
   HEADER_WIDTH,
   ROW_HEIGHT,
@@ -178,7 +179,6 @@ export function useWheelAndZoom(panel: RefObject<HTMLElement | null>, stage: Sta
       } else if (kind === 'vertical') area.scrollTop += delta
       else area.scrollLeft += delta
     }
-    element.addEventListener('wheel', onWheel, { passive: false })
-    return () => element.removeEventListener('wheel', onWheel)
+    return listen(element, { wheel: onWheel }, { passive: false })
   }, [anchor, panel, stage])
 }

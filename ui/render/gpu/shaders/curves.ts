@@ -1,4 +1,5 @@
-import { type CurvePoint, curveTableValues, pixelTable } from '@/common/effects'
+import { curveTableValues, pixelTable } from '@/common/effects'
+import type { Point } from '@/common/project'
 import type { TexturePixels } from '../types'
 import { colourEffect } from './glsl'
 
@@ -6,8 +7,8 @@ const CHANNELS = ['redPoints', 'greenPoints', 'bluePoints', 'masterPoints'] as c
 
 type ToneCurves = Partial<Record<(typeof CHANNELS)[number], unknown>>
 
-function curvePoints(value: unknown): CurvePoint[] {
-  const points = (Array.isArray(value) ? value : []) as CurvePoint[]
+function curvePoints(value: unknown): Point[] {
+  const points = (Array.isArray(value) ? value : []) as Point[]
   return points
     .filter((point) => Number.isFinite(point?.x) && Number.isFinite(point.y))
     .toSorted((a, b) => a.x - b.x)

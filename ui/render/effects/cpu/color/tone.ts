@@ -1,5 +1,5 @@
 import { clamp, clamp01 } from '@/common/basics'
-import type { CurvePoint } from '@/common/effects'
+import type { Point } from '@/common/project'
 import { channelTable, luma, mapChannels, mapColours } from '../../pixels'
 import type { Pixels } from '../../types'
 
@@ -70,7 +70,7 @@ export function applyLevels(image: Pixels, params: Levels): Pixels {
 }
 
 /** The codes of a curve through points; it runs on in its outermost shape beyond them. */
-function curveCodes(points: readonly CurvePoint[] | null | undefined): Uint8ClampedArray {
+function curveCodes(points: readonly Point[] | null | undefined): Uint8ClampedArray {
   if (!points || points.length < 2) return channelTable((code) => code)
   const sorted = points.toSorted((a, b) => a.x - b.x)
   return channelTable((code) => {
@@ -84,12 +84,12 @@ function curveCodes(points: readonly CurvePoint[] | null | undefined): Uint8Clam
 }
 
 type CurvePoints = Partial<
-  Record<'masterPoints' | 'redPoints' | 'greenPoints' | 'bluePoints', readonly CurvePoint[]>
+  Record<'masterPoints' | 'redPoints' | 'greenPoints' | 'bluePoints', readonly Point[]>
 >
 
 export function applyCurves(image: Pixels, params: CurvePoints): Pixels {
   const master = curveCodes(params.masterPoints)
-  const after = (points: readonly CurvePoint[] | undefined) => {
+  const after = (points: readonly Point[] | undefined) => {
     const codes = curveCodes(points)
     return channelTable((code) => codes[master[code]!]!)
   }

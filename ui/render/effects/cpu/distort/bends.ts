@@ -1,6 +1,7 @@
 import { fractalNoise2D } from '@/common/noise'
+import type { Point } from '@/common/project'
 import type { EffectFrame, Pixels } from '../../types'
-import { radians, type Spot, warp } from './warp'
+import { radians, warp } from './warp'
 
 interface Turbulence {
   frequency: number
@@ -78,10 +79,10 @@ export function applyRise(
 }
 
 /** The same with coordinates from -1 to 1, and with the axes changed over for "vertical". */
-function warpShares(image: Pixels, direction: string, move: (spot: Spot) => void): Pixels {
+function warpShares(image: Pixels, direction: string, move: (spot: Point) => void): Pixels {
   const { width, height } = image
   const isVertical = direction === 'vertical'
-  const turned: Spot = { x: 0, y: 0 }
+  const turned: Point = { x: 0, y: 0 }
   return warp(image, (spot) => {
     const u = (2 * spot.x) / width - 1
     const v = (2 * spot.y) / height - 1

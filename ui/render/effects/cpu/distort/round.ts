@@ -1,14 +1,14 @@
 import { clamp } from '@/common/basics'
-import type { EffectPoint } from '@/common/effects'
+import type { Point } from '@/common/project'
 import type { Pixels } from '../../types'
-import { radians, type Spot, warp } from './warp'
+import { radians, warp } from './warp'
 
 /** Moves every spot by what becomes of its way from a centre. */
 function warpAround(
   image: Pixels,
   cx: number,
   cy: number,
-  move: (spot: Spot, dx: number, dy: number, distance: number) => void,
+  move: (spot: Point, dx: number, dy: number, distance: number) => void,
   isClear = false,
 ): Pixels {
   return warp(
@@ -44,7 +44,7 @@ function scaleAround(
 
 interface Disc {
   radius: number
-  center: EffectPoint
+  center: Point
 }
 
 export function applyBulge(
@@ -102,7 +102,7 @@ function ripple(
   )
 }
 
-export function applyRipple(image: Pixels, { center, ...rings }: Rings & { center: EffectPoint }): Pixels {
+export function applyRipple(image: Pixels, { center, ...rings }: Rings & { center: Point }): Pixels {
   if (rings.amplitude === 0 || rings.wavelength <= 0) return image
   return ripple(image, center.x * image.width, center.y * image.height, rings, () => 1)
 }

@@ -1,20 +1,16 @@
+import type { Point } from '@/common/project'
 import { newPixels } from '../../pixels'
 import type { Pixels } from '../../types'
-
-export interface Spot {
-  x: number
-  y: number
-}
 
 /**
  * Draws every pixel from elsewhere: `move` gets the spot of the pixel and puts it where its colour comes from. Beyond
  * its edges the picture is mirrored, or with `isClear` there is nothing.
  */
-export function warp(image: Pixels, move: (spot: Spot) => void, isClear = false): Pixels {
+export function warp(image: Pixels, move: (spot: Point) => void, isClear = false): Pixels {
   const { width, height, data } = image
   const out = newPixels(width, height)
   const to = out.data
-  const spot: Spot = { x: 0, y: 0 }
+  const spot: Point = { x: 0, y: 0 }
   const right = width - 1
   const bottom = height - 1
   for (let y = 0, i = 0; y < height; y++)

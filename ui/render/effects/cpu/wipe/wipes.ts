@@ -1,5 +1,5 @@
 import { clamp01 } from '@/common/basics'
-import type { EffectPoint } from '@/common/effects'
+import type { Point } from '@/common/project'
 import { copyPixels } from '../../pixels'
 import type { Pixels } from '../../types'
 import { radians } from '../distort/warp'
@@ -35,7 +35,7 @@ interface RadialWipe {
   startAngle: number
   transition: number
   feather: number
-  center: EffectPoint
+  center: Point
 }
 
 /** Shows the sector that a hand sweeps: nothing at 0, everything at 100. */
