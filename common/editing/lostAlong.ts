@@ -5,11 +5,9 @@ import { namedIn } from './ops/goesAlong'
 import { changedAlone, innermost } from './reducer/reducer'
 import type { EditorAction } from './reducer/table'
 
-/** The lists of clips of all compositions, with their tracks. */
 const listsOf = ({ tracks, compositions }: EditorState) =>
   new Map([tracks, ...compositions.map((one) => one.tracks)].flat().map((track) => [track.clips, track]))
 
-/** Those of some clips that lie in none of these lists. */
 function missingIn(lists: Iterable<readonly TimelineClip[]>, clips: readonly TimelineClip[]): TimelineClip[] {
   const missing = new Map(clips.map((clip) => [clip.id, clip]))
   for (const list of lists) for (const { id } of list) missing.delete(id)

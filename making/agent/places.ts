@@ -11,7 +11,6 @@ const CUTS = ['newDuration', 'newInPoint', 'newOutPoint', 'splitTime'] as const
 const placeOf = ({ start, duration, inPoint = 0, outPoint = inPoint + duration }: TimelineClip) =>
   `starts at ${start}s, lasts ${duration}s and plays ${inPoint}s to ${outPoint}s of its source`
 
-/** Where each clip lies and what it plays, by its id. */
 export const placesIn = (state: Tracks): ReadonlyMap<string, string> =>
   new Map(allClips(state.tracks).map((clip) => [clip.id, placeOf(clip)]))
 

@@ -42,7 +42,6 @@ export interface AgentPlan {
   baseFingerprint: string
   /** The composition that they are meant for. */
   compositionId?: string
-  /** Whether the film showed that one. */
   isInFilm?: boolean
   /** What is done when the user agrees; `actions` is what it came to when it was planned. */
   calls?: readonly PlannedCall[]

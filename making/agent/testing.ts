@@ -67,7 +67,6 @@ export async function runScript(
   return { history, project: open, requests, events, results, result }
 }
 
-/** One call of a tool on a fresh project. */
 export async function callTool(name: string, input: ToolInput, state?: EditorState) {
   const { history, project: open } = openProject(state)
   const { result } = await executeToolCall({ id: 'x', name, input }, { project: open, check: localCheck })

@@ -56,7 +56,6 @@ export interface AgentTool {
   description: string
   input: Record<string, FieldSchema>
   required?: readonly string[]
-  /** Whether it is there to change the project. */
   changes?: boolean
   /** Offered in projects that are a graphic. */
   onlyInGraphics?: boolean
@@ -88,7 +87,6 @@ export type ChatMessage = ModelMessage
 
 /** What the assistant is given to work with. */
 export interface Toolsets {
-  /** The project is a graphic. */
   graphics?: boolean
   /** Only the tools that draw. */
   drawing?: boolean

@@ -138,7 +138,6 @@ export interface Brightness {
   thumb: ArrayLike<number>
 }
 
-/** Draws pictures and looks at them. */
 export interface PictureServices {
   /** Null for an answer that can't be read; what fails is raised. */
   drawPicture(order: PictureOrder): Promise<Picture | null>

@@ -75,7 +75,6 @@ export interface ClipOrder {
   note?: string
 }
 
-/** A recorded line. */
 export interface LineAsset extends StoredFile {
   durationS: number | null
   text: string
@@ -283,7 +282,6 @@ export interface AutoVideoManifest {
   storyContext?: StoryContext
   assets: AutoAssets
 
-  /** Which steps have ended. */
   steps?: Progress
   /** What the user has answered, also where no step has needed it yet. */
   answers?: CraftAnswers

@@ -212,7 +212,6 @@ export interface Shot {
   viewpoint: (typeof VIEWPOINTS)[number]
   angle: (typeof ANGLES)[number]
   position: string
-  /** The one movement that the subject makes. */
   subjectAction: string
   secondaryMotion: string
   /** What a viewer sees that makes the line true. */

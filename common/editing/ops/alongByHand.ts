@@ -28,7 +28,6 @@ function unmoved({ clips }: TimelineTrack, after: TimelineTrack): readonly Timel
   return clips.filter((clip) => now.has(clip.id) && isAtSameTime(now.get(clip.id)!, clip))
 }
 
-/** What is left between two times of some pieces. */
 const within = (pieces: readonly Piece[], from: number, to: number): Leader => ({
   from,
   to,

@@ -18,7 +18,6 @@ interface Named {
   moves?: readonly Named[]
 }
 
-/** The clips that an edit means by name. */
 export const namedIn = (payload: unknown): string[] => {
   const { clipId, clipIds = [], moves = [] } = (payload ?? {}) as Named
   return [...(clipId ? [clipId] : []), ...clipIds, ...moves.flatMap(namedIn)]

@@ -20,7 +20,6 @@ const KINDS: Readonly<Record<string, ShapeKind>> = {
   polygon: 'polygon',
 }
 
-/** The shape that a layer is, for the checks of what can be done to it. */
 export function graphicShapeKind({ source }: GraphicLayer): ShapeKind {
   const shape = source?.shape
   if (!shape) return 'rectangle'

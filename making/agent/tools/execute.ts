@@ -90,7 +90,6 @@ interface Execution extends Meant {
 
 interface Executed {
   result: AgentToolResult
-  /** Whether the project was changed. */
   hasChanged: boolean
 }
 

@@ -27,7 +27,6 @@ async function remember(shot: PlannedShot, asset: ShotAsset, work: ClipWork): Pr
   }))
 }
 
-/** Makes the clip of a shot, as often as it takes. */
 export async function makeClip(
   shot: PlannedShot,
   previous: ShotAsset | null,

@@ -25,7 +25,6 @@ export const frameOfShot = async (
   { deps }: Pick<ClipWork, 'deps'>,
 ): Promise<Picture | null> => (await deps.frameOf?.(raw?.path ?? path, position).catch(() => null)) ?? null
 
-/** The picture that was drawn for a shot. */
 export const drawnStill = (shotId: string, { deps, ctl }: Pick<ClipWork, 'deps' | 'ctl'>) =>
   loadReferenceImage(deps.fs, ctl.state().references.stills[shotId]?.path)
 
@@ -33,7 +32,6 @@ export interface ShotPictures {
   start: Picture | null
   startKind: 'chain' | 'keyframe' | null
   identity: Picture | null
-  /** What the identity picture is. */
   identityFrom: string | null
   end: Picture | null
 }
@@ -80,7 +78,6 @@ export function clipBehind({ id }: PlannedShot, { ctl, planned }: ClipWork): Sho
   return clip?.start === 'chain' ? clip : null
 }
 
-/** The pictures that an engine gets for a clip. */
 export async function picturesFor(
   shot: PlannedShot,
   previous: ShotAsset | null,

@@ -67,7 +67,6 @@ export function cameraMove(seen: Seen): string | null {
 const isCarriedOn = ({ shot, scene }: Seen) =>
   scene?.shots.some(({ partOf, continuity }) => partOf && continuity.chainFromShotId === shot.id) ?? false
 
-/** How a move ends. */
 export const moveEnd = (seen: Seen): string =>
   isCarriedOn(seen)
     ? 'is smooth, and still under way in the last frame, as is all that happens'

@@ -74,7 +74,6 @@ export function positionLine({ shot, byId, place, about, lead, at }: Seen, isPla
 const seesPlace = ({ framing, viewpoint, angle }: Shot) =>
   framing === 'wide' && angle !== 'overhead' && viewpoint !== 'pov' && viewpoint !== 'over_shoulder'
 
-/** The things and the fixed marks of a place, where the camera sees them. */
 export function whereThingsStand(seen: Seen): string[] {
   const { shot, subjects, people, place } = seen
   if (!seesPlace(shot)) return []

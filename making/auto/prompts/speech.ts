@@ -29,7 +29,6 @@ export function listenerPhrase(seen: Seen): string {
 }
 
 interface Telling {
-  /** The clip carries the speech. */
   inClip?: boolean
   isStill?: boolean
   /** The model has to say the words. */

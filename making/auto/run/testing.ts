@@ -24,7 +24,6 @@ export interface Left {
   steps: Progress
   files: Record<string, string | Uint8Array>
   film: EditorState
-  /** How much had been ordered by then. */
   orders: number
 }
 
@@ -126,7 +125,6 @@ export async function makeFilm(
   return { orders, shapes, kills, film, state, world: world as AutoDeps }
 }
 
-/** A film that has just been ordered. */
 export const ordered = (order: Partial<AutoBrief>): Left => ({
   run: createManifest({ runId: 'r', brief: { ...DEFAULT_AUTO_BRIEF, ...order } }),
   steps: { done: [], approvedUsd: 0 },

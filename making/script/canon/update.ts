@@ -141,7 +141,6 @@ const NOTHING =
 /** A single entry may come without its list. */
 const entriesIn = (value: unknown): unknown[] => [value || []].flat()
 
-/** What an answer changes in the details of a project. */
 export function detailsPatchFromAnswer(
   given: unknown,
   { episodeNo = null, projectPath = '' }: { episodeNo?: number | null; projectPath?: string } = {},

@@ -2,7 +2,6 @@ import type { OpenProject } from '@/common/editing'
 import { COLORABLE_CLIP_TYPES } from '@/common/panels'
 import { clipNamed, listed, refuse } from '../input'
 
-/** The clip, when its colours can be changed. */
 export function findColorClip(project: OpenProject, clipId: string) {
   const { clip } = clipNamed(project.state(), clipId)
   if (!COLORABLE_CLIP_TYPES.has(clip.type))

@@ -119,7 +119,6 @@ function checkFields(clip: Draft) {
   if (field && !clip[field]) refuse(`a ${type} clip can't be made of these fields — ${help}`)
 }
 
-/** What a clip takes over from its medium. */
 function fromMedium({ media }: EditorState, clip: Draft): Partial<TimelineClip> {
   const item = media.find(({ id }) => id === clip.mediaId)
   if (!item) return {}

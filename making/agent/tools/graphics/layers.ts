@@ -22,7 +22,6 @@ import {
 const WEIGHTS = { bold: 700, true: 700, normal: 400, regular: 400, light: 300 }
 const STYLES = { true: 'italic', false: 'normal', kursiv: 'italic' }
 
-/** Builds one layer of a graphic and gives its id. */
 type BuildLayer = (runner: GraphicEditRunner, input: ToolInput, project: OpenProject) => string
 
 export const LAYER_BUILDERS = {

@@ -89,7 +89,6 @@ function presetsOf({ type, animation }: TimelineClip) {
   return type === 'text' && parts.length > 0 ? { animation: Object.fromEntries(parts) } : {}
 }
 
-/** What is written in a clip, or in the composition that it shows. */
 export const wordsIn = (state: EditorState, clip: TimelineClip): string[] =>
   clip.type === 'text'
     ? textsOf(clip).map(({ text }) => text)
@@ -145,7 +144,6 @@ export const describeClip = (state: EditorState, clip: TimelineClip) => ({
 
 const WORDS = 60
 
-/** What tells a clip from the others, for long timelines. */
 export const briefClip = (clip: TimelineClip) => ({
   id: clip.id,
   type: clip.type,

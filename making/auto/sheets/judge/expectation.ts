@@ -9,7 +9,6 @@ interface Looking {
   look: string
 }
 
-/** What a picture has to show. */
 export interface JudgeExpectation {
   /** In words. Whether it shows that counts for a shot, and numbers only say what is wrong. */
   shows?: string

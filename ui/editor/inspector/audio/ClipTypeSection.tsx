@@ -35,7 +35,6 @@ function selectedAudioClips(state: EditorState): TimelineClip[] {
 
 const decibels = (value: number) => `${value > 0 ? '+' : ''}${value.toFixed(1)} dB`
 
-/** What the selected clips are in the mix, and how loud they are made. */
 export function ClipTypeSection() {
   const { apply, getState } = useEditor()
   const clip = useHeardClip()

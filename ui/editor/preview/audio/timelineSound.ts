@@ -8,7 +8,6 @@ const RATE = 16_000
 const SPECTRUM_SAMPLES = 256
 const BINS = SPECTRUM_SAMPLES / 2
 
-/** Reads the sound of a timeline from a second on. */
 export type ReadSound = (from: number, seconds: number) => Promise<Float32Array>
 
 /** Has the host mix it. */

@@ -18,7 +18,6 @@ interface SoundNow {
   frequencyData: Uint8Array
 }
 
-/** Stretches of the sound by what is heard in them. */
 class Stretches {
   private readonly read = new Map<string, TimelineSound>()
   private readonly reading = new Map<string, Promise<void>>()

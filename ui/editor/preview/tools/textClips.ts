@@ -20,7 +20,6 @@ export const textClipsAt = (tracks: readonly TimelineTrack[], time: number): Tim
     .flatMap(({ clips }) => clips)
     .filter((clip) => clip.type === 'text' && !clip.captionData && !clip.disabled && isVisibleAt(clip, time))
 
-/** Where the middle of a clip is seen. */
 export function middleOf(clip: TimelineClip, scene: LayoutScene): Point {
   const { x, y } = middleAt(clipAtTime(clip as ActiveClip, scene.time), scene)
   return { x: 50 + (x / scene.width) * 100, y: 50 + (y / scene.height) * 100 }

@@ -45,7 +45,6 @@ export const piecesOf = (clips: readonly ActiveClip[], scene: Scene): SpacePiece
     return [{ clip, middle: transformVec3(place, [0, 0, 0]), corners }]
   })
 
-/** The frame and who looks at it. */
 export function stageOf({ width, height }: Size) {
   const frame = [
     [-1, -1],

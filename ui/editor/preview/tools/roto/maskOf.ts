@@ -17,7 +17,6 @@ const pathIn = (clip: ActiveClip, moment: number, outline: readonly Point[], can
 export const momentsOf = ({ start, duration }: ActiveClip, fps: number): number[] =>
   Array.from({ length: Math.max(1, Math.round(duration * fps)) }, (_, i) => start + i / fps)
 
-/** The mask that cuts a thing out of a clip in all of its pictures. */
 export function maskOf(
   clip: ActiveClip,
   { time, track, canvas, fps }: { time: number; track: ThingTrack; canvas: Size; fps: number },
