@@ -9,7 +9,7 @@ import {
 } from '@/common/project'
 import { evenRuns } from './filmPieces'
 import { mapKeeping } from './find'
-import { leaderOf } from './leaders'
+import { type Leader, leaderOf } from './leaders'
 
 /** At a cut the curve can jump. */
 const ROUNDING = 1e-6
@@ -19,17 +19,10 @@ const tidy = (time: number) => Math.round(time / ROUNDING) * ROUNDING
 type Film = Pick<EditorState, 'tracks'>
 type Point = { time: number; value: number }
 
-/** A stretch of a track's time before an edit, and where it lies now. */
-interface Stretch {
-  from: number
-  to: number
-  start: number
-  end: number
-  place(time: number): number
-}
+type Stretches = Leader['left']
 
 /** What an edit has left of the clips of a track, in their order of now. */
-function stretchesOf({ clips }: TimelineTrack, { clips: after }: TimelineTrack): Stretch[] {
+function stretchesOf({ clips }: TimelineTrack, { clips: after }: TimelineTrack): Stretches {
   const { runs, changed } = evenRuns(clips, after)
   const known = new Set(clips.map(({ id }) => id))
   const partsOf = ({ id }: TimelineClip) => {
@@ -39,8 +32,7 @@ function stretchesOf({ clips }: TimelineTrack, { clips: after }: TimelineTrack):
   return [...runs, ...[...changed].map((clip) => leaderOf(clip, partsOf(clip)))]
     .flatMap(({ left }) => left)
     .filter(({ from, to }) => to > from)
-    .map(({ from, to, place }) => ({ from, to, place, start: place(from), end: place(to) }))
-    .toSorted((a, b) => a.start - b.start)
+    .toSorted((a, b) => a.place(a.from) - b.place(b.from))
 }
 
 /** Without points on the way between their neighbours. */
@@ -59,13 +51,13 @@ function needed(points: readonly Point[], isDrawn: (point: Point) => boolean): P
 }
 
 /** A curve that is as high at each moment of the clips as it was there before. */
-function curveAlong(points: readonly Point[], stretches: readonly Stretch[]): Point[] {
+function curveAlong(points: readonly Point[], stretches: Stretches): Point[] {
   const drawn = new Set<Point>()
   const [head, tail] = [
     Math.min(...stretches.map(({ from }) => from)),
     Math.max(...stretches.map(({ to }) => to)),
   ]
-  const along = stretches.flatMap(({ from, to, place, start, end }) => {
+  const along = stretches.flatMap(({ from, to, place }) => {
     const edge = (time: number, at: number): Point => ({
       time: at,
       value: sampleKeyframesLinear(points, time),
@@ -79,7 +71,7 @@ function curveAlong(points: readonly Point[], stretches: readonly Stretch[]): Po
         return { ...point, time: tidy(place(beside) + point.time - beside) }
       })
     for (const point of own) drawn.add(point)
-    return [edge(from + ROUNDING, start), ...own, edge(to - ROUNDING, end)].toSorted(
+    return [edge(from + ROUNDING, place(from)), ...own, edge(to - ROUNDING, place(to))].toSorted(
       (a, b) => a.time - b.time,
     )
   })
@@ -101,7 +93,7 @@ export function volumesAlong<State extends Film>(before: Film, after: State): St
     if (!was || !is || was.clips === is.clips) return track
     const stretches = stretchesOf(was, is)
     const hasStayed = stretches.every(
-      ({ from, to, start, end }) => isSameTime(from, start) && isSameTime(to, end),
+      ({ from, to, place }) => isSameTime(from, place(from)) && isSameTime(to, place(to)),
     )
     if (hasStayed) return track
     const along = Object.entries(drawn).map(([param, points]) => [
