@@ -1,12 +1,8 @@
-import { messageOf } from '@/common/basics'
+import { jsonOrNull, messageOf } from '@/common/basics'
 import { readText, send, TimeoutError } from '@/host/ground/http'
 import { addressFault, getConfig } from './settings'
 
 const HEALTH_TIMEOUT_MS = 4000
-
-function jsonOrNull(text: string): unknown {
-  return jsonOrNull(text)
-}
 
 export async function health() {
   const { baseUrl, model } = getConfig()
