@@ -36,6 +36,7 @@ const effect = (effectId: string, params: object) => ({
   effectInstances: [{ instanceId: effectId, effectId, name: effectId, enabled: true, params, keyframes: {} }],
 })
 
+const LIT = { adjust: { light: { highlightTones: -60, shadowTones: 40 } } }
 const STEADY = {
   status: 'applied',
   ...size,
@@ -76,6 +77,7 @@ const CLIPS: [name: string, clip: object][] = [
   ['led', { parentClipId: 'leader' }],
   ['moved by a formula', { props: { scale: 60, expressions: { posX: { type: 'wiggle' } } } }],
   ['liquified', { props: { liquifyMesh: { gridW: 2, gridH: 2, cells: [0, 0, 0.05, 0.02, 0, 0, 0, 0] } } }],
+  ['slanting in other light', { props: { rotation: 12, scale: 80, simpleColor: LIT } }],
   ['in space', { enable3D: true, props: { rotationY: 25, scale: 80 } }],
 ]
 
