@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { readFile, rm, utimes, writeFile } from 'node:fs/promises'
+import fs, { readFile, rm, utimes, writeFile } from 'node:fs/promises'
 import { hostname } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
@@ -72,6 +72,19 @@ test.each<[string, Partial<ProjectLock>]>([
   await hold(9, lock)
   expect(await refusalToWrite(path)).toMatch(/anderen Programm/)
   expect(await openProject(path)).toMatchObject({ success: false, locked: true })
+})
+
+test.each(['EROFS', 'ENOSPC'])('a project whose disk takes nothing (%s) can be looked at', async (code) => {
+  const { path } = await newProject()
+  await rm(join(path, '.lock'), { force: true })
+  const refusal = Object.assign(new Error(code), { code })
+  for (const write of ['open', 'writeFile', 'rename'] as const) {
+    const real = fs[write] as (...given: unknown[]) => Promise<never>
+    const refuse = (file: unknown, ...rest: unknown[]) =>
+      String(file).includes('.lock') ? Promise.reject(refusal) : real(file, ...rest)
+    vi.spyOn(fs, write).mockImplementation(refuse as never)
+  }
+  expect(await openProject(path)).toMatchObject({ success: true, readOnly: true })
 })
 
 test.each([-20, 20])('clocks that differ by %i minutes let nobody save over others', async (minutes) => {

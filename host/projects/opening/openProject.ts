@@ -31,7 +31,7 @@ import { loadManifest } from '../manifest/manifestFile'
 type OpenAnswer = ReturnType<Requests['project:open']>
 
 /** What a disk says that takes nothing. */
-const PROTECTED = new Set(['EROFS', 'EACCES', 'EPERM'])
+const PROTECTED = new Set(['EROFS', 'EACCES', 'EPERM', 'ENOSPC', 'EDQUOT'])
 
 const LOCKED = 'Dieses Projekt ist in einem anderen Programm geöffnet.'
 const GONE = 'Dieses Projekt gibt es nicht mehr — der Ordner wurde gelöscht oder verschoben.'
