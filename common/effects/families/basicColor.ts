@@ -1,13 +1,11 @@
 import { curve, slider } from '../parameters'
-import { EFFECT_THUMBNAILS, thumbnailGradient } from '../swatches'
+import { effectsOf } from '../shaded'
 import type { EffectDefinition, EffectParameter } from '../types'
 
 const percent = (name: string, label: string, value: number, description: string, min = -100) =>
   slider(name, label, value, [min, 100, 1], description, { unit: '%' })
 
-const inGpu = (
-  effect: Omit<EffectDefinition, 'category' | 'gpuAccelerated'> & { category?: EffectDefinition['category'] },
-): EffectDefinition => ({ category: 'basic', gpuAccelerated: true, ...effect })
+const { drawn, shaded } = effectsOf('basic')
 
 const HUES: [name: string, label: string][] = [
   ['hslRot', 'Rot'],
@@ -45,76 +43,66 @@ const masterHsl = [
 ]
 
 export const basicColorEffects: EffectDefinition[] = [
-  inGpu({
+  drawn({
     id: 'brightnessContrast',
     displayName: 'Helligkeit/Kontrast',
     description: 'Macht das Bild heller oder dunkler, kräftiger oder flauer',
-    thumbnail: EFFECT_THUMBNAILS.brightnessContrast!,
     tags: ['brightness', 'contrast', 'helligkeit', 'kontrast', 'hell', 'dunkel'],
-    renderFn: 'applyBrightnessContrast',
     parameters: [
       percent('brightness', 'Helligkeit', 0, 'Heller oder dunkler'),
       percent('contrast', 'Kontrast', 0, 'Stärkerer oder schwächerer Kontrast'),
     ],
   }),
-  inGpu({
+  shaded({
     id: 'brightness',
     displayName: 'Helligkeit',
     description: 'Macht das Bild heller oder dunkler',
-    thumbnail: thumbnailGradient('#78716c', '#fef9c3'),
+    swatch: ['#78716c', '#fef9c3'],
     tags: ['brightness', 'helligkeit', 'hell', 'dunkel'],
-    renderFn: '',
     parameters: [percent('amount', 'Stärke', 0, 'Heller oder dunkler')],
   }),
-  inGpu({
+  shaded({
     id: 'contrast',
     displayName: 'Kontrast',
     description: 'Verstärkt oder mildert die Unterschiede zwischen Hell und Dunkel',
-    thumbnail: thumbnailGradient('#0a0a0a', '#fafafa'),
+    swatch: ['#0a0a0a', '#fafafa'],
     tags: ['contrast', 'kontrast'],
-    renderFn: '',
     parameters: [percent('amount', 'Stärke', 0, 'Stärkerer oder schwächerer Kontrast')],
   }),
-  inGpu({
+  drawn({
     id: 'saturation',
     displayName: 'Sättigung',
     description: 'Macht Farben kräftiger oder blasser',
-    thumbnail: EFFECT_THUMBNAILS.saturation!,
     tags: ['saturation', 'sättigung', 'farbe', 'bunt'],
-    renderFn: 'applySaturation',
     parameters: [percent('saturation', 'Sättigung', 0, 'Kräftigere oder blassere Farben')],
   }),
-  inGpu({
+  shaded({
     id: 'grayscale',
     displayName: 'Graustufen',
     description: 'Nimmt dem Bild die Farben',
-    thumbnail: thumbnailGradient('#404040', '#d4d4d4'),
+    swatch: ['#404040', '#d4d4d4'],
     tags: ['grayscale', 'graustufen', 'schwarzweiß', 'monochrom'],
-    renderFn: '',
     parameters: [
       slider('amount', 'Sättigung', -100, [-100, 0, 1], 'Bei -100 bleibt keine Farbe', { unit: '%' }),
     ],
   }),
-  inGpu({
+  drawn({
     id: 'exposure',
     displayName: 'Belichtung',
     description: 'Belichtet das Bild wie an der Kamera nach',
-    thumbnail: EFFECT_THUMBNAILS.exposure!,
     tags: ['exposure', 'belichtung', 'blende', 'gamma'],
-    renderFn: 'applyExposure',
     parameters: [
       slider('exposure', 'Belichtung', 0, [-5, 5, 0.05], 'In Blendenstufen'),
       slider('gamma', 'Gamma', 1, [0.1, 4, 0.01], 'Hellt die Mitten auf oder dunkelt sie ab'),
     ],
   }),
-  inGpu({
+  drawn({
     id: 'levels',
     displayName: 'Tonwertkorrektur',
     category: 'color-correction',
     description: 'Setzt den schwärzesten und den weißesten Punkt und die Mitten',
-    thumbnail: thumbnailGradient('#111827', '#f3f4f6'),
+    swatch: ['#111827', '#f3f4f6'],
     tags: ['levels', 'tonwert', 'schwarzpunkt', 'weißpunkt', 'gamma'],
-    renderFn: 'applyLevels',
     parameters: [
       slider('inputBlack', 'Eingang Schwarz', 0, [0, 255, 1], 'Was dunkler ist, wird schwarz'),
       slider('inputWhite', 'Eingang Weiß', 255, [0, 255, 1], 'Was heller ist, wird weiß'),
@@ -123,44 +111,40 @@ export const basicColorEffects: EffectDefinition[] = [
       slider('outputWhite', 'Ausgang Weiß', 255, [0, 255, 1], 'Hellster Wert im Bild'),
     ],
   }),
-  inGpu({
+  drawn({
     id: 'hue-saturation',
     displayName: 'Farbton/Sättigung',
     category: 'color-correction',
     description: 'Verschiebt Farbton, Sättigung und Helligkeit aller Farben',
-    thumbnail: thumbnailGradient('#ef4444', '#3b82f6'),
+    swatch: ['#ef4444', '#3b82f6'],
     tags: ['hue', 'saturation', 'farbton', 'sättigung', 'hsl'],
-    renderFn: 'applyHueSaturation',
     parameters: masterHsl,
   }),
-  inGpu({
+  drawn({
     id: 'hueSaturation',
     displayName: 'Farbton, Sättigung, Helligkeit',
     category: 'color',
     description: 'Verschiebt Farbton, Sättigung und Helligkeit aller Farben',
-    thumbnail: thumbnailGradient('#f59e0b', '#8b5cf6'),
+    swatch: ['#f59e0b', '#8b5cf6'],
     tags: ['hue', 'saturation', 'lightness', 'farbton', 'sättigung', 'hsl'],
-    renderFn: 'applyHueSaturation',
     parameters: masterHsl,
   }),
-  inGpu({
+  shaded({
     id: 'hueRotate',
     displayName: 'Farbton drehen',
     category: 'color',
     description: 'Dreht alle Farben im Farbkreis',
-    thumbnail: thumbnailGradient('#22c55e', '#d946ef'),
+    swatch: ['#22c55e', '#d946ef'],
     tags: ['hue', 'rotate', 'farbton', 'drehen', 'farbkreis'],
-    renderFn: '',
     parameters: [slider('angle', 'Winkel', 60, [0, 360, 1], 'Drehung im Farbkreis', { unit: '°' })],
   }),
-  inGpu({
+  shaded({
     id: 'selectiveHsl',
     displayName: 'Selektives HSL',
     category: 'color-correction',
     description: 'Ändert einzelne Farbbereiche: Farbton, Sättigung und Luminanz',
-    thumbnail: thumbnailGradient('#f97316', '#0ea5e9'),
+    swatch: ['#f97316', '#0ea5e9'],
     tags: ['hsl', 'selective', 'selektiv', 'farbbereich'],
-    renderFn: '',
     parameters: [
       ...HUES.map(([name, label]) => ({
         ...curve(name, label, [0, 0, 0], 'Farbton in Grad, Sättigung und Luminanz in Prozent'),
@@ -169,41 +153,37 @@ export const basicColorEffects: EffectDefinition[] = [
       slider('customHueCenter', 'Mitte des eigenen Farbtons', 0, [0, 1, 0.001], 'Stelle im Farbkreis'),
     ],
   }),
-  inGpu({
+  drawn({
     id: 'channel-mixer',
     displayName: 'Kanalmixer',
     category: 'channel',
     description: 'Mischt Rot, Grün und Blau neu',
-    thumbnail: thumbnailGradient('#ef4444', '#22c55e'),
+    swatch: ['#ef4444', '#22c55e'],
     tags: ['channel', 'mixer', 'kanal', 'mischen', 'rgb'],
-    renderFn: 'applyChannelMixer',
     parameters: MIX,
   }),
-  inGpu({
+  drawn({
     id: 'invert',
     displayName: 'Invertieren',
     description: 'Kehrt alle Farben um wie ein Negativ',
-    thumbnail: thumbnailGradient('#f8fafc', '#0f172a'),
+    swatch: ['#f8fafc', '#0f172a'],
     tags: ['invert', 'negativ', 'umkehren'],
-    renderFn: 'applyInvert',
     parameters: [percent('amount', 'Stärke', 100, 'Anteil des Negativs', 0)],
   }),
-  inGpu({
+  drawn({
     id: 'sepia',
     displayName: 'Sepia',
     description: 'Färbt das Bild braun wie eine alte Fotografie',
-    thumbnail: thumbnailGradient('#78350f', '#fde68a'),
+    swatch: ['#78350f', '#fde68a'],
     tags: ['sepia', 'alt', 'vintage', 'braun'],
-    renderFn: 'applySepia',
     parameters: [percent('intensity', 'Intensität', 100, 'Anteil der Färbung', 0)],
   }),
-  inGpu({
+  shaded({
     id: 'fade',
     displayName: 'Verblassen',
     description: 'Bleicht das Bild aus wie ein altes Foto',
-    thumbnail: thumbnailGradient('#94a3b8', '#ffffff'),
+    swatch: ['#94a3b8', '#ffffff'],
     tags: ['fade', 'verblassen', 'bleich', 'weiß'],
-    renderFn: '',
     parameters: [percent('amount', 'Stärke', 30, 'Wie blass das Bild wird', 0)],
   }),
 ]
