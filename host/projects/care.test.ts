@@ -12,7 +12,7 @@ import { mkdir, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { UnsavedWork } from '@/host/bridge'
-import { runHandler } from '@/host/handlers'
+import { runHandler, type Sender } from '@/host/handlers'
 import { ffmpeg } from '@/tests/fixtures/keptMedia'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { archiveProject } from './archive/archive'
@@ -200,6 +200,22 @@ test('what a killed process left outlives a save that does not know it', async (
     JSON.stringify({ pid: process.ppid, openedAt: new Date().toISOString() }),
   )
   expect(await readJournal(path), 'of a process that still runs').toBeNull()
+})
+
+test('what is edited while another computer has the project is kept, and offered once that one has left', async () => {
+  const { path } = await projectWithOutsideFile()
+  const work = (label: string) => JSON.stringify({ entries: [{ label }], timeline: { tracks: [] } })
+  const theirs = join(path, 'timeline/unsaved.json')
+  writeFileSync(theirs, work('Dort'))
+  const lock = { pid: 1, hostname: 'studio', openedAt: new Date().toISOString() }
+  writeFileSync(join(path, '.lock'), JSON.stringify(lock))
+  registerCareHandlers(async () => 0)
+  const pieces = [work('Hier')]
+  const sender = { gone: new AbortController().signal } as Sender
+  await runHandler(sender, 'timeline:writeJournal', [path, { id: 1, from: null, pieces }])
+  expect(readFileSync(theirs, 'utf8')).toContain('Dort')
+  rmSync(join(path, '.lock'))
+  expect((await readJournal(path))?.entries).toMatchObject([{ label: 'Hier' }])
 })
 
 test('unsaved work of a project that was moved since finds what plays backwards there', async () => {

@@ -1,10 +1,10 @@
 import type { MessageOptions } from '@/common/dialogs'
 import { NOT_WHOLE } from '@/host/bridge/longText'
-import { failed, pathExists } from '@/host/ground'
+import { failed } from '@/host/ground'
 import { handleAnswering, handleJob } from '@/host/handlers'
 import { archiveProject, linkedPlaces } from '../archive/archive'
 import { gatherMedium } from '../assets/gatherMedium'
-import { refusalToWrite } from '../opening/currentProject'
+import { isOnlyShown, refusalToWrite } from '../opening/currentProject'
 import { copyProject } from '../shelf/copyProject'
 import { readJournal, writeJournal } from '../timeline/journal'
 import { keepLastState } from '../timeline/timelineManager'
@@ -52,9 +52,8 @@ export function registerCareHandlers(ask: Ask) {
   handleAnswering('timeline:writeJournal', async (page, projectPath, journal) => {
     const text = journal && textFrom(page, journal)
     if (journal && text === null) return NOT_WHOLE
-    const refusal = await refusalToWrite(projectPath)
-    // Without its disk a project has no other place for what is not saved yet.
-    if (refusal && (await pathExists(projectPath))) return failed(refusal)
+    // While its disk is away, or another computer has it, a project has no other place for what is not saved yet.
+    if (isOnlyShown(projectPath)) return failed('Dieses Projekt ist nur zum Lesen geöffnet.')
     await writeJournal(projectPath, text)
     return { success: true as const }
   })

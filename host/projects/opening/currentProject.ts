@@ -37,9 +37,11 @@ export function followCurrentProject(from: string, to: string) {
   if (!current.readOnly) keepLockFresh(to)
 }
 
+export const isOnlyShown = (path: string) => Boolean(current?.readOnly) && isCurrentProject(path)
+
 /** Why a project may not be written into, or null: two editors would save over each other. */
 export async function refusalToWrite(projectPath: string): Promise<string | null> {
-  if (current?.readOnly && isCurrentProject(projectPath)) return 'Dieses Projekt ist nur zum Lesen geöffnet.'
+  if (isOnlyShown(projectPath)) return 'Dieses Projekt ist nur zum Lesen geöffnet.'
   if (await isHeldByOther(projectPath)) return 'Dieses Projekt ist in einem anderen Programm geöffnet.'
   // Nothing may be written where its disk was: it has to find its place free.
   return stat(projectPath).then(() => null, reasonOf)

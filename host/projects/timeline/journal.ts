@@ -67,12 +67,15 @@ async function write(path: string, text: string): Promise<void> {
 export function writeJournal(projectPath: string, text: string | null): Promise<void> {
   writes.set(resolve(projectPath), (journalWrites(projectPath) ?? 0) + 1)
   return alone(projectPath, async () => {
-    if (!text) return remove(projectPath)
+    // After this computer slept, another one may work on it, with a journal there.
+    const isOthers = await isHeldByOther(projectPath)
+    if (!text) return isOthers ? rm(await secondPathOf(projectPath), { force: true }) : remove(projectPath)
     // Others may save the project before this work comes back.
     const basedOn = JSON.stringify(known.get(resolve(projectPath))?.savedAt ?? null)
     const journal = `{"basedOn":${basedOn},${text.slice(1)}`
     // A project that was moved away must find its place free when it comes back.
     const isKept =
+      !isOthers &&
       (await pathExists(resolve(projectPath))) &&
       (await pathOf(projectPath)
         .then((path) => write(path, journal))
