@@ -1,73 +1,55 @@
 import { silent } from './parameters'
+import { effectsOf } from './shaded'
 import type { EffectDefinition } from './types'
+
+const { painted } = effectsOf('distort')
+
+const inner = (own: Omit<Parameters<typeof painted>[0], 'tags'>): EffectDefinition => ({
+  ...painted({ tags: [], ...own }),
+  thumbnail: '',
+})
 
 /** Effects that clips' own settings stand for; nobody adds them, so lists leave them out. */
 export const INNER_EFFECTS: readonly EffectDefinition[] = [
-  {
+  inner({
     id: 'importedLut',
     displayName: 'LUT',
     category: 'color-correction',
     description: 'Farben nach einer Tabelle aus einer Datei',
-    thumbnail: '',
-    tags: [],
-    renderFn: 'applyImportedLut',
-    gpuAccelerated: false,
     parameters: [silent('table', ''), silent('intensity', 1)],
-  },
-  {
+  }),
+  inner({
     id: 'simpleColorGrade',
     displayName: 'Farbregler',
     category: 'color-correction',
     description: 'Die Farbregler und Kurven eines Clips',
-    thumbnail: '',
-    tags: [],
-    renderFn: 'applySimpleColorGrade',
-    gpuAccelerated: false,
     parameters: [silent('settings', '')],
-  },
-  {
+  }),
+  inner({
     id: 'paintStrokes',
     displayName: 'Pinselstriche',
     category: 'stylize',
     description: 'Was auf das Bild eines Clips gemalt ist',
-    thumbnail: '',
-    tags: [],
-    renderFn: 'applyPaintStrokes',
-    gpuAccelerated: false,
     parameters: [silent('strokes', '[]')],
-  },
-  {
+  }),
+  inner({
     id: 'puppetWarp',
     displayName: 'Marionette',
-    category: 'distort',
     description: 'Das Bild eines Clips, von seinen Nadeln gebogen',
-    thumbnail: '',
-    tags: [],
-    renderFn: 'applyPuppetWarp',
-    gpuAccelerated: false,
     parameters: [silent('pins', '[]'), silent('density', '')],
-  },
-  {
+  }),
+  inner({
     id: 'liquifyMesh',
     displayName: 'Verflüssigt',
-    category: 'distort',
     description: 'Das Bild eines Clips, mit dem Pinsel verschoben',
-    thumbnail: '',
-    tags: [],
-    renderFn: 'applyLiquifyMesh',
-    gpuAccelerated: false,
     parameters: [silent('mesh', '')],
-  },
-  {
+  }),
+  inner({
     id: 'deflicker',
     displayName: 'Flimmern beruhigen',
     category: 'time',
     description: 'Gleicht die Helligkeit der Bilder eines Clips an',
-    thumbnail: '',
-    tags: [],
-    renderFn: 'applyDeflicker',
-    gpuAccelerated: false,
     earlierFrames: 6,
     parameters: [silent('frameRange', 5), silent('mode', 'auto')],
-  },
+  }),
 ]
