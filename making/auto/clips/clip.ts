@@ -40,7 +40,6 @@ export async function makeClip(
   const pictures = await picturesFor(shot, previous, chain, work)
   const voice = pictures.start ? await voiceFor(shot, work) : null
   if (voice) pictures.end = null
-  if (!pictures.end && clipBehind(shot, work)) tell({ phase: 'warning', message: SEAM })
   if (engine.local)
     await releaseEngines(deps, ctl, {
       chatModel: true,
@@ -49,6 +48,7 @@ export async function makeClip(
     })
   const { take, takes, jump } = await bestTake({ shot, pictures, voice }, work)
   const { compiled, made, file, motion, score, distilled, heldToEnd } = take
+  if (!heldToEnd && clipBehind(shot, work)) tell({ phase: 'warning', message: SEAM })
   const { duration, ...stored } = file
   const asset: ShotAsset = {
     ...stored,

@@ -265,16 +265,18 @@ test('a clip goes on where the film leaves the one before, which its service mad
   expect(place).toBeCloseTo(2.95, 1)
 })
 
+const JUMPS_AT_END = { ...JUMPS, cutAt: 95 }
 test.each([
-  ['ltx-2.5-local', ['first of /next'], 0],
-  ['hunyuan-1.5-local', [undefined], 1],
+  ['ltx-2.5-local', 'at once', [], ['first of /next'], 0],
+  ['ltx-2.5-local', 'only when it need not', [JUMPS_AT_END], ['first of /next', undefined], 1],
+  ['hunyuan-1.5-local', 'at once', [], [undefined], 1],
 ])(
-  'a clip that is made again meets the one behind it, or tells of the cut there: %s',
-  async (engineId, end, told) => {
+  'a clip that is made again meets the one behind it, or tells of the cut there: %s, well %s',
+  async (engineId, _, takes, end, told) => {
     const film = assignShotJoins(storyboard!, { cuts: false })
     const clip = (path: string) => ({ path, kind: 'video', start: 'chain', durationS: 4 }) as ShotAsset
     const { ends, notes, state } = await makeClips({
-      takes: [],
+      takes,
       engineId,
       film: { ...film, brief: { ...film.brief, cuts: false } },
       made: { [ids[0]!]: clip('/before'), [ids[2]!]: clip('/next') },
@@ -284,7 +286,7 @@ test.each([
     })
     expect(state.assets.shots[ids[1]!]!.start).toBe('chain')
     expect(ends).toEqual(end)
-    expect(notes.filter((note) => note?.includes('Schnitt'))).toHaveLength(told)
+    expect(notes.filter((note) => note?.includes('ein Schnitt zu sehen'))).toHaveLength(told)
   },
 )
 
