@@ -9,10 +9,17 @@ import {
   shapeContentsOutline,
   shapeHandleTargets,
 } from '@/common/graphics'
-import { type ShapeSpec, validateShapeSpec, withLineColor } from '../shapes'
-import { atPlayhead } from '../tools/input'
+import { ticksToSeconds } from '@/common/time'
+import {
+  type MoveProperty,
+  restingAt,
+  type ShapeSpec,
+  validateShapeSpec,
+  valuesOf,
+  withLineColor,
+} from '../shapes'
 import type { Request } from './layerParts'
-import { isMoving } from './moves'
+import { changeMoves, isMoving } from './moves'
 import { graphicShapeKind, layerBoxAt, layerSizeAt, outlinesOf, positionForCentre } from './place'
 import type { GraphicEditRunner } from './runner'
 
@@ -100,7 +107,7 @@ function restroke(
     runner.set(layer.id, paths.width, spec.stroke.width, t)
 }
 
-/** Changes what is given; a new size alone keeps the middle. What is animated gets a keyframe at the playhead. */
+/** Changes what is given; a new size alone keeps the middle. */
 export function updateGraphicLayer(
   runner: GraphicEditRunner,
   layerId: string,
@@ -138,24 +145,28 @@ export function updateGraphicLayer(
   if (!spec) throw new Error(warnings.splice(0).join(' '))
   const w = given.w === undefined ? box.w : spec.w
   const h = given.h === undefined ? box.h : spec.h
-  if (given.w !== undefined || given.h !== undefined) resize(runner, layer, [w, h], t)
-  // What grows keeps its corner, all else its middle.
-  const isPlaced = (edge: 'x' | 'y', side: 'w' | 'h') =>
-    given[edge] !== undefined || (given[side] !== undefined && isMoving(layer, side))
-  const [isX, isY] = [isPlaced('x', 'w'), isPlaced('y', 'h')]
-  if (isX || isY) {
-    const centre = [isX ? spec.x + w / 2 : box.cx, isY ? spec.y + h / 2 : box.cy] as const
+  const isGiven = (...names: (keyof typeof given)[]) => names.some((name) => given[name] !== undefined)
+  const grows = isMoving(layer, 'w')
+  if (isGiven('w', 'h') && !grows) resize(runner, layer, [w, h], t)
+  // What moves keeps its way, around its new place or size.
+  const isKept = (name: string) => isMoving(layer, name) || (grows && (name === 'x' || name === 'y'))
+  const values = valuesOf(spec, (name) => isGiven(name) && isKept(name))
+  const resting = restingAt(values, ticksToSeconds(layer.outPoint - layer.inPoint))
+  changeMoves(runner, layerId, Object.keys(values) as MoveProperty[], resting, 'patch')
+  if (isGiven('x', 'y') && !isKept('x')) {
+    const centre = [
+      given.x === undefined ? box.cx : spec.x + w / 2,
+      given.y === undefined ? box.cy : spec.y + h / 2,
+    ] as const
     runner.set(layerId, 'transform/position', positionForCentre(runner.comp, layer, centre, t), t)
   }
   const unfilled = patch.fill === undefined ? null : refill(runner, layer, spec, t)
   if (unfilled) warnings.push(unfilled)
   if (patch.stroke !== undefined) restroke(runner, layer, patch.stroke, spec, t)
   for (const name of ['opacity', 'rotation'] as const)
-    if (given[name] !== undefined) runner.set(layerId, `transform/${name}`, spec[name], t)
+    if (isGiven(name) && !isKept(name)) runner.set(layerId, `transform/${name}`, spec[name], t)
   if (typeof patch.name === 'string' && patch.name.trim())
     runner.run('layer.rename', { layerId, name: patch.name.trim().slice(0, 80) })
-  const moving = Object.keys(given).filter((name) => isMoving(layer, name))
-  if (moving.length > 0) warnings.push(`${atPlayhead(moving)} — animate_shape changes the move`)
   for (const name of ['points', 'innerRatio', 'roundness', 'gradient'])
     if (patch[name] !== undefined)
       warnings.push(

@@ -15,8 +15,8 @@ import {
 } from '@/common/graphics'
 import { secondsToTicks, snapTicksToFrame, ticksToSeconds } from '@/common/time'
 import { inOwnTime, movesIn } from '../moves/course'
-import { coursesOf, moved, type Stored } from '../moves/courses'
-import { LAYER_MOVES, normalizeShapeAnimations, SHAPE_PROPERTY_ALIASES, type ShapeAnimation } from '../shapes'
+import { type Change, changed, coursesOf, movedBy, type Stored } from '../moves/courses'
+import { LAYER_MOVES, moveNamed, normalizeShapeAnimations, type ShapeAnimation } from '../shapes'
 import { graphicShapeKind, layerBoxAt, layerSizeAt, positionForCentre } from './place'
 import type { GraphicEditRunner } from './runner'
 
@@ -90,21 +90,16 @@ export const movesOfLayer = (comp: GraphicCompBody, layer: GraphicLayer) =>
 
 /** Whether a field of a shape's description has keyframes. */
 export const isMoving = (layer: GraphicLayer, field: string) =>
-  keysAt(layer, targetOf(layer, SHAPE_PROPERTY_ALIASES[field] ?? (field as Property))).length > 0
+  keysAt(layer, targetOf(layer, moveNamed(field))).length > 0
 
-/** Puts moves into what a layer keeps; `before` is how it was until its size changed. */
-function keyMoves(
-  runner: GraphicEditRunner,
-  before: GraphicLayer,
-  target: Target,
-  moves: readonly ShapeAnimation[],
-) {
+/** Changes how a layer moves; `before` is how it was until its size changed. */
+function changeCourses(runner: GraphicEditRunner, before: GraphicLayer, target: Target, change: Change) {
   const { comp } = runner
   const [path, names] = target
   const layer = runner.layer(before.id)
   const fps = comp.fps.num / comp.fps.den
   const along = alongOf(layer, target)
-  const keys = moved(storedAt(comp, before, target), names, moves, fps, along)
+  const keys = changed(storedAt(comp, before, target), names, change, fps, along)
   const valueFor = ([x = 0, y = 0]: readonly number[], t: number) => {
     if (target !== POSITION) return names.length > 1 ? [x, y] : x
     const [w, h] = layerSizeAt(layer, t) ?? [0, 0]
@@ -136,7 +131,25 @@ function addMissing(runner: GraphicEditRunner, layerId: string, { property, from
   })
 }
 
-const isSize = ({ property }: ShapeAnimation) => property === 'width' || property === 'height'
+/** Changes how some numbers of a layer move. */
+export function changeMoves(
+  runner: GraphicEditRunner,
+  layerId: string,
+  properties: Iterable<Property>,
+  change: Change,
+  label: string,
+) {
+  const before = runner.layer(layerId)
+  const isSize = (property: Property) => property === 'width' || property === 'height'
+  const names = [...properties]
+  // A box that grows keeps its corner, and so moves its middle: sizes come first.
+  const all = [...names.filter(isSize), ...(names.some(isSize) ? (['x'] as const) : []), ...names]
+  const targets = new Map(all.map((property) => targetOf(before, property)!).map((one) => [one[0], one]))
+  for (const target of targets.values())
+    runner.attempt(`${label}: ${target[1].join(' and ')}`, () =>
+      changeCourses(runner, before, target, change),
+    )
+}
 
 /** Models take half a second and a soft end for granted where something becomes sharp. */
 const asWished = (move: unknown) =>
@@ -174,16 +187,13 @@ export function moveLayer(
     const by = beside[move.property] ?? 0
     return { ...move, from: move.from + by, to: move.to + by }
   })
-  const targets = new Map<string, Target>()
-  // A box that grows keeps its corner, and so moves its middle: sizes come first.
-  for (const move of moves.toSorted((a, b) => Number(isSize(b)) - Number(isSize(a))))
+  const known = new Set<Property>()
+  for (const move of moves)
     runner.attempt(`${label}.animations[${moves.indexOf(move)}]`, () => {
       addMissing(runner, layerId, move)
-      const target = targetOf(runner.layer(layerId), move.property)
-      if (!target) throw new Error(`die Ebene hat keine Eigenschaft für "${move.property}"`)
-      for (const one of isSize(move) ? [target, POSITION] : [target]) targets.set(one[0], one)
+      if (!targetOf(runner.layer(layerId), move.property))
+        throw new Error(`die Ebene hat keine Eigenschaft für "${move.property}"`)
+      known.add(move.property)
     })
-  const before = runner.layer(layerId)
-  for (const target of targets.values())
-    runner.attempt(`${label}: ${target[1].join(' and ')}`, () => keyMoves(runner, before, target, moves))
+  changeMoves(runner, layerId, known, movedBy(moves, runner.comp.fps.num / runner.comp.fps.den), label)
 }

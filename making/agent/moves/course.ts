@@ -69,9 +69,11 @@ export function replacedMove(
     .flatMap((key, index) => {
       const end = keys[index + 1]
       const isMove = end?.value === to && key.value !== to && known.includes(key) && known.includes(end)
-      return isMove ? { index, value: key.value, apart: Math.abs(key.time - start) } : []
+      // Of two alike, that comes earlier now to which things would not go on.
+      const isFar = isMet && key.time < start
+      return isMove ? { index, value: key.value, isFar, apart: Math.abs(key.time - start) } : []
     })
-    .toSorted((a, b) => a.apart - b.apart)
+    .toSorted((a, b) => Number(a.isFar) - Number(b.isFar) || a.apart - b.apart)
   const comesAsFar = ({ index, value }: { index: number; value: number }) =>
     from !== undefined &&
     (index === 0 || isJump(keys[index - 1], keys[index]!)) &&
@@ -81,6 +83,12 @@ export function replacedMove(
     old.find(({ value }) => from === undefined || value === from) ??
     (isMet || !(property in OTHER_WAY) ? undefined : old.find(comesAsFar))
   return found?.index ?? -1
+}
+
+/** What stands where a move has ended matters only to what goes on from there. */
+function goingOn(keys: readonly Key[], to: number): readonly Key[] {
+  const next = keys.findIndex(({ value }) => value !== to)
+  return next < 0 ? [] : keys.slice(Math.max(0, next - 1))
 }
 
 /** The course of a value with one more move in it, which begins and ends on frames; `old` is one that it replaces. */
@@ -94,21 +102,17 @@ export function withMove(known: readonly Key[], move: Move, fps: number, old = -
   const isBehind = (key: Key) => key.time > last && !isAt(key, last)
   if (old >= 0) {
     const earlier = keys.slice(0, isJump(keys[old - 1], keys[old]!) ? old : old + 1)
-    // What only stood there until the old move began goes with it, and so does what stood there behind it.
+    // What only stood there until the old move began goes with it.
     const isEnd = ({ value }: Key, index: number) => index > 0 && value !== earlier[index - 1]!.value
     const before = earlier.slice(0, earlier.findLastIndex(isEnd) + 1)
-    const next = keys.findIndex(({ value }, index) => index > old && value !== to)
-    const after = next < 0 ? [] : keys.slice(next - 1)
-    return [...withMove(before, move, fps), ...after.filter(isBehind)]
+    return [...withMove(before, move, fps), ...goingOn(keys.slice(old + 1), to).filter(isBehind)]
   }
   const begun = keys.findLastIndex((key) => key.time < first || isAt(key, first))
   const next = keys[begun + 1]
   // An earlier move that isn't over by then leads to this one, which takes the place of its rest.
   const isReplaced = begun >= 0 && next !== undefined && next.value !== keys[begun]!.value
   const before = keys.filter((key) => key.time < first && !isAt(key, first))
-  // What goes on from where the new one ends, too, begins as it did.
-  const isStart = next?.value === to && (keys[begun + 2]?.value ?? to) !== to
-  const after = keys.filter((key) => isBehind(key) && (!isReplaced || key !== next || isStart))
+  const after = keys.filter((key) => isBehind(key) && !(isReplaced && key === next && key.value !== to))
   const isOnWay = isReplaced && before.includes(keys[begun]!)
   // What stands elsewhere by then jumps, in the last picture before.
   const jump = onGrid(first - 1 / fps)
@@ -122,7 +126,7 @@ export function withMove(known: readonly Key[], move: Move, fps: number, old = -
     ...(isMet ? [] : [keyed(jump, valueIn(keys, jump, from), 'hold')]),
     keyed(first, from, easing),
     keyed(last, to, easing),
-    ...after,
+    ...goingOn(after, to),
   ]
 }
 
@@ -151,24 +155,30 @@ const courseOf = ({ keyframes }: TimelineClip, name: string) =>
   ((keyframes?.[name] ?? []) as Key[]).toSorted((a, b) => a.time - b.time)
 
 /** The places and sizes at which a clip that moves is mostly seen. */
-export const restingProps = (clip: TimelineClip): Record<string, number> =>
+export const restingProps = (
+  clip: TimelineClip,
+  names = clipPropertiesOf('place', 'opacity'),
+): Record<string, number> =>
   Object.fromEntries(
-    clipPropertiesOf('place', 'opacity').flatMap((name) => {
+    names.flatMap((name) => {
       const keys = courseOf(clip, name)
       return keys.length > 0 ? [[name, restOf(keys, name, clip.duration)]] : []
     }),
   )
 
 /** The course of a value that is mostly another one now, with all its moves. */
-export function shiftedCourse(clip: TimelineClip, name: string, wanted: number): Key[] {
-  const keys = courseOf(clip, name)
-  if (keys.length === 0) return keys
-  const rest = restOf(keys, name, clip.duration)
-  const { unit, range } = clipProperty(name)!
+export function shiftedKeys(keys: readonly Key[], name: string, length: number, wanted: number): Key[] {
+  if (keys.length === 0) return []
+  const rest = restOf(keys, name, length)
+  const { unit, group, range } = clipProperty(name)!
+  const isSize = unit === '%' || group === 'shape'
   const shifted = (value: number) =>
-    unit === '%' && rest > 0 ? clamp((value * wanted) / rest, ...range) : value + wanted - rest
+    isSize && rest > 0 ? clamp((value * wanted) / rest, ...range) : value + wanted - rest
   return keys.map((key) => ({ ...key, value: hundredths(shifted(key.value)) }))
 }
+
+export const shiftedCourse = (clip: TimelineClip, name: string, wanted: number) =>
+  shiftedKeys(courseOf(clip, name), name, clip.duration, wanted)
 
 /** The moves of a course as they are wished for: whoever says "schneller" means those that are there. */
 export const movesIn = (property: string, keys: readonly Key[]) =>

@@ -15,7 +15,7 @@ import { GraphicEditRunner } from '../graphics/runner'
 import { buildAddShapeActions, buildAnimateShapeActions } from '../shapes'
 import { buildTextClipAnimation } from '../texts'
 import { cubicEasing, type Move } from './course'
-import { moved } from './courses'
+import { changed, movedBy } from './courses'
 
 /** What was asked: moves in the order of their times, in frames. */
 interface Asked {
@@ -311,7 +311,7 @@ test.each<[string, (time: number) => number, Move & { property: string }, (time:
 ])('a way frame by frame %s', (_, wayOf, move, expected) => {
   const y = (time: number) => 900 - 400 * cubicEasing(clamp01(time - 0.5), 'ease-in-out')
   const stored = { keys: FRAMES, at: (time: number) => [wayOf(time), y(time)] }
-  const keys = moved(stored, ['x', 'y'], [move], FPS)
+  const keys = changed(stored, ['x', 'y'], movedBy([move], FPS), FPS)
   for (const { time, value } of keys.filter((key) => key.time < 1.5)) {
     expect(Math.abs(value[0]! - expected(time))).toBeLessThan(1)
     expect(Math.abs(value[1]! - y(time))).toBeLessThan(60)

@@ -1,4 +1,4 @@
-import { hundredths } from '@/common/basics'
+import { hundredths, thousandths } from '@/common/basics'
 import { applyEasing } from '@/common/easing'
 import { isSameTime, type Keyframe } from '@/common/project'
 import { cubicEasing, type Move, replacedMove, valueIn, withMove } from './course'
@@ -8,7 +8,7 @@ type Numbers = readonly number[]
 type NamedMove = Move & { property: string }
 
 /** How a number moves, and where it is while it does not. */
-interface Course {
+export interface Course {
   keys: Keys
   still: number
 }
@@ -89,11 +89,14 @@ export function coursesOf({ keys, at, along = [] }: Stored): Course[] {
   const others = along.filter(({ time }) => !keys.some((key) => isSameTime(key.time, time)))
   const times = [...keys, ...others].toSorted((a, b) => a.time - b.time)
   return at(times[0]?.time ?? 0).map((still, part) => {
-    const moves = asMoves(times.map((key) => ({ ...key, value: hundredths(at(key.time)[part]!) })))
+    const moves = asMoves(times.map((key) => ({ ...key, value: thousandths(at(key.time)[part]!) })))
     // Where only another number moves, this one stands.
     const isMoving = ({ value }: Keys[number], index: number) =>
       [moves[index - 1], moves[index + 1]].some((other) => other && !isNear(other.value, value))
-    return { still: hundredths(still), keys: moves.filter(isMoving) }
+    return {
+      still: hundredths(still),
+      keys: moves.filter(isMoving).map((key) => ({ ...key, value: hundredths(key.value) })),
+    }
   })
 }
 
@@ -104,21 +107,30 @@ export const withMoves = (known: Keys, moves: readonly NamedMove[], fps: number)
     return withMove(keys, move, fps, replacedMove(keys, known, move, moves[index + 1]))
   }, known)
 
-/** Stored numbers with new moves of each, by the names of these moves, and with what they go along with by then. */
-export function moved(
-  stored: Stored,
-  names: readonly string[],
-  moves: readonly NamedMove[],
-  fps: number,
-  along = stored.along,
-) {
-  const own = coursesOf(stored).map(({ keys, still }, part) => ({
+/** What becomes of the course of a number. */
+export type Change = (course: Course, name: string) => Course
+
+export const movedBy =
+  (moves: readonly NamedMove[], fps: number): Change =>
+  ({ keys, still }, name) => ({
     still,
     keys: withMoves(
       keys,
-      moves.filter(({ property }) => property === names[part]),
+      moves.filter(({ property }) => property === name),
       fps,
     ),
-  }))
-  return joined(own, along, fps)
-}
+  })
+
+/** Stored numbers after a change of each, with what they go along with by then. */
+export const changed = (
+  stored: Stored,
+  names: readonly string[],
+  change: Change,
+  fps: number,
+  along = stored.along,
+) =>
+  joined(
+    coursesOf(stored).map((course, part) => change(course, names[part]!)),
+    along,
+    fps,
+  )

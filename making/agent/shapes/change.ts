@@ -1,17 +1,17 @@
 import { hundredths, isNumber, isRecord } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { isKeyed, shapePropsOf } from '@/common/graphics'
-import { type ClipProps, clipEnd, type TimelineClip } from '@/common/project'
-import { inOwnTime, restingProps, shiftedCourse } from '../moves/course'
-import { atPlayhead, isText, MOVE_BY_PROPERTY } from '../tools/input'
+import type { ClipProps, TimelineClip } from '@/common/project'
+import { inOwnTime, restingProps } from '../moves/course'
+import { isText, MOVE_BY_PROPERTY } from '../tools/input'
 import { needsOutline, normalizeShapeAnimations } from './animation'
 import { centreOf, fillProps, NO_TRIM, OUTLINE_ADDED, type ShapeActions, USUAL_OUTLINE } from './build'
 import { paintText } from './color'
 import { clipShapeOf, resizedPath } from './geometry'
 import type { WholeCanvas } from './ground'
-import { movedShape, movesOfShape, numberAt, placeOf } from './keyframes'
+import { changedShape, movedShape, movesOfShape, numberAt, placeOf, restingAt, valuesOf } from './keyframes'
 import { ROUNDNESS_NAMES, validateShapeSpec, withLineColor } from './spec'
-import { SHAPE_KINDS, type ShapeKind } from './tables'
+import { type MoveProperty, moveNamed, SHAPE_ANIMATION_PROPS, SHAPE_KINDS, type ShapeKind } from './tables'
 
 const kindOf = (clip: TimelineClip): ShapeKind =>
   SHAPE_KINDS.find((kind) => kind === shapePropsOf(clip).shape?.shapeType) ?? 'path'
@@ -22,10 +22,13 @@ function paintsOf(clip: TimelineClip) {
   return { fill: fills?.at(-1) ?? fill, stroke: strokes?.at(-1) ?? stroke }
 }
 
-const atRest = (clip: TimelineClip): TimelineClip => ({
-  ...clip,
-  props: { ...clip.props, ...restingProps(clip) },
-})
+const SIZES = [SHAPE_ANIMATION_PROPS.width[0], SHAPE_ANIMATION_PROPS.height[0]]
+
+function atRest(clip: TimelineClip): TimelineClip {
+  const { shape } = shapePropsOf(clip)
+  const [width = shape?.width, height = shape?.height] = SIZES.map((name) => restingProps(clip, [name])[name])
+  return { ...clip, props: { ...clip.props, ...restingProps(clip), shape: { ...shape, width, height } } }
+}
 
 /** A shape clip in the words in which the assistant draws one. */
 export function describeShapeClip(clip: TimelineClip, canvas: WholeCanvas) {
@@ -58,31 +61,24 @@ const noShape = ({ id, type }: TimelineClip, help = 'use update_clip_prop'): Sha
   ],
 })
 
-/**
- * Changes what is given and leaves the rest; a new size alone keeps the centre. What is animated gets a keyframe at
- * the given time of the film, where a fixed value would not show.
- */
+const keptAs = (name: string) => SHAPE_ANIMATION_PROPS[moveNamed(name)][0]!
+
+/** Changes what is given and leaves the rest; a new size alone keeps the centre. */
 export function buildUpdateShapeActions(
   clip: TimelineClip,
   given: Record<string, unknown>,
-  { canvas, time = clip.start }: { canvas: WholeCanvas; time?: number },
+  { canvas, fps = 30 }: { canvas: WholeCanvas; fps?: number },
 ): ShapeActions {
   if (clip.type !== 'shape') return noShape(clip)
   const patch = kindOf(clip) === 'line' ? withLineColor(given) : given
   const props = shapePropsOf(clip)
   const paints = paintsOf(clip)
-  const isSeen = time >= clip.start && time < clipEnd(clip)
-  const now = {
-    ...describeShapeClip(clip, canvas),
-    ...(isSeen ? placeOf(clip, canvas, time - clip.start) : placeOf(atRest(clip), canvas)),
-  }
+  const now = { ...describeShapeClip(clip, canvas), ...placeOf(atRest(clip), canvas) }
   const has = (...names: string[]) => names.some((name) => patch[name] !== undefined)
   const roundness = ROUNDNESS_NAMES.map((name) => patch[name]).find(isNumber)
-  // What grows keeps its corner, all else its middle.
-  const grows = { w: isKeyed(clip, 'shape.width'), h: isKeyed(clip, 'shape.height') }
   const placed = {
-    x: grows.w || !isNumber(patch.w) ? now.x : now.x + (now.w - patch.w) / 2,
-    y: grows.h || !isNumber(patch.h) ? now.y : now.y + (now.h - patch.h) / 2,
+    x: isNumber(patch.w) ? now.x + (now.w - patch.w) / 2 : now.x,
+    y: isNumber(patch.h) ? now.y + (now.h - patch.h) / 2 : now.y,
   }
   const { innerRadius, outerRadius } = props.shape ?? {}
   const innerRatio = innerRadius && outerRadius ? innerRadius / outerRadius : undefined
@@ -123,31 +119,15 @@ export function buildUpdateShapeActions(
   }
   if (has('opacity')) changes.opacity = spec.opacity
   if (has('rotation')) changes.rotation = spec.rotation
-  const wanted: Record<string, unknown> = {
-    posX: (has('x') || (grows.w && has('w'))) && changes.posX,
-    posY: (has('y') || (grows.h && has('h'))) && changes.posY,
-    opacity: changes.opacity,
-    rotation: changes.rotation,
-    'shape.width': has('w') && spec.w,
-    'shape.height': has('h') && spec.h,
-    'stroke.width': isRecord(patch.stroke) && patch.stroke.width,
-  }
-  const keyed = Object.keys(wanted).filter((key) => isKeyed(clip, key))
-  for (const key of keyed) delete changes[key]
-  const moving = Object.fromEntries(
-    keyed.flatMap((key) => (isNumber(wanted[key]) ? [[key, wanted[key]]] : [])),
-  )
+  const wanted = valuesOf(spec, (name) => has(name) && isKeyed(clip, keptAs(name)))
+  const width = isRecord(patch.stroke) && isKeyed(clip, 'stroke.width') && patch.stroke.width
+  if (isNumber(width)) wanted.strokeWidth = width
+  const resized = { ...clip, props: { ...clip.props, shape: changes.shape ?? props.shape } }
+  const moving = new Set(Object.keys(wanted) as MoveProperty[])
+  const keyframes = changedShape(resized, moving, restingAt(wanted, clip.duration), canvas, fps)
   const actions: EditorAction[] = []
-  // Nobody would see a keyframe at the playhead there, but all see the way to it.
-  const resting = isSeen ? [] : Object.keys(moving).filter((key) => key in restingProps(clip))
-  if (resting.length > 0) {
-    const courses = resting.map((key) => [key, shiftedCourse(clip, key, moving[key] as number)])
-    const keyframes = { ...clip.keyframes, ...Object.fromEntries(courses) }
+  if (moving.size > 0)
     actions.push({ type: 'UPDATE_CLIP_KEYFRAMES', payload: { clipId: clip.id, keyframes } })
-    for (const key of resting) delete moving[key]
-  }
-  if (Object.keys(moving).length > 0)
-    errors.push(`${atPlayhead(Object.keys(moving))} — animate_shape changes the move`)
   if (isText(patch.name) && patch.name.trim())
     actions.push({
       type: 'UPDATE_CLIP_PROPS',
@@ -155,11 +135,6 @@ export function buildUpdateShapeActions(
     })
   if (Object.keys(changes).length > 0)
     actions.push({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: changes } })
-  if (Object.keys(moving).length > 0)
-    actions.push({
-      type: 'UPDATE_CLIP_PROPS_BATCH',
-      payload: { clipId: clip.id, props: moving, currentTime: time },
-    })
   return {
     actions,
     errors:

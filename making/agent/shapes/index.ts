@@ -16,6 +16,6 @@ export {
   roomBetween,
   type WholeCanvas,
 } from './ground'
-export { movesOfShape } from './keyframes'
+export { movesOfShape, restingAt, valuesOf } from './keyframes'
 export { ROUNDNESS_NAMES, type ShapeSpec, validateShapeSpec, withLineColor } from './spec'
 export * from './tables'

@@ -1,12 +1,13 @@
 import { generateId } from '@/common/basics'
 import { keyframeValueAt } from '@/common/keyframes'
 import { type Keyframe, type KeyframeMap, settingOfClip, type TimelineClip } from '@/common/project'
-import { movesIn } from '../moves/course'
-import { coursesOf, moved, type Stored, withMoves } from '../moves/courses'
+import { movesIn, shiftedKeys } from '../moves/course'
+import { type Change, changed, coursesOf, movedBy, type Stored } from '../moves/courses'
 import { CLIP_MOVES, type ShapeAnimation } from './animation'
 import { clipShapeSize } from './geometry'
 import type { WholeCanvas } from './ground'
-import { type MoveProperty, SHAPE_ANIMATION_PROPS } from './tables'
+import type { ShapeSpec } from './spec'
+import { type MoveProperty, moveNamed, SHAPE_ANIMATION_PROPS } from './tables'
 
 /** Where a shape clip lies, unrounded: as it stands, or where its keyframes have it at a time since its start. */
 export function placeOf(clip: TimelineClip, canvas: WholeCanvas, time?: number) {
@@ -31,6 +32,8 @@ export function numberAt(clip: TimelineClip, canvas: WholeCanvas, property: Move
   return places[property] ?? keyframeValueAt(clip.keyframes, name, time, Number(settingOfClip(clip, name)))
 }
 
+type Values = Partial<Record<MoveProperty, number>>
+
 const SIDES = { x: 'width', y: 'height' } as const
 
 /** The upper left corner of a shape clip, which keeps its middle. */
@@ -48,32 +51,55 @@ export const movesOfShape = (clip: TimelineClip, canvas: WholeCanvas) =>
     return movesIn(property, isCorner ? coursesOf(cornerOf(clip, canvas, property))[0]!.keys : keys)
   })
 
-/** What new moves make of a shape clip. */
-export function movedShape(
+const FIELDS = ['x', 'y', 'w', 'h', 'opacity', 'rotation'] as const
+
+/** The fields of a description that are meant, in the words of moves. */
+export const valuesOf = (spec: ShapeSpec, isMeant: (field: (typeof FIELDS)[number]) => boolean) =>
+  Object.fromEntries(FIELDS.filter(isMeant).map((field) => [moveNamed(field), spec[field]])) as Values
+
+/** What moves keeps its way, around other values at which it is mostly seen. */
+export const restingAt =
+  (values: Values, length: number): Change =>
+  (course, name) => {
+    const value = values[name as MoveProperty]
+    const [kept] = SHAPE_ANIMATION_PROPS[name as MoveProperty]
+    return value === undefined
+      ? course
+      : { still: value, keys: shiftedKeys(course.keys, kept!, length, value) }
+  }
+
+/** The keyframes of a shape clip after a change of what moves. */
+export function changedShape(
   clip: TimelineClip,
-  moves: readonly ShapeAnimation[],
+  wished: ReadonlySet<MoveProperty>,
+  change: Change,
   canvas: WholeCanvas,
   fps: number,
 ): KeyframeMap {
   const now = { ...clip, keyframes: { ...clip.keyframes } }
-  const wished = new Set(moves.map(({ property }) => property))
   for (const property of wished)
     if (!(property in SIDES))
       for (const name of SHAPE_ANIMATION_PROPS[property]) {
-        const own = moves.filter((move) => move.property === property)
-        now.keyframes[name] = withMoves((clip.keyframes?.[name] ?? []) as Keyframe<number>[], own, fps)
+        const keys = (clip.keyframes?.[name] ?? []) as Keyframe<number>[]
+        now.keyframes[name] = change({ keys, still: 0 }, property).keys
       }
   for (const edge of ['x', 'y'] as const) {
     const side = SIDES[edge]
     // A box that grows keeps its corner: its middle moves along.
     if (!wished.has(edge) && !wished.has(side)) continue
     const [[name], [size]] = [SHAPE_ANIMATION_PROPS[edge], SHAPE_ANIMATION_PROPS[side]]
-    now.keyframes[name] = moved(cornerOf(clip, canvas, edge), [edge], moves, fps, now.keyframes[size]).map(
-      ({ value: [corner = 0], ...key }) => {
-        const toMiddle = (numberAt(now, canvas, side, key.time) - canvas[side]) / 2
-        return { ...key, id: generateId('kf'), value: corner + toMiddle }
-      },
-    )
+    const corners = changed(cornerOf(clip, canvas, edge), [edge], change, fps, now.keyframes[size])
+    now.keyframes[name] = corners.map(({ value: [corner = 0], ...key }) => {
+      const toMiddle = (numberAt(now, canvas, side, key.time) - canvas[side]) / 2
+      return { ...key, id: generateId('kf'), value: corner + toMiddle }
+    })
   }
   return now.keyframes
 }
+
+export const movedShape = (
+  clip: TimelineClip,
+  moves: readonly ShapeAnimation[],
+  canvas: WholeCanvas,
+  fps: number,
+) => changedShape(clip, new Set(moves.map(({ property }) => property)), movedBy(moves, fps), canvas, fps)

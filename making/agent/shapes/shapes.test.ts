@@ -10,6 +10,7 @@ import {
   normalizeShapeColor,
   validateShapeSpec,
 } from '.'
+import { placeOf } from './keyframes'
 
 const canvas = { width: 1920, height: 1080 }
 
@@ -165,28 +166,30 @@ test('a shape with several colours gets the one that is asked for', () => {
   expect(props!.fills).toBeUndefined()
 })
 
-test('what moves gets a keyframe where the film stands', () => {
-  const moves = [{ property: 'x', from: 0, to: 300, duration: 2, easing: 'linear' }]
-  const { state, clip } = add({ type: 'rect', start: 1, w: 100, h: 100, animations: moves })
-  const { actions } = buildUpdateShapeActions(clip, { x: 500, y: 20 }, { canvas, time: 2 })
-  const { keyframes, props } = clipOf(run(state, ...actions), clip.id)
-  expect(keyframes!.posX!.map(({ time, value }) => [time, Number(value) + 960 - 50])).toEqual([
-    [0, 0],
-    [1, 500],
-    [2, 300],
-  ])
-  expect(props!.posY).toBe(20 + 50 - 540)
-})
-
-test('what moves is shifted with its way while the film stands elsewhere', () => {
+test('what moves gets another place or size with its way', () => {
   const moves = [
     { property: 'x', from: -200, to: 300, duration: 1 },
     { property: 'x', from: 300, to: -200, start: 3, duration: 1 },
+    { property: 'height', from: 0, to: 100, duration: 1 },
   ]
-  const { state, clip } = add({ type: 'rect', start: 1, duration: 4, w: 100, h: 100, animations: moves })
-  const { actions } = buildUpdateShapeActions(clip, { x: 400 }, { canvas, time: 0 })
-  const { keyframes } = clipOf(run(state, ...actions), clip.id)
-  expect(keyframes!.posX!.map(({ value }) => Number(value) + 960 - 50)).toEqual([-100, 400, 400, -100])
+  const { state, clip } = add({
+    type: 'rect',
+    y: 0,
+    start: 1,
+    duration: 4,
+    w: 100,
+    h: 100,
+    animations: moves,
+  })
+  const { actions } = buildUpdateShapeActions(clip, { x: 400, h: 300 }, { canvas })
+  const after = clipOf(run(state, ...actions), clip.id)
+  const boxes = [0, 1, 3, 4].map((time) => placeOf(after, canvas, time))
+  expect(boxes).toEqual([
+    { x: -100, y: 0, w: 100, h: 0 },
+    { x: 400, y: 0, w: 100, h: 300 },
+    { x: 400, y: 0, w: 100, h: 300 },
+    { x: -100, y: 0, w: 100, h: 300 },
+  ])
 })
 
 test.each([{ width: 0 }, { color: 'none' }, 'none', null])('the outline %j is none', (stroke) => {

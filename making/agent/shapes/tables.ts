@@ -63,6 +63,8 @@ export const SHAPE_PROPERTY_ALIASES: Readonly<Record<string, MoveProperty>> = {
   stroke_width: 'strokeWidth',
 }
 
+export const moveNamed = (field: string) => SHAPE_PROPERTY_ALIASES[field] ?? (field as MoveProperty)
+
 export const SHAPE_BLEND_MODES = [
   'normal',
   'multiply',

@@ -372,21 +372,19 @@ describe('in a graphic', () => {
     }
   })
 
-  test.each<[string, ToolInput, string]>([
-    ['update_shape', { x: 500 }, 'it has this value at the playhead'],
-    ['update_shape', { w: 500 }, 'it has this value at the playhead'],
-    [
-      'animate_shape',
-      { animations: [move('y', -200, 490)] },
-      'x goes from 0 to 300 meanwhile, as before — if y takes its place, give x from 300 to 300',
-    ],
-  ])('of what moves %s %j tells what else is seen', async (name, input, told) => {
-    const animations = [move('x', 0, 300), move('width', 0, 200)]
+  test('whoever moves something from above hears that it still comes from the left, too', async () => {
     for (const from of [graphic(), project([track('v', [])])]) {
-      const added = await callTool('add_shapes', { shapes: [{ ...box, animations }] }, from)
+      const added = await callTool(
+        'add_shapes',
+        { shapes: [{ ...box, animations: [move('x', 0, 300)] }] },
+        from,
+      )
       const [id] = added.result.ids as string[]
-      const { result } = await callTool(name, { id, ...input }, added.after)
-      expect(result.warnings).toEqual([expect.stringContaining(told)])
+      const wish = { id, animations: [move('y', -200, 490)] }
+      const { result } = await callTool('animate_shape', wish, added.after)
+      expect(result.warnings).toEqual([
+        'x goes from 0 to 300 meanwhile, as before — if y takes its place, give x from 300 to 300 for these times, too',
+      ])
     }
   })
 
@@ -407,12 +405,19 @@ describe('in a graphic', () => {
     expect(radii.flat()).toHaveLength(3)
   })
 
-  test('what moves gets its new place while it is there, wherever the playhead stands', async () => {
-    const shape = { ...box, duration: 2, animations: [move('x', 0, 300)] }
+  test('what moves gets its new place and size with its way, wherever the playhead stands', async () => {
+    const shape = { ...box, animations: [move('x', 0, 300), { ...move('width', 0, 200), start: 0.5 }] }
     const { state } = await calls([['add_shapes', { shapes: [shape] }]])
-    const update: ToolInput = { id: layerNamed(state, 'Box').id, x: 900 }
-    const moved = await calls([['update_shape', update]], { ...state, playheadPosition: 6 })
-    expect(await seenAt(moved.state, 'x', [2 - 1 / 30])).toEqual([900])
+    const update: ToolInput = { id: layerNamed(state, 'Box').id, x: 900, y: 100, w: 400 }
+    for (const playheadPosition of [0, 0.7, 6]) {
+      const moved = await calls([['update_shape', update]], { ...state, playheadPosition })
+      for (const [field, seen] of Object.entries({
+        x: [600, 900, 900],
+        y: [100, 100, 100],
+        w: [0, 200, 400],
+      }))
+        expect(await seenAt(moved.state, field, [0, 1, 4])).toEqual(seen)
+    }
   })
 
   test('a text that types gets other words at the same pace', async () => {

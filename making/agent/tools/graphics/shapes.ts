@@ -62,7 +62,7 @@ const addShapes: AgentTool = {
 
 const updateShape: AgentTool = {
   name: 'update_shape',
-  description: `Change an existing shape: position/size (x, y, w, h), fill, stroke, opacity, rotation. Only the fields given change; a new size keeps the centre unless x/y are given. Colours cannot be animated — set them here. A property that is already animated gets a keyframe at the playhead instead of a new static value. ${CANVAS_COORDS_NOTE}`,
+  description: `Change an existing shape: position/size (x, y, w, h), fill, stroke, opacity, rotation. Only the fields given change; a new size keeps the centre unless x/y are given. Colours cannot be animated — set them here. What is already animated keeps its moves, around the new value. ${CANVAS_COORDS_NOTE}`,
   input: {
     id: { type: 'string', description: 'Shape (layer) id from list_graphic.' },
     ...box,
@@ -89,7 +89,7 @@ const updateShape: AgentTool = {
     }
     const { clip } = shapeClip(project, id)
     const state = project.state()
-    const options = { canvas: canvasOf(state), time: state.playheadPosition }
+    const options = { canvas: canvasOf(state), fps: state.fps || 30 }
     return editClips(project, buildUpdateShapeActions(clip, patch, options), { id })
   },
 }
