@@ -8,6 +8,7 @@ import { initKeyStatus } from '@/making/world/proxy'
 import { type AutoBrief, DEFAULT_AUTO_BRIEF } from '../brief'
 import { createTellers } from '../chat/phases'
 import { createStepCards, withPlaces } from '../chat/steps'
+import { mediumName } from '../commit/clips'
 import { askWhileMaking } from '../craft'
 import type { AutoDeps } from '../deps'
 import { type AutoPhaseEvent, RunFault } from '../events'
@@ -165,7 +166,8 @@ export async function runBackgroundAuto(
       throw new Error(AT_WORK)
     }
     // One that was given up long ago is no longer what people think of.
-    const question = `Soll „${known?.storyboard?.title || order.prompt}“ weitergehen? Bei „Nein“ ist dieser Film aufgegeben.`
+    const name = mediumName(known?.storyboard?.title || order.prompt)
+    const question = `Soll „${name}“ weitergehen? Bei „Nein“ ist dieser Film aufgegeben.`
     if (known && order.needsYes && !(await io.awaitApproval({ question }))) {
       if (!ctl.isCancelled()) await closeRuns(fs, projectPath, [known.runId])
       return { outcome: 'cancelled', declined: true, error: null }
