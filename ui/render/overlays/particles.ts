@@ -175,7 +175,7 @@ const PARTICLE_KINDS: Readonly<Record<string, ParticleKind>> = {
     colors: ['#fff3d0'],
     blend: 'screen',
     shape: 'beam',
-    alpha: 0.16,
+    alpha: 0.4,
   },
 }
 
