@@ -114,6 +114,9 @@ export function outlineSystemPrompt(
     '    { "id": string, "kind": "character", "name": string, "animal": boolean, "descriptor": string, "wardrobe": string, "gear": string, "must": [string], "never": [string], "real": boolean, "voice": string, "voice_age": string, "voice_quality": string },',
     '    { "id": string, "kind": "environment", "name": string, "descriptor": string, "anchors": [ { "name": string, "side": string, "depth": string } ], "lighting": string, "ambience": string },',
     '    { "id": string, "kind": "object", "name": string, "descriptor": string, "real": boolean, "position": { "side": string, "depth": string } }',
+    ...(series
+      ? ['    and, only for whom the REQUEST gives another look: "change": string, "ordered": string']
+      : []),
     '  ],',
     '  "scene_outline": [ { "title": string, "environment_id": string, "beat": string, "covers": string, "outcome": string } ],',
     '  "music": { "present": boolean, "mood": string, "intensity": "low" | "mid" | "high" }',
