@@ -19,10 +19,13 @@ export function clipsCutBy(actions: readonly EditorAction[], state: Tracks): str
   const clips = allClips(state.tracks)
   const cut = actions.flatMap(({ payload }) => {
     if (!isRecord(payload)) return []
-    const { clipId, inTime, outTime } = payload
+    const { clipId, inTime, outTime, trackIds } = payload
     if (CUTS.some((field) => isNumber(payload[field]))) return [clipId]
     if (clipId || !isNumber(inTime) || !isNumber(outTime)) return []
-    return clips.filter((clip) => clip.start < outTime && clipEnd(clip) > inTime).map(({ id }) => id)
+    return state.tracks
+      .filter(({ id }) => !Array.isArray(trackIds) || trackIds.includes(id))
+      .flatMap((track) => track.clips.filter((clip) => clip.start < outTime && clipEnd(clip) > inTime))
+      .map(({ id }) => id)
   })
   const known = new Set(clips.map(({ id }) => id))
   return [...new Set(cut)].filter((id): id is string => typeof id === 'string' && known.has(id))

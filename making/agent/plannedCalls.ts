@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isNumber, isRecord } from '@/common/basics'
 import { allClips, belongings, type EditorAction, isOnlyMoved, quotedClip, whereNow } from '@/common/editing'
 import {
   CUT_TOLERANCE_S,
@@ -73,6 +73,9 @@ export function timesNow({ input, film }: PlannedCall, now: EditorState) {
   const { before, after, actions } = film()
   const where = whereNow(before, now)
   const [row, rowNow] = [rowOf(before), rowOf(now)]
+  const end = trackEnd({ clips: row })
+  /** How much later the film ends now. */
+  const behind = trackEnd({ clips: rowNow }) - end
   const isLeft = ({ id }: TimelineClip) => rowNow.some((clip) => clip.id === id || isPieceOf(clip.id, id))
   const over = (time: number) => {
     const picture = row.find((clip) => clip.start <= time && time < clipEnd(clip))
@@ -87,6 +90,7 @@ export function timesNow({ input, film }: PlannedCall, now: EditorState) {
   const [clip] = laid.flatMap(({ clips }) => clips)
   /** Words and pictures go with the one that they begin over, but for those of the whole film. */
   const startOf = (one: TimelineClip) => {
+    if (row.length > 0 && one.start > end - CUT_TOLERANCE_S) return one.start + behind
     const own = row.find((picture) => one.start >= picture.start && clipEnd(one) <= clipEnd(picture))
     if (one.type !== 'audio') return own || one.start > CUT_TOLERANCE_S ? over(one.start) : one.start
     if (own && !isLeft(own)) return null
@@ -100,12 +104,16 @@ export function timesNow({ input, film }: PlannedCall, now: EditorState) {
   const by = clip && start! - clip.start
   if (clip && start! > timelineEnd(now.tracks) && clip.start <= timelineEnd(before.tracks)) return null
   const [named, namedNow] = [before, now].map(({ tracks }) => findClip(tracks, input.clipId)?.clip)
+  /** Moves of what lies over many pictures, such as music that gets quieter from one of them on. */
+  const moved = isRecord(input.value) && named && named.start === namedNow?.start ? input.value : {}
+  const hasPassed = (time: number) =>
+    !isSameTime(over(named!.start + time) ?? Number.NaN, named!.start + time)
+  if ([moved.start, moved.end].filter(isNumber).some(hasPassed)) return null
   const put = (time: number) => {
     if (by !== undefined) return time + by
     // The beginning and the end of the film are those of now.
-    const end = trackEnd({ clips: row })
     const isAdded = row !== rowOf(after)
-    if (isAdded && time > end - CUT_TOLERANCE_S) return time + trackEnd({ clips: rowNow }) - end
+    if (isAdded && time > end - CUT_TOLERANCE_S) return time + behind
     if (!isAdded || actions.some(({ type }) => type === 'OVERWRITE_FROM_SOURCE')) return over(time)
     if (time < CUT_TOLERANCE_S) return time
     return over(time) ?? justBefore(time) ?? where(time).time

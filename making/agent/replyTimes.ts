@@ -45,7 +45,8 @@ export function createReplyTimes() {
       const where = whereNow(first, now)
       const hasMoved = (time: number) =>
         [0, JUST_BEFORE_S].every((before) => !isSameTime(where(time - before).time + before, time))
-      const places = placesOf(actions).filter((time) => !isOnNew(time, first))
+      // The beginning of the film is that of now.
+      const places = placesOf(actions).filter((time) => time > SAME_TIME_S && !isOnNew(time, first))
       const hit = [...cutsOf(actions), ...places].find(hasMoved)
       return hit === undefined
         ? null

@@ -9,6 +9,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
+import { allClips } from './find'
 import { sourceOf } from './follow'
 import { type Leader, leaderOf, shiftOf } from './leaders'
 
@@ -27,7 +28,7 @@ function changedClips(before: EditorState, after: EditorState) {
   for (const { clips } of after.tracks) if (!was!.has(clips)) for (const clip of clips) now.set(clip.id, clip)
   const added = [...now.values()].filter(({ id }) => !known.has(id))
   const isFilmChanged = before.tracks.some((track) => isMainTrack(track) && !is!.has(track.clips))
-  return { now: isFilmChanged ? now : undefined, added }
+  return { known, now: isFilmChanged ? now : undefined, added }
 }
 
 /** Whether a picture of the film has a sound, in it or beside it. */
@@ -50,18 +51,25 @@ export function picturesIn(
   after: EditorState,
   isWanted?: (clip: TimelineClip) => boolean,
 ): Picture[] {
-  const sounding = new Set(before.linkedPairs.map(({ videoClipId }) => videoClipId))
+  const soundOf = new Map(
+    before.linkedPairs.map(({ videoClipId, audioClipId }) => [videoClipId, audioClipId]),
+  )
   const isOf = (clip: TimelineClip, { id }: TimelineClip) => clip.id.startsWith(`${id}_`)
-  const { now, added } = changedClips(before, after)
+  const { known, now, added } = changedClips(before, after)
+  const partsOf = (clip: TimelineClip) => {
+    const same = now && known.has(clip.id) ? now.get(clip.id) : clip
+    return same ? [same] : added.filter((one) => isPieceOf(one.id, clip.id) && !one.isFreezeFrame)
+  }
   const film = new Set(after.tracks.find(isMainTrack)?.clips)
   return before.tracks.filter(isMainTrack).flatMap((track) => {
     // Where others took the place of a picture, what lay over it stays, and so do words that are heard beside it.
     const isReplaced = added.some((clip) => film.has(clip) && !track.clips.some((old) => isOf(clip, old)))
+    const heard = new Map(isReplaced ? allClips(before.tracks).map((clip) => [clip.id, clip]) : [])
     return (isWanted ? track.clips.filter(isWanted) : track.clips).map((clip) => {
-      const same = now ? now.get(clip.id) : clip
-      const parts = same ? [same] : added.filter((one) => isPieceOf(one.id, clip.id) && !one.isFreezeFrame)
+      const parts = partsOf(clip)
       const whole = leaderOf(clip, parts.length === 0 && isReplaced ? [clip] : parts, isReplaced)
-      const said = isReplaced && !sounding.has(clip.id) ? leaderOf(clip, parts) : whole
+      const sound = heard.get(soundOf.get(clip.id) ?? '') ?? clip
+      const said = isReplaced ? leaderOf(sound, partsOf(sound)) : whole
       return { ...whole, clip, said }
     })
   })

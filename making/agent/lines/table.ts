@@ -150,7 +150,8 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
   },
   ADD_MARKER: ({ time, label }) => `Marker${label && ` „${label}“`} bei ${seconds(time)}`,
   EXTRACT_RANGE: ({ inTime, outTime }) => `${seconds(inTime)} bis ${seconds(outTime)} herausschneiden`,
-  LIFT_RANGE: ({ inTime, outTime }) => `${seconds(inTime)} bis ${seconds(outTime)} leeren`,
+  LIFT_RANGE: ({ inTime, outTime, trackIds }, { track }) =>
+    `${seconds(inTime)} bis ${seconds(outTime)} leeren${trackIds ? `: ${trackIds.map(track).join(', ')}` : ''}`,
   SET_LOUDNESS_TARGET: ({ targetLUFS }) => `Lautheit des Films: ${number(targetLUFS)} LUFS`,
   SET_TRACK_VOLUME: ({ trackId, volume }, { track }) =>
     `Lautstärke von ${track(trackId)}: ${number(volume)} %`,

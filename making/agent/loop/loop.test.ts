@@ -121,6 +121,7 @@ test.each<[string, [string, object][], boolean[]]>([
   ['one behind the other', [photoAt(0), photoAt(5), photoAt(10)], [true, true, true]],
   ['at the end', [photoAt(12), photoAt(17), titleAt(18)], [true, true, true]],
   ['with words on it', [photoAt(4), titleAt(5)], [true, true]],
+  ['before the film, with words', [photoAt(0), titleAt(0)], [true, true]],
   [
     'on what lay there before',
     [['delete_clip', { clipId: 'a', forceRipple: true }], titleAt(4)],

@@ -1,6 +1,7 @@
 import { isNumber } from '@/common/basics'
-import { type EditorAction, NEW_SOUND_TRACK, resolveSourceEdit } from '@/common/editing'
-import { CUT_TOLERANCE_S, clipEnd, type EditorState } from '@/common/project'
+import { isCaption } from '@/common/captions'
+import { type EditorAction, isVoice, NEW_SOUND_TRACK, resolveSourceEdit } from '@/common/editing'
+import { CUT_TOLERANCE_S, clipEnd, type EditorState, type TimelineClip } from '@/common/project'
 import type { AgentTool } from '../types'
 import { listed, mediumNamed, refuse, withWarnings } from './input'
 
@@ -35,13 +36,18 @@ function withoutOldSounds(
   const replaced = new Set(tracks.find(({ id }) => id === targets.video)?.clips.map(({ id }) => id))
   const pairs = linkedPairs.filter(({ videoClipId }) => replaced.has(videoClipId))
   const sounds = new Set(pairs.map(({ audioClipId }) => audioClipId))
+  const isThere = (clip: TimelineClip) => clip.start < start + duration && clipEnd(clip) > start
+  const isNarrated = tracks.some((track) =>
+    track.clips.some((clip) => !sounds.has(clip.id) && isVoice(clip, track) && isThere(clip)),
+  )
+  const words = isNarrated ? [] : tracks.filter(({ clips }) => clips.some(isCaption)).map(({ id }) => id)
   return tracks.flatMap(({ id, clips }) =>
-    clips.flatMap((sound) => {
-      const [inTime, outTime] = [Math.max(start, sound.start), Math.min(start + duration, clipEnd(sound))]
-      return sounds.has(sound.id) && outTime > inTime
-        ? { type: 'LIFT_RANGE', payload: { inTime, outTime, trackIds: [id] } }
-        : []
-    }),
+    clips
+      .filter((sound) => sounds.has(sound.id) && isThere(sound))
+      .map((sound) => {
+        const [inTime, outTime] = [Math.max(start, sound.start), Math.min(start + duration, clipEnd(sound))]
+        return { type: 'LIFT_RANGE', payload: { inTime, outTime, trackIds: [id, ...words] } }
+      }),
   )
 }
 

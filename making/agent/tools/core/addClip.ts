@@ -164,7 +164,11 @@ function wholeClip(state: EditorState, draft: Draft, notes: string[]): TimelineC
   const clip = fields as TimelineClip
   const words =
     clip.type === 'text' ? lineBreaks(String(said ?? written ?? clip.title ?? clip.id)) : undefined
-  const { duration, inPoint = 0, title = words?.split('\n')[0]?.slice(0, TITLE_LETTERS) || clip.id } = clip
+  const {
+    duration,
+    inPoint = 0,
+    title = words?.split('\n')[0]?.slice(0, TITLE_LETTERS) || CLIP_KINDS[clip.type].name,
+  } = clip
   const standard = initialClipProps([...clipPropertiesOf('place', 'opacity'), 'volume'])
   const whole: TimelineClip = {
     ...clip,
