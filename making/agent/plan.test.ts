@@ -131,41 +131,60 @@ test.each<[string, [string, object], string]>([
 })
 
 test.each<[string, Said, string | null]>([
-  ['closing words', [['add_clip', { clip: { text: 'Danke', start: 12, duration: 2 } }]], 'Danke 8'],
+  [
+    'a name at the beginning of what is shorter now',
+    [['add_clip', { clip: { text: 'Anna', start: 4, duration: 2 } }]],
+    'Anna 0',
+  ],
+  [
+    'words at the end of what is shorter now',
+    [['add_clip', { clip: { text: 'Anna', start: 7.5, duration: 0.5 } }]],
+    null,
+  ],
+  ['closing words', [['add_clip', { clip: { text: 'Danke', start: 12, duration: 2 } }]], 'Danke 6'],
   [
     'a film heard in place of another one, below the title',
     [['insert_from_source', { media_id: 'm', mode: 'overwrite', source_out: 1, timeline_time: 5 }]],
-    'Hund 1',
+    'Hund 0.5',
   ],
   [
     'music that gets quieter with a picture',
     [['update_clip_prop', { clipId: 'lied', property: 'volume', value: { to: 30, start: 8 } }]],
     null,
   ],
-])('%s: a plan from before the first picture was deleted', async (_, calls, place) => {
-  const row = ['a', 'b', 'c'].map((id, at) => clip(id, at * 4, 4, { mediaId: 'm' }))
-  const sounds = row.map((one) => ({ ...one, id: `${one.id}-ton`, type: 'audio' as const }))
-  const film = project(
-    [
-      track('x', [clip('titel', 0, 3, { type: 'text' })], { type: 'text' }),
-      track('t1', row),
-      track('s', sounds, { type: 'audio' }),
-      track('s2', [clip('lied', 0, 12, { type: 'audio' })], { type: 'audio', name: 'Musik' }),
-    ],
-    {
-      media: dog,
-      linkedPairs: row.map(({ id }) => {
-        const audioClipId = `${id}-ton`
-        return { id1: id, id2: audioClipId, videoClipId: id, audioClipId }
-      }),
-    },
-  )
-  const { project: open, plan } = await planned(calls, film)
-  open.apply([{ type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: ['a', 'a-ton'], forceRipple: true } }])
-  expect(await applyPlan(plan, open)).toMatchObject(place ? { ok: true } : { ok: false, stale: true })
-  const clips = open.state().tracks.flatMap((one) => one.clips.map(({ title, start }) => `${title} ${start}`))
-  if (place) expect(clips).toContain(place)
-})
+])(
+  '%s: a plan from before the first picture was deleted and the second one cut at both ends',
+  async (_, calls, place) => {
+    const row = ['a', 'b', 'c'].map((id, at) => clip(id, at * 4, 4, { mediaId: 'm' }))
+    const sounds = row.map((one) => ({ ...one, id: `${one.id}-ton`, type: 'audio' as const }))
+    const film = project(
+      [
+        track('x', [clip('titel', 0, 3, { type: 'text' })], { type: 'text' }),
+        track('t1', row),
+        track('s', sounds, { type: 'audio' }),
+        track('s2', [clip('lied', 0, 12, { type: 'audio' })], { type: 'audio', name: 'Musik' }),
+      ],
+      {
+        media: dog,
+        linkedPairs: row.map(({ id }) => {
+          const audioClipId = `${id}-ton`
+          return { id1: id, id2: audioClipId, videoClipId: id, audioClipId }
+        }),
+      },
+    )
+    const { project: open, plan } = await planned(calls, film)
+    const trim = { clipId: 'b', newDuration: 2, newInPoint: 0.5, newOutPoint: 2.5 }
+    open.apply([
+      { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: ['a', 'a-ton'], forceRipple: true } },
+      { type: 'RIPPLE_TRIM_CLIP', payload: trim },
+    ])
+    expect(await applyPlan(plan, open)).toMatchObject(place ? { ok: true } : { ok: false, stale: true })
+    const clips = open
+      .state()
+      .tracks.flatMap((one) => one.clips.map(({ title, start }) => `${title} ${start}`))
+    if (place) expect(clips).toContain(place)
+  },
+)
 
 test('a title for a picture that is gone by then, or of a plan from before a start, is said to be late', async () => {
   const film = project([track('x', [], { type: 'text' }), track('t1', [clip('a', 0, 4), clip('b', 4, 4)])])

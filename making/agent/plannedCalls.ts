@@ -51,6 +51,8 @@ export const plannedCall = (
   view: viewOf(film.before),
 })
 
+const isPieceOrSame = (clip: TimelineClip, { id }: TimelineClip) => clip.id === id || isPieceOf(clip.id, id)
+
 const rowOf = ({ tracks }: EditorState) => tracks.find(isMainTrack)?.clips ?? []
 
 /** What a call has laid beside the pictures; nothing where it has put its clips among them. */
@@ -76,7 +78,7 @@ export function timesNow({ input, film }: PlannedCall, now: EditorState) {
   const end = trackEnd({ clips: row })
   /** How much later the film ends now. */
   const behind = trackEnd({ clips: rowNow }) - end
-  const isLeft = ({ id }: TimelineClip) => rowNow.some((clip) => clip.id === id || isPieceOf(clip.id, id))
+  const isLeft = (picture: TimelineClip) => rowNow.some((clip) => isPieceOrSame(clip, picture))
   const over = (time: number) => {
     const picture = row.find((clip) => clip.start <= time && time < clipEnd(clip))
     const { time: found, isThere } = where(time)
@@ -86,13 +88,20 @@ export function timesNow({ input, film }: PlannedCall, now: EditorState) {
     const found = over(time - JUST_BEFORE_S)
     return found === null ? null : found + JUST_BEFORE_S
   }
+  /** The moment of a picture in whose place it begins now. */
+  const cutOf = (picture: TimelineClip | undefined, time: number) => {
+    const { time: found } = where(time)
+    const there = rowNow.find((clip) => isSameTime(clip.start, found))
+    return picture && there && isPieceOrSame(there, picture) ? found : null
+  }
   const laid = laidBeside(film())
   const [clip] = laid.flatMap(({ clips }) => clips)
   /** Words and pictures go with the one that they begin over, but for those of the whole film. */
   const startOf = (one: TimelineClip) => {
     if (row.length > 0 && one.start > end - CUT_TOLERANCE_S) return one.start + behind
     const own = row.find((picture) => one.start >= picture.start && clipEnd(one) <= clipEnd(picture))
-    if (one.type !== 'audio') return own || one.start > CUT_TOLERANCE_S ? over(one.start) : one.start
+    if (one.type !== 'audio')
+      return own || one.start > CUT_TOLERANCE_S ? (over(one.start) ?? cutOf(own, one.start)) : one.start
     if (own && !isLeft(own)) return null
     // The editor knows which sounds belong to their pictures.
     const place = belongings(after, { ...now, tracks: [...now.tracks, ...laid] }).get(one.id)
