@@ -13,6 +13,7 @@ import { captionsAlong, isAtSameTime, type Places, put } from './captionsAlong'
 import { filmPieces, haveStayed, withBlack } from './filmPieces'
 import { type Leader, sharing, shiftOf } from './leaders'
 import { commonShift, coversAll, endsOf, picturesIn, picturesUnder, shiftOfCut } from './pictures'
+import { goesWithPicture } from './syncLock'
 import { textsInRows } from './textRows'
 import { isLikeMusic, isNamedMusic, isVoice, waiting } from './voices'
 
@@ -94,7 +95,10 @@ export function belongings(before: EditorState, after: EditorState): Places {
       const isBoth = one.type === 'video' && coversAll(clip, own)
       const said = inRows.has(clip) || isBoth ? withWords(one, own) : null
       put(found, clip, inRows.has(clip) ? said : (said ?? withPicture(one, own)))
-    } else if (own && (isSpoken || (withFilm === null && (inRows.has(clip) || coversAll(clip, own)))))
+    } else if (
+      own &&
+      (isSpoken || (withFilm === null && (goesWithPicture(clip, track) || coversAll(clip, own))))
+    )
       found.set(clip.id, null)
     else if (!isSpoken) found.set(clip.id, one)
   }

@@ -256,8 +256,7 @@ test.each<[string, TimelineTrack[], [string, ToolInput], string, RegExp?]>([
     'names of people of whom the first one goes',
     [track('w', [written('a', 0.5, 1.5), written('b', 3.8, 2.5)]), track('t1', films)],
     ['delete_clip', { clipId: 'p1', forceRipple: true }],
-    'a 0.5–2',
-    /^a lay over .* and stayed/,
+    'b 0.5–3',
   ],
   [
     'a cutaway over a cut that moves',

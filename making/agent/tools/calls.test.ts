@@ -607,15 +607,12 @@ test.each<[string, ToolInput, string]>([
   expect(clipOf(after, 'sound').start).toBe(clipOf(after, 'title').start)
 })
 
-test('a title over a picture that is deleted stays, and leaves the others their places', async () => {
+test('a title over a picture that is deleted goes with it, which is told, and leaves the others their places', async () => {
   const said = [clip('one', 1, 2, { type: 'text' }), clip('two', 5, 2, { type: 'text' })]
   const tracks = [track('w', said, { type: 'text' }), track('t1', [clip('a', 0, 4), clip('b', 4, 4)])]
   const { result, after } = await callTool('delete_clip', { clipId: 'a', forceRipple: true }, project(tracks))
-  expect(result.warnings).toEqual([
-    expect.stringMatching(/^one lay over what is gone/),
-    expect.stringMatching(/^two and one stand on each other/),
-  ])
-  expect(after.tracks.map(({ id }) => layout(after, id))).toEqual(['two 1–3', 'one 1–3', 'b 0–4'])
+  expect(result).toMatchObject({ deleted_along: 'one' })
+  expect(after.tracks.map(({ id }) => layout(after, id))).toEqual(['two 1–3', 'b 0–4'])
 })
 
 test.each([
@@ -1058,9 +1055,14 @@ test('a photo that is asked for among words or sounds lies with the pictures', a
   expect(JSON.stringify(result.warnings)).toContain('track music has no place for it')
 })
 
-test('a film laid over another one is heard instead of it', async () => {
+test('a film laid over another one is heard instead of it; words stay that are heard below a silent one', async () => {
   const input = { media_id: 'm', mode: 'overwrite', source_out: 2, timeline_time: 2 }
-  const { result, after } = await callTool('insert_from_source', input, film())
+  const said = track('said', [clip('u', 1, 4, { type: 'text', isCaption: true })], { type: 'text' })
+  const state = { ...film(), tracks: [said, ...film().tracks] }
+  const below = await callTool('insert_from_source', { ...input, media_id: 'p' }, state)
+  expect(layout(below.after, 'said')).toBe('u 1–5')
+  const { result, after } = await callTool('insert_from_source', input, state)
+  expect(layout(after, 'said')).toMatch(/^\S+ 1–2, \S+ 4–5$/)
   expect(layout(after, 'voice')).toMatch(/^\S+ 0–2, \S+ 4–6$/)
   expect(result.newClipIds).toContain(after.tracks.find(({ id }) => id === 't1')!.clips[1]!.id)
 })
