@@ -148,13 +148,15 @@ test('each clip in which somebody speaks knows how they shall sound, also when i
 })
 
 test.each([
-  ['a red coat', true, ['picture', 'clip']],
-  ['a slower walk', false, ['clip']],
-])('a clip that is to show %s gets another first picture: %s', async (wish, looks, kinds) => {
-  const { orders, state, world } = await makeFilm(film({ pipeline: 'advanced' }), (request) =>
+  ['a red coat', true, ['picture', 'clip'], BAKERY],
+  ['a slower walk', false, ['clip'], BAKERY],
+  ['the moon, behind another one without a cut', true, ['clip'], ZEBRA],
+])('a clip that is to show %s gets another first picture: %s', async (wish, looks, kinds, sample) => {
+  const order = { ...sample.brief, cuts: sample === BAKERY, pipeline: 'advanced' } as const
+  const { orders, state, world } = await makeFilm(film(order), (request) =>
     String(request.messages[0]?.content).startsWith('One clip of a film is made again')
       ? JSON.stringify({ wish, looks })
-      : sampleAnswer(BAKERY, request),
+      : sampleAnswer(sample, request),
   )
   const before = orders.length
   await rework({ state, world }, 'sc1_s2', 'Bitte anders')

@@ -77,7 +77,9 @@ function withoutStill(run: AutoVideoManifest, shotId: string, { drawPicture }: A
   const { references, waitingStills = [] } = run
   const { [shotId]: still, ...stills } = references.stills
   const isLaterPart = plannedShots(run).some(({ id, partOf }) => id === shotId && partOf)
-  if (!still?.path || !drawPicture || !factsOf(run).startFramesPerShot || isLaterPart) return run
+  // With the last picture of the clip before.
+  const goesOn = run.shotHistory?.[shotId]?.at(-1)?.start === 'chain'
+  if (!still?.path || !drawPicture || !factsOf(run).startFramesPerShot || isLaterPart || goesOn) return run
   return {
     ...run,
     references: { ...references, stills },
