@@ -9,7 +9,7 @@ import {
 import { restOfWords, shifted, withWords } from './besideLeader'
 import { type Piece, saidIn } from './filmPieces'
 import { freeClipId } from './find'
-import { leaderOf, mostShared, sharing } from './leaders'
+import { leaderOf } from './leaders'
 import { heardIn } from './pictures'
 import { isSaidBy, speakersAmong } from './speakers'
 import { isNamedMusic, isVoice } from './voices'
@@ -48,12 +48,10 @@ function speakersBeside(
     }
   const isHeard = heardIn({ ...state, tracks, linkedPairs })
   const film = tracks.find(isMainTrack)?.clips ?? []
-  const pictures = () => sharing(film.map((clip) => ({ from: clip.start, to: clipEnd(clip), clip })))
-  let picturesUnder: ReturnType<typeof pictures> | undefined
-  const isSilent = (caption: TimelineClip) => {
-    picturesUnder ??= pictures()
-    const picture = mostShared(caption, picturesUnder(caption))
-    return picture !== undefined && !isHeard(picture.clip)
+  const isSilent = ({ start, duration }: TimelineClip) => {
+    const middle = start + duration / 2
+    const picture = film.find((one) => one.start <= middle && middle < clipEnd(one))
+    return picture !== undefined && !isHeard(picture)
   }
   const speakerOf = speakersAmong(heard)
   return (caption: TimelineClip) => {
