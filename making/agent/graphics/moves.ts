@@ -92,26 +92,6 @@ export const movesOfLayer = (comp: GraphicCompBody, layer: GraphicLayer) =>
 export const isMoving = (layer: GraphicLayer, field: string) =>
   keysAt(layer, targetOf(layer, moveNamed(field))).length > 0
 
-/** Changes how a layer moves; `before` is how it was until its size changed. */
-function changeCourses(runner: GraphicEditRunner, before: GraphicLayer, target: Target, change: Change) {
-  const { comp } = runner
-  const [path, names] = target
-  const layer = runner.layer(before.id)
-  const fps = comp.fps.num / comp.fps.den
-  const along = alongOf(layer, target)
-  const keys = changed(storedAt(comp, before, target), names, change, fps, along)
-  const valueFor = ([x = 0, y = 0]: readonly number[], t: number) => {
-    if (target !== POSITION) return names.length > 1 ? [x, y] : x
-    const [w, h] = layerSizeAt(layer, t) ?? [0, 0]
-    return positionForCentre(comp, layer, [x + w / 2, y + h / 2], layer.inPoint)
-  }
-  const stops = keys.map(({ time, value, easing }) => {
-    const t = runner.snap(layer.inPoint + secondsToTicks(time))
-    return { t, v: valueFor(value, t), easing }
-  })
-  runner.run('prop.setKeys', { layerId: layer.id, path, keys: stops })
-}
-
 /** What moves has to be there: a stroke is drawn on by a trim of its own group, and blurred by an effect. */
 function addMissing(runner: GraphicEditRunner, layerId: string, { property, from }: ShapeAnimation) {
   const layer = runner.layer(layerId)
@@ -135,20 +115,32 @@ function addMissing(runner: GraphicEditRunner, layerId: string, { property, from
 export function changeMoves(
   runner: GraphicEditRunner,
   layerId: string,
-  properties: Iterable<Property>,
+  properties: readonly Property[],
   change: Change,
   label: string,
 ) {
+  const { comp } = runner
   const before = runner.layer(layerId)
-  const isSize = (property: Property) => property === 'width' || property === 'height'
-  const names = [...properties]
+  const sizes = properties.filter((property) => property === 'width' || property === 'height')
   // A box that grows keeps its corner, and so moves its middle: sizes come first.
-  const all = [...names.filter(isSize), ...(names.some(isSize) ? (['x'] as const) : []), ...names]
+  const all = [...sizes, ...(sizes.length > 0 ? (['x'] as const) : []), ...properties]
   const targets = new Map(all.map((property) => targetOf(before, property)!).map((one) => [one[0], one]))
-  for (const target of targets.values())
-    runner.attempt(`${label}: ${target[1].join(' and ')}`, () =>
-      changeCourses(runner, before, target, change),
-    )
+  for (const [path, target] of targets)
+    runner.attempt(`${label}: ${target[1].join(' and ')}`, () => {
+      const layer = runner.layer(layerId)
+      const valueFor = ([x = 0, y = 0]: readonly number[], t: number) => {
+        if (target !== POSITION) return target[1].length > 1 ? [x, y] : x
+        const [w, h] = layerSizeAt(layer, t) ?? [0, 0]
+        return positionForCentre(comp, layer, [x + w / 2, y + h / 2], layer.inPoint)
+      }
+      const stored = storedAt(comp, before, target)
+      const fps = comp.fps.num / comp.fps.den
+      const keys = changed(stored, target[1], change, fps, alongOf(layer, target)).map((key) => {
+        const t = runner.snap(layer.inPoint + secondsToTicks(key.time))
+        return { t, v: valueFor(key.value, t), easing: key.easing }
+      })
+      runner.run('prop.setKeys', { layerId, path, keys })
+    })
 }
 
 /** Models take half a second and a soft end for granted where something becomes sharp. */
@@ -187,13 +179,13 @@ export function moveLayer(
     const by = beside[move.property] ?? 0
     return { ...move, from: move.from + by, to: move.to + by }
   })
-  const known = new Set<Property>()
-  for (const move of moves)
-    runner.attempt(`${label}.animations[${moves.indexOf(move)}]`, () => {
+  const possible = moves.filter((move, index) =>
+    runner.attempt(`${label}.animations[${index}]`, () => {
       addMissing(runner, layerId, move)
       if (!targetOf(runner.layer(layerId), move.property))
         throw new Error(`die Ebene hat keine Eigenschaft für "${move.property}"`)
-      known.add(move.property)
-    })
-  changeMoves(runner, layerId, known, movedBy(moves, runner.comp.fps.num / runner.comp.fps.den), label)
+    }),
+  )
+  const properties = possible.map(({ property }) => property)
+  changeMoves(runner, layerId, properties, movedBy(moves, runner.comp.fps.num / runner.comp.fps.den), label)
 }

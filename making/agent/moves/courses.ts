@@ -47,7 +47,7 @@ function joined(own: readonly Course[], along: Stored['along'], fps: number): Ke
   })
 }
 
-const isNear = (one: number, other: number, most = 0.02) => Math.abs(one - other) <= most
+const isNear = (one: number, other: number) => Math.abs(one - other) <= 0.02
 
 /** As films ease, and as graphics did where their ways were laid down frame by frame. */
 const CURVES = (['linear', 'ease-in', 'ease-out', 'ease-in-out'] as const).flatMap((easing) =>
@@ -100,26 +100,20 @@ export function coursesOf({ keys, at, along = [] }: Stored): Course[] {
   })
 }
 
-/** A course with new moves in it, each in place of the one that it was before. */
-export const withMoves = (known: Keys, moves: readonly NamedMove[], fps: number) =>
-  moves.reduce<Keys>((keys, given, index) => {
-    const move = { ...given, from: hundredths(given.from), to: hundredths(given.to) }
-    return withMove(keys, move, fps, replacedMove(keys, known, move, moves[index + 1]))
-  }, known)
-
 /** What becomes of the course of a number. */
 export type Change = (course: Course, name: string) => Course
 
+/** New moves in a course, each in place of the one that it was before. */
 export const movedBy =
   (moves: readonly NamedMove[], fps: number): Change =>
-  ({ keys, still }, name) => ({
-    still,
-    keys: withMoves(
-      keys,
-      moves.filter(({ property }) => property === name),
-      fps,
-    ),
-  })
+  ({ keys: known, still }, name) => {
+    const own = moves
+      .filter(({ property }) => property === name)
+      .map((move) => ({ ...move, from: hundredths(move.from), to: hundredths(move.to) }))
+    const withNext = (keys: Keys, move: NamedMove, index: number) =>
+      withMove(keys, move, fps, replacedMove(keys, known, move, own[index + 1]))
+    return { still, keys: own.reduce(withNext, known) }
+  }
 
 /** Stored numbers after a change of each, with what they go along with by then. */
 export const changed = (
