@@ -7,6 +7,11 @@ const PEOPLE = [
   { id: 'anna-berger', name: 'Anna Berger' },
   { id: 'karl-berger', name: 'Karl Berger' },
   { id: 'karl-sommer', name: 'Karl Sommer' },
+  { id: 'kern', name: 'Kern' },
+  { id: 'lena', name: 'Lena Simon' },
+  { id: 'rosa', name: 'Frau Rosa' },
+  { id: 'dog', name: 'Mann mit Hund' },
+  { id: 'mother', name: "Tom's mother" },
   { id: 'toni', name: 'Antonia Müller', formerNames: ['Toni', 'Tante Toni'] },
 ]
 
@@ -19,6 +24,13 @@ test.each([
   ['by a surname that two have', 'Berger', [], undefined],
   ['with a new surname', 'Ida Winter', [], 'Ida'],
   ['with a surname and no title', 'Vera Winter', [], 'Oma Vera'],
+  ['with a title', 'Dr. Kern', [], 'Kern'],
+  ['as the wife of somebody', 'Frau Kern', [], undefined],
+  ['as others by their surname', 'Simon Krug', [], undefined],
+  ['by a name of two words', 'Ida-Marie', [], undefined],
+  ['as anybody', 'Eine Frau', [], undefined],
+  ['as who goes beside them', 'Der Hund', [], undefined],
+  ['as whose mother she is', 'Tom', [], undefined],
   ['with other words than a surname', 'Ida als Kind', [], undefined],
   ['as somebody of theirs', 'Mutter von Ida', [], undefined],
   ['with another surname', 'Anna Winter', [], undefined],
@@ -34,6 +46,7 @@ test.each([
 const SEEN = [
   { id: 'kitchen', name: 'Annas Küche' },
   { id: 'castle', name: 'Burg' },
+  { id: 'inn', name: 'Haus am Wald' },
   { id: 'vera', name: 'Vera Sommer' },
   { id: 'baker', name: 'Der Bäcker' },
   { id: 'red-key', name: 'Roter Schlüssel' },
@@ -42,6 +55,8 @@ const SEEN = [
 test.each([
   ['kitchen', 'Die Küche', false, 'Annas Küche'],
   ['kitchen', 'Küche der Burg', false, undefined],
+  ['forest', 'Wald', false, undefined],
+  ['x', 'Haus', false, 'Haus am Wald'],
   ['x', 'Die Burg', false, 'Burg'],
   ['key', 'Schlüssel', false, 'Roter Schlüssel'],
   ['castle', 'Burg am Meer', false, undefined],

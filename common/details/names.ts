@@ -8,9 +8,10 @@ export interface Named {
 
 const ARTICLE = /^(?:the|an?|der|die|das|eine?) (?=.)/
 
-/** As one hears it: "Aenne Mueller" is "Änne Müller", and "die Backstube" is "Backstube". */
+/** As one hears it: "Aenne Mueller" is "Änne Müller", "die Backstube" is "Backstube", and "Anna-Lena" is one word. */
 const heard = (name: string): string =>
   name
+    .replace(/['’]|(?<=\p{L})-(?=\p{Lu})/gu, '')
     .toLowerCase()
     .replaceAll('ß', 'ss')
     .normalize('NFD')
@@ -20,8 +21,25 @@ const heard = (name: string): string =>
     .trim()
     .replace(ARTICLE, '')
 
+const listOf = (names: string) => new Set(names.split(' ').map(heard))
+/** The wife of "Kern" is another one. */
+const HONORIFICS = listOf('herr frau fräulein mr mrs ms miss sir lady lord')
+const TITLES = listOf(
+  'dr doktor prof professor professorin doctor onkel tante oma opa uncle aunt grandma grandpa kommissar kommissarin ' +
+    'kapitän captain könig königin king queen prinz prinzessin prince princess graf gräfin hund katze kater',
+)
+
+export const isTitle = (word: string): boolean => [HONORIFICS, TITLES].some((known) => known.has(heard(word)))
+
+const withoutTitle = (name: string) =>
+  TITLES.has(name.split(' ')[0]!) ? name.slice(name.indexOf(' ') + 1) : name
+
+/** What follows in "Haus am Wald" is another place, and in "Mann mit Hund" somebody else. */
+const BESIDE =
+  / (?:am|an|auf|bei|beim|der|des|hinter|im|in|mit|neben|uber|unter|vor|zum|zur|at|by|near|of|on|the|with) .*/
+
 const isPartOf = (name: string, whole: string) =>
-  name.split(' ').every((word) => whole.split(' ').includes(word))
+  !HONORIFICS.has(name) && name.split(' ').every((word) => whole.split(' ').includes(word))
 
 /**
  * Whom a name means among those who are known: who is called so, or was before; the only one whose name begins so or has
@@ -43,7 +61,7 @@ export function meantBy<Known extends Named>(
   /** "Ida" and "Oma Ida" for "Ida Winter". */
   const isBare = (called: string) => {
     const [first, surname = '', ...more] = said.split(' ')
-    const isCalled = isPerson && [called, called.replace(/^\S+ /, '')].includes(first!)
+    const isCalled = isPerson && withoutTitle(called) === first
     return (
       isCalled &&
       /^\p{L}+$/u.test(surname) &&
@@ -54,8 +72,9 @@ export function meantBy<Known extends Named>(
   return (
     free.find((one) => heard(one.name) === said) ??
     free.find((one) => [one.id, ...(one.formerNames ?? [])].some((former) => heard(former) === said)) ??
-    only((called) => called.startsWith(`${said} `)) ??
-    only((called) => isPartOf(said, called)) ??
+    only((called) => called === withoutTitle(said)) ??
+    only((called) => called.startsWith(`${said} `) && isPartOf(said, called)) ??
+    only((called) => isPartOf(said, called) && isPartOf(said.split(' ')[0]!, called.replace(BESIDE, ''))) ??
     only(isBare) ??
     free.find((one) => {
       const own = [one.name, ...(one.formerNames ?? [])].map(heard).join(' ')

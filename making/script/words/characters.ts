@@ -1,4 +1,4 @@
-import { meantBy } from '@/common/details'
+import { isTitle, meantBy } from '@/common/details'
 import type { Entity } from '../records'
 import { wordsOf } from './sentences'
 import { cleanText } from './values'
@@ -16,21 +16,12 @@ export function firstVoicedCharacter<T extends Named & Pick<Entity, 'voice'>>(
 }
 
 const ARTICLES = new Set('the a an der die das ein eine'.split(' '))
-const TITLES = new Set(
-  (
-    'herr frau fräulein dr doktor prof professor professorin mr mrs ms miss sir lady lord doctor onkel tante ' +
-    'oma opa uncle aunt grandma grandpa kommissar kommissarin kapitän captain könig königin king queen prinz ' +
-    'prinzessin prince princess graf gräfin'
-  ).split(' '),
-)
 
 /** The word by which one knows that somebody is meant: "Ida" Berg, Frau "Müller", der alte "Fischer". */
 export function callName(name: string): string {
   const words = wordsOf(name)
-  const isOf = (known: ReadonlySet<string>) => (word: string) =>
-    known.has(word.toLowerCase().replace('.', ''))
-  const isDescribed = words.slice(0, 1).some(isOf(ARTICLES))
-  return (isDescribed ? words.at(-1) : words.find((word) => !isOf(TITLES)(word))) ?? words[0] ?? name
+  const isDescribed = ARTICLES.has(words[0]?.toLowerCase() ?? '')
+  return (isDescribed ? words.at(-1) : words.find((word) => !isTitle(word))) ?? words[0] ?? name
 }
 
 /** Whom or what a model means, by the id or the name; nobody where that could be two. */
