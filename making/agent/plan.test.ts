@@ -134,18 +134,33 @@ test.each<[string, Said, string | null]>([
   [
     'a name at the beginning of what is shorter now',
     [['add_clip', { clip: { text: 'Anna', start: 4, duration: 2 } }]],
-    'Anna 0',
+    'Anna 0–2',
   ],
   [
     'words at the end of what is shorter now',
     [['add_clip', { clip: { text: 'Anna', start: 7.5, duration: 0.5 } }]],
     null,
   ],
-  ['closing words', [['add_clip', { clip: { text: 'Danke', start: 12, duration: 2 } }]], 'Danke 6'],
+  [
+    'a mark on the whole film',
+    [['add_clip', { clip: { text: 'Kanal', start: 0, duration: 12 } }]],
+    'Kanal 0–6',
+  ],
+  [
+    'music for the whole film',
+    [['add_clip', { clip: { title: 'Neu', mediaId: 'm', type: 'audio', start: 0, end: 12 } }]],
+    'Neu 0–6',
+  ],
+  [
+    'music that is cut to the film',
+    [['trim_clip', { clipId: 'lied', newStart: 0, newDuration: 12, newInPoint: 3, newOutPoint: 15 }]],
+    'lied 0–6',
+  ],
+  ['closing words', [['add_clip', { clip: { text: 'Danke', start: 12, duration: 2 } }]], 'Danke 6–8'],
   [
     'a film heard in place of another one, below the title',
     [['insert_from_source', { media_id: 'm', mode: 'overwrite', source_out: 1, timeline_time: 5 }]],
-    'Hund 0.5',
+    'Hund 0.5–1.5',
   ],
   [
     'music that gets quieter with a picture',
@@ -165,7 +180,7 @@ test.each<[string, Said, string | null]>([
         track('s2', [clip('lied', 0, 12, { type: 'audio' })], { type: 'audio', name: 'Musik' }),
       ],
       {
-        media: dog,
+        media: [{ ...dog[0]!, duration: 20 }],
         linkedPairs: row.map(({ id }) => {
           const audioClipId = `${id}-ton`
           return { id1: id, id2: audioClipId, videoClipId: id, audioClipId }
@@ -181,7 +196,8 @@ test.each<[string, Said, string | null]>([
     expect(await applyPlan(plan, open)).toMatchObject(place ? { ok: true } : { ok: false, stale: true })
     const clips = open
       .state()
-      .tracks.flatMap((one) => one.clips.map(({ title, start }) => `${title} ${start}`))
+      .tracks.flatMap((one) => one.clips)
+      .map(({ id, title, start, duration }) => `${title || id} ${start}–${start + duration}`)
     if (place) expect(clips).toContain(place)
   },
 )

@@ -5,6 +5,7 @@ import {
   clipEnd,
   type EditorState,
   findClip,
+  isFreeDurationClip,
   isMainTrack,
   isPieceOf,
   isSameTime,
@@ -96,10 +97,13 @@ export function timesNow({ input, film }: PlannedCall, now: EditorState) {
   }
   const laid = laidBeside(film())
   const [clip] = laid.flatMap(({ clips }) => clips)
+  /** The only picture that a clip lies over. */
+  const pictureOf = (one: TimelineClip) =>
+    row.find((picture) => one.start >= picture.start && clipEnd(one) <= clipEnd(picture))
   /** Words and pictures go with the one that they begin over, but for those of the whole film. */
   const startOf = (one: TimelineClip) => {
     if (row.length > 0 && one.start > end - CUT_TOLERANCE_S) return one.start + behind
-    const own = row.find((picture) => one.start >= picture.start && clipEnd(one) <= clipEnd(picture))
+    const own = pictureOf(one)
     if (one.type !== 'audio')
       return own || one.start > CUT_TOLERANCE_S ? (over(one.start) ?? cutOf(own, one.start)) : one.start
     if (own && !isLeft(own)) return null
@@ -127,10 +131,17 @@ export function timesNow({ input, film }: PlannedCall, now: EditorState) {
     if (time < CUT_TOLERANCE_S) return time
     return over(time) ?? justBefore(time) ?? where(time).time
   }
+  const own = clip ?? findClip(after.tracks, input.clipId)?.clip
+  const isOfFilm = own && !rowOf(after).includes(own) && (own.start < CUT_TOLERANCE_S || !pictureOf(own))
+  const endsWithFilm = isOfFilm && isSameTime(clipEnd(own), end)
+  const longer = endsWithFilm ? behind - (by ?? 0) : 0
+  /** Sounds and films may have nothing more to play. */
+  const more = own && isFreeDurationClip(own) ? longer : Math.min(0, longer)
   const times: Record<FilmTime, (time: number) => number | null> = {
     put,
     from: over,
-    to: (time) => (clip ? put(time) : justBefore(time)),
+    to: (time) => (clip ? put(time)! + more : justBefore(time)),
+    length: (time) => (time + more > 0 ? time + more : null),
     inClip: (time) => (named && namedNow ? time + namedNow.start - named.start : over(time)),
   }
   return (kind: FilmTime, time: number) => times[kind](time)

@@ -2,10 +2,10 @@ import type { OpenProject } from '@/common/editing'
 import type { ModelMessage } from '@/common/models'
 
 /**
- * How a time of the film is meant: where something is put, from or up to which picture, or where in the clip that the
- * call names.
+ * How a time of the film is meant: where something is put, from or up to which picture, where in the clip that the
+ * call names, or how long something lasts that may end with the film.
  */
-export type FilmTime = 'put' | 'from' | 'to' | 'inClip'
+export type FilmTime = 'put' | 'from' | 'to' | 'inClip' | 'length'
 
 /** JSON schema of one field, as language models read it. */
 export interface FieldSchema {

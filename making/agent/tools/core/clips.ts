@@ -179,9 +179,9 @@ const trimClip: AgentTool = {
   input: {
     clipId: { type: 'string' },
     newStart: { type: 'number', filmTime: 'inClip' },
-    newDuration: { type: 'number' },
+    newDuration: { type: 'number', filmTime: 'length' },
     newInPoint: { type: 'number' },
-    newOutPoint: { type: 'number' },
+    newOutPoint: { type: 'number', filmTime: 'length' },
   },
   required: ['clipId', 'newStart', 'newDuration', 'newInPoint', 'newOutPoint'],
   changes: true,

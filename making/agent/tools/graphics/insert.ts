@@ -78,6 +78,7 @@ export const insertGraphic: AgentTool = {
     },
     duration: {
       type: 'number',
+      filmTime: 'length',
       description: "Seconds on this timeline. Default: the graphic's own length, at most to the film's end.",
     },
     box: {
