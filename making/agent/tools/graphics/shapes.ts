@@ -97,7 +97,7 @@ const updateShape: AgentTool = {
 const animateShape: AgentTool = {
   name: 'animate_shape',
   description:
-    'Add keyframe animations to an existing shape. Existing keyframes of other properties and times are kept.',
+    'Add keyframe animations to an existing shape. Existing keyframes of other properties and times are kept. The same move at another time, or from another side, takes the place of the old one; a move ends by one of its property and times with from and to alike.',
   input: { id: string, animations: moves },
   required: ['id', 'animations'],
   changes: true,
