@@ -1,5 +1,5 @@
 import { clock } from '@/common/time'
-import { escaped } from '../words/values'
+import { withName } from '../words/values'
 import { faceMomentsOf } from './faces'
 import { frameSizeOf } from './frame'
 import { matchVoices } from './matching'
@@ -37,11 +37,7 @@ const shotLines = (record: Loose): string[] =>
 
 /** A text in which people are called by their names instead of the analysis' labels. */
 function withNames(text: string, people: readonly ReferencePerson[]): string {
-  const named = people.reduce(
-    (result, { label, name }) =>
-      result.replace(new RegExp(`(?<![\\p{L}\\p{N}])${escaped(label)}(?![\\p{L}\\p{N}])`, 'gu'), () => name),
-    text,
-  )
+  const named = people.reduce((result, { label, name }) => withName(result, label, name), text)
   return named.replace(/\bPerson [A-Z]{1,2}\b/g, 'a figure')
 }
 

@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/basics'
 import type { VideoType } from '@/common/generation'
+import { withTexts } from '@/common/media'
 import type { Verdict } from '@/making/model'
 import { canonicalEntities, deadOrLostFaults, withGone } from '../canon'
 import { conceptSlug, coverageFaults, type StorySpine, spineFaults, type VideoForm } from '../kinds'
@@ -18,6 +19,7 @@ import { parseEntities } from '../storyboard'
 import { namedCharacters } from '../words/characters'
 import { contentWords } from '../words/sameness'
 import { type OutlineRow, readOutlineRows, rowPlace } from '../words/sceneRows'
+import { withName } from '../words/values'
 import type { KnownStory } from './known'
 
 /** What is decided about a video before its plan is asked for. */
@@ -110,9 +112,9 @@ export function readOutline(
   context: OutlineContext,
   isLastAttempt: boolean,
 ): Verdict<OutlineReading> {
-  const outline = isRecord(answer) ? answer : {}
+  const told = isRecord(answer) ? answer : {}
   const warnings: string[] = []
-  const written = withOrderedChanges(parseEntities(outline.entities, warnings), context.brief)
+  const written = withOrderedChanges(parseEntities(told.entities, warnings), context.brief)
   const { entities: returning, ids } = inheritSeriesEntities(
     withGone(written, context.projectDetails),
     context.series,
@@ -121,6 +123,12 @@ export function readOutline(
     canonicalEntities(returning, context.projectDetails),
     context.referenceStory,
   )
+  // Who was renamed since is called so in the whole plan: a line of "Toni" would be nobody's.
+  const outline = entities.reduce((plan, { kind, name }, index) => {
+    const old = written[index]!.name
+    if (kind !== 'character' || !old || name.includes(old)) return plan
+    return withTexts(plan, (text) => withName(text, old, name))
+  }, told)
   const rows = readOutlineRows(outline.scene_outline).map((row) => {
     const place = ids.get(rowPlace(row))
     return place ? { ...row, environment_id: place } : row

@@ -371,6 +371,19 @@ test('a second episode goes on from the first: its people, its facts, its dead',
   ).toContain('PREVIOUSLY, episode by episode:')
 })
 
+test('who was renamed in the project is called so in the whole plan, whatever the model says', async () => {
+  const projectDetails = normalizeProjectDetails({
+    characters: [{ name: 'Dr. Falk', formerNames: ['Toni'] }],
+  })
+  const { transport, requests } = episode()
+  await writeStoryboard({ brief: briefOf(BAKERY), transport, projectDetails })
+  const asked = requests.map(({ messages }) => String(messages[1]!.content))
+  const [spine] = asked.flatMap((question) => question.match(/THE SPINE: .*/) ?? [])
+  expect(spine).toContain('"name":"Dr. Falk"')
+  expect(spine).not.toContain('Toni')
+  expect(asked.filter((question) => question.startsWith('Make a'))).toHaveLength(1)
+})
+
 test.each([
   ['Vlog: Lea hat jetzt rote Haare und sucht Franzbrötchen', 'red hair', ''],
   ['Vlog: Ihre Haare sind jetzt rot, und sie sucht Franzbrötchen', 'red hair', 'ihre Haare sind jetzt rot'],

@@ -47,6 +47,10 @@ export const withoutParts = (text: string, unwanted: RegExp): string =>
 /** A text as it stands in a pattern that looks for exactly it. */
 export const escaped = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 
+/** A text in which somebody is called by another name; "Kerns" is of "Kern". */
+export const withName = (text: string, old: string, name: string): string =>
+  text.replace(new RegExp(`(?<![\\p{L}\\p{N}])${escaped(old)}(?=s?(?![\\p{L}\\p{N}]))`, 'gu'), () => name)
+
 /** Whether one of these words or phrases stands in a text as a whole. */
 export const wholeWords = (words: readonly string[]): RegExp =>
   new RegExp(`(?<![\\p{L}\\p{N}_])(?:${words.map(escaped).join('|')})(?![\\p{L}\\p{N}_])`, 'iu')
