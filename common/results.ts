@@ -18,3 +18,8 @@ export type ServiceResult<Answer = unknown, Refusal = unknown> =
       /** The status code of a server that answered. */
       status?: number | null
     } & Partial<Refusal>)
+
+export function orThrow<Result extends object>(answer: HandlerResult<Result>, failure: string) {
+  if (!answer.success) throw new Error(answer.error || failure)
+  return answer
+}

@@ -7,20 +7,31 @@ export interface Store<T> extends ReadableStore<T> {
   set(next: T | ((current: T) => T)): void
 }
 
-export function createStore<T>(initial: T): Store<T> {
-  let value = initial
+/** Whoever wants to hear of something, and how they are told. */
+export function createListeners() {
   const listeners = new Set<() => void>()
   return {
+    subscribe(listener: () => void): () => void {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+    tell() {
+      for (const listener of [...listeners]) listener()
+    },
+  }
+}
+
+export function createStore<T>(initial: T): Store<T> {
+  let value = initial
+  const { subscribe, tell } = createListeners()
+  return {
+    subscribe,
     get: () => value,
     set(next) {
       const changed = typeof next === 'function' ? (next as (current: T) => T)(value) : next
       if (Object.is(changed, value)) return
       value = changed
-      for (const listener of [...listeners]) listener()
-    },
-    subscribe(listener) {
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
+      tell()
     },
   }
 }

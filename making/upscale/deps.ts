@@ -1,5 +1,5 @@
 import { toLocalMediaUrl, type UpscaleJob } from '@/common/media'
-import type { HandlerResult } from '@/common/results'
+import { type HandlerResult, orThrow } from '@/common/results'
 import { type DesktopApi, desktop, type Section } from '@/host/bridge'
 import { type PersistedMedium, persistFileToProject } from '@/making/world/media'
 
@@ -35,11 +35,6 @@ export interface UpscaleDeps {
 
 const LABEL = 'Hochskalierung'
 const indexFile = (projectPath: string) => `${projectPath}/assets/media/video/upscaled-index.json`
-
-function orThrow<Result extends object>(answer: HandlerResult<Result>, failure: string) {
-  if (!answer.success) throw new Error(answer.error || failure)
-  return answer
-}
 
 export function buildUpscaleDeps(api: DesktopApi | undefined = desktop()): UpscaleDeps {
   if (!api?.ffmpegEncodeAPI?.extractVideoClip)

@@ -38,3 +38,7 @@ export function soundOf(data: Data, type: string): Blob {
 
 export const speechAudio = (data: Data, type: string, facts: Omit<SpeechAudio, keyof Blob>): SpeechAudio =>
   Object.assign(soundOf(data, type), facts)
+
+/** Has an engine leave the memory; one that isn't there has nothing to leave. */
+export const unloaded = async (engine?: { unload(): Promise<object> }): Promise<object> =>
+  (await engine?.unload().catch(() => null)) ?? { unloaded: [] }

@@ -1,6 +1,6 @@
 import { generateId, messageOf } from '@/common/basics'
 import type { VoiceProbe } from '@/common/voices'
-import { type SpeechAudio, type SpeechFaultCode, speechAudio, VoiceFault } from './fault'
+import { type SpeechAudio, type SpeechFaultCode, speechAudio, unloaded, VoiceFault } from './fault'
 
 const ONLY_IN_APP = 'Lokale Stimmen gibt es nur in der App.'
 
@@ -182,9 +182,4 @@ export async function mouthActivity(request: {
   return answer?.ok ? answer : null
 }
 
-export async function unload(): Promise<object> {
-  const answer = await bridge()
-    ?.unload()
-    .catch(() => null)
-  return answer ?? { unloaded: [] }
-}
+export const unload = () => unloaded(bridge())

@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { type SpeechAudio, speechAudio, VoiceFault } from './fault'
+import { type SpeechAudio, speechAudio, unloaded, VoiceFault } from './fault'
 
 const ONLY_IN_APP = 'Zozid Arevid gibt es nur in der App.'
 
@@ -57,9 +57,4 @@ export async function speak(text: string, options: StudioSpeech = {}): Promise<S
   return speechAudio(data, 'audio/wav', { model: model || `voicestudio:${engine}:${voice}`, durationS })
 }
 
-export async function unload(): Promise<object> {
-  const answer = await bridge()
-    ?.unload()
-    .catch(() => null)
-  return answer ?? { unloaded: [] }
-}
+export const unload = () => unloaded(bridge())

@@ -1,3 +1,4 @@
+import { createListeners } from '@/common/store'
 import { parseShortcut, type ShortcutValue } from './shortcutGrammar'
 
 export type ShortcutMap = Record<string, ShortcutValue>
@@ -14,18 +15,15 @@ export interface KeyedCommand {
 }
 
 const commands = new Map<string, KeyedCommand>()
-const listeners = new Set<() => void>()
+const listeners = createListeners()
 
 /** Commands bring their own keys, so that a new one is one entry in one place. */
 export function defineShortcuts(defined: readonly KeyedCommand[]) {
   for (const command of defined) commands.set(command.id, command)
-  for (const listener of [...listeners]) listener()
+  listeners.tell()
 }
 
-export function onShortcutsDefined(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
-}
+export const onShortcutsDefined = listeners.subscribe
 
 export const keyedCommands = (): KeyedCommand[] => [...commands.values()]
 

@@ -1,16 +1,17 @@
 import { useSyncExternalStore } from 'react'
 import type { CommandId } from '@/common/menu'
+import { createListeners } from '@/common/store'
 import { readKeyboard } from './keyboard'
 import { editorSettings } from './settingsStore'
 import { onShortcutsDefined } from './shortcutDefaults'
 import { shortcutLabel } from './shortcutLabel'
 
 let version = 0
-const listeners = new Set<() => void>()
+const listeners = createListeners()
 
 function changed() {
   version++
-  for (const listener of [...listeners]) listener()
+  listeners.tell()
 }
 
 onShortcutsDefined(changed)
@@ -18,10 +19,7 @@ for (const event of ['shortcutChange', 'shortcutsReset', 'import'] as const) edi
 readKeyboard().then(changed, (error) => console.warn('The keyboard can not be read', error))
 
 /** Tells of every change of a key, the user's own and those of new commands. */
-export function onShortcutsChanged(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
-}
+export const onShortcutsChanged = listeners.subscribe
 
 /** The key by which a command runs now; '' without one. */
 export const keyOf = (command: CommandId): string => shortcutLabel(editorSettings.getShortcut(command))

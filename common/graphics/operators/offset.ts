@@ -44,7 +44,7 @@ export function cornerPoints(
 }
 
 /** Twice the area that a polygon encloses; its sign tells the way around. */
-const areaSum = (points: readonly Vec2[]): number =>
+export const areaSum = (points: readonly Vec2[]): number =>
   points.reduce((sum, [x, y], i) => {
     const [nextX, nextY] = points[(i + 1) % points.length]!
     return sum + x * nextY - nextX * y

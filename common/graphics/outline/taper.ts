@@ -1,7 +1,7 @@
 import type { StrokePaint, StrokeTaper } from '../evaluate/paint'
 import type { BezierPath, Vec2 } from '../model/types'
 import { smoothstep } from '../operators/noise'
-import { cornerPoints, withoutDoubles } from '../operators/offset'
+import { areaSum, cornerPoints, withoutDoubles } from '../operators/offset'
 import { flattenPath } from '../path/segments'
 import { add, mix, polygon, subtract, times } from '../path/vector'
 import { dashed, type LinePoint, measured } from './dashes'
@@ -65,12 +65,6 @@ function side(
   return outline
 }
 
-const areaOf = (points: readonly Vec2[]) =>
-  points.reduce((sum, [x, y], i) => {
-    const [nextX, nextY] = points[(i + 1) % points.length]!
-    return sum + x * nextY - nextX * y
-  }, 0)
-
 /** The shape of a stroke that gets thinner towards its ends. */
 export function taperedStrokeOutline(
   path: BezierPath,
@@ -94,7 +88,7 @@ export function taperedStrokeOutline(
       ...side(points, halves, paint, tolerance),
       ...side(points.toReversed(), halves.toReversed(), paint, tolerance),
     ]
-    const area = areaOf(outline)
+    const area = areaSum(outline)
     return Math.abs(area) > 1e-9 ? [polygon(area > 0 ? outline : outline.toReversed())] : []
   })
 }

@@ -1,5 +1,5 @@
 import { pictureOf } from '@/common/media'
-import type { HandlerResult } from '@/common/results'
+import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import type { FootageServices } from '../deps'
 import type { Keeper } from './keep'
@@ -9,11 +9,6 @@ const CAPTIONS = 0.18
 const SMOOTH_FPS = 32
 /** What models that go on from a film want to see. */
 const MOTION_FPS = 16
-
-function orThrow<Result extends object>(answer: HandlerResult<Result>, failure: string) {
-  if (!answer.success) throw new Error(answer.error || failure)
-  return answer
-}
 
 /** What the host does with films and sounds for a run. */
 export function footageServices({ take, placed }: Keeper): FootageServices {

@@ -1,3 +1,4 @@
+import { createListeners } from '@/common/store'
 import { projectChatId, projectIdFromChatId } from './ids'
 import { readJson, writeJson } from './page'
 import type { ChatListEntry } from './types'
@@ -11,17 +12,14 @@ export const storedList = (): ChatListEntry[] => {
   return Array.isArray(list) ? list : []
 }
 
-const listeners = new Set<() => void>()
+const listeners = createListeners()
 
 /** Projects are renamed and moved elsewhere; a chat that shows has to know. */
-export function subscribeChatList(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
-}
+export const subscribeChatList = listeners.subscribe
 
 export function storeList(entries: readonly ChatListEntry[]): void {
   writeJson(LIST_KEY, entries)
-  for (const listener of [...listeners]) listener()
+  listeners.tell()
 }
 
 /** Failures of the storage are told in the log; the caller goes on with what it has. */

@@ -1,4 +1,5 @@
 import { useEffect, useSyncExternalStore } from 'react'
+import { createListeners } from '@/common/store'
 import { type Envelope, makeEnvelope } from './resample'
 
 interface WaveformEntry {
@@ -11,11 +12,11 @@ interface WaveformEntry {
 /** One entry and at most one request at a time for each medium, for the life of the page. */
 const entries = new Map<string, WaveformEntry>()
 const requests = new Map<string, Promise<void>>()
-const listeners = new Set<() => void>()
+const { subscribe, tell } = createListeners()
 
 function keep(mediaId: string, entry: WaveformEntry) {
   entries.set(mediaId, entry)
-  for (const listener of [...listeners]) listener()
+  tell()
 }
 
 async function request(mediaId: string, path: string, projectPath: string) {
@@ -56,12 +57,7 @@ export function loadWaveform(
 /** Its medium has another file now. */
 export function forgetWaveform(mediaId: string) {
   entries.delete(mediaId)
-  for (const listener of [...listeners]) listener()
-}
-
-const subscribe = (listener: () => void) => {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
+  tell()
 }
 
 export function useWaveform(

@@ -1,6 +1,8 @@
+import { createListeners } from '@/common/store'
+
 /** What was wrong when each property's custom code last ran, by clip and property. */
 const errors = new Map<string, string>()
-const listeners = new Set<() => void>()
+const listeners = createListeners()
 let isTold = true
 
 const keyOf = (layerId: string, property: string) => `${layerId}:${property}`
@@ -11,7 +13,7 @@ function tell() {
   isTold = false
   queueMicrotask(() => {
     isTold = true
-    for (const listener of [...listeners]) listener()
+    listeners.tell()
   })
 }
 
@@ -26,10 +28,7 @@ export function noteExpressionError(layerId: string, property: string, message: 
 export const expressionErrorOf = (layerId: string, property: string): string | null =>
   errors.get(keyOf(layerId, property)) ?? null
 
-export function onExpressionErrors(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
-}
+export const onExpressionErrors = listeners.subscribe
 
 /** Property → what is wrong with its custom code. */
 export function expressionErrorsFor(layerId: string): Map<string, string> {

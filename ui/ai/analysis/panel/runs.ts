@@ -3,6 +3,7 @@ import { safeId, type Vdm2Record } from '@/common/analysis'
 import { messageOf } from '@/common/basics'
 import { filePathOf, withSlashes } from '@/common/media'
 import type { MediaItem } from '@/common/project'
+import { createListeners } from '@/common/store'
 import {
   type AnalysisEvent,
   type AnalysisPreset,
@@ -33,16 +34,11 @@ interface AnalysisOrder {
 const IDLE: AnalysisRunState = { status: 'idle' }
 const runs = new Map<string, AnalysisRunState>()
 const controllers = new Map<string, AbortController>()
-const listeners = new Set<() => void>()
+const { subscribe, tell } = createListeners()
 
 function change(id: string, state: AnalysisRunState) {
   runs.set(id, state)
-  for (const listener of listeners) listener()
-}
-
-const subscribe = (listener: () => void) => {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
+  tell()
 }
 
 export const useAnalysisRun = (id: string) => useSyncExternalStore(subscribe, () => runs.get(id) ?? IDLE)

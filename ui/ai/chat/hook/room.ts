@@ -1,3 +1,4 @@
+import { createListeners } from '@/common/store'
 import { projectIdFromChatId, subscribeChatRemoval } from '@/making/chat/storage'
 import { type Attachments, type ChatAttachment, NO_ATTACHMENTS } from './attachments/types'
 
@@ -36,15 +37,12 @@ const EMPTY: Room = {
 export const isOfRoom = (field: string): field is keyof Room => Object.hasOwn(EMPTY, field)
 
 const rooms = new Map<string, Room>()
-const listeners = new Set<() => void>()
+const listeners = createListeners()
 
-export function subscribeRooms(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
-}
+export const subscribeRooms = listeners.subscribe
 
 export const tellRooms = () => {
-  for (const listener of [...listeners]) listener()
+  listeners.tell()
 }
 
 /** New chats that have got their project, and with it another id. */

@@ -1,6 +1,7 @@
 import { useEffect, useSyncExternalStore } from 'react'
 import { toLocalMediaUrl } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
+import { createListeners } from '@/common/store'
 import { clipFile, mediumTime, sourceTimeAt } from '@/common/timeline'
 import { listen } from '@/ui/shell/kit'
 
@@ -15,7 +16,7 @@ const asked = new Set<string>()
 /** When a strip was missing, in milliseconds: the drive may be away, or the film still be written. */
 const missedAt = new Map<string, number>()
 const ASKS_AGAIN_AFTER = 5000
-const listeners = new Set<() => void>()
+const { subscribe, tell } = createListeners()
 
 /** While a needed light copy is being made, the heavy original is left alone. */
 const isWaitingForProxy = ({ needsProxy, proxyStatus }: MediaItem) =>
@@ -30,7 +31,7 @@ async function loadStrip(key: string, mediaId: string, path: string, projectPath
       key,
       answer.frames.map((frame) => ({ time: frame.time, url: toLocalMediaUrl(frame.path) ?? '' })),
     )
-    for (const listener of [...listeners]) listener()
+    tell()
   } catch (error) {
     console.warn('[Filmstrip]', mediaId, error)
     miss(key)
@@ -44,11 +45,6 @@ function miss(key: string) {
 
 const mayAsk = (key: string) =>
   !asked.has(key) && performance.now() - (missedAt.get(key) ?? Number.NEGATIVE_INFINITY) > ASKS_AGAIN_AFTER
-
-const subscribe = (listener: () => void) => {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
-}
 
 /** Small pictures of a video's whole source; the clips of one medium share them. */
 export function useFilmstrip(

@@ -3,7 +3,7 @@ import { simplifyPolyline } from '@/common/editing'
 import type { Point } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
-import { pointOnCanvas } from '../CanvasDrawing'
+import { pointFromMiddle } from '../CanvasDrawing'
 import {
   HandSurface,
   type HandToolProps,
@@ -48,10 +48,7 @@ function FillSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
     running.current?.abort()
     dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
   }
-  const placeAt = (event: PointerEvent) => {
-    const { x, y } = pointOnCanvas(frame.current!, event, scale)
-    return { x: x - canvas.width / 2, y: y - canvas.height / 2 }
-  }
+  const placeAt = (event: PointerEvent) => pointFromMiddle(frame.current!, event, { canvas, scale })
   const drop = () => {
     points.current = []
     setDrawn([])

@@ -3,7 +3,7 @@ import type { PaintStroke, Point } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { IconButton, SegmentedControl, SelectField, Slider } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { pointOnCanvas } from '../CanvasDrawing'
+import { pointFromMiddle } from '../CanvasDrawing'
 import { HandSurface, type HandToolProps, iconOptions, useWorkedClip, type WorkedClip } from './HandTool'
 import { paintedFrames } from './paintedFrames'
 
@@ -51,10 +51,8 @@ function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & Worke
   const [source, setSource] = useState<Point | null>(null)
   const offset = useRef<Point | null>(null)
 
-  const placeAt = (event: PointerEvent) => {
-    const { x, y } = pointOnCanvas(frame.current!, event, scale)
-    return space.toPicture({ x: x - canvas.width / 2, y: y - canvas.height / 2 })
-  }
+  const placeAt = (event: PointerEvent) =>
+    space.toPicture(pointFromMiddle(frame.current!, event, { canvas, scale }))
   const changeBrush = (changes: Partial<typeof brush>) => setBrush((lastBrush = { ...brush, ...changes }))
 
   function press(event: PointerEvent) {

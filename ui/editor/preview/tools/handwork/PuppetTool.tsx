@@ -4,7 +4,7 @@ import type { Point, PuppetPin } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { FEWEST_PINS, puppetMesh, puppetPinsAtTime, restPlaceAt } from '@/ui/render/geometry'
 import { cx, IconButton, SegmentedControl, Slider } from '@/ui/shell/kit'
-import { pointOnCanvas } from '../CanvasDrawing'
+import { pointFromMiddle } from '../CanvasDrawing'
 import { HandSurface, type HandToolProps, iconOptions, useWorkedClip, type WorkedClip } from './HandTool'
 
 const TYPES = [
@@ -48,10 +48,8 @@ function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & Work
   // Playback may begin in the middle of a drag.
   useEffect(() => () => drag.current?.edit.end(), [])
 
-  const placeAt = (event: PointerEvent) => {
-    const { x, y } = pointOnCanvas(frame.current!, event, scale)
-    return space.toPicture({ x: x - canvas.width / 2, y: y - canvas.height / 2 })
-  }
+  const placeAt = (event: PointerEvent) =>
+    space.toPicture(pointFromMiddle(frame.current!, event, { canvas, scale }))
   const change = (pinId: string, updates: Partial<PuppetPin>) =>
     dispatch({ type: 'UPDATE_PUPPET_PIN', payload: { clipId: clip.id, pinId, updates } })
   function place(pinId: string, { x, y }: Point) {

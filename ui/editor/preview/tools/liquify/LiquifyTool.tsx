@@ -4,7 +4,7 @@ import { isInPixels } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import type { LiquifyMesh } from '@/ui/render/geometry'
 import { IconButton, SegmentedControl, Slider } from '@/ui/shell/kit'
-import { pointOnCanvas } from '../CanvasDrawing'
+import { pointFromMiddle } from '../CanvasDrawing'
 import { clipSpace } from '../handwork/clipSpace'
 import { fullSizeOf } from '../handwork/fullSize'
 import {
@@ -57,10 +57,8 @@ function LiquifySurface({ clip, space, isOnClip, canvas, scale, pan }: SurfacePr
   const size = fullSizeOf({ clip, space }, canvas)
   const radius = (brushSize / 200) * size.width
 
-  const placeAt = (event: PointerEvent) => {
-    const { x, y } = pointOnCanvas(frame.current!, event, scale)
-    return size.toPixels(space.toPicture({ x: x - canvas.width / 2, y: y - canvas.height / 2 }))
-  }
+  const placeAt = (event: PointerEvent) =>
+    size.toPixels(space.toPicture(pointFromMiddle(frame.current!, event, { canvas, scale })))
   const store = (mesh: LiquifyMesh | null) =>
     dispatch({
       type: 'UPDATE_CLIP_PROPS',

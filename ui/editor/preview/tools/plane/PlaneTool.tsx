@@ -10,7 +10,7 @@ import { SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { usePreviewScope } from '../../panel/previewScope'
 import { drawnBoxOf } from '../boxes'
-import { pointOnCanvas } from '../CanvasDrawing'
+import { pointFromMiddle } from '../CanvasDrawing'
 import {
   HandSurface,
   type HandToolProps,
@@ -72,10 +72,7 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
     return () => faint?.cancel()
   }, [elements, target.layerKey])
 
-  const placeAt = (event: PointerEvent) => {
-    const { x, y } = pointOnCanvas(frame.current!, event, scale)
-    return { x: x - canvas.width / 2, y: y - canvas.height / 2 }
-  }
+  const placeAt = (event: PointerEvent) => pointFromMiddle(frame.current!, event, { canvas, scale })
   function press(event: PointerEvent) {
     if (event.button !== 0 || progress !== null) return
     const at = placeAt(event)

@@ -7,7 +7,7 @@ import { currentProject } from '@/making/world/projects'
 import { useEditor } from '@/ui/editor/state'
 import { SegmentedControl, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { pointOnCanvas } from '../CanvasDrawing'
+import { pointFromMiddle } from '../CanvasDrawing'
 import {
   HandSurface,
   type HandToolProps,
@@ -145,10 +145,8 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
     leave()
   }
 
-  const placeAt = (event: PointerEvent): Point => {
-    const { x, y } = pointOnCanvas(frame.current!, event, scale)
-    return space.toPicture({ x: x - canvas.width / 2, y: y - canvas.height / 2 })
-  }
+  const placeAt = (event: PointerEvent) =>
+    space.toPicture(pointFromMiddle(frame.current!, event, { canvas, scale }))
   const drop = () => {
     stroke.current = null
     setDrawn(null)

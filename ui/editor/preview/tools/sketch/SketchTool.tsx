@@ -5,7 +5,7 @@ import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector, usePlayheadContext } from '@/ui/editor/state'
 import { usePreviewScope } from '../../panel/previewScope'
 import { layersOf } from '../boxes'
-import { pointOnCanvas } from '../CanvasDrawing'
+import { pointFromMiddle } from '../CanvasDrawing'
 import { HandSurface, type HandToolProps } from '../handwork/HandTool'
 
 /** Where the hand was, from the middle of the canvas. */
@@ -35,10 +35,7 @@ function SketchSurface({ clip, canvas, scale, pan, sceneAt }: HandToolProps & { 
   const latest = useRef(clip)
   latest.current = clip
 
-  const placeAt = (event: PointerEvent) => {
-    const { x, y } = pointOnCanvas(frame.current!, event, scale)
-    return { x: x - canvas.width / 2, y: y - canvas.height / 2 }
-  }
+  const placeAt = (event: PointerEvent) => pointFromMiddle(frame.current!, event, { canvas, scale })
   /** The clip is seen where the hand is, before it has keyframes there. */
   const showAt = (at: Point | null) => {
     const own = middleAt(latest.current, sceneAt(playhead.getTime()))

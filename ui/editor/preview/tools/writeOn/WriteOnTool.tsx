@@ -4,7 +4,7 @@ import { createEffectInstance } from '@/common/editing/effects'
 import type { Keyframe, Point } from '@/common/project'
 import { isInPixels } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import { pointOnCanvas } from '../CanvasDrawing'
+import { pointFromMiddle } from '../CanvasDrawing'
 import { drawnPlace } from '../handwork/clipSpace'
 import { fullSizeOf } from '../handwork/fullSize'
 import { HandSurface, type HandToolProps, useWorkedClip, type WorkedClip } from '../handwork/HandTool'
@@ -29,10 +29,7 @@ function WriteOnSurface({ clip, space, canvas, scale, pan, time, sceneAt }: Hand
   const [drawn, setDrawn] = useState<readonly Point[]>([])
   const size = fullSizeOf({ clip, space }, canvas)
 
-  const placeAt = (event: PointerEvent) => {
-    const { x, y } = pointOnCanvas(frame.current!, event, scale)
-    return { x: x - canvas.width / 2, y: y - canvas.height / 2 }
-  }
+  const placeAt = (event: PointerEvent) => pointFromMiddle(frame.current!, event, { canvas, scale })
   /** What the page draws takes its stroke along, wherever it goes. */
   function pathOf(way: readonly Point[]) {
     const onClip = drawnPlace(clip, sceneAt(time))?.toClip
