@@ -166,14 +166,21 @@ export const restingProps = (
     }),
   )
 
+/** What comes from as far away, in pixels, comes from outside of the picture. */
+const OUTSIDE = 500
+
 /** The course of a value that is mostly another one now, with all its moves. */
 export function shiftedKeys(keys: readonly Key[], name: string, length: number, wanted: number): Key[] {
   if (keys.length === 0) return []
   const rest = restOf(keys, name, length)
   const { unit, group, range } = clipProperty(name)!
   const isSize = unit === '%' || group === 'shape'
-  const shifted = (value: number) =>
-    isSize && rest > 0 ? clamp((value * wanted) / rest, ...range) : value + wanted - rest
+  const shifted = (value: number) => {
+    if (isSize && rest > 0) return clamp((value * wanted) / rest, ...range)
+    const isOutside = unit === 'px' && Math.abs(value - rest) > OUTSIDE
+    const stays = isOutside && Math.abs(value - wanted) > Math.abs(value - rest)
+    return stays ? value : value + wanted - rest
+  }
   return keys.map((key) => ({ ...key, value: hundredths(shifted(key.value)) }))
 }
 

@@ -41,7 +41,7 @@ test.each<[string, string, number, [number, number][]]>([
     'posX',
     400,
     [
-      [0, -1400],
+      [0, -1500],
       [0.5, 400],
       [3.5, 400],
       [4, 1600],
