@@ -14,7 +14,9 @@ vec3 selected(vec3 range, vec3 softness, vec3 away) {
 }
 // Hue in degrees, the rest in percent. Saturation counts as it is seen, between the largest and the smallest channel:
 // by its own number a pale forehead has more of it than an orange suit.
-float selection(vec3 hsl, vec3 center, vec3 range, vec3 softness) {
+float selection(vec3 hsl, vec3 softness) {
+  vec3 center = vec3(u_centerHue, u_centerSat, u_centerLum);
+  vec3 range = vec3(u_hueRange, u_satRange, u_lumRange);
   vec3 away = vec3(
     hueDistance(hsl.x, center.x / 360.0) * 360.0,
     abs(chroma(hsl) - chroma(center / 100.0)) * 100.0,
@@ -52,12 +54,7 @@ const hslSecondary = glEffect(
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec3 hsl = rgbToHsl(c.rgb);
-  float mask = selection(
-    hsl,
-    vec3(u_centerHue, u_centerSat, u_centerLum),
-    vec3(u_hueRange, u_satRange, u_lumRange),
-    vec3(60.0, 30.0, 30.0) * u_soften / 100.0
-  );
+  float mask = selection(hsl, vec3(60.0, 30.0, 30.0) * u_soften / 100.0);
   if (u_invert > 0.5) mask = 1.0 - mask;
   hsl.x = fract(hsl.x + mask * u_hueShift / 360.0);
   hsl.y = clamp(hsl.y * (1.0 + mask * u_saturation / 100.0), 0.0, 1.0);
@@ -90,12 +87,7 @@ const hslQualifier = glEffect(
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec3 hsl = rgbToHsl(c.rgb);
-  float mask = selection(
-    hsl,
-    vec3(u_centerHue, u_centerSat, u_centerLum),
-    vec3(u_hueRange, u_satRange, u_lumRange),
-    vec3(u_hueSoftness, u_satSoftness, u_lumSoftness)
-  );
+  float mask = selection(hsl, vec3(u_hueSoftness, u_satSoftness, u_lumSoftness));
   if (u_denoise > 0.0) mask = smoothstep(u_denoise * 0.5, u_denoise * 0.5 + 0.1, mask);
   if (u_invert > 0.5) mask = 1.0 - mask;
   hsl.x = fract(hsl.x + u_corrHue / 360.0);
