@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { inWords } from '@/common/reasons'
 import { runSteps } from '@/making/runs'
 import { allShots, storyboardFromModel } from '@/making/script'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
@@ -96,6 +97,21 @@ test('of two faces in a clip none is made to speak', async () => {
   shot!.entityIds = [...entityIds, 'bo']
   const { shots } = await finishClips('gen4.5', { [first]: clip('a') }, { lips })
   expect(shots[first]!.lipsynced).toBeUndefined()
+})
+
+test('each clip whose mouth can’t follow has its own reason', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const sync = async (video: string) => {
+    if (video === '/a.mp4') throw new Error('fetch failed')
+    return { path: video, framesWithFace: 0, seconds: 4 }
+  }
+  const { notes } = await finishClips(
+    'gen4.5',
+    { [first]: clip('a'), [second]: clip('b') },
+    { lips: { ...lips, sync } },
+  )
+  const told = `0 von 2 Sprech-Clips lippensynchron. Ohne: ${first}: Der Server ist nicht erreichbar; ${second}: kein Gesicht zu sehen`
+  expect([notes.at(-1), inWords(told)]).toEqual([told, told])
 })
 
 test('gigabytes that mouths need first are seen coming', async () => {

@@ -1,5 +1,6 @@
 import { messageOf } from '@/common/basics'
 import { toLocalMediaUrl } from '@/common/media'
+import { inWords } from '@/common/reasons'
 import type { StepControl } from '@/making/runs'
 import { withAsset } from '../clips/work'
 import { layoutOf } from '../commit/material'
@@ -78,7 +79,7 @@ export async function syncLips(
         await ctl.keep(withAsset(id, { ...clip, ...file, lipsynced }))
       } catch (error) {
         ctl.throwIfStopped()
-        failed.push(`${id}: ${messageOf(error)}`)
+        failed.push(`${id}: ${inWords(error).replace(/\.$/, '')}`)
       }
     }
   } finally {
