@@ -4,7 +4,7 @@ import { DEFAULT_SPEED } from '@/common/speed'
 import { createEditorHistory } from '../history/history'
 import { linkPair } from '../ops/links'
 import type { EditorAction } from '../reducer/table'
-import { clip, project, round, track } from '../testing'
+import { caption, clip, layout, project, round, run, sound, text, track } from '../testing'
 
 const of = (id: string, start: number, duration: number, from: number, type: 'audio' | 'video' = 'video') =>
   clip(id, start, duration, { type, mediaId: id.toUpperCase()[0]!, ...sourceRange(from, from + duration) })
@@ -50,6 +50,17 @@ const backwards = (isReversed: boolean): EditorAction => ({
 const beginAt = (newStart: number): EditorAction => ({
   type: 'TRIM_CLIP_LEFT',
   payload: { clipId: 'B', newStart },
+})
+
+test('words, names and narrators stay where another picture is laid over a part of theirs', () => {
+  const beside = [
+    track('words', [caption('u', 5, 3), text('name', 4.5, 3)], { type: 'text', syncLock: true }),
+    track('told', [sound('n', 4, 6, true)], { type: 'audio', syncLock: true }),
+  ]
+  const after = run({ ...film(), tracks: [...film().tracks, ...beside] }, ...layOver)
+  expect([layout(after, 'words'), layout(after, 'told')]).toEqual(['name 4.5–7.5, u 5–8', 'n 4–10'])
+  const silent = { ...film(), tracks: [...film().tracks, beside[0]!] }
+  expect(layout(run(silent, ...layOver), 'words')).toBe('name 4.5–7.5, u 5–8')
 })
 
 /** What is heard of one take: "4–7 from 10". */

@@ -67,7 +67,9 @@ export function picturesIn(
     const heard = new Map(isReplaced ? allClips(before.tracks).map((clip) => [clip.id, clip]) : [])
     return (isWanted ? track.clips.filter(isWanted) : track.clips).map((clip) => {
       const parts = partsOf(clip)
-      const whole = leaderOf(clip, parts.length === 0 && isReplaced ? [clip] : parts, isReplaced)
+      const rest = leaderOf(clip, parts, isReplaced)
+      const isCovered = isReplaced && rest.left.every(({ from, place }) => isSameTime(place(from), from))
+      const whole = isCovered ? leaderOf(clip, [clip]) : rest
       const sound = heard.get(soundOf.get(clip.id) ?? '') ?? clip
       const said = isReplaced ? leaderOf(sound, partsOf(sound)) : whole
       return { ...whole, clip, said }
