@@ -101,7 +101,7 @@ const spoken = (text: string) =>
 const withOrderedChanges = (entities: readonly Entity[], { prompt }: ScriptBrief): Entity[] =>
   entities.map(({ change, ordered = '', ...entity }) => {
     const names = entity.name.toLowerCase().match(/\p{L}{3,}/gu) ?? []
-    const isNamed = names.some((name) => prompt.toLowerCase().includes(name))
+    const isNamed = names.some((name) => spoken(prompt).includes(` ${name}`))
     const isMeant = /\p{L}/u.test(ordered) && spoken(prompt).includes(spoken(ordered))
     return change && (isNamed || isMeant) ? { ...entity, change } : entity
   })

@@ -388,6 +388,7 @@ test.each([
   ['Vlog: Lea hat jetzt rote Haare und sucht Franzbrötchen', 'red hair', ''],
   ['Vlog: Ihre Haare sind jetzt rot, und sie sucht Franzbrötchen', 'red hair', 'ihre Haare sind jetzt rot'],
   ['Vlog: das beste Franzbrötchen in Hamburg', 'blond', 'rote Haare'],
+  ['Vlog: Galea hat jetzt rote Haare', 'blond', ''],
 ])('“%s”, where she was blond before, shows Lea with %s', async (prompt, looks, ordered) => {
   const projectDetails = normalizeProjectDetails({ characters: [{ name: 'Lea', appearance: 'blond' }] })
   const { transport } = knowing(VLOG, (answer, call) => {
