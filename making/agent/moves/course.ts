@@ -187,13 +187,18 @@ export function shiftedKeys(keys: readonly Key[], name: string, length: number, 
 export const shiftedCourse = (clip: TimelineClip, name: string, wanted: number) =>
   shiftedKeys(courseOf(clip, name), name, clip.duration, wanted)
 
+/** What has more was drawn by hand or follows something. */
+const MOST_MOVES = 16
+
 /** The moves of a course as they are wished for: whoever says "schneller" means those that are there. */
-export const movesIn = (property: string, keys: readonly Key[]) =>
-  keys.flatMap(({ time, value: from, easing }, index) => {
+export function movesIn(property: string, keys: readonly Key[]) {
+  const moves = keys.flatMap(({ time, value: from, easing }, index) => {
     const { time: end = time, value: to = from } = keys[index + 1] ?? {}
     const [start, duration] = [hundredths(time), hundredths(end - time)]
     return from === to || duration < JUMP_S ? [] : { property, from, to, start, duration, easing }
   })
+  return moves.length > MOST_MOVES ? [] : moves
+}
 
 /** Those of a clip that is no shape. */
 export const movesOfClip = (clip: TimelineClip) =>

@@ -69,15 +69,19 @@ function asMoves(keys: Keys): Keys {
     const from = keys[index]!
     let end = index
     while (wayFrom(end) !== 0 && wayFrom(end) === wayFrom(index)) end++
-    const tellsUntil = (to: Keys[number]) =>
-      CURVES.find(({ shareAt }) =>
-        keys.slice(index + 1, keys.indexOf(to)).every(({ time, value }) => {
-          const share = shareAt((time - from.time) / (to.time - from.time))
-          return isNear(from.value + (to.value - from.value) * share, value)
-        }),
-      )
+    const curveTo = (last: number) => {
+      const to = keys[last]!
+      const isOnWay = (shareAt: (p: number) => number) => {
+        for (let at = index + 1; at < last; at++) {
+          const share = shareAt((keys[at]!.time - from.time) / (to.time - from.time))
+          if (!isNear(from.value + (to.value - from.value) * share, keys[at]!.value)) return false
+        }
+        return true
+      }
+      return CURVES.find(({ shareAt }) => isOnWay(shareAt))
+    }
     let told: (typeof CURVES)[number] | undefined
-    while (end > index + 1 && !(told = tellsUntil(keys[end]!))) end--
+    while (end > index + 1 && !(told = curveTo(end))) end--
     moves.push(told ? { ...from, easing: told.easing } : from)
     if (told) index = end - 1
   }
