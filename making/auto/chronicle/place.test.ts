@@ -103,7 +103,9 @@ test('films of earlier versions, which did not note their runs, all count', asyn
 
 test('what is gone is offered to the writer only as such', async () => {
   const { fs, bible } = await series(FILM)
-  const objects = [{ id: 'deed', name: 'Vertrag', kind: 'object', descriptor: 'three sheets' }]
+  const deed = { id: 'deed', name: 'Vertrag', kind: 'object', descriptor: 'three sheets' }
+  // It was gone in their last film already.
+  const objects = [{ ...deed, change: 'looks as described here' }]
   const details = normalizeProjectDetails({ objects: [{ name: 'Vertrag', status: { state: 'zerstört' } }] })
   const known = { ...bible, objects } as unknown as typeof bible
   const place = await placeAmong({ brief: DEFAULT_AUTO_BRIEF, details }, known, fs)
@@ -113,7 +115,7 @@ test('what is gone is offered to the writer only as such', async () => {
 test('whom somebody has renamed or dressed anew in the folder, the series knows so as well', async () => {
   const { fs, bible } = await series(FILM)
   const cast = [
-    { id: 'vera', name: 'Vera Sommer', kind: 'character', descriptor: '' },
+    { id: 'vera', name: 'Vera Sommer', kind: 'character', descriptor: '', change: 'red hair' },
   ] as unknown as typeof bible.cast
   const characters = [{ id: 'vera-sommer', name: 'Vera Winter', wardrobe: 'Rote Jacke' }]
   const details = normalizeProjectDetails({ characters })

@@ -70,7 +70,11 @@ export async function placeAmong(
   const before = series && withoutFilms(series, untold, shown(series))
   /** As the folder knows them by now, without those whom somebody has taken out there. */
   const named = (entities: readonly Entity[]) =>
-    canonicalEntities(entities, known).filter((entity) => {
+    // What was different about them in their last film is known to the folder since, or over.
+    canonicalEntities(
+      entities.map((entity) => ({ ...entity, change: undefined })),
+      known,
+    ).filter((entity) => {
       // A film writes all whom it shows into the folder.
       const film = before?.episodes.find(({ note }) => note?.shows.includes(entity.id))
       const wasThere = film && known?.episodes.some(({ runId, note }) => note && runId === film.runId)
