@@ -13,7 +13,7 @@ import { scaledText } from '@/common/text'
 import { clock } from '@/common/time'
 import { timelineEnd } from '@/common/timeline'
 import { allLines, allShots, type LineTiming, type Storyboard } from '@/making/script'
-import type { AutoAssets, CommitSummary, ShotAsset } from '../records'
+import type { AutoAssets, CommitSummary, LineAsset, ShotAsset, SoundAsset } from '../records'
 import { clipTitle, inRow, mediumName, onTrack, placedClip } from './clips'
 
 /** A clip may carry its line when both begin and end together, in seconds. */
@@ -181,41 +181,25 @@ export function buildAutoCommit(request: CommitRequest): {
         ? { ...clip, duration, ...(clip.outPoint && { outPoint: clip.outPoint - over }) }
         : []
     })
-  const lineClips = spoken.map(({ id, startS, durationS }) => {
-    const asset = assets.lines[id]!
-    const { mediaId, url, path } = asset
-    const text = texts.get(id)
-    media({ id: mediaId, name: mediumName(text), type: 'audio', url, path, duration: durationS })
-    const sourceSeconds = asset.durationS || durationS
-    return placedClip({
-      runId,
-      type: 'audio',
-      file: asset,
-      title: clipTitle(text),
-      sourceSeconds,
-      volume: 100,
-      start: startS,
-      duration: durationS,
-    })
-  })
+  const soundClip = (
+    { durationS, ...file }: LineAsset | SoundAsset,
+    text: string | null | undefined,
+    place: { start: number; duration: number; volume: number },
+  ) => {
+    const { mediaId: id, url, path } = file
+    const sourceSeconds = durationS || place.duration
+    media({ id, name: mediumName(text), type: 'audio', url, path, duration: sourceSeconds })
+    return placedClip({ runId, type: 'audio', file, title: clipTitle(text), sourceSeconds, ...place })
+  }
+  const lineClips = spoken.map(({ id, startS: start, durationS: duration }) =>
+    soundClip(assets.lines[id]!, texts.get(id), { start, duration, volume: 100 }),
+  )
   const noises = layout.shots.filter(({ id }) => assets.sfx[id])
-  const noiseClips = noises.map(({ id, startS, durationS }) => {
+  const noiseClips = noises.map(({ id, startS: start, durationS }) => {
     const asset = assets.sfx[id]!
-    const { mediaId, url, path } = asset
-    const text = shots.get(id)?.sfx ?? asset.text
     const duration = Math.min(durationS, asset.durationS || durationS)
-    const sourceSeconds = asset.durationS || duration
-    media({ id: mediaId, name: mediumName(text || id), type: 'audio', url, path, duration: sourceSeconds })
-    return placedClip({
-      runId,
-      type: 'audio',
-      file: asset,
-      title: clipTitle(text),
-      start: startS,
-      duration,
-      sourceSeconds,
-      volume: isUnderSpeech({ startS, endS: startS + duration }) ? 30 : 70,
-    })
+    const volume = isUnderSpeech({ startS: start, endS: start + duration }) ? 30 : 70
+    return soundClip(asset, shots.get(id)?.sfx ?? asset.text, { start, duration, volume })
   })
 
   const end = baseState.tracks.length
