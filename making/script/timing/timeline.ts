@@ -119,10 +119,8 @@ export function timeLinesToShots(
     for (const line of scene.narration) {
       const picture = firstOfLine.get(line.id)
       // The longer pause is part of the picture before, where that has time for it.
-      const start =
-        picture === undefined
-          ? narration + pause
-          : Math.max(narration + Math.min(pause, SHORTEST_PAUSE), picture)
+      const rest = picture === undefined ? pause : Math.min(pause, SHORTEST_PAUSE)
+      const start = Math.max(narration + rest, picture ?? 0)
       const seconds = lineTime(line)
       timing.lines.push(placed(line.id, scene.id, start, seconds))
       narration = start + seconds
