@@ -52,7 +52,8 @@ export const plannedCall = (
   view: viewOf(film.before),
 })
 
-const isPieceOrSame = (clip: TimelineClip, { id }: TimelineClip) => clip.id === id || isPieceOf(clip.id, id)
+const isPieceOrSame = (clip: Pick<TimelineClip, 'id'>, { id }: TimelineClip) =>
+  clip.id === id || isPieceOf(clip.id, id)
 
 const rowOf = ({ tracks }: EditorState) => tracks.find(isMainTrack)?.clips ?? []
 
@@ -163,7 +164,7 @@ export function cutSince(
     payloads.every(({ inTime, outTime }) => start < Number(inTime) && start + duration > Number(outTime))
   return clipsCutBy(actions, now).flatMap((id) => {
     const { clip, track } = findClip(now.tracks, id)!
-    const old = then.find((one) => one.id === id || isPieceOf(id, one.id))
+    const old = then.find((one) => isPieceOrSame({ id }, one))
     if (!old || !meant.has(old.id))
       return !isMainTrack(track) && goesOn(clip)
         ? []

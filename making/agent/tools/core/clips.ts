@@ -18,6 +18,7 @@ import {
   gapAt,
   inTimeOrder,
   isMainTrack,
+  isPieceOf,
   settingOfClip,
   type TimelineClip,
   type TimelineTrack,
@@ -100,19 +101,11 @@ const updateClipProp: AgentTool = {
   },
 }
 
-const PART = /^(?:_(?:a|b|liftL|liftR))+$/
-
 /** A clip, or its part at a time: calls that come together know only the whole one. */
 function clipToSplit(state: EditorState, clipId: string, time: number): TimelineClip {
-  const part = state.tracks
-    .flatMap(({ clips }) => clips)
-    .find(
-      (clip) =>
-        clip.id.startsWith(clipId) &&
-        PART.test(clip.id.slice(clipId.length)) &&
-        clip.start < time &&
-        clipEnd(clip) > time,
-    )
+  const part = allClips(state.tracks).find(
+    (clip) => isPieceOf(clip.id, clipId) && clip.start < time && clipEnd(clip) > time,
+  )
   return part && !findClip(state.tracks, clipId) ? part : clipNamed(state, clipId).clip
 }
 
