@@ -73,12 +73,13 @@ function bandSolver(size: number, band: number, entries: Float64Array) {
   }
 }
 
+export const middleOf = (points: readonly Point[]): Point => ({
+  x: points.reduce((sum, { x }) => sum + x, 0) / points.length,
+  y: points.reduce((sum, { y }) => sum + y, 0) / points.length,
+})
+
 /** All vertices turned as the pins are on the whole: it saves many rounds where a picture is turned far. */
 function turnedLike(vertices: readonly Point[], rest: readonly Point[], targets: readonly Point[]) {
-  const middleOf = (points: readonly Point[]) => ({
-    x: points.reduce((sum, { x }) => sum + x, 0) / points.length,
-    y: points.reduce((sum, { y }) => sum + y, 0) / points.length,
-  })
   const [from, to] = [middleOf(rest), middleOf(targets)]
   let [along, across] = [0, 0]
   for (const [i, { x, y }] of rest.entries()) {

@@ -1,10 +1,11 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type PointerEvent, useRef, useState } from 'react'
 import type { Gesture } from '@/common/editing'
 import type { Point, PuppetPin } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { FEWEST_PINS, puppetMesh, puppetPinsAtTime, restPlaceAt } from '@/ui/render/geometry'
 import { cx, IconButton, SegmentedControl, Slider } from '@/ui/shell/kit'
 import { pointFromMiddle } from '../CanvasDrawing'
+import { useEditDrag } from '../useEditDrag'
 import { HandSurface, type HandToolProps, iconOptions, useWorkedClip, type WorkedClip } from './HandTool'
 
 const TYPES = [
@@ -35,7 +36,7 @@ const isAt = (time: number, fps: number) => (key: { time: number }) => Math.abs(
 function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & WorkedClip) {
   const { beginGesture, dispatch, getState } = useEditor()
   const frame = useRef<SVGSVGElement>(null)
-  const drag = useRef<{ pinId: string; edit: Gesture } | null>(null)
+  const { drag, ends } = useEditDrag<{ pinId: string; edit: Gesture }>()
   const [type, setType] = useState<PuppetPin['type']>('deform')
   const [selectedId, select] = useState<string | null>(null)
   const time = clip.timelineClipTime
@@ -44,9 +45,6 @@ function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & Work
   const selected = pins.find(({ id }) => id === selectedId)
   const { fps } = getState()
   const keyNow = selected?.keyframes?.find(isAt(time, fps))
-
-  // Playback may begin in the middle of a drag.
-  useEffect(() => () => drag.current?.edit.end(), [])
 
   const placeAt = (event: PointerEvent) =>
     space.toPicture(pointFromMiddle(frame.current!, event, { canvas, scale }))
@@ -83,11 +81,6 @@ function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & Work
       .find(({ id }) => id === clip.id)
     select(found?.puppetPins?.at(-1)?.id ?? null)
   }
-  function end(isKept: boolean) {
-    if (isKept) drag.current?.edit.end()
-    else drag.current?.edit.cancel()
-    drag.current = null
-  }
   function remove() {
     if (!selected) return
     dispatch({ type: 'REMOVE_PUPPET_PIN', payload: { clipId: clip.id, pinId: selected.id } })
@@ -121,8 +114,7 @@ function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & Work
       hint={missing > 0 ? `Setze ${missing === 1 ? 'noch eine Nadel' : `noch ${missing} Nadeln`}` : null}
       onPointerDown={press}
       onPointerMove={(event) => drag.current && place(drag.current.pinId, placeAt(event))}
-      onPointerUp={() => end(true)}
-      onPointerCancel={() => end(false)}
+      {...ends}
       controls={
         <>
           <SegmentedControl

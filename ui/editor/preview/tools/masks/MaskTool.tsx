@@ -6,6 +6,7 @@ import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/stat
 import { autoSmoothMaskVertices, interpolateVertexKeyframes, withVertexNear } from '@/ui/render/geometry'
 import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
 import { useDrawnBox } from '../useDrawnBox'
+import { useEditDrag } from '../useEditDrag'
 import { useToolKeys } from '../useToolKeys'
 import { editMask, maskEditing, outlineEdit, selectMaskVertex } from './editing'
 import { frameSpace } from './frameSpace'
@@ -49,7 +50,7 @@ function MaskSurface({
 }: CanvasView & { clip: ActiveClip; mask: BezierMask }) {
   const { beginGesture, dispatch } = useEditor()
   const drawing = useRef<SVGSVGElement>(null)
-  const drag = useRef<Drag | null>(null)
+  const { drag, ends } = useEditDrag<Drag>()
   const selected = useStoreSelector(maskEditing, ({ vertexIndex }) => vertexIndex)
   const box = useDrawnBox(clip)
   const time = clip.timelineClipTime
@@ -64,7 +65,6 @@ function MaskSurface({
     selectMaskVertex(-1)
     return true
   })
-  useEffect(() => () => drag.current?.edit.end(), [])
 
   if (!box) return null
   const space = frameSpace(box, canvas, scale)
@@ -84,11 +84,6 @@ function MaskSurface({
     const way = { x: to.x - current.from.x, y: to.y - current.from.y }
     if (way.x || way.y) store(movedBy(current, way, event.altKey))
   }
-  function end(isKept: boolean) {
-    if (isKept) drag.current?.edit.end()
-    else drag.current?.edit.cancel()
-    drag.current = null
-  }
   function pressTwice(event: PointerEvent | React.MouseEvent, { part, index }: MaskPart) {
     if (mask.locked) return
     event.stopPropagation()
@@ -105,13 +100,7 @@ function MaskSurface({
 
   return (
     <CanvasDrawing ref={drawing} canvas={canvas} scale={scale} pan={pan} className="z-30">
-      <g
-        data-testid="mask-tool"
-        transform={space.transform}
-        onPointerMove={move}
-        onPointerUp={() => end(true)}
-        onPointerCancel={() => end(false)}
-      >
+      <g data-testid="mask-tool" transform={space.transform} onPointerMove={move} {...ends}>
         <MaskOutline
           vertices={vertices}
           size={canvas}

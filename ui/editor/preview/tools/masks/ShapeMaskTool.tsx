@@ -1,4 +1,4 @@
-import { type PointerEvent, useEffect, useRef } from 'react'
+import { type PointerEvent, useRef } from 'react'
 import type { Gesture } from '@/common/editing'
 import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
@@ -6,6 +6,7 @@ import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { maskAtTime, type ShapeMask, type ShapeMaskTransform, shapeMaskOf } from '@/ui/render/masks'
 import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
 import { useDrawnBox } from '../useDrawnBox'
+import { useEditDrag } from '../useEditDrag'
 import { frameSpace } from './frameSpace'
 
 interface ShapeMaskToolProps extends CanvasView {
@@ -50,9 +51,8 @@ function ShapeMaskSurface({
 }: CanvasView & { clip: ActiveClip; mask: ShapeMask }) {
   const { beginGesture, dispatch } = useEditor()
   const drawing = useRef<SVGSVGElement>(null)
-  const drag = useRef<Drag | null>(null)
+  const { drag, ends } = useEditDrag<Drag>()
   const box = useDrawnBox(clip)
-  useEffect(() => () => drag.current?.edit.end(), [])
   if (!box || clip.locked) return null
   const space = frameSpace(box, canvas, scale)
   const { width, height } = canvas
@@ -92,11 +92,6 @@ function ShapeMaskSurface({
       payload: { clipId: clip.id, props: { mask: { ...stored, transform } } },
     })
   }
-  function end(isKept: boolean) {
-    if (isKept) drag.current?.edit.end()
-    else drag.current?.edit.cancel()
-    drag.current = null
-  }
 
   const { x, y } = placeOf(mask.transform)
   const [w, h] = [width * mask.transform.scale, height * mask.transform.scale]
@@ -107,8 +102,7 @@ function ShapeMaskSurface({
           data-testid="shape-mask-tool"
           transform={`translate(${x} ${y}) rotate(${mask.transform.rotation})`}
           onPointerMove={move}
-          onPointerUp={() => end(true)}
-          onPointerCancel={() => end(false)}
+          {...ends}
         >
           <rect
             x={-w / 2}

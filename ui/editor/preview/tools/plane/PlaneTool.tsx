@@ -6,6 +6,7 @@ import type { ActiveClip } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { middleOf } from '@/ui/render/geometry'
 import { SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { usePreviewScope } from '../../panel/previewScope'
@@ -38,11 +39,6 @@ export function PlaneTool({ isStill, ...props }: LongToolProps) {
   )
   return work && <PlaneSurface key={work.clip.id} {...props} target={work.clip} hold={hold} />
 }
-
-const middleOf = (points: readonly Point[]): Point => ({
-  x: points.reduce((sum, { x }) => sum + x, 0) / points.length,
-  y: points.reduce((sum, { y }) => sum + y, 0) / points.length,
-})
 
 function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
   const { target, canvas, time, scale, pan, hold, sceneAt } = props

@@ -1,4 +1,4 @@
-import { type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type MouseEvent, type PointerEvent, useRef, useState } from 'react'
 import type { EditorAction, Gesture } from '@/common/editing'
 import type { MaskVertex, Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
@@ -9,6 +9,7 @@ import { frameSpace } from '../masks/frameSpace'
 import { MaskOutline, type MaskPart } from '../masks/MaskOutline'
 import { movedBy } from '../masks/movedBy'
 import { useDrawnBox } from '../useDrawnBox'
+import { useEditDrag } from '../useEditDrag'
 import { middleOfPath, pathOfVertices, verticesOfPath } from './pathPoints'
 
 interface TextPath {
@@ -45,11 +46,9 @@ function TextPathSurface({
 }: HandToolProps & { clip: ActiveClip; path: string }) {
   const { apply, beginGesture, dispatch } = useEditor()
   const drawing = useRef<SVGSVGElement>(null)
-  const drag = useRef<Drag | null>(null)
+  const { drag, ends } = useEditDrag<Drag>()
   const [selected, select] = useState(-1)
   const box = useDrawnBox(clip)
-  // Playback may begin in the middle of a drag.
-  useEffect(() => () => drag.current?.edit.end(), [])
   const leave = () => dispatch({ type: 'SET_TEXT_PATH_EDITING', payload: false })
   if (!box) return null
   const space = frameSpace(box, canvas, scale)
@@ -100,11 +99,6 @@ function TextPathSurface({
     const way = { x: to.x - current.from.x, y: to.y - current.from.y }
     if (way.x || way.y) store(movedBy(current, way, event.altKey), current)
   }
-  function end(isKept: boolean) {
-    if (isKept) drag.current?.edit.end()
-    else drag.current?.edit.cancel()
-    drag.current = null
-  }
   const now = { matrix: box.matrix, place }
   function pressTwice(event: MouseEvent, { part }: MaskPart) {
     event.stopPropagation()
@@ -128,8 +122,7 @@ function TextPathSurface({
       onKey={onKey}
       onPointerDown={() => select(-1)}
       onPointerMove={move}
-      onPointerUp={() => end(true)}
-      onPointerCancel={() => end(false)}
+      {...ends}
       controls={null}
     >
       <g transform={space.transform}>
