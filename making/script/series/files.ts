@@ -41,6 +41,8 @@ async function exists(files: SeriesFiles, path: string): Promise<boolean> {
 
 async function read(files: SeriesFiles, path: string): Promise<string> {
   const answer = await files.readFile(path)
+  // Nothing says nothing of what is there: it must not be taken for damaged, and written over.
+  if (answer === null) throw new Error('kein Zugriff auf die Datei')
   if (isRecord(answer) && answer.success === false) throw new Error(String(answer.error ?? 'unreadable'))
   return readTextFile(answer)
 }

@@ -232,6 +232,15 @@ test.each([
   expect(await loadSeriesBible(files, '/u', 's')).toMatchObject({ id: 's' })
 })
 
+test('a series that cannot be read for a moment is not written over', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const files = memoryFiles()
+  await saveSeriesBible(files, '/u', createSeriesBible({ id: 's', title: 'Der Turm' }))
+  const locked = { ...files, readFile: async () => null }
+  expect(await saveSeriesBible(locked, '/u', createSeriesBible({ id: 's' }))).toBe(false)
+  expect(await loadSeriesBible(files, '/u', 's')).toMatchObject({ title: 'Der Turm' })
+})
+
 test('a write that the host refuses is no success', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const files = { ...memoryFiles(), writeFile: async () => ({ success: false, error: 'voll' }) }
