@@ -20,14 +20,17 @@ export const isOrdered = ({ change }: Pick<Entity, 'change'>): boolean =>
   Boolean(change) && change !== AS_WRITTEN
 
 /** A finished script line by line, with what it changed for good. */
-function scriptLinesForDetails({ entities, scenes }: Pick<Board, 'entities' | 'scenes'>): string[] {
+export function scriptLinesForDetails(
+  { entities, scenes }: Pick<Board, 'entities' | 'scenes'>,
+  narrator = 'Erzähler',
+): string[] {
   const nameOf = (id: string | null) => entities.find((entity) => entity.id === id)?.name ?? id
   return scenes.flatMap(({ title, environmentId, narration, shots }) => [
     `SCENE: ${title}${environmentId ? ` (${nameOf(environmentId)})` : ''}`,
     ...narration.map(({ kind, action, text, speaker }) =>
       kind === 'beat'
         ? `  [${action || text}]`
-        : `  ${speaker && speaker !== 'narrator' ? nameOf(speaker) : 'Erzähler'}: "${text}"`,
+        : `  ${speaker && speaker !== 'narrator' ? nameOf(speaker) : narrator}: "${text}"`,
     ),
     ...shots.flatMap(({ changes }) => (changes.length > 0 ? [`  (changes: ${changes.join('; ')})`] : [])),
   ])

@@ -1,12 +1,10 @@
 import { isRecord } from '@/common/basics'
 import type { Entity } from '../records'
-import { callName, namedCharacters } from '../words/characters'
+import { callName, meantIn, namedCharacters } from '../words/characters'
 import { contentWords } from '../words/sameness'
 import { cleanText } from '../words/values'
 import { numberedBeats } from './beats'
 import type { Screenplay } from './records'
-
-const keyOf = (text: string) => text.trim().toLowerCase()
 
 interface IntroOptions {
   entities: readonly Entity[]
@@ -29,12 +27,11 @@ export function firstEpisodeIntroFaults(
   )
   if (lines.length === 0) return []
   return (Array.isArray(spineValue.cast) ? spineValue.cast : []).filter(isRecord).flatMap((entry) => {
-    const written = cleanText(entry.name)
-    const character = people.find(({ id, name }) => keyOf(name) === keyOf(written) || id === written)
+    const character = meantIn(people, entry.name)
     if (!character) return []
     const { id, name } = character
     const faults: string[] = []
-    const firstName = keyOf(callName(name))
+    const firstName = callName(name).toLowerCase()
     const isCalled = lines.some(
       ({ speaker, text }) => speaker !== id && text.toLowerCase().includes(firstName),
     )

@@ -1,4 +1,5 @@
 import { isRecord, listIn } from '@/common/basics'
+import { scriptLinesForDetails } from '../canon'
 import type { Storyboard } from '../records'
 import { wordsOf } from '../words/sentences'
 import { cleanList, cleanText, memberOf } from '../words/values'
@@ -67,24 +68,16 @@ interface RecordQuestion {
 }
 
 export function episodeRecordUserPrompt({ storyboard, episodeNo, open = [] }: RecordQuestion): string {
-  const { title, logline, spine, entities, scenes } = storyboard
+  const { title, logline, spine, entities } = storyboard
   const listed = (kind: string) =>
     JSON.stringify(entities.filter((entity) => entity.kind === kind).map(({ id, name }) => ({ id, name })))
-  const nameOf = (id: string) => entities.find((entity) => entity.id === id)?.name ?? id
   return [
     `EPISODE ${episodeNo}: ${title ?? ''} — ${logline ?? ''}`,
     `ITS SPINE: ${JSON.stringify(spine ?? {})}`,
     `THE CAST (by id): ${listed('character')}`,
     `THE PLACES (by id): ${listed('environment')}`,
     'THE SCREENPLAY:',
-    ...scenes.flatMap((scene) => [
-      `SCENE: ${scene.title}${scene.environmentId ? ` (${nameOf(scene.environmentId)})` : ''}`,
-      ...scene.narration.map(({ kind, action, text, speaker }) => {
-        if (kind === 'beat') return `  [${action || text}]`
-        const name = !speaker || speaker === 'narrator' ? 'Narrator' : nameOf(speaker)
-        return `  ${name}: "${text}"`
-      }),
-    ]),
+    ...scriptLinesForDetails(storyboard, 'Narrator'),
     ...(open.length > 0
       ? ['LEFT OPEN OR PLANTED BY EARLIER EPISODES:', ...open.map((text, at) => `  ${at + 1}. ${text}`)]
       : []),
