@@ -49,6 +49,7 @@ const SEEN = [
   { id: 'inn', name: 'Haus am Wald' },
   { id: 'vera', name: 'Vera Sommer' },
   { id: 'baker', name: 'Der Bäcker' },
+  { id: 'rosa', name: 'Frau Rosa' },
   { id: 'red-key', name: 'Roter Schlüssel' },
 ]
 
@@ -61,6 +62,7 @@ test.each([
   ['key', 'Schlüssel', false, 'Roter Schlüssel'],
   ['castle', 'Burg am Meer', false, undefined],
   ['vera', 'Frau Sommer', true, 'Vera Sommer'],
+  ['x', 'Die Frau', true, 'Frau Rosa'],
   ['vera', 'Die Alte', true, 'Vera Sommer'],
   ['vera', 'Vera Kern', true, undefined],
   ['baker', 'Die Bäckerin', true, undefined],

@@ -39,7 +39,7 @@ const BESIDE =
   / (?:am|an|auf|bei|beim|der|des|hinter|im|in|mit|neben|uber|unter|vor|zum|zur|at|by|near|of|on|the|with) .*/
 
 const isPartOf = (name: string, whole: string) =>
-  !HONORIFICS.has(name) && name.split(' ').every((word) => whole.split(' ').includes(word))
+  name.split(' ').every((word) => whole.split(' ').includes(word))
 
 /**
  * Whom a name means among those who are known: who is called so, or was before; the only one whose name begins so or has
@@ -49,14 +49,16 @@ export function meantBy<Known extends Named>(
   { id = '', name }: Pick<Named, 'name'> & Partial<Named>,
   known: readonly Known[],
   /** Where "Anna Berger" plays `beside`, "Anna" is another one. */
-  { isPerson, beside = [] }: { isPerson: boolean; beside?: readonly Pick<Named, 'name'>[] },
+  { isPerson, beside }: { isPerson: boolean; beside?: readonly Pick<Named, 'name'>[] },
 ): Known | undefined {
   const [said, short] = [heard(name), heard(id)]
-  const others = beside.map((other) => heard(other.name)).filter((other) => other !== said)
+  const others = (beside ?? []).map((other) => heard(other.name)).filter((other) => other !== said)
+  // Within one film "Frau" is its "Frau Kern"; in the next one she is anybody.
+  const isAnybody = beside && HONORIFICS.has(said)
   const free = known.filter((one) => !others.includes(heard(one.name)))
   const only = (isMeant: (called: string) => boolean) => {
     const alike = free.filter((one) => isMeant(heard(one.name)))
-    return alike.length === 1 ? alike[0] : undefined
+    return alike.length === 1 && !isAnybody ? alike[0] : undefined
   }
   /** "Ida" and "Oma Ida" for "Ida Winter". */
   const isBare = (called: string) => {
@@ -73,7 +75,7 @@ export function meantBy<Known extends Named>(
     free.find((one) => heard(one.name) === said) ??
     free.find((one) => [one.id, ...(one.formerNames ?? [])].some((former) => heard(former) === said)) ??
     only((called) => called === withoutTitle(said)) ??
-    only((called) => called.startsWith(`${said} `) && isPartOf(said, called)) ??
+    only((called) => called.startsWith(`${said} `)) ??
     only((called) => isPartOf(said, called) && isPartOf(said.split(' ')[0]!, called.replace(BESIDE, ''))) ??
     only(isBare) ??
     free.find((one) => {
