@@ -60,23 +60,19 @@ export function meantBy<Known extends Named>(
     const alike = free.filter((one) => isMeant(heard(one.name)))
     return alike.length === 1 && !isAnybody ? alike[0] : undefined
   }
+  const first = said.split(' ')[0]!
   /** "Ida" and "Oma Ida" for "Ida Winter". */
-  const isBare = (called: string) => {
-    const [first, surname = '', ...more] = said.split(' ')
-    const isCalled = isPerson && withoutTitle(called) === first
-    return (
-      isCalled &&
-      /^\p{L}+$/u.test(surname) &&
-      !more[0] &&
-      !others.some((other) => other.startsWith(`${first} `))
-    )
-  }
+  const isBare = (called: string) =>
+    isPerson &&
+    /^\p{L}+ \p{L}+$/u.test(said) &&
+    withoutTitle(called) === first &&
+    !others.some((other) => other.startsWith(`${first} `))
   return (
     free.find((one) => heard(one.name) === said) ??
     free.find((one) => [one.id, ...(one.formerNames ?? [])].some((former) => heard(former) === said)) ??
     only((called) => called === withoutTitle(said)) ??
     only((called) => called.startsWith(`${said} `)) ??
-    only((called) => isPartOf(said, called) && isPartOf(said.split(' ')[0]!, called.replace(BESIDE, ''))) ??
+    only((called) => isPartOf(said, called) && isPartOf(first, called.replace(BESIDE, ''))) ??
     only(isBare) ??
     free.find((one) => {
       const own = [one.name, ...(one.formerNames ?? [])].map(heard).join(' ')
