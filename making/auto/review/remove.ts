@@ -7,6 +7,7 @@ import {
   reviseFlaggedScene,
   type Scene,
   type Storyboard,
+  wholeWords,
 } from '@/making/script'
 import { superviseContinuity } from '../bodies/supervise'
 import { factsOf } from '../facts'
@@ -84,7 +85,10 @@ function flagsIn(
     const isHere = scene.environmentId === id
     const shots = scene.shots.filter(({ entityIds }) => isHere || entityIds.includes(id))
     const lineIds = new Set(shots.map(({ lineId }) => lineId))
-    const isNamed = (text: string) => text.toLowerCase().includes(name.toLowerCase())
+    // "Hanna" is not Anna.
+    const called = isPerson && wholeWords([name, `${name}s`])
+    const isNamed = (text: string) =>
+      called ? called.test(text) : text.toLowerCase().includes(name.toLowerCase())
     const lines = scene.narration.filter(
       (line) =>
         (isPerson && line.speaker === id) || isNamed(line.text) || (!isPerson && lineIds.has(line.id)),

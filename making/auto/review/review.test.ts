@@ -329,6 +329,17 @@ test('a thing that is deleted is taken out of the words, and one that was missin
   ])
 })
 
+test('whose name only holds that of somebody deleted is still spoken of', async () => {
+  const run = planned()
+  const [, bote] = run.storyboard!.entities
+  bote!.name = 'Anna'
+  run.storyboard!.scenes[0]!.narration[0]!.text = 'Wo ist Hanna?'
+  const answers = [{ ...released, deleted: ['sheet:bote'] }, released]
+  const { asked } = await review(answers, { run, replies: [{ lines: [] }] })
+  // Without a note.
+  expect(asked[0]).toMatch(/Wo ist Hanna\?"\s*}/)
+})
+
 test('a run that ends while somebody is being taken out asks again', async () => {
   const saved: AutoVideoManifest[] = []
   const answer = { ...released, deleted: ['sheet:bote'] }
