@@ -1,5 +1,4 @@
-import type { Size } from '@/common/geometry'
-import { asTransform, homographyBetween, type Quad } from '@/common/geometry'
+import { asTransform, homographyBetween, type Quad, type Size } from '@/common/geometry'
 import type { ClipProps, Point, TimelineClip } from '@/common/project'
 
 /** The corners of a surface that a clip is pinned to, clockwise; each has keyframes for X and Y, in percent of the frame. */

@@ -1,7 +1,6 @@
 import { hundredths } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
-import type { Size } from '@/common/geometry'
-import { croppedPart } from '@/common/geometry'
+import { croppedPart, type Size } from '@/common/geometry'
 import { newShapeOf } from '@/common/layout'
 import { PIN_KEYS } from '@/common/motion'
 import {

@@ -1,6 +1,5 @@
 import { MAIN_COMPOSITION_ID } from './composition'
-import type { EditorState } from './editorState'
-import { EXTENSION_FIELDS, type ExtensionField, savedOrInitial } from './editorState'
+import { type EditorState, EXTENSION_FIELDS, type ExtensionField, savedOrInitial } from './editorState'
 
 /** Saved beside the timeline's own fields; the host stores them untouched. */
 export type EditorExtensions = Partial<Pick<EditorState, ExtensionField>>

@@ -1,6 +1,5 @@
 import type { Composition } from './composition'
-import type { EditorState } from './editorState'
-import { savedOrInitial } from './editorState'
+import { type EditorState, savedOrInitial } from './editorState'
 
 /** What each composition has for itself: of the open one in the project's own fields, of all others in their records. */
 export const COMPOSITION_FIELDS = [

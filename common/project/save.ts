@@ -1,6 +1,5 @@
 import { MAIN_COMPOSITION_ID } from './composition'
-import type { EditorState } from './editorState'
-import { FILE_FIELDS, type FileField, savedOrInitial } from './editorState'
+import { type EditorState, FILE_FIELDS, type FileField, savedOrInitial } from './editorState'
 import { collectExtensionFields, type EditorExtensions } from './extensions'
 import type { MediaItem } from './media'
 import { neededMedia } from './mediaList'

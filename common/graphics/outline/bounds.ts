@@ -1,6 +1,5 @@
 import type { ShapeDraw } from '../evaluate/contents'
-import type { Mat3 } from '../evaluate/matrix'
-import { mat3TransformPoint } from '../evaluate/matrix'
+import { type Mat3, mat3TransformPoint } from '../evaluate/matrix'
 import type { StrokePaint } from '../evaluate/paint'
 import { Lru } from '../layout/lru'
 import type { BezierPath, Vec2 } from '../model/types'

@@ -1,13 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import { basename, resolve } from 'node:path'
-import type {
-  ExportProgressEvent,
-  ExportQueueJob,
-  QueuedExport,
-  WysiwygExportRequest,
-  WysiwygExportResult,
+import {
+  type ExportProgressEvent,
+  type ExportQueueJob,
+  filmWarnings,
+  isUnfinished,
+  type QueuedExport,
+  type WysiwygExportRequest,
+  type WysiwygExportResult,
 } from '@/common/export'
-import { filmWarnings, isUnfinished } from '@/common/export'
 import type { HandlerResult } from '@/common/results'
 import { failed, isEqualOrUnder, messageOf } from '@/host/ground'
 import { notifyPages } from '@/host/handlers'

@@ -1,14 +1,16 @@
 import { isRecord } from '@/common/basics'
 import { isCancel } from '@/making/model'
-import type {
-  Entity,
-  EntityKind,
-  ReferenceCensus,
-  ReferenceItem,
-  ReferenceStory,
-  Storyboard,
+import {
+  allShots,
+  type Entity,
+  type EntityKind,
+  meantIn,
+  parseEntities,
+  type ReferenceCensus,
+  type ReferenceItem,
+  type ReferenceStory,
+  type Storyboard,
 } from '@/making/script'
-import { allShots, meantIn, parseEntities } from '@/making/script'
 import type { AskJson } from '../transport'
 import { isPlaceholderName } from './candidates'
 
