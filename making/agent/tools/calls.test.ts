@@ -1067,6 +1067,13 @@ test('a film laid over another one is heard instead of it; words stay that are h
   expect(result.newClipIds).toContain(after.tracks.find(({ id }) => id === 't1')!.clips[1]!.id)
 })
 
+test('a film laid over another one is heard, too, where its sound goes to the track of the old one', async () => {
+  const input = { media_id: 'm', mode: 'overwrite', source_out: 2, timeline_time: 2 }
+  const patched = { ...film(), trackTargets: { video: null, audio: 'voice' } }
+  const { after } = await callTool('insert_from_source', input, patched)
+  expect(layout(after, 'voice')).toMatch(/^\S+ 0–2, \S+ 2–4, \S+ 4–6$/)
+})
+
 test('what is written in a scene is found, and fills an upright picture with the rest of the film', async () => {
   const wide = media.map((item) => ({ ...item, width: 1920, height: 1080 }))
   const nest = { clipIds: ['a', 'title'], name: 'Szene', compositionId: 'scene' }

@@ -140,8 +140,8 @@ export const insertFromSource: AgentTool = {
       { type: 'SET_SOURCE_IN', payload: { mediaId, time: start } },
     ]
     if (end !== undefined) actions.push({ type: 'SET_SOURCE_OUT', payload: { mediaId, time: end } })
-    actions.push({ type: mode === 'insert' ? 'INSERT_FROM_SOURCE' : 'OVERWRITE_FROM_SOURCE', payload })
     if (mode === 'overwrite') actions.push(...withoutOldSounds(state, placed))
+    actions.push({ type: mode === 'insert' ? 'INSERT_FROM_SOURCE' : 'OVERWRITE_FROM_SOURCE', payload })
     project.apply(actions)
     return {
       mode,
