@@ -87,6 +87,13 @@ describe('distortions', () => {
     ['a pinned corner', 'applyCornerPin', { ...WHOLE, topLeftX: 50, bottomLeftX: 50 }, [8, 5], [0.5, 5]],
     ['half a turn in a panorama', 'applyVRRotateSphere', { pan: 180, tilt: 0 }, [2, 4], [10, 4]],
     [
+      'a wave that begins inwards is no steeper than one that begins outwards',
+      'applyCCRipplePulse',
+      { centerX: 50, centerY: 50, amplitude: -50, wavelength: 8, phase: 0, decay: 0 },
+      [10, 5],
+      [8.9, 5],
+    ],
+    [
       'a shaken picture moves back',
       'applyWarpStabilizer',
       { borders: 'stabilize', _stabilizationCorrections: [{ ...correction, time: 0, translateX: 3 }] },

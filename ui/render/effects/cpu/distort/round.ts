@@ -94,7 +94,7 @@ function ripple(
 ): Pixels {
   const start = radians(phase)
   // Steeper, the picture would fold over itself.
-  const height = Math.min(amplitude, wavelength / 7)
+  const height = clamp(amplitude, -wavelength / 7, wavelength / 7)
   return scaleAround(image, cx, cy, (distance) =>
     distance > 0
       ? 1 + (height * Math.sin((2 * Math.PI * distance) / wavelength + start) * fade(distance)) / distance
