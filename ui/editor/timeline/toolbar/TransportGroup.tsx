@@ -85,10 +85,13 @@ export function TransportGroup({ facts, width }: Props) {
       {fits(ROOMY) && (
         <MenuButton
           title="Wiedergabegeschwindigkeit (ab nächster Wiedergabe)"
-          icon={undefined}
           menuWidth={120}
-          active={PLAYBACK_RATES.includes(rate) && rate !== 1}
-          className="h-7! w-auto! rounded! px-1.5"
+          className={cx(
+            'h-7 shrink-0 rounded px-1.5 font-mono text-[11px] transition-colors',
+            PLAYBACK_RATES.includes(rate) && rate !== 1
+              ? 'bg-accent/15 text-accent'
+              : 'text-muted hover:bg-text/8 hover:text-text',
+          )}
           entries={() =>
             PLAYBACK_RATES.map((offered) => ({
               label: `${offered}x`,
@@ -97,7 +100,7 @@ export function TransportGroup({ facts, width }: Props) {
             }))
           }
         >
-          <span className={cx('font-mono text-[11px]')}>{rate > 0 ? rate : 1}x ▾</span>
+          {rate > 0 ? rate : 1}x ▾
         </MenuButton>
       )}
     </div>

@@ -148,8 +148,7 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
             <MenuButton
               title="Audiospur-Typ"
               menuWidth={112}
-              className="h-[18px]! w-auto! rounded! px-1"
-              icon={undefined}
+              className="h-[18px] shrink-0 rounded px-1 text-[11px] text-muted transition-colors hover:bg-text/8 hover:text-text"
               entries={AUDIO_LAYOUTS.map(({ value, label, glyph }) => ({
                 label,
                 leading: <span className="w-4 text-center text-muted">{glyph}</span>,
@@ -161,7 +160,7 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
                   }),
               }))}
             >
-              <span className="text-[11px]">{layout.label}</span>
+              {layout.label}
             </MenuButton>
           )}
           {!isMainTrack(track) && !track.isMainAudioTrack && (
