@@ -61,13 +61,15 @@ function saidBeside(said: Said, kept: readonly TimelineClip[]): Said {
   return { utterances }
 }
 
-/** Captions between those that stay: some are shown a moment longer than they are said. */
+/** Captions between those that stay, for the longest time that is free: some are shown longer than they are said. */
 const between = (clips: readonly TimelineClip[], kept: readonly TimelineClip[]) =>
   clips.map((clip) => {
-    const middle = clip.start + clip.duration / 2
-    const before = kept.filter((other) => other.start < middle).map(clipEnd)
-    const after = kept.filter((other) => other.start > middle).map(({ start }) => start)
-    const [start, end] = [Math.max(clip.start, ...before), Math.min(clipEnd(clip), ...after)]
+    const near = kept.filter((other) => other.start < clipEnd(clip) && clipEnd(other) > clip.start)
+    const free = [clip.start, ...near.map(clipEnd)].map((start) => {
+      const next = near.filter((other) => clipEnd(other) > start).map((other) => other.start)
+      return { start, end: Math.min(clipEnd(clip), ...next) }
+    })
+    const { start, end } = free.reduce((a, b) => (b.end - b.start > a.end - a.start ? b : a))
     const later = start > clip.start ? cutClip(clip, start)[1] : clip
     return end < clipEnd(clip) ? cutClip(later, end)[0] : later
   })

@@ -140,6 +140,27 @@ it.each<[string, [number, string][], [number, string][]]>([
   expect(captions.map(({ start, props }) => [start, props?.text])).toEqual(expected)
 })
 
+it('a short word right before a corrected caption is shown until that begins', () => {
+  const make = (state: ReturnType<typeof createEditorState>, batchId: string) => {
+    const words = [word('ja', 1, 1.08), word('Maier', 1.1, 3)]
+    const write = (rest: object) =>
+      wordsToCaptionClips({ ...rest, wordsPerLine: 1, batchId }).map((one) =>
+        madeCaption(overlayToTextClip(one)),
+      )
+    return placeCaptions(state.tracks, { words }, write).actions.reduce(editorReducer, state)
+  }
+  const corrected = editorReducer(make(createEditorState(), 'a'), {
+    type: 'UPDATE_CLIP_PROPS',
+    payload: { clipId: 'cap_a_0001', props: { text: 'Mayr' } },
+  })
+  const captions = make(corrected, 'b').tracks.flatMap(({ clips }) => clips)
+  const shown = captions.map(({ start, duration, props }) => [props?.text, start, start + duration])
+  expect(shown.sort()).toEqual([
+    ['Ja', 1, expect.closeTo(1.1)],
+    ['Mayr', 1.1, expect.closeTo(3.15)],
+  ])
+})
+
 it.each([
   ['wide', 1920, 1],
   ['upright', 1080, 2],
