@@ -27,6 +27,12 @@ test('edges glow as wide in a film as in a monitor of half its size', () => {
   expect(markup(2)).toBe(markup(1))
 })
 
+test('no edge glows at the highest threshold', () => {
+  const { draw, defaults } = findLook('edge-glow')!
+  const markup = renderToStaticMarkup(draw!({ ...defaults, threshold: 1 }, { t: 0, p: 0, id: 'look', frame }))
+  expect(markup).toMatch(/tableValues="(0\.000 ?){33}"/)
+})
+
 test('a look asks for no more than a picture can hold, whatever its file says', () => {
   expect(particlesAt('snow', 1, { amount: 1e12 }).length).toBeLessThan(10_000)
   const { filter, defaults } = findLook('glitch-burst')!

@@ -78,9 +78,9 @@ export const motionBlur: Look = {
 const LUMA = '.299 .587 .114 0 0'
 /** Steps of the edges' strength: nothing glows below the threshold, and little just above. */
 const thresholded = (threshold: number) =>
-  Array.from({ length: 33 }, (_, i) => Math.max(0, (i / 32 - threshold) / (1 - threshold)).toFixed(3)).join(
-    ' ',
-  )
+  Array.from({ length: 33 }, (_, i) =>
+    Math.max(0, (i / 32 - threshold) / (1 - threshold || 1)).toFixed(3),
+  ).join(' ')
 
 export const edgeGlow: Look = {
   id: 'edge-glow',
