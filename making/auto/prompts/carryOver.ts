@@ -1,4 +1,4 @@
-import { directionIn, type Entity, type Shot } from '@/making/script'
+import { allShots, directionIn, type Entity, type Shot } from '@/making/script'
 import type { Seen } from './seen'
 import { joinPresent, labelled } from './words'
 
@@ -25,8 +25,8 @@ export const actionNow = (shot: Pick<Shot, 'subjectAction' | 'action' | 'partOf'
   (shot.partOf ? 'Only the rest of this movement, which is under way already: ' : '') + actionOf(shot)
 
 /** Whom the clip before, from whose last picture this one goes on, doesn't show. */
-export const newcomers = ({ shot, scene, subjects }: Seen): Entity[] => {
-  const before = scene?.shots.find(({ id }) => id === shot.continuity.chainFromShotId)
+export const newcomers = ({ shot, storyboard, subjects }: Seen): Entity[] => {
+  const before = allShots(storyboard).find(({ id }) => id === shot.continuity.chainFromShotId)
   return before ? subjects.filter(({ id }) => !before.entityIds.includes(id)) : []
 }
 

@@ -139,15 +139,27 @@ test.each([
   }
 })
 
-test.each(['ltx-2.5-local', 'gen4.5'])(
-  'with “Schnitte” off whoever is new comes into the picture of %s, and nobody turns into them',
-  (id) => {
+test.each([
+  ['ltx-2.5-local', 'the same scene', 'sc1'],
+  ['gen4.5', 'the same scene', 'sc1'],
+  ['ltx-2.5-local', 'the next scene there', 'sc2'],
+])(
+  'with “Schnitte” off whoever is new comes into the picture of %s in %s, and nobody turns into them',
+  (id, _, sceneId) => {
     const [scene] = storyboard!.scenes
-    const shots = [{ ...spoken!, entityIds: ['anna', 'hall'] }, silent!].map((shot, at) => ({
+    const shots = [
+      { ...spoken!, entityIds: ['anna', 'hall'] },
+      { ...silent!, sceneId },
+    ].map((shot, at) => ({
       ...shot,
       continuity: { ...shot.continuity, chainFromShotId: at > 0 ? spoken!.id : null },
     }))
-    const film = { ...storyboard!, scenes: [{ ...scene!, shots }] }
+    const scenes = ['sc1', 'sc2'].map((id) => ({
+      ...scene!,
+      id,
+      shots: shots.filter((shot) => shot.sceneId === id),
+    }))
+    const film = { ...storyboard!, scenes }
     const order = (shot: Shot) =>
       buildVideoPrompt(shot, film, { engine: videoEngineById(id)!, hasStartImage: true, chained: true })
     expect(order(shots[1]!).prompt).toContain("The opening frame doesn't show Bo yet")
