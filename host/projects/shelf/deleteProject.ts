@@ -1,5 +1,6 @@
 import { lstat, readdir, rename, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
+import { succeeds } from '@/common/async'
 import { DELETED_NAME, DELETED_SUFFIX, fitFileName } from '@/common/names'
 import type { Requests } from '@/host/bridge'
 import { codeOf, failed, isEqualOrUnder, messageOf, pathExists } from '@/host/ground'
@@ -43,9 +44,13 @@ async function isTakenOver(path: string, projectId: string | undefined): Promise
   return Boolean(manifest?.project_id && manifest.project_id !== projectId)
 }
 
-/** Tells a project that somebody has removed from one whose disk is away, behind a link or not. */
+const leadsNowhere = async (path: string) => (await succeeds(lstat(path))) && !(await pathExists(path))
+
+/** Tells a project that somebody has removed, maybe with its Project Folder, from one whose disk is away. */
 async function missing(path: string): Promise<DeleteAnswer> {
-  const isAway = (await lstat(path).catch(() => null)) || !(await pathExists(dirname(path)))
+  const [folder, root] = [dirname(resolve(path)), resolve(getBasePath())]
+  const around = isEqualOrUnder(folder, root) ? root : folder
+  const isAway = (await leadsNowhere(path)) || (await leadsNowhere(folder)) || !(await pathExists(around))
   return isAway
     ? { ...failed('Der Datenträger des Projekts fehlt gerade.'), away: true }
     : { ...failed('Projekt existiert nicht'), notFound: true }

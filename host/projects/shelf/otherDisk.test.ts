@@ -140,6 +140,8 @@ test('a project saved on another disk is listed, and deleting it for good leaves
   for (const folder of [place.root, stick])
     expect(await deleteProject(join(folder, 'Kopie'), { toTrash: true })).toMatchObject({ away: true })
   await rename(`${stick}.weg`, stick)
+  // Somebody has removed its Project Folder by hand.
+  expect(await deleteProject(join(place.root, 'Serie/Folge'))).toMatchObject({ notFound: true })
   await deleteProject(join(place.root, 'Kopie'), { toTrash: true })
   const [entry] = (await listTrashedProjects()).projects
   await rename(stick, `${stick}.weg`)
