@@ -1074,6 +1074,19 @@ test('a film laid over another one is heard, too, where its sound goes to the tr
   expect(layout(after, 'voice')).toMatch(/^\S+ 0–2, \S+ 2–4, \S+ 4–6$/)
 })
 
+test('a film takes the place of one shot where the next begins but for the last digits of its time', async () => {
+  const [start, next] = [12 / 30, 22 / 30]
+  const sound = clip('sound', next, 6, { type: 'audio', mediaId: 'm' })
+  const tracks = [
+    track('t1', [clip('b', start, 1 / 3, { mediaId: 'm' }), clip('a', next, 6, { mediaId: 'm' })]),
+    track('voice', [sound], { type: 'audio' }),
+  ]
+  const input = { media_id: 'm', mode: 'overwrite', source_out: 1 / 3, timeline_time: start }
+  const { result, after } = await callTool('insert_from_source', input, { ...film(), tracks })
+  expect(result).toMatchObject({ ok: true })
+  expect(clipOf(after, 'sound')).toEqual(sound)
+})
+
 test('what is written in a scene is found, and fills an upright picture with the rest of the film', async () => {
   const wide = media.map((item) => ({ ...item, width: 1920, height: 1080 }))
   const nest = { clipIds: ['a', 'title'], name: 'Szene', compositionId: 'scene' }

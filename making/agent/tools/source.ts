@@ -1,7 +1,7 @@
 import { isNumber } from '@/common/basics'
 import { isCaption } from '@/common/captions'
 import { type EditorAction, isVoice, NEW_SOUND_TRACK, resolveSourceEdit } from '@/common/editing'
-import { CUT_TOLERANCE_S, clipEnd, type EditorState, type TimelineClip } from '@/common/project'
+import { CUT_TOLERANCE_S, clipEnd, type EditorState, SAME_TIME_S, type TimelineClip } from '@/common/project'
 import type { AgentTool } from '../types'
 import { listed, mediumNamed, refuse, withWarnings } from './input'
 
@@ -36,7 +36,8 @@ function withoutOldSounds(
   const replaced = new Set(tracks.find(({ id }) => id === targets.video)?.clips.map(({ id }) => id))
   const pairs = linkedPairs.filter(({ videoClipId }) => replaced.has(videoClipId))
   const sounds = new Set(pairs.map(({ audioClipId }) => audioClipId))
-  const isThere = (clip: TimelineClip) => clip.start < start + duration && clipEnd(clip) > start
+  const isThere = (clip: TimelineClip) =>
+    clip.start < start + duration - SAME_TIME_S && clipEnd(clip) > start + SAME_TIME_S
   const isNarrated = tracks.some((track) =>
     track.clips.some((clip) => !sounds.has(clip.id) && isVoice(clip, track) && isThere(clip)),
   )
