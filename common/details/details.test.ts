@@ -132,12 +132,25 @@ describe('what an episode adds', () => {
     expect(next.characters[0]!.skills).toEqual(['Segeln', 'Fechten'])
   })
 
-  it('knows each of the people that somebody has to do with once', () => {
-    const known = (name: string, relation: string, details?: unknown) =>
-      patched({ characters: [{ name: 'Änne Bär', relationships: [{ with: name, relation }] }] }, 2, details)
-    const { relationships } = known('Toni Sommer', 'Schuldet ihr Geld.', known('Toni', 'Schwester'))
-      .characters[0]!
-    expect(relationships).toEqual([{ with: 'Toni', relation: 'Schwester. Schuldet ihr Geld.' }])
+  it.each([
+    ['Toni Sommer', ['Toni'], 'Toni'],
+    ['Kern', ['Frau Kern', 'Kern'], 'Kern'],
+    ['Anna', ['Schwester der Anna'], 'Anna'],
+  ])('knows %s once among the people that somebody has to do with: %s', (name, before, meant) => {
+    const known = (people: string[], relation: string, details?: unknown) =>
+      patched(
+        {
+          characters: [
+            { name: 'Änne Bär', relationships: people.map((other) => ({ with: other, relation })) },
+          ],
+        },
+        2,
+        details,
+      )
+    const { relationships } = known([name], 'Schuldet ihr Geld.', known(before, 'Nachbarn')).characters[0]!
+    const told = relationships.filter(({ relation }) => relation.includes('Geld'))
+    expect(told.map((other) => other.with)).toEqual([meant])
+    expect(relationships).toHaveLength(new Set([...before, meant]).size)
   })
 
   it('keeps events without a subject apart by their texts', () => {

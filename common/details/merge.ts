@@ -50,20 +50,23 @@ function mergeTexts(name: string, old: string, told: string): string {
   return isMore ? withTold(old, told) : old
 }
 
-const isSameEntry = (one: unknown, other: unknown) =>
-  isRecord(one) && isRecord(other)
-    ? Boolean(meantBy({ name: String(other.with) }, [{ id: '', name: String(one.with) }], { isPerson: true }))
-    : matchKey(one) === matchKey(other)
+const named = (people: readonly unknown[]) =>
+  people.filter(isRecord).map((one) => ({ id: String(one.with), name: String(one.with), one }))
+
+/** Of people, whoever is meant among all of them: beside "Frau Kern", "Kern" is another one. */
+function sameIn(known: readonly unknown[], entry: unknown, patch: readonly unknown[]): unknown {
+  if (!isRecord(entry)) return known.find((other) => matchKey(other) === matchKey(entry))
+  return meantBy({ name: String(entry.with) }, named(known), { isPerson: true, beside: named(patch) })?.one
+}
 
 function mergeLists(old: readonly unknown[], patch: readonly unknown[]): unknown[] {
   const merged = [...old]
   for (const entry of patch) {
-    const at = merged.findIndex((other) => isSameEntry(other, entry))
-    const known = merged[at]
-    if (at < 0) merged.push(entry)
+    const known = sameIn(merged, entry, patch)
+    if (known === undefined) merged.push(entry)
     else if (isRecord(known) && isRecord(entry)) {
       const relation = withTold(String(known.relation), String(entry.relation))
-      if (relation.length <= LONGEST_RELATION) merged[at] = { ...known, relation }
+      if (relation.length <= LONGEST_RELATION) merged[merged.indexOf(known)] = { ...known, relation }
     }
   }
   return merged
