@@ -104,6 +104,7 @@ test.each<[string, ToolInput, string]>([
   ['open_panel', { tab: 'mixer', inspector_category: 'audio' }, 'only applies to tab "inspector"'],
   ['open_panel', { tab: 'mixer' }, 'tell the user the path instead'],
   ['set_project_notes', {}, 'missing: text'],
+  ['set_project_notes', { text: ['Titel', 'Musik'] }, 'text must be a string'],
   ['export_with_preset', { preset_id: 'custom' }, 'preset_id must be one of youtube-1080p'],
   ['add_clip', { clip: { text: 'Hi', start: -5, duration: 2 } }, 'start is 0 or later'],
   ['add_clip', { clip: { text: 'Hi', duration: 5000000 } }, 'both in seconds'],
