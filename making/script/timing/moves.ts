@@ -30,8 +30,10 @@ export function shotTimes(
   const takes = storyboard.scenes.flatMap((scene) =>
     [...new Set(scene.shots.map(rootOf))].map((root) => {
       const shots = scene.shots.filter((shot) => rootOf(shot) === root)
-      const words = shots.reduce((total, shot) => total + wordsOf(shot, scene), 0)
-      return { shots, words, move: moveSeconds(shots[0]!, scene, storyboard, engine) }
+      const move = moveSeconds(shots[0]!, scene, storyboard, engine)
+      const spoken = shots.reduce((total, shot) => total + wordsOf(shot, scene), 0)
+      // Without words only its move gives a picture time to be seen.
+      return { shots, words: spoken || Math.max(0, move - CAMERA_RESTS_S), move }
     }),
   )
   const sum = (secondsOf: (take: (typeof takes)[number]) => number) =>

@@ -99,6 +99,13 @@ test.each([
   expect(plan.filter(({ camera }) => camera === STILL_CAMERA)).toHaveLength(still)
 })
 
+test('a picture whose sentence was taken out is seen for longer than a moment, however full the film is', () => {
+  const storyboard = script([line('x'), line('y')], [{ ...turns, lineId: null, camera: 'orbit' }])
+  const measuredLineSeconds = { sc1_l1: 4, sc1_l2: 4 }
+  const plan = planShotDurations(storyboard, { engine: free, measuredLineSeconds, targetSeconds: 5 })
+  expect(plan.map(({ quantisedSeconds }) => quantisedSeconds)).toEqual([4, 4, 4])
+})
+
 test.each([
   [7, 5],
   [60, 6],
