@@ -113,6 +113,17 @@ test.each<[string, TimelineTrack[], EditorAction[], string, string]>([
     '',
   ],
   [
+    'black behind a picture goes with it where the next one comes first',
+    [
+      words(caption('a', 0.3, 2)),
+      track('t1', [take('A', 0, 1), take('B', 3, 1)]),
+      spoken(sound('v', 1.8, 1, true)),
+    ],
+    [{ type: 'MOVE_CLIP', payload: { clipId: 'B', newStart: 0, beforeClipId: 'A' } }],
+    'a 3.3–5.3',
+    'v 4.8–5.8',
+  ],
+  [
     'pictures change places under a narration that goes on',
     [words(caption('a', 1, 2)), four(), spoken(sound('v', 0.5, 15, true))],
     [{ type: 'MOVE_CLIP', payload: { clipId: 'A', newStart: 0, beforeClipId: null } }],

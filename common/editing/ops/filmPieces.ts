@@ -65,7 +65,9 @@ export function withBlack(pieces: readonly Piece[]): Piece[] {
       ...(later ? [later.place(later.from) - next.from] : []),
     ]
     const isClosed = next.from + other < from + one + CUT_TOLERANCE_S && isSameTime(other, behind)
-    const black = movedBy(from, next.from, Math.abs(one) < Math.abs(other) ? one : other)
+    // With the next one it could come to lie before the film.
+    const isWithPrevious = Math.abs(one) < Math.abs(other) || from + other < -CUT_TOLERANCE_S
+    const black = movedBy(from, next.from, isWithPrevious ? one : other)
     return [isClosed ? { from, to: next.from, left: [] } : black, next]
   })
 }
