@@ -132,3 +132,39 @@ test('everybody is counted once and by a name, things by what they are', async (
   expect(whole.entities.at(-1)).toMatchObject({ id: 'mu_ller', figure: 'p4', fromNote: true })
   expect(entityIdFromName('Müller', whole.entities)).toBe('mu_ller_2')
 })
+
+test.each([
+  ['his wife plays too', ['Frau Kern', 'Kern'], ['Frau Kern', 'Kern'], []],
+  ['the script has left him out', ['Frau Kern'], ['Frau Kern', 'Kern'], ['Kern']],
+  ['the script calls him by his first name', ['Otto'], ['Otto Kern'], []],
+])('somebody of a reference film is found among those of the script: %s', (_, names, there, added) => {
+  const entities = names.map((name) => ({ kind: 'character', name, descriptor: 'old' }))
+  const scenes = [{ shots: [{ action: 'Er geht' }] }]
+  const { storyboard } = storyboardFromModel({ entities, scenes }, { brief: DEFAULT_AUTO_BRIEF })
+  const people = there.map((name, at) => ({
+    ...person(`p${at}`, name),
+    role: '',
+    also: [],
+    speaks: true,
+    leads: 0,
+  }))
+  const counted = addCensusEntities(storyboard!, { people, items: [] })
+  expect(counted.added).toEqual(added)
+  expect(counted.storyboard.entities.map(({ figure }) => figure)).toEqual(people.map(({ label }) => label))
+})
+
+test('whom the user misses is added, also where somebody is called almost so', async () => {
+  const { storyboard } = storyboardFromModel(
+    {
+      entities: [{ kind: 'character', name: 'Frau Kern', descriptor: 'old' }],
+      scenes: [{ shots: ['Sie geht'] }],
+    },
+    { brief: DEFAULT_AUTO_BRIEF },
+  )
+  const add = [
+    { kind: 'character', name: 'Kern' },
+    { kind: 'character', name: 'Frau Kern' },
+  ]
+  const request = { storyboard: storyboard!, notes: ['Kern fehlt'], askJson: async () => ({ add }) }
+  expect((await addMissingEntities(request)).added).toEqual(['Kern'])
+})

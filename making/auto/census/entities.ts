@@ -1,10 +1,11 @@
 import { isRecord } from '@/common/basics'
+import { meantBy } from '@/common/details'
 import { isCancel } from '@/making/model'
 import {
   allShots,
   type Entity,
   type EntityKind,
-  meantIn,
+  namedCharacters,
   parseEntities,
   type ReferenceCensus,
   type ReferenceItem,
@@ -82,19 +83,21 @@ export function addCensusEntities(storyboard: Storyboard, census?: ReferenceCens
     entities.push(newEntity({ ...written, fromCensus: true }, entities))
     added.push(written.name)
   }
-  for (const { label, also, name, looks } of census?.people ?? []) {
+  const people = census?.people ?? []
+  for (const { label, also, name, looks } of people) {
     const labels = [label, ...also]
-    const place = entities.findIndex(
-      (entity) => entity.kind === 'character' && (labels.includes(entity.figure) || meantIn([entity], name)),
-    )
-    const known = entities[place]
+    const characters = namedCharacters(entities)
+    const known =
+      characters.find(({ figure }) => labels.includes(figure)) ??
+      // Where his wife plays too, "Kern" is not "Frau Kern".
+      meantBy({ name }, characters, { isPerson: true, beside: people })
     if (!known) {
       add({ kind: 'character', name, figure: label, descriptor: looks || name })
       continue
     }
     const isRenamed = isPlaceholderName(known.name) && !isPlaceholderName(name)
     if (isRenamed) renamed.push(`${known.name} → ${name}`)
-    entities[place] = {
+    entities[entities.indexOf(known)] = {
       ...known,
       ...(isRenamed && { name }),
       ...(!labels.includes(known.figure) && { figure: label }),
@@ -206,7 +209,9 @@ export async function addMissingEntities(
   for (const item of wanted) {
     const kind = KINDS.find((known) => known === item.kind)
     const name = typeof item.name === 'string' ? item.name.trim() : ''
-    if (!kind || !name || meantIn(entities, name)) continue
+    // Only who is called exactly so is there already: the user misses somebody else.
+    const isThere = meantBy({ name }, entities, { isPerson: false, beside: entities }) !== undefined
+    if (!kind || !name || isThere) continue
     const descriptor = (typeof item.descriptor === 'string' && item.descriptor.trim()) || name
     const figure = kind === 'character' && people.find(({ label }) => label === item.figure)?.label
     entities.push(
