@@ -213,11 +213,14 @@ interface FallbackRequest {
   language?: string
   /** Preferred where another provider has it, too. */
   voiceId?: string
+  /** The same one always picks the same voice. */
+  seed?: string
 }
 
 /** Another voice for a speaker whose provider has given up; always the same one. */
 export function fallbackVoice(request: FallbackRequest) {
   const { entity, catalogue, dead, taken = [], speakerId = 'narrator', language = '', voiceId } = request
+  const { seed = `fallback::${speakerId}` } = request
   const gone = new Set(dead)
   const pool = catalogue.filter(
     (voice) => voice.id && !gone.has(providerOfVoice(voice)) && speaks(voice, language),
@@ -233,7 +236,7 @@ export function fallbackVoice(request: FallbackRequest) {
     free,
     pool,
   )
-  const pick = fitting.length > 0 ? pickBy(fitting, `fallback::${speakerId}`) : undefined
+  const pick = fitting.length > 0 ? pickBy(fitting, seed) : undefined
   return pick && { voiceId: pick.id!, provider: providerOfVoice(pick) }
 }
 
@@ -249,7 +252,7 @@ export function recastVoice(request: RecastRequest): CastEntry | undefined {
   const { [speaker]: current, ...cast } = voices
   const voice = fallbackVoice({
     ...others,
-    speakerId: speaker,
+    seed: `voice::${speaker}::recast`,
     dead: avoidProvider ? [avoidProvider] : [],
     taken: Object.values(cast).map(({ voiceId }) => voiceId),
     voiceId: current?.voiceId,
