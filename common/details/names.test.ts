@@ -12,6 +12,8 @@ const PEOPLE = [
   { id: 'rosa', name: 'Frau Rosa' },
   { id: 'dog', name: 'Mann mit Hund' },
   { id: 'mother', name: "Tom's mother" },
+  { id: 'sister', name: 'Schwester von Paul' },
+  { id: 'otto', name: 'Otto von Berg' },
   { id: 'toni', name: 'Antonia Müller', formerNames: ['Toni', 'Tante Toni'] },
 ]
 
@@ -31,6 +33,8 @@ test.each([
   ['as anybody', 'Eine Frau', [], undefined],
   ['as who goes beside them', 'Der Hund', [], undefined],
   ['as whose mother she is', 'Tom', [], undefined],
+  ['as whose sister she is', 'Paul', [], undefined],
+  ['by a surname of two words', 'Berg', [], 'Otto von Berg'],
   ['with other words than a surname', 'Ida als Kind', [], undefined],
   ['as somebody of theirs', 'Mutter von Ida', [], undefined],
   ['with another surname', 'Anna Winter', [], undefined],

@@ -34,9 +34,9 @@ export const isTitle = (word: string): boolean => [HONORIFICS, TITLES].some((kno
 const withoutTitle = (name: string) =>
   TITLES.has(name.split(' ')[0]!) ? name.slice(name.indexOf(' ') + 1) : name
 
-/** What follows in "Haus am Wald" is another place, and in "Mann mit Hund" somebody else. */
+/** What follows in "Haus am Wald" is another place, and in "Mann mit Hund" somebody else; "Otto von Berg" is one name. */
 const BESIDE =
-  / (?:am|an|auf|bei|beim|der|des|hinter|im|in|mit|neben|uber|unter|vor|zum|zur|at|by|near|of|on|the|with) .*/
+  / (?:am|an|auf|bei|beim|der|des|hinter|im|in|mit|neben|uber|unter|vor|zum|zur|at|by|near|of|on|the|with|(?<=(?:mutter|vater|tochter|sohn|schwester|bruder|freund|freundin) )von) .*/
 
 const isPartOf = (name: string, whole: string) =>
   name.split(' ').every((word) => whole.split(' ').includes(word))
