@@ -1,6 +1,6 @@
 import { messageOf, withComma } from '@/common/basics'
 import { isCancel } from '@/making/model'
-import { nextCameraMove } from '@/making/script'
+import { nextCameraMove, STILL_CAMERA } from '@/making/script'
 import { isDiskFull } from '../diskFull'
 import { readShot } from '../prompts/seen'
 import { detectFreeze, detectJump, isAtEnd, type Jump, jumpRatio, LEAST_SCORE } from './motion'
@@ -50,9 +50,10 @@ export async function bestTake(prepared: PreparedShot, work: ClipWork): Promise<
 
   let take = await make({ distilled })
   const freeze = take.motion && detectFreeze(take.motion, engine.fps)
-  // Who speaks may stand still.
-  const isSpoken = readShot(shot, ctl.state().storyboard!).speaker !== null
-  const isLame = !isSpoken && take.score !== null && take.score < LEAST_SCORE
+  // Who speaks may stand still, and so may a picture whose camera is to hold still.
+  const holds = shot.camera === STILL_CAMERA
+  const isCalm = holds || readShot(shot, ctl.state().storyboard!).speaker !== null
+  const isLame = !isCalm && take.score !== null && take.score < LEAST_SCORE
   if ((freeze || isLame) && work.mayRetake(shot)) {
     const leavesShortWay = distilled && (vramFreeMb === null || vramFreeMb >= LONG_WAY_MB)
     const cause = freeze
@@ -65,10 +66,10 @@ export async function bestTake(prepared: PreparedShot, work: ClipWork): Promise<
       distilled: distilled && !leavesShortWay,
       motionBoost: true,
       attempt: 1,
-      camera: nextCameraMove(shot.camera),
+      camera: holds ? undefined : nextCameraMove(shot.camera),
     })
     if (again) take = livelier(take, again, engine.fps)
-    if (again && take.score !== null && take.score < LEAST_SCORE && !isSpoken)
+    if (again && take.score !== null && take.score < LEAST_SCORE && !isCalm)
       warn(
         `Clip bleibt nahezu unbewegt (Bewegung ${take.score}) — der bessere von zwei Versuchen wird verwendet.`,
       )

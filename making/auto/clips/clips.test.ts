@@ -1,7 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import type { MotionScore } from '@/common/media'
 import { runSteps, type StepControl } from '@/making/runs'
-import { allShots, assignShotJoins, type Storyboard, storyboardFromModel } from '@/making/script'
+import {
+  allShots,
+  assignShotJoins,
+  STILL_CAMERA,
+  type Storyboard,
+  storyboardFromModel,
+} from '@/making/script'
 import { ServiceError } from '@/making/world/services'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
 import type { AutoDeps, VideoClient } from '../deps'
@@ -189,6 +195,19 @@ test('clips that stand or jump are made again with other seeds, and the better t
     'Clip steht 4,0 s lang still (ab Bild 1) — neuer Versuch mit anderem Seed.',
     'Clip springt (Bild 50: 60 Graustufen gegen 3,0 im Mittel) — neuer Versuch mit anderem Seed.',
   ])
+})
+
+test('a picture that hardly moves is made again, unless its camera is to hold still', async () => {
+  const calm = { ...LIVELY, meanDiff: 0.3, firstToLast: 2 }
+  const asPlanned = (camera: string) => ({
+    ...storyboard!,
+    scenes: storyboard!.scenes.map((scene) => ({
+      ...scene,
+      shots: scene.shots.map((shot) => ({ ...shot, camera })),
+    })),
+  })
+  for (const [camera, clips] of [['push in', 4] as const, [STILL_CAMERA, 3] as const])
+    expect((await makeClips({ takes: [calm], film: asPlanned(camera) })).seeds, camera).toHaveLength(clips)
 })
 
 test('a take that is there stays when a livelier one can’t be had', async () => {
