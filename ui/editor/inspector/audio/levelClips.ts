@@ -99,8 +99,8 @@ interface Wanted {
 }
 
 /**
- * Makes clips as loud as wanted, with their volume and effects. Pieces of one voice's recording that are chosen together get one
- * gain: the same voice would jump from one to the next. Answers what to tell.
+ * Makes clips as loud as wanted, with their volume and effects. Pieces of one voice's recording that are chosen together
+ * get one gain: the same voice would jump from one to the next. Answers what to tell.
  */
 export async function levelClips(clips: readonly TimelineClip[], { targetLUFS, maxPeak }: Wanted) {
   // Measuring takes a while, in which the clips may have changed and another composition been opened.

@@ -1,4 +1,5 @@
 import type { Size } from '@/common/geometry'
+
 /** Percentages of the frame as pixels, for what has no frame-sized box that they could mean. */
 export const inPixels = (transform: string, { width, height }: Size) =>
   transform.replace(/(translate[XY]?)\(([^)]*)\)/g, (_, name: string, values: string) => {

@@ -1,4 +1,5 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type PointerEvent, useRef, useState } from 'react'
+import type { Gesture } from '@/common/editing'
 import type { Point } from '@/common/project'
 import { isInPixels } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
@@ -14,6 +15,7 @@ import {
   useWorkedClip,
   type WorkedClip,
 } from '../handwork/HandTool'
+import { useEditDrag } from '../useEditDrag'
 import { freshMesh, pushed, putBack } from './push'
 
 const WAYS = [
@@ -47,11 +49,7 @@ function LiquifySurface({ clip, space, isOnClip, canvas, scale, pan }: SurfacePr
   const [way, setWay] = useState<(typeof WAYS)[number]['value']>('push')
   const [brushSize, setBrushSize] = useState(lastSize)
   const [pointer, setPointer] = useState<Point | null>(null)
-  const stroke = useRef<{ last: Point; mesh: LiquifyMesh; edit: ReturnType<typeof beginGesture> } | null>(
-    null,
-  )
-  // Playback may begin in the middle of a stroke.
-  useEffect(() => () => stroke.current?.edit.end(), [])
+  const { drag: stroke, ends } = useEditDrag<{ last: Point; mesh: LiquifyMesh; edit: Gesture }>()
 
   const known = clip.props?.liquifyMesh as LiquifyMesh | null | undefined
   const size = fullSizeOf({ clip, space }, canvas)
@@ -87,11 +85,6 @@ function LiquifySurface({ clip, space, isOnClip, canvas, scale, pan }: SurfacePr
     current.last = at
     store(current.mesh)
   }
-  function end(isKept: boolean) {
-    if (isKept) stroke.current?.edit.end()
-    else stroke.current?.edit.cancel()
-    stroke.current = null
-  }
   const change = (next: number) => setBrushSize((lastSize = next))
   const shown = pointer && space.toCanvas(size.toPercent(pointer))
   return (
@@ -102,8 +95,7 @@ function LiquifySurface({ clip, space, isOnClip, canvas, scale, pan }: SurfacePr
       className="cursor-none"
       onPointerDown={press}
       onPointerMove={move}
-      onPointerUp={() => end(true)}
-      onPointerCancel={() => end(false)}
+      {...ends}
       controls={
         <>
           <SegmentedControl ariaLabel="Pinsel" value={way} options={iconOptions(WAYS)} onChange={setWay} />

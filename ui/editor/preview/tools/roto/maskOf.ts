@@ -1,16 +1,15 @@
+import { hundredths } from '@/common/basics'
 import type { Size } from '@/common/geometry'
 import type { ThingTrack } from '@/common/motion'
 import type { BezierMask, MaskVertex, Point } from '@/common/project'
 import { type ActiveClip, frameIndexAt } from '@/common/timeline'
 import { placeInFrame, sourceTimeAt } from '../tracking/sourcePlace'
 
-const percent = (value: number) => Math.round(value * 100) / 100
-
 /** An outline in a film's picture as the path of a mask, which lies in the clip's own frame. */
 const pathIn = (clip: ActiveClip, moment: number, outline: readonly Point[], canvas: Size): MaskVertex[] =>
   outline.map((place) => {
     const { x, y } = placeInFrame(clip, moment, place, canvas)
-    return { x: percent(50 + (100 * x) / canvas.width), y: percent(50 + (100 * y) / canvas.height) }
+    return { x: hundredths(50 + (100 * x) / canvas.width), y: hundredths(50 + (100 * y) / canvas.height) }
   })
 
 /** Timeline seconds of a clip's pictures. */

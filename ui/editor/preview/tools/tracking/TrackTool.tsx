@@ -10,7 +10,7 @@ import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Icon, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { usePreviewScope } from '../../panel/previewScope'
-import { CanvasDrawing, pointOnCanvas } from '../CanvasDrawing'
+import { CanvasDrawing, pointFromMiddle } from '../CanvasDrawing'
 import { type HandToolProps, type Held, type LongToolProps, useHeldWork } from '../handwork/HandTool'
 import { useToolKeys } from '../useToolKeys'
 import { afterSearch, commonSpan, followPlan, takeAround } from './followPlan'
@@ -166,8 +166,7 @@ function TrackSurface(props: TrackSurfaceProps) {
   }
   function press(event: PointerEvent) {
     if (event.button !== 0 || progress !== null) return
-    const { x, y } = pointOnCanvas(frame.current!, event, scale)
-    void follow({ x: x - canvas.width / 2, y: y - canvas.height / 2 })
+    void follow(pointFromMiddle(frame.current!, event, { canvas, scale }))
   }
 
   const title = mask?.name || target.title || target.name || 'Clip'
