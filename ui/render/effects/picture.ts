@@ -61,8 +61,10 @@ export function readPixels(source: ClipPicture, width: number, height: number): 
   return plainPixels(context.getImageData(0, 0, width, height))
 }
 
-export function paint({ data, width, height }: Pixels): OffscreenCanvas {
-  const context = surface('painted', width, height)
+export function paint(
+  { data, width, height }: Pixels,
+  context = surface('painted', width, height),
+): OffscreenCanvas {
   context.putImageData(new ImageData(data, width, height), 0, 0)
   return context.canvas
 }

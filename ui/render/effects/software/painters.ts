@@ -1,7 +1,7 @@
 import { clamp } from '@/common/basics'
 import { applyFractalNoise } from '../cpu/generate/noise'
 import { applyCCLightRays, applyGlow } from '../cpu/light/halo'
-import { type ClipPicture, readPixels, resultSurface, surface } from '../picture'
+import { type ClipPicture, paint, readPixels, resultSurface, surface } from '../picture'
 import { smoothstep } from '../pixels'
 import type { EffectFrame, Pixels } from '../types'
 import { sharpened } from './sharpen'
@@ -32,11 +32,8 @@ const blur: Painter<Blur> = (source, width, height, params, frame) => {
 }
 
 /** Pixels as a picture beside the one that they were made of: around a mask, that is still seen. */
-function paintedAnew(source: ClipPicture, { data, width, height }: Pixels): OffscreenCanvas {
-  const result = resultSurface(source, width, height)
-  result.putImageData(new ImageData(data, width, height), 0, 0)
-  return result.canvas
-}
+const paintedAnew = (source: ClipPicture, pixels: Pixels) =>
+  paint(pixels, resultSurface(source, pixels.width, pixels.height))
 
 const sharpen: Painter<{ amount: number; radius: number }> = (
   source,
