@@ -1,7 +1,7 @@
 import { useMemo, useRef, useState } from 'react'
 import { generateId } from '@/common/basics'
 import { inWords } from '@/common/reasons'
-import { copyToClipboard, cx, Icon, IconButton, SmallButton } from '@/ui/shell/kit'
+import { copyToClipboard, Icon, IconButton, SmallButton } from '@/ui/shell/kit'
 
 type HomeToastType = 'success' | 'error' | 'warning' | 'undo' | 'info'
 
@@ -92,7 +92,7 @@ export function ToastStack({ toasts, dismiss }: Pick<HomeToasts, 'toasts' | 'dis
             {action && (
               <SmallButton
                 variant="ghost"
-                className={cx('text-accent!')}
+                className="text-accent!"
                 onClick={() => {
                   dismiss(id)
                   action.run()

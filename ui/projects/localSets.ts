@@ -1,4 +1,5 @@
 import { storedList, storeJson } from '@/common/basics'
+
 /** A set of texts in the page's storage; what can't be read counts as empty. */
 export const readLocalList = (key: string): string[] => storedList(key).map(String)
 

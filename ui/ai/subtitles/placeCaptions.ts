@@ -91,11 +91,10 @@ export function placeCaptions(
   const left = tracks.map((track) => ({ ...track, clips: track.clips.filter((clip) => !old.includes(clip)) }))
   const present = left.find((track) => isCaptionTrack(track) && hasRoom(track, clips))
   const track = present ?? newCaptionTrack(tracks)
-  const actions: EditorAction[] = [
-    ...clips.map(
-      (clip): EditorAction => ({ type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } }),
-    ),
-  ]
+  const actions: EditorAction[] = clips.map((clip) => ({
+    type: 'ADD_CLIP_TO_TRACK',
+    payload: { trackId: track.id, clip },
+  }))
   if (old.length)
     actions.unshift({
       type: 'DELETE_SELECTED_CLIPS',

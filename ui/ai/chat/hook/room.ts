@@ -37,13 +37,7 @@ const EMPTY: Room = {
 export const isOfRoom = (field: string): field is keyof Room => Object.hasOwn(EMPTY, field)
 
 const rooms = new Map<string, Room>()
-const listeners = createListeners()
-
-export const subscribeRooms = listeners.subscribe
-
-export const tellRooms = () => {
-  listeners.tell()
-}
+export const { subscribe: subscribeRooms, tell: tellRooms } = createListeners()
 
 /** New chats that have got their project, and with it another id. */
 const settled = new Map<string, string>()

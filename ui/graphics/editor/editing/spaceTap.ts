@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react'
 import type { GraphicCompBody } from '@/common/graphics'
 import { isDialogOpen, isKeyOwnedByFocus, isTypingTarget } from '@/ui/editor/frame'
 import { usePlayheadContext } from '@/ui/editor/state'
+import { listen } from '@/ui/shell/kit'
 import { togglePlayback } from './playback'
 
 /** A longer press is the hand that moves the picture. */
@@ -41,17 +42,11 @@ export function useSpaceTapPlayback(comp: GraphicCompBody | null) {
     const forget = () => {
       press = null
     }
-    addEventListener('keydown', keyDown)
-    addEventListener('keyup', keyUp)
-    addEventListener('pointerdown', moved, true)
-    addEventListener('pointermove', moved, true)
-    addEventListener('blur', forget)
+    const stopKeys = listen(window, { keydown: keyDown, keyup: keyUp, blur: forget })
+    const stopMoves = listen(window, { pointerdown: moved, pointermove: moved }, true)
     return () => {
-      removeEventListener('keydown', keyDown)
-      removeEventListener('keyup', keyUp)
-      removeEventListener('pointerdown', moved, true)
-      removeEventListener('pointermove', moved, true)
-      removeEventListener('blur', forget)
+      stopKeys()
+      stopMoves()
     }
   }, [playhead])
 }

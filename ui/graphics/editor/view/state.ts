@@ -1,4 +1,4 @@
-import { attempt, storedJson } from '@/common/basics'
+import { storedJson, storeJson } from '@/common/basics'
 import { beforePageEnds } from '@/common/pageEnd'
 import { createStore, shallowEqual } from '@/common/store'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -65,7 +65,7 @@ function saveDock() {
   clearTimeout(unsavedDock)
   unsavedDock = undefined
   // The arrangement then lasts as long as the window.
-  attempt(() => localStorage.setItem(DOCK_KEY, JSON.stringify(store.get().dock)))
+  storeJson(DOCK_KEY, store.get().dock)
 }
 
 const store = createStore<GraphicViewState>({ ...fresh(), dock: storedDock(), previewMotionBlur: true })

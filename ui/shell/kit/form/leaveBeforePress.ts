@@ -1,4 +1,5 @@
 import { listen } from '../events'
+
 /**
  * The `ref` of fields that hand over what was typed when they are left. A press elsewhere may choose something else,
  * whose values then stand in the same field: so it is left before anybody else hears of the press.
