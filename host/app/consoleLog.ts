@@ -16,18 +16,15 @@ export function consoleLogLine({ level, text, source, line }: ConsoleLine, now: 
   return `${new Date(now).toISOString()} ${word} ${text.slice(0, LONGEST_MESSAGE)}${place}`
 }
 
-const ignoringFailures = (write: () => void) => {
-  // Diagnostics never disturb the window.
-  attempt(() => write())
-}
-
-/** Keeps the pages' last words, also when the terminal that started the application has gone. */
+/**
+ * Keeps the pages' last words, also when the terminal that started the application has gone. What can't be written never
+ * disturbs the window.
+ */
 export function openConsoleLog(userData: string) {
   const path = join(userData, 'renderer-console.log')
-  ignoringFailures(() => {
+  attempt(() => {
     if (statSync(path).size > MOVED_ABOVE) renameSync(path, `${path}.1`)
   })
-  ignoringFailures(() => appendFileSync(path, `--- window opened ${new Date().toISOString()} ---\n`))
-  return (line: ConsoleLine) =>
-    ignoringFailures(() => appendFileSync(path, `${consoleLogLine(line, Date.now())}\n`))
+  attempt(() => appendFileSync(path, `--- window opened ${new Date().toISOString()} ---\n`))
+  return (line: ConsoleLine) => attempt(() => appendFileSync(path, `${consoleLogLine(line, Date.now())}\n`))
 }

@@ -45,9 +45,7 @@ export function createTranscript({
     const text = typeof content === 'string' ? content : (JSON.stringify(content) ?? '')
     return text.length > maxChars ? `${text.slice(0, maxChars)}…[+${text.length - maxChars} chars]` : text
   }
-  const sizeOrNone = () => {
-    return attempt(() => size(file), 0)
-  }
+  const sizeOrNone = () => attempt(() => size(file), 0)
 
   return {
     file,

@@ -20,9 +20,7 @@ export function createTokenCheck({ secret, cloud, now = Date.now }: TokenCheckOp
   const sessions = secret && createSessions(PROJECT_ID, now, secret)
   const known = new Map<string, number>()
 
-  const isLocal = (token: string) => {
-    return attempt(() => Boolean(sessions?.accountId(token)), false)
-  }
+  const isLocal = (token: string) => attempt(() => Boolean(sessions?.accountId(token)), false)
 
   const isOfCloud = async (token: string) => {
     if (!cloud) return false

@@ -38,18 +38,11 @@ const sizeOf = (path: string) =>
     () => null,
   )
 
-/** Listening to a download never breaks it. */
-function quietly(onProgress: Artifact['onProgress']): (progress: DownloadProgress) => void {
-  return (progress) => {
-    // The listener's own trouble.
-    attempt(() => onProgress?.(progress))
-  }
-}
-
 /** Loads a file to its place, going on where an earlier attempt broke off. Only a whole, checked file gets there. */
 export async function fetchArtifact(artifact: Artifact): Promise<FetchedArtifact> {
   const { destPath, sha256, bytes = 0, signal } = artifact
-  const report = quietly(artifact.onProgress)
+  // Listening to a download never breaks it.
+  const report = (progress: DownloadProgress) => attempt(() => artifact.onProgress?.(progress))
   const digest = async (path: string) => {
     report({ phase: 'verify', fraction: 0 })
     return sha256File(path, (fraction) => report({ phase: 'verify', fraction }), signal)

@@ -26,14 +26,11 @@ export interface LogFile {
 /** A log that starts empty in every process and never breaks what it tells about. */
 export function createLogFile({ path, name, tag, isQuiet = false }: LogFileOptions): LogFile {
   let file: string | undefined
-  const quietly = (write: () => void) => {
-    // A full disk must not end a call.
-    attempt(() => write())
-  }
   const open = (): string => {
     if (file !== undefined) return file
     file = ''
-    quietly(() => {
+    // A full disk must not end a call.
+    attempt(() => {
       file = path()
       writeFileSync(file, `--- ${name} opened ${new Date().toISOString()} ---\n`)
     })
@@ -42,7 +39,7 @@ export function createLogFile({ path, name, tag, isQuiet = false }: LogFileOptio
   const write = (level: 'log' | 'warn', parts: unknown[]) => {
     const text = parts.map((part) => (typeof part === 'string' ? part : JSON.stringify(part))).join(' ')
     const target = open()
-    if (target) quietly(() => appendFileSync(target, `[${new Date().toISOString()}] [${level}] ${text}\n`))
+    if (target) attempt(() => appendFileSync(target, `[${new Date().toISOString()}] [${level}] ${text}\n`))
     if (level === 'warn') console.warn(tag, text)
     else if (!isQuiet) console.log(tag, text)
   }

@@ -6,11 +6,7 @@ import { attempt } from '@/common/basics'
 export const HOST = hostname()
 
 /** Many computers have one name, and copies of a system one number: only both together tell them apart. */
-function numberOfComputer(): string | undefined {
-  return attempt(() => readFileSync('/etc/machine-id', 'utf8').trim() || undefined, undefined)
-}
-
-export const MACHINE = numberOfComputer()
+export const MACHINE = attempt(() => readFileSync('/etc/machine-id', 'utf8').trim() || undefined)
 
 /** Tells this computer from others in the names of files. */
 export const COMPUTER = [HOST, MACHINE].filter(Boolean).join('.')

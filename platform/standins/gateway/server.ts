@@ -7,10 +7,6 @@ import { answersOf, refuse } from './routes'
 import { sayEdit } from './stream'
 import type { EditRequest, EditScript, GatewayOptions, KeptRun, SeenRequest } from './types'
 
-function parsed(body: string): unknown {
-  return jsonOrNull(body)
-}
-
 /** Keeps what a finished plan says, as long as the server runs. */
 function keep(
   runs: Map<string, KeptRun>,
@@ -67,7 +63,7 @@ export async function startGateway(options: GatewayOptions = {}) {
       return json({ detail: 'wrong key' }, 401)
     }
     if (/^\/v1\/(pro\/edit|auto\/reference-style)$/.test(url.pathname)) seen.edit = await readForm(request)
-    else seen.body = parsed(await text(request))
+    else seen.body = jsonOrNull(await text(request))
     if (url.pathname === '/v1/pro/edit') {
       const edit = next(seen.edit!)
       keep(runs, seen.edit!, edit)
