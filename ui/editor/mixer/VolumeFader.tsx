@@ -1,6 +1,7 @@
 import type { KeyboardEvent, PointerEvent } from 'react'
 import { clamp } from '@/common/basics'
 import { useEditor } from '@/ui/editor/state'
+import { listen } from '@/ui/shell/kit'
 
 interface VolumeFaderProps {
   /** Percent. */
@@ -31,12 +32,10 @@ export function VolumeFader({ value, onChange, min = 0, max = 150, label, name }
     }
     const end = () => {
       gesture.end()
-      fader.removeEventListener('pointermove', follow)
-      fader.removeEventListener('lostpointercapture', end)
+      stopListening()
     }
     follow(event)
-    fader.addEventListener('pointermove', follow)
-    fader.addEventListener('lostpointercapture', end)
+    const stopListening = listen(fader, { pointermove: follow, lostpointercapture: end })
   }
   const step = (event: KeyboardEvent) => {
     const by = KEY_STEPS[event.key]

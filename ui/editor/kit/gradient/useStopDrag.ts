@@ -5,6 +5,7 @@ import {
   removeGradientStop,
   serializeGradientStops,
 } from '@/common/graphics'
+import { listen } from '@/ui/shell/kit'
 
 /** So far a press may tremble sideways before it moves a colour. */
 const GRADIENT_DRAG_THRESHOLD_PX = 2
@@ -69,13 +70,9 @@ export function useStopDrag(settings: StopDragSettings) {
       follow(last)
       finish()
     }
-    addEventListener('pointermove', follow)
-    addEventListener('pointerup', release)
-    addEventListener('pointercancel', finish)
+    const stopListening = listen(window, { pointermove: follow, pointerup: release, pointercancel: finish })
     endDrag.current = () => {
-      removeEventListener('pointermove', follow)
-      removeEventListener('pointerup', release)
-      removeEventListener('pointercancel', finish)
+      stopListening()
       endDrag.current = () => {}
       gesture.end()
     }
