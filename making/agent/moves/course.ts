@@ -151,7 +151,7 @@ function restOf(keys: readonly Key[], name: string, length: number): number {
   return time > 0 ? longest : usual!
 }
 
-const courseOf = ({ keyframes }: TimelineClip, name: string) =>
+export const courseOf = ({ keyframes }: TimelineClip, name: string) =>
   ((keyframes?.[name] ?? []) as Key[]).toSorted((a, b) => a.time - b.time)
 
 /** The places and sizes at which a clip that moves is mostly seen. */

@@ -1,7 +1,7 @@
 import { generateId } from '@/common/basics'
 import { keyframeValueAt } from '@/common/keyframes'
-import { type Keyframe, type KeyframeMap, settingOfClip, type TimelineClip } from '@/common/project'
-import { movesIn, shiftedKeys } from '../moves/course'
+import { type KeyframeMap, settingOfClip, type TimelineClip } from '@/common/project'
+import { courseOf, movesIn, shiftedKeys } from '../moves/course'
 import { type Change, changed, coursesOf, movedBy, type Stored } from '../moves/courses'
 import { CLIP_MOVES, type ShapeAnimation } from './animation'
 import { clipShapeSize } from './geometry'
@@ -46,7 +46,7 @@ const cornerOf = (clip: TimelineClip, canvas: WholeCanvas, edge: keyof typeof SI
 /** What moves of a shape clip, in the words in which it is asked for. */
 export const movesOfShape = (clip: TimelineClip, canvas: WholeCanvas) =>
   CLIP_MOVES.flatMap((property) => {
-    const keys = (clip.keyframes?.[SHAPE_ANIMATION_PROPS[property][0]!] ?? []) as Keyframe<number>[]
+    const keys = courseOf(clip, SHAPE_ANIMATION_PROPS[property][0]!)
     const isCorner = keys.length > 0 && (property === 'x' || property === 'y')
     return movesIn(property, isCorner ? coursesOf(cornerOf(clip, canvas, property))[0]!.keys : keys)
   })
@@ -79,10 +79,8 @@ export function changedShape(
   const now = { ...clip, keyframes: { ...clip.keyframes } }
   for (const property of wished)
     if (!(property in SIDES))
-      for (const name of SHAPE_ANIMATION_PROPS[property]) {
-        const keys = (clip.keyframes?.[name] ?? []) as Keyframe<number>[]
-        now.keyframes[name] = change({ keys, still: 0 }, property).keys
-      }
+      for (const name of SHAPE_ANIMATION_PROPS[property])
+        now.keyframes[name] = change({ keys: courseOf(clip, name), still: 0 }, property).keys
   for (const edge of ['x', 'y'] as const) {
     const side = SIDES[edge]
     // A box that grows keeps its corner: its middle moves along.

@@ -66,6 +66,7 @@ export function textKeyframes(
 ): KeyframeMap | null {
   const map: KeyframeMap = { ...clip.keyframes }
   const moves: { property: string; start: number; duration: number }[] = []
+  const keysOf = (property: string) => (clip.keyframes?.[property] ?? []) as Keyframe<number>[]
   /** Why an entry was left out. */
   const take = (entry: unknown): string | null => {
     const given = isRecord(entry) ? entry : {}
@@ -90,7 +91,7 @@ export function textKeyframes(
       ? -1
       : replacedMove(
           known,
-          (clip.keyframes?.[property] ?? []) as Keyframe<number>[],
+          keysOf(property),
           { property, from: numbers.from, to, start, duration },
           next && { from: next.from ?? next.value, start: next.time ?? next.start ?? 0 },
         )
@@ -109,7 +110,6 @@ export function textKeyframes(
     return null
   }
   const faults = entries.map(take)
-  const keysOf = (property: string) => (clip.keyframes?.[property] ?? []) as Keyframe<number>[]
   errors.push(...slantNotes(moves, (property, time) => valueBefore(clip, keysOf(property), property, time)))
   for (const [property, keys] of Object.entries(map)) {
     const [only, next] = keys

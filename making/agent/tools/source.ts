@@ -7,6 +7,8 @@ import { listed, mediumNamed, refuse, withWarnings } from './input'
 
 const CLOSE = 0.000001
 
+type Placed = NonNullable<ReturnType<typeof resolveSourceEdit>>
+
 /** The stretch of the medium that is meant; its end is open while nobody knows how long the medium is. */
 function sourceRange(
   length: number | undefined,
@@ -30,7 +32,7 @@ function sourceRange(
 /** Takes away what is heard of the pictures that another one with a sound of its own replaces. */
 function withoutOldSounds(
   { tracks, linkedPairs }: EditorState,
-  { media, start, duration, targets }: NonNullable<ReturnType<typeof resolveSourceEdit>>,
+  { media, start, duration, targets }: Placed,
 ): EditorAction[] {
   if (media.type !== 'video' || media.hasAudio === false) return []
   const replaced = new Set(tracks.find(({ id }) => id === targets.video)?.clips.map(({ id }) => id))
@@ -55,7 +57,7 @@ function withoutOldSounds(
 /** The sounds of films that lie where another sound is to go. */
 function soundsOfPictures(
   { tracks, linkedPairs }: EditorState,
-  { start, duration, targets }: NonNullable<ReturnType<typeof resolveSourceEdit>>,
+  { start, duration, targets }: Placed,
 ): string[] {
   const linked = new Set(linkedPairs.map(({ audioClipId }) => audioClipId))
   const clips = tracks.find(({ id }) => id === targets.audio)?.clips ?? []
@@ -65,10 +67,7 @@ function soundsOfPictures(
 }
 
 /** The sounds in the midst of which another one would be put. */
-const soundsAround = (
-  { tracks }: EditorState,
-  { start, targets }: NonNullable<ReturnType<typeof resolveSourceEdit>>,
-): string[] =>
+const soundsAround = ({ tracks }: EditorState, { start, targets }: Placed): string[] =>
   (tracks.find(({ id }) => id === targets.audio)?.clips ?? [])
     .filter((clip) => clip.start < start - CUT_TOLERANCE_S && clipEnd(clip) > start + CUT_TOLERANCE_S)
     .map(({ id }) => id)

@@ -24,7 +24,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
-import { hiddenNotes } from '../../shapes'
+import { areTogether, hiddenNotes } from '../../shapes'
 import type { AgentTool } from '../../types'
 import { named } from '../along'
 import { clipNamed, refuse, trackNamed, UNCHANGED, withWarnings } from '../input'
@@ -223,8 +223,7 @@ const deleteClip: AgentTool = {
     ])
     const hasLater = track.clips.some(({ start }) => start > clip.start)
     const leavesGap = !forceRipple && isMainTrack(track) && hasLater
-    const isSaid = (one: TimelineClip) =>
-      isCaption(one) && one.start < clipEnd(clip) && clipEnd(one) > clip.start
+    const isSaid = (one: TimelineClip) => isCaption(one) && areTogether(one, clip)
     const said = isVoice(clip, track) ? allClips(state.tracks).filter(isSaid) : []
     return {
       clipId,
