@@ -44,6 +44,16 @@ function followWords(clip: TimelineClip, spoken: readonly TranscriptWord[]): Tim
   return Math.abs(way) > IN_TIME ? { ...clip, start: clip.start + way } : clip
 }
 
+/** One that found its place taken by the one before would go to the track's end. */
+const oneByOne = (clips: readonly TimelineClip[]) =>
+  clips
+    .toSorted((one, other) => one.start - other.start)
+    .map((clip, i, { [i + 1]: next }) =>
+      next && clip.start < next.start && next.start < clipEnd(clip)
+        ? cutClip(clip, next.start, ['', ''])[0]
+        : clip,
+    )
+
 type Said = Pick<Transcript, 'words' | 'utterances'>
 const runsOf = ({ words, utterances }: Said) => (utterances?.length ? utterances : [{ words: words ?? [] }])
 
@@ -84,10 +94,12 @@ export function placeCaptions(
   const spoken = runsOf(said).flatMap(({ words }) =>
     words.map((word) => ({ ...word, text: plain(word.text) })),
   )
-  const kept = made.filter(isCorrected).map((clip) => followWords(clip, spoken))
+  const corrected = made.filter(isCorrected).map((clip) => followWords(clip, spoken))
+  const moved = oneByOne(corrected.filter((clip) => !made.includes(clip)))
+  const kept = [...corrected.filter((clip) => made.includes(clip)), ...moved]
   const old = made.filter((clip) => !kept.includes(clip))
   const written = between(write(saidBeside(said, kept)), kept)
-  const clips = [...written, ...kept.filter((clip) => !made.includes(clip))]
+  const clips = [...written, ...moved]
   const left = tracks.map((track) => ({ ...track, clips: track.clips.filter((clip) => !old.includes(clip)) }))
   const present = left.find((track) => isCaptionTrack(track) && hasRoom(track, clips))
   const track = present ?? newCaptionTrack(tracks)

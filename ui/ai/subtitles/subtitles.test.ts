@@ -173,3 +173,28 @@ it.each([
   const fit = resolveTextFit(props, String(props.text), frame, (text) => 27 * text.length)
   expect(fit?.lines).toHaveLength(count)
 })
+
+it('corrected captions whose words are said faster by now each stand where theirs begin', () => {
+  const make = (state: ReturnType<typeof createEditorState>, batchId: string, from: number, each: number) => {
+    const words = ['Guten', 'Abend', 'Maier'].map((text, i) =>
+      word(text, from + i * each, from + (i + 1) * each),
+    )
+    const write = (rest: object) =>
+      wordsToCaptionClips({ ...rest, wordsPerLine: 1, batchId }).map((one) =>
+        madeCaption(overlayToTextClip(one)),
+      )
+    return placeCaptions(state.tracks, { words }, write).actions.reduce(editorReducer, state)
+  }
+  const first = make(createEditorState(), 'a', 1, 1)
+  const corrected = ['cap_a_0000', 'cap_a_0001', 'cap_a_0002'].reduce(
+    (state, clipId, i) =>
+      editorReducer(state, { type: 'UPDATE_CLIP_PROPS', payload: { clipId, props: { text: `Wort ${i}` } } }),
+    first,
+  )
+  const captions = make(corrected, 'b', 10, 0.5).tracks.flatMap(({ clips }) => clips)
+  expect(captions.map(({ start, props }) => [props?.text, start]).sort()).toEqual([
+    ['Wort 0', 10],
+    ['Wort 1', 10.5],
+    ['Wort 2', 11],
+  ])
+})
