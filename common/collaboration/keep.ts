@@ -1,6 +1,7 @@
 import {
   type Composition,
   clipEnd,
+  clipsById,
   inTimeOrder,
   isMainTrack,
   isPieceOf,
@@ -42,12 +43,7 @@ function newOnesAlong(
   { compositions: before = [] }: SharedContent,
   { compositions: own = [] }: SharedContent,
 ): Composition[] {
-  const [then, now] = [before, own].map(
-    (all) =>
-      new Map(
-        all.flatMap(({ tracks }) => tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip]))),
-      ),
-  )
+  const [then, now] = [before, own].map((all) => clipsById(all.flatMap(({ tracks }) => tracks)))
   return compositions.map((composition) => {
     const film = inTimeOrder(composition.tracks.find(isMainTrack)?.clips ?? [])
     const moved = (clip: TimelineClip) => {

@@ -1,7 +1,6 @@
-import { clipEnd, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
+import { clipEnd, clipsById, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { mediumTime, sourceTimeAt } from '@/common/timeline'
-import { allClips } from './find'
 import { sourceOf } from './follow'
 import { isEndless } from './limits'
 import { isHeld } from './locks'
@@ -47,8 +46,8 @@ export function staysBesideLocked(before: EditorState, after: EditorState): bool
     ({ videoClipId, audioClipId }) => held.has(audioClipId) || held.has(videoClipId),
   )
   if (!pairs.length) return true
-  const old = new Map(allClips(before.tracks).map((clip) => [clip.id, clip]))
-  const now = new Map(allClips(after.tracks).map((clip) => [clip.id, clip]))
+  const old = clipsById(before.tracks)
+  const now = clipsById(after.tracks)
   const staysByPicture = (pictureId: string, soundId: string) => {
     const track = held.get(pictureId)
     const [was, is] = [old.get(soundId), now.get(soundId)]

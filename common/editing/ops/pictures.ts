@@ -2,6 +2,7 @@ import { clipAudioOf, clipCarriesAudio, isTrackAudible } from '@/common/audio'
 import {
   CUT_TOLERANCE_S,
   clipEnd,
+  clipsById,
   type EditorState,
   isMainTrack,
   isPieceOf,
@@ -9,7 +10,6 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
-import { allClips } from './find'
 import { sourceOf } from './follow'
 import { type Leader, leaderOf, shiftOf } from './leaders'
 
@@ -64,7 +64,7 @@ export function picturesIn(
   return before.tracks.filter(isMainTrack).flatMap((track) => {
     // Where others took the place of a picture, what lay over it stays, and so do words that are heard beside it.
     const isReplaced = added.some((clip) => film.has(clip) && !track.clips.some((old) => isOf(clip, old)))
-    const heard = new Map(isReplaced ? allClips(before.tracks).map((clip) => [clip.id, clip]) : [])
+    const heard = clipsById(isReplaced ? before.tracks : [])
     return (isWanted ? track.clips.filter(isWanted) : track.clips).map((clip) => {
       const parts = partsOf(clip)
       const rest = leaderOf(clip, parts, isReplaced)
