@@ -66,8 +66,3 @@ export const DETAILS_FIELDS = {
   ],
   objects: [text('description', 'Beschreibung'), line('owner', 'Besitzer')],
 } satisfies Record<string, readonly DetailsField[]>
-
-type Level = Record<string, unknown>
-
-export const valueAt = (record: object, path: string): unknown =>
-  path.split('.').reduce<unknown>((level, name) => (level as Level | undefined)?.[name], record)

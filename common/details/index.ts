@@ -1,6 +1,7 @@
+export { valueAtPath as valueAt } from '@/common/project'
 export { continued, type FilmNote } from './changes'
 export { mergeEdits, withNewLooks } from './edits'
-export { DETAILS_FIELDS, type DetailsField, valueAt } from './fields'
+export { DETAILS_FIELDS, type DetailsField } from './fields'
 export { noteOf, withoutFilms } from './films'
 export { latestProjectDetails, projectDetailsForPrompt, renderProjectDetailsMarkdown } from './markdown'
 export { isTitle, meantBy, type Named } from './names'

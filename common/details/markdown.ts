@@ -1,4 +1,5 @@
-import { DETAILS_FIELDS, type DetailsField, valueAt } from './fields'
+import { valueAtPath } from '@/common/project'
+import { DETAILS_FIELDS, type DetailsField } from './fields'
 import {
   DETAILS_KIND_LABELS,
   type DetailsCharacter,
@@ -39,7 +40,7 @@ const WRITTEN: Readonly<Record<string, (record: never) => string>> = {
 
 const factsOf = (record: object, fields: readonly DetailsField[]) =>
   fields.flatMap(({ path, label }) =>
-    fact(label, WRITTEN[path]?.(record as never) ?? [valueAt(record, path)].flat().join('; ')),
+    fact(label, WRITTEN[path]?.(record as never) ?? [valueAtPath(record, path)].flat().join('; ')),
   )
 
 const MARKS: Readonly<Record<string, string>> = { tot: ' †', zerstört: ' (zerstört)' }
