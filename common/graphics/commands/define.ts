@@ -16,7 +16,7 @@ export interface SomeLayers {
   layerId?: string
 }
 
-interface PropertyOfLayer extends OneLayer {
+export interface PropertyOfLayer extends OneLayer {
   path: string
 }
 

@@ -9,7 +9,7 @@ import { findProperty } from '../model/tree'
 import type { FrameRate, GraphicDocument, GraphicKey, GraphicLeaf, GraphicValue } from '../model/types'
 import { KIND_LEAF } from '../shapes/item'
 import { isValidTextPath } from '../text/fields'
-import { type OneLayer, propertyCommand } from './define'
+import { type PropertyOfLayer, propertyCommand } from './define'
 import { REFUSALS } from './guards'
 import {
   isPseudoPropertyPath,
@@ -29,10 +29,6 @@ import {
   setValueAtTime,
 } from './values'
 
-interface Address extends OneLayer {
-  path: string
-}
-
 interface AtTime {
   t?: number
   keyId?: string
@@ -49,7 +45,7 @@ function fixedReason(path: string): string | null {
 
 function isValidValue(
   doc: GraphicDocument,
-  { compId, layerId, path }: Address,
+  { compId, layerId, path }: PropertyOfLayer,
   leaf: GraphicLeaf,
   value: unknown,
 ) {
@@ -66,7 +62,7 @@ const isKeyIdUsable = (
   doc: GraphicDocument,
   view: GraphicView,
   leaf: GraphicLeaf,
-  { compId, t, keyId }: Unchecked<Address & AtTime>,
+  { compId, t, keyId }: Unchecked<PropertyOfLayer & AtTime>,
 ) => {
   const comp = findComp(doc, compId)!
   return keyIdUsable(doc, leaf, keyId, commandTick(comp, t as number, view), comp.fps)
@@ -79,7 +75,7 @@ const setProperty = propertyCommand<AtTime & { value: GraphicValue }>({
   needs: (leaf, params, { doc, view }) =>
     fixedReason(params.path as string) ??
     (isOptionalFiniteNumber(params.t) &&
-      isValidValue(doc, params as Address, leaf, params.value) &&
+      isValidValue(doc, params as PropertyOfLayer, leaf, params.value) &&
       isKeyIdUsable(doc, view, leaf, params)),
   change(layer, { compId, layerId, path, value, t, keyId }, { doc, comp, view }) {
     const leaf = resolveCommandProperty(doc, { compId, layerId, path })
@@ -110,7 +106,12 @@ const toggleAnimated = propertyCommand<AtTime>({
   },
 })
 
-function checkKeyValues(doc: GraphicDocument, address: Address, leaf: GraphicLeaf, values: unknown): Verdict {
+function checkKeyValues(
+  doc: GraphicDocument,
+  address: PropertyOfLayer,
+  leaf: GraphicLeaf,
+  values: unknown,
+): Verdict {
   if (!isRecord(values) || Object.keys(values).length === 0) return REFUSALS.value
   const known = new Set(leaf.keys.map(({ id }) => id))
   if (!Object.keys(values).every((id) => known.has(id))) return 'Keyframe nicht gefunden'
@@ -121,7 +122,7 @@ function checkKeyValues(doc: GraphicDocument, address: Address, leaf: GraphicLea
 const setKeyValues = propertyCommand<{ values: Readonly<Record<string, GraphicValue>> }>({
   id: 'prop.setKeyValues',
   label: 'Keyframe-Werte setzen',
-  needs: (leaf, params, { doc }) => checkKeyValues(doc, params as Address, leaf, params.values),
+  needs: (leaf, params, { doc }) => checkKeyValues(doc, params as PropertyOfLayer, leaf, params.values),
   change(layer, { compId, layerId, path, values }, { doc }) {
     const leaf = resolveCommandProperty(doc, { compId, layerId, path })
     if (typeof leaf === 'string') return layer
@@ -174,7 +175,7 @@ const setKeys = propertyCommand<{ keys: readonly Stop[] }>({
   needs(leaf, params, { doc }) {
     const { keys } = params
     const isStop = (stop: unknown) =>
-      isRecord(stop) && isNumber(stop.t) && isValidValue(doc, params as Address, leaf, stop.v)
+      isRecord(stop) && isNumber(stop.t) && isValidValue(doc, params as PropertyOfLayer, leaf, stop.v)
     return Array.isArray(keys) && keys.length > 0 && keys.every(isStop)
   },
   change: (layer, { path, keys }, { comp }) =>

@@ -54,13 +54,7 @@ const key = record(
 const named = { uid: text, matchName: text, name: orElse(text, '') }
 
 const leaf = record(
-  {
-    ...named,
-    value,
-    keys: listOrNothing(listOf(key)),
-    dims: orElse(number, 1),
-    expression: anyRecord,
-  },
+  { ...named, value, keys: listOrNothing(listOf(key)), dims: orElse(number, 1), expression: anyRecord },
   ['uid', 'matchName', 'name', 'value', 'keys', 'dims'],
 )
 
