@@ -69,6 +69,11 @@ test.each<[string, ToolInput, string]>([
   ['set_color', { clip_id: 'a', contrast: 'viel' }, 'contrast must be a number, got "viel"'],
   ['apply_look', { clip_id: 'a', look: 'noir' }, 'look must be one of teal-orange, warm'],
   ['apply_lut', { clip_id: 'a' }, 'missing: lut'],
+  [
+    'import_media',
+    { id: '', name: 'Meer', url: '/meer.mp4', type: 'video' },
+    'id, name, url, type are all required',
+  ],
   ['set_audio_role', { clip_id: 'title', role: 'music' }, 'carries no audio'],
   ['apply_ducking', { dialog_track_id: 'a1', music_track_id: 'a1' }, 'must be different tracks'],
   ['set_loudness_target', {}, 'give preset, or lufs and/or true_peak'],

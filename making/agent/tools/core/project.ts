@@ -38,6 +38,7 @@ const importMedia: AgentTool = {
   required: ['id', 'name', 'url', 'type'],
   changes: true,
   async run(project, { id, name, url: given, type, duration }) {
+    if (!id || !name || !given) refuse('id, name, url, type are all required')
     if (project.state().media.some((item) => item.id === id)) refuse(`media id ${id} already exists`)
     const url = toLocalMediaUrl(given)!
     const facts =
