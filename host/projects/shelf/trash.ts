@@ -128,11 +128,14 @@ export async function purgeTrash({
 } = {}): Promise<{ success: true; removed: number } | (Failure & { removed: 0 })> {
   try {
     let removed = 0
+    const times = new Map<string, number>()
     for (const entry of await readEntries()) {
+      const trash = dirname(entry.path)
+      if (maxAgeMs && !times.has(trash)) times.set(trash, await timeThere(trash))
       if (
         entryName !== undefined
           ? entry.entryName !== entryName
-          : maxAgeMs && (await timeThere(dirname(entry.path))) - entry.trashedAt < maxAgeMs
+          : maxAgeMs && times.get(trash)! - entry.trashedAt < maxAgeMs
       )
         continue
       try {
