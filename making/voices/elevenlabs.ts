@@ -1,4 +1,4 @@
-import { attempt } from '@/common/basics'
+import { jsonOrNull } from '@/common/basics'
 import type { TranscriptWord } from '@/common/captions'
 import { bytesOf } from '@/common/media'
 import { stripDeliveryTags } from '@/common/speech'
@@ -69,7 +69,7 @@ export function errorBodyOf({ body }: Pick<ApiAnswer, 'body'>): ErrorBody {
   const text = typeof body === 'string' ? body : bytesToText(body)
   if (text === null) return typeof body === 'object' && body !== null ? (body as ErrorBody) : {}
   if (!text.trim().startsWith('{')) return { error: text.slice(0, 300) }
-  return attempt(() => JSON.parse(text), {})
+  return jsonOrNull<ErrorBody>(text) ?? {}
 }
 
 /** What the service says to programmers, with what people need to know of it. */

@@ -1,4 +1,4 @@
-import { attempt, isRecord } from '@/common/basics'
+import { attempt, isRecord, storedJson, storeJson } from '@/common/basics'
 import { desktop } from '@/host/bridge'
 import { newMessageId } from '@/making/chat/pieces'
 import { keysOfPage, OPEN_TURN_KEY, upsertChatMessages } from '@/making/chat/storage'
@@ -26,7 +26,7 @@ function hasLeftClips(before: Timeline, now: Timeline): boolean {
 
 /** Keeps the way back for the case that the application ends before the turn does; answers how to drop it. */
 export function noteOpenTurn(chatId: string, turn: OpenTurn): () => void {
-  attempt(() => localStorage.setItem(OPEN_TURN_KEY + chatId, JSON.stringify(turn)))
+  storeJson(OPEN_TURN_KEY + chatId, turn)
   return () => void attempt(() => localStorage.removeItem(OPEN_TURN_KEY + chatId))
 }
 
@@ -54,7 +54,7 @@ const isOpenTurn = (value: unknown): value is OpenTurn =>
 
 /** What a chat is working on right now. */
 export function openTurnOf(chatId: string): OpenTurn | null {
-  const turn = attempt(() => JSON.parse(localStorage.getItem(OPEN_TURN_KEY + chatId) ?? 'null') as unknown)
+  const turn = storedJson(OPEN_TURN_KEY + chatId)
   return isOpenTurn(turn) ? turn : null
 }
 

@@ -1,4 +1,4 @@
-import { attempt } from '@/common/basics'
+import { jsonOrNull } from '@/common/basics'
 import type { VisionQuestion } from '@/host/bridge'
 
 /** Asks a model that sees; it may raise. */
@@ -17,5 +17,5 @@ export async function said(ask: AskVision, picture: string, label: string, lines
 export function recordIn(answer: string): Record<string, unknown> | null {
   const json = /\{[\s\S]*\}/.exec(answer)?.[0]
   if (!json) return null
-  return attempt(() => JSON.parse(json), {})
+  return jsonOrNull<Record<string, unknown>>(json) ?? {}
 }

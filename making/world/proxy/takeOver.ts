@@ -1,12 +1,8 @@
-import { attempt } from '@/common/basics'
+import { jsonOrNull } from '@/common/basics'
 import { storedBrowserKeys } from './browserKeys'
 import { setApiKey } from './keyStatus'
 import { STOCK_STORAGE_KEY, type StockKeys, saveApiKeys } from './stockKeys'
 import { hostProxy } from './types'
-
-function readKeys(text: string): StockKeys {
-  return attempt(() => JSON.parse(text) ?? {}, {})
-}
 
 /** Keys that once lay open in the page's storage move into the host's sealed one. */
 export async function takeOverBrowserKeys(): Promise<void> {
@@ -18,6 +14,6 @@ export async function takeOverBrowserKeys(): Promise<void> {
   }
   const stock = localStorage.getItem(STOCK_STORAGE_KEY)
   if (stock === null) return
-  await saveApiKeys(readKeys(stock))
+  await saveApiKeys(jsonOrNull<StockKeys>(stock) ?? {})
   localStorage.removeItem(STOCK_STORAGE_KEY)
 }
