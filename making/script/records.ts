@@ -228,6 +228,8 @@ export interface Shot {
   continuity: ShotContinuity
   /** Its person is seen speaking the line. */
   wantsDialogue?: boolean
+  /** The framing before the camera went close to a speaking face. */
+  framedForLips?: Framing | null
   state?: ShotState
   layout?: ShotLayout
   /** Its clip takes the place of one that is as long. */

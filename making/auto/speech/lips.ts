@@ -28,4 +28,6 @@ export function markDialogueShots(storyboard: Storyboard, isRecorded: boolean): 
 
 /** Comes close to whoever speaks: a small mouth can't follow a recording. */
 export const frameShotsForLips = (storyboard: Storyboard): Storyboard =>
-  withShots(storyboard, (shot, _, isSeen) => (isSeen ? { ...shot, framing: 'close' } : shot))
+  withShots(storyboard, (shot, _, isSeen) =>
+    isSeen && shot.framing !== 'close' ? { ...shot, framing: 'close', framedForLips: shot.framing } : shot,
+  )
