@@ -28,6 +28,13 @@ export async function loadProjectDetails({ path, name, kind }: DetailsFolder): P
   return answer.details ? normalizeProjectDetails(answer.details) : newProjectDetails({ title: name, kind })
 }
 
+async function saveProjectDetails({ path }: DetailsFolder, details: ProjectDetails): Promise<ProjectDetails> {
+  const saved = normalizeProjectDetails({ ...details, updatedAt: new Date().toISOString() })
+  const answer = await bridge().writeDetails(path, saved, renderProjectDetailsMarkdown(saved))
+  if (!answer.success) throw new Error(answer.error || 'Projekt-Details nicht gespeichert')
+  return saved
+}
+
 const lastChanges = new Map<string, Promise<unknown>>()
 
 /** Changes of one folder follow one another, so that none is written over by an older state. */
@@ -35,15 +42,10 @@ function changeDetails(
   folder: DetailsFolder,
   change: (details: ProjectDetails) => ProjectDetails,
 ): Promise<ProjectDetails> {
-  async function changed() {
-    const updatedAt = new Date().toISOString()
-    const saved = normalizeProjectDetails({ ...change(await loadProjectDetails(folder)), updatedAt })
-    const answer = await bridge().writeDetails(folder.path, saved, renderProjectDetailsMarkdown(saved))
-    if (!answer.success) throw new Error(answer.error || 'Projekt-Details nicht gespeichert')
-    return saved
-  }
   const before = lastChanges.get(folder.path) ?? Promise.resolve()
-  const work = before.catch(() => {}).then(changed)
+  const work = before
+    .catch(() => {})
+    .then(async () => saveProjectDetails(folder, change(await loadProjectDetails(folder))))
   lastChanges.set(folder.path, work)
   return work
 }
