@@ -127,6 +127,7 @@ test('the work is there again after the host was killed, and so is the window as
 
 test('who only looked around finds the project at that place again, and has changed no file', async () => {
   const before = readFileSync(timelineFile, 'utf8')
+  await page.waitForSelector('.timeline-clip')
   const clipWidth = () => page.$eval('.timeline-clip', (clip) => clip.getBoundingClientRect().width)
   const usualWidth = await clipWidth()
   await pressKeys(page, 'Control+Minus')
@@ -141,7 +142,7 @@ test('who only looked around finds the project at that place again, and has chan
   )
   await app.stop()
   await open()
-  await page.waitForSelector('text/×1')
+  await page.waitForSelector('.timeline-clip')
   await vi.waitFor(async () => expect(await seconds()).toBe(left))
   await vi.waitFor(async () => expect(await clipWidth()).toBe(width))
   expect(readFileSync(timelineFile, 'utf8')).toBe(before)
