@@ -1,7 +1,6 @@
 import { clipsInWords, type EditorAction, lostAlong, syncedReducer } from '@/common/editing'
 import type { EditorState } from '@/common/project'
 
-/** What each change deletes besides what it names, such as the captions of a picture; empty where there is nothing. */
 export function deletedAlong(actions: readonly EditorAction[], film: EditorState): string[] {
   let now = film
   return actions.map((action) => {

@@ -40,7 +40,6 @@ interface PlanStep {
 export interface AgentPlan {
   /** Of the timeline that the changes were made for; on another one they may mean something else. */
   baseFingerprint: string
-  /** The composition that they are meant for. */
   compositionId?: string
   isInFilm?: boolean
   /** What is done when the user agrees; `actions` is what it came to when it was planned. */
@@ -53,7 +52,6 @@ export interface AgentPlan {
   lowering: (PlanLowering & { dropped: string[] }) | null
 }
 
-/** Lines of a written plan that became no change. */
 const droppedLines = (lowering: PlanLowering | null | undefined): string[] => [
   ...(lowering?.unrecognizedLines ?? []),
   ...(lowering?.recognizedUnapplied ?? []),
@@ -66,7 +64,6 @@ interface PlanSource {
   calls?: readonly PlannedCall[]
   check?: (state: EditorState, steps: DryRunStep[]) => ReturnType<TimelineCheck>
   lowering?: PlanLowering | null
-  /** Which changes the check can judge. */
   checkFilter?: ((action: EditorAction) => boolean) | null
 }
 

@@ -68,10 +68,7 @@ function laidBeside({ before, after }: Change) {
     : tracks.filter(({ clips }) => clips.length > 0)
 }
 
-/**
- * Where the times of a planned call lie in the film of now: what it adds goes with the picture that it was meant for.
- * Null where that is gone, or nobody knows any more how the film was.
- */
+/** Where the times of a planned call lie in the film of now, by the pictures that they were meant for; null where those are gone. */
 export function timesNow({ input, film }: PlannedCall, now: EditorState) {
   if (!film) return null
   const { before, after, actions } = film()

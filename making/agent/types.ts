@@ -1,13 +1,9 @@
 import type { OpenProject } from '@/common/editing'
 import type { ModelMessage } from '@/common/models'
 
-/**
- * How a time of the film is meant: where something is put, from or up to which picture, where in the clip that the
- * call names, or how long something lasts that may end with the film.
- */
+/** What a time of the film is: a place, a first or last picture, a moment of the named clip, or a length that may end with the film. */
 export type FilmTime = 'put' | 'from' | 'to' | 'inClip' | 'length'
 
-/** JSON schema of one field, as language models read it. */
 export interface FieldSchema {
   type?: 'string' | 'number' | 'boolean' | 'object' | 'array'
   description?: string
@@ -19,7 +15,6 @@ export interface FieldSchema {
   // What follows helps to read calls; models aren't told of it.
   /** Other names that models give the field. */
   also?: readonly string[]
-  /** Words for its choices or numbers. */
   words?: Readonly<Record<string, string | number>>
   /** The field of a record that a plain value stands for. */
   bare?: string

@@ -35,10 +35,7 @@ interface SeenProject extends OpenProject {
   lookAt(view: View): void
 }
 
-/**
- * A project as it was looked at when a request was sent: what that calls "here" stays there while the user goes on
- * looking elsewhere. Only what the work itself shows or selects changes what the user sees.
- */
+/** A project as a request saw it: its "here" stays while the user looks elsewhere, who sees only what the work itself shows. */
 export function seenFrom(project: OpenProject, sent: View): SeenProject {
   let view = sent
   let seen: { of: EditorState; state: EditorState } | undefined

@@ -161,7 +161,6 @@ export interface VisionServices {
 /** Everything that the steps of an automatic film reach outside of themselves. What is absent, they do without. */
 export interface AutoDeps extends CardServices, Partial<FootageServices>, Partial<PictureServices> {
   projectPath: string
-  /** Tells the user how far the run is. */
   tell(event: AutoPhaseEvent): void
   fs: RunStateFs | null
   /** Where series are remembered; null outside of the application. */
@@ -181,7 +180,6 @@ export interface AutoDeps extends CardServices, Partial<FootageServices>, Partia
   clients: Readonly<Partial<Record<string, VideoClient>>>
   tts?: TtsService | null
   voiceCatalogue: readonly CatalogueVoice[]
-  /** Makes a voice from a description of whom it belongs to. */
   designVoice?(description: string, options: { name: string; seed: number }): Promise<{ voiceId: string }>
   lips?: LipsEngine | null
   /** Draws places and shots as grey models. */
@@ -200,7 +198,6 @@ export interface AutoDeps extends CardServices, Partial<FootageServices>, Partia
   lookups?: { fetchBytes: FetchBytes; ask: AskVision | null } | null
   /** The library that films take their music from. */
   music?: MusicDeps | null
-  /** Why a local engine can't run. */
   explainUnavailable(engineId: string): { code: string; message: string | null }
 
   localVideoOptions: LocalVideoOptions

@@ -54,10 +54,7 @@ function together(before: Reading | null | undefined, now: Reading): Reading {
   return { ...before, ...Object.fromEntries(said), want: before.want }
 }
 
-/**
- * An order with what the language model has read in its request, if it answered. What was chosen in the form for this
- * very film stays, and so does the shape of clips that are there.
- */
+/** An order with what was read in its request; what was chosen in the form for this film stays, as does the shape of its clips. */
 export function orderRead(brief: AutoBrief, read: Reading | null, project?: EditorState): AutoBrief {
   const chosen = brief.chosen?.fields ?? []
   // Who has set another shape than the usual one wants that, also beside other clips.
@@ -79,10 +76,7 @@ export function orderRead(brief: AutoBrief, read: Reading | null, project?: Edit
 const withOpenVoice = (order: AutoBrief): AutoBrief =>
   order.chosen?.fields.includes('voiceId') ? order : { ...order, voiceId: null, voiceProvider: null }
 
-/**
- * The series that an episode goes on with: the chosen one, else the one that it names, its project's `own`, that of the
- * folder around, or the newest.
- */
+/** The series that an episode goes on with: the chosen one, the named one, the project's `own`, the folder's, or the newest. */
 async function seriesFor(
   { projectFolder, seriesId, language, reading }: AutoBrief,
   { request, isPlaced, own }: { request: string; isPlaced: boolean; own: readonly string[] },
@@ -96,10 +90,7 @@ async function seriesFor(
   return all.find(({ id }) => id === made) ?? (projectFolder ? chosen : picked?.row)
 }
 
-/**
- * An order in the folder that it belongs to: the one around its project, if no other was chosen. A folder has one series:
- * its next episode goes there, in its language, and a new series has no place there.
- */
+/** An order in its folder, whose one series an episode goes on with, in its language; a new series has no place there. */
 async function placed(order: AutoBrief, request: string, projectPath?: string | null): Promise<AutoBrief> {
   const { reading = null, chosen } = order
   const fields = chosen?.fields ?? []
@@ -132,10 +123,7 @@ async function placed(order: AutoBrief, request: string, projectPath?: string | 
   return getLanguage(episode.language) === getLanguage(order.language) ? episode : withOpenVoice(episode)
 }
 
-/**
- * What a request orders: as the form had it when a message began to wait, else as it has it now. The engine of a
- * service counts only while that has a key. Without a `read`, the language model is asked here.
- */
+/** What a request orders, by the form as it was when that was sent. Without a `read`, the language model is asked here. */
 export async function orderFor(
   request: string,
   ordered?: AutoBrief,
@@ -161,10 +149,7 @@ export async function readOrder(
   return readMessage(request, { place: 'empty', series }, how)
 }
 
-/**
- * The order of a film that begins: read, where the model was still loading or gave no answer before, and placed by what
- * other films have become meanwhile.
- */
+/** The order of a film that begins: read now where the model gave no answer before, and placed by today's films. */
 export async function readLate(
   order: AutoBrief,
   how: Parameters<typeof readMessage>[2],

@@ -318,7 +318,6 @@ export interface AutoVideoManifest {
   isHalfRevised?: boolean
   deletedEntities?: string[]
   voiceRounds?: Record<string, number>
-  /** Voices that somebody had before. */
   triedVoices?: Record<string, string[]>
   /** Whose lines were recorded before they got another voice. */
   newVoices?: string[]
@@ -374,7 +373,6 @@ export interface AutoVideoManifest {
   layoutOverrides?: Record<string, Partial<ShotLayout>>
   /** Moving grey models of the shots; `frames` is how many pictures one has, `shows` what of its shot. */
   sketchFiles?: Record<string, { video: string; first: string | null; frames?: number; shows?: string }>
-  /** The sketches of whole scenes. */
   sceneSketches?: Record<string, string>
 
   world?: WorldState

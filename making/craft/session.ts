@@ -20,7 +20,6 @@ interface CraftOptions {
   before?: CraftAnswers
   board?: Pick<typeof craftQuestionBroker, 'ask' | 'closeRun'>
   onAsked?: (questions: readonly AskedQuestion[]) => void
-  /** Hears of each question and of each answer. */
   onAnswers?: (answers: CraftAnswers) => void
 }
 

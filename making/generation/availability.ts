@@ -44,7 +44,6 @@ export async function refreshLocalAvailability({ force = false } = {}): Promise<
 
 type Code = ComfyProbeResult['code'] | 'model-missing'
 
-/** Whether a local model can run now, and if not, why. */
 export interface LocalModelVerdict {
   action: 'go' | 'warn' | 'block'
   code: Code

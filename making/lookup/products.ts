@@ -18,10 +18,7 @@ const PRODUCT =
 const INGREDIENT =
   /(?<!\p{L})(wines?|juices?|coffees?|teas?|milk|cheeses?|breads?|sauces?|ice cream|cand(y|ies)|sweets|Wein|Tee|Saft|Käse|Brot|Milch|Eis|Soßen?)(?!\p{L})|chocolate|schokolade|kaffee/iu
 
-/**
- * Many a planet, river or person shares its name with a brand: only foods and drinks are looked for among products.
- * `article` says what a thing is, `look` how it looks.
- */
+/** Only foods and drinks are looked for among products: many a planet or person shares a brand's name. `article` says what it is. */
 export const isFood = (article = '', look = ''): boolean =>
   PRODUCT.test(article) || INGREDIENT.test(article) || PRODUCT.test(look)
 

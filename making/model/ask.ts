@@ -70,10 +70,7 @@ function repairMessage(faults: readonly string[], more: readonly string[] = []):
   ].join('\n')
 }
 
-/**
- * Asks for JSON, checks it, and sends its faults back until it passes. When the model breaks off over that, its latest
- * answer counts as the last one: a weak script is better than none.
- */
+/** Asks for JSON and sends its faults back until it passes; when the model breaks off over that, its latest answer counts. */
 export async function askModelJson<T extends object>({
   transport,
   system,

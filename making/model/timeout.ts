@@ -16,7 +16,6 @@ async function addressText(address: TimeoutOptions['address']): Promise<string> 
   return known ? `Prüfe, ob es unter ${known} erreichbar ist.` : 'Prüfe seine Adresse in den Einstellungen.'
 }
 
-/** The result of a call, or an error when it takes longer than the limit. */
 export function withCallTimeout<T>(
   result: Promise<T>,
   limit: number,

@@ -54,10 +54,7 @@ export const faded = (pieces: readonly TimelineClip[]): TimelineClip[] =>
 /** Less would only be a noise. */
 const LEAST_S = 0.5
 
-/**
- * Music for the further stretches that a film asks for: each goes on in the track where the one before it stopped, and
- * from its beginning when the track ends.
- */
+/** Music for further stretches of a film: each goes on in the track where the one before stopped, or from its beginning. */
 export function continuedMusic(
   bed: readonly TimelineClip[],
   stretches: readonly { startS?: number; endS?: number; clipName?: string }[],

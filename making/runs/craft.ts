@@ -12,7 +12,6 @@ export interface CraftOption {
   fontFamily?: string
 }
 
-/** For a film without music. */
 export const NO_MUSIC: CraftOption = { id: 'none', label: 'Keine Musik' }
 
 interface CraftControl {

@@ -1,7 +1,6 @@
 import type { ChatMessage } from '@/making/chat/messages'
 import type { RunJob } from './types'
 
-/** What a run's step says about the run as a whole. */
 export function jobFieldsOf(message: ChatMessage, job: RunJob): Partial<RunJob> | null {
   if (message.role === 'run_step')
     return job.kind === 'standard' && message.status === 'running'

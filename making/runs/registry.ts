@@ -78,7 +78,6 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
     return !active || Boolean(parentRunId) || (kind === 'standard' && waitsForUser(active))
   }
 
-  /** The request as the first message of its run. */
   function writeRequest(
     run: LiveRun,
     job: RunJob,

@@ -20,10 +20,8 @@ interface StepTime {
 
 type GpuUse = (from: number, to: number) => Promise<{ mean: number; peak: number } | null | undefined>
 
-/** Use of the graphics card, as far as the host can tell. */
 const gpuUseBetween: GpuUse = async (from, to) => globalThis.desktopApi?.gpuFit?.utilMean(from, to)
 
-/** Measures a run's steps while it speaks. */
 export function withStepTiming(writer: RunWriter, now: () => number, gpuUse: GpuUse = gpuUseBetween) {
   const startedAt = now()
   const steps = new Map<string, StepTime>()

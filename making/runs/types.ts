@@ -176,7 +176,6 @@ interface QuestionsAnswer {
   text: string
 }
 
-/** How a run speaks in its chat. */
 export interface RunIo {
   nextMsgId(): string
   pushMessage(message: ChatMessage): void

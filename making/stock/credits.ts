@@ -16,7 +16,6 @@ export function creditOf({ name, attribution }: Credited): string | null {
   return known.length > 0 ? [`„${name}“`, ...known].join(', ') : null
 }
 
-/** The credits of all that these edits bring into a film. */
 export function creditsIn(changes: readonly EditorAction[] = []): string[] {
   const media = changes.map(innermost).flatMap((change) => {
     if (change.type === 'ADD_MEDIA') return [change.payload as Credited]

@@ -3,7 +3,6 @@ import { type HandlerResult, orThrow } from '@/common/results'
 import { type DesktopApi, desktop, type Section } from '@/host/bridge'
 import { type PersistedMedium, persistFileToProject } from '@/making/world/media'
 
-/** What upscaling needs of the outside. */
 export interface UpscaleDeps {
   extractVideoClip: DesktopApi['ffmpegEncodeAPI']['extractVideoClip']
   upscaleVideo(

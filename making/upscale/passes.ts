@@ -31,7 +31,6 @@ export const CHUNK_BYTES = 8 * 1024 ** 3
 const BYTES_PER_PIXEL = 12
 const SHORTEST_PIECE = 8
 
-/** Frames that fit into one piece. */
 export function framesPerPiece(passes: readonly UpscalePass[]): number {
   const perFrame = passes.map(
     ({ inW, inH, x2W, x2H, outW, outH }) => (inW * inH + x2W * x2H + outW * outH) * BYTES_PER_PIXEL,

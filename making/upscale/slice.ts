@@ -30,10 +30,7 @@ export interface VisibleSliceResult {
 const hasPlainColours = ({ effectInstances, props }: TimelineClip) =>
   isEmpty(effectInstances) && isEmpty((props?.simpleColor as SimpleColor | undefined)?.adjust?.effects)
 
-/**
- * Whether a clip is a piece of picture that lies somewhere, and no more: whatever else is done to it was measured on
- * the whole picture, and would look different on a part of it.
- */
+/** Whether a clip is a piece of picture and no more: all else was measured on the whole picture, and would look different on a part. */
 function isPlainPicture({ props = {}, ...clip }: TimelineClip): boolean {
   const { fitMode: _, fitX: __, fitY: ___, rotation = 0, ...rest } = props
   return (
@@ -55,11 +52,7 @@ function isPlainPicture({ props = {}, ...clip }: TimelineClip): boolean {
 
 const evenBelow = (value: number) => Math.floor(value / 2) * 2
 
-/**
- * The span of the source, along one side, that lies in the frame. `middle` is where the source's own lies, from the
- * frame's; `seen` the part of it that is drawn at all. Nothing where that ends inside of the frame: a new picture would
- * end elsewhere.
- */
+/** The source's span along one side that is in the frame, by its `middle` from the frame's; none where its `seen` part ends inside. */
 function visibleSpan(
   source: number,
   canvas: number,

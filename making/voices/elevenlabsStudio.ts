@@ -131,7 +131,6 @@ export async function dub(
 export const getDubbingStatus = async (id: string): Promise<unknown> =>
   okay(await request(`/dubbing/${encodeURIComponent(id)}`), 'dubbing status')
 
-/** What a finished dubbing says in its new language. */
 export const getDubbedAudio = async (id: string, language: string): Promise<Blob> =>
   audioOf(
     await request(

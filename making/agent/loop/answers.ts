@@ -37,10 +37,7 @@ function wordsFor({ calls, hasActed, planned }: Run): string {
   return planned.length > 0 ? EMPTY_BEFORE_REVIEW_TEXT : EMPTY_AFTER_TOOLS_TEXT
 }
 
-/**
- * Small models stop too early: with nothing, with a promise, with a claim. An answer without calls is accepted,
- * or the model gets a note or a call in its place; then this gives null and the next turn begins.
- */
+/** Small models stop too early: null when the model got a note, or a call in place of its answer, and goes on. */
 export async function judgeAnswer(
   run: Run,
   { finishReason }: Pick<ModelCallSuccess, 'finishReason'>,

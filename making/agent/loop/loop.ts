@@ -71,10 +71,7 @@ async function ask(run: Run, options: AgentLoopOptions, tools: object[]): Promis
   }
 }
 
-/**
- * Serves one request of the user: the model reads the project, calls tools, sees what came of it, and goes on
- * until it has an answer. Failures come back as results.
- */
+/** Serves one request: the model calls tools until it has an answer. Failures come back as results. */
 export async function runQwenAgentLoop(options: AgentLoopOptions): Promise<AgentLoopResult> {
   const earlier = trimAgentConversation(options.conversation)
   const run = createRun(options, earlier)

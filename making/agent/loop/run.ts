@@ -79,5 +79,4 @@ export function createRun(options: AgentLoopOptions, conversation: readonly Chat
   }
 }
 
-/** Where the model's edits go. */
 export const editedProject = (run: Run): OpenProject => run.shadow ?? run.live

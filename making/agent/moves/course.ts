@@ -41,10 +41,7 @@ const OTHER_WAY: Readonly<Record<string, string>> = { x: 'y', y: 'x', posX: 'pos
 const isJump = (before: Key | undefined, key: Key) =>
   before !== undefined && before.value !== key.value && key.time - before.time < JUMP_S
 
-/**
- * The keyframe from which a move goes that a new one takes the place of: the same at another time, or one that comes
- * from another side. Nobody means both where they don't fit together; -1 where they do. `next` is wished for with it.
- */
+/** Where the move begins that a new one replaces, since nobody means both; -1 where they fit together. `next` comes with it. */
 export function replacedMove(
   keys: readonly Key[],
   known: readonly Key[],

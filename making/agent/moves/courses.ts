@@ -104,7 +104,6 @@ export function coursesOf({ keys, at, along = [] }: Stored): Course[] {
   })
 }
 
-/** What becomes of the course of a number. */
 export type Change = (course: Course, name: string) => Course
 
 /** New moves in a course, each in place of the one that it was before. */

@@ -8,7 +8,6 @@ import {
   type ShapeKind,
 } from './tables'
 
-/** What of a shape or layer moves, and how. */
 export interface ShapeAnimation extends Move {
   property: MoveProperty
   easing: (typeof SHAPE_EASINGS)[number]

@@ -68,7 +68,6 @@ export const restingAt =
       : { still: value, keys: shiftedKeys(course.keys, kept!, length, value) }
   }
 
-/** The keyframes of a shape clip after a change of what moves. */
 export function changedShape(
   clip: TimelineClip,
   wished: ReadonlySet<MoveProperty>,

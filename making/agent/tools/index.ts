@@ -37,7 +37,6 @@ const byName = new Map(AGENT_TOOLS.map((tool) => [tool.name, tool]))
 export const AGENT_TOOL_NAMES: readonly string[] = [...byName.keys()]
 export const agentTool = (name: string): AgentTool | undefined => byName.get(name)
 
-/** Tools that are there to change the project. */
 export const AGENT_MUTATING_TOOLS: ReadonlySet<string> = new Set(
   AGENT_TOOLS.filter(({ changes }) => changes).map(({ name }) => name),
 )
@@ -73,7 +72,6 @@ const FILM_TOOLS: ReadonlySet<string> = new Set([
 export const isFilmToolInGraphic = (name: string, { graphics }: Toolsets): boolean =>
   Boolean(graphics) && FILM_TOOLS.has(name)
 
-/** What the model is offered in one run. */
 export function offeredTools(toolsets: Toolsets, extra: readonly AgentTool[]): AgentTool[] {
   const { script, drawing, graphics } = toolsets
   const isOffered = ({ name, onlyInGraphics }: AgentTool) => {

@@ -50,7 +50,6 @@ export function roomInFilm(film: Tracks, { type, start = 0 }: Partial<TimelineCl
   return end - start > (isRead ? READ_S : UNNOTICED_S) ? end - start : Number.POSITIVE_INFINITY
 }
 
-/** Tells that something ends with the film. */
 export const endsWithFilm = (room: number, length: number, field: string) =>
   `it ends with the film after ${thousandths(room)}s; give ${field} if it shall last ${length}s`
 

@@ -12,7 +12,6 @@ const GREYS: readonly [from: number, word: string][] = [
   [0, 'black'],
 ]
 
-/** What hues are called, up to which degree. */
 const HUES: readonly [below: number, word: string][] = [
   [15, 'red'],
   [45, 'orange'],
@@ -93,7 +92,6 @@ export function warmthWords(warmth: unknown): Warmth | null {
   }
 }
 
-/** The average of colours by their shares. */
 export function meanDominantColour(colours: readonly { hex?: string; share?: number }[] = []): Rgb | null {
   const weighed = colours.filter(({ share }) => typeof share === 'number')
   const whole = weighed.reduce((sum, { share }) => sum + share!, 0)

@@ -1,6 +1,5 @@
 import type { Vdm2Record } from '@/common/analysis'
 
-/** Each shot with what the other stages know of it. */
 export function shotRows({ stages }: Vdm2Record) {
   const { shots, flow, color, depth, action, quality, scene } = stages ?? {}
   const of = <Entry extends { shot?: number }>(list: readonly Entry[] | undefined, number: number) =>

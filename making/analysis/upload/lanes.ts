@@ -19,10 +19,7 @@ export async function inTurn<Result>(key: string, work: () => Promise<Result>): 
   }
 }
 
-/**
- * Adds to what is kept of a video by now, for later analyses: others may have looked at it since, and one that is under
- * way would write over it.
- */
+/** Adds to what is kept of a video as it is by now: analyses that run side by side would write over each other. */
 export const addToRecord = (jsonPath: string, add: (known: Vdm2Record) => Vdm2Record): Promise<void> =>
   inTurn(keyOfRecord(jsonPath) ?? jsonPath, async () => {
     const known = await readAnalysisRecord(jsonPath)

@@ -45,10 +45,7 @@ function fixIn(answer: Answer | undefined, action: string): Pick<ContinuityFix, 
   return why && now !== action && now.includes(' ') ? { now, why } : null
 }
 
-/**
- * Goes through a film shot by shot: who stands, sits, kneels or lies, and what they hold; nothing where nobody says it.
- * Actions that can't follow from the shot before are written anew.
- */
+/** Follows who stands, sits, kneels or lies, and holds what, from shot to shot; what can't follow is written anew. */
 export async function superviseContinuity(
   storyboard: Storyboard,
   supervision: Supervision,

@@ -19,7 +19,6 @@ const LOOKS = 200
 const MISSING_LOOKS = 160
 const KINDS: readonly EntityKind[] = ['character', 'object', 'environment']
 
-/** An id that no entity has yet. */
 export function entityIdFromName(name: string, taken: readonly Pick<Entity, 'id'>[] = []): string {
   const base =
     name

@@ -87,7 +87,6 @@ const collecting = () => {
   }
 }
 
-/** How each phase of a run is told. */
 export function createTellers(): Readonly<Record<AutoPhase, Teller>> {
   const clips = collecting()
   const pictures = collecting()

@@ -12,10 +12,7 @@ interface Kept {
 /** Later films find these where this one has found them. */
 const FOUND = new Set(['folder', 'series'])
 
-/**
- * Copies new sheets and voice samples beside the series: the project that they were made in may be moved or deleted. Those
- * of other films stay, for when this one is taken back.
- */
+/** Copies new sheets and voice samples beside the series, since the project that they were made in may go. */
 export async function keepBeside(
   seriesId: string,
   { references, runId }: Pick<AutoVideoManifest, 'references' | 'runId'>,

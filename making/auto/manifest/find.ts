@@ -33,10 +33,7 @@ export interface MadeShot {
   shotId: string
 }
 
-/**
- * The run and the shot that each medium was made for, whatever its clips are called by now. Of a clip that was made
- * again, the earlier ones lead there too, and of one that is missing the picture in its place.
- */
+/** The run and the shot that each medium was made for, also of earlier takes and of pictures in place of a clip. */
 export async function shotsByMedium(
   fs: RunStateFs | null,
   projectPath: string | null,

@@ -13,10 +13,7 @@ import {
 } from '@/making/script'
 import { type Kept, keptOf } from './kept'
 
-/**
- * The description of a shot: its sketch, the sheets that go along, its pictures, the order of its clip and the check are
- * all made from it. What one of them can't show is left out there.
- */
+/** The description of a shot, from which its sketch, sheets, pictures, clip and check are made; each leaves out what it can't show. */
 export interface Seen {
   storyboard: Storyboard
   /** Turned so that whoever speaks is seen speaking. */

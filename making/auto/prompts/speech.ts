@@ -17,7 +17,6 @@ export const speaksInClip = (
   { nativeAudio, audioDriven }: EngineFacts,
 ): boolean => Boolean(wantsDialogue && (nativeAudio || audioDriven))
 
-/** Who is in the picture while somebody else speaks. */
 const listenersOf = ({ speaker, people }: Seen): string[] =>
   speaker ? people.filter(({ id }) => id !== speaker.id).map(({ name }) => name) : []
 

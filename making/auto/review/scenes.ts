@@ -15,7 +15,6 @@ interface SketchedShot {
   first: string | null
 }
 
-/** The shots of a scene that have a sketch, one behind the other. */
 export function sketchedShots(run: AutoVideoManifest, sceneId: string): SketchedShot[] {
   let end = 0
   return plannedShots(run).flatMap((shot) => {

@@ -9,7 +9,6 @@ import { roomPictures } from './pictures'
 
 const NOBODY_LOOKS = '3D-Grundriss: kein Bildmodell erreichbar — ohne ihn gibt es keine 3D-Skizze.'
 
-/** Everybody who is seen in a place. */
 export function castOf({ scenes, entities }: Storyboard, placeId: string): (RoomCast & { figure: string })[] {
   const shots = scenes.filter(({ environmentId }) => environmentId === placeId).flatMap(({ shots }) => shots)
   const ids = new Set(shots.flatMap(({ entityIds }) => entityIds))
@@ -84,7 +83,6 @@ export async function planRooms(
   return { layouts, errors }
 }
 
-/** What was planned, for the user. */
 export const plansInWords = (
   layouts: Readonly<Record<string, RoomPlan>>,
   entities: readonly Entity[],

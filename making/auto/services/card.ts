@@ -26,7 +26,6 @@ export async function localVideoOptions(): Promise<LocalVideoOptions> {
   }
 }
 
-/** Who has the graphics card, and the server that works on it. */
 export function cardServices(): CardServices {
   const api = globalThis.desktopApi
   return {

@@ -37,7 +37,6 @@ interface DepsRequest {
   beforeCommit: AutoDeps['beforeCommit']
 }
 
-/** What the application has for automatic films. */
 export async function createAutoDeps({ runId, signal, ...project }: DepsRequest): Promise<AutoDeps> {
   const vision = visionServices(signal)
   const api = globalThis.desktopApi

@@ -41,10 +41,7 @@ const questionAbout = (name: string, looks: object) =>
     `Answer as strict JSON: ${JSON.stringify(looks)}`,
   ].join('\n')
 
-/**
- * Whoever writes a film reads words: who has only pictures in the folder gets some for it. The folder keeps none of them, so
- * that those pictures still count whatever somebody writes there later.
- */
+/** Describes whom a folder has only pictures of, since writers read words; the folder gets none, so that the pictures still count. */
 export async function withPhotosDescribed(
   details: ProjectDetails,
   folder: Folder,

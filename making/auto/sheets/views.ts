@@ -65,7 +65,6 @@ export function viewAspect(kind: EntityKind, view: PackView, ratioId: string): s
 const ONE_BODY = 'two people, multiple figures, turnaround, character sheet, collage, duplicate, text'
 const ONE_FACE = 'two faces, multiple views, collage, text'
 
-/** What each view must not show. */
 export const VIEW_NEGATIVES: Readonly<Partial<Record<PackView, string>>> = {
   turnaround:
     'text, labels, numbers, letters, captions, different people, different clothes, scenery, room, furniture, cropped figure',

@@ -17,7 +17,6 @@ interface Wish {
   round?: number
 }
 
-/** A voice made from how somebody is. */
 export async function designedVoice(
   character: Entity,
   { storyboard, brief, series }: Pick<AutoVideoManifest, 'storyboard' | 'brief' | 'series'>,

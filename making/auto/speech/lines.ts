@@ -30,7 +30,6 @@ export function isSaidInClips(run: AutoVideoManifest, line: Pick<NarrationLine, 
   return clips.length > 0 && clips.every(speaks)
 }
 
-/** The lines that need a recording. */
 export const linesToSpeak = (run: AutoVideoManifest): NarrationLine[] =>
   run.storyboard
     ? spokenLines(run.storyboard).filter((line) => line.text.trim() && !isSaidInClips(run, line))
@@ -69,7 +68,6 @@ export const undesigned = ({
       )
     : []
 
-/** What the lines that are still to be spoken cost. */
 export function speechCosts(run: AutoVideoManifest): Cost[] {
   if (!run.estimate) return []
   const letters = new Map<string, number>()

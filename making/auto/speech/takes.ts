@@ -96,7 +96,6 @@ function soundFaults(line: CheckedLine, recordings: Recordings): string[] {
   return faults
 }
 
-/** The recordings that don't fit their lines. */
 export function checkTakes(lines: readonly CheckedLine[], recordings: Recordings): TakeFailure[] {
   const fileOf = ({ id }: CheckedLine) => recordings.assets[id]?.path || recordings.assets[id]?.url
   return lines.flatMap((line) => {

@@ -59,7 +59,6 @@ export async function drawStartFrame(shot: PlannedShot, work: StillWork): Promis
   return still
 }
 
-/** Whether two shots are about the same person, or the same thing. */
 function isAboutSame(one: PlannedShot, other: PlannedShot | null, { ctl }: StillWork): boolean {
   const [first, second] = [one, other].map(
     (shot) => shot && readShot(shot, ctl.state().storyboard!).about?.id,

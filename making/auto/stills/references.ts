@@ -11,10 +11,7 @@ type Limits = Pick<ImageEngine, 'refImages' | 'maxRefImages'>
 
 const limitOf = ({ refImages, maxRefImages }: Limits) => (refImages ? maxRefImages || 1 : 0)
 
-/**
- * Engines look at a few pictures only, the first ones: the person the shot is about goes first, then things and the
- * moment before, then the place and everybody else.
- */
+/** Engines look at the first few pictures only: who it is about, then things and the moment before, then the place and the others. */
 function orderShotReferences(
   pack: readonly SheetReference[],
   memory: readonly ReferenceImage[],

@@ -19,7 +19,6 @@ interface Shared {
   /** Unique within its chat. */
   id: string
   createdAt?: number
-  /** The run that wrote it. */
   runId?: string
   /** Never stored. */
   ephemeral?: boolean

@@ -1,7 +1,6 @@
 import { isRequest } from '../meaning'
 import type { ChatMessage, MessageOf, StoredAttachment } from '../messages'
 
-/** What the user asked for last, in their own words. */
 export const lastRequest = (messages: readonly ChatMessage[]): MessageOf<'user'> | undefined =>
   messages.findLast((message): message is MessageOf<'user'> => message.role === 'user' && isRequest(message))
 

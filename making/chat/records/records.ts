@@ -134,7 +134,6 @@ export function loadChatRun(chatId?: string | null): ChatRunRecord | null {
   return keep({ ...record, status: 'stopped', endedAt, error: RUN_INTERRUPTED_TEXT })
 }
 
-/** Follows a run into its project's chat. */
 export function moveChatRun(from?: string | null, to?: string | null): ChatRunRecord | null {
   if (!from || !to || from === to) return getChatRun(to)
   const record = getChatRun(from)

@@ -15,7 +15,6 @@ const withRole = ({ files }: SavedItem, role: SavedFile['role']) =>
 
 const nameOf = ({ fileName, path }: SavedFile) => fileName || path.split(/[\\/]/).at(-1)!
 
-/** What a saved item puts beside the chat's field. */
 export function chipsForItem(item: SavedItem): SavedItemChip[] {
   const { id, kind, name, thumbnail } = item
   const saved: SavedMark = { id, kind, name }

@@ -15,10 +15,7 @@ async function keepPart(requestId: string, part: string, { fetchPart }: Fetch): 
   }
 }
 
-/**
- * The gateway forgets a run after some hours. What its cards offer to save is kept here until then: call it when the
- * plan is ready.
- */
+/** Keeps what a run's cards offer to save, which the gateway forgets after some hours: call it when the plan is ready. */
 export async function keepRunParts(
   requestId: string,
   { targets, hasReference }: { targets: number; hasReference: boolean },

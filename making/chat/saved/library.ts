@@ -1,7 +1,6 @@
 import type { LibraryItemDraft } from '@/host/bridge'
 import type { SavedItem, SavedKind } from './types'
 
-/** Tells every list that something was saved. */
 export const LIBRARY_CHANGED_EVENT = 'zq:library-changed'
 
 const library = () => globalThis.desktopApi?.library

@@ -50,10 +50,7 @@ async function findingsIn(saved: unknown): Promise<string> {
   return text.trim() && `\n  What is known of it already:\n${text.trim().slice(0, MOST_FINDINGS)}`
 }
 
-/**
- * Brings attached videos among the project's media and answers what the model has to know of them. One that can't be
- * had is told, and the request goes on.
- */
+/** Brings attached videos among the project's media and answers what the model has to know; one that can't be had is told. */
 export async function takeMaterial(
   project: OpenProject,
   attachments: readonly StoredAttachment[],

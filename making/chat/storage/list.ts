@@ -91,7 +91,6 @@ function withProject(list: readonly ChatListEntry[], project: ProjectOfChat): re
   return list.with(at, preview ? { ...next, preview } : next)
 }
 
-/** Keeps the chats of projects in step with the projects' names and places. */
 export const upsertProjectChatEntries = (projects: readonly ProjectOfChat[]): void =>
   guarded('ensure project chat', undefined, () => {
     const list = storedList()

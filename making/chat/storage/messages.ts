@@ -127,7 +127,6 @@ interface ChangeOptions {
   isPassing?: boolean
 }
 
-/** Changes a chat as it is at this moment. */
 export function changeChatMessages(
   chatId: string,
   change: (messages: readonly ChatMessage[]) => readonly ChatMessage[],

@@ -11,10 +11,7 @@ import type { ProjectStep } from '@/making/world/projects'
 import { nestedIn, type Timeline } from './flatten'
 import { reverseUntouched, shownIn } from './reverse'
 
-/**
- * A saved timeline as the editor would have it open, in the composition that it shows; media that only the current state
- * knows stay.
- */
+/** A saved timeline as the editor would have it open, with media that only the current state knows. */
 export function editorStateOf(timeline: Timeline, current: EditorState = editorInitialState): EditorState {
   const payload = loadProjectPayload(timeline as unknown as TimelineFile)
   const { activeCompositionId: compositionId, compositionStack } = current
@@ -57,10 +54,7 @@ function withoutClips(film: Timeline, ids: ReadonlySet<string>): Timeline {
   }
 }
 
-/**
- * The project as it would be now without the turn. What the user did by hand meanwhile stays, also where the turn has
- * moved or removed it.
- */
+/** The project as it would be without the turn; what the user did by hand meanwhile stays, even where the turn was at work. */
 export async function withoutTurn(now: Timeline, steps: readonly ProjectStep[]): Promise<Timeline> {
   let current = now
   for (const step of steps.toReversed()) {

@@ -3,7 +3,6 @@ import type { ApiAnswer, ApiProxyRequest } from '@/host/bridge'
 import { apiRequest, hasKey } from '@/making/world/proxy'
 import { JobFailedError, loadMedia, MissingKeyError, ServiceError } from '@/making/world/services'
 
-/** A text as it is, anything else as JSON. */
 export const bodyText = (body: unknown): string => (typeof body === 'string' ? body : JSON.stringify(body))
 
 interface ServiceSettings {
@@ -12,7 +11,6 @@ interface ServiceSettings {
   /** As people know it. */
   label: string
   base: string
-  /** Said when its key is missing. */
   noKey: string
   headers?: Record<string, string>
 }

@@ -29,10 +29,7 @@ interface VideoService<Name extends string, Job extends { id: string }> {
   timedOut(minutes: number): Error
 }
 
-/**
- * Submits a shot, waits for it and answers where the service keeps it. A callback that throws ends the wait. `resume`
- * waits for a job of before.
- */
+/** Submits a shot, waits, and answers where the service keeps it. `resume` waits for a job of before; a callback that throws ends it. */
 export function videoClient<Name extends string, Job extends { id: string }>(
   service: VideoService<Name, Job>,
 ) {

@@ -51,7 +51,6 @@ export const output = (class_type: string, inputs: GraphNode['inputs']): GraphNo
 
 export const from = (id: string | number, index = 0): Link => [String(id), index]
 
-/** The frame that the job works in. */
 export const FRAME = { width: '{{WIDTH}}', height: '{{HEIGHT}}' }
 
 export const loadModel = (file: string) => node('UNETLoader', { unet_name: file, weight_dtype: 'default' })

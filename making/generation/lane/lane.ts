@@ -66,10 +66,7 @@ export function createLane() {
 const gpuLane = createLane()
 const runLane = createLane()
 
-/**
- * One piece of work on the graphics card at a time. The task must wait neither for this lane again nor
- * for the address of a server: whoever holds that address may be waiting for the lane.
- */
+/** One piece of work on the card at a time. It must not wait for the lane again, nor for a server's address, whose holder may wait too. */
 export const withGpuLane = gpuLane.withLane
 export const gpuQueueDepth = gpuLane.depth
 

@@ -39,7 +39,6 @@ export const comfyPost = <Body = unknown>(path: string, body: object, timeoutMs?
     timeoutMs,
   )
 
-/** Why nobody answered. */
 export const reasonOf = ({ body, errorCode }: ApiAnswer): string =>
   (body as { error?: string } | null)?.error || errorCode || 'keine Verbindung'
 

@@ -9,7 +9,6 @@ export interface MediaData {
   mimeType?: string
 }
 
-/** How a kind of upload is called, on the server and in messages. */
 interface UploadKind {
   mime: string
   prefix: string

@@ -3,7 +3,6 @@ import { searchWeb } from '../searchWeb'
 import { searchWikipedia, wikipediaArticle } from '../wikipedia'
 import type { Finding, Identification } from './records'
 
-/** Looks up the people, the series and the topics of a story, one after the other. */
 export async function findFacts(
   { people, source, topics }: Identification,
   { fetchBytes, year, signal }: { fetchBytes: FetchBytes; year: number; signal?: AbortSignal },

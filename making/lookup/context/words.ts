@@ -28,10 +28,7 @@ const LEAST_NAME = 3
 const withoutNames = (text: string, names: RegExp) =>
   text.replace(names, (found) => (/^\p{Ll}+\s*$/u.test(found) ? found : ''))
 
-/**
- * Takes the names of real people out of how characters look: picture models would draw those people. Changes the
- * entities; answers how many texts it changed.
- */
+/** Takes the names of real people, whom picture models would draw, out of how characters look; answers how many texts it changed. */
 export function stripRealNames(
   entities: Described[],
   { who }: Pick<WorldContext, 'who'>,

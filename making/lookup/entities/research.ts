@@ -15,7 +15,6 @@ export interface EntityPhoto extends LoadedPhoto {
   checked: boolean
 }
 
-/** What is known of a script's entity. */
 export interface EntityLookup {
   query: string
   title: string

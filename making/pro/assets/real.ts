@@ -15,7 +15,6 @@ import { aiImage, aiVideo } from './sources/drawn'
 import { webImage } from './sources/webImage'
 import type { OutsideDeps } from './types'
 
-/** What a run hands to all its searches. */
 export interface RunSearch {
   /** The run's id: what a source refused counts for one run. */
   run?: string

@@ -104,10 +104,7 @@ function open(options: ProRunOptions, form: Awaited<ReturnType<typeof buildProEd
   }
 }
 
-/**
- * Has the gateway plan a cut, and hands out each of its events as soon as it is there. Whoever stops reading ends the
- * request too.
- */
+/** Has the gateway plan a cut, and hands out each event as it comes. Whoever stops reading ends the request too. */
 export async function* runProPipeline(options: ProRunOptions): AsyncGenerator<ProStreamEvent, void> {
   const { signal } = options
   await gatewayBase()

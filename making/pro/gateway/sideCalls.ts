@@ -8,7 +8,6 @@ async function askJson<Answer>(path: string, question: Parameters<typeof askGate
   return JSON.parse(body) as Answer
 }
 
-/** What the gateway understood of a request. */
 export interface ReadRequest {
   prompt?: string
   /** "none" when it was not read. */

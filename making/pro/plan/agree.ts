@@ -26,7 +26,6 @@ const NO_FOOTAGE =
 const unread = (lines: readonly string[]) =>
   `Der Schnittplan ist nicht ganz lesbar: ${lines.map((line) => `„${line}“`).join(', ')}. Das Projekt bleibt, wie es war.`
 
-/** What the user has agreed to. */
 export type Agreed = Pick<Prepared, 'mayReplace' | 'mayShorten' | 'withoutUnread'>
 
 type Agree = (
@@ -34,11 +33,7 @@ type Agree = (
   plan: Omit<Prepared, keyof Agreed>,
 ) => Promise<{ cut: Lowered; agreed: Agreed }>
 
-/**
- * Looks at what a plan would make of the film, and asks where it can't be read, where clips of the user's are in the way,
- * and where these would go on over black. A yes counts for the clips that it was asked for; whoever looks again, at the film
- * as it is by then, is asked about others alone. Nothing is written yet.
- */
+/** Asks where a plan can't be read, takes the place of the user's clips or leaves them over black; a yes counts for those clips alone. */
 export function agreeing(input: Pick<RunPlanInput, 'askUnread' | 'askReplace' | 'askShorten'>): Agree {
   let agreed: Agreed = { mayReplace: [], mayShorten: [], withoutUnread: false }
   const asked = new Set<string>()

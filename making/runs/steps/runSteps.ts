@@ -62,10 +62,7 @@ async function untilStopped<Value>(work: Promise<Value>, signal: AbortSignal): P
   }
 }
 
-/**
- * Does the steps of a run in their order: one run at a time, each result written as soon as it is there, nothing paid
- * that nobody agreed to. Stopped, it ends within 3 s with `cancelError`.
- */
+/** Does a run's steps in order, writes each result at once and pays nothing unasked. Stopped, it ends within 3 s with `cancelError`. */
 export async function runSteps<State extends object, World>(
   options: RunOptions<State, World>,
 ): Promise<RunEnd<State>> {

@@ -8,7 +8,6 @@ export interface Cost {
 /** Fields of the run's record, or how they follow from what it holds by then. */
 export type Change<State> = Partial<State> | ((state: State) => Partial<State>)
 
-/** What a step can do besides its work. */
 export interface StepControl<State = unknown> {
   /** The user has stopped the run: whatever was begun elsewhere ends too. */
   readonly signal: AbortSignal
@@ -23,10 +22,7 @@ export interface StepControl<State = unknown> {
   goBackTo(stepId: string): void
 }
 
-/**
- * One piece of a run. It reads the record and answers the fields that it adds; they are written whole when it has
- * ended. Whatever it finds done already in the record it doesn't do again.
- */
+/** One piece of a run: it reads the record, does what isn't done in there, and answers the fields that it adds, written as a whole. */
 export interface Step<In, Out = Partial<In>, World = unknown> {
   id: string
   /** What the user reads while it works. */

@@ -2,7 +2,6 @@ import { type Entity, FRAMINGS, type NarrationLine, type Scene, type Shot } from
 
 type Entities = readonly Entity[]
 
-/** What a picture's subject does. */
 export const movementOf = ({ subjectAction, action }: Shot): string => subjectAction || action
 
 export const labelOf = (shot: Shot): string => movementOf(shot) || shot.id
@@ -36,7 +35,6 @@ export const isWide = ({ framing }: Pick<Shot, 'framing'>): boolean =>
   framing === 'wide' || framing === 'full'
 export const isClose = ({ framing }: Pick<Shot, 'framing'>): boolean =>
   framing === 'close' || framing === 'detail'
-/** The sizes in which a face talks. */
 export const isTalkingSize = ({ framing }: Pick<Shot, 'framing'>): boolean =>
   framing === 'medium' || framing === 'close'
 

@@ -23,7 +23,6 @@ export const ABSTRACT_WORDS = new Set(
   ).split(','),
 )
 
-/** What a hand does with a product. */
 export const HAND_VERBS = wholeWords(
   (
     'open,opens,opening,pour,pours,pouring,spoon,spoons,scoop,scoops,hold,holds,hold up,holds up,' +

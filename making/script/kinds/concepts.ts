@@ -1,4 +1,3 @@
-/** Shapes of an advert that work. */
 export const ADVERT_CONCEPTS: Readonly<Record<string, string>> = {
   'problem-solution':
     "PROBLEM → SOLUTION: the viewer's itch in one concrete moment (hook), the product in the moment it fixes it, the result, the call to action.",

@@ -4,7 +4,6 @@ import type { Entity } from '../records'
 import { characterIdForName, namedCharacters } from '../words/characters'
 import { cleanText } from '../words/values'
 
-/** The names in a spine's list of those who speak. */
 export function castNames(spine: unknown): string[] {
   const cast = isRecord(spine) && Array.isArray(spine.cast) ? spine.cast : []
   return cast.map((entry) => cleanText(isRecord(entry) ? entry.name : entry)).filter(Boolean)

@@ -40,7 +40,6 @@ const SCENES = [
   '- "environment_id": the id of the place. Every place that you describe is used.',
 ]
 
-/** Who is heard in a video, and so needs a voice. */
 function voicesRule(form: VideoForm, dialogue: boolean): string {
   const how =
     '"voice" is "male", "female" or "neutral", "voice_age" "young", "adult" or "old", "voice_quality" two or three words on the sound.'

@@ -10,16 +10,12 @@ interface MovingQuestion extends Pick<AttemptListeners, 'onRequestId'> {
 const SYSTEM =
   'You judge whether a viewer of a short clip sees something happen. You do not rewrite; you only judge.\nOutput JSON only.'
 
-/** The actions of an answer, as far as they can be read. */
 const actionsIn = (answer: unknown): string[] =>
   (isRecord(answer) && Array.isArray(answer.shots) ? answer.shots : []).flatMap((shot) =>
     isRecord(shot) && typeof shot.subject_action === 'string' ? [shot.subject_action.trim()] : [],
   )
 
-/**
- * Which of the actions move although no list knows their verb: a list is never long enough for a good writer. Nobody is
- * asked when all are known.
- */
+/** Which of the actions move although no list knows their verb: no list is long enough for a good writer. */
 export async function askWhatMoves(
   answer: unknown,
   { transport, language, onRequestId }: MovingQuestion,

@@ -36,7 +36,6 @@ export function proseSystemPrompt(brief: ScriptBrief): string {
   ].join('\n')
 }
 
-/** What a paragraph is there for. */
 function paragraphJob({ covers }: OutlineRow, index: number, count: number): string {
   if (covers?.trim()) return `this paragraph delivers "${covers.trim()}"`
   if (index === 0) return 'this paragraph opens: it earns the question and makes the viewer want the answer'

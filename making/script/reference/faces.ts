@@ -11,7 +11,6 @@ export const isDuring = ({ t }: { t: number }, { start, end }: SpeechTurn, aroun
 const centreOf = (x1: number, x2: number, width: number) =>
   width > 0 ? 1 - Math.min(0.5, Math.abs((x1 + x2) / 2 / width - 0.5)) : 1
 
-/** Every face of a film at every moment that was looked at. */
 export function faceMomentsOf(analysis: Loose, { w, h }: FrameSize): FaceMoment[] {
   const area = w * h
   const moments = listAt(analysis, 'faces').flatMap((face) =>

@@ -62,7 +62,6 @@ type Framed = Pick<ReferenceStory, 'sceneFrames'>
 const isClose = ({ size }: SceneFrame) => sizeClassOf(size) === 'close'
 const hasWide = ({ wide }: SceneFrame) => wide !== null && wide !== undefined
 
-/** The frames that show most of a place. */
 export function topSceneFrames({ sceneFrames }: Framed, count = 3): SceneFrame[] {
   const groupOf = (frame: SceneFrame) => (isClose(frame) ? 2 : hasWide(frame) ? 0 : 1)
   return sceneFrames
@@ -89,7 +88,6 @@ function closestFrame(
   )
 }
 
-/** The picture to draw a place from. */
 export function referenceFrameForPlace(
   story: Framed,
   { name, descriptor, anchors = [] }: Pick<Entity, 'name' | 'descriptor'> & Partial<Entity>,

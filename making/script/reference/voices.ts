@@ -3,7 +3,6 @@ import { groupedBy, type Loose, textAt } from './read'
 import { lengthOf } from './turns'
 import type { FaceMoment, SpeechTurn } from './types'
 
-/** Which face a voice belongs to, and how surely. */
 interface VoiceFaces {
   faces: Map<string, string>
   shares: Map<string, number>

@@ -19,10 +19,7 @@ const GOES_ON = first(
   `(?:nächste[rsn]?|next|noch eine) ${EPISODE}|fortsetzung|sequel|geht (?:es|die geschichte|die serie) weiter`,
 )
 
-/**
- * The few sure ways to ask for a further episode, for an order that no model has read; null when it asks for something
- * new.
- */
+/** The few sure ways to ask for a further episode, for an order that no model has read; null for something new. */
 export function detectEpisodeRequest(prompt?: string | null): { episodeNo: number | null } | null {
   const text = (prompt ?? '').normalize('NFC').toLowerCase().trim().replace(/\s+/g, ' ')
   const [, after, before] = NUMBERED.exec(text) ?? []

@@ -121,7 +121,6 @@ interface TimeBudget {
   otherS: number
 }
 
-/** What the planned seconds are spent on. */
 export function timeBudgetOf(
   planned: readonly PlannedShot[],
   storyboard: Storyboard,

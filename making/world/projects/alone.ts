@@ -5,10 +5,7 @@ const lines = new Map<string, Promise<unknown>>()
 /** One form for a folder, however it was written. */
 export const samePath = (path: string) => withSlashes(path).replace(/\/+$/, '')
 
-/**
- * Reading a project to change it, and writing it again, happens alone: an editor that opens waits for a run that
- * writes, and a run waits for an editor that saves on leaving. Otherwise one would write over the other.
- */
+/** Reads and writes a project alone: an editor that opens waits for a run that writes, and a run for an editor that saves on leaving. */
 export function withProjectAlone<T>(projectPath: string, work: () => Promise<T>): Promise<T> {
   const key = samePath(projectPath)
   const before = lines.get(key) ?? Promise.resolve()

@@ -25,11 +25,7 @@ interface ProjectChange extends EditOptions {
   api?: ProjectApi
 }
 
-/**
- * Changes the film of a saved project and answers its new state. The file is read right before, so whatever came into
- * it meanwhile stays. When an editor has opened the project by then, it takes the changes as one step instead, in the
- * film as well, whichever composition it shows.
- */
+/** Changes a saved project's film as its file is now, or as one step in an editor that has opened it, and answers the new state. */
 export function applyActionsToProjectOnDisk({
   projectPath,
   projectId,

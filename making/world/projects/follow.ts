@@ -48,10 +48,7 @@ interface FollowOptions {
   label?: string
 }
 
-/**
- * A project for work that outlives its editor. While one has it open, changes appear there at once; otherwise they
- * gather in a private copy, and `commit` brings them to the file or to the editor that has opened meanwhile.
- */
+/** A project for work that outlives its editor: changes appear in an open one at once, else gather in a copy until `commit`. */
 export async function followProject(
   path: string,
   {

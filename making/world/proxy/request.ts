@@ -9,10 +9,7 @@ export interface UploadWatch {
   onSent?: (share: SentShare) => void
 }
 
-/**
- * Asks an outside service through the host, which adds the key and knows no cross-origin limits. With a signal the
- * service learns that nobody waits any more.
- */
+/** Asks an outside service through the host, which adds the key and knows no cross-origin limits. */
 export async function apiRequest<Body = unknown>(
   request: ApiProxyRequest,
   { signal, onSent }: UploadWatch = {},

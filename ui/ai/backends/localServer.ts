@@ -4,10 +4,7 @@ const LOOKS_EVERY_MS = 3000
 /** A server that is being started is there by then. */
 const LOOKS_FOR_MS = 300_000
 
-/**
- * Asks the generation server of this computer at once and whenever the user comes back, and tells each answer. One that
- * doesn't run may be on its way: for a while it is asked again and again.
- */
+/** Asks this computer's generation server at once, whenever the user comes back, and for a while again when it may be starting. */
 export function followLocalServer(look: () => void): () => void {
   let isOver = false
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -6,10 +6,7 @@ interface Result {
   url: string
 }
 
-/**
- * Takes what a service was paid for into the media while it can still be fetched there: a result that finds no room on
- * the disk is fetched again by the next start, and not ordered anew.
- */
+/** Takes what was paid for into the media while the service has it; without room on the disk the next start fetches it again. */
 export async function bringHome(
   { project, signal, setPhase }: ToolTask,
   kind: MediaKind,

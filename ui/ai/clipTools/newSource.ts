@@ -42,10 +42,7 @@ const shownPart = (state: EditorState, clip: TimelineClip) =>
     canvasOf(state),
   )
 
-/**
- * The changes that give clips a new source, for the clips as they are now: they may have been cut, trimmed, moved or
- * removed while the file was being made. What no longer fits is left out; the new file stays.
- */
+/** Gives clips a new source as they are now, since they may have been changed meanwhile; what no longer fits is left out. */
 export function forClipsOfNow(
   actions: readonly EditorAction[],
   before: EditorState,

@@ -77,10 +77,7 @@ export function markerAction(
   })
 }
 
-/**
- * Gives a picture that was made from another one's file the looks of that medium. What is painted green stays as it is:
- * a medium's looks come before the key of its clips, which have them instead.
- */
+/** Gives a picture that was made from another's file the looks of that medium, but for what is painted green: its key comes later. */
 export const sameLooks = (
   medium: Pick<MediaItem, 'type' | 'masterClipEffects'> | null,
   { type, mediaId, effect }: Pick<MediaItem, 'type'> & { mediaId: string; effect?: string },
@@ -103,10 +100,7 @@ export function inOneStep<Project extends Pick<OpenProject, 'apply'>>(
   return { ...project, apply: (actions) => project.apply(actions, step) }
 }
 
-/**
- * Puts a result behind the last clip of a fitting track, and answers where it begins. Films are silent there unless
- * somebody speaks in them. What needs an effect of its own has the looks of what it was made from behind that.
- */
+/** Puts a result behind the last clip of a fitting track, silent unless somebody speaks, with its looks behind an effect of its own. */
 export function addAIResultToTrack(
   project: OpenProject,
   mediaId: string,

@@ -74,11 +74,7 @@ interface ShownPart {
   from: number
 }
 
-/**
- * Lends what a clip shows of its film, for services: the whole one may be hours long, and each second costs. A part is
- * a file of its own, which is gone after `use`. So is all of a film whose pictures or microphones others than players
- * would take wrong, such as HDR or half pictures.
- */
+/** Lends what a clip shows of its film, as a file until `use` ends: each second costs, and some would take HDR or half pictures wrong. */
 export async function withShownPart<Result>(
   clip: TimelineClip,
   media: MediaItem | null,

@@ -71,10 +71,7 @@ function withoutPassage(keys: Keyframe[], value: number, time: number): Keyframe
   return [...keys.slice(0, before + 1), ...(behind < 0 ? [] : keys.slice(behind))]
 }
 
-/**
- * One value from a time on or for a while, where before and behind it all stays as it was; the value alone when it
- * holds for the whole clip, and null for other moves.
- */
+/** One value for a while, with all else as it was; the value alone when it holds for the whole clip, null for other moves. */
 function keptFor(
   clip: TimelineClip,
   name: string,
@@ -133,10 +130,7 @@ function keptFor(
   return kept
 }
 
-/**
- * Music that comes in or dies away gets a fade: it begins at what is heard, and outlives whatever becomes of the volume.
- * Null for other moves.
- */
+/** Music that comes in or dies away gets a fade, which outlives whatever becomes of the volume; null for other moves. */
 function fadeActions(
   state: EditorState,
   clip: TimelineClip,

@@ -65,7 +65,6 @@ const NAMES: Readonly<Record<string, readonly string[]>> = {
 
 const MASK = 'Eigenschaften › Video › Frame › Maskenform, as only the user can'
 
-/** What other tools change. */
 const OTHER_TOOLS: Readonly<Record<string, string>> = {
   start: 'move_clip',
   trackId: 'move_clip',

@@ -7,7 +7,6 @@ import { world } from '@/making/world'
 /** Models often write a line break as two characters. */
 export const lineBreaks = (text: string) => text.replaceAll('\\n', '\n')
 
-/** What makes a title wider. */
 const WIDENING: ReadonlySet<string> = new Set(
   'text scale fontSize fontFamily fontWeight fontStyle letterSpacing textTransform'.split(' '),
 )

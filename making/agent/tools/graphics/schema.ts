@@ -103,7 +103,6 @@ export const gradient: FieldSchema = {
   description: '{"type": "linear" | "radial", "angle": 90, "stops": [{"offset": 0, "color": "#…"}, …]}',
 }
 
-/** A shape as the model describes it. */
 export const shape: FieldSchema = {
   type: 'object',
   properties: {

@@ -11,7 +11,6 @@ const blobOf = ({ base64, mimeType }: Pick<Picture, 'base64' | 'mimeType'>) =>
 export const decode = (picture: Pick<Picture, 'base64' | 'mimeType'>): Promise<ImageBitmap | null> =>
   createImageBitmap(blobOf(picture)).catch(() => null)
 
-/** Draws a picture of this size. */
 export async function draw(
   width: number,
   height: number,

@@ -110,7 +110,6 @@ export function orderFor(
 
 const EXCESS = /(?:or )?excessive detail/g
 
-/** What must not be seen in a view. */
 export function negativeFor({ entity, view }: Job, { styleBible }: Storyboard, isFromFilm: boolean): string {
   const emptied = { object: '', environment: 'people, person, crowd, figure', character: '' }
   const fromFilm = {

@@ -50,10 +50,7 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
 
   const { styleBible } = storyboard
   const { look } = styleBible
-  /**
-   * People and things of an anime are drawn, too. What a filmed look says belongs to the film's pictures: a sheet has
-   * its own light and ground, and a product looks as its photo does.
-   */
+  /** People and things of an anime are drawn, too; a filmed look isn't for sheets, which have their own light and ground. */
   const manner =
     isDrawnLook(look) || MONOCHROME.test(look)
       ? labelled(

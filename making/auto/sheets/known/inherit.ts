@@ -19,7 +19,6 @@ const fromSeries = ({ series }: AutoVideoManifest, { id }: Entity): Found[] =>
     path ? [{ key: keyOf(view), path, look: series?.styleBible?.look }] : [],
   )
 
-/** What the user's folder says of somebody. */
 const inFolder = ({ details, storyboard }: AutoVideoManifest, entity: Entity) =>
   knownOf(details, entity, storyboard!.entities)
 

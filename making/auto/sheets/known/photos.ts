@@ -12,7 +12,6 @@ import type { Shelf } from '../shelf'
 const LONGEST = 600
 const SAME_START = 20
 
-/** Changes how somebody or something is described. */
 export const describeEntity = (ctl: StepControl<AutoVideoManifest>, id: string, descriptor: string) =>
   ctl.keep(({ storyboard }) => ({
     storyboard: {

@@ -2,7 +2,6 @@ import type { Entity, ReferenceItem } from '@/making/script'
 import { joinPresent, labelled } from '../../prompts/words'
 import { type PackView, TURNAROUND_FIGURES } from '../views'
 
-/** The lines of a prompt that say something. */
 export const linesOf = (...lines: (string | false)[]): string => joinPresent(lines, '\n')
 
 export const ONE_PICTURE =

@@ -5,7 +5,6 @@ import type { Passage } from './passages'
 /** One place of a compilation, as the gateway wishes for it. */
 export interface ClipWish {
   id: string
-  /** The line that is wanted there. */
   line: string
   referenceSays: string
   seconds: number

@@ -31,10 +31,7 @@ interface Reused {
   actions: EditorAction[]
 }
 
-/**
- * What the project has for a slot already. A name alone says little: another plan may have meant something else by
- * it, and so may the user.
- */
+/** What the project has for a slot already; a name alone says little, since another plan or the user may have meant something else. */
 export function alreadyInProject<Wanted extends Pick<Slot, 'name'> & { seconds?: unknown }>(
   slots: readonly Wanted[],
   existing: readonly MediaItem[],
@@ -66,10 +63,7 @@ export function alreadyInProject<Wanted extends Pick<Slot, 'name'> & { seconds?:
   return reused
 }
 
-/**
- * What the user has taken out of the project between two plans of a run: it doesn't come back. A plan that was
- * never applied has left none of its media there, which says nothing.
- */
+/** What the user has taken out between two plans of a run doesn't come back; a plan that was never applied says nothing of that. */
 export function createRemovals() {
   const laid: { id: string; key: string }[][] = []
   const seen = new Set<string>()

@@ -4,7 +4,6 @@ import type { TtsService } from '@/making/voices'
 
 type Join = ReturnType<typeof desktop>['narration']['join']
 
-/** What a narration needs from outside. */
 export interface NarrationDeps {
   createTts(): Promise<TtsService>
   elevenVoices?(): Promise<readonly CatalogueVoice[]>

@@ -59,7 +59,6 @@ export interface Corrections {
   faults: number
 }
 
-/** Turns what was seen into edits. */
 export function correctionsOf(
   { pictures = [], captions }: ResultAnswer,
   state: EditorState,

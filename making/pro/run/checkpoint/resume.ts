@@ -4,10 +4,7 @@ import type { ProCheckpoint, ProResumePoint } from './types'
 
 type Place = Pick<ExistingProject, 'projectPath' | 'projectId'>
 
-/**
- * What holds of a record in the project that a request is for now. The same request in another project keeps what was
- * found out and paid for, and leaves the first project alone.
- */
+/** What holds of a record in the request's project: in another one only what was found out and paid for. */
 export function inProject(record: ProCheckpoint, project: Place | null): ProCheckpoint {
   if (!project) return record
   const { built, laying } = record

@@ -38,7 +38,6 @@ export interface ProCheckpoint {
   material?: PlanMaterial
   /** What its plan was about to lay. */
   laying?: Laying | null
-  /** What the user has answered. */
   answers?: CraftAnswers
   /** What was said to the gateway's last questions, which has planned nothing since. */
   reply?: Reply

@@ -6,10 +6,7 @@ import { joined, shared } from './windows'
 /** Shorter than a picture. */
 export const EDGE_S = 0.02
 
-/**
- * Shots follow one another: within the windows the new cuts count, elsewhere the old ones. Where an analysis began or
- * stopped is no cut, so a shot that goes on beyond a window stays whole.
- */
+/** New cuts count within the windows, old ones elsewhere. A window's edge is no cut, so a shot that goes on beyond it stays whole. */
 export function mergedShots(before: readonly Fields[], after: readonly Fields[], windows: Windows): Fields[] {
   const known = joined(before.map(spanOf))
   const isKnown = (at: number) => known.some(([from, to]) => at > from - EDGE_S && at < to - EDGE_S)
@@ -64,10 +61,7 @@ export const numbered = (stage: object, own: readonly Fields[], shots: readonly 
     ]),
   )
 
-/**
- * The same for what was known before other cuts were found: each shot is told of once. What holds for a whole shot holds
- * for every part of it, while a picture shows only the part that it is from.
- */
+/** What was known before other cuts were found, told once for each shot; a picture shows only the part that it is from. */
 export function renewed(stage: object, own: readonly Fields[], shots: readonly Fields[]) {
   const ofWhole = (found: readonly unknown[], shot: Fields) => {
     const at = momentOf(shot)!

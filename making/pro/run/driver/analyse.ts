@@ -27,7 +27,6 @@ function knownOfStyle({ pack }: SavedStyle): Known {
   return { ...NOTHING_KNOWN, ...(pictureBox && { analyses: { ...analyses, pictureBox } }) }
 }
 
-/** Makes the copies that travel. */
 export const makeUploads = (
   { reference, targets }: RunFacts,
   { uploadNames }: ProRunTurn,

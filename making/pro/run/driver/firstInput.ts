@@ -5,7 +5,6 @@ import { type ProWaveInput, snapshotProject } from '../wave'
 import { type Known, makeUploads } from './analyse'
 import type { RunFacts } from './facts'
 
-/** The first request to the gateway. */
 export async function firstWaveInput(
   turn: ProRunTurn,
   facts: RunFacts,

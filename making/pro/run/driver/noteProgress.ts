@@ -1,7 +1,6 @@
 import type { CheckpointFields, ProPhase, RunNotes } from '../checkpoint'
 import type { Directed } from '../director'
 
-/** Notes where a run stands, with all that its director knows. */
 export const noteProgress = (
   { notes, directed: { state, move, results } }: { notes: RunNotes; directed: Directed },
   phase: ProPhase,

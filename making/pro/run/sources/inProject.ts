@@ -3,10 +3,7 @@ import type { ProFile, ProRunTurn } from '@/making/runs'
 import { editorOf, loadProjectState } from '@/making/world/projects'
 import type { SourceUrls } from './urls'
 
-/**
- * The files that a project was cut from. A run may have loaded its links once more, with another sound: whoever follows
- * it goes on with those.
- */
+/** The files that a project was cut from: a run may have loaded its links once more, with another sound. */
 export async function filesInProject(
   { existingProject, proTargetFiles, uploadNames }: ProRunTurn,
   { targets: urls }: SourceUrls,

@@ -54,7 +54,6 @@ export function decisionsCard(plan: PlanReady): Card | null {
   return { role: 'pro_warning', title, message: lines.join('\n') }
 }
 
-/** Tells which lines of a plan did nothing. */
 export function tellDropped(chat: RunChat, lines: readonly string[], rest = '') {
   if (lines.length === 0) return
   const list = lines.map((line) => `  ${line}`).join('\n')

@@ -9,7 +9,6 @@ export interface Looking {
   deps: SearchDeps
   clock: LookClock
   taken: TakenState | null
-  /** What other inserts show. */
   shownBefore: string[]
   /** In the order in which they were looked at. */
   seen: ClipCandidate[]

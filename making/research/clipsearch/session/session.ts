@@ -61,10 +61,7 @@ const isFresh = ({ started }: SearchSession) => Date.now() - started < LASTS_MS
 const sessions = new WeakMap<object, Map<string, SearchSession>>()
 const current = new Map<string, SearchSession>()
 
-/**
- * The project's session, for an hour. What a source refused counts for one run only: the next one asks again, and
- * remembers which pictures are in the film.
- */
+/** The project's session, for an hour; what a source refused counts for one run only. */
 export function sessionFor(projectPath: string, deps: object, run?: string): SearchSession {
   const known = sessions.get(deps) ?? new Map<string, SearchSession>()
   sessions.set(deps, known)

@@ -156,10 +156,8 @@ const DRAWN_LOOK = bounded(
   'plasticine|pixel art|voxel|cut-paper|woodblock|linocut|(?:risograph|screen) print|poster|spray paint',
   'stained-glass window|blueprint|bauhaus',
 )
-/** Whether pictures with this look are drawn or animated, and not filmed. */
 export const isDrawnLook = (look: string): boolean => DRAWN_LOOK.test(look)
 
-/** Whether a request says anything of how something looks. */
 export const speaksOfLook = (prompt?: string | null): boolean => OF_LOOKS.test(prompt ?? '')
 
 /** Whether a request wants another look than the reference film has; null where its words don't settle that. */

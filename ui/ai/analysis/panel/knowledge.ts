@@ -14,7 +14,6 @@ export function knowledgeOf(record: Vdm2Record) {
   }
 }
 
-/** Keeps with the medium what was found in it. */
 export const noteFindings = (projectPath: string, mediaId: string, record: Vdm2Record) =>
   applyActionsToProjectOnDisk({
     projectPath,

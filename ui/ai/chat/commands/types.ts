@@ -37,7 +37,6 @@ export interface CommandEnvironment {
   loadManifest?(projectPath: string, runId: string): Promise<InterruptedRun | null>
   findUnfinishedManifest?(projectPath: string): Promise<InterruptedRun | null>
   describeResume?(manifest: InterruptedRun): Promise<string>
-  /** The videos of the last request that had some. */
   lastVideos?(): readonly StoredAttachment[]
   isThere?(path: string): Promise<boolean>
   /** Whether no clip lies in the chat's project. */

@@ -25,10 +25,7 @@ interface Wish {
   order?: AutoBrief
 }
 
-/**
- * Does the part of a request that is about folders of projects, and answers what is left of it. The folder that it names
- * for "the next film" is that of one film.
- */
+/** Does a request's part about folders of projects and answers the rest; a folder for "the next film" is that of one film. */
 export async function takeFolderWork({ text, order }: Wish): Promise<Wish> {
   try {
     const outcome = await organizeProjectFolders(text, () =>

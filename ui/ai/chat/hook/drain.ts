@@ -32,10 +32,7 @@ export const isHeld = ({ chatId, opts }: QueuedChatMessage): boolean =>
 
 const MEANWHILE: readonly Reading['want'][] = ['talk', ...CHANGES]
 
-/**
- * Questions and edits are nothing that a run holds up while it waits for its user, but for those that would answer it:
- * they were written before it asked.
- */
+/** Questions and edits need not wait for a run that waits for its user, but for those written before it asked, which would answer it. */
 const isForLater =
   (run: RunJob) =>
   ({ opts: { reading, attachments = [] } }: QueuedChatMessage): boolean =>
@@ -47,10 +44,7 @@ const isForLater =
         (run.question !== null && reading.want !== 'talk') ||
         isChangeOf(run, reading)))
 
-/**
- * Sends what waits in the shown chat, one after another, once nothing runs there any more. A run that waits for an
- * answer isn't over: what was meant for its result would come too early.
- */
+/** Sends what waits in the shown chat, one after another, once nothing runs there; a run that waits for an answer isn't over. */
 export function drainQueue(chat: Chat, { sendPrompt }: ReturnType<typeof createSender>, isUnseen = false) {
   let ended = false
 

@@ -13,10 +13,7 @@ import {
 import { questionInView } from './questions'
 import { pcJobOf } from './remote/jobs'
 
-/**
- * Who hears what is written in a chat: its run as it is now, with the question that is in view. While the assistant
- * talks about what waits for an answer, that is what people answer.
- */
+/** Who hears what is written in a chat: its run with the question in view, or what waits for an answer while the assistant talks about it. */
 export interface Listener {
   run: RunJob
   question?: CraftQuestion

@@ -110,10 +110,7 @@ function noticeAfter(listener: Listener, reading: Reading, text: string): string
   return waits || (isOpen ? NO_CHOICE : GONE)
 }
 
-/**
- * Tells a run what somebody says to it, where they ask for nothing of its own; false for all else. What comes too late
- * begins nothing.
- */
+/** Tells a run what somebody says to it and asks for nothing of its own; false for all else. What comes too late begins nothing. */
 export function tellRun(
   chat: Chat,
   chatId: string,

@@ -3,7 +3,6 @@ import type { Store } from '@/common/store'
 import { MenuButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 
-/** What a language is called in German. */
 export const germanName = (id: string): string =>
   new Intl.DisplayNames('de', { type: 'language' }).of(id) ?? id
 

@@ -11,7 +11,6 @@ interface CardFrameProps {
   children?: ReactNode
 }
 
-/** The frame that all cards of a chat share. */
 export function CardFrame({ icon, title, aside, failed = false, label, children }: CardFrameProps) {
   return (
     <section

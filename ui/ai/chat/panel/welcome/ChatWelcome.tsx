@@ -62,7 +62,6 @@ interface ChatWelcomeProps {
   onUsePrompt?: (text: string) => void
 }
 
-/** What an empty chat shows. */
 export function ChatWelcome(props: ChatWelcomeProps) {
   const { isGraphic, modelTier, backendStatus, backendStatusLoading, onUsePrompt } = props
   const meta = statusMeta(backendStatus, backendStatusLoading)
