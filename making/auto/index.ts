@@ -1,6 +1,6 @@
 export * from './brief'
 export { rewordCaptions, swapClips } from './commit/swap'
-export type { AutoDeps, AutoStep } from './deps'
+export type { AutoDeps } from './deps'
 export { factsOf } from './facts'
 export { currentFolder, folderAround, inPlace } from './folder'
 export * from './held'

@@ -2,15 +2,8 @@ export * from './availability'
 export * from './card'
 export * from './jobs'
 export const loadCloud = () => import('./cloud')
-export type { CloudVideoOptions, ImageClients, ReferenceImage, ReferenceRole } from './cloud'
-export {
-  acquireRunLane,
-  createLane,
-  gpuQueueDepth,
-  runLaneDepth,
-  type StageListener,
-  withGpuLane,
-} from './lane'
+export type { CloudVideoOptions, ImageClients, ReferenceImage } from './cloud'
+export { acquireRunLane, createLane, gpuQueueDepth, runLaneDepth, withGpuLane } from './lane'
 export * from './references'
 export { addAIResultToMediaLibrary } from './results'
 export { ROTO_BACKGROUNDS, ROTO_SUBJECT_PRESETS } from './rotoscoping'
@@ -22,7 +15,6 @@ export {
   forgetComfyBaseUrl,
   freeMemory,
   type JobKind,
-  type MediaData,
   probe,
   queueStatus,
   runWorkflow,

@@ -1,5 +1,5 @@
 export type { StockClients } from './clients'
-export { creditOf, creditsIn } from './credits'
+export { creditsIn } from './credits'
 export { downloadStockAsset } from './download'
 export { searchFreesound } from './freesound'
 export * from './giphy'

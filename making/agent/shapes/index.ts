@@ -14,7 +14,6 @@ export {
   hidesAll,
   isCutOut,
   roomBetween,
-  type WholeCanvas,
 } from './ground'
 export { movesOfShape, restingAt, valuesOf } from './keyframes'
 export { ROUNDNESS_NAMES, type ShapeSpec, validateShapeSpec, withLineColor } from './spec'

@@ -1,5 +1,5 @@
 export { worldContextBlock } from './block'
 export { type AskJson, buildWorldContext } from './build'
 export { contextPrompt, identifyPrompt } from './prompts'
-export type { Finding, Identification, Misheard, StoryFacts, WorldContext } from './records'
+export type { Finding, StoryFacts, WorldContext } from './records'
 export { applyMisheard, stripRealNames } from './words'

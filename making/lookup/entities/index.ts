@@ -1,5 +1,5 @@
 export type { AskVision } from './ask'
 export { describeLook } from './describeLook'
 export { lookupMatchesEntity } from './match'
-export { type EntityLookup, type EntityPhoto, type EntityResearch, researchEntities } from './research'
-export { entitySearchTerms, type LookedUpEntity, searchTermsOf } from './terms'
+export { type EntityLookup, type EntityResearch, researchEntities } from './research'
+export { entitySearchTerms, searchTermsOf } from './terms'

@@ -1,1 +1,1 @@
-export { type RenderedVideo, type RenderOptions, renderProject, renderTimelineVideo } from './render'
+export { type RenderedVideo, renderProject, renderTimelineVideo } from './render'

@@ -1,3 +1,3 @@
-export { canvasRasterize, lumaGrid, shrink } from './draw'
+export { canvasRasterize, lumaGrid } from './draw'
 export { bytesHash, downloadPicture, frameAt, readPicture } from './operations'
 export { rasterPicture } from './raster'

@@ -1,3 +1,3 @@
-export { type RunEnd, type RunOptions, runSteps } from './runSteps'
+export { type RunOptions, runSteps } from './runSteps'
 export { takeTurns } from './turns'
 export type * from './types'

@@ -1,5 +1,5 @@
 export * from './continuity'
 export * from './flips'
-export { anchorWithPosition, facingCamera, placeAnchors, positionPhrase, stagePosition } from './positions'
+export { anchorWithPosition, facingCamera, placeAnchors, positionPhrase } from './positions'
 export { speakerOfShot } from './speaker'
 export { advanceStaging, type Floor } from './staging'

@@ -1,2 +1,2 @@
-export { generateSubtitles, type SubtitleOptions } from './generateSubtitles'
+export { generateSubtitles } from './generateSubtitles'
 export { hasSubtitleSource } from './spokenSound'

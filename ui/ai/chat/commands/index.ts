@@ -1,4 +1,4 @@
 export { continuePro } from './continue'
 export { runSlashCommand } from './run'
 export { CONTINUE_INSTRUCTION, undoKey } from './texts'
-export type { ChatCommand, CommandEnvironment, StandardStart } from './types'
+export type { CommandEnvironment, StandardStart } from './types'
