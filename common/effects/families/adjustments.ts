@@ -1,10 +1,10 @@
 import { color, slider, toggle } from '../parameters'
-import { effectsOf, percent, pixels } from '../shaded'
+import { degrees, effectsOf, percent, pixels } from '../shaded'
 
 const { drawn, painted, shaded } = effectsOf('stylize')
 
 const KEY_COLOUR = color('keyColor', 'Farbe', '#0ad020', 'Die Farbe des Hintergrunds')
-const ANGLE = slider('angle', 'Lichtwinkel', 135, [0, 360, 1], 'Woher das Licht kommt', { unit: '°' })
+const ANGLE = degrees('angle', 'Lichtwinkel', 135, 'Woher das Licht kommt')
 
 /** Everyday corrections of light, colour and edges. */
 export const adjustmentEffects = [
@@ -104,9 +104,7 @@ export const adjustmentEffects = [
     tags: ['cartoon', 'comic', 'umriss', 'zeichnung'],
     swatch: ['#facc15', '#111827'],
     parameters: [
-      slider('edgeThreshold', 'Kantenschwelle', 60, [1, 100, 1], 'Ab wann ein Umriss gezogen wird', {
-        unit: '%',
-      }),
+      percent('edgeThreshold', 'Kantenschwelle', 60, 'Ab wann ein Umriss gezogen wird', 1),
       pixels('edgeWidth', 'Strichbreite', 1.5, [0.5, 10, 0.5], 'Breite der Umrisse'),
       slider('colorLevels', 'Farbstufen', 6, [2, 32, 1], 'Helligkeiten in jedem Kanal'),
       percent('edgeOpacity', 'Deckkraft der Umrisse', 100, 'Wie schwarz die Umrisse sind'),

@@ -1,5 +1,5 @@
 import { curve, slider } from '../parameters'
-import { effectsOf } from '../shaded'
+import { degrees, effectsOf } from '../shaded'
 import type { EffectDefinition, EffectParameter } from '../types'
 
 const percent = (name: string, label: string, value: number, description: string, min = -100) =>
@@ -37,7 +37,7 @@ const MIX: EffectParameter[] = (['Rot', 'Grün', 'Blau'] as const).flatMap((out,
 )
 
 const masterHsl = [
-  slider('masterHue', 'Farbton', 0, [-180, 180, 1], 'Dreht alle Farben im Farbkreis', { unit: '°' }),
+  degrees('masterHue', 'Farbton', 0, 'Dreht alle Farben im Farbkreis', -180),
   percent('masterSaturation', 'Sättigung', 0, 'Kräftigere oder blassere Farben'),
   percent('masterLightness', 'Helligkeit', 0, 'Hellere oder dunklere Farben'),
 ]
@@ -136,7 +136,7 @@ export const basicColorEffects: EffectDefinition[] = [
     description: 'Dreht alle Farben im Farbkreis',
     swatch: ['#22c55e', '#d946ef'],
     tags: ['hue', 'rotate', 'farbton', 'drehen', 'farbkreis'],
-    parameters: [slider('angle', 'Winkel', 60, [0, 360, 1], 'Drehung im Farbkreis', { unit: '°' })],
+    parameters: [degrees('angle', 'Winkel', 60, 'Drehung im Farbkreis')],
   }),
   shaded({
     id: 'selectiveHsl',

@@ -29,7 +29,7 @@ export const bendEffects = [
     tags: ['bulge', 'pinch', 'wölben', 'aufblasen', 'lupe'],
     parameters: [
       radius(200),
-      slider('height', 'Höhe', 50, [-100, 100, 1], 'Negativ zieht zusammen', { unit: '%' }),
+      percent('height', 'Höhe', 50, 'Negativ zieht zusammen', -100),
       center,
       slider('taper', 'Verlauf', 1, [0.1, 4, 0.1], 'Größere Werte verformen nur die Mitte'),
     ],

@@ -1,5 +1,5 @@
 import { clipReference, slider } from '../parameters'
-import { effectsOf } from '../shaded'
+import { degrees, effectsOf, percent, pixels } from '../shaded'
 
 const { drawn, painted } = effectsOf('basic')
 
@@ -11,8 +11,8 @@ export const blurEffects = [
     swatch: ['#6366f1', '#a78bfa'],
     tags: ['blur', 'directional', 'richtung', 'unschärfe', 'motion'],
     parameters: [
-      slider('angle', 'Winkel', 0, [0, 360, 1], 'Richtung der Unschärfe', { unit: '°' }),
-      slider('distance', 'Distanz', 30, [0, 100, 1], 'Stärke der Unschärfe', { unit: 'px' }),
+      degrees('angle', 'Winkel', 0, 'Richtung der Unschärfe'),
+      pixels('distance', 'Distanz', 30, [0, 100], 'Stärke der Unschärfe'),
     ],
   }),
   painted({
@@ -23,8 +23,8 @@ export const blurEffects = [
     tags: ['blur', 'radial', 'spin', 'unschärfe', 'kreis'],
     parameters: [
       slider('amount', 'Stärke', 40, [0, 100, 1], 'Unschärfe-Stärke'),
-      slider('centerX', 'Mitte X', 50, [0, 100, 1], 'Horizontale Mitte', { unit: '%' }),
-      slider('centerY', 'Mitte Y', 50, [0, 100, 1], 'Vertikale Mitte', { unit: '%' }),
+      percent('centerX', 'Mitte X', 50, 'Horizontale Mitte'),
+      percent('centerY', 'Mitte Y', 50, 'Vertikale Mitte'),
     ],
   }),
   painted({
@@ -35,8 +35,8 @@ export const blurEffects = [
     tags: ['blur', 'zoom', 'unschärfe', 'radial', 'speed'],
     parameters: [
       slider('amount', 'Stärke', 20, [0, 100, 1], 'Zoom-Stärke'),
-      slider('centerX', 'Mitte X', 50, [0, 100, 1], 'Horizontale Mitte', { unit: '%' }),
-      slider('centerY', 'Mitte Y', 50, [0, 100, 1], 'Vertikale Mitte', { unit: '%' }),
+      percent('centerX', 'Mitte X', 50, 'Horizontale Mitte'),
+      percent('centerY', 'Mitte Y', 50, 'Vertikale Mitte'),
     ],
   }),
   painted({
@@ -45,9 +45,7 @@ export const blurEffects = [
     description: 'Weichzeichner mit variabler Stärke basierend auf Luminanz',
     swatch: ['#c4b5fd', '#8b5cf6'],
     tags: ['blur', 'compound', 'zusammengesetzt', 'unschärfe', 'variable'],
-    parameters: [
-      slider('maxBlur', 'Max. Unschärfe', 20, [0, 50, 1], 'Maximale Unschärfe-Stärke', { unit: 'px' }),
-    ],
+    parameters: [pixels('maxBlur', 'Max. Unschärfe', 20, [0, 50], 'Maximale Unschärfe-Stärke')],
   }),
   painted({
     id: 'fast-box-blur',
@@ -56,7 +54,7 @@ export const blurEffects = [
     swatch: ['#7c3aed', '#6d28d9'],
     tags: ['blur', 'box', 'fast', 'schnell', 'unschärfe'],
     parameters: [
-      slider('radius', 'Radius', 10, [0, 50, 1], 'Unschärfe-Radius', { unit: 'px' }),
+      pixels('radius', 'Radius', 10, [0, 50], 'Unschärfe-Radius'),
       slider('iterations', 'Iterationen', 3, [1, 5, 1], 'Anzahl der Durchläufe', { keyframeable: false }),
     ],
   }),
@@ -67,7 +65,7 @@ export const blurEffects = [
     swatch: ['#4f46e5', '#3730a3'],
     tags: ['blur', 'camera', 'lens', 'objektiv', 'bokeh', 'depth', 'kamera'],
     parameters: [
-      slider('radius', 'Radius', 12, [0, 30, 1], 'Unschärfe-Radius', { unit: 'px' }),
+      pixels('radius', 'Radius', 12, [0, 30], 'Unschärfe-Radius'),
       slider('bladeCount', 'Blendenlamellen', 6, [5, 8, 1], 'Anzahl der Blendenlamellen', {
         keyframeable: false,
       }),
@@ -75,7 +73,7 @@ export const blurEffects = [
         unit: '%',
         keyframeable: false,
       }),
-      slider('gain', 'Verstärkung', 0, [0, 100, 1], 'Highlight-Verstärkung', { unit: '%' }),
+      percent('gain', 'Verstärkung', 0, 'Highlight-Verstärkung'),
       slider('threshold', 'Schwellenwert', 0, [0, 255, 1], 'Specular highlight threshold'),
       clipReference('blurMap', 'Blur Map', 'Depth/blur map layer (grayscale controls blur radius)'),
     ],
@@ -87,14 +85,12 @@ export const blurEffects = [
     swatch: ['#7c3aed', '#6d28d9'],
     tags: ['blur', 'tilt', 'shift', 'miniature', 'miniatur', 'focus', 'selective', 'gradient'],
     parameters: [
-      slider('blurAmount', 'Unschärfe', 30, [0, 100, 1], 'Maximum blur in outer zone', { unit: 'px' }),
-      slider('centerY', 'Zentrum Y', 50, [0, 100, 1], 'Center of sharp zone', { unit: '%' }),
-      slider('angle', 'Winkel', 0, [0, 360, 1], 'Tilt angle of focus band', { unit: '°' }),
-      slider('bandWidth', 'Bandbreite', 20, [0, 100, 1], 'Half-width of sharp zone', { unit: '%' }),
-      slider('feather', 'Weichheit', 30, [0, 100, 1], 'Transition softness', { unit: '%' }),
-      slider('highlight', 'Highlight', 0, [0, 100, 1], 'Bokeh highlight boost in blurred areas', {
-        unit: '%',
-      }),
+      pixels('blurAmount', 'Unschärfe', 30, [0, 100], 'Maximum blur in outer zone'),
+      percent('centerY', 'Zentrum Y', 50, 'Center of sharp zone'),
+      degrees('angle', 'Winkel', 0, 'Tilt angle of focus band'),
+      percent('bandWidth', 'Bandbreite', 20, 'Half-width of sharp zone'),
+      percent('feather', 'Weichheit', 30, 'Transition softness'),
+      percent('highlight', 'Highlight', 0, 'Bokeh highlight boost in blurred areas'),
     ],
   }),
   painted({
@@ -105,7 +101,7 @@ export const blurEffects = [
     tags: ['blur', 'vector', 'vektor', 'unschärfe', 'cc', 'motion'],
     parameters: [
       slider('amount', 'Stärke', 30, [0, 100, 1], 'Unschärfe-Stärke'),
-      slider('angle', 'Winkel', 0, [0, 360, 1], 'Vektor-Richtung', { unit: '°' }),
+      degrees('angle', 'Winkel', 0, 'Vektor-Richtung'),
     ],
   }),
 ]

@@ -1,5 +1,5 @@
 import { select, slider } from '../parameters'
-import { effectsOf } from '../shaded'
+import { degrees, effectsOf, pixels } from '../shaded'
 
 const { painted } = effectsOf('color')
 
@@ -19,7 +19,7 @@ export const colorEffects = [
     swatch: ['#ff6b6b', '#48dbfb'],
     tags: ['colorama', 'color', 'cycle', 'rainbow', 'palette', 'hue'],
     parameters: [
-      slider('inputPhase', 'Input Phase', 0, [0, 360, 1], 'Phase rotation of input luminance', { unit: '°' }),
+      degrees('inputPhase', 'Input Phase', 0, 'Phase rotation of input luminance'),
       slider('outputCycle', 'Output Cycle', 1, [0.1, 5, 0.1], 'Number of color cycles'),
       slider('saturation', 'Sättigung', 100, [0, 200, 1], 'Output saturation', { unit: '%' }),
     ],
@@ -31,16 +31,12 @@ export const colorEffects = [
     swatch: ['#ef4444', '#22c55e'],
     tags: ['channel', 'shift', 'rgb', 'split', 'offset'],
     parameters: [
-      slider('redShiftX', 'Red Shift X', 0, [-50, 50, 1], 'Horizontal red channel offset', { unit: 'px' }),
-      slider('redShiftY', 'Red Shift Y', 0, [-50, 50, 1], 'Vertical red channel offset', { unit: 'px' }),
-      slider('greenShiftX', 'Green Shift X', 0, [-50, 50, 1], 'Horizontal green channel offset', {
-        unit: 'px',
-      }),
-      slider('greenShiftY', 'Green Shift Y', 0, [-50, 50, 1], 'Vertical green channel offset', {
-        unit: 'px',
-      }),
-      slider('blueShiftX', 'Blue Shift X', 0, [-50, 50, 1], 'Horizontal blue channel offset', { unit: 'px' }),
-      slider('blueShiftY', 'Blue Shift Y', 0, [-50, 50, 1], 'Vertical blue channel offset', { unit: 'px' }),
+      pixels('redShiftX', 'Red Shift X', 0, [-50, 50], 'Horizontal red channel offset'),
+      pixels('redShiftY', 'Red Shift Y', 0, [-50, 50], 'Vertical red channel offset'),
+      pixels('greenShiftX', 'Green Shift X', 0, [-50, 50], 'Horizontal green channel offset'),
+      pixels('greenShiftY', 'Green Shift Y', 0, [-50, 50], 'Vertical green channel offset'),
+      pixels('blueShiftX', 'Blue Shift X', 0, [-50, 50], 'Horizontal blue channel offset'),
+      pixels('blueShiftY', 'Blue Shift Y', 0, [-50, 50], 'Vertical blue channel offset'),
     ],
   }),
   painted({
@@ -62,7 +58,7 @@ export const colorEffects = [
         ],
         'Erode or dilate',
       ),
-      slider('radius', 'Radius', 4, [1, 10, 1], 'Effect radius', { unit: 'px' }),
+      pixels('radius', 'Radius', 4, [1, 10], 'Effect radius'),
       select(
         'channel',
         'Channel',

@@ -1,5 +1,5 @@
 import { color, curve, select, slider, toggle } from '../parameters'
-import { effectsOf } from '../shaded'
+import { degrees, effectsOf, percent } from '../shaded'
 
 const { drawn, painted } = effectsOf('color-correction')
 
@@ -83,20 +83,16 @@ export const colorCorrectionEffects = [
     swatch: ['#22c55e', '#a855f7'],
     tags: ['hsl', 'secondary', 'sekundär', 'qualifier', 'key', 'selective', 'grading'],
     parameters: [
-      slider('centerHue', 'Farbton', 0, [0, 360, 1], 'Mitte des Farbtonbereichs', { unit: '°' }),
+      degrees('centerHue', 'Farbton', 0, 'Mitte des Farbtonbereichs'),
       slider('hueRange', 'Farbtonbreite', 30, [0, 180, 1], 'Halbe Breite des Farbtonbereichs', { unit: '°' }),
-      slider('centerSat', 'Sättigung', 50, [0, 100, 1], 'Mitte des Sättigungsbereichs', { unit: '%' }),
-      slider('satRange', 'Sättigungsbreite', 100, [0, 100, 1], 'Halbe Breite des Sättigungsbereichs', {
-        unit: '%',
-      }),
-      slider('centerLum', 'Luma', 50, [0, 100, 1], 'Mitte des Luma-Bereichs', { unit: '%' }),
-      slider('lumRange', 'Luma-Breite', 100, [0, 100, 1], 'Halbe Breite des Luma-Bereichs', { unit: '%' }),
+      percent('centerSat', 'Sättigung', 50, 'Mitte des Sättigungsbereichs'),
+      percent('satRange', 'Sättigungsbreite', 100, 'Halbe Breite des Sättigungsbereichs'),
+      percent('centerLum', 'Luma', 50, 'Mitte des Luma-Bereichs'),
+      percent('lumRange', 'Luma-Breite', 100, 'Halbe Breite des Luma-Bereichs'),
       slider('soften', 'Weichheit', 20, [0, 100, 1], 'Weiche Kante der Auswahl'),
       toggle('invert', 'Umkehren', false, 'Auswahl umkehren'),
       toggle('showMask', 'Maske anzeigen', false, 'Auswahl als Graustufenmaske zeigen'),
-      slider('hueShift', 'Farbton verschieben', 0, [-180, 180, 1], 'Farbtonverschiebung in der Auswahl', {
-        unit: '°',
-      }),
+      degrees('hueShift', 'Farbton verschieben', 0, 'Farbtonverschiebung in der Auswahl', -180),
       slider('saturation', 'Sättigung (Korrektur)', 0, [-100, 100, 1], 'Sättigung in der Auswahl'),
       slider('lightness', 'Helligkeit (Korrektur)', 0, [-100, 100, 1], 'Helligkeit in der Auswahl'),
     ],
@@ -110,7 +106,7 @@ export const colorCorrectionEffects = [
     parameters: [
       color('mapBlack', 'Dunkle Töne', '#000000', 'Color for dark values'),
       color('mapWhite', 'Helle Töne', '#ffffff', 'Color for bright values'),
-      slider('amount', 'Stärke', 100, [0, 100, 1], 'Blend amount', { unit: '%' }),
+      percent('amount', 'Stärke', 100, 'Blend amount'),
     ],
   }),
   painted({
@@ -123,7 +119,7 @@ export const colorCorrectionEffects = [
       color('shadows', 'Schatten', '#000000', 'Shadow color'),
       color('midtones', 'Mitteltöne', '#888888', 'Midtone color'),
       color('highlights', 'Lichter', '#ffffff', 'Highlight color'),
-      slider('blend', 'Mischung', 100, [0, 100, 1], 'Blend with original', { unit: '%' }),
+      percent('blend', 'Mischung', 100, 'Blend with original'),
     ],
   }),
   painted({

@@ -1,5 +1,5 @@
 import { clipReference, select, silent, slider, toggle } from '../parameters'
-import { effectsOf } from '../shaded'
+import { effectsOf, pixels } from '../shaded'
 
 const { painted } = effectsOf('distort')
 
@@ -12,8 +12,8 @@ export const displaceEffects = [
     tags: ['displacement', 'map', 'versetzen', 'verschiebung', 'karte', 'verzerren'],
     parameters: [
       clipReference('mapLayer', 'Karte', 'Ebene, deren Farben versetzen; ohne Auswahl der Clip selbst'),
-      slider('hAmount', 'Waagerecht', 30, [-200, 200, 1], 'Weg nach dem Rot der Karte', { unit: 'px' }),
-      slider('vAmount', 'Senkrecht', 30, [-200, 200, 1], 'Weg nach dem Grün der Karte', { unit: 'px' }),
+      pixels('hAmount', 'Waagerecht', 30, [-200, 200], 'Weg nach dem Rot der Karte'),
+      pixels('vAmount', 'Senkrecht', 30, [-200, 200], 'Weg nach dem Grün der Karte'),
       select(
         'wrap',
         'Ränder',
@@ -35,7 +35,7 @@ export const displaceEffects = [
     renderFn: 'applyCCGlass',
     parameters: [
       slider('bumpHeight', 'Relief', 100, [-400, 400, 1], 'Höhe des Reliefs'),
-      slider('softness', 'Weichheit', 6, [0, 30, 1], 'Glättet das Relief', { unit: 'px' }),
+      pixels('softness', 'Weichheit', 6, [0, 30], 'Glättet das Relief'),
       slider('displacement', 'Brechung', 50, [0, 200, 1], 'Wie stark das Glas bricht', { unit: '%' }),
     ],
   }),
@@ -48,8 +48,8 @@ export const displaceEffects = [
     parameters: [
       slider('tileWidth', 'Kachelbreite', 50, [5, 200, 1], 'Breite einer Kachel', { unit: '%' }),
       slider('tileHeight', 'Kachelhöhe', 50, [5, 200, 1], 'Höhe einer Kachel', { unit: '%' }),
-      slider('offsetX', 'Versatz X', 0, [-2000, 2000, 1], 'Waagerechte Verschiebung', { unit: 'px' }),
-      slider('offsetY', 'Versatz Y', 0, [-2000, 2000, 1], 'Senkrechte Verschiebung', { unit: 'px' }),
+      pixels('offsetX', 'Versatz X', 0, [-2000, 2000], 'Waagerechte Verschiebung'),
+      pixels('offsetY', 'Versatz Y', 0, [-2000, 2000], 'Senkrechte Verschiebung'),
       toggle('mirror', 'Spiegeln', true, 'Spiegelt jede zweite Kachel, damit Ränder zusammenpassen'),
     ],
   }),

@@ -1,5 +1,5 @@
 import { slider, withPast } from '../parameters'
-import { effectsOf } from '../shaded'
+import { degrees, effectsOf, percent, pixels } from '../shaded'
 
 const { drawn, painted } = effectsOf('distort')
 
@@ -30,8 +30,8 @@ export const distortEffects = [
     parameters: [
       slider('rows', 'Rows', 8, [2, 30, 1], 'Grid rows', { keyframeable: false }),
       slider('columns', 'Columns', 12, [2, 40, 1], 'Grid columns', { keyframeable: false }),
-      slider('rotationScale', 'Rotation Scale', 50, [0, 360, 1], 'Max card rotation', { unit: '°' }),
-      slider('positionScale', 'Position Scale', 50, [0, 200, 1], 'Max card displacement', { unit: 'px' }),
+      degrees('rotationScale', 'Rotation Scale', 50, 'Max card rotation'),
+      pixels('positionScale', 'Position Scale', 50, [0, 200], 'Max card displacement'),
     ],
   }),
   painted({
@@ -42,7 +42,7 @@ export const distortEffects = [
     tags: ['reshape', 'morph', 'transform', 'shape', 'path', 'interpolate'],
     parameters: [
       slider('progress', 'Progress', 50, [0, 100, 0.5], 'Morph completion', { unit: '%' }),
-      slider('elasticity', 'Elasticity', 0, [0, 100, 1], 'Elastic deformation amount', { unit: '%' }),
+      percent('elasticity', 'Elasticity', 0, 'Elastic deformation amount'),
       slider(
         'correspondencePoints',
         'Correspondence Points',

@@ -1,5 +1,5 @@
 import { color, slider, withPast } from '../parameters'
-import { effectsOf } from '../shaded'
+import { effectsOf, percent, pixels } from '../shaded'
 
 const { painted } = effectsOf('generate')
 
@@ -11,13 +11,13 @@ export const lightAndParticleEffects = [
     swatch: ['#fbbf24', '#f97316'],
     tags: ['beam', 'ray', 'laser', 'light', 'generate'],
     parameters: [
-      slider('startX', 'Start X', 20, [0, 100, 1], 'Beam start X position', { unit: '%' }),
-      slider('startY', 'Start Y', 50, [0, 100, 1], 'Beam start Y position', { unit: '%' }),
-      slider('endX', 'End X', 80, [0, 100, 1], 'Beam end X position', { unit: '%' }),
-      slider('endY', 'End Y', 50, [0, 100, 1], 'Beam end Y position', { unit: '%' }),
-      slider('startThickness', 'Start Thickness', 20, [1, 100, 1], 'Beam width at start', { unit: 'px' }),
-      slider('endThickness', 'End Thickness', 20, [1, 100, 1], 'Beam width at end', { unit: 'px' }),
-      slider('softness', 'Softness', 30, [0, 100, 1], 'Edge softness', { unit: '%' }),
+      percent('startX', 'Start X', 20, 'Beam start X position'),
+      percent('startY', 'Start Y', 50, 'Beam start Y position'),
+      percent('endX', 'End X', 80, 'Beam end X position'),
+      percent('endY', 'End Y', 50, 'Beam end Y position'),
+      pixels('startThickness', 'Start Thickness', 20, [1, 100], 'Beam width at start'),
+      pixels('endThickness', 'End Thickness', 20, [1, 100], 'Beam width at end'),
+      percent('softness', 'Softness', 30, 'Edge softness'),
       color('insideColor', 'Inside Color', '#ffffff', 'Core beam color'),
       color('outsideColor', 'Outside Color', '#fbbf24', 'Edge glow color'),
     ],
@@ -29,16 +29,16 @@ export const lightAndParticleEffects = [
     swatch: ['#818cf8', '#6366f1'],
     tags: ['lightning', 'electric', 'bolt', 'arc', 'generate'],
     parameters: [
-      slider('startX', 'Start X', 50, [0, 100, 1], 'Arc start X', { unit: '%' }),
-      slider('startY', 'Start Y', 10, [0, 100, 1], 'Arc start Y', { unit: '%' }),
-      slider('endX', 'End X', 50, [0, 100, 1], 'Arc end X', { unit: '%' }),
-      slider('endY', 'End Y', 90, [0, 100, 1], 'Arc end Y', { unit: '%' }),
+      percent('startX', 'Start X', 50, 'Arc start X'),
+      percent('startY', 'Start Y', 10, 'Arc start Y'),
+      percent('endX', 'End X', 50, 'Arc end X'),
+      percent('endY', 'End Y', 90, 'Arc end Y'),
       slider('segments', 'Detail', 20, [5, 50, 1], 'Number of segments', { keyframeable: false }),
-      slider('amplitude', 'Amplitude', 40, [5, 150, 1], 'Maximum displacement', { unit: 'px' }),
-      slider('thickness', 'Thickness', 3, [1, 15, 0.5], 'Main bolt width', { unit: 'px' }),
+      pixels('amplitude', 'Amplitude', 40, [5, 150], 'Maximum displacement'),
+      pixels('thickness', 'Thickness', 3, [1, 15, 0.5], 'Main bolt width'),
       slider('branches', 'Branches', 3, [0, 8, 1], 'Number of branch forks', { keyframeable: false }),
-      slider('decay', 'Decay', 0, [0, 100, 1], 'Bolt fade toward endpoint', { unit: '%' }),
-      slider('glowRadius', 'Glow Radius', 10, [0, 50, 1], 'Glow width around bolt', { unit: 'px' }),
+      percent('decay', 'Decay', 0, 'Bolt fade toward endpoint'),
+      pixels('glowRadius', 'Glow Radius', 10, [0, 50], 'Glow width around bolt'),
       slider('seed', 'Seed', 0, [0, 9999, 1], 'Random seed', { keyframeable: false }),
       color('color', 'Color', '#a5b4fc', 'Lightning color'),
       color('glowColor', 'Glow Color', '#6366f1', 'Glow color'),
@@ -53,7 +53,7 @@ export const lightAndParticleEffects = [
     parameters: [
       withPast(slider('speed', 'Speed', 1, [0.1, 5, 0.1], 'Animation speed')),
       slider('scale', 'Scale', 50, [10, 200, 1], 'Pattern scale'),
-      slider('intensity', 'Intensity', 50, [0, 100, 1], 'Effect strength', { unit: '%' }),
+      percent('intensity', 'Intensity', 50, 'Effect strength'),
       color('color', 'Color', '#00e5ff', 'Caustic tint'),
     ],
   }),
@@ -65,8 +65,8 @@ export const lightAndParticleEffects = [
     tags: ['drizzle', 'rain', 'ripple', 'water', 'drop'],
     parameters: [
       slider('drops', 'Drops', 12, [1, 20, 1], 'Number of simultaneous drops'),
-      slider('rippleSize', 'Ripple Size', 100, [20, 500, 10], 'Maximum ripple radius', { unit: 'px' }),
-      slider('displacement', 'Displacement', 25, [1, 50, 1], 'Pixel displacement amount', { unit: 'px' }),
+      pixels('rippleSize', 'Ripple Size', 100, [20, 500, 10], 'Maximum ripple radius'),
+      pixels('displacement', 'Displacement', 25, [1, 50], 'Pixel displacement amount'),
       slider('lifespan', 'Lifespan', 2, [0.5, 5, 0.1], 'Ripple lifespan', { unit: 's', keyframeable: false }),
     ],
   }),
@@ -81,7 +81,7 @@ export const lightAndParticleEffects = [
       withPast(slider('longevity', 'Longevity', 2, [0.1, 10, 0.1], 'Particle lifespan', { unit: 's' })),
       withPast(slider('velocity', 'Velocity', 300, [0, 500, 1], 'Initial speed', { unit: 'px/s' })),
       withPast(slider('gravity', 'Gravity', 100, [-500, 500, 1], 'Downward force')),
-      slider('particleSize', 'Size', 8, [1, 50, 0.5], 'Particle size', { unit: 'px' }),
+      pixels('particleSize', 'Size', 8, [1, 50, 0.5], 'Particle size'),
       color('color', 'Birth Color', '#ffaa00', 'Initial color'),
       color('deathColor', 'Death Color', '#ff0000', 'Fade-out color'),
     ],

@@ -1,5 +1,4 @@
-import { slider } from '../parameters'
-import { effectsOf } from '../shaded'
+import { effectsOf, percent, pixels } from '../shaded'
 
 const { painted } = effectsOf('matte')
 
@@ -10,11 +9,7 @@ export const matteEffects = [
     description: 'Erweitert oder schrumpft den Alpha-Kanal (Matte)',
     swatch: ['#1e293b', '#64748b'],
     tags: ['choker', 'matte', 'alpha', 'edge', 'shrink', 'expand'],
-    parameters: [
-      slider('chokeAmount', 'Stärke', 0, [-10, 10, 0.5], 'Positive shrinks, negative expands', {
-        unit: 'px',
-      }),
-    ],
+    parameters: [pixels('chokeAmount', 'Stärke', 0, [-10, 10, 0.5], 'Positive shrinks, negative expands')],
   }),
   painted({
     id: 'matteChoker',
@@ -23,11 +18,9 @@ export const matteEffects = [
     swatch: ['#334155', '#94a3b8'],
     tags: ['matte', 'choker', 'refine', 'alpha', 'composite'],
     parameters: [
-      slider('geometricSoftness', 'Geometrische Weichheit', 1, [0, 10, 0.5], 'Alpha blur amount', {
-        unit: 'px',
-      }),
-      slider('choke', 'Choke', 0, [-100, 100, 1], 'Threshold shift', { unit: '%' }),
-      slider('grayLevelSoftness', 'Graustufen-Weichheit', 50, [1, 100, 1], 'Alpha contrast', { unit: '%' }),
+      pixels('geometricSoftness', 'Geometrische Weichheit', 1, [0, 10, 0.5], 'Alpha blur amount'),
+      percent('choke', 'Choke', 0, 'Threshold shift', -100),
+      percent('grayLevelSoftness', 'Graustufen-Weichheit', 50, 'Alpha contrast', 1),
     ],
   }),
   painted({
@@ -37,10 +30,10 @@ export const matteEffects = [
     swatch: ['#475569', '#cbd5e1'],
     tags: ['refine', 'edge', 'kante', 'matte', 'alpha', 'cleanup'],
     parameters: [
-      slider('smooth', 'Glätten', 2, [0, 20, 0.5], 'Edge smoothing', { unit: 'px' }),
-      slider('feather', 'Weichzeichnen', 1, [0, 20, 0.5], 'Edge feather', { unit: 'px' }),
-      slider('contrast', 'Kontrast', 0, [-100, 100, 1], 'Edge contrast', { unit: '%' }),
-      slider('shiftEdge', 'Kante verschieben', 0, [-100, 100, 1], 'Shift edge in/out', { unit: '%' }),
+      pixels('smooth', 'Glätten', 2, [0, 20, 0.5], 'Edge smoothing'),
+      pixels('feather', 'Weichzeichnen', 1, [0, 20, 0.5], 'Edge feather'),
+      percent('contrast', 'Kontrast', 0, 'Edge contrast', -100),
+      percent('shiftEdge', 'Kante verschieben', 0, 'Shift edge in/out', -100),
     ],
   }),
 ]

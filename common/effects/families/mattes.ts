@@ -1,5 +1,5 @@
 import { clipReference, color, select, slider, toggle } from '../parameters'
-import { effectsOf } from '../shaded'
+import { effectsOf, percent, pixels } from '../shaded'
 
 const { painted } = effectsOf('keying')
 
@@ -32,10 +32,8 @@ export const matteKeyEffects = [
     tags: ['difference', 'differenz', 'matte', 'hintergrund', 'freistellen', 'key'],
     parameters: [
       clipReference('referenceLayer', 'Leere Szene', 'Ebene mit dem Hintergrund allein'),
-      slider('tolerance', 'Toleranz', 10, [0, 100, 1], 'Wie ähnlich der Hintergrund sein muss', {
-        unit: '%',
-      }),
-      slider('softness', 'Weichheit', 10, [0, 100, 1], 'Weiche Kante der Auswahl', { unit: '%' }),
+      percent('tolerance', 'Toleranz', 10, 'Wie ähnlich der Hintergrund sein muss'),
+      percent('softness', 'Weichheit', 10, 'Weiche Kante der Auswahl'),
     ],
   }),
   painted({
@@ -55,8 +53,8 @@ export const matteKeyEffects = [
         'Woraus die Deckkraft wird',
       ),
       toggle('invert', 'Umkehren', false, 'Vertauscht deckend und durchsichtig'),
-      slider('offsetX', 'Versatz X', 0, [-500, 500, 1], 'Waagerechte Lage der Maske', { unit: 'px' }),
-      slider('offsetY', 'Versatz Y', 0, [-500, 500, 1], 'Senkrechte Lage der Maske', { unit: 'px' }),
+      pixels('offsetX', 'Versatz X', 0, [-500, 500], 'Waagerechte Lage der Maske'),
+      pixels('offsetY', 'Versatz Y', 0, [-500, 500], 'Senkrechte Lage der Maske'),
     ],
   }),
   painted({
@@ -81,8 +79,8 @@ export const matteKeyEffects = [
     description: 'Trägt den Rand einer Freistellung weich ab',
     tags: ['inner', 'key', 'kante', 'rand', 'schrumpfen', 'matte'],
     parameters: [
-      slider('shrinkAmount', 'Abtrag', 3, [0, 50, 0.5], 'Breite des abgetragenen Rands', { unit: 'px' }),
-      slider('softness', 'Weichheit', 50, [0, 100, 1], 'Anteil, der weich ausläuft', { unit: '%' }),
+      pixels('shrinkAmount', 'Abtrag', 3, [0, 50, 0.5], 'Breite des abgetragenen Rands'),
+      percent('softness', 'Weichheit', 50, 'Anteil, der weich ausläuft'),
     ],
   }),
   painted({
@@ -91,8 +89,8 @@ export const matteKeyEffects = [
     description: 'Ersetzt durchscheinenden Hintergrund am Rand einer Freistellung',
     tags: ['outer', 'key', 'kante', 'rand', 'spill', 'matte'],
     parameters: [
-      slider('radius', 'Radius', 5, [1, 50, 1], 'Umkreis, aus dem neue Farbe kommt', { unit: 'px' }),
-      slider('aggressiveness', 'Stärke', 50, [0, 100, 1], 'Wie weit der Rand ersetzt wird', { unit: '%' }),
+      pixels('radius', 'Radius', 5, [1, 50], 'Umkreis, aus dem neue Farbe kommt'),
+      percent('aggressiveness', 'Stärke', 50, 'Wie weit der Rand ersetzt wird'),
       color('spillColor', 'Hintergrund', '#00ff00', 'Farbe, die durchscheint'),
     ],
   }),

@@ -36,7 +36,7 @@ export const natureEffects = [
       count('drops', 'Tropfen', 500, 3000, 'Wie viele Tropfen zu sehen sind'),
       perSecond('speed', 'Tempo', 1400, [100, 5000], 'Wie schnell der Regen fällt'),
       pixels('size', 'Größe', 14, [1, 60], 'Länge und Breite der Tropfen'),
-      slider('wind', 'Wind', 10, [-100, 100, 1], 'Wie schräg der Regen fällt', { unit: '%' }),
+      percent('wind', 'Wind', 10, 'Wie schräg der Regen fällt', -100),
       // Each drop's speed follows from it: keyed, all drops would jump.
       slider('spread', 'Tiefe', 80, [0, 100, 1], 'Wie verschieden weit die Tropfen weg sind', {
         unit: '%',

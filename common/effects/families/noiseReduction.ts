@@ -1,5 +1,5 @@
 import { select, slider } from '../parameters'
-import { effectsOf } from '../shaded'
+import { effectsOf, percent, pixels } from '../shaded'
 
 const { painted } = effectsOf('basic')
 
@@ -10,18 +10,9 @@ export const noiseReductionEffects = [
     description: 'Beruhigt Helligkeits- und Farbrauschen, ohne Kanten zu verwischen',
     tags: ['noise', 'denoise', 'rauschen', 'entrauschen', 'iso'],
     parameters: [
-      slider(
-        'luminance',
-        'Helligkeitsrauschen',
-        50,
-        [0, 100, 1],
-        'Wie weit Helligkeitsrauschen verschwindet',
-        {
-          unit: '%',
-        },
-      ),
-      slider('color', 'Farbrauschen', 100, [0, 100, 1], 'Wie weit Farbrauschen verschwindet', { unit: '%' }),
-      slider('radius', 'Radius', 2, [1, 5, 1], 'Größe der Flecken, die verschwinden', { unit: 'px' }),
+      percent('luminance', 'Helligkeitsrauschen', 50, 'Wie weit Helligkeitsrauschen verschwindet'),
+      percent('color', 'Farbrauschen', 100, 'Wie weit Farbrauschen verschwindet'),
+      pixels('radius', 'Radius', 2, [1, 5], 'Größe der Flecken, die verschwinden'),
     ],
   }),
   painted({
@@ -30,7 +21,7 @@ export const noiseReductionEffects = [
     description: 'Entfernt Filmkorn gründlich und bewahrt Strukturen; braucht mehr Zeit',
     tags: ['grain', 'korn', 'filmkorn', 'denoise', 'rauschen', 'entrauschen'],
     parameters: [
-      slider('strength', 'Stärke', 50, [0, 100, 1], 'Wie stark Korn verschwindet', { unit: '%' }),
+      percent('strength', 'Stärke', 50, 'Wie stark Korn verschwindet'),
       slider('patchSize', 'Mustergröße', 5, [3, 9, 2], 'Größe der Bildteile, die verglichen werden', {
         unit: 'px',
         keyframeable: false,
@@ -47,7 +38,7 @@ export const noiseReductionEffects = [
     description: 'Entfernt einzelne Störpunkte und vereinfacht Flächen',
     tags: ['median', 'noise', 'störung', 'flecken', 'staub', 'glätten'],
     parameters: [
-      slider('radius', 'Radius', 2, [0, 10, 1], 'Größe der Punkte, die verschwinden', { unit: 'px' }),
+      pixels('radius', 'Radius', 2, [0, 10], 'Größe der Punkte, die verschwinden'),
       select(
         'channels',
         'Kanäle',
@@ -70,7 +61,7 @@ export const noiseReductionEffects = [
     tags: ['upscale', 'vergrößern', 'hochskalieren', 'zoom', 'detail', 'schärfe'],
     parameters: [
       slider('scale', 'Größe', 150, [100, 400, 1], 'Vergrößerung', { unit: '%' }),
-      slider('detail', 'Details', 50, [0, 100, 1], 'Schärfe nach dem Vergrößern', { unit: '%' }),
+      percent('detail', 'Details', 50, 'Schärfe nach dem Vergrößern'),
     ],
   }),
 ]

@@ -1,5 +1,5 @@
 import { slider } from '../parameters'
-import { effectsOf } from '../shaded'
+import { effectsOf, percent, pixels } from '../shaded'
 
 const { painted } = effectsOf('immersive')
 
@@ -11,7 +11,7 @@ export const panoramaEffects = [
     swatch: ['#0f766e', '#5eead4'],
     tags: ['vr', '360', 'denoise', 'rauschen', 'panorama', 'rundum'],
     renderFn: 'applyVRDeNoise',
-    parameters: [slider('strength', 'Stärke', 50, [0, 100, 1], 'Stärke der Glättung', { unit: '%' })],
+    parameters: [percent('strength', 'Stärke', 50, 'Stärke der Glättung')],
   }),
   painted({
     id: 'vr-sharpen',
@@ -22,7 +22,7 @@ export const panoramaEffects = [
     renderFn: 'applyVRSharpen',
     parameters: [
       slider('amount', 'Stärke', 50, [0, 200, 1], 'Stärke der Schärfung', { unit: '%' }),
-      slider('radius', 'Radius', 1, [1, 10, 1], 'Breite der Kanten, die schärfer werden', { unit: 'px' }),
+      pixels('radius', 'Radius', 1, [1, 10], 'Breite der Kanten, die schärfer werden'),
     ],
   }),
   painted({

@@ -1,5 +1,5 @@
 import { color, point, select, slider, toggle } from '../parameters'
-import { effectsOf } from '../shaded'
+import { degrees, effectsOf, percent, pixels } from '../shaded'
 
 const { drawn, painted } = effectsOf('generate')
 
@@ -27,12 +27,12 @@ export const patternEffects = [
         'Fractal type',
       ),
       slider('contrast', 'Kontrast', 50, [0, 200, 1], 'Noise contrast', { unit: '%' }),
-      slider('brightness', 'Helligkeit', 50, [0, 100, 1], 'Noise brightness', { unit: '%' }),
+      percent('brightness', 'Helligkeit', 50, 'Noise brightness'),
       slider('complexity', 'Komplexität', 4, [1, 20, 1], 'Noise octaves', { keyframeable: false }),
       slider('evolution', 'Evolution', 0, [0, 10, 0.01], 'Noise animation seed'),
       slider('scale', 'Skalierung', 100, [1, 1000, 1], 'Noise scale', { unit: '%' }),
       point('offset', 'Versatz', { x: 0, y: 0 }, 'Noise offset', 'px'),
-      slider('rotation', 'Drehung', 0, [0, 360, 1], 'Domain rotation', { unit: '°' }),
+      degrees('rotation', 'Drehung', 0, 'Domain rotation'),
       slider(
         'subInfluence',
         'Sub-Einfluss',
@@ -88,10 +88,10 @@ export const patternEffects = [
     tags: ['checkerboard', 'schachbrett', 'pattern', 'grid', 'procedural'],
     isOverlay: true,
     parameters: [
-      slider('size', 'Größe', 40, [2, 200, 1], 'Check size', { unit: 'px' }),
+      pixels('size', 'Größe', 40, [2, 200], 'Check size'),
       color('color1', 'Farbe 1', '#ffffff', 'First color'),
       color('color2', 'Farbe 2', '#000000', 'Second color'),
-      slider('feather', 'Weichheit', 0, [0, 20, 0.5], 'Edge feather', { unit: 'px' }),
+      pixels('feather', 'Weichheit', 0, [0, 20, 0.5], 'Edge feather'),
       point('offset', 'Versatz', { x: 0, y: 0 }, 'Pattern offset', 'px'),
     ],
   }),
@@ -103,10 +103,10 @@ export const patternEffects = [
     tags: ['grid', 'raster', 'lines', 'pattern', 'procedural'],
     renderFn: 'applyGrid',
     parameters: [
-      slider('size', 'Größe', 50, [5, 500, 1], 'Grid cell size', { unit: 'px' }),
-      slider('lineWidth', 'Linienbreite', 2, [1, 20, 0.5], 'Line width', { unit: 'px' }),
+      pixels('size', 'Größe', 50, [5, 500], 'Grid cell size'),
+      pixels('lineWidth', 'Linienbreite', 2, [1, 20, 0.5], 'Line width'),
       color('color', 'Farbe', '#ffffff', 'Line color'),
-      slider('feather', 'Weichheit', 0, [0, 10, 0.5], 'Edge feather', { unit: 'px' }),
+      pixels('feather', 'Weichheit', 0, [0, 10, 0.5], 'Edge feather'),
       point('offset', 'Versatz', { x: 0, y: 0 }, 'Grid offset', 'px'),
     ],
   }),
@@ -134,20 +134,13 @@ export const patternEffects = [
         ],
         'Cell type',
       ),
-      slider('size', 'Größe', 40, [5, 200, 1], 'Cell size', { unit: 'px' }),
+      pixels('size', 'Größe', 40, [5, 200], 'Cell size'),
       slider('scatter', 'Streuung', 0.8, [0, 1, 0.05], 'Point scatter'),
-      slider(
-        'edgeStrength',
-        'Kantenstärke',
-        50,
-        [0, 100, 1],
-        'Edge/border thickness for tubular and crystal modes',
-        { unit: '%' },
-      ),
+      percent('edgeStrength', 'Kantenstärke', 50, 'Edge/border thickness for tubular and crystal modes'),
       slider('speed', 'Geschwindigkeit', 0, [0, 10, 0.1], 'Animation speed (0 = static)', {
         keyframeable: false,
       }),
-      slider('opacity', 'Deckkraft', 70, [0, 100, 1], 'Blend opacity with source', { unit: '%' }),
+      percent('opacity', 'Deckkraft', 70, 'Blend opacity with source'),
       slider('randomSeed', 'Zufallswert', 42, [0, 9999, 1], 'Random seed', { keyframeable: false }),
     ],
   }),

@@ -1,5 +1,5 @@
 import { select, slider, toggle } from '../parameters'
-import { effectsOf } from '../shaded'
+import { degrees, effectsOf, percent } from '../shaded'
 
 const { painted } = effectsOf('transition')
 
@@ -12,8 +12,8 @@ export const shapeWipeEffects = [
     tags: ['iris', 'wipe', 'blende', 'kreis', 'stern', 'raute', 'übergang'],
     parameters: [
       slider('radius', 'Öffnung', 50, [0, 200, 0.5], 'Größe der Öffnung', { unit: '%' }),
-      slider('centerX', 'Mitte X', 50, [0, 100, 1], 'Waagerechte Lage der Öffnung', { unit: '%' }),
-      slider('centerY', 'Mitte Y', 50, [0, 100, 1], 'Senkrechte Lage der Öffnung', { unit: '%' }),
+      percent('centerX', 'Mitte X', 50, 'Waagerechte Lage der Öffnung'),
+      percent('centerY', 'Mitte Y', 50, 'Senkrechte Lage der Öffnung'),
       select(
         'shape',
         'Form',
@@ -35,7 +35,7 @@ export const shapeWipeEffects = [
     tags: ['gradient', 'wipe', 'verlauf', 'wischer', 'spirale', 'übergang'],
     parameters: [
       slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Fortschritt', { unit: '%' }),
-      slider('softness', 'Weichheit', 10, [0, 100, 1], 'Breite der weichen Kante', { unit: '%' }),
+      percent('softness', 'Weichheit', 10, 'Breite der weichen Kante'),
       select(
         'gradientType',
         'Verlauf',
@@ -48,7 +48,7 @@ export const shapeWipeEffects = [
         ],
         'Form des Verlaufs',
       ),
-      slider('angle', 'Winkel', 0, [0, 360, 1], 'Richtung des linearen Verlaufs', { unit: '°' }),
+      degrees('angle', 'Winkel', 0, 'Richtung des linearen Verlaufs'),
       toggle('invert', 'Einblenden', false, 'Lässt den Clip erscheinen statt verschwinden'),
     ],
   }),

@@ -1,5 +1,5 @@
 import { select, slider } from '../parameters'
-import { effectsOf } from '../shaded'
+import { effectsOf, percent, pixels } from '../shaded'
 
 const { painted } = effectsOf('warp')
 
@@ -49,12 +49,12 @@ export const shapeEffects = [
     tags: ['ripple', 'pulse', 'wellen', 'impuls', 'wasser', 'tropfen'],
     renderFn: 'applyCCRipplePulse',
     parameters: [
-      slider('centerX', 'Mitte X', 50, [0, 100, 1], 'Waagerechte Lage des Punkts', { unit: '%' }),
-      slider('centerY', 'Mitte Y', 50, [0, 100, 1], 'Senkrechte Lage des Punkts', { unit: '%' }),
-      slider('amplitude', 'Höhe', 12, [-100, 100, 1], 'Höhe der Wellen', { unit: 'px' }),
-      slider('wavelength', 'Wellenlänge', 80, [2, 400, 1], 'Abstand der Wellen', { unit: 'px' }),
+      percent('centerX', 'Mitte X', 50, 'Waagerechte Lage des Punkts'),
+      percent('centerY', 'Mitte Y', 50, 'Senkrechte Lage des Punkts'),
+      pixels('amplitude', 'Höhe', 12, [-100, 100], 'Höhe der Wellen'),
+      pixels('wavelength', 'Wellenlänge', 80, [2, 400], 'Abstand der Wellen'),
       slider('phase', 'Phase', 0, [-3600, 3600, 1], 'Lässt die Wellen wandern', { unit: '°' }),
-      slider('decay', 'Abklingen', 50, [0, 100, 1], 'Wie schnell die Wellen verebben', { unit: '%' }),
+      percent('decay', 'Abklingen', 50, 'Wie schnell die Wellen verebben'),
     ],
   }),
   painted({
@@ -74,7 +74,7 @@ export const shapeEffects = [
     description: 'Wölbt das ganze Bild nach vorn oder nach hinten',
     swatch: ['#be185d', '#fbcfe8'],
     tags: ['inflate', 'aufblasen', 'wölben', 'bulge', 'warp'],
-    parameters: [slider('amount', 'Stärke', 50, [-100, 100, 1], 'Stärke der Wölbung', { unit: '%' })],
+    parameters: [percent('amount', 'Stärke', 50, 'Stärke der Wölbung', -100)],
   }),
   painted({
     id: 'squeeze',
@@ -83,9 +83,7 @@ export const shapeEffects = [
     swatch: ['#7e22ce', '#e9d5ff'],
     tags: ['squeeze', 'quetschen', 'stauchen', 'dehnen', 'warp'],
     parameters: [
-      slider('amount', 'Stärke', 50, [-90, 100, 1], 'Positive Werte dehnen, negative stauchen', {
-        unit: '%',
-      }),
+      percent('amount', 'Stärke', 50, 'Positive Werte dehnen, negative stauchen', -90),
       select(
         'axis',
         'Richtung',

@@ -1,5 +1,5 @@
-import { select, slider } from '../parameters'
-import { effectsOf } from '../shaded'
+import { select } from '../parameters'
+import { degrees, effectsOf, percent, pixels } from '../shaded'
 
 const { painted } = effectsOf('basic')
 
@@ -22,9 +22,9 @@ export const smearEffects = [
         ],
         'Richtung, in die das Bild verwischt',
       ),
-      slider('amount', 'Stärke', 10, [0, 100, 1], 'Länge der Spur', { unit: '%' }),
-      slider('centerX', 'Mitte X', 50, [0, 100, 1], 'Waagerechte Lage des Punkts', { unit: '%' }),
-      slider('centerY', 'Mitte Y', 50, [0, 100, 1], 'Senkrechte Lage des Punkts', { unit: '%' }),
+      percent('amount', 'Stärke', 10, 'Länge der Spur'),
+      percent('centerX', 'Mitte X', 50, 'Waagerechte Lage des Punkts'),
+      percent('centerY', 'Mitte Y', 50, 'Senkrechte Lage des Punkts'),
     ],
   }),
   painted({
@@ -35,11 +35,9 @@ export const smearEffects = [
     tags: ['blur', 'vector', 'unschärfe', 'kontur', 'gemälde', 'pinsel'],
     renderFn: 'applyCCVectorBlur',
     parameters: [
-      slider('amount', 'Stärke', 20, [0, 100, 1], 'Länge der Spur', { unit: 'px' }),
-      slider('angle', 'Winkel', 0, [0, 360, 1], 'Drehung gegen die Kontur', { unit: '°' }),
-      slider('ridgeSmoothing', 'Glättung', 3, [0, 30, 1], 'Glättet die Konturen, denen die Spur folgt', {
-        unit: 'px',
-      }),
+      pixels('amount', 'Stärke', 20, [0, 100], 'Länge der Spur'),
+      degrees('angle', 'Winkel', 0, 'Drehung gegen die Kontur'),
+      pixels('ridgeSmoothing', 'Glättung', 3, [0, 30], 'Glättet die Konturen, denen die Spur folgt'),
     ],
   }),
 ]

@@ -1,5 +1,5 @@
 import { color, slider, withPast } from '../parameters'
-import { effectsOf } from '../shaded'
+import { degrees, effectsOf, percent, pixels } from '../shaded'
 
 const { drawn, painted } = effectsOf('stylize')
 
@@ -12,7 +12,7 @@ export const strokeEffects = [
     tags: ['vegas', 'stroke', 'trace', 'edge', 'neon', 'animate'],
     parameters: [
       slider('segments', 'Segments', 20, [1, 50, 1], 'Number of stroke segments'),
-      slider('width', 'Width', 5, [0.5, 20, 0.5], 'Stroke width', { unit: 'px' }),
+      pixels('width', 'Width', 5, [0.5, 20, 0.5], 'Stroke width'),
       color('color', 'Color', '#FFD700', 'Stroke color'),
       withPast(slider('speed', 'Speed', 1, [0.1, 5, 0.1], 'Animation speed')),
       slider('length', 'Segment Length', 0.3, [0.05, 1, 0.05], 'Length of each segment'),
@@ -25,10 +25,10 @@ export const strokeEffects = [
     swatch: ['#92400e', '#b45309'],
     tags: ['roughen', 'edges', 'fractal', 'erode', 'jagged'],
     parameters: [
-      slider('border', 'Border', 10, [1, 50, 1], 'Edge border width', { unit: 'px' }),
+      pixels('border', 'Border', 10, [1, 50], 'Edge border width'),
       slider('scale', 'Scale', 50, [5, 200, 1], 'Noise scale'),
       slider('complexity', 'Complexity', 3, [1, 8, 1], 'Fractal octaves', { keyframeable: false }),
-      slider('evolution', 'Evolution', 0, [0, 360, 1], 'Noise evolution (animate for motion)', { unit: '°' }),
+      degrees('evolution', 'Evolution', 0, 'Noise evolution (animate for motion)'),
     ],
   }),
   painted({
@@ -39,10 +39,10 @@ export const strokeEffects = [
     tags: ['scribble', 'sketch', 'hand-drawn', 'line', 'fill'],
     parameters: [
       slider('angle', 'Angle', 45, [0, 180, 1], 'Scribble line angle', { unit: '°' }),
-      slider('spacing', 'Spacing', 14, [1, 20, 0.5], 'Line spacing', { unit: 'px' }),
-      slider('strokeWidth', 'Stroke Width', 3, [0.5, 8, 0.5], 'Line width', { unit: 'px' }),
+      pixels('spacing', 'Spacing', 14, [1, 20, 0.5], 'Line spacing'),
+      pixels('strokeWidth', 'Stroke Width', 3, [0.5, 8, 0.5], 'Line width'),
       color('color', 'Color', '#000000', 'Scribble color'),
-      slider('curviness', 'Curviness', 30, [0, 100, 1], 'How wavy the lines are', { unit: '%' }),
+      percent('curviness', 'Curviness', 30, 'How wavy the lines are'),
     ],
   }),
 ]

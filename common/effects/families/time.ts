@@ -1,5 +1,5 @@
 import { select, slider } from '../parameters'
-import { effectsOf } from '../shaded'
+import { effectsOf, percent } from '../shaded'
 
 const { drawn } = effectsOf('time')
 
@@ -13,8 +13,8 @@ export const timeEffects = [
     earlierFrames: 10,
     parameters: [
       slider('numEchoes', 'Echos', 3, [1, 10, 1], 'Number of echo frames', { keyframeable: false }),
-      slider('startIntensity', 'Start-Intensität', 100, [0, 100, 1], 'First echo intensity', { unit: '%' }),
-      slider('decay', 'Abklingen', 50, [0, 100, 1], 'Intensity decay per echo', { unit: '%' }),
+      percent('startIntensity', 'Start-Intensität', 100, 'First echo intensity'),
+      percent('decay', 'Abklingen', 50, 'Intensity decay per echo'),
       select(
         'operator',
         'Operator',

@@ -1,6 +1,6 @@
 import { LUT_LOOK_FILTERS } from '../looks'
 import { clipReference, color, select, slider, toggle } from '../parameters'
-import { effectsOf } from '../shaded'
+import { effectsOf, percent } from '../shaded'
 
 const { painted } = effectsOf('color-correction')
 
@@ -29,10 +29,10 @@ const SOURCES: [string, string][] = [
 ]
 
 const strength = (name: string, label: string, value: number) =>
-  slider(name, label, value, [0, 100, 1], 'Anteil der neuen Farben', { unit: '%' })
+  percent(name, label, value, 'Anteil der neuen Farben')
 
 const signed = (name: string, label: string, value: number, description: string) =>
-  slider(name, label, value, [-100, 100, 1], description, { unit: '%' })
+  percent(name, label, value, description, -100)
 
 /** Colour effects that only the CPU draws. */
 export const toningEffects = [
@@ -83,7 +83,7 @@ export const toningEffects = [
     tags: ['photo', 'filter', 'fotofilter', 'warm', 'kalt'],
     parameters: [
       color('color', 'Farbe', '#ec8a00', 'Farbe des Glases'),
-      slider('density', 'Dichte', 35, [0, 100, 1], 'Wie stark das Glas gefärbt ist', { unit: '%' }),
+      percent('density', 'Dichte', 35, 'Wie stark das Glas gefärbt ist'),
       toggle('preserveLuminosity', 'Luminanz erhalten', true, 'Das Bild wird nicht dunkler'),
     ],
   }),
@@ -226,9 +226,7 @@ export const toningEffects = [
         ],
         'Wie die Farben verrechnet werden',
       ),
-      slider('blendWithOriginal', 'Mit Original mischen', 0, [0, 100, 1], 'Anteil des alten Bildes', {
-        unit: '%',
-      }),
+      percent('blendWithOriginal', 'Mit Original mischen', 0, 'Anteil des alten Bildes'),
     ],
   }),
 ]

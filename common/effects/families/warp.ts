@@ -1,5 +1,5 @@
 import { select, slider, toggle } from '../parameters'
-import { effectsOf } from '../shaded'
+import { degrees, effectsOf, percent, pixels } from '../shaded'
 
 const { painted } = effectsOf('warp')
 
@@ -12,7 +12,7 @@ export const warpEffects = [
     tags: ['liquify', 'verflüssigen', 'warp', 'deform', 'organic'],
     parameters: [
       slider('amount', 'Stärke', 50, [0, 100, 1], 'Verflüssigungsstärke'),
-      slider('radius', 'Radius', 300, [10, 1000, 1], 'Wie weit es um die Mitte reicht', { unit: 'px' }),
+      pixels('radius', 'Radius', 300, [10, 1000], 'Wie weit es um die Mitte reicht'),
     ],
   }),
   painted({
@@ -23,7 +23,7 @@ export const warpEffects = [
     tags: ['mesh', 'warp', 'gitter', 'verzerrung', 'grid', 'deform'],
     parameters: [
       slider('gridSize', 'Gittergröße', 4, [2, 10, 1], 'Anzahl der Gitterpunkte', { keyframeable: false }),
-      slider('amount', 'Stärke', 40, [0, 100, 1], 'Verzerrungsstärke', { unit: '%' }),
+      percent('amount', 'Stärke', 40, 'Verzerrungsstärke'),
     ],
   }),
   painted({
@@ -33,14 +33,14 @@ export const warpEffects = [
     swatch: ['#2dd4bf', '#14b8a6'],
     tags: ['bezier', 'warp', 'verzerrung', 'corner', 'perspective', 'pin'],
     parameters: [
-      slider('topLeftX', 'Oben-Links X', 0, [0, 100, 1], 'X-Position oben links', { unit: '%' }),
-      slider('topLeftY', 'Oben-Links Y', 0, [0, 100, 1], 'Y-Position oben links', { unit: '%' }),
-      slider('topRightX', 'Oben-Rechts X', 100, [0, 100, 1], 'X-Position oben rechts', { unit: '%' }),
-      slider('topRightY', 'Oben-Rechts Y', 0, [0, 100, 1], 'Y-Position oben rechts', { unit: '%' }),
-      slider('bottomLeftX', 'Unten-Links X', 0, [0, 100, 1], 'X-Position unten links', { unit: '%' }),
-      slider('bottomLeftY', 'Unten-Links Y', 100, [0, 100, 1], 'Y-Position unten links', { unit: '%' }),
-      slider('bottomRightX', 'Unten-Rechts X', 100, [0, 100, 1], 'X-Position unten rechts', { unit: '%' }),
-      slider('bottomRightY', 'Unten-Rechts Y', 100, [0, 100, 1], 'Y-Position unten rechts', { unit: '%' }),
+      percent('topLeftX', 'Oben-Links X', 0, 'X-Position oben links'),
+      percent('topLeftY', 'Oben-Links Y', 0, 'Y-Position oben links'),
+      percent('topRightX', 'Oben-Rechts X', 100, 'X-Position oben rechts'),
+      percent('topRightY', 'Oben-Rechts Y', 0, 'Y-Position oben rechts'),
+      percent('bottomLeftX', 'Unten-Links X', 0, 'X-Position unten links'),
+      percent('bottomLeftY', 'Unten-Links Y', 100, 'Y-Position unten links'),
+      percent('bottomRightX', 'Unten-Rechts X', 100, 'X-Position unten rechts'),
+      percent('bottomRightY', 'Unten-Rechts Y', 100, 'Y-Position unten rechts'),
     ],
   }),
   painted({
@@ -61,7 +61,7 @@ export const warpEffects = [
     swatch: ['#6366f1', '#8b5cf6'],
     tags: ['arc', 'bogen', 'bend', 'curve', 'warp'],
     parameters: [
-      slider('bend', 'Biegung', 25, [-100, 100, 1], 'Biegungsstärke', { unit: '%' }),
+      percent('bend', 'Biegung', 25, 'Biegungsstärke', -100),
       select(
         'direction',
         'Richtung',
@@ -81,7 +81,7 @@ export const warpEffects = [
     swatch: ['#7c3aed', '#a78bfa'],
     tags: ['arch', 'wölbung', 'bend', 'edge', 'warp'],
     parameters: [
-      slider('bend', 'Biegung', 40, [-100, 100, 1], 'Kantenbiegung', { unit: '%' }),
+      percent('bend', 'Biegung', 40, 'Kantenbiegung', -100),
       select(
         'direction',
         'Richtung',
@@ -101,9 +101,9 @@ export const warpEffects = [
     swatch: ['#ec4899', '#f472b6'],
     tags: ['flag', 'flagge', 'wave', 'wind', 'warp', 'waving'],
     parameters: [
-      slider('amplitude', 'Amplitude', 30, [0, 100, 1], 'Wellenstärke', { unit: '%' }),
+      percent('amplitude', 'Amplitude', 30, 'Wellenstärke'),
       slider('frequency', 'Frequenz', 3, [0.5, 10, 0.1], 'Wellenanzahl'),
-      slider('phase', 'Phase', 0, [0, 360, 1], 'Wellenversatz', { unit: '°' }),
+      degrees('phase', 'Phase', 0, 'Wellenversatz'),
     ],
   }),
 ]

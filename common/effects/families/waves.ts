@@ -1,5 +1,5 @@
 import { color, slider, withPast } from '../parameters'
-import { effectsOf } from '../shaded'
+import { effectsOf, pixels } from '../shaded'
 
 const { drawn } = effectsOf('stylize')
 
@@ -18,7 +18,7 @@ export const waveEffects = [
         keyframeable: false,
       }),
       color('color', 'Farbe', '#ffffff', 'Wave color'),
-      slider('strokeWidth', 'Strichbreite', 8, [1, 20, 0.5], 'Wave stroke width', { unit: 'px' }),
+      pixels('strokeWidth', 'Strichbreite', 8, [1, 20, 0.5], 'Wave stroke width'),
     ],
   }),
 ]

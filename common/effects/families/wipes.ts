@@ -1,5 +1,5 @@
 import { point, select, slider } from '../parameters'
-import { effectsOf } from '../shaded'
+import { degrees, effectsOf, pixels } from '../shaded'
 
 const { drawn, painted } = effectsOf('transition')
 
@@ -11,9 +11,9 @@ export const wipeEffects = [
     swatch: ['#1e293b', '#f8fafc'],
     tags: ['linear', 'wipe', 'wischer', 'transition', 'reveal'],
     parameters: [
-      slider('angle', 'Winkel', 0, [0, 360, 1], 'Wipe angle', { unit: '°' }),
+      degrees('angle', 'Winkel', 0, 'Wipe angle'),
       slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Wipe completion', { unit: '%' }),
-      slider('feather', 'Weichheit', 10, [0, 200, 1], 'Edge feather', { unit: 'px' }),
+      pixels('feather', 'Weichheit', 10, [0, 200], 'Edge feather'),
     ],
   }),
   drawn({
@@ -23,7 +23,7 @@ export const wipeEffects = [
     swatch: ['#334155', '#94a3b8'],
     tags: ['radial', 'wipe', 'clock', 'uhrzeiger', 'transition', 'reveal'],
     parameters: [
-      slider('startAngle', 'Startwinkel', 0, [0, 360, 1], 'Start angle', { unit: '°' }),
+      degrees('startAngle', 'Startwinkel', 0, 'Start angle'),
       slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Wipe completion', { unit: '%' }),
       slider('feather', 'Weichheit', 5, [0, 45, 0.5], 'Edge feather', { unit: '°' }),
       point('center', 'Zentrum', { x: 0.5, y: 0.5 }, 'Wipe center'),
@@ -36,10 +36,10 @@ export const wipeEffects = [
     swatch: ['#4b5563', '#d1d5db'],
     tags: ['block', 'dissolve', 'auflösung', 'pixel', 'transition'],
     parameters: [
-      slider('blockWidth', 'Blockbreite', 20, [2, 200, 1], 'Block width', { unit: 'px' }),
-      slider('blockHeight', 'Blockhöhe', 20, [2, 200, 1], 'Block height', { unit: 'px' }),
+      pixels('blockWidth', 'Blockbreite', 20, [2, 200], 'Block width'),
+      pixels('blockHeight', 'Blockhöhe', 20, [2, 200], 'Block height'),
       slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Dissolve completion', { unit: '%' }),
-      slider('feather', 'Weichheit', 0, [0, 20, 0.5], 'Edge feather', { unit: 'px' }),
+      pixels('feather', 'Weichheit', 0, [0, 20, 0.5], 'Edge feather'),
     ],
   }),
   painted({
@@ -59,9 +59,9 @@ export const wipeEffects = [
         ],
         'Blind direction',
       ),
-      slider('width', 'Breite', 40, [5, 200, 1], 'Blind width', { unit: 'px' }),
+      pixels('width', 'Breite', 40, [5, 200], 'Blind width'),
       slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Reveal completion', { unit: '%' }),
-      slider('feather', 'Weichheit', 2, [0, 20, 0.5], 'Edge feather', { unit: 'px' }),
+      pixels('feather', 'Weichheit', 2, [0, 20, 0.5], 'Edge feather'),
     ],
   }),
 ]
