@@ -2,6 +2,7 @@ import type { SubtitleStyle, TranscriptWord } from '@/common/captions'
 import type { ProjectDetails } from '@/common/details'
 import type { VideoEngine } from '@/common/generation'
 import type { ProviderStates, VoiceCast } from '@/common/voices'
+import type { RunEstimate } from '@/making/chat/messages'
 import type { CraftAnswers } from '@/making/craft'
 import type { FoundMusic } from '@/making/music'
 import type { Cost, Progress } from '@/making/runs'
@@ -155,27 +156,16 @@ export interface MixReading {
 }
 
 /** What a run costs and takes, as its card shows it. */
-export interface AutoEstimate {
-  shotCount: number
-  outputSeconds: number
-  costUsd: number
+export interface AutoEstimate extends Required<Omit<RunEstimate, 'question' | 'costs'>> {
   videoCostUsd: number
   imageCostUsd: number
   imageCount: number
   imageEngineName: string | null
-  engineName: string
   engineId: string
-  sceneCount: number
   lineCount: number
   plannedSeconds: number
-  targetSeconds: number
   ratioId: string
   seamless: boolean
-  subtitles: boolean
-  wallClockSeconds: number
-  sequential: boolean
-  pricedAt: string
-  overBudget: boolean
   /** Everything that is to be paid, with who gets it. */
   costs?: readonly Cost[]
 }

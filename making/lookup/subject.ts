@@ -1,16 +1,10 @@
 import type { FoundPhoto } from './archive'
 import { lookupCommons } from './commons'
+import type { LookedUpEntity } from './entities/terms'
 import type { FetchBytes } from './fetch'
 import { type LoadedPhoto, loadPhoto } from './photo'
 import { isFood, lookupOpenFoodFacts } from './products'
 import { lookupWikipedia } from './wikipedia'
-
-interface Subject {
-  name?: string
-  real?: boolean
-  kind?: string
-  descriptor?: string
-}
 
 type SubjectLookup = { description: string } & (
   | LoadedPhoto
@@ -18,11 +12,11 @@ type SubjectLookup = { description: string } & (
 )
 
 /** People are drawn as the script describes them; photos are for things and places. */
-export const usesWebLookup = ({ kind }: Pick<Subject, 'kind'>) => kind !== 'character'
+export const usesWebLookup = ({ kind }: Pick<LookedUpEntity, 'kind'>) => kind !== 'character'
 
 /** What a real, named thing is and looks like. */
 export async function lookupSubject(
-  entity: Subject,
+  entity: LookedUpEntity,
   { fetchBytes, language = 'en' }: { fetchBytes: FetchBytes | null; language?: string },
 ): Promise<SubjectLookup | null> {
   const name = entity.name?.trim()

@@ -135,7 +135,6 @@ export const insertFromSource: AgentTool = {
     const isOnNew = audio === NEW_SOUND_TRACK
     if (isOnNew) notes.push('no sound track has room there — a new one is made for it')
     const actions: EditorAction[] = [
-      { type: 'SET_SOURCE_MEDIA', payload: { mediaId } },
       { type: 'SET_SOURCE_OUT', payload: { mediaId, time: null } },
       { type: 'SET_SOURCE_IN', payload: { mediaId, time: start } },
     ]

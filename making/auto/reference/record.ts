@@ -17,12 +17,9 @@ import type { Listening } from '../deps'
 
 export type Reference = NonNullable<AutoBrief['reference']>
 
-export interface AnalysedReference {
-  record: Vdm2Record
-  analysisBlob: Blob
-  reportBlob: Blob | null
+export interface AnalysedReference
+  extends Pick<UploadAnalysis, 'record' | 'analysisBlob' | 'reportBlob' | 'transport'> {
   engine: string
-  transport: string
 }
 
 export const SAVED = 'gespeichert'

@@ -1,4 +1,4 @@
-import type { ReviewAnswer, ReviewItem } from '@/making/chat/messages'
+import type { ReviewAnswer, ReviewCard } from '@/making/chat/messages'
 import { cancelError } from '@/making/model'
 import type { StepControl } from '@/making/runs'
 import type { AutoDeps } from '../deps'
@@ -8,11 +8,8 @@ import { releaseEngines } from '../room'
 
 type ReviewStage = 'sheets' | 'script'
 
-interface Shown {
+interface Shown extends Required<Pick<ReviewCard, 'title' | 'intro' | 'items'>> {
   stage: ReviewStage
-  title: string
-  intro: string
-  items: ReviewItem[]
 }
 
 /** Only films with drawn pictures are shown before they are made, and each stage until it is released. */

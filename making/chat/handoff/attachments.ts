@@ -4,15 +4,7 @@ import { hasReference, isStyleSlot } from '@/making/chat/saved'
 import type { ChatListEntry } from '../storage'
 
 /** A video of an earlier pro run, to be used again. */
-interface ProClip {
-  fileName: string
-  sourcePath: string | null
-  thumbnailUrl?: string
-  /** The link that it was fetched from. */
-  sourceUrl?: string
-  /** A saved editing style, which has no video. */
-  saved?: unknown
-}
+type ProClip = Omit<StoredAttachment, 'slot'>
 
 export interface ProAttachments {
   reference: ProClip

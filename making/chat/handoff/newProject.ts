@@ -5,14 +5,14 @@ import type { ProAttachments } from './attachments'
 /** Asks the home page for a project of its own, with a run in it. */
 const START_RUN_IN_NEW_PROJECT_EVENT = 'zq:start-run-in-new-project'
 
-interface NewProjectRunResult {
+export interface NewProjectRunResult {
   ok: boolean
   chatId?: string
   projectName?: string
   error?: string
 }
 
-interface NewProjectRun {
+export interface NewProjectRun {
   prompt: string
   /** "pro" without one. */
   mode?: ChatModeId

@@ -47,7 +47,7 @@ function findOutputFile({ outputs }: HistoryEntry, outputNode: string): ComfyOut
   return OUTPUT_LISTS.map((name) => lists?.[name]?.[0]).find((file) => file?.filename)
 }
 
-interface PollOptions {
+export interface PollOptions {
   maxPollSeconds: number
   /** A job without any result by then is given up; 0 for none. */
   softPollSeconds?: number

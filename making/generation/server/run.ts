@@ -1,8 +1,8 @@
 import type { WorkflowGraph } from '../graphs'
-import { type StageListener, withGpuLane } from '../lane'
+import { withGpuLane } from '../lane'
 import { hasRemoteConfig } from './bases'
 import { type FillValues, fillWorkflow, findOutputNode, stripOutputMarker } from './fill'
-import { ComfyFault, type ComfyOutputFile, pollHistory } from './poll'
+import { ComfyFault, type ComfyOutputFile, type PollOptions, pollHistory } from './poll'
 import { freeMemory } from './probe'
 import { comfyPost, comfyRequest, REQUEST_TIMEOUTS_MS, reached } from './request'
 import { type AttentionMode, ensureAttentionMode, retryAfterServerBack } from './waitForServer'
@@ -43,16 +43,10 @@ async function downloadOutput(file: ComfyOutputFile, mime: string): Promise<stri
   return URL.createObjectURL(new Blob([new Uint8Array(answer.body)], { type }))
 }
 
-export interface RunOptions {
-  maxPollSeconds?: number
-  softPollSeconds?: number
+export interface RunOptions extends Partial<PollOptions> {
   mime?: string
-  /** In percent; it may throw to end the wait. */
-  onProgress?: (percent: number) => void
   /** Leaves the models on the card for the next job. */
   keepLoaded?: boolean
-  onEvent?: StageListener
-  signal?: AbortSignal
   attention?: AttentionMode
 }
 

@@ -1,4 +1,5 @@
 import { clipAtTime, middleAt, placementOf } from '@/common/layout'
+import type { Box } from '@/common/plan'
 import { canvasOf, type EditorState, type TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
 import type { ActiveClip } from '@/common/timeline'
@@ -6,13 +7,6 @@ import type { ActiveClip } from '@/common/timeline'
 const CHARACTER_WIDTH = 0.55
 const LINE_HEIGHT = 1.2
 export const DEFAULT_FONT_SIZE = 48
-
-export interface Box {
-  x: number
-  y: number
-  w: number
-  h: number
-}
 
 /** About where a text is seen on the canvas at a time of the film, in its pixels. */
 export function textBox(

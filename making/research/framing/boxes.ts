@@ -1,10 +1,6 @@
-/** Pixels of a frame, or shares of it. */
-export interface Box {
-  x: number
-  y: number
-  w: number
-  h: number
-}
+import type { Box } from '@/common/plan'
+
+export type { Box }
 
 /** Shares of the frame: from the left, from the top, width, height. */
 export type NormalBox = [x: number, y: number, w: number, h: number]

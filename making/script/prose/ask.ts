@@ -8,15 +8,14 @@ import {
   MOST_ROOM,
   type QwenTransport,
 } from '@/making/model'
-import type { Outline } from '../outline'
-import type { Entity, ScriptBrief } from '../records'
+import type { Entity } from '../records'
 import { namedCharacters } from '../words/characters'
 import { wordsOf } from '../words/sentences'
 import { escaped } from '../words/values'
 import type { WordBudget } from './budget'
 import { proseFaults } from './checks'
 import { askForFlowFaults } from './flow'
-import { type Draft, formOf, proseSystemPrompt, proseUserPrompt } from './prompts'
+import { type Draft, formOf, type ProseRequest, proseSystemPrompt, proseUserPrompt } from './prompts'
 
 /** The words alone, from a model that wrapped them in a fence or an object after all. */
 function cleanProseAnswer(answer: string): string {
@@ -40,17 +39,9 @@ function withoutLabels(text: string, entities: readonly Entity[]): string {
   return text.replace(new RegExp(`^[ \\t]*${label}[ \\t]*`, 'gimu'), '')
 }
 
-interface ProseQuestion extends AttemptListeners, Draft {
+interface ProseQuestion extends AttemptListeners, ProseRequest {
   transport: QwenTransport
-  brief: ScriptBrief
-  outline: Outline
-  entities: readonly Entity[]
-  budget: WordBudget
-  /** In one sentence. */
-  maxWords: number
   alreadyWritten?: readonly string[]
-  /** The story so far and other facts. */
-  series?: string
   throwIfCancelled?: () => void
   attempts?: number
   flowCheck?: boolean

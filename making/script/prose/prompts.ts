@@ -64,7 +64,7 @@ export interface Draft {
   faults?: readonly string[]
 }
 
-interface ProseRequest extends Draft {
+export interface ProseRequest extends Draft {
   brief: ScriptBrief
   outline: Outline
   entities: readonly Entity[]

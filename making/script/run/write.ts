@@ -31,16 +31,11 @@ interface WriteRequest extends KnownStory, Pick<AttemptListeners, 'onRequestId'>
   research?: Research | null
 }
 
-interface WrittenScript {
-  outline: Record<string, unknown>
+interface WrittenScript extends Omit<OutlineReading, 'rows'> {
   styleBible: StyleBible
-  entities: Entity[]
-  spine: Record<string, unknown> | null
   scenes: Scene[]
   /** For whoever revises it. */
   storyContext: StoryContext
-  /** What is weak; German. */
-  warnings: string[]
 }
 
 const LOOK_PARTS = ['look', 'palette', 'camera', 'grade', 'negative'] as const

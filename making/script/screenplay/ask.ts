@@ -1,13 +1,17 @@
 import { type AttemptListeners, askModelJson, type QwenTransport, roomFor } from '@/making/model'
 import type { StorySpine } from '../kinds'
-import type { Outline } from '../outline'
 import { askForFlowFaults } from '../prose'
-import type { Entity, ScriptBrief } from '../records'
+import type { ScriptBrief } from '../records'
 import { isSpoken } from './beats'
 import { type ScreenplayCheckOptions, screenplayFaults, screenplaySpeechFaults } from './check'
 import { askForFacts } from './facts'
 import { askForLines } from './missingLines'
-import { type ScreenplayLimits, screenplaySystemPrompt, screenplayUserPrompt } from './prompts'
+import {
+  type ScreenplayLimits,
+  screenplaySystemPrompt,
+  screenplayUserPrompt,
+  type UserPrompt,
+} from './prompts'
 import { readScreenplay, type Screenplay } from './records'
 import { type Draft, repairScreenplay } from './repair'
 
@@ -29,22 +33,14 @@ const screenplayFlowText = ({ scenes }: Screenplay): string =>
     .filter(Boolean)
     .join('\n\n')
 
-interface ScreenplayQuestion extends AttemptListeners, ScreenplayLimits {
+interface ScreenplayQuestion extends AttemptListeners, ScreenplayLimits, UserPrompt {
   transport: QwenTransport
   brief: ScriptBrief
-  outline: Outline
-  entities: readonly Entity[]
   spine: StorySpine | null
-  targetSeconds: number
   throwIfCancelled?: () => void
   attempts?: number
-  /** To be rewritten, with what is wrong with it. */
-  previous?: Screenplay | null
-  faults?: readonly string[]
   factsCheck?: boolean
   flowCheck?: boolean
-  /** The story so far and other facts. */
-  series?: string
   /** Hears of every rewriting that the judges ask for. */
   onRepair?: (round: number, objections: number) => void
 }

@@ -5,7 +5,7 @@ import { cleanText } from '../words/values'
 import { isSpoken } from './beats'
 import type { Screenplay } from './records'
 
-interface FactsPrompt {
+export interface FactsPrompt {
   spine: unknown
   screenplay: Screenplay
   entities: readonly Entity[]

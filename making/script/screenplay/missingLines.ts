@@ -6,6 +6,7 @@ import { characterIdForName } from '../words/characters'
 import { wordsOf } from '../words/sentences'
 import { cleanText } from '../words/values'
 import { type NumberedBeat, numberedBeats, voicedCharacters } from './beats'
+import type { FactsPrompt } from './facts'
 import type { Screenplay, ScreenplayBeat } from './records'
 
 /** A silent beat that gets words, and who is to say them. */
@@ -72,13 +73,9 @@ const linesSystemPrompt = ({ language }: Pick<ScriptBrief, 'language'>): string 
     'Output JSON only. No prose outside the JSON.',
   ].join('\n')
 
-interface LinesPrompt {
-  screenplay: Screenplay
-  entities: readonly Entity[]
-  spine: unknown
+interface LinesPrompt extends FactsPrompt {
   asked: readonly LineRequest[]
   language?: string
-  series?: string
 }
 
 function linesUserPrompt({
@@ -161,13 +158,9 @@ export function mergeLines(
   return { screenplay: { scenes }, filled }
 }
 
-interface LinesQuestion extends Pick<AttemptListeners, 'onRequestId'> {
+interface LinesQuestion extends Pick<AttemptListeners, 'onRequestId'>, FactsPrompt {
   transport: QwenTransport
   brief: Pick<ScriptBrief, 'language'>
-  screenplay: Screenplay
-  entities: readonly Entity[]
-  spine: unknown
-  series?: string
   throwIfCancelled?: () => void
   rounds?: number
 }

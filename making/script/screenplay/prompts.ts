@@ -50,7 +50,7 @@ export function screenplaySystemPrompt(
   ].join('\n')
 }
 
-interface UserPrompt {
+export interface UserPrompt {
   brief: Pick<ScriptBrief, 'prompt'>
   outline: Outline
   entities: readonly Entity[]

@@ -1,14 +1,9 @@
 import { clipCarriesAudio, clipVolumeAt, isTrackAudible, soundSourceOf } from '@/common/audio'
 import { type EditorState, type TimelineClip, trackKind } from '@/common/project'
-import { type PlannedSound, planSounds, type SoundPiece } from '@/common/timeline'
+import { type PlannedSound, planSounds, type SoundPiece, type SoundSpan } from '@/common/timeline'
 
 /** A stretch of a file and where it lies in the sound that is sent away; in seconds. */
-interface ClipDescriptor {
-  filePath: string
-  startTime: number
-  sourceIn: number
-  duration: number
-}
+type ClipDescriptor = Required<Pick<SoundSpan, 'filePath' | 'startTime' | 'sourceIn' | 'duration'>>
 
 /** A clip that is not heard as it was recorded: it is sent as recorded, behind all others. */
 interface Section {

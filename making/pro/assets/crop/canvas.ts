@@ -1,3 +1,4 @@
+import type { Box } from '@/common/plan'
 import { persistBlobToProjectPath } from '@/making/world/media'
 
 const QUALITY = 0.92
@@ -13,13 +14,6 @@ export const fullSize = (aspect: number) =>
     ? { width: SHORT_SIDE, height: Math.round(SHORT_SIDE / aspect) }
     : { width: Math.round(SHORT_SIDE * aspect), height: SHORT_SIDE }
 
-interface Rect {
-  x: number
-  y: number
-  w: number
-  h: number
-}
-
 /** A picture as large as it has to be for its blurred edge to lie outside. */
 export function backdropRect(
   pictureW: number,
@@ -33,7 +27,7 @@ export function backdropRect(
   return { x: (width - w) / 2, y: (height - h) / 2, w, h }
 }
 
-export function drawBackdrop(context: OffscreenCanvasRenderingContext2D, picture: ImageBitmap, part: Rect) {
+export function drawBackdrop(context: OffscreenCanvasRenderingContext2D, picture: ImageBitmap, part: Box) {
   const { width, height } = context.canvas
   const { x, y, w, h } = backdropRect(part.w, part.h, width, height)
   context.filter = BACKDROP

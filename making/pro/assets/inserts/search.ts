@@ -19,9 +19,10 @@ export interface SlotResult {
   errors: string[]
 }
 
-interface SearchPlace {
+export interface SearchPlace {
   deps: OutsideDeps
   projectPath: string
+  /** Of the film, where a slot doesn't say. */
   portrait: boolean
   onStatus?: (text: string) => void
 }

@@ -1,8 +1,7 @@
 import { messageOf } from '@/common/basics'
-import type { UploadFile } from '@/making/analysis'
 import { cancelError } from '@/making/model'
 import { GATEWAY_BUSY, type ReadRequest } from '@/making/pro/gateway'
-import { isStop, type RunChat } from '../progress'
+import { isStop } from '../progress'
 import { askAhead, startEarlyLooks } from './early'
 import { type EdgeLook, startEdgeLook } from './edge'
 import { type DirectorDeps, look, realDeps, type Sight } from './look'
@@ -15,11 +14,7 @@ const MOST_LOOKS = 20
 /** Each further video is to be seen, too. */
 const LOOKS_EACH = 3
 
-interface DirectorOptions {
-  chat: RunChat
-  reference: UploadFile | null
-  targets: readonly UploadFile[]
-  sourceUrls: Sight['sourceUrls']
+interface DirectorOptions extends Pick<Sight, 'chat' | 'reference' | 'targets' | 'sourceUrls'> {
   prompt: string
   /** None begins a run. */
   state?: DirectorState | null

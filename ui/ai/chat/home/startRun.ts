@@ -2,9 +2,14 @@ import { isRecord, messageOf } from '@/common/basics'
 import { engineFps } from '@/common/generation'
 import { aspectRatioById } from '@/common/geometry'
 import type { AutoBrief } from '@/making/auto'
-import { type ProAttachments, requestOpenChatTab, runTargetFor, withVideos } from '@/making/chat/handoff'
+import {
+  type NewProjectRun,
+  type ProAttachments,
+  requestOpenChatTab,
+  runTargetFor,
+  withVideos,
+} from '@/making/chat/handoff'
 import type { ChatMessage, StoredAttachment } from '@/making/chat/messages'
-import type { ChatModeId } from '@/making/chat/modes'
 import { chatTitleFrom, newMessageId } from '@/making/chat/pieces'
 import type { Reading } from '@/making/chat/reading'
 import { loadChatList, projectChatId, projectIdFromChatId, upsertChatMessages } from '@/making/chat/storage'
@@ -14,10 +19,7 @@ import { gatewayBaseUrl } from '@/ui/ai/backends'
 import { filmOf, type HandoffResult, startProRun } from '../hook'
 import { createProjectFromPrompt } from './createProject'
 
-export interface RunRequest {
-  prompt: string
-  /** "auto" makes a film of it. */
-  mode?: ChatModeId
+export interface RunRequest extends Omit<NewProjectRun, 'projectType' | 'resolution'> {
   /** The chat that it was written in; without one the new project opens. */
   fromChatId?: string
   fromDraft?: boolean
@@ -26,13 +28,8 @@ export interface RunRequest {
   order?: AutoBrief
   /** What the language model has read of the request; null when it gave no answer. */
   reading?: Reading | null
-  /** Likewise, as other runs name them. */
-  clips?: ProAttachments
-  name?: string
   projectType?: 'video' | 'graphic'
   resolution?: { width: number; height: number } | null
-  /** Whoever asks works without an editor: the home page shows the chat instead. */
-  noOpen?: boolean
 }
 
 interface Surroundings {

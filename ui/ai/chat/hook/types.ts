@@ -1,4 +1,5 @@
 import type { AutoBrief } from '@/making/auto'
+import type { NewProjectRunResult } from '@/making/chat/handoff'
 import type {
   BlockedDecision,
   ChatMessage,
@@ -27,12 +28,7 @@ interface HandoffOptions {
   reading?: Reading | null
 }
 
-export interface HandoffResult {
-  ok: boolean
-  /** The chat that carries the request now. */
-  chatId?: string
-  projectName?: string
-  error?: string
+export interface HandoffResult extends NewProjectRunResult {
   /** Settles when its run ends. */
   finished?: Promise<RunOutcome>
 }

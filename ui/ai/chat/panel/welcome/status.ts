@@ -1,4 +1,5 @@
 import { attempt, isRecord } from '@/common/basics'
+import type { ProbeRecord } from '@/making/backends'
 
 export const BACKEND_IDS = ['duz', 'mgw'] as const
 export type BackendId = (typeof BACKEND_IDS)[number]
@@ -9,13 +10,9 @@ export const BACKEND_LABELS: Readonly<Record<BackendId, string>> = {
 }
 
 /** What a probe of a service found. */
-export interface BackendStatus {
+export interface BackendStatus extends Partial<Omit<ProbeRecord, 'ok' | 'code'>> {
   ok: boolean
-  /** "unconfigured" for a service that nobody has set up. */
   code?: string | null
-  label?: string
-  reason?: string | null
-  raw?: unknown
 }
 export type BackendReport = Partial<Record<BackendId, BackendStatus>>
 
