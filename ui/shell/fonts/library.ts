@@ -1,4 +1,4 @@
-import { FONT_RUNS, TWO_WEIGHTS } from './catalogueData'
+import { FONTS } from './catalogueData'
 import type { FontCategoryId } from './categories'
 import { BUNDLED_FONT_WEIGHTS } from './shipped'
 
@@ -56,28 +56,19 @@ const OWN_PREVIEWS = new Map<string, string>([
   ['Libre Barcode 128', '456'],
 ])
 
-function weightsOf(name: string): number[] {
-  const shipped = BUNDLED_FONT_WEIGHTS[name]
-  if (shipped) return [...shipped.normal]
-  if (name === 'UnifrakturCook') return [700]
-  return TWO_WEIGHTS.has(name) ? [400, 700] : [400]
-}
-
 /** All fonts on offer, in the order of the pickers. */
-export const FONT_LIBRARY: readonly FontLibraryEntry[] = FONT_RUNS.flatMap(({ category, fonts }) =>
-  Object.entries(fonts).map(([name, words]) => {
-    const [tags = '', uses = ''] = words.split(' | ')
-    return {
-      name,
-      category,
-      preview: OWN_PREVIEWS.get(name) ?? 'Ag',
-      weights: weightsOf(name),
-      fallback: OWN_FALLBACKS.get(name) ?? FALLBACKS[category] ?? 'sans-serif',
-      tags: tags.split(' '),
-      recommendedFor: uses.split(' ') as FontUse[],
-    }
-  }),
-)
+export const FONT_LIBRARY: readonly FontLibraryEntry[] = Object.entries(FONTS).map(([name, row]) => {
+  const [category, tags, uses, weights = '400'] = row.split(' | ') as [FontCategoryId, string, string, string?]
+  return {
+    name,
+    category,
+    preview: OWN_PREVIEWS.get(name) ?? 'Ag',
+    weights: [...(BUNDLED_FONT_WEIGHTS[name]?.normal ?? weights.split(' ').map(Number))],
+    fallback: OWN_FALLBACKS.get(name) ?? FALLBACKS[category] ?? 'sans-serif',
+    tags: tags.split(' '),
+    recommendedFor: uses.split(' ') as FontUse[],
+  }
+})
 
 const byName = new Map(FONT_LIBRARY.map((entry) => [entry.name, entry]))
 export const libraryEntry = (name: string): FontLibraryEntry | undefined => byName.get(name)
