@@ -1,3 +1,4 @@
+import type { Course } from '@/common/easing'
 import { adjustmentEffects } from './families/adjustments'
 import { basicColorEffects } from './families/basicColor'
 import { bendEffects } from './families/bends'
@@ -37,10 +38,9 @@ import { waveEffects } from './families/waves'
 import { wipeEffects } from './families/wipes'
 import { INNER_EFFECTS } from './inner'
 import { SEARCH_WORDS } from './searchWords'
-import type { EffectDefinition } from './types'
+import type { EffectDefinition, EffectParameter } from './types'
 
-/** Lists, searches and tabs show effects in this order. */
-export const EFFECT_CATALOG: readonly EffectDefinition[] = [
+const EFFECTS = [
   ...basicColorEffects,
   ...adjustmentEffects,
   ...gradingEffects,
@@ -80,6 +80,23 @@ export const EFFECT_CATALOG: readonly EffectDefinition[] = [
   ...expressionControls,
 ]
 
+/** Lists, searches and tabs show effects in this order. */
+export const EFFECT_CATALOG: readonly EffectDefinition[] = EFFECTS
+
+type ValueOf<Parameter extends EffectParameter> = Parameter extends { hasPast: true }
+  ? Course
+  : Parameter extends { type: 'clip-reference' }
+    ? string | readonly string[]
+    : Parameter['default']
+
+/** What the effect of this id is drawn with. */
+export type ParamsOf<Id extends (typeof EFFECTS)[number]['id']> = {
+  [Parameter in Extract<
+    (typeof EFFECTS)[number],
+    { id: Id }
+  >['parameters'][number] as Parameter['name']]: ValueOf<Parameter>
+}
+
 /** Projects store effect and parameter names, so a second use of one would change what a saved clip shows. */
 export function indexEffects(catalog: readonly EffectDefinition[]): Map<string, EffectDefinition> {
   const byId = new Map<string, EffectDefinition>()
@@ -114,7 +131,7 @@ export function searchEffects(query: string): readonly EffectDefinition[] {
   const words = query.toLowerCase().split(/\s+/).filter(Boolean)
   if (!words.length) return EFFECT_CATALOG
   return EFFECT_CATALOG.filter(({ id, displayName, description, tags }) => {
-    const texts = [displayName, description, ...tags, SEARCH_WORDS[id] ?? ''].map((text) =>
+    const texts = [id, displayName, description, ...tags, SEARCH_WORDS[id] ?? ''].map((text) =>
       text.toLowerCase(),
     )
     return words.every((word) => texts.some((text) => text.includes(word)))

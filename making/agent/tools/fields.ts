@@ -96,7 +96,12 @@ function readValue(schema: FieldSchema, value: unknown, place: Place & { path: s
     return percent
   }
   if (type === 'boolean') return switchFrom(value) ?? refuse(`${path} must be true or false`)
-  if (type === 'string') return isNumber(value) ? String(value) : value
+  if (type === 'string') {
+    if (isNumber(value)) return String(value)
+    return typeof value === 'object'
+      ? refuse(`${path} must be a string, got ${JSON.stringify(value)}`)
+      : value
+  }
   if (type === 'array') {
     const list = parsed(value, '[')
     const entries: unknown[] = Array.isArray(list) ? list : [list]

@@ -1,5 +1,5 @@
 import type { AgentTool } from '../types'
-import { isGiven, isText, refuse } from './input'
+import { isGiven, refuse } from './input'
 
 const MOST_CHARACTERS = 1000
 
@@ -11,7 +11,6 @@ export const setProjectNotes: AgentTool = {
   required: ['text'],
   changes: true,
   run(project, { text, append }) {
-    if (!isText(text)) refuse('text must be a string')
     // Models don't see what the user has written there.
     const old = project.state().projectNotes?.trim()
     if (old && !isGiven(append))

@@ -110,6 +110,8 @@ test.each<[string, ToolInput, string]>([
   ['open_panel', { tab: 'mixer' }, 'tell the user the path instead'],
   ['set_project_notes', {}, 'missing: text'],
   ['set_project_notes', { text: ['Titel', 'Musik'] }, 'text must be a string'],
+  ['set_project_name', { name: { title: 'Urlaub' } }, 'name must be a string'],
+  ['delete_clip', { clipId: ['a', 'b'] }, 'clipId must be a string'],
   ['export_with_preset', { preset_id: 'custom' }, 'preset_id must be one of youtube-1080p'],
   ['add_clip', { clip: { text: 'Hi', start: -5, duration: 2 } }, 'start is 0 or later'],
   ['add_clip', { clip: { text: 'Hi', duration: 5000000 } }, 'both in seconds'],
@@ -303,7 +305,7 @@ test('music that was lowered under speech stays so when something else becomes a
   expect(clipOf(after, 'music').keyframes).toEqual({ volume })
 })
 
-test('a stretch of a medium lands on the timeline', async () => {
+test('a stretch of a medium lands on the timeline, and the preview stays as large as it was', async () => {
   const input = { media_id: 'm', mode: 'insert', source_in: 7, source_out: 12, timeline_time: 8 }
   const { result, after } = await callTool('insert_from_source', input, film())
   expect(result).toMatchObject({
@@ -313,6 +315,7 @@ test('a stretch of a medium lands on the timeline', async () => {
     warnings: ['source_out clamped to the media length 10s'],
   })
   expect(after.tracks[0]!.clips).toHaveLength(3)
+  expect(after.sourceMediaId).toBeFalsy()
 })
 
 test('speed changes a clip’s length and keeps what was set for its sound', async () => {
@@ -328,6 +331,10 @@ describe('effects', () => {
     const keying = await callTool('list_effects', { category: 'keying' })
     expect(keying.result.effects).not.toHaveLength(0)
     expect(keying.result).not.toHaveProperty('categories')
+    const storm = await callTool('list_effects', { query: 'Blitz' })
+    expect(storm.result.effects).toMatchObject([{ id: 'lightning' }])
+    const none = await callTool('list_effects', { query: 'Regenbogenfee' })
+    expect(none.result).toMatchObject({ total: 0, categories: expect.arrayContaining(['keying']) })
   })
 
   test('take numbers written as text, and keyframes on the grid', async () => {

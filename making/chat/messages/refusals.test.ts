@@ -7,5 +7,9 @@ test.each([
   ['the user declined the cost estimate', 'Du hast das abgelehnt.'],
   ['clip a not found — call list_state for the ids', 'Der gemeinte Clip wurde nicht gefunden.'],
   ['fontSize must be a number', 'Die Angaben des Sprachmodells passten nicht zum Projekt.'],
+  [
+    'command edit.undo cannot be run by the agent, only by the user: Ctrl+Z Rückgängig',
+    'Das geht nur von Hand.',
+  ],
   [GONE, GONE],
 ])('“%s” is told to people as “%s”', (error, told) => expect(refusalInWords(error)).toBe(told))

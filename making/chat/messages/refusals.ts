@@ -2,6 +2,8 @@ import { inWords, isGerman } from '@/common/reasons'
 
 /** What tools say to the model, as people would put it; the first match counts. */
 const REASONS: readonly [RegExp, string][] = [
+  // They name its key and place in German.
+  [/only (by )?the user\b/i, 'Das geht nur von Hand.'],
   [/\blocked\b/i, 'Der Clip oder seine Spur ist gesperrt.'],
   [/^clip .* not found|clipId.* (is|are) required/i, 'Der gemeinte Clip wurde nicht gefunden.'],
   [/^track .* not found/i, 'Die gemeinte Spur wurde nicht gefunden.'],

@@ -1,6 +1,5 @@
-import { EFFECT_CATALOG, EFFECT_CATEGORIES } from '@/common/effects'
+import { EFFECT_CATEGORIES, searchEffects } from '@/common/effects'
 import type { AgentTool } from '../../types'
-import { isText } from '../input'
 import { describeEffectParam } from './params'
 
 const PAGE = 25
@@ -13,12 +12,10 @@ export const listEffects: AgentTool = {
     'List the effects that apply_effect can put on a clip, with their parameters and ranges. Give words to look for (English or German) or a category; at most 25 come at once.',
   input: { query: { type: 'string' }, category: { type: 'string', enum: CATEGORIES } },
   run(_, { query, category }) {
-    const words = isText(query) ? query.toLowerCase().split(/\s+/).filter(Boolean) : []
-    const found = EFFECT_CATALOG.filter((effect) => {
-      if (category && effect.category !== category) return false
-      const text = [effect.id, effect.displayName, effect.description, ...effect.tags].join(' ').toLowerCase()
-      return words.length === 0 || words.some((word) => text.includes(word))
-    })
+    const words: string[] = query?.split(/\s+/).filter(Boolean) ?? []
+    // What has all of them comes first.
+    const meant = new Set([words.join(' '), ...words].flatMap((word) => searchEffects(word)))
+    const found = [...meant].filter((effect) => !category || effect.category === category)
     const effects = found.slice(0, PAGE).map((effect) => ({
       id: effect.id,
       name: effect.displayName,
@@ -32,7 +29,7 @@ export const listEffects: AgentTool = {
         note: `showing ${PAGE} of ${found.length} — narrow with query or category`,
       }),
       effects,
-      ...(words.length === 0 && !category && { categories: CATEGORIES }),
+      ...((found.length === 0 || (words.length === 0 && !category)) && { categories: CATEGORIES }),
     }
   },
 }
