@@ -1,9 +1,10 @@
 import type { PointerEvent, ReactNode, Ref } from 'react'
+import type { Size } from '@/common/geometry'
 import type { Point } from '@/common/project'
 
 /** How the canvas lies in the viewer. */
 export interface CanvasView {
-  canvas: { width: number; height: number }
+  canvas: Size
   /** Screen pixels of one canvas pixel. */
   scale: number
   pan: Point
@@ -31,6 +32,10 @@ export const CanvasDrawing = ({ ref, canvas, scale, pan, className = '', childre
     {children}
   </svg>
 )
+
+/** Places as a line in the drawing has them; with `canvas`, they count from its middle. */
+export const listOf = (places: readonly Point[], canvas?: Size) =>
+  places.map(({ x, y }) => `${x + (canvas?.width ?? 0) / 2},${y + (canvas?.height ?? 0) / 2}`).join(' ')
 
 export function pointOnCanvas(drawing: SVGSVGElement, event: PointerEvent, scale: number): Point {
   const box = drawing.getBoundingClientRect()

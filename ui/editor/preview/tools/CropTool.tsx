@@ -8,6 +8,7 @@ import { type DrawnBox, fromCanvas } from './boxes'
 import { CanvasDrawing, type CanvasView, pointOnCanvas } from './CanvasDrawing'
 import { type CropHandle, cropProps, croppedBy, isCroppable } from './crop'
 import { draggedPart, hasHiddenPart } from './partDrag'
+import { CORNERS, EDGES } from './SelectionOverlay'
 import type { SceneAt } from './tracking/sourcePlace'
 import { useDrawnBox } from './useDrawnBox'
 import { useToolKeys } from './useToolKeys'
@@ -149,25 +150,6 @@ function CropSurface(props: CropToolProps & { clip: ActiveClip }) {
   )
 }
 
-interface Grip {
-  handle: CropHandle
-  /** In halves of the crop frame. */
-  at: [x: number, y: number]
-  size: [width: number, height: number]
-  cursor: string
-}
-
-const GRIPS: readonly Grip[] = [
-  { handle: 't', at: [0, -1], size: [16, 6], cursor: 'ns-resize' },
-  { handle: 'b', at: [0, 1], size: [16, 6], cursor: 'ns-resize' },
-  { handle: 'l', at: [-1, 0], size: [6, 16], cursor: 'ew-resize' },
-  { handle: 'r', at: [1, 0], size: [6, 16], cursor: 'ew-resize' },
-  { handle: 'tl', at: [-1, -1], size: [10, 10], cursor: 'nwse-resize' },
-  { handle: 'tr', at: [1, -1], size: [10, 10], cursor: 'nesw-resize' },
-  { handle: 'bl', at: [-1, 1], size: [10, 10], cursor: 'nesw-resize' },
-  { handle: 'br', at: [1, 1], size: [10, 10], cursor: 'nwse-resize' },
-]
-
 interface CropFrameProps {
   box: DrawnBox
   crop: Insets
@@ -212,7 +194,7 @@ function CropFrame({ box, crop: [top, right, bottom, left], unit, onPress, onGri
         strokeWidth={1}
         vectorEffect="non-scaling-stroke"
       />
-      {GRIPS.map(({ handle, at, size, cursor }) => {
+      {[...EDGES, ...CORNERS].map(({ handle, at, size, cursor }) => {
         const [gripWidth, gripHeight] = size
         const place = `translate(${x + ((at[0] + 1) / 2) * w} ${y + ((at[1] + 1) / 2) * h})`
         const steady = `scale(${unit / (Math.hypot(a, b) || 1)} ${unit / (Math.hypot(c, d) || 1)})`

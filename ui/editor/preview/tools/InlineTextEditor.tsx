@@ -1,9 +1,8 @@
-import { type CSSProperties, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react'
 import { clamp } from '@/common/basics'
 import { type TimelineClip, textLookWhere } from '@/common/project'
-import { textOf } from '@/common/text'
-import { breaksAtFrame, writtenTitle } from '@/ui/editor/kit'
-import { useDispatch } from '@/ui/editor/state'
+import { breaksAtFrame } from '@/ui/editor/kit'
+import { useWriting } from './useWriting'
 
 interface InlineTextEditorProps {
   clip: TimelineClip
@@ -73,12 +72,10 @@ function keepInside(field: HTMLElement, at: number, container: HTMLElement) {
 
 /** Lets the user write on the picture, over the text as it is drawn. */
 export function InlineTextEditor({ clip, time, element, container, unit, onCommit }: InlineTextEditorProps) {
-  const dispatch = useDispatch()
   const field = useRef<HTMLDivElement>(null)
   const hint = useRef<HTMLParagraphElement>(null)
-  const isDone = useRef(false)
   const [style] = useState(() => placeOver(clip, element, container))
-  const [before] = useState(() => textOf(clip, time))
+  const { before, ...ends } = useWriting(clip, time, () => field.current?.textContent ?? '', onCommit)
 
   useLayoutEffect(() => {
     element.style.visibility = 'hidden'
@@ -109,25 +106,6 @@ export function InlineTextEditor({ clip, time, element, container, unit, onCommi
     return () => observer.disconnect()
   }, [container, unit, style])
 
-  const end = (isSaved: boolean) => {
-    if (isDone.current) return
-    isDone.current = true
-    const text = field.current?.textContent?.trim() ?? ''
-    if (isSaved && text && text !== before) {
-      const { offsetWidth: width, offsetHeight: height } = container
-      const props = writtenTitle(clip, text, { width, height })
-      dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props, time } })
-    }
-    onCommit(isSaved)
-  }
-  const onKeyDown = (event: KeyboardEvent) => {
-    event.stopPropagation()
-    if (event.nativeEvent.isComposing) return
-    if (event.key === 'Escape') end(false)
-    if (event.key !== 'Enter' || event.shiftKey) return
-    event.preventDefault()
-    end(true)
-  }
   return (
     <>
       <div className="absolute inset-0 bg-black/20" />
@@ -141,8 +119,7 @@ export function InlineTextEditor({ clip, time, element, container, unit, onCommi
         contentEditable="plaintext-only"
         suppressContentEditableWarning
         spellCheck={false}
-        onBlur={() => end(true)}
-        onKeyDown={onKeyDown}
+        {...ends}
         className="absolute flex flex-col justify-center outline-none"
         style={{ ...style, boxShadow: `0 0 0 ${1.5 * unit}px var(--color-accent)` }}
       />

@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { clipAtTime, middleAt } from '@/common/layout'
 import type { ActiveClip } from '@/common/timeline'
+import { listOf } from './CanvasDrawing'
 import type { SceneAt } from './tracking/sourcePlace'
 
 const SAMPLES = 100
@@ -37,7 +38,7 @@ export function MotionPathOverlay({ clip, clips, time, sceneAt, unit }: MotionPa
   return (
     <>
       <polyline
-        points={path.line.map(({ x, y }) => `${x},${y}`).join(' ')}
+        points={listOf(path.line)}
         className="fill-none stroke-accent/60"
         strokeWidth={1.5 * unit}
         strokeDasharray={`${5 * unit} ${3 * unit}`}

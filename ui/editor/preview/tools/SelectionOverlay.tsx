@@ -1,10 +1,11 @@
 import type { PointerEvent } from 'react'
 import type { Point } from '@/common/project'
 import { type DrawnBox, onCanvas } from './boxes'
+import { listOf } from './CanvasDrawing'
 import type { Handle } from './gestures'
 
 interface Grip {
-  handle: Handle
+  handle: Exclude<Handle, 'rotate'>
   /** In halves of the box: −1 is the left or upper edge, 1 the right or lower one. */
   at: [x: number, y: number]
   /** Screen pixels. */
@@ -12,13 +13,13 @@ interface Grip {
   cursor: string
 }
 
-const CORNERS: Grip[] = [
+export const CORNERS: Grip[] = [
   { handle: 'tl', at: [-1, -1], size: [10, 10], cursor: 'nwse-resize' },
   { handle: 'tr', at: [1, -1], size: [10, 10], cursor: 'nesw-resize' },
   { handle: 'br', at: [1, 1], size: [10, 10], cursor: 'nwse-resize' },
   { handle: 'bl', at: [-1, 1], size: [10, 10], cursor: 'nesw-resize' },
 ]
-const EDGES: Grip[] = [
+export const EDGES: Grip[] = [
   { handle: 'tm', at: [0, -1], size: [16, 6], cursor: 'ns-resize' },
   { handle: 'bm', at: [0, 1], size: [16, 6], cursor: 'ns-resize' },
   { handle: 'ml', at: [-1, 0], size: [6, 16], cursor: 'ew-resize' },
@@ -59,9 +60,7 @@ export function SelectionFrame(props: SelectionProps) {
   const { unit } = props
   return (
     <polygon
-      points={CORNERS.map((corner) => at(corner.at))
-        .map(({ x, y }) => `${x},${y}`)
-        .join(' ')}
+      points={listOf(CORNERS.map((corner) => at(corner.at)))}
       className="pointer-events-auto cursor-move fill-transparent stroke-accent"
       strokeWidth={1.5 * unit}
       strokeDasharray={`${6 * unit} ${4 * unit}`}

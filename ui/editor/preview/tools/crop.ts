@@ -2,8 +2,9 @@ import { clamp } from '@/common/basics'
 import type { Insets } from '@/common/geometry'
 import { type ClipProps, clipIs, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
+import type { Handle } from './gestures'
 
-export type CropHandle = 'tl' | 'tr' | 'bl' | 'br' | 't' | 'b' | 'l' | 'r'
+export type CropHandle = Exclude<Handle, 'rotate'>
 
 export const isCroppable = (clip: Pick<ActiveClip, 'type'>) => clipIs(clip, 'cropped')
 

@@ -78,8 +78,8 @@ test('a new text stands where it was set, on a track that is free at its time', 
 })
 
 test.each<[CropHandle, Point, Insets]>([
-  ['t', { x: 5, y: 90 }, [69, 0, 30, 10]],
-  ['l', { x: -50, y: 0 }, [0, 0, 30, 0]],
+  ['tm', { x: 5, y: 90 }, [69, 0, 30, 10]],
+  ['ml', { x: -50, y: 0 }, [0, 0, 30, 0]],
   ['br', { x: -20, y: -5 }, [0, 20, 35, 10]],
 ])('the crop handle %s moves its own sides, and leaves some of the picture', (handle, way, crop) => {
   expect(croppedBy([0, 0, 30, 10], handle, way)).toEqual(crop)

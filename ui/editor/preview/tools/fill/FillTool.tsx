@@ -1,9 +1,9 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { useRef } from 'react'
 import { simplifyPolyline } from '@/common/editing'
 import type { Point } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
-import { pointFromMiddle } from '../CanvasDrawing'
+import { listOf, pointFromMiddle } from '../CanvasDrawing'
 import {
   HandSurface,
   type HandToolProps,
@@ -13,6 +13,8 @@ import {
   useWorkedClip,
   type WorkedClip,
 } from '../handwork/HandTool'
+import { useSearch } from '../handwork/useSearch'
+import { useStroke } from '../handwork/useStroke'
 import { sourceTimeAt } from '../tracking/sourcePlace'
 import { fillClip } from './fillClip'
 
@@ -34,54 +36,31 @@ function FillSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
   const editor = useEditor()
   const { dispatch } = editor
   const frame = useRef<SVGSVGElement>(null)
-  const points = useRef<Point[]>([])
-  const [drawn, setDrawn] = useState<readonly Point[]>([])
-  const [progress, setProgress] = useState<number | null>(null)
-  const running = useRef<AbortController | null>(null)
-  const stop = useRef(() => {})
-  stop.current = () => {
-    running.current?.abort()
-    hold(false)
-  }
-  useEffect(() => () => stop.current(), [])
+  const { progress, run, stop } = useSearch({ hold })
+  const stroke = useStroke((event) => pointFromMiddle(frame.current!, event, { canvas, scale }))
   const leave = () => {
-    running.current?.abort()
+    stop()
     dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
   }
-  const placeAt = (event: PointerEvent) => pointFromMiddle(frame.current!, event, { canvas, scale })
-  const drop = () => {
-    points.current = []
-    setDrawn([])
-  }
   async function remove(outline: Point[]) {
-    running.current = new AbortController()
-    setProgress(0)
-    hold(true)
-    try {
-      const { signal } = running.current
-      const hole = { from: sourceTimeAt(clip, time), outline }
-      await fillClip(editor, clip, hole, { signal, onProgress: setProgress })
-      globalToast.success('Entfernt. Der Clip spielt jetzt eine Kopie ohne diese Stelle.')
-      leave()
-    } catch (error) {
-      if (running.current.signal.aborted) return
-      console.error('[ContentAwareFill] Failed:', error)
-      globalToast.error(`Die Stelle konnte nicht entfernt werden: ${(error as Error).message}`)
-      setProgress(null)
-      hold(false)
-      drop()
-    }
+    const hole = { from: sourceTimeAt(clip, time), outline }
+    const isOpen = await run(
+      'ContentAwareFill',
+      'Die Stelle konnte nicht entfernt werden',
+      async (watching) => {
+        await fillClip(editor, clip, hole, watching)
+        globalToast.success('Entfernt. Der Clip spielt jetzt eine Kopie ohne diese Stelle.')
+        leave()
+      },
+    )
+    if (isOpen) stroke.drop()
   }
   function end() {
-    const way = points.current
-    points.current = []
+    const way = stroke.end()
     if (!way.length) return
     const outline = simplifyPolyline(way.map(space.toPicture), 0.15)
-    if (
-      outline.length < 3 ||
-      Math.min(extent(outline.map(({ x }) => x)), extent(outline.map(({ y }) => y))) < LEAST
-    )
-      return drop()
+    const sides = [outline.map(({ x }) => x), outline.map(({ y }) => y)].map(extent)
+    if (outline.length < 3 || Math.min(...sides) < LEAST) return stroke.drop()
     void remove(outline)
   }
   return (
@@ -98,21 +77,14 @@ function FillSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
       onLeave={leave}
       doneLabel="Abbrechen"
       onPointerDown={(event) => {
-        if (event.button !== 0 || progress !== null) return
-        event.currentTarget.setPointerCapture(event.pointerId)
-        points.current = [placeAt(event)]
+        if (event.button === 0 && progress === null) stroke.begin(event)
       }}
-      onPointerMove={(event) => {
-        if (!points.current.length) return
-        points.current.push(placeAt(event))
-        setDrawn([...points.current])
-      }}
+      onPointerMove={stroke.follow}
       onPointerUp={end}
-      onPointerCancel={drop}
-      controls={null}
+      onPointerCancel={stroke.drop}
     >
       <polygon
-        points={drawn.map(({ x, y }) => `${x + canvas.width / 2},${y + canvas.height / 2}`).join(' ')}
+        points={listOf(stroke.drawn, canvas)}
         className="fill-accent/20 stroke-accent"
         strokeWidth={2 / scale}
         strokeDasharray={`${6 / scale} ${4 / scale}`}

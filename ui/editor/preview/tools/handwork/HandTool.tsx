@@ -77,15 +77,15 @@ interface HandSurfaceProps extends CanvasView {
   testId: string
   /** What to do next, where that is not plain. */
   hint?: string | null
-  controls: ReactNode
+  controls?: ReactNode
   /** Open on demand: they would hide the picture. */
   settings?: ReactNode
   /** Answers whether it has used the key. */
   onKey?(event: KeyboardEvent): boolean
   onPointerDown: PointerEventHandler
-  onPointerMove: PointerEventHandler
-  onPointerUp: PointerEventHandler
-  onPointerCancel: PointerEventHandler
+  onPointerMove?: PointerEventHandler
+  onPointerUp?: PointerEventHandler
+  onPointerCancel?: PointerEventHandler
   className?: string
   /** For tools that have a switch of their own. */
   onLeave?(): void

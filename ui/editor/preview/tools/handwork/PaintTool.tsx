@@ -1,11 +1,13 @@
 import { type PointerEvent, useRef, useState } from 'react'
+import { hundredths } from '@/common/basics'
 import type { PaintStroke, Point } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { IconButton, SegmentedControl, SelectField, Slider } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { pointFromMiddle } from '../CanvasDrawing'
+import { listOf, pointFromMiddle } from '../CanvasDrawing'
 import { HandSurface, type HandToolProps, iconOptions, useWorkedClip, type WorkedClip } from './HandTool'
 import { paintedFrames } from './paintedFrames'
+import { useStroke } from './useStroke'
 
 const TOOLS = [
   { value: 'brush', icon: 'brush', title: 'Pinsel: malt mit einer Farbe' },
@@ -43,9 +45,6 @@ function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & Worke
   const [tool, setTool] = useState<(typeof TOOLS)[number]['value']>('brush')
   const [brush, setBrush] = useState(lastBrush)
   const [durationType, setDurationType] = useState<NonNullable<PaintStroke['durationType']>>('all')
-  /** Presses and moves come faster than the page is drawn. */
-  const stroke = useRef<Point[]>([])
-  const [points, setPoints] = useState<readonly Point[]>([])
   const [pointer, setPointer] = useState<Point | null>(null)
   /** Where the copied picture comes from; strokes after the first go on beside it. */
   const [source, setSource] = useState<Point | null>(null)
@@ -53,6 +52,7 @@ function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & Worke
 
   const placeAt = (event: PointerEvent) =>
     space.toPicture(pointFromMiddle(frame.current!, event, { canvas, scale }))
+  const stroke = useStroke(placeAt)
   const changeBrush = (changes: Partial<typeof brush>) => setBrush((lastBrush = { ...brush, ...changes }))
 
   function press(event: PointerEvent) {
@@ -64,32 +64,23 @@ function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & Worke
       return
     }
     if (source) offset.current ??= { x: source.x - at.x, y: source.y - at.y }
-    event.currentTarget.setPointerCapture(event.pointerId)
-    stroke.current = [at]
-    setPoints([at])
+    stroke.begin(event)
   }
   function move(event: PointerEvent) {
-    const at = placeAt(event)
-    setPointer(at)
-    if (!stroke.current.length) return
-    stroke.current.push(at)
-    setPoints([...stroke.current])
-  }
-  function drop() {
-    stroke.current = []
-    setPoints([])
+    setPointer(placeAt(event))
+    stroke.follow(event)
   }
   function end() {
-    const points = stroke.current
+    const points = stroke.end()
     if (!points.length) return
-    drop()
+    stroke.drop()
     // A press without a way leaves a dot.
     const way = points.length > 1 ? points : [points[0]!, { ...points[0]!, x: points[0]!.x + 0.01 }]
     const painting: PaintStroke = {
       ...paintedFrames(clip, getState().fps, durationType),
       tool,
       brush,
-      points: way.map(({ x, y }) => ({ x: Math.round(x * 100) / 100, y: Math.round(y * 100) / 100 })),
+      points: way.map(({ x, y }) => ({ x: hundredths(x), y: hundredths(y) })),
     }
     if (tool === 'clone') painting.cloneSource = offset.current!
     dispatch({ type: 'ADD_PAINT_STROKE', payload: { clipId: clip.id, stroke: painting } })
@@ -120,7 +111,7 @@ function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & Worke
       onPointerDown={press}
       onPointerMove={move}
       onPointerUp={end}
-      onPointerCancel={drop}
+      onPointerCancel={stroke.drop}
       controls={
         <>
           <SegmentedControl
@@ -167,12 +158,9 @@ function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & Worke
         </>
       }
     >
-      {points.length > 0 && (
+      {stroke.drawn.length > 0 && (
         <polyline
-          points={points
-            .map(onCanvas)
-            .map(({ x, y }) => `${x},${y}`)
-            .join(' ')}
+          points={listOf(stroke.drawn.map(onCanvas))}
           fill="none"
           stroke={tool === 'brush' ? brush.color : '#fff'}
           strokeOpacity={tool === 'brush' ? brush.opacity / 100 : 0.4}

@@ -5,6 +5,7 @@ import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { maskAtTime, type ShapeMask, type ShapeMaskTransform, shapeMaskOf } from '@/ui/render/masks'
 import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
+import { CORNERS } from '../SelectionOverlay'
 import { useDrawnBox } from '../useDrawnBox'
 import { useEditDrag } from '../useEditDrag'
 import { frameSpace } from './frameSpace'
@@ -35,12 +36,6 @@ interface Drag {
 
 const rounded = (value: number, step: number) => Math.round(value / step) * step
 const SNAP_DEGREES = 15
-const CORNERS = [
-  [-1, -1, 'nwse-resize'],
-  [1, -1, 'nesw-resize'],
-  [1, 1, 'nwse-resize'],
-  [-1, 1, 'nesw-resize'],
-] as const
 
 function ShapeMaskSurface({
   clip,
@@ -127,9 +122,9 @@ function ShapeMaskSurface({
               onPointerDown={(event) => press(event, 'rotate')}
             />
           </g>
-          {CORNERS.map(([atX, atY, cursor]) => (
+          {CORNERS.map(({ handle, at: [atX, atY], cursor }) => (
             <rect
-              key={`${atX}${atY}`}
+              key={handle}
               x={-5}
               y={-5}
               width={10}

@@ -1,11 +1,11 @@
 import { useEffect, useRef } from 'react'
-import type { Point } from '@/common/project'
 import { defaultLight, type SpaceCamera, type SpaceLayer, type SpaceViewName } from '@/common/space'
 import { useEditorSelector } from '@/ui/editor/state'
 import type { LayerPicture } from '@/ui/render/space'
 import { cx } from '@/ui/shell/kit'
 import type { Scene } from '../../layers/scene'
 import { sharedRenderer } from '../../space/sharedRenderer'
+import { listOf } from '../CanvasDrawing'
 import { graspable, type SpacePiece, seenBy, stageOf } from './pieces'
 import type { useSpaceDrag } from './useSpaceDrag'
 
@@ -18,8 +18,6 @@ const LABELS: Record<SpaceViewName, string> = {
 
 /** Longer side of a pane's picture. */
 const PICTURE = 640
-
-const listOf = (places: readonly Point[]) => places.map(({ x, y }) => `${x},${y}`).join(' ')
 
 interface SpacePaneProps {
   view: SpaceViewName

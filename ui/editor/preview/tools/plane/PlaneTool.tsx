@@ -11,7 +11,7 @@ import { SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { usePreviewScope } from '../../panel/previewScope'
 import { drawnBoxOf } from '../boxes'
-import { pointFromMiddle } from '../CanvasDrawing'
+import { listOf, pointFromMiddle } from '../CanvasDrawing'
 import {
   HandSurface,
   type HandToolProps,
@@ -19,9 +19,11 @@ import {
   type LongToolProps,
   useHeldWork,
 } from '../handwork/HandTool'
-import { afterSearch, commonSpan, takeAround } from '../tracking/followPlan'
-import { pathOf, sourceAt } from '../tracking/source'
-import { pictureSpace, sourceTimeAt } from '../tracking/sourcePlace'
+import { useSearch } from '../handwork/useSearch'
+import { afterSearch, takeAround } from '../tracking/followPlan'
+import { stretchFor, toldLost } from '../tracking/search'
+import { sourceAt } from '../tracking/source'
+import { pictureSpace } from '../tracking/sourcePlace'
 import { pinPlan } from './pinPlan'
 
 const NAMES = ['Oben links', 'Oben rechts', 'Unten rechts', 'Unten links']
@@ -45,22 +47,15 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
   const { dispatch, getState } = useEditor()
   const { elements } = usePreviewScope()
   const frame = useRef<SVGSVGElement>(null)
-  const running = useRef<AbortController | null>(null)
+  const { progress, run, stop } = useSearch({ hold })
   const [corners, setCorners] = useState<readonly Point[]>(() =>
     cornersOf({ width: 0.4 * canvas.width, height: 0.4 * canvas.height }),
   )
   const held = useRef(-1)
-  const [progress, setProgress] = useState<number | null>(null)
   const leave = () => {
-    running.current?.abort()
+    stop()
     dispatch({ type: 'SET_PLANAR_TRACKING_ACTIVE', payload: false })
   }
-  const stop = useRef(() => {})
-  stop.current = () => {
-    running.current?.abort()
-    hold(false)
-  }
-  useEffect(() => () => stop.current(), [])
   // The surface below has to be seen.
   useEffect(() => {
     const layer = elements.layerWrappers.get(target.layerKey)
@@ -92,45 +87,19 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
     const project = compositionWith(currentProject.get()!, target.id)
     const { fps, tracks } = getState()
     const take = takeAround(source, tracks.find(({ id }) => id === source.trackId)?.clips ?? [], fps)
-    const span = commonSpan(target, take)
-    const times = take.flatMap((piece) => {
-      const [from, to] = [Math.max(span.start, piece.start), Math.min(span.end, piece.start + piece.duration)]
-      return from < to ? [sourceTimeAt(piece, from), sourceTimeAt(piece, to - 1 / fps)] : []
-    })
     const box = drawnBoxOf(target, elements)
     const size = box ? { width: box.width, height: box.height } : canvas
-    const { signal } = (running.current = new AbortController())
-    setProgress(0)
-    hold(true)
-    try {
+    await run('PlanarTracking', 'Die Fläche konnte nicht verfolgt werden', async (watching) => {
       const track = await desktop().motion.plane(
-        {
-          path: pathOf(source),
-          start: Math.min(...times),
-          end: Math.max(...times) + 1 / (source.mediaItem?.fps || 30),
-          from: sourceTimeAt(source, time),
-          corners: corners.map(space.toPicture),
-        },
-        { signal, onProgress: setProgress },
+        { ...stretchFor(target, take, source, time, fps), corners: corners.map(space.toPicture) },
+        watching,
       )
       const now = afterSearch(project.state().tracks, target, source, fps, track)
-      project.apply(pinPlan({ ...now, canvas, sceneAt, fps, size }), {
-        label: 'Auf Fläche heften',
-      })
-      const lost = track.places.filter(({ confidence }) => confidence < LOST).length / track.places.length
-      if (lost > 0.05)
-        globalToast.warning(
-          `Die Fläche war in ${Math.round(100 * lost)} % der Bilder nicht wiederzuerkennen. Prüfe dort die Keyframes.`,
-        )
-      else globalToast.success('Der Clip liegt jetzt auf dieser Fläche.')
+      project.apply(pinPlan({ ...now, canvas, sceneAt, fps, size }), { label: 'Auf Fläche heften' })
+      if (!toldLost('Die Fläche', track.places, LOST))
+        globalToast.success('Der Clip liegt jetzt auf dieser Fläche.')
       leave()
-    } catch (error) {
-      if (signal.aborted) return
-      console.error('[PlanarTracking] Failed:', error)
-      globalToast.error(`Die Fläche konnte nicht verfolgt werden: ${(error as Error).message}`)
-      setProgress(null)
-      hold(false)
-    }
+    })
   }
 
   const unit = 1 / scale
@@ -158,11 +127,7 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
         </SmallButton>
       }
     >
-      <polygon
-        points={drawn.map(({ x, y }) => `${x},${y}`).join(' ')}
-        className="fill-accent/15 stroke-accent"
-        strokeWidth={1.5 * unit}
-      />
+      <polygon points={listOf(drawn)} className="fill-accent/15 stroke-accent" strokeWidth={1.5 * unit} />
       {drawn.map(({ x, y }, i) => (
         <circle
           key={NAMES[i]}

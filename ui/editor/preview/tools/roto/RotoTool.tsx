@@ -7,7 +7,7 @@ import { currentProject } from '@/making/world/projects'
 import { useEditor } from '@/ui/editor/state'
 import { SegmentedControl, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { pointFromMiddle } from '../CanvasDrawing'
+import { listOf, pointFromMiddle } from '../CanvasDrawing'
 import {
   HandSurface,
   type HandToolProps,
@@ -18,6 +18,7 @@ import {
   useWorkedClip,
   type WorkedClip,
 } from '../handwork/HandTool'
+import { useSearch } from '../handwork/useSearch'
 import { afterSearch } from '../tracking/followPlan'
 import { pathOf } from '../tracking/source'
 import { sourceTimeAt } from '../tracking/sourcePlace'
@@ -49,7 +50,7 @@ const NOTHING: PaintedThing = { inside: [], outside: [], reach: REACH }
 function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolProps & WorkedClip & Held) {
   const { dispatch, getState } = useEditor()
   const frame = useRef<SVGSVGElement>(null)
-  const running = useRef<AbortController | null>(null)
+  const { begin, stop } = useSearch({ hold })
   const stroke = useRef<{ side: Side; points: Point[] } | null>(null)
   const [side, setSide] = useState<Side>('inside')
   const [drawn, setDrawn] = useState<{ side: Side; points: Point[] } | null>(null)
@@ -58,25 +59,19 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
   const [work, setWork] = useState<'looks' | number | null>(null)
   const from = sourceTimeAt(clip, time)
 
-  const stop = useRef(() => {})
-  stop.current = () => {
-    running.current?.abort()
-    hold(false)
-  }
   const isCutting = typeof work === 'number'
   const paintedAt = useRef(from)
   // Strokes mean the picture that they were painted on. What is being cut out by then goes on.
   useEffect(() => {
     if (isCutting || paintedAt.current === from) return
     paintedAt.current = from
-    running.current?.abort()
+    stop()
     setThing(NOTHING)
     setOutline(null)
     setWork(null)
-  }, [from, isCutting])
-  useEffect(() => () => stop.current(), [])
+  }, [from, isCutting, stop])
   const leave = () => {
-    stop.current()
+    stop()
     dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
   }
 
@@ -86,8 +81,7 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
     [start, end]: [number, number],
     onProgress: (percent: number) => void,
   ): Promise<ThingTrack | null> {
-    running.current?.abort()
-    const { signal } = (running.current = new AbortController())
+    const signal = begin()
     try {
       return await desktop().motion.cutOut(
         { path: pathOf(clip), start, end, from, ...painted },
@@ -151,11 +145,7 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
     stroke.current = null
     setDrawn(null)
   }
-  const wayOf = (points: readonly Point[]) =>
-    points
-      .map(space.toCanvas)
-      .map(({ x, y }) => `${x + canvas.width / 2},${y + canvas.height / 2}`)
-      .join(' ')
+  const wayOf = (points: readonly Point[]) => listOf(points.map(space.toCanvas), canvas)
 
   // What was painted stays to be seen until its outline is known.
   const strokes = [

@@ -5,7 +5,7 @@ import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector, usePlayheadContext } from '@/ui/editor/state'
 import { usePreviewScope } from '../../panel/previewScope'
 import { layersOf } from '../boxes'
-import { pointFromMiddle } from '../CanvasDrawing'
+import { listOf, pointFromMiddle } from '../CanvasDrawing'
 import { HandSurface, type HandToolProps } from '../handwork/HandTool'
 
 /** Where the hand was, from the middle of the canvas. */
@@ -108,13 +108,8 @@ function SketchSurface({ clip, canvas, scale, pan, sceneAt }: HandToolProps & { 
       }}
       onPointerUp={finish}
       onPointerCancel={cancel}
-      controls={null}
     >
-      <polyline
-        points={drawn.map(({ x, y }) => `${x + canvas.width / 2},${y + canvas.height / 2}`).join(' ')}
-        className="fill-none stroke-accent"
-        strokeWidth={2 / scale}
-      />
+      <polyline points={listOf(drawn, canvas)} className="fill-none stroke-accent" strokeWidth={2 / scale} />
     </HandSurface>
   )
 }

@@ -123,7 +123,6 @@ function TextPathSurface({
       onPointerDown={() => select(-1)}
       onPointerMove={move}
       {...ends}
-      controls={null}
     >
       <g transform={space.transform}>
         <MaskOutline

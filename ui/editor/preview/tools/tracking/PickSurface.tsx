@@ -34,10 +34,6 @@ export function PickSurface({ clips, canvas, scale, pan }: HandToolProps) {
       }}
       doneLabel="Abbrechen"
       onPointerDown={press}
-      onPointerMove={() => {}}
-      onPointerUp={() => {}}
-      onPointerCancel={() => {}}
-      controls={null}
     />
   )
 }

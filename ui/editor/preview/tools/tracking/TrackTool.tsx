@@ -12,12 +12,13 @@ import { globalToast } from '@/ui/shell/toast'
 import { usePreviewScope } from '../../panel/previewScope'
 import { CanvasDrawing, pointFromMiddle } from '../CanvasDrawing'
 import { type HandToolProps, type Held, type LongToolProps, useHeldWork } from '../handwork/HandTool'
+import { useSearch } from '../handwork/useSearch'
 import { useToolKeys } from '../useToolKeys'
 import { afterSearch, commonSpan, followPlan, takeAround } from './followPlan'
 import { maskPathAlong } from './maskPath'
 import { PickSurface } from './PickSurface'
-import { pathOf, sourceAt } from './source'
-import { sourceTimeAt } from './sourcePlace'
+import { stretchFor, toldLost } from './search'
+import { sourceAt } from './source'
 
 /** Below this much likeness the place was lost on the way. */
 const LOST = 0.5
@@ -50,19 +51,14 @@ function TrackSurface(props: TrackSurfaceProps) {
   const { dispatch, getState } = useEditor()
   const { elements } = usePreviewScope()
   const frame = useRef<SVGSVGElement>(null)
-  const running = useRef<AbortController | null>(null)
+  const { begin, stop } = useSearch({ hold })
   const [point, setPoint] = useState<Point | null>(null)
   const progress = useEditorSelector((state) => (state.isTracking ? state.trackingProgress : null))
   const unit = 1 / scale
 
-  const stop = useRef(() => {})
-  stop.current = () => {
-    running.current?.abort()
-    hold(false)
-  }
   const leave = useRef(() => {})
   leave.current = () => {
-    stop.current()
+    stop()
     dispatch({ type: 'CLEAR_TRACKING' })
     dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
   }
@@ -73,7 +69,6 @@ function TrackSurface(props: TrackSurfaceProps) {
   })
   useEffect(() => {
     return () => {
-      stop.current()
       const { isTracking, toolMode } = getState()
       if (!isTracking) return
       // Its clip is gone, or another tool was taken.
@@ -99,25 +94,14 @@ function TrackSurface(props: TrackSurfaceProps) {
     const { fps, tracks } = getState()
     const track = tracks.find(({ id }) => id === source.trackId)
     const take = mask ? [source] : takeAround(source, track?.clips ?? [], fps)
-    const { start, end } = commonSpan(target, take)
-    const times = take.flatMap((piece) => {
-      const [from, to] = [Math.max(start, piece.start), Math.min(end, piece.start + piece.duration)]
-      return from < to ? [sourceTimeAt(piece, from), sourceTimeAt(piece, to - 1 / fps)] : []
-    })
-    const { signal } = (running.current = new AbortController())
+    const signal = begin()
     hold(true)
     setPoint(chosen)
     dispatch({ type: 'SET_TRACKING_PROGRESS', payload: { isTracking: true, progress: 0 } })
     dispatch({ type: 'SET_TRACK_PHASE', payload: { phase: 'tracking' } })
     try {
       const way = await desktop().motion.point(
-        {
-          path: pathOf(source),
-          start: Math.min(...times),
-          end: Math.max(...times) + 1 / (source.mediaItem?.fps || 30),
-          from: sourceTimeAt(source, time),
-          ...place,
-        },
+        { ...stretchFor(target, take, source, time, fps), ...place },
         {
           signal,
           onProgress: (percent) =>
@@ -143,16 +127,13 @@ function TrackSurface(props: TrackSurfaceProps) {
           ...('clipRect' in props ? [actionWith('UPDATE_CLIP_PROPS', { clipId: target.id, props })] : []),
         ])
       }
-      const lost = way.places.filter(({ confidence }) => confidence < LOST).length / way.places.length
-      if (lost > 0.05)
-        globalToast.warning(
-          `Die Stelle war in ${Math.round(100 * lost)} % der Bilder nicht wiederzuerkennen. Prüfe dort die Keyframes.`,
-        )
-      else if (until < now.target.start + now.target.duration - 1.5 / fps)
+      const isCut = until < now.target.start + now.target.duration - 1.5 / fps
+      if (!toldLost('Die Stelle', way.places, LOST))
         globalToast.success(
-          `Der Clip folgt der Stelle bis ${formatTimecode(until, fps)}: Dort endet die Aufnahme unter ihm.`,
+          isCut
+            ? `Der Clip folgt der Stelle bis ${formatTimecode(until, fps)}: Dort endet die Aufnahme unter ihm.`
+            : `${mask ? 'Die Maske' : 'Der Clip'} folgt jetzt dieser Stelle.`,
         )
-      else globalToast.success(`${mask ? 'Die Maske' : 'Der Clip'} folgt jetzt dieser Stelle.`)
       leave.current()
     } catch (error) {
       if (signal.aborted) return

@@ -1,13 +1,14 @@
-import { type PointerEvent, useRef, useState } from 'react'
+import { type PointerEvent, useRef } from 'react'
 import { type EditorAction, simplifyPolyline } from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
 import type { Keyframe, Point } from '@/common/project'
 import { isInPixels } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import { pointFromMiddle } from '../CanvasDrawing'
+import { listOf, pointFromMiddle } from '../CanvasDrawing'
 import { drawnPlace } from '../handwork/clipSpace'
 import { fullSizeOf } from '../handwork/fullSize'
 import { HandSurface, type HandToolProps, useWorkedClip, type WorkedClip } from '../handwork/HandTool'
+import { useStroke } from '../handwork/useStroke'
 
 const EFFECT = 'write-on'
 /** Pixels that a drawn line may be missed by; the effect rounds it again. */
@@ -24,12 +25,10 @@ export function WriteOnTool(props: HandToolProps) {
 function WriteOnSurface({ clip, space, canvas, scale, pan, time, sceneAt }: HandToolProps & WorkedClip) {
   const { apply, dispatch } = useEditor()
   const frame = useRef<SVGSVGElement>(null)
-  const points = useRef<Point[]>([])
   const began = useRef(0)
-  const [drawn, setDrawn] = useState<readonly Point[]>([])
   const size = fullSizeOf({ clip, space }, canvas)
 
-  const placeAt = (event: PointerEvent) => pointFromMiddle(frame.current!, event, { canvas, scale })
+  const stroke = useStroke((event) => pointFromMiddle(frame.current!, event, { canvas, scale }))
   /** What the page draws takes its stroke along, wherever it goes. */
   function pathOf(way: readonly Point[]) {
     const onClip = drawnPlace(clip, sceneAt(time))?.toClip
@@ -41,24 +40,14 @@ function WriteOnSurface({ clip, space, canvas, scale, pan, time, sceneAt }: Hand
     const pathSize = isInPixels(clip) ? [] : [size.width, size.height]
     return { pathPoints, pathSize, pathOnClip: onClip !== undefined }
   }
-  const drop = () => {
-    points.current = []
-    setDrawn([])
-  }
   function press(event: PointerEvent) {
     if (event.button !== 0) return
-    event.currentTarget.setPointerCapture(event.pointerId)
-    points.current = [placeAt(event)]
+    stroke.begin(event)
     began.current = event.timeStamp
   }
-  function move(event: PointerEvent) {
-    if (!points.current.length) return
-    points.current.push(placeAt(event))
-    setDrawn([...points.current])
-  }
   function end(event: PointerEvent) {
-    const way = points.current
-    drop()
+    const way = stroke.end()
+    stroke.drop()
     if (way.length < 3) return
     const start = clip.timelineClipTime
     const seconds = Math.max(QUICKEST, (event.timeStamp - began.current) / 1000)
@@ -82,13 +71,12 @@ function WriteOnSurface({ clip, space, canvas, scale, pan, time, sceneAt }: Hand
       hint="Zeichne eine Linie: Sie schreibt sich ab diesem Bild von selbst"
       doneLabel="Abbrechen"
       onPointerDown={press}
-      onPointerMove={move}
+      onPointerMove={stroke.follow}
       onPointerUp={end}
-      onPointerCancel={drop}
-      controls={null}
+      onPointerCancel={stroke.drop}
     >
       <polyline
-        points={drawn.map(({ x, y }) => `${x + canvas.width / 2},${y + canvas.height / 2}`).join(' ')}
+        points={listOf(stroke.drawn, canvas)}
         className="fill-none stroke-white"
         strokeWidth={8}
         strokeLinecap="round"

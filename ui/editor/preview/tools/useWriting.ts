@@ -1,0 +1,37 @@
+import { type KeyboardEvent, useRef, useState } from 'react'
+import type { TimelineClip } from '@/common/project'
+import { textOf } from '@/common/text'
+import { writtenTitle } from '@/ui/editor/kit'
+import { useEditor } from '@/ui/editor/state'
+
+/** Ends the writing of a clip's text: Enter and leaving the field keep what `read` finds there, Escape gives it up. */
+export function useWriting(
+  clip: TimelineClip,
+  time: number,
+  read: () => string,
+  onEnd: (isKept: boolean) => void,
+) {
+  const { dispatch, getState } = useEditor()
+  const isDone = useRef(false)
+  const [before] = useState(() => textOf(clip, time))
+  const end = (isKept: boolean) => {
+    if (isDone.current) return
+    isDone.current = true
+    const text = read().trim()
+    if (isKept && text && text !== before) {
+      const { canvasWidth: width, canvasHeight: height } = getState()
+      const props = writtenTitle(clip, text, { width, height })
+      dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props, time } })
+    }
+    onEnd(isKept)
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    event.stopPropagation()
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'Escape') end(false)
+    if (event.key !== 'Enter' || event.shiftKey) return
+    event.preventDefault()
+    end(true)
+  }
+  return { before, onBlur: () => end(true), onKeyDown }
+}
