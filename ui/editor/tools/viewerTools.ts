@@ -1,6 +1,6 @@
 import { takesEffects } from '@/common/editing/effects'
 import type { CommandId } from '@/common/menu'
-import { clipIs, clipTypesThatAre, showsMedium, type TimelineClip } from '@/common/project'
+import { clipIs, clipTypesThatAre, showsMedium, type TimelineClip, type ToolMode } from '@/common/project'
 import { type ToolHand, takeUp, trackWith, withClipInSight } from '@/ui/editor/commands'
 
 type NameOf<Id> = Id extends `viewer.${infer Name}` ? Name : never
@@ -19,6 +19,23 @@ const follows = (clip: TimelineClip) => clipIs(clip, 'follower')
 export const runsAlongPath = ({ props }: TimelineClip) =>
   Boolean((props?.textPath as { pathData?: string } | undefined)?.pathData)
 
+type Start = ViewerTool['start']
+const isFilm = ({ type }: TimelineClip) => type === 'video'
+
+/** A tool that is taken into the hand for the clip. */
+const inHand = (
+  id: ViewerTool['id'] & ToolMode,
+  label: string,
+  icon: string,
+  takes: ViewerTool['takes'],
+): ViewerTool => ({ id, label, icon, takes, start: (editor, clip) => takeUp(editor, clip, id) })
+
+/** For tools that have a switch of their own. */
+const switchOn =
+  (type: 'SET_PLANAR_TRACKING_ACTIVE' | 'SET_MOTION_SKETCH_MODE' | 'SET_TEXT_PATH_EDITING'): Start =>
+  (editor, clip) =>
+    withClipInSight(editor, clip, { type, payload: true })
+
 /** What is done to a clip on the picture itself; each is an entry of the clip's menu and a command. */
 export const VIEWER_TOOLS: readonly ViewerTool[] = [
   {
@@ -33,63 +50,26 @@ export const VIEWER_TOOLS: readonly ViewerTool[] = [
     label: 'Auf eine Fläche im Film heften…',
     icon: 'view_in_ar',
     takes: follows,
-    start: (editor, clip) =>
-      withClipInSight(editor, clip, { type: 'SET_PLANAR_TRACKING_ACTIVE', payload: true }),
+    start: switchOn('SET_PLANAR_TRACKING_ACTIVE'),
   },
   {
     id: 'sketch',
     label: 'Bewegung zeichnen…',
     icon: 'gesture',
-    takes: (clip) => takesEffects(clip),
-    start: (editor, clip) => withClipInSight(editor, clip, { type: 'SET_MOTION_SKETCH_MODE', payload: true }),
+    takes: takesEffects,
+    start: switchOn('SET_MOTION_SKETCH_MODE'),
   },
   {
     id: 'textPath',
     label: 'Pfad des Textes verformen',
     icon: 'polyline',
     takes: runsAlongPath,
-    start: (editor, clip) => withClipInSight(editor, clip, { type: 'SET_TEXT_PATH_EDITING', payload: true }),
+    start: switchOn('SET_TEXT_PATH_EDITING'),
   },
-  {
-    id: 'puppet',
-    label: 'Mit Nadeln verformen',
-    icon: 'push_pin',
-    takes: showsMedium,
-    start: (editor, clip) => takeUp(editor, clip, 'puppet'),
-  },
-  {
-    id: 'liquify',
-    label: 'Mit dem Pinsel verformen',
-    icon: 'swipe',
-    takes: (clip) => takesEffects(clip),
-    start: (editor, clip) => takeUp(editor, clip, 'liquify'),
-  },
-  {
-    id: 'paint',
-    label: 'Auf das Bild malen',
-    icon: 'brush',
-    takes: showsMedium,
-    start: (editor, clip) => takeUp(editor, clip, 'paint'),
-  },
-  {
-    id: 'fill',
-    label: 'Etwas aus dem Bild entfernen…',
-    icon: 'ink_eraser',
-    takes: ({ type, isReversed }) => type === 'video' && !isReversed,
-    start: (editor, clip) => takeUp(editor, clip, 'fill'),
-  },
-  {
-    id: 'roto',
-    label: 'Mit dem Pinsel ausschneiden',
-    icon: 'gesture_select',
-    takes: ({ type }) => type === 'video',
-    start: (editor, clip) => takeUp(editor, clip, 'roto'),
-  },
-  {
-    id: 'writeOn',
-    label: 'Strich, der sich schreibt',
-    icon: 'draw',
-    takes: (clip) => takesEffects(clip),
-    start: (editor, clip) => takeUp(editor, clip, 'writeOn'),
-  },
+  inHand('puppet', 'Mit Nadeln verformen', 'push_pin', showsMedium),
+  inHand('liquify', 'Mit dem Pinsel verformen', 'swipe', takesEffects),
+  inHand('paint', 'Auf das Bild malen', 'brush', showsMedium),
+  inHand('fill', 'Etwas aus dem Bild entfernen…', 'ink_eraser', (clip) => isFilm(clip) && !clip.isReversed),
+  inHand('roto', 'Mit dem Pinsel ausschneiden', 'gesture_select', isFilm),
+  inHand('writeOn', 'Strich, der sich schreibt', 'draw', takesEffects),
 ]

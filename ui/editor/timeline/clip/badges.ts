@@ -16,10 +16,7 @@ interface Badged {
   wrongCode: string
 }
 
-interface BadgeRule {
-  side: 'left' | 'right'
-  show(badged: Badged): ClipBadge | false | null | undefined | ''
-}
+type Rule = (badged: Badged) => ClipBadge | false | null | undefined | ''
 
 const record = (value: unknown) =>
   value && typeof value === 'object' ? (value as Record<string, unknown>) : null
@@ -58,68 +55,36 @@ function proxyProgress(media: MediaItem | undefined): ClipBadge | null {
   }
 }
 
-const RULES: BadgeRule[] = [
-  {
-    side: 'left',
-    show: ({ media }) =>
-      media?.status === 'offline' && {
-        text: 'FEHLT',
-        title: 'Die Datei ist nicht mehr an ihrem Platz',
-        tone: 'error',
-      },
-  },
-  {
-    side: 'left',
-    show: ({ clip }) => clip.disabled && { icon: 'eye-off', title: 'Hidden', tone: 'error' },
-  },
-  {
-    side: 'left',
-    show: ({ clip }) => clip.trackMatteSource && { text: 'TM', title: 'Quelle einer Spurmatte' },
-  },
-  {
-    side: 'left',
-    show: ({ clip }) => Boolean(clip.parentClipId) && { text: '↑', title: 'Folgt einem Clip' },
-  },
-  { side: 'left', show: ({ clip }) => clip.shy && { text: 'SHY' } },
-  {
-    side: 'left',
-    show: ({ clip, facts }) => facts.soloClipId === clip.id && { text: 'SOLO', tone: 'warning' },
-  },
-  { side: 'left', show: ({ clip }) => clip.notes && { icon: 'sticky_note_2', title: clip.notes } },
-  {
-    side: 'left',
-    show: ({ clip }) => clip.locked && { icon: 'lock', title: 'Gesperrt', tone: 'warning' },
-  },
-  { side: 'right', show: ({ clip }) => hasMotionBlur(clip) && { text: 'MB', title: 'Bewegungsunschärfe' } },
-  {
-    side: 'right',
-    show: ({ media, facts }) => facts.playsProxies && media?.proxyPath && { text: 'PXY', title: 'Proxy' },
-  },
-  { side: 'right', show: ({ media }) => proxyProgress(media) },
-  {
-    side: 'right',
-    show: ({ wrongCode }) => wrongCode && { text: '⚠ expr', title: wrongCode, tone: 'error' },
-  },
-  { side: 'right', show: ({ clip }) => speedBadge(clip) },
-  {
-    side: 'right',
-    show({ clip }) {
-      const mask = record(clip.props?.mask)
-      return mask?.enabled === true && { icon: 'face', title: `Maske aktiv: ${mask.presetId ?? 'Unbekannt'}` }
+const LEFT: Rule[] = [
+  ({ media }) =>
+    media?.status === 'offline' && {
+      text: 'FEHLT',
+      title: 'Die Datei ist nicht mehr an ihrem Platz',
+      tone: 'error',
     },
+  ({ clip }) => clip.disabled && { icon: 'eye-off', title: 'Hidden', tone: 'error' },
+  ({ clip }) => clip.trackMatteSource && { text: 'TM', title: 'Quelle einer Spurmatte' },
+  ({ clip }) => Boolean(clip.parentClipId) && { text: '↑', title: 'Folgt einem Clip' },
+  ({ clip }) => clip.shy && { text: 'SHY' },
+  ({ clip, facts }) => facts.soloClipId === clip.id && { text: 'SOLO', tone: 'warning' },
+  ({ clip }) => clip.notes && { icon: 'sticky_note_2', title: clip.notes },
+  ({ clip }) => clip.locked && { icon: 'lock', title: 'Gesperrt', tone: 'warning' },
+]
+
+const RIGHT: Rule[] = [
+  ({ clip }) => hasMotionBlur(clip) && { text: 'MB', title: 'Bewegungsunschärfe' },
+  ({ media, facts }) => facts.playsProxies && media?.proxyPath && { text: 'PXY', title: 'Proxy' },
+  ({ media }) => proxyProgress(media),
+  ({ wrongCode }) => wrongCode && { text: '⚠ expr', title: wrongCode, tone: 'error' },
+  ({ clip }) => speedBadge(clip),
+  ({ clip }) => {
+    const mask = record(clip.props?.mask)
+    return mask?.enabled === true && { icon: 'face', title: `Maske aktiv: ${mask.presetId ?? 'Unbekannt'}` }
   },
-  {
-    side: 'right',
-    show: ({ clip }) => hasHslChange(clip) && { text: 'HSL', title: 'HSL-Farbkorrektur aktiv' },
-  },
-  { side: 'right', show: ({ clip }) => clip.timeRemap?.enabled && { text: 'TR', title: 'Time Remap aktiv' } },
-  {
-    side: 'right',
-    show: ({ clip, facts }) =>
-      facts.linkedVideos.has(clip.id)
-        ? { icon: 'link', title: 'Linked to Audio' }
-        : facts.linkedAudios.has(clip.id) && { icon: 'link', title: 'Linked to Video' },
-  },
+  ({ clip }) => hasHslChange(clip) && { text: 'HSL', title: 'HSL-Farbkorrektur aktiv' },
+  ({ clip }) => clip.timeRemap?.enabled && { text: 'TR', title: 'Time Remap aktiv' },
+  ({ clip, facts }) => facts.linkedVideos.has(clip.id) && { icon: 'link', title: 'Linked to Audio' },
+  ({ clip, facts }) => facts.linkedAudios.has(clip.id) && { icon: 'link', title: 'Linked to Video' },
 ]
 
 export interface ClipBadges {
@@ -129,10 +94,7 @@ export interface ClipBadges {
 
 /** Null for the many clips that have nothing to tell. */
 export function clipBadges(badged: Badged): ClipBadges | null {
-  const badges: ClipBadges = { left: [], right: [] }
-  for (const rule of RULES) {
-    const badge = rule.show(badged)
-    if (badge) badges[rule.side].push(badge)
-  }
+  const shown = (rules: Rule[]) => rules.flatMap((rule) => rule(badged) || [])
+  const badges = { left: shown(LEFT), right: shown(RIGHT) }
   return badges.left.length || badges.right.length ? badges : null
 }
