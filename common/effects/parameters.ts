@@ -14,14 +14,14 @@ interface SliderOptions {
   keyframeable?: boolean
 }
 
-export function slider(
-  name: string,
+export function slider<Name extends string>(
+  name: Name,
   displayName: string,
   value: number,
   [min, max, step]: [min: number, max: number, step: number],
   description: string,
   { unit, keyframeable = true }: SliderOptions = {},
-): SliderParameter {
+): SliderParameter<Name> {
   return {
     name,
     displayName,
@@ -37,19 +37,25 @@ export function slider(
 }
 
 /** For speeds and whatever else a moving effect remembers. */
-export const withPast = (parameter: SliderParameter): SliderParameter => ({ ...parameter, hasPast: true })
+export const withPast = <Name extends string>(parameter: SliderParameter<Name>) =>
+  ({ ...parameter, hasPast: true }) as const
 
-export function color(name: string, displayName: string, value: string, description: string): TextParameter {
+export function color<Name extends string>(
+  name: Name,
+  displayName: string,
+  value: string,
+  description: string,
+): TextParameter<Name> {
   return { name, displayName, type: 'color', default: value, keyframeable: false, description }
 }
 
-export function select(
-  name: string,
+export function select<Name extends string>(
+  name: Name,
   displayName: string,
   value: string,
   options: [value: string, label: string][],
   description: string,
-): SelectParameter {
+): SelectParameter<Name> {
   return {
     name,
     displayName,
@@ -61,41 +67,43 @@ export function select(
   }
 }
 
-export function toggle(
-  name: string,
+export function toggle<Name extends string>(
+  name: Name,
   displayName: string,
   value: boolean,
   description: string,
-): ToggleParameter {
+): ToggleParameter<Name> {
   return { name, displayName, type: 'toggle', default: value, keyframeable: false, description }
 }
 
-export function curve(
-  name: string,
+export function curve<Name extends string>(
+  name: Name,
   displayName: string,
   value: CurveParameter['default'],
   description: string,
-): CurveParameter {
+): CurveParameter<Name> {
   return { name, displayName, type: 'curve', default: value, keyframeable: false, description }
 }
 
-export function point(
-  name: string,
+export function point<Name extends string>(
+  name: Name,
   displayName: string,
   value: Point,
   description: string,
   unit?: 'px',
-): PointParameter {
+): PointParameter<Name> {
   const common = { name, displayName, default: value, keyframeable: true, description }
   return { ...common, type: 'point', ...(unit && { unit }) }
 }
 
-export function clipReference(name: string, displayName: string, description: string): TextParameter {
-  return { name, displayName, type: 'clip-reference', default: '', keyframeable: false, description }
-}
+export const clipReference = <Name extends string>(name: Name, displayName: string, description: string) =>
+  ({ name, displayName, type: 'clip-reference', default: '', keyframeable: false, description }) as const
 
 /** Has no control: a clip's own settings or a tool set it. */
-export const silent = (name: string, value: SilentParameter['default']): SilentParameter => ({
+export const silent = <Name extends string>(
+  name: Name,
+  value: SilentParameter['default'],
+): SilentParameter<Name> => ({
   name,
   displayName: name,
   type: 'hidden',

@@ -1,8 +1,11 @@
 import { slider } from './parameters'
 import { EFFECT_THUMBNAILS, thumbnailGradient } from './swatches'
-import type { EffectDefinition } from './types'
+import type { EffectDefinition, EffectParameter } from './types'
 
-type Written = Omit<EffectDefinition, 'category' | 'gpuAccelerated' | 'renderFn' | 'thumbnail'> &
+type Written<Id extends string, Parameter extends EffectParameter> = Omit<
+  EffectDefinition<Id, Parameter>,
+  'category' | 'gpuAccelerated' | 'renderFn' | 'thumbnail'
+> &
   Partial<Pick<EffectDefinition, 'category' | 'renderFn'>> & {
     /** Needed where the table of swatches lacks the effect. */
     swatch?: [first: string, second: string]
@@ -16,7 +19,10 @@ const routineOf = (id: string) =>
 export function effectsOf(category: EffectDefinition['category']) {
   const effect =
     (gpuAccelerated: boolean, hasRoutine: boolean) =>
-    ({ swatch, ...own }: Written): EffectDefinition => ({
+    <Id extends string, Parameter extends EffectParameter>({
+      swatch,
+      ...own
+    }: Written<Id, Parameter>): EffectDefinition<Id, Parameter> => ({
       category,
       gpuAccelerated,
       renderFn: hasRoutine ? routineOf(own.id) : '',
@@ -33,19 +39,29 @@ export function effectsOf(category: EffectDefinition['category']) {
   }
 }
 
-export const percent = (name: string, label: string, value: number, description: string, min = 0) =>
-  slider(name, label, value, [min, 100, 1], description, { unit: '%' })
+export const percent = <Name extends string>(
+  name: Name,
+  label: string,
+  value: number,
+  description: string,
+  min = 0,
+) => slider(name, label, value, [min, 100, 1], description, { unit: '%' })
 
-export const pixels = (
-  name: string,
+export const pixels = <Name extends string>(
+  name: Name,
   label: string,
   value: number,
   [min, max, step = 1]: [min: number, max: number, step?: number],
   description: string,
 ) => slider(name, label, value, [min, max, step], description, { unit: 'px' })
 
-export const degrees = (name: string, label: string, value: number, description: string, min = 0) =>
-  slider(name, label, value, [min, min + 360, 1], description, { unit: '°' })
+export const degrees = <Name extends string>(
+  name: Name,
+  label: string,
+  value: number,
+  description: string,
+  min = 0,
+) => slider(name, label, value, [min, min + 360, 1], description, { unit: '°' })
 
 /** A place in the picture as two sliders. */
 export const middle = [

@@ -28,15 +28,15 @@ export interface EffectCategory {
 
 export type EffectParamValue = number | string | boolean | readonly number[] | readonly Point[] | Point | null
 
-interface ParameterBase {
+interface ParameterBase<Name extends string> {
   /** Key of the value in an instance's `params` and `keyframes`. */
-  name: string
+  name: Name
   displayName: string
   keyframeable: boolean
   description: string
 }
 
-export interface SliderParameter extends ParameterBase {
+export interface SliderParameter<Name extends string = string> extends ParameterBase<Name> {
   type: 'slider' | 'number' | 'angle'
   default: number
   min: number
@@ -51,23 +51,23 @@ export interface SliderParameter extends ParameterBase {
   hasPast?: boolean
 }
 
-export interface SelectParameter extends ParameterBase {
+export interface SelectParameter<Name extends string = string> extends ParameterBase<Name> {
   type: 'select' | 'dropdown'
   default: string
   options: { value: string; label: string }[]
 }
 
-export interface ToggleParameter extends ParameterBase {
+export interface ToggleParameter<Name extends string = string> extends ParameterBase<Name> {
   type: 'toggle' | 'checkbox'
   default: boolean
 }
 
-export interface TextParameter extends ParameterBase {
+export interface TextParameter<Name extends string = string> extends ParameterBase<Name> {
   type: 'color' | 'clip-reference' | 'file'
   default: string
 }
 
-export interface CurveParameter extends ParameterBase {
+export interface CurveParameter<Name extends string = string> extends ParameterBase<Name> {
   type: 'curve'
   /** Evenly spread values, points of a tone curve, or the three numbers of a colour. */
   default: readonly number[] | readonly Point[]
@@ -75,7 +75,7 @@ export interface CurveParameter extends ParameterBase {
   parts?: 'hsl'
 }
 
-export interface PointParameter extends ParameterBase {
+export interface PointParameter<Name extends string = string> extends ParameterBase<Name> {
   type: 'point'
   default: Point
   /** "px" for distances; otherwise fractions of the picture. */
@@ -83,7 +83,7 @@ export interface PointParameter extends ParameterBase {
 }
 
 /** Parameters without a control of their own. */
-export interface SilentParameter extends ParameterBase {
+export interface SilentParameter<Name extends string = string> extends ParameterBase<Name> {
   type: 'button' | 'hidden'
   default: EffectParamValue
 }
@@ -97,9 +97,12 @@ export type EffectParameter =
   | PointParameter
   | SilentParameter
 
-export interface EffectDefinition {
+export interface EffectDefinition<
+  Id extends string = string,
+  Parameter extends EffectParameter = EffectParameter,
+> {
   /** What an `EffectInstance` names as its `effectId`. */
-  id: string
+  id: Id
   displayName: string
   category: EffectCategoryId
   description: string
@@ -118,7 +121,7 @@ export interface EffectDefinition {
   isAround?: boolean
   /** Carries controls only and draws nothing. */
   isVirtual?: boolean
-  parameters: EffectParameter[]
+  parameters: Parameter[]
 }
 
 /** Values for one effect; a user's saved effect stack is the project's `EffectPreset`. */

@@ -1,9 +1,14 @@
 import { curve, slider } from '../parameters'
 import { degrees, effectsOf } from '../shaded'
-import type { EffectDefinition, EffectParameter } from '../types'
+import type { EffectParameter } from '../types'
 
-const percent = (name: string, label: string, value: number, description: string, min = -100) =>
-  slider(name, label, value, [min, 100, 1], description, { unit: '%' })
+const percent = <Name extends string>(
+  name: Name,
+  label: string,
+  value: number,
+  description: string,
+  min = -100,
+) => slider(name, label, value, [min, 100, 1], description, { unit: '%' })
 
 const { drawn, shaded } = effectsOf('basic')
 
@@ -42,7 +47,7 @@ const masterHsl = [
   percent('masterLightness', 'Helligkeit', 0, 'Hellere oder dunklere Farben'),
 ]
 
-export const basicColorEffects: EffectDefinition[] = [
+export const basicColorEffects = [
   drawn({
     id: 'brightnessContrast',
     displayName: 'Helligkeit/Kontrast',

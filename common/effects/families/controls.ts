@@ -3,12 +3,12 @@ import { thumbnailGradient } from '../swatches'
 import type { EffectDefinition, EffectParameter } from '../types'
 
 /** Values that draw nothing: expressions read them by the control's name. */
-const control = (
-  id: string,
+const control = <Id extends string>(
+  id: Id,
   displayName: string,
   tags: string[],
   value: EffectParameter,
-): EffectDefinition => ({
+): EffectDefinition<Id> => ({
   id,
   displayName,
   category: 'expression-controls',
@@ -24,7 +24,7 @@ const control = (
 const VALUE = ['value', 'Wert'] as const
 const READ = 'Was Expressions lesen'
 
-export const expressionControls: EffectDefinition[] = [
+export const expressionControls = [
   control('sliderControl', 'Schieberegler', ['slider', 'zahl'], slider(...VALUE, 0, [-1000, 1000, 1], READ)),
   control(
     'angleControl',

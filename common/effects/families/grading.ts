@@ -3,7 +3,7 @@ import { degrees, effectsOf, percent } from '../shaded'
 
 const { drawn, shaded } = effectsOf('color-correction')
 
-const signed = (name: string, label: string, description: string) =>
+const signed = <Name extends string>(name: Name, label: string, description: string) =>
   percent(name, label, 0, description, -100)
 
 const STRAIGHT = [

@@ -3,10 +3,15 @@ import { degrees, effectsOf, percent, pixels } from '../shaded'
 
 const { painted } = effectsOf('simulation')
 
-const perSecond = (name: string, label: string, value: number, [min, max]: [number, number], text: string) =>
-  withPast(slider(name, label, value, [min, max, 1], text, { unit: 'px/s' }))
+const perSecond = <Name extends string>(
+  name: Name,
+  label: string,
+  value: number,
+  [min, max]: [number, number],
+  text: string,
+) => withPast(slider(name, label, value, [min, max, 1], text, { unit: 'px/s' }))
 
-const count = (name: string, label: string, value: number, max: number, text: string) =>
+const count = <Name extends string>(name: Name, label: string, value: number, max: number, text: string) =>
   slider(name, label, value, [1, max, 1], text, { keyframeable: false })
 
 export const natureEffects = [

@@ -3,11 +3,17 @@ import { effectsOf, percent, pixels } from '../shaded'
 
 const { painted } = effectsOf('warp')
 
-const corner = (name: string, label: string, x: number, y: number, [min, max]: [number, number]) => [
-  slider(`${name}X`, `${label} X`, x, [min, max, 0.1], `Waagerechte Lage, ${label.toLowerCase()}`, {
+const corner = <Name extends string>(
+  name: Name,
+  label: string,
+  x: number,
+  y: number,
+  [min, max]: [number, number],
+) => [
+  slider(`${name}X` as const, `${label} X`, x, [min, max, 0.1], `Waagerechte Lage, ${label.toLowerCase()}`, {
     unit: '%',
   }),
-  slider(`${name}Y`, `${label} Y`, y, [min, max, 0.1], `Senkrechte Lage, ${label.toLowerCase()}`, {
+  slider(`${name}Y` as const, `${label} Y`, y, [min, max, 0.1], `Senkrechte Lage, ${label.toLowerCase()}`, {
     unit: '%',
   }),
 ]

@@ -28,10 +28,10 @@ const SOURCES: [string, string][] = [
   ['saturation', 'Sättigung'],
 ]
 
-const strength = (name: string, label: string, value: number) =>
+const strength = <Name extends string>(name: Name, label: string, value: number) =>
   percent(name, label, value, 'Anteil der neuen Farben')
 
-const signed = (name: string, label: string, value: number, description: string) =>
+const signed = <Name extends string>(name: Name, label: string, value: number, description: string) =>
   percent(name, label, value, description, -100)
 
 /** Colour effects that only the CPU draws. */

@@ -1,3 +1,4 @@
+import type { ParamsOf } from '@/common/effects'
 import { newPixels } from '../../pixels'
 import { boxMean, lumaPlane } from '../../planes'
 import type { Pixels } from '../../types'
@@ -35,15 +36,11 @@ function writeMean({ data }: Pixels, i: number, count: number) {
 const COPIES = 12
 const BETWEEN = 6
 
-interface Turned {
-  type: string
-  amount: number
-  centerX: number
-  centerY: number
-}
-
 /** Smears towards and away from a centre, or around it. */
-export function applyCCRadialBlur(image: Pixels, { type, amount, centerX, centerY }: Turned): Pixels {
+export function applyCCRadialBlur(
+  image: Pixels,
+  { type, amount, centerX, centerY }: ParamsOf<'cc-radial-blur'>,
+): Pixels {
   if (amount === 0) return image
   const centre = [(centerX / 100) * image.width, (centerY / 100) * image.height] as const
   const isSpin = type === 'spin'
@@ -76,14 +73,11 @@ function turn(
 
 const FOLLOWED = 8
 
-interface Followed {
-  amount: number
-  angle: number
-  ridgeSmoothing: number
-}
-
 /** Smears along the edges of what the picture shows, as a brush would. */
-export function applyCCVectorBlur(image: Pixels, { amount, angle, ridgeSmoothing }: Followed): Pixels {
+export function applyCCVectorBlur(
+  image: Pixels,
+  { amount, angle, ridgeSmoothing }: ParamsOf<'cc-vector-blur'>,
+): Pixels {
   if (amount === 0) return image
   const { width, height } = image
   const light = boxMean(lumaPlane(image), width, height, Math.round(ridgeSmoothing))

@@ -1,4 +1,5 @@
 import { clamp } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { copyPixels, luma } from '../../pixels'
 import type { Pixels } from '../../types'
 
@@ -49,7 +50,7 @@ function meanOfAlike(
 const likeness = (tolerance: number) =>
   Float64Array.from({ length: 766 }, (_, difference) => Math.exp(-difference / tolerance))
 
-export function applyVRDeNoise(image: Pixels, { strength }: { strength: number }): Pixels {
+export function applyVRDeNoise(image: Pixels, { strength }: ParamsOf<'vr-denoise'>): Pixels {
   const share = clamp(strength / 100, 0, 1)
   const { width, height } = image
   if (share === 0) return image
@@ -65,14 +66,11 @@ export function applyVRDeNoise(image: Pixels, { strength }: { strength: number }
   return out
 }
 
-interface ReduceNoise {
-  luminance: number
-  color: number
-  radius: number
-}
-
 /** Calms the noise in brightness and in colour, each as far as wished. */
-export function applyReduceNoise(image: Pixels, { luminance, color, radius }: ReduceNoise): Pixels {
+export function applyReduceNoise(
+  image: Pixels,
+  { luminance, color, radius }: ParamsOf<'reduceNoise'>,
+): Pixels {
   const { width, height, data } = image
   const reach = clamp(Math.round(radius), 1, 5)
   const byLight = luminance / 100

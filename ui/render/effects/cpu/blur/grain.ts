@@ -1,4 +1,5 @@
 import { clamp } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import type { Pixels } from '../../types'
 
 /** The picture's colours with its outermost pixels repeated all around. */
@@ -21,14 +22,11 @@ const FAINTEST = 8
 /** exp(-x) for x up to 8 in steps of 1/128; what lies beyond counts for nothing. */
 const weights = Float32Array.from({ length: FAINTEST * STEPS }, (_, i) => Math.exp(-i / STEPS))
 
-interface RemoveGrain {
-  strength: number
-  patchSize: number
-  searchSize: number
-}
-
 /** Each pixel becomes the mean of those nearby whose surroundings look alike: grain goes, texture stays. */
-export function applyRemoveGrain(image: Pixels, { strength, patchSize, searchSize }: RemoveGrain): Pixels {
+export function applyRemoveGrain(
+  image: Pixels,
+  { strength, patchSize, searchSize }: ParamsOf<'removeGrain'>,
+): Pixels {
   if (strength <= 0) return image
   const { width, height, data } = image
   const patch = Math.max(0, Math.floor(patchSize / 2))

@@ -1,10 +1,11 @@
 import { clamp } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { luma, smoothstep } from '../../pixels'
-import type { ClipNames, EffectFrame, Pixels } from '../../types'
+import type { EffectFrame, Pixels } from '../../types'
 import { type Aperture, blurThroughAperture } from './aperture'
 
 /** Bright places blur, black ones stay sharp. */
-export function applyCompoundBlur(image: Pixels, { maxBlur }: { maxBlur: number }): Pixels {
+export function applyCompoundBlur(image: Pixels, { maxBlur }: ParamsOf<'compound-blur'>): Pixels {
   const largest = Math.max(0, maxBlur)
   if (largest === 0) return image
   const { data } = image
@@ -17,19 +18,10 @@ export function applyCompoundBlur(image: Pixels, { maxBlur }: { maxBlur: number 
   })
 }
 
-interface TiltShift {
-  blurAmount: number
-  centerY: number
-  angle: number
-  bandWidth: number
-  feather: number
-  highlight: number
-}
-
 /** Keeps a band sharp and blurs what lies further from it, like a photo of a small model. */
 export function applyTiltShift(
   image: Pixels,
-  { blurAmount, centerY, angle, bandWidth, feather, highlight }: TiltShift,
+  { blurAmount, centerY, angle, bandWidth, feather, highlight }: ParamsOf<'tilt-shift'>,
 ): Pixels {
   const { width, height } = image
   const largest = Math.max(0, blurAmount)
@@ -69,18 +61,9 @@ function irisOf(radius: number, blades: number, roundness: number): Aperture {
   return { reach: radius, left, right }
 }
 
-interface LensBlur {
-  radius: number
-  bladeCount: number
-  irisRoundness: number
-  gain: number
-  threshold: number
-  blurMap: ClipNames
-}
-
 export function applyCameraLensBlur(
   image: Pixels,
-  { radius, bladeCount, irisRoundness, gain, threshold, blurMap }: LensBlur,
+  { radius, bladeCount, irisRoundness, gain, threshold, blurMap }: ParamsOf<'camera-lens-blur'>,
   frame: EffectFrame,
 ): Pixels {
   const largest = Math.round(Math.max(0, radius))

@@ -1,4 +1,5 @@
 import { clamp } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { copyPixels, luma, newPixels } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 
@@ -55,7 +56,7 @@ function smear(image: Pixels, angle: number, reachAt: (i: number) => number): Pi
 
 export function applyDirectionalBlur(
   image: Pixels,
-  { angle, distance }: { angle: number; distance: number },
+  { angle, distance }: ParamsOf<'directional-blur'>,
 ): Pixels {
   const reach = Math.round(Math.max(0, distance))
   return reach === 0 ? image : smear(image, angle, () => reach)
@@ -64,7 +65,7 @@ export function applyDirectionalBlur(
 /** Bright pixels smear further than dark ones. */
 export function applyVectorBlur(
   image: Pixels,
-  { amount, angle }: { amount: number; angle: number },
+  { amount, angle }: ParamsOf<'vector-blur'>,
   { scale }: EffectFrame,
 ): Pixels {
   const { data } = image
@@ -72,11 +73,7 @@ export function applyVectorBlur(
   return smear(image, angle, (i) => Math.round(luma(data[i]!, data[i + 1]!, data[i + 2]!) * longest))
 }
 
-interface CentredBlur {
-  amount: number
-  centerX: number
-  centerY: number
-}
+type CentredBlur = ParamsOf<'radial-blur'>
 
 /** Smears along the rays from a centre, as far everywhere. */
 export function applyRadialBlur(

@@ -1,4 +1,5 @@
 import { clamp } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { onPremultiplied } from '../../alpha'
 import { copyPixels, newPixels } from '../../pixels'
 import type { CpuFrame, Pixels } from '../../types'
@@ -9,7 +10,7 @@ const soften = onPremultiplied(applyBlur)
 /** Moves every pixel away from its blurred neighbourhood. */
 export function applySharpen(
   image: Pixels,
-  { amount, radius = 1 }: { amount: number; radius?: number },
+  { amount, radius = 1 }: ParamsOf<'sharpen'>,
   frame: CpuFrame,
 ): Pixels {
   if (amount <= 0) return image
@@ -71,7 +72,7 @@ const enlarge = onPremultiplied((image, zoom: number) =>
 /** Shows the middle of the picture larger, with the sharpness that enlarging takes away. */
 export function applyDetailPreservingUpscale(
   image: Pixels,
-  { scale, detail }: { scale: number; detail: number },
+  { scale, detail }: ParamsOf<'detailPreservingUpscale'>,
   frame: CpuFrame,
 ): Pixels {
   const zoom = scale / 100

@@ -1,5 +1,6 @@
+import type { ParamsOf } from '@/common/effects'
 import { copyPixels } from '../../pixels'
-import type { ClipNames, EffectFrame, Pixels } from '../../types'
+import type { EffectFrame, Pixels } from '../../types'
 
 const OPERATIONS: Record<string, (own: number, other: number) => number> = {
   copy: (_, other) => other,
@@ -15,11 +16,7 @@ const OPERATIONS: Record<string, (own: number, other: number) => number> = {
 /** Calculates with the colours of another clip, or with the clip's own ones when none is chosen. */
 export function applyCompoundArithmetic(
   image: Pixels,
-  {
-    secondSource,
-    operator,
-    blendWithOriginal,
-  }: { secondSource: ClipNames; operator: string; blendWithOriginal: number },
+  { secondSource, operator, blendWithOriginal }: ParamsOf<'compoundArithmetic'>,
   frame: EffectFrame,
 ): Pixels {
   const operate = OPERATIONS[operator]

@@ -1,11 +1,6 @@
+import type { ParamsOf } from '@/common/effects'
 import { luma, mapChannels } from '../../pixels'
 import type { Pixels } from '../../types'
-
-interface AutoLevels {
-  clip: number
-  perChannel: boolean
-  amount: number
-}
 
 /** The darkest and the brightest code that is left when a share of the pixels is cut off at both ends. */
 function ends(counts: Uint32Array, total: number, clip: number): [low: number, high: number] {
@@ -23,7 +18,10 @@ function ends(counts: Uint32Array, total: number, clip: number): [low: number, h
 const LEAST_RANGE = 4
 
 /** Spreads what a picture uses of the brightness over all of it. */
-export function applyAutoLevels(image: Pixels, { clip, perChannel, amount }: AutoLevels): Pixels {
+export function applyAutoLevels(
+  image: Pixels,
+  { clip, perChannel, amount }: ParamsOf<'auto-levels'>,
+): Pixels {
   const { data } = image
   const counts = Array.from({ length: perChannel ? 3 : 1 }, () => new Uint32Array(256))
   let total = 0

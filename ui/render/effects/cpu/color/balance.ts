@@ -1,11 +1,12 @@
 import { clamp01 } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { TONE_EFFECTS } from '@/common/effects'
 import { rgbToHsl } from '../../colours'
 import { luma, mapColours } from '../../pixels'
 import type { Pixels } from '../../types'
 import { toneRule } from './tones'
 
-export function applySaturation(image: Pixels, { saturation }: { saturation: number }): Pixels {
+export function applySaturation(image: Pixels, { saturation }: ParamsOf<'saturation'>): Pixels {
   if (!saturation) return image
   const factor = 1 + saturation / 100
   return mapColours(image, (r, g, b) => {
@@ -23,16 +24,8 @@ const HUES: Record<string, number> = {
   magentas: 300,
 }
 
-interface SelectiveColor {
-  range: string
-  cyan: number
-  magenta: number
-  yellow: number
-  black: number
-}
-
 /** Adds or takes printing inks, in percent, where the picture has the chosen colour. */
-export function applySelectiveColor(image: Pixels, params: SelectiveColor): Pixels {
+export function applySelectiveColor(image: Pixels, params: ParamsOf<'selectiveColor'>): Pixels {
   const { range, cyan, magenta, yellow, black } = params
   if (!cyan && !magenta && !yellow && !black) return image
   // More, and white would become darker than what lies beside it, or black brighter.
@@ -57,17 +50,8 @@ export function applySelectiveColor(image: Pixels, params: SelectiveColor): Pixe
   })
 }
 
-interface Finesse {
-  temperature: number
-  tint: number
-  contrast: number
-  shadows: number
-  highlights: number
-  vibrance: number
-}
-
 /** The usual first correction of a shot in one step: white balance, contrast, ends of the range, faint colours. */
-export function applyColorFinesse(image: Pixels, params: Finesse): Pixels {
+export function applyColorFinesse(image: Pixels, params: ParamsOf<'colorFinesse'>): Pixels {
   const { temperature, tint, contrast, shadows, highlights, vibrance } = params
   if (!Object.values(params).some(Boolean)) return image
   const slope = 1 + contrast / 100

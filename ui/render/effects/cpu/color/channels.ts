@@ -1,4 +1,5 @@
 import { clamp } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { rgbToHsl } from '../../colours'
 import { copyPixels, luma, mapColours } from '../../pixels'
 import type { Pixels } from '../../types'
@@ -48,7 +49,7 @@ const channelIndex = (name: string) => (name === 'red' ? 0 : name === 'green' ? 
 
 export function applyChannelCombiner(
   image: Pixels,
-  { fromChannel, toChannel, mode }: { fromChannel: string; toChannel: string; mode: string },
+  { fromChannel, toChannel, mode }: ParamsOf<'channelCombiner'>,
 ): Pixels {
   const combine = COMBINE[mode]
   if (!combine) return image

@@ -1,4 +1,5 @@
 import { clamp, clamp01 } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { evalHueCurve, evalLumaCurve, type HueCurves, hueCurvesNeutral, isCurveFlat } from '@/common/effects'
 import { chroma, hslToRgbBytes, rgbToHsl, withLightness } from '../../colours'
 import { mapColours, smoothstep } from '../../pixels'
@@ -33,22 +34,7 @@ export function applyHueCurves(image: Pixels, params: HueCurves): Pixels {
   })
 }
 
-interface Secondary {
-  centerHue: number
-  hueRange: number
-  centerSat: number
-  satRange: number
-  centerLum: number
-  lumRange: number
-  soften: number
-  invert: boolean
-  showMask: boolean
-  hueShift: number
-  saturation: number
-  lightness: number
-}
-
-export function applyHslSecondary(image: Pixels, params: Secondary): Pixels {
+export function applyHslSecondary(image: Pixels, params: ParamsOf<'hslSecondary'>): Pixels {
   const { showMask, hueShift, saturation, lightness, invert, centerHue, centerSat, centerLum } = params
   if (!showMask && !hueShift && !saturation && !lightness) return image
   const soft = params.soften / 100
@@ -79,15 +65,9 @@ export function applyHslSecondary(image: Pixels, params: Secondary): Pixels {
   })
 }
 
-interface MasterHsl {
-  masterHue: number
-  masterSaturation: number
-  masterLightness: number
-}
-
 export function applyHueSaturation(
   image: Pixels,
-  { masterHue, masterSaturation, masterLightness }: MasterHsl,
+  { masterHue, masterSaturation, masterLightness }: ParamsOf<'hue-saturation'>,
 ): Pixels {
   return mapColours(image, (r, g, b) => {
     const [h, s, l] = rgbToHsl(r, g, b)

@@ -1,4 +1,5 @@
 import { clamp01 } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { LUT_LOOK_FILTERS } from '@/common/effects'
 import { mapColours } from '../../pixels'
 import type { Pixels } from '../../types'
@@ -43,7 +44,7 @@ const FILTERS: Record<string, (value: number) => Matrix> = {
 }
 
 /** A built-in look, the same as a clip's own setting of that name gives. */
-export function applyLUT(image: Pixels, { look, intensity }: { look: string; intensity: number }): Pixels {
+export function applyLUT(image: Pixels, { look, intensity }: ParamsOf<'lookTable'>): Pixels {
   const recipe = LUT_LOOK_FILTERS[look]
   if (!recipe || intensity <= 0) return image
   const steps = [...recipe(Math.min(1, intensity / 100)).matchAll(/([\w-]+)\((-?[\d.]+)/g)].map(

@@ -1,3 +1,4 @@
+import type { ParamsOf } from '@/common/effects'
 import { copyPixels } from '../../pixels'
 import type { Pixels } from '../../types'
 
@@ -25,17 +26,11 @@ function spread(line: Uint8Array, width: number, pick: Pick) {
   if (covered < width) widen(width - covered)
 }
 
-interface Minimax {
-  operation: string
-  radius: number
-  channel: string
-}
-
 /**
  * Lets light or dark spots grow: each pixel takes the outermost value in a square around it. On a smaller copy of
  * the picture that square ends between two pixels.
  */
-export function applyMinimax(image: Pixels, { operation, radius, channel }: Minimax): Pixels {
+export function applyMinimax(image: Pixels, { operation, radius, channel }: ParamsOf<'minimax'>): Pixels {
   const reach = Math.floor(radius)
   const share = radius - reach
   const inner = grown(image, operation, reach, channel)

@@ -1,4 +1,5 @@
 import { clamp01 } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { hexToRgb, hueDegrees } from '../../colours'
 import { luma, mapColours } from '../../pixels'
 import type { Pixels } from '../../types'
@@ -77,7 +78,7 @@ export const applyCCToner = (image: Pixels, stops: TonerStops) =>
   )
 
 /** Gives the whole picture one colour and keeps how light each pixel is. */
-export function applyTintEffect(image: Pixels, { color, amount }: { color: string; amount: number }): Pixels {
+export function applyTintEffect(image: Pixels, { color, amount }: ParamsOf<'tint'>): Pixels {
   const tint = hexToRgb(color)
   const light = Math.max(1, luma(...tint))
   return blendColours(image, amount, (r, g, b) => {
@@ -89,7 +90,7 @@ export function applyTintEffect(image: Pixels, { color, amount }: { color: strin
 /** Coloured glass before the lens: it takes away light of the other colours. */
 export function applyPhotoFilter(
   image: Pixels,
-  { color, density, preserveLuminosity }: { color: string; density: number; preserveLuminosity: boolean },
+  { color, density, preserveLuminosity }: ParamsOf<'photoFilter'>,
 ): Pixels {
   const glass = hexToRgb(color)
   return blendColours(image, density, (r, g, b) => {
@@ -117,7 +118,7 @@ export function applyLeaveColor(
 
 export function applyColorama(
   image: Pixels,
-  { inputPhase, outputCycle, saturation }: { inputPhase: number; outputCycle: number; saturation: number },
+  { inputPhase, outputCycle, saturation }: ParamsOf<'colorama'>,
 ): Pixels {
   const u = saturation / 100
   const lift = 0.5 - u / 2

@@ -1,4 +1,5 @@
 import { clamp, clamp01 } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import type { Point } from '@/common/project'
 import { channelTable, luma, mapChannels, mapColours } from '../../pixels'
 import type { Pixels } from '../../types'
@@ -8,7 +9,7 @@ const spread = (tone: number, by: number) => (tone * by) / (1 + Math.max(by - 1,
 
 export function applyBrightnessContrast(
   image: Pixels,
-  { brightness, contrast }: { brightness: number; contrast: number },
+  { brightness, contrast }: ParamsOf<'brightnessContrast'>,
 ): Pixels {
   if (!brightness && !contrast) return image
   return mapChannels(
@@ -20,10 +21,7 @@ export function applyBrightnessContrast(
   )
 }
 
-export function applyExposure(
-  image: Pixels,
-  { exposure, gamma }: { exposure: number; gamma: number },
-): Pixels {
+export function applyExposure(image: Pixels, { exposure, gamma }: ParamsOf<'exposure'>): Pixels {
   if (!exposure && gamma === 1) return image
   const power = 1 / Math.max(gamma, 0.01)
   return mapChannels(
@@ -41,7 +39,7 @@ export function applyPosterize(image: Pixels, { levels }: { levels: number }): P
   )
 }
 
-export function applyInvert(image: Pixels, { amount }: { amount: number }): Pixels {
+export function applyInvert(image: Pixels, { amount }: ParamsOf<'invert'>): Pixels {
   if (amount <= 0) return image
   return mapChannels(
     image,
@@ -49,15 +47,7 @@ export function applyInvert(image: Pixels, { amount }: { amount: number }): Pixe
   )
 }
 
-interface Levels {
-  inputBlack: number
-  inputWhite: number
-  gamma: number
-  outputBlack: number
-  outputWhite: number
-}
-
-export function applyLevels(image: Pixels, params: Levels): Pixels {
+export function applyLevels(image: Pixels, params: ParamsOf<'levels'>): Pixels {
   const { inputBlack, inputWhite, gamma, outputBlack, outputWhite } = params
   const range = Math.max(inputWhite - inputBlack, 1)
   return mapChannels(
@@ -96,10 +86,7 @@ export function applyCurves(image: Pixels, params: CurvePoints): Pixels {
   return mapChannels(image, after(params.redPoints), after(params.greenPoints), after(params.bluePoints))
 }
 
-export function applyCCThreshold(
-  image: Pixels,
-  { level, softness }: { level: number; softness: number },
-): Pixels {
+export function applyCCThreshold(image: Pixels, { level, softness }: ParamsOf<'threshold'>): Pixels {
   return mapColours(image, (r, g, b) => {
     const light = luma(r, g, b)
     const value =

@@ -1,12 +1,6 @@
+import type { ParamsOf } from '@/common/effects'
 import type { EffectFrame, Pixels } from '../../types'
 import { blurThroughAperture } from '../blur/aperture'
-
-interface Focus {
-  focalDistance: number
-  aperture: number
-  maxBlur: number
-  layerDepth: number
-}
 
 /** What the darkest and the brightest place of a depth map are apart. */
 const DEPTH_RANGE = 5000
@@ -16,7 +10,7 @@ const BLUR_PER_STEP = 0.02
 /** Blurs what lies before or behind the focus. */
 export function applyDOF3D(
   image: Pixels,
-  { focalDistance, aperture, maxBlur, layerDepth }: Focus,
+  { focalDistance, aperture, maxBlur, layerDepth }: ParamsOf<'dof-3d'>,
   frame: Pick<EffectFrame, 'getDepthMap' | 'scale'>,
 ): Pixels {
   const perStep = (aperture / 100) * BLUR_PER_STEP * frame.scale

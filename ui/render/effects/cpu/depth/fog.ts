@@ -1,20 +1,13 @@
 import { clamp01 } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { hexToRgb } from '../../colours'
 import { copyPixels } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 
-interface Fog {
-  fogColor: string
-  fogNear: number
-  fogFar: number
-  fogDensity: number
-  layerDepth: number
-}
-
 /** Hides the distance in fog: by the clip's own depth, or all of a flat clip alike. */
 export function applyFog3D(
   image: Pixels,
-  { fogColor, fogNear, fogFar, fogDensity, layerDepth }: Fog,
+  { fogColor, fogNear, fogFar, fogDensity, layerDepth }: ParamsOf<'fog-3d'>,
   frame: Pick<EffectFrame, 'getDepthMap'>,
 ): Pixels {
   const span = fogFar - fogNear

@@ -1,18 +1,12 @@
+import type { ParamsOf } from '@/common/effects'
 import { fractalNoise2D } from '@/common/noise'
 import type { Point } from '@/common/project'
 import type { EffectFrame, Pixels } from '../../types'
 import { radians, warp } from './warp'
 
-interface Turbulence {
-  frequency: number
-  amount: number
-  complexity: number
-  evolution: number
-}
-
 export function applyTurbulentDisplace(
   image: Pixels,
-  { frequency, amount, complexity, evolution }: Turbulence,
+  { frequency, amount, complexity, evolution }: ParamsOf<'turbulentDisplace'>,
   { scale }: EffectFrame,
 ): Pixels {
   if (amount <= 0) return image
@@ -28,14 +22,10 @@ export function applyTurbulentDisplace(
   })
 }
 
-interface Wave {
-  amplitudeX: number
-  amplitudeY: number
-  frequency: number
-  phase: number
-}
-
-export function applyWave(image: Pixels, { amplitudeX, amplitudeY, frequency, phase }: Wave): Pixels {
+export function applyWave(
+  image: Pixels,
+  { amplitudeX, amplitudeY, frequency, phase }: ParamsOf<'wave'>,
+): Pixels {
   const across = (2 * Math.PI * frequency) / image.width
   const down = (2 * Math.PI * frequency) / image.height
   const start = radians(phase)
@@ -47,10 +37,7 @@ export function applyWave(image: Pixels, { amplitudeX, amplitudeY, frequency, ph
 }
 
 /** Held at the left edge, free at the right one. */
-export function applyFlag(
-  image: Pixels,
-  { amplitude, frequency, phase }: { amplitude: number; frequency: number; phase: number },
-): Pixels {
+export function applyFlag(image: Pixels, { amplitude, frequency, phase }: ParamsOf<'flag'>): Pixels {
   if (amplitude === 0) return image
   const { width, height } = image
   return warp(image, (spot) => {
@@ -65,7 +52,7 @@ export function applyFlag(
 /** Waves that grow towards the bottom, like air over a fire. */
 export function applyRise(
   image: Pixels,
-  { amount, turbulence }: { amount: number; turbulence: number },
+  { amount, turbulence }: ParamsOf<'rise'>,
   { scale }: EffectFrame,
 ): Pixels {
   if (amount === 0) return image
@@ -94,10 +81,7 @@ function warpShares(image: Pixels, direction: string, move: (spot: Point) => voi
   })
 }
 
-interface Bend {
-  bend: number
-  direction: string
-}
+type Bend = ParamsOf<'arc'>
 
 /** Bends the whole picture, which grows as much as it takes to fill the frame. */
 export function applyArc(image: Pixels, { bend, direction }: Bend): Pixels {
@@ -118,7 +102,7 @@ export function applyArch(image: Pixels, { bend, direction }: Bend): Pixels {
 }
 
 /** Widens the middle of an axis, or narrows it. */
-export function applySqueeze(image: Pixels, { amount, axis }: { amount: number; axis: string }): Pixels {
+export function applySqueeze(image: Pixels, { amount, axis }: ParamsOf<'squeeze'>): Pixels {
   if (amount === 0) return image
   const share = (0.6 * amount) / 100
   return warpShares(image, axis, (spot) => {

@@ -1,18 +1,10 @@
+import type { ParamsOf } from '@/common/effects'
 import { newPixels, smoothstep } from '../../pixels'
 import type { CpuFrame, Pixels } from '../../types'
 import { warp } from './warp'
 
 /** All in percent of the picture. */
-interface Corners {
-  topLeftX: number
-  topLeftY: number
-  topRightX: number
-  topRightY: number
-  bottomLeftX: number
-  bottomLeftY: number
-  bottomRightX: number
-  bottomRightY: number
-}
+type Corners = ParamsOf<'bezier-warp'>
 
 /** Stretches the part of the picture between four points over all of it. */
 export function applyBezierWarp(image: Pixels, corners: Corners): Pixels {
@@ -105,7 +97,7 @@ const FARTHEST = 0.3
 /** Pushes the inner points of a grid about; the frame's edge stays where it is. */
 export function applyMeshWarp(
   image: Pixels,
-  { gridSize, amount }: { gridSize: number; amount: number },
+  { gridSize, amount }: ParamsOf<'mesh-warp'>,
   { random }: CpuFrame,
 ): Pixels {
   const { width, height } = image

@@ -1,18 +1,12 @@
+import type { ParamsOf } from '@/common/effects'
 import { boxMean, lumaPlane } from '../../planes'
-import type { ClipNames, EffectFrame, Pixels } from '../../types'
+import type { EffectFrame, Pixels } from '../../types'
 import { warp } from './warp'
-
-interface DisplacementMap {
-  hAmount: number
-  vAmount: number
-  mapLayer: ClipNames
-  wrap: string
-}
 
 /** Red moves sideways, green up and down, middle values not at all. The clip itself is the map when none is chosen. */
 export function applyDisplacementMap(
   image: Pixels,
-  { hAmount, vAmount, mapLayer, wrap }: DisplacementMap,
+  { hAmount, vAmount, mapLayer, wrap }: ParamsOf<'displacementMap'>,
   frame: EffectFrame,
 ): Pixels {
   const map = mapLayer ? frame.getLayerFrame?.(mapLayer) : image
@@ -31,16 +25,10 @@ export function applyDisplacementMap(
   })
 }
 
-interface Glass {
-  bumpHeight: number
-  softness: number
-  displacement: number
-}
-
 /** Looks through glass whose relief is the picture's own brightness. */
 export function applyCCGlass(
   image: Pixels,
-  { bumpHeight, softness, displacement }: Glass,
+  { bumpHeight, softness, displacement }: ParamsOf<'cc-glass'>,
   { scale }: EffectFrame,
 ): Pixels {
   const { width, height } = image

@@ -1,5 +1,5 @@
 import { clamp, clamp01 } from '@/common/basics'
-import type { Course } from '@/common/easing'
+import type { ParamsOf } from '@/common/effects'
 import { newPixels } from '../../pixels'
 import { sampleInto } from '../../sampling'
 import type { EffectFrame, Pixels } from '../../types'
@@ -47,20 +47,12 @@ function drawPiece(out: Pixels, image: Pixels, { x, y, width, height, dx, dy, an
     }
 }
 
-interface Shatter {
-  force: Course
-  gravity: Course
-  repetitions: number
-  rotation: Course
-  extrusion: number
-}
-
 const SIDE_LIGHT = 0.35
 
 /** Breaks the picture at the clip's start; the pieces fly apart, turn and fall. */
 export function applyShatter(
   image: Pixels,
-  { force, gravity, repetitions, rotation, extrusion }: Shatter,
+  { force, gravity, repetitions, rotation, extrusion }: ParamsOf<'shatter'>,
   { time, scale }: Pick<EffectFrame, 'time' | 'scale'>,
 ): Pixels {
   if (time <= 0) return image
@@ -96,17 +88,10 @@ export function applyShatter(
   return out
 }
 
-interface CardDance {
-  rows: number
-  columns: number
-  rotationScale: number
-  positionScale: number
-}
-
 /** Cuts the picture into cards that swing and turn, bright ones furthest. */
 export function applyCardDance(
   image: Pixels,
-  { rows, columns, rotationScale, positionScale }: CardDance,
+  { rows, columns, rotationScale, positionScale }: ParamsOf<'cardDance'>,
   { time }: Pick<EffectFrame, 'time'>,
 ): Pixels {
   const out = newPixels(image.width, image.height)

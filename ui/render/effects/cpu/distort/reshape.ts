@@ -1,15 +1,13 @@
 import { clamp } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import type { Pixels } from '../../types'
 import { warp } from './warp'
 
-interface Reshape {
-  progress: number
-  elasticity: number
-  correspondencePoints: number
-}
-
 /** Points on an ellipse pull the picture outwards, each its surroundings. */
-export function applyReshape(image: Pixels, { progress, elasticity, correspondencePoints }: Reshape): Pixels {
+export function applyReshape(
+  image: Pixels,
+  { progress, elasticity, correspondencePoints }: ParamsOf<'reshape'>,
+): Pixels {
   if (progress <= 0) return image
   const { width, height } = image
   const share = progress / 100

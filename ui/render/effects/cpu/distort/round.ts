@@ -1,4 +1,5 @@
 import { clamp } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import type { Point } from '@/common/project'
 import type { Pixels } from '../../types'
 import { radians, warp } from './warp'
@@ -42,10 +43,7 @@ function scaleAround(
   )
 }
 
-interface Disc {
-  radius: number
-  center: Point
-}
+type Disc = ParamsOf<'spherize'>
 
 export function applyBulge(
   image: Pixels,
@@ -124,10 +122,7 @@ export function applyCCRipplePulse(
   )
 }
 
-export function applyFisheye(
-  image: Pixels,
-  { amount, centerX, centerY }: { amount: number; centerX: number; centerY: number },
-): Pixels {
+export function applyFisheye(image: Pixels, { amount, centerX, centerY }: ParamsOf<'fisheye'>): Pixels {
   if (amount === 0) return image
   const cx = (centerX / 100) * image.width
   const cy = (centerY / 100) * image.height
@@ -142,7 +137,7 @@ export function applyFisheye(
 }
 
 /** The middle comes forward, or goes back; the corners stay where they are when it comes. */
-export function applyInflate(image: Pixels, { amount }: { amount: number }): Pixels {
+export function applyInflate(image: Pixels, { amount }: ParamsOf<'inflate'>): Pixels {
   if (amount === 0) return image
   const cx = image.width / 2
   const cy = image.height / 2
@@ -157,7 +152,7 @@ export function applyInflate(image: Pixels, { amount }: { amount: number }): Pix
 /** Bends lines as a wide lens does, or with `reverse` straightens what one has bent; always up to the frame's edge. */
 export function applyOpticsCompensation(
   image: Pixels,
-  { fieldOfView, reverse }: { fieldOfView: number; reverse: boolean },
+  { fieldOfView, reverse }: ParamsOf<'optics-compensation'>,
 ): Pixels {
   const cx = image.width / 2
   const cy = image.height / 2

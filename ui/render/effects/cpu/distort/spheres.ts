@@ -1,4 +1,5 @@
 import { clamp } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { hexToRgb } from '../../colours'
 import type { Pixels } from '../../types'
 import { radians, warp } from './warp'
@@ -78,17 +79,10 @@ export function applyCCSphere(
   return out
 }
 
-interface Cylinder {
-  rotation?: number
-  radius?: number
-  lightAngle?: number
-  position?: number
-}
-
 /** Wraps the picture around a lit pillar. */
 export function applyCCCylinder(
   image: Pixels,
-  { rotation = 0, radius = 200, lightAngle = 45, position = 0 }: Cylinder,
+  { rotation = 0, radius = 200, lightAngle = 45, position = 0 }: ParamsOf<'ccCylinder'>,
 ): Pixels {
   const { width } = image
   const turn = radians(rotation)
@@ -111,7 +105,7 @@ export function applyCCCylinder(
 }
 
 /** Turns the view of a panorama: `pan` to the side, `tilt` up. */
-export function applyVRRotateSphere(image: Pixels, { tilt, pan }: { tilt: number; pan: number }): Pixels {
+export function applyVRRotateSphere(image: Pixels, { tilt, pan }: ParamsOf<'vr-rotate-sphere'>): Pixels {
   const { width, height } = image
   const cos = Math.cos(radians(tilt))
   const sin = Math.sin(radians(tilt))
@@ -128,18 +122,10 @@ export function applyVRRotateSphere(image: Pixels, { tilt, pan }: { tilt: number
   })
 }
 
-interface Tiles {
-  tileWidth: number
-  tileHeight: number
-  offsetX: number
-  offsetY: number
-  mirror: boolean
-}
-
 /** Fills the frame with copies of the picture, every second one mirrored if wished. */
 export function applyMotionTile(
   image: Pixels,
-  { tileWidth, tileHeight, offsetX, offsetY, mirror }: Tiles,
+  { tileWidth, tileHeight, offsetX, offsetY, mirror }: ParamsOf<'motion-tile'>,
 ): Pixels {
   const { width, height } = image
   const across = Math.max(tileWidth / 100, 0.01)

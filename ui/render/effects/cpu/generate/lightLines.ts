@@ -1,23 +1,15 @@
 import { clamp01 } from '@/common/basics'
-import type { Course } from '@/common/easing'
+import type { ParamsOf } from '@/common/effects'
 import { eachBirth } from '../../births'
 import { hexToRgb } from '../../colours'
 import { smoothstep } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 import { cover } from './patterns'
 
-interface RadioWaves {
-  frequency: Course
-  expansion: Course
-  lifespan: number
-  color: string
-  strokeWidth: number
-}
-
 /** Rings that start in the middle, widen and fade. */
 export function applyRadioWaves(
   image: Pixels,
-  { frequency, expansion, lifespan, color, strokeWidth }: RadioWaves,
+  { frequency, expansion, lifespan, color, strokeWidth }: ParamsOf<'radioWaves'>,
   { time, scale }: EffectFrame,
 ): Pixels {
   const { width, height } = image
@@ -42,19 +34,7 @@ export function applyRadioWaves(
   })
 }
 
-interface Beam {
-  startX: number
-  startY: number
-  endX: number
-  endY: number
-  startThickness: number
-  endThickness: number
-  softness: number
-  insideColor: string
-  outsideColor: string
-}
-
-export function applyBeam(image: Pixels, params: Beam): Pixels {
+export function applyBeam(image: Pixels, params: ParamsOf<'beam'>): Pixels {
   const { width, height } = image
   const startX = (params.startX / 100) * width
   const startY = (params.startY / 100) * height

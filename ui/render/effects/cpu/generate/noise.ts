@@ -1,26 +1,9 @@
 import { clamp01 } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { seedNoisePermutation, simplexNoise2D } from '@/common/noise'
 import { smoothstep } from '../../pixels'
 import type { Plane } from '../../planes'
 import type { EffectFrame, Pixels } from '../../types'
-
-interface FractalNoise {
-  fractalType: string
-  contrast: number
-  brightness: number
-  complexity: number
-  evolution: number
-  scale: number
-  offset: { x: number; y: number }
-  rotation: number
-  subInfluence: number
-  subScaling: number
-  subRotation: number
-  overflow: string
-  randomSeed: number
-  invert: boolean
-  blendingMode: string
-}
 
 /** How the octaves of noise, each -1 to 1, make one value of 0 to 1. */
 interface Recipe {
@@ -157,7 +140,11 @@ const BLENDS: Record<string, (code: number, noise: number) => number> = {
 }
 
 /** Clouds, smoke and stone; a larger scale gives finer ones. */
-export function applyFractalNoise(image: Pixels, params: FractalNoise, frame: EffectFrame): Pixels {
+export function applyFractalNoise(
+  image: Pixels,
+  params: ParamsOf<'fractalNoise'>,
+  frame: EffectFrame,
+): Pixels {
   const { width, height, data } = image
   const radians = Math.PI / 180
   const field: Field = {

@@ -1,13 +1,11 @@
 import { clamp01 } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { hexToRgb } from '../../colours'
 import { distanceTo } from '../../distances'
 import type { EffectFrame, Pixels } from '../../types'
 
 /** Colours all that is not clear. */
-export function applyFillEffect(
-  image: Pixels,
-  { color, opacity }: { color: string; opacity: number },
-): Pixels {
+export function applyFillEffect(image: Pixels, { color, opacity }: ParamsOf<'fill'>): Pixels {
   const { data } = image
   const fill = hexToRgb(color)
   for (let i = 0; i < data.length; i += 4)
@@ -21,7 +19,7 @@ const SHARE_INSIDE: Record<string, number> = { inside: 1, center: 0.5, outside: 
 /** A line around what is not clear. Where the picture ends, it has an edge as well. */
 export function applyStrokeEffect(
   image: Pixels,
-  { color, width: line, position }: { color: string; width: number; position: string },
+  { color, width: line, position }: ParamsOf<'stroke'>,
   { isCutOff }: Pick<EffectFrame, 'isCutOff'>,
 ): Pixels {
   const { width, height, data } = image

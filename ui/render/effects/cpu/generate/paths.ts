@@ -1,3 +1,4 @@
+import type { ParamsOf } from '@/common/effects'
 import type { BezierMask, Point } from '@/common/project'
 import { canvasOf, type EffectCanvas, emptyCanvas, pixelsOf } from '../../canvas'
 import { traceArcLengthPrefix, traceArcLengthSegment } from '../../strokes'
@@ -137,21 +138,10 @@ function outlineOf({ vertices, closed }: BezierMask, width: number, height: numb
   return line
 }
 
-interface Reveal {
-  maskIndex: number
-  start: number
-  end: number
-  strokeWidth: number
-  color: string
-  opacity: number
-  spacing: number
-  paintStyle: string
-}
-
 /** A stroke along one of the clip's masks. */
 export function applyStrokeReveal(
   image: Pixels,
-  { maskIndex, start, end, strokeWidth, color, opacity, spacing, paintStyle }: Reveal,
+  { maskIndex, start, end, strokeWidth, color, opacity, spacing, paintStyle }: ParamsOf<'stroke-reveal'>,
   { bezierMasks }: EffectFrame,
 ): Pixels {
   const mask = bezierMasks?.[Math.round(maskIndex)]

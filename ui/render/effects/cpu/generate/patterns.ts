@@ -1,5 +1,5 @@
 import { clamp, clamp01 } from '@/common/basics'
-import type { Point } from '@/common/project'
+import type { ParamsOf } from '@/common/effects'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
 import { layColour } from '../../marks'
@@ -22,15 +22,7 @@ function mix(into: number[], from: readonly number[], to: readonly number[], sha
   for (let c = 0; c < 3; c++) into[c] = from[c]! + (to[c]! - from[c]!) * share
 }
 
-interface Checkerboard {
-  size: number
-  color1: string
-  color2: string
-  feather: number
-  offset: Point
-}
-
-export function applyCheckerboard(image: Pixels, params: Checkerboard): Pixels {
+export function applyCheckerboard(image: Pixels, params: ParamsOf<'checkerboard'>): Pixels {
   const size = Math.max(params.size, 1)
   const soft = clamp(params.feather, 0.5, size / 2)
   const [first, second] = [hexToRgb(params.color1), hexToRgb(params.color2)]
@@ -47,15 +39,10 @@ export function applyCheckerboard(image: Pixels, params: Checkerboard): Pixels {
   })
 }
 
-interface Grid {
-  size: number
-  lineWidth: number
-  color: string
-  feather: number
-  offset: Point
-}
-
-export function applyGrid(image: Pixels, { size, lineWidth, color, feather, offset }: Grid): Pixels {
+export function applyGrid(
+  image: Pixels,
+  { size, lineWidth, color, feather, offset }: ParamsOf<'gridPattern'>,
+): Pixels {
   const line = hexToRgb(color)
   const step = Math.max(size, 1)
   const awayFrom = (at: number) => Math.abs(at - Math.round(at / step) * step)
@@ -66,15 +53,7 @@ export function applyGrid(image: Pixels, { size, lineWidth, color, feather, offs
   })
 }
 
-interface GradientRamp {
-  startPoint: Point
-  endPoint: Point
-  startColor: string
-  endColor: string
-  rampShape: string
-}
-
-export function applyGradientRamp(image: Pixels, params: GradientRamp): Pixels {
+export function applyGradientRamp(image: Pixels, params: ParamsOf<'gradientRamp'>): Pixels {
   const { width, height } = image
   const [from, to] = [hexToRgb(params.startColor), hexToRgb(params.endColor)]
   const startX = params.startPoint.x * width
@@ -92,16 +71,6 @@ export function applyGradientRamp(image: Pixels, params: GradientRamp): Pixels {
   })
 }
 
-interface Cells {
-  type: string
-  size: number
-  scatter: number
-  edgeStrength: number
-  speed: number
-  opacity: number
-  randomSeed: number
-}
-
 /** Light of 0 to 1 by the distances to the nearest point and to the border, and by a random shade of the cell. */
 const CELL_TYPES: Record<string, (near: number, border: number, shade: number, second: number) => number> = {
   cells: (near) => near,
@@ -114,7 +83,11 @@ const CELL_TYPES: Record<string, (near: number, border: number, shade: number, s
   tubular: (_, border) => Math.sqrt(Math.max(0, 1 - 9 * border * border)),
 }
 
-export function applyCellPattern(image: Pixels, params: Cells, { time }: EffectFrame): Pixels {
+export function applyCellPattern(
+  image: Pixels,
+  params: ParamsOf<'cellPattern'>,
+  { time }: EffectFrame,
+): Pixels {
   const size = Math.max(params.size, 1)
   const columns = Math.ceil(image.width / size) + 2
   const rows = Math.ceil(image.height / size) + 2

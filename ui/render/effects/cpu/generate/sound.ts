@@ -1,3 +1,4 @@
+import type { ParamsOf } from '@/common/effects'
 import { canvasOf, pixelsOf } from '../../canvas'
 import type { EffectFrame, Pixels } from '../../types'
 
@@ -22,17 +23,9 @@ function bandsOf(spectrum: Uint8Array | undefined, count: number): number[] {
   })
 }
 
-interface Spectrum {
-  bars: number
-  height: number
-  color: string
-  opacity: number
-  position: string
-}
-
 export function applyAudioSpectrum(
   image: Pixels,
-  { bars, height: highest, color, opacity, position }: Spectrum,
+  { bars, height: highest, color, opacity, position }: ParamsOf<'audioSpectrum'>,
   { frequencyData }: EffectFrame,
 ): Pixels {
   const { width, height } = image
@@ -53,20 +46,12 @@ export function applyAudioSpectrum(
   return pixelsOf(context)
 }
 
-interface Waveform {
-  height: number
-  strokeWidth: number
-  color: string
-  opacity: number
-  centerY: number
-}
-
 const PARTIALS = 24
 
 /** A line that swings with the notes of the sound. */
 export function applyAudioWaveform(
   image: Pixels,
-  { height: highest, strokeWidth, color, opacity, centerY }: Waveform,
+  { height: highest, strokeWidth, color, opacity, centerY }: ParamsOf<'audioWaveform'>,
   { frequencyData, time }: EffectFrame,
 ): Pixels {
   const { width, height } = image

@@ -1,3 +1,4 @@
+import type { ParamsOf } from '@/common/effects'
 import { formatTimecode } from '@/common/time'
 import { canvasOf, pixelsOf } from '../../canvas'
 import type { EffectFrame, Pixels } from '../../types'
@@ -9,19 +10,7 @@ export function formatBurnInTimecode(seconds: number, frameRate: number, format:
   return formatTimecode(Math.abs(seconds), frameRate)
 }
 
-interface BurnIn {
-  format: string
-  fontSize: number
-  position: string
-  color: string
-  bgOpacity: number
-  bgPadding: number
-  showSourceTC: boolean
-  /** 0 for the project's. */
-  frameRate: number
-}
-
-export function applyTimecodeBurnIn(image: Pixels, params: BurnIn, frame: EffectFrame): Pixels {
+export function applyTimecodeBurnIn(image: Pixels, params: ParamsOf<'timecode'>, frame: EffectFrame): Pixels {
   const { width, height } = image
   const context = canvasOf(image)
   const seconds = params.showSourceTC ? frame.clipSourceTime : frame.currentTime

@@ -1,10 +1,11 @@
 import { clamp01 } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { alphaPlane, boxMean, type Plane } from '../../planes'
 import type { Pixels } from '../../types'
 import { withAlpha } from './alphaWeights'
 
 /** Shrinks what is left by whole pixels, or lets it grow. */
-export function applySimpleChoker(image: Pixels, { chokeAmount }: { chokeAmount: number }): Pixels {
+export function applySimpleChoker(image: Pixels, { chokeAmount }: ParamsOf<'simpleChoker'>): Pixels {
   const reach = Math.abs(Math.round(chokeAmount))
   if (reach === 0) return image
   const { width, height } = image
@@ -33,29 +34,19 @@ export function applySimpleChoker(image: Pixels, { chokeAmount }: { chokeAmount:
 const blurred = (plane: Plane, { width, height }: Pixels, radius: number) =>
   boxMean(plane, width, height, Math.max(0, Math.round(radius)), true)
 
-interface MatteChoker {
-  geometricSoftness: number
-  choke: number
-  grayLevelSoftness: number
-}
-
 export function applyMatteChoker(
   image: Pixels,
-  { geometricSoftness, choke, grayLevelSoftness }: MatteChoker,
+  { geometricSoftness, choke, grayLevelSoftness }: ParamsOf<'matteChoker'>,
 ): Pixels {
   const soft = blurred(alphaPlane(image), image, geometricSoftness)
   const slope = 100 / Math.max(grayLevelSoftness, 0.1)
   return withAlpha(image, (pixel) => 128 + (soft[pixel]! + choke * 2.55 - 128) * slope)
 }
 
-interface RefineEdge {
-  smooth: number
-  feather: number
-  contrast: number
-  shiftEdge: number
-}
-
-export function applyRefineEdge(image: Pixels, { smooth, feather, contrast, shiftEdge }: RefineEdge): Pixels {
+export function applyRefineEdge(
+  image: Pixels,
+  { smooth, feather, contrast, shiftEdge }: ParamsOf<'refineEdge'>,
+): Pixels {
   const soft = blurred(blurred(alphaPlane(image), image, smooth), image, feather)
   return withAlpha(image, (pixel) => 128 + (soft[pixel]! + shiftEdge * 2.55 - 128) * (1 + contrast / 50))
 }
@@ -82,10 +73,7 @@ function distanceToClear({ width, height, data }: Pixels): Plane {
 }
 
 /** Wears away the edge of a cut-out, softly. */
-export function applyInnerKey(
-  image: Pixels,
-  { shrinkAmount, softness }: { shrinkAmount: number; softness: number },
-): Pixels {
+export function applyInnerKey(image: Pixels, { shrinkAmount, softness }: ParamsOf<'innerKey'>): Pixels {
   if (shrinkAmount <= 0) return image
   const distance = distanceToClear(image)
   const soft = Math.max(0.5, (softness / 100) * shrinkAmount)

@@ -1,3 +1,4 @@
+import type { ParamsOf } from '@/common/effects'
 import { hexToRgb, rgbToHsl } from '../../colours'
 import { copyPixels, luma } from '../../pixels'
 import type { Pixels } from '../../types'
@@ -20,18 +21,10 @@ function despill(data: Uint8ClampedArray, i: number, screen: 0 | 1 | 2, amount: 
   for (let c = 0; c < 3; c++) data[i + c] = data[i + c]! + spill * (LIGHT[screen] - (c === screen ? 1 : 0))
 }
 
-interface Keylight {
-  keyColor: string
-  tolerance: number
-  softness: number
-  spillSuppression: number
-  edgeFeather?: number
-}
-
 /** Clears what has the hue and saturation of a colour, in light and in shadow. */
 export function applyKeylight(
   image: Pixels,
-  { keyColor, tolerance, softness, spillSuppression, edgeFeather = 0 }: Keylight,
+  { keyColor, tolerance, softness, spillSuppression, edgeFeather = 0 }: ParamsOf<'keylight'>,
 ): Pixels {
   const [keyHue, keySaturation] = rgbToHsl(...hexToRgb(keyColor))
   const edge = tolerance / 100
@@ -54,16 +47,9 @@ export function applyKeylight(
   return featherAlpha(out, edgeFeather)
 }
 
-interface ColorKey {
-  keyColor: string
-  tolerance: number
-  edgeThin?: number
-  edgeFeather: number
-}
-
 export function applyColorKey(
   image: Pixels,
-  { keyColor, tolerance, edgeThin = 0, edgeFeather }: ColorKey,
+  { keyColor, tolerance, edgeThin = 0, edgeFeather }: ParamsOf<'colorKey'>,
 ): Pixels {
   const [keyRed, keyGreen, keyBlue] = hexToRgb(keyColor)
   return keepByColour(image, (r, g, b) => {
@@ -74,16 +60,9 @@ export function applyColorKey(
   })
 }
 
-interface LumaKey {
-  keyType: string
-  threshold: number
-  tolerance: number
-  edgeFeather?: number
-}
-
 export function applyLumaKey(
   image: Pixels,
-  { keyType, threshold, tolerance, edgeFeather = 0 }: LumaKey,
+  { keyType, threshold, tolerance, edgeFeather = 0 }: ParamsOf<'lumaKey'>,
 ): Pixels {
   const low = threshold - tolerance
   const high = threshold + tolerance
@@ -96,13 +75,6 @@ export function applyLumaKey(
   return featherAlpha(keyed, edgeFeather)
 }
 
-interface Extract {
-  channel: string
-  blackPoint: number
-  whitePoint: number
-  softness: number
-}
-
 const CHANNELS: Record<string, (r: number, g: number, b: number) => number> = {
   red: (r) => r,
   green: (_, g) => g,
@@ -110,7 +82,10 @@ const CHANNELS: Record<string, (r: number, g: number, b: number) => number> = {
 }
 
 /** Clears the dark end of a channel and keeps its light end, with a slope between that softness widens. */
-export function applyExtract(image: Pixels, { channel, blackPoint, whitePoint, softness }: Extract): Pixels {
+export function applyExtract(
+  image: Pixels,
+  { channel, blackPoint, whitePoint, softness }: ParamsOf<'extract'>,
+): Pixels {
   const codeOf = CHANNELS[channel] ?? luma
   const low = Math.min(blackPoint, whitePoint) - Math.max(0, softness)
   const high = Math.max(blackPoint, whitePoint) + Math.max(0, softness)

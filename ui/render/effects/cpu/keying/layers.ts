@@ -1,18 +1,13 @@
 import { clamp01 } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { luma } from '../../pixels'
-import type { ClipNames, EffectFrame, Pixels } from '../../types'
+import type { EffectFrame, Pixels } from '../../types'
 import { softStep, withAlpha } from './alphaWeights'
-
-interface DifferenceMatte {
-  referenceLayer: ClipNames
-  tolerance: number
-  softness: number
-}
 
 /** Clears what looks as in a picture of the empty scene. */
 export function applyDifferenceMatte(
   image: Pixels,
-  { referenceLayer, tolerance, softness }: DifferenceMatte,
+  { referenceLayer, tolerance, softness }: ParamsOf<'differenceMatte'>,
   frame: Pick<EffectFrame, 'getLayerFrame'>,
 ): Pixels {
   const reference = referenceLayer ? frame.getLayerFrame?.(referenceLayer)?.data : undefined
@@ -29,14 +24,6 @@ export function applyDifferenceMatte(
   })
 }
 
-interface SetMatte {
-  matteLayer: ClipNames
-  channel: string
-  invert: boolean
-  offsetX: number
-  offsetY: number
-}
-
 const CHANNELS: Record<string, (data: Uint8ClampedArray, i: number) => number> = {
   luminance: (data, i) => luma(data[i]!, data[i + 1]!, data[i + 2]!),
   red: (data, i) => data[i]!,
@@ -48,7 +35,7 @@ const CHANNELS: Record<string, (data: Uint8ClampedArray, i: number) => number> =
 /** Keeps as much of the clip as another layer is bright or opaque; the clip itself when none is chosen. */
 export function applySetMatte(
   image: Pixels,
-  { matteLayer, channel, invert, offsetX, offsetY }: SetMatte,
+  { matteLayer, channel, invert, offsetX, offsetY }: ParamsOf<'setMatte'>,
   frame: Pick<EffectFrame, 'getLayerFrame'>,
 ): Pixels {
   const source = matteLayer ? frame.getLayerFrame?.(matteLayer) : image
@@ -69,18 +56,10 @@ export function applySetMatte(
   })
 }
 
-interface DepthMatte {
-  nearPlane: number
-  farPlane: number
-  feather: number
-  invert: boolean
-  layerDepth: number
-}
-
 /** Keeps the farther half of a clip with depth; of a flat one all or nothing, by the depth of its layer. */
 export function applyDepthMatte(
   image: Pixels,
-  { nearPlane, farPlane, feather, invert, layerDepth }: DepthMatte,
+  { nearPlane, farPlane, feather, invert, layerDepth }: ParamsOf<'depth-matte'>,
   frame: Pick<EffectFrame, 'getDepthMap'>,
 ): Pixels {
   const depth = frame.getDepthMap?.()

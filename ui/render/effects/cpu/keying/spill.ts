@@ -1,19 +1,14 @@
 import { clamp } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { hexToRgb, hslToRgb, rgbToHsl } from '../../colours'
 import { copyPixels } from '../../pixels'
 import { boxMean, type Plane } from '../../planes'
 import type { Pixels } from '../../types'
 
-interface SpillSuppressor {
-  keyColor: string
-  suppressAmount: number
-  colorBalance: number
-}
-
 /** Takes the light that a coloured background throws on what stands before it. */
 export function applySpillSuppressor(
   image: Pixels,
-  { keyColor, suppressAmount, colorBalance }: SpillSuppressor,
+  { keyColor, suppressAmount, colorBalance }: ParamsOf<'spill-suppressor'>,
 ): Pixels {
   if (suppressAmount <= 0) return image
   const [keyHue] = rgbToHsl(...hexToRgb(keyColor))
@@ -34,16 +29,13 @@ export function applySpillSuppressor(
   return out
 }
 
-interface OuterKey {
-  radius: number
-  aggressiveness: number
-  spillColor: string
-}
-
 const SOLID = 250
 
 /** Gives half-clear edges the colour of what lies further in, so that no background shines through them. */
-export function applyOuterKey(image: Pixels, { radius, aggressiveness, spillColor }: OuterKey): Pixels {
+export function applyOuterKey(
+  image: Pixels,
+  { radius, aggressiveness, spillColor }: ParamsOf<'outerKey'>,
+): Pixels {
   if (aggressiveness <= 0) return image
   const { width, height } = image
   const out = copyPixels(image)

@@ -1,3 +1,4 @@
+import type { ParamsOf } from '@/common/effects'
 import { type EffectCanvas, emptyCanvas, pixelsOf } from '../../canvas'
 import { hexToRgb } from '../../colours'
 import type { CpuFrame, Pixels } from '../../types'
@@ -12,16 +13,6 @@ const LENSES: Record<string, Lens> = {
   '50mm': { elements: 4, spread: 0.7, falloff: 1.5 },
   '105mm': { elements: 6, spread: 1, falloff: 1 },
   '300mm': { elements: 8, spread: 1.4, falloff: 0.6 },
-}
-
-interface Flare {
-  centerX: number
-  centerY: number
-  brightness: number
-  lensType: string
-  flareColor: string
-  anamorphicStretch: number
-  hexagonCount: number
 }
 
 const rgba = ([r, g, b]: readonly number[], alpha: number) => `rgb(${r} ${g} ${b} / ${Math.min(1, alpha)})`
@@ -50,7 +41,7 @@ function drawHexagon(context: EffectCanvas, x: number, y: number, radius: number
 }
 
 /** A lamp that shines into the lens, with its reflections on the line through the picture's middle. */
-export function applyLensFlare(image: Pixels, params: Flare, { random }: CpuFrame): Pixels {
+export function applyLensFlare(image: Pixels, params: ParamsOf<'lensFlare'>, { random }: CpuFrame): Pixels {
   const light = params.brightness / 100
   if (light <= 0) return image
   const { width, height, data } = image

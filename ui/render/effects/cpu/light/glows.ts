@@ -1,4 +1,5 @@
 import { clamp } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { hexToRgb } from '../../colours'
 import { copyPixels } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
@@ -79,13 +80,7 @@ const CORNERS: Record<string, [x: number, y: number]> = {
   center: [0.5, 0.5],
 }
 
-interface Leak {
-  intensity: number
-  color: string
-  position: string
-}
-
-export function applyLightLeak(image: Pixels, { intensity, color, position }: Leak): Pixels {
+export function applyLightLeak(image: Pixels, { intensity, color, position }: ParamsOf<'lightLeak'>): Pixels {
   const { width, height, data } = image
   const light = hexToRgb(color)
   const [left, top] = CORNERS[position] ?? CORNERS['top-right']!
@@ -102,7 +97,7 @@ export function applyLightLeak(image: Pixels, { intensity, color, position }: Le
 /** Hot spots that wander at the picture's edges. */
 export function applyFilmBurn(
   image: Pixels,
-  { intensity, spread }: { intensity: number; spread: number },
+  { intensity, spread }: ParamsOf<'filmBurn'>,
   { time }: EffectFrame,
 ): Pixels {
   const { width, height, data } = image

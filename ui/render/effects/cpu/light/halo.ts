@@ -1,13 +1,8 @@
 import { clamp } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { luma } from '../../pixels'
 import { boxMean, type Plane } from '../../planes'
 import type { EffectFrame, Pixels } from '../../types'
-
-interface Glow {
-  intensity: number
-  radius: number
-  threshold: number
-}
 
 interface Light {
   width: number
@@ -105,7 +100,7 @@ function shine(
 /** Lets bright places shine on what lies around them. */
 export function applyGlow(
   image: Pixels,
-  { intensity, radius, threshold }: Glow,
+  { intensity, radius, threshold }: ParamsOf<'glow'>,
   { scale }: Pick<EffectFrame, 'scale'>,
 ): Pixels {
   if (intensity <= 0) return image
@@ -118,20 +113,13 @@ export function applyGlow(
   return shine(image, { ...light, colours }, intensity / 100, true)
 }
 
-interface Rays {
-  intensity: number
-  centerX: number
-  centerY: number
-  radius: number
-}
-
 /** In which each place gathers the light on its way to the centre, and then once more between two of them. */
 const RAY_STEPS = 24
 
 /** Pulls bright places to rays away from a centre. */
 export function applyCCLightRays(
   image: Pixels,
-  { intensity, centerX, centerY, radius }: Rays,
+  { intensity, centerX, centerY, radius }: ParamsOf<'cc-light-rays'>,
   { scale }: Pick<EffectFrame, 'scale'>,
 ): Pixels {
   if (intensity <= 0 || radius <= 0) return image

@@ -1,16 +1,12 @@
 import { clamp01 } from '@/common/basics'
-import type { Course } from '@/common/easing'
+import type { ParamsOf } from '@/common/effects'
 import { seededRandom } from '@/common/random'
 import { eachBirth } from '../../births'
 import { hexToRgb } from '../../colours'
 import { addGlow, addLight, eachPixelAround, layColour } from '../../marks'
 import type { EffectFrame, Pixels } from '../../types'
 
-interface Births {
-  birthRate: Course
-  /** Seconds. */
-  longevity: Course
-}
+type Births = Pick<ParamsOf<'particleWorld'>, 'birthRate' | 'longevity'>
 
 interface LivingParticle {
   /** When it was born; how it started depends on what was set then. */
@@ -37,18 +33,10 @@ function eachParticle(
 const between = (from: readonly number[], to: readonly number[], share: number) =>
   from.map((value, c) => value + (to[c]! - value) * share)
 
-interface ParticleWorld extends Births {
-  velocity: Course
-  gravity: Course
-  particleSize: number
-  color: string
-  deathColor: string
-}
-
 /** Sparks that fly to all sides and fall. */
 export function applyParticleWorld(
   image: Pixels,
-  params: ParticleWorld,
+  params: ParamsOf<'particleWorld'>,
   { time, scale }: EffectFrame,
 ): Pixels {
   const { width, height, data } = image
@@ -70,21 +58,12 @@ export function applyParticleWorld(
   return image
 }
 
-interface Fountain extends Births {
-  velocity: Course
-  gravity: Course
-  direction: Course
-  spread: Course
-  particleSize: number
-  opacity: number
-  floor: boolean
-  floorY: number
-  color: string
-  deathColor: string
-}
-
 /** Soft lights in a cone from the middle, which may lie down on a floor. */
-export function applyCCParticleWorld(image: Pixels, params: Fountain, { time }: EffectFrame): Pixels {
+export function applyCCParticleWorld(
+  image: Pixels,
+  params: ParamsOf<'cc-particle-world'>,
+  { time }: EffectFrame,
+): Pixels {
   const { width, height, data } = image
   const [young, old] = [hexToRgb(params.color), hexToRgb(params.deathColor)]
   const floor = params.floor ? (params.floorY / 100) * height : Number.POSITIVE_INFINITY
@@ -104,29 +83,10 @@ export function applyCCParticleWorld(image: Pixels, params: Fountain, { time }: 
   return image
 }
 
-interface ParticleSystems extends Births {
-  producerX: Course
-  producerY: Course
-  producerRadius: Course
-  velocity: Course
-  /** 0 is up, 90 is right. */
-  direction: Course
-  spread: Course
-  gravity: Course
-  resistance: Course
-  birthSize: number
-  deathSize: number
-  birthOpacity: number
-  deathOpacity: number
-  birthColor: string
-  deathColor: string
-  seed: number
-}
-
 /** Discs that change their size and colour while they fly, slowed by the air. */
 export function applyCCParticleSystemsII(
   image: Pixels,
-  params: ParticleSystems,
+  params: ParamsOf<'particle-systems'>,
   { time }: EffectFrame,
 ): Pixels {
   const { width, height, data } = image

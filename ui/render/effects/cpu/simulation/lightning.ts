@@ -1,26 +1,11 @@
 import { clamp01 } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
 import { addLight, eachPixelAlong } from '../../marks'
 import type { EffectFrame, Pixels } from '../../types'
 
 type Spot = readonly [x: number, y: number]
-
-interface Lightning {
-  startX: number
-  startY: number
-  endX: number
-  endY: number
-  segments: number
-  amplitude: number
-  thickness: number
-  branches: number
-  decay: number
-  glowRadius: number
-  seed: number
-  color: string
-  glowColor: string
-}
 
 const BOLTS_PER_SECOND = 311.7
 
@@ -37,7 +22,7 @@ function jagged(from: Spot, to: Spot, segments: number, amplitude: number, rando
 }
 
 /** A bolt that strikes anew with every frame. */
-export function applyLightning(image: Pixels, params: Lightning, { time }: EffectFrame): Pixels {
+export function applyLightning(image: Pixels, params: ParamsOf<'lightning'>, { time }: EffectFrame): Pixels {
   const { width, height, data } = image
   const { amplitude, thickness, decay, glowRadius } = params
   const segments = Math.max(1, Math.round(params.segments))

@@ -1,18 +1,13 @@
 import { clamp01 } from '@/common/basics'
-import type { Course } from '@/common/easing'
+import type { ParamsOf } from '@/common/effects'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
 import { addLight, eachPixelAround, layColour } from '../../marks'
 import { newPixels } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 
-interface Balls {
-  gridSize: number
-  scatter: number
-}
-
 /** The picture made of balls, each in the colour of its place. */
-export function applyCCBallAction(image: Pixels, { gridSize, scatter }: Balls): Pixels {
+export function applyCCBallAction(image: Pixels, { gridSize, scatter }: ParamsOf<'ball-action'>): Pixels {
   const { width, height, data } = image
   const out = newPixels(width, height)
   const columns = Math.max(1, Math.round(gridSize))
@@ -37,19 +32,12 @@ export function applyCCBallAction(image: Pixels, { gridSize, scatter }: Balls): 
   return out
 }
 
-interface StarBurst {
-  starCount: number
-  speed: Course
-  scatter: Course
-  size: number
-}
-
 const STARLIGHT = [255, 220, 180]
 
 /** Stars that fly out of the middle. */
 export function applyCCStarBurst(
   image: Pixels,
-  { starCount, speed, scatter, size }: StarBurst,
+  { starCount, speed, scatter, size }: ParamsOf<'star-burst'>,
   { time }: EffectFrame,
 ): Pixels {
   const { width, height, data } = image
@@ -72,20 +60,14 @@ export function applyCCStarBurst(
   return image
 }
 
-interface Mercury {
-  blobCount: number
-  blobSize: number
-  velocity: Course
-  gravity: Course
-  threshold: number
-  direction: Course
-  color: string
-}
-
 const SECONDS_BETWEEN_BLOBS = 0.3
 
 /** Drops of liquid metal that melt into each other. */
-export function applyCCMrMercury(image: Pixels, params: Mercury, { time, scale }: EffectFrame): Pixels {
+export function applyCCMrMercury(
+  image: Pixels,
+  params: ParamsOf<'mercury'>,
+  { time, scale }: EffectFrame,
+): Pixels {
   const { width, height, data } = image
   const blobCount = Math.max(1, Math.round(params.blobCount))
   const longevity = blobCount * SECONDS_BETWEEN_BLOBS

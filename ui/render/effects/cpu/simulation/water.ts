@@ -1,5 +1,5 @@
 import { clamp01 } from '@/common/basics'
-import type { Course } from '@/common/easing'
+import type { ParamsOf } from '@/common/effects'
 import { seedNoisePermutation, simplexNoise2D } from '@/common/noise'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
@@ -7,17 +7,10 @@ import { addLight, eachPixelAround } from '../../marks'
 import type { EffectFrame, Pixels } from '../../types'
 import { warp } from '../distort/warp'
 
-interface Caustics {
-  speed: Course
-  scale: number
-  intensity: number
-  color: string
-}
-
 /** The net of light at the bottom of a pool. */
 export function applyCaustics(
   image: Pixels,
-  { speed, scale, intensity, color }: Caustics,
+  { speed, scale, intensity, color }: ParamsOf<'caustics'>,
   frame: EffectFrame,
 ): Pixels {
   const { width, height, data } = image
@@ -44,18 +37,7 @@ export function applyCaustics(
   return image
 }
 
-interface Foam {
-  bubbleSize: number
-  bubbleSizeVariation: number
-  coverage: number
-  speed: Course
-  viscosity: Course
-  popRate: Course
-  opacity: number
-  color: string
-}
-
-export function applyFoam(image: Pixels, params: Foam, { time }: EffectFrame): Pixels {
+export function applyFoam(image: Pixels, params: ParamsOf<'foam'>, { time }: EffectFrame): Pixels {
   const { width, height, data } = image
   const bubbleSize = Math.max(params.bubbleSize, 1)
   const light = hexToRgb(params.color)
@@ -108,13 +90,6 @@ export function applyFoam(image: Pixels, params: Foam, { time }: EffectFrame): P
   return image
 }
 
-interface Drizzle {
-  drops: number
-  rippleSize: number
-  displacement: number
-  lifespan: number
-}
-
 const WHITE = [255, 255, 255]
 /** How much light the slopes of a ring catch, or keep away. */
 const GLINT = 0.25
@@ -122,7 +97,7 @@ const GLINT = 0.25
 /** Rings in which drops bend the picture, each drop in another place than the one before. */
 export function applyDrizzle(
   image: Pixels,
-  { drops, rippleSize, displacement, lifespan }: Drizzle,
+  { drops, rippleSize, displacement, lifespan }: ParamsOf<'drizzle'>,
   { time, scale }: EffectFrame,
 ): Pixels {
   const { width, height } = image
@@ -160,16 +135,12 @@ export function applyDrizzle(
   return out
 }
 
-interface Waves {
-  height: number
-  steepness: number
-  frequency: number
-  speed: Course
-  damping: number
-}
-
 /** Looks at the picture through the surface of calm water. */
-export function applyWaveWorld(image: Pixels, params: Waves, { time, scale }: EffectFrame): Pixels {
+export function applyWaveWorld(
+  image: Pixels,
+  params: ParamsOf<'wave-world'>,
+  { time, scale }: EffectFrame,
+): Pixels {
   const flow = params.speed.sum(0, time) / 50
   const reach = (params.height / 100) * 30 * (1 - params.damping / 100) * (params.steepness / 100) * scale
   const across = (params.frequency * 2 * Math.PI) / image.width

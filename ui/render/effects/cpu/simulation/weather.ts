@@ -1,5 +1,5 @@
 import { clamp01 } from '@/common/basics'
-import type { Course } from '@/common/easing'
+import type { ParamsOf } from '@/common/effects'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
 import { addGlow, addLight, eachPixelAlong, eachPixelAround } from '../../marks'
@@ -10,19 +10,11 @@ const wrap = (value: number, length: number) => value - Math.floor(value / lengt
 
 // Turns are counted by the picture's size alone: what flies may grow on its way.
 
-interface Snowfall {
-  count: number
-  speed: Course
-  size: number
-  variation: Course
-  wind: Course
-}
-
 const WHITE = [255, 255, 255]
 
 export function applyCCSnowfall(
   image: Pixels,
-  { count, speed, size, variation, wind }: Snowfall,
+  { count, speed, size, variation, wind }: ParamsOf<'snowfall'>,
   { time }: EffectFrame,
 ): Pixels {
   const { width, height, data } = image
@@ -43,19 +35,9 @@ export function applyCCSnowfall(
   return image
 }
 
-interface Rainfall {
-  drops: number
-  speed: Course
-  size: number
-  wind: number
-  opacity: number
-  spread: number
-  color: string
-}
-
 export function applyCCRainfall(
   image: Pixels,
-  { drops, speed, size, wind, opacity, spread, color }: Rainfall,
+  { drops, speed, size, wind, opacity, spread, color }: ParamsOf<'rainfall'>,
   { time }: EffectFrame,
 ): Pixels {
   const { width, height, data } = image
@@ -115,19 +97,12 @@ function eachPixelOfRing(
   }
 }
 
-interface Puddle {
-  drops: number
-  rippleSize: number
-  rippleOpacity: number
-  color: string
-}
-
 const FALL = 0.3
 
 /** Drops that fall on water and leave rings there. */
 export function applyCCDrizzle(
   image: Pixels,
-  { drops, rippleSize, rippleOpacity, color }: Puddle,
+  { drops, rippleSize, rippleOpacity, color }: ParamsOf<'puddle-rain'>,
   { time, scale }: EffectFrame,
 ): Pixels {
   const { width, height, data } = image

@@ -1,10 +1,15 @@
 import { clamp } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { seededRandom } from '@/common/random'
 import { newPixels } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 
 /** Squares with the mean colour of what they cover. */
-export function applyPixelate(image: Pixels, { amount }: { amount: number }, { scale }: EffectFrame): Pixels {
+export function applyPixelate(
+  image: Pixels,
+  { amount }: ParamsOf<'pixelate'>,
+  { scale }: EffectFrame,
+): Pixels {
   const { width, height, data } = image
   const largest = Math.min(width, height) / 8
   const size = Math.round(scale + (largest - scale) * (amount / 100))
@@ -25,16 +30,10 @@ export function applyPixelate(image: Pixels, { amount }: { amount: number }, { s
   return out
 }
 
-interface Scatter {
-  amount: number
-  randomness: number
-  grain: number
-}
-
 /** Grains of the picture change places with others near them. */
 export function applyScatter(
   image: Pixels,
-  { amount, randomness, grain }: Scatter,
+  { amount, randomness, grain }: ParamsOf<'scatter'>,
   { scale }: EffectFrame,
 ): Pixels {
   const reach = (amount * randomness) / 100

@@ -1,4 +1,5 @@
 import { clamp01 } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { seedNoisePermutation, simplexNoise2D } from '@/common/noise'
 import { hexToRgb } from '../../colours'
 import { distanceTo } from '../../distances'
@@ -6,17 +7,10 @@ import { newPixels } from '../../pixels'
 import { boxMean } from '../../planes'
 import type { EffectFrame, Pixels } from '../../types'
 
-interface Roughness {
-  border: number
-  scale: number
-  complexity: number
-  evolution: number
-}
-
 /** Gnaws at the edges of what is not clear, also where the picture ends. */
 export function applyRoughenEdges(
   image: Pixels,
-  { border, scale, complexity, evolution }: Roughness,
+  { border, scale, complexity, evolution }: ParamsOf<'roughenEdges'>,
   frame: EffectFrame,
 ): Pixels {
   const { width, height, data } = image
@@ -44,15 +38,10 @@ export function applyRoughenEdges(
   return image
 }
 
-interface Shadow {
-  offsetX: number
-  offsetY: number
-  blur: number
-  opacity: number
-  color: string
-}
-
-export function applyDropShadow(image: Pixels, { offsetX, offsetY, blur, opacity, color }: Shadow): Pixels {
+export function applyDropShadow(
+  image: Pixels,
+  { offsetX, offsetY, blur, opacity, color }: ParamsOf<'dropShadow'>,
+): Pixels {
   const { width, height, data } = image
   const right = Math.round(offsetX)
   const down = Math.round(offsetY)

@@ -1,4 +1,5 @@
 import { clamp } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { seededRandom } from '@/common/random'
 import { frameIndexAt } from '@/common/timeline'
 import { copyPixels } from '../../pixels'
@@ -35,18 +36,15 @@ function splitColours({ image, dx, dy, jumpOf = () => 0, wraps = false }: Split)
   return out
 }
 
-interface Aberration {
-  offsetX: number
-  offsetY: number
-  intensity: number
-}
-
-export function applyChromaticAberration(image: Pixels, { offsetX, offsetY, intensity }: Aberration): Pixels {
+export function applyChromaticAberration(
+  image: Pixels,
+  { offsetX, offsetY, intensity }: ParamsOf<'chromaticAberration'>,
+): Pixels {
   if (intensity <= 0) return image
   return splitColours({ image, dx: (offsetX * intensity) / 100, dy: (offsetY * intensity) / 100 })
 }
 
-export function applyRGBSplit(image: Pixels, { amount, angle }: { amount: number; angle: number }): Pixels {
+export function applyRGBSplit(image: Pixels, { amount, angle }: ParamsOf<'rgbSplit'>): Pixels {
   const turn = (angle * Math.PI) / 180
   return amount > 0
     ? splitColours({ image, dx: Math.cos(turn) * amount, dy: Math.sin(turn) * amount })
@@ -55,25 +53,17 @@ export function applyRGBSplit(image: Pixels, { amount, angle }: { amount: number
 
 export function applyVRChromaticAberration(
   image: Pixels,
-  { redShift, radialFalloff }: { redShift: number; radialFalloff: number },
+  { redShift, radialFalloff }: ParamsOf<'vr-chromatic-aberration'>,
 ): Pixels {
   return splitColours({ image, dx: (redShift * radialFalloff) / 100, dy: 0, wraps: true })
 }
 
 const JUMPS_PER_SECOND = 10
 
-interface Scanlines {
-  intensity: number
-  scanlineGap: number
-  scanlineOpacity?: number
-  displacement: number
-  rgbSplit: number
-}
-
 /** Every so many rows one is darker and trembles. */
 export function applyGlitchScanlines(
   image: Pixels,
-  { intensity, scanlineGap, scanlineOpacity = 30, displacement, rgbSplit }: Scanlines,
+  { intensity, scanlineGap, scanlineOpacity = 30, displacement, rgbSplit }: ParamsOf<'glitchScanlines'>,
   { time, scale }: EffectFrame,
 ): Pixels {
   if (intensity <= 0) return image
@@ -95,7 +85,7 @@ const BANDS = 36
 /** Bands of a panorama jump around the viewer, and its colours come apart. */
 export function applyVRDigitalGlitch(
   image: Pixels,
-  { intensity, colorSeparation }: { intensity: number; colorSeparation: number },
+  { intensity, colorSeparation }: ParamsOf<'vr-digital-glitch'>,
   { time }: EffectFrame,
 ): Pixels {
   if (intensity <= 0) return image

@@ -1,12 +1,10 @@
+import type { ParamsOf } from '@/common/effects'
 import { eachSlope } from '../../gradients'
 import { copyPixels } from '../../pixels'
 import { boxMean, lumaPlane } from '../../planes'
 import type { EffectFrame, Pixels } from '../../types'
 
-export function applyEdgeDetect(
-  image: Pixels,
-  { threshold, invert }: { threshold: number; invert: boolean },
-): Pixels {
+export function applyEdgeDetect(image: Pixels, { threshold, invert }: ParamsOf<'edgeDetect'>): Pixels {
   const { width, height } = image
   const out = copyPixels(image)
   const { data } = out
@@ -17,14 +15,11 @@ export function applyEdgeDetect(
   return out
 }
 
-interface Drawing {
-  strength: number
-  width: number
-  invert: boolean
-}
-
 /** Lines in the colours of the picture, on white or on black. */
-export function applyFindEdges(image: Pixels, { strength, width: line, invert }: Drawing): Pixels {
+export function applyFindEdges(
+  image: Pixels,
+  { strength, width: line, invert }: ParamsOf<'find-edges'>,
+): Pixels {
   const { width, height, data } = image
   const out = copyPixels(image)
   const to = out.data
@@ -39,17 +34,10 @@ export function applyFindEdges(image: Pixels, { strength, width: line, invert }:
   return out
 }
 
-interface Plastic {
-  depth: number
-  smoothness: number
-  lightAngle: number
-  lightIntensity: number
-}
-
 /** The picture as a relief of shining plastic, as high as it is bright. */
 export function applyCCPlastic(
   image: Pixels,
-  { depth, smoothness, lightAngle, lightIntensity }: Plastic,
+  { depth, smoothness, lightAngle, lightIntensity }: ParamsOf<'cc-plastic'>,
   { scale }: EffectFrame,
 ): Pixels {
   const { width, height } = image

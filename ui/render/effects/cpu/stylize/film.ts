@@ -1,17 +1,14 @@
 import { clamp } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { seededRandom } from '@/common/random'
 import { frameIndexAt } from '@/common/timeline'
 import { copyPixels } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 
-interface Vignette {
-  amount: number
-  midpoint: number
-  roundness: number
-  feather: number
-}
-
-export function applyVignette(image: Pixels, { amount, midpoint, roundness, feather }: Vignette): Pixels {
+export function applyVignette(
+  image: Pixels,
+  { amount, midpoint, roundness, feather }: ParamsOf<'vignette'>,
+): Pixels {
   if (amount <= 0) return image
   const { width, height } = image
   const out = copyPixels(image)
@@ -34,7 +31,7 @@ const GRAINS_PER_SECOND = 25
 
 export function applyGrain(
   image: Pixels,
-  { amount, size }: { amount: number; size: number },
+  { amount, size }: ParamsOf<'grain'>,
   { time }: EffectFrame,
 ): Pixels {
   const { width, height } = image
@@ -55,17 +52,10 @@ export function applyGrain(
   return out
 }
 
-interface Tape {
-  distortion: number
-  noiseIntensity: number
-  colorBleed: number
-  trackingError: number
-}
-
 /** Lines that waver and darken, colours that run to the side, strips that slip, and noise. */
 export function applyVHS(
   image: Pixels,
-  { distortion, noiseIntensity, colorBleed, trackingError }: Tape,
+  { distortion, noiseIntensity, colorBleed, trackingError }: ParamsOf<'vhs'>,
   { time }: EffectFrame,
 ): Pixels {
   const { width, height, data } = image

@@ -1,4 +1,5 @@
 import { clamp } from '@/common/basics'
+import type { ParamsOf } from '@/common/effects'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
 import { eachSlope } from '../../gradients'
@@ -7,7 +8,7 @@ import { boxMean, lumaPlane } from '../../planes'
 import type { EffectFrame, Pixels } from '../../types'
 
 /** Black dots on white, larger where the picture is darker. */
-export function applyHalftone(image: Pixels, { dotSize, angle }: { dotSize: number; angle: number }): Pixels {
+export function applyHalftone(image: Pixels, { dotSize, angle }: ParamsOf<'halftone'>): Pixels {
   const { width, height } = image
   const out = copyPixels(image)
   const { data } = out
@@ -30,18 +31,10 @@ export function applyHalftone(image: Pixels, { dotSize, angle }: { dotSize: numb
   return out
 }
 
-interface Scribble {
-  angle: number
-  spacing: number
-  strokeWidth: number
-  color: string
-  curviness: number
-}
-
 /** Lines as if drawn by hand over all that is not clear. */
 export function applyScribble(
   image: Pixels,
-  { angle, spacing, strokeWidth, color, curviness }: Scribble,
+  { angle, spacing, strokeWidth, color, curviness }: ParamsOf<'scribble'>,
   { scale }: EffectFrame,
 ): Pixels {
   const { width, height, data } = image
@@ -69,13 +62,6 @@ export function applyScribble(
   return image
 }
 
-interface Brush {
-  brushSize: number
-  strokeLength: number
-  sharpness: number
-  angle: number
-}
-
 /** Under a pixel, so that slanted strokes have no holes. */
 const STEP = 0.75
 /** A stroke ends where the picture differs this much from its colour, all channels together. */
@@ -84,7 +70,7 @@ const OTHER_COLOUR = 90
 /** Paints the picture with strokes that follow its shapes. */
 export function applyBrushStrokes(
   image: Pixels,
-  { brushSize, strokeLength, sharpness, angle }: Brush,
+  { brushSize, strokeLength, sharpness, angle }: ParamsOf<'brushStrokes'>,
 ): Pixels {
   const { width, height, data } = image
   const out = copyPixels(image)

@@ -1,5 +1,5 @@
 import { clamp01 } from '@/common/basics'
-import type { Course } from '@/common/easing'
+import type { ParamsOf } from '@/common/effects'
 import { hexToRgb } from '../../colours'
 import { boxMean, lumaPlane } from '../../planes'
 import type { EffectFrame, Pixels } from '../../types'
@@ -59,18 +59,10 @@ function outlinesOf(image: Pixels, scale: number): Int32Array {
   return places
 }
 
-interface Vegas {
-  segments: number
-  width: number
-  color: string
-  speed: Course
-  length: number
-}
-
 /** Dashes of light that run along the outlines. */
 export function applyVegas(
   image: Pixels,
-  { segments, width: line, color, speed, length }: Vegas,
+  { segments, width: line, color, speed, length }: ParamsOf<'vegas'>,
   { time, scale }: EffectFrame,
 ): Pixels {
   const { width, height, data } = image

@@ -1,8 +1,9 @@
 import { clamp } from '@/common/basics'
 import { mixPixel } from '@/common/colour'
+import type { ParamsOf } from '@/common/effects'
 import { frameIndexAt } from '@/common/timeline'
 import { copyPixels, luma } from '../../pixels'
-import type { ClipNames, EffectFrame, Pixels } from '../../types'
+import type { EffectFrame, Pixels } from '../../types'
 
 type Moment = Pick<EffectFrame, 'earlierFrame' | 'time' | 'fps' | 'getLayerFrame'>
 
@@ -16,13 +17,6 @@ function picturesBefore({ earlierFrame }: Moment, { width, height }: Pixels, cou
   return pictures
 }
 
-interface Echo {
-  numEchoes: number
-  startIntensity: number
-  decay: number
-  operator: string
-}
-
 /** Two codes as one; `share` is how much of the echo is there, since clear places are black without meaning it. */
 const OPERATORS: Record<string, (code: number, echo: number, share: number) => number> = {
   maximum: (code, echo, share) => Math.max(code, echo * share),
@@ -33,7 +27,7 @@ const OPERATORS: Record<string, (code: number, echo: number, share: number) => n
 
 export function applyEcho(
   image: Pixels,
-  { numEchoes, startIntensity, decay, operator }: Echo,
+  { numEchoes, startIntensity, decay, operator }: ParamsOf<'echo'>,
   frame: Moment,
 ): Pixels {
   const echoes = picturesBefore(frame, image, Math.round(numEchoes))
@@ -63,7 +57,11 @@ export function applyEcho(
 const FURTHEST = 10
 
 /** Holds each picture until the next step of a slower frame rate. */
-export function applyPosterizeTime(image: Pixels, { fps }: { fps: number }, frame: Moment): Pixels {
+export function applyPosterizeTime(
+  image: Pixels,
+  { fps }: ParamsOf<'posterize-time'>,
+  frame: Moment,
+): Pixels {
   if (fps <= 0 || fps >= frame.fps) return image
   const rate = Math.max(fps, frame.fps / (FURTHEST + 1))
   // A film may have pictures between those of the project.
@@ -76,7 +74,11 @@ export function applyPosterizeTime(image: Pixels, { fps }: { fps: number }, fram
 }
 
 /** The mean of the last pictures, as if the shutter had stayed open for them. */
-export function applyForceMotionBlur(image: Pixels, { frames }: { frames: number }, frame: Moment): Pixels {
+export function applyForceMotionBlur(
+  image: Pixels,
+  { frames }: ParamsOf<'force-motion-blur'>,
+  frame: Moment,
+): Pixels {
   const before = picturesBefore(frame, image, clamp(Math.round(frames), 1, FURTHEST + 1) - 1)
   if (!before.length) return image
   const pictures = [image, ...before].map((picture) => picture.data)
@@ -99,15 +101,10 @@ export function applyForceMotionBlur(image: Pixels, { frames }: { frames: number
   return out
 }
 
-interface TimeDisplacement {
-  mapLayer: ClipNames
-  frames: number
-}
-
 /** Shows bright places of a map earlier than dark ones. */
 export function applyTimeDisplacement(
   image: Pixels,
-  { mapLayer, frames }: TimeDisplacement,
+  { mapLayer, frames }: ParamsOf<'time-displacement'>,
   frame: Moment,
 ): Pixels {
   const map = mapLayer ? frame.getLayerFrame?.(mapLayer) : image

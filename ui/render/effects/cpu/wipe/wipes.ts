@@ -1,5 +1,5 @@
 import { clamp01 } from '@/common/basics'
-import type { Point } from '@/common/project'
+import type { ParamsOf } from '@/common/effects'
 import { copyPixels } from '../../pixels'
 import type { Pixels } from '../../types'
 import { radians } from '../distort/warp'
@@ -13,14 +13,11 @@ function keepByPlace(image: Pixels, weightAt: (x: number, y: number) => number):
   return out
 }
 
-interface LinearWipe {
-  angle: number
-  transition: number
-  feather: number
-}
-
 /** 0 shows the whole clip, 100 nothing of it, at any angle and softness. */
-export function applyLinearWipe(image: Pixels, { angle, transition, feather }: LinearWipe): Pixels {
+export function applyLinearWipe(
+  image: Pixels,
+  { angle, transition, feather }: ParamsOf<'linearWipe'>,
+): Pixels {
   const cos = Math.cos(radians(angle))
   const sin = Math.sin(radians(angle))
   const across = image.width * cos
@@ -31,17 +28,10 @@ export function applyLinearWipe(image: Pixels, { angle, transition, feather }: L
   return keepByPlace(image, (x, y) => (x * cos + y * sin - start - passed) / soft + 1)
 }
 
-interface RadialWipe {
-  startAngle: number
-  transition: number
-  feather: number
-  center: Point
-}
-
 /** Shows the sector that a hand sweeps: nothing at 0, everything at 100. */
 export function applyRadialWipe(
   image: Pixels,
-  { startAngle, transition, feather, center }: RadialWipe,
+  { startAngle, transition, feather, center }: ParamsOf<'radialWipe'>,
 ): Pixels {
   const turn = 2 * Math.PI
   const cx = center.x * image.width
@@ -75,28 +65,14 @@ export function applyBlockDissolve(
   })
 }
 
-interface VenetianBlinds {
-  direction: string
-  width: number
-  transition: number
-  feather: number
-}
-
 export function applyVenetianBlinds(
   image: Pixels,
-  { direction, width, transition, feather }: VenetianBlinds,
+  { direction, width, transition, feather }: ParamsOf<'venetianBlinds'>,
 ): Pixels {
   const blind = Math.max(width, 1)
   const soft = Math.max(feather, 0.1)
   const passed = (transition / 100) * (blind + soft)
   return keepByPlace(image, (x, y) => (((direction === 'vertical' ? x : y) % blind) - passed) / soft + 1)
-}
-
-interface IrisWipe {
-  radius: number
-  centerX: number
-  centerY: number
-  shape: string
 }
 
 const TIP = Math.PI / 5
@@ -117,7 +93,10 @@ const SHAPES: Record<string, (dx: number, dy: number) => number> = {
 }
 
 /** An opening of some shape: nothing at 0. */
-export function applyIrisWipe(image: Pixels, { radius, centerX, centerY, shape }: IrisWipe): Pixels {
+export function applyIrisWipe(
+  image: Pixels,
+  { radius, centerX, centerY, shape }: ParamsOf<'irisWipe'>,
+): Pixels {
   const { width, height } = image
   const half = Math.hypot(width, height) / 2
   const open = (radius / 100) * half
@@ -127,14 +106,6 @@ export function applyIrisWipe(image: Pixels, { radius, centerX, centerY, shape }
   const cy = (centerY / 100) * height
   const distanceOf = SHAPES[shape] ?? SHAPES.circle!
   return keepByPlace(image, (x, y) => 1 - (distanceOf(x - cx, y - cy) - open) / soft)
-}
-
-interface GradientWipe {
-  transition: number
-  softness: number
-  gradientType: string
-  angle: number
-  invert: boolean
 }
 
 const fromMiddle = (u: number, v: number) => 2 * Math.hypot(u - 0.5, v - 0.5)
@@ -148,7 +119,7 @@ const GRADIENTS: Record<string, (u: number, v: number) => number> = {
 /** The clip vanishes along a gradient, or with `invert` appears along it from the other end. */
 export function applyGradientWipe(
   image: Pixels,
-  { transition, softness, gradientType, angle, invert }: GradientWipe,
+  { transition, softness, gradientType, angle, invert }: ParamsOf<'gradientWipe'>,
 ): Pixels {
   const cos = Math.cos(radians(angle))
   const sin = Math.sin(radians(angle))
