@@ -27,6 +27,7 @@ export const world: World = {
     shortcut: () => null,
     panels: () => [],
     mediaSources: () => [],
+    looks: () => [],
     showPanel: () => false,
   },
   projects: { retitle: async () => null },

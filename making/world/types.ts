@@ -78,6 +78,8 @@ interface EditorWindow {
   panels(): readonly { key: SidePanelKey; label: string }[]
   /** What its media panel lists, from top to bottom. */
   mediaSources(): readonly string[]
+  /** What can lie over the whole film. */
+  looks(): readonly { id: string; name: string }[]
   /** False while no editor is there to show it. */
   showPanel(tab: SidePanelKey, inspectorCategory?: InspectorCategory): boolean
 }

@@ -78,6 +78,14 @@ test('a title whose lines break by themselves is not cut off at the top without 
   expect(result.warnings).toContainEqual(expect.stringContaining('reaches out of the picture'))
 })
 
+test('the assistant lays looks over the film that there are, and hears their names', async () => {
+  const call = (effectId: string) =>
+    callTool('add_clip', { clip: { type: 'effect', effectId, start: 0, duration: 8 } }, film)
+  expect((await call('grain')).result.error).toContain('film-grain "')
+  const { after, result } = await call('film-grain')
+  expect(clipOf(after, String(result.clipId)).effectId).toBe('film-grain')
+})
+
 test('a transition is made between no other clips than those that the assistant names', async () => {
   const cut = project([track('v', [clip('a', 0, 4), clip('b', 4, 4), clip('c', 8, 4)])])
   const call = (clipIds: string[]) =>

@@ -1,6 +1,7 @@
 import type { World } from '@/making/world'
 import { lineBreaksOf, placesInFormat, titleHeight, titleWidth } from '@/ui/editor/kit'
 import { getEditorUiBridge } from '@/ui/editor/tables'
+import { OVERLAY_EFFECTS } from '@/ui/render/overlays'
 import { editorSettings, sameShortcut, shortcutLabel } from '@/ui/settings'
 import { getCommand, isCommandEnabled, listCommands, planCommand } from './registry'
 
@@ -25,6 +26,7 @@ export const lentEditor: Omit<World['editor'], 'panels' | 'mediaSources'> = {
   },
   titleWidth,
   titleHeight,
+  looks: () => OVERLAY_EFFECTS,
   shortcut(id) {
     const command = getCommand(id)
     const key = command && readableKey(id, command.keys)

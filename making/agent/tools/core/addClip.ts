@@ -18,6 +18,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { shownEnd } from '@/common/timeline'
+import { world } from '@/making/world'
 import { hiddenNotes } from '../../shapes'
 import { buildTextClipAnimation } from '../../texts'
 import type { AgentTool, FieldSchema, ToolInput } from '../../types'
@@ -77,6 +78,9 @@ function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
   const medium = mediaId ? mediumNamed(state, mediaId) : undefined
   if (medium) clip.mediaId = medium.id
   clip.type = typeFor(clip.type, medium, notes)
+  const looks = world.editor.looks()
+  if (clip.type === 'effect' && looks.length > 0)
+    clip.effectId = oneNamed(looks, clip.effectId ?? '', 'look').id
   const inner = clip.compositionId ? compositionNamed(state, clip.compositionId) : undefined
   if (inner)
     Object.assign(clip, { type: 'precomp', compositionId: inner.id, title: clip.title ?? inner.name })
