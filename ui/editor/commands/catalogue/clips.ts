@@ -8,7 +8,7 @@ import {
   isMainTrack,
   selectedClipIdsOf,
 } from '@/common/project'
-import type { CommandArgs, CommandDefinition } from '../context'
+import type { CommandArgs } from '../context'
 import { planNudgeClips } from '../plans'
 import {
   type Cut,
@@ -20,6 +20,7 @@ import {
   hasSelection,
   heardAtCut,
 } from '../targeting'
+import { type CommandRow, inCategory } from './inCategory'
 import { planLink } from './link'
 
 const DEFAULT_TRANSITION = { type: 'crossfade', name: 'Kreuzblende', duration: 1 }
@@ -61,12 +62,7 @@ const takesFreeTrack = (state: EditorState) => {
     : null
 }
 
-const nudge = (
-  id: CommandId,
-  keys: string,
-  label: string,
-  frames: number,
-): Omit<CommandDefinition, 'category'> => ({
+const nudge = (id: CommandId, keys: string, label: string, frames: number): CommandRow => ({
   id,
   keys,
   label,
@@ -75,7 +71,7 @@ const nudge = (
   takes: takesFreeTrack,
 })
 
-const commands: Omit<CommandDefinition, 'category'>[] = [
+export const clipCommands = inCategory('Clips', [
   {
     id: 'clip.addTransition',
     keys: 'Shift+D',
@@ -209,9 +205,4 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     takes: takesClip,
     run: ({ ui }) => ui?.openAudioGain?.(),
   },
-]
-
-export const clipCommands: CommandDefinition[] = commands.map((command) => ({
-  ...command,
-  category: 'Clips',
-}))
+])

@@ -18,6 +18,7 @@ import {
   sourceTimeOf,
   splitTargetClips,
 } from '../targeting'
+import { inCategory } from './inCategory'
 
 /** Text that is selected on the page is what people mean to copy then. */
 function hasPageText(): boolean {
@@ -165,27 +166,19 @@ const planPlace =
     return source ? { type: `PANCAKE_${edit}_CLIP` as const, payload: { ...source, targetTime } } : null
   }
 
-export const editCommands: CommandDefinition[] = [
-  {
-    id: 'edit.undo',
-    keys: 'Ctrl+Z',
-    label: 'Rückgängig',
-    category: 'Bearbeiten',
-    run: ({ ui }) => ui?.undo?.(),
-  },
+const EDITING = inCategory('Bearbeiten', [
+  { id: 'edit.undo', keys: 'Ctrl+Z', label: 'Rückgängig', run: ({ ui }) => ui?.undo?.() },
   {
     id: 'edit.redo',
     keys: 'Ctrl+Shift+Z',
     furtherKeys: ['Ctrl+Y'],
     label: 'Wiederherstellen',
-    category: 'Bearbeiten',
     run: ({ ui }) => ui?.redo?.(),
   },
   {
     id: 'edit.cut',
     keys: 'Ctrl+X',
     label: 'Ausschneiden',
-    category: 'Bearbeiten',
     enabled: (state) => hasSelection(state) && !hasPageText(),
     // What is locked stays, and so is not pasted once more.
     plan: (state) => [
@@ -198,7 +191,6 @@ export const editCommands: CommandDefinition[] = [
     id: 'edit.copy',
     keys: 'Ctrl+C',
     label: 'Kopieren',
-    category: 'Bearbeiten',
     enabled: (state) => hasSelection(state) && !hasPageText(),
     plan: planCopy,
   },
@@ -206,7 +198,6 @@ export const editCommands: CommandDefinition[] = [
     id: 'edit.paste',
     keys: 'Ctrl+V',
     label: 'Einfügen',
-    category: 'Bearbeiten',
     enabled: (state) => state.clipboard?.length,
     plan: (state, args) => ({ type: 'PASTE_CLIPS', payload: { pasteTime: frameTime(state, args) } }),
     takes: ({ clipboard }) =>
@@ -217,7 +208,6 @@ export const editCommands: CommandDefinition[] = [
     keys: 'Delete',
     furtherKeys: ['Backspace'],
     label: 'Löschen (Lücke bleibt)',
-    category: 'Bearbeiten',
     enabled: canDelete,
     plan: (state) => planDeleteSelection(state, false),
   },
@@ -225,7 +215,6 @@ export const editCommands: CommandDefinition[] = [
     id: 'edit.selectAll',
     keys: 'Ctrl+A',
     label: 'Alles auswählen',
-    category: 'Bearbeiten',
     plan(state) {
       const ids = clipIdsFrom(state.tracks, state.selectedClipId)
       return ids.length ? { type: 'SELECT_CLIPS', payload: ids } : null
@@ -235,15 +224,16 @@ export const editCommands: CommandDefinition[] = [
     id: 'edit.deselectAll',
     keys: 'Ctrl+Shift+A',
     label: 'Auswahl aufheben',
-    category: 'Bearbeiten',
     plan: () => ({ type: 'SELECT_CLIPS', payload: [] }),
   },
+])
+
+const CUTTING = inCategory('Timeline', [
   {
     id: 'timeline.split',
     keys: 'Ctrl+K',
     furtherKeys: ['Ctrl+B'],
     label: 'Schnitt hinzufügen (Zielspur / Auswahl)',
-    category: 'Timeline',
     agentSafe: true,
     emits: ['SPLIT_CLIP'],
     plan(state, args) {
@@ -260,7 +250,6 @@ export const editCommands: CommandDefinition[] = [
     keys: 'Ctrl+Shift+K',
     furtherKeys: ['Ctrl+Shift+B'],
     label: 'Schnitt auf allen Spuren',
-    category: 'Timeline',
     agentSafe: true,
     emits: ['SPLIT_ALL_AT_TIME'],
     plan: (state, args) => ({ type: 'SPLIT_ALL_AT_TIME', payload: { time: frameTime(state, args) } }),
@@ -270,7 +259,6 @@ export const editCommands: CommandDefinition[] = [
     id: 'timeline.trimEnd',
     keys: '[',
     label: 'Ende des Clips an Abspielposition',
-    category: 'Timeline',
     agentSafe: true,
     emits: ['TRIM_CLIP'],
     enabled: hasSelection,
@@ -281,7 +269,6 @@ export const editCommands: CommandDefinition[] = [
     id: 'timeline.trimStart',
     keys: ']',
     label: 'Anfang des Clips an Abspielposition',
-    category: 'Timeline',
     agentSafe: true,
     emits: ['TRIM_CLIP_LEFT'],
     enabled: hasSelection,
@@ -293,7 +280,6 @@ export const editCommands: CommandDefinition[] = [
     keys: 'Shift+Delete',
     furtherKeys: ['Shift+Backspace'],
     label: 'Ripple-Löschen',
-    category: 'Timeline',
     enabled: canDelete,
     plan: (state) => planDeleteSelection(state, true),
   },
@@ -301,7 +287,6 @@ export const editCommands: CommandDefinition[] = [
     id: 'timeline.rippleTrimPrev',
     keys: 'Q',
     label: 'Vorherigen Schnitt bis Abspielposition trimmen (Ripple)',
-    category: 'Timeline',
     agentSafe: true,
     emits: ['TRIM_AWAY_BEFORE', 'REQUEST_SEEK'],
     step: 'Ripple-Trim links',
@@ -312,7 +297,6 @@ export const editCommands: CommandDefinition[] = [
     id: 'timeline.rippleTrimNext',
     keys: 'W',
     label: 'Nächsten Schnitt bis Abspielposition trimmen (Ripple)',
-    category: 'Timeline',
     agentSafe: true,
     emits: ['TRIM_AWAY_BEHIND'],
     plan: planRippleTrim('tail'),
@@ -322,7 +306,6 @@ export const editCommands: CommandDefinition[] = [
     id: 'timeline.extendEdit',
     keys: 'E',
     label: 'Schnitt bis Abspielposition erweitern',
-    category: 'Timeline',
     enabled: (state) => state.selectedClipId,
     plan: planExtend,
     takes: takesMaterial,
@@ -331,14 +314,12 @@ export const editCommands: CommandDefinition[] = [
     id: 'timeline.selectAtPlayhead',
     keys: 'D',
     label: 'Clip an Abspielposition auswählen',
-    category: 'Timeline',
     plan: planSelectAt,
   },
   {
     id: 'timeline.lift',
     keys: ';',
     label: 'Herausnehmen (Lücke bleibt)',
-    category: 'Timeline',
     agentSafe: true,
     emits: ['LIFT_RANGE'],
     plan: () => ({ type: 'LIFT_RANGE' }),
@@ -348,7 +329,6 @@ export const editCommands: CommandDefinition[] = [
     id: 'timeline.extract',
     keys: "'",
     label: 'Extrahieren (Lücke schließen)',
-    category: 'Timeline',
     agentSafe: true,
     emits: ['EXTRACT_RANGE'],
     plan: () => ({ type: 'EXTRACT_RANGE' }),
@@ -358,7 +338,6 @@ export const editCommands: CommandDefinition[] = [
     id: 'timeline.insert',
     keys: ',',
     label: 'Einfügen (Quelle / Pancake)',
-    category: 'Timeline',
     enabled: canPlace,
     plan: planPlace('INSERT'),
     takes: takesSource,
@@ -368,7 +347,6 @@ export const editCommands: CommandDefinition[] = [
     id: 'timeline.overwrite',
     keys: '.',
     label: 'Überschreiben (Quelle / Pancake)',
-    category: 'Timeline',
     enabled: canPlace,
     plan: planPlace('OVERWRITE'),
     takes: takesSource,
@@ -378,7 +356,8 @@ export const editCommands: CommandDefinition[] = [
     id: 'timeline.trimMode',
     keys: 'Shift+T',
     label: 'Trimmodus (nächster Schnittpunkt)',
-    category: 'Timeline',
     plan: planTrimMode,
   },
-]
+])
+
+export const editCommands: CommandDefinition[] = [...EDITING, ...CUTTING]

@@ -11,6 +11,7 @@ import {
   projectDuration,
   seekAction,
 } from '../targeting'
+import { inCategory } from './inCategory'
 
 const AROUND_S = 2
 
@@ -33,7 +34,7 @@ const jumpFrames =
   (context, args) =>
     context.playhead?.seek(contextTime(context, args) + frames / frameRate(context.getState()))
 
-const commands: Omit<CommandDefinition, 'category'>[] = [
+const commands = inCategory('Wiedergabe', [
   {
     id: 'playback.play',
     keys: 'Space',
@@ -140,11 +141,8 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
       playRange(context, Math.max(0, time - AROUND_S), time + AROUND_S)
     },
   },
-]
+])
 
 const angles = ([1, 2, 3, 4, 5, 6, 7, 8, 9] as const).map(multicamAngleCommand)
 
-export const playbackCommands: CommandDefinition[] = [
-  ...commands.map((command) => ({ ...command, category: 'Wiedergabe' })),
-  ...angles,
-]
+export const playbackCommands: CommandDefinition[] = [...commands, ...angles]

@@ -4,33 +4,39 @@ import type { CommandArgs, CommandDefinition } from '../context'
 import { planMatchFrame } from '../plans'
 import { getSourcePlayer, type SourcePlayer } from '../sourcePlayer'
 import { sourceTimeOf } from '../targeting'
+import { type CommandRow, inCategory } from './inCategory'
 
 const isOpen = (state: EditorState) => state.sourceMediaId
+
+/** Its keys count while the source monitor has the focus. */
+const onSource = (id: CommandId, keys: string, label: string, does: Partial<CommandRow>): CommandRow => ({
+  id,
+  keys,
+  label: `Quelle: ${label}`,
+  scope: 'source',
+  enabled: isOpen,
+  ...does,
+})
 
 const transport = (
   id: CommandId,
   keys: string,
   label: string,
   act: (player: SourcePlayer, args: CommandArgs) => void,
-): CommandDefinition => ({
-  id,
-  keys,
-  label: `Quelle: ${label}`,
-  category: 'Quelle',
-  scope: 'source',
-  enabled: isOpen,
-  run(_, args) {
-    const player = getSourcePlayer()
-    if (player) act(player, args)
-  },
-})
+) =>
+  onSource(id, keys, label, {
+    run(_, args) {
+      const player = getSourcePlayer()
+      if (player) act(player, args)
+    },
+  })
 
 const mark = (type: 'SET_SOURCE_IN' | 'SET_SOURCE_OUT') => (state: EditorState, args: CommandArgs) => ({
   type,
   payload: { mediaId: state.sourceMediaId, time: sourceTimeOf(state, args) },
 })
 
-export const sourceCommands: CommandDefinition[] = [
+const ON_SOURCE = inCategory('Quelle', [
   transport('source.play', 'Space', 'Wiedergabe / Pause', (player) => player.toggle()),
   transport('source.backward', 'J', 'Rückwärts', (player, { kHeld }) =>
     kHeld ? player.step(-1) : player.shuttle(-1),
@@ -43,49 +49,28 @@ export const sourceCommands: CommandDefinition[] = [
   transport('source.nextFrame', 'ArrowRight', 'Nächstes Frame', (player) => player.step(1)),
   transport('source.start', 'Home', 'Zum Anfang', (player) => player.seek(0)),
   transport('source.end', 'End', 'Zum Ende', (player) => player.seek(Number.MAX_VALUE)),
-  {
-    id: 'source.setIn',
-    keys: 'I',
-    label: 'Quelle: In-Punkt setzen',
-    category: 'Quelle',
-    scope: 'source',
-    enabled: isOpen,
-    plan: mark('SET_SOURCE_IN'),
-  },
-  {
-    id: 'source.setOut',
-    keys: 'O',
-    label: 'Quelle: Out-Punkt setzen',
-    category: 'Quelle',
-    scope: 'source',
-    enabled: isOpen,
-    plan: mark('SET_SOURCE_OUT'),
-  },
-  {
-    id: 'source.clearInOut',
-    keys: 'Ctrl+Shift+X',
-    label: 'Quelle: In/Out löschen',
-    category: 'Quelle',
-    scope: 'source',
-    enabled: isOpen,
+  onSource('source.setIn', 'I', 'In-Punkt setzen', { plan: mark('SET_SOURCE_IN') }),
+  onSource('source.setOut', 'O', 'Out-Punkt setzen', { plan: mark('SET_SOURCE_OUT') }),
+  onSource('source.clearInOut', 'Ctrl+Shift+X', 'In/Out löschen', {
     plan: ({ sourceMediaId: mediaId }) => [
       { type: 'SET_SOURCE_IN', payload: { mediaId, time: null } },
       { type: 'SET_SOURCE_OUT', payload: { mediaId, time: null } },
     ],
-  },
+  }),
   {
     id: 'source.close',
     keys: 'Ctrl+W',
     label: 'Quelle schließen',
-    category: 'Quelle',
     enabled: isOpen,
     plan: () => ({ type: 'SET_SOURCE_MEDIA', payload: { mediaId: null } }),
   },
+])
+
+const IN_TIMELINE = inCategory('Timeline', [
   {
     id: 'timeline.matchFrame',
     keys: 'F',
     label: 'Frame abgleichen (in Quelle öffnen)',
-    category: 'Timeline',
     enabled: (state) => state.media.length,
     plan: planMatchFrame,
     takes: (state) =>
@@ -97,4 +82,6 @@ export const sourceCommands: CommandDefinition[] = [
       if (playhead !== undefined) getSourcePlayer()?.seek(playhead)
     },
   },
-]
+])
+
+export const sourceCommands: CommandDefinition[] = [...ON_SOURCE, ...IN_TIMELINE]

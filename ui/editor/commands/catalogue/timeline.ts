@@ -21,6 +21,7 @@ import {
   seekAction,
   selectedKeyframeTimes,
 } from '../targeting'
+import { inCategory } from './inCategory'
 
 const KEYFRAME_STEP = 0.01
 const ZOOM_FACTOR = 1.2
@@ -108,19 +109,17 @@ function planZoomOut({ previewZoom }: EditorState): Plan {
   return { type: 'SET_PREVIEW_ZOOM', payload: next ?? 'fit' }
 }
 
-export const timelineCommands: CommandDefinition[] = [
-  { id: 'timeline.addMarker', keys: 'M', label: 'Marker hinzufügen', category: 'Timeline', plan: planMarker },
+const EDITING = inCategory('Timeline', [
+  { id: 'timeline.addMarker', keys: 'M', label: 'Marker hinzufügen', plan: planMarker },
   {
     id: 'timeline.addChapterMarker',
     keys: 'Alt+M',
     label: 'Kapitelmarker hinzufügen',
-    category: 'Timeline',
     plan: (state, args) => ({
       type: 'ADD_MARKER',
       payload: {
         time: frameTime(state, args),
         label: '',
-        category: 'chapter',
         isChapter: true,
       },
     }),
@@ -129,7 +128,6 @@ export const timelineCommands: CommandDefinition[] = [
     id: 'timeline.nextMarker',
     keys: 'Shift+M',
     label: 'Nächster Marker',
-    category: 'Timeline',
     enabled: (state) => state.markers.length,
     plan: (state, args) => seekAction(nextAfter(markerTimes(state), commandTime(state, args))),
   },
@@ -137,36 +135,26 @@ export const timelineCommands: CommandDefinition[] = [
     id: 'timeline.prevMarker',
     keys: 'Ctrl+Shift+M',
     label: 'Vorheriger Marker',
-    category: 'Timeline',
     enabled: (state) => state.markers.length,
     plan: (state, args) => seekAction(lastBefore(markerTimes(state), commandTime(state, args))),
   },
-  {
-    id: 'timeline.toggleSnap',
-    keys: 'S',
-    label: 'Einrasten ein/aus',
-    category: 'Timeline',
-    plan: () => ({ type: 'TOGGLE_SNAP' }),
-  },
+  { id: 'timeline.toggleSnap', keys: 'S', label: 'Einrasten ein/aus', plan: () => ({ type: 'TOGGLE_SNAP' }) },
   {
     id: 'timeline.workAreaIn',
     keys: 'Alt+I',
     label: 'Arbeitsbereich-Anfang setzen',
-    category: 'Timeline',
     plan: (state, args) => ({ type: 'SET_WORK_AREA', payload: { workAreaIn: frameTime(state, args) } }),
   },
   {
     id: 'timeline.workAreaOut',
     keys: 'Alt+O',
     label: 'Arbeitsbereich-Ende setzen',
-    category: 'Timeline',
     plan: (state, args) => ({ type: 'SET_WORK_AREA', payload: { workAreaOut: frameTime(state, args) } }),
   },
   {
     id: 'timeline.nextKeyframe',
     keys: 'Ctrl+ArrowRight',
     label: 'Nächster Keyframe',
-    category: 'Timeline',
     enabled: (state) => selectedKeyframeTimes(state).length,
     plan: (state, args) =>
       seekAction(nextAfter(selectedKeyframeTimes(state), commandTime(state, args), KEYFRAME_STEP)),
@@ -175,7 +163,6 @@ export const timelineCommands: CommandDefinition[] = [
     id: 'timeline.prevKeyframe',
     keys: 'Ctrl+ArrowLeft',
     label: 'Vorheriger Keyframe',
-    category: 'Timeline',
     enabled: (state) => selectedKeyframeTimes(state).length,
     plan: (state, args) =>
       seekAction(lastBefore(selectedKeyframeTimes(state), commandTime(state, args), KEYFRAME_STEP)),
@@ -184,29 +171,28 @@ export const timelineCommands: CommandDefinition[] = [
     id: 'timeline.addKeyframe',
     keys: 'Ctrl+Alt+K',
     label: 'Keyframe an Abspielposition',
-    category: 'Timeline',
     step: 'Keyframe',
     plan: planKeyframes,
   },
+])
+
+const LOOKING = inCategory('Ansicht', [
   {
     id: 'timeline.zoomIn',
     keys: 'Ctrl++',
     label: 'Timeline vergrößern',
-    category: 'Ansicht',
     run: ({ ui }) => ui?.zoom?.zoomIn(ZOOM_FACTOR),
   },
   {
     id: 'timeline.zoomOut',
     keys: 'Ctrl+-',
     label: 'Timeline verkleinern',
-    category: 'Ansicht',
     run: ({ ui }) => ui?.zoom?.zoomOut(ZOOM_FACTOR),
   },
   {
     id: 'timeline.fitToWindow',
     keys: 'Ctrl+0',
     label: 'Timeline an Fenster anpassen',
-    category: 'Ansicht',
     run(context) {
       const duration = projectDuration(context)
       if (duration > 0) context.ui?.zoom?.zoomToFit(duration, visibleTimelineWidth())
@@ -216,14 +202,12 @@ export const timelineCommands: CommandDefinition[] = [
     id: 'timeline.search',
     keys: 'Ctrl+F',
     label: 'Timeline durchsuchen',
-    category: 'Ansicht',
     run: () => window.dispatchEvent(new CustomEvent('zq:toggle-timeline-search')),
   },
   {
     id: 'timeline.findReplace',
     keys: 'Ctrl+H',
     label: 'Suchen & Ersetzen',
-    category: 'Ansicht',
     needs: 'openFindReplace',
     run: ({ ui }) => ui?.openFindReplace?.(),
   },
@@ -231,35 +215,25 @@ export const timelineCommands: CommandDefinition[] = [
     id: 'view.programZoomFit',
     keys: 'Ctrl+Shift+0',
     label: 'Programmmonitor einpassen',
-    category: 'Ansicht',
     plan: () => ({ type: 'SET_PREVIEW_ZOOM', payload: 'fit' }),
   },
   {
     id: 'view.programZoom100',
     keys: 'Ctrl+Shift+1',
     label: 'Programmmonitor 100 %',
-    category: 'Ansicht',
     plan: () => ({ type: 'SET_PREVIEW_ZOOM', payload: { zoom: 100, pan: { x: 0, y: 0 } } }),
   },
-  {
-    id: 'view.programZoomIn',
-    keys: 'Shift+PageUp',
-    label: 'Programmmonitor vergrößern',
-    category: 'Ansicht',
-    plan: planZoomIn,
-  },
+  { id: 'view.programZoomIn', keys: 'Shift+PageUp', label: 'Programmmonitor vergrößern', plan: planZoomIn },
   {
     id: 'view.programZoomOut',
     keys: 'Shift+PageDown',
     label: 'Programmmonitor verkleinern',
-    category: 'Ansicht',
     plan: planZoomOut,
   },
   {
     id: 'view.resetLayout',
     keys: 'Ctrl+Alt+0',
     label: 'Layout zurücksetzen',
-    category: 'Ansicht',
     needs: 'resetLayout',
     run: ({ ui }) => ui?.resetLayout?.(),
   },
@@ -267,8 +241,9 @@ export const timelineCommands: CommandDefinition[] = [
     id: 'view.keyboardShortcuts',
     keys: 'F1',
     label: 'Tastenkürzel anzeigen',
-    category: 'Ansicht',
     needs: 'openShortcuts',
     run: ({ ui }) => ui?.openShortcuts?.(),
   },
-]
+])
+
+export const timelineCommands: CommandDefinition[] = [...EDITING, ...LOOKING]

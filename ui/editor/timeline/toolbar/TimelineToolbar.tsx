@@ -2,12 +2,13 @@ import { Fragment, useCallback, useEffect, useMemo, useRef } from 'react'
 import { useRunCommand } from '@/ui/editor/commands'
 import { useEditor } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
-import { cx, Icon, IconButton, MenuButton, oneStop, useElementWidth } from '@/ui/shell/kit'
+import { cx, Icon, MenuButton, oneStop, useElementWidth } from '@/ui/shell/kit'
 import { HEADER_WIDTH } from '../geometry'
 import { Separator } from '../separator'
 import { isOff, useToolbarFacts } from './facts'
 import { fittingTools, fittingViewTools, hiddenTools, ONE_ROW, ROOMY, type ViewKey } from './fitting'
 import { moreMenuEntries } from './moreMenu'
+import { ToolButton } from './ToolButton'
 import { TransportGroup } from './TransportGroup'
 import { press, TOOLS } from './tools'
 import { ViewGroup } from './ViewGroup'
@@ -55,13 +56,10 @@ export function TimelineToolbar() {
       )}
       {TOOLS.filter((tool) => shown.has(tool.key)).map((tool) => (
         <Fragment key={tool.key}>
-          <IconButton
-            size="xs"
-            iconSize={17}
+          <ToolButton
             icon={tool.icon}
             title={withKey(tool.title, tool.command)}
             active={tool.isOn?.(facts)}
-            aria-pressed={tool.isOn?.(facts)}
             disabled={isOff(facts, tool.key)}
             onClick={() => press(tool, run, editor)}
             className={tool.danger ? 'not-disabled:text-error!' : undefined}

@@ -3,10 +3,11 @@ import type { CommandId } from '@/common/menu'
 import { useRunCommand } from '@/ui/editor/commands'
 import { useEditor, usePlayheadStatus } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
-import { cx, Icon, IconButton, MenuButton } from '@/ui/shell/kit'
+import { cx, Icon, MenuButton } from '@/ui/shell/kit'
 import type { ToolbarFacts } from './facts'
 import { ROOMY } from './fitting'
 import { PLAYBACK_RATES } from './rates'
+import { ToolButton } from './ToolButton'
 
 interface Props {
   facts: ToolbarFacts
@@ -29,7 +30,7 @@ export function TransportGroup({ facts, width }: Props) {
   )
 
   const button = (icon: string, title: string, onClick: () => void, extra: object = {}) => (
-    <IconButton size="xs" iconSize={17} icon={icon} title={title} onClick={onClick} {...extra} />
+    <ToolButton icon={icon} title={title} onClick={onClick} {...extra} />
   )
   const command = (icon: string, title: string, id: CommandId, extra?: object) =>
     button(icon, withKey(title, id), () => run(id), extra)
@@ -75,7 +76,7 @@ export function TransportGroup({ facts, width }: Props) {
           'repeat',
           `Loop playback: ${loops ? 'ON' : 'OFF'}`,
           () => dispatch({ type: 'TOGGLE_LOOP_PLAYBACK' }),
-          { active: loops, 'aria-pressed': loops },
+          { active: loops },
         )}
       {fits(800) && playing && rate !== 1 && (
         <span className="px-1 font-mono text-[11px] text-accent">

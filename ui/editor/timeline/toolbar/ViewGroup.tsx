@@ -1,10 +1,11 @@
 import { useRunCommand } from '@/ui/editor/commands'
 import { useEditor, usePxPerSec, ZOOM_MAX, ZOOM_MIN } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
-import { IconButton, InlineNumberField } from '@/ui/shell/kit'
+import { InlineNumberField } from '@/ui/shell/kit'
 import type { ToolbarFacts } from './facts'
 import type { ViewKey } from './fitting'
 import { PlayheadTimecode } from './TimecodeField'
+import { ToolButton } from './ToolButton'
 import { sliderToZoom, zoomToSelection, zoomToSlider } from './zoom'
 
 interface Props {
@@ -29,24 +30,15 @@ export function ViewGroup({ facts, shown, visibleWidth }: Props) {
         </span>
       )}
       {shown.has('audioScrub') && (
-        <IconButton
-          size="xs"
-          iconSize={17}
+        <ToolButton
           icon={facts.scrubs ? 'volume_up' : 'volume_off'}
           title={scrubTitle}
           active={facts.scrubs}
-          aria-pressed={facts.scrubs}
           onClick={() => dispatch({ type: 'TOGGLE_AUDIO_SCRUB' })}
         />
       )}
       {shown.has('zoomOut') && (
-        <IconButton
-          size="xs"
-          iconSize={17}
-          icon="zoomOut"
-          title="Zoom Out (Ctrl+Scroll)"
-          onClick={() => run('timeline.zoomOut')}
-        />
+        <ToolButton icon="zoomOut" title="Zoom Out (Ctrl+Scroll)" onClick={() => run('timeline.zoomOut')} />
       )}
       {shown.has('zoomSlider') && (
         <input
@@ -74,18 +66,10 @@ export function ViewGroup({ facts, shown, visibleWidth }: Props) {
         />
       )}
       {shown.has('zoomIn') && (
-        <IconButton
-          size="xs"
-          iconSize={17}
-          icon="zoomIn"
-          title="Zoom In (Ctrl+Scroll)"
-          onClick={() => run('timeline.zoomIn')}
-        />
+        <ToolButton icon="zoomIn" title="Zoom In (Ctrl+Scroll)" onClick={() => run('timeline.zoomIn')} />
       )}
       {shown.has('zoomToSel') && (
-        <IconButton
-          size="xs"
-          iconSize={17}
+        <ToolButton
           icon="center_focus_strong"
           title={facts.hasSelection ? 'Zoom to selection' : 'Zoom to selection (select a clip first)'}
           disabled={!facts.hasSelection}
@@ -93,9 +77,7 @@ export function ViewGroup({ facts, shown, visibleWidth }: Props) {
         />
       )}
       {shown.has('fitToWindow') && (
-        <IconButton
-          size="xs"
-          iconSize={17}
+        <ToolButton
           icon="fit"
           title={withKey('Fit timeline to window', 'timeline.fitToWindow')}
           disabled={!facts.hasDuration}

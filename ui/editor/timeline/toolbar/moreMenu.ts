@@ -109,7 +109,7 @@ export function moreMenuEntries(context: Context): MenuEntry[] {
       ? [
           { heading: 'Hidden Tools' },
           ...tools.map((tool) => ({
-            label: withKey(tool.entry!, tool.command),
+            label: withKey(tool.entry ?? tool.title, tool.command),
             icon: tool.icon,
             checked: tool.isOn?.(facts),
             disabled: isOff(facts, tool.key),

@@ -12,7 +12,7 @@ interface Tool {
   command?: CommandId
   /** For one without a key. */
   sends?: ActionType
-  /** Name in the menu of what does not fit; without one it has no entry there, or always has one. */
+  /** Name in the menu of what does not fit, where it has another one there. */
   entry?: string
   danger?: boolean
   separator?: boolean
@@ -24,29 +24,13 @@ const mode = (
   icon: string,
   command: CommandId,
   title: string,
-  entry = title,
+  entry?: string,
 ): Tool => ({ key, icon, command, title, entry, isOn: (facts) => facts.toolMode === key })
 
 export const TOOLS: Tool[] = [
-  {
-    key: 'undo',
-    icon: 'undo',
-    title: 'Rückgängig',
-    command: 'edit.undo',
-  },
-  {
-    key: 'redo',
-    icon: 'redo',
-    title: 'Wiederholen',
-    command: 'edit.redo',
-    separator: true,
-  },
-  {
-    key: 'split',
-    icon: 'split',
-    title: 'Split Clip',
-    command: 'timeline.split',
-  },
+  { key: 'undo', icon: 'undo', title: 'Rückgängig', command: 'edit.undo' },
+  { key: 'redo', icon: 'redo', title: 'Wiederholen', command: 'edit.redo', separator: true },
+  { key: 'split', icon: 'split', title: 'Split Clip', command: 'timeline.split' },
   {
     key: 'razor',
     icon: 'carpenter',
@@ -54,47 +38,16 @@ export const TOOLS: Tool[] = [
     command: 'timeline.splitAll',
     entry: 'Schnitt-Werkzeug',
   },
-  {
-    key: 'trimLeft',
-    icon: 'first_page',
-    title: 'Trim Left',
-    command: 'timeline.trimStart',
-    entry: 'Trim Left',
-  },
-  {
-    key: 'trimRight',
-    icon: 'last_page',
-    title: 'Trim Right',
-    command: 'timeline.trimEnd',
-    entry: 'Trim Right',
-  },
-  {
-    key: 'delete',
-    icon: 'delete',
-    title: 'Löschen',
-    command: 'edit.delete',
-    danger: true,
-  },
-  {
-    key: 'copy',
-    icon: 'copy',
-    title: 'Kopieren',
-    command: 'edit.copy',
-    entry: 'Kopieren',
-  },
-  {
-    key: 'paste',
-    icon: 'content_paste',
-    title: 'Einfügen',
-    command: 'edit.paste',
-    entry: 'Einfügen',
-  },
+  { key: 'trimLeft', icon: 'first_page', title: 'Trim Left', command: 'timeline.trimStart' },
+  { key: 'trimRight', icon: 'last_page', title: 'Trim Right', command: 'timeline.trimEnd' },
+  { key: 'delete', icon: 'delete', title: 'Löschen', command: 'edit.delete', danger: true },
+  { key: 'copy', icon: 'copy', title: 'Kopieren', command: 'edit.copy' },
+  { key: 'paste', icon: 'content_paste', title: 'Einfügen', command: 'edit.paste' },
   {
     key: 'duplicate',
     icon: 'control_point_duplicate',
     title: 'Duplicate',
     command: 'clip.duplicate',
-    entry: 'Duplicate',
     separator: true,
   },
   mode('pen', 'pen', 'tool.pen', 'Pen Tool'),
@@ -109,7 +62,6 @@ export const TOOLS: Tool[] = [
     icon: 'straighten',
     title: 'Snap',
     command: 'timeline.toggleSnap',
-    entry: 'Snap',
     isOn: (facts) => facts.snapping,
   },
   {
@@ -121,25 +73,9 @@ export const TOOLS: Tool[] = [
     separator: true,
     isOn: (facts) => facts.rippleMode,
   },
-  {
-    key: 'marker',
-    icon: 'bookmark',
-    title: 'Marker setzen',
-    command: 'timeline.addMarker',
-    entry: 'Marker setzen',
-  },
-  {
-    key: 'markerPrev',
-    icon: 'arrow_left',
-    title: 'Vorheriger Marker',
-    command: 'timeline.prevMarker',
-  },
-  {
-    key: 'markerNext',
-    icon: 'arrow_right',
-    title: 'Nächster Marker',
-    command: 'timeline.nextMarker',
-  },
+  { key: 'marker', icon: 'bookmark', title: 'Marker setzen', command: 'timeline.addMarker' },
+  { key: 'markerPrev', icon: 'arrow_left', title: 'Vorheriger Marker', command: 'timeline.prevMarker' },
+  { key: 'markerNext', icon: 'arrow_right', title: 'Nächster Marker', command: 'timeline.nextMarker' },
   {
     key: 'kfPrev',
     icon: 'chevron_left',
@@ -147,19 +83,12 @@ export const TOOLS: Tool[] = [
     command: 'timeline.prevKeyframe',
     entry: 'Previous Keyframe',
   },
-  {
-    key: 'kfAdd',
-    icon: 'diamond',
-    title: 'Keyframe setzen',
-    command: 'timeline.addKeyframe',
-    entry: 'Keyframe setzen',
-  },
+  { key: 'kfAdd', icon: 'diamond', title: 'Keyframe setzen', command: 'timeline.addKeyframe' },
   {
     key: 'kfNext',
     icon: 'chevron_right',
     title: 'Nächster Keyframe',
     command: 'timeline.nextKeyframe',
-    entry: 'Nächster Keyframe',
     separator: true,
   },
 ]
@@ -167,11 +96,13 @@ export const TOOLS: Tool[] = [
 export const press = ({ command, sends }: Tool, run: (id: CommandId) => void, editor: EditorContextValue) =>
   command ? run(command) : sends && editor.dispatch(actionWith(sends))
 
+/** These have no entry among what does not fit, or always have one. */
+const UNLISTED: ToolKey[] = ['undo', 'redo', 'split', 'delete', 'markerPrev', 'markerNext']
 /** Where one of them is hidden, the menu shows all. */
 const KEYFRAME_TOOLS: ToolKey[] = ['kfPrev', 'kfAdd', 'kfNext']
 
 export function toolsForMenu(hidden: readonly ToolKey[]): Tool[] {
   const wanted = new Set(hidden)
   if (KEYFRAME_TOOLS.some((key) => wanted.has(key))) for (const key of KEYFRAME_TOOLS) wanted.add(key)
-  return TOOLS.filter((tool) => tool.entry && wanted.has(tool.key))
+  return TOOLS.filter((tool) => wanted.has(tool.key) && !UNLISTED.includes(tool.key))
 }
