@@ -1,21 +1,6 @@
-import type { CpuEffects } from '../../types'
-import { applyInnerKey, applyMatteChoker, applyRefineEdge, applySimpleChoker } from './chokers'
-import { applyColorKey, applyExtract, applyKeylight, applyLumaKey } from './keys'
-import { applyDepthMatte, applyDifferenceMatte, applySetMatte } from './layers'
-import { applyOuterKey, applySpillSuppressor } from './spill'
+import * as chokers from './chokers'
+import * as keys from './keys'
+import * as layers from './layers'
+import * as spill from './spill'
 
-export const keyingEffects = {
-  applySimpleChoker,
-  applyMatteChoker,
-  applyRefineEdge,
-  applyExtract,
-  applyKeylight,
-  applyColorKey,
-  applyLumaKey,
-  applyDifferenceMatte,
-  applySpillSuppressor,
-  applySetMatte,
-  applyDepthMatte,
-  applyInnerKey,
-  applyOuterKey,
-} satisfies CpuEffects
+export const keyingEffects = { ...chokers, ...keys, ...layers, ...spill }

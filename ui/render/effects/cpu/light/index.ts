@@ -1,15 +1,6 @@
-import type { CpuEffects } from '../../types'
 import { applyDeflicker } from './deflicker'
 import { applyLensFlare } from './flare'
-import { applyCCLightBurst, applyFilmBurn, applyLightLeak } from './glows'
-import { applyCCLightRays, applyGlow } from './halo'
+import * as glows from './glows'
+import * as halo from './halo'
 
-export const lightEffects = {
-  applyGlow,
-  applyCCLightRays,
-  applyCCLightBurst,
-  applyLightLeak,
-  applyFilmBurn,
-  applyLensFlare,
-  applyDeflicker,
-} satisfies CpuEffects
+export const lightEffects = { ...glows, ...halo, applyDeflicker, applyLensFlare }

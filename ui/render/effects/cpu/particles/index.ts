@@ -1,8 +1,1 @@
-import type { CpuEffects } from '../../types'
-import { applyCCParticleSystemsII, applyCCParticleWorld, applyParticleWorld } from './emitters'
-
-export const particleEffects = {
-  applyParticleWorld,
-  applyCCParticleWorld,
-  applyCCParticleSystemsII,
-} satisfies CpuEffects
+export * as particleEffects from './emitters'

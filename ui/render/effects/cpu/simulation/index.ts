@@ -1,20 +1,14 @@
 import { onPremultiplied } from '../../alpha'
-import type { CpuEffects } from '../../types'
 import { applyLightning } from './lightning'
-import { applyCCBallAction, applyCCMrMercury, applyCCStarBurst } from './shapes'
-import { applyCaustics, applyDrizzle, applyFoam, applyWaveWorld } from './water'
-import { applyCCDrizzle, applyCCRainfall, applyCCSnowfall } from './weather'
+import * as shapes from './shapes'
+import * as water from './water'
+import * as weather from './weather'
 
 export const simulationEffects = {
   applyLightning,
-  applyCaustics,
-  applyFoam,
-  applyDrizzle: onPremultiplied(applyDrizzle),
-  applyWaveWorld: onPremultiplied(applyWaveWorld),
-  applyCCBallAction,
-  applyCCSnowfall,
-  applyCCStarBurst,
-  applyCCRainfall,
-  applyCCDrizzle,
-  applyCCMrMercury,
-} satisfies CpuEffects
+  ...shapes,
+  ...water,
+  ...weather,
+  applyDrizzle: onPremultiplied(water.applyDrizzle),
+  applyWaveWorld: onPremultiplied(water.applyWaveWorld),
+}
