@@ -1,4 +1,5 @@
 import { type ActionType, actionWith, isHeld, soundBeside } from '@/common/editing'
+import type { CommandId } from '@/common/menu'
 import {
   clipIs,
   listedMedia,
@@ -31,65 +32,13 @@ interface Context {
   swatch(color: string | null): React.ReactNode
 }
 
-type Build = (context: Context) => MenuEntry
-
-const edit =
-  (type: ActionType, item: Omit<MenuItem, 'onSelect'>, payload: object = {}): Build =>
-  ({ stage, clip, track }) => ({
-    ...item,
-    onSelect: () =>
-      stage.editor.dispatch(actionWith(type, { clipId: clip.id, trackId: track.id, ...payload })),
-  })
+type Item = Omit<MenuItem, 'onSelect'>
 
 /** The selection that the clip belongs to, as keys take it, or the clip alone. */
 function meantWith({ stage, clip }: Context): string[] {
   const { selectedClipIds } = stage.editor.getState()
   return selectedClipIds.includes(clip.id) ? selectedClipIds : [clip.id]
 }
-
-/** Chooses the clip unless it is chosen already: a press on one of a locked track leaves others chosen. */
-function chooseMeant({ stage: { editor }, clip }: Context) {
-  if (!selectedClipIdsOf(editor.getState()).includes(clip.id))
-    editor.dispatch({ type: 'SELECT_CLIP', payload: clip.id })
-}
-
-/**
- * An entry that sends one edit for each picture that is meant, or for each sound. A switch leaves those alone that are
- * as wanted already.
- */
-const editAll =
-  (
-    type: ActionType,
-    item: Omit<MenuItem, 'onSelect'>,
-    { switches, ...payload }: { switches?: 'disabled' | 'shy' | 'guideLayer' } & Record<string, unknown> = {},
-  ): Build =>
-  (context) => ({
-    ...item,
-    onSelect() {
-      const { stage, clip } = context
-      const ids = new Set(meantWith(context))
-      const isMeant = (other: TimelineClip) =>
-        ids.has(other.id) &&
-        (other.type === 'audio') === (clip.type === 'audio') &&
-        (!switches || Boolean(other[switches]) === Boolean(clip[switches]))
-      const clips = stage.tracks().flatMap((track) => track.clips.filter(isMeant))
-      stage.editor.apply(clips.map(({ id }) => actionWith(type, { clipId: id, ...payload })))
-    },
-  })
-
-/** Takes away the selection that the clip belongs to, as the keys do: a picture goes with its sound. */
-const remove =
-  (item: Omit<MenuItem, 'onSelect'>, forceRipple?: true): Build =>
-  (context) => ({
-    ...item,
-    onSelect: () =>
-      context.stage.editor.dispatch({
-        type: 'DELETE_SELECTED_CLIPS',
-        payload: { clipIds: meantWith(context), forceRipple },
-      }),
-  })
-
-const isLocked = (clip: TimelineClip) => clip.locked === true
 
 function parentEntries({ stage, clip }: Context): MenuEntry[] {
   const setParent = (parentClipId: string | null) =>
@@ -121,169 +70,176 @@ function parentEntries({ stage, clip }: Context): MenuEntry[] {
 
 const isPrecomp = ({ type, compositionId }: TimelineClip) => type === 'precomp' && Boolean(compositionId)
 
-/** Always there, but a sound has nothing that it could change. */
-const ofPictures =
-  (build: Build): Build =>
-  (context) => {
-    const entry = build(context)
-    const isItem = entry && typeof entry === 'object' && 'label' in entry
-    return isItem && context.clip.type === 'audio' ? { ...entry, disabled: true } : entry
-  }
+function ownEntries(context: Context): MenuEntry[] {
+  const { stage, clip, track } = context
+  const { editor, overlay } = stage
+  const state = editor.getState()
+  const ids = { clipId: clip.id, trackId: track.id }
+  const locked = clip.locked === true
+  const isSound = clip.type === 'audio'
 
-const ENTRIES: Build[] = [
-  (context) =>
-    context.clip.type === 'video' &&
-    editAll('EXTRACT_AUDIO_FROM_CLIP', {
-      label: 'Extract Audio',
-      icon: 'audio',
-      disabled: soundBeside(context.stage.editor.getState(), context.clip) !== undefined,
-    })(context),
-  (context) => {
-    const locked = isLocked(context.clip)
-    const label = locked ? 'Delete (locked)' : 'Delete'
-    const item = { label, icon: 'delete', danger: true, disabled: locked, hint: keyOf('edit.delete') }
-    return remove(item)(context)
-  },
-  (context) => {
-    const locked = isLocked(context.clip)
-    const label = locked ? 'Ripple Delete (locked)' : 'Ripple Delete'
-    const item = {
-      label,
-      icon: 'delete_sweep',
-      danger: true,
-      disabled: locked,
-      hint: keyOf('timeline.rippleDelete'),
-    }
-    return remove(item, true)(context)
-  },
-  (context) => ({
-    label: 'Duplicate',
-    icon: 'copy',
-    hint: keyOf('clip.duplicate'),
-    onSelect: () =>
-      context.stage.editor.dispatch({ type: 'DUPLICATE_CLIP', payload: { clipIds: meantWith(context) } }),
-  }),
-  ({ stage, clip, track }) =>
-    clipIs(clip, 'medium') && {
-      label: 'Replace Source...',
-      icon: 'transitions',
-      disabled: isHeld(track, clip),
-      onSelect: () => stage.overlay.set({ kind: 'replaceSource', clipId: clip.id }),
+  const edit = (type: ActionType, item: Item, payload: object = {}): MenuItem => ({
+    ...item,
+    onSelect: () => editor.dispatch(actionWith(type, { ...ids, ...payload })),
+  })
+  /**
+   * Sends one edit for each picture that is meant, or for each sound. A switch leaves those alone that are as wanted
+   * already.
+   */
+  const editAll = (
+    type: ActionType,
+    item: Item,
+    payload: object = {},
+    switches?: 'disabled' | 'shy' | 'guideLayer',
+  ): MenuItem => ({
+    ...item,
+    onSelect() {
+      const meant = new Set(meantWith(context))
+      const isMeant = (other: TimelineClip) =>
+        meant.has(other.id) &&
+        (other.type === 'audio') === isSound &&
+        (!switches || Boolean(other[switches]) === Boolean(clip[switches]))
+      const clips = stage.tracks().flatMap((one) => one.clips.filter(isMeant))
+      editor.apply(clips.map(({ id }) => actionWith(type, { clipId: id, ...payload })))
     },
-  ({ stage, clip, track }) =>
-    stage.editor.openRenderReplace && {
+  })
+  /** Takes away the selection that the clip belongs to, as the keys do: a picture goes with its sound. */
+  const remove = (label: string, icon: string, command: CommandId, forceRipple?: true): MenuItem => ({
+    label: locked ? `${label} (locked)` : label,
+    icon,
+    danger: true,
+    disabled: locked,
+    hint: keyOf(command),
+    onSelect: () =>
+      editor.dispatch({
+        type: 'DELETE_SELECTED_CLIPS',
+        payload: { clipIds: meantWith(context), forceRipple },
+      }),
+  })
+  const opens = (kind: 'replaceSource' | 'timeStretch' | 'wiggler' | 'notes', item: Item): MenuItem => ({
+    ...item,
+    onSelect: () => overlay.set({ kind, clipId: clip.id }),
+  })
+  /** Chooses the clip unless it is chosen already: a press on one of a locked track leaves others chosen. */
+  const chooseMeant = () => {
+    if (!selectedClipIdsOf(editor.getState()).includes(clip.id))
+      editor.dispatch({ type: 'SELECT_CLIP', payload: clip.id })
+  }
+  /** Always there, but a sound has nothing that it could change. */
+  const ofPictures = (item: MenuItem): MenuItem => (isSound ? { ...item, disabled: true } : item)
+  const solo = state.soloClipId === clip.id
+
+  return [
+    clip.type === 'video' &&
+      editAll('EXTRACT_AUDIO_FROM_CLIP', {
+        label: 'Extract Audio',
+        icon: 'audio',
+        disabled: soundBeside(state, clip) !== undefined,
+      }),
+    remove('Delete', 'delete', 'edit.delete'),
+    remove('Ripple Delete', 'delete_sweep', 'timeline.rippleDelete', true),
+    {
+      label: 'Duplicate',
+      icon: 'copy',
+      hint: keyOf('clip.duplicate'),
+      onSelect: () => editor.dispatch({ type: 'DUPLICATE_CLIP', payload: { clipIds: meantWith(context) } }),
+    },
+    clipIs(clip, 'medium') &&
+      opens('replaceSource', {
+        label: 'Replace Source...',
+        icon: 'transitions',
+        disabled: isHeld(track, clip),
+      }),
+    editor.openRenderReplace && {
       label: 'Rendern und ersetzen…',
       icon: 'movie_edit',
       disabled: isHeld(track, clip),
-      onSelect: () => stage.editor.openRenderReplace?.(clip),
+      onSelect: () => editor.openRenderReplace?.(clip),
     },
-  ofPictures(edit('COPY_COLOR_GRADE', { label: 'Farbkorrektur kopieren', icon: 'content_copy' })),
-  ofPictures((context) => {
-    const { editor } = context.stage
-    return {
+    ofPictures(edit('COPY_COLOR_GRADE', { label: 'Farbkorrektur kopieren', icon: 'content_copy' })),
+    ofPictures({
       label: 'Farbkorrektur einfügen',
       icon: 'content_paste',
-      disabled: !editor.getState().colorClipboard,
+      disabled: !state.colorClipboard,
       onSelect() {
-        chooseMeant(context)
+        chooseMeant()
         editor.dispatch({ type: 'PASTE_COLOR_GRADE' })
       },
-    }
-  }),
-  () => 'divider',
-  (context) => {
-    const { disabled } = context.clip
-    const item = { label: disabled ? 'Show Clip' : 'Hide Clip', icon: disabled ? 'eye-off' : 'eye' }
-    return editAll('TOGGLE_CLIP_VISIBILITY', item, { switches: 'disabled' })(context)
-  },
-  (context) => {
-    const solo = context.stage.editor.getState().soloClipId === context.clip.id
-    return edit('TOGGLE_CLIP_SOLO', { label: solo ? 'Unsolo' : 'Solo Clip', icon: 'solo', active: solo })(
-      context,
-    )
-  },
-  (context) => {
-    const item = { label: 'Shy', icon: 'visibility_lock', checked: context.clip.shy === true } as const
-    return editAll('TOGGLE_CLIP_SHY', item, { switches: 'shy' })(context)
-  },
-  (context) => {
-    const locked = isLocked(context.clip)
-    const item = { label: locked ? 'Unlock' : 'Lock', icon: locked ? 'lock' : 'unlock' }
-    return editAll('UPDATE_CLIP_PROPS', item, { props: { locked: !locked } })(context)
-  },
-  ofPictures((context) => {
-    const checked = context.clip.guideLayer === true
-    const item = { label: 'Guide Layer', icon: 'frame_inspect', checked } as const
-    return editAll('TOGGLE_GUIDE_LAYER', item, { switches: 'guideLayer' })(context)
-  }),
-  () => 'divider',
-  (context) => ({
-    label: 'Pre-compose',
-    icon: 'layers',
-    onSelect() {
-      chooseMeant(context)
-      context.stage.overlay.set({ kind: 'preCompose' })
+    }),
+    'divider',
+    editAll(
+      'TOGGLE_CLIP_VISIBILITY',
+      { label: clip.disabled ? 'Show Clip' : 'Hide Clip', icon: clip.disabled ? 'eye-off' : 'eye' },
+      {},
+      'disabled',
+    ),
+    edit('TOGGLE_CLIP_SOLO', { label: solo ? 'Unsolo' : 'Solo Clip', icon: 'solo', active: solo }),
+    editAll(
+      'TOGGLE_CLIP_SHY',
+      { label: 'Shy', icon: 'visibility_lock', checked: clip.shy === true },
+      {},
+      'shy',
+    ),
+    editAll(
+      'UPDATE_CLIP_PROPS',
+      { label: locked ? 'Unlock' : 'Lock', icon: locked ? 'lock' : 'unlock' },
+      { props: { locked: !locked } },
+    ),
+    ofPictures(
+      editAll(
+        'TOGGLE_GUIDE_LAYER',
+        { label: 'Guide Layer', icon: 'frame_inspect', checked: clip.guideLayer === true },
+        {},
+        'guideLayer',
+      ),
+    ),
+    'divider',
+    {
+      label: 'Pre-compose',
+      icon: 'layers',
+      onSelect() {
+        chooseMeant()
+        overlay.set({ kind: 'preCompose' })
+      },
     },
-  }),
-  ({ stage, clip }) => ({
-    label: 'Time Stretch...',
-    icon: 'rate-stretch',
-    onSelect: () => stage.overlay.set({ kind: 'timeStretch', clipId: clip.id }),
-  }),
-  (context) =>
+    opens('timeStretch', { label: 'Time Stretch...', icon: 'rate-stretch' }),
     meantWith(context).length > 1 && {
       label: 'Sequence Layers',
       icon: 'stacked_line_chart',
-      onSelect: () => context.stage.overlay.set({ kind: 'sequenceLayers' }),
+      onSelect: () => overlay.set({ kind: 'sequenceLayers' }),
     },
-  ofPictures(({ stage, clip }) => ({
-    label: 'Wiggler',
-    icon: 'waves',
-    onSelect: () => stage.overlay.set({ kind: 'wiggler', clipId: clip.id }),
-  })),
-  (context) =>
-    isPrecomp(context.clip) &&
-    edit(
-      'OPEN_PRECOMP',
-      { label: 'Open Composition', icon: 'open_in_full' },
-      { compositionId: context.clip.compositionId },
-    )(context),
-  ({ stage, clip, track }) =>
+    ofPictures(opens('wiggler', { label: 'Wiggler', icon: 'waves' })),
+    isPrecomp(clip) &&
+      edit(
+        'OPEN_PRECOMP',
+        { label: 'Open Composition', icon: 'open_in_full' },
+        { compositionId: clip.compositionId },
+      ),
     isPrecomp(clip) && {
       label: 'Flatten Composition',
       icon: 'layers_clear',
-      onSelect: () => dissolveComposition(stage.editor, { clipId: clip.id, trackId: track.id }),
+      onSelect: () => dissolveComposition(editor, ids),
     },
-  ofPictures((context) => ({ label: 'Set Parent', icon: 'account_tree', items: parentEntries(context) })),
-  ({ stage: { editor }, clip }) =>
-    listedMedia(editor.getState().media).some(({ id }) => id === clip.mediaId)
-      ? {
-          label: 'Reveal in Project',
-          icon: 'folder',
-          onSelect: () => editor.dispatch({ type: 'REVEAL_IN_PROJECT', payload: { mediaId: clip.mediaId! } }),
-        }
-      : null,
-  ({ stage, clip }) => ({
-    label: clip.notes ? 'Notes...' : 'Notes',
-    icon: 'sticky_note_2',
-    onSelect: () => stage.overlay.set({ kind: 'notes', clipId: clip.id }),
-  }),
-  (context) => ({
-    label: 'Label-Farbe',
-    icon: 'palette',
-    items: LABEL_COLORS.map(([name, color]) => {
-      const item = {
-        label: name,
-        title: color ?? 'No color',
-        leading: context.swatch(color),
-        active: (context.clip.labelColor ?? null) === color,
-      }
-      return editAll('SET_CLIP_LABEL_COLOR', item, { color })(context)
-    }),
-  }),
-]
+    ofPictures({ label: 'Set Parent', icon: 'account_tree', items: parentEntries(context) }),
+    listedMedia(state.media).some(({ id }) => id === clip.mediaId) && {
+      label: 'Reveal in Project',
+      icon: 'folder',
+      onSelect: () => editor.dispatch({ type: 'REVEAL_IN_PROJECT', payload: { mediaId: clip.mediaId! } }),
+    },
+    opens('notes', { label: clip.notes ? 'Notes...' : 'Notes', icon: 'sticky_note_2' }),
+    {
+      label: 'Label-Farbe',
+      icon: 'palette',
+      items: LABEL_COLORS.map(([label, color]) => {
+        const active = (clip.labelColor ?? null) === color
+        const item = { label, title: color ?? 'No color', leading: context.swatch(color), active }
+        return editAll('SET_CLIP_LABEL_COLOR', item, { color })
+      }),
+    },
+  ]
+}
 
 export const clipMenuEntries = (context: Context): MenuEntry[] => [
-  ...ENTRIES.map((build) => build(context)),
+  ...ownEntries(context),
   ...featuresWith('clipMenu').flatMap((feature) => feature.clipMenu(context.stage.editor, context.clip)),
 ]
