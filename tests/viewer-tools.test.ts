@@ -190,6 +190,18 @@ test('a clip goes the way that was drawn while the film played', async () => {
   }
   await pressKeys(app.page, 'Control+KeyZ')
   expect((await clipNow('titel')).keyframes ?? {}).not.toHaveProperty('posX.0')
+
+  // The film plays past the clip while the hand still draws.
+  await pressKeys(app.page, 'Home')
+  await choose('titel', 'Bewegung zeichnen')
+  await app.page.waitForSelector('[data-testid=sketch-tool]')
+  await mouse.move(...(await at(0)))
+  await mouse.down()
+  for (let turn = 0; await app.page.$('[data-testid=sketch-tool]'); turn += 0.1)
+    await mouse.move(...(await at(turn)))
+  await mouse.up()
+  expect((await clipNow('titel')).keyframes).toHaveProperty('posX.1')
+  await pressKeys(app.page, 'Control+KeyZ')
 })
 
 test('a picture is pushed, a stroke writes itself and a line of text bends', async () => {

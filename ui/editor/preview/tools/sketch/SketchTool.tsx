@@ -76,8 +76,9 @@ function SketchSurface({ clip, canvas, scale, pan, sceneAt }: HandToolProps & { 
     setDrawn([...hand.current])
     requestAnimationFrame(follow)
   }
+  // Also when the film has played past the clip, which is no longer shown then.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when the tool is put away
-  useEffect(() => () => void (place.current && stop()), [])
+  useEffect(() => finish, [])
 
   function press(event: PointerEvent) {
     if (event.button !== 0) return
