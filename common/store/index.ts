@@ -21,6 +21,16 @@ export function createListeners() {
   }
 }
 
+/** Hears of several things at once. */
+export const listenToAll =
+  (...sources: readonly ReadableStore<unknown>['subscribe'][]): ReadableStore<unknown>['subscribe'] =>
+  (listener) => {
+    const stops = sources.map((subscribe) => subscribe(listener))
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
 export function createStore<T>(initial: T): Store<T> {
   let value = initial
   const { subscribe, tell } = createListeners()

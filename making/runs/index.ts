@@ -1,7 +1,7 @@
 export { shownView } from './agents'
 export * from './craft'
 export { isActiveRunStatus, waitsForUser } from './jobs'
-export { createRunRegistry, isJobInFocus } from './registry'
+export { createRunRegistry, isJobInFocus, type RunRegistry } from './registry'
 export { runRegistry } from './runRegistry'
 export * from './steps'
 export type * from './types'

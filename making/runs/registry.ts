@@ -1,6 +1,6 @@
 import { beforePageEnds } from '@/common/pageEnd'
 import { inWords } from '@/common/reasons'
-import { normalizeReviewAnswer } from '@/making/chat/messages'
+import { normalizeReviewAnswer, type ReviewAnswer } from '@/making/chat/messages'
 import {
   type ChatWriters,
   moveChatMessages,
@@ -15,12 +15,14 @@ import { createLiveRun, type LiveRun } from './liveRun'
 import { jobFieldsOf } from './reflect'
 import type {
   OpenRequest,
+  ProjectRef,
+  QuestionsAnswer,
   RunFocus,
   RunJob,
   RunKind,
   Runner,
   RunOutcome,
-  RunRegistry,
+  RunOverlay,
   StartedRun,
   StartRunOptions,
 } from './types'
@@ -48,7 +50,7 @@ export const isJobInFocus = (job?: Pick<RunJob, 'chatId'> | null, focus?: RunFoc
   Boolean(job && focus) && isInFocus(job!.chatId, focus)
 
 /** All background work of the assistant: one run a chat, answered, watched and ended from any screen. */
-export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
+export function createRunRegistry(options: RegistryOptions = {}) {
   const {
     storage = { upsertChatMessages, upsertChatListEntry, moveChatMessages },
     now = Date.now,
@@ -146,6 +148,7 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
     return { ...result, outcome, error }
   }
 
+  /** Null when it may not start: a chat has one run at a time. */
   function startRun(options: StartRunOptions): StartedRun | null {
     const { kind = 'auto', chatId, prompt, userMessage, onRunId, seedMessages = [] } = options
     const runner = options.runner ?? runners.get(kind) ?? defaultRunner
@@ -216,19 +219,21 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
   const decideGate = (id: string, approved: boolean): boolean =>
     live.get(id)?.waits.answer('gate', { decision: approved ? 'approved' : 'declined' }, approved) ?? false
 
-  const answerQuestions: RunRegistry['answerQuestions'] = (id, { answers = {}, auto, text = '' }) => {
+  function answerQuestions(id: string, { answers = {}, auto, text = '' }: Partial<QuestionsAnswer>): boolean {
     const decision = { answers, auto: auto === true }
     return live.get(id)?.waits.answer('question', { decision }, { ...decision, text }) ?? false
   }
 
-  const answerReview: RunRegistry['answerReview'] = (id, given) => {
+  function answerReview(id: string, given: { [Field in keyof ReviewAnswer]?: unknown }): boolean {
     const answer = normalizeReviewAnswer(given)
     return live.get(id)?.waits.answer('review', { answer, decidedAt: now() }, answer) ?? false
   }
 
   /** Cards know their message alone. */
-  const jobWaitingAt = (field: 'gate' | 'question' | 'review') => (messageId: string) =>
-    jobs.all().find((job) => messageId && job[field]?.msgId === messageId) ?? null
+  const jobWaitingAt =
+    (field: 'gate' | 'question' | 'review') =>
+    (messageId: string): RunJob | null =>
+      jobs.all().find((job) => messageId && job[field]?.msgId === messageId) ?? null
   const jobForGateMessage = jobWaitingAt('gate')
   const jobForQuestionMessage = jobWaitingAt('question')
   const jobForReviewMessage = jobWaitingAt('review')
@@ -237,24 +242,28 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
     subscribe: jobs.snapshot.subscribe,
     getSnapshot: jobs.snapshot.get,
     activeRunForChat,
-    hasActiveRun: (chatId) => activeRunForChat(chatId) !== null,
-    hasActiveRunIn(folder) {
+    hasActiveRun: (chatId?: string | null) => activeRunForChat(chatId) !== null,
+    /** A project's own folder, or one that holds projects. */
+    hasActiveRunIn(folder: string) {
       const inside = (path: string | null) => `${path ?? ''}/`.replaceAll('\\', '/')
       const start = inside(folder.replace(/[\\/]+$/, ''))
       return jobs
         .all()
         .some(({ projectPath, status }) => isActiveRunStatus(status) && inside(projectPath).startsWith(start))
     },
-    hasJob: (id) => jobs.find(id) !== null || elsewhere.has(id ?? ''),
-    noteElsewhere(ids, isThere) {
+    hasJob: (id?: string | null) => jobs.find(id) !== null || elsewhere.has(id ?? ''),
+    /** Another computer does these runs, or no longer: their cards can be answered here. */
+    noteElsewhere(ids: readonly string[], isThere: boolean) {
       for (const id of ids)
         if (isThere) elsewhere.add(id)
         else elsewhere.delete(id)
       jobs.snapshot.set((snapshot) => ({ ...snapshot }))
     },
     startRun,
-    setRunner: (kind, runner) => void runners.set(kind, runner),
-    noteToRun: (chatId, text) => live.get(activeRunForChat(chatId)?.id ?? '')?.io.note(text) ?? false,
+    setRunner: (kind: RunKind, runner: Runner) => void runners.set(kind, runner),
+    /** Adds a line to the running step of the chat's run; false without one. */
+    noteToRun: (chatId: string, text: string) =>
+      live.get(activeRunForChat(chatId)?.id ?? '')?.io.note(text) ?? false,
 
     decideGate,
     answerQuestions,
@@ -262,15 +271,16 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
     jobForGateMessage,
     jobForQuestionMessage,
     jobForReviewMessage,
-    decideGateByMessage: (messageId, approved) =>
+    decideGateByMessage: (messageId: string, approved: boolean) =>
       decideGate(jobForGateMessage(messageId)?.id ?? '', approved),
-    answerQuestionsByMessage: (messageId, answer) =>
+    answerQuestionsByMessage: (messageId: string, answer: Partial<QuestionsAnswer>) =>
       answerQuestions(jobForQuestionMessage(messageId)?.id ?? '', answer),
-    answerReviewByMessage: (messageId, answer) =>
+    answerReviewByMessage: (messageId: string, answer: Parameters<typeof answerReview>[1]) =>
       answerReview(jobForReviewMessage(messageId)?.id ?? '', answer),
 
     cancel,
-    cancelForProject({ projectPath, projectId }) {
+    /** Ends the runs of a project that is being deleted. */
+    cancelForProject({ projectPath, projectId }: ProjectRef) {
       const isMeant = (job: RunJob) =>
         (Boolean(projectPath) && job.projectPath === projectPath) ||
         (Boolean(projectId) && job.projectId === projectId)
@@ -278,7 +288,7 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
       for (const { id } of meant) cancel(id, { orphan: true })
       return meant.length
     },
-    dismiss(id) {
+    dismiss(id: string) {
       const job = jobs.find(id)
       if (!job || isActiveRunStatus(job.status)) return false
       jobs.remove((other) => other === job)
@@ -289,7 +299,7 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
     detachAgent: agents.detach,
     agentFor: agents.find,
 
-    setFocus(change) {
+    setFocus(change: Partial<RunFocus>) {
       const { focus: left } = jobs.snapshot.get()
       jobs.snapshot.set((snapshot) => ({ ...snapshot, focus: { ...snapshot.focus, ...change } }))
       const { focus } = jobs.snapshot.get()
@@ -297,9 +307,9 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
       const isSeen = ({ chatId }: RunJob) => isInFocus(chatId, focus) || isInFocus(chatId, left)
       jobs.remove((job) => !isActiveRunStatus(job.status) && isSeen(job))
     },
-    setOverlay: (change) =>
+    setOverlay: (change: Partial<RunOverlay>) =>
       jobs.snapshot.set((snapshot) => ({ ...snapshot, overlay: { ...snapshot.overlay, ...change } })),
-    requestOpen(target) {
+    requestOpen(target: string | { projectPath?: string | null; chatId?: string | null }) {
       const { projectPath = null, chatId = null } =
         typeof target === 'string' ? { projectPath: target } : target
       if (!projectPath && !chatId) return
@@ -310,3 +320,5 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
       jobs.snapshot.set((snapshot) => (snapshot.openRequest ? { ...snapshot, openRequest: null } : snapshot)),
   }
 }
+
+export type RunRegistry = ReturnType<typeof createRunRegistry>

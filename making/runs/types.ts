@@ -57,7 +57,7 @@ export interface RunFocus {
   editorChatId: string | null
 }
 
-interface RunOverlay {
+export interface RunOverlay {
   /** The editor shows its export at the bottom. */
   editorExport: boolean
 }
@@ -170,7 +170,7 @@ export interface RunOutcome {
   duzPreflight?: string
 }
 
-interface QuestionsAnswer {
+export interface QuestionsAnswer {
   answers: Record<string, unknown>
   auto: boolean
   text: string
@@ -198,7 +198,7 @@ export interface RunIo {
   onRunId?(id: string): void
 }
 
-interface ProjectRef {
+export interface ProjectRef {
   projectPath?: string | null
   projectId?: string | null
   projectName?: string | null
@@ -270,49 +270,4 @@ export interface StartRunOptions extends ProjectRef {
 export interface StartedRun {
   id: string
   finished: Promise<RunOutcome>
-}
-
-export interface RunRegistry {
-  subscribe(listener: () => void): () => void
-  getSnapshot(): RunSnapshot
-  /** The one that started last. */
-  activeRunForChat(chatId?: string | null): RunJob | null
-  hasActiveRun(chatId?: string | null): boolean
-  /** A project's own folder, or one that holds projects. */
-  hasActiveRunIn(folder: string): boolean
-  hasJob(runId?: string | null): boolean
-  /** Another computer does these runs, or no longer: their cards can be answered here. */
-  noteElsewhere(runIds: readonly string[], isThere: boolean): void
-
-  /** Null when it may not start: a chat has one run at a time. */
-  startRun(options: StartRunOptions): StartedRun | null
-  /** Who does the runs of a kind. A feature says so when it loads. */
-  setRunner(kind: RunKind, runner: Runner): void
-
-  /** Adds a line to the running step of the chat's run; false without one. */
-  noteToRun(chatId: string, text: string): boolean
-
-  decideGate(runId: string, approved: boolean): boolean
-  answerQuestions(runId: string, answer: Partial<QuestionsAnswer>): boolean
-  answerReview(runId: string, answer: { [Field in keyof ReviewAnswer]?: unknown }): boolean
-  decideGateByMessage(messageId: string, approved: boolean): boolean
-  answerQuestionsByMessage(messageId: string, answer: Partial<QuestionsAnswer>): boolean
-  answerReviewByMessage(messageId: string, answer: { [Field in keyof ReviewAnswer]?: unknown }): boolean
-  jobForGateMessage(messageId: string): RunJob | null
-  jobForQuestionMessage(messageId: string): RunJob | null
-  jobForReviewMessage(messageId: string): RunJob | null
-
-  cancel(runId: string, options?: { orphan?: boolean }): boolean
-  /** Ends the runs of a project that is being deleted. */
-  cancelForProject(project: Pick<ProjectRef, 'projectPath' | 'projectId'>): number
-  dismiss(runId: string): boolean
-
-  attachAgent(projectPath: string, agent: EditorAgent): void
-  detachAgent(projectPath: string, agent: EditorAgent): void
-  agentFor(projectPath?: string | null): EditorAgent | null
-
-  setFocus(focus: Partial<RunFocus>): void
-  setOverlay(overlay: Partial<RunOverlay>): void
-  requestOpen(target: string | { projectPath?: string | null; chatId?: string | null }): void
-  clearOpenRequest(): void
 }

@@ -10,22 +10,15 @@ const BLACK = 8
 export const BLANK: PictureFault = { reason: 'kam schwarz zurück (ComfyUI-Modus wird geprüft)', fix: '' }
 
 /** Looks at every picture that a run draws. */
-export interface PictureCheck {
-  /** What is measured is whether a model has given up; whatever can't be measured is no black picture. */
-  isBlank(picture: Picture): Promise<boolean>
-  reject(picture: Picture, expectation: JudgeExpectation | null, label: string): Promise<PictureFault | null>
-  /** Writes down what was seen. */
-  close(): Promise<void>
-}
-
 export function createPictureCheck(
   { measureStill, vision }: Pick<AutoDeps, 'measureStill' | 'vision'>,
   ctl: Pick<StepControl<AutoVideoManifest>, 'keep' | 'throwIfStopped'>,
   onNotice: (text: string) => void,
-): PictureCheck {
+) {
   const judge = vision ? pictureJudge({ ...vision, onNotice }) : null
   let blanks = 0
 
+  /** Whether a model has given up; whatever can't be measured is no black picture. */
   async function isBlank(picture: Picture) {
     const measured = await measureStill?.(picture).catch(() => null)
     const isBlack = Boolean(
@@ -37,7 +30,7 @@ export function createPictureCheck(
 
   return {
     isBlank,
-    async reject(picture, expectation, label) {
+    async reject(picture: Picture, expectation: JudgeExpectation | null, label: string) {
       if (await isBlank(picture)) return BLANK
       const fault = expectation && (await judge?.judge(picture, expectation, { label }))
       ctl.throwIfStopped()
@@ -53,3 +46,5 @@ export function createPictureCheck(
     },
   }
 }
+
+export type PictureCheck = ReturnType<typeof createPictureCheck>

@@ -6,22 +6,7 @@ import { factsOf } from '../facts'
 import type { AutoVideoManifest } from '../records'
 
 /** Draws the pictures of a run; an engine that gives none makes room for the next one. */
-export interface Painter {
-  readonly engine: ImageEngine
-  readonly tried: readonly string[]
-  /** What went wrong last. */
-  readonly lastWarning: string | null
-  warn(message: string): void
-  draw(
-    order: Omit<PictureOrder, 'engine' | 'signal' | 'styleLora'> & { engine?: ImageEngine },
-  ): Promise<Picture | null>
-  /** False when no other engine is there. */
-  switchEngine(): Promise<boolean>
-  /** None has drawn anything: whoever tries again begins with the best one. */
-  startOver(): Promise<void>
-}
-
-export function createPainter(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): Painter {
+export function createPainter(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>) {
   const { hasKey, tell, localVideoOptions } = deps
   let engine = factsOf(ctl.state()).imageEngine!
   let lastWarning: string | null = null
@@ -37,11 +22,16 @@ export function createPainter(deps: AutoDeps, ctl: StepControl<AutoVideoManifest
       return engine
     },
     tried,
-    get lastWarning() {
+    get lastWarning(): string | null {
       return lastWarning
     },
     warn,
-    async draw({ engine: other, ...order }) {
+    async draw({
+      engine: other,
+      ...order
+    }: Omit<PictureOrder, 'engine' | 'signal' | 'styleLora'> & {
+      engine?: ImageEngine
+    }): Promise<Picture | null> {
       if (!deps.drawPicture) throw new Error('Hier lassen sich keine Bilder zeichnen.')
       const loras: Readonly<Record<string, boolean>> = localVideoOptions.styleLoraImage || {}
       const drawing = other ?? engine
@@ -50,7 +40,8 @@ export function createPainter(deps: AutoDeps, ctl: StepControl<AutoVideoManifest
       ctl.throwIfStopped()
       return picture
     },
-    async switchEngine() {
+    /** False when no other engine is there. */
+    async switchEngine(): Promise<boolean> {
       const isUntried = (service: string, id: string) => !tried.includes(id) && hasKey(service, id)
       const next = pickImageEngine(null, { hasKey: isUntried }).engine
       if (!next) return false
@@ -60,6 +51,9 @@ export function createPainter(deps: AutoDeps, ctl: StepControl<AutoVideoManifest
       await ctl.keep({ imageEngineId: next.id, triedImageEngines: [...tried] })
       return true
     },
+    /** None has drawn anything: whoever tries again begins with the best one. */
     startOver: () => ctl.keep({ imageEngineId: tried[0], triedImageEngines: [] }),
   }
 }
+
+export type Painter = ReturnType<typeof createPainter>

@@ -18,19 +18,6 @@ interface JudgeNote {
   fault?: string | null
 }
 
-interface PictureJudge {
-  /** Null for a good picture, and where nobody can tell. */
-  judge(
-    picture: { base64?: string },
-    expectation: JudgeExpectation,
-    about: { label: string },
-  ): Promise<PictureFault | null>
-  /** Whether there is a model that looks at pictures. */
-  prepare(): Promise<boolean>
-  record(): JudgeNote[]
-  readonly unavailable: string | null
-}
-
 const summaryOf = ({ people, product, placed = [], objects = [] }: JudgeExpectation) => ({
   people: people ?? null,
   product: product ?? '',
@@ -43,7 +30,7 @@ interface JudgeOptions extends Partial<VisionServices> {
 }
 
 /** Looks at drawn pictures with a small model: picture models double people, write words and lose products. */
-export function pictureJudge({ ask, ensure, onNotice }: JudgeOptions): PictureJudge {
+export function pictureJudge({ ask, ensure, onNotice }: JudgeOptions) {
   const notes: JudgeNote[] = []
   let unavailable: string | null = null
   let isReady: Promise<boolean> | null = null
@@ -71,10 +58,15 @@ export function pictureJudge({ ask, ensure, onNotice }: JudgeOptions): PictureJu
   return {
     prepare,
     record: () => [...notes],
-    get unavailable() {
+    get unavailable(): string | null {
       return unavailable
     },
-    async judge({ base64 }, expectation, { label }) {
+    /** Null for a good picture, and where nobody can tell. */
+    async judge(
+      { base64 }: { base64?: string },
+      expectation: JudgeExpectation,
+      { label }: { label: string },
+    ): Promise<PictureFault | null> {
       if (!base64 || !(await prepare())) return null
       const { photo } = expectation
       const images = photo ? [base64, photo] : [base64]

@@ -30,14 +30,6 @@ function gate(most: number) {
   }
 }
 
-export interface SharpPrefetch {
-  readonly entries: readonly SharpEntry[]
-  /** Begins to load what the cuts of a film need; answers how many pieces that are. */
-  add(state: EditorState, to: { projectPath: string; signal?: AbortSignal }): number
-  /** The run is over, however it ended: what no clip shows leaves the project. */
-  close(): void
-}
-
 /** Loads sharp pieces while the rest of a run still works. */
 export function sharpPrefetch({
   deps: given,
@@ -45,7 +37,7 @@ export function sharpPrefetch({
 }: {
   deps?: SharpDeps
   atOnce?: number
-} = {}): SharpPrefetch {
+} = {}) {
   const entries: SharpEntry[] = []
   const enter = gate(atOnce)
   let film = ''
@@ -67,7 +59,8 @@ export function sharpPrefetch({
 
   return {
     entries,
-    add(state, to) {
+    /** Begins to load what the cuts of a film need; answers how many pieces that are. */
+    add(state: EditorState, to: { projectPath: string; signal?: AbortSignal }) {
       if (!to.projectPath) return 0
       let deps: SharpDeps
       try {
@@ -87,6 +80,9 @@ export function sharpPrefetch({
       }
       return spans.length
     },
+    /** The run is over: what no clip shows leaves the project. */
     close: () => dropUnused({ projectPath: film, state: () => readFilm(film) }, entries),
   }
 }
+
+export type SharpPrefetch = ReturnType<typeof sharpPrefetch>

@@ -67,18 +67,16 @@ export async function continueLastRun(env: CommandEnvironment): Promise<void> {
   const isStopped = isEdit && !record.isDeclined && !['done', 'running'].includes(record.status)
   const plan = planRunContinue(isStopped ? { ...record, pendingAuto: null, pendingPro: null } : record)
   const path = env.projectPath ?? env.agent?.path
-  const isOfAssistant = plan.action === 'auto' && record?.mode === 'standard'
-  const last = isOfAssistant && path && plan.runId ? await env.loadManifest?.(path, plan.runId) : null
-  const isOld = isOfAssistant && isEdit
-  const isFree =
-    (plan.action === 'notice' && plan.reason !== 'still_running') ||
-    // Whoever has declined the changed order of a film can still have it as it was.
-    last?.phase === 'done'
-  const left = isOld && last?.phase !== 'done' ? last : null
-  const manifest = left ?? ((isFree || isOld) && path ? await env.findUnfinishedManifest?.(path) : null)
-  if (!manifest?.runId || !path)
-    return continueRun(isOld ? { action: 'notice', reason: 'finished' } : plan, env)
-  await env.runAuto?.({ prompt: manifest.brief?.prompt ?? '', resume: manifest, needsYes: true })
+  const filmId = plan.action === 'auto' && record?.mode === 'standard' ? plan.runId : null
+  const film = filmId && path ? await env.loadManifest?.(path, filmId) : null
+  const isBeforeEdit = filmId !== null && isEdit
+  // Whoever has declined the changed order of a film can still have it as it was.
+  const isDone = film?.phase === 'done' || (plan.action === 'notice' && plan.reason !== 'still_running')
+  const known = isBeforeEdit && !isDone ? film : null
+  const looksForOlder = !known && path && (isBeforeEdit || isDone)
+  const old = looksForOlder ? await env.findUnfinishedManifest?.(path) : known
+  if (old?.runId) return env.runAuto?.({ prompt: old.brief?.prompt ?? '', resume: old, needsYes: true })
+  return continueRun(isBeforeEdit ? { action: 'notice', reason: 'finished' } : plan, env)
 }
 
 /** "/retry": the last request once more; long runs keep what they have finished. */

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react'
+import { listenToAll } from '@/common/store'
 import { loadChatList } from '@/making/chat/storage'
 import { runRegistry } from '@/making/runs'
 import { isHeld, type ProjectHandoff, useAIChat } from '../hook'
@@ -17,12 +18,7 @@ function nextQueuedChat(): string | null {
   )
 }
 
-function subscribe(listener: () => void): () => void {
-  const stops = [subscribeChatQueue(listener), runRegistry.subscribe(listener)]
-  return () => {
-    for (const stop of stops) stop()
-  }
-}
+const subscribe = listenToAll(subscribeChatQueue, runRegistry.subscribe)
 
 function Runner({ chatId, onProjectHandoff }: { chatId: string; onProjectHandoff: ProjectHandoff }) {
   useAIChat({ pinnedChatId: chatId, onProjectHandoff, unseen: true })

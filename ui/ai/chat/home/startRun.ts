@@ -9,14 +9,14 @@ import {
   runTargetFor,
   withVideos,
 } from '@/making/chat/handoff'
-import type { ChatMessage, StoredAttachment } from '@/making/chat/messages'
-import { chatTitleFrom, newMessageId } from '@/making/chat/pieces'
+import type { StoredAttachment } from '@/making/chat/messages'
+import { chatTitleFrom } from '@/making/chat/pieces'
 import type { Reading } from '@/making/chat/reading'
 import { loadChatList, projectChatId, projectIdFromChatId, upsertChatMessages } from '@/making/chat/storage'
 import { WithoutModel } from '@/making/model'
 import { type RunRegistry, runRegistry } from '@/making/runs'
 import { gatewayBaseUrl } from '@/ui/ai/backends'
-import { filmOf, type HandoffResult, startProRun } from '../hook'
+import { filmOf, type HandoffResult, notice, startProRun } from '../hook'
 import { createProjectFromPrompt } from './createProject'
 
 export interface RunRequest extends Omit<NewProjectRun, 'projectType' | 'resolution'> {
@@ -69,14 +69,6 @@ async function filmOrder(
     folderPath,
   }
 }
-
-const notice = (content: string): ChatMessage => ({
-  id: newMessageId(),
-  role: 'system',
-  isNotice: true,
-  content,
-  createdAt: Date.now(),
-})
 
 /** What a run builds on that another one has asked for. */
 function basisOf({ reference, targets }: ProAttachments): string {

@@ -1,3 +1,4 @@
+import { listenToAll } from '@/common/store'
 import { runRegistry, waitsForUser } from '@/making/runs'
 import { pcJobOf, pcJobs } from './remote/jobs'
 import { roomOf, subscribeRooms } from './room'
@@ -13,9 +14,4 @@ export function busyOf(chatId: string, own?: { id: number }): Busy | null {
   return roomOf(chatId).sending.some(({ id }) => id !== own?.id) ? 'request' : null
 }
 
-export function subscribeBusy(listener: () => void): () => void {
-  const stops = [runRegistry.subscribe(listener), pcJobs.subscribe(listener), subscribeRooms(listener)]
-  return () => {
-    for (const stop of stops) stop()
-  }
-}
+export const subscribeBusy = listenToAll(runRegistry.subscribe, pcJobs.subscribe, subscribeRooms)

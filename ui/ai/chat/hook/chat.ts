@@ -1,4 +1,4 @@
-import { createStore, type ReadableStore } from '@/common/store'
+import { createStore, listenToAll, type ReadableStore } from '@/common/store'
 import type { ChatMessage } from '@/making/chat/messages'
 import { type ChatTypeId, DEFAULT_CHAT_TYPE, isChatType } from '@/making/chat/modes'
 import { newChatId, readFullAnalysis, storeFullAnalysis } from '@/making/chat/pieces'
@@ -53,12 +53,7 @@ function stateOf(view: ReadableStore<View>): ReadableStore<AIChatState> {
         last = { parts, state: { ...now, ...roomOf(chatId), ...of } }
       return last.state
     },
-    subscribe(listener) {
-      const stops = [view.subscribe(listener), subscribeRooms(listener), subscribeChatStorage(listener)]
-      return () => {
-        for (const stop of stops) stop()
-      }
-    },
+    subscribe: listenToAll(view.subscribe, subscribeRooms, subscribeChatStorage),
   }
 }
 
@@ -114,6 +109,18 @@ export function createChat(inputs: () => AIChatInputs) {
     changeChatMessages(chatId, change, options)
     if (!options?.isPassing) refreshChatList()
   }
+  /** Changes a message as it is by now. */
+  const changeMessage = (
+    chatId: string,
+    id: string,
+    change: (message: ChatMessage) => ChatMessage,
+    options?: { isPassing?: boolean },
+  ) =>
+    changeChat(
+      chatId,
+      (messages) => messages.map((message) => (message.id === id ? change(message) : message)),
+      options,
+    )
   const say = (chatId: string, ...added: ChatMessage[]) =>
     changeChat(chatId, (messages) => [...messages, ...added])
 
@@ -144,6 +151,7 @@ export function createChat(inputs: () => AIChatInputs) {
     isPinned,
     show,
     changeChat,
+    changeMessage,
     say,
     refreshChatList,
     newChat,

@@ -15,18 +15,18 @@ const IS_BUSY = 'In diesem Chat läuft gerade etwas anderes. Danach kann der Fil
 const IS_MADE = 'Dieser Film ist inzwischen fertig.'
 
 type Send = (text: string, fromQueue?: boolean, options?: SendOptions) => Promise<void>
-type Decision = MessageOf<'auto_blocked'>['decision']
+type Decision = NonNullable<MessageOf<'auto_blocked'>['decision']>
+
+/** Notes what became of a card, once. */
+const settle = (chat: Chat, messageId: string, decision: string, chatId = chat.state.get().chatId) =>
+  chat.changeMessage(chatId, messageId, (card) =>
+    'decision' in card && card.decision ? card : ({ ...card, decision } as ChatMessage),
+  )
 
 /** The user's word on costs that no run waits for any more. */
 export function closeGate(chat: Chat, messageId: string, approved: boolean): void {
-  if (approved) return void chat.patch({ error: NOBODY_WAITS })
-  chat.changeChat(chat.state.get().chatId, (messages) =>
-    messages.map((message) =>
-      message.id === messageId && message.role === 'auto_gate' && !message.decision
-        ? { ...message, decision: 'declined' }
-        : message,
-    ),
-  )
+  if (approved) chat.patch({ error: NOBODY_WAITS })
+  else settle(chat, messageId, 'declined')
 }
 
 const QUESTIONS_LOST = 'Dieser Pro-Lauf ist nicht mehr im Speicher — Videos erneut anhängen und neu starten.'
@@ -39,13 +39,7 @@ export function answerQuestions(
 ): void {
   if (runRegistry.answerQuestionsByMessage(messageId, answer)) return
   chat.patch({ error: QUESTIONS_LOST })
-  chat.changeChat(chat.state.get().chatId, (messages) =>
-    messages.map((message) =>
-      message.id === messageId && message.role === 'pro_questions' && !message.decision
-        ? { ...message, decision: 'lost' }
-        : message,
-    ),
-  )
+  settle(chat, messageId, 'lost')
 }
 
 type BlockedCard = Pick<MessageOf<'auto_blocked'>, 'autoRunId' | 'prompt'>
@@ -73,13 +67,7 @@ export async function decideBlocked(
   const { chatId, chatType, aiVideos, messages, startingLocalServer } = chat.state.get()
   const card = messages.find(({ id }) => id === messageId)
   if (card?.role !== 'auto_blocked' || card.decision || startingLocalServer) return
-  const decide = (decision: Decision) =>
-    chat.changeChat(chatId, (now) =>
-      now.map(
-        (message): ChatMessage =>
-          message.id === messageId ? ({ ...message, decision } as ChatMessage) : message,
-      ),
-    )
+  const decide = (decision: Decision) => settle(chat, messageId, decision, chatId)
   if (action === 'dismiss') return decide('dismissed')
   const fail = (message: string) => {
     decide('failed')

@@ -1,6 +1,6 @@
 import { messageOf } from '@/common/basics'
 import { inWords } from '@/common/reasons'
-import type { ChatMessage } from '@/making/chat/messages'
+import { listenToAll } from '@/common/store'
 import type { Reading } from '@/making/chat/reading'
 import { getChatRun, isUnmade } from '@/making/chat/records'
 import { upsertChatMessages } from '@/making/chat/storage'
@@ -16,15 +16,11 @@ import { busyOf, subscribeBusy } from './busy'
 import type { Chat } from './chat'
 import { roomOf } from './room'
 import type { createSender } from './send'
+import { notice } from './userMessage'
 import { CHANGES, isChangeOf } from './word'
 
-const failureNotice = (text: string, error: string): ChatMessage => ({
-  id: `queue_notice_${Date.now().toString(36)}`,
-  role: 'system',
-  isNotice: true,
-  content: `Eine wartende Anweisung konnte nicht laufen („${text}“): ${inWords(error)}`,
-  createdAt: Date.now(),
-})
+const failureNotice = (text: string, error: string) =>
+  notice(`Eine wartende Anweisung konnte nicht laufen („${text}“): ${inWords(error)}`)
 
 /** What was meant for a film or cut waits until that is made, also when it was stopped: "weiter" makes it. */
 export const isHeld = ({ chatId, opts }: QueuedChatMessage): boolean =>
@@ -66,10 +62,10 @@ export function drainQueue(chat: Chat, { sendPrompt }: ReturnType<typeof createS
   }
 
   const look = () => void drain()
-  const stops = [chat.state.subscribe(look), subscribeBusy(look), subscribeChatQueue(look)]
+  const stop = listenToAll(chat.state.subscribe, subscribeBusy, subscribeChatQueue)(look)
   look()
   return () => {
     ended = true
-    for (const stop of stops) stop()
+    stop()
   }
 }

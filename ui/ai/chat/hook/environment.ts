@@ -2,7 +2,6 @@ import { clipsOfFilm } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import type { AutoVideoManifest } from '@/making/auto'
 import type { ChatMessage } from '@/making/chat/messages'
-import { newMessageId } from '@/making/chat/pieces'
 import { getChatRun, inferChatRun, patchChatRun } from '@/making/chat/records'
 import { loadChatMessages } from '@/making/chat/storage'
 import { markUndone, pickUndoCard, type UndoOutcome, undoTurnCard } from '@/making/chat/turns'
@@ -14,6 +13,7 @@ import { startProRun } from './pro'
 import { projectOf } from './project'
 import { startStandardRun } from './standard'
 import type { AIChatInputs } from './types'
+import { notice, userMessage } from './userMessage'
 
 /** The next request's model must know that what it said it did is gone. */
 function tellModel(chatId: string, prompt: string) {
@@ -62,16 +62,8 @@ export function commandEnvironment(
     agent: inputs.agent ?? null,
     projectPath: project().projectPath,
     io: {
-      echoUser: (text) =>
-        chat.say(chatId, { id: newMessageId(), role: 'user', text, attachments: [], createdAt: Date.now() }),
-      pushNotice: (content) =>
-        chat.say(chatId, {
-          id: newMessageId(),
-          role: 'system',
-          isNotice: true,
-          content,
-          createdAt: Date.now(),
-        }),
+      echoUser: (text) => chat.say(chatId, userMessage(text)),
+      pushNotice: (content) => chat.say(chatId, notice(content)),
     },
     getLastRun: getChatRun,
     inferRun: () => inferChatRun(loadChatMessages(chatId)),

@@ -10,6 +10,7 @@ import type { StandardStart } from '../commands'
 import type { Chat } from './chat'
 import { projectOf } from './project'
 import type { AIChatInputs } from './types'
+import { notice } from './userMessage'
 
 const RUN_GOES_ON = 'In diesem Chat läuft bereits ein Lauf.'
 
@@ -60,20 +61,15 @@ async function decideCard(
 ): Promise<void> {
   const { chatId, messages } = chat.state.get()
   const change = (fields: Partial<MessageOf<'review_plan'>>) =>
-    chat.changeChat(chatId, (now) =>
-      now.map(
-        (message): ChatMessage =>
-          message.id === card.id && message.role === 'review_plan' ? { ...message, ...fields } : message,
-      ),
-    )
+    chat.changeMessage(chatId, card.id, (now) => ({ ...now, ...fields }) as ChatMessage)
   if (decision === 'discard') return change({ decision: 'discarded' })
 
   const plan = recallPlan(card.id, card.plan as AgentPlan)
   const { projectPath } = projectOf(chat.state.get(), inputs)
   if (!projectPath) return change({ applyError: 'Dieser Chat hat kein Projekt.' })
   const snapshot = await takeTurnSnapshot({ projectPath, agent: editorOf(projectPath) }).catch((error) => {
-    const content = `Für diesen Schritt gibt es keinen Rückgängig-Stand (${inWords(error).replace(/\.$/, '')}).`
-    chat.say(chatId, { id: newMessageId(), role: 'system', isNotice: true, content, createdAt: Date.now() })
+    const reason = inWords(error).replace(/\.$/, '')
+    chat.say(chatId, notice(`Für diesen Schritt gibt es keinen Rückgängig-Stand (${reason}).`))
     return null
   })
   // An editor may have opened or closed meanwhile.

@@ -23,7 +23,7 @@ import { createRemoteChat } from './remote'
 import { registerRunners } from './runners'
 import { createSender } from './send'
 import { decidePlan } from './standard'
-import type { AIChat, AIChatInputs } from './types'
+import type { AIChatInputs } from './types'
 
 registerRunners()
 
@@ -81,6 +81,7 @@ function createOperations(given: () => AIChatInputs) {
           messageId,
           action,
         ),
+      /** False when no run waits for it. */
       reviewAnswer(messageId: string, answer: ReviewAnswer) {
         chat.patch({ error: null })
         if (remote.call('reviewAnswer', messageId, answer)) return true
@@ -100,7 +101,7 @@ function createOperations(given: () => AIChatInputs) {
 }
 
 /** The state behind every view of the assistant's chat. */
-export function useAIChat(inputs: AIChatInputs = {}): AIChat {
+export function useAIChat(inputs: AIChatInputs = {}) {
   const latest = useRef(inputs)
   latest.current = inputs
   const [{ chat, sender, remote, operations }] = useState(() => createOperations(() => latest.current))
@@ -138,12 +139,16 @@ export function useAIChat(inputs: AIChatInputs = {}): AIChat {
     ...operations,
     isPinned: Boolean(pinnedChatId),
     busy,
+    /** A request that is on its way, and stands in no chat yet. */
     preparedRequest: state.sending.find(({ text }) => text)?.text ?? null,
     activeChatMeta: activeChatMeta(state),
     mode,
     modelTier: mode,
+    /** Requests go to the project without an editor. */
     handsOffToProject: !agent && Boolean(onProjectHandoff),
     activeRun,
     queuedPrompts,
   }
 }
+
+export type AIChat = ReturnType<typeof useAIChat>

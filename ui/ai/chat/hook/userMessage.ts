@@ -2,6 +2,14 @@ import type { ChatMessage, StoredAttachment } from '@/making/chat/messages'
 import { newMessageId } from '@/making/chat/pieces'
 import type { Reading } from '@/making/chat/reading'
 
+export const notice = (content: string): ChatMessage => ({
+  id: newMessageId(),
+  role: 'system',
+  isNotice: true,
+  content,
+  createdAt: Date.now(),
+})
+
 export const userMessage = (
   text: string,
   attachments: readonly StoredAttachment[] = [],

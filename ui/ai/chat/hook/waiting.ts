@@ -12,7 +12,8 @@ import { busyOf, subscribeBusy } from './busy'
 import type { Chat } from './chat'
 import { nowOf, roomOf } from './room'
 import { besideRequest, besideRun, type Listener, listenerIn } from './situation'
-import { CHANGES, makeRoom, sayNotice, tellRun } from './word'
+import { notice } from './userMessage'
+import { CHANGES, makeRoom, tellRun } from './word'
 
 /** A language model that works on the processor beside a film takes minutes, and the message waits in any case. */
 const LONGEST_WAIT_MS = 1_800_000
@@ -67,7 +68,7 @@ export async function readWaiting(
   const asked = Promise.resolve(surely(text, situation) ?? readMessage(text, situation, reads))
   // The run may wait for just this answer.
   const isLate = situation.place === 'asked' && !(await untilStopped(asked, AbortSignal.timeout(SOON_MS)))
-  if (isLate && isWaiting()) sayNotice(chat, nowOf(chatId), NOT_READ_YET)
+  if (isLate && isWaiting()) chat.say(nowOf(chatId), notice(NOT_READ_YET))
   const reading = await asked
   stopLooking()
   if (!reading && isWaiting()) changeQueuedChatMessage(id, { reading })
@@ -89,6 +90,6 @@ export async function readWaiting(
   changeQueuedChatMessage(id, { reading, forResult: isForResult(hearing, reading) })
   const hasRoom = hearing !== null && meansRun && makeRoom(hearing, reading)
   const isTooLate = !hasRoom && hearing?.run.kind === 'auto' && reading.want === 'reorder' && !reading.when
-  if (isTooLate) sayNotice(chat, place, TOO_LATE)
+  if (isTooLate) chat.say(place, notice(TOO_LATE))
   return false
 }

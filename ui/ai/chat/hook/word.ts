@@ -1,5 +1,4 @@
 import { namesChoice, saysYes, surely } from '@/making/chat/meaning'
-import { newMessageId } from '@/making/chat/pieces'
 import { isNewFilm, type Reading, readMessage, YOU_DECIDE } from '@/making/chat/reading'
 import { loadChatMessages } from '@/making/chat/storage'
 import {
@@ -12,7 +11,7 @@ import {
 } from '@/making/runs'
 import type { Chat } from './chat'
 import { askedOnCard, asking, type Listener } from './situation'
-import { userMessage } from './userMessage'
+import { notice, userMessage } from './userMessage'
 
 const WORDS: readonly Reading['want'][] = ['continue', 'stop', 'accept', 'decline', 'answer']
 export const CHANGES: readonly Reading['want'][] = ['edit', 'clip', 'cut']
@@ -27,10 +26,6 @@ const NEEDS_YES = 'Soll es so beginnen? Dann schreib „ja“, oder klick oben a
 const WAITS_FOR_ANSWER = 'Es geht weiter, sobald du oben geantwortet hast.'
 export const WAITS_FOR_RELEASE =
   'Der Film wartet auf deine Freigabe: Gib ihn oben frei, oder markiere dort, was anders sein soll, und schreib es dazu.'
-
-export function sayNotice(chat: Chat, chatId: string, content: string): void {
-  chat.say(chatId, { id: newMessageId(), role: 'system', isNotice: true, content, createdAt: Date.now() })
-}
 
 /** The option that a choice names; models may also copy its number, as it was written. */
 function chosenOf<Option extends { label: string }>(options: readonly Option[], choice: string | null) {
@@ -122,8 +117,8 @@ export function tellRun(
   const isOfCut = listener.run.question && !isOther
   if (!isOfCut && !WORDS.includes(reading.want)) return false
   chat.say(chatId, userMessage(text, [], reading))
-  const notice = noticeAfter(listener, reading, text)
-  if (notice) sayNotice(chat, chatId, notice)
+  const after = noticeAfter(listener, reading, text)
+  if (after) chat.say(chatId, notice(after))
   return true
 }
 

@@ -58,12 +58,7 @@ let last: Promise<void> = Promise.resolve()
 /** What people ask to have rendered from a chat. */
 export function createFilms(chat: Chat, inputs: () => AIChatInputs) {
   const change = (chatId: string, id: string, fields: Partial<VideoMessage>, isPassing = false) =>
-    chat.changeChat(
-      chatId,
-      (messages) =>
-        messages.map((message) => (message.id === id ? ({ ...message, ...fields } as ChatMessage) : message)),
-      { isPassing },
-    )
+    chat.changeMessage(chatId, id, (message) => ({ ...message, ...fields }) as ChatMessage, { isPassing })
   const tell = (chatId: string, id: string, statusText: string) =>
     change(chatId, id, { isProcessing: true, statusText }, true)
 

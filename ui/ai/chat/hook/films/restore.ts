@@ -68,8 +68,7 @@ async function addressOf({ projectId }: Video, signal: AbortSignal): Promise<str
 export function restoreRunResults(chat: Chat, signal: AbortSignal): void {
   const { chatId, messages } = chat.state.get()
   const replace = (id: string, change: (message: ChatMessage) => ChatMessage) => {
-    if (signal.aborted) return
-    chat.changeChat(chatId, (now) => now.map((message) => (message.id === id ? change(message) : message)))
+    if (!signal.aborted) chat.changeMessage(chatId, id, change)
   }
   const isWaited = (id: string) => () =>
     !signal.aborted &&

@@ -1,21 +1,12 @@
 import { type ChatMessage, runIdOfMessage } from '@/making/chat/messages'
-import { newMessageId } from '@/making/chat/pieces'
 import { mergeMessagesById } from '@/making/chat/storage'
 import { runRegistry } from '@/making/runs'
 import type { Chat } from '../chat'
-
-const noticeOf = (content: string, isPassing = false): ChatMessage => ({
-  id: newMessageId(),
-  role: 'system',
-  isNotice: true,
-  ...(isPassing && { ephemeral: true }),
-  content,
-  createdAt: Date.now(),
-})
+import { notice } from '../userMessage'
 
 /** What the PC says, in the chat that asked, whichever the user looks at by now. */
 export function messagesFromPc(chat: Chat, chatId: string, requestId: string) {
-  const status = noticeOf('', true)
+  const status = { ...notice(''), ephemeral: true }
   const isOwn = ({ id }: ChatMessage) => id === status.id || id === requestId
 
   const runs = new Set<string>()
@@ -28,7 +19,7 @@ export function messagesFromPc(chat: Chat, chatId: string, requestId: string) {
       chat.changeChat(chatId, (messages) => mergeMessagesById(messages, [now]))
     },
     silence: () => chat.changeChat(chatId, (messages) => messages.filter(({ id }) => id !== status.id)),
-    note: (to: string, content: string) => chat.say(to, noticeOf(content)),
+    note: (to: string, content: string) => chat.say(to, notice(content)),
     /** The PC's chat has the request, too: then its own message goes. */
     take(received: readonly ChatMessage[]) {
       const isNew = received.flatMap((message) => runIdOfMessage(message) ?? []).filter((id) => !runs.has(id))

@@ -4,7 +4,7 @@ import { recallPlan } from '@/making/agent'
 import type { MessageOf, ReviewedPlan } from '@/making/chat/messages'
 import { Icon, SmallButton } from '@/ui/shell/kit'
 import { undoKey } from '../../commands'
-import type { ChatActions } from '../messages/actions'
+import type { ChatActions } from '../useChatActions'
 import { CardFrame } from './CardFrame'
 
 type PlanMessage = MessageOf<'review_plan'>

@@ -1,7 +1,7 @@
 import { type MessageOf, type QuestionsDecision, runIdOfMessage } from '@/making/chat/messages'
 import { runRegistry } from '@/making/runs'
 import { cx, inputClass, SmallButton } from '@/ui/shell/kit'
-import type { ChatActions } from '../messages/actions'
+import type { ChatActions } from '../useChatActions'
 import { useDraft } from '../useDraft'
 import { CardFrame } from './CardFrame'
 import { answerLabel, answersOf, firstChoices, type GatewayQuestion } from './questions'

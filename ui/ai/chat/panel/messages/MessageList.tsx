@@ -6,7 +6,7 @@ import { runSnapshots } from '@/ui/ai/runs'
 import { SmallButton, SmallIconButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { backfillSaveRefs } from '../../saved'
-import type { ChatActions } from './actions'
+import type { ChatActions } from '../useChatActions'
 import { MessageBoundary } from './MessageBoundary'
 import { ChatMessageView } from './MessageView'
 import { UserMessageBubble } from './UserMessageBubble'
@@ -102,7 +102,6 @@ function useNewestInSight(messages: unknown, text: string) {
 
 interface ChatMessageListProps {
   messages: readonly ChatMessage[]
-  /** Another computer works for it. */
   /** Something works in the chat: another press would have it done twice. */
   isBusy: boolean
   isThinking: boolean

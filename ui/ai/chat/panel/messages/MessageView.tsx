@@ -12,7 +12,7 @@ import { RunSummaryCard } from '../cards/RunSummaryCard'
 import { ToolCallChip } from '../cards/ToolCallChip'
 import { TurnChangesCardView } from '../cards/TurnChangesCardView'
 import { ReviewCard } from '../review/ReviewCard'
-import type { ChatActions } from './actions'
+import type { ChatActions } from '../useChatActions'
 import { AssistantText, ErrorBox, Notice, TimingLine, WarningBox } from './texts'
 import { UserMessageBubble } from './UserMessageBubble'
 
@@ -32,8 +32,8 @@ const VIEWS: { [Role in ChatRole]?: ComponentType<ViewProps<Role>> } = {
   auto_blocked: ({ message, actions }) => (
     <BlockedEngineCard
       message={message}
-      onDecision={(id, decision) => actions.onAutoBlockedDecision?.(id, decision)}
-      starting={actions.startingLocalServer ?? false}
+      onDecision={actions.onAutoBlockedDecision}
+      starting={actions.startingLocalServer}
     />
   ),
   auto_review: ({ message, actions }) => <ReviewCard message={message} onAnswer={actions.onReviewAnswer} />,

@@ -3,7 +3,7 @@ import type { MessageOf } from '@/making/chat/messages'
 import { Button, Icon, SmallButton, VideoLightbox, VideoPreviewBox } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import { SavedStyleNotice, SaveStyleButton, styleRefOf, useSaveStyle } from '../../../saved'
-import type { ChatActions } from '../../messages/actions'
+import type { ChatActions } from '../../useChatActions'
 import { CardFrame } from '../CardFrame'
 import { RunElapsedBadge } from '../RunElapsedBadge'
 import { FileButton, sizeOf } from './FileButton'
@@ -42,8 +42,8 @@ export function EditedVideoCard({
   const style = useSaveStyle(styleRef)
   const project = localProject?.path || message.projectId || null
   const video = message.videoUrl || message.outputUrl || null
-  const canRender = Boolean(project && onRetryRender && !projectMissing && (isCut || video))
-  const retry = () => onRetryRender?.(message)
+  const canRender = Boolean(project && !projectMissing && (isCut || video))
+  const retry = () => onRetryRender(message)
   const files = (
     <>
       <FileButton message={message} video={video} />
