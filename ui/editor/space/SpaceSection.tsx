@@ -1,29 +1,16 @@
-import { clipPropertiesOf } from '@/common/project'
+import { type ClipProps, clipPropertiesOf } from '@/common/project'
 import { ClipPropertyRow, useClip } from '@/ui/editor/inspector'
-import { ColorRow, SearchableSection } from '@/ui/editor/kit'
-import { Toggle } from '@/ui/shell/kit'
-
-const Switch = ({ property, label, isOn }: { property: string; label: string; isOn: boolean }) => {
-  const { changeProps } = useClip()
-  return (
-    <Toggle
-      label={<span className="text-muted text-xs">{label}</span>}
-      ariaLabel={label}
-      checked={isOn}
-      onChange={(next) => changeProps({ [property]: next })}
-    />
-  )
-}
+import { ColorRow, rowsOf, SearchableSection } from '@/ui/editor/kit'
 
 export function SpaceSection() {
   const { clip, changeProps } = useClip()
   const { props = {}, type } = clip
   const isModel = type === '3dModel'
   const isOn = isModel || Boolean(clip.enable3D || props.enable3D)
-  const flag = (key: string) => Boolean(props[key] ?? isModel)
+  const rows = rowsOf<ClipProps>({ ...props, enable3D: isOn }, changeProps)
   return (
     <SearchableSection title="3D" icon="deployed_code" defaultOpen={isOn}>
-      {!isModel && <Switch property="enable3D" label="Im Raum drehen" isOn={isOn} />}
+      {!isModel && rows.check('enable3D', 'Im Raum drehen')}
       {isOn && (
         <>
           {clipPropertiesOf('space').map((name) => (
@@ -33,9 +20,9 @@ export function SpaceSection() {
               defaultValue={name === 'translateZ' ? Number(props.posZ ?? 0) : undefined}
             />
           ))}
-          <Switch property="acceptsLights" label="Nimmt Licht an" isOn={flag('acceptsLights')} />
-          <Switch property="castsShadows" label="Wirft Schatten" isOn={flag('castsShadows')} />
-          <Switch property="receivesShadows" label="Fängt Schatten" isOn={flag('receivesShadows')} />
+          {rows.check('acceptsLights', 'Nimmt Licht an', isModel)}
+          {rows.check('castsShadows', 'Wirft Schatten', isModel)}
+          {rows.check('receivesShadows', 'Fängt Schatten', isModel)}
           {isModel && (
             <ColorRow
               label="Farbe"
@@ -44,7 +31,7 @@ export function SpaceSection() {
             />
           )}
           {clipPropertiesOf('light')
-            .filter((name) => name !== 'materialSpecular' || flag('acceptsLights'))
+            .filter((name) => name !== 'materialSpecular' || (props.acceptsLights ?? isModel))
             .map((name) => (
               <ClipPropertyRow
                 key={name}

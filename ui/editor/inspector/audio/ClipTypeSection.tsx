@@ -9,9 +9,9 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { shallowEqual } from '@/common/store'
-import { FixedSection } from '@/ui/editor/kit'
+import { CheckRow, FixedSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { ErrorBanner, SegmentedControl, SmallButton, Toggle } from '@/ui/shell/kit'
+import { ErrorBanner, SegmentedControl, SmallButton } from '@/ui/shell/kit'
 import {
   type AutoLevel,
   canMeasureClip,
@@ -111,9 +111,8 @@ export function ClipTypeSection() {
             {level.offsetDb !== undefined && ` · Gain ${decibels(level.offsetDb)}`}
           </p>
           {isHeldByPeaks(level) && <p className="text-[11px] text-muted">{HELD_BY_PEAKS}</p>}
-          <Toggle
-            label={<span className="text-muted text-xs">Ausgleich aktiv</span>}
-            ariaLabel="Ausgleich aktiv"
+          <CheckRow
+            label="Ausgleich aktiv"
             checked={Boolean(level.enabled)}
             onChange={(enabled) => apply(clips.flatMap(({ id }) => levelAction(getState(), id, { enabled })))}
           />

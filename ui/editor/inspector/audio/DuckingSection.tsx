@@ -1,5 +1,5 @@
 import { clipTypesThatAre } from '@/common/project'
-import { ResettableSlider, SearchableSection } from '@/ui/editor/kit'
+import { rowsOf, SearchableSection } from '@/ui/editor/kit'
 import { Dropdown } from '@/ui/shell/kit'
 import { useChosenClips } from '../panel/chosenClips'
 
@@ -9,6 +9,7 @@ const DUCKING_ROLES = [
   { value: 'music', label: 'Musik', icon: 'music_note', isSpeech: false, isDuckable: true },
 ]
 const DEFAULTS = { isSpeech: false, isDuckable: false, duckAmount: 70, duckAttack: 0.1, duckRelease: 0.3 }
+const SECONDS = { step: 0.05, unit: ' s' }
 
 const SOUNDS = clipTypesThatAre('medium', 'heard')
 
@@ -21,23 +22,7 @@ export function DuckingSection() {
       ({ isSpeech, isDuckable }) =>
         isSpeech === Boolean(props.isSpeech) && isDuckable === Boolean(props.isDuckable),
     ) ?? DUCKING_ROLES[0]!
-  const row = (
-    key: 'duckAmount' | 'duckAttack' | 'duckRelease',
-    label: string,
-    max: number,
-    unit: string,
-  ) => (
-    <ResettableSlider
-      label={label}
-      value={Number(props[key])}
-      min={0}
-      max={max}
-      step={unit === '%' ? 1 : 0.05}
-      unit={unit}
-      defaultValue={DEFAULTS[key]}
-      onChange={(value) => changeProps({ [key]: value })}
-    />
-  )
+  const rows = rowsOf(props, changeProps)
   return (
     <SearchableSection
       title="Auto-Ducking"
@@ -62,9 +47,9 @@ export function DuckingSection() {
     >
       {role.value === 'music' ? (
         <>
-          {row('duckAmount', 'Absenkung', 100, '%')}
-          {row('duckAttack', 'Absenken in', 2, ' s')}
-          {row('duckRelease', 'Zurück in', 5, ' s')}
+          {rows.slider('duckAmount', 'Absenkung', { initial: DEFAULTS.duckAmount })}
+          {rows.slider('duckAttack', 'Absenken in', { ...SECONDS, max: 2, initial: DEFAULTS.duckAttack })}
+          {rows.slider('duckRelease', 'Zurück in', { ...SECONDS, max: 5, initial: DEFAULTS.duckRelease })}
         </>
       ) : (
         <p className="text-[11px] text-muted">

@@ -1,9 +1,9 @@
 import type { BezierMask } from '@/common/project'
-import { CheckRow, ResettableSlider } from '@/ui/editor/kit'
+import { CheckRow, ResettableSlider, rowsOf } from '@/ui/editor/kit'
 import { maskEditing, outlineEdit } from '@/ui/editor/preview'
 import { useDispatch, useStoreSelector } from '@/ui/editor/state'
 import { autoSmoothMaskVertices, interpolateVertexKeyframes } from '@/ui/render/geometry'
-import { ChoiceRow, SmallButton } from '@/ui/shell/kit'
+import { SmallButton } from '@/ui/shell/kit'
 import { useClip, useClipTime } from '../panel/ClipContext'
 import { MaskPathRows } from './MaskPathRows'
 
@@ -14,19 +14,7 @@ const MASK_MODES = [
   { value: 'difference', label: 'Differenz' },
 ]
 
-const ROWS = [
-  { key: 'opacity', label: 'Deckkraft', min: 0, max: 100, step: 1, unit: '%', defaultValue: 100 },
-  { key: 'feather', label: 'Weichzeichnung', min: 0, max: 200, step: 0.5, unit: 'px', defaultValue: 0 },
-  {
-    key: 'expansion',
-    label: 'Ausdehnen / Verengen',
-    min: -200,
-    max: 200,
-    step: 0.5,
-    unit: 'px',
-    defaultValue: 0,
-  },
-] as const
+const PIXELS = { step: 0.5, unit: 'px' }
 
 /** Everything that can be set of the mask that is open. */
 export function MaskFields({ mask }: { mask: BezierMask }) {
@@ -35,6 +23,7 @@ export function MaskFields({ mask }: { mask: BezierMask }) {
   const selected = useStoreSelector(maskEditing, ({ vertexIndex }) => vertexIndex)
   const update = (updates: Partial<BezierMask>) =>
     dispatch({ type: 'UPDATE_BEZIER_MASK', payload: { clipId: clip.id, maskId: mask.id, updates } })
+  const rows = rowsOf(mask, update)
   const time = useClipTime()
   // Where the path is keyed, its points are those of the playhead.
   const outline = interpolateVertexKeyframes(mask.vertices, mask.keyframes?.vertices ?? [], time)
@@ -47,21 +36,10 @@ export function MaskFields({ mask }: { mask: BezierMask }) {
   }
   return (
     <div className="flex flex-col gap-1 px-2 pb-2">
-      <ChoiceRow
-        label="Modus"
-        className="h-7! w-36"
-        value={mask.mode ?? 'add'}
-        options={MASK_MODES}
-        onChange={(mode) => update({ mode })}
-      />
-      {ROWS.map(({ key, ...row }) => (
-        <ResettableSlider
-          key={key}
-          {...row}
-          value={mask[key] ?? row.defaultValue}
-          onChange={(value) => update({ [key]: value })}
-        />
-      ))}
+      {rows.choice('mode', 'Modus', MASK_MODES, 'add', { className: 'h-7! w-36' })}
+      {rows.slider('opacity', 'Deckkraft', { initial: 100 })}
+      {rows.slider('feather', 'Weichzeichnung', { ...PIXELS, max: 200 })}
+      {rows.slider('expansion', 'Ausdehnen / Verengen', { ...PIXELS, min: -200, max: 200 })}
       {!isTaken && (
         <CheckRow
           label="Schneidet den Clip aus"
@@ -69,11 +47,7 @@ export function MaskFields({ mask }: { mask: BezierMask }) {
           onChange={(cuts) => update({ isForEffects: !cuts })}
         />
       )}
-      <CheckRow
-        label="Invertieren"
-        checked={Boolean(mask.inverted)}
-        onChange={(inverted) => update({ inverted })}
-      />
+      {rows.check('inverted', 'Invertieren')}
       <CheckRow
         label="Kurven automatisch glätten"
         checked={Boolean(mask.rotoBezier)}
@@ -89,8 +63,7 @@ export function MaskFields({ mask }: { mask: BezierMask }) {
             value={vertex.feather ?? 0}
             min={0}
             max={200}
-            step={0.5}
-            unit="px"
+            {...PIXELS}
             onChange={setFeather}
           />
           {vertex.feather !== undefined && (

@@ -1,4 +1,4 @@
-import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
+import { FixedSection, rowsOf } from '@/ui/editor/kit'
 import { DEFAULT_BG_BLUR } from '@/ui/render/background-fill'
 import { useClip } from '../panel/ClipContext'
 
@@ -7,7 +7,7 @@ export function BackgroundBlurSection() {
   const { clip, changeProps } = useClip()
   const bgBlur = clip.props?.bgBlur as Partial<typeof DEFAULT_BG_BLUR> | undefined
   const shown = { ...DEFAULT_BG_BLUR, ...bgBlur }
-  const change = (values: Partial<typeof shown>) => changeProps({ bgBlur: { ...bgBlur, ...values } })
+  const rows = rowsOf(shown, (values) => changeProps({ bgBlur: { ...bgBlur, ...values } }))
   return (
     <FixedSection
       title="Unscharfer Hintergrund"
@@ -15,32 +15,9 @@ export function BackgroundBlurSection() {
       hasChanges={shown.enabled}
       onReset={() => changeProps({ bgBlur: { ...DEFAULT_BG_BLUR } })}
     >
-      <CheckRow
-        label="Freie Ränder füllen"
-        checked={shown.enabled}
-        onChange={(enabled) => change({ enabled })}
-      />
-      {shown.enabled && (
-        <>
-          <ResettableSlider
-            label="Unschärfe"
-            value={shown.intensity}
-            min={0}
-            max={100}
-            unit="%"
-            defaultValue={DEFAULT_BG_BLUR.intensity}
-            onChange={(intensity) => change({ intensity })}
-          />
-          <ResettableSlider
-            label="Abdunkeln"
-            value={shown.dim}
-            min={0}
-            max={60}
-            unit="%"
-            onChange={(dim) => change({ dim })}
-          />
-        </>
-      )}
+      {rows.check('enabled', 'Freie Ränder füllen')}
+      {shown.enabled && rows.slider('intensity', 'Unschärfe', { initial: DEFAULT_BG_BLUR.intensity })}
+      {shown.enabled && rows.slider('dim', 'Abdunkeln', { max: 60 })}
     </FixedSection>
   )
 }

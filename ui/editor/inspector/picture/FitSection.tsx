@@ -1,6 +1,6 @@
 import { canvasOf, clipTypesThatAre, type TimelineClip } from '@/common/project'
 import { picturesInside } from '@/common/timeline'
-import { CheckRow, coversItsPart, FixedSection } from '@/ui/editor/kit'
+import { coversItsPart, FixedSection, rowsOf } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { LabeledRow, SegmentedControl } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -51,6 +51,7 @@ export function FitSection() {
   const { changeFit } = useFit(clips)
   const { fills } = useFit([clip])
   const { flipH, flipV } = clip.props ?? {}
+  const rows = rowsOf({ flipH, flipV }, changeProps)
   return (
     <FixedSection
       title="Einpassung"
@@ -74,16 +75,8 @@ export function FitSection() {
           />
         </LabeledRow>
       )}
-      <CheckRow
-        label="Horizontal spiegeln"
-        checked={Boolean(flipH)}
-        onChange={(on) => changeProps({ flipH: on })}
-      />
-      <CheckRow
-        label="Vertikal spiegeln"
-        checked={Boolean(flipV)}
-        onChange={(on) => changeProps({ flipV: on })}
-      />
+      {rows.check('flipH', 'Horizontal spiegeln')}
+      {rows.check('flipV', 'Vertikal spiegeln')}
     </FixedSection>
   )
 }

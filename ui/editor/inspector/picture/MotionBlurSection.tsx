@@ -1,5 +1,5 @@
 import { MOTION_BLUR_DEFAULTS } from '@/common/timeline'
-import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
+import { FixedSection, rowsOf } from '@/ui/editor/kit'
 import { useClip } from '../panel/ClipContext'
 
 /** Smears a clip along the way that its keyframes move it. */
@@ -10,7 +10,7 @@ export function MotionBlurSection() {
     ...MOTION_BLUR_DEFAULTS,
     ...(stored === true ? { enabled: true } : (stored as object | undefined)),
   }
-  const change = (values: Partial<typeof settings>) => changeProps({ motionBlur: { ...settings, ...values } })
+  const rows = rowsOf(settings, (values) => changeProps({ motionBlur: { ...settings, ...values } }))
   return (
     <FixedSection
       title="Bewegungsunschärfe"
@@ -18,31 +18,11 @@ export function MotionBlurSection() {
       hasChanges={Boolean(stored)}
       onReset={() => changeProps({ motionBlur: { ...MOTION_BLUR_DEFAULTS } })}
     >
-      <CheckRow
-        label="Bewegte Bilder verwischen"
-        checked={settings.enabled}
-        onChange={(enabled) => change({ enabled })}
-      />
+      {rows.check('enabled', 'Bewegte Bilder verwischen')}
       {settings.enabled && (
         <>
-          <ResettableSlider
-            label="Verschlusswinkel"
-            value={settings.shutterAngle}
-            min={0}
-            max={360}
-            unit="°"
-            defaultValue={180}
-            onChange={(shutterAngle) => change({ shutterAngle })}
-          />
-          <ResettableSlider
-            label="Stärke"
-            value={settings.strength}
-            min={0}
-            max={200}
-            unit="%"
-            defaultValue={100}
-            onChange={(strength) => change({ strength })}
-          />
+          {rows.slider('shutterAngle', 'Verschlusswinkel', { max: 360, unit: '°', initial: 180 })}
+          {rows.slider('strength', 'Stärke', { max: 200, initial: 100 })}
           <p className="text-[11px] text-muted">
             Zu sehen, wo Keyframes den Clip verschieben oder vergrößern.
           </p>

@@ -1,85 +1,44 @@
 import type { QualitySettings } from '@/common/project'
-import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
-import { ChoiceRow } from '@/ui/shell/kit'
+import { FixedSection, rowsOf } from '@/ui/editor/kit'
 import { useClip } from '../panel/ClipContext'
 
-type Section = 'denoise' | 'lighting' | 'deflicker'
-
-/** One part of a clip's quality settings, and how it is changed and cleared. */
-function useQuality<Name extends Section>(name: Name) {
+/** One part of a clip's quality settings; its rows, while it is on. */
+function useQuality<Name extends 'denoise' | 'lighting' | 'deflicker'>(name: Name) {
   const { clip, changeProps } = useClip()
   const quality = (clip.props?.quality ?? {}) as QualitySettings
+  type Values = NonNullable<QualitySettings[Name]>
   const { [name]: stored, ...others } = quality
   return {
-    stored,
-    change: (values: Partial<NonNullable<QualitySettings[Name]>>) =>
+    values: stored,
+    isOn: stored?.enabled,
+    rows: rowsOf<Values>((stored ?? {}) as Values, (values) =>
       changeProps({ quality: { ...quality, [name]: { enabled: true, ...stored, ...values } } }),
-    clear: () => changeProps({ quality: others }),
+    ),
+    reset: { hasChanges: Boolean(stored), onReset: () => changeProps({ quality: others }) },
   }
 }
 
 export function DenoiseSection() {
-  const { stored, change, clear } = useQuality('denoise')
+  const { isOn, rows, reset } = useQuality('denoise')
   return (
-    <FixedSection title="Entrauschen" icon="grain" hasChanges={Boolean(stored)} onReset={clear}>
-      <CheckRow
-        label="Rauschen entfernen"
-        checked={Boolean(stored?.enabled)}
-        onChange={(enabled) => change({ enabled })}
-      />
-      {stored?.enabled && (
-        <>
-          <ResettableSlider
-            label="Stärke"
-            value={stored.strength ?? 50}
-            min={0}
-            max={100}
-            unit="%"
-            defaultValue={50}
-            onChange={(strength) => change({ strength })}
-          />
-          <ResettableSlider
-            label="Details bewahren"
-            value={stored.preserveDetail ?? 50}
-            min={0}
-            max={100}
-            unit="%"
-            defaultValue={50}
-            onChange={(preserveDetail) => change({ preserveDetail })}
-          />
-        </>
-      )}
+    <FixedSection title="Entrauschen" icon="grain" {...reset}>
+      {rows.check('enabled', 'Rauschen entfernen')}
+      {isOn && rows.slider('strength', 'Stärke', { initial: 50 })}
+      {isOn && rows.slider('preserveDetail', 'Details bewahren', { initial: 50 })}
     </FixedSection>
   )
 }
 
-const LIGHT = [
-  { key: 'exposure', label: 'Belichtung' },
-  { key: 'highlights', label: 'Lichter' },
-  { key: 'shadows', label: 'Schatten' },
-] as const
+const AROUND_ZERO = { min: -100, unit: '' }
 
 export function LightingSection() {
-  const { stored, change, clear } = useQuality('lighting')
+  const { isOn, rows, reset } = useQuality('lighting')
   return (
-    <FixedSection title="Licht" icon="light_mode" hasChanges={Boolean(stored)} onReset={clear}>
-      <CheckRow
-        label="Licht ausgleichen"
-        checked={Boolean(stored?.enabled)}
-        onChange={(enabled) => change({ enabled })}
-      />
-      {stored?.enabled &&
-        LIGHT.map(({ key, label }) => (
-          <ResettableSlider
-            key={key}
-            label={label}
-            value={stored[key] ?? 0}
-            min={-100}
-            max={100}
-            defaultValue={0}
-            onChange={(value) => change({ [key]: value })}
-          />
-        ))}
+    <FixedSection title="Licht" icon="light_mode" {...reset}>
+      {rows.check('enabled', 'Licht ausgleichen')}
+      {isOn && rows.slider('exposure', 'Belichtung', AROUND_ZERO)}
+      {isOn && rows.slider('highlights', 'Lichter', AROUND_ZERO)}
+      {isOn && rows.slider('shadows', 'Schatten', AROUND_ZERO)}
     </FixedSection>
   )
 }
@@ -91,33 +50,13 @@ const FLICKER = [
 ]
 
 export function DeflickerSection() {
-  const { stored, change, clear } = useQuality('deflicker')
+  const { isOn, values, rows, reset } = useQuality('deflicker')
+  const isOfAll = (values?.mode ?? 'auto') === 'auto'
   return (
-    <FixedSection title="Flimmern" icon="flare" hasChanges={Boolean(stored)} onReset={clear}>
-      <CheckRow
-        label="Flimmern beruhigen"
-        checked={Boolean(stored?.enabled)}
-        onChange={(enabled) => change({ enabled })}
-      />
-      {stored?.enabled && (
-        <ChoiceRow
-          label="Was flimmert"
-          fullWidth
-          value={stored.mode ?? 'auto'}
-          options={FLICKER}
-          onChange={(mode) => change({ mode })}
-        />
-      )}
-      {stored?.enabled && (stored.mode ?? 'auto') === 'auto' && (
-        <ResettableSlider
-          label="Bilder"
-          value={stored.frameRange ?? 5}
-          min={2}
-          max={6}
-          defaultValue={5}
-          onChange={(frameRange) => change({ frameRange })}
-        />
-      )}
+    <FixedSection title="Flimmern" icon="flare" {...reset}>
+      {rows.check('enabled', 'Flimmern beruhigen')}
+      {isOn && rows.choice('mode', 'Was flimmert', FLICKER, 'auto', { fullWidth: true })}
+      {isOn && isOfAll && rows.slider('frameRange', 'Bilder', { min: 2, max: 6, unit: '', initial: 5 })}
     </FixedSection>
   )
 }

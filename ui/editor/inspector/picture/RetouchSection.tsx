@@ -1,13 +1,6 @@
 import type { FineTuningSettings } from '@/common/project'
-import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
+import { CheckRow, FixedSection, rowsOf } from '@/ui/editor/kit'
 import { useClip } from '../panel/ClipContext'
-
-const ROWS = [
-  { part: 'face', key: 'smoothing', label: 'Haut glätten' },
-  { part: 'face', key: 'brighten', label: 'Bild aufhellen' },
-  { part: 'face', key: 'eyeEnhance', label: 'Mehr Kontrast' },
-  { part: 'hair', key: 'shine', label: 'Kräftigere Farben' },
-] as const
 
 /** What switching it on does at first. */
 const START = { face: { smoothing: 40, brighten: 20, eyeEnhance: 30 }, hair: { shine: 30 } }
@@ -18,6 +11,12 @@ export function RetouchSection() {
   const { retouch, ...others } = (clip.props?.fineTuning ?? {}) as FineTuningSettings
   const change = (values: FineTuningSettings['retouch']) =>
     changeProps({ fineTuning: { ...others, retouch: { ...retouch, ...values } } })
+  const face = rowsOf(retouch?.face ?? {}, (values) =>
+    change({ enabled: true, face: { ...retouch?.face, ...values } }),
+  )
+  const hair = rowsOf(retouch?.hair ?? {}, (values) =>
+    change({ enabled: true, hair: { ...retouch?.hair, ...values } }),
+  )
   return (
     <FixedSection
       title="Retusche"
@@ -30,22 +29,14 @@ export function RetouchSection() {
         checked={Boolean(retouch?.enabled)}
         onChange={(enabled) => change({ ...(!retouch && START), enabled })}
       />
-      {retouch?.enabled &&
-        ROWS.map(({ part, key, label }) => {
-          const values: Record<string, number | undefined> = retouch[part] ?? {}
-          return (
-            <ResettableSlider
-              key={key}
-              label={label}
-              value={values[key] ?? 0}
-              min={0}
-              max={100}
-              unit="%"
-              defaultValue={0}
-              onChange={(value) => change({ enabled: true, [part]: { ...values, [key]: value } })}
-            />
-          )
-        })}
+      {retouch?.enabled && (
+        <>
+          {face.slider('smoothing', 'Haut glätten')}
+          {face.slider('brighten', 'Bild aufhellen')}
+          {face.slider('eyeEnhance', 'Mehr Kontrast')}
+          {hair.slider('shine', 'Kräftigere Farben')}
+        </>
+      )}
     </FixedSection>
   )
 }

@@ -1,6 +1,5 @@
-import { SearchableSection } from '@/ui/editor/kit'
+import { CheckRow, SearchableSection } from '@/ui/editor/kit'
 import { DRAWN_EMITTER, type DrawnEmitter } from '@/ui/render/particles'
-import { Toggle } from '@/ui/shell/kit'
 import { Caption, ColorPropertyRow, PropertySliderRow, SelectRow } from './rows'
 import { useShape } from './useShape'
 
@@ -83,9 +82,8 @@ export function EmitterSection() {
     write('particleEmitter', { ...emitter, [name]: value })
   return (
     <SearchableSection title="Partikel" icon="sparkles" defaultOpen={Boolean(stored)}>
-      <Toggle
-        label={<span className="text-muted text-xs">Partikel aussenden</span>}
-        ariaLabel="Partikel aussenden"
+      <CheckRow
+        label="Partikel aussenden"
         checked={Boolean(stored)}
         onChange={(isOn) => write('particleEmitter', isOn ? { ...DRAWN_EMITTER } : null)}
       />

@@ -1,7 +1,6 @@
 import type { ClipFill, ClipGradient, ClipStroke } from '@/common/graphics'
-import { SearchableSection } from '@/ui/editor/kit'
+import { CheckRow, SearchableSection } from '@/ui/editor/kit'
 import { gradientOf } from '@/ui/render/shapes'
-import { Toggle } from '@/ui/shell/kit'
 import { GradientField } from './GradientField'
 import { ColorPropertyRow, SelectRow, ShapeNumberRow } from './rows'
 import { useShape } from './useShape'
@@ -117,9 +116,8 @@ function Dashes({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStro
   const width = Number(stroke.width) || 2
   return (
     <>
-      <Toggle
-        label={<span className="text-muted text-xs">Gestrichelt</span>}
-        ariaLabel="Gestrichelt"
+      <CheckRow
+        label="Gestrichelt"
         checked={isOn}
         onChange={(next) => change({ dashArray: next ? [4 * width, 3 * width] : undefined })}
       />
@@ -169,9 +167,8 @@ function Taper({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStrok
   )
   return (
     <>
-      <Toggle
-        label={<span className="text-muted text-xs">Breite ändert sich</span>}
-        ariaLabel="Breite ändert sich"
+      <CheckRow
+        label="Breite ändert sich"
         checked={Boolean(taper)}
         onChange={(next) => change({ taper: next ? { startWidth: 1, endWidth: 0 } : null })}
       />
@@ -205,9 +202,8 @@ export function StrokeSection() {
   )
   return (
     <SearchableSection title="Kontur" icon="border_style">
-      <Toggle
-        label={<span className="text-muted text-xs">Kontur zeichnen</span>}
-        ariaLabel="Kontur zeichnen"
+      <CheckRow
+        label="Kontur zeichnen"
         checked={Boolean(stroke)}
         onChange={(isOn) => write(listed ? 'strokes' : 'stroke', isOn ? NEW_STROKE : listed ? [] : null)}
       />

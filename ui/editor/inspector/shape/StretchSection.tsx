@@ -1,6 +1,5 @@
 import { clipPropertiesOf } from '@/common/project'
-import { SearchableSection } from '@/ui/editor/kit'
-import { Toggle } from '@/ui/shell/kit'
+import { CheckRow, SearchableSection } from '@/ui/editor/kit'
 import { ShapePropertyRow } from './rows'
 import { useShape } from './useShape'
 
@@ -12,9 +11,8 @@ export function StretchSection() {
       {clipPropertiesOf('stretch').map((name) => (
         <ShapePropertyRow key={name} name={name} />
       ))}
-      <Toggle
-        label={<span className="text-muted text-xs">Im Raum drehen</span>}
-        ariaLabel="Im Raum drehen"
+      <CheckRow
+        label="Im Raum drehen"
         checked={Boolean(props.enable3D)}
         onChange={(isOn) => write('enable3D', isOn)}
       />

@@ -1,35 +1,17 @@
 import { type CSSProperties, useEffect, useState } from 'react'
 import { seededRandom } from '@/common/random'
-import { FixedSection, ResettableSlider } from '@/ui/editor/kit'
+import { FixedSection, rowsOf } from '@/ui/editor/kit'
 import { speedAccentAt } from '@/ui/editor/preview'
 import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
 import { IconButton } from '@/ui/shell/kit'
 import { CardFrame } from '../animation/AnimationCard'
 import { useClipSpeed } from './useClipSpeed'
 
-interface SpeedEffectEntry {
-  id: string
-  nameDe: string
-  description: string
-}
-
-const SPEED_EFFECTS: readonly SpeedEffectEntry[] = [
-  {
-    id: 'flash-zoom',
-    nameDe: 'Flash-Zoom',
-    description: 'Dramatischer Zoom mit Blitz bei Tempowechsel',
-  },
-  {
-    id: 'glitch',
-    nameDe: 'Glitch',
-    description: 'Digitale Verzerrung bei Geschwindigkeitswechsel',
-  },
+const SPEED_EFFECTS = [
+  { id: 'flash-zoom', nameDe: 'Flash-Zoom', description: 'Dramatischer Zoom mit Blitz bei Tempowechsel' },
+  { id: 'glitch', nameDe: 'Glitch', description: 'Digitale Verzerrung bei Geschwindigkeitswechsel' },
   { id: 'whip', nameDe: 'Whip-Blur', description: 'Filmische Bewegungsunschärfe bei Tempowechsel' },
-  {
-    id: 'shockwave',
-    nameDe: 'Schockwelle',
-    description: 'Druckwellen-Effekt bei Geschwindigkeitswechsel',
-  },
+  { id: 'shockwave', nameDe: 'Schockwelle', description: 'Druckwellen-Effekt bei Geschwindigkeitswechsel' },
 ]
 
 const CYCLE_MS = 2000
@@ -65,7 +47,7 @@ function useSampleStyle(effectId: string, isPlaying: boolean): CSSProperties | u
 }
 
 interface CardProps {
-  entry: SpeedEffectEntry
+  entry: (typeof SPEED_EFFECTS)[number]
   isSelected: boolean
   onClick: () => void
 }
@@ -92,6 +74,7 @@ export function SpeedEffectsSection() {
   const current = speed.transition
   const chosen = SPEED_EFFECTS.find(({ id }) => id === current?.effectId)
   const tuned = { intensity: current?.intensity ?? 50, durationMs: current?.durationMs ?? 200 }
+  const rows = rowsOf(tuned, (values) => current && changeEffect({ ...current, ...values }))
   const isSteady = speed.mode !== 'curve' && speed.mode !== 'effect' && speed.rate === 1
   return (
     <FixedSection
@@ -133,26 +116,8 @@ export function SpeedEffectsSection() {
       {current && chosen && (
         <>
           <hr className="border-line" />
-          <ResettableSlider
-            label="Intensität"
-            value={tuned.intensity}
-            min={10}
-            max={100}
-            step={5}
-            unit="%"
-            defaultValue={50}
-            onChange={(intensity) => changeEffect({ ...current, intensity })}
-          />
-          <ResettableSlider
-            label="Dauer"
-            value={tuned.durationMs}
-            min={100}
-            max={500}
-            step={25}
-            unit="ms"
-            defaultValue={200}
-            onChange={(durationMs) => changeEffect({ ...current, durationMs })}
-          />
+          {rows.slider('intensity', 'Intensität', { min: 10, step: 5, initial: 50 })}
+          {rows.slider('durationMs', 'Dauer', { min: 100, max: 500, step: 25, unit: 'ms', initial: 200 })}
           <p className="text-[11px] text-muted">{chosen.description}</p>
         </>
       )}

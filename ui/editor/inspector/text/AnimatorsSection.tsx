@@ -1,4 +1,4 @@
-import { CheckRow, ColorRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
+import { CheckRow, ColorRow, FixedSection, ResettableSlider, rowsOf } from '@/ui/editor/kit'
 import { TEXT_ANIMATOR_PRESETS } from '@/ui/editor/tables'
 import { ChoiceRow, SmallIconButton, Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
@@ -87,6 +87,7 @@ function AnimatorCard({ animator, onChange, onRemove }: CardProps) {
   const property = animator.property === 'color' ? 'fillColor' : (animator.property ?? 'opacity')
   const isColor = isColorProperty(property)
   const change = (patch: Partial<ListedAnimator>) => onChange({ ...animator, ...patch })
+  const rows = rowsOf(animator, change)
   const select = (
     label: string,
     entries: [string, string][],
@@ -117,25 +118,8 @@ function AnimatorCard({ animator, onChange, onRemove }: CardProps) {
       {select('Property', PROPERTIES, property, (next) => onChange(withProperty(animator, next)))}
       {select('Bereich', RANGES, animator.rangeType ?? 'character', pick('rangeType'))}
       {select('Shape', SHAPES, animator.rangeShape ?? 'square', pick('rangeShape'))}
-      <ResettableSlider
-        label="Stagger"
-        min={0}
-        max={0.5}
-        step={0.005}
-        unit="s"
-        defaultValue={0.05}
-        value={numberOr(animator.stagger, 0.05)}
-        onChange={(stagger) => change({ stagger })}
-      />
-      <ResettableSlider
-        label="Offset"
-        min={-100}
-        max={100}
-        unit="%"
-        defaultValue={0}
-        value={numberOr(animator.offset, 0)}
-        onChange={(offset) => change({ offset })}
-      />
+      {rows.slider('stagger', 'Stagger', { max: 0.5, step: 0.005, unit: 's', initial: 0.05 })}
+      {rows.slider('offset', 'Offset', { min: -100 })}
       <EndRow
         label="From"
         isColor={isColor}
@@ -151,13 +135,7 @@ function AnimatorCard({ animator, onChange, onRemove }: CardProps) {
         onChange={(targetValue) => change({ targetValue })}
       />
       {select('Ease', EASES, animator.ease ?? 'ease-out', pick('ease'))}
-      {animator.presetId === 'randomFade' && (
-        <CheckRow
-          label="Random"
-          checked={animator.randomOrder !== false}
-          onChange={(randomOrder) => change({ randomOrder })}
-        />
-      )}
+      {animator.presetId === 'randomFade' && rows.check('randomOrder', 'Random', true)}
     </article>
   )
 }

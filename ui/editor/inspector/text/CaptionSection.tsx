@@ -1,8 +1,8 @@
 import { CAPTION_STYLE, type CaptionData, type CaptionStyle, timedWords } from '@/common/captions'
 import type { TimelineClip } from '@/common/project'
-import { ColorRow, FixedSection, FontPicker, ResettableSlider } from '@/ui/editor/kit'
+import { CheckRow, ColorRow, FixedSection, FontPicker, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import { LabeledRow, SegmentedControl, Toggle } from '@/ui/shell/kit'
+import { LabeledRow, SegmentedControl } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { useChosenClips } from '../panel/chosenClips'
 
@@ -51,11 +51,7 @@ export function CaptionSection() {
         onChange={({ target }) => setText(target.value)}
         className="w-full resize-y rounded-lg border border-transparent bg-text/5 px-2.5 py-2 text-[13px] leading-5 outline-none hover:bg-text/8 focus:border-accent"
       />
-      <Toggle
-        label={<span className="text-muted text-xs">Gesprochenes Wort hervorheben</span>}
-        checked={words.length > 0}
-        onChange={light}
-      />
+      <CheckRow label="Gesprochenes Wort hervorheben" checked={words.length > 0} onChange={light} />
       {words.length > 0 && (
         <ColorRow
           label="Farbe des Wortes"

@@ -1,7 +1,7 @@
 import { fontWeightsFor, normalizeFontWeight } from '@/common/text'
 import { FixedSection, FontPicker } from '@/ui/editor/kit'
 import { FONT_LIBRARY, primaryFontFamily, snapFontWeight } from '@/ui/shell/fonts'
-import { ChoiceRow, Icon, IconButton, LabeledRow, SegmentedControl, SelectField } from '@/ui/shell/kit'
+import { Icon, IconButton, LabeledRow, SegmentedControl, SelectField } from '@/ui/shell/kit'
 import { TextSlider, useTextProps } from './TextProps'
 
 const WEIGHT_NAMES: Record<number, string> = {
@@ -55,7 +55,7 @@ function weightsOf(family: string | undefined): number[] {
 }
 
 export function FontSection() {
-  const { props, change } = useTextProps()
+  const { props, change, rows } = useTextProps()
   const weight = normalizeFontWeight(props.fontWeight || 'bold', 700)
   return (
     <FixedSection title="Schrift" icon="type">
@@ -109,12 +109,7 @@ export function FontSection() {
         defaultValue={1.2}
       />
       <TextSlider property="letterSpacing" label="Zeichenabstand" min={-20} max={100} defaultValue={0} />
-      <ChoiceRow
-        label="Schreibweise"
-        value={String(props.textTransform || 'none')}
-        options={CASES}
-        onChange={(textTransform) => change({ textTransform })}
-      />
+      {rows.choice('textTransform', 'Schreibweise', CASES, 'none')}
     </FixedSection>
   )
 }

@@ -1,6 +1,6 @@
 import type { ClipProps } from '@/common/project'
-import { FixedSection } from '@/ui/editor/kit'
-import { ChoiceRow, IconButton, InlineNumberField, LabeledRow, Toggle } from '@/ui/shell/kit'
+import { CheckRow, FixedSection, rowsOf } from '@/ui/editor/kit'
+import { IconButton, InlineNumberField, LabeledRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { useCanvasSize } from '../picture/useSourceSize'
 import { isOnPath, numberOf, TextSlider } from './TextProps'
@@ -142,9 +142,8 @@ function TextBoxRows() {
   )
   return (
     <>
-      <Toggle
-        label={<span className="text-muted text-xs">Absatz in einer Textbox</span>}
-        ariaLabel="Absatz in einer Textbox"
+      <CheckRow
+        label="Absatz in einer Textbox"
         checked={isOn}
         onChange={(next) => editClipProperties(textBoxSwitched(next))}
       />
@@ -162,19 +161,13 @@ function TextBoxRows() {
 
 export function TextFrameSection() {
   const { clip, changeProps } = useClip()
-  if (isOnPath(clip.props ?? {})) return null
-  const isFixed = Boolean((clip.props?.textFit as TextFit | undefined)?.fixed)
+  const { props = {} } = clip
+  if (isOnPath(props)) return null
+  const isFixed = Boolean((props.textFit as TextFit | undefined)?.fixed)
   return (
     <FixedSection title="Textrahmen" icon="crop_free">
       <TextFitRow />
-      {isFixed && (
-        <ChoiceRow
-          label="Lage im Rahmen"
-          value={String(clip.props?.verticalAlign || 'center')}
-          options={EDGES}
-          onChange={(verticalAlign) => changeProps({ verticalAlign })}
-        />
-      )}
+      {isFixed && rowsOf(props, changeProps).choice('verticalAlign', 'Lage im Rahmen', EDGES, 'center')}
       <TextBoxRows />
     </FixedSection>
   )

@@ -54,7 +54,7 @@ const PAINT_ORDERS = [
 ]
 
 export function OutlineSection() {
-  const { props, change } = useTextProps()
+  const { props, rows } = useTextProps()
   const order = props.paintOrder === 'fill stroke' ? 'fill stroke' : 'stroke fill'
   const hasLine = Boolean(props.innerLineEnabled)
   return (
@@ -68,19 +68,8 @@ export function OutlineSection() {
             defaultValue="#000000"
             opacity={['outlineOpacity', 100]}
           />
-          <ChoiceRow
-            label="Lage"
-            value={order}
-            options={PAINT_ORDERS}
-            onChange={(paintOrder) => change({ paintOrder })}
-          />
-          {order === 'stroke fill' && (
-            <CheckRow
-              label="Innere Linie"
-              checked={hasLine}
-              onChange={(innerLineEnabled) => change({ innerLineEnabled })}
-            />
-          )}
+          {rows.choice('paintOrder', 'Lage', PAINT_ORDERS, 'stroke fill')}
+          {order === 'stroke fill' && rows.check('innerLineEnabled', 'Innere Linie')}
           {order === 'stroke fill' && hasLine && (
             <>
               <TextSlider property="innerLineWidth" label="Linienbreite" min={1} max={30} defaultValue={1} />
@@ -144,7 +133,7 @@ export function GlowSection() {
 }
 
 export function BackgroundSection() {
-  const { props, change } = useTextProps()
+  const { props, change, rows } = useTextProps()
   if (isOnPath(props)) return null
   return (
     <SwitchSection
@@ -162,11 +151,7 @@ export function BackgroundSection() {
       <TextSlider property="bgBoxRadius" label="Eckenradius" max={100} defaultValue={12} />
       <TextSlider property="bgBoxPaddingX" label="Rand waagerecht" max={200} defaultValue={24} />
       <TextSlider property="bgBoxPaddingY" label="Rand senkrecht" max={200} defaultValue={12} />
-      <CheckRow
-        label="Ein Hintergrund pro Zeile"
-        checked={Boolean(props.bgBoxPerLine)}
-        onChange={(bgBoxPerLine) => change({ bgBoxPerLine })}
-      />
+      {rows.check('bgBoxPerLine', 'Ein Hintergrund pro Zeile')}
       <CheckRow
         label="Wächst mit den Wörtern"
         title="Nur bei Wörtern, die nacheinander erscheinen"
@@ -177,20 +162,15 @@ export function BackgroundSection() {
   )
 }
 
+const SHAPES = TEXT_BOX_STYLES.map(({ id, name }) => ({ value: id, label: name }))
+
 /** Shapes behind a text with a colour of their own, and letters with depth. */
 export function FurtherStyleSection() {
-  const { props, change } = useTextProps()
+  const { props, rows } = useTextProps()
   const hasShape = !isOnPath(props) && Boolean(props.backgroundShape && props.backgroundShape !== 'none')
   return (
     <FixedSection title="Form und Tiefe" icon="deployed_code">
-      {!isOnPath(props) && (
-        <ChoiceRow
-          label="Form"
-          value={String(props.backgroundShape || 'none')}
-          options={TEXT_BOX_STYLES.map(({ id, name }) => ({ value: id, label: name }))}
-          onChange={(backgroundShape) => change({ backgroundShape })}
-        />
-      )}
+      {!isOnPath(props) && rows.choice('backgroundShape', 'Form', SHAPES, 'none')}
       {hasShape && <TextColor property="backgroundColor" label="Formfarbe" defaultValue="#000000" />}
       <TextSlider property="extrusionDepth" label="Tiefe" max={60} defaultValue={0} />
       {numberOf(props, 'extrusionDepth', 0) > 0 && (

@@ -1,5 +1,5 @@
 import { canvasOf } from '@/common/project'
-import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
+import { CheckRow, FixedSection, rowsOf } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { ChoiceRow, SmallButton } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
@@ -24,6 +24,7 @@ export function TextPathSection() {
   const { width, height } = canvasOf(getState())
   const pathOf = (id: string) => PATHS[id]?.make(width, height)
   const change = (patch: TextPath) => changeProps({ textPath: { ...path, ...patch } })
+  const rows = rowsOf(path, change)
   const chosen = path.pathData ? (Object.keys(PATHS).find((id) => pathOf(id) === path.pathData) ?? OWN) : NONE
   const options = [
     { value: NONE, label: 'Gerade Zeilen' },
@@ -50,24 +51,8 @@ export function TextPathSection() {
           <SmallButton onClick={() => dispatch({ type: 'SET_TEXT_PATH_EDITING', payload: true })}>
             Im Bild verformen
           </SmallButton>
-          <ResettableSlider
-            label="Beginn"
-            max={100}
-            min={0}
-            unit="%"
-            value={path.startOffset ?? 0}
-            onChange={(startOffset) => change({ startOffset })}
-          />
-          <ResettableSlider
-            label="Zeichenabstand"
-            min={0.5}
-            max={4}
-            step={0.05}
-            unit="×"
-            defaultValue={1}
-            value={path.spacing ?? 1}
-            onChange={(spacing) => change({ spacing })}
-          />
+          {rows.slider('startOffset', 'Beginn')}
+          {rows.slider('spacing', 'Zeichenabstand', { min: 0.5, max: 4, step: 0.05, unit: '×', initial: 1 })}
           <CheckRow
             label="Über den ganzen Pfad verteilen"
             checked={Boolean(path.forceAlignment)}
@@ -79,16 +64,8 @@ export function TextPathSection() {
               })
             }
           />
-          <CheckRow
-            label="Zeichen folgen der Richtung"
-            checked={path.perpendicularToPath !== false}
-            onChange={(perpendicularToPath) => change({ perpendicularToPath })}
-          />
-          <CheckRow
-            label="Richtung umkehren"
-            checked={Boolean(path.reversed)}
-            onChange={(reversed) => change({ reversed })}
-          />
+          {rows.check('perpendicularToPath', 'Zeichen folgen der Richtung', true)}
+          {rows.check('reversed', 'Richtung umkehren')}
         </>
       )}
     </FixedSection>

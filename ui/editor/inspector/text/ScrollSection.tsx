@@ -1,4 +1,4 @@
-import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
+import { CheckRow, FixedSection, rowsOf } from '@/ui/editor/kit'
 import { ChoiceRow } from '@/ui/shell/kit'
 import { useTextProps } from './TextProps'
 
@@ -33,6 +33,7 @@ const DIRECTIONS = Object.entries({
 }).map(([value, label]) => ({ value, label }))
 
 const TITLE = 'title-'
+const SECONDS = { step: 0.1, unit: ' s' }
 
 /** Texts that pass through the picture: credits from below, news from the side. */
 export function ScrollSection() {
@@ -49,17 +50,7 @@ export function ScrollSection() {
       rollCrawl: next && !isTitle ? { speed: 100, startOffscreen: true, ...scroll, type, direction } : null,
     })
   }
-  const seconds = (key: 'easeIn' | 'easeOut', label: string) => (
-    <ResettableSlider
-      label={label}
-      min={0}
-      max={5}
-      step={0.1}
-      unit=" s"
-      value={scroll[key] ?? 0}
-      onChange={(value) => setScroll({ [key]: value })}
-    />
-  )
+  const rows = rowsOf({ speed: 50, ...scroll }, setScroll)
   return (
     <FixedSection
       title="Durchlaufen"
@@ -77,28 +68,11 @@ export function ScrollSection() {
       />
       {scroll.type && (
         <>
-          <ResettableSlider
-            label="Tempo"
-            min={10}
-            max={1000}
-            unit=" px/s"
-            defaultValue={100}
-            value={scroll.speed ?? 50}
-            onChange={(speed) => setScroll({ speed })}
-          />
-          <ChoiceRow
-            label="Richtung"
-            value={scroll.direction ?? (scroll.type === 'roll' ? 'up' : 'left')}
-            options={DIRECTIONS}
-            onChange={(direction) => setScroll({ direction })}
-          />
-          {seconds('easeIn', 'Anfahren')}
-          {seconds('easeOut', 'Abbremsen')}
-          <CheckRow
-            label="Von außerhalb kommen"
-            checked={Boolean(scroll.startOffscreen)}
-            onChange={(startOffscreen) => setScroll({ startOffscreen })}
-          />
+          {rows.slider('speed', 'Tempo', { min: 10, max: 1000, unit: ' px/s', initial: 100 })}
+          {rows.choice('direction', 'Richtung', DIRECTIONS, scroll.type === 'roll' ? 'up' : 'left')}
+          {rows.slider('easeIn', 'Anfahren', { ...SECONDS, max: 5 })}
+          {rows.slider('easeOut', 'Abbremsen', { ...SECONDS, max: 5 })}
+          {rows.check('startOffscreen', 'Von außerhalb kommen')}
         </>
       )}
     </FixedSection>
@@ -110,18 +84,7 @@ export function SteadyTimesSection() {
   const { props, change } = useTextProps()
   const timing = (props.responsiveTime ?? {}) as ResponsiveTime
   const set = (patch: ResponsiveTime) => change({ responsiveTime: { ...timing, ...patch } })
-  const seconds = (key: 'introDuration' | 'outroDuration', label: string) => (
-    <ResettableSlider
-      label={label}
-      min={0}
-      max={10}
-      step={0.1}
-      unit=" s"
-      defaultValue={1}
-      value={timing[key] ?? 0}
-      onChange={(value) => set({ [key]: value })}
-    />
-  )
+  const rows = rowsOf({ introDuration: 0, outroDuration: 0, ...timing }, set)
   return (
     <FixedSection title="Feste Zeiten" icon="timer" hasChanges={Boolean(timing.enabled)}>
       <CheckRow
@@ -131,8 +94,8 @@ export function SteadyTimesSection() {
       />
       {timing.enabled && (
         <>
-          {seconds('introDuration', 'Intro')}
-          {seconds('outroDuration', 'Outro')}
+          {rows.slider('introDuration', 'Intro', { ...SECONDS, max: 10, initial: 1 })}
+          {rows.slider('outroDuration', 'Outro', { ...SECONDS, max: 10, initial: 1 })}
         </>
       )}
     </FixedSection>

@@ -1,15 +1,14 @@
 import type { ReactNode } from 'react'
 import type { ClipProps, PropsPatch } from '@/common/project'
-import { ColorRow, centredOnPath, FixedSection, ResettableSlider } from '@/ui/editor/kit'
+import { ColorRow, centredOnPath, FixedSection, ResettableSlider, rowsOf } from '@/ui/editor/kit'
 import { Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 
 export function useTextProps() {
   const { clip, changeProps } = useClip()
-  return {
-    props: clip.props ?? {},
-    change: (values: PropsPatch) => changeProps({ ...values, ...centredOnPath(clip, values) }),
-  }
+  const { props = {} } = clip
+  const change = (values: PropsPatch) => changeProps({ ...values, ...centredOnPath(clip, values) })
+  return { props, change, rows: rowsOf(props, change) }
 }
 
 export const numberOf = (props: ClipProps, property: string, fallback: number) => {

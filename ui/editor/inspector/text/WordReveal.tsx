@@ -1,7 +1,7 @@
 import { formatTimesList, parseTimesList } from '@/common/text'
-import { FixedSection } from '@/ui/editor/kit'
+import { CheckRow, FixedSection } from '@/ui/editor/kit'
 import { resolveTextInPreset, TEXT_IN_PRESETS, type WordAnimation } from '@/ui/render/text'
-import { ChoiceRow, InlineNumberField, LabeledRow, Toggle } from '@/ui/shell/kit'
+import { ChoiceRow, InlineNumberField, LabeledRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { AnimatorNote, hasAnimator } from './TextProps'
 import { TimesField } from './TimesField'
@@ -36,9 +36,8 @@ export function WordRevealSection() {
     )
   return (
     <FixedSection title="Wörter" icon="match_word">
-      <Toggle
-        label={<span className="text-muted text-xs">Wörter nacheinander</span>}
-        ariaLabel="Wörter nacheinander"
+      <CheckRow
+        label="Wörter nacheinander"
         title="Jedes Wort erscheint zu seiner eigenen Zeit"
         checked={Boolean(times?.length)}
         onChange={(isOn) => changeProps(revealSwitched(clip, isOn))}
