@@ -35,11 +35,6 @@ const LUT_LOOK_ALIASES: Record<string, string> = {
   punchy: 'vibrant',
 }
 
-interface LutLook {
-  name: string
-  intensity: number
-}
-
 export interface LutProps {
   lutPreset?: unknown
   lutIntensity?: unknown
@@ -48,7 +43,7 @@ export interface LutProps {
 const has = (table: object, key: string) => Object.hasOwn(table, key)
 
 /** The look that a clip's LUT setting stands for; only its name counts, the file is not read. */
-export function resolveLutLook(settings?: SimpleColor | null, props?: LutProps | null): LutLook | null {
+export function resolveLutLook(settings?: SimpleColor | null, props?: LutProps | null) {
   const lut = settings?.lut
   // The file may be called like a built-in look.
   if (lut?.table) return null

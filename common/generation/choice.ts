@@ -22,10 +22,6 @@ export interface EngineChoice<Engine> {
   rejected: Rejected[]
 }
 
-interface VideoEngineChoice extends EngineChoice<VideoEngine> {
-  reasons: string[]
-}
-
 interface VideoNeeds {
   ratioId: string
   /** Each clip begins with the last picture of the one before. */
@@ -50,7 +46,7 @@ function reasonAgainst(engine: VideoEngine, needs: VideoNeeds): string | null {
 }
 
 /** The usual engine first, then those that suit the style, then the cheapest. */
-export function pickVideoEngine(styleId: string | null | undefined, needs: VideoNeeds): VideoEngineChoice {
+export function pickVideoEngine(styleId: string | null | undefined, needs: VideoNeeds) {
   const style = styleById(styleId)
   const offered = needs.among ?? textToVideoEngines()
   const wanted = [DEFAULT_VIDEO_ENGINE_ID, ...(style?.prefer ?? [])]

@@ -16,20 +16,11 @@ interface Pace {
   distilled?: boolean
 }
 
-interface GenerationEstimate {
-  shotCount: number
-  outputSeconds: number
-  costUsd: number
-  wallClockSeconds: number
-  sequential: boolean
-  pricedAt: string
-}
-
 /** What clips will cost and how long they take. */
 export function estimateRun(
   shots: readonly PlannedShot[],
   { sequential = false, parallelism = 3, distilled = false }: Pace = {},
-): GenerationEstimate {
+) {
   let outputSeconds = 0
   let costUsd = 0
   let work = 0

@@ -1,13 +1,6 @@
 import { clamp } from '@/common/basics'
 import { type Bounds, inOwnAxes, type PlacementBox, rotatedBoxBounds } from './boxes'
 
-/** How a picture is enlarged and moved so that it keeps covering what it covered at rest. */
-interface EdgeCover {
-  scale: number
-  dx: number
-  dy: number
-}
-
 const TOLERANCE = 2
 const NOTHING = 1e-9
 
@@ -36,7 +29,7 @@ function shifted(middle: number, half: number, from: number, to: number): number
 }
 
 /** What a moved picture needs so that no background shows where the resting one covered a frame's edge. */
-export function edgeCover(moved: PlacementBox, rest: PlacementBox, frame: Bounds): EdgeCover | null {
+export function edgeCover(moved: PlacementBox, rest: PlacementBox, frame: Bounds) {
   const target = moved.w > 0 && moved.h > 0 ? coveredPart(rest, frame) : null
   if (!target) return null
   const box = rotatedBoxBounds(moved)

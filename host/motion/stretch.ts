@@ -7,26 +7,11 @@ export interface Stretch {
   end: number
 }
 
-interface MeasuredStretch {
-  fps: number
-  /** Source seconds of the first picture. */
-  first: number
-  /** Of the film's own picture. */
-  width: number
-  height: number
-  /** Of the smaller one that is looked at. */
-  small: { width: number; height: number }
-  /** What reads the pictures of the stretch, up to the filters. */
-  input: string[]
-  filter: string
-  seconds: number
-}
-
 const WIDEST = 960
 const even = (length: number) => Math.max(2, 2 * Math.round(length / 2))
 
 /** Whole pictures of a film, small enough to be looked at quickly; `longest` is the most that a side of them has. */
-export async function openStretch({ path, start, end }: Stretch, longest?: number): Promise<MeasuredStretch> {
+export async function openStretch({ path, start, end }: Stretch, longest?: number) {
   const { width, height, fps, isVFR } = factsOf(await probe(path))
   if (!width || !height || !fps) throw new Error('Die Datei enthält kein Bild, das sich untersuchen lässt.')
   const frame = Math.max(0, Math.floor(start * fps + 0.001))
@@ -36,10 +21,13 @@ export async function openStretch({ path, start, end }: Stretch, longest?: numbe
   const { seek, picture } = await readFrom(path, frame / fps, undefined, 0.5 / fps)
   return {
     fps,
+    /** Source seconds of the first picture. */
     first: frame / fps,
     width,
     height,
+    /** The size in which it is looked at. */
     small,
+    /** What reads the pictures of the stretch, up to the filters. */
     input: [...seek, '-i', path, '-map', '0:V:0', '-frames:v', `${count}`],
     filter: [
       ...picture,

@@ -151,7 +151,8 @@ export function textFieldProperties(source?: TextSource): [TextField, GraphicVal
     .map((field) => [field, textFieldPropertyValue(field, full[field])])
 }
 
-interface FieldEditor {
+/** How a number is edited and shown. */
+export interface ValueFieldSpec {
   unit: string
   step: number
   min?: number
@@ -160,7 +161,7 @@ interface FieldEditor {
   zeroLabel?: string
 }
 
-const EDITORS: Readonly<Record<string, FieldEditor>> = {
+const EDITORS: Readonly<Record<string, ValueFieldSpec>> = {
   size: { unit: 'px', step: 1, min: 0 },
   tracking: { unit: '‰', step: 1 },
   leading: { unit: 'px', step: 0.1, min: 0, zeroLabel: 'Auto' },
@@ -168,4 +169,5 @@ const EDITORS: Readonly<Record<string, FieldEditor>> = {
   weight: { unit: '', step: 100, min: 100, max: 900 },
 }
 
-export const textFieldEditorSpec = (field: string): FieldEditor => EDITORS[field] ?? { unit: 'px', step: 0.1 }
+export const textFieldEditorSpec = (field: string): ValueFieldSpec =>
+  EDITORS[field] ?? { unit: 'px', step: 0.1 }

@@ -1,6 +1,5 @@
-import type { Microphones } from '@/common/media'
 import { pictureDelay } from '../footage/delay'
-import { microphonesOf, type ProbedStream, pictureOf } from '../footage/probed'
+import { microphonesOf, pictureOf } from '../footage/probed'
 import { probe } from '../probe'
 import { timeArg } from '../run/seek'
 
@@ -46,23 +45,13 @@ export function stereoSound(channels: number | undefined, filters: readonly stri
   ]
 }
 
-interface Streams {
-  picture?: ProbedStream
-  /** As it is heard: with two channels where there are several microphones. */
-  sound?: ProbedStream
-  microphones: Microphones
-  /** Seconds of the picture, else of the file. */
-  duration: number
-  /** Seconds from the file's zero to its first picture. */
-  pictureDelay: number
-}
-
-export async function streamsOf(path: string): Promise<Streams> {
+export async function streamsOf(path: string) {
   const probed = await probe(path)
   const { format, streams = [] } = probed
   const picture = pictureOf(probed)
   const first = streams.find((stream) => stream.codec_type === 'audio')
   const microphones = microphonesOf(probed)
+  // As it is heard: with two channels where there are several microphones.
   const sound = first && microphones !== 1 ? { ...first, channels: 2 } : first
   const duration = Number(picture?.duration) || Number(format?.duration) || 0
   return { picture, sound, microphones, duration, pictureDelay: pictureDelay(probed) }

@@ -9,12 +9,6 @@ interface MogrtOrder extends Omit<LottieOrder, 'name'> {
   activeCompositionId?: string | null
 }
 
-interface WrittenMogrt {
-  content: Uint8Array
-  fileName: string
-  warnings: string[]
-}
-
 const THUMBNAIL = { width: 320, height: 180 }
 
 const json = (value: unknown) => strToU8(JSON.stringify(value, null, 2))
@@ -28,7 +22,7 @@ async function thumbnailOf(...animation: Parameters<typeof lottieToDocument>): P
 }
 
 /** A template for other projects and programs: the animation, what may be changed in it, and a picture of it. */
-export async function exportLottieBasedMogrt(order: MogrtOrder): Promise<WrittenMogrt> {
+export async function exportLottieBasedMogrt(order: MogrtOrder) {
   const { projectName, essentialGraphics = [], compositions, activeCompositionId, measurer } = order
   const name = projectName || 'Untitled Template'
   const active = compositions?.find(({ id }) => id === activeCompositionId)

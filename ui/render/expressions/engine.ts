@@ -2,7 +2,7 @@ import { clamp } from '@/common/basics'
 import { keyframeValueAt } from '@/common/keyframes'
 import { noteExpressionError } from './errors'
 import { evaluateFormula } from './formulas'
-import { loopIn, loopOut } from './loops'
+import { type LoopInput, loopIn, loopOut } from './loops'
 import { type HostFunctions, Sandbox } from './sandbox'
 import type { ExpressionContext, ExpressionLayer, ExpressionParams } from './types'
 
@@ -52,13 +52,9 @@ function sampleImage(image: Source, [point, radius]: [number[] | null, number[]]
   return count > 0 ? sum.map((value) => value / count / 255) : [0, 0, 0, 1]
 }
 
-interface Call {
-  params: ExpressionParams
-  time: number
+interface Call extends Omit<LoopInput, 'value'> {
   /** The property's own value; a text for titles. */
   value: number | string
-  duration: number
-  context?: ExpressionContext
 }
 
 /** Other clips are read at the same moment of the film, which lies elsewhere in their own time. */

@@ -56,15 +56,8 @@ const trimDash = (length: number, start: number, end: number, offset: number) =>
   dashOffset: -((length * start) / 100) + (length * offset) / 360,
 })
 
-interface TrimmedSubpath {
-  d: string
-  dashArray: string
-  dashOffset: number
-  length: number
-}
-
 /** Trims every subpath by itself. */
-export const trimPathDashes = (path: string, start: number, end: number, offset: number): TrimmedSubpath[] =>
+export const trimPathDashes = (path: string, start: number, end: number, offset: number) =>
   splitSubpaths(withoutFillRule(path).path).map((d) => {
     const length = measurePathLength(d)
     return { d, length, ...trimDash(length, start, end, offset) }

@@ -16,17 +16,12 @@ type Selection = Pick<GraphicViewState, 'selectedKeyIds' | 'selectedLayerIds'>
 export const existingLayerIds = (comp: GraphicCompBody, ids: readonly string[]): string[] =>
   ids.filter((id) => findLayer(comp, id))
 
-interface CommandCall {
-  id: string
-  params: object
-}
-
 /** Selected keys go before the layers that carry them. */
 function selectionDeleteCommand(
   comp: GraphicCompBody | null,
   compId: string | null,
   { selectedKeyIds, selectedLayerIds }: Selection,
-): CommandCall | null {
+) {
   if (!comp || !compId) return null
   const keyRefs = keyRefsOf(comp, selectedKeyIds)
   if (keyRefs.length > 0) return { id: 'keys.delete', params: { compId, keyRefs } }

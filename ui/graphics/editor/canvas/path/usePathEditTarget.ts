@@ -1,17 +1,12 @@
 import { useEffect } from 'react'
-import { findLayer, type GraphicCompBody, type GraphicLayer } from '@/common/graphics'
+import { findLayer, type GraphicCompBody } from '@/common/graphics'
 import { graphicViewStore, useGraphicView } from '../../view'
 import { resolveEditedPath } from './editedItem'
-
-interface PathEditTarget {
-  layer: GraphicLayer
-  itemPath: string
-}
 
 const ANYWHERE = { zoom: 1, pan: [0, 0] as const }
 
 /** The path whose points are being edited; it ends with the tool, the selection or the path itself. */
-export function usePathEditTarget(comp: GraphicCompBody, time: number): PathEditTarget | null {
+export function usePathEditTarget(comp: GraphicCompBody, time: number) {
   const editing = useGraphicView((view) => view.editingPath)
   const tool = useGraphicView((view) => view.tool)
   const selected = useGraphicView((view) => view.selectedLayerIds)

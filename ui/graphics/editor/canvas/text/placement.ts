@@ -12,27 +12,8 @@ import { compToScreen, type ViewPlace } from '../../hit'
 /** Room beside the letters, as a share of their size: for the caret, and for letters that lean out. */
 const PADDING = 0.25
 
-interface EditorPlacement {
-  left: number
-  top: number
-  /** These in pixels of the viewport, before the transform. */
-  width: number
-  height: number
-  /** For CSS; it keeps the size and turns, mirrors or distorts. */
-  transform: string
-  /** Pixels of the viewport for one of the layer. */
-  scale: number
-  padding: number
-  lineHeight: number
-}
-
 /** Where a text field lies exactly over a drawn text; none for a text that can't be seen. */
-export function placeTextEditor(
-  style: TextStyle,
-  world: Mat3,
-  view: ViewPlace,
-  measurer: TextMeasurer,
-): EditorPlacement | null {
+export function placeTextEditor(style: TextStyle, world: Mat3, view: ViewPlace, measurer: TextMeasurer) {
   const { bounds, lineHeight, lines } = layoutTextCached(style, measurer)
   const { box } = style
   const text = box
@@ -54,9 +35,11 @@ export function placeTextEditor(
   return {
     left: corner[0],
     top: corner[1],
+    // In pixels of the viewport, before the transform: that keeps the size and turns, mirrors or distorts.
     width: (text.w + 2 * padding) * scale,
     height: Math.max(text.h, lineHeight) * scale,
     transform: `matrix(${[a, d, b, e].map((part) => part / scale).join(',')},0,0)`,
+    /** Pixels of the viewport for one of the layer. */
     scale,
     padding: padding * scale,
     lineHeight: lineHeight * scale,

@@ -1,5 +1,5 @@
-import { type GraphicLayer, shapeHandleTargets } from '@/common/graphics'
-import { type PropertyRow, propertyRowsOf, type ValueFieldSpec } from '../../properties'
+import { type GraphicLayer, shapeHandleTargets, type ValueFieldSpec } from '@/common/graphics'
+import { type PropertyRow, propertyRowsOf } from '../../properties'
 import { type ParamRow, paramRowOf } from '../shared/paramRow'
 
 const rowAt = (layer: GraphicLayer, path: string): PropertyRow | undefined =>

@@ -1,5 +1,5 @@
-import { type GraphicLeaf, isPseudoPropertyPath } from '@/common/graphics'
-import type { ChoiceOption, ParamKind, PropertyRow, ValueFieldSpec } from '../../properties'
+import { type GraphicLeaf, isPseudoPropertyPath, type ValueFieldSpec } from '@/common/graphics'
+import type { ChoiceOption, ParamKind, PropertyRow } from '../../properties'
 
 /** One value as a line of a form, on whatever layer it is. */
 export interface ParamRow {

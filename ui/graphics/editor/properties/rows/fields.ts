@@ -1,5 +1,4 @@
-import type { GraphicValue, ShapeItemKind } from '@/common/graphics'
-import type { ValueFieldSpec } from './types'
+import type { GraphicValue, ShapeItemKind, ValueFieldSpec } from '@/common/graphics'
 
 type Table = Readonly<Record<string, ValueFieldSpec>>
 

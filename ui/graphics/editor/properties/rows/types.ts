@@ -1,14 +1,4 @@
-import type { GraphicLeaf, GraphicValue, ShapeItemKind } from '@/common/graphics'
-
-/** How a number is edited and shown. */
-export interface ValueFieldSpec {
-  unit: string
-  step: number
-  min?: number
-  max?: number
-  /** Shown instead of 0. */
-  zeroLabel?: string
-}
+import type { GraphicLeaf, GraphicValue, ShapeItemKind, ValueFieldSpec } from '@/common/graphics'
 
 export interface ChoiceOption {
   value: string

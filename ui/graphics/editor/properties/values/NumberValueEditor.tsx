@@ -1,5 +1,5 @@
+import type { ValueFieldSpec } from '@/common/graphics'
 import { InlineNumberField } from '@/ui/shell/kit'
-import type { ValueFieldSpec } from '../rows'
 import type { SetValue } from './types'
 import { useVisitKey } from './useVisitKey'
 
