@@ -9,18 +9,13 @@ import type {
   ToggleParameter,
 } from './types'
 
-interface SliderOptions {
-  unit?: string
-  keyframeable?: boolean
-}
-
 export function slider<Name extends string>(
   name: Name,
   displayName: string,
   value: number,
   [min, max, step]: [min: number, max: number, step: number],
   description: string,
-  { unit, keyframeable = true }: SliderOptions = {},
+  unit?: string,
 ): SliderParameter<Name> {
   return {
     name,
@@ -31,10 +26,16 @@ export function slider<Name extends string>(
     max,
     step,
     ...(unit && { unit }),
-    keyframeable,
+    keyframeable: true,
     description,
   }
 }
+
+/** One value for the whole clip. */
+export const still = <Name extends string>(parameter: SliderParameter<Name>): SliderParameter<Name> => ({
+  ...parameter,
+  keyframeable: false,
+})
 
 /** For speeds and whatever else a moving effect remembers. */
 export const withPast = <Name extends string>(parameter: SliderParameter<Name>) =>

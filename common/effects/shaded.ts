@@ -45,7 +45,7 @@ export const percent = <Name extends string>(
   value: number,
   description: string,
   min = 0,
-) => slider(name, label, value, [min, 100, 1], description, { unit: '%' })
+) => slider(name, label, value, [min, 100, 1], description, '%')
 
 export const pixels = <Name extends string>(
   name: Name,
@@ -53,7 +53,7 @@ export const pixels = <Name extends string>(
   value: number,
   [min, max, step = 1]: [min: number, max: number, step?: number],
   description: string,
-) => slider(name, label, value, [min, max, step], description, { unit: 'px' })
+) => slider(name, label, value, [min, max, step], description, 'px')
 
 export const degrees = <Name extends string>(
   name: Name,
@@ -61,7 +61,7 @@ export const degrees = <Name extends string>(
   value: number,
   description: string,
   min = 0,
-) => slider(name, label, value, [min, min + 360, 1], description, { unit: '°' })
+) => slider(name, label, value, [min, min + 360, 1], description, '°')
 
 /** A place in the picture as two sliders. */
 export const middle = [

@@ -40,9 +40,14 @@ export const adjustmentEffects = [
     tags: ['auto', 'levels', 'tonwerte', 'kontrast', 'automatisch'],
     swatch: ['#0f172a', '#f8fafc'],
     parameters: [
-      slider('clip', 'Abschneiden', 0.5, [0, 5, 0.1], 'Anteil der Pixel, der ganz schwarz oder weiß wird', {
-        unit: '%',
-      }),
+      slider(
+        'clip',
+        'Abschneiden',
+        0.5,
+        [0, 5, 0.1],
+        'Anteil der Pixel, der ganz schwarz oder weiß wird',
+        '%',
+      ),
       toggle('perChannel', 'Farbstich entfernen', false, 'Spreizt jeden Farbkanal für sich'),
       percent('amount', 'Stärke', 100, 'Anteil der Korrektur'),
     ],
@@ -82,7 +87,7 @@ export const adjustmentEffects = [
     parameters: [
       ANGLE,
       pixels('height', 'Höhe', 2, [0.5, 20, 0.5], 'Breite der Kanten'),
-      slider('amount', 'Stärke', 100, [0, 500, 1], 'Tiefe der Prägung', { unit: '%' }),
+      slider('amount', 'Stärke', 100, [0, 500, 1], 'Tiefe der Prägung', '%'),
     ],
   }),
   shaded({
@@ -134,7 +139,7 @@ export const adjustmentEffects = [
     swatch: ['#16a34a', '#052e16'],
     parameters: [
       KEY_COLOUR,
-      slider('hueRange', 'Farbton', 30, [0, 180, 1], 'Zulässiger Abstand im Farbton', { unit: '°' }),
+      slider('hueRange', 'Farbton', 30, [0, 180, 1], 'Zulässiger Abstand im Farbton', '°'),
       percent('satRange', 'Sättigung', 50, 'Zulässiger Abstand in der Sättigung'),
       percent('lumRange', 'Helligkeit', 50, 'Zulässiger Abstand in der Helligkeit'),
       slider('softness', 'Weichheit', 10, [0.1, 100, 0.1], 'Breite des Übergangs'),
@@ -150,7 +155,7 @@ export const adjustmentEffects = [
     parameters: [
       KEY_COLOUR,
       percent('tolerance', 'Toleranz', 30, 'Bis zu diesem Abstand ist alles durchsichtig'),
-      slider('softness', 'Weichheit', 10, [0.1, 100, 0.1], 'Breite des Übergangs', { unit: '%' }),
+      slider('softness', 'Weichheit', 10, [0.1, 100, 0.1], 'Breite des Übergangs', '%'),
     ],
   }),
   shaded({

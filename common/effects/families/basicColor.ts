@@ -8,7 +8,7 @@ const percent = <Name extends string>(
   value: number,
   description: string,
   min = -100,
-) => slider(name, label, value, [min, 100, 1], description, { unit: '%' })
+) => slider(name, label, value, [min, 100, 1], description, '%')
 
 const { drawn, shaded } = effectsOf('basic')
 
@@ -34,9 +34,7 @@ const MIX: EffectParameter[] = (['Rot', 'Grün', 'Blau'] as const).flatMap((out,
       row === column ? 100 : 0,
       [-200, 200, 1],
       `Anteil von ${from} an ${out}`,
-      {
-        unit: '%',
-      },
+      '%',
     )
   }),
 )
@@ -87,9 +85,7 @@ export const basicColorEffects = [
     description: 'Nimmt dem Bild die Farben',
     swatch: ['#404040', '#d4d4d4'],
     tags: ['grayscale', 'graustufen', 'schwarzweiß', 'monochrom'],
-    parameters: [
-      slider('amount', 'Sättigung', -100, [-100, 0, 1], 'Bei -100 bleibt keine Farbe', { unit: '%' }),
-    ],
+    parameters: [slider('amount', 'Sättigung', -100, [-100, 0, 1], 'Bei -100 bleibt keine Farbe', '%')],
   }),
   drawn({
     id: 'exposure',

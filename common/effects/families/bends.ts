@@ -1,4 +1,4 @@
-import { point, select, slider } from '../parameters'
+import { point, select, slider, still } from '../parameters'
 import { degrees, effectsOf, middle, percent, pixels } from '../shaded'
 
 const { drawn, shaded } = effectsOf('distort')
@@ -17,7 +17,7 @@ export const bendEffects = [
     parameters: [
       pixels('amount', 'Stärke', 40, [0, 200], 'Wie weit Bildpunkte wandern'),
       slider('frequency', 'Frequenz', 1, [0.1, 20, 0.1], 'Größere Werte machen kleinere Wirbel'),
-      slider('complexity', 'Komplexität', 3, [1, 8, 1], 'Feinheiten in den Wirbeln', { keyframeable: false }),
+      still(slider('complexity', 'Komplexität', 3, [1, 8, 1], 'Feinheiten in den Wirbeln')),
       slider('evolution', 'Entwicklung', 0, [0, 1, 0.0001], 'Mit Keyframes bewegen sich die Wirbel'),
     ],
   }),
@@ -41,7 +41,7 @@ export const bendEffects = [
     swatch: ['#4338ca', '#f0abfc'],
     tags: ['twist', 'twirl', 'verdrehen', 'strudel', 'wirbel'],
     parameters: [
-      slider('angle', 'Winkel', 90, [-720, 720, 1], 'Drehung in der Mitte', { unit: '°' }),
+      slider('angle', 'Winkel', 90, [-720, 720, 1], 'Drehung in der Mitte', '°'),
       radius(300),
       center,
     ],

@@ -1,4 +1,4 @@
-import { clipReference, slider } from '../parameters'
+import { clipReference, slider, still } from '../parameters'
 import { degrees, effectsOf, percent, pixels } from '../shaded'
 
 const { drawn, painted } = effectsOf('basic')
@@ -55,7 +55,7 @@ export const blurEffects = [
     tags: ['blur', 'box', 'fast', 'schnell', 'unschärfe'],
     parameters: [
       pixels('radius', 'Radius', 10, [0, 50], 'Unschärfe-Radius'),
-      slider('iterations', 'Iterationen', 3, [1, 5, 1], 'Anzahl der Durchläufe', { keyframeable: false }),
+      still(slider('iterations', 'Iterationen', 3, [1, 5, 1], 'Anzahl der Durchläufe')),
     ],
   }),
   drawn({
@@ -66,13 +66,8 @@ export const blurEffects = [
     tags: ['blur', 'camera', 'lens', 'objektiv', 'bokeh', 'depth', 'kamera'],
     parameters: [
       pixels('radius', 'Radius', 12, [0, 30], 'Unschärfe-Radius'),
-      slider('bladeCount', 'Blendenlamellen', 6, [5, 8, 1], 'Anzahl der Blendenlamellen', {
-        keyframeable: false,
-      }),
-      slider('irisRoundness', 'Rundheit', 0, [0, 100, 1], 'Iris roundness (0=polygon, 100=circle)', {
-        unit: '%',
-        keyframeable: false,
-      }),
+      still(slider('bladeCount', 'Blendenlamellen', 6, [5, 8, 1], 'Anzahl der Blendenlamellen')),
+      still(percent('irisRoundness', 'Rundheit', 0, 'Iris roundness (0=polygon, 100=circle)')),
       percent('gain', 'Verstärkung', 0, 'Highlight-Verstärkung'),
       slider('threshold', 'Schwellenwert', 0, [0, 255, 1], 'Specular highlight threshold'),
       clipReference('blurMap', 'Blur Map', 'Depth/blur map layer (grayscale controls blur radius)'),

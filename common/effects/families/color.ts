@@ -21,7 +21,7 @@ export const colorEffects = [
     parameters: [
       degrees('inputPhase', 'Input Phase', 0, 'Phase rotation of input luminance'),
       slider('outputCycle', 'Output Cycle', 1, [0.1, 5, 0.1], 'Number of color cycles'),
-      slider('saturation', 'Sättigung', 100, [0, 200, 1], 'Output saturation', { unit: '%' }),
+      slider('saturation', 'Sättigung', 100, [0, 200, 1], 'Output saturation', '%'),
     ],
   }),
   painted({

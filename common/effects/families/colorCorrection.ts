@@ -1,4 +1,4 @@
-import { color, curve, select, slider, toggle } from '../parameters'
+import { color, curve, select, slider, still, toggle } from '../parameters'
 import { degrees, effectsOf, percent } from '../shaded'
 
 const { drawn, painted } = effectsOf('color-correction')
@@ -35,12 +35,10 @@ export const colorCorrectionEffects = [
       curve('lift', 'Tiefen', [0, 0, 0], 'RGB-Versatz der Tiefen (-1 bis 1)'),
       curve('gamma', 'Mitten', [1, 1, 1], 'RGB-Gamma der Mitten (1 = neutral)'),
       curve('gain', 'Lichter', [1, 1, 1], 'RGB-Verstärkung der Lichter (1 = neutral)'),
-      slider('shadowWidth', 'Tiefenbereich', 0.33, [0.1, 0.5, 0.01], 'Obergrenze der Tiefen (Luma)', {
-        keyframeable: false,
-      }),
-      slider('highlightStart', 'Lichterbereich', 0.67, [0.5, 0.9, 0.01], 'Untergrenze der Lichter (Luma)', {
-        keyframeable: false,
-      }),
+      still(slider('shadowWidth', 'Tiefenbereich', 0.33, [0.1, 0.5, 0.01], 'Obergrenze der Tiefen (Luma)')),
+      still(
+        slider('highlightStart', 'Lichterbereich', 0.67, [0.5, 0.9, 0.01], 'Untergrenze der Lichter (Luma)'),
+      ),
     ],
   }),
   drawn({
@@ -84,7 +82,7 @@ export const colorCorrectionEffects = [
     tags: ['hsl', 'secondary', 'sekundär', 'qualifier', 'key', 'selective', 'grading'],
     parameters: [
       degrees('centerHue', 'Farbton', 0, 'Mitte des Farbtonbereichs'),
-      slider('hueRange', 'Farbtonbreite', 30, [0, 180, 1], 'Halbe Breite des Farbtonbereichs', { unit: '°' }),
+      slider('hueRange', 'Farbtonbreite', 30, [0, 180, 1], 'Halbe Breite des Farbtonbereichs', '°'),
       percent('centerSat', 'Sättigung', 50, 'Mitte des Sättigungsbereichs'),
       percent('satRange', 'Sättigungsbreite', 100, 'Halbe Breite des Sättigungsbereichs'),
       percent('centerLum', 'Luma', 50, 'Mitte des Luma-Bereichs'),
@@ -130,8 +128,8 @@ export const colorCorrectionEffects = [
     tags: ['leave', 'color', 'farbe', 'selective', 'desaturate', 'isolate'],
     parameters: [
       color('targetColor', 'Zielfarbe', '#ff0000', 'Color to keep'),
-      slider('tolerance', 'Toleranz', 30, [0, 180, 1], 'Hue tolerance', { unit: '°' }),
-      slider('edgeSoftness', 'Kantenschärfe', 20, [1, 90, 1], 'Edge softness', { unit: '°' }),
+      slider('tolerance', 'Toleranz', 30, [0, 180, 1], 'Hue tolerance', '°'),
+      slider('edgeSoftness', 'Kantenschärfe', 20, [1, 90, 1], 'Edge softness', '°'),
       select(
         'matchMode',
         'Modus',

@@ -26,12 +26,7 @@ const READ = 'Was Expressions lesen'
 
 export const expressionControls = [
   control('sliderControl', 'Schieberegler', ['slider', 'zahl'], slider(...VALUE, 0, [-1000, 1000, 1], READ)),
-  control(
-    'angleControl',
-    'Winkel',
-    ['angle', 'grad'],
-    slider(...VALUE, 0, [-360, 360, 1], READ, { unit: '°' }),
-  ),
+  control('angleControl', 'Winkel', ['angle', 'grad'], slider(...VALUE, 0, [-360, 360, 1], READ, '°')),
   control('checkboxControl', 'Schalter', ['checkbox'], toggle(...VALUE, false, READ)),
   control('colorControl', 'Farbe', ['color'], color(...VALUE, '#ffffff', READ)),
   control('pointControl', 'Punkt', ['point', 'position'], point(...VALUE, { x: 0, y: 0 }, READ)),

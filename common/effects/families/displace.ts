@@ -36,7 +36,7 @@ export const displaceEffects = [
     parameters: [
       slider('bumpHeight', 'Relief', 100, [-400, 400, 1], 'Höhe des Reliefs'),
       pixels('softness', 'Weichheit', 6, [0, 30], 'Glättet das Relief'),
-      slider('displacement', 'Brechung', 50, [0, 200, 1], 'Wie stark das Glas bricht', { unit: '%' }),
+      slider('displacement', 'Brechung', 50, [0, 200, 1], 'Wie stark das Glas bricht', '%'),
     ],
   }),
   painted({
@@ -46,8 +46,8 @@ export const displaceEffects = [
     swatch: ['#0369a1', '#7dd3fc'],
     tags: ['tile', 'kacheln', 'wiederholen', 'spiegeln', 'mirror', 'repeat'],
     parameters: [
-      slider('tileWidth', 'Kachelbreite', 50, [5, 200, 1], 'Breite einer Kachel', { unit: '%' }),
-      slider('tileHeight', 'Kachelhöhe', 50, [5, 200, 1], 'Höhe einer Kachel', { unit: '%' }),
+      slider('tileWidth', 'Kachelbreite', 50, [5, 200, 1], 'Breite einer Kachel', '%'),
+      slider('tileHeight', 'Kachelhöhe', 50, [5, 200, 1], 'Höhe einer Kachel', '%'),
       pixels('offsetX', 'Versatz X', 0, [-2000, 2000], 'Waagerechte Verschiebung'),
       pixels('offsetY', 'Versatz Y', 0, [-2000, 2000], 'Senkrechte Verschiebung'),
       toggle('mirror', 'Spiegeln', true, 'Spiegelt jede zweite Kachel, damit Ränder zusammenpassen'),

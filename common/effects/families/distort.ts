@@ -1,4 +1,4 @@
-import { slider, withPast } from '../parameters'
+import { slider, still, withPast } from '../parameters'
 import { degrees, effectsOf, percent, pixels } from '../shaded'
 
 const { drawn, painted } = effectsOf('distort')
@@ -13,12 +13,9 @@ export const distortEffects = [
     parameters: [
       withPast(slider('force', 'Force', 2, [0, 10, 0.1], 'Explosion force')),
       withPast(slider('gravity', 'Gravity', 5, [0, 20, 0.1], 'Piece gravity')),
-      slider('repetitions', 'Pieces', 20, [4, 100, 1], 'Number of shatter pieces', { keyframeable: false }),
-      withPast(slider('rotation', 'Rotation Speed', 200, [0, 720, 1], 'Piece spin rate', { unit: '°/s' })),
-      slider('extrusion', 'Extrusion Depth', 10, [0, 50, 1], '3D depth of each piece', {
-        unit: 'px',
-        keyframeable: false,
-      }),
+      still(slider('repetitions', 'Pieces', 20, [4, 100, 1], 'Number of shatter pieces')),
+      withPast(slider('rotation', 'Rotation Speed', 200, [0, 720, 1], 'Piece spin rate', '°/s')),
+      still(pixels('extrusion', 'Extrusion Depth', 10, [0, 50], '3D depth of each piece')),
     ],
   }),
   drawn({
@@ -28,8 +25,8 @@ export const distortEffects = [
     swatch: ['#7c3aed', '#5b21b6'],
     tags: ['card', 'dance', 'grid', '3d', 'tile'],
     parameters: [
-      slider('rows', 'Rows', 8, [2, 30, 1], 'Grid rows', { keyframeable: false }),
-      slider('columns', 'Columns', 12, [2, 40, 1], 'Grid columns', { keyframeable: false }),
+      still(slider('rows', 'Rows', 8, [2, 30, 1], 'Grid rows')),
+      still(slider('columns', 'Columns', 12, [2, 40, 1], 'Grid columns')),
       degrees('rotationScale', 'Rotation Scale', 50, 'Max card rotation'),
       pixels('positionScale', 'Position Scale', 50, [0, 200], 'Max card displacement'),
     ],
@@ -41,15 +38,16 @@ export const distortEffects = [
     swatch: ['#8b5cf6', '#6d28d9'],
     tags: ['reshape', 'morph', 'transform', 'shape', 'path', 'interpolate'],
     parameters: [
-      slider('progress', 'Progress', 50, [0, 100, 0.5], 'Morph completion', { unit: '%' }),
+      slider('progress', 'Progress', 50, [0, 100, 0.5], 'Morph completion', '%'),
       percent('elasticity', 'Elasticity', 0, 'Elastic deformation amount'),
-      slider(
-        'correspondencePoints',
-        'Correspondence Points',
-        4,
-        [1, 20, 1],
-        'Number of correspondence points for alignment',
-        { keyframeable: false },
+      still(
+        slider(
+          'correspondencePoints',
+          'Correspondence Points',
+          4,
+          [1, 20, 1],
+          'Number of correspondence points for alignment',
+        ),
       ),
     ],
   }),

@@ -1,24 +1,20 @@
-import { color, slider, toggle, withPast } from '../parameters'
+import { color, slider, still, toggle, withPast } from '../parameters'
 import { degrees, effectsOf, percent, pixels } from '../shaded'
 
 const { painted } = effectsOf('simulation')
 
 const births = (rate: number, seconds: number) => [
-  withPast(slider('birthRate', 'Rate', rate, [0, 200, 0.1], 'Neue Partikel pro Sekunde', { unit: '/s' })),
-  withPast(
-    slider('longevity', 'Lebensdauer', seconds, [0.1, 10, 0.1], 'Wie lange ein Partikel lebt', { unit: 's' }),
-  ),
+  withPast(slider('birthRate', 'Rate', rate, [0, 200, 0.1], 'Neue Partikel pro Sekunde', '/s')),
+  withPast(slider('longevity', 'Lebensdauer', seconds, [0.1, 10, 0.1], 'Wie lange ein Partikel lebt', 's')),
 ]
 
 const flight = (velocity: number, gravity: number, direction: number, from: string, spread: number) => [
-  withPast(slider('velocity', 'Tempo', velocity, [0, 2000, 1], 'Anfangsgeschwindigkeit', { unit: 'px/s' })),
+  withPast(slider('velocity', 'Tempo', velocity, [0, 2000, 1], 'Anfangsgeschwindigkeit', 'px/s')),
   withPast(
-    slider('gravity', 'Schwerkraft', gravity, [-1000, 1000, 1], 'Zieht die Partikel nach unten', {
-      unit: 'px/s²',
-    }),
+    slider('gravity', 'Schwerkraft', gravity, [-1000, 1000, 1], 'Zieht die Partikel nach unten', 'px/s²'),
   ),
   withPast(degrees('direction', 'Richtung', direction, from)),
-  withPast(slider('spread', 'Streuung', spread, [0, 180, 1], 'Halbe Breite des Kegels', { unit: '°' })),
+  withPast(slider('spread', 'Streuung', spread, [0, 180, 1], 'Halbe Breite des Kegels', '°')),
 ]
 
 export const emitterEffects = [
@@ -55,18 +51,14 @@ export const emitterEffects = [
       ),
       ...births(40, 2.5),
       ...flight(450, 250, 0, '0 ist oben, 90 rechts', 25),
-      withPast(
-        slider('resistance', 'Luftwiderstand', 20, [0, 500, 1], 'Wie stark die Luft bremst', { unit: '%' }),
-      ),
+      withPast(slider('resistance', 'Luftwiderstand', 20, [0, 500, 1], 'Wie stark die Luft bremst', '%')),
       pixels('birthSize', 'Größe am Anfang', 10, [0, 100], 'Radius junger Partikel'),
       pixels('deathSize', 'Größe am Ende', 3, [0, 100], 'Radius alter Partikel'),
       percent('birthOpacity', 'Deckkraft am Anfang', 100, 'Wie dicht junge Partikel sind'),
       percent('deathOpacity', 'Deckkraft am Ende', 0, 'Wie dicht alte Partikel sind'),
       color('birthColor', 'Farbe am Anfang', '#ffffff', 'Farbe junger Partikel'),
       color('deathColor', 'Farbe am Ende', '#7c3aed', 'Farbe alter Partikel'),
-      slider('seed', 'Zufallswert', 42, [0, 9999, 1], 'Ein anderer Wert gibt andere Partikel', {
-        keyframeable: false,
-      }),
+      still(slider('seed', 'Zufallswert', 42, [0, 9999, 1], 'Ein anderer Wert gibt andere Partikel')),
     ],
   }),
 ]

@@ -1,4 +1,4 @@
-import { color, select, slider } from '../parameters'
+import { color, select, slider, still } from '../parameters'
 import { effectsOf, middle, percent } from '../shaded'
 
 const { painted } = effectsOf('atmosphere')
@@ -15,9 +15,7 @@ export const flareEffects = [
       percent('intensity', 'Intensität', 80, 'Helligkeit der Strahlen'),
       ...middle,
       percent('rayLength', 'Strahllänge', 80, 'Wie weit das Bild ausstrahlt'),
-      slider('rayCount', 'Feinheit', 32, [2, 64, 1], 'Größere Werte machen die Strahlen weicher', {
-        keyframeable: false,
-      }),
+      still(slider('rayCount', 'Feinheit', 32, [2, 64, 1], 'Größere Werte machen die Strahlen weicher')),
     ],
   }),
   painted({
@@ -29,7 +27,7 @@ export const flareEffects = [
     parameters: [
       percent('centerX', 'Licht X', 25, 'Waagerechte Lage der Lichtquelle'),
       percent('centerY', 'Licht Y', 25, 'Senkrechte Lage der Lichtquelle'),
-      slider('brightness', 'Helligkeit', 100, [0, 200, 1], 'Helligkeit und Größe des Lichts', { unit: '%' }),
+      slider('brightness', 'Helligkeit', 100, [0, 200, 1], 'Helligkeit und Größe des Lichts', '%'),
       select(
         'lensType',
         'Objektiv',
@@ -48,9 +46,7 @@ export const flareEffects = [
         0,
         'Ein waagerechter Streifen wie bei Breitbildobjektiven',
       ),
-      slider('hexagonCount', 'Sechsecke', 6, [0, 12, 1], 'Anzahl der Spiegelungen in Form der Blende', {
-        keyframeable: false,
-      }),
+      still(slider('hexagonCount', 'Sechsecke', 6, [0, 12, 1], 'Anzahl der Spiegelungen in Form der Blende')),
     ],
   }),
 ]

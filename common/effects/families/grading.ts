@@ -13,20 +13,23 @@ const STRAIGHT = [
 
 /** A range of one quantity: its middle, how far it reaches to both sides, and how softly it ends. */
 const range = (key: string, label: string, [middle, max, unit]: [number, number, string]) => [
-  slider(`center${key}`, label, middle, [0, max, 1], 'Mitte der Auswahl', { unit }),
+  slider(`center${key}`, label, middle, [0, max, 1], 'Mitte der Auswahl', unit),
   slider(
     `${key.toLowerCase()}Range`,
     `${label}: Breite`,
     30,
     [0, max / 2, 1],
     'Reichweite zu beiden Seiten',
-    {
-      unit,
-    },
-  ),
-  slider(`${key.toLowerCase()}Softness`, `${label}: Weichheit`, 10, [0, 100, 1], 'Weiche Kante der Auswahl', {
     unit,
-  }),
+  ),
+  slider(
+    `${key.toLowerCase()}Softness`,
+    `${label}: Weichheit`,
+    10,
+    [0, 100, 1],
+    'Weiche Kante der Auswahl',
+    unit,
+  ),
 ]
 
 const COLOUR_SPACES: [string, string][] = [
@@ -147,10 +150,8 @@ export const gradingEffects = [
         'Wie die Aufnahme umgerechnet wird',
       ),
       slider('exposure', 'Belichtung', 0, [-5, 5, 0.05], 'In Blendenstufen, vor der Umrechnung'),
-      slider('maxNits', 'Spitzenhelligkeit', 1000, [100, 10000, 10], 'Hellster Wert der Aufnahme', {
-        unit: 'nits',
-      }),
-      slider('paperWhite', 'Papierweiß', 203, [80, 480, 1], 'Helligkeit von normalem Weiß', { unit: 'nits' }),
+      slider('maxNits', 'Spitzenhelligkeit', 1000, [100, 10000, 10], 'Hellster Wert der Aufnahme', 'nits'),
+      slider('paperWhite', 'Papierweiß', 203, [80, 480, 1], 'Helligkeit von normalem Weiß', 'nits'),
     ],
   }),
   shaded({

@@ -1,4 +1,4 @@
-import { color, slider, withPast } from '../parameters'
+import { color, slider, still, withPast } from '../parameters'
 import { effectsOf, percent, pixels } from '../shaded'
 
 const { painted } = effectsOf('generate')
@@ -33,13 +33,13 @@ export const lightAndParticleEffects = [
       percent('startY', 'Start Y', 10, 'Arc start Y'),
       percent('endX', 'End X', 50, 'Arc end X'),
       percent('endY', 'End Y', 90, 'Arc end Y'),
-      slider('segments', 'Detail', 20, [5, 50, 1], 'Number of segments', { keyframeable: false }),
+      still(slider('segments', 'Detail', 20, [5, 50, 1], 'Number of segments')),
       pixels('amplitude', 'Amplitude', 40, [5, 150], 'Maximum displacement'),
       pixels('thickness', 'Thickness', 3, [1, 15, 0.5], 'Main bolt width'),
-      slider('branches', 'Branches', 3, [0, 8, 1], 'Number of branch forks', { keyframeable: false }),
+      still(slider('branches', 'Branches', 3, [0, 8, 1], 'Number of branch forks')),
       percent('decay', 'Decay', 0, 'Bolt fade toward endpoint'),
       pixels('glowRadius', 'Glow Radius', 10, [0, 50], 'Glow width around bolt'),
-      slider('seed', 'Seed', 0, [0, 9999, 1], 'Random seed', { keyframeable: false }),
+      still(slider('seed', 'Seed', 0, [0, 9999, 1], 'Random seed')),
       color('color', 'Color', '#a5b4fc', 'Lightning color'),
       color('glowColor', 'Glow Color', '#6366f1', 'Glow color'),
     ],
@@ -67,7 +67,7 @@ export const lightAndParticleEffects = [
       slider('drops', 'Drops', 12, [1, 20, 1], 'Number of simultaneous drops'),
       pixels('rippleSize', 'Ripple Size', 100, [20, 500, 10], 'Maximum ripple radius'),
       pixels('displacement', 'Displacement', 25, [1, 50], 'Pixel displacement amount'),
-      slider('lifespan', 'Lifespan', 2, [0.5, 5, 0.1], 'Ripple lifespan', { unit: 's', keyframeable: false }),
+      still(slider('lifespan', 'Lifespan', 2, [0.5, 5, 0.1], 'Ripple lifespan', 's')),
     ],
   }),
   painted({
@@ -77,9 +77,9 @@ export const lightAndParticleEffects = [
     swatch: ['#f472b6', '#ec4899'],
     tags: ['particle', 'world', '3d', 'emitter', 'snow', 'fire', 'sparkle'],
     parameters: [
-      withPast(slider('birthRate', 'Birth Rate', 40, [0.1, 50, 0.1], 'Particles per second', { unit: '/s' })),
-      withPast(slider('longevity', 'Longevity', 2, [0.1, 10, 0.1], 'Particle lifespan', { unit: 's' })),
-      withPast(slider('velocity', 'Velocity', 300, [0, 500, 1], 'Initial speed', { unit: 'px/s' })),
+      withPast(slider('birthRate', 'Birth Rate', 40, [0.1, 50, 0.1], 'Particles per second', '/s')),
+      withPast(slider('longevity', 'Longevity', 2, [0.1, 10, 0.1], 'Particle lifespan', 's')),
+      withPast(slider('velocity', 'Velocity', 300, [0, 500, 1], 'Initial speed', 'px/s')),
       withPast(slider('gravity', 'Gravity', 100, [-500, 500, 1], 'Downward force')),
       pixels('particleSize', 'Size', 8, [1, 50, 0.5], 'Particle size'),
       color('color', 'Birth Color', '#ffaa00', 'Initial color'),

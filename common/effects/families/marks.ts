@@ -1,4 +1,4 @@
-import { color, point, select, slider, toggle } from '../parameters'
+import { color, point, select, slider, still, toggle } from '../parameters'
 import { effectsOf, percent, pixels } from '../shaded'
 
 const { painted } = effectsOf('generate')
@@ -98,9 +98,7 @@ export const markEffects = [
     swatch: ['#fde047', '#0f172a'],
     tags: ['stroke', 'reveal', 'maske', 'pfad', 'strich', 'nachzeichnen', 'umriss'],
     parameters: [
-      slider('maskIndex', 'Maske', 0, [0, 20, 1], 'Nummer der Maske; 0 ist die erste', {
-        keyframeable: false,
-      }),
+      still(slider('maskIndex', 'Maske', 0, [0, 20, 1], 'Nummer der Maske; 0 ist die erste')),
       percent('start', 'Anfang', 0, 'Ab wo der Umriss zu sehen ist'),
       percent('end', 'Ende', 100, 'Bis wohin der Umriss zu sehen ist'),
       color('color', 'Farbe', '#ffffff', 'Farbe des Strichs'),
@@ -153,9 +151,7 @@ export const markEffects = [
       color('color', 'Farbe', '#ffffff', 'Farbe der Schrift'),
       percent('bgOpacity', 'Hintergrund', 60, 'Wie dunkel die Fläche hinter der Schrift ist'),
       slider('bgPadding', 'Innenabstand', 8, [0, 50, 1], 'Rand der Fläche um die Schrift'),
-      slider('frameRate', 'Bildrate', 0, [0, 120, 1], 'Bilder pro Sekunde; 0 nimmt die des Projekts', {
-        keyframeable: false,
-      }),
+      still(slider('frameRate', 'Bildrate', 0, [0, 120, 1], 'Bilder pro Sekunde; 0 nimmt die des Projekts')),
     ],
   }),
   painted({
@@ -179,7 +175,7 @@ export const markEffects = [
     swatch: ['#a3e635', '#14532d'],
     tags: ['audio', 'spectrum', 'spektrum', 'equalizer', 'balken', 'ton', 'musik', 'visualizer'],
     parameters: [
-      slider('bars', 'Balken', 48, [4, 128, 1], 'Anzahl der Balken', { keyframeable: false }),
+      still(slider('bars', 'Balken', 48, [4, 128, 1], 'Anzahl der Balken')),
       percent('height', 'Höhe', 40, 'Länge der Balken bei lauten Tönen'),
       select(
         'position',

@@ -1,4 +1,4 @@
-import { color, slider, withPast } from '../parameters'
+import { color, slider, still, withPast } from '../parameters'
 import { degrees, effectsOf, percent, pixels } from '../shaded'
 
 const { painted } = effectsOf('simulation')
@@ -9,10 +9,10 @@ const perSecond = <Name extends string>(
   value: number,
   [min, max]: [number, number],
   text: string,
-) => withPast(slider(name, label, value, [min, max, 1], text, { unit: 'px/s' }))
+) => withPast(slider(name, label, value, [min, max, 1], text, 'px/s'))
 
 const count = <Name extends string>(name: Name, label: string, value: number, max: number, text: string) =>
-  slider(name, label, value, [1, max, 1], text, { keyframeable: false })
+  still(slider(name, label, value, [1, max, 1], text))
 
 export const natureEffects = [
   painted({
@@ -43,10 +43,7 @@ export const natureEffects = [
       pixels('size', 'Größe', 14, [1, 60], 'Länge und Breite der Tropfen'),
       percent('wind', 'Wind', 10, 'Wie schräg der Regen fällt', -100),
       // Each drop's speed follows from it: keyed, all drops would jump.
-      slider('spread', 'Tiefe', 80, [0, 100, 1], 'Wie verschieden weit die Tropfen weg sind', {
-        unit: '%',
-        keyframeable: false,
-      }),
+      still(percent('spread', 'Tiefe', 80, 'Wie verschieden weit die Tropfen weg sind')),
       percent('opacity', 'Deckkraft', 60, 'Wie deutlich die Tropfen sind'),
       color('color', 'Farbe', '#c8d8f0', 'Farbe der Tropfen'),
     ],
@@ -75,7 +72,7 @@ export const natureEffects = [
       percent('height', 'Wellenhöhe', 60, 'Höhe der Wellen'),
       percent('steepness', 'Brechung', 50, 'Wie stark die Wellen das Bild verzerren'),
       slider('frequency', 'Wellenzahl', 5, [1, 40, 0.5], 'Wie viele Wellen nebeneinander liegen'),
-      withPast(slider('speed', 'Tempo', 100, [0, 500, 1], 'Wie schnell die Wellen laufen', { unit: '%' })),
+      withPast(slider('speed', 'Tempo', 100, [0, 500, 1], 'Wie schnell die Wellen laufen', '%')),
       percent('damping', 'Dämpfung', 10, 'Beruhigt das Wasser'),
     ],
   }),
@@ -105,7 +102,7 @@ export const natureEffects = [
     renderFn: 'applyCCBallAction',
     parameters: [
       slider('gridSize', 'Kugeln in einer Reihe', 50, [2, 200, 1], 'Wie viele Kugeln nebeneinander liegen'),
-      slider('scatter', 'Streuung', 0, [0, 1000, 1], 'Wie weit die Kugeln wegrollen', { unit: '%' }),
+      slider('scatter', 'Streuung', 0, [0, 1000, 1], 'Wie weit die Kugeln wegrollen', '%'),
     ],
   }),
   painted({
@@ -133,13 +130,9 @@ export const natureEffects = [
       count('blobCount', 'Tropfen', 15, 40, 'Wie viele Tropfen zu sehen sind'),
       pixels('blobSize', 'Größe', 40, [5, 200], 'Radius der Tropfen'),
       perSecond('velocity', 'Tempo', 200, [0, 1000], 'Wie schnell die Tropfen fliegen'),
-      withPast(
-        slider('gravity', 'Schwerkraft', 60, [-500, 500, 1], 'Zieht die Tropfen nach unten', {
-          unit: 'px/s²',
-        }),
-      ),
+      withPast(slider('gravity', 'Schwerkraft', 60, [-500, 500, 1], 'Zieht die Tropfen nach unten', 'px/s²')),
       withPast(degrees('direction', 'Richtung', 270, '0 ist rechts, 90 unten, 270 oben')),
-      slider('threshold', 'Dichte', 60, [10, 300, 1], 'Größere Werte trennen die Tropfen', { unit: '%' }),
+      slider('threshold', 'Dichte', 60, [10, 300, 1], 'Größere Werte trennen die Tropfen', '%'),
       color('color', 'Farbe', '#c0c0c0', 'Farbe des Metalls'),
     ],
   }),

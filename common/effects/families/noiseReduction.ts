@@ -1,4 +1,4 @@
-import { select, slider } from '../parameters'
+import { select, slider, still } from '../parameters'
 import { effectsOf, percent, pixels } from '../shaded'
 
 const { painted } = effectsOf('basic')
@@ -22,14 +22,8 @@ export const noiseReductionEffects = [
     tags: ['grain', 'korn', 'filmkorn', 'denoise', 'rauschen', 'entrauschen'],
     parameters: [
       percent('strength', 'Stärke', 50, 'Wie stark Korn verschwindet'),
-      slider('patchSize', 'Mustergröße', 5, [3, 9, 2], 'Größe der Bildteile, die verglichen werden', {
-        unit: 'px',
-        keyframeable: false,
-      }),
-      slider('searchSize', 'Suchbereich', 11, [5, 15, 2], 'Umkreis, in dem Ähnliches gesucht wird', {
-        unit: 'px',
-        keyframeable: false,
-      }),
+      still(pixels('patchSize', 'Mustergröße', 5, [3, 9, 2], 'Größe der Bildteile, die verglichen werden')),
+      still(pixels('searchSize', 'Suchbereich', 11, [5, 15, 2], 'Umkreis, in dem Ähnliches gesucht wird')),
     ],
   }),
   painted({
@@ -60,7 +54,7 @@ export const noiseReductionEffects = [
     description: 'Vergrößert die Bildmitte und hält Kanten scharf',
     tags: ['upscale', 'vergrößern', 'hochskalieren', 'zoom', 'detail', 'schärfe'],
     parameters: [
-      slider('scale', 'Größe', 150, [100, 400, 1], 'Vergrößerung', { unit: '%' }),
+      slider('scale', 'Größe', 150, [100, 400, 1], 'Vergrößerung', '%'),
       percent('detail', 'Details', 50, 'Schärfe nach dem Vergrößern'),
     ],
   }),

@@ -21,7 +21,7 @@ export const panoramaEffects = [
     tags: ['vr', '360', 'sharpen', 'schärfen', 'panorama', 'rundum'],
     renderFn: 'applyVRSharpen',
     parameters: [
-      slider('amount', 'Stärke', 50, [0, 200, 1], 'Stärke der Schärfung', { unit: '%' }),
+      slider('amount', 'Stärke', 50, [0, 200, 1], 'Stärke der Schärfung', '%'),
       pixels('radius', 'Radius', 1, [1, 10], 'Breite der Kanten, die schärfer werden'),
     ],
   }),
@@ -33,8 +33,8 @@ export const panoramaEffects = [
     tags: ['vr', '360', 'rotate', 'drehen', 'schwenken', 'neigen', 'panorama', 'rundum'],
     renderFn: 'applyVRRotateSphere',
     parameters: [
-      slider('pan', 'Schwenk', 45, [-180, 180, 0.5], 'Drehung zur Seite', { unit: '°' }),
-      slider('tilt', 'Neigung', 0, [-90, 90, 0.5], 'Drehung nach oben oder unten', { unit: '°' }),
+      slider('pan', 'Schwenk', 45, [-180, 180, 0.5], 'Drehung zur Seite', '°'),
+      slider('tilt', 'Neigung', 0, [-90, 90, 0.5], 'Drehung nach oben oder unten', '°'),
     ],
   }),
 ]

@@ -1,4 +1,4 @@
-import { color, point, select, slider, toggle } from '../parameters'
+import { color, point, select, slider, still, toggle } from '../parameters'
 import { degrees, effectsOf, percent, pixels } from '../shaded'
 
 const { drawn, painted } = effectsOf('generate')
@@ -26,33 +26,25 @@ export const patternEffects = [
         ],
         'Fractal type',
       ),
-      slider('contrast', 'Kontrast', 50, [0, 200, 1], 'Noise contrast', { unit: '%' }),
+      slider('contrast', 'Kontrast', 50, [0, 200, 1], 'Noise contrast', '%'),
       percent('brightness', 'Helligkeit', 50, 'Noise brightness'),
-      slider('complexity', 'Komplexität', 4, [1, 20, 1], 'Noise octaves', { keyframeable: false }),
+      still(slider('complexity', 'Komplexität', 4, [1, 20, 1], 'Noise octaves')),
       slider('evolution', 'Evolution', 0, [0, 10, 0.01], 'Noise animation seed'),
-      slider('scale', 'Skalierung', 100, [1, 1000, 1], 'Noise scale', { unit: '%' }),
+      slider('scale', 'Skalierung', 100, [1, 1000, 1], 'Noise scale', '%'),
       point('offset', 'Versatz', { x: 0, y: 0 }, 'Noise offset', 'px'),
       degrees('rotation', 'Drehung', 0, 'Domain rotation'),
-      slider(
-        'subInfluence',
-        'Sub-Einfluss',
-        50,
-        [0, 100, 1],
-        'Sub-layer influence (amplitude decay per octave)',
-        { unit: '%', keyframeable: false },
+      still(percent('subInfluence', 'Sub-Einfluss', 50, 'Sub-layer influence (amplitude decay per octave)')),
+      still(
+        slider(
+          'subScaling',
+          'Sub-Skalierung',
+          200,
+          [10, 500, 1],
+          'Sub-layer scaling (frequency multiplier per octave)',
+          '%',
+        ),
       ),
-      slider(
-        'subScaling',
-        'Sub-Skalierung',
-        200,
-        [10, 500, 1],
-        'Sub-layer scaling (frequency multiplier per octave)',
-        { unit: '%', keyframeable: false },
-      ),
-      slider('subRotation', 'Sub-Drehung', 0, [0, 360, 1], 'Per-octave domain rotation', {
-        unit: '°',
-        keyframeable: false,
-      }),
+      still(degrees('subRotation', 'Sub-Drehung', 0, 'Per-octave domain rotation')),
       select(
         'overflow',
         'Überlauf',
@@ -64,7 +56,7 @@ export const patternEffects = [
         ],
         'Overflow mode for out-of-range values',
       ),
-      slider('randomSeed', 'Zufalls-Seed', 0, [0, 9999, 1], 'Random seed offset', { keyframeable: false }),
+      still(slider('randomSeed', 'Zufalls-Seed', 0, [0, 9999, 1], 'Random seed offset')),
       toggle('invert', 'Invertieren', false, 'Invert noise output'),
       select(
         'blendingMode',
@@ -137,11 +129,9 @@ export const patternEffects = [
       pixels('size', 'Größe', 40, [5, 200], 'Cell size'),
       slider('scatter', 'Streuung', 0.8, [0, 1, 0.05], 'Point scatter'),
       percent('edgeStrength', 'Kantenstärke', 50, 'Edge/border thickness for tubular and crystal modes'),
-      slider('speed', 'Geschwindigkeit', 0, [0, 10, 0.1], 'Animation speed (0 = static)', {
-        keyframeable: false,
-      }),
+      still(slider('speed', 'Geschwindigkeit', 0, [0, 10, 0.1], 'Animation speed (0 = static)')),
       percent('opacity', 'Deckkraft', 70, 'Blend opacity with source'),
-      slider('randomSeed', 'Zufallswert', 42, [0, 9999, 1], 'Random seed', { keyframeable: false }),
+      still(slider('randomSeed', 'Zufallswert', 42, [0, 9999, 1], 'Random seed')),
     ],
   }),
   drawn({

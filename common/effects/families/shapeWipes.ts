@@ -1,4 +1,4 @@
-import { select, slider, toggle } from '../parameters'
+import { select, slider, still, toggle } from '../parameters'
 import { degrees, effectsOf, percent } from '../shaded'
 
 const { painted } = effectsOf('transition')
@@ -11,7 +11,7 @@ export const shapeWipeEffects = [
     swatch: ['#020617', '#fef3c7'],
     tags: ['iris', 'wipe', 'blende', 'kreis', 'stern', 'raute', 'übergang'],
     parameters: [
-      slider('radius', 'Öffnung', 50, [0, 200, 0.5], 'Größe der Öffnung', { unit: '%' }),
+      slider('radius', 'Öffnung', 50, [0, 200, 0.5], 'Größe der Öffnung', '%'),
       percent('centerX', 'Mitte X', 50, 'Waagerechte Lage der Öffnung'),
       percent('centerY', 'Mitte Y', 50, 'Senkrechte Lage der Öffnung'),
       select(
@@ -34,7 +34,7 @@ export const shapeWipeEffects = [
     swatch: ['#000000', '#f1f5f9'],
     tags: ['gradient', 'wipe', 'verlauf', 'wischer', 'spirale', 'übergang'],
     parameters: [
-      slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Fortschritt', { unit: '%' }),
+      slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Fortschritt', '%'),
       percent('softness', 'Weichheit', 10, 'Breite der weichen Kante'),
       select(
         'gradientType',
@@ -59,9 +59,9 @@ export const shapeWipeEffects = [
     swatch: ['#312e81', '#c7d2fe'],
     tags: ['card', 'wipe', 'karten', 'drehen', 'übergang', '3d'],
     parameters: [
-      slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Fortschritt', { unit: '%' }),
-      slider('columns', 'Spalten', 12, [1, 40, 1], 'Karten nebeneinander', { keyframeable: false }),
-      slider('rows', 'Zeilen', 8, [1, 30, 1], 'Karten übereinander', { keyframeable: false }),
+      slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Fortschritt', '%'),
+      still(slider('columns', 'Spalten', 12, [1, 40, 1], 'Karten nebeneinander')),
+      still(slider('rows', 'Zeilen', 8, [1, 30, 1], 'Karten übereinander')),
       select(
         'order',
         'Reihenfolge',

@@ -10,12 +10,22 @@ const corner = <Name extends string>(
   y: number,
   [min, max]: [number, number],
 ) => [
-  slider(`${name}X` as const, `${label} X`, x, [min, max, 0.1], `Waagerechte Lage, ${label.toLowerCase()}`, {
-    unit: '%',
-  }),
-  slider(`${name}Y` as const, `${label} Y`, y, [min, max, 0.1], `Senkrechte Lage, ${label.toLowerCase()}`, {
-    unit: '%',
-  }),
+  slider(
+    `${name}X` as const,
+    `${label} X`,
+    x,
+    [min, max, 0.1],
+    `Waagerechte Lage, ${label.toLowerCase()}`,
+    '%',
+  ),
+  slider(
+    `${name}Y` as const,
+    `${label} Y`,
+    y,
+    [min, max, 0.1],
+    `Senkrechte Lage, ${label.toLowerCase()}`,
+    '%',
+  ),
 ]
 
 export const shapeEffects = [
@@ -59,7 +69,7 @@ export const shapeEffects = [
       percent('centerY', 'Mitte Y', 50, 'Senkrechte Lage des Punkts'),
       pixels('amplitude', 'Höhe', 12, [-100, 100], 'Höhe der Wellen'),
       pixels('wavelength', 'Wellenlänge', 80, [2, 400], 'Abstand der Wellen'),
-      slider('phase', 'Phase', 0, [-3600, 3600, 1], 'Lässt die Wellen wandern', { unit: '°' }),
+      slider('phase', 'Phase', 0, [-3600, 3600, 1], 'Lässt die Wellen wandern', '°'),
       percent('decay', 'Abklingen', 50, 'Wie schnell die Wellen verebben'),
     ],
   }),
@@ -70,7 +80,7 @@ export const shapeEffects = [
     swatch: ['#ea580c', '#fde68a'],
     tags: ['rise', 'wellen', 'hitze', 'heat', 'unruhig', 'warp'],
     parameters: [
-      slider('amount', 'Stärke', 50, [0, 200, 1], 'Höhe der Wellen', { unit: '%' }),
+      slider('amount', 'Stärke', 50, [0, 200, 1], 'Höhe der Wellen', '%'),
       slider('turbulence', 'Unruhe', 5, [0, 10, 0.1], 'Wie dicht die Wellen liegen'),
     ],
   }),

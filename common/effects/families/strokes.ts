@@ -1,4 +1,4 @@
-import { color, slider, withPast } from '../parameters'
+import { color, slider, still, withPast } from '../parameters'
 import { degrees, effectsOf, percent, pixels } from '../shaded'
 
 const { drawn, painted } = effectsOf('stylize')
@@ -27,7 +27,7 @@ export const strokeEffects = [
     parameters: [
       pixels('border', 'Border', 10, [1, 50], 'Edge border width'),
       slider('scale', 'Scale', 50, [5, 200, 1], 'Noise scale'),
-      slider('complexity', 'Complexity', 3, [1, 8, 1], 'Fractal octaves', { keyframeable: false }),
+      still(slider('complexity', 'Complexity', 3, [1, 8, 1], 'Fractal octaves')),
       degrees('evolution', 'Evolution', 0, 'Noise evolution (animate for motion)'),
     ],
   }),
@@ -38,7 +38,7 @@ export const strokeEffects = [
     swatch: ['#4b5563', '#6b7280'],
     tags: ['scribble', 'sketch', 'hand-drawn', 'line', 'fill'],
     parameters: [
-      slider('angle', 'Angle', 45, [0, 180, 1], 'Scribble line angle', { unit: '°' }),
+      slider('angle', 'Angle', 45, [0, 180, 1], 'Scribble line angle', '°'),
       pixels('spacing', 'Spacing', 14, [1, 20, 0.5], 'Line spacing'),
       pixels('strokeWidth', 'Stroke Width', 3, [0.5, 8, 0.5], 'Line width'),
       color('color', 'Color', '#000000', 'Scribble color'),

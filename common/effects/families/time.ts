@@ -1,4 +1,4 @@
-import { select, slider } from '../parameters'
+import { select, slider, still } from '../parameters'
 import { effectsOf, percent } from '../shaded'
 
 const { drawn } = effectsOf('time')
@@ -12,7 +12,7 @@ export const timeEffects = [
     tags: ['echo', 'trail', 'ghost', 'nachlauf', 'time', 'motion'],
     earlierFrames: 10,
     parameters: [
-      slider('numEchoes', 'Echos', 3, [1, 10, 1], 'Number of echo frames', { keyframeable: false }),
+      still(slider('numEchoes', 'Echos', 3, [1, 10, 1], 'Number of echo frames')),
       percent('startIntensity', 'Start-Intensität', 100, 'First echo intensity'),
       percent('decay', 'Abklingen', 50, 'Intensity decay per echo'),
       select(

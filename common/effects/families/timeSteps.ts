@@ -1,4 +1,4 @@
-import { clipReference, slider } from '../parameters'
+import { clipReference, slider, still } from '../parameters'
 import { effectsOf } from '../shaded'
 
 const { painted } = effectsOf('time')
@@ -11,11 +11,7 @@ export const timeStepEffects = [
     swatch: ['#0e7490', '#164e63'],
     tags: ['posterize', 'time', 'bildrate', 'stop motion', 'ruckeln', 'zeit'],
     earlierFrames: 10,
-    parameters: [
-      slider('fps', 'Bilder je Sekunde', 12, [6, 30, 1], 'Wie oft das Bild wechselt', {
-        keyframeable: false,
-      }),
-    ],
+    parameters: [still(slider('fps', 'Bilder je Sekunde', 12, [6, 30, 1], 'Wie oft das Bild wechselt'))],
   }),
   painted({
     id: 'force-motion-blur',
@@ -24,9 +20,7 @@ export const timeStepEffects = [
     swatch: ['#155e75', '#a5f3fc'],
     tags: ['motion', 'blur', 'bewegung', 'unschärfe', 'belichtung', 'zeit'],
     earlierFrames: 10,
-    parameters: [
-      slider('frames', 'Bilder', 4, [2, 11, 1], 'Wie viele Bilder sich mischen', { keyframeable: false }),
-    ],
+    parameters: [still(slider('frames', 'Bilder', 4, [2, 11, 1], 'Wie viele Bilder sich mischen'))],
   }),
   painted({
     id: 'time-displacement',

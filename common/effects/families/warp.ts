@@ -1,4 +1,4 @@
-import { select, slider, toggle } from '../parameters'
+import { select, slider, still, toggle } from '../parameters'
 import { degrees, effectsOf, percent, pixels } from '../shaded'
 
 const { painted } = effectsOf('warp')
@@ -22,7 +22,7 @@ export const warpEffects = [
     swatch: ['#14b8a6', '#0d9488'],
     tags: ['mesh', 'warp', 'gitter', 'verzerrung', 'grid', 'deform'],
     parameters: [
-      slider('gridSize', 'Gittergröße', 4, [2, 10, 1], 'Anzahl der Gitterpunkte', { keyframeable: false }),
+      still(slider('gridSize', 'Gittergröße', 4, [2, 10, 1], 'Anzahl der Gitterpunkte')),
       percent('amount', 'Stärke', 40, 'Verzerrungsstärke'),
     ],
   }),
@@ -50,7 +50,7 @@ export const warpEffects = [
     swatch: ['#0891b2', '#0e7490'],
     tags: ['optics', 'compensation', 'optik', 'korrektur', 'barrel', 'pincushion', 'lens'],
     parameters: [
-      slider('fieldOfView', 'Sichtfeld', 70, [10, 180, 1], 'Sichtfeld der Linse', { unit: '°' }),
+      slider('fieldOfView', 'Sichtfeld', 70, [10, 180, 1], 'Sichtfeld der Linse', '°'),
       toggle('reverse', 'Umkehren', false, 'Begradigt, was ein Weitwinkel gebogen hat'),
     ],
   }),

@@ -1,4 +1,4 @@
-import { color, slider, withPast } from '../parameters'
+import { color, slider, still, withPast } from '../parameters'
 import { effectsOf, pixels } from '../shaded'
 
 const { drawn } = effectsOf('stylize')
@@ -12,11 +12,8 @@ export const waveEffects = [
     tags: ['radio', 'waves', 'wellen', 'concentric', 'rings', 'audio'],
     parameters: [
       withPast(slider('frequency', 'Frequenz', 2, [0.1, 10, 0.1], 'Waves per second')),
-      withPast(slider('expansion', 'Expansion', 200, [10, 1000, 10], 'Expansion speed', { unit: 'px/s' })),
-      slider('lifespan', 'Lebensdauer', 3, [0.5, 10, 0.1], 'Wave lifespan', {
-        unit: 's',
-        keyframeable: false,
-      }),
+      withPast(slider('expansion', 'Expansion', 200, [10, 1000, 10], 'Expansion speed', 'px/s')),
+      still(slider('lifespan', 'Lebensdauer', 3, [0.5, 10, 0.1], 'Wave lifespan', 's')),
       color('color', 'Farbe', '#ffffff', 'Wave color'),
       pixels('strokeWidth', 'Strichbreite', 8, [1, 20, 0.5], 'Wave stroke width'),
     ],

@@ -12,7 +12,7 @@ export const wipeEffects = [
     tags: ['linear', 'wipe', 'wischer', 'transition', 'reveal'],
     parameters: [
       degrees('angle', 'Winkel', 0, 'Wipe angle'),
-      slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Wipe completion', { unit: '%' }),
+      slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Wipe completion', '%'),
       pixels('feather', 'Weichheit', 10, [0, 200], 'Edge feather'),
     ],
   }),
@@ -24,8 +24,8 @@ export const wipeEffects = [
     tags: ['radial', 'wipe', 'clock', 'uhrzeiger', 'transition', 'reveal'],
     parameters: [
       degrees('startAngle', 'Startwinkel', 0, 'Start angle'),
-      slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Wipe completion', { unit: '%' }),
-      slider('feather', 'Weichheit', 5, [0, 45, 0.5], 'Edge feather', { unit: '°' }),
+      slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Wipe completion', '%'),
+      slider('feather', 'Weichheit', 5, [0, 45, 0.5], 'Edge feather', '°'),
       point('center', 'Zentrum', { x: 0.5, y: 0.5 }, 'Wipe center'),
     ],
   }),
@@ -38,7 +38,7 @@ export const wipeEffects = [
     parameters: [
       pixels('blockWidth', 'Blockbreite', 20, [2, 200], 'Block width'),
       pixels('blockHeight', 'Blockhöhe', 20, [2, 200], 'Block height'),
-      slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Dissolve completion', { unit: '%' }),
+      slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Dissolve completion', '%'),
       pixels('feather', 'Weichheit', 0, [0, 20, 0.5], 'Edge feather'),
     ],
   }),
@@ -60,7 +60,7 @@ export const wipeEffects = [
         'Blind direction',
       ),
       pixels('width', 'Breite', 40, [5, 200], 'Blind width'),
-      slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Reveal completion', { unit: '%' }),
+      slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Reveal completion', '%'),
       pixels('feather', 'Weichheit', 2, [0, 20, 0.5], 'Edge feather'),
     ],
   }),
