@@ -60,6 +60,18 @@ export function picturesIn(
     const same = now && known.has(clip.id) ? now.get(clip.id) : clip
     return same ? [same] : added.filter((one) => isPieceOf(one.id, clip.id) && !one.isFreezeFrame)
   }
+  const stills = added.filter(({ isFreezeFrame }) => isFreezeFrame)
+  /** A picture that stands still for a while is the same one, but nobody speaks. */
+  const withStill = ({ id }: TimelineClip, leader: Leader): Leader => {
+    const still = stills.find((one) => isPieceOf(one.id, id))
+    if (!still) return leader
+    const left = leader.left.map((stretch) =>
+      isSameTime(clipEnd(stretch.now), still.start)
+        ? { ...stretch, now: { ...stretch.now, duration: stretch.now.duration + still.duration } }
+        : stretch,
+    )
+    return { ...leader, left }
+  }
   const film = new Set(after.tracks.find(isMainTrack)?.clips)
   return before.tracks.filter(isMainTrack).flatMap((track) => {
     // Where others took the place of a picture, what lay over it stays, and so do words that are heard beside it.
@@ -69,9 +81,9 @@ export function picturesIn(
       const parts = partsOf(clip)
       const rest = leaderOf(clip, parts, isReplaced)
       const isCovered = isReplaced && rest.left.every(({ from, place }) => isSameTime(place(from), from))
-      const whole = isCovered ? leaderOf(clip, [clip]) : rest
+      const whole = isCovered ? leaderOf(clip, [clip]) : withStill(clip, rest)
       const sound = heard.get(soundOf.get(clip.id) ?? '') ?? clip
-      const said = isReplaced ? leaderOf(sound, partsOf(sound)) : whole
+      const said = isReplaced ? leaderOf(sound, partsOf(sound)) : rest
       return { ...whole, clip, said }
     })
   })

@@ -79,8 +79,10 @@ function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
   if (medium) clip.mediaId = medium.id
   clip.type = typeFor(clip.type, medium, notes)
   const looks = world.editor.looks()
-  if (clip.type === 'effect' && looks.length > 0)
-    clip.effectId = oneNamed(looks, clip.effectId ?? '', 'look').id
+  if (clip.type === 'effect' && looks.length > 0) {
+    const { id, name } = oneNamed(looks, clip.effectId ?? '', 'look')
+    Object.assign(clip, { effectId: id, title: clip.title ?? name })
+  }
   const inner = clip.compositionId ? compositionNamed(state, clip.compositionId) : undefined
   if (inner)
     Object.assign(clip, { type: 'precomp', compositionId: inner.id, title: clip.title ?? inner.name })
