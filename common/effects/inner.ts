@@ -4,49 +4,38 @@ import type { EffectDefinition } from './types'
 
 const { painted } = effectsOf('distort')
 
-const inner = (own: Omit<Parameters<typeof painted>[0], 'tags'>): EffectDefinition => ({
-  ...painted({ tags: [], ...own }),
-  thumbnail: '',
-})
+const inner = (
+  id: string,
+  displayName: string,
+  own: Omit<Parameters<typeof painted>[2], 'tags'>,
+): EffectDefinition => ({ ...painted(id, displayName, { tags: [], ...own }), thumbnail: '' })
 
 /** Effects that clips' own settings stand for; nobody adds them, so lists leave them out. */
 export const INNER_EFFECTS: readonly EffectDefinition[] = [
-  inner({
-    id: 'importedLut',
-    displayName: 'LUT',
+  inner('importedLut', 'LUT', {
     category: 'color-correction',
     description: 'Farben nach einer Tabelle aus einer Datei',
     parameters: [silent('table', ''), silent('intensity', 1)],
   }),
-  inner({
-    id: 'simpleColorGrade',
-    displayName: 'Farbregler',
+  inner('simpleColorGrade', 'Farbregler', {
     category: 'color-correction',
     description: 'Die Farbregler und Kurven eines Clips',
     parameters: [silent('settings', '')],
   }),
-  inner({
-    id: 'paintStrokes',
-    displayName: 'Pinselstriche',
+  inner('paintStrokes', 'Pinselstriche', {
     category: 'stylize',
     description: 'Was auf das Bild eines Clips gemalt ist',
     parameters: [silent('strokes', '[]')],
   }),
-  inner({
-    id: 'puppetWarp',
-    displayName: 'Marionette',
+  inner('puppetWarp', 'Marionette', {
     description: 'Das Bild eines Clips, von seinen Nadeln gebogen',
     parameters: [silent('pins', '[]'), silent('density', '')],
   }),
-  inner({
-    id: 'liquifyMesh',
-    displayName: 'Verflüssigt',
+  inner('liquifyMesh', 'Verflüssigt', {
     description: 'Das Bild eines Clips, mit dem Pinsel verschoben',
     parameters: [silent('mesh', '')],
   }),
-  inner({
-    id: 'deflicker',
-    displayName: 'Flimmern beruhigen',
+  inner('deflicker', 'Flimmern beruhigen', {
     category: 'time',
     description: 'Gleicht die Helligkeit der Bilder eines Clips an',
     earlierFrames: 6,

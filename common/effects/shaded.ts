@@ -2,9 +2,9 @@ import { slider } from './parameters'
 import { EFFECT_THUMBNAILS, thumbnailGradient } from './swatches'
 import type { EffectDefinition, EffectParameter } from './types'
 
-type Written<Id extends string, Parameter extends EffectParameter> = Omit<
-  EffectDefinition<Id, Parameter>,
-  'category' | 'gpuAccelerated' | 'renderFn' | 'thumbnail'
+type Written<Parameter extends EffectParameter> = Omit<
+  EffectDefinition<string, Parameter>,
+  'id' | 'displayName' | 'category' | 'gpuAccelerated' | 'renderFn' | 'thumbnail'
 > &
   Partial<Pick<EffectDefinition, 'category' | 'renderFn'>> & {
     /** Needed where the table of swatches lacks the effect. */
@@ -19,14 +19,17 @@ const routineOf = (id: string) =>
 export function effectsOf(category: EffectDefinition['category']) {
   const effect =
     (gpuAccelerated: boolean, hasRoutine: boolean) =>
-    <Id extends string, Parameter extends EffectParameter>({
-      swatch,
-      ...own
-    }: Written<Id, Parameter>): EffectDefinition<Id, Parameter> => ({
+    <Id extends string, Parameter extends EffectParameter>(
+      id: Id,
+      displayName: string,
+      { swatch, ...own }: Written<Parameter>,
+    ): EffectDefinition<Id, Parameter> => ({
+      id,
+      displayName,
       category,
       gpuAccelerated,
-      renderFn: hasRoutine ? routineOf(own.id) : '',
-      thumbnail: swatch ? thumbnailGradient(...swatch) : EFFECT_THUMBNAILS[own.id]!,
+      renderFn: hasRoutine ? routineOf(id) : '',
+      thumbnail: swatch ? thumbnailGradient(...swatch) : EFFECT_THUMBNAILS[id]!,
       ...own,
     })
   return {

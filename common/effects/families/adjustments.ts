@@ -8,9 +8,7 @@ const ANGLE = degrees('angle', 'Lichtwinkel', 135, 'Woher das Licht kommt')
 
 /** Everyday corrections of light, colour and edges. */
 export const adjustmentEffects = [
-  drawn({
-    id: 'shadow-highlight',
-    displayName: 'Tiefen und Lichter',
+  drawn('shadow-highlight', 'Tiefen und Lichter', {
     category: 'color-correction',
     description: 'Hellt Schatten auf oder holt Zeichnung in helle Stellen zurück',
     tags: ['shadow', 'highlight', 'schatten', 'lichter', 'tiefen', 'gegenlicht'],
@@ -23,18 +21,14 @@ export const adjustmentEffects = [
       percent('midtoneContrast', 'Kontrast der Mitten', 0, 'Stärkerer oder schwächerer Kontrast', -100),
     ],
   }),
-  shaded({
-    id: 'vibrance',
-    displayName: 'Dynamik',
+  shaded('vibrance', 'Dynamik', {
     category: 'color-correction',
     description: 'Kräftigt blasse Farben und schont die, die schon kräftig sind',
     tags: ['vibrance', 'dynamik', 'sättigung', 'farbe', 'kräftig'],
     swatch: ['#94a3b8', '#f43f5e'],
     parameters: [percent('amount', 'Stärke', 50, 'Kräftigere oder blassere Farben', -100)],
   }),
-  painted({
-    id: 'auto-levels',
-    displayName: 'Auto-Tonwerte',
+  painted('auto-levels', 'Auto-Tonwerte', {
     category: 'color-correction',
     description: 'Spreizt die Helligkeit des Bildes von Schwarz bis Weiß',
     tags: ['auto', 'levels', 'tonwerte', 'kontrast', 'automatisch'],
@@ -52,9 +46,7 @@ export const adjustmentEffects = [
       percent('amount', 'Stärke', 100, 'Anteil der Korrektur'),
     ],
   }),
-  shaded({
-    id: 'smart-blur',
-    displayName: 'Selektiver Weichzeichner',
+  shaded('smart-blur', 'Selektiver Weichzeichner', {
     category: 'basic',
     description: 'Glättet Flächen und lässt Kanten scharf',
     tags: ['smart', 'blur', 'weichzeichnen', 'haut', 'glätten', 'kanten'],
@@ -64,9 +56,7 @@ export const adjustmentEffects = [
       slider('threshold', 'Schwelle', 40, [0, 255, 1], 'Größere Unterschiede gelten als Kante'),
     ],
   }),
-  shaded({
-    id: 'channel-blur',
-    displayName: 'Kanäle weichzeichnen',
+  shaded('channel-blur', 'Kanäle weichzeichnen', {
     category: 'channel',
     description: 'Zeichnet jeden Farbkanal für sich weich',
     tags: ['channel', 'blur', 'kanal', 'unschärfe', 'farbsaum'],
@@ -78,9 +68,7 @@ export const adjustmentEffects = [
       pixels('alphaRadius', 'Alpha', 0, [0, 25, 0.5], 'Radius für die Deckkraft'),
     ],
   }),
-  shaded({
-    id: 'emboss',
-    displayName: 'Relief',
+  shaded('emboss', 'Relief', {
     description: 'Prägt das Bild in graues Blech',
     tags: ['emboss', 'relief', 'prägen', 'kanten'],
     swatch: ['#64748b', '#cbd5e1'],
@@ -90,9 +78,7 @@ export const adjustmentEffects = [
       slider('amount', 'Stärke', 100, [0, 500, 1], 'Tiefe der Prägung', '%'),
     ],
   }),
-  shaded({
-    id: 'mosaic',
-    displayName: 'Mosaik',
+  shaded('mosaic', 'Mosaik', {
     description: 'Setzt das Bild aus gleich großen Steinen zusammen',
     tags: ['mosaic', 'mosaik', 'steine', 'verpixeln', 'unkenntlich'],
     swatch: ['#f59e0b', '#0ea5e9'],
@@ -102,9 +88,7 @@ export const adjustmentEffects = [
       toggle('sharpEdges', 'Farbe der Mitte', true, 'Aus: jeder Stein bekommt seine mittlere Farbe'),
     ],
   }),
-  shaded({
-    id: 'cartoon',
-    displayName: 'Comic',
+  shaded('cartoon', 'Comic', {
     description: 'Wenige Farben und schwarze Umrisse wie in einem Comic',
     tags: ['cartoon', 'comic', 'umriss', 'zeichnung'],
     swatch: ['#facc15', '#111827'],
@@ -115,9 +99,7 @@ export const adjustmentEffects = [
       percent('edgeOpacity', 'Deckkraft der Umrisse', 100, 'Wie schwarz die Umrisse sind'),
     ],
   }),
-  shaded({
-    id: 'invert-channels',
-    displayName: 'Kanäle umkehren',
+  shaded('invert-channels', 'Kanäle umkehren', {
     category: 'channel',
     description: 'Kehrt einzelne Farbkanäle oder die Deckkraft um',
     tags: ['invert', 'channels', 'umkehren', 'negativ', 'kanal'],
@@ -130,9 +112,7 @@ export const adjustmentEffects = [
       percent('blend', 'Stärke', 100, 'Anteil des umgekehrten Bildes'),
     ],
   }),
-  shaded({
-    id: 'color-range-key',
-    displayName: 'Farbbereich-Key',
+  shaded('color-range-key', 'Farbbereich-Key', {
     category: 'keying',
     description: 'Stellt einen Bereich ähnlicher Farben frei',
     tags: ['color', 'range', 'key', 'farbbereich', 'freistellen', 'greenscreen'],
@@ -145,9 +125,7 @@ export const adjustmentEffects = [
       slider('softness', 'Weichheit', 10, [0.1, 100, 0.1], 'Breite des Übergangs'),
     ],
   }),
-  shaded({
-    id: 'linear-color-key',
-    displayName: 'Linearer Farb-Key',
+  shaded('linear-color-key', 'Linearer Farb-Key', {
     category: 'keying',
     description: 'Macht durchsichtig, was nahe an einer Farbe liegt',
     tags: ['linear', 'color', 'key', 'freistellen', 'farbe'],
@@ -158,9 +136,7 @@ export const adjustmentEffects = [
       slider('softness', 'Weichheit', 10, [0.1, 100, 0.1], 'Breite des Übergangs', '%'),
     ],
   }),
-  shaded({
-    id: 'advanced-spill-suppressor',
-    displayName: 'Hintergrundlicht entfernen',
+  shaded('advanced-spill-suppressor', 'Hintergrundlicht entfernen', {
     category: 'keying',
     description: 'Nimmt den Schein eines farbigen Hintergrunds aus Haut und Haaren',
     tags: ['spill', 'suppressor', 'farbsaum', 'greenscreen', 'schein'],
@@ -171,9 +147,7 @@ export const adjustmentEffects = [
       percent('balance', 'Balance', 0, 'Nach welchem der beiden anderen Kanäle es sich richtet', -100),
     ],
   }),
-  shaded({
-    id: 'bevel-alpha',
-    displayName: 'Abgeschrägte Kante',
+  shaded('bevel-alpha', 'Abgeschrägte Kante', {
     description: 'Gibt dem Rand der Deckkraft Licht und Schatten',
     tags: ['bevel', 'alpha', 'kante', 'plastisch', '3d'],
     swatch: ['#475569', '#e2e8f0'],

@@ -46,9 +46,7 @@ const masterHsl = [
 ]
 
 export const basicColorEffects = [
-  drawn({
-    id: 'brightnessContrast',
-    displayName: 'Helligkeit/Kontrast',
+  drawn('brightnessContrast', 'Helligkeit/Kontrast', {
     description: 'Macht das Bild heller oder dunkler, kräftiger oder flauer',
     tags: ['brightness', 'contrast', 'helligkeit', 'kontrast', 'hell', 'dunkel'],
     parameters: [
@@ -56,40 +54,30 @@ export const basicColorEffects = [
       percent('contrast', 'Kontrast', 0, 'Stärkerer oder schwächerer Kontrast'),
     ],
   }),
-  shaded({
-    id: 'brightness',
-    displayName: 'Helligkeit',
+  shaded('brightness', 'Helligkeit', {
     description: 'Macht das Bild heller oder dunkler',
     swatch: ['#78716c', '#fef9c3'],
     tags: ['brightness', 'helligkeit', 'hell', 'dunkel'],
     parameters: [percent('amount', 'Stärke', 0, 'Heller oder dunkler')],
   }),
-  shaded({
-    id: 'contrast',
-    displayName: 'Kontrast',
+  shaded('contrast', 'Kontrast', {
     description: 'Verstärkt oder mildert die Unterschiede zwischen Hell und Dunkel',
     swatch: ['#0a0a0a', '#fafafa'],
     tags: ['contrast', 'kontrast'],
     parameters: [percent('amount', 'Stärke', 0, 'Stärkerer oder schwächerer Kontrast')],
   }),
-  drawn({
-    id: 'saturation',
-    displayName: 'Sättigung',
+  drawn('saturation', 'Sättigung', {
     description: 'Macht Farben kräftiger oder blasser',
     tags: ['saturation', 'sättigung', 'farbe', 'bunt'],
     parameters: [percent('saturation', 'Sättigung', 0, 'Kräftigere oder blassere Farben')],
   }),
-  shaded({
-    id: 'grayscale',
-    displayName: 'Graustufen',
+  shaded('grayscale', 'Graustufen', {
     description: 'Nimmt dem Bild die Farben',
     swatch: ['#404040', '#d4d4d4'],
     tags: ['grayscale', 'graustufen', 'schwarzweiß', 'monochrom'],
     parameters: [slider('amount', 'Sättigung', -100, [-100, 0, 1], 'Bei -100 bleibt keine Farbe', '%')],
   }),
-  drawn({
-    id: 'exposure',
-    displayName: 'Belichtung',
+  drawn('exposure', 'Belichtung', {
     description: 'Belichtet das Bild wie an der Kamera nach',
     tags: ['exposure', 'belichtung', 'blende', 'gamma'],
     parameters: [
@@ -97,9 +85,7 @@ export const basicColorEffects = [
       slider('gamma', 'Gamma', 1, [0.1, 4, 0.01], 'Hellt die Mitten auf oder dunkelt sie ab'),
     ],
   }),
-  drawn({
-    id: 'levels',
-    displayName: 'Tonwertkorrektur',
+  drawn('levels', 'Tonwertkorrektur', {
     category: 'color-correction',
     description: 'Setzt den schwärzesten und den weißesten Punkt und die Mitten',
     swatch: ['#111827', '#f3f4f6'],
@@ -112,36 +98,28 @@ export const basicColorEffects = [
       slider('outputWhite', 'Ausgang Weiß', 255, [0, 255, 1], 'Hellster Wert im Bild'),
     ],
   }),
-  drawn({
-    id: 'hue-saturation',
-    displayName: 'Farbton/Sättigung',
+  drawn('hue-saturation', 'Farbton/Sättigung', {
     category: 'color-correction',
     description: 'Verschiebt Farbton, Sättigung und Helligkeit aller Farben',
     swatch: ['#ef4444', '#3b82f6'],
     tags: ['hue', 'saturation', 'farbton', 'sättigung', 'hsl'],
     parameters: masterHsl,
   }),
-  drawn({
-    id: 'hueSaturation',
-    displayName: 'Farbton, Sättigung, Helligkeit',
+  drawn('hueSaturation', 'Farbton, Sättigung, Helligkeit', {
     category: 'color',
     description: 'Verschiebt Farbton, Sättigung und Helligkeit aller Farben',
     swatch: ['#f59e0b', '#8b5cf6'],
     tags: ['hue', 'saturation', 'lightness', 'farbton', 'sättigung', 'hsl'],
     parameters: masterHsl,
   }),
-  shaded({
-    id: 'hueRotate',
-    displayName: 'Farbton drehen',
+  shaded('hueRotate', 'Farbton drehen', {
     category: 'color',
     description: 'Dreht alle Farben im Farbkreis',
     swatch: ['#22c55e', '#d946ef'],
     tags: ['hue', 'rotate', 'farbton', 'drehen', 'farbkreis'],
     parameters: [degrees('angle', 'Winkel', 60, 'Drehung im Farbkreis')],
   }),
-  shaded({
-    id: 'selectiveHsl',
-    displayName: 'Selektives HSL',
+  shaded('selectiveHsl', 'Selektives HSL', {
     category: 'color-correction',
     description: 'Ändert einzelne Farbbereiche: Farbton, Sättigung und Luminanz',
     swatch: ['#f97316', '#0ea5e9'],
@@ -154,34 +132,26 @@ export const basicColorEffects = [
       slider('customHueCenter', 'Mitte des eigenen Farbtons', 0, [0, 1, 0.001], 'Stelle im Farbkreis'),
     ],
   }),
-  drawn({
-    id: 'channel-mixer',
-    displayName: 'Kanalmixer',
+  drawn('channel-mixer', 'Kanalmixer', {
     category: 'channel',
     description: 'Mischt Rot, Grün und Blau neu',
     swatch: ['#ef4444', '#22c55e'],
     tags: ['channel', 'mixer', 'kanal', 'mischen', 'rgb'],
     parameters: MIX,
   }),
-  drawn({
-    id: 'invert',
-    displayName: 'Invertieren',
+  drawn('invert', 'Invertieren', {
     description: 'Kehrt alle Farben um wie ein Negativ',
     swatch: ['#f8fafc', '#0f172a'],
     tags: ['invert', 'negativ', 'umkehren'],
     parameters: [percent('amount', 'Stärke', 100, 'Anteil des Negativs', 0)],
   }),
-  drawn({
-    id: 'sepia',
-    displayName: 'Sepia',
+  drawn('sepia', 'Sepia', {
     description: 'Färbt das Bild braun wie eine alte Fotografie',
     swatch: ['#78350f', '#fde68a'],
     tags: ['sepia', 'alt', 'vintage', 'braun'],
     parameters: [percent('intensity', 'Intensität', 100, 'Anteil der Färbung', 0)],
   }),
-  shaded({
-    id: 'fade',
-    displayName: 'Verblassen',
+  shaded('fade', 'Verblassen', {
     description: 'Bleicht das Bild aus wie ein altes Foto',
     swatch: ['#94a3b8', '#ffffff'],
     tags: ['fade', 'verblassen', 'bleich', 'weiß'],

@@ -8,9 +8,7 @@ const radius = (value: number) => pixels('radius', 'Radius', value, [0, 2000], '
 const phase = degrees('phase', 'Phase', 0, 'Schiebt die Wellen weiter')
 
 export const bendEffects = [
-  drawn({
-    id: 'turbulentDisplace',
-    displayName: 'Turbulenz',
+  drawn('turbulentDisplace', 'Turbulenz', {
     description: 'Verwirbelt das Bild unregelmäßig wie Hitze oder Wasser',
     swatch: ['#0e7490', '#a5f3fc'],
     tags: ['turbulent', 'displace', 'turbulenz', 'hitze', 'wasser', 'flimmern'],
@@ -21,9 +19,7 @@ export const bendEffects = [
       slider('evolution', 'Entwicklung', 0, [0, 1, 0.0001], 'Mit Keyframes bewegen sich die Wirbel'),
     ],
   }),
-  drawn({
-    id: 'bulge',
-    displayName: 'Wölben',
+  drawn('bulge', 'Wölben', {
     description: 'Bläst einen Kreis im Bild auf oder zieht ihn zusammen',
     swatch: ['#7c3aed', '#ddd6fe'],
     tags: ['bulge', 'pinch', 'wölben', 'aufblasen', 'lupe'],
@@ -34,9 +30,7 @@ export const bendEffects = [
       slider('taper', 'Verlauf', 1, [0.1, 4, 0.1], 'Größere Werte verformen nur die Mitte'),
     ],
   }),
-  drawn({
-    id: 'twist',
-    displayName: 'Verdrehen',
+  drawn('twist', 'Verdrehen', {
     description: 'Dreht das Bild zu einem Strudel',
     swatch: ['#4338ca', '#f0abfc'],
     tags: ['twist', 'twirl', 'verdrehen', 'strudel', 'wirbel'],
@@ -46,17 +40,13 @@ export const bendEffects = [
       center,
     ],
   }),
-  drawn({
-    id: 'spherize',
-    displayName: 'Glaskugel',
+  drawn('spherize', 'Glaskugel', {
     description: 'Vergrößert einen Kreis wie eine Glaskugel',
     swatch: ['#0f766e', '#ccfbf1'],
     tags: ['spherize', 'kugel', 'glas', 'lupe'],
     parameters: [radius(250), center],
   }),
-  drawn({
-    id: 'ripple',
-    displayName: 'Wellenringe',
+  drawn('ripple', 'Wellenringe', {
     description: 'Ringe wie von einem Stein im Wasser',
     swatch: ['#0284c7', '#e0f2fe'],
     tags: ['ripple', 'wellen', 'ringe', 'wasser', 'tropfen'],
@@ -67,9 +57,7 @@ export const bendEffects = [
       center,
     ],
   }),
-  drawn({
-    id: 'wave',
-    displayName: 'Wellen',
+  drawn('wave', 'Wellen', {
     description: 'Lässt das Bild in beide Richtungen schlängeln',
     tags: ['wave', 'wellen', 'schlängeln', 'wasser'],
     parameters: [
@@ -79,16 +67,12 @@ export const bendEffects = [
       phase,
     ],
   }),
-  drawn({
-    id: 'fisheye',
-    displayName: 'Fischauge',
+  drawn('fisheye', 'Fischauge', {
     description: 'Krümmt das Bild wie ein extremes Weitwinkelobjektiv',
     tags: ['fisheye', 'fischauge', 'weitwinkel', 'linse'],
     parameters: [percent('amount', 'Stärke', 50, 'Negativ krümmt nach innen', -100), ...middle],
   }),
-  shaded({
-    id: 'polarCoordinates',
-    displayName: 'Polarkoordinaten',
+  shaded('polarCoordinates', 'Polarkoordinaten', {
     description: 'Rollt das Bild zu einem Kreis auf oder einen Kreis zu einem Band ab',
     swatch: ['#1d4ed8', '#fde68a'],
     tags: ['polar', 'kreis', 'planet', 'tunnel', 'aufrollen'],
@@ -105,9 +89,7 @@ export const bendEffects = [
       ),
     ],
   }),
-  shaded({
-    id: 'ccSphere',
-    displayName: 'Kugel',
+  shaded('ccSphere', 'Kugel', {
     description: 'Legt das Bild um eine beleuchtete Kugel',
     swatch: ['#1e3a8a', '#93c5fd'],
     tags: ['sphere', 'kugel', 'globus', 'planet', '3d'],
@@ -119,9 +101,7 @@ export const bendEffects = [
       percent('lightIntensity', 'Lichtstärke', 100, 'Helligkeit der beleuchteten Seite'),
     ],
   }),
-  shaded({
-    id: 'ccCylinder',
-    displayName: 'Zylinder',
+  shaded('ccCylinder', 'Zylinder', {
     description: 'Legt das Bild um eine beleuchtete Säule',
     swatch: ['#334155', '#e2e8f0'],
     tags: ['cylinder', 'zylinder', 'säule', 'rolle', '3d'],

@@ -4,9 +4,7 @@ import { degrees, effectsOf, percent, pixels } from '../shaded'
 const { drawn, painted } = effectsOf('basic')
 
 export const blurEffects = [
-  painted({
-    id: 'directional-blur',
-    displayName: 'Richtungsunschärfe',
+  painted('directional-blur', 'Richtungsunschärfe', {
     description: 'Erzeugt Unschärfe entlang einer bestimmten Richtung',
     swatch: ['#6366f1', '#a78bfa'],
     tags: ['blur', 'directional', 'richtung', 'unschärfe', 'motion'],
@@ -15,9 +13,7 @@ export const blurEffects = [
       pixels('distance', 'Distanz', 30, [0, 100], 'Stärke der Unschärfe'),
     ],
   }),
-  painted({
-    id: 'radial-blur',
-    displayName: 'Radiale Unschärfe',
+  painted('radial-blur', 'Radiale Unschärfe', {
     description: 'Erzeugt kreisförmige Unschärfe um einen Mittelpunkt',
     swatch: ['#818cf8', '#6366f1'],
     tags: ['blur', 'radial', 'spin', 'unschärfe', 'kreis'],
@@ -27,9 +23,7 @@ export const blurEffects = [
       percent('centerY', 'Mitte Y', 50, 'Vertikale Mitte'),
     ],
   }),
-  painted({
-    id: 'zoom-blur',
-    displayName: 'Zoom-Unschärfe',
+  painted('zoom-blur', 'Zoom-Unschärfe', {
     description: 'Erzeugt Zoom-Effekt-Unschärfe vom Mittelpunkt nach außen',
     swatch: ['#a78bfa', '#7c3aed'],
     tags: ['blur', 'zoom', 'unschärfe', 'radial', 'speed'],
@@ -39,17 +33,13 @@ export const blurEffects = [
       percent('centerY', 'Mitte Y', 50, 'Vertikale Mitte'),
     ],
   }),
-  painted({
-    id: 'compound-blur',
-    displayName: 'Zusammengesetzte Unschärfe',
+  painted('compound-blur', 'Zusammengesetzte Unschärfe', {
     description: 'Weichzeichner mit variabler Stärke basierend auf Luminanz',
     swatch: ['#c4b5fd', '#8b5cf6'],
     tags: ['blur', 'compound', 'zusammengesetzt', 'unschärfe', 'variable'],
     parameters: [pixels('maxBlur', 'Max. Unschärfe', 20, [0, 50], 'Maximale Unschärfe-Stärke')],
   }),
-  painted({
-    id: 'fast-box-blur',
-    displayName: 'Schnelle Box-Unschärfe',
+  painted('fast-box-blur', 'Schnelle Box-Unschärfe', {
     description: 'Schneller Box-Weichzeichner mit mehreren Iterationen',
     swatch: ['#7c3aed', '#6d28d9'],
     tags: ['blur', 'box', 'fast', 'schnell', 'unschärfe'],
@@ -58,9 +48,7 @@ export const blurEffects = [
       still(slider('iterations', 'Iterationen', 3, [1, 5, 1], 'Anzahl der Durchläufe')),
     ],
   }),
-  drawn({
-    id: 'camera-lens-blur',
-    displayName: 'Kamera-Objektiv-Unschärfe',
+  drawn('camera-lens-blur', 'Kamera-Objektiv-Unschärfe', {
     description: 'Realistischer Objektiv-Weichzeichner mit Blendenform und Tiefenkarte',
     swatch: ['#4f46e5', '#3730a3'],
     tags: ['blur', 'camera', 'lens', 'objektiv', 'bokeh', 'depth', 'kamera'],
@@ -73,9 +61,7 @@ export const blurEffects = [
       clipReference('blurMap', 'Blur Map', 'Depth/blur map layer (grayscale controls blur radius)'),
     ],
   }),
-  drawn({
-    id: 'tilt-shift',
-    displayName: 'Tilt-Shift / Miniatur',
+  drawn('tilt-shift', 'Tilt-Shift / Miniatur', {
     description: 'Gradueller Fokus-Effekt für Miniatur-Ästhetik',
     swatch: ['#7c3aed', '#6d28d9'],
     tags: ['blur', 'tilt', 'shift', 'miniature', 'miniatur', 'focus', 'selective', 'gradient'],
@@ -88,9 +74,7 @@ export const blurEffects = [
       percent('highlight', 'Highlight', 0, 'Bokeh highlight boost in blurred areas'),
     ],
   }),
-  painted({
-    id: 'vector-blur',
-    displayName: 'Vektor-Unschärfe',
+  painted('vector-blur', 'Vektor-Unschärfe', {
     description: 'CC Vector Blur – Unschärfe entlang berechneter Vektoren',
     swatch: ['#5b21b6', '#4c1d95'],
     tags: ['blur', 'vector', 'vektor', 'unschärfe', 'cc', 'motion'],

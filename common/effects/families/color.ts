@@ -12,9 +12,7 @@ const CHANNEL_SOURCES: [string, string][] = [
 ]
 
 export const colorEffects = [
-  painted({
-    id: 'colorama',
-    displayName: 'Colorama',
+  painted('colorama', 'Colorama', {
     description: 'Maps luminance values through a color cycle palette',
     swatch: ['#ff6b6b', '#48dbfb'],
     tags: ['colorama', 'color', 'cycle', 'rainbow', 'palette', 'hue'],
@@ -24,9 +22,7 @@ export const colorEffects = [
       slider('saturation', 'Sättigung', 100, [0, 200, 1], 'Output saturation', '%'),
     ],
   }),
-  painted({
-    id: 'channelShift',
-    displayName: 'Channel Shift',
+  painted('channelShift', 'Channel Shift', {
     description: 'Offset R/G/B channels independently for split-color effects',
     swatch: ['#ef4444', '#22c55e'],
     tags: ['channel', 'shift', 'rgb', 'split', 'offset'],
@@ -39,9 +35,7 @@ export const colorEffects = [
       pixels('blueShiftY', 'Blue Shift Y', 0, [-50, 50], 'Vertical blue channel offset'),
     ],
   }),
-  painted({
-    id: 'minimax',
-    displayName: 'Minimax',
+  painted('minimax', 'Minimax', {
     description: 'Morphological erode/dilate operation per channel',
     swatch: ['#f97316', '#fbbf24'],
     tags: ['minimax', 'erode', 'dilate', 'morphological', 'min', 'max'],
@@ -74,9 +68,7 @@ export const colorEffects = [
       ),
     ],
   }),
-  painted({
-    id: 'shiftChannels',
-    displayName: 'Shift Channels',
+  painted('shiftChannels', 'Shift Channels', {
     description: 'Route input channels to different output channels',
     swatch: ['#3b82f6', '#ec4899'],
     tags: ['shift', 'channels', 'swap', 'route', 'rgba'],

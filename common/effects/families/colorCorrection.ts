@@ -7,9 +7,7 @@ const { drawn, painted } = effectsOf('color-correction')
 const FLAT_HUE_CURVE = Array<number>(12).fill(0)
 
 export const colorCorrectionEffects = [
-  drawn({
-    id: 'colorBalance',
-    displayName: 'Farbbalance',
+  drawn('colorBalance', 'Farbbalance', {
     description: 'Farbverschiebung für Schatten, Mitteltöne und Lichter',
     swatch: ['#ec4899', '#8b5cf6'],
     tags: ['color', 'balance', 'farbbalance', 'shadows', 'midtones', 'highlights'],
@@ -25,9 +23,7 @@ export const colorCorrectionEffects = [
       slider('highlightB', 'Lichter B', 0, [-100, 100, 1], 'Highlight blue shift'),
     ],
   }),
-  drawn({
-    id: 'liftGammaGain',
-    displayName: 'Farbräder',
+  drawn('liftGammaGain', 'Farbräder', {
     description: 'Lift/Gamma/Gain — Farbräder für Tiefen, Mitten und Lichter',
     swatch: ['#0e7490', '#f97316'],
     tags: ['lift', 'gamma', 'gain', 'farbräder', 'color wheels', 'tiefen', 'mitten', 'lichter', 'grading'],
@@ -41,9 +37,7 @@ export const colorCorrectionEffects = [
       ),
     ],
   }),
-  drawn({
-    id: 'hueCurves',
-    displayName: 'Farbtonkurven',
+  drawn('hueCurves', 'Farbtonkurven', {
     description: 'Farbton vs. Sättigung, Farbton vs. Farbton, Farbton vs. Luma und Luma vs. Sättigung',
     swatch: ['#ef4444', '#06b6d4'],
     tags: ['hue', 'curves', 'farbton', 'kurven', 'hue vs sat', 'luma vs sat', 'grading'],
@@ -74,9 +68,7 @@ export const colorCorrectionEffects = [
       ),
     ],
   }),
-  drawn({
-    id: 'hslSecondary',
-    displayName: 'HSL-Sekundär',
+  drawn('hslSecondary', 'HSL-Sekundär', {
     description: 'Farbbereich nach Farbton/Sättigung/Luma eingrenzen und nur dort korrigieren',
     swatch: ['#22c55e', '#a855f7'],
     tags: ['hsl', 'secondary', 'sekundär', 'qualifier', 'key', 'selective', 'grading'],
@@ -95,9 +87,7 @@ export const colorCorrectionEffects = [
       slider('lightness', 'Helligkeit (Korrektur)', 0, [-100, 100, 1], 'Helligkeit in der Auswahl'),
     ],
   }),
-  painted({
-    id: 'tintMap',
-    displayName: 'Zweifarbton',
+  painted('tintMap', 'Zweifarbton', {
     description: 'Bildet Luminanz auf einen Zweifarbverlauf ab',
     swatch: ['#1e293b', '#fef3c7'],
     tags: ['tint', 'map', 'zweifarbton', 'duotone', 'luminance'],
@@ -107,9 +97,7 @@ export const colorCorrectionEffects = [
       percent('amount', 'Stärke', 100, 'Blend amount'),
     ],
   }),
-  painted({
-    id: 'tritone',
-    displayName: 'Dreifarbton',
+  painted('tritone', 'Dreifarbton', {
     description: 'Drei-Zonen-Tonwertabbildung (Schatten, Mitten, Lichter)',
     swatch: ['#be185d', '#7c3aed'],
     tags: ['tritone', 'dreifarbton', 'three', 'tone', 'shadows', 'highlights'],
@@ -120,9 +108,7 @@ export const colorCorrectionEffects = [
       percent('blend', 'Mischung', 100, 'Blend with original'),
     ],
   }),
-  painted({
-    id: 'leaveColor',
-    displayName: 'Farbe belassen',
+  painted('leaveColor', 'Farbe belassen', {
     description: 'Entsättigt alles außer der Zielfarbe',
     swatch: ['#dc2626', '#6b7280'],
     tags: ['leave', 'color', 'farbe', 'selective', 'desaturate', 'isolate'],

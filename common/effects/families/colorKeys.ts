@@ -6,9 +6,7 @@ const { drawn, shaded } = effectsOf('keying')
 const keyColor = (value: string) => color('keyColor', 'Key-Farbe', value, 'Farbe, die durchsichtig wird')
 
 export const colorKeyEffects = [
-  shaded({
-    id: 'ultraKey',
-    displayName: 'Chroma-Key',
+  shaded('ultraKey', 'Chroma-Key', {
     description: 'Stellt Personen vor Greenscreen frei, mit feinen Kanten',
     swatch: ['#16a34a', '#bbf7d0'],
     tags: ['chroma', 'key', 'greenscreen', 'bluescreen', 'freistellen', 'hintergrund'],
@@ -34,9 +32,7 @@ export const colorKeyEffects = [
       ),
     ],
   }),
-  drawn({
-    id: 'keylight',
-    displayName: 'Farbton-Key',
+  drawn('keylight', 'Farbton-Key', {
     description: 'Macht einen Farbton durchsichtig, gleich wie hell er ist',
     swatch: ['#22c55e', '#14532d'],
     tags: ['key', 'greenscreen', 'farbton', 'freistellen', 'ausleuchtung'],
@@ -48,9 +44,7 @@ export const colorKeyEffects = [
       pixels('edgeFeather', 'Kante weichzeichnen', 1, [0, 20, 1], 'Glättet den Rand der Maske'),
     ],
   }),
-  drawn({
-    id: 'colorKey',
-    displayName: 'Farb-Key',
+  drawn('colorKey', 'Farb-Key', {
     description: 'Macht eine einzelne Farbe durchsichtig',
     swatch: ['#4ade80', '#fde047'],
     tags: ['color', 'key', 'farbe', 'freistellen', 'transparent'],
@@ -61,9 +55,7 @@ export const colorKeyEffects = [
       slider('edgeThin', 'Kante ausdünnen', 0, [0, 10, 0.1], 'Nimmt halb durchsichtige Ränder weg'),
     ],
   }),
-  drawn({
-    id: 'lumaKey',
-    displayName: 'Luma-Key',
+  drawn('lumaKey', 'Luma-Key', {
     description: 'Macht helle oder dunkle Stellen durchsichtig',
     swatch: ['#f8fafc', '#334155'],
     tags: ['luma', 'key', 'helligkeit', 'freistellen', 'schwarz', 'weiß'],
@@ -83,9 +75,7 @@ export const colorKeyEffects = [
       pixels('edgeFeather', 'Kante weichzeichnen', 2, [0, 20, 1], 'Glättet den Rand der Maske'),
     ],
   }),
-  drawn({
-    id: 'spill-suppressor',
-    displayName: 'Farbstich entfernen',
+  drawn('spill-suppressor', 'Farbstich entfernen', {
     description: 'Nimmt den Widerschein des Greenscreens von Haut und Haaren',
     swatch: ['#86efac', '#d6d3d1'],
     tags: ['spill', 'suppressor', 'farbstich', 'widerschein', 'greenscreen'],

@@ -8,9 +8,7 @@ const layerDepth = (value: number) =>
 
 /** What happens to a picture by its distance. */
 export const depthEffects = [
-  painted({
-    id: 'fog-3d',
-    displayName: 'Tiefennebel',
+  painted('fog-3d', 'Tiefennebel', {
     description: 'Lässt die Ferne im Nebel verschwinden',
     swatch: ['#334155', '#e2e8f0'],
     tags: ['fog', 'nebel', 'dunst', 'tiefe', 'ferne', '3d'],
@@ -24,9 +22,7 @@ export const depthEffects = [
       layerDepth(1100),
     ],
   }),
-  painted({
-    id: 'dof-3d',
-    displayName: 'Schärfentiefe',
+  painted('dof-3d', 'Schärfentiefe', {
     category: 'basic',
     description: 'Zeichnet weich, was vor oder hinter dem Fokus liegt',
     swatch: ['#0f172a', '#7dd3fc'],

@@ -4,9 +4,7 @@ import { effectsOf, pixels } from '../shaded'
 const { painted } = effectsOf('distort')
 
 export const displaceEffects = [
-  painted({
-    id: 'displacementMap',
-    displayName: 'Versetzen nach Karte',
+  painted('displacementMap', 'Versetzen nach Karte', {
     description: 'Versetzt Pixel nach den Farben einer anderen Ebene',
     swatch: ['#7f1d1d', '#16a34a'],
     tags: ['displacement', 'map', 'versetzen', 'verschiebung', 'karte', 'verzerren'],
@@ -26,9 +24,7 @@ export const displaceEffects = [
       ),
     ],
   }),
-  painted({
-    id: 'cc-glass',
-    displayName: 'Glas',
+  painted('cc-glass', 'Glas', {
     description: 'Sieht das Bild durch Glas mit dem Relief seiner Helligkeit',
     swatch: ['#a5f3fc', '#0e7490'],
     tags: ['glass', 'glas', 'relief', 'brechung'],
@@ -39,9 +35,7 @@ export const displaceEffects = [
       slider('displacement', 'Brechung', 50, [0, 200, 1], 'Wie stark das Glas bricht', '%'),
     ],
   }),
-  painted({
-    id: 'motion-tile',
-    displayName: 'Kacheln',
+  painted('motion-tile', 'Kacheln', {
     description: 'Füllt das Bild mit Kopien seiner selbst',
     swatch: ['#0369a1', '#7dd3fc'],
     tags: ['tile', 'kacheln', 'wiederholen', 'spiegeln', 'mirror', 'repeat'],
@@ -53,9 +47,7 @@ export const displaceEffects = [
       toggle('mirror', 'Spiegeln', true, 'Spiegelt jede zweite Kachel, damit Ränder zusammenpassen'),
     ],
   }),
-  painted({
-    id: 'warpStabilizer',
-    displayName: 'Stabilisierung',
+  painted('warpStabilizer', 'Stabilisierung', {
     description: 'Gleicht Verwacklungen aus, die die Analyse in den Clip-Einstellungen gefunden hat',
     swatch: ['#334155', '#38bdf8'],
     tags: ['stabilizer', 'stabilisieren', 'verwackelt', 'ruhig', 'warp'],

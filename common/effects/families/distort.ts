@@ -4,9 +4,7 @@ import { degrees, effectsOf, percent, pixels } from '../shaded'
 const { drawn, painted } = effectsOf('distort')
 
 export const distortEffects = [
-  drawn({
-    id: 'shatter',
-    displayName: 'Shatter',
+  drawn('shatter', 'Shatter', {
     description: 'Explodes the layer into tessellated 3D pieces',
     swatch: ['#dc2626', '#991b1b'],
     tags: ['shatter', 'explode', 'break', '3d', 'pieces', 'fragment'],
@@ -18,9 +16,7 @@ export const distortEffects = [
       still(pixels('extrusion', 'Extrusion Depth', 10, [0, 50], '3D depth of each piece')),
     ],
   }),
-  drawn({
-    id: 'cardDance',
-    displayName: 'Card Dance',
+  drawn('cardDance', 'Card Dance', {
     description: 'Subdivides layer into grid of 3D cards with individual transforms',
     swatch: ['#7c3aed', '#5b21b6'],
     tags: ['card', 'dance', 'grid', '3d', 'tile'],
@@ -31,9 +27,7 @@ export const distortEffects = [
       pixels('positionScale', 'Position Scale', 50, [0, 200], 'Max card displacement'),
     ],
   }),
-  painted({
-    id: 'reshape',
-    displayName: 'Reshape',
+  painted('reshape', 'Reshape', {
     description: 'Morphs between two shapes by interpolating their paths',
     swatch: ['#8b5cf6', '#6d28d9'],
     tags: ['reshape', 'morph', 'transform', 'shape', 'path', 'interpolate'],

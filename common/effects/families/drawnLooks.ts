@@ -4,9 +4,7 @@ import { degrees, effectsOf, percent, pixels } from '../shaded'
 const { drawn, shaded } = effectsOf('stylize')
 
 export const drawnLookEffects = [
-  drawn({
-    id: 'halftone',
-    displayName: 'Halbton',
+  drawn('halftone', 'Halbton', {
     description: 'Schwarze Punkte auf Weiß wie im Zeitungsdruck',
     tags: ['halftone', 'halbton', 'raster', 'druck', 'zeitung', 'comic'],
     parameters: [
@@ -14,9 +12,7 @@ export const drawnLookEffects = [
       degrees('angle', 'Winkel', 45, 'Drehung des Rasters'),
     ],
   }),
-  drawn({
-    id: 'edgeDetect',
-    displayName: 'Kanten finden',
+  drawn('edgeDetect', 'Kanten finden', {
     description: 'Zeigt nur die Umrisse im Bild',
     tags: ['edge', 'detect', 'kanten', 'umriss', 'kontur', 'zeichnung'],
     parameters: [
@@ -24,16 +20,12 @@ export const drawnLookEffects = [
       toggle('invert', 'Umkehren', false, 'Schwarze Linien auf Weiß'),
     ],
   }),
-  shaded({
-    id: 'posterize',
-    displayName: 'Tontrennung',
+  shaded('posterize', 'Tontrennung', {
     description: 'Verringert die Zahl der Farbstufen wie auf einem Plakat',
     tags: ['posterize', 'tontrennung', 'plakat', 'stufen', 'popart'],
     parameters: [slider('levels', 'Stufen', 6, [2, 32, 1], 'Farbstufen in jedem Kanal')],
   }),
-  drawn({
-    id: 'dropShadow',
-    displayName: 'Schlagschatten',
+  drawn('dropShadow', 'Schlagschatten', {
     description: 'Wirft einen weichen Schatten hinter Titel, Bilder im Bild und Freigestelltes',
     tags: ['drop', 'shadow', 'schatten', 'schlagschatten', 'tiefe'],
     isAround: true,

@@ -18,9 +18,7 @@ const flight = (velocity: number, gravity: number, direction: number, from: stri
 ]
 
 export const emitterEffects = [
-  painted({
-    id: 'cc-particle-world',
-    displayName: 'Lichtfontäne',
+  painted('cc-particle-world', 'Lichtfontäne', {
     description: 'Weiche Lichter, die aus der Mitte sprühen und auf einen Boden fallen können',
     swatch: ['#fef08a', '#c2410c'],
     tags: ['particle', 'partikel', 'fontäne', 'funken', 'feuerwerk', 'licht', 'sprühen'],
@@ -36,9 +34,7 @@ export const emitterEffects = [
       color('deathColor', 'Farbe am Ende', '#ff4400', 'Farbe alter Lichter'),
     ],
   }),
-  painted({
-    id: 'particle-systems',
-    displayName: 'Partikelsystem',
+  painted('particle-systems', 'Partikelsystem', {
     description: 'Partikel von einem Punkt aus, die Größe, Farbe und Deckkraft ändern',
     swatch: ['#f0abfc', '#3730a3'],
     tags: ['particle', 'system', 'partikel', 'konfetti', 'blasen', 'rauch', 'emitter'],

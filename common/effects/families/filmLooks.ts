@@ -4,9 +4,7 @@ import { effectsOf, middle, percent, pixels } from '../shaded'
 const { drawn, shaded } = effectsOf('atmosphere')
 
 export const filmLookEffects = [
-  drawn({
-    id: 'vignette',
-    displayName: 'Vignette',
+  drawn('vignette', 'Vignette', {
     category: 'basic',
     description: 'Dunkelt das Bild zum Rand hin ab',
     tags: ['vignette', 'rand', 'abdunkeln', 'ecken'],
@@ -17,9 +15,7 @@ export const filmLookEffects = [
       percent('feather', 'Weichheit', 100, 'Breite des Übergangs'),
     ],
   }),
-  drawn({
-    id: 'grain',
-    displayName: 'Filmkorn',
+  drawn('grain', 'Filmkorn', {
     category: 'stylize',
     description: 'Legt bewegtes Korn wie von altem Film über das Bild',
     tags: ['grain', 'korn', 'rauschen', 'film', 'analog'],
@@ -28,9 +24,7 @@ export const filmLookEffects = [
       slider('size', 'Feinheit', 50, [0, 100, 1], 'Größere Werte machen das Korn feiner'),
     ],
   }),
-  drawn({
-    id: 'glow',
-    displayName: 'Leuchten',
+  drawn('glow', 'Leuchten', {
     description: 'Lässt helle Stellen in ihre Umgebung strahlen',
     tags: ['glow', 'leuchten', 'schein', 'bloom', 'licht'],
     isAround: true,
@@ -40,9 +34,7 @@ export const filmLookEffects = [
       percent('threshold', 'Schwelle', 60, 'Ab welcher Helligkeit Stellen leuchten'),
     ],
   }),
-  shaded({
-    id: 'cc-light-rays',
-    displayName: 'Lichtstrahlen',
+  shaded('cc-light-rays', 'Lichtstrahlen', {
     description: 'Zieht helle Stellen zu Strahlen um einen Punkt',
     swatch: ['#fef9c3', '#ca8a04'],
     tags: ['light', 'rays', 'strahlen', 'licht', 'sonne'],
@@ -53,9 +45,7 @@ export const filmLookEffects = [
       percent('radius', 'Radius', 50, 'Wie weit die Strahlen reichen'),
     ],
   }),
-  drawn({
-    id: 'bokeh',
-    displayName: 'Bokeh-Lichter',
+  drawn('bokeh', 'Bokeh-Lichter', {
     description: 'Legt weiche, farbige Lichtscheiben über das Bild',
     tags: ['bokeh', 'lichter', 'scheiben', 'romantisch', 'unschärfe'],
     parameters: [
@@ -65,9 +55,7 @@ export const filmLookEffects = [
       pixels('maxSize', 'Größte Größe', 80, [1, 300], 'Radius der größten Lichter'),
     ],
   }),
-  drawn({
-    id: 'lightLeak',
-    displayName: 'Lichteinfall',
+  drawn('lightLeak', 'Lichteinfall', {
     description: 'Warmes Licht aus einer Ecke, wie in einer undichten Kamera',
     tags: ['light', 'leak', 'lichteinfall', 'warm', 'analog', 'vintage'],
     parameters: [
@@ -87,9 +75,7 @@ export const filmLookEffects = [
       ),
     ],
   }),
-  drawn({
-    id: 'filmBurn',
-    displayName: 'Filmbrand',
+  drawn('filmBurn', 'Filmbrand', {
     description: 'Wandernde überbelichtete Flecken wie am Ende einer Filmrolle',
     tags: ['film', 'burn', 'filmbrand', 'überbelichtet', 'analog', 'vintage'],
     parameters: [

@@ -4,9 +4,7 @@ import { effectsOf, middle, percent } from '../shaded'
 const { painted } = effectsOf('atmosphere')
 
 export const flareEffects = [
-  painted({
-    id: 'light-burst',
-    displayName: 'Lichtausbruch',
+  painted('light-burst', 'Lichtausbruch', {
     description: 'Lässt das ganze Bild aus einem Punkt heraus strahlen',
     swatch: ['#fffbeb', '#f59e0b'],
     tags: ['light', 'burst', 'licht', 'strahlen', 'explosion', 'zoom'],
@@ -18,9 +16,7 @@ export const flareEffects = [
       still(slider('rayCount', 'Feinheit', 32, [2, 64, 1], 'Größere Werte machen die Strahlen weicher')),
     ],
   }),
-  painted({
-    id: 'lensFlare',
-    displayName: 'Blendenflecke',
+  painted('lensFlare', 'Blendenflecke', {
     description: 'Eine Lichtquelle, die ins Objektiv scheint, mit ihren Spiegelungen',
     swatch: ['#fff4e0', '#1d4ed8'],
     tags: ['lens', 'flare', 'blendenfleck', 'sonne', 'gegenlicht', 'objektiv', 'reflexion'],

@@ -4,9 +4,7 @@ import { degrees, effectsOf, percent, pixels } from '../shaded'
 const { drawn, shaded } = effectsOf('glitch')
 
 export const glitchEffects = [
-  drawn({
-    id: 'chromaticAberration',
-    displayName: 'Chromatische Aberration',
+  drawn('chromaticAberration', 'Chromatische Aberration', {
     description: 'Farbsäume wie von einem einfachen Objektiv',
     tags: ['chromatic', 'aberration', 'farbsaum', 'rgb', 'linse'],
     parameters: [
@@ -15,9 +13,7 @@ export const glitchEffects = [
       percent('intensity', 'Intensität', 100, 'Anteil des Versatzes'),
     ],
   }),
-  shaded({
-    id: 'rgbSplit',
-    displayName: 'RGB-Versatz',
+  shaded('rgbSplit', 'RGB-Versatz', {
     description: 'Schiebt Rot und Blau in entgegengesetzte Richtungen',
     tags: ['rgb', 'split', 'versatz', 'kanal', 'glitch'],
     renderFn: 'applyRGBSplit',
@@ -26,9 +22,7 @@ export const glitchEffects = [
       degrees('angle', 'Winkel', 0, 'Richtung des Versatzes'),
     ],
   }),
-  drawn({
-    id: 'glitchScanlines',
-    displayName: 'Glitch-Zeilen',
+  drawn('glitchScanlines', 'Glitch-Zeilen', {
     description: 'Zitternde, versetzte Bildzeilen mit Farbfehlern',
     tags: ['glitch', 'scanlines', 'zeilen', 'störung', 'digital'],
     parameters: [
@@ -39,9 +33,7 @@ export const glitchEffects = [
       pixels('rgbSplit', 'RGB-Versatz', 12, [0, 50], 'Wie weit die Farben auseinanderliegen'),
     ],
   }),
-  shaded({
-    id: 'vhs',
-    displayName: 'VHS',
+  shaded('vhs', 'VHS', {
     description: 'Bild von einer alten Videokassette, mit Rauschen und verlaufenen Farben',
     tags: ['vhs', 'video', 'kassette', 'retro', 'analog', 'achtziger'],
     renderFn: 'applyVHS',
@@ -52,9 +44,7 @@ export const glitchEffects = [
       percent('trackingError', 'Spurfehler', 20, 'Wie oft Streifen zur Seite springen'),
     ],
   }),
-  drawn({
-    id: 'pixelate',
-    displayName: 'Verpixeln',
+  drawn('pixelate', 'Verpixeln', {
     category: 'stylize',
     description: 'Löst das Bild in große Quadrate auf',
     tags: ['pixelate', 'pixel', 'mosaik', 'zensur', 'unkenntlich'],

@@ -42,9 +42,7 @@ const COLOUR_SPACES: [string, string][] = [
 ]
 
 export const gradingEffects = [
-  shaded({
-    id: 'temperature',
-    displayName: 'Weißabgleich',
+  shaded('temperature', 'Weißabgleich', {
     description: 'Macht das Bild wärmer oder kühler, grüner oder rötlicher',
     swatch: ['#3b82f6', '#f59e0b'],
     tags: ['temperature', 'white balance', 'weißabgleich', 'farbtemperatur', 'warm', 'kühl'],
@@ -53,9 +51,7 @@ export const gradingEffects = [
       signed('tint', 'Tönung', 'Negativ rötlicher, positiv grüner'),
     ],
   }),
-  shaded({
-    id: 'curves',
-    displayName: 'Gradationskurven',
+  shaded('curves', 'Gradationskurven', {
     description: 'Ordnet jeder Helligkeit eine neue zu, zusammen oder für jede Farbe',
     swatch: ['#0f172a', '#e2e8f0'],
     tags: ['curves', 'kurven', 'gradation', 'tonwert', 'kontrast'],
@@ -66,9 +62,7 @@ export const gradingEffects = [
       curve('bluePoints', 'Blau', STRAIGHT, 'Kurve des blauen Kanals'),
     ],
   }),
-  drawn({
-    id: 'highlightsShadows',
-    displayName: 'Lichter/Schatten',
+  drawn('highlightsShadows', 'Lichter/Schatten', {
     description: 'Hellt dunkle und helle Bildteile getrennt auf oder ab',
     swatch: ['#1f2937', '#fde68a'],
     tags: ['highlights', 'shadows', 'lichter', 'schatten', 'aufhellen'],
@@ -79,9 +73,7 @@ export const gradingEffects = [
       silent('whites', 0),
     ],
   }),
-  shaded({
-    id: 'whitesBlacks',
-    displayName: 'Weiß/Schwarz',
+  shaded('whitesBlacks', 'Weiß/Schwarz', {
     description: 'Verschiebt den weißesten und den schwärzesten Punkt',
     swatch: ['#000000', '#f8fafc'],
     tags: ['whites', 'blacks', 'weiß', 'schwarz', 'weißpunkt', 'schwarzpunkt'],
@@ -90,9 +82,7 @@ export const gradingEffects = [
       signed('blacks', 'Schwarz', 'Positiv hellt die dunkelsten Stellen auf'),
     ],
   }),
-  shaded({
-    id: 'contrastPivot',
-    displayName: 'Kontrast um Drehpunkt',
+  shaded('contrastPivot', 'Kontrast um Drehpunkt', {
     description: 'Kontrast, bei dem eine gewählte Helligkeit gleich bleibt',
     swatch: ['#111827', '#9ca3af'],
     tags: ['contrast', 'pivot', 'kontrast', 'drehpunkt'],
@@ -101,9 +91,7 @@ export const gradingEffects = [
       slider('pivot', 'Drehpunkt', 0.5, [0, 1, 0.01], 'Helligkeit, die gleich bleibt'),
     ],
   }),
-  shaded({
-    id: 'hslQualifier',
-    displayName: 'HSL-Qualifier',
+  shaded('hslQualifier', 'HSL-Qualifier', {
     description: 'Grenzt eine Farbe genau ein und ändert nur sie',
     swatch: ['#16a34a', '#f43f5e'],
     tags: ['hsl', 'qualifier', 'auswahl', 'farbbereich', 'selektiv'],
@@ -119,9 +107,7 @@ export const gradingEffects = [
       signed('corrLum', 'Neue Helligkeit', 'Hellere oder dunklere Farben in der Auswahl'),
     ],
   }),
-  shaded({
-    id: 'skinToneProtect',
-    displayName: 'Hauttöne schützen',
+  shaded('skinToneProtect', 'Hauttöne schützen', {
     description: 'Nimmt Hauttöne von den Farbeffekten aus, die vor ihm stehen',
     swatch: ['#f3c9a5', '#0f766e'],
     tags: ['skin', 'haut', 'hautton', 'schutz', 'gesicht'],
@@ -130,9 +116,7 @@ export const gradingEffects = [
       slider('softness', 'Weichheit', 0.5, [0, 1, 0.01], 'Wie weit der Schutz über Hauttöne hinausreicht'),
     ],
   }),
-  shaded({
-    id: 'hdrTonemap',
-    displayName: 'HDR zu SDR',
+  shaded('hdrTonemap', 'HDR zu SDR', {
     description: 'Holt HDR-Aufnahmen in den Helligkeitsumfang üblicher Bildschirme',
     swatch: ['#7c2d12', '#fef3c7'],
     tags: ['hdr', 'sdr', 'tonemap', 'pq', 'hlg', 'dynamikumfang'],
@@ -154,9 +138,7 @@ export const gradingEffects = [
       slider('paperWhite', 'Papierweiß', 203, [80, 480, 1], 'Helligkeit von normalem Weiß', 'nits'),
     ],
   }),
-  shaded({
-    id: 'colorSpace',
-    displayName: 'Farbraum umwandeln',
+  shaded('colorSpace', 'Farbraum umwandeln', {
     description: 'Bringt Aufnahmen mit anderem Farbraum in den des Films',
     swatch: ['#0ea5e9', '#22c55e'],
     tags: ['color space', 'farbraum', 'rec2020', 'p3', 'acescg', 'linear', 'tone mapping'],

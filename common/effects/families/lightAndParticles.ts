@@ -4,9 +4,7 @@ import { effectsOf, percent, pixels } from '../shaded'
 const { painted } = effectsOf('generate')
 
 export const lightAndParticleEffects = [
-  painted({
-    id: 'beam',
-    displayName: 'Beam',
+  painted('beam', 'Beam', {
     description: 'Procedural animated beam/ray generator with taper and dual color',
     swatch: ['#fbbf24', '#f97316'],
     tags: ['beam', 'ray', 'laser', 'light', 'generate'],
@@ -22,9 +20,7 @@ export const lightAndParticleEffects = [
       color('outsideColor', 'Outside Color', '#fbbf24', 'Edge glow color'),
     ],
   }),
-  painted({
-    id: 'lightning',
-    displayName: 'Lightning',
+  painted('lightning', 'Lightning', {
     description: 'Procedural animated lightning/electrical arc with forking',
     swatch: ['#818cf8', '#6366f1'],
     tags: ['lightning', 'electric', 'bolt', 'arc', 'generate'],
@@ -44,9 +40,7 @@ export const lightAndParticleEffects = [
       color('glowColor', 'Glow Color', '#6366f1', 'Glow color'),
     ],
   }),
-  painted({
-    id: 'caustics',
-    displayName: 'Caustics',
+  painted('caustics', 'Caustics', {
     description: 'Underwater-style caustic light patterns',
     swatch: ['#22d3ee', '#06b6d4'],
     tags: ['caustics', 'water', 'light', 'refraction', 'underwater'],
@@ -57,9 +51,7 @@ export const lightAndParticleEffects = [
       color('color', 'Color', '#00e5ff', 'Caustic tint'),
     ],
   }),
-  painted({
-    id: 'drizzle',
-    displayName: 'CC Drizzle',
+  painted('drizzle', 'CC Drizzle', {
     description: 'Concentric ripple displacement from rain drops',
     swatch: ['#0ea5e9', '#38bdf8'],
     tags: ['drizzle', 'rain', 'ripple', 'water', 'drop'],
@@ -70,9 +62,7 @@ export const lightAndParticleEffects = [
       still(slider('lifespan', 'Lifespan', 2, [0.5, 5, 0.1], 'Ripple lifespan', 's')),
     ],
   }),
-  painted({
-    id: 'particleWorld',
-    displayName: 'CC Particle World',
+  painted('particleWorld', 'CC Particle World', {
     description: '3D particle system with depth, gravity, and floor collision',
     swatch: ['#f472b6', '#ec4899'],
     tags: ['particle', 'world', '3d', 'emitter', 'snow', 'fire', 'sparkle'],

@@ -7,9 +7,7 @@ const OVER: [string, string] = ['over', 'Über dem Bild']
 const REVEAL: [string, string] = ['reveal', 'Bild im Strich zeigen']
 
 export const markEffects = [
-  painted({
-    id: 'fill',
-    displayName: 'Farbfüllung',
+  painted('fill', 'Farbfüllung', {
     description: 'Füllt alles, was nicht durchsichtig ist, mit einer Farbe',
     swatch: ['#ef4444', '#b91c1c'],
     tags: ['fill', 'füllen', 'farbe', 'fläche', 'einfärben', 'silhouette'],
@@ -19,9 +17,7 @@ export const markEffects = [
       percent('opacity', 'Deckkraft', 50, 'Wie dicht die Farbe ist'),
     ],
   }),
-  painted({
-    id: 'stroke',
-    displayName: 'Kontur',
+  painted('stroke', 'Kontur', {
     description: 'Umrandet das Bild oder das, was von ihm freigestellt ist',
     swatch: ['#ffffff', '#1e293b'],
     tags: ['stroke', 'kontur', 'rahmen', 'rand', 'umriss', 'linie', 'sticker'],
@@ -43,9 +39,7 @@ export const markEffects = [
       ),
     ],
   }),
-  painted({
-    id: 'write-on',
-    displayName: 'Strich zeichnen',
+  painted('write-on', 'Strich zeichnen', {
     description: 'Zieht einen Strich von einem Punkt zu einem anderen',
     swatch: ['#f8fafc', '#0ea5e9'],
     tags: ['write', 'strich', 'zeichnen', 'schreiben', 'linie', 'pinsel', 'animiert'],
@@ -91,9 +85,7 @@ export const markEffects = [
       },
     ],
   }),
-  painted({
-    id: 'stroke-reveal',
-    displayName: 'Maskenpfad nachzeichnen',
+  painted('stroke-reveal', 'Maskenpfad nachzeichnen', {
     description: 'Zieht einen Strich an einer Maske des Clips entlang',
     swatch: ['#fde047', '#0f172a'],
     tags: ['stroke', 'reveal', 'maske', 'pfad', 'strich', 'nachzeichnen', 'umriss'],
@@ -114,9 +106,7 @@ export const markEffects = [
       ),
     ],
   }),
-  painted({
-    id: 'timecode',
-    displayName: 'Timecode',
+  painted('timecode', 'Timecode', {
     description: 'Schreibt die Zeit ins Bild',
     swatch: ['#111827', '#e5e7eb'],
     tags: ['timecode', 'zeit', 'uhr', 'einblenden', 'einbrennen', 'smpte', 'bildnummer'],
@@ -154,9 +144,7 @@ export const markEffects = [
       still(slider('frameRate', 'Bildrate', 0, [0, 120, 1], 'Bilder pro Sekunde; 0 nimmt die des Projekts')),
     ],
   }),
-  painted({
-    id: 'audioWaveform',
-    displayName: 'Klangwelle',
+  painted('audioWaveform', 'Klangwelle', {
     description: 'Eine Linie, die zum Ton schwingt',
     swatch: ['#22d3ee', '#1e1b4b'],
     tags: ['audio', 'waveform', 'klang', 'welle', 'ton', 'musik', 'visualizer'],
@@ -168,9 +156,7 @@ export const markEffects = [
       percent('opacity', 'Deckkraft', 100, 'Wie dicht die Linie ist'),
     ],
   }),
-  painted({
-    id: 'audioSpectrum',
-    displayName: 'Klangspektrum',
+  painted('audioSpectrum', 'Klangspektrum', {
     description: 'Balken, die zum Ton tanzen, von tiefen zu hohen Tönen',
     swatch: ['#a3e635', '#14532d'],
     tags: ['audio', 'spectrum', 'spektrum', 'equalizer', 'balken', 'ton', 'musik', 'visualizer'],

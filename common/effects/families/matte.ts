@@ -3,17 +3,13 @@ import { effectsOf, percent, pixels } from '../shaded'
 const { painted } = effectsOf('matte')
 
 export const matteEffects = [
-  painted({
-    id: 'simpleChoker',
-    displayName: 'Einfacher Choker',
+  painted('simpleChoker', 'Einfacher Choker', {
     description: 'Erweitert oder schrumpft den Alpha-Kanal (Matte)',
     swatch: ['#1e293b', '#64748b'],
     tags: ['choker', 'matte', 'alpha', 'edge', 'shrink', 'expand'],
     parameters: [pixels('chokeAmount', 'Stärke', 0, [-10, 10, 0.5], 'Positive shrinks, negative expands')],
   }),
-  painted({
-    id: 'matteChoker',
-    displayName: 'Matte-Choker',
+  painted('matteChoker', 'Matte-Choker', {
     description: 'Erweiterte Matte-Verfeinerung mit Weichheit und Schwellwert',
     swatch: ['#334155', '#94a3b8'],
     tags: ['matte', 'choker', 'refine', 'alpha', 'composite'],
@@ -23,9 +19,7 @@ export const matteEffects = [
       percent('grayLevelSoftness', 'Graustufen-Weichheit', 50, 'Alpha contrast', 1),
     ],
   }),
-  painted({
-    id: 'refineEdge',
-    displayName: 'Kante verfeinern',
+  painted('refineEdge', 'Kante verfeinern', {
     description: 'Kantenbewusste Alpha-Bereinigung',
     swatch: ['#475569', '#cbd5e1'],
     tags: ['refine', 'edge', 'kante', 'matte', 'alpha', 'cleanup'],

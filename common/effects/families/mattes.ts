@@ -11,9 +11,7 @@ const COLOUR_CHANNELS: [value: string, label: string][] = [
 ]
 
 export const matteKeyEffects = [
-  painted({
-    id: 'extract',
-    displayName: 'Extrahieren',
+  painted('extract', 'Extrahieren', {
     description: 'Macht die dunklen Werte eines Kanals durchsichtig',
     swatch: ['#0f172a', '#cbd5e1'],
     tags: ['extract', 'extrahieren', 'kanal', 'freistellen', 'key'],
@@ -24,9 +22,7 @@ export const matteKeyEffects = [
       slider('softness', 'Weichheit', 0, [0, 100, 1], 'Verbreitert den Übergang'),
     ],
   }),
-  painted({
-    id: 'differenceMatte',
-    displayName: 'Differenz-Matte',
+  painted('differenceMatte', 'Differenz-Matte', {
     description: 'Stellt frei, was sich von einem Bild der leeren Szene unterscheidet',
     swatch: ['#0c4a6e', '#f59e0b'],
     tags: ['difference', 'differenz', 'matte', 'hintergrund', 'freistellen', 'key'],
@@ -36,9 +32,7 @@ export const matteKeyEffects = [
       percent('softness', 'Weichheit', 10, 'Weiche Kante der Auswahl'),
     ],
   }),
-  painted({
-    id: 'setMatte',
-    displayName: 'Matte festlegen',
+  painted('setMatte', 'Matte festlegen', {
     category: 'matte',
     description: 'Nimmt die Deckkraft aus der Helligkeit oder einem Kanal einer Ebene',
     swatch: ['#111827', '#e5e7eb'],
@@ -57,9 +51,7 @@ export const matteKeyEffects = [
       pixels('offsetY', 'Versatz Y', 0, [-500, 500], 'Senkrechte Lage der Maske'),
     ],
   }),
-  painted({
-    id: 'depth-matte',
-    displayName: 'Tiefen-Matte',
+  painted('depth-matte', 'Tiefen-Matte', {
     category: 'matte',
     description: 'Blendet die Nähe aus, nach der Tiefe des Clips im Raum',
     swatch: ['#020617', '#94a3b8'],
@@ -73,9 +65,7 @@ export const matteKeyEffects = [
       toggle('invert', 'Umkehren', false, 'Blendet die Ferne aus statt der Nähe'),
     ],
   }),
-  painted({
-    id: 'innerKey',
-    displayName: 'Innere Kante',
+  painted('innerKey', 'Innere Kante', {
     description: 'Trägt den Rand einer Freistellung weich ab',
     tags: ['inner', 'key', 'kante', 'rand', 'schrumpfen', 'matte'],
     parameters: [
@@ -83,9 +73,7 @@ export const matteKeyEffects = [
       percent('softness', 'Weichheit', 50, 'Anteil, der weich ausläuft'),
     ],
   }),
-  painted({
-    id: 'outerKey',
-    displayName: 'Äußere Kante',
+  painted('outerKey', 'Äußere Kante', {
     description: 'Ersetzt durchscheinenden Hintergrund am Rand einer Freistellung',
     tags: ['outer', 'key', 'kante', 'rand', 'spill', 'matte'],
     parameters: [

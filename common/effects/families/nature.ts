@@ -15,9 +15,7 @@ const count = <Name extends string>(name: Name, label: string, value: number, ma
   still(slider(name, label, value, [1, max, 1], text))
 
 export const natureEffects = [
-  painted({
-    id: 'snowfall',
-    displayName: 'Schneefall',
+  painted('snowfall', 'Schneefall', {
     description: 'Lässt es im Bild schneien',
     swatch: ['#e0f2fe', '#64748b'],
     tags: ['snow', 'schnee', 'schneefall', 'winter', 'flocken', 'weihnachten'],
@@ -30,9 +28,7 @@ export const natureEffects = [
       perSecond('wind', 'Wind', 20, [-500, 500], 'Wie schnell die Flocken zur Seite treiben'),
     ],
   }),
-  painted({
-    id: 'rainfall',
-    displayName: 'Regen',
+  painted('rainfall', 'Regen', {
     description: 'Lässt es im Bild regnen',
     swatch: ['#94a3b8', '#1e3a5f'],
     tags: ['rain', 'regen', 'tropfen', 'wetter', 'sturm'],
@@ -48,9 +44,7 @@ export const natureEffects = [
       color('color', 'Farbe', '#c8d8f0', 'Farbe der Tropfen'),
     ],
   }),
-  painted({
-    id: 'puddle-rain',
-    displayName: 'Regen auf Wasser',
+  painted('puddle-rain', 'Regen auf Wasser', {
     description: 'Tropfen, die unten im Bild aufschlagen und Ringe ziehen',
     swatch: ['#b0c4de', '#0c4a6e'],
     tags: ['drizzle', 'regen', 'pfütze', 'wasser', 'ringe', 'tropfen'],
@@ -62,9 +56,7 @@ export const natureEffects = [
       color('color', 'Farbe', '#b0c4de', 'Farbe von Tropfen und Ringen'),
     ],
   }),
-  painted({
-    id: 'wave-world',
-    displayName: 'Wasseroberfläche',
+  painted('wave-world', 'Wasseroberfläche', {
     description: 'Das Bild durch sanft bewegtes Wasser',
     swatch: ['#67e8f9', '#155e75'],
     tags: ['wave', 'wellen', 'wasser', 'oberfläche', 'unterwasser', 'spiegelung'],
@@ -76,9 +68,7 @@ export const natureEffects = [
       percent('damping', 'Dämpfung', 10, 'Beruhigt das Wasser'),
     ],
   }),
-  painted({
-    id: 'foam',
-    displayName: 'Schaum',
+  painted('foam', 'Schaum', {
     description: 'Treibende Blasen, die platzen und neu entstehen',
     swatch: ['#ffffff', '#7dd3fc'],
     tags: ['foam', 'schaum', 'blasen', 'seife', 'wasser', 'bad'],
@@ -93,9 +83,7 @@ export const natureEffects = [
       color('color', 'Farbe', '#ffffff', 'Farbe des Schaums'),
     ],
   }),
-  painted({
-    id: 'ball-action',
-    displayName: 'Kugelbild',
+  painted('ball-action', 'Kugelbild', {
     description: 'Setzt das Bild aus Kugeln zusammen',
     swatch: ['#fb923c', '#4c1d95'],
     tags: ['ball', 'kugeln', 'perlen', 'mosaik', 'punkte'],
@@ -105,9 +93,7 @@ export const natureEffects = [
       slider('scatter', 'Streuung', 0, [0, 1000, 1], 'Wie weit die Kugeln wegrollen', '%'),
     ],
   }),
-  painted({
-    id: 'star-burst',
-    displayName: 'Sternenflug',
+  painted('star-burst', 'Sternenflug', {
     description: 'Sterne, die aus der Mitte des Bildes entgegenfliegen',
     swatch: ['#fde68a', '#0f172a'],
     tags: ['star', 'burst', 'sterne', 'weltall', 'flug', 'funkeln'],
@@ -119,9 +105,7 @@ export const natureEffects = [
       pixels('size', 'Größe', 8, [1, 20], 'Radius der Sterne'),
     ],
   }),
-  painted({
-    id: 'mercury',
-    displayName: 'Flüssigmetall',
+  painted('mercury', 'Flüssigmetall', {
     description: 'Tropfen aus flüssigem Metall, die ineinanderlaufen',
     swatch: ['#f1f5f9', '#475569'],
     tags: ['mercury', 'quecksilber', 'metall', 'flüssig', 'tropfen', 'blob'],

@@ -4,9 +4,7 @@ import { effectsOf, percent, pixels } from '../shaded'
 const { painted } = effectsOf('basic')
 
 export const noiseReductionEffects = [
-  painted({
-    id: 'reduceNoise',
-    displayName: 'Rauschen reduzieren',
+  painted('reduceNoise', 'Rauschen reduzieren', {
     description: 'Beruhigt Helligkeits- und Farbrauschen, ohne Kanten zu verwischen',
     tags: ['noise', 'denoise', 'rauschen', 'entrauschen', 'iso'],
     parameters: [
@@ -15,9 +13,7 @@ export const noiseReductionEffects = [
       pixels('radius', 'Radius', 2, [1, 5], 'Größe der Flecken, die verschwinden'),
     ],
   }),
-  painted({
-    id: 'removeGrain',
-    displayName: 'Korn entfernen',
+  painted('removeGrain', 'Korn entfernen', {
     description: 'Entfernt Filmkorn gründlich und bewahrt Strukturen; braucht mehr Zeit',
     tags: ['grain', 'korn', 'filmkorn', 'denoise', 'rauschen', 'entrauschen'],
     parameters: [
@@ -26,9 +22,7 @@ export const noiseReductionEffects = [
       still(pixels('searchSize', 'Suchbereich', 11, [5, 15, 2], 'Umkreis, in dem Ähnliches gesucht wird')),
     ],
   }),
-  painted({
-    id: 'median',
-    displayName: 'Median',
+  painted('median', 'Median', {
     description: 'Entfernt einzelne Störpunkte und vereinfacht Flächen',
     tags: ['median', 'noise', 'störung', 'flecken', 'staub', 'glätten'],
     parameters: [
@@ -48,9 +42,7 @@ export const noiseReductionEffects = [
       ),
     ],
   }),
-  painted({
-    id: 'detailPreservingUpscale',
-    displayName: 'Vergrößern mit Details',
+  painted('detailPreservingUpscale', 'Vergrößern mit Details', {
     description: 'Vergrößert die Bildmitte und hält Kanten scharf',
     tags: ['upscale', 'vergrößern', 'hochskalieren', 'zoom', 'detail', 'schärfe'],
     parameters: [

@@ -4,9 +4,7 @@ import { degrees, effectsOf, percent, pixels } from '../shaded'
 const { painted } = effectsOf('stylize')
 
 export const paintedLookEffects = [
-  painted({
-    id: 'brushStrokes',
-    displayName: 'Pinselstriche',
+  painted('brushStrokes', 'Pinselstriche', {
     description: 'Malt das Bild mit Pinselstrichen, die seinen Formen folgen',
     tags: ['brush', 'strokes', 'pinsel', 'striche', 'gemälde', 'malen', 'öl'],
     parameters: [
@@ -16,9 +14,7 @@ export const paintedLookEffects = [
       degrees('angle', 'Drehung', 0, 'Dreht alle Striche gegen die Formen des Bildes'),
     ],
   }),
-  painted({
-    id: 'scatter',
-    displayName: 'Streuen',
+  painted('scatter', 'Streuen', {
     description: 'Streut die Körner des Bildes wie Sand',
     tags: ['scatter', 'streuen', 'körner', 'sand', 'milchglas'],
     parameters: [
@@ -27,9 +23,7 @@ export const paintedLookEffects = [
       pixels('grain', 'Korngröße', 5, [1, 50], 'Breite eines Korns'),
     ],
   }),
-  painted({
-    id: 'find-edges',
-    displayName: 'Farbstiftzeichnung',
+  painted('find-edges', 'Farbstiftzeichnung', {
     description: 'Zeichnet die Kanten in den Farben des Bildes nach',
     swatch: ['#f8fafc', '#475569'],
     tags: ['find', 'edges', 'kanten', 'zeichnung', 'stift', 'skizze', 'kontur'],
@@ -39,9 +33,7 @@ export const paintedLookEffects = [
       toggle('invert', 'Auf Schwarz', false, 'Leuchtende Linien auf schwarzem Grund'),
     ],
   }),
-  painted({
-    id: 'cc-plastic',
-    displayName: 'Plastik',
+  painted('cc-plastic', 'Plastik', {
     description: 'Macht aus dem Bild ein Relief aus glänzendem Kunststoff',
     swatch: ['#fda4af', '#9f1239'],
     tags: ['plastic', 'plastik', 'relief', 'glanz', 'kunststoff', 'prägen'],
@@ -53,9 +45,7 @@ export const paintedLookEffects = [
       percent('lightIntensity', 'Licht', 60, 'Stärke von Licht und Glanz'),
     ],
   }),
-  painted({
-    id: 'vr-chromatic-aberration',
-    displayName: '360°-Farbsäume',
+  painted('vr-chromatic-aberration', '360°-Farbsäume', {
     category: 'immersive',
     description: 'Farbsäume für Rundumbilder, ohne Naht',
     swatch: ['#ef4444', '#22d3ee'],
@@ -66,9 +56,7 @@ export const paintedLookEffects = [
       percent('radialFalloff', 'Stärke', 100, 'Anteil des Versatzes'),
     ],
   }),
-  painted({
-    id: 'vr-digital-glitch',
-    displayName: '360°-Bildstörung',
+  painted('vr-digital-glitch', '360°-Bildstörung', {
     category: 'immersive',
     description: 'Springende Streifen und Farbfehler für Rundumbilder, ohne Naht',
     swatch: ['#14b8a6', '#be123c'],

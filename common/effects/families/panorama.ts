@@ -4,18 +4,14 @@ import { effectsOf, percent, pixels } from '../shaded'
 const { painted } = effectsOf('immersive')
 
 export const panoramaEffects = [
-  painted({
-    id: 'vr-denoise',
-    displayName: '360°-Rauschminderung',
+  painted('vr-denoise', '360°-Rauschminderung', {
     description: 'Entrauscht Rundumbilder ohne sichtbare Naht',
     swatch: ['#0f766e', '#5eead4'],
     tags: ['vr', '360', 'denoise', 'rauschen', 'panorama', 'rundum'],
     renderFn: 'applyVRDeNoise',
     parameters: [percent('strength', 'Stärke', 50, 'Stärke der Glättung')],
   }),
-  painted({
-    id: 'vr-sharpen',
-    displayName: '360°-Schärfen',
+  painted('vr-sharpen', '360°-Schärfen', {
     description: 'Schärft Rundumbilder',
     swatch: ['#155e75', '#67e8f9'],
     tags: ['vr', '360', 'sharpen', 'schärfen', 'panorama', 'rundum'],
@@ -25,9 +21,7 @@ export const panoramaEffects = [
       pixels('radius', 'Radius', 1, [1, 10], 'Breite der Kanten, die schärfer werden'),
     ],
   }),
-  painted({
-    id: 'vr-rotate-sphere',
-    displayName: '360°-Drehung',
+  painted('vr-rotate-sphere', '360°-Drehung', {
     description: 'Dreht die Blickrichtung eines Rundumbilds',
     swatch: ['#134e4a', '#2dd4bf'],
     tags: ['vr', '360', 'rotate', 'drehen', 'schwenken', 'neigen', 'panorama', 'rundum'],

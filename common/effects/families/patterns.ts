@@ -4,9 +4,7 @@ import { degrees, effectsOf, percent, pixels } from '../shaded'
 const { drawn, painted } = effectsOf('generate')
 
 export const patternEffects = [
-  drawn({
-    id: 'fractalNoise',
-    displayName: 'Fraktales Rauschen',
+  drawn('fractalNoise', 'Fraktales Rauschen', {
     description: 'Prozedurales Rauschen für Wolken, Texturen und Hintergründe',
     swatch: ['#374151', '#6b7280'],
     tags: ['fractal', 'noise', 'rauschen', 'clouds', 'texture', 'procedural'],
@@ -72,9 +70,7 @@ export const patternEffects = [
       ),
     ],
   }),
-  painted({
-    id: 'checkerboard',
-    displayName: 'Schachbrett',
+  painted('checkerboard', 'Schachbrett', {
     description: 'Prozedurales Schachbrettmuster',
     swatch: ['#000000', '#ffffff'],
     tags: ['checkerboard', 'schachbrett', 'pattern', 'grid', 'procedural'],
@@ -87,9 +83,7 @@ export const patternEffects = [
       point('offset', 'Versatz', { x: 0, y: 0 }, 'Pattern offset', 'px'),
     ],
   }),
-  painted({
-    id: 'gridPattern',
-    displayName: 'Raster',
+  painted('gridPattern', 'Raster', {
     description: 'Linienraster-Muster',
     swatch: ['#1e293b', '#475569'],
     tags: ['grid', 'raster', 'lines', 'pattern', 'procedural'],
@@ -102,9 +96,7 @@ export const patternEffects = [
       point('offset', 'Versatz', { x: 0, y: 0 }, 'Grid offset', 'px'),
     ],
   }),
-  painted({
-    id: 'cellPattern',
-    displayName: 'Zellmuster',
+  painted('cellPattern', 'Zellmuster', {
     description: 'Voronoi-basiertes Zellmuster (8 Varianten)',
     swatch: ['#1e3a5f', '#0ea5e9'],
     tags: ['cell', 'voronoi', 'zelle', 'crystal', 'pattern', 'procedural', 'bubbles', 'tubular'],
@@ -134,9 +126,7 @@ export const patternEffects = [
       still(slider('randomSeed', 'Zufallswert', 42, [0, 9999, 1], 'Random seed')),
     ],
   }),
-  drawn({
-    id: 'gradientRamp',
-    displayName: 'Farbverlauf',
+  drawn('gradientRamp', 'Farbverlauf', {
     description: 'Zwei-Punkt-Farbverlauf (linear oder radial)',
     swatch: ['#3b82f6', '#f97316'],
     tags: ['gradient', 'ramp', 'verlauf', 'linear', 'radial'],

@@ -4,9 +4,7 @@ import { degrees, effectsOf, percent } from '../shaded'
 const { painted } = effectsOf('transition')
 
 export const shapeWipeEffects = [
-  painted({
-    id: 'irisWipe',
-    displayName: 'Irisblende',
+  painted('irisWipe', 'Irisblende', {
     description: 'Zeigt den Clip durch eine Öffnung, die wächst oder sich schließt',
     swatch: ['#020617', '#fef3c7'],
     tags: ['iris', 'wipe', 'blende', 'kreis', 'stern', 'raute', 'übergang'],
@@ -27,9 +25,7 @@ export const shapeWipeEffects = [
       ),
     ],
   }),
-  painted({
-    id: 'gradientWipe',
-    displayName: 'Verlaufswischer',
+  painted('gradientWipe', 'Verlaufswischer', {
     description: 'Lässt den Clip entlang eines Verlaufs verschwinden oder erscheinen',
     swatch: ['#000000', '#f1f5f9'],
     tags: ['gradient', 'wipe', 'verlauf', 'wischer', 'spirale', 'übergang'],
@@ -52,9 +48,7 @@ export const shapeWipeEffects = [
       toggle('invert', 'Einblenden', false, 'Lässt den Clip erscheinen statt verschwinden'),
     ],
   }),
-  painted({
-    id: 'cardWipe',
-    displayName: 'Kartenwischer',
+  painted('cardWipe', 'Kartenwischer', {
     description: 'Teilt den Clip in Karten, die sich nacheinander wegdrehen',
     swatch: ['#312e81', '#c7d2fe'],
     tags: ['card', 'wipe', 'karten', 'drehen', 'übergang', '3d'],

@@ -29,9 +29,7 @@ const corner = <Name extends string>(
 ]
 
 export const shapeEffects = [
-  painted({
-    id: 'corner-pin',
-    displayName: 'Eckpunkte setzen',
+  painted('corner-pin', 'Eckpunkte setzen', {
     description: 'Setzt die Ecken des Bildes an vier Punkte, etwa auf einen Bildschirm im Raum',
     swatch: ['#0f766e', '#99f6e4'],
     tags: ['corner', 'pin', 'ecken', 'perspektive', 'bildschirm', 'einpassen'],
@@ -42,9 +40,7 @@ export const shapeEffects = [
       ...corner('bottomLeft', 'Unten links', 10, 90, [-100, 200]),
     ],
   }),
-  painted({
-    id: 'power-pin',
-    displayName: 'Viereck aufziehen',
+  painted('power-pin', 'Viereck aufziehen', {
     description: 'Zieht ein Viereck des Bildes, etwa ein abgefilmtes Blatt, über die ganze Fläche',
     swatch: ['#115e59', '#5eead4'],
     tags: ['pin', 'viereck', 'entzerren', 'begradigen', 'ausschnitt', 'perspektive'],
@@ -56,9 +52,7 @@ export const shapeEffects = [
       ...corner('botLeft', 'Unten links', 10, 90, [0, 100]),
     ],
   }),
-  painted({
-    id: 'ripple-pulse',
-    displayName: 'Wellenimpuls',
+  painted('ripple-pulse', 'Wellenimpuls', {
     category: 'distort',
     description: 'Kreiswellen, die von einem Punkt ausgehen und verebben',
     swatch: ['#0284c7', '#bae6fd'],
@@ -73,9 +67,7 @@ export const shapeEffects = [
       percent('decay', 'Abklingen', 50, 'Wie schnell die Wellen verebben'),
     ],
   }),
-  painted({
-    id: 'rise',
-    displayName: 'Aufsteigende Wellen',
+  painted('rise', 'Aufsteigende Wellen', {
     description: 'Unruhige Wellen, die nach unten stärker werden',
     swatch: ['#ea580c', '#fde68a'],
     tags: ['rise', 'wellen', 'hitze', 'heat', 'unruhig', 'warp'],
@@ -84,17 +76,13 @@ export const shapeEffects = [
       slider('turbulence', 'Unruhe', 5, [0, 10, 0.1], 'Wie dicht die Wellen liegen'),
     ],
   }),
-  painted({
-    id: 'inflate',
-    displayName: 'Aufblasen',
+  painted('inflate', 'Aufblasen', {
     description: 'Wölbt das ganze Bild nach vorn oder nach hinten',
     swatch: ['#be185d', '#fbcfe8'],
     tags: ['inflate', 'aufblasen', 'wölben', 'bulge', 'warp'],
     parameters: [percent('amount', 'Stärke', 50, 'Stärke der Wölbung', -100)],
   }),
-  painted({
-    id: 'squeeze',
-    displayName: 'Quetschen',
+  painted('squeeze', 'Quetschen', {
     description: 'Dehnt oder staucht die Mitte des Bildes',
     swatch: ['#7e22ce', '#e9d5ff'],
     tags: ['squeeze', 'quetschen', 'stauchen', 'dehnen', 'warp'],

@@ -5,16 +5,12 @@ const { drawn, shaded } = effectsOf('basic')
 const radius = pixels('radius', 'Radius', 15, [0, 100], 'Wie weit die Farben ineinanderlaufen')
 
 export const sharpnessEffects = [
-  drawn({
-    id: 'blur',
-    displayName: 'Weichzeichnen',
+  drawn('blur', 'Weichzeichnen', {
     description: 'Macht das Bild unscharf',
     tags: ['blur', 'unschärfe', 'weich', 'verwischen'],
     parameters: [radius],
   }),
-  shaded({
-    id: 'gaussianBlur',
-    displayName: 'Gaußscher Weichzeichner',
+  shaded('gaussianBlur', 'Gaußscher Weichzeichner', {
     category: 'stylize',
     description: 'Gleichmäßige, weiche Unschärfe',
     swatch: ['#6366f1', '#c7d2fe'],
@@ -22,9 +18,7 @@ export const sharpnessEffects = [
     renderFn: 'applyBlur',
     parameters: [radius],
   }),
-  drawn({
-    id: 'sharpen',
-    displayName: 'Schärfen',
+  drawn('sharpen', 'Schärfen', {
     description: 'Hebt Kanten und feine Strukturen hervor',
     tags: ['sharpen', 'schärfe', 'scharf', 'details'],
     parameters: [

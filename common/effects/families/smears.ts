@@ -4,9 +4,7 @@ import { degrees, effectsOf, percent, pixels } from '../shaded'
 const { painted } = effectsOf('basic')
 
 export const smearEffects = [
-  painted({
-    id: 'cc-radial-blur',
-    displayName: 'Strahl- und Drehunschärfe',
+  painted('cc-radial-blur', 'Strahl- und Drehunschärfe', {
     description: 'Verwischt das Bild auf einen Punkt zu oder um ihn herum',
     swatch: ['#818cf8', '#4338ca'],
     tags: ['blur', 'radial', 'unschärfe', 'zoom', 'spin', 'drehung', 'strahlen'],
@@ -27,9 +25,7 @@ export const smearEffects = [
       percent('centerY', 'Mitte Y', 50, 'Senkrechte Lage des Punkts'),
     ],
   }),
-  painted({
-    id: 'cc-vector-blur',
-    displayName: 'Konturunschärfe',
+  painted('cc-vector-blur', 'Konturunschärfe', {
     description: 'Verwischt entlang der Konturen, wie mit dem Pinsel gemalt',
     swatch: ['#6d28d9', '#a78bfa'],
     tags: ['blur', 'vector', 'unschärfe', 'kontur', 'gemälde', 'pinsel'],

@@ -4,9 +4,7 @@ import { degrees, effectsOf, percent, pixels } from '../shaded'
 const { drawn, painted } = effectsOf('stylize')
 
 export const strokeEffects = [
-  drawn({
-    id: 'vegas',
-    displayName: 'Vegas',
+  drawn('vegas', 'Vegas', {
     description: 'Animated strokes that trace along detected edges',
     swatch: ['#fbbf24', '#f59e0b'],
     tags: ['vegas', 'stroke', 'trace', 'edge', 'neon', 'animate'],
@@ -18,9 +16,7 @@ export const strokeEffects = [
       slider('length', 'Segment Length', 0.3, [0.05, 1, 0.05], 'Length of each segment'),
     ],
   }),
-  painted({
-    id: 'roughenEdges',
-    displayName: 'Roughen Edges',
+  painted('roughenEdges', 'Roughen Edges', {
     description: 'Fractal noise erosion of alpha edges',
     swatch: ['#92400e', '#b45309'],
     tags: ['roughen', 'edges', 'fractal', 'erode', 'jagged'],
@@ -31,9 +27,7 @@ export const strokeEffects = [
       degrees('evolution', 'Evolution', 0, 'Noise evolution (animate for motion)'),
     ],
   }),
-  painted({
-    id: 'scribble',
-    displayName: 'Scribble',
+  painted('scribble', 'Scribble', {
     description: 'Procedural scribble fill within non-transparent regions',
     swatch: ['#4b5563', '#6b7280'],
     tags: ['scribble', 'sketch', 'hand-drawn', 'line', 'fill'],

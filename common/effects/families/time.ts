@@ -4,9 +4,7 @@ import { effectsOf, percent } from '../shaded'
 const { drawn } = effectsOf('time')
 
 export const timeEffects = [
-  drawn({
-    id: 'echo',
-    displayName: 'Echo',
+  drawn('echo', 'Echo', {
     description: 'Nachlauf/Geistereffekt aus vorherigen Frames',
     swatch: ['#0891b2', '#06b6d4'],
     tags: ['echo', 'trail', 'ghost', 'nachlauf', 'time', 'motion'],

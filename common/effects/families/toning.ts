@@ -36,9 +36,7 @@ const signed = <Name extends string>(name: Name, label: string, value: number, d
 
 /** Colour effects that only the CPU draws. */
 export const toningEffects = [
-  painted({
-    id: 'tint',
-    displayName: 'Einfärben',
+  painted('tint', 'Einfärben', {
     category: 'color',
     description: 'Gibt dem ganzen Bild einen einzigen Farbton',
     swatch: ['#0c4a6e', '#7dd3fc'],
@@ -46,9 +44,7 @@ export const toningEffects = [
     renderFn: 'applyTintEffect',
     parameters: [color('color', 'Farbe', '#4f8fd8', 'Farbton des Bildes'), strength('amount', 'Stärke', 60)],
   }),
-  painted({
-    id: 'duotone',
-    displayName: 'Duplex',
+  painted('duotone', 'Duplex', {
     category: 'color',
     description: 'Druckt das Bild in zwei Farben',
     swatch: ['#312e81', '#fb7185'],
@@ -59,9 +55,7 @@ export const toningEffects = [
       strength('intensity', 'Intensität', 100),
     ],
   }),
-  painted({
-    id: 'toner',
-    displayName: 'Fünffarbton',
+  painted('toner', 'Fünffarbton', {
     category: 'color',
     description: 'Ersetzt die Helligkeitsstufen durch fünf Farben',
     swatch: ['#134e4a', '#fdba74'],
@@ -75,9 +69,7 @@ export const toningEffects = [
       color('brightest', 'Weiß', '#fff6e5', 'Farbe der hellsten Stellen'),
     ],
   }),
-  painted({
-    id: 'photoFilter',
-    displayName: 'Fotofilter',
+  painted('photoFilter', 'Fotofilter', {
     description: 'Wirkt wie farbiges Glas vor dem Objektiv',
     swatch: ['#ea580c', '#fed7aa'],
     tags: ['photo', 'filter', 'fotofilter', 'warm', 'kalt'],
@@ -87,9 +79,7 @@ export const toningEffects = [
       toggle('preserveLuminosity', 'Luminanz erhalten', true, 'Das Bild wird nicht dunkler'),
     ],
   }),
-  painted({
-    id: 'lookTable',
-    displayName: 'Look',
+  painted('lookTable', 'Look', {
     description: 'Gibt dem Bild einen fertigen Farblook',
     swatch: ['#0f766e', '#f59e0b'],
     tags: ['look', 'lut', 'farblook', 'kino', 'vintage'],
@@ -105,9 +95,7 @@ export const toningEffects = [
       strength('intensity', 'Intensität', 100),
     ],
   }),
-  painted({
-    id: 'colorFinesse',
-    displayName: 'Schnelle Farbkorrektur',
+  painted('colorFinesse', 'Schnelle Farbkorrektur', {
     description: 'Weißabgleich, Kontrast, Schatten, Lichter und Dynamik in einem Schritt',
     swatch: ['#1d4ed8', '#fbbf24'],
     tags: ['finesse', 'weißabgleich', 'temperatur', 'kontrast', 'dynamik'],
@@ -120,9 +108,7 @@ export const toningEffects = [
       signed('vibrance', 'Dynamik', 0, 'Kräftigt vor allem blasse Farben'),
     ],
   }),
-  painted({
-    id: 'selectiveColor',
-    displayName: 'Selektive Farbkorrektur',
+  painted('selectiveColor', 'Selektive Farbkorrektur', {
     description: 'Gibt einem Farbbereich mehr oder weniger Druckfarbe',
     swatch: ['#06b6d4', '#ec4899'],
     tags: ['selective', 'color', 'selektiv', 'cyan', 'magenta', 'gelb'],
@@ -150,9 +136,7 @@ export const toningEffects = [
       signed('black', 'Schwarz', 0, 'Dunkler oder heller'),
     ],
   }),
-  painted({
-    id: 'threshold',
-    displayName: 'Schwellenwert',
+  painted('threshold', 'Schwellenwert', {
     category: 'stylize',
     description: 'Macht aus dem Bild reines Schwarz und Weiß',
     swatch: ['#000000', '#ffffff'],
@@ -163,9 +147,7 @@ export const toningEffects = [
       slider('softness', 'Weichheit', 0, [0, 127, 1], 'Breite des Übergangs'),
     ],
   }),
-  painted({
-    id: 'setChannels',
-    displayName: 'Kanäle festlegen',
+  painted('setChannels', 'Kanäle festlegen', {
     category: 'channel',
     description: 'Wählt für jeden Kanal, woher seine Werte kommen',
     swatch: ['#22c55e', '#3b82f6'],
@@ -177,9 +159,7 @@ export const toningEffects = [
       select('alphaSource', 'Alpha aus', 'alpha', SOURCES, 'Quelle der Deckkraft'),
     ],
   }),
-  painted({
-    id: 'channelCombiner',
-    displayName: 'Kanäle kombinieren',
+  painted('channelCombiner', 'Kanäle kombinieren', {
     category: 'channel',
     description: 'Verrechnet einen Farbkanal mit einem anderen',
     swatch: ['#dc2626', '#2563eb'],
@@ -201,9 +181,7 @@ export const toningEffects = [
       ),
     ],
   }),
-  painted({
-    id: 'compoundArithmetic',
-    displayName: 'Clips verrechnen',
+  painted('compoundArithmetic', 'Clips verrechnen', {
     category: 'channel',
     description: 'Rechnet mit den Farben eines anderen Clips',
     swatch: ['#7c3aed', '#f472b6'],

@@ -4,9 +4,7 @@ import { degrees, effectsOf, percent, pixels } from '../shaded'
 const { painted } = effectsOf('warp')
 
 export const warpEffects = [
-  painted({
-    id: 'liquify',
-    displayName: 'Verflüssigen',
+  painted('liquify', 'Verflüssigen', {
     description: 'Zieht das Bild weich zu seiner Mitte zusammen',
     swatch: ['#06b6d4', '#0e7490'],
     tags: ['liquify', 'verflüssigen', 'warp', 'deform', 'organic'],
@@ -15,9 +13,7 @@ export const warpEffects = [
       pixels('radius', 'Radius', 300, [10, 1000], 'Wie weit es um die Mitte reicht'),
     ],
   }),
-  painted({
-    id: 'mesh-warp',
-    displayName: 'Gitterverzerrung',
+  painted('mesh-warp', 'Gitterverzerrung', {
     description: 'Verzerrung über ein frei deformierbares Gitter',
     swatch: ['#14b8a6', '#0d9488'],
     tags: ['mesh', 'warp', 'gitter', 'verzerrung', 'grid', 'deform'],
@@ -26,9 +22,7 @@ export const warpEffects = [
       percent('amount', 'Stärke', 40, 'Verzerrungsstärke'),
     ],
   }),
-  painted({
-    id: 'bezier-warp',
-    displayName: 'Bezier-Verzerrung',
+  painted('bezier-warp', 'Bezier-Verzerrung', {
     description: 'Verzerrung über Bezier-Eckpunkte für perspektivische Korrekturen',
     swatch: ['#2dd4bf', '#14b8a6'],
     tags: ['bezier', 'warp', 'verzerrung', 'corner', 'perspective', 'pin'],
@@ -43,9 +37,7 @@ export const warpEffects = [
       percent('bottomRightY', 'Unten-Rechts Y', 100, 'Y-Position unten rechts'),
     ],
   }),
-  painted({
-    id: 'optics-compensation',
-    displayName: 'Optikkorrektur',
+  painted('optics-compensation', 'Optikkorrektur', {
     description: 'Korrigiert oder erzeugt Objektivverzerrung (Barrel/Pincushion)',
     swatch: ['#0891b2', '#0e7490'],
     tags: ['optics', 'compensation', 'optik', 'korrektur', 'barrel', 'pincushion', 'lens'],
@@ -54,9 +46,7 @@ export const warpEffects = [
       toggle('reverse', 'Umkehren', false, 'Begradigt, was ein Weitwinkel gebogen hat'),
     ],
   }),
-  painted({
-    id: 'arc',
-    displayName: 'Bogen',
+  painted('arc', 'Bogen', {
     description: 'Biegt das Bild entlang eines Kreisbogens',
     swatch: ['#6366f1', '#8b5cf6'],
     tags: ['arc', 'bogen', 'bend', 'curve', 'warp'],
@@ -74,9 +64,7 @@ export const warpEffects = [
       ),
     ],
   }),
-  painted({
-    id: 'arch',
-    displayName: 'Kantenwölbung',
+  painted('arch', 'Kantenwölbung', {
     description: 'Wölbt nur die oberen/unteren Kanten',
     swatch: ['#7c3aed', '#a78bfa'],
     tags: ['arch', 'wölbung', 'bend', 'edge', 'warp'],
@@ -94,9 +82,7 @@ export const warpEffects = [
       ),
     ],
   }),
-  painted({
-    id: 'flag',
-    displayName: 'Flagge',
+  painted('flag', 'Flagge', {
     description: 'Sinusförmige Welle wie eine wehende Flagge',
     swatch: ['#ec4899', '#f472b6'],
     tags: ['flag', 'flagge', 'wave', 'wind', 'warp', 'waving'],

@@ -4,9 +4,7 @@ import { effectsOf, pixels } from '../shaded'
 const { drawn } = effectsOf('stylize')
 
 export const waveEffects = [
-  drawn({
-    id: 'radioWaves',
-    displayName: 'Radiowellen',
+  drawn('radioWaves', 'Radiowellen', {
     description: 'Expandierende konzentrische Ringe vom Mittelpunkt',
     swatch: ['#6366f1', '#a855f7'],
     tags: ['radio', 'waves', 'wellen', 'concentric', 'rings', 'audio'],

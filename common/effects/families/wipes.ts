@@ -4,9 +4,7 @@ import { degrees, effectsOf, pixels } from '../shaded'
 const { drawn, painted } = effectsOf('transition')
 
 export const wipeEffects = [
-  drawn({
-    id: 'linearWipe',
-    displayName: 'Linearer Wischer',
+  drawn('linearWipe', 'Linearer Wischer', {
     description: 'Richtungsabhängiges Alpha-Wischen',
     swatch: ['#1e293b', '#f8fafc'],
     tags: ['linear', 'wipe', 'wischer', 'transition', 'reveal'],
@@ -16,9 +14,7 @@ export const wipeEffects = [
       pixels('feather', 'Weichheit', 10, [0, 200], 'Edge feather'),
     ],
   }),
-  drawn({
-    id: 'radialWipe',
-    displayName: 'Radialer Wischer',
+  drawn('radialWipe', 'Radialer Wischer', {
     description: 'Uhrzeiger-Wischen um einen Mittelpunkt',
     swatch: ['#334155', '#94a3b8'],
     tags: ['radial', 'wipe', 'clock', 'uhrzeiger', 'transition', 'reveal'],
@@ -29,9 +25,7 @@ export const wipeEffects = [
       point('center', 'Zentrum', { x: 0.5, y: 0.5 }, 'Wipe center'),
     ],
   }),
-  painted({
-    id: 'blockDissolve',
-    displayName: 'Blockauflösung',
+  painted('blockDissolve', 'Blockauflösung', {
     description: 'Pixelierte Auflösung mit zufälligen Blöcken',
     swatch: ['#4b5563', '#d1d5db'],
     tags: ['block', 'dissolve', 'auflösung', 'pixel', 'transition'],
@@ -42,9 +36,7 @@ export const wipeEffects = [
       pixels('feather', 'Weichheit', 0, [0, 20, 0.5], 'Edge feather'),
     ],
   }),
-  painted({
-    id: 'venetianBlinds',
-    displayName: 'Jalousie',
+  painted('venetianBlinds', 'Jalousie', {
     description: 'Streifenförmige Einblendung (horizontal oder vertikal)',
     swatch: ['#0f172a', '#e2e8f0'],
     tags: ['venetian', 'blinds', 'jalousie', 'strips', 'transition'],
