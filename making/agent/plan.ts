@@ -112,10 +112,9 @@ export async function buildPlan({
 }
 
 type Applied = { ok: true; applied: number } | { ok: false; error: string; stale?: true }
-type Redone = { copy: ShadowProject; misfits: string[] }
 
 /** Makes the calls of a plan anew, on a copy of the film as it is now; tells what no longer fits. */
-async function redo(plan: AgentPlan, film: OpenProject): Promise<Redone> {
+async function redo(plan: AgentPlan, film: OpenProject): Promise<{ copy: ShadowProject; misfits: string[] }> {
   const copy = createShadow(film)
   const start = copy.state()
   const isSameCut = timelineFingerprint(start) === plan.baseFingerprint

@@ -1,10 +1,8 @@
 import type { Vdm2Record } from '@/common/analysis'
 import type { DesktopApi } from '@/host/bridge'
 
-type Bridge = DesktopApi['vdm2']
-
 /** The host's side of the analysis; a page of before an update may lack it. */
-export function analysisBridge(): Bridge {
+export function analysisBridge(): DesktopApi['vdm2'] {
   const bridge = globalThis.desktopApi?.vdm2
   if (typeof bridge?.analyze !== 'function')
     throw new Error('Die Videoanalyse ist nicht erreichbar: Starte Zerquill neu.')

@@ -55,7 +55,6 @@ interface LocalAnalysisResult extends Omit<AnalysisAnswer, 'keptPath'> {
 }
 
 let jobs = 0
-const newJobId = (prefix: string) => `${prefix}_${Date.now().toString(36)}_${++jobs}`
 
 interface JobNotice {
   stage?: string
@@ -79,7 +78,7 @@ async function runJob<T>(
   run: (jobId: string) => Promise<T>,
 ): Promise<T> {
   const bridge = analysisBridge()
-  const jobId = newJobId(prefix)
+  const jobId = `${prefix}_${Date.now().toString(36)}_${++jobs}`
   const hooks = [
     bridge.onProgress(jobId, (notice) => onProgress(notice as JobNotice)),
     bridge.onLog(jobId, (message) => onLog?.(message as { text?: string })),

@@ -31,15 +31,13 @@ interface FollowOptions {
   materialize?: boolean
 }
 
-const UNNAMED = 'duz_output.mp4'
-
 const failed = (code: string, message: string) => new DuzDashboardClientError(message, code)
 const listIn = (data: Record<string, unknown>, name: string) =>
   Array.isArray(data[name]) ? (data[name] as unknown[]) : []
 
 function fileNameIn(address: string): string {
   const name = address.split('?')[0]!.split('/').at(-1)!
-  return attempt(() => decodeURIComponent(name) || UNNAMED, name)
+  return attempt(() => decodeURIComponent(name) || 'duz_output.mp4', name)
 }
 
 async function takeHome(duzProjectId: string, renderJobId: string, autoEditJobId: string) {

@@ -3,12 +3,10 @@ import { changeServers } from '@/making/model'
 const ADDRESS = 'duz_base_url'
 const KEY = 'duz_api_key'
 
-const withoutSlashes = (address: string) => address.trim().replace(/\/+$/, '')
-
 /** What is left out stays as it is, an empty text is forgotten. The host seals the key. */
 export const setDuzCredentials = ({ baseUrl, apiKey }: { baseUrl?: string; apiKey?: string }) =>
   changeServers({
-    ...(baseUrl !== undefined && { editingAddress: withoutSlashes(baseUrl) }),
+    ...(baseUrl !== undefined && { editingAddress: baseUrl.trim().replace(/\/+$/, '') }),
     ...(apiKey !== undefined && { editingKey: apiKey.trim() }),
   })
 

@@ -1,14 +1,12 @@
 import { isRecord } from '@/common/basics'
 import { type DuzQuestion, desktop } from '@/host/bridge'
 
-type ClientErrorCode = 'NO_CREDS' | 'NETWORK_ERROR' | (string & {})
-
 /** Why the editing backend did not do what it was asked for. */
 export class DuzDashboardClientError extends Error {
   override readonly name = 'DuzDashboardClientError'
   constructor(
     message: string,
-    readonly code: ClientErrorCode,
+    readonly code: 'NO_CREDS' | 'NETWORK_ERROR' | (string & {}),
     /** 0 when nobody answered. */
     readonly status = 0,
   ) {

@@ -4,7 +4,6 @@ import type { FetchBytes } from './fetch'
 import { namesMatch, withoutFile } from './names'
 
 export const COMMONS_API = 'https://commons.wikimedia.org/w/api.php'
-const COMMONS = 'commons.wikimedia.org'
 /** Of the shorter side, in pixels: what is smaller shows too little. */
 const MIN_PHOTO_SIDE = 400
 
@@ -36,7 +35,7 @@ export async function lookupCommons(
     return {
       url: thumburl ?? url,
       fallbackUrl: url,
-      source: COMMONS,
+      source: 'commons.wikimedia.org',
       credit: `Wikimedia Commons — ${withoutFile(title)}${artist ? ` (${artist})` : ''}`,
       mimeType: mime,
     }

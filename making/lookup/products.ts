@@ -3,7 +3,6 @@ import { type FetchBytes, fetchJson, withQuery } from './fetch'
 import { namesMatch } from './names'
 
 const OFF_SEARCH = 'https://world.openfoodfacts.org/cgi/search.pl'
-const OPEN_FOOD_FACTS = 'openfoodfacts.org'
 
 interface Product {
   product_name?: string
@@ -45,7 +44,7 @@ export async function lookupOpenFoodFacts(
   return {
     url: url.replace(/\.\d+\.jpg$/, '.full.jpg'),
     fallbackUrl: url,
-    source: OPEN_FOOD_FACTS,
+    source: 'openfoodfacts.org',
     credit: `Open Food Facts — ${found.product_name || name}`,
     mimeType: 'image/jpeg',
   }

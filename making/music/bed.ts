@@ -35,8 +35,6 @@ interface FindOptions {
   now?: () => number
 }
 
-const DEFAULT_CLIP = 'Music 1'
-
 async function choose(request: MusicRequest, deps: MusicDeps): Promise<{ hit: StockItem; startS: number }> {
   const ask = askingFor(request, deps)
   const { hits, failure } = await plainSearch(request, ask)
@@ -88,7 +86,7 @@ export async function findMusic({
     { startS: inPoint, endS: inPoint + first },
     deps.measureLufs,
   )
-  const [id, title] = [`clip_music_${stamp}`, request.clipName?.trim() || DEFAULT_CLIP]
+  const [id, title] = [`clip_music_${stamp}`, request.clipName?.trim() || 'Music 1']
   const model: TimelineClip = {
     id,
     mediaId,

@@ -9,15 +9,10 @@ export function bedInPoint(startS: number, window: number, track: number): numbe
 /** Two pieces may differ by less than anybody hears. */
 const TINY_S = 0.000001
 
-interface Stretch {
-  startS: number
-  length: number
-}
-
 /** Fills a stretch with copies of a clip that go on in the track from a place, and from its beginning again. */
 export function piecesFrom(
   model: TimelineClip,
-  { startS, length }: Stretch,
+  { startS, length }: { startS: number; length: number },
   from: number,
   name: (piece: number) => Pick<TimelineClip, 'id' | 'title'>,
 ): TimelineClip[] {

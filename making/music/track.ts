@@ -8,7 +8,6 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 
-const USUAL_NAME = 'Music'
 const NEW_ID = 't7'
 
 const isNamed = ({ name }: TimelineTrack, wanted: string) =>
@@ -25,7 +24,7 @@ export function musicTrack(
   now: number,
   isReplaced: IsReplaced = () => false,
 ): { trackId: string; actions: EditorAction[] } {
-  const name = wanted?.trim() || USUAL_NAME
+  const name = wanted?.trim() || 'Music'
   const named = tracks.filter(
     (track) => holdsSounds(track) && !track.isMainAudioTrack && !track.locked && isNamed(track, name),
   )

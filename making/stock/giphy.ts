@@ -6,19 +6,13 @@ const GIPHY_BASE_URL = 'https://api.giphy.com/v1'
 /** Where older versions kept the user's key in the clear. */
 const GIPHY_CUSTOM_KEY_STORAGE = 'giphy_api_key_custom'
 
-interface GifPicture {
-  url: string
-  width?: string
-  height?: string
-}
-
 type GifSize =
   'fixed_width_small' | 'fixed_width' | 'fixed_height' | 'original' | 'fixed_height_still' | 'original_still'
 
 export interface Gif {
   id: string
   title: string
-  images: Partial<Record<GifSize, GifPicture>>
+  images: Partial<Record<GifSize, { url: string; width?: string; height?: string }>>
 }
 
 interface GiphyAnswer {

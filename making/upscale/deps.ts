@@ -32,7 +32,6 @@ export interface UpscaleDeps {
   ): Promise<HandlerResult<{ path: string }>>
 }
 
-const LABEL = 'Hochskalierung'
 const indexFile = (projectPath: string) => `${projectPath}/assets/media/video/upscaled-index.json`
 
 export function buildUpscaleDeps(api: DesktopApi | undefined = desktop()): UpscaleDeps {
@@ -61,7 +60,7 @@ export function buildUpscaleDeps(api: DesktopApi | undefined = desktop()): Upsca
     async upscaleStream(job, { signal, onProgress }) {
       const { withGpuLane } = await import('@/making/generation')
       return withGpuLane(
-        LABEL,
+        'Hochskalierung',
         async () => {
           const stopListening = ffmpegEncodeAPI.onUpscaleProgress(({ frames, total }) => {
             if (total && !signal?.aborted) onProgress?.(Math.min(1, frames / total))

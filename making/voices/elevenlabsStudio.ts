@@ -7,7 +7,6 @@ import { soundOf, VoiceFault } from './fault'
 const VOICES_FRESH_MS = 5 * 60_000
 const LONGEST_TEXT = 1000
 const LONGEST_NAME = 100
-const USUAL_NAME = 'Auto-Video'
 
 function okay<Body>(answer: ApiAnswer<Body>, what: string): Body {
   if (answer.status === 200) return answer.body
@@ -66,7 +65,7 @@ export const getVoicePreview = async (id: string): Promise<string | null> =>
 
 export async function designVoice(
   description: string,
-  { text, seed, name = USUAL_NAME }: { text?: string; seed?: number; name?: string } = {},
+  { text, seed, name = 'Auto-Video' }: { text?: string; seed?: number; name?: string } = {},
 ): Promise<{ voiceId: string; name: string }> {
   const refusal = (answer: ApiAnswer, what: string) =>
     inItsWords(errorBodyOf(answer).detail?.message || `ElevenLabs ${what} error (${answer.status})`, answer)

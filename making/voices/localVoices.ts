@@ -6,16 +6,10 @@ const ONLY_IN_APP = 'Lokale Stimmen gibt es nur in der App.'
 
 export type LocalEngine = 'kokoro' | 'chatterbox' | 'piper' | 'demucs'
 
-interface EngineState {
-  ready?: boolean
-  installable?: boolean
-  approxBytes?: number
-}
-
 export interface LocalVoiceProbe extends VoiceProbe {
   ok: boolean
   reason?: string
-  models: Record<string, EngineState | undefined>
+  models: Record<string, { ready?: boolean; installable?: boolean; approxBytes?: number } | undefined>
   device?: string
 }
 

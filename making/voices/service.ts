@@ -27,8 +27,6 @@ const loadClients = async () => {
 }
 type Clients = Awaited<ReturnType<typeof loadClients>>
 
-const languageOf = ({ languageCode, language }: SpeechOptions) => languageCode || language || ''
-
 const LANGUAGES = new Intl.DisplayNames('de', { type: 'language', fallback: 'code' })
 const nameOf = (language: string) => (/^[a-z]{2}$/i.test(language) ? LANGUAGES.of(language)! : language)
 
@@ -57,7 +55,7 @@ export async function createDefaultTts({
     const provider = options.provider || usual
     const plain = stripDeliveryTags(text)
     const { speed, retakeRound = 0, refAudio } = options
-    const language = languageOf(options)
+    const language = options.languageCode || options.language || ''
     const seedFor = (voice: string) => (retakeRound ? { seed: retakeSeed(text, voice, retakeRound) } : {})
     const { voice: voiceId } = parseLocalVoiceId(options.voiceId)
     if (provider === 'voicestudio') {

@@ -23,8 +23,6 @@ import { changeMoves, isMoving } from './moves'
 import { graphicShapeKind, layerBoxAt, layerSizeAt, outlinesOf, positionForCentre } from './place'
 import type { GraphicEditRunner } from './runner'
 
-const NO_SIZE = 'Diese Ebene hat keine Größe (w/h).'
-
 function resize(
   runner: GraphicEditRunner,
   layer: GraphicLayer,
@@ -55,7 +53,7 @@ function resize(
     throw new Error(
       'a text has no w and h — gfx_run_command prop.set with text/size makes it larger or smaller',
     )
-  if (paths.length === 0 || value === null) throw new Error(NO_SIZE)
+  if (paths.length === 0 || value === null) throw new Error('Diese Ebene hat keine Größe (w/h).')
   for (const path of paths) runner.set(layer.id, path, value, t)
 }
 

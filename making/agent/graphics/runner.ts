@@ -12,8 +12,6 @@ import {
 } from '@/common/graphics'
 import { frameToTicks, snapTicksToFrame } from '@/common/time'
 
-type Params = Record<string, unknown>
-
 /** A working copy of a graphic: every command runs on it, and those that changed it are kept as edits. */
 export class GraphicEditRunner {
   actions: EditorAction[] = []
@@ -37,7 +35,7 @@ export class GraphicEditRunner {
   }
 
   /** What a command keeps as it looks, it keeps so at a time. Raises its own reason when it is refused. */
-  run(id: string, given: Params = {}, time = 0) {
+  run(id: string, given: Record<string, unknown> = {}, time = 0) {
     const params = { compId: this.compId, ...given }
     const view = graphicViewAt(this.compId, time)
     const verdict = canRunGraphicCommand(this.doc, { id, params }, view)

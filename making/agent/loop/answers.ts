@@ -16,15 +16,6 @@ import {
 
 const MOST_PROMISES = 3
 
-interface Accepted {
-  text: string
-  empty: boolean
-  stuck: boolean
-}
-
-const editorNote = (text: string) =>
-  ({ role: 'user', content: `[Editor note — not from the user] ${text}` }) as const
-
 const withRequest = ({ instruction, calls }: Run) =>
   instruction && calls > 0
     ? `${NUDGE_EMPTY_ANSWER}\n\nThe request, again:\n${instruction}\n\nIf any part of it is not done yet, call the tool for the next part now.`
@@ -42,7 +33,7 @@ export async function judgeAnswer(
   run: Run,
   { finishReason }: Pick<ModelCallSuccess, 'finishReason'>,
   said: string,
-): Promise<Accepted | null> {
+): Promise<{ text: string; empty: boolean; stuck: boolean } | null> {
   const answer = said.trim()
   const { messages, instruction, notes } = run
   messages.push({ role: 'assistant', content: answer })
@@ -52,7 +43,7 @@ export async function judgeAnswer(
   const nothingCalled = hasRequest && run.calls === 0
 
   const send = (note: string) => {
-    messages.push(editorNote(note))
+    messages.push({ role: 'user', content: `[Editor note — not from the user] ${note}` })
     run.turns++
     return null
   }

@@ -1,10 +1,8 @@
 import { isRecord, messageOf } from '@/common/basics'
 import type { ParsedToolCall } from '../types'
 
-type Arguments = Pick<ParsedToolCall, 'input' | 'parseError'>
-
 /** The arguments of a call, which come as a record or as its JSON text. */
-export function parseToolArguments(given: unknown): Arguments {
+export function parseToolArguments(given: unknown): Pick<ParsedToolCall, 'input' | 'parseError'> {
   if (given === null || given === undefined) return { input: {} }
   if (typeof given === 'object') return { input: given }
   if (typeof given !== 'string') return { input: {}, parseError: `arguments were ${typeof given}` }

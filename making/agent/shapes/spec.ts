@@ -74,7 +74,6 @@ const CAPS: Readonly<Record<string, string>> = {
 const isGiven = (value: unknown) => value !== undefined && value !== null
 const numberOr = (value: unknown, fallback: number) => (isNumber(value) ? value : fallback)
 const plain = (value: unknown) => String(value).trim().toLowerCase()
-const squeezed = (value: unknown) => plain(value).replace(/[\s_-]/g, '')
 
 /** Ends the check of a description; its message says why. */
 class Refusal extends Error {}
@@ -172,7 +171,7 @@ function readSpec(
   const corners = kind === 'star' ? 5 : plain(givenKind(input)) === 'triangle' ? 3 : 6
   const start = Math.max(0, numberOr(input.start, 0))
   const duration = Math.max(SHORTEST, numberOr(input.duration, lengthUntil(length, start)))
-  const mode = squeezed(input.blendMode ?? input.blend ?? '')
+  const mode = plain(input.blendMode ?? input.blend ?? '').replace(/[\s_-]/g, '')
   return {
     shapeType: kind,
     ...box,

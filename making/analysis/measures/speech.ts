@@ -2,13 +2,7 @@ import type { Vdm2Record } from '@/common/analysis'
 import { isNumber } from '@/common/basics'
 import { wasLookedAt } from './coverage'
 
-interface Spoken {
-  start: number
-  end: number
-  text: string
-}
-
-export const speechSegments = ({ stages }: Vdm2Record): Spoken[] =>
+export const speechSegments = ({ stages }: Vdm2Record): { start: number; end: number; text: string }[] =>
   (stages?.asr?.segments ?? []).flatMap(({ start, start_s, end, end_s, text }) => {
     const [from, to] = [start_s ?? start, end_s ?? end]
     return isNumber(from) && isNumber(to) ? [{ start: from, end: to, text: text?.trim() ?? '' }] : []

@@ -17,16 +17,10 @@ export const softPollBudgetSeconds = (engine: Pace, seconds: number): number =>
     Math.max(SOFT_EXTRA_S, Math.round(seconds * engine.latencyFactor) + SOFT_EXTRA_S),
   )
 
-interface Watched {
-  budgetMs: number
-  label: string
-  signal: AbortSignal
-}
-
 /** Ends work that gives no sign of life; each one gives it the whole time again. */
 export async function withStallBudget<Value>(
   work: (signsOfLife: () => void, signal: AbortSignal) => Promise<Value>,
-  { budgetMs, label, signal }: Watched,
+  { budgetMs, label, signal }: { budgetMs: number; label: string; signal: AbortSignal },
 ): Promise<Value> {
   const own = new AbortController()
   let timer: ReturnType<typeof setTimeout> | undefined

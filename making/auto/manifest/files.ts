@@ -1,12 +1,10 @@
 import { desktop } from '@/host/bridge'
 
-type Bytes = string | Uint8Array | ArrayBuffer
-
 export interface RunStateFs {
   exists(path: string): Promise<boolean>
   /** Null for what can't be read. */
   readFile(path: string): Promise<Uint8Array | null>
-  writeFile(path: string, data: Bytes): Promise<void>
+  writeFile(path: string, data: string | Uint8Array | ArrayBuffer): Promise<void>
   mkdir(path: string): Promise<void>
   listDir(path: string): Promise<string[]>
 }

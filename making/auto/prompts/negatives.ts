@@ -13,7 +13,6 @@ export const cutNegatives = (seen: Seen): string =>
 const WALK_NEGATIVES =
   'walking on the spot, moonwalking, treadmill, the ground sliding against the steps, walking toward the camera while the ground moves away, walking on water, floating above the ground, passing through a tree or a wall'
 const OBJECT_NEGATIVES = 'duplicated object, multiplied objects, extra copies'
-const OTHER_ROOM_NEGATIVES = 'different room, changed furniture, different face'
 
 const TEXT = /(?:^|,\s*)(?:text|letters|lettering|words|writing)(?=\s*(?:,|$))/gi
 
@@ -47,7 +46,7 @@ export function extraPersonNegatives({ people, shoulder, shot }: Seen): string {
 export const walkNegatives = ({ shot: { travel } }: Seen): string =>
   travel === 'away' || travel === 'toward' ? WALK_NEGATIVES : ''
 export const returnNegatives = ({ shot }: Seen): string =>
-  returnToPlacePhrase(shot) ? OTHER_ROOM_NEGATIVES : ''
+  returnToPlacePhrase(shot) ? 'different room, changed furniture, different face' : ''
 
 /** A cloud of flies, a row of jars. */
 const MANY = wholeWords(

@@ -51,8 +51,6 @@ export interface PlainVideoOptions {
   userNote?: string
 }
 
-const isLtxEngine = ({ id = '' }: EngineFacts) => /^ltx/i.test(id)
-
 const looks = ({ name, descriptor, wardrobe, gear }: Entity): string =>
   joinPresent([name, descriptor, labelled('wearing ', wardrobe), labelled('carrying ', gear)])
 
@@ -117,7 +115,7 @@ export function buildPlainVideoPrompt(
   const seen = readShot(planned, storyboard)
   const { shot, lead, speaker, unseen } = seen
   const { styleBible } = storyboard
-  const isLtx = isLtxEngine(engine)
+  const isLtx = /^ltx/i.test(engine.id ?? '')
   const isTalking = Boolean(speaker && isLtx && (options.modelSpeaks || options.recordedVoice))
   const isHeard = isTalking || Boolean(unseen && isLtx && options.modelSpeaks)
   const back = returnToPlacePhrase(shot)

@@ -26,7 +26,6 @@ const ONLY_STORY =
   'Die Datei der Referenz ist nicht mehr da: Der Film folgt ihrem Schnitt und ihrer Geschichte, und nicht ihrem Look.'
 const NO_LOOK: Look = { styleBible: null, category: null, writtenBy: SAVED }
 const FROM_BEFORE = 'Analyse dieses Videos aus einem früheren Lauf wird verwendet'
-const LOOK_FROM_BEFORE = 'Der Look dieses Bildes aus einem früheren Lauf wird verwendet.'
 
 /** The analysis that is there already: one that the user saved, or that of an earlier run. */
 async function earlierAnalysis(reference: Reference, readers: Readers, { onEvent }: Listening) {
@@ -120,7 +119,7 @@ export async function resolveReferenceStyle(
   let known = await recall(digest)
   const isOutdated = isGatewayThere && known.look?.writtenBy === HERE
   let look: Look | undefined = isOutdated ? undefined : known.look
-  if (look && isImage) note(readers, LOOK_FROM_BEFORE)
+  if (look && isImage) note(readers, 'Der Look dieses Bildes aus einem früheren Lauf wird verwendet.')
   if (!look && !isGatewayThere && canLook) look = await lookSeenHere(await frames(null), ask!)
   on.signal.throwIfAborted()
 

@@ -12,7 +12,6 @@ const KINDS: Readonly<Record<EntityKind, NonNullable<ReviewItem['kind']>>> = {
 }
 
 const SHEET = 'sheet:'
-const sheetItemId = (entityId: string): string => SHEET + entityId
 export const entityOfItem = (itemId: string): string =>
   itemId.startsWith(SHEET) ? itemId.slice(SHEET.length) : itemId
 
@@ -35,7 +34,7 @@ function sheetItem(entity: Entity, run: AutoVideoManifest): ReviewItem {
   const sample = voicePreviews?.[id]
   const failure = sheetFailures?.[id]
   return {
-    id: sheetItemId(id),
+    id: SHEET + id,
     kind: KINDS[kind],
     title: name,
     subtitle: descriptor.slice(0, SUBTITLE),

@@ -9,11 +9,9 @@ export interface VoiceWish {
   pace?: 'fast' | 'slow'
 }
 
-type Trait = 'pitch' | 'age' | 'pace'
-
 const list = (text: string) => wholeWords(text.split(' '))
 
-const TRAITS: readonly [Trait, string, RegExp, string, RegExp][] = [
+const TRAITS: readonly ['pitch' | 'age' | 'pace', string, RegExp, string, RegExp][] = [
   [
     'pitch',
     'low',

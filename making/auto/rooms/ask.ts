@@ -12,10 +12,8 @@ import type { VisionServices } from '../deps'
 import type { AskJson } from '../transport'
 import { normaliseRoomPlan, type RoomCast, SHAPES } from './normalise'
 
-type Place = Pick<Entity, 'name' | 'descriptor'> & Partial<Pick<Entity, 'anchors' | 'anchorPositions'>>
-
 interface RoomQuestion {
-  place: Place
+  place: Pick<Entity, 'name' | 'descriptor'> & Partial<Pick<Entity, 'anchors' | 'anchorPositions'>>
   items?: readonly ReferenceItem[]
   cast: readonly RoomCast[]
   /** How many pictures go along. */

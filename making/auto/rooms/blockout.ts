@@ -6,7 +6,6 @@ import type { PlacedRoom } from './atShot'
 const ONLY_IN_APP = 'Der 3D-Entwurf (Blender) läuft nur in der App.'
 
 type BlockoutFault = 'missing' | 'unreachable' | 'failed'
-type Progress = (progress: { label?: unknown; fraction?: unknown }) => void
 
 interface SketchShot {
   fps: number
@@ -29,7 +28,7 @@ interface Failure {
 }
 
 interface Steps {
-  onProgress?: Progress
+  onProgress?: (progress: { label?: unknown; fraction?: unknown }) => void
   signal?: AbortSignal
 }
 

@@ -28,7 +28,6 @@ import { createStageLog } from './stageLog'
 
 const CANCELLED =
   'Abgebrochen. Bereits gestartete Generierungen können beim Anbieter trotzdem fertig laufen und abgerechnet werden.'
-const AT_WORK = 'An diesem Film wird gerade in einem anderen Chat gearbeitet.'
 const HEADLESS_APPLY_NOTE =
   'Direkt in die Projektdatei geschrieben, weil das Projekt nicht geöffnet war — zurücknehmen geht hier im Chat mit „Rückgängig“ oder /undo, nicht mit Strg+Z.'
 
@@ -163,7 +162,7 @@ export async function runBackgroundAuto(
     if (ahead > 0) {
       // "Weiter" later on finds it made, and doesn't order it anew.
       io.onRunId?.(manifest.runId)
-      throw new Error(AT_WORK)
+      throw new Error('An diesem Film wird gerade in einem anderen Chat gearbeitet.')
     }
     // One that was given up long ago is no longer what people think of.
     const name = mediumName(known?.storyboard?.title || order.prompt)

@@ -1,13 +1,11 @@
 import type { AutoDeps } from '../deps'
 import type { AutoVideoManifest } from '../records'
 
-type Voiced = Pick<AutoVideoManifest, 'voices' | 'designedVoices' | 'voiceSamples'>
-
 /** Whoever sounded like a recording that is gone gets another voice. */
 export async function withoutLostCopies(
   run: AutoVideoManifest,
   { fs, tell }: Pick<AutoDeps, 'fs' | 'tell'>,
-): Promise<Voiced> {
+): Promise<Pick<AutoVideoManifest, 'voices' | 'designedVoices' | 'voiceSamples'>> {
   const { voices = {}, designedVoices = {}, voiceSamples } = run
   const lost = new Set<string>()
   for (const [id, voice] of Object.entries({ ...designedVoices, ...voices })) {

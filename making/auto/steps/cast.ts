@@ -1,12 +1,10 @@
 import { messageOf } from '@/common/basics'
 import { isCancel } from '@/making/model'
-import type { ReferenceItem } from '@/making/script'
 import { censusReferenceCast } from '../census'
 import type { AutoStep } from '../deps'
 import { factsOf } from '../facts'
 import { askJsonWith, runTransport } from '../transport'
 
-const hasSheet = ({ sheet }: ReferenceItem) => sheet !== false
 const namesOf = (list: readonly { name: string }[]) => list.map(({ name }) => name).join(', ')
 
 /** Finds out who and what of a reference film the new one needs. */
@@ -33,7 +31,8 @@ export const cast: AutoStep = {
       })
       ctl.throwIfStopped()
       const { people, items } = census
-      const things = items.length > 0 ? `; Gegenstände: ${namesOf(items.filter(hasSheet))}` : ''
+      const things =
+        items.length > 0 ? `; Gegenstände: ${namesOf(items.filter(({ sheet }) => sheet !== false))}` : ''
       if (people.length > 0) note(`Wichtig in der Vorlage: ${namesOf(people)}${things}.`)
       return { census, ...(items.length > 0 && { referenceItems: items }) }
     } catch (error) {

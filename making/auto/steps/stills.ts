@@ -1,7 +1,6 @@
 import type { AutoDeps, AutoStep } from '../deps'
 import { RunFault } from '../events'
 import { factsOf, missingShots, plannedShots } from '../facts'
-import type { AutoVideoManifest } from '../records'
 import { releaseEngines } from '../room'
 import {
   canClose,
@@ -59,9 +58,6 @@ async function drawStills(work: StillWork): Promise<void> {
   await check.close()
 }
 
-const stillsOf = ({ references }: AutoVideoManifest) =>
-  Object.values(references.stills).filter(({ path }) => path).length
-
 /** Draws the picture that each clip begins with, after everybody's sheets. */
 export const stills: AutoStep = {
   id: 'stills',
@@ -93,7 +89,7 @@ export const stills: AutoStep = {
     } finally {
       await deps.gpuBusy?.(false).catch(() => {})
     }
-    const keyframesDrawn = stillsOf(ctl.state())
+    const keyframesDrawn = Object.values(ctl.state().references.stills).filter(({ path }) => path).length
     // Those that wait for a clip are drawn with the clips.
     const total = plannedShots(run).length - (ctl.state().waitingStills?.length ?? 0)
     deps.tell({ phase: 'keyframes', status: 'done', done: keyframesDrawn, total })

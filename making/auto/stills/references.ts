@@ -7,10 +7,6 @@ export interface SheetReference extends ReferenceImage {
   of: ReferenceKind
 }
 
-type Limits = Pick<ImageEngine, 'refImages' | 'maxRefImages'>
-
-const limitOf = ({ refImages, maxRefImages }: Limits) => (refImages ? maxRefImages || 1 : 0)
-
 /** Engines look at the first few pictures only: who it is about, then things and the moment before, then the place and the others. */
 function orderShotReferences(
   pack: readonly SheetReference[],
@@ -66,9 +62,9 @@ interface Shown {
 /** What an engine gets to see of a shot, in the order in which it counts. */
 export function referencesFor(
   { pack, memory, styleFrames, lookFrame, isClosing }: Shown,
-  engine: Limits,
+  engine: Pick<ImageEngine, 'refImages' | 'maxRefImages'>,
 ): ReferenceImage[] {
-  const limit = limitOf(engine)
+  const limit = engine.refImages ? engine.maxRefImages || 1 : 0
   if (limit === 0) return []
   const leading = isClosing ? memory.slice(0, 1) : []
   const others = memory.slice(leading.length)

@@ -7,14 +7,7 @@ const sourceOf = ({ sourcePath, fileName, sourceUrl, saved }: StoredAttachment) 
   ...(saved ? { saved: saved as { id: string; name?: string } } : {}),
 })
 
-const USUAL_RATIO = '16:9'
-
-interface Ordered {
-  ratioId?: string
-  chosen?: { fields: readonly string[] }
-}
-
-export async function withVideos<Brief extends Ordered>(
+export async function withVideos<Brief extends { ratioId?: string; chosen?: { fields: readonly string[] } }>(
   brief: Brief,
   attachments: readonly StoredAttachment[] = [],
 ): Promise<Brief> {
@@ -27,6 +20,6 @@ export async function withVideos<Brief extends Ordered>(
     targets,
   })
   // Who has chosen a shape, or another than the usual one, wants that, whatever the videos have.
-  const isOpen = brief.ratioId === USUAL_RATIO && !brief.chosen?.fields.includes('ratioId')
+  const isOpen = brief.ratioId === '16:9' && !brief.chosen?.fields.includes('ratioId')
   return { ...brief, ...mix, ...(ratioId && isOpen && { ratioId }) }
 }

@@ -2,8 +2,6 @@ import type { MessageOf } from '@/making/chat/messages'
 import type { ChatModeId } from '../modes'
 import type { ChatListEntry } from '../storage'
 
-type RunTarget = { kind: 'existing'; chatId: string; projectPath: string } | { kind: 'new' }
-
 interface TargetFacts {
   chatId?: string | null
   draft?: boolean
@@ -18,7 +16,7 @@ export function runTargetFor({
   projectId,
   chatList = [],
   projects = [],
-}: TargetFacts): RunTarget {
+}: TargetFacts): { kind: 'existing'; chatId: string; projectPath: string } | { kind: 'new' } {
   if (draft || !chatId || !projectId) return { kind: 'new' }
   const project = projects.find(({ id }) => id === projectId)
   const projectPath =

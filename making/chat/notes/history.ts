@@ -4,11 +4,6 @@ import { clipText, quoted } from './text'
 
 const HEADER = 'Earlier in this chat (oldest first):\n'
 
-interface Limits {
-  maxChars?: number
-  maxMessages?: number
-}
-
 const toolEntry = ({ name, ok }: { name?: string; ok?: boolean }) =>
   name ? [`tool ${name}: ${ok ? 'ok' : 'failed'}`] : []
 
@@ -67,7 +62,7 @@ function planFromChatNote(messages: readonly ChatMessage[]): string | null {
 /** What was said and done lately, for a model that wasn't there. */
 export function chatHistoryNote(
   messages: readonly ChatMessage[] | null | undefined,
-  { maxChars = 1500, maxMessages = 20 }: Limits = {},
+  { maxChars = 1500, maxMessages = 20 }: { maxChars?: number; maxMessages?: number } = {},
 ): string | null {
   if (!messages?.length) return null
   const plan = planFromChatNote(messages)

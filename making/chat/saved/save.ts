@@ -6,7 +6,6 @@ import { analysisPart } from './refs'
 import { fieldOf, isFile, removeCopies, thumbnailFromPath, videoOfPart } from './runParts'
 import type { RunStore, SavedItem, SavedKind, SaveRef } from './types'
 
-const NOT_FINISHED = 'Diese Karte gehört zu keinem fertigen Lauf.'
 const NAME_LETTERS = 60
 
 type Found<Kind> = Extract<SaveRef, { kind: Kind }> & { requestId: string }
@@ -108,7 +107,7 @@ function draftOf(ref: SaveRef, store: RunStore): Promise<Draft> {
 
 export async function saveFromRun(ref: SaveRef, store: RunStore): Promise<SavedItem> {
   if (!globalThis.desktopApi) throw new Error('Speichern geht nur in der Desktop-App.')
-  if (!ref.requestId) throw new Error(NOT_FINISHED)
+  if (!ref.requestId) throw new Error('Diese Karte gehört zu keinem fertigen Lauf.')
   const draft = await draftOf(ref, store)
   const item = await saveItem(draft).finally(() => removeCopies((draft.files ?? []).map(({ path }) => path)))
   if (ref.kind === 'editing_style')

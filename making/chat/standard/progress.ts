@@ -8,7 +8,6 @@ const STUCK =
   '(Das lokale Modell ist hängen geblieben und hat nichts ausgeführt — es wurde nichts geändert. Bitte die Anfrage noch einmal senden.)'
 const STUCK_HALFWAY =
   '(Das lokale Modell ist mitten in der Arbeit hängen geblieben. Was bis dahin fertig wurde, steht darunter.)'
-const TRUNCATED = '(Antwort war zu lang und wurde abgeschnitten)'
 const NOTHING_CHANGED =
   'Hinweis: Bei dieser Anfrage wurde nichts geändert. Bitte noch einmal senden, am besten mit anderen Worten.'
 const NOTHING_MADE =
@@ -16,7 +15,6 @@ const NOTHING_MADE =
 
 /** After it a step says what it waits for: people wonder whether anything still happens. */
 const SILENT_FOR_MS = 120_000
-const STILL_WAITING = 'Das Sprachmodell hat noch nicht geantwortet…'
 
 /** Tools that make a project of its own. */
 const MAKES_PROJECT = new Set(['create_graphic', 'recut_in_new_project', 'use_saved_items'])
@@ -33,7 +31,7 @@ const claimsChange = (text: string) => CLAIMS_CHANGE.test(text) || CLAIMS_DIFFER
 function wordsOf({ text, stuck, truncated, hasActed }: Extract<AgentEvent, { kind: 'final' }>): string {
   if (text) return text
   if (stuck) return hasActed ? STUCK_HALFWAY : STUCK
-  return truncated ? TRUNCATED : '(Keine Antwort)'
+  return truncated ? '(Antwort war zu lang und wurde abgeschnitten)' : '(Keine Antwort)'
 }
 
 /** Turns what the assistant does into messages of its chat. */
@@ -124,7 +122,7 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
         let isTold = false
         const silence = setTimeout(() => {
           isTold = true
-          if (waiting) io.patchMessage(waiting.id, { label: STILL_WAITING })
+          if (waiting) io.patchMessage(waiting.id, { label: 'Das Sprachmodell hat noch nicht geantwortet…' })
         }, SILENT_FOR_MS)
         try {
           return await transport.chatBlocking(request)

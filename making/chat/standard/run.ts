@@ -32,8 +32,6 @@ interface Deps {
   openWaitMs?: number
 }
 
-const isStuck = (result: AgentLoopResult) => result.kind === 'final' && result.stuck
-
 /** Carries out one request of a chat, in the open editor or in the saved project. */
 export async function runBackgroundStandard(
   run: RunnerArguments,
@@ -130,7 +128,7 @@ export async function runBackgroundStandard(
   const isAborted = result.kind === 'error' && result.aborted === true
   // The model may say that all is done: nothing is, when its changes were refused.
   const refusal = result.kind === 'final' && !result.hasActed ? report.refusal() : ''
-  const hasFailed = saveError !== null || result.kind !== 'final' || isStuck(result) || refusal !== ''
+  const hasFailed = saveError !== null || result.kind !== 'final' || result.stuck || refusal !== ''
   const error = saveError ?? (result.kind === 'error' ? result.error : refusal || null)
   // In the place of a deleted chat there may be a new one.
   if (!ctl.isOrphaned())

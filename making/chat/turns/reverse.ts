@@ -4,7 +4,6 @@ import { timelineEnd } from '@/common/timeline'
 import { COMPOSITION, flatten, isEqual, nestedIn, type Timeline } from './flatten'
 
 type PlacedClip = TimelineClip & { onTrack: string }
-type Entry = { id: unknown }
 
 const TRACK = 'track#'
 const CLIP = 'clip#'
@@ -42,7 +41,7 @@ function setComposition(timeline: Timeline, id: string, value: Timeline | undefi
 function setField(timeline: Timeline, key: string, value: unknown) {
   const [, field, kind, name] = /^([^#.]+)([#.])([\s\S]*)$/.exec(key) ?? [undefined, key]
   if (kind === '#') {
-    const list = Array.isArray(timeline[field!]) ? (timeline[field!] as Entry[]) : []
+    const list = Array.isArray(timeline[field!]) ? (timeline[field!] as { id: unknown }[]) : []
     const rest = list.filter((entry) => String(entry?.id) !== name)
     timeline[field!] = value === undefined ? rest : [...rest, value]
   } else if (kind === '.') {

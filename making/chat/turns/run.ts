@@ -12,8 +12,6 @@ import { noteOpenTurn } from './openTurns'
 import { keepTimeline, readTimeline, saveEditor, type TurnApi, takeTurnSnapshot } from './snapshot'
 import { withoutTurn } from './state'
 
-const CHANGED = 'Das Ergebnis des Laufs ist jetzt in der Zeitleiste dieses Projekts.'
-
 interface Described {
   lines: string[]
   /** The project without the turn, and with it. */
@@ -44,7 +42,7 @@ async function describeTurn(
     if (!changes && workOf(before) === workOf(now)) return null
     const without = steps ? await withoutTurn(now, steps) : before
     return {
-      lines: changes ? lines : [CHANGED],
+      lines: changes ? lines : ['Das Ergebnis des Laufs ist jetzt in der Zeitleiste dieses Projekts.'],
       snapshot: isSame(without, before) ? snapshot : await keepTimeline(api, projectPath, without),
       after: (await keepTimeline(api, projectPath, now)).version,
     }

@@ -24,15 +24,6 @@ export async function saveEditor(agent: EditorAgent | null | undefined): Promise
     throw new Error('Das geöffnete Projekt konnte nicht gespeichert werden.')
 }
 
-const versionOf = (turnText: string) =>
-  `turn_${fnv1aHash32(turnText).toString(16)}_${turnText.length.toString(36)}`
-
-interface SnapshotOptions {
-  projectPath: string
-  agent?: EditorAgent | null
-  api?: TurnApi
-}
-
 /** Keeps a state of a project. States that say the same share one file. */
 export async function keepTimeline(
   api: TurnApi,
@@ -40,7 +31,7 @@ export async function keepTimeline(
   timeline: Timeline,
 ): Promise<TurnSnapshot> {
   const turnText = JSON.stringify(withoutView(timeline))
-  const version = versionOf(turnText)
+  const version = `turn_${fnv1aHash32(turnText).toString(16)}_${turnText.length.toString(36)}`
   const known = await api.timelineAPI.load(projectPath, version).catch(() => null)
   const isKept =
     known?.success && JSON.stringify(withoutView(known.timeline as unknown as Timeline)) === turnText
@@ -57,7 +48,11 @@ export async function takeTurnSnapshot({
   projectPath,
   agent = null,
   api = desktop(),
-}: SnapshotOptions): Promise<TurnSnapshot> {
+}: {
+  projectPath: string
+  agent?: EditorAgent | null
+  api?: TurnApi
+}): Promise<TurnSnapshot> {
   await saveEditor(agent)
   return keepTimeline(api, projectPath, await readTimeline(api, projectPath))
 }

@@ -14,18 +14,13 @@ const bfl = cloudService({
 const POLL_MS = 2000
 const TIMEOUT_MS = 180_000
 
-interface Reference {
-  base64?: string
-  mimeType?: string
-}
-
 export interface FluxOptions {
   model?: string
   width?: number
   height?: number
   aspectRatio?: string
   seed?: number
-  referenceImages?: readonly Reference[]
+  referenceImages?: readonly { base64?: string; mimeType?: string }[]
   referenceImageBase64?: string
   referenceImageMimeType?: string
 }

@@ -16,9 +16,7 @@ export interface OpenAiImageOptions {
   referenceImageFiles?: readonly (File | null)[]
 }
 
-type Shape = 'square' | 'wide' | 'tall'
-
-const SIZES: Readonly<Record<string, Record<Shape, string>>> = {
+const SIZES: Readonly<Record<string, Record<'square' | 'wide' | 'tall', string>>> = {
   'gpt-image-1': { square: '1024x1024', wide: '1536x1024', tall: '1024x1536' },
   [FALLBACK]: { square: '1024x1024', wide: '1792x1024', tall: '1024x1792' },
 }

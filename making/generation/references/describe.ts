@@ -31,14 +31,9 @@ export async function describeReferenceFile(file: File): Promise<ReferenceDescri
 const ASPECT_IDS = ['16:9', '9:16', '1:1', '4:5'] as const
 const CLOSE_ENOUGH = 0.08
 
-interface Shaped {
-  aspect?: unknown
-  source_size?: { w?: unknown; h?: unknown } | null
-}
-
 /** The format that a record names, or that its size is close to. */
 export function nearestAspectId<Id extends string = (typeof ASPECT_IDS)[number]>(
-  { aspect, source_size: size }: Shaped,
+  { aspect, source_size: size }: { aspect?: unknown; source_size?: { w?: unknown; h?: unknown } | null },
   ids: readonly Id[] = ASPECT_IDS as readonly string[] as readonly Id[],
 ): Id | null {
   const named = ids.find((id) => id === aspect)

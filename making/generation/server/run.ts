@@ -7,13 +7,11 @@ import { freeMemory } from './probe'
 import { comfyPost, comfyRequest, REQUEST_TIMEOUTS_MS, reached } from './request'
 import { type AttentionMode, ensureAttentionMode, retryAfterServerBack } from './waitForServer'
 
-const CLIENT_ID = 'zerquill-works'
-
 async function submitPrompt(graph: ReturnType<typeof stripOutputMarker>): Promise<string> {
   const answer = reached(
     await comfyPost<{ prompt_id?: string; node_errors?: object } | null>(
       '/prompt',
-      { prompt: graph, client_id: CLIENT_ID },
+      { prompt: graph, client_id: 'zerquill-works' },
       REQUEST_TIMEOUTS_MS.submit,
     ),
   )

@@ -1,6 +1,5 @@
 import { isFigureLabel, type StoryFacts } from './records'
 
-const HEAD = 'WORLD CONTEXT (researched — what the reference video refers to in the real world):'
 const USE =
   "Use this: the episode continues the reference's OWN conflict — the same dispute, the same stakes, the same people, in the same place — told in the parodied series' style and the reference's satirical tone. The real events only add facts and jokes to that conflict; never a new, unrelated topic. Every character acts as the person they portray is known to act."
 const LOOKS =
@@ -21,7 +20,7 @@ export function worldContextBlock({
   const words = misheard.filter(({ heard, meant }) => heard && meant)
   if (people.length === 0 && !series && named.length === 0) return ''
   return [
-    HEAD,
+    'WORLD CONTEXT (researched — what the reference video refers to in the real world):',
     people.length > 0 && 'Who is who:',
     ...people.map(
       ({ character, realPerson, facts }) =>

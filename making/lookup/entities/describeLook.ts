@@ -1,7 +1,5 @@
 import { type AskVision, recordIn, said } from './ask'
 
-type Picture = string | { base64?: string; dataUrl?: string } | null | undefined
-
 function lookIn(answer: string): string {
   const record = recordIn(answer)
   if (!record) return answer
@@ -13,7 +11,7 @@ function lookIn(answer: string): string {
 
 /** What a picture shows, told so that a painter could draw it again; empty when nobody can tell. */
 export async function describeLook(
-  picture: Picture,
+  picture: string | { base64?: string; dataUrl?: string } | null | undefined,
   { subject = '', ask = null }: { subject?: string; ask?: AskVision | null } = {},
 ): Promise<string> {
   const image = typeof picture === 'string' ? picture : (picture?.base64 ?? picture?.dataUrl)

@@ -3,11 +3,6 @@ import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
 import type { Agreed } from './agree'
 import { lowered, type Prepared } from './build'
 
-interface Chosen {
-  word: string | null | undefined
-  runId: string
-}
-
 const musicIn = ({ media }: EditorState, track: TimelineTrack) =>
   track.clips.filter(
     (clip) =>
@@ -30,7 +25,7 @@ function withoutMusic(film: EditorState, text: string): string {
 export function withChosenMusic(
   film: EditorState,
   plan: Omit<Prepared, keyof Agreed>,
-  { word, runId }: Chosen,
+  { word, runId }: { word: string | null | undefined; runId: string },
 ): string {
   const { text } = plan
   if (word === '') return withoutMusic(film, text)

@@ -1,4 +1,5 @@
 import { messageOf } from '@/common/basics'
+import { allClips } from '@/common/editing'
 import { type PlanLine, type PlanLowering, readPlan } from '@/common/plan'
 import type { EditorState } from '@/common/project'
 import { inWords } from '@/common/reasons'
@@ -13,7 +14,6 @@ import { listed, marked, type RunProject, reduced } from './project'
 import { findSounds, musicPlacedNote } from './sounds'
 import type { RunPlanInput } from './types'
 
-const clipIdsOf = ({ tracks }: EditorState) => tracks.flatMap(({ clips }) => clips.map(({ id }) => id))
 const mixerOf = ({ tracks, trackControls }: EditorState) =>
   JSON.stringify([trackControls, tracks.map(({ id, muted }) => [id, muted])])
 
@@ -122,7 +122,7 @@ export async function layCut(
   const now = await project.state()
   const { agreed } = await agree(now, found)
   const prepared: Prepared = { ...found, ...agreed }
-  const before = { clipIds: clipIdsOf(now), mixer: mixerOf(now) }
+  const before = { clipIds: allClips(now.tracks).map(({ id }) => id), mixer: mixerOf(now) }
   await input.onLaying?.({ ...cutOf(whole.lowering), ...before, runId, projectId, projectPath })
   // The user may have worked on meanwhile: the plan is laid out anew on the film as it is now.
   let built: ReturnType<typeof buildFilm> | undefined

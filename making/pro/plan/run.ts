@@ -31,9 +31,6 @@ async function spokenWords(
   }
 }
 
-const isDelivered = ({ exportVideo }: RunPlanInput, { deliveryFile }: Cut['lowering']) =>
-  exportVideo ?? deliveryFile !== null
-
 async function build(input: RunPlanInput): Promise<RunPlanResult> {
   const { planReady, narration: voice, onStatus, signal } = input
   const given = sourcesOf(input)
@@ -77,7 +74,7 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
   }
   await passesAfterPlan(work)
 
-  const shouldExport = isDelivered(input, lowering)
+  const shouldExport = input.exportVideo ?? lowering.deliveryFile !== null
   const { finishLater = false } = input
   const { captionRequest } = work
   const { thumbnailRequest: wished } = lowering

@@ -10,8 +10,6 @@ import type { PlanAssets } from './assets'
 import type { PlanReady } from './ready'
 import type { RunPlanInput } from './types'
 
-type Status = Pick<RunPlanInput, 'onStatus' | 'signal'>
-
 /** "„Café“ von Ada (jamendo) von 0,0 s bis 18,0 s Lautstärke 35 % gesucht: "soft jazz"" */
 export function musicPlacedNote(
   { track, clips, volume }: Pick<FoundMusic, 'track' | 'clips' | 'volume'>,
@@ -74,7 +72,7 @@ export async function findSounds(
     assets = {},
     onStatus,
     signal,
-  }: Pick<RunPlanInput, 'planReady' | 'craft' | 'assets'> & Status,
+  }: Pick<RunPlanInput, 'planReady' | 'craft' | 'assets' | 'onStatus' | 'signal'>,
   { projectPath, state }: { projectPath: string; state: EditorState },
 ): Promise<FoundSounds> {
   const found: FoundSounds = { music: null, effects: {}, failed: [] }

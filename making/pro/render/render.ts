@@ -14,12 +14,8 @@ import { readFilm } from '@/making/world/projects'
 import { noticeOf } from './notices'
 import { assertRenderedFile } from './written'
 
-const UNNAMED = 'ki_schnitt'
-const WORKS = 'Schnitt wird gerendert…'
-const WAITS = 'Wartet auf einen anderen Export'
 /** Not by the run, but where exports are listed. */
 const STOPPED_THERE = 'Der Export wurde abgebrochen.'
-const AGAIN = 'Bild stand still — wird erneut gerendert…'
 
 export interface RenderOptions {
   /** Of the file; the project's name otherwise. */
@@ -55,7 +51,7 @@ export async function renderTimelineVideo(
 ): Promise<RenderedVideo> {
   signal?.throwIfAborted()
   const payload = buildExportTimelinePayload(withoutEmptyRange(exportedState(state)))
-  const place = await api.exportAPI.renderPath(name || state.projectName || UNNAMED, projectPath)
+  const place = await api.exportAPI.renderPath(name || state.projectName || 'ki_schnitt', projectPath)
   if (!place.success) throw new Error(`Kein Ausgabepfad: ${place.error || 'unbekannter Fehler'}`)
   const outputPath = place.path
   onRenderTarget?.(outputPath)
@@ -70,7 +66,7 @@ export async function renderTimelineVideo(
         signal: signal ?? new AbortController().signal,
         onProgress({ percent, status, isWaiting = false }) {
           const working = [`${label} ${Math.round(percent)} %`, status].filter(Boolean).join(' · ')
-          onStatus?.(isWaiting ? WAITS : working, isWaiting)
+          onStatus?.(isWaiting ? 'Wartet auf einen anderen Export' : working, isWaiting)
         },
       })
       .catch((error) => {
@@ -78,10 +74,10 @@ export async function renderTimelineVideo(
         throw isStop(error) ? new Error(STOPPED_THERE) : error
       })
   }
-  let result = await make(WORKS)
+  let result = await make('Schnitt wird gerendert…')
   if (isFrozen(payload, result)) {
     console.warn(`[renderTimeline] frozen render (${result.movingFrames} moving frames) — rendering again`)
-    result = await make(AGAIN)
+    result = await make('Bild stand still — wird erneut gerendert…')
   }
   const bytes = await assertRenderedFile(outputPath, result.bytes, api)
   return {

@@ -1,3 +1,4 @@
+import { thousandths } from '@/common/basics'
 import {
   type Box,
   type BoxLike,
@@ -40,8 +41,6 @@ interface CropOptions {
 const SLACK = 0.5
 /** A subject that takes more of the window than this has to stay whole. */
 const WHOLE_FROM = 0.85
-
-const threeDecimals = (share: number) => Number(share.toFixed(3))
 
 const isChoice = (subject: CropOptions['subject']): subject is SubjectChoice =>
   Boolean(subject && !Array.isArray(subject) && 'box' in subject)
@@ -97,7 +96,7 @@ export function cropWindow(
     w: Math.round(window.w),
     h: Math.round(window.h),
     clear,
-    keep: threeDecimals(share),
+    keep: thousandths(share),
     ...(fit
       ? { fit }
       : {

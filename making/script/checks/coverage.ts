@@ -20,8 +20,6 @@ interface CoverageContext {
 const viewpointOf = ({ viewpoint }: Shot) => viewpoint ?? 'master'
 const angleOf = ({ angle }: Shot) => angle ?? 'eye'
 
-const seats = (shots: readonly Shot[]) => new Set(shots.map(viewpointOf))
-
 /** Two pictures from one place of the camera carry the take on only one size apart, or on the same face. */
 function isSameSetup([before, shot]: readonly [Shot, Shot], { scene, entities }: CoverageContext): boolean {
   if (viewpointOf(before) !== viewpointOf(shot) || angleOf(before) !== angleOf(shot)) return false
@@ -58,7 +56,7 @@ const COVERAGE_CHECKS: readonly Check<CoverageContext>[] = [
       `"${labelOf(shot)}" is shot from the same camera position as the picture before it ("${viewpointOf(before)}", ${angleOf(before)} level) and at the same size. Either move the camera — another "viewpoint" or another "angle" — or move it IN: the same position one framing step closer or wider, which carries the take on without a cut.`,
   }),
   check({
-    when: ({ scene }) => scene.shots.length >= 4 && seats(scene.shots).size === 1,
+    when: ({ scene }) => scene.shots.length >= 4 && new Set(scene.shots.map(viewpointOf)).size === 1,
     find: ({ scene }) => scene.shots[0],
     text: (shot, { scene }) =>
       `All ${scene.shots.length} pictures of this scene are shot from one camera position (${viewpointOf(shot)}). Cover it like a film: at least 2 different "viewpoint" values — the establishing "master", then "over_shoulder" or "left"/"right" for the closer pictures, "opposite" for a reply, "pov" for what someone sees.`,

@@ -13,16 +13,10 @@ interface PlaceEntry {
   frame?: PictureRecord
 }
 
-interface PersonEntry {
-  lastShotId: string
-  lastPlaceId: string | null
-  frame?: PictureRecord
-}
-
 /** Where every place and person of a series was last seen. */
 export interface WorldState {
   places: Record<string, PlaceEntry>
-  people: Record<string, PersonEntry>
+  people: Record<string, { lastShotId: string; lastPlaceId: string | null; frame?: PictureRecord }>
 }
 
 export const emptyWorldState = (): WorldState => ({ places: {}, people: {} })

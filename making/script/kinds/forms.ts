@@ -98,12 +98,9 @@ interface FormOptions {
   rhythm?: ReferenceStyleMeasure | null
 }
 
-const isPortraitAdvert = (typeId: string | null | undefined, ratioId?: string | null): boolean =>
-  typeId === 'advert' && isPortraitRatio(ratioId)
-
 /** The form of a video, in the rhythm of its reference film when there is one. */
 export function videoFormFor(typeId?: string | null, { ratioId, rhythm }: FormOptions = {}): VideoForm {
-  const id = isPortraitAdvert(typeId, ratioId) ? 'advertPortrait' : (typeId ?? '')
+  const id = typeId === 'advert' && isPortraitRatio(ratioId) ? 'advertPortrait' : (typeId ?? '')
   const form = Object.hasOwn(VIDEO_FORMS, id) ? VIDEO_FORMS[id]! : VIDEO_FORMS.story!
   return rhythm ? applyReferenceRhythm(form, rhythm) : form
 }

@@ -83,14 +83,8 @@ export function voiceClipForFace(analysis: Loose, face: string): VoiceClip | nul
   return { ...range, ranges: [range], seconds: lengthOf(range) }
 }
 
-interface ReferenceFile {
-  name?: string
-  sizeBytes?: number
-  durationS?: number
-}
-
 export function referenceVoiceFileName(
-  { name = '', sizeBytes, durationS }: ReferenceFile,
+  { name = '', sizeBytes, durationS }: { name?: string; sizeBytes?: number; durationS?: number },
   label?: string | null,
   seconds = 0,
   ranges?: readonly TimeRange[] | null,

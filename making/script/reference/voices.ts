@@ -3,11 +3,6 @@ import { groupedBy, type Loose, textAt } from './read'
 import { lengthOf } from './turns'
 import type { FaceMoment, SpeechTurn } from './types'
 
-interface VoiceFaces {
-  faces: Map<string, string>
-  shares: Map<string, number>
-}
-
 /** So much speech makes a voice of its own. */
 export const OWN_VOICE_S = 2
 /** A face that has a voice takes another one only when it is clearly theirs. */
@@ -33,7 +28,7 @@ export function voiceFaceMap(
   turns: readonly SpeechTurn[],
   moments: readonly FaceMoment[],
   engineSpeakers: readonly Loose[] = [],
-): VoiceFaces {
+): { faces: Map<string, string>; shares: Map<string, number> } {
   const pairs: { voice: string; face: string; share: number }[] = []
   const seen = new Set<string>()
   for (const [voice, own] of bySpeaker(turns)) {

@@ -113,16 +113,11 @@ const shortened = (text: string) => {
   return words.length > LONGEST_LINE ? `${words.slice(0, LONGEST_LINE).join(' ')}.` : text
 }
 
-interface MergeOptions {
-  entities: readonly Entity[]
-  asked: readonly LineRequest[]
-}
-
 /** Puts written lines into the beats that they were asked for; the screenplay given stays as it was. */
 export function mergeLines(
   screenplay: Screenplay,
   answer: unknown,
-  { entities, asked }: MergeOptions,
+  { entities, asked }: { entities: readonly Entity[]; asked: readonly LineRequest[] },
 ): { screenplay: Screenplay; filled: number[] } {
   const voiced = voicedCharacters(entities)
   const beats = numberedBeats(screenplay, entities)

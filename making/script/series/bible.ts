@@ -55,17 +55,15 @@ export interface SeriesBible {
 const newSeriesId = (time = Date.now()): string =>
   `s_${time.toString(36)}_${Math.floor(Math.random() * 1_000_000).toString(36)}`
 
-interface NewSeries {
-  id?: string
-  title?: string
-  premise?: string
-}
-
 export function createSeriesBible({
   id = newSeriesId(),
   title = '',
   premise = '',
-}: NewSeries = {}): SeriesBible {
+}: {
+  id?: string
+  title?: string
+  premise?: string
+} = {}): SeriesBible {
   const now = new Date().toISOString()
   return {
     version: SERIES_SCHEMA_VERSION,

@@ -21,9 +21,8 @@ interface SeriesRow {
 const joined = (...parts: string[]) => parts.join('/').replace(/\/+/g, '/')
 
 const seriesDir = (userData: string): string => joined(userData, 'autovideo/series')
-const fileId = (id: string) => id.replace(/[^a-zA-Z0-9_-]+/g, '_')
 export const seriesFilePath = (userData: string, id: string): string =>
-  joined(seriesDir(userData), `${fileId(id)}.json`)
+  joined(seriesDir(userData), `${id.replace(/[^a-zA-Z0-9_-]+/g, '_')}.json`)
 const seriesIndexPath = (userData: string): string => joined(seriesDir(userData), 'index.json')
 
 /** Whatever a file access answers, as text. */

@@ -6,12 +6,6 @@ import { parseNarrationLine } from './lines'
 import { type ReadLine, scenePictures } from './pictures'
 import { parseShot } from './shots'
 
-interface ParsedScenes {
-  scenes: Scene[]
-  errors: string[]
-  warnings: string[]
-}
-
 function readLines(
   raw: unknown,
   sceneId: string,
@@ -83,7 +77,7 @@ function parseScene(
 export function parseScenes(
   raw: unknown,
   { entities, startIndex = 0 }: { entities: readonly Entity[]; startIndex?: number },
-): ParsedScenes {
+): { scenes: Scene[]; errors: string[]; warnings: string[] } {
   const rows = isRecord(raw) ? raw.scenes : raw
   const warnings: string[] = []
   if (!Array.isArray(rows) || rows.length === 0)

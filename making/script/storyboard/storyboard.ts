@@ -36,17 +36,11 @@ const musicOf = (raw: unknown): Music | null =>
       }
     : null
 
-interface StoryboardReading {
-  storyboard: Storyboard | null
-  errors: string[]
-  warnings: string[]
-}
-
 /** A script as the model wrote it, made whole: what is wrong in it is left out and told. */
 export function storyboardFromModel(
   output: unknown,
   { brief = {}, styleFallback }: { brief?: Partial<ScriptBrief>; styleFallback?: Partial<StyleBible> } = {},
-): StoryboardReading {
+): { storyboard: Storyboard | null; errors: string[]; warnings: string[] } {
   if (!isRecord(output)) return { storyboard: null, errors: ['Modell-Output ist kein Objekt.'], warnings: [] }
   const { value, removed } = stripTimingFields(output)
   const raw = value as Record<string, unknown>

@@ -78,17 +78,11 @@ export const storyboardSpeechSeconds = (
     3,
   )
 
-interface SpeechBudget {
-  targetChars: number
-  reservedPauseSeconds: number
-  speakingSeconds: number
-}
-
 /** How much can be said in a length, with room to breathe. */
 export function speechBudget(
   targetSeconds: number,
   { language, pauseFraction = PAUSE_SHARE }: { language?: string; pauseFraction?: number } = {},
-): SpeechBudget {
+): { targetChars: number; reservedPauseSeconds: number; speakingSeconds: number } {
   const target = Math.max(0, targetSeconds)
   const reservedPauseSeconds = rounded(target * pauseFraction, 2)
   const speakingSeconds = rounded(target - reservedPauseSeconds, 2)

@@ -1,12 +1,10 @@
 import { STRONG_MOTION_STEMS, TRAVEL_STEMS, WEAK_MOTION_STEMS } from './motionStems'
 
-type Stems = Readonly<{ en: readonly string[]; de: readonly string[] }>
-
 export const letterWords = (text: string): string[] => text.toLowerCase().match(/\p{L}+/gu) ?? []
 
 const clausesOf = (text: string) => text.split(/[,;]|(?<!\p{L})(?:und|and|then|dann)(?!\p{L})/iu)
 
-const inLanguage = (stems: Stems, language: string) =>
+const inLanguage = (stems: Readonly<{ en: readonly string[]; de: readonly string[] }>, language: string) =>
   language === 'de' ? [...stems.de, ...stems.en] : stems.en
 
 const says = (words: readonly string[], stems: readonly string[]) =>

@@ -6,14 +6,12 @@ import {
 } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
 
-type AssetList = Extract<Awaited<ReturnType<DesktopApi['assetAPI']['list']>>, { success: true }>['assets']
-
 interface ProjectMedia {
   mediaItems: MediaItem[]
   /** Media that the timeline knows and the project's list of files had lost. */
   recovered: MediaItem[]
   /** Null when there is no list of files. */
-  assets: AssetList | null
+  assets: Extract<Awaited<ReturnType<DesktopApi['assetAPI']['list']>>, { success: true }>['assets'] | null
 }
 
 /** The media of a saved project, from its list of files or, without one, from its timeline. */

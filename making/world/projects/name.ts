@@ -1,7 +1,6 @@
 import { uniqueProjectName } from '@/common/names'
 
 const LETTERS = 80
-const FALLBACK = 'KI-Schnitt'
 
 /** A name for a project that a run makes: usable as a folder, and taken by no other project. */
 export function uniqueName(wished: string | null | undefined, existing: readonly string[] = []): string {
@@ -13,5 +12,5 @@ export function uniqueName(wished: string | null | undefined, existing: readonly
     .replace(/^[. ]+/, '')
     .slice(0, LETTERS)
     .trim()
-  return uniqueProjectName(clean || FALLBACK, existing)
+  return uniqueProjectName(clean || 'KI-Schnitt', existing)
 }

@@ -87,7 +87,6 @@ const OUTCOMES: readonly (readonly [RegExp, (label: string) => string])[] = [
 /** Each service has one fixed address: where its name leads nowhere, nothing does. */
 const IS_OFFLINE =
   /\b(ENOTFOUND|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH)\b|failed to fetch|fetch failed|netzwerkfehler|network error|networkerror|err_(internet|name|network)/i
-const OFFLINE = 'Keine Verbindung zum Internet.'
 
 const CANCELLED = new Set(['AbortError', 'JobCancelled', 'AutoVideoCancelled'])
 
@@ -163,7 +162,7 @@ export function explainFailure(failure: unknown): string {
   if (!(failure instanceof Error)) return 'Vorgang fehlgeschlagen.'
   const error = withStatus(failure)
   if (isCancelled(error)) return 'Abgebrochen.'
-  if (isOffline(failure)) return OFFLINE
+  if (isOffline(failure)) return 'Keine Verbindung zum Internet.'
   if (!(error instanceof ServiceError)) return inWords(error)
   const { label } = error
   const said = apiBodyText(error.body)

@@ -10,7 +10,6 @@ type LoadedMedia = { ok: true; blob: Blob } | Refused
 /** What a service has made was paid for: a line that breaks gets further chances. */
 const AGAIN_AFTER_MS = [1000, 4000]
 
-const isWeb = (address: string) => /^https?:/.test(address)
 const isRefusal = (status: number | string) => typeof status === 'number' && status < 500
 
 function refused(error: string): Refused {
@@ -31,7 +30,7 @@ async function patiently<Loaded extends { ok: true }>(
 
 /** Loads a file through the host: most servers let no page read theirs. */
 export async function loadMedia(address: string): Promise<LoadedMedia> {
-  const download = isWeb(address) ? globalThis.desktopApi?.download : undefined
+  const download = /^https?:/.test(address) ? globalThis.desktopApi?.download : undefined
   if (!download) {
     const answer = await fetch(address)
     return answer.ok ? { ok: true, blob: await answer.blob() } : { ok: false, status: answer.status }

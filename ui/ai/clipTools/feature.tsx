@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react'
 import { type ClipType, clipTypesThatAre } from '@/common/project'
 import type { EditorFeature, InspectorSection } from '@/ui/editor/features'
-import { MediaToolSection } from './MediaTool'
+import { type MediaTool, MediaToolSection } from './MediaTool'
 import { RunningJobs } from './RunningJobs'
 import { backgroundRemoval, compression, imageUpscale, objectRemoval } from './tools/picture'
 import {
@@ -16,65 +16,52 @@ import { dubbing, foley, stemSeparation, voiceSwap } from './tools/soundEdits'
 import { lipSync, translation } from './tools/speech'
 import { VideoUpscaleSection } from './tools/VideoUpscale'
 
-const VIDEO: readonly ClipType[] = ['video']
-const SOUND: readonly ClipType[] = clipTypesThatAre('medium', 'heard')
+type Shown = MediaTool | ComponentType
 
-const picture = (id: string, Section: ComponentType, clipTypes = VIDEO): InspectorSection => ({
+const section = (id: string, shown: Shown, clipTypes: readonly ClipType[]) => ({
   id,
+  clipTypes,
+  ofOne: true as const,
+  Section: typeof shown === 'function' ? shown : () => <MediaToolSection tool={shown} />,
+})
+const picture = (id: string, shown: Shown, clipTypes: readonly ClipType[] = ['video']): InspectorSection => ({
+  ...section(id, shown, clipTypes),
   category: 'video',
   tab: 'quality',
-  clipTypes,
-  ofOne: true,
-  Section,
 })
-const sound = (id: string, Section: ComponentType, clipTypes = SOUND): InspectorSection => ({
-  id,
+const sound = (
+  id: string,
+  shown: Shown,
+  clipTypes = clipTypesThatAre('medium', 'heard'),
+): InspectorSection => ({
+  ...section(id, shown, clipTypes),
   category: 'audio',
   tab: 'optimierung',
-  clipTypes,
-  ofOne: true,
-  Section,
 })
-
-const Background = () => <MediaToolSection tool={backgroundRemoval} />
-const Compression = () => <MediaToolSection tool={compression} />
-const LipSync = () => <MediaToolSection tool={lipSync} />
-const ImageUpscale = () => <MediaToolSection tool={imageUpscale} />
-const Translation = () => <MediaToolSection tool={translation} />
-const Replace = () => <MediaToolSection tool={replaceInPicture} />
-const Erase = () => <MediaToolSection tool={eraseInPicture} />
-const Extend = () => <MediaToolSection tool={extendPicture} />
-const CutOut = () => <MediaToolSection tool={cutOutPicture} />
-const Sketch = () => <MediaToolSection tool={paintSketch} />
-const ObjectRemoval = () => <MediaToolSection tool={objectRemoval} />
-const Stems = () => <MediaToolSection tool={stemSeparation} />
-const Foley = () => <MediaToolSection tool={foley} />
-const VoiceSwap = () => <MediaToolSection tool={voiceSwap} />
-const Dubbing = () => <MediaToolSection tool={dubbing} />
 
 /** Tools that send a clip to a service or model and bring something back. */
 export const clipToolsFeature: EditorFeature = {
   id: 'clip-tools',
   TopBarItem: RunningJobs,
   sections: [
-    picture('bg-remove', Background),
-    picture('object-remove', ObjectRemoval),
-    picture('compress', Compression),
-    picture('lipsync', LipSync),
+    picture('bg-remove', backgroundRemoval),
+    picture('object-remove', objectRemoval),
+    picture('compress', compression),
+    picture('lipsync', lipSync),
     picture('video-upscale', VideoUpscaleSection),
-    picture('upscaler', ImageUpscale, ['image']),
-    picture('picture-erase', Erase, ['image']),
-    picture('picture-replace', Replace, ['image']),
-    picture('picture-extend', Extend, ['image']),
-    picture('picture-cutout', CutOut, ['image']),
-    picture('picture-sketch', Sketch, ['image']),
-    sound('foley', Foley, VIDEO),
+    picture('upscaler', imageUpscale, ['image']),
+    picture('picture-erase', eraseInPicture, ['image']),
+    picture('picture-replace', replaceInPicture, ['image']),
+    picture('picture-extend', extendPicture, ['image']),
+    picture('picture-cutout', cutOutPicture, ['image']),
+    picture('picture-sketch', paintSketch, ['image']),
+    sound('foley', foley, ['video']),
     sound('voice-isolate', VoiceIsolateSection),
     sound('remix', AutoRemixSection, ['audio']),
-    sound('stems', Stems, ['audio']),
-    sound('translate', Translation, VIDEO),
-    sound('dubbing', Dubbing),
-    sound('voice-swap', VoiceSwap),
+    sound('stems', stemSeparation, ['audio']),
+    sound('translate', translation, ['video']),
+    sound('dubbing', dubbing),
+    sound('voice-swap', voiceSwap),
     sound('voice-clone', VoiceCloneSection),
   ],
 }

@@ -11,12 +11,10 @@ const WIDENING: ReadonlySet<string> = new Set(
   'text scale fontSize fontFamily fontWeight fontStyle letterSpacing textTransform'.split(' '),
 )
 
-const BROKEN = 'it is wider than the picture, so its lines break at the sides'
-
 /** Nobody sees here that words are cut off on both sides: their lines break there, as if they were typed by hand. */
 export function withinFrame(state: EditorState, clip: TimelineClip, notes: string[]): PropsPatch {
   const breaks = world.editor.lineBreaks(clip, canvasOf(state).width)
-  if (breaks.textWidth) notes.push(BROKEN)
+  if (breaks.textWidth) notes.push('it is wider than the picture, so its lines break at the sides')
   return breaks
 }
 

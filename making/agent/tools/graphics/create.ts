@@ -23,15 +23,11 @@ export const RATIO_WORDS = {
   square: '1:1',
 }
 
-interface NewProjectRun {
+type StartInNewProject = (run: {
   prompt: string
   name: string
   resolution: { width: number; height: number }
-}
-
-type StartInNewProject = (
-  run: NewProjectRun,
-) => Promise<{ ok: boolean; projectName?: string; error?: string }>
+}) => Promise<{ ok: boolean; projectName?: string; error?: string }>
 
 /** For runs that can start another one in a project of its own. */
 export const createGraphicTool = (startInNewProject?: StartInNewProject): RunTool => ({

@@ -5,12 +5,10 @@ import { isText, trackNamed } from '../input'
 import { wordsIn } from './clip'
 import { type Chosen, fitState } from './fit'
 
-const wordsOf = (query: unknown) => (isText(query) ? query.toLowerCase().split(/\s+/).filter(Boolean) : [])
-
 /** The clips and media that a call asks for; all without filters. */
 function choose(state: EditorState, { query, track_id: wanted, from, to }: ToolInput): Chosen {
   const trackId = wanted && trackNamed(state, wanted).id
-  const words = wordsOf(query)
+  const words = isText(query) ? query.toLowerCase().split(/\s+/).filter(Boolean) : []
   const holds = (...texts: (string | null | undefined)[]) => {
     const text = texts.join(' ').toLowerCase()
     return words.every((word) => text.includes(word))

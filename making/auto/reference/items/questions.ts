@@ -20,8 +20,7 @@ export interface Note {
   text: string
 }
 
-type Lines = readonly (string | false | '')[]
-const joined = (lines: Lines) => lines.filter(Boolean).join('\n')
+const joined = (lines: readonly (string | false | '')[]) => lines.filter(Boolean).join('\n')
 
 const about = (context: string) => context && `What the video is about: ${context}`
 

@@ -1,8 +1,6 @@
 import type { ReferenceItem } from '@/making/script'
 
-type Role = ReferenceItem['role']
-
-const PLACE: readonly Role[] = ['furniture', 'room', 'screen', 'vehicle']
+const PLACE: readonly ReferenceItem['role'][] = ['furniture', 'room', 'screen', 'vehicle']
 
 const GROUPS: readonly { heading: string; holds: (item: ReferenceItem) => boolean }[] = [
   {

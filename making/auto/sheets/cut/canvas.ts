@@ -4,12 +4,9 @@ import { bytesOf, dataAddressOf, type Picture } from '@/common/media'
 export const canDraw = (): boolean =>
   typeof OffscreenCanvas !== 'undefined' && typeof createImageBitmap !== 'undefined'
 
-const blobOf = ({ base64, mimeType }: Pick<Picture, 'base64' | 'mimeType'>) =>
-  new Blob([bytesOf(base64)], { type: mimeType })
-
 /** Null for what is no picture. */
 export const decode = (picture: Pick<Picture, 'base64' | 'mimeType'>): Promise<ImageBitmap | null> =>
-  createImageBitmap(blobOf(picture)).catch(() => null)
+  createImageBitmap(new Blob([bytesOf(picture.base64)], { type: picture.mimeType })).catch(() => null)
 
 export async function draw(
   width: number,

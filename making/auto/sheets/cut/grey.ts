@@ -4,7 +4,6 @@ import { canDraw, decode, draw } from './canvas'
 /** Somebody in a picture, as fractions of its sides. */
 export type PersonBox = readonly [x0: number, y0: number, x1: number, y1: number]
 
-const GREY = '#808080'
 const BESIDE = 0.9
 const ABOVE = 0.4
 const within = (value: number) => Math.min(1, Math.max(0, value))
@@ -24,7 +23,7 @@ export async function greyOutPeople(picture: Picture, boxes: readonly PersonBox[
   const { width, height } = bitmap
   const painted = await draw(width, height, (context) => {
     context.drawImage(bitmap, 0, 0)
-    context.fillStyle = GREY
+    context.fillStyle = '#808080'
     for (const [x0, y0, x1, y1] of people.map(widenedBox))
       context.fillRect(x0 * width, y0 * height, (x1 - x0) * width, (y1 - y0) * height)
   })

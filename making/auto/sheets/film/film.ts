@@ -9,8 +9,6 @@ import { factsOf, reducedSize } from '../../facts'
 import { withoutEnd } from '../../prompts/words'
 import type { AutoVideoManifest } from '../../records'
 
-type FrameOptions = NonNullable<Parameters<NonNullable<AutoDeps['extractFrameAt']>>[2]>
-
 export interface Film {
   story: ReferenceStory
   deps: AutoDeps
@@ -22,7 +20,7 @@ export interface Film {
     t: number,
     about: string,
     notes: string[],
-    options?: FrameOptions & { isLit?: boolean },
+    options?: NonNullable<Parameters<NonNullable<AutoDeps['extractFrameAt']>>[2]> & { isLit?: boolean },
   ): Promise<Picture | null>
 }
 

@@ -5,18 +5,12 @@ import type { JudgeExpectation } from './expectation'
 export const otherObjects = ({ objects = [], product }: JudgeExpectation) =>
   objects.filter(({ name }) => name !== product)
 
-interface Key {
-  key: string
-  values: string
-  means: string
-}
-
 const YES_OR_NO = 'true or false'
 
 /** What a model that sees is asked about a picture. */
 export function judgeQuestion(expectation: JudgeExpectation): string {
   const { shows, product, photo, placed = [] } = expectation
-  const keys: Key[] = [
+  const keys: { key: string; values: string; means: string }[] = [
     {
       key: 'people',
       values: 'an integer',

@@ -4,7 +4,6 @@ import { withoutCrowds } from '../../prompts/people'
 import { labelled } from '../../prompts/words'
 import { linesOf, ONE_PICTURE } from './clauses'
 
-const emptyPlace = ({ name, descriptor }: Entity) => withoutCrowds(descriptor) || name
 const anchorsOf = (place: Entity) =>
   placeAnchors(place)
     .map((anchor) => anchorWithPosition(anchor))
@@ -13,7 +12,7 @@ const anchorsOf = (place: Entity) =>
 export const environmentMasterPrompt = (place: Entity, styleBible: StyleBible): string =>
   linesOf(
     `CANONICAL ENVIRONMENT REFERENCE — ${place.name}.`,
-    `${place.name}: ${emptyPlace(place)}`,
+    `${place.name}: ${withoutCrowds(place.descriptor) || place.name}`,
     labelled('ANCHOR OBJECTS, each in exactly this position: ', anchorsOf(place), '.'),
     labelled('LIGHTING: ', place.lighting),
     labelled('Always: ', place.must.join('; '), '.'),

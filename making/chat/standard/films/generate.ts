@@ -3,8 +3,6 @@ import { type RunTool, refuse } from '@/making/agent'
 import type { RunOutcome } from '@/making/runs'
 import { ORDER_INPUT } from './orderFields'
 
-const ONCE = 'generate_video was already called for this request; answer the user now'
-
 interface Surroundings {
   reminder?: string
   /** `asked` is what the model wants of the film beside its subject. */
@@ -35,7 +33,7 @@ export function generateVideoTool({ reminder, runAuto }: Surroundings): RunTool 
     reminder,
     async run(_, input) {
       const prompt = textIn(input.prompt) || refuse('prompt is required')
-      if (isCalled) refuse(ONCE)
+      if (isCalled) refuse('generate_video was already called for this request; answer the user now')
       isCalled = true
       const result = await runAuto({ prompt, asked: input })
       if (result.declined) refuse('the user declined the cost estimate')

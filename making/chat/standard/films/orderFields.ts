@@ -5,11 +5,9 @@ import { SCRIPT_LANGUAGES } from '@/common/speech'
 import { type AgentTool, RATIO_WORDS } from '@/making/agent'
 import type { AutoBrief } from '@/making/auto'
 
-type Field = AgentTool['input'][string]
-
 interface OrderField<Value> {
   /** What the assistant is told of the field. */
-  asked: Field
+  asked: AgentTool['input'][string]
   /** What follows from another value, as in the form. */
   change?(value: NonNullable<Value>): Partial<AutoBrief>
 }

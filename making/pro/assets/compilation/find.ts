@@ -10,7 +10,6 @@ const WISHES_AT_ONCE = 3
 const LEAD_S = 0.6
 const TAIL_S = 0.9
 const REASONS_TOLD = 4
-const NO_SUBTITLES = 'keine Untertitel'
 
 export type CompilationDeps = Required<
   Pick<WebSearchDeps, 'youtube' | 'subtitles' | 'askText' | 'downloadSection'>
@@ -81,7 +80,7 @@ async function passageIn(
     return null
   })
   const cues = parseVtt(vtt)
-  if (cues.length === 0) return { reason: NO_SUBTITLES }
+  if (cues.length === 0) return { reason: 'keine Untertitel' }
   const passages = passagesOf(cues, wish.seconds, wanted)
   if (passages.length === 0) return { reason: 'keine passende Stelle' }
   const about = { title: video.title ?? '', channel: video.channel ?? '' }

@@ -13,8 +13,6 @@ export interface Passage {
   hits: number
 }
 
-const isOver = (a: Passage, b: Passage) => a.start < b.end && b.start < a.end
-
 /** The stretches of about the wanted length that say most of what is asked for, in the video's order. */
 export function passagesOf(
   cues: readonly Cue[],
@@ -41,7 +39,7 @@ export function passagesOf(
   const taken: Passage[] = []
   for (const passage of found.sort((a, b) => b.hits - a.hits || a.start - b.start)) {
     if (taken.length === most) break
-    if (!taken.some((other) => isOver(passage, other))) taken.push(passage)
+    if (!taken.some(({ start, end }) => passage.start < end && start < passage.end)) taken.push(passage)
   }
   return taken.sort((a, b) => a.start - b.start)
 }

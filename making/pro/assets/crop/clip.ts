@@ -11,7 +11,6 @@ import { CROP_PAD } from './picture'
 const BARS_AT = [0.15, 0.85]
 
 const even = (pixels: number) => Math.round(pixels / 2) * 2
-const evenBelow = (pixels: number) => Math.floor(pixels / 2) * 2
 
 /** The part of a clip that its insert shows, in seconds. */
 export function shownStretch({ duration, partStartS = 0 }: OutsideMedia, seconds?: number) {
@@ -57,12 +56,9 @@ export async function cropClip(media: OutsideMedia, options: CropOptions): Promi
             console.warn('[proOutsideClips] black bars not read, the window stays:', messageOf(error))
             return chosen
           })
-    const [x, y, w, h] = [window.x, window.y, window.w, window.h].map(evenBelow) as [
-      number,
-      number,
-      number,
-      number,
-    ]
+    const [x, y, w, h] = [window.x, window.y, window.w, window.h].map(
+      (pixels) => Math.floor(pixels / 2) * 2,
+    ) as [number, number, number, number]
     crop = { x, y, w, h }
   }
   const { startS, length } = stretch

@@ -15,12 +15,7 @@ interface DetectedFrame {
   faces?: { bbox?: number[]; score?: number }[]
 }
 
-interface Face {
-  bbox: Box
-  score?: number
-}
-
-const readFaces = ({ faces = [] }: DetectedFrame): Face[] =>
+const readFaces = ({ faces = [] }: DetectedFrame): { bbox: Box; score?: number }[] =>
   faces.flatMap(({ bbox = [], score }) =>
     bbox.length >= 4 ? [{ bbox: bbox.slice(0, 4) as Box, score }] : [],
   )

@@ -1,7 +1,5 @@
 import type { Drawing, GrafikLine } from './line'
 
-type Size = Pick<Drawing, 'width' | 'height'>
-
 const ONCE =
   'Make each part once: when a call answers ok, that part is done — go on to the next part of the description.'
 
@@ -9,7 +7,7 @@ const wanted = ({ description, name }: GrafikLine) => description || name
 const styleOf = ({ style }: GrafikLine) => (style ? [`Style (colours, fonts): ${style}.`] : [])
 
 /** Asks for shapes and texts on the tracks of an empty film. */
-export const grafikTask = (line: GrafikLine, { width, height }: Size): string =>
+export const grafikTask = (line: GrafikLine, { width, height }: Pick<Drawing, 'width' | 'height'>): string =>
   [
     `Draw this graphic on the empty ${width}x${height} px canvas, filling the whole frame: ${wanted(line)}`,
     ...styleOf(line),

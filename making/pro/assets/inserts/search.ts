@@ -6,8 +6,6 @@ import type { OutsideDeps, OutsideMedia, Slot } from '../types'
 import { chainFor } from './chain'
 import { SOURCES, type SourceContext, type SourceId } from './sources'
 
-const NOTHING_RELEVANT = 'nichts davon passt zu dem, was dort gesagt wird'
-
 export interface SlotResult {
   slot: Slot
   /** The first that was asked. */
@@ -59,7 +57,7 @@ async function tryChain(slot: Slot, { at, count }: Place, context: SourceContext
     }
     if (source === 'webSearch' && context.found?.decision.reject_fallback) {
       // Whatever the words find elsewhere shows something else too.
-      result.errors.push(NOTHING_RELEVANT)
+      result.errors.push('nichts davon passt zu dem, was dort gesagt wird')
       break
     }
   }

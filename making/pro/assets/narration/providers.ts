@@ -2,11 +2,6 @@ import { messageOf } from '@/common/basics'
 import { installNotice, isLocalProvider, type ProviderStates, voiceProviderOrder } from '@/common/voices'
 import { describeProviderState, type InstallStep, type LocalEngine, type TtsService } from '@/making/voices'
 
-interface Script {
-  chars: number
-  language: string
-}
-
 interface Around {
   /** Services that the user doesn't want to pay. */
   refused: ReadonlySet<string>
@@ -17,7 +12,7 @@ interface Around {
 /** Who can speak a text. Where nobody can yet, a free voice is set up. */
 export async function speakingProviders(
   tts: TtsService,
-  script: Script,
+  script: { chars: number; language: string },
   { refused, onStatus, signal }: Around,
 ): Promise<ProviderStates> {
   const ask = () => tts.preflight(script).catch((): ProviderStates => ({}))

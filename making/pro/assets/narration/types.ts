@@ -2,14 +2,12 @@ import type { CatalogueVoice } from '@/common/voices'
 import type { desktop } from '@/host/bridge'
 import type { TtsService } from '@/making/voices'
 
-type Join = ReturnType<typeof desktop>['narration']['join']
-
 export interface NarrationDeps {
   createTts(): Promise<TtsService>
   elevenVoices?(): Promise<readonly CatalogueVoice[]>
   /** Frees the graphics card. */
   makeRoom(): Promise<unknown>
-  join: Join
+  join: ReturnType<typeof desktop>['narration']['join']
   storage?: Pick<Storage, 'getItem' | 'setItem'>
   retryBackoffMs?: readonly number[]
 }

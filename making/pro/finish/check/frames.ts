@@ -22,8 +22,6 @@ const mainTrackOf = (tracks: readonly TimelineTrack[]) =>
   tracks.find(({ type, name }) => type === 'video' && /^main/i.test(name)) ??
   tracks.find(({ type, name }) => type === 'video' && !/insert|split/i.test(name))
 
-const isShown = ({ disabled, duration }: TimelineClip) => !disabled && duration > 0
-
 const subtitleClipsOf = ({ tracks }: Pick<EditorState, 'tracks'>): TimelineClip[] =>
   inTimeOrder(
     tracks
@@ -38,7 +36,7 @@ export function framesToCheck(state: Pick<EditorState, 'tracks'>): {
   subtitleClips: TimelineClip[]
 } {
   const main = mainTrackOf(state.tracks)
-  const clips = inTimeOrder(main?.clips.filter(isShown) ?? [])
+  const clips = inTimeOrder(main?.clips.filter(({ disabled, duration }) => !disabled && duration > 0) ?? [])
   const over = state.tracks
     .filter((track) => track !== main && !track.hidden && track.type === 'video')
     .flatMap((track) => track.clips)
@@ -70,16 +68,11 @@ export function framesToCheck(state: Pick<EditorState, 'tracks'>): {
   return { pictures: pictures.slice(0, PICTURE_FRAMES), captions, subtitleClips }
 }
 
-interface Anchor {
-  anchorY?: string
-  marginY?: number
-}
-
 /** How the captions look, for whoever compares them with the reference. */
 export function captionNow(clips: readonly TimelineClip[], canvasHeight: number) {
   const props = clips[0]?.props
   if (!props?.outlineColor || !(Number(props.outlineWidth) > 0)) return null
-  const { anchorY, marginY = 0 } = (props.responsive ?? {}) as Anchor
+  const { anchorY, marginY = 0 } = (props.responsive ?? {}) as { anchorY?: string; marginY?: number }
   const share = marginY / 100
   return {
     row_y_frac: anchorY === 'top' ? share : anchorY === 'bottom' ? 1 - share : 0.5,

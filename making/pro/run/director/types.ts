@@ -18,12 +18,6 @@ interface KnownVideo {
   briefs?: Brief[]
 }
 
-interface Wave {
-  applied?: boolean
-  timeline?: string
-  [field: string]: unknown
-}
-
 /** Belongs to the director; a run sends back what it got. */
 export interface DirectorState {
   prompt: string
@@ -32,13 +26,8 @@ export interface DirectorState {
   targets: KnownVideo[]
   decisions?: Record<string, unknown>
   queue?: unknown
-  waves?: Wave[]
+  waves?: { applied?: boolean; timeline?: string; [field: string]: unknown }[]
   [field: string]: unknown
-}
-
-interface Use {
-  target: number
-  windows?: Windows
 }
 
 export interface DirectorMove {
@@ -58,7 +47,7 @@ export interface DirectorMove {
   /** For the user. */
   say?: string
   prompt?: string
-  use?: Use[]
+  use?: { target: number; windows?: Windows }[]
 }
 
 export interface DirectorResults {

@@ -5,11 +5,6 @@ import { loadLink } from '@/making/world/links'
 import { isStop, type RunChat } from '../progress'
 import type { SourceUrls } from './urls'
 
-interface Videos {
-  reference: ProFile | null
-  targets: readonly ProFile[]
-}
-
 async function load(
   url: string,
   quality: 'best' | 'analysis',
@@ -24,7 +19,7 @@ async function load(
 
 /** Loads videos that came from links again, with the sound that the user wants to hear. */
 export async function fetchInSoundLanguage(
-  { reference, targets }: Videos,
+  { reference, targets }: { reference: ProFile | null; targets: readonly ProFile[] },
   { urls, language, chat }: { urls: SourceUrls; language: string; chat: RunChat },
 ): Promise<{ reference: ProFile | null; targets: readonly ProFile[]; fetched: number }> {
   let fetched = 0

@@ -17,7 +17,6 @@ import type { PlanFate, ProBuiltCut, ProWaveInput } from './types'
 import { type RunWork, replaceDraft } from './work'
 
 const STOPPED = 'Der Render wurde abgebrochen. Der Schnitt liegt im Projekt.'
-const STOPPED_BEFORE = 'Der Lauf wurde gestoppt, bevor sein Schnitt im Projekt war.'
 
 interface Build {
   plan: PlanReady
@@ -205,7 +204,7 @@ export async function buildFromPlan(input: ProWaveInput, work: RunWork, build: B
   } catch (error) {
     if (isStop(error, signal)) {
       const localProject = project && placeOf(project)
-      const videoError = isCut ? STOPPED : STOPPED_BEFORE
+      const videoError = isCut ? STOPPED : 'Der Lauf wurde gestoppt, bevor sein Schnitt im Projekt war.'
       chat.card({ id, role: 'pro_video', ...ids, localProject, isProcessing: false, isCut, videoError })
       throw cancelError()
     }

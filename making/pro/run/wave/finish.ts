@@ -7,8 +7,6 @@ import { tellDropped, videoFields } from './cards'
 import { statusOn } from './status'
 import type { ProBuiltCut } from './types'
 
-const STOPPED = 'Der Render wurde abgebrochen. Der Schnitt liegt im Projekt.'
-
 interface Finish {
   chat: RunChat
   runId: string
@@ -65,7 +63,7 @@ export async function finishBuiltCut(
       show(reason)
       return reason
     }
-    show(STOPPED)
+    show('Der Render wurde abgebrochen. Der Schnitt liegt im Projekt.')
     throw cancelError()
   } finally {
     chat.label('')

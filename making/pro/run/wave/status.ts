@@ -15,15 +15,9 @@ function stepOfStatus(text: string): BuildStep {
   return /gerendert|exportiert|render/i.test(text) ? 'render' : 'build'
 }
 
-interface Status {
-  statusText: string
-  step: BuildStep
-  stepStartedAt: number
-}
-
 /** Hands on what a build says, with the step that it is in. */
 function stepStatus(
-  tell: (text: string, status: Status) => void,
+  tell: (text: string, status: { statusText: string; step: BuildStep; stepStartedAt: number }) => void,
   onChange?: (step: BuildStep, before: BuildStep | null) => void,
   now = Date.now,
 ): (text: string) => void {

@@ -6,13 +6,11 @@ import type { ClipCandidate, InsertSlot } from '../types'
 import { fromWatermarkSite, siteOf } from './sites'
 import { archiveFound, phraseResults } from './sources'
 
-type Found = Omit<ClipCandidate, 'key'>
-
 /** Where Openverse's pictures stand among the lists of the sources. */
 const BEHIND_WEB_PICTURES = { video: 3, picture: 1 }
 
 /** The pictures of the page that the slot's subject has. */
-function researched({ research }: InsertSlot): Found[] {
+function researched({ research }: InsertSlot): Omit<ClipCandidate, 'key'>[] {
   if (!research) return []
   const { title, named, language, matched, picture, pictures } = research
   const article = title ? wikipediaArticle(title, language === 'de' ? 'de' : 'en') : ''

@@ -36,11 +36,9 @@ export const askText = async (
 ): Promise<string> =>
   (await ask({ model: TEXT_MODEL, prompt, numCtx, format }, signal, 'Gemma antwortet nicht')).answer
 
-const isReadable = (address: string) => /^data:image\/(png|jpeg)/.test(address)
-
 /** As models can read it; the address itself when that fails. */
 const visionPicture = (fetchBytes: FetchBytes | null) => async (address: string) =>
-  isReadable(address)
+  /^data:image\/(png|jpeg)/.test(address)
     ? address
     : readPicture(address, fetchBytes).catch((error) => {
         const start = address.slice(0, 120)

@@ -18,11 +18,9 @@ const TRUSTED = new Set(['Wikipedia', 'Wikimedia', 'Pexels', 'Pixabay'])
 
 export const NOT_RELEVANT = 'not relevant to the spoken moment'
 
-const fitOf = ({ fit, judged }: LookedCandidate) => fit ?? judged
-
 /** Whether what is seen belongs to the moment; what nobody has judged is not refused. */
 export function relevantToSlot(slot: InsertSlot, record: LookedCandidate | undefined): boolean {
-  const value = record && fitOf(record)
+  const value = record && (record.fit ?? record.judged)
   if (!record || value == null) return true
   if (namedTerms(slot).length > 0 && !record.named) return false
   if (record.matchesSubject !== undefined && record.matchesSubject <= OTHER_SUBJECT) return false

@@ -23,11 +23,9 @@ const failed = (what: string) => (error: unknown) => {
   return null
 }
 
-const hasPlaces = ({ marks, keepBox, subjectBox }: Look) => Boolean(marks || keepBox || subjectBox)
-
 function note({ looks, closed }: Looking, candidate: ClipCandidate, look: Look) {
   looks.set(candidate, { ...looks.get(candidate), ...look })
-  if (hasPlaces(look)) closed.add(candidate)
+  if (look.marks || look.keepBox || look.subjectBox) closed.add(candidate)
 }
 
 const singly = (named: readonly NamedCandidate[], { pictures }: Looking) =>

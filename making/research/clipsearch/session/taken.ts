@@ -1,19 +1,13 @@
 import { type ListInfo, listOf, unique } from '../slot'
 import type { ClipCandidate, InsertSlot } from '../types'
 
-interface Shown {
-  text: string
-  list: ListInfo | null
-  by: InsertSlot
-}
-
 /** What the film shows already, so that no insert shows it again. */
 export interface TakenState {
   /** Addresses that an insert has or is about to have. */
   keys: Set<string>
   /** Of the files. */
   hashes: Set<string>
-  shows: Map<string, Shown>
+  shows: Map<string, { text: string; list: ListInfo | null; by: InsertSlot }>
 }
 
 export const newTaken = (): TakenState => ({ keys: new Set(), hashes: new Set(), shows: new Map() })

@@ -2,7 +2,6 @@ import type { FoundVideo } from '@/host/bridge'
 import type { WebResult } from '@/making/lookup'
 
 const SITE = 'www.youtube.com'
-const SHORT = 'youtu.be'
 const PICTURES = 'i.ytimg.com'
 
 /** The id in a link to one of the site's videos; null for all other links. */
@@ -12,7 +11,7 @@ export function youtubeId(link: string): string | null {
   const [, first = '', second = ''] = url?.pathname.split('/') ?? []
   const ofSite =
     first === 'watch' ? url!.searchParams.get('v') : /^(shorts|embed|live)$/.test(first) ? second : null
-  const id = host === SHORT ? first : host === SITE.replace('www.', '') ? ofSite : null
+  const id = host === 'youtu.be' ? first : host === SITE.replace('www.', '') ? ofSite : null
   return id && /^[\w-]{11}$/.test(id) ? id : null
 }
 

@@ -8,8 +8,6 @@ import { NAME_STOP_WORDS } from './words'
 const SOON = 6
 const AFTER = 2
 
-type LabelOf = (speaker: string) => string | null | undefined
-
 /** Whether a name comes so late in a statement that it ends what was said before: "Thank you, Sarah." */
 function isReply({ text }: SpeechTurn, { key }: NameMention): boolean {
   const at = text.toLowerCase().indexOf(key)
@@ -21,7 +19,7 @@ function isReply({ text }: SpeechTurn, { key }: NameMention): boolean {
 export function namesForLabels(
   turns: readonly SpeechTurn[],
   moments: readonly FaceMoment[],
-  labelOf: LabelOf,
+  labelOf: (speaker: string) => string | null | undefined,
 ): { byLabel: Map<string, string>; spoken: string[] } {
   const mentions = nameMentions(turns)
   const names = new Map<string, string>()

@@ -17,12 +17,7 @@ const CONNECTORS =
   /\s(?:and|who|while|is|are|stand\w*|sit\w*|look\w*|walk\w*|talk\w*|speak\w*|against|behind|next to|in front of|on|at|in|near|by|under|inside)\b.*$/i
 const DOES = /\s[a-z]+(?:s|ed|ing)\s(?:his|her|its|their|the|an?|to|up|down|out|into)\b.*$/i
 
-interface Phrase {
-  key: string
-  looks: string
-}
-
-function phrasesIn(caption: string): Phrase[] {
+function phrasesIn(caption: string): { key: string; looks: string }[] {
   return [...caption.matchAll(PHRASE)].map(([, count = '', words = '', how = '', what = '']) => {
     const phrase = words.replace(/\s+/g, ' ').toLowerCase()
     const attire = what.replace(CONNECTORS, '').replace(DOES, '').trim()

@@ -35,15 +35,10 @@ const FOLDER_PLAN_PROMPT = [
 
 const listed = (items: readonly { name: string }[]) => items.map(({ name }) => name).join(' | ')
 
-interface Known {
-  folders: readonly { name: string }[]
-  projects: readonly { name: string }[]
-}
-
 /** Null when the model can't tell. */
 export async function askFolderPlan(
   text: string,
-  { folders, projects }: Known,
+  { folders, projects }: { folders: readonly { name: string }[]; projects: readonly { name: string }[] },
   transport: Pick<QwenTransport, 'chatBlocking'> = createQwenTransport(),
 ): Promise<FolderPlan | null> {
   const question = [

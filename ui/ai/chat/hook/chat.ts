@@ -34,8 +34,6 @@ import type { AIChatInputs, AIChatState } from './types'
 
 type View = Omit<AIChatState, keyof Room | 'messages' | 'chatType' | 'aiVideos'>
 
-const typeOf = (chatId: string): ChatTypeId => storedChatType(chatId) ?? DEFAULT_CHAT_TYPE
-
 /** A screen's own state, with all that belongs to the chat that it shows. */
 function stateOf(view: ReadableStore<View>): ReadableStore<AIChatState> {
   let last: { parts: readonly unknown[]; state: AIChatState } | undefined
@@ -45,7 +43,7 @@ function stateOf(view: ReadableStore<View>): ReadableStore<AIChatState> {
       const { chatId } = now
       const of = {
         messages: loadChatMessages(chatId),
-        chatType: typeOf(chatId),
+        chatType: storedChatType(chatId) ?? DEFAULT_CHAT_TYPE,
         aiVideos: aiVideosFor(chatId),
       }
       const parts = [now, roomOf(chatId), ...Object.values(of)]

@@ -9,8 +9,6 @@ import type { SendOptions } from '../queue'
 import type { Chat } from './chat'
 
 export const NOBODY_WAITS = 'Dieser Lauf wartet nicht mehr auf eine Freigabe — mit „weiter“ fortsetzen.'
-const NEEDS_DESKTOP = 'Der lokale Server kann nur aus der Desktop-App gestartet werden.'
-const NOT_UP = 'Der lokale Server ist nicht hochgekommen.'
 const IS_BUSY = 'In diesem Chat läuft gerade etwas anderes. Danach kann der Film weitergehen.'
 const IS_MADE = 'Dieser Film ist inzwischen fertig.'
 
@@ -108,13 +106,13 @@ export async function decideBlocked(
     return goOn(engineId)
   }
   const comfy = globalThis.desktopApi?.comfy
-  if (!comfy) return fail(NEEDS_DESKTOP)
+  if (!comfy) return fail('Der lokale Server kann nur aus der Desktop-App gestartet werden.')
   chat.patch({ startingLocalServer: true }, chatId)
   try {
     // Others may use the server by now.
     if ((await begunRun(card, here))?.phase === 'done') return chat.patch({ error: IS_MADE }, chatId)
     const status = await comfy[action]()
-    if (!status.running) return fail(status.error || NOT_UP)
+    if (!status.running) return fail(status.error || 'Der lokale Server ist nicht hochgekommen.')
     const { refreshLocalAvailability } = await import('@/making/generation')
     await refreshLocalAvailability({ force: true })
     decide(action === 'start' ? 'started' : 'restarted')

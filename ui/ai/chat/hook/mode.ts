@@ -3,11 +3,9 @@ import { type ChatModeId, sendModeFor } from '@/making/chat/modes'
 import { gatewayBaseUrl } from '@/ui/ai/backends'
 import type { AIChatInputs, AIChatState } from './types'
 
-type Sending = Pick<AIChatState, 'aiVideos' | 'chatType'>
-
 /** The way that a request goes with these videos. */
 export function modeFor(
-  { aiVideos, chatType }: Sending,
+  { aiVideos, chatType }: Pick<AIChatState, 'aiVideos' | 'chatType'>,
   attachments: readonly Pick<StoredAttachment, 'slot'>[],
   agent: AIChatInputs['agent'],
 ): ChatModeId {

@@ -17,8 +17,6 @@ import type { Request } from './request'
 import { moveRoom, returnPrompt } from './room'
 import { userMessage } from './userMessage'
 
-const NO_DESKTOP = 'ohne die Desktop-App gibt es kein Projekt, und ohne Projekt keinen Chat.'
-
 function storeSettings(chatId: string, { chatType, aiVideos }: Request) {
   storeChatType(chatId, chatType)
   storeAiVideos(chatId, aiVideos)
@@ -64,7 +62,7 @@ export async function settleDraft(
   try {
     const fileNames = attachments.map(({ fileName }) => fileName)
     const target = projectChatId(await inputs.onCreateProjectForPrompt?.(text, { mode, fileNames }))
-    if (!target) throw new Error(NO_DESKTOP)
+    if (!target) throw new Error('ohne die Desktop-App gibt es kein Projekt, und ohne Projekt keinen Chat.')
     storeSettings(target, request)
     moveQueuedChatMessages(chatId, target)
     moveRoom(chatId, target)

@@ -12,8 +12,6 @@ import { projectOf } from './project'
 import type { AIChatInputs } from './types'
 import { notice } from './userMessage'
 
-const RUN_GOES_ON = 'In diesem Chat läuft bereits ein Lauf.'
-
 /** Starts a request as a run; null when another one goes on. */
 export function startStandardRun(
   chat: Chat,
@@ -29,7 +27,7 @@ export function startStandardRun(
     prompt: prompt || instruction,
     turn: { instruction, conversation, prompt, agent },
   })
-  if (!started) chat.patch({ error: RUN_GOES_ON }, chatId)
+  if (!started) chat.patch({ error: 'In diesem Chat läuft bereits ein Lauf.' }, chatId)
   return started
 }
 

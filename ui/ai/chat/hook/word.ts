@@ -18,9 +18,7 @@ export const CHANGES: readonly Reading['want'][] = ['edit', 'clip', 'cut']
 /** From the first clip on; before them little is paid. */
 const WITH_CLIPS: readonly unknown[] = ['video', 'lips', 'enlarge', 'commit']
 
-const GONE = 'Darauf wartet hier nichts mehr, es hat nichts begonnen.'
 const NO_CHOICE = 'Das steht nicht zur Wahl: Nimm eine der Antworten über dem Eingabefeld.'
-const GOES_ON = 'Es läuft schon weiter.'
 const STILL_ASKS = 'Es läuft weiter, und die Frage über dem Eingabefeld ist noch offen.'
 const NEEDS_YES = 'Soll es so beginnen? Dann schreib „ja“, oder klick oben auf „Starten“.'
 const WAITS_FOR_ANSWER = 'Es geht weiter, sobald du oben geantwortet hast.'
@@ -98,11 +96,11 @@ function noticeAfter(listener: Listener, reading: Reading, text: string): string
   const now = runRegistry.getSnapshot().jobs.find(({ id }) => id === run.id)
   const waits = now?.review ? WAITS_FOR_RELEASE : (now?.gate || now?.question) && WAITS_FOR_ANSWER
   const isOpen = craftQuestionBroker.questionsFor(run.id).some(({ id }) => id === question?.id)
-  if (reading.want === 'continue') return waits || (isOpen ? STILL_ASKS : GOES_ON)
+  if (reading.want === 'continue') return waits || (isOpen ? STILL_ASKS : 'Es läuft schon weiter.')
   // A model that misunderstands somebody shall not spend their money.
   if (reading.want === 'accept' && now?.gate && !saysYes(text)) return NEEDS_YES
   if (hears(listener, reading, text)) return null
-  return waits || (isOpen ? NO_CHOICE : GONE)
+  return waits || (isOpen ? NO_CHOICE : 'Darauf wartet hier nichts mehr, es hat nichts begonnen.')
 }
 
 /** Tells a run what somebody says to it and asks for nothing of its own; false for all else. What comes too late begins nothing. */

@@ -30,16 +30,11 @@ export async function readContents({ id, summary, ...item }: SavedItem): Promise
   }
 }
 
-interface TextTab {
-  label: string
-  text: string
-}
-
 const numbered = (label: string, index: number, count: number) =>
   count > 1 ? `${label} ${index + 1}` : label
 
 /** The readable parts of an item, one tab each. */
-export function textTabs({ kind }: SavedItem, contents: SavedContents): TextTab[] {
+export function textTabs({ kind }: SavedItem, contents: SavedContents): { label: string; text: string }[] {
   const { summary, payload, reference, targets } = contents
   if (kind === 'editing_style') return [{ label: 'Schnittstil', text: summary }]
   if (kind !== 'editing_plan') return [{ label: 'Analyse', text: analysisText(payload) || summary }]

@@ -49,13 +49,8 @@ function CancelQuestion({
   )
 }
 
-interface RunToastProps {
-  job: RunJob
-  onOpen: (job: RunJob) => void
-}
-
 /** One run whose chat is out of sight. */
-export function RunToast({ job, onOpen }: RunToastProps) {
+export function RunToast({ job, onOpen }: { job: RunJob; onOpen: (job: RunJob) => void }) {
   const { id, status, cancelling } = job
   const [isAsking, setAsking] = useState(false)
   const isActive = isActiveRunStatus(status)

@@ -2,13 +2,8 @@ import { useState } from 'react'
 import type { VideoStyle } from '@/common/generation'
 import { cx } from '@/ui/shell/kit'
 
-interface StylePreviewProps {
-  style: VideoStyle
-  className?: string
-}
-
 /** A look as a picture, and its colours until that is there. */
-export function StylePreview({ style, className }: StylePreviewProps) {
+export function StylePreview({ style, className }: { style: VideoStyle; className?: string }) {
   const [isReady, setIsReady] = useState(false)
   const [ground, accent, main] = style.preview.colors
   return (

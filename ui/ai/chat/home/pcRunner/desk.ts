@@ -23,13 +23,11 @@ export type JobCommand =
 
 const AGAIN_AFTER_MS = 3000
 
-const callJobDesk = (path: string, body: object = {}) => desktop().remote.jobDesk(path, body)
-
 /** Asks until there is an answer: the desk may just be starting anew. */
 async function insist<Answer>(path: string, body: object, signal: AbortSignal): Promise<Answer | null> {
   while (!signal.aborted) {
     try {
-      return (await callJobDesk(path, body)) as Answer
+      return (await desktop().remote.jobDesk(path, body)) as Answer
     } catch (error) {
       console.warn('[Jobs] the desk does not answer:', error)
       await sleep(AGAIN_AFTER_MS)

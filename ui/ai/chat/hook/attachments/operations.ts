@@ -8,7 +8,6 @@ import { noteLook } from './looks'
 import { type Attachments, type ChatAttachment, newAttachment, type Slot } from './types'
 import { prepareUpload } from './uploadCopy'
 
-const NEEDS_DESKTOP = 'Links laden geht nur in der Desktop-App.'
 const CAME_LATE = (name: string) =>
   `„${name}“ kam nach der neueren Referenz an — als Ziel hinzugefügt (falls falsch: entfernen).`
 /** A longer video is asked for twice: it takes long, and much room. */
@@ -120,7 +119,7 @@ export function createAttachments({ chatId: shown, areUploaded, isForPc }: Held)
         return { ok: true }
       }
       const api = globalThis.desktopApi?.link
-      if (!api) return { ok: false, error: NEEDS_DESKTOP }
+      if (!api) return { ok: false, error: 'Links laden geht nur in der Desktop-App.' }
       const jobId = crypto.randomUUID()
       const number = slot === 'reference' ? ++references : references
       const stop = api.onProgress((progress) => {

@@ -3,7 +3,6 @@ import { ChoiceRow, Dropdown, Icon, LabeledRow, Toggle } from '@/ui/shell/kit'
 import { AUTOMATIC, type EngineFacts, type HasKey, imageOptions, ratioOptions, videoOptions } from './engines'
 import { CHOICE_CLASS, type RowProps } from './rows'
 
-const NOTHING = 'Kein Videomodell konfiguriert'
 const DRAWS =
   'Zeichnet für jeden Clip ein Startbild und je ein Referenzbild pro Figur — das hält Figuren und Look über alle Clips gleich.'
 const FILM_LOOK =
@@ -27,7 +26,7 @@ export function EngineRows({ brief, onChange, disabled, facts, hasKey }: EngineR
       <ChoiceRow
         label="Format"
         title="Bildformat des fertigen Videos."
-        placeholder={NOTHING}
+        placeholder="Kein Videomodell konfiguriert"
         className={CHOICE_CLASS}
         disabled={disabled}
         value={brief.ratioId}

@@ -19,9 +19,6 @@ const chosen = ({
   projectFolder: { id, name, path, kind },
 })
 
-const facts = ({ projectCount, hasDetails }: ListedProjectFolder) =>
-  `${projectCount} Projekt(e)${hasDetails ? ' · mit Projekt-Details' : ''}`
-
 /** A folder that was moved is followed, one that is gone is forgotten. */
 function useCurrentFolder({ brief, onChange }: RowProps, folders: ListedProjectFolder[], loaded: boolean) {
   const { projectFolder } = brief
@@ -99,7 +96,7 @@ export function FolderRow(props: RowProps) {
                 value: folder.id,
                 label: folder.name,
                 hint: folder.kind === 'style' ? 'Stil' : 'Serie',
-                title: facts(folder),
+                title: `${folder.projectCount} Projekt(e)${folder.hasDetails ? ' · mit Projekt-Details' : ''}`,
               })),
               { value: NEW, label: '+ Neuer Ordner…' },
             ]}

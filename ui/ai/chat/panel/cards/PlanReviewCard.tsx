@@ -7,8 +7,6 @@ import { undoKey } from '../../commands'
 import type { ChatActions } from '../useChatActions'
 import { CardFrame } from './CardFrame'
 
-type PlanMessage = MessageOf<'review_plan'>
-
 const Steps = ({ steps }: Pick<ReviewedPlan, 'steps'>) => (
   <ol className="flex max-h-64 flex-col gap-1 overflow-y-auto">
     {steps.map(({ label, findings }, index) => (
@@ -148,7 +146,7 @@ function Footer(props: FooterProps) {
 
 interface PlanReviewCardProps
   extends Pick<ChatActions, 'onPlanDecision' | 'onRenderPreview' | 'renderingMsgId' | 'onRetryTurn'> {
-  message: PlanMessage
+  message: MessageOf<'review_plan'>
 }
 
 /** Changes that wait for the user's word, as a whole. */

@@ -15,12 +15,8 @@ const itemOf = ({ path, ...attachment }: ChatAttachment): AttachmentSlotItem => 
   sourcePath: path,
 })
 
-interface AttachmentRowProps {
-  chat: AIChat
-}
-
 /** Videos that go along with the next request: one to follow, and those to work with. */
-export function AttachmentRow({ chat }: AttachmentRowProps) {
+export function AttachmentRow({ chat }: { chat: AIChat }) {
   const { reference, targets } = chat.attachments
   const filled = (attachment: ChatAttachment) => ({
     compact: true,

@@ -10,11 +10,6 @@ import {
 import { type Download, linksOf, useChatLinks } from './linkQueue'
 import { type LinkItem, linksIn, type Slot } from './links'
 
-interface LinkLoaderProps {
-  chatId: string
-  onDownload: Download
-}
-
 interface LinkRowProps {
   item: LinkItem
   onBack: () => void
@@ -48,7 +43,7 @@ function LinkRow({ item, onBack, onAnyway, onStop }: LinkRowProps) {
   )
 }
 
-export function LinkLoader(props: LinkLoaderProps) {
+export function LinkLoader(props: { chatId: string; onDownload: Download }) {
   const [isOpen, setOpen] = useState(false)
   const [text, setText] = useState('')
   const { chatId, onDownload } = props

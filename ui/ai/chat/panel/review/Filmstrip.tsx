@@ -3,8 +3,6 @@ import { cx, Icon } from '@/ui/shell/kit'
 import { type ReviewEntry, VOICE_SAMPLE } from './entries'
 import type { Marking } from './marking'
 
-const named = ({ group, label }: ReviewEntry) => [group, label].filter(Boolean).join(' — ')
-
 function comingUp({ kind, group, label }: ReviewEntry): string {
   const own = label || (kind === 'audio' ? VOICE_SAMPLE : 'Bild')
   return `Als Nächstes: ${group ? `${group} — ` : ''}${own}`
@@ -38,7 +36,7 @@ export function Filmstrip({ entries, index, onIndex, marking }: FilmstripProps) 
               key={`${entry.itemId} ${entry.address}`}
               ref={place === index ? current : undefined}
               type="button"
-              title={named(entry)}
+              title={[entry.group, entry.label].filter(Boolean).join(' — ')}
               aria-current={place === index}
               onClick={() => onIndex(place)}
               className={cx(

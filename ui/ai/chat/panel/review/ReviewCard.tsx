@@ -16,14 +16,11 @@ import { useMarks } from './useMarks'
 
 /** A click that was meant for what stood here before releases nothing. */
 const ARMED_AFTER_MS = 2000
-const STOPPED = 'Der Lauf wurde gestoppt, bevor freigegeben wurde.'
 const INTERRUPTED =
   'Durch den Neustart der App unterbrochen — es wartet kein Lauf mehr auf diese Freigabe. Mit „weiter“ fortsetzen.'
 
-type ReviewMessage = MessageOf<'auto_review'>
-
 interface ReviewCardProps {
-  message: ReviewMessage
+  message: MessageOf<'auto_review'>
   /** False when nobody took the answer. */
   onAnswer: (messageId: string, answer: ReviewAnswer) => boolean
 }
@@ -117,7 +114,7 @@ export function ReviewCard({ message, onAnswer }: ReviewCardProps) {
       {answer ? (
         <Told icon={answer.approved ? 'check' : 'redo'} text={reviewAnswerSummary(answer, items)} />
       ) : cancelled ? (
-        <Told icon="cancel" text={STOPPED} />
+        <Told icon="cancel" text="Der Lauf wurde gestoppt, bevor freigegeben wurde." />
       ) : isLost ? (
         <Told icon="history" text={INTERRUPTED} />
       ) : (
