@@ -62,9 +62,11 @@ export const bothScales = (...list: Parameters<typeof keys>) => ({
 
 export const motion = (type: string, params: Record<string, number>): ClipExpression => ({ type, params })
 
-type Draft = Omit<ShapePreset, 'defaultProps'> & { defaultProps?: Record<string, unknown> }
+type Draft = Omit<ShapePreset, 'id' | 'name' | 'defaultProps'> & { defaultProps?: Record<string, unknown> }
 
-export const complete = ({ defaultProps, ...preset }: Draft): ShapePreset => ({
+export const complete = (id: string, name: string, { defaultProps, ...preset }: Draft): ShapePreset => ({
+  id,
+  name,
   ...preset,
   defaultProps: placed(defaultProps),
 })

@@ -6,9 +6,7 @@ const POPPING = bothScales([0, 0, 'out'], [110, 0.3, 'out'], [100, 0.45, 'both']
 
 /** Shapes with an outline of their own. */
 export const DRAWN_SHAPES = [
-  complete({
-    id: 'waveform',
-    name: 'Waveform',
+  complete('waveform', 'Waveform', {
     description: 'Animated sine wave — audio visualizer, energy, rhythm',
     category: 'decoration',
     shape: drawn(wavePath()),
@@ -18,9 +16,7 @@ export const DRAWN_SHAPES = [
     suggestedKeyframes: drawnIn(0.8),
     suggestedExpressions: { posY: motion('sineWave', { amplitude: 10, frequency: 0.5, phase: 0 }) },
   }),
-  complete({
-    id: 'spiral',
-    name: 'Spiral',
+  complete('spiral', 'Spiral', {
     description: 'Archimedean spiral — hypnotic, loading, cosmic',
     category: 'decoration',
     shape: drawn(spiralPath()),
@@ -29,9 +25,7 @@ export const DRAWN_SHAPES = [
     trimPaths: trim(),
     suggestedKeyframes: { ...drawnIn(1.5, 'both'), rotation: keys([0, 0, 'lin'], [360, 3, 'lin']) },
   }),
-  complete({
-    id: 'arrow',
-    name: 'Arrow',
+  complete('arrow', 'Arrow', {
     description: 'Directional arrow — pointing, CTA, navigation',
     category: 'callout',
     shape: drawn('M-80,0 L60,0 M30,-30 L60,0 L30,30'),
@@ -40,9 +34,7 @@ export const DRAWN_SHAPES = [
     trimPaths: trim(),
     suggestedKeyframes: drawnIn(0.4),
   }),
-  complete({
-    id: 'speech-bubble',
-    name: 'Speech Bubble',
+  complete('speech-bubble', 'Speech Bubble', {
     description: 'Rounded speech bubble with tail — dialog, comments, reactions',
     category: 'callout',
     shape: drawn(
@@ -52,9 +44,7 @@ export const DRAWN_SHAPES = [
     stroke: stroke('#333333', 2, undefined, 'round'),
     suggestedKeyframes: bothScales([0, 0, 'out'], [110, 0.25, 'out'], [100, 0.4, 'both']),
   }),
-  complete({
-    id: 'heart',
-    name: 'Heart',
+  complete('heart', 'Heart', {
     description: 'Heart shape — love, reactions, like animations',
     category: 'decoration',
     shape: drawn(
@@ -66,9 +56,7 @@ export const DRAWN_SHAPES = [
       scaleY: motion('pulse', { amplitude: 10, frequency: 1.5, sharpness: 3 }),
     },
   }),
-  complete({
-    id: 'gear',
-    name: 'Gear',
+  complete('gear', 'Gear', {
     description: 'Cog/gear shape — settings, tech, mechanical',
     category: 'decoration',
     shape: drawn(gearPathData()),
@@ -76,9 +64,7 @@ export const DRAWN_SHAPES = [
     stroke: stroke('#64748b', 2),
     suggestedExpressions: { rotation: motion('sineWave', { amplitude: 180, frequency: 0.15, phase: 0 }) },
   }),
-  complete({
-    id: 'cross',
-    name: 'Cross / Plus',
+  complete('cross', 'Cross / Plus', {
     description: 'Plus/cross shape — medical, add button, UI elements',
     category: 'basic',
     shape: drawn(
@@ -86,18 +72,14 @@ export const DRAWN_SHAPES = [
     ),
     fill: solid('#10b981'),
   }),
-  complete({
-    id: 'diamond',
-    name: 'Diamond',
+  complete('diamond', 'Diamond', {
     description: 'Rotated square / diamond — decorative, bullet point, accent',
     category: 'basic',
     shape: drawn('M0,-60 L60,0 L0,60 L-60,0 Z'),
     fill: linear(135, [0, '#f093fb'], [1, '#f5576c']),
     suggestedKeyframes: POPPING,
   }),
-  complete({
-    id: 'frame-corners',
-    name: 'Corner Frame',
+  complete('frame-corners', 'Corner Frame', {
     description: 'Animated corner brackets — elegant framing device',
     category: 'frame',
     shape: drawn(

@@ -5,9 +5,7 @@ const BEATING = { amplitude: 5, frequency: 2, decay: 0.5 }
 
 /** Meters, dividers and shapes that get their look from repeating or bending. */
 export const ORNAMENTS = [
-  complete({
-    id: 'progress-bar',
-    name: 'Progress Bar',
+  complete('progress-bar', 'Progress Bar', {
     description: 'Horizontal bar with animated scaleX — percentage visualization, loading bars, skill meters',
     category: 'callout',
     shape: rectangle(400, 12, 6),
@@ -26,9 +24,7 @@ export const ORNAMENTS = [
       opacity: keys([0, 0, 'out'], [100, 0.2, 'lin']),
     },
   }),
-  complete({
-    id: 'ring-segment',
-    name: 'Ring Segment',
+  complete('ring-segment', 'Ring Segment', {
     description:
       'Arc/ring segment using trim paths — pie chart slices, radial progress indicators, circular meters',
     category: 'decoration',
@@ -38,9 +34,7 @@ export const ORNAMENTS = [
     trimPaths: trim(75, -90),
     suggestedKeyframes: { 'trimPaths.end': keys([0, 0, 'out'], [75, 1, 'both']) },
   }),
-  complete({
-    id: 'zigzag-line',
-    name: 'Zigzag Divider',
+  complete('zigzag-line', 'Zigzag Divider', {
     description: 'Zigzag SVG path divider — section breaks, decorative separators, energy accents',
     category: 'decoration',
     shape: drawn('M-200,0 L-160,-20 L-120,20 L-80,-20 L-40,20 L0,-20 L40,20 L80,-20 L120,20 L160,-20 L200,0'),
@@ -49,9 +43,7 @@ export const ORNAMENTS = [
     trimPaths: trim(),
     suggestedKeyframes: { 'trimPaths.end': keys([0, 0, 'out'], [100, 0.8, 'both']) },
   }),
-  complete({
-    id: 'bracket-pair',
-    name: 'Bracket Pair',
+  complete('bracket-pair', 'Bracket Pair', {
     description: 'Left/right brackets for framing content — callouts, emphasis, quote framing',
     category: 'callout',
     shape: drawn('M-180,-60 L-200,-60 L-200,60 L-180,60 M180,-60 L200,-60 L200,60 L180,60'),
@@ -63,9 +55,7 @@ export const ORNAMENTS = [
       scaleX: keys([130, 0, 'out'], [100, 0.5, 'both']),
     },
   }),
-  complete({
-    id: 'wave-divider',
-    name: 'Wave Divider',
+  complete('wave-divider', 'Wave Divider', {
     description: 'Sinusoidal wave — organic dividers, water effects, smooth separators',
     category: 'decoration',
     shape: drawn('M-200,0 C-150,-40 -100,40 -50,0 C0,-40 50,40 100,0 C150,-40 200,40 250,0'),
@@ -75,9 +65,7 @@ export const ORNAMENTS = [
     defaultProps: { opacity: 80, blendMode: 'screen' },
     suggestedKeyframes: { 'trimPaths.end': keys([0, 0, 'out'], [100, 1, 'both']) },
   }),
-  complete({
-    id: 'check-mark',
-    name: 'Animated Checkmark',
+  complete('check-mark', 'Animated Checkmark', {
     description: 'Checkmark with trim path reveal — success states, completion indicators, confirmations',
     category: 'decoration',
     shape: drawn('M-30,5 L-10,25 L30,-15'),
@@ -86,9 +74,7 @@ export const ORNAMENTS = [
     trimPaths: trim(),
     suggestedKeyframes: { ...drawnIn(0.4), ...bothScales([110, 0.3, 'out'], [100, 0.5, 'both']) },
   }),
-  complete({
-    id: 'concentric-rings',
-    name: 'Concentric Rings',
+  complete('concentric-rings', 'Concentric Rings', {
     description: 'Circle outline + repeater — radar/sonar effects, ripple animations, focus rings',
     category: 'decoration',
     shape: circle(40),
@@ -106,9 +92,7 @@ export const ORNAMENTS = [
       opacity: keys([0, 0, 'out'], [100, 0.3, 'out'], [0, 2, 'in']),
     },
   }),
-  complete({
-    id: 'starburst',
-    name: 'Starburst',
+  complete('starburst', 'Starburst', {
     description: 'Circle with zigzag edges — sun, starburst, badge background',
     category: 'decoration',
     shape: circle(60),
@@ -116,9 +100,7 @@ export const ORNAMENTS = [
     modifiers: [{ type: 'zigZag', params: { ridges: 12, amplitude: 15 } }],
     suggestedExpressions: { rotation: motion('sineWave', { amplitude: 5, frequency: 0.5 }) },
   }),
-  complete({
-    id: 'spiky-circle',
-    name: 'Spiky Circle',
+  complete('spiky-circle', 'Spiky Circle', {
     description: 'Puckered circle — spike ball, virus, aggressive accent',
     category: 'decoration',
     shape: circle(50),
@@ -126,18 +108,14 @@ export const ORNAMENTS = [
     modifiers: [{ type: 'puckerBloat', params: { amount: -60 } }],
     suggestedExpressions: { scaleX: motion('pulse', BEATING), scaleY: motion('pulse', BEATING) },
   }),
-  complete({
-    id: 'bloated-square',
-    name: 'Bloated Square',
+  complete('bloated-square', 'Bloated Square', {
     description: 'Rounded pillow shape — soft badge, button, organic container',
     category: 'decoration',
     shape: rectangle(100, 100),
     fill: solid('#7c4dff'),
     modifiers: [{ type: 'puckerBloat', params: { amount: 40 } }],
   }),
-  complete({
-    id: 'double-stroke',
-    name: 'Double Stroke Ring',
+  complete('double-stroke', 'Double Stroke Ring', {
     description: 'Double-ring circle — layered outline effect, emphasis ring',
     category: 'decoration',
     shape: circle(50),

@@ -15,25 +15,19 @@ import { circle, rectangle } from './kinds'
 
 /** Boxes, circles, stars and lines. */
 export const SIMPLE_SHAPES = [
-  complete({
-    id: 'rect-solid',
-    name: 'Solid Rectangle',
+  complete('rect-solid', 'Solid Rectangle', {
     description: 'Filled rectangle — use for backgrounds, bars, lower thirds',
     category: 'basic',
     shape: rectangle(400, 80),
     fill: solid('#ffffff'),
   }),
-  complete({
-    id: 'rect-rounded',
-    name: 'Rounded Rectangle',
+  complete('rect-rounded', 'Rounded Rectangle', {
     description: 'Rounded rectangle — pills, buttons, badges',
     category: 'basic',
     shape: rectangle(300, 60, 30),
     fill: solid('#ff5722'),
   }),
-  complete({
-    id: 'rect-outline',
-    name: 'Rectangle Outline',
+  complete('rect-outline', 'Rectangle Outline', {
     description: 'Stroked rectangle — framing, borders, containers',
     category: 'basic',
     shape: rectangle(500, 300),
@@ -41,17 +35,13 @@ export const SIMPLE_SHAPES = [
     stroke: stroke('#ffffff', 3, 'butt', 'miter'),
     suggestedKeyframes: drawnIn(0.8),
   }),
-  complete({
-    id: 'circle-solid',
-    name: 'Solid Circle',
+  complete('circle-solid', 'Solid Circle', {
     description: 'Filled circle — dots, indicators, icons background',
     category: 'basic',
     shape: circle(50),
     fill: solid('#2196f3'),
   }),
-  complete({
-    id: 'circle-outline',
-    name: 'Circle Outline',
+  complete('circle-outline', 'Circle Outline', {
     description: 'Stroked circle — animated ring, loading indicator',
     category: 'basic',
     shape: circle(60),
@@ -63,9 +53,7 @@ export const SIMPLE_SHAPES = [
       rotation: keys([-90, 0, 'lin'], [270, 1, 'lin']),
     },
   }),
-  complete({
-    id: 'star-5',
-    name: '5-Point Star',
+  complete('star-5', '5-Point Star', {
     description: 'Classic star — ratings, decorations, emphasis',
     category: 'basic',
     shape: {
@@ -78,25 +66,19 @@ export const SIMPLE_SHAPES = [
     },
     fill: solid('#ffc107'),
   }),
-  complete({
-    id: 'polygon-hex',
-    name: 'Hexagon',
+  complete('polygon-hex', 'Hexagon', {
     description: '6-sided polygon — modern tech aesthetic',
     category: 'basic',
     shape: { shapeType: 'polygon', points: 6, outerRadius: 60 },
     fill: linear(135, [0, '#667eea'], [1, '#764ba2']),
   }),
-  complete({
-    id: 'triangle',
-    name: 'Triangle',
+  complete('triangle', 'Triangle', {
     description: 'Play button, arrow, directional indicator',
     category: 'basic',
     shape: { shapeType: 'polygon', points: 3, outerRadius: 50 },
     fill: solid('#ffffff'),
   }),
-  complete({
-    id: 'line-horizontal',
-    name: 'Horizontal Line',
+  complete('line-horizontal', 'Horizontal Line', {
     description: 'Divider, separator, underline — animate with trim paths',
     category: 'divider',
     shape: { shapeType: 'line', startPoint: { x: -200, y: 0 }, endPoint: { x: 200, y: 0 } },
@@ -105,9 +87,7 @@ export const SIMPLE_SHAPES = [
     trimPaths: trim(),
     suggestedKeyframes: drawnIn(0.5),
   }),
-  complete({
-    id: 'lower-third-bar',
-    name: 'Lower Third Bar',
+  complete('lower-third-bar', 'Lower Third Bar', {
     description: 'Animated bar for name/title placement — animate width with scaleX keyframes',
     category: 'callout',
     shape: rectangle(600, 60, 4),
@@ -116,9 +96,7 @@ export const SIMPLE_SHAPES = [
     defaultProps: { anchorX: -300, posY: 350 },
     suggestedKeyframes: { scaleX: keys([0, 0, 'out'], [105, 0.4, 'out'], [100, 0.55, 'both']) },
   }),
-  complete({
-    id: 'callout-circle',
-    name: 'Callout Circle',
+  complete('callout-circle', 'Callout Circle', {
     description: 'Expanding circle for drawing attention to an area',
     category: 'callout',
     shape: circle(40),
@@ -129,9 +107,7 @@ export const SIMPLE_SHAPES = [
       opacity: keys([0, 0, 'out'], [100, 0.1, 'out']),
     },
   }),
-  complete({
-    id: 'gradient-circle',
-    name: 'Gradient Circle',
+  complete('gradient-circle', 'Gradient Circle', {
     description: 'Soft gradient circle — background accent, light effect',
     category: 'decoration',
     shape: circle(200),
@@ -142,9 +118,7 @@ export const SIMPLE_SHAPES = [
       posY: motion('cosineWave', { amplitude: 20, frequency: 0.3, phase: 0 }),
     },
   }),
-  complete({
-    id: 'particle-dot',
-    name: 'Particle Dot',
+  complete('particle-dot', 'Particle Dot', {
     description: 'Small dot for particle-like effects — use repeater for many',
     category: 'particle',
     shape: circle(4),
