@@ -1,4 +1,5 @@
 export * from './AspectGlyph'
+export * from './ColorInput'
 export * from './ColorRow'
 export * from './ColorSwatchRow'
 export { focusPoint } from './focusPoint'

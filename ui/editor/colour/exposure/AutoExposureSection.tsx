@@ -4,11 +4,13 @@ import { clipById } from '@/common/editing/effects'
 import { sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
-import { CheckRow, FixedSection, OfOneNote, ResettableSlider } from '@/ui/editor/kit'
+import { CheckRow, FixedSection, OfOneNote, rowsOf } from '@/ui/editor/kit'
 import { stopLastingWork, useEditor, useLastingWork, workOn } from '@/ui/editor/state'
 import { ProgressBar, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import type { GradingProps } from '../useGrading'
+
+const STOPS = { max: 4, step: 0.1, unit: ' Blenden' }
 
 export function AutoExposureSection({ grading: { clip } }: GradingProps) {
   const { apply, getState } = useEditor()
@@ -27,6 +29,7 @@ export function AutoExposureSection({ grading: { clip } }: GradingProps) {
       merge: `autoExposure|${clip.id}|${Object.keys(values)}`,
     })
   }
+  const rows = rowsOf(settings, change)
   const measure = async () => {
     const stretch = sourceStretchOf(
       clip,
@@ -83,25 +86,8 @@ export function AutoExposureSection({ grading: { clip } }: GradingProps) {
       )}
       {settings.enabled && (
         <>
-          <ResettableSlider
-            label="Größte Korrektur"
-            min={0}
-            max={4}
-            step={0.1}
-            unit=" Blenden"
-            defaultValue={DEFAULT_AUTO_EXPOSURE.maxStops}
-            value={settings.maxStops}
-            onChange={(maxStops) => change({ maxStops })}
-          />
-          <ResettableSlider
-            label="Glättung"
-            min={0}
-            max={98}
-            unit="%"
-            defaultValue={DEFAULT_AUTO_EXPOSURE.smoothing}
-            value={settings.smoothing}
-            onChange={(smoothing) => change({ smoothing })}
-          />
+          {rows.slider('maxStops', 'Größte Korrektur', { ...STOPS, initial: DEFAULT_AUTO_EXPOSURE.maxStops })}
+          {rows.slider('smoothing', 'Glättung', { max: 98, initial: DEFAULT_AUTO_EXPOSURE.smoothing })}
           {progress === null && <SmallButton onClick={measure}>Neu messen</SmallButton>}
         </>
       )}

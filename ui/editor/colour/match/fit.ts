@@ -3,14 +3,8 @@ import { solveEquations } from '@/common/geometry'
 import type { ImageColorStats } from './stats'
 
 /** The sliders that a match sets, each from -100 to 100. */
-export interface ColorMatchAdjustments {
-  exposure: number
-  contrast: number
-  saturation: number
-  temperature: number
-}
-
 const SLIDERS = ['exposure', 'contrast', 'saturation', 'temperature'] as const
+export type ColorMatchAdjustments = Record<(typeof SLIDERS)[number], number>
 /** A difference of the means that nobody sees, of 0 to 1. */
 const UNSEEN = 0.006
 const ROUNDS = 12

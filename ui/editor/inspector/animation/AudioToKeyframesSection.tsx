@@ -10,10 +10,10 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { currentProject } from '@/making/world/projects'
-import { FixedSection, MediaPickerDialog } from '@/ui/editor/kit'
+import { FixedSection, MediaPickerDialog, NumberRow } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { ExtractedSounds } from '@/ui/render/audio'
-import { ChoiceRow, IconButton, InlineNumberField, LabeledRow, Spinner } from '@/ui/shell/kit'
+import { ChoiceRow, IconButton, Spinner } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { useClip } from '../panel/ClipContext'
 import { heardParts } from './heardParts'
@@ -104,13 +104,7 @@ export function AudioToKeyframesSection() {
     }
   }
   const number = (key: keyof typeof range, label: string) => (
-    <LabeledRow label={label}>
-      <InlineNumberField
-        ariaLabel={label}
-        value={range[key]}
-        onChange={(value) => setRange({ ...range, [key]: value })}
-      />
-    </LabeledRow>
+    <NumberRow label={label} value={range[key]} onChange={(value) => setRange({ ...range, [key]: value })} />
   )
   const choice = <Value extends string>(
     label: string,

@@ -1,9 +1,9 @@
 import { type ClipRect, normalizeClipRect } from '@/common/frame'
 import { transformToClipRect } from '@/common/layout'
 import { canvasOf } from '@/common/project'
-import { FixedSection } from '@/ui/editor/kit'
+import { FixedSection, NumberRow } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import { InlineNumberField, LabeledRow, Toggle } from '@/ui/shell/kit'
+import { Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 
 const CLIP_RECT_FIELDS = [
@@ -25,9 +25,7 @@ export function ClipRectSection() {
     return transformToClipRect(clip, medium, canvasOf(state), playhead.getTime())
   }
   const field = (label: string, value: number, onChange: (value: number) => void, min?: number) => (
-    <LabeledRow key={label} label={label}>
-      <InlineNumberField ariaLabel={label} value={value} unit="%" step={0.1} min={min} onChange={onChange} />
-    </LabeledRow>
+    <NumberRow key={label} label={label} value={value} unit="%" step={0.1} min={min} onChange={onChange} />
   )
   return (
     <FixedSection

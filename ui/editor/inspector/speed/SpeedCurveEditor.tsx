@@ -3,6 +3,7 @@ import type { SpeedCurve, SpeedPoint } from '@/common/project'
 import { formatSpeedRate } from '@/common/speed'
 import { FixedSection } from '@/ui/editor/kit'
 import { cx, Dropdown, IconButton } from '@/ui/shell/kit'
+import { ArmedButton } from './ArmedButton'
 import { SpeedGraph } from './SpeedGraph'
 import {
   type CurveWindow,
@@ -58,7 +59,6 @@ export function SpeedCurveSection() {
   const { speed, sourceLength, change } = useClipSpeed()
   const [view, setView] = useState(WHOLE)
   const [selected, setSelected] = useState<number | null>(null)
-  const [armed, setArmed] = useState(false)
   const curve = speed.mode === 'curve' && speed.curve ? speed.curve : flatCurve(speed.rate!)
   const isSmooth = curve.easing === 'smooth'
   const preset = presetOfCurve(curve)
@@ -106,17 +106,11 @@ export function SpeedCurveSection() {
             aria-label="Interpolation umschalten"
             onClick={() => send({ ...curve, easing: isSmooth ? 'linear' : 'smooth' })}
           />
-          <IconButton
-            icon={armed ? 'check' : 'restart_alt'}
-            size="xs"
-            active={armed}
-            title={armed ? 'Kurve wirklich zurücksetzen? Nochmal klicken' : 'Kurve zurücksetzen'}
-            aria-label="Kurve zurücksetzen"
-            onBlur={() => setArmed(false)}
-            onClick={() => {
-              if (armed) replace(flatCurve(1))
-              setArmed(!armed)
-            }}
+          <ArmedButton
+            icon="restart_alt"
+            title="Kurve zurücksetzen"
+            question="Kurve wirklich zurücksetzen? Nochmal klicken"
+            onConfirm={() => replace(flatCurve(1))}
           />
         </>
       }

@@ -3,8 +3,8 @@ import { seededRandom } from '@/common/random'
 import { FixedSection, rowsOf } from '@/ui/editor/kit'
 import { speedAccentAt } from '@/ui/editor/preview'
 import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
-import { IconButton } from '@/ui/shell/kit'
 import { CardFrame } from '../animation/AnimationCard'
+import { ArmedButton } from './ArmedButton'
 import { useClipSpeed } from './useClipSpeed'
 
 const SPEED_EFFECTS = [
@@ -70,7 +70,6 @@ function SpeedEffectCard({ entry: { id, nameDe }, isSelected, onClick }: CardPro
 
 export function SpeedEffectsSection() {
   const { speed, changeEffect } = useClipSpeed()
-  const [armed, setArmed] = useState(false)
   const current = speed.transition
   const chosen = SPEED_EFFECTS.find(({ id }) => id === current?.effectId)
   const tuned = { intensity: current?.intensity ?? 50, durationMs: current?.durationMs ?? 200 }
@@ -82,17 +81,11 @@ export function SpeedEffectsSection() {
       icon="transitions"
       actions={
         current && (
-          <IconButton
-            icon={armed ? 'check' : 'delete'}
-            size="xs"
-            active={armed}
-            title={armed ? 'Wirklich entfernen? Nochmal klicken' : 'Effekt entfernen'}
-            aria-label="Effekt entfernen"
-            onBlur={() => setArmed(false)}
-            onClick={() => {
-              if (armed) changeEffect(null)
-              setArmed(!armed)
-            }}
+          <ArmedButton
+            icon="delete"
+            title="Effekt entfernen"
+            question="Wirklich entfernen? Nochmal klicken"
+            onConfirm={() => changeEffect(null)}
           />
         )
       }

@@ -82,100 +82,37 @@ interface SpeedCurvePreset {
   curve: SpeedCurve
 }
 
-type Row = [id: string, nameDe: string, description: string, points: [t: number, v: number][]]
+/** Speeds at shares of the clip's length, as "share:speed". */
+type Row = [id: string, nameDe: string, description: string, points: string]
 
 const ROWS: readonly Row[] = [
   [
     'montage',
     'Montage',
     'Schnelle Schnitte mit dramatischer Verlangsamung',
-    [
-      [0, 1],
-      [0.2, 1],
-      [0.4, 3],
-      [0.6, 3],
-      [0.8, 1],
-      [1, 1],
-    ],
+    '0:1 0.2:1 0.4:3 0.6:3 0.8:1 1:1',
   ],
   [
     'hero',
     'Hero',
     'Schneller Start, dramatische Zeitlupe, schnelles Ende',
-    [
-      [0, 2],
-      [0.3, 2],
-      [0.4, 0.3],
-      [0.6, 0.3],
-      [0.7, 2],
-      [1, 2],
-    ],
+    '0:2 0.3:2 0.4:0.3 0.6:0.3 0.7:2 1:2',
   ],
   [
     'bullet-time',
     'Bullet Time',
     'Extreme Verlangsamung in der Mitte',
-    [
-      [0, 1],
-      [0.35, 1],
-      [0.45, 0.1],
-      [0.55, 0.1],
-      [0.65, 1],
-      [1, 1],
-    ],
+    '0:1 0.35:1 0.45:0.1 0.55:0.1 0.65:1 1:1',
   ],
-  [
-    'flash-in',
-    'Flash In',
-    'Schneller Start, dann normal',
-    [
-      [0, 5],
-      [0.3, 1],
-      [1, 1],
-    ],
-  ],
-  [
-    'flash-out',
-    'Flash Out',
-    'Normal, dann schnelles Ende',
-    [
-      [0, 1],
-      [0.7, 1],
-      [1, 5],
-    ],
-  ],
-  [
-    'fast-slow',
-    'Schnell → Langsam',
-    'Gleichmäßige Verlangsamung',
-    [
-      [0, 3],
-      [1, 0.5],
-    ],
-  ],
-  [
-    'slow-fast',
-    'Langsam → Schnell',
-    'Gleichmäßige Beschleunigung',
-    [
-      [0, 0.5],
-      [1, 3],
-    ],
-  ],
+  ['flash-in', 'Flash In', 'Schneller Start, dann normal', '0:5 0.3:1 1:1'],
+  ['flash-out', 'Flash Out', 'Normal, dann schnelles Ende', '0:1 0.7:1 1:5'],
+  ['fast-slow', 'Schnell → Langsam', 'Gleichmäßige Verlangsamung', '0:3 1:0.5'],
+  ['slow-fast', 'Langsam → Schnell', 'Gleichmäßige Beschleunigung', '0:0.5 1:3'],
   [
     'jump-cut',
     'Jump Cut',
     'Abrupte Geschwindigkeitswechsel',
-    [
-      [0, 1],
-      [0.25, 1],
-      [0.25, 4],
-      [0.5, 4],
-      [0.5, 0.5],
-      [0.75, 0.5],
-      [0.75, 2],
-      [1, 2],
-    ],
+    '0:1 0.25:1 0.25:4 0.5:4 0.5:0.5 0.75:0.5 0.75:2 1:2',
   ],
 ]
 
@@ -185,7 +122,10 @@ export const SPEED_CURVE_PRESETS: readonly SpeedCurvePreset[] = ROWS.map(
     nameDe,
     description,
     curve: {
-      points: points.map(([t, v]) => ({ t, v })),
+      points: points.split(' ').map((point) => {
+        const [t, v] = point.split(':').map(Number) as [number, number]
+        return { t, v }
+      }),
       easing: id === 'jump-cut' ? 'linear' : 'smooth',
     },
   }),

@@ -1,6 +1,6 @@
 import type { ClipProps } from '@/common/project'
-import { CheckRow, FixedSection, rowsOf } from '@/ui/editor/kit'
-import { IconButton, InlineNumberField, LabeledRow } from '@/ui/shell/kit'
+import { CheckRow, FixedSection, NumberRow, rowsOf } from '@/ui/editor/kit'
+import { IconButton, LabeledRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { useCanvasSize } from '../picture/useSourceSize'
 import { isOnPath, numberOf, TextSlider } from './TextProps'
@@ -73,15 +73,13 @@ function TextFitRow() {
     },
   ]
   const side = (label: string, key: 'w' | 'h') => (
-    <LabeledRow label={label}>
-      <InlineNumberField
-        ariaLabel={label}
-        unit="px"
-        min={1}
-        value={fit[key] ?? 0}
-        onChange={(value) => change({ [key]: Math.max(1, Math.round(value)) })}
-      />
-    </LabeledRow>
+    <NumberRow
+      label={label}
+      unit="px"
+      min={1}
+      value={fit[key] ?? 0}
+      onChange={(value) => change({ [key]: Math.max(1, Math.round(value)) })}
+    />
   )
   return (
     <>
@@ -101,18 +99,16 @@ function TextFitRow() {
       {fit.fixed && side('Rahmenbreite', 'w')}
       {fit.fixed && side('Rahmenhöhe', 'h')}
       {fit.autoSize && (
-        <LabeledRow label="Max. Schriftgröße">
-          <InlineNumberField
-            ariaLabel="Max. Schriftgröße"
-            title="Auto-Größe geht nie darüber; leer = die eingestellte Schriftgröße"
-            unit="px"
-            min={0}
-            step={0.1}
-            zeroLabel="Schriftgröße"
-            value={fit.maxFontSize ?? 0}
-            onChange={(value) => change({ maxFontSize: value > 0 ? Math.round(value * 10) / 10 : null })}
-          />
-        </LabeledRow>
+        <NumberRow
+          label="Max. Schriftgröße"
+          title="Auto-Größe geht nie darüber; leer = die eingestellte Schriftgröße"
+          unit="px"
+          min={0}
+          step={0.1}
+          zeroLabel="Schriftgröße"
+          value={fit.maxFontSize ?? 0}
+          onChange={(value) => change({ maxFontSize: value > 0 ? Math.round(value * 10) / 10 : null })}
+        />
       )}
     </>
   )
@@ -130,15 +126,13 @@ function TextBoxRows() {
   const isOn = Boolean(props.textBoxWidth)
   const box = { width: numberOf(props, 'textBoxWidth', 0), height: numberOf(props, 'textBoxHeight', 0) }
   const side = (label: string, property: 'textBoxWidth' | 'textBoxHeight', key: 'width' | 'height') => (
-    <LabeledRow label={label}>
-      <InlineNumberField
-        ariaLabel={label}
-        unit="px"
-        min={1}
-        value={box[key]}
-        onChange={(value) => changeProps({ [property]: value, textBox: { ...box, [key]: value } })}
-      />
-    </LabeledRow>
+    <NumberRow
+      label={label}
+      unit="px"
+      min={1}
+      value={box[key]}
+      onChange={(value) => changeProps({ [property]: value, textBox: { ...box, [key]: value } })}
+    />
   )
   return (
     <>

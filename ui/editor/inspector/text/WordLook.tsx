@@ -1,5 +1,5 @@
 import { parseTimesList } from '@/common/text'
-import { FixedSection, HEX6_PATTERN } from '@/ui/editor/kit'
+import { ColorInput, FixedSection } from '@/ui/editor/kit'
 import type { ActiveWord, WordRangeStyle } from '@/ui/render/text'
 import {
   ChoiceRow,
@@ -16,24 +16,6 @@ import { TimesField } from './TimesField'
 import { rangeMoved, SPOKEN_COLOR, scaled, spokenSwitched, spokenTimes, wordsOf } from './wordEdits'
 
 const WEIGHTS = [100, 200, 300, 400, 500, 600, 700]
-
-interface ColorInputProps {
-  label: string
-  color: string | undefined
-  fallback: string
-  onChange: (color: string) => void
-}
-
-const ColorInput = ({ label, color, fallback, onChange }: ColorInputProps) => (
-  <input
-    type="color"
-    aria-label={label}
-    title={label}
-    value={color && HEX6_PATTERN.test(color) ? color : fallback}
-    onChange={({ target }) => onChange(target.value)}
-    className="size-6 shrink-0 cursor-pointer rounded border border-line bg-transparent p-0"
-  />
-)
 
 function SpokenWordRows() {
   const { clip, changeProps } = useClip()

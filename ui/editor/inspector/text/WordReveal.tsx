@@ -1,7 +1,7 @@
 import { formatTimesList, parseTimesList } from '@/common/text'
-import { CheckRow, FixedSection } from '@/ui/editor/kit'
+import { CheckRow, FixedSection, NumberRow } from '@/ui/editor/kit'
 import { resolveTextInPreset, TEXT_IN_PRESETS, type WordAnimation } from '@/ui/render/text'
-import { ChoiceRow, InlineNumberField, LabeledRow } from '@/ui/shell/kit'
+import { ChoiceRow, LabeledRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { AnimatorNote, hasAnimator } from './TextProps'
 import { TimesField } from './TimesField'
@@ -52,25 +52,22 @@ export function WordRevealSection() {
               value !== animation.type && changeProps({ wordAnim: wayInOf(stored, value) })
             }
           />
-          <LabeledRow label="Dauer">
-            <InlineNumberField
-              ariaLabel="Dauer eines Worts"
-              unit=" s"
-              min={0}
-              step={0.01}
-              value={animation.durationS}
-              onChange={(durationS) => change({ durationS })}
-            />
-          </LabeledRow>
+          <NumberRow
+            label="Dauer"
+            ariaLabel="Dauer eines Worts"
+            unit=" s"
+            min={0}
+            step={0.01}
+            value={animation.durationS}
+            onChange={(durationS) => change({ durationS })}
+          />
           {distance && (
-            <LabeledRow label={distance.label}>
-              <InlineNumberField
-                ariaLabel={distance.label}
-                unit=" px"
-                value={animation[distance.field]}
-                onChange={(value) => change({ [distance.field]: value })}
-              />
-            </LabeledRow>
+            <NumberRow
+              label={distance.label}
+              unit=" px"
+              value={animation[distance.field]}
+              onChange={(value) => change({ [distance.field]: value })}
+            />
           )}
           <LabeledRow label="Zeiten">
             <TimesField

@@ -1,6 +1,7 @@
 import type { Transition, TransitionSfx } from '@/common/project'
 import { SFX_LIBRARY } from '@/common/sfx'
 import { DEFAULT_TRANSITION_DURATION, transitionKind } from '@/common/timeline'
+import { ColorInput, NumberRow } from '@/ui/editor/kit'
 import { normalizeTransitionParams, transitionRow } from '@/ui/render/transitions'
 import { ChoiceRow, InlineNumberField, LabeledRow } from '@/ui/shell/kit'
 
@@ -19,25 +20,6 @@ const FLICKER_COLOR = '#E0162B'
 
 /** Short colours are white to the browser's chooser. */
 const full = (color: string) => (color.length === 7 ? color.toLowerCase() : '#ffffff')
-
-const ColorField = ({
-  label,
-  color,
-  onChange,
-}: {
-  label: string
-  color: string
-  onChange: (color: string) => void
-}) => (
-  <input
-    type="color"
-    aria-label={label}
-    title={label}
-    value={full(color)}
-    onChange={(event) => onChange(event.target.value.toUpperCase())}
-    className="size-6 cursor-pointer rounded-md border border-line bg-transparent p-0"
-  />
-)
 
 interface TransitionSettingsProps {
   transition: Transition
@@ -59,25 +41,24 @@ export function TransitionSettings({ transition, onChange }: TransitionSettingsP
   return (
     <div>
       <p className="font-medium text-[11px] text-muted">Übergang-Einstellungen</p>
-      <LabeledRow label="Dauer">
-        <InlineNumberField
-          ariaLabel="Dauer des Übergangs"
-          // The record counts each side of the cut for itself.
-          value={2 * (transition.duration || DEFAULT_TRANSITION_DURATION)}
-          unit=" s"
-          min={0.02}
-          step={0.02}
-          onChange={(seconds) => onChange({ ...transition, duration: seconds / 2 })}
-        />
-      </LabeledRow>
+      <NumberRow
+        label="Dauer"
+        ariaLabel="Dauer des Übergangs"
+        // The record counts each side of the cut for itself.
+        value={2 * (transition.duration || DEFAULT_TRANSITION_DURATION)}
+        unit=" s"
+        min={0.02}
+        step={0.02}
+        onChange={(seconds) => onChange({ ...transition, duration: seconds / 2 })}
+      />
       {colorCount > 0 && (
         <LabeledRow label={colorCount > 1 ? 'Farben' : 'Farbe'}>
           {shownColors.map((color, index) => (
-            <ColorField
+            <ColorInput
               key={index}
               label={`Farbe ${index + 1}`}
               color={color}
-              onChange={(next) => setParams({ colors: shownColors.with(index, next) })}
+              onChange={(next) => setParams({ colors: shownColors.with(index, next.toUpperCase()) })}
             />
           ))}
         </LabeledRow>
@@ -91,23 +72,23 @@ export function TransitionSettings({ transition, onChange }: TransitionSettingsP
         />
       )}
       {settable.intensity !== undefined && (
-        <LabeledRow label="Stärke">
-          <InlineNumberField
-            ariaLabel="Stärke"
-            value={Math.round(intensity * 100)}
-            unit="%"
-            min={0}
-            step={1}
-            onChange={(percent) => setParams({ intensity: percent / 100 })}
-          />
-        </LabeledRow>
+        <NumberRow
+          label="Stärke"
+          value={Math.round(intensity * 100)}
+          unit="%"
+          min={0}
+          step={1}
+          onChange={(percent) => setParams({ intensity: percent / 100 })}
+        />
       )}
       {sides === 'lit' && (
         <LabeledRow label="Flackern">
-          <ColorField
+          <ColorInput
             label="Flackerfarbe"
             color={flickerColor}
-            onChange={(color) => setParams({ flicker: { color, count: flicker?.count ?? 2 } })}
+            onChange={(color) =>
+              setParams({ flicker: { color: color.toUpperCase(), count: flicker?.count ?? 2 } })
+            }
           />
           <InlineNumberField
             ariaLabel="Bilder des Flackerns"
@@ -129,15 +110,14 @@ export function TransitionSettings({ transition, onChange }: TransitionSettingsP
         }
       />
       {sfx && (
-        <LabeledRow label="Lautstärke">
-          <InlineNumberField
-            ariaLabel="Lautstärke des Sounds"
-            value={sfx.gainDb ?? SOUND_GAIN_DB}
-            unit=" dB"
-            step={0.5}
-            onChange={(gainDb) => setSound({ ...sfx, gainDb })}
-          />
-        </LabeledRow>
+        <NumberRow
+          label="Lautstärke"
+          ariaLabel="Lautstärke des Sounds"
+          value={sfx.gainDb ?? SOUND_GAIN_DB}
+          unit=" dB"
+          step={0.5}
+          onChange={(gainDb) => setSound({ ...sfx, gainDb })}
+        />
       )}
     </div>
   )

@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
-import { cx, InlineNumberField, NumberInput, SmallIconButton, Toggle } from '@/ui/shell/kit'
+import { cx, InlineNumberField, LabeledRow, NumberInput, SmallIconButton, Toggle } from '@/ui/shell/kit'
 
 interface KeyframeDiamondProps {
   hasKeyframes: boolean
@@ -70,6 +70,16 @@ export const NumberField = ({ onChange, className, ...rest }: NumberFieldProps) 
     }}
     className={cx('h-7 rounded-md border border-line bg-text/5 px-1.5 text-xs', className)}
   />
+)
+
+/** A number beside its name. */
+export const NumberRow = ({
+  label,
+  ...field
+}: { label: string } & ComponentProps<typeof InlineNumberField>) => (
+  <LabeledRow label={label}>
+    <InlineNumberField ariaLabel={label} {...field} />
+  </LabeledRow>
 )
 
 interface CheckRowProps {
