@@ -170,6 +170,18 @@ test.each([23.976, 25, 29.97, 59.94])(
   },
 )
 
+test('a whole film of another rate does not outlast its file', () => {
+  const clip = shot('a', 20.012, 5.005)
+  const whole = media.map((medium) => ({ ...medium, duration: 5.005 }))
+  const project = { media: whole, fps: 30, tracks: [track('film', 'video', [clip])] }
+  const lengths = [...exportFCPXML(project).matchAll(/<asset(?:-clip)? [^>]*duration="(\d+)/g)]
+  expect(lengths.map(([, length]) => length)).toEqual(['151000', '151000'])
+  const found = JSON.stringify(exportOTIO(project)).match(
+    /"duration":\{"OTIO_SCHEMA":"RationalTime.1","value":151,/g,
+  )
+  expect(found).toHaveLength(2)
+})
+
 const copy = { isReversed: true, reversedMediaPath: '/copy.mp4', reversedSourceIn: 10, reversedSourceOut: 20 }
 
 test.each<[string, Partial<TimelineClip>, number]>([

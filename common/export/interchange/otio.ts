@@ -1,6 +1,6 @@
 import { clipIs, type MediaItem, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { textOf } from '@/common/text'
-import { exactFrameRate, frameNumber } from '@/common/time'
+import { exactFrameRate } from '@/common/time'
 import { placedClips } from './placed'
 import { soundsApart } from './prepare'
 import {
@@ -9,6 +9,7 @@ import {
   firstPictureOf,
   type InterchangeProject,
   isInFilm,
+  picturesIn,
   rateOf,
   sourceNameOf,
   sourceOf,
@@ -30,7 +31,7 @@ function referenceOf(clip: TimelineClip, media: InterchangeProject['media'], rat
       name: sourceNameOf(clip, media),
       target_url: addressOf(source),
       available_range: duration
-        ? range(firstPictureOf(clip, media, rate), frameNumber(duration, rate), rate)
+        ? range(firstPictureOf(clip, media, rate), picturesIn(duration, rate), rate)
         : null,
     }
   }
