@@ -6,7 +6,6 @@ import type { BriefMix, ReferenceDescriptor } from '@/making/generation'
 import { DEFAULT_SCRIPT_BRIEF, type ScriptBrief } from '@/making/script'
 import { hasKey } from '@/making/world/proxy'
 
-/** What the user asks an automatic film for. */
 export interface AutoBrief extends ScriptBrief {
   /** Which services may speak: "auto", "elevenlabs" or "free". */
   voiceSource: string

@@ -107,7 +107,6 @@ export interface LipsEngine {
   unload(): Promise<unknown>
 }
 
-/** Which optional files the generation server has. */
 export interface LocalVideoOptions {
   distilled: boolean
   upscale: boolean

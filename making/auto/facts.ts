@@ -94,7 +94,6 @@ export function plannedShots(run: AutoVideoManifest): PlannedShot[] {
   })
 }
 
-/** Lengths of the lines that were spoken already. */
 export const lineSeconds = ({ assets }: Pick<AutoVideoManifest, 'assets'>): Record<string, number> =>
   Object.fromEntries(
     Object.entries(assets.lines).flatMap(([id, { durationS }]) => (durationS ? [[id, durationS]] : [])),

@@ -139,7 +139,6 @@ export async function orderFor(
   return wantsOtherVoice(request) ? withOpenVoice(order) : order
 }
 
-/** What the language model finds in an order. */
 export async function readOrder(
   request: string,
   how?: Parameters<typeof readMessage>[2],

@@ -113,7 +113,6 @@ export interface RunFailure {
   error: string
 }
 
-/** The look, the rhythm and the story of a reference film. */
 export interface ReferenceStyle {
   styleBible: StyleBible | null
   styleMoments?: { t: number; role: string }[]

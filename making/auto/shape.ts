@@ -7,7 +7,6 @@ const SAME_SHAPE = 0.01
 
 export type Canvas = Pick<EditorState, 'canvasSettings'>
 
-/** The shape of a project, as an order names it. */
 export function shapeOf({ canvasSettings }: Canvas): { ratioId?: string } {
   const shape = canvasSettings.width / canvasSettings.height
   const ratio = ASPECT_RATIOS.find(({ width, height }) => Math.abs(width / height - shape) < SAME_SHAPE)

@@ -39,7 +39,6 @@ function addressIn(href: string): string {
   return address.startsWith('//') ? `https:${address}` : address
 }
 
-/** The results on a page of the search engine, in its order. */
 export function parseDuckDuckGo(html: string): WebResult[] {
   return html
     .split('class="result__a"')

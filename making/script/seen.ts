@@ -79,7 +79,6 @@ export interface ShotLayout {
 
 export const ITEM_ROLES = ['furniture', 'held', 'worn', 'room', 'vehicle', 'screen', 'other'] as const
 
-/** A thing that a reference film shows. */
 export interface ReferenceItem {
   name: string
   what: string

@@ -91,7 +91,6 @@ export async function designVoice(
   return { voiceId: created.body.voice_id, name }
 }
 
-/** The voice of a recording without what is around it. */
 export const isolateAudio = async (recording: Sendable, signal?: AbortSignal): Promise<Blob> =>
   audioOf(await sendForm('/audio-isolation', [['audio', recording]], { asBytes: true, signal }), 'isolation')
 

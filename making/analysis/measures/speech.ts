@@ -36,7 +36,6 @@ export function speechOrSilenceIn(
 
 const QUOTED_WORDS = 20
 
-/** What is said while something is written in the picture. */
 export function speechWhileOnScreen(
   record: Vdm2Record,
   { start_s = 0, end_s = 0 }: { start_s?: number; end_s?: number },

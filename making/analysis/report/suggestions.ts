@@ -54,7 +54,6 @@ function thumbnails(record: Vdm2Record, shots: readonly AnalysedShot[]) {
     }))
 }
 
-/** What an editor would do with the film, from what was measured. */
 export function deriveEditorialSuggestions(
   record: Vdm2Record,
   { beatToleranceS = 0.12, minSilenceS = 1 } = {},

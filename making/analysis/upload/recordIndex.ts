@@ -4,7 +4,6 @@ const KEY = 'vdm2_record_index'
 
 const read = () => storedJson<Record<string, unknown>>(KEY) ?? {}
 
-/** Where the latest record of a file lies. */
 export function indexedRecord(key: string): string | null {
   const path = read()[key]
   return typeof path === 'string' && path ? path : null

@@ -43,7 +43,6 @@ function newEntity(written: Written, entities: readonly Entity[]): Entity {
 
 const hasSheet = ({ sheet }: ReferenceItem) => sheet !== false
 
-/** The cast and the properties of a reference film, for whoever writes the script. */
 export function referenceCastText({ people, items }: ReferenceCensus): string {
   const props = items.filter(hasSheet)
   if (people.length === 0 && props.length === 0) return ''

@@ -18,7 +18,6 @@ export interface BestTake {
   jump: Jump | null
 }
 
-/** Which of two takes moves better. */
 function livelier(first: Take, second: Take, fps?: number): Take {
   const isFrozen = ({ motion }: Take) => motion !== null && detectFreeze(motion, fps) !== null
   if (isFrozen(first) !== isFrozen(second)) return isFrozen(first) ? second : first

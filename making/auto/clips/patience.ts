@@ -4,7 +4,6 @@ import { ClipFault } from './faults'
 
 type Pace = Pick<VideoEngine, 'maxPollSeconds' | 'latencyFactor'>
 
-/** How long a service may take for a clip, in seconds. */
 export const pollBudgetSeconds = ({ maxPollSeconds, latencyFactor }: Pace, seconds: number): number =>
   Math.max(maxPollSeconds, Math.round(3 * seconds * latencyFactor))
 

@@ -91,7 +91,6 @@ async function withoutGoneFilm(reference: Reference): Promise<Reference> {
   return facts?.success ? reference : { ...reference, sourcePath: '' }
 }
 
-/** What a reference looks like, how it is cut, and who and what is in it. */
 export async function resolveReferenceStyle(
   asked: Reference,
   readers: Readers,

@@ -33,7 +33,6 @@ const MAN = list('männlich männliche männlicher mann male')
 /** "Zu tief" and "nicht so tief" ask for the opposite. */
 const COMPLAINT = list('zu too nicht weniger not less')
 
-/** What a few plain words say of a voice. */
 export function voiceWishIn(note: string): VoiceWish {
   const wish: VoiceWish = { words: note }
   for (const clause of note.split(/[,;.!?]/)) {

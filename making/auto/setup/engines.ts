@@ -19,7 +19,6 @@ import type { Alternative, AutoVideoManifest } from '../records'
 
 type Ordered = Pick<AutoVideoManifest, 'brief' | 'engineId' | 'imageEngineId' | 'referenceStyle'>
 
-/** How the automatic choice goes for an order. */
 const needsOf = (run: Ordered, { hasKey }: Pick<AutoDeps, 'hasKey'>) => ({
   ratioId: clipRatio(run.brief.ratioId),
   seamless: factsOf(run).seamless,

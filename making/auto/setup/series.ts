@@ -179,7 +179,6 @@ async function isOnlyLikeFilm({ brief, referenceStyle }: AutoVideoManifest, deps
   return false
 }
 
-/** Which series a film belongs to, and which of its episodes it becomes. */
 export async function chooseSeries(
   ordered: AutoVideoManifest,
   deps: Files,

@@ -13,7 +13,6 @@ const isWhole = ({ framing }: Framed) => framing === 'wide' || framing === 'full
 /** Clothes are seen from the front. */
 export const showsClothes = (shot: Framed) => isWhole(shot) && !isTurned(shot)
 
-/** The picture of somebody or something that suits a shot best. */
 export function packViewForShot(shot: Framed, entity?: Pick<Entity, 'kind'> | null): PackView {
   const { framing, facing, viewpoint } = shot
   const isNear = framing === 'close' || framing === 'detail'

@@ -43,7 +43,6 @@ function withOwnEnd(ctl: StepControl<AutoVideoManifest>) {
   return { own: { ...ctl, signal, throwIfStopped }, end: () => end.abort() }
 }
 
-/** Makes the clips of the film and checks each of them. */
 export const clips: AutoStep = {
   id: 'clips',
   makes: 'shots',

@@ -20,7 +20,6 @@ import { stills } from './stills'
 import { things } from './things'
 import { voices } from './voices'
 
-/** An automatic film, from the order to the timeline. */
 export const AUTO_STEPS: readonly AutoStep[] = [
   setup,
   series,

@@ -2,7 +2,6 @@ import type { ImageEngine } from '@/common/generation'
 import type { ReferenceImage } from '@/making/generation'
 import type { ReferenceKind } from '../sheets'
 
-/** A drawn sheet that goes along with a shot. */
 export interface SheetReference extends ReferenceImage {
   of: ReferenceKind
 }

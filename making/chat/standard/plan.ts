@@ -2,7 +2,6 @@ import { messageOf } from '@/common/basics'
 import { type AgentPlan, applyPlan } from '@/making/agent'
 import { followProject, type ProjectApi } from '@/making/world/projects'
 
-/** Applies a plan that the user accepted to a project that no editor has open. */
 export async function applyPlanOnDisk(
   plan: AgentPlan,
   projectPath: string,

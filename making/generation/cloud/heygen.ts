@@ -81,7 +81,6 @@ interface PollOptions {
   signal?: AbortSignal
 }
 
-/** Waits until a video is rendered or has failed. */
 export async function pollHeyGenVideo(id: string, options: PollOptions = {}): Promise<HeyGenVideo> {
   const { onProgress, intervalMs = 4000, maxAttempts = 300, signal } = options
   for (let attempt = 1; attempt <= maxAttempts; attempt++) {

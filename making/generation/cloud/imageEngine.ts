@@ -5,7 +5,6 @@ import { loadMedia } from '@/making/world/services'
 import type { LocalImageOptions } from '../jobs'
 import { type ReferenceRole, withReferenceInstruction } from './referenceText'
 
-/** A picture that goes along with an order. */
 export interface ReferenceImage extends Picture {
   /** What it shows, in a few words. */
   label?: string
@@ -184,7 +183,6 @@ interface FetchedReference extends Picture {
   url: string | null
 }
 
-/** A drawn picture as a reference for the next one. */
 export async function imageToReference(
   { url, blob }: StillResult,
   { fetchImpl }: { fetchImpl?: (address: string) => Promise<Response> } = {},

@@ -82,7 +82,6 @@ async function lookedAt({ file, path, name }: Attachment) {
   return file ? { ...(await describeReferenceFile(file)), shape: await sizeOf(file) } : null
 }
 
-/** What attached files add to a brief. */
 export async function buildBriefMix({
   referenceVideo,
   targets = [],
@@ -110,7 +109,6 @@ export async function buildBriefMix({
   return brief
 }
 
-/** Whether two descriptions stand for the same file. */
 export function isSameReference(
   a?: Partial<BriefMixSource> | null,
   b?: Partial<BriefMixSource> | null,

@@ -1,4 +1,3 @@
-/** A library item that stands for a reference. */
 export interface SavedReference {
   id: string
   name?: string

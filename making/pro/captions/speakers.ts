@@ -19,7 +19,6 @@ export function speakerColors(
   return (speaker) => colours[Math.max(0, order.indexOf(speaker ?? '')) % colours.length]
 }
 
-/** The outline that belongs to each speaker's colour. */
 export function speakerEdges(
   words: readonly SpokenWord[],
   wished: readonly string[] | undefined,

@@ -119,7 +119,6 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
   }
 }
 
-/** Turns a plan into an editable project with everything that it asks for, and into a film of it. */
 export async function runPlanIntoProject(input: RunPlanInput): Promise<RunPlanResult> {
   try {
     return await build(input)

@@ -73,7 +73,6 @@ export interface SlotResearch {
   pictures: readonly ResearchPicture[]
 }
 
-/** A picture or clip that a search found. */
 export interface ClipCandidate {
   /** "c1" and so on, in its slot. */
   key: string

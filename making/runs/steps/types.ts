@@ -1,4 +1,3 @@
-/** What a piece of work costs, and who takes the money. */
 export interface Cost {
   what: string
   provider: string

@@ -36,7 +36,6 @@ export function firstAbstractSubject(scenes: Scenes) {
   return shot ? { shotId: shot.id, action: movementOf(shot) } : null
 }
 
-/** The first picture in which nothing really moves. */
 export function firstStaticShot(scenes: Scenes, language = 'de', moving?: ReadonlySet<string>) {
   for (const shot of shotsIn(scenes)) {
     const action = movementOf(shot)

@@ -8,7 +8,6 @@ interface SpeakerOptions {
   mayLookAround?: boolean
 }
 
-/** The first picture in which nobody says its line. */
 export function firstShotWithoutSpeaker(
   scene: Scene,
   entities: Entities,

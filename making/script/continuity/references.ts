@@ -2,7 +2,6 @@ import type { Shot, Storyboard } from '../records'
 import { sizeClassOf } from '../reference/sizes'
 import type { PictureRecord } from './world'
 
-/** An earlier picture with what the picture engine is to take from it. */
 type MemoryReference = PictureRecord & { label: string }
 
 type Pictures = ReadonlyMap<string, PictureRecord> | Readonly<Record<string, PictureRecord>>

@@ -79,7 +79,6 @@ export interface StorySpine {
   mustCover?: readonly string[]
 }
 
-/** How the words of a kind of video are written. */
 export interface WritingVoice {
   voice: string
   shape: string

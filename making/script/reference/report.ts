@@ -24,7 +24,6 @@ function sceneLine(section: string): string {
   return `${title}: ${items.join(' / ')}`.slice(0, 500)
 }
 
-/** What a written report tells of a film. */
 export function readReport(markdown: string) {
   const concept = markdownSection(markdown, '**Concept**')
   const overall = markdownSection(concept, '### Overall concept', SUBSECTION)

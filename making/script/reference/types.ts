@@ -96,7 +96,6 @@ export interface ReferenceShot extends TimeRange {
   frameH?: number
 }
 
-/** What a reference film tells, shows and says. */
 export interface ReferenceStory {
   /** For the writer. */
   text: string

@@ -74,7 +74,6 @@ interface DetailsQuestion extends Finished {
   projectPath?: string
 }
 
-/** What a finished video adds to the facts of its project. */
 export async function askForProjectDetailsUpdate(
   request: DetailsQuestion,
 ): Promise<ProjectDetailsPatch | null> {

@@ -20,7 +20,6 @@ const isSilent = ({ sound }: BeatContext) => sound !== 'speech'
 const speakerOf = ({ speaker, entities }: BeatContext) => entities.find(({ id }) => id === speaker)
 const unknownTags = ({ beat }: BeatContext) => beat.line!.delivery.filter((tag) => !normalizeDeliveryTag(tag))
 
-/** What must be right about each beat. */
 export const BEAT_CHECKS: readonly Check<BeatContext>[] = [
   check({
     find: ({ beat }) => (wordsOf(beat.action).length < 3 ? beat : null),

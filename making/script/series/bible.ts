@@ -24,7 +24,6 @@ interface EpisodeEntry extends EpisodeRecord {
   note?: FilmNote
 }
 
-/** What a series remembers from episode to episode. */
 export interface SeriesBible {
   version: typeof SERIES_SCHEMA_VERSION
   id: string

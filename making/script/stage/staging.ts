@@ -71,7 +71,6 @@ function moved(from: FloorPoint, shot: Shot, reach: number, target: FloorPoint |
   return { ...from, x: from.x <= 0 ? from.x + reach : from.x - reach }
 }
 
-/** Where everyone stands after a shot. */
 export function advanceStaging(floor: Floor, shot: MovingShot, names: Names): Floor {
   const mover = shot.entityIds.find((id) => floor.people[id])
   const text = `${shot.subjectAction}. ${shot.action}`

@@ -14,7 +14,6 @@ interface ProjectMedia {
   assets: Extract<Awaited<ReturnType<DesktopApi['assetAPI']['list']>>, { success: true }>['assets'] | null
 }
 
-/** The media of a saved project, from its list of files or, without one, from its timeline. */
 export async function loadProjectMedia(
   api: Pick<DesktopApi, 'assetAPI'>,
   projectPath: string,

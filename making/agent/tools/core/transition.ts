@@ -64,7 +64,6 @@ export function crossfadeAt(state: EditorState, clip: TimelineClip, side: 'in' |
   return fade ? { clipId: sound.id, ...fade } : null
 }
 
-/** The cuts of the film, with and without a transition. */
 function cutsOf({ tracks }: EditorState) {
   const film = tracks.filter(isMainTrack)
   const cuts = findCutPoints(film)

@@ -109,7 +109,6 @@ function movesOf(state: EditorState, clip: TimelineClip) {
   return moves.length > 0 ? { moves } : {}
 }
 
-/** Everything that a model may want to know of a clip. */
 export const describeClip = (state: EditorState, clip: TimelineClip) => ({
   id: clip.id,
   type: clip.type,

@@ -73,7 +73,6 @@ const PLACES: Readonly<Record<string, Pick<SubtitleStyle, 'position' | 'at'>>> =
   center: { at: { x: 0.5, y: 0.5 } },
 }
 
-/** How the captions of a film look, as far as that was measured in it. */
 export function captionStyleFromReference(generation: unknown): SubtitleStyle {
   const style = recordIn(generation).caption_style
   if (!isRecord(style) || style.enabled === false) return {}

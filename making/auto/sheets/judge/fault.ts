@@ -34,7 +34,6 @@ function countFault({ people, product }: JudgeExpectation, verdict: JudgeVerdict
   return null
 }
 
-/** The first thing that is wrong with a picture. */
 export function judgeFault(expectation: JudgeExpectation, verdict: JudgeVerdict): PictureFault | null {
   const { shows, noText, product, photo } = expectation
   const fault = shows && verdict.shows !== false ? null : countFault(expectation, verdict)

@@ -16,7 +16,6 @@ interface ViewPrompt {
   from: readonly PackView[]
 }
 
-/** What a picture model is told for one view of somebody, something or a place. */
 export function packViewPrompt(
   entity: Entity,
   view: PackView,

@@ -46,7 +46,6 @@ function analysedTargets(items: readonly SavedItem[], ids: readonly string[]): C
   })
 }
 
-/** Starts a new project from what was kept of earlier ones. */
 export const startFromSavedTool = ({
   request,
   isAgreed,

@@ -36,7 +36,6 @@ interface Resolve extends AssetSearch {
   deps: OutsideDeps
 }
 
-/** Finds a picture for each sticker of a plan and cuts it out. */
 export async function resolveStickers(wish: Resolve): Promise<FoundMedia<StickerSlot>> {
   const { projectPath, existing, onStatus, deps } = wish
   const answer: FoundMedia<StickerSlot> = { actions: [], found: [], missed: [], log: [] }

@@ -68,7 +68,6 @@ export function framesToCheck(state: Pick<EditorState, 'tracks'>): {
   return { pictures: pictures.slice(0, PICTURE_FRAMES), captions, subtitleClips }
 }
 
-/** How the captions look, for whoever compares them with the reference. */
 export function captionNow(clips: readonly TimelineClip[], canvasHeight: number) {
   const props = clips[0]?.props
   if (!props?.outlineColor || !(Number(props.outlineWidth) > 0)) return null

@@ -26,7 +26,6 @@ export const piecesIn = ({ media }: Pick<EditorState, 'media'>): SharpPiece[] =>
       : [],
   )
 
-/** Has the clips of a film play a piece, each at the same picture and as large as before. */
 export function pieceActions(film: Film, piece: SharpPiece): EditorAction[] {
   const uses = footageUses(film).filter(
     (use) => use.origin.id === piece.mediaId && use.clip.mediaId !== piece.saved.id && liesIn(use, piece),

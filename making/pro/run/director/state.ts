@@ -19,7 +19,6 @@ interface FirstState {
   seed?: StyleSeed | null
 }
 
-/** What the director knows before it has looked at anything. */
 export async function firstState(given: FirstState): Promise<DirectorState> {
   const { prompt, reference, targets, durationOf, request, seed } = given
   const known = async (file: UploadFile | null, otherwise: string) => ({

@@ -16,7 +16,6 @@ const countOf = (text: string, words: string) =>
 const hasCapitalNouns = (text: string) =>
   countOf(text, 'der|das|und|nicht|ist|ein|eine|wir|ich') > countOf(text, 'the|and|not|is|a|we|you|of|to')
 
-/** The names that can be heard in a reference film. */
 function spokenNames({
   people,
   transcriptLines,

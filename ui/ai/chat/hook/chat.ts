@@ -131,7 +131,6 @@ export function createChat(inputs: () => AIChatInputs) {
     forgetRoom(chatId)
   }
 
-  /** Brings another chat here. */
   function visit(chatId: string, isDraft = false) {
     dropPassing(chatId)
     show(chatId, isDraft, view.get().visit + 1)

@@ -29,7 +29,6 @@ export function closeGate(chat: Chat, messageId: string, approved: boolean): voi
 
 const QUESTIONS_LOST = 'Dieser Pro-Lauf ist nicht mehr im Speicher — Videos erneut anhängen und neu starten.'
 
-/** Answers to what a run asks before it cuts. */
 export function answerQuestions(
   chat: Chat,
   messageId: string,

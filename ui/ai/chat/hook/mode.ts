@@ -3,7 +3,6 @@ import { type ChatModeId, sendModeFor } from '@/making/chat/modes'
 import { gatewayBaseUrl } from '@/ui/ai/backends'
 import type { AIChatInputs, AIChatState } from './types'
 
-/** The way that a request goes with these videos. */
 export function modeFor(
   { aiVideos, chatType }: Pick<AIChatState, 'aiVideos' | 'chatType'>,
   attachments: readonly Pick<StoredAttachment, 'slot'>[],

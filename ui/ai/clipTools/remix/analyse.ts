@@ -146,7 +146,6 @@ function segmentSections(
   return sections
 }
 
-/** Finds the beat and the parts of a piece of music. */
 export function analyzeMusic(samples: Float32Array, sampleRate: number): MusicAnalysis {
   if (samples.length < FRAME) throw new Error('Die Musik ist zu kurz.')
   const envelope = onsetEnvelope(samples)

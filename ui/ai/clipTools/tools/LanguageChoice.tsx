@@ -6,7 +6,6 @@ import { useStoreSelector } from '@/ui/shell/store'
 export const germanName = (id: string): string =>
   new Intl.DisplayNames('de', { type: 'language' }).of(id) ?? id
 
-/** Picks the language that somebody speaks after a translation. */
 export function LanguageChoice({ title, store }: { title: string; store: Store<string> }) {
   const chosen = useStoreSelector(store, (id) => id)
   return (

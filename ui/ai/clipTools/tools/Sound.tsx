@@ -99,7 +99,6 @@ async function orderVoice({ clip, media, signal, throwIfCancelled, setPhase, set
   )
 }
 
-/** Keeps the voice of a recording and drops what is around it. */
 export async function isolateVoice(task: ToolTask) {
   const { project, clip, media, signal, throwIfCancelled } = task
   const waiting = markerOf(clip, WAITING)

@@ -14,7 +14,6 @@ import type { GenerationAttachment } from '../types'
 
 const PROMPT_BOX_MAX_HEIGHT = 200
 
-/** Picks a model, style or voice by its name. */
 function ModelMenu({
   spec,
   options,

@@ -19,6 +19,5 @@ const REASONS: readonly (readonly [said: RegExp, reason: string])[] = [
   [/^\[[\w:+.-]+\] /, 'Das Video ließ sich von dieser Seite nicht laden.'],
 ]
 
-/** Why a link brought no video, for people. */
 export const linkReason = (error: string): string =>
   REASONS.find(([said]) => said.test(error))?.[1] ?? inWords(error)

@@ -4,7 +4,6 @@ import { tellFailure } from '../failure'
 import { lookedAt } from './looks'
 import { type Attachments, storedAttachments } from './types'
 
-/** The same videos, once all are looked at. */
 export const whenLookedAt = async ({ reference, targets }: Attachments): Promise<Attachments> => ({
   reference: reference && (await lookedAt(reference)),
   targets: await Promise.all(targets.map(lookedAt)),

@@ -10,7 +10,6 @@ interface TurnChangesCardViewProps {
   onUndo?: (cardId: string) => void
 }
 
-/** What one request changed, and the way back. */
 export function TurnChangesCardView({ message, onUndo }: TurnChangesCardViewProps) {
   const [isOpen, setOpen] = useState(false)
   const { id, lines, undone } = message

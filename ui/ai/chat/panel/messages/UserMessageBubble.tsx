@@ -36,7 +36,6 @@ function Chip({ attachment, onView }: { attachment: StoredAttachment; onView: (u
   )
 }
 
-/** What the user asked, with the videos that came along. */
 export function UserMessageBubble({ message }: { message: MessageOf<'user'> }) {
   const [viewed, setViewed] = useState<{ url: string; name: string } | null>(null)
   const { text, attachments = [] } = message
