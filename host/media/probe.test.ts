@@ -60,6 +60,15 @@ test.each([
   expect(factsOf({ streams: [stream] })).toMatchObject(facts)
 })
 
+test.each([
+  ['2136:2135', 1920],
+  ['4:3', 2560],
+  ['0:1', 1920],
+])('a film 1920 wide with pixels of %s is shown %i wide', (sample_aspect_ratio, width) => {
+  const film = { index: 0, codec_type: 'video', width: 1920, height: 1080, sample_aspect_ratio }
+  expect(factsOf({ streams: [film] })).toMatchObject({ width, height: 1080 })
+})
+
 test('an upright phone film is upright, and the cover of a song is no film', () => {
   const film = {
     index: 0,
