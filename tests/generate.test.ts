@@ -86,7 +86,7 @@ test('a picture made from words lies in the media and goes to the timeline', asy
   const asked = outside.requests.find(({ service }) => service === 'stability')!
   expect(Object.fromEntries(asked.fields)).toMatchObject({
     prompt: 'Ein roter Drache am Strand',
-    aspect_ratio: '9:16',
+    aspect_ratio: '16:9',
   })
   await expect.poll(async () => (await media()).length).toBe(4)
   await click(app.page, 'button ::-p-text(Zur Timeline)')

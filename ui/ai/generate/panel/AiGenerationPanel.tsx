@@ -28,7 +28,8 @@ import { AUTOMATIC, useVideoChoice } from './videoChoice'
 /** What was written and chosen, for all tools together. */
 const settings = createStore({
   prompt: '',
-  ratio: '9:16',
+  /** Until one is chosen, the project's. */
+  ratio: null as string | null,
   duration: 5,
   /** How films look; null leaves it to the words. */
   styleId: null as string | null,
@@ -42,6 +43,7 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   const { prompt, ratio: anyRatio, duration: anyDuration, styleId, models } = all
   const { zoom } = useEditor()
   const media = useEditorSelector((state) => state.media)
+  const projectRatio = useEditorSelector((state) => state.canvasSettings?.aspectRatio)
   const [attachment, setAttachment] = useState<GenerationAttachment | null>(null)
   const [endPicture, setEndPicture] = useState<GenerationAttachment | null>(null)
   const [recording, setRecording] = useState<GenerationAttachment | null>(null)
@@ -55,9 +57,8 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   // Nobody speaks in place of a chosen voice; without a choice it is the first that can.
   const model = wished ?? (isSpeech ? options[0]?.id : spec.model?.default) ?? null
   const chosen = options.find(({ id }) => id === model)
-  const ratio = spec.ratio?.options.some(({ id }) => id === anyRatio)
-    ? anyRatio
-    : (spec.ratio?.default ?? anyRatio)
+  const ratios = spec.ratio?.options.map(({ id }) => id) ?? []
+  const ratio = [anyRatio, projectRatio].find((id) => id && ratios.includes(id)) ?? spec.ratio?.default ?? ''
   const isFilm = spec.id === 'ki-video'
   const film = attachment?.type === 'video' ? attachment : null
   const choice = useVideoChoice(isFilm ? { model, styleId, ratio, duration: anyDuration, film } : null)
