@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { messageOf } from '@/common/basics'
+import { messageOf, searchable } from '@/common/basics'
 import { SFX_LIBRARY, type SfxEntry, sfxMediaItem } from '@/common/sfx'
 import { sfxPublicUrl } from '@/making/sfx'
 import { IconButton } from '@/ui/shell/kit'
@@ -64,8 +64,11 @@ function Row({ entry, sounds }: { entry: SfxEntry; sounds: ReturnType<typeof use
   )
 }
 
+export const ownSoundsNamed = (search: string) =>
+  SFX_LIBRARY.filter(({ nameDe }) => searchable(nameDe).includes(searchable(search.trim())))
+
 /** The editor's own sounds; they need no service. */
-export function LocalSoundEffectsList() {
+export function LocalSoundEffectsList({ entries = SFX_LIBRARY }) {
   const sounds = useOwnSounds()
   return (
     <section aria-labelledby="own-sounds" className="@container">
@@ -73,7 +76,7 @@ export function LocalSoundEffectsList() {
         Soundeffekte
       </h3>
       <ul className="grid grid-cols-2 gap-2 @max-sm:grid-cols-1">
-        {SFX_LIBRARY.map((entry) => (
+        {entries.map((entry) => (
           <Row key={entry.id} entry={entry} sounds={sounds} />
         ))}
       </ul>

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { type StockItem, searchFreesound } from '@/making/stock'
 import { hasApiKey } from '@/making/world/proxy'
 import { useEditor } from '@/ui/editor/state'
+import { cx } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { FavoritesManager } from '../favorites'
 import { Browser, KeyNotice, SiteLink } from '../library/Browser'
@@ -9,7 +10,7 @@ import { usePages, useRestedText } from '../library/pages'
 import { favoritesCache } from '../library/storedList'
 import { useKeysKnown } from '../library/useKeys'
 import { LOCAL_SFX_CATEGORY, STOCK_AUDIO_CATEGORIES } from './categories'
-import { LocalSoundEffectsList } from './LocalSounds'
+import { LocalSoundEffectsList, ownSoundsNamed } from './LocalSounds'
 import { SOUND_GRID, SoundCard } from './SoundCard'
 import { SITES } from './sites'
 import { onTimeline, useStockImport } from './useImport'
@@ -69,6 +70,7 @@ export function StockAudioPanel() {
   // The whole file needs a sign-in at the service; the preview is good enough to be used.
   const asFile = (item: StockItem): StockItem => ({ ...item, downloadUrl: item.preview, type: 'audio' })
   const isLocal = category === LOCAL_SFX_CATEGORY && !search.trim()
+  const own = isLocal || search.trim() ? ownSoundsNamed(search) : []
   return (
     <Browser
       label="Sounds"
@@ -81,7 +83,7 @@ export function StockAudioPanel() {
       error={pages.error ?? importing.error}
       onRetry={pages.error ? pages.retry : undefined}
       loading={pages.loading}
-      empty={!isLocal && pages.items.length === 0 && { icon: 'audio', message: 'Keine Sounds gefunden' }}
+      empty={own.length + pages.items.length === 0 && { icon: 'audio', message: 'Keine Sounds gefunden' }}
       hasMore={!isLocal && pages.hasMore}
       sentinel={pages.sentinel}
       footer={
@@ -93,10 +95,9 @@ export function StockAudioPanel() {
         )
       }
     >
-      {isLocal ? (
-        <LocalSoundEffectsList />
-      ) : (
-        <ul aria-label="Gefundene Sounds" className={SOUND_GRID}>
+      {own.length > 0 && <LocalSoundEffectsList entries={own} />}
+      {!isLocal && (
+        <ul aria-label="Gefundene Sounds" className={cx(SOUND_GRID, own.length > 0 && 'mt-2')}>
           {pages.items.map((item) => (
             <SoundCard
               key={item.id}
