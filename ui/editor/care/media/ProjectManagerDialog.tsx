@@ -125,7 +125,11 @@ export function ProjectManagerDialog({ onClose }: DialogProps) {
         ariaLabel="Projekt-Manager"
         tabs={PROJECT_MANAGER_ACTIONS}
         activeKey={tab}
-        onChange={(key) => !isRunning && setTab(key)}
+        onChange={(key) => {
+          if (isRunning) return
+          setTab(key)
+          setMessage('')
+        }}
       />
       <div className="pt-3">
         {tab === 'consolidate' && (

@@ -9,6 +9,8 @@ interface BinTabProps {
   active: boolean
   count?: number
   smart?: boolean
+  /** Of its icon. */
+  color?: string
   /** Made while the bar is there: it comes into view. */
   isNew?: boolean
   /** Just made by hand: the next keys are its name. */
@@ -48,6 +50,7 @@ export function BinTab({
   active,
   count,
   smart = false,
+  color,
   isNew = false,
   asksForName = false,
   onSelect,
@@ -122,7 +125,7 @@ export function BinTab({
           }}
           className="flex h-7 items-center gap-1.5 rounded-full px-2.5 hover:text-text"
         >
-          <Icon name={icon} size={14} />
+          <Icon name={icon} size={14} style={{ color }} />
           <span className="max-w-30 truncate">{label}</span>
           {count !== undefined && <span className="font-mono text-[11px] opacity-90">{count}</span>}
         </button>

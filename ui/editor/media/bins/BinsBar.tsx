@@ -67,6 +67,7 @@ export function BinsBar() {
             icon="filter_alt"
             active={bin.id === activeId}
             smart
+            color={bin.color}
             isNew={isShown.current}
             onSelect={select}
             onEdit={() => editSmartBin(bin)}

@@ -1,4 +1,5 @@
 import { memo, useCallback, useEffect, useMemo, useState } from 'react'
+import { counted } from '@/common/basics'
 import { useEditor } from '@/ui/editor/state'
 import {
   FONT_CATEGORIES,
@@ -132,7 +133,9 @@ export function FontsPanel() {
         <Spinner />
       ) : (
         <>
-          <p className="pb-2 text-[11px] text-muted">{filtered.length} Schriftarten</p>
+          <p className="pb-2 text-[11px] text-muted">
+            {counted(filtered.length, 'Schriftart', 'Schriftarten')}
+          </p>
           <ul className="grid grid-cols-4 gap-2 @max-md:grid-cols-3 @max-xs:grid-cols-2">
             {shown.map((font) => (
               <FontCard
