@@ -13,8 +13,8 @@ export const tenths = (value: number): number => Math.round(value * 10) / 10
 export const hundredths = (value: number): number => Math.round(value * 100) / 100
 export const thousandths = (value: number): number => Math.round(value * 1000) / 1000
 
-export const mean = (values: readonly number[]): number =>
-  values.reduce((sum, value) => sum + value, 0) / values.length
+export const sum = (values: readonly number[]): number => values.reduce((all, value) => all + value, 0)
+export const mean = (values: readonly number[]): number => sum(values) / values.length
 
 /** The middle value, the upper one of two; 0 of none. */
 export const upperMedian = (values: readonly number[]): number =>

@@ -53,8 +53,7 @@ export function askWhileMaking({ runId, run, deps, signal, notice }: Asking): Cr
   const { brief, answers, storyboard } = run
   if (answers && (isAllAnswered(answers) || !deps.qwen)) return answeredBefore(answers)
   if (!brief.crafting || !deps.qwen || (!answers && storyboard)) return null
-  const transport = stoppable(deps.qwen)
-  signal.addEventListener('abort', transport.stop)
+  const transport = stoppable(deps.qwen, signal)
   return startCraftSession({
     runId,
     prompt: brief.prompt,

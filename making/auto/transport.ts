@@ -7,10 +7,7 @@ export function runTransport(
   { qwen }: Pick<AutoDeps, 'qwen'>,
   { signal }: Pick<StepControl, 'signal'>,
 ): QwenTransport | null {
-  if (!qwen) return null
-  const transport = stoppable(qwen)
-  signal.addEventListener('abort', transport.stop)
-  return transport
+  return qwen ? stoppable(qwen, signal) : null
 }
 
 export type AskJson = (question: { system: string; user: string }) => Promise<object | null>

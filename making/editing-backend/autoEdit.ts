@@ -3,18 +3,11 @@ import { type DuzJob, getProject } from './dashboard'
 import { pollJobUntilTerminal } from './jobs'
 import { DuzDashboardClientError } from './request'
 
-interface LocalCopy {
-  path: string
-  id: string
-  mode: string
-  alreadyExisted: boolean
-}
-
 interface AutoEditResult {
   projectId: string
   outputUrl: string
   /** The backend's project as one of ours; null when that failed. */
-  localProject: LocalCopy | null
+  localProject: { path: string; id: string; mode: string; alreadyExisted: boolean } | null
   materializeError: string | null
   downloadName: string
   /** What became of each part of the request. */

@@ -9,12 +9,21 @@ export interface StoppableTransport extends QwenTransport {
   throwIfStopped(): void
 }
 
-/** A way to the model that a user can stop while it is still thinking. */
-export function stoppable(transport: QwenTransport): StoppableTransport {
+/** A way to the model that a user can stop while it is still thinking; the signal does so, too. */
+export function stoppable(transport: QwenTransport, signal?: AbortSignal): StoppableTransport {
   const running = new Map<string, (answer: ModelCallAnswer) => void>()
   let stopped = false
+  function stop() {
+    stopped = true
+    for (const [requestId, end] of running) {
+      end({ ok: false, aborted: true, error: 'aborted' })
+      Promise.resolve(transport.cancelBlocking(requestId)).catch(() => {})
+    }
+  }
+  signal?.addEventListener('abort', stop)
   return {
     ...transport,
+    stop,
     async chatBlocking(request) {
       if (stopped) return { ok: false, aborted: true, error: 'aborted' }
       const requestId = request.requestId ?? ''
@@ -23,13 +32,6 @@ export function stoppable(transport: QwenTransport): StoppableTransport {
         return await Promise.race([transport.chatBlocking(request), ended])
       } finally {
         running.delete(requestId)
-      }
-    },
-    stop() {
-      stopped = true
-      for (const [requestId, end] of running) {
-        end({ ok: false, aborted: true, error: 'aborted' })
-        Promise.resolve(transport.cancelBlocking(requestId)).catch(() => {})
       }
     },
     throwIfStopped() {

@@ -2,10 +2,6 @@ import type { ReferencePerson, ReferenceStory } from '@/making/script'
 
 const MOST_TURNS = 3
 
-interface RealPeople {
-  who?: readonly { character?: string; realPerson?: string; facts?: string }[]
-}
-
 /** What somebody says, with what is said right before and after it. */
 function linesAround({ turns }: Pick<ReferenceStory, 'turns'>, label: string): string[] {
   const lines: string[] = []
@@ -36,7 +32,7 @@ export function castNamingPrompt({
 }: {
   people: readonly ReferencePerson[]
   story: Pick<ReferenceStory, 'text' | 'turns'>
-  worldCtx?: RealPeople | null
+  worldCtx?: { who?: readonly { character?: string; realPerson?: string; facts?: string }[] } | null
 }): { system: string; user: string } {
   const real = (worldCtx?.who ?? []).filter(({ character, realPerson }) => character && realPerson)
   const user = [

@@ -1,4 +1,4 @@
-import { generateId } from '@/common/basics'
+import { generateId, tenths } from '@/common/basics'
 import type { StepControl } from '@/making/runs'
 import type { PlannedShot } from '@/making/script'
 import type { AutoDeps } from '../deps'
@@ -25,9 +25,6 @@ export function sketchedShots(run: AutoVideoManifest, sceneId: string): Sketched
     return [{ shot, start, end, first: sketch.first }]
   })
 }
-
-/** Moments are shown, and typed, in tenths of a second. */
-export const tenths = (seconds: number): number => Math.round(seconds * 10) / 10
 
 /** Which shot a moment of a scene's sketch belongs to; the first one without a moment. */
 export const shotAt = (

@@ -1,3 +1,4 @@
+import { tenths } from '@/common/basics'
 import { toLocalMediaUrl } from '@/common/media'
 import type { ReviewItem } from '@/making/chat/messages'
 import type { Scene, Shot } from '@/making/script'
@@ -5,7 +6,7 @@ import { afterStateLineDe } from '../bodies/describe'
 import { readShot } from '../prompts/seen'
 import type { AutoVideoManifest } from '../records'
 import { sketchedOf } from '../rooms'
-import { sketchedShots, tenths } from './scenes'
+import { sketchedShots } from './scenes'
 
 const FRAMINGS: Readonly<Record<string, string>> = {
   wide: 'Totale',

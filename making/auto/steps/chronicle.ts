@@ -10,8 +10,7 @@ export const chronicle: AutoStep = {
   id: 'chronicle',
   label: () => 'Für die nächste Folge wird mitgeschrieben',
   async run(run, deps, ctl) {
-    const transport = deps.qwen ? stoppable(deps.qwen) : null
-    if (transport) ctl.signal.addEventListener('abort', transport.stop)
+    const transport = deps.qwen ? stoppable(deps.qwen, ctl.signal) : null
     const untold = await updateDetails(run, transport, deps, ctl)
     const more = await addEpisode(run, transport, deps, ctl)
     // Clips that are missing are made by the next attempt.

@@ -27,9 +27,7 @@ import { type ResearchResults, researchFor } from './research'
 function transportOf({ qwen }: AutoDeps, { signal }: StepControl) {
   if (!qwen)
     throw new RunFault('Es ist kein Sprachmodell da, das das Skript schreibt.', { faultCode: 'script' })
-  const transport = stoppable(qwen)
-  signal.addEventListener('abort', transport.stop)
-  return transport
+  return stoppable(qwen, signal)
 }
 
 /** What was wrong with an answer is told to the model, in its words. */

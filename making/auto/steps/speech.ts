@@ -87,11 +87,7 @@ export const speech: AutoStep = {
     tellOtherVoices(ctl.state(), deps)
     deps.tell({ phase: 'tts', status: 'done', done: total - isMissing().length, total })
 
-    if (deps.qwen) {
-      const transport = stoppable(deps.qwen)
-      ctl.signal.addEventListener('abort', transport.stop)
-      if (await fitLength(transport, deps, ctl)) ctl.goBackTo('plan')
-    }
+    if (deps.qwen && (await fitLength(stoppable(deps.qwen, ctl.signal), deps, ctl))) ctl.goBackTo('plan')
     return settled(ctl.state())
   },
 }

@@ -15,14 +15,6 @@ export function applyMisheard(text: string, misheard: readonly Misheard[]): stri
   }, text)
 }
 
-interface Described {
-  kind?: string
-  name?: string
-  figure?: string
-  descriptor?: string
-  wardrobe?: string
-}
-
 const LEAST_NAME = 3
 /** "Pink" sings, "pink" is a colour. */
 const withoutNames = (text: string, names: RegExp) =>
@@ -30,7 +22,7 @@ const withoutNames = (text: string, names: RegExp) =>
 
 /** Takes the names of real people, whom picture models would draw, out of how characters look; answers how many texts it changed. */
 export function stripRealNames(
-  entities: Described[],
+  entities: { kind?: string; name?: string; figure?: string; descriptor?: string; wardrobe?: string }[],
   { who }: Pick<WorldContext, 'who'>,
   people: readonly { name: string; looks?: string }[] = [],
 ): number {

@@ -7,16 +7,8 @@ export interface SpokenWord extends CaptionWord {
   speaker?: string
 }
 
-interface WordStyle {
-  role?: string
-  size?: number
-  colours?: string[]
-  bold?: boolean
-  italic?: boolean
-}
-
 export interface StyledWords {
-  styles?: WordStyle[]
+  styles?: { role?: string; size?: number; colours?: string[]; bold?: boolean; italic?: boolean }[]
   /** The key word stands on a line of its own. */
   stacked?: boolean
   /** Between which heights of the frame the captions wander, 0 to 1. */

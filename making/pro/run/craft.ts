@@ -33,8 +33,7 @@ interface CraftStart {
 
 /** Asks what the request leaves open, while the videos are looked at. */
 export function startProCraft({ chat, hasTargets, ...asked }: CraftStart): CraftSession {
-  const transport = stoppable(createQwenTransport())
-  chat.signal.addEventListener('abort', transport.stop)
+  const transport = stoppable(createQwenTransport(), chat.signal)
   const voices = craftVoices([]).catch(() => [])
   return startCraftSession({
     ...asked,

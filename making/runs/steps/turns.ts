@@ -1,4 +1,4 @@
-import { cancelError } from '@/making/model'
+import { cancelError, untilStopped } from '@/making/model'
 
 export interface Place {
   /** Runs that work or wait before this one. */
@@ -22,17 +22,8 @@ export function takeTurns({ enterLane, onQueue, signal }: Line) {
     if (!place) return
     const { ahead, ready } = place
     if (ahead > 0) onQueue?.(ahead)
-    let stop = () => {}
-    const stopped = new Promise<never>((_, reject) => {
-      stop = () => reject(cancelError())
-      if (signal.aborted) stop()
-      signal.addEventListener('abort', stop)
-    })
-    try {
-      await Promise.race([ready, stopped])
-    } finally {
-      signal.removeEventListener('abort', stop)
-    }
+    await untilStopped(ready, signal)
+    if (signal.aborted) throw cancelError()
     if (ahead > 0) onQueue?.(0)
   }
 

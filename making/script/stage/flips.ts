@@ -1,17 +1,10 @@
 import type { Entity, Scene, Side } from '../records'
 
-interface SideFlip {
-  shotId: string
-  entityId: string
-  was: Side
-  now: Side
-}
-
 /** The first person who is suddenly on the other side, without a walk and without the camera crossing. */
 export function firstSideFlip(
   scene: Pick<Scene, 'shots'>,
   { placed = [] }: { placed?: readonly { id: string; side: Side }[] } = {},
-): SideFlip | null {
+): { shotId: string; entityId: string; was: Side; now: Side } | null {
   const sides = new Map(placed.map(({ id, side }) => [id, side]))
   let moved: string | undefined
   for (const { id: shotId, stage, viewpoint, entityIds } of scene.shots) {

@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { clamp, sum } from '@/common/basics'
 import { durationRange, nearestDuration, snapDurationUp } from '@/common/generation'
 import type { ClipEngine, Scene, Shot, Storyboard } from '../records'
 import { cameraMinSeconds, STILL_CAMERA } from '../words/camera'
@@ -19,8 +19,6 @@ interface PlanOptions extends StoryboardTiming {
   engine: ClipEngine
   targetSeconds?: number
 }
-
-const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0)
 
 export const shotsOfLine = ({ shots }: Scene, lineId: string): number =>
   shots.filter((shot) => shot.lineId === lineId).length

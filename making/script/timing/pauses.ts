@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { clamp, sum } from '@/common/basics'
 import type { Scene } from '../records'
 import { balanced } from './balance'
 import { lineSpeechSeconds, pauseSeconds, rounded } from './speech'
@@ -27,8 +27,6 @@ interface PauseOptions {
   sceneBreakPause?: number
 }
 
-const total = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0)
-
 /** Gives the pauses of a script a natural length, short where the words alone are too long. */
 export function fitPausesToTarget(
   scenes: readonly Scene[],
@@ -42,12 +40,12 @@ export function fitPausesToTarget(
       max: index === narration.length - 1 ? sceneBreakPause : maxPause,
     })),
   )
-  const speech = total(lines.map(({ line }) => lineSpeechSeconds(line, { language })))
-  const before = total(lines.map(({ line }) => pauseSeconds(line)))
+  const speech = sum(lines.map(({ line }) => lineSpeechSeconds(line, { language })))
+  const before = sum(lines.map(({ line }) => pauseSeconds(line)))
 
   const isTooLong = targetSeconds > 0 && speech > targetSeconds
-  const floors = total(lines.map(({ min }) => min))
-  const ceilings = total(lines.map(({ max }) => max))
+  const floors = sum(lines.map(({ min }) => min))
+  const ceilings = sum(lines.map(({ max }) => max))
   const budget = clamp(isTooLong ? floors : before, floors, ceilings)
   const shares = lines.map(({ line, min, max }) => ({
     seconds: budget * (before > 0 ? pauseSeconds(line) / before : 1 / lines.length),
@@ -56,7 +54,7 @@ export function fitPausesToTarget(
   }))
   const pauses = balanced(shares, budget, 4)
 
-  const length = speech + total(pauses)
+  const length = speech + sum(pauses)
   const delta = targetSeconds - length
   let next = 0
   return {
@@ -69,7 +67,7 @@ export function fitPausesToTarget(
     })),
     totalSeconds: rounded(length, 3),
     speechSeconds: rounded(speech, 3),
-    pauseSeconds: rounded(total(pauses), 3),
+    pauseSeconds: rounded(sum(pauses), 3),
     deltaSeconds: rounded(delta, 3),
     needsRevision:
       targetSeconds > 0 && (lines.length === 0 || Math.abs(delta) / targetSeconds > REVISED_FROM),

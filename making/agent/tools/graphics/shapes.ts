@@ -3,6 +3,7 @@ import { canvasOf } from '@/common/project'
 import { addShapeLayers } from '../../graphics/addShape'
 import { updateGraphicLayer } from '../../graphics/changeLayer'
 import { moveLayer } from '../../graphics/moves'
+import type { GraphicEditRunner } from '../../graphics/runner'
 import {
   buildAddShapeActions,
   buildAnimateShapeActions,
@@ -60,6 +61,22 @@ const addShapes: AgentTool = {
   },
 }
 
+/** Changes a layer where a graphic is open; a film has clips in their place. */
+function inGraphic(project: OpenProject, id: string, change: (runner: GraphicEditRunner, t: number) => void) {
+  const graphic = graphicContext(project)
+  if (!graphic) return null
+  requireLayer(project, graphic, id)
+  return editGraphic(project, graphic, (runner) => {
+    change(runner, graphic.t)
+    return { id }
+  })
+}
+
+function surroundings(project: OpenProject) {
+  const state = project.state()
+  return { canvas: canvasOf(state), fps: state.fps || 30 }
+}
+
 const updateShape: AgentTool = {
   name: 'update_shape',
   description: `Change an existing shape: position/size (x, y, w, h), fill, stroke, opacity, rotation. Only the fields given change; a new size keeps the centre unless x/y are given. Colours cannot be animated — set them here. What is already animated keeps its moves, around the new value. ${CANVAS_COORDS_NOTE}`,
@@ -79,18 +96,10 @@ const updateShape: AgentTool = {
   required: ['id'],
   changes: true,
   run(project, { id, ...patch }) {
-    const graphic = graphicContext(project)
-    if (graphic) {
-      requireLayer(project, graphic, id)
-      return editGraphic(project, graphic, (runner) => {
-        updateGraphicLayer(runner, id, patch, graphic.t)
-        return { id }
-      })
-    }
+    const changed = inGraphic(project, id, (runner, t) => updateGraphicLayer(runner, id, patch, t))
+    if (changed) return changed
     const { clip } = shapeClip(project, id)
-    const state = project.state()
-    const options = { canvas: canvasOf(state), fps: state.fps || 30 }
-    return editClips(project, buildUpdateShapeActions(clip, patch, options), { id })
+    return editClips(project, buildUpdateShapeActions(clip, patch, surroundings(project)), { id })
   },
 }
 
@@ -102,18 +111,10 @@ const animateShape: AgentTool = {
   required: ['id', 'animations'],
   changes: true,
   run(project, { id, animations }) {
-    const graphic = graphicContext(project)
-    if (graphic) {
-      requireLayer(project, graphic, id)
-      return editGraphic(project, graphic, (runner) => {
-        moveLayer(runner, id, { animations }, 'shape')
-        return { id }
-      })
-    }
+    const moved = inGraphic(project, id, (runner) => moveLayer(runner, id, { animations }, 'shape'))
+    if (moved) return moved
     const { clip } = shapeClip(project, id)
-    const state = project.state()
-    const options = { canvas: canvasOf(state), fps: state.fps || 30 }
-    return editClips(project, buildAnimateShapeActions(clip, animations, options), { id })
+    return editClips(project, buildAnimateShapeActions(clip, animations, surroundings(project)), { id })
   },
 }
 
@@ -124,14 +125,8 @@ const deleteShape: AgentTool = {
   required: ['id'],
   changes: true,
   run(project, { id }) {
-    const graphic = graphicContext(project)
-    if (graphic) {
-      requireLayer(project, graphic, id)
-      return editGraphic(project, graphic, (runner) => {
-        runner.run('layer.delete', { layerIds: [id] }, graphic.t)
-        return { id }
-      })
-    }
+    const deleted = inGraphic(project, id, (runner, t) => runner.run('layer.delete', { layerIds: [id] }, t))
+    if (deleted) return deleted
     const { clip, track } = shapeClip(project, id)
     if (clip.type !== 'shape') refuse(`clip ${id} is a ${clip.type} clip, no shape — use delete_clip`)
     if (clip.locked || track.locked) refuse(`shape ${id} is locked`)

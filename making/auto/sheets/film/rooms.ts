@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, sum } from '@/common/basics'
 import type { Picture } from '@/common/media'
 import { inWords } from '@/common/reasons'
 import { extractModelJson, isCancel } from '@/making/model'
@@ -15,7 +15,6 @@ interface Moment {
 }
 
 const area = ([x0, y0, x1, y1]: PersonBox) => Math.max(0, x1 - x0) * Math.max(0, y1 - y0)
-const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0)
 
 /** The moments of a shot, each with its people. */
 const momentsOf = ({ start, end, frames = [] }: ReferenceStory['shots'][number]): Moment[] =>

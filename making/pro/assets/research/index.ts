@@ -64,8 +64,7 @@ export async function researchPrompt(
 export function realResearchDeps(signal?: AbortSignal): Pick<ResearchOptions, 'askJson' | 'fetchBytes'> {
   const fetchBytes = defaultFetchBytes()
   try {
-    const transport = stoppable(createQwenTransport())
-    signal?.addEventListener('abort', transport.stop, { once: true })
+    const transport = stoppable(createQwenTransport(), signal)
     return {
       askJson: ({ system, user }) => askWorldJson({ transport, system, user }),
       fetchBytes,

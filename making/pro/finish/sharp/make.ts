@@ -22,16 +22,9 @@ interface Options {
   atOnce?: number
 }
 
-interface Failure {
-  name: string
-  startS: number
-  endS: number
-  error: string
-}
-
 interface SharpPieces {
   pieces: SharpPiece[]
-  failed: Failure[]
+  failed: { name: string; startS: number; endS: number; error: string }[]
 }
 
 /** Gets every stretch of the user's footage that a film shows in the best quality there is. */

@@ -4,18 +4,11 @@ import type { ReadRequest } from '@/making/pro/gateway'
 /** What is known of a video; one of an earlier run may say less. */
 export type Analysed = Pick<UploadAnalysis, 'analysisBlob' | 'reportBlob'> & Partial<UploadAnalysis>
 
-interface Brief {
-  look: string
-  wants: string[]
-  windows: Windows
-  brief: string
-}
-
 interface KnownVideo {
   filename: string
   /** Seconds. */
   duration_s: number
-  briefs?: Brief[]
+  briefs?: { look: string; wants: string[]; windows: Windows; brief: string }[]
 }
 
 /** Belongs to the director; a run sends back what it got. */

@@ -13,13 +13,6 @@ const MOMENT_EDGE = 0.04
 /** The thing should be there already when the insert begins. */
 const BEFORE_S = 1
 
-interface PreviewFrame {
-  n: number
-  atS: number
-  sheet: number
-  cell: number
-}
-
 /** Pictures from all over a video, as its preview has them. */
 export function momentFrames(
   {
@@ -30,7 +23,7 @@ export function momentFrames(
     sheets,
   }: Pick<Storyboard, 'count' | 'cols' | 'rows' | 'intervalS' | 'sheets'>,
   max = MOMENT_FRAMES,
-): PreviewFrame[] {
+): { n: number; atS: number; sheet: number; cell: number }[] {
   const all = Math.floor(count)
   const perSheet = cols * rows
   if (!(all >= 1 && perSheet >= 1 && intervalS > 0 && sheets.length > 0)) return []

@@ -6,14 +6,7 @@ import type { ScriptLine } from '@/making/voices'
 const LABELLED = /^([\p{L}][\p{L}\p{N} .'-]{0,30}?)\s*(?:\(([^()]{1,60})\))?\s*:\s+(.+)$/u
 const NARRATOR = /^(erzähler|sprecher|narrator)/i
 
-interface Row {
-  text: string
-  label?: string
-  delivery?: string
-  words?: string
-}
-
-const rowsOf = (text: string): Row[] =>
+const rowsOf = (text: string): { text: string; label?: string; delivery?: string; words?: string }[] =>
   text.split('\n').flatMap((line) => {
     const row = line.trim()
     const [, label, delivery, words] = LABELLED.exec(row) ?? []
