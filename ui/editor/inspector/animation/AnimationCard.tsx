@@ -1,4 +1,4 @@
-import { type CSSProperties, memo, type ReactNode, useEffect, useState } from 'react'
+import { type CSSProperties, memo, type ReactNode, useState } from 'react'
 import {
   animationStateToCss,
   evaluateAnimationPreset,
@@ -8,30 +8,16 @@ import {
 import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
 import { cx, Icon } from '@/ui/shell/kit'
 import type { CatalogPreset } from './slots'
+import { useElapsed } from './useElapsed'
 
 /** Runs while the pointer rests on a card; the end of a way in or out holds as long as the way took. */
 export function usePlayback(
   isPlaying: boolean,
   { category, defaultDurationMs: length }: { category: string; defaultDurationMs: number },
 ) {
-  const [progress, setProgress] = useState(0)
-  useEffect(() => {
-    if (!isPlaying) return
-    let first: number | null = null
-    const draw = (now: number) => {
-      first ??= now
-      const isLoop = category === 'loop'
-      const elapsed = (now - first) % (isLoop ? length : 2 * length)
-      setProgress(isLoop || elapsed < length ? elapsed / length : 1)
-      frame = requestAnimationFrame(draw)
-    }
-    let frame = requestAnimationFrame(draw)
-    return () => {
-      cancelAnimationFrame(frame)
-      setProgress(0)
-    }
-  }, [isPlaying, category, length])
-  return progress
+  const isLoop = category === 'loop'
+  const elapsed = useElapsed(isPlaying) % (isLoop ? length : 2 * length)
+  return isLoop || elapsed < length ? elapsed / length : 1
 }
 
 /** How a preset's sample looks on its way. The moves are made for a film; a card is much smaller. */

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type ComponentProps, useState } from 'react'
 import { parseSvgPathData } from '@/common/graphics'
 import { type ClipProps, SHAPE_TYPES } from '@/common/project'
 import { SearchableSection } from '@/ui/editor/kit'
@@ -9,82 +9,55 @@ import { useShape } from './useShape'
 
 const KINDS = Object.entries(SHAPE_TYPES).map(([value, { name, icon }]) => ({ value, label: name, icon }))
 
-const fixed = { canBeKeyed: false, min: 0, unit: 'px' }
+type Range = Partial<Pick<ComponentProps<typeof ShapeNumberRow>, 'min' | 'max' | 'unit' | 'canBeKeyed'>>
 
-const Corners = ({ isStar }: { isStar: boolean }) => (
-  <>
-    <ShapeNumberRow
-      path="shape.points"
-      label={isStar ? 'Zacken' : 'Ecken'}
-      {...fixed}
-      unit=""
-      min={3}
-      max={40}
-      fallback={isStar ? 5 : 6}
-    />
-    <ShapeNumberRow path="shape.outerRadius" label="Radius" {...fixed} min={1} max={1000} fallback={60} />
-    <ShapeNumberRow path="shape.outerRoundness" label="Rundung" {...fixed} unit="%" max={100} fallback={0} />
-    {isStar && (
-      <>
-        <ShapeNumberRow
-          path="shape.innerRadius"
-          label="Innerer Radius"
-          {...fixed}
-          min={1}
-          max={1000}
-          fallback={25}
-        />
-        <ShapeNumberRow
-          path="shape.innerRoundness"
-          label="Innere Rundung"
-          {...fixed}
-          unit="%"
-          max={100}
-          fallback={0}
-        />
-      </>
-    )}
-  </>
+const row = (name: string, label: string, fallback: number, range: Range) => (
+  <ShapeNumberRow
+    key={name}
+    path={`shape.${name}`}
+    label={label}
+    canBeKeyed={false}
+    min={0}
+    max={1000}
+    unit="px"
+    {...range}
+    fallback={fallback}
+  />
 )
 
-const LineEnds = () =>
-  [
-    ['startPoint.x', 'Beginn X', -200],
-    ['startPoint.y', 'Beginn Y', 0],
-    ['endPoint.x', 'Ende X', 200],
-    ['endPoint.y', 'Ende Y', 0],
-  ].map(([path, label, fallback]) => (
-    <ShapeNumberRow
-      key={path}
-      path={`shape.${path}`}
-      label={String(label)}
-      {...fixed}
-      min={-2000}
-      max={2000}
-      fallback={Number(fallback)}
-    />
-  ))
+const COUNT = { min: 3, max: 40, unit: '' }
+const RADIUS = { min: 1 }
+const PERCENT = { max: 100, unit: '%' }
+const PLACE = { min: -2000, max: 2000 }
+const KEYED = { max: 2000, canBeKeyed: true }
 
-function Size({ kind }: { kind: string }) {
-  const { props } = useShape()
-  const { radiusX, radiusY } = props.shape ?? {}
+/** What can be set of a kind of shape. */
+function rowsFor(
+  kind: string,
+  { radiusX, radiusY }: NonNullable<ReturnType<typeof useShape>['props']['shape']>,
+) {
+  const radii = [row('outerRadius', 'Radius', 60, RADIUS), row('outerRoundness', 'Rundung', 0, PERCENT)]
+  const size = [row('width', 'Breite', 100, KEYED), row('height', 'Höhe', 100, KEYED)]
+  if (kind === 'polygon') return [row('points', 'Ecken', 6, COUNT), ...radii]
+  if (kind === 'star')
+    return [
+      row('points', 'Zacken', 5, COUNT),
+      ...radii,
+      row('innerRadius', 'Innerer Radius', 25, RADIUS),
+      row('innerRoundness', 'Innere Rundung', 0, PERCENT),
+    ]
+  if (kind === 'line')
+    return [
+      row('startPoint.x', 'Beginn X', -200, PLACE),
+      row('startPoint.y', 'Beginn Y', 0, PLACE),
+      row('endPoint.x', 'Ende X', 200, PLACE),
+      row('endPoint.y', 'Ende Y', 0, PLACE),
+    ]
+  if (kind === 'rectangle') return [...size, row('roundness', 'Eckenradius', 0, { ...KEYED, max: 500 })]
   // Round shapes from the catalogue have radii in place of a size.
   if (kind === 'ellipse' && (radiusX || radiusY))
-    return (
-      <>
-        <ShapeNumberRow path="shape.radiusX" label="Radius X" {...fixed} min={1} max={1000} fallback={50} />
-        <ShapeNumberRow path="shape.radiusY" label="Radius Y" {...fixed} min={1} max={1000} fallback={50} />
-      </>
-    )
-  return (
-    <>
-      <ShapeNumberRow path="shape.width" label="Breite" min={0} max={2000} unit="px" fallback={100} />
-      <ShapeNumberRow path="shape.height" label="Höhe" min={0} max={2000} unit="px" fallback={100} />
-      {kind === 'rectangle' && (
-        <ShapeNumberRow path="shape.roundness" label="Eckenradius" min={0} max={500} unit="px" fallback={0} />
-      )}
-    </>
-  )
+    return [row('radiusX', 'Radius X', 50, RADIUS), row('radiusY', 'Radius Y', 50, RADIUS)]
+  return kind === 'ellipse' ? size : null
 }
 
 /** The outline itself; it is taken over when it can be drawn. */
@@ -132,9 +105,7 @@ export function GeometrySection() {
   return (
     <SearchableSection title="Form" icon="category">
       <SelectRow label="Art" value={kind} options={KINDS} onChange={choose} />
-      {(kind === 'polygon' || kind === 'star') && <Corners isStar={kind === 'star'} />}
-      {(kind === 'rectangle' || kind === 'ellipse') && <Size kind={kind} />}
-      {kind === 'line' && <LineEnds />}
+      {rowsFor(kind, props.shape ?? {})}
       {kind === 'path' && <PathText />}
     </SearchableSection>
   )

@@ -153,7 +153,7 @@ function Dashes({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStro
 
 function Taper({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStroke): void }) {
   const { taper } = stroke
-  const percent = (name: 'startWidth' | 'endWidth', label: string, initial: number) => (
+  const width = (name: 'startWidth' | 'endWidth', label: string, initial: number) => (
     <ShapeNumberRow
       path={`stroke.taper.${name}`}
       label={label}
@@ -172,8 +172,8 @@ function Taper({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStrok
         checked={Boolean(taper)}
         onChange={(next) => change({ taper: next ? { startWidth: 1, endWidth: 0 } : null })}
       />
-      {taper && percent('startWidth', 'Am Beginn', 1)}
-      {taper && percent('endWidth', 'Am Ende', 0)}
+      {taper && width('startWidth', 'Am Beginn', 1)}
+      {taper && width('endWidth', 'Am Ende', 0)}
     </>
   )
 }

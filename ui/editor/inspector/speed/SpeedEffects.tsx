@@ -1,9 +1,10 @@
-import { type CSSProperties, useEffect, useState } from 'react'
+import { type CSSProperties, useState } from 'react'
 import { seededRandom } from '@/common/random'
 import { FixedSection, rowsOf } from '@/ui/editor/kit'
 import { speedAccentAt } from '@/ui/editor/preview'
 import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
 import { CardFrame } from '../animation/AnimationCard'
+import { useElapsed } from '../animation/useElapsed'
 import { ArmedButton } from './ArmedButton'
 import { useClipSpeed } from './useClipSpeed'
 
@@ -21,29 +22,16 @@ const SMALLER = 6
 
 /** The picture of a card while the speed of its clip seems to change. */
 function useSampleStyle(effectId: string, isPlaying: boolean): CSSProperties | undefined {
-  const [style, setStyle] = useState<CSSProperties>()
-  useEffect(() => {
-    if (!isPlaying) return
-    let first: number | null = null
-    const draw = (now: number) => {
-      first ??= now
-      const phase = ((now - first) % CYCLE_MS) / CYCLE_MS
-      const force = phase < 0.1 ? phase / 0.1 : Math.max(0, 1 - (phase - 0.1) / 0.4) ** 2
-      const random = seededRandom(Math.floor((now - first) / BEAT_MS) + 1)
-      const { x, y, rotation, scale, filter } = speedAccentAt(effectId, force, 1, random)
-      setStyle({
-        transform: `translate(${x / SMALLER}px, ${y / SMALLER}px) rotate(${rotation}deg) scale(${scale})`,
-        filter,
-      })
-      frame = requestAnimationFrame(draw)
-    }
-    let frame = requestAnimationFrame(draw)
-    return () => {
-      cancelAnimationFrame(frame)
-      setStyle(undefined)
-    }
-  }, [effectId, isPlaying])
-  return style
+  const elapsed = useElapsed(isPlaying)
+  if (!elapsed) return undefined
+  const phase = (elapsed % CYCLE_MS) / CYCLE_MS
+  const force = phase < 0.1 ? phase / 0.1 : Math.max(0, 1 - (phase - 0.1) / 0.4) ** 2
+  const random = seededRandom(Math.floor(elapsed / BEAT_MS) + 1)
+  const { x, y, rotation, scale, filter } = speedAccentAt(effectId, force, 1, random)
+  return {
+    transform: `translate(${x / SMALLER}px, ${y / SMALLER}px) rotate(${rotation}deg) scale(${scale})`,
+    filter,
+  }
 }
 
 interface CardProps {
