@@ -13,6 +13,8 @@ export interface Noise {
   loud: number
   /** How much of what is loud differs between both sides: nothing of a voice in the middle does. */
   apart: number
+  /** What brings each side to the level of both: who sits beside the middle is heard in it then. */
+  levelled: [left: number, right: number]
 }
 
 /** The middles of the bands into which FFmpeg divides noise. */
@@ -65,20 +67,24 @@ function humIn(quietest: readonly Float64Array[]): number[] {
 /** Moments of at least this part of the power of loud ones count. */
 const LOUD_PART = 0.5
 
-/** The power of what differs between both sides, as a part of what they have in common, while it is loud. */
-function apartIn([left, right]: readonly Float32Array[], loud: number): number {
-  let [common, other] = [1e-12, 0]
+/** What differs between both sides, brought to one level, as a part of what they have in common, while it is loud. */
+function sidesOf([left, right]: readonly Float32Array[], loud: number): Pick<Noise, 'apart' | 'levelled'> {
+  let [first, second, both] = [1e-12, 1e-12, 0]
   for (let from = 0; left && right && from + SIZE <= left.length; from += SIZE) {
-    let [sum, difference] = [0, 0]
+    let [one, other, common] = [0, 0, 0]
     for (let i = from; i < from + SIZE; i++) {
-      sum += (left[i]! + right[i]!) ** 2
-      difference += (left[i]! - right[i]!) ** 2
+      one += left[i]! ** 2
+      other += right[i]! ** 2
+      common += left[i]! * right[i]!
     }
-    if ((sum + difference) / (4 * SIZE) < LOUD_PART * 10 ** (loud / 10)) continue
-    common += sum
-    other += difference
+    if ((one + other) / (2 * SIZE) < LOUD_PART * 10 ** (loud / 10)) continue
+    first += one
+    second += other
+    both += common
   }
-  return other / common
+  const alike = both / Math.sqrt(first * second)
+  const level = (power: number) => Math.sqrt((first + second) / 2 / power)
+  return { apart: (1 - alike) / (1 + alike + 1e-6), levelled: [level(first), level(second)] }
 }
 
 /** What is heard all the time in a sound, whose samples belong to its left and right side by turns. */
@@ -88,7 +94,7 @@ export function noiseIn(samples: Float32Array): Noise | null {
     for (let i = 0; i < channel.length; i++) channel[i] = samples[2 * i + side]!
     return channel
   })
-  const each = channels.flatMap((samples): Omit<Noise, 'apart'>[] => {
+  const each = channels.flatMap((samples): Omit<Noise, 'apart' | 'levelled'>[] => {
     const moments: Float64Array[] = []
     for (let from = 0; from + SIZE <= samples.length; from += SIZE) moments.push(powersOf(samples, from))
     const heard = moments
@@ -132,5 +138,5 @@ export function noiseIn(samples: Float32Array): Noise | null {
       }),
       first,
     )
-  return noise ? { ...noise, apart: apartIn(channels, noise.loud) } : null
+  return noise ? { ...noise, ...sidesOf(channels, noise.loud) } : null
 }

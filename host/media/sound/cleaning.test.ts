@@ -50,16 +50,18 @@ test('music keeps its tones where noise is taken away', async () => {
   expect(Math.abs(plain.word - cleaned.word)).toBeLessThan(1)
 })
 
-test('a voice in the middle is taken out of the music around it, one on each side stays', async () => {
+test('a voice in the middle or beside it is taken out of the music around it, one on each side stays', async () => {
   const voice = '0.3*sin(1200*t)*(0.6+0.4*sin(30*t))*lt(mod(t,1),0.5)'
   const music = (tone: number) => `0.05*sin(${tone}*t)*(0.6+0.4*sin(7*t))`
   const make = (name: string, wave: string) =>
     media.make(`${name}.wav`, '-f', 'lavfi', '-i', `aevalsrc='${wave}':s=48000:d=12`)
-  const film = await make('film', `${voice}+${music(2500)}|${voice}+${music(3700)}`)
   const effects = { voiceIsolate: { enabled, strength: 100 } }
-  const [plain, alone] = [await heard(film), await heard(film, effects)]
-  expect(plain.pause - alone.pause).toBeGreaterThan(15)
-  expect(Math.abs(plain.word - alone.word)).toBeLessThan(2)
+  for (const right of [1, 0.5]) {
+    const film = await make(`film${right}`, `${voice}+${music(2500)}|${right}*${voice}+${music(3700)}`)
+    const [plain, alone] = [await heard(film), await heard(film, effects)]
+    expect(plain.pause - alone.pause).toBeGreaterThan(15)
+    expect(Math.abs(plain.word - alone.word)).toBeLessThan(3)
+  }
   const talk = await make('talk', `${voice}|0.3*sin(900*t)*gte(mod(t,1),0.5)`)
   const [both, still] = [await heard(talk), await heard(talk, effects)]
   expect(Math.abs(both.word - still.word)).toBeLessThan(2)

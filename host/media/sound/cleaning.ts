@@ -31,10 +31,11 @@ function quieter({ bands, hum }: Noise, amount: number, sensitivity: number): st
 const CENTRE_LATE = 1536
 
 /** Keeps what is heard in the middle, as voices are. One that is on a side itself would go with the music. */
-function middle({ apart }: Noise, amount: number): string[] {
+function middle({ apart, levelled }: Noise, amount: number): string[] {
   if (apart < 0.001 || apart > 0.3) return []
-  const side = (channel: number) => `c${channel}=${1 - amount}*c${channel}+${amount}*c2`
+  const side = (channel: 0 | 1) => `c${channel}=${(1 - amount) / levelled[channel]}*c${channel}+${amount}*c2`
   return [
+    `pan=stereo|c0=${levelled[0]}*c0|c1=${levelled[1]}*c1`,
     `apad=pad_len=${CENTRE_LATE}`,
     'dialoguenhance=original=0:enhance=1',
     `pan=stereo|${side(0)}|${side(1)}`,
