@@ -14,7 +14,7 @@ const presets: [id: string, name: string, effectId: string, params: Record<strin
     'vignette-dramatic',
     'Dramatische Vignette',
     'vignette',
-    { amount: 80, midpoint: 40, roundness: 30, feather: 40 },
+    { amount: 80, midpoint: 40, roundness: 30, feather: 100 },
   ],
   ['color-vintage', 'Vintage', 'brightnessContrast', { brightness: -10, contrast: 15 }],
   ['color-pop', 'Farbknall', 'saturation', { saturation: 40 }],

@@ -24,7 +24,8 @@ interface SuccessViewProps {
 export function SuccessView({ film, settings, size, onClose }: SuccessViewProps) {
   const { path, captionsPath, warnings } = film
   const format = findFormat(settings.format)!
-  const tip = TIPS[format.id]
+  const isRare = format.id === 'mp4' && (settings.codec ?? 'h264') !== 'h264'
+  const tip = isRare ? null : TIPS[format.id]
   const isFlawless = warnings.length === 0
   const isFilm = format.group === 'video'
   const what = isFilm ? 'Video' : format.label
