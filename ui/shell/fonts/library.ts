@@ -58,7 +58,12 @@ const OWN_PREVIEWS = new Map<string, string>([
 
 /** All fonts on offer, in the order of the pickers. */
 export const FONT_LIBRARY: readonly FontLibraryEntry[] = Object.entries(FONTS).map(([name, row]) => {
-  const [category, tags, uses, weights = '400'] = row.split(' | ') as [FontCategoryId, string, string, string?]
+  const [category, tags, uses, weights = '400'] = row.split(' | ') as [
+    FontCategoryId,
+    string,
+    string,
+    string?,
+  ]
   return {
     name,
     category,
