@@ -32,150 +32,60 @@ interface ExportFormat {
 const PICTURES = ['size', 'rate', 'captions'] as const
 const FILM = [...PICTURES, 'sound'] as const
 
+/** What formats of one group have in common, for each to differ from. */
+const format =
+  <const Usual extends Pick<ExportFormat, 'group' | 'takes'> & Partial<ExportFormat>>(usual: Usual) =>
+  <const More extends Partial<ExportFormat> = object>(
+    label: string,
+    extension: ExportFormat['extension'],
+    description: string,
+    more?: More,
+  ) =>
+    ({ ...usual, label, extension, description, ...more }) as Omit<Usual, keyof More> &
+      More &
+      Pick<ExportFormat, 'label' | 'extension' | 'description'>
+
+const film = format({ group: 'video', takes: FILM })
+const sequence = format({ group: 'sequence', takes: PICTURES })
+const sound = format({ group: 'audio', takes: ['sound'] })
+const drawing = format({ group: 'interchange', takes: ['rate'], document: 'drawing' })
+const timeline = format({ group: 'interchange', takes: ['rate'], document: 'timeline' })
+
 /** In the order in which people choose. */
 const EXPORT_FORMATS = {
-  mp4: {
-    label: 'MP4',
-    extension: '.mp4',
-    description: 'Beste Kompatibilität',
-    group: 'video',
-    takes: FILM,
-  },
-  mov: {
-    label: 'MOV',
-    extension: '.mov',
-    description: 'Apple QuickTime',
-    group: 'video',
-    takes: FILM,
-  },
-  webm: {
-    label: 'WebM',
-    extension: '.webm',
-    description: 'Web-optimiert',
-    group: 'video',
-    takes: FILM,
-  },
-  gif: {
-    label: 'GIF',
-    extension: '.gif',
-    description: 'Animiertes Bild',
-    group: 'video',
+  mp4: film('MP4', '.mp4', 'Beste Kompatibilität'),
+  mov: film('MOV', '.mov', 'Apple QuickTime'),
+  webm: film('WebM', '.webm', 'Web-optimiert'),
+  gif: film('GIF', '.gif', 'Animiertes Bild', {
     takes: PICTURES,
     contents: 'gif',
     mostFps: 15,
     usualSize: '360p',
-  },
-  'png-seq': {
-    label: 'PNG Sequenz',
-    extension: '.zip',
-    description: 'Bildsequenz mit Alpha-Kanal',
-    group: 'sequence',
+  }),
+  'png-seq': sequence('PNG Sequenz', '.zip', 'Bildsequenz mit Alpha-Kanal', {
     takes: [...PICTURES, 'alpha'],
     contents: 'png',
-  },
-  'tiff-seq': {
-    label: 'TIFF Sequenz',
-    extension: '.zip',
-    description: 'Verlustfreie Bildsequenz (16-bit)',
-    group: 'sequence',
+  }),
+  'tiff-seq': sequence('TIFF Sequenz', '.zip', 'Verlustfreie Bildsequenz (16-bit)', {
     takes: [...PICTURES, 'alpha'],
     contents: 'tiff',
-  },
-  'dpx-seq': {
-    label: 'DPX Sequenz',
-    extension: '.zip',
-    description: 'Film-Standard Sequenz (10-bit)',
-    group: 'sequence',
-    takes: PICTURES,
-    contents: 'dpx',
-  },
-  'exr-seq': {
-    label: 'EXR Sequenz',
-    extension: '.zip',
-    description: 'OpenEXR HDR Sequenz (32-bit)',
-    group: 'sequence',
-    takes: PICTURES,
-    contents: 'exr',
-  },
-  mp3: {
-    label: 'MP3',
-    extension: '.mp3',
-    description: 'Nur der Ton, klein',
-    group: 'audio',
-    takes: ['sound'],
-  },
-  wav: {
-    label: 'WAV',
-    extension: '.wav',
-    description: 'Nur der Ton, verlustfrei (24-bit)',
-    group: 'audio',
-    takes: ['sound'],
-  },
-  lottie: {
-    label: 'Lottie JSON',
-    extension: '.json',
-    description: 'Web-Animation (Bodymovin)',
+  }),
+  'dpx-seq': sequence('DPX Sequenz', '.zip', 'Film-Standard Sequenz (10-bit)', { contents: 'dpx' }),
+  'exr-seq': sequence('EXR Sequenz', '.zip', 'OpenEXR HDR Sequenz (32-bit)', { contents: 'exr' }),
+  mp3: sound('MP3', '.mp3', 'Nur der Ton, klein'),
+  wav: sound('WAV', '.wav', 'Nur der Ton, verlustfrei (24-bit)'),
+  lottie: drawing('Lottie JSON', '.json', 'Web-Animation (Bodymovin)'),
+  mogrt: drawing('MOGRT', '.mogrt', 'Lottie-based Motion Graphics Template'),
+  otio: timeline('OTIO', '.otio', 'OpenTimelineIO Interchange'),
+  edl: timeline('EDL', '.edl', 'Edit Decision List (CMX 3600)'),
+  fcpxml: timeline('FCP XML', '.fcpxml', 'Final Cut Pro XML Interchange', { takes: ['size', 'rate'] }),
+  mxf: film('MXF', '.mxf', 'Material eXchange Format (Broadcast)', {
     group: 'interchange',
-    takes: ['rate'],
-    document: 'drawing',
-  },
-  mogrt: {
-    label: 'MOGRT',
-    extension: '.mogrt',
-    description: 'Lottie-based Motion Graphics Template',
-    group: 'interchange',
-    takes: ['rate'],
-    document: 'drawing',
-  },
-  otio: {
-    label: 'OTIO',
-    extension: '.otio',
-    description: 'OpenTimelineIO Interchange',
-    group: 'interchange',
-    takes: ['rate'],
-    document: 'timeline',
-  },
-  edl: {
-    label: 'EDL',
-    extension: '.edl',
-    description: 'Edit Decision List (CMX 3600)',
-    group: 'interchange',
-    takes: ['rate'],
-    document: 'timeline',
-  },
-  fcpxml: {
-    label: 'FCP XML',
-    extension: '.fcpxml',
-    description: 'Final Cut Pro XML Interchange',
-    group: 'interchange',
-    takes: ['size', 'rate'],
-    document: 'timeline',
-  },
-  mxf: {
-    label: 'MXF',
-    extension: '.mxf',
-    description: 'Material eXchange Format (Broadcast)',
-    group: 'interchange',
-    takes: FILM,
     contents: 'xdcam',
-  },
-  omf: {
-    label: 'OMF',
-    extension: '.omf.xml',
-    description: 'Open Media Framework Audio (Pro Tools)',
-    group: 'interchange',
-    takes: [],
-    document: 'timeline',
-  },
-  adm: {
-    label: 'ADM',
-    extension: '.adm.xml',
-    description: 'Audio Definition Model (Raumklang)',
-    group: 'interchange',
-    takes: [],
-    document: 'timeline',
-  },
-} as const satisfies Record<string, ExportFormat>
+  }),
+  omf: timeline('OMF', '.omf.xml', 'Open Media Framework Audio (Pro Tools)', { takes: [] }),
+  adm: timeline('ADM', '.adm.xml', 'Audio Definition Model (Raumklang)', { takes: [] }),
+}
 
 type Formats = typeof EXPORT_FORMATS
 export type DocumentFormat = {

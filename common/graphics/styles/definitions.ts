@@ -27,29 +27,18 @@ interface LayerStyleDefinition {
   params: readonly LayerStyleParam[]
 }
 
-const color = (value: string, name = 'color', label = 'Farbe'): LayerStyleParam => ({
-  name,
-  label,
-  default: value,
-  unit: 'color',
-})
-const percent = (name: string, label: string, value: number): LayerStyleParam => ({
-  name,
-  label,
-  default: value,
-  unit: '%',
-})
-const degrees = (name: string, label: string, value: number): LayerStyleParam => ({
-  name,
-  label,
-  default: value,
-  unit: '°',
-})
-const pixels = (name: string, label: string, value: number): LayerStyleParam => ({
-  name,
-  label,
-  default: value,
-})
+const valueIn =
+  (unit?: LayerStyleParam['unit']) =>
+  (name: string, label: string, value: GraphicValue): LayerStyleParam => ({
+    name,
+    label,
+    default: value,
+    ...(unit && { unit }),
+  })
+const percent = valueIn('%')
+const degrees = valueIn('°')
+const pixels = valueIn()
+const color = (value: string, name = 'color', label = 'Farbe') => valueIn('color')(name, label, value)
 const option = (name: string, label: string, options: readonly string[]): LayerStyleParam => ({
   name,
   label,

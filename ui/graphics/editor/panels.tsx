@@ -17,82 +17,30 @@ const shared = (key: string) => () => {
   return definition && <LazyPanel definition={definition} />
 }
 
+const panel = (
+  defaultRegion: GraphicPanel['defaultRegion'],
+  id: string,
+  title: string,
+  icon: string,
+  component: GraphicPanel['component'],
+): GraphicPanel => ({ id, title, icon, component, defaultRegion })
+
 /** In the order in which new panels join a region. */
 const PANELS: readonly GraphicPanel[] = [
-  {
-    id: 'composition',
-    title: 'Komposition',
-    icon: 'movie',
-    component: CompositionViewport,
-    defaultRegion: 'center',
-  },
-  {
-    id: 'tools',
-    title: 'Werkzeuge',
-    icon: 'construction',
-    component: GraphicToolsPanel,
-    defaultRegion: 'left',
-  },
-  {
-    id: 'timeline',
-    title: 'Timeline',
-    icon: 'view_timeline',
-    component: GraphicTimelinePanel,
-    defaultRegion: 'bottom',
-  },
-  {
-    id: 'graph',
-    title: 'Diagrammeditor',
-    icon: 'ssid_chart',
-    component: GraphEditorPanel,
-    defaultRegion: 'bottom',
-  },
-  {
-    id: 'layerProps',
-    title: 'Ebene',
-    icon: 'layers',
-    component: LayerPropertiesPanel,
-    defaultRegion: 'right',
-  },
-  {
-    id: 'effectControls',
-    title: 'Effekteinstellungen',
-    icon: 'tune',
-    component: EffectControlsPanel,
-    defaultRegion: 'right',
-  },
-  { id: 'project', title: 'Projekt', icon: 'folder', component: ProjectPanel, defaultRegion: 'left' },
-  { id: 'info', title: 'Info', icon: 'info', component: InfoPanel, defaultRegion: 'right' },
-  {
-    id: 'align',
-    title: 'Ausrichten',
-    icon: 'align_horizontal_center',
-    component: AlignPanel,
-    defaultRegion: 'right',
-  },
-  {
-    id: 'effectsPresets',
-    title: 'Effekte & Vorgaben',
-    icon: 'auto_awesome',
-    component: EffectsPresetsPanel,
-    defaultRegion: 'left',
-  },
-  {
-    id: 'character',
-    title: 'Zeichen',
-    icon: 'text_fields',
-    component: CharacterPanel,
-    defaultRegion: 'right',
-  },
-  {
-    id: 'paragraph',
-    title: 'Absatz',
-    icon: 'format_align_left',
-    component: ParagraphPanel,
-    defaultRegion: 'right',
-  },
-  { id: 'aiChat', title: 'KI-Chat', icon: 'smart_toy', component: shared('ai'), defaultRegion: 'right' },
-  { id: 'history', title: 'Verlauf', icon: 'history', component: shared('history'), defaultRegion: 'right' },
+  panel('center', 'composition', 'Komposition', 'movie', CompositionViewport),
+  panel('left', 'tools', 'Werkzeuge', 'construction', GraphicToolsPanel),
+  panel('bottom', 'timeline', 'Timeline', 'view_timeline', GraphicTimelinePanel),
+  panel('bottom', 'graph', 'Diagrammeditor', 'ssid_chart', GraphEditorPanel),
+  panel('right', 'layerProps', 'Ebene', 'layers', LayerPropertiesPanel),
+  panel('right', 'effectControls', 'Effekteinstellungen', 'tune', EffectControlsPanel),
+  panel('left', 'project', 'Projekt', 'folder', ProjectPanel),
+  panel('right', 'info', 'Info', 'info', InfoPanel),
+  panel('right', 'align', 'Ausrichten', 'align_horizontal_center', AlignPanel),
+  panel('left', 'effectsPresets', 'Effekte & Vorgaben', 'auto_awesome', EffectsPresetsPanel),
+  panel('right', 'character', 'Zeichen', 'text_fields', CharacterPanel),
+  panel('right', 'paragraph', 'Absatz', 'format_align_left', ParagraphPanel),
+  panel('right', 'aiChat', 'KI-Chat', 'smart_toy', shared('ai')),
+  panel('right', 'history', 'Verlauf', 'history', shared('history')),
 ]
 
-for (const panel of PANELS) registerGraphicPanel(panel)
+for (const one of PANELS) registerGraphicPanel(one)
