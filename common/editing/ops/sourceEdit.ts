@@ -96,8 +96,10 @@ export function resolveSourceEdit(
     start += early
     duration -= missing
   } else {
-    srcIn = markIn ?? position
-    duration = (markOut ?? length) - srcIn
+    const srcEnd = markOut ?? length
+    // Who has just marked the end stands there, and means what lies before it.
+    srcIn = markIn ?? (position < srcEnd - EPSILON ? position : 0)
+    duration = srcEnd - srcIn
     const playhead = number(options.targetTime) ?? number(state.playheadPosition) ?? 0
     start = from ?? (to === undefined ? playhead : to - duration)
   }
