@@ -27,16 +27,15 @@ class Shown<Value> {
 /** Whoever reads a setting shows it; all others only keep their place in stored files. */
 const shown = <Value>(value: Value, row: SettingRow<Value>) => new Shown<Value>(value, row)
 
+const toggle = (value: boolean, label: string, description: string) =>
+  shown(value, { kind: 'toggle', label, description })
+
 /** Every setting, once: its default and how people change it. */
 const SETTINGS = {
   general: {
     language: 'de',
     theme: 'dark',
-    autoSave: shown(true, {
-      kind: 'toggle',
-      label: 'Automatisch speichern',
-      description: 'Sichert das offene Projekt, während du arbeitest.',
-    }),
+    autoSave: toggle(true, 'Automatisch speichern', 'Sichert das offene Projekt, während du arbeitest.'),
     autoSaveInterval: shown(60, {
       kind: 'slider',
       label: 'Speichern alle',
@@ -56,56 +55,40 @@ const SETTINGS = {
     fontSize: 'medium',
     compactMode: false,
     showLabels: true,
-    animationsEnabled: shown(true, {
-      kind: 'toggle',
-      label: 'Animationen',
-      description: 'Zeigt mit kurzen Bewegungen, wohin etwas geht.',
-    }),
+    animationsEnabled: toggle(true, 'Animationen', 'Zeigt mit kurzen Bewegungen, wohin etwas geht.'),
   },
   timeline: {
     defaultZoom: 1,
-    snapToClips: shown(true, {
-      kind: 'toggle',
-      label: 'Einrasten',
-      description: 'In neuen Projekten rasten Clips aneinander ein.',
-    }),
+    snapToClips: toggle(true, 'Einrasten', 'In neuen Projekten rasten Clips aneinander ein.'),
     snapToMarkers: true,
     snapToPlayhead: true,
     showWaveforms: true,
     showThumbnails: true,
     thumbnailQuality: 'medium',
     rippleEdit: false,
-    scrollFollowsPlayhead: shown(true, {
-      kind: 'toggle',
-      label: 'Der Abspielposition folgen',
-      description: 'Die Timeline blättert weiter, wenn sie ihren sichtbaren Teil verlässt.',
-    }),
+    scrollFollowsPlayhead: toggle(
+      true,
+      'Der Abspielposition folgen',
+      'Die Timeline blättert weiter, wenn sie ihren sichtbaren Teil verlässt.',
+    ),
     trackHeight: 80,
   },
   preview: {
     quality: 'auto',
     backgroundColor: '#000000',
-    showSafeZones: shown(false, {
-      kind: 'toggle',
-      label: 'Sichere Bereiche zeigen',
-      description: 'In neuen Projekten.',
-    }),
-    showGrid: shown(false, { kind: 'toggle', label: 'Raster zeigen', description: 'In neuen Projekten.' }),
+    showSafeZones: toggle(false, 'Sichere Bereiche zeigen', 'In neuen Projekten.'),
+    showGrid: toggle(false, 'Raster zeigen', 'In neuen Projekten.'),
     gridSize: 10,
     fitToWindow: true,
   },
   playback: {
     defaultSpeed: 1,
-    loopPlayback: shown(false, {
-      kind: 'toggle',
-      label: 'In Schleife abspielen',
-      description: 'In neuen Projekten.',
-    }),
-    audioScrubbing: shown(true, {
-      kind: 'toggle',
-      label: 'Ton beim Suchen',
-      description: 'In neuen Projekten hörst du mit, während du die Abspielposition ziehst.',
-    }),
+    loopPlayback: toggle(false, 'In Schleife abspielen', 'In neuen Projekten.'),
+    audioScrubbing: toggle(
+      true,
+      'Ton beim Suchen',
+      'In neuen Projekten hörst du mit, während du die Abspielposition ziehst.',
+    ),
     preRollFrames: 0,
     postRollFrames: 0,
   },
@@ -114,11 +97,11 @@ const SETTINGS = {
     defaultResolution: '1080p',
     defaultFps: 30,
     defaultCodec: 'h264',
-    hardwareAcceleration: shown(true, {
-      kind: 'toggle',
-      label: 'Grafikkarte benutzen',
-      description: 'Schlägt beim Exportieren den schnelleren Weg vor, wenn die Karte ihn kann.',
-    }),
+    hardwareAcceleration: toggle(
+      true,
+      'Grafikkarte benutzen',
+      'Schlägt beim Exportieren den schnelleren Weg vor, wenn die Karte ihn kann.',
+    ),
     outputFolder: null as string | null,
     addDateToFilename: true,
     showNotification: true,
@@ -148,12 +131,11 @@ const SETTINGS = {
     }),
     defaultAspectRatio: '16:9',
     defaultDuration: 180,
-    createBackups: shown(true, {
-      kind: 'toggle',
-      label: 'Sicherungen anlegen',
-      description:
-        'Legt beim automatischen Speichern ab und zu eine in den Projektordner. Lässt sich ein Projekt nicht mehr lesen, stehen sie beim Öffnen zur Wahl.',
-    }),
+    createBackups: toggle(
+      true,
+      'Sicherungen anlegen',
+      'Legt beim automatischen Speichern ab und zu eine in den Projektordner. Lässt sich ein Projekt nicht mehr lesen, stehen sie beim Öffnen zur Wahl.',
+    ),
     backupInterval: shown(300, {
       kind: 'slider',
       label: 'Abstand der Sicherungen',
@@ -172,16 +154,8 @@ const SETTINGS = {
     maxRecentFiles: 20,
   },
   accessibility: {
-    highContrast: shown(false, {
-      kind: 'toggle',
-      label: 'Hoher Kontrast',
-      description: 'Hellere Texte und deutlichere Linien.',
-    }),
-    reduceMotion: shown(false, {
-      kind: 'toggle',
-      label: 'Bewegung reduzieren',
-      description: 'Gilt auch, wenn dein System darum bittet.',
-    }),
+    highContrast: toggle(false, 'Hoher Kontrast', 'Hellere Texte und deutlichere Linien.'),
+    reduceMotion: toggle(false, 'Bewegung reduzieren', 'Gilt auch, wenn dein System darum bittet.'),
     screenReaderSupport: false,
     keyboardNavigation: true,
     focusHighlight: true,

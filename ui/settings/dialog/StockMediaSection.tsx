@@ -3,41 +3,19 @@ import { isAsked } from '@/common/services'
 import { hasApiKey, onKeyStatus, type StockKeys, type StockService, saveApiKeys } from '@/making/world/proxy'
 import { KeyField } from './KeyField'
 
-const ALL_SERVICES: {
-  service: StockService
-  field: keyof StockKeys
-  label: string
-  description: string
-  url: string
-}[] = [
-  {
-    service: 'pexels',
-    field: 'pexelsApiKey',
-    label: 'Pexels',
-    description: 'Videos und Fotos',
-    url: 'https://www.pexels.com/api/',
-  },
-  {
-    service: 'pixabay',
-    field: 'pixabayApiKey',
-    label: 'Pixabay',
-    description: 'Videos, Fotos und Musik',
-    url: 'https://pixabay.com/api/docs/',
-  },
-  {
-    service: 'freesound',
-    field: 'freesoundApiKey',
-    label: 'Freesound',
-    description: 'Geräusche',
-    url: 'https://freesound.org/apiv2/apply/',
-  },
-  {
-    service: 'jamendo',
-    field: 'jamendoClientId',
-    label: 'Jamendo',
-    description: 'Musik (Client-ID)',
-    url: 'https://devportal.jamendo.com',
-  },
+const row = (service: StockService, label: string, description: string, url: string, name = 'ApiKey') => ({
+  service,
+  field: `${service}${name}` as keyof StockKeys,
+  label,
+  description,
+  url,
+})
+
+const ALL_SERVICES = [
+  row('pexels', 'Pexels', 'Videos und Fotos', 'https://www.pexels.com/api/'),
+  row('pixabay', 'Pixabay', 'Videos, Fotos und Musik', 'https://pixabay.com/api/docs/'),
+  row('freesound', 'Freesound', 'Geräusche', 'https://freesound.org/apiv2/apply/'),
+  row('jamendo', 'Jamendo', 'Musik (Client-ID)', 'https://devportal.jamendo.com', 'ClientId'),
 ]
 
 export const STOCK_SERVICES = ALL_SERVICES.filter(({ service }) => isAsked(service))

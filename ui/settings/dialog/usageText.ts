@@ -1,18 +1,3 @@
-const MONTHS = [
-  'Januar',
-  'Februar',
-  'März',
-  'April',
-  'Mai',
-  'Juni',
-  'Juli',
-  'August',
-  'September',
-  'Oktober',
-  'November',
-  'Dezember',
-]
-
 const comma = (text: string) => text.replace('.', ',')
 
 export function formatEuro(value?: number | null): string {
@@ -30,7 +15,7 @@ export const formatCount = (count: number): string => Math.round(count).toLocale
 
 /** "2026-03" as "März 2026". */
 export function formatUsageMonth(key: string): string {
-  const [year, month] = key.split('-')
-  const name = MONTHS[Number(month) - 1]
-  return name ? `${name} ${year}` : key
+  const month = new Date(key)
+  if (Number.isNaN(month.getTime())) return key
+  return month.toLocaleDateString('de-DE', { month: 'long', year: 'numeric', timeZone: 'UTC' })
 }

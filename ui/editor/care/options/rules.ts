@@ -24,66 +24,39 @@ export interface PasteAttribute {
   isIn(clip: TimelineClip): boolean
 }
 
+const attribute = (
+  key: string,
+  label: string,
+  description: string,
+  isIn: PasteAttribute['isIn'],
+): PasteAttribute => ({ key, label, description, isIn })
+
 /** What can be taken over from a copied clip, and how to see that it has it. */
 export const PASTE_ATTRIBUTES: readonly PasteAttribute[] = [
-  {
-    key: 'effects',
-    label: 'Effects',
-    description: 'Effect stack and parameters',
-    isIn: (clip) => effectsBesideGrade(clip).length > 0 || Boolean(clip.effects?.length),
-  },
-  {
-    key: 'opacity',
-    label: 'Opacity',
-    description: 'Clip opacity value',
-    isIn: ({ props }) => Number(props?.opacity ?? 100) !== 100,
-  },
-  {
-    key: 'transform',
-    label: 'Position / Scale / Rotation',
-    description: 'Transform properties',
-    isIn: ({ props = {} }) =>
-      clipPropertiesOf('place', 'stretch', 'space').some(
-        (name) => Number(props[name] ?? CLIP_PROPERTIES[name].initial) !== CLIP_PROPERTIES[name].initial,
-      ),
-  },
-  {
-    key: 'speed',
-    label: 'Geschwindigkeit',
-    description: 'Playback speed and speed curves',
-    isIn: ({ speed }) => Boolean(speed && (speed.rate !== 1 || speedCurveOf(speed))),
-  },
-  {
-    key: 'audio',
-    label: 'Audio Levels',
-    description: 'Volume and pan settings',
-    isIn: ({ audio }) => audio?.volume !== undefined,
-  },
-  {
-    key: 'colorGrade',
-    label: 'Color Grading',
-    description: 'Color / simpleColor adjustments',
-    isIn: hasGrade,
-  },
-  {
-    key: 'keyframes',
-    label: 'Keyframes',
-    description: 'All property keyframes',
-    isIn: ({ keyframes }) => keysIn(keyframes),
-  },
-  {
-    key: 'mask',
-    label: 'Maske',
-    description: 'Maskenform und gezeichnete Masken',
-    isIn: ({ props, bezierMasks }) =>
-      Boolean((props?.mask as { enabled?: boolean } | undefined)?.enabled || bezierMasks?.length),
-  },
-  {
-    key: 'blendMode',
-    label: 'Blend Mode',
-    description: 'Layer blend mode',
-    isIn: ({ blendMode }) => Boolean(blendMode && blendMode !== 'normal'),
-  },
+  attribute(
+    'effects',
+    'Effects',
+    'Effect stack and parameters',
+    (clip) => effectsBesideGrade(clip).length > 0 || Boolean(clip.effects?.length),
+  ),
+  attribute('opacity', 'Opacity', 'Clip opacity value', ({ props }) => Number(props?.opacity ?? 100) !== 100),
+  attribute('transform', 'Position / Scale / Rotation', 'Transform properties', ({ props = {} }) =>
+    clipPropertiesOf('place', 'stretch', 'space').some(
+      (name) => Number(props[name] ?? CLIP_PROPERTIES[name].initial) !== CLIP_PROPERTIES[name].initial,
+    ),
+  ),
+  attribute('speed', 'Geschwindigkeit', 'Playback speed and speed curves', ({ speed }) =>
+    Boolean(speed && (speed.rate !== 1 || speedCurveOf(speed))),
+  ),
+  attribute('audio', 'Audio Levels', 'Volume and pan settings', ({ audio }) => audio?.volume !== undefined),
+  attribute('colorGrade', 'Color Grading', 'Color / simpleColor adjustments', hasGrade),
+  attribute('keyframes', 'Keyframes', 'All property keyframes', ({ keyframes }) => keysIn(keyframes)),
+  attribute('mask', 'Maske', 'Maskenform und gezeichnete Masken', ({ props, bezierMasks }) =>
+    Boolean((props?.mask as { enabled?: boolean } | undefined)?.enabled || bezierMasks?.length),
+  ),
+  attribute('blendMode', 'Blend Mode', 'Layer blend mode', ({ blendMode }) =>
+    Boolean(blendMode && blendMode !== 'normal'),
+  ),
 ]
 
 interface TextSearch {
