@@ -1,4 +1,5 @@
 import type { ScriptSample } from './types'
+import { character, environment, object, scenesOf } from './written'
 
 const outline = {
   title: 'Rossi gegen Dienstag',
@@ -18,40 +19,28 @@ const outline = {
     call_to_action: 'Hol dir Rossi Chiliöl, bevor wieder Dienstag ist',
   },
   entities: [
-    {
-      id: 'mia',
-      kind: 'character',
-      name: 'Mia',
+    character('mia', 'Mia', {
       descriptor: 'woman of twenty-eight, round face, curly black hair in a messy bun, quick eyes',
       wardrobe: 'light blue oversized shirt with rolled sleeves, grey jogging trousers, white socks',
       voice: 'female',
       voice_age: 'young',
       voice_quality: 'warm, quick',
-    },
-    {
-      id: 'oil',
-      kind: 'object',
-      name: 'Rossi Chiliöl',
+    }),
+    object('oil', 'Rossi Chiliöl', {
       descriptor: 'one small round glass jar, red oil with chili flakes, white paper label, black lid',
-    },
-    {
-      id: 'kitchen',
-      kind: 'environment',
-      name: 'Küche',
+    }),
+    environment('kitchen', 'Küche', {
       descriptor: 'small bright kitchen, white tiles, wooden worktop, one plate of plain pasta',
       anchors: ['the window', 'the stove', 'the wooden worktop'],
       lighting: 'soft daylight from the window',
       ambience: 'a fridge hums',
-    },
-    {
-      id: 'table',
-      kind: 'environment',
-      name: 'Esstisch',
+    }),
+    environment('table', 'Esstisch', {
       descriptor: 'small wooden table beside a window with herbs on the sill',
       anchors: ['the herbs on the sill', 'the wooden chair', 'the yellow lamp'],
       lighting: 'soft daylight from the side',
       ambience: 'birds outside',
-    },
+    }),
   ],
   scene_outline: [
     {
@@ -95,111 +84,93 @@ const toLens = {
   changes: [],
   secondary_motion: 'the picture shakes a little',
 }
+const scene = scenesOf(toLens)
 const hands = { ...toLens, entity_ids: ['oil'], expression: '' }
 const atLeft = [{ id: 'mia', side: 'left', faces: 'camera', depth: 'near' }]
 
-const paper = {
-  light: 'bright window light from the left',
-  shots: [
-    {
-      ...toLens,
-      sentence: 1,
-      framing: 'medium',
-      viewpoint: 'master',
-      action: 'Mia, a plate of pale pasta, and a red jar right in front of the lens',
-      subject_action: 'Mia pushes the jar of Rossi Chiliöl right up to the lens',
-      proves: 'the red jar covers half of the pale plate',
-      camera: 'push in',
-      stage: atLeft,
-      ends_with: 'the label fills half the frame',
-      expression: 'one eyebrow up',
-      sfx: 'glass knocks against the phone',
-    },
-    {
-      ...hands,
-      sentence: 2,
-      framing: 'detail',
-      viewpoint: 'pov',
-      action: 'red oil runs over white pasta',
-      others: 'a hand with a spoon, in a light blue sleeve',
-      subject_action: 'A spoon pours glowing Rossi Chiliöl over the pasta and it turns red',
-      proves: 'white pasta turns red in a second',
-      camera: 'dive with',
-      stage: [],
-      ends_with: 'red pasta, oil still running',
-      sfx: 'oil drips and sizzles',
-    },
-  ],
-}
+const paper = scene('bright window light from the left', [
+  {
+    framing: 'medium',
+    viewpoint: 'master',
+    action: 'Mia, a plate of pale pasta, and a red jar right in front of the lens',
+    subject_action: 'Mia pushes the jar of Rossi Chiliöl right up to the lens',
+    proves: 'the red jar covers half of the pale plate',
+    camera: 'push in',
+    stage: atLeft,
+    ends_with: 'the label fills half the frame',
+    expression: 'one eyebrow up',
+    sfx: 'glass knocks against the phone',
+  },
+  {
+    ...hands,
+    framing: 'detail',
+    viewpoint: 'pov',
+    action: 'red oil runs over white pasta',
+    others: 'a hand with a spoon, in a light blue sleeve',
+    subject_action: 'A spoon pours glowing Rossi Chiliöl over the pasta and it turns red',
+    proves: 'white pasta turns red in a second',
+    camera: 'dive with',
+    stage: [],
+    ends_with: 'red pasta, oil still running',
+    sfx: 'oil drips and sizzles',
+  },
+])
 
-const fork = {
-  light: 'soft midday light from the window',
-  shots: [
-    {
-      ...hands,
-      sentence: 1,
-      framing: 'close',
-      viewpoint: 'left',
-      action: 'the jar and one spoon',
-      others: 'one hand in a light blue sleeve',
-      subject_action: 'A hand twists the black lid back onto the Rossi Chiliöl jar',
-      proves: 'the jar is still nearly full',
-      camera: 'push in',
-      stage: [],
-      ends_with: 'the closed jar beside the plate',
-      sfx: 'a lid screws shut',
-    },
-    {
-      ...toLens,
-      sentence: 2,
-      framing: 'medium',
-      viewpoint: 'master',
-      action: 'Mia with a full mouth, one finger up',
-      subject_action: 'Mia throws a hand up at the lens to stop us and lifts the next fork',
-      proves: 'she would rather eat than talk',
-      camera: 'arc around',
-      stage: atLeft,
-      ends_with: 'pasta hangs from her fork',
-      expression: 'blissful, mouth full',
-      sfx: 'a fork scrapes the plate',
-    },
-  ],
-}
+const fork = scene('soft midday light from the window', [
+  {
+    ...hands,
+    framing: 'close',
+    viewpoint: 'left',
+    action: 'the jar and one spoon',
+    others: 'one hand in a light blue sleeve',
+    subject_action: 'A hand twists the black lid back onto the Rossi Chiliöl jar',
+    proves: 'the jar is still nearly full',
+    camera: 'push in',
+    stage: [],
+    ends_with: 'the closed jar beside the plate',
+    sfx: 'a lid screws shut',
+  },
+  {
+    framing: 'medium',
+    viewpoint: 'master',
+    action: 'Mia with a full mouth, one finger up',
+    subject_action: 'Mia throws a hand up at the lens to stop us and lifts the next fork',
+    proves: 'she would rather eat than talk',
+    camera: 'arc around',
+    stage: atLeft,
+    ends_with: 'pasta hangs from her fork',
+    expression: 'blissful, mouth full',
+    sfx: 'a fork scrapes the plate',
+  },
+])
 
-const tuesday = {
-  light: 'warm late afternoon light from the window',
-  shots: [
-    {
-      ...toLens,
-      sentence: 1,
-      framing: 'medium',
-      viewpoint: 'right',
-      action: 'the empty plate, red traces on it, the jar beside her face',
-      subject_action: 'Mia spins the empty plate towards the lens and holds the jar beside it',
-      proves: 'nothing is left but red streaks',
-      camera: 'tilt down',
-      stage: atLeft,
-      ends_with: 'an empty plate with red streaks',
-      expression: 'proud, licking her lips',
-      sfx: 'a plate clinks',
-    },
-    {
-      ...toLens,
-      sentence: 2,
-      framing: 'close',
-      viewpoint: 'master',
-      action: 'Mia and the label, both looking at us',
-      lettering: 'Rossi Chiliöl',
-      subject_action: 'Mia thrusts the Rossi Chiliöl jar at the lens, label first',
-      proves: 'the name on the label can be read',
-      camera: 'move in close',
-      stage: atLeft,
-      ends_with: 'the label sharp, her grin behind it',
-      expression: 'grinning, dead serious',
-      sfx: 'a finger taps on glass',
-    },
-  ],
-}
+const tuesday = scene('warm late afternoon light from the window', [
+  {
+    framing: 'medium',
+    viewpoint: 'right',
+    action: 'the empty plate, red traces on it, the jar beside her face',
+    subject_action: 'Mia spins the empty plate towards the lens and holds the jar beside it',
+    proves: 'nothing is left but red streaks',
+    camera: 'tilt down',
+    stage: atLeft,
+    ends_with: 'an empty plate with red streaks',
+    expression: 'proud, licking her lips',
+    sfx: 'a plate clinks',
+  },
+  {
+    framing: 'close',
+    viewpoint: 'master',
+    action: 'Mia and the label, both looking at us',
+    lettering: 'Rossi Chiliöl',
+    subject_action: 'Mia thrusts the Rossi Chiliöl jar at the lens, label first',
+    proves: 'the name on the label can be read',
+    camera: 'move in close',
+    stage: atLeft,
+    ends_with: 'the label sharp, her grin behind it',
+    expression: 'grinning, dead serious',
+    sfx: 'a finger taps on glass',
+  },
+])
 
 /** An advert for phones in German, twenty seconds long. */
 export const ADVERT: ScriptSample = {

@@ -1,4 +1,5 @@
 import type { ScriptSample } from './types'
+import { character, environment, object, scenesOf } from './written'
 
 const outline = {
   title: 'Sechs Uhr, Franzbrötchen',
@@ -17,41 +18,29 @@ const outline = {
     takeaway: 'Lea zieht um, und zwar in diese Bäckerei',
   },
   entities: [
-    {
-      id: 'lea',
-      kind: 'character',
-      name: 'Lea',
+    character('lea', 'Lea', {
       descriptor:
         'woman of twenty-five, round glasses, dark curls under a woolly hat, pink cheeks from the cold',
       wardrobe: 'mustard rain jacket, thick green scarf, blue jeans, muddy white trainers',
       voice: 'female',
       voice_age: 'young',
       voice_quality: 'bright, a bit hoarse',
-    },
-    {
-      id: 'bun',
-      kind: 'object',
-      name: 'Franzbrötchen',
+    }),
+    object('bun', 'Franzbrötchen', {
       descriptor: 'one flat caramelised cinnamon bun, steaming, in white paper',
-    },
-    {
-      id: 'street',
-      kind: 'environment',
-      name: 'Straße',
+    }),
+    environment('street', 'Straße', {
       descriptor: 'narrow wet street before dawn, brick houses, closed shops',
       anchors: ['the street lamp', 'the iron shutter', 'the parked bicycle'],
       lighting: 'orange street lamps',
       ambience: 'light rain, a far train',
-    },
-    {
-      id: 'shop',
-      kind: 'environment',
-      name: 'Bäckerei',
+    }),
+    environment('shop', 'Bäckerei', {
       descriptor: 'tiny bakery with one glass counter and steamed-up windows',
       anchors: ['the glass counter', 'the oven door', 'the steamed-up window'],
       lighting: 'warm bulbs over the counter',
       ambience: 'an oven hums',
-    },
+    }),
   ],
   scene_outline: [
     {
@@ -99,6 +88,7 @@ const toLens = {
   secondary_motion: 'the picture bobs with her steps',
   sfx: '',
 }
+const scene = scenesOf(toLens)
 const fromBehind = {
   ...toLens,
   facing: 'back',
@@ -121,94 +111,75 @@ export const VLOG: ScriptSample = {
     { when: 'THE SENTENCES, in order:', answer: { breaks: [] } },
     {
       when: 'SCENE: Viel zu früh',
-      answer: {
-        light: 'orange street lamps before dawn',
-        shots: [
-          {
-            ...toLens,
-            sentence: 1,
-            action: 'Lea grins into her phone on a dark wet street',
-            subject_action: 'Lea throws one arm out at the dark street behind her',
-            proves: 'not one window is lit behind her',
-            camera: 'lead from the front',
-            ends_with: 'her arm points down the empty street',
-            expression: 'awake, far too cheerful',
-          },
-          {
-            ...fromBehind,
-            sentence: 2,
-            action: 'over her shoulder, the street ahead',
-            subject_action: 'Lea marches off and splashes through a puddle',
-            proves: 'she does not wait for an answer',
-            camera: 'point-of-view forward',
-            ends_with: 'rings spread in the puddle',
-            expression: 'in a hurry',
-          },
-        ],
-      },
+      answer: scene('orange street lamps before dawn', [
+        {
+          action: 'Lea grins into her phone on a dark wet street',
+          subject_action: 'Lea throws one arm out at the dark street behind her',
+          proves: 'not one window is lit behind her',
+          camera: 'lead from the front',
+          ends_with: 'her arm points down the empty street',
+          expression: 'awake, far too cheerful',
+        },
+        {
+          ...fromBehind,
+          action: 'over her shoulder, the street ahead',
+          subject_action: 'Lea marches off and splashes through a puddle',
+          proves: 'she does not wait for an answer',
+          camera: 'point-of-view forward',
+          ends_with: 'rings spread in the puddle',
+          expression: 'in a hurry',
+        },
+      ]),
     },
     {
       when: 'SCENE: Zu und offen',
-      answer: {
-        light: 'orange street lamps and a first grey in the sky',
-        shots: [
-          {
-            ...toLens,
-            sentence: 1,
-            entity_ids: ['street'],
-            stage: [],
-            viewpoint: 'pov',
-            others: 'one hand in a mustard sleeve',
-            lettering: 'Geschlossen',
-            action: 'an iron shutter, a paper sign on it',
-            subject_action: 'A hand shakes the iron shutter and rain drops burst off it',
-            proves: 'the shutter does not open',
-            camera: 'tilt down',
-            ends_with: 'the hand lets go of the shutter',
-            expression: '',
-          },
-          {
-            ...toLens,
-            sentence: 2,
-            entity_ids: ['lea', 'bun'],
-            framing: 'close',
-            action: 'Lea and a steaming bun right in front of the lens',
-            subject_action: 'Lea lifts the steaming bun up to the lens and her glasses fog over',
-            proves: 'steam clouds her glasses',
-            camera: 'move in close',
-            ends_with: 'white glasses over a grin',
-            expression: 'blissful',
-          },
-        ],
-      },
+      answer: scene('orange street lamps and a first grey in the sky', [
+        {
+          entity_ids: ['street'],
+          stage: [],
+          viewpoint: 'pov',
+          others: 'one hand in a mustard sleeve',
+          lettering: 'Geschlossen',
+          action: 'an iron shutter, a paper sign on it',
+          subject_action: 'A hand shakes the iron shutter and rain drops burst off it',
+          proves: 'the shutter does not open',
+          camera: 'tilt down',
+          ends_with: 'the hand lets go of the shutter',
+          expression: '',
+        },
+        {
+          entity_ids: ['lea', 'bun'],
+          framing: 'close',
+          action: 'Lea and a steaming bun right in front of the lens',
+          subject_action: 'Lea lifts the steaming bun up to the lens and her glasses fog over',
+          proves: 'steam clouds her glasses',
+          camera: 'move in close',
+          ends_with: 'white glasses over a grin',
+          expression: 'blissful',
+        },
+      ]),
     },
     {
       when: 'SCENE: Das Urteil',
-      answer: {
-        light: 'warm bulbs over the counter',
-        shots: [
-          {
-            ...toLens,
-            sentence: 1,
-            action: 'Lea in a tiny warm bakery, half a bun left',
-            subject_action: 'Lea slams the empty paper bag on the counter',
-            proves: 'not a crumb falls out of the bag',
-            camera: 'arc around',
-            ends_with: 'a flat paper bag on the glass',
-            expression: 'solemn, sugar on her chin',
-          },
-          {
-            ...fromBehind,
-            sentence: 2,
-            action: 'Lea has moved in behind the counter',
-            subject_action: 'Lea pulls a stool up to the counter and drops onto it',
-            proves: 'she hangs her jacket over the stool',
-            camera: 'crane up to reveal',
-            ends_with: 'Lea sits as if she lived here',
-            expression: 'at home',
-          },
-        ],
-      },
+      answer: scene('warm bulbs over the counter', [
+        {
+          action: 'Lea in a tiny warm bakery, half a bun left',
+          subject_action: 'Lea slams the empty paper bag on the counter',
+          proves: 'not a crumb falls out of the bag',
+          camera: 'arc around',
+          ends_with: 'a flat paper bag on the glass',
+          expression: 'solemn, sugar on her chin',
+        },
+        {
+          ...fromBehind,
+          action: 'Lea has moved in behind the counter',
+          subject_action: 'Lea pulls a stool up to the counter and drops onto it',
+          proves: 'she hangs her jacket over the stool',
+          camera: 'crane up to reveal',
+          ends_with: 'Lea sits as if she lived here',
+          expression: 'at home',
+        },
+      ]),
     },
   ],
 }
