@@ -10,6 +10,7 @@ import {
   isOpenTrack,
   type TimelineClip,
   type TimelineTrack,
+  TRACK_KINDS,
   trackEnd,
 } from '@/common/project'
 import {
@@ -134,7 +135,8 @@ function aboveFilm(state: EditorState, clip: TimelineClip): Place {
   const isWhole = isWholePicture(clip)
   const nearest = cover < 0 ? (candidates.find(isMainTrack) ?? seen.at(-1)) : candidates[cover - 1]
   const free = isWhole ? seen.find((track) => track === nearest) : seen[0]
-  const name = type === 'text' ? 'Text' : `${type} ${candidates.length + 1}`
+  const ofType = state.tracks.filter((track) => track.type === type)
+  const name = type === 'text' ? 'Text' : `${TRACK_KINDS[type].name} ${ofType.length + 1}`
   const place: Place = free
     ? { track: free }
     : {
