@@ -14,27 +14,13 @@ import {
   type TextField,
 } from './fields'
 
-export interface TextStyle {
-  content: string
-  font: string
-  weight: number
+type Chosen = 'italic' | 'strokeOverFill' | 'caps' | 'align' | 'box'
+
+export interface TextStyle extends Required<Omit<TextSource, Chosen>>, Pick<TextSource, 'box'> {
   italic: boolean
-  size: number
-  color: string
-  strokeColor: string
-  strokeWidth: number
   strokeOverFill: boolean
-  tracking: number
-  leading: number | 'auto'
-  baselineShift: number
   caps: TextCaps
   align: TextAlign
-  indentLeft: number
-  indentRight: number
-  indentFirst: number
-  spaceBefore: number
-  spaceAfter: number
-  box?: { w: number; h: number }
 }
 
 /** What jumps from key to key; all else goes over. */

@@ -1,17 +1,13 @@
 import { clamp01 } from '@/common/basics'
 import type { Transition } from '@/common/project'
-import { frameIndexAt } from '@/common/timeline'
+import { frameIndexAt, type TransitionState } from '@/common/timeline'
 
 /** What a transition needs to know of a clip at a time. */
-export interface TransitionClip {
+export interface TransitionClip extends Partial<TransitionState> {
   id?: string
   layerKey?: string
-  transitionIn?: Transition | null
-  transitionOut?: Transition | null
+  /** Holds for both sides where they have no progress of their own. */
   transitionProgress?: number
-  /** Where they are missing, `transitionProgress` holds for both sides. */
-  transitionInProgress?: number
-  transitionOutProgress?: number
 }
 
 export interface TransitionPhase {

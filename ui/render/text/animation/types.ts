@@ -105,23 +105,11 @@ export interface TextAnimator {
   waveFreq?: number
 }
 
-export interface UnitTransforms {
+export interface UnitTransforms
+  extends Omit<AnimatorProperties, 'opacity' | 'posX' | 'posY' | 'posZ' | 'scale' | 'baselineShift'> {
   translateX?: number
   translateY?: number
   translateZ?: number
-  scaleX?: number
-  scaleY?: number
-  rotation?: number
-  rotationX?: number
-  rotationY?: number
-  rotationZ?: number
-  skew?: number
-  tracking?: number
-  blur?: number
-  lineSpacing?: number
-  fillColor?: string
-  strokeColor?: string
-  strokeWidth?: number
 }
 
 /** One piece of a text as it looks at a time: as style for a page, as numbers for a drawing surface. */
