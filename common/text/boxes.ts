@@ -24,8 +24,9 @@ export const TEXT_BOX_STYLES: readonly TextBoxStyle[] = [
   box('pill', 'Pille', 'Pill', { borderRadius: '999px', padding: '12px 32px' }),
   box('square', 'Quadrat', 'Square', { borderRadius: '0', padding: '16px 24px' }),
   box('rounded-lg', 'Stark abgerundet', 'Large Rounded', { borderRadius: '16px', padding: '16px 28px' }),
+  // In the ground's colour: in that of the words it would hide their lower half.
   box('highlight', 'Textmarker', 'Highlight', {
-    background: 'linear-gradient(to top, currentColor 40%, transparent 40%)',
+    background: 'linear-gradient(to top, var(--ground) 40%, transparent 40%)',
   }),
   box('underline', 'Unterstreichung', 'Underline', { borderBottom: LINE, paddingBottom: '4px' }),
   box('bracket-left', 'Klammer links', 'Left Bracket', { borderLeft: LINE, paddingLeft: '16px' }),

@@ -6,6 +6,7 @@ import {
   hexToRgba,
   normalizeFontWeight,
   resolveTextOutline,
+  TEXT_BOX_STYLES,
   TEXT_EFFECT_PRESETS,
   textStyleCss,
   withoutMarkup,
@@ -60,6 +61,11 @@ test("a text's own outline goes before the stroke of its effect", () => {
     'red',
     'blue',
   ])
+})
+
+test('no shape fills the ground behind words with their own colour', () => {
+  for (const { id, style } of TEXT_BOX_STYLES)
+    expect(`${id} ${style.background}`).not.toContain('currentColor')
 })
 
 test('unknown ids fall back to plain text', () => {

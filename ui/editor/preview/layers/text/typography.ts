@@ -104,7 +104,9 @@ function groundOf(props: ClipProps): CSSProperties {
   const colour =
     props.backgroundColor && props.backgroundColor !== 'transparent' ? String(props.backgroundColor) : null
   if (!shape && !colour) return {}
-  return { background: colour ?? 'rgba(0,0,0,0.5)', ...(shape && getTextBoxStyle(shape).style) }
+  const ground = colour ?? 'rgba(0,0,0,0.5)'
+  const style = { '--ground': ground, background: ground, ...(shape && getTextBoxStyle(shape).style) }
+  return style as CSSProperties
 }
 
 export const textBoxStyle = (props: ClipProps, fit: TextFitResult | null): CSSProperties => ({
