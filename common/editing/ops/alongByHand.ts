@@ -131,11 +131,12 @@ export function alongByHand(before: EditorState, after: EditorState): Places {
   }
 
   // Who would speak over others now belonged to the picture that is gone.
+  const voicesOn = (track: TimelineTrack) =>
+    track.clips.filter((one) => isVoice(one, track) && !led.has(one.id))
+  const voices = orphans.length > 0 ? before.tracks.flatMap(voicesOn) : []
+  const placeOf = (one: TimelineClip) => (places.has(one.id) ? places.get(one.id) : one) ?? []
   for (const clip of orphans) {
-    const voices = before.tracks.flatMap((track) => track.clips.filter((one) => isVoice(one, track)))
-    const others = voices.filter((one) => one !== clip && !led.has(one.id))
-    const placeOf = (one: TimelineClip) => (places.has(one.id) ? places.get(one.id) : one) ?? []
-    const speaking = others.flatMap(placeOf)
+    const speaking = voices.filter((one) => one !== clip).flatMap(placeOf)
     if (sharedWith(places.get(clip.id) ?? clip, speaking) > clip.duration / 2) places.set(clip.id, null)
   }
   return captionsAlong(before, after, captions, touchedBy, places)
