@@ -4,7 +4,7 @@ export const NATUREDOC_SPINE: StorySpine = {
   id: 'naturedoc',
   promptLabel: 'The animal or place that is observed',
   purpose:
-    'A nature documentary is one creature with one problem on one day. Facts become interesting the moment we want to know whether it makes it.',
+    'A nature documentary is one creature with one problem on one day. Facts become interesting the moment we want to know whether it makes it. No human is ever seen, so none is planned.',
   fields: [
     {
       key: 'need',
