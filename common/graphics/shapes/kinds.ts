@@ -95,61 +95,48 @@ const repeaterTransform: Parameters = {
   endOpacity: 100,
 }
 
+const item =
+  (family: ShapeItemFamily) =>
+  (label: string, params: Parameters, transform?: Parameters): ShapeKindDefinition => ({
+    label,
+    family,
+    params,
+    ...(transform && { transform }),
+  })
+const shape = item('shape')
+const paint = item('paint')
+const operator = item('operator')
+
 /** Everything that the contents of a shape layer can be made of. */
 export const SHAPE_KINDS: Readonly<Record<ShapeItemKind, ShapeKindDefinition>> = {
-  group: { label: 'Gruppe', family: 'shape', params: {}, transform: GROUP_TRANSFORM },
-  rect: {
-    label: 'Rechteck',
-    family: 'shape',
-    params: { size: [100, 100], position: [0, 0], roundness: 0 },
-  },
-  ellipse: { label: 'Ellipse', family: 'shape', params: { size: [100, 100], position: [0, 0] } },
-  star: { label: 'Stern', family: 'shape', params: { type: 'star', points: 5, ...ring, position: [0, 0] } },
-  polygon: {
-    label: 'Polygon',
-    family: 'shape',
-    params: { type: 'polygon', points: 6, ...ring, position: [0, 0] },
-  },
-  path: { label: 'Pfad', family: 'shape', params: { path: EMPTY_PATH } },
-  fill: { label: 'Fläche', family: 'paint', params: fill },
-  stroke: { label: 'Kontur', family: 'paint', params: stroke },
-  gfill: { label: 'Verlaufsfläche', family: 'paint', params: { ...fill, ...gradient } },
-  gstroke: { label: 'Verlaufskontur', family: 'paint', params: { ...stroke, ...gradient } },
-  trim: {
-    label: 'Pfade trimmen',
-    family: 'operator',
-    params: { start: 0, end: 100, offset: 0, mode: 'simultaneous' },
-  },
-  offset: {
-    label: 'Pfade verschieben',
-    family: 'operator',
-    params: { amount: 10, join: 'miter', miterLimit: 4 },
-  },
-  pucker: { label: 'Zusammenziehen und aufblasen', family: 'operator', params: { amount: 0 } },
-  roundCorners: { label: 'Ecken abrunden', family: 'operator', params: { radius: 10 } },
-  zigzag: { label: 'Zickzack', family: 'operator', params: { size: 10, ridges: 5, points: 'corner' } },
-  twist: { label: 'Verdrehen', family: 'operator', params: { angle: 0, center: [0, 0] } },
-  wiggle: {
-    label: 'Pfade bewegen',
-    family: 'operator',
-    params: {
-      size: 10,
-      detail: 5,
-      points: 'corner',
-      wigglesPerSecond: 2,
-      correlation: 50,
-      temporalPhase: 0,
-      spatialPhase: 0,
-      seed: 0,
-    },
-  },
-  merge: { label: 'Pfade zusammenfügen', family: 'operator', params: { mode: 'add' } },
-  repeater: {
-    label: 'Wiederholung',
-    family: 'operator',
-    params: { copies: 3, offset: 0, composite: 'below' },
-    transform: repeaterTransform,
-  },
+  group: shape('Gruppe', {}, GROUP_TRANSFORM),
+  rect: shape('Rechteck', { size: [100, 100], position: [0, 0], roundness: 0 }),
+  ellipse: shape('Ellipse', { size: [100, 100], position: [0, 0] }),
+  star: shape('Stern', { type: 'star', points: 5, ...ring, position: [0, 0] }),
+  polygon: shape('Polygon', { type: 'polygon', points: 6, ...ring, position: [0, 0] }),
+  path: shape('Pfad', { path: EMPTY_PATH }),
+  fill: paint('Fläche', fill),
+  stroke: paint('Kontur', stroke),
+  gfill: paint('Verlaufsfläche', { ...fill, ...gradient }),
+  gstroke: paint('Verlaufskontur', { ...stroke, ...gradient }),
+  trim: operator('Pfade trimmen', { start: 0, end: 100, offset: 0, mode: 'simultaneous' }),
+  offset: operator('Pfade verschieben', { amount: 10, join: 'miter', miterLimit: 4 }),
+  pucker: operator('Zusammenziehen und aufblasen', { amount: 0 }),
+  roundCorners: operator('Ecken abrunden', { radius: 10 }),
+  zigzag: operator('Zickzack', { size: 10, ridges: 5, points: 'corner' }),
+  twist: operator('Verdrehen', { angle: 0, center: [0, 0] }),
+  wiggle: operator('Pfade bewegen', {
+    size: 10,
+    detail: 5,
+    points: 'corner',
+    wigglesPerSecond: 2,
+    correlation: 50,
+    temporalPhase: 0,
+    spatialPhase: 0,
+    seed: 0,
+  }),
+  merge: operator('Pfade zusammenfügen', { mode: 'add' }),
+  repeater: operator('Wiederholung', { copies: 3, offset: 0, composite: 'below' }, repeaterTransform),
 }
 
 export const isShapeItemKind = (value: unknown): value is ShapeItemKind =>
