@@ -1,13 +1,9 @@
 import { thousandths } from '@/common/basics'
-import type { Size } from '@/common/geometry'
+import type { Rect, Size } from '@/common/geometry'
 import type { ClipProps, Point } from '@/common/project'
 
 /** The part of the frame that a clip shows, in percent; `r` is the corners' radius in percent of the width. */
-export interface ClipRect {
-  x: number
-  y: number
-  w: number
-  h: number
+export interface ClipRect extends Rect {
   r?: number
 }
 

@@ -1,6 +1,11 @@
-interface Size {
-  width: number
-  height: number
+import type { Size } from './crop'
+
+/** An upright rectangle by its upper left corner. */
+export interface Rect {
+  x: number
+  y: number
+  w: number
+  h: number
 }
 
 /** Edges of an upright rectangle. */

@@ -1,6 +1,6 @@
 import { hundredths } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
-import { croppedPart, type Size } from '@/common/geometry'
+import { croppedPart, type Rect, type Size } from '@/common/geometry'
 import { newShapeOf } from '@/common/layout'
 import { PIN_KEYS } from '@/common/motion'
 import {
@@ -12,12 +12,7 @@ import {
 } from '@/common/project'
 import { unreadable } from './unfit'
 import { numberIn } from './values'
-export interface Box {
-  x: number
-  y: number
-  w: number
-  h: number
-}
+export type Box = Rect
 
 /** What gives a clip another place than its position. */
 const HOLDS = ['responsive', 'splitLayout', ...PIN_KEYS]

@@ -1,11 +1,9 @@
 import { isNumber } from '@/common/basics'
 import { getEffectDefinition } from '@/common/effects'
+import type { Rect } from '@/common/geometry'
 import { finiteOr } from '../model/checks'
 
-interface Size {
-  w: number
-  h: number
-}
+type Size = Pick<Rect, 'w' | 'h'>
 
 type Params = Readonly<Record<string, unknown>>
 type Reach = (value: (name: string, fallback: number) => number, size: Size) => number

@@ -1,12 +1,10 @@
+import type { Rect } from '@/common/geometry'
 import type { Point } from '@/common/project'
 import { findGraphicEffect } from '../effects/specs'
 import { type Mat3, mat3TransformPoint } from '../evaluate/matrix'
 import type { FrameLayer } from './types'
 
-interface Size {
-  w: number
-  h: number
-}
+type Size = Pick<Rect, 'w' | 'h'>
 
 type Effect = FrameLayer['effects'][number]
 

@@ -1,3 +1,4 @@
+import type { Rect } from '@/common/geometry'
 import type { ShapeDraw } from '../evaluate/contents'
 import { type Mat3, mat3TransformPoint } from '../evaluate/matrix'
 import type { StrokePaint } from '../evaluate/paint'
@@ -8,12 +9,7 @@ import { flattenPath } from '../path/segments'
 import { add, subtract, times } from '../path/vector'
 import { hasTaper, taperedStrokeOutline } from './taper'
 
-export interface Bounds {
-  x: number
-  y: number
-  w: number
-  h: number
-}
+export type Bounds = Rect
 
 class Extent {
   private x0 = Infinity

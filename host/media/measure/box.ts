@@ -1,8 +1,8 @@
+import type { Rect } from '@/common/geometry'
 import type { BoxPicture, PictureBox } from '@/common/media'
 import { extractFrame } from '../extract'
 import { getVideoMetadata } from '../probe'
 import { answer } from '../run/answer'
-import type { Rect } from './boxRect'
 import { capture, positive } from './capture'
 import { measure } from './thread'
 

@@ -1,9 +1,4 @@
-export interface Rect {
-  x: number
-  y: number
-  w: number
-  h: number
-}
+import type { Rect } from '@/common/geometry'
 
 /** Grey levels that the content of a box changes by when it shows a new picture. */
 export const NEW_PICTURE = 18

@@ -1,7 +1,8 @@
 import { counted, upperMedian } from '@/common/basics'
+import type { Rect } from '@/common/geometry'
 import type { BoxPicture } from '@/common/media'
 import { bestPair, steadyLines } from './boxLines'
-import { isWholeFrame, NEW_PICTURE, type Rect } from './boxRect'
+import { isWholeFrame, NEW_PICTURE } from './boxRect'
 import { splitBox } from './splitBox'
 
 /** Usual change from which on a picture is a clip that moves. */

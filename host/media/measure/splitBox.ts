@@ -1,5 +1,6 @@
+import type { Rect } from '@/common/geometry'
 import { type Line, spansOf } from './boxLines'
-import { isWholeFrame, NEW_PICTURE, type Rect } from './boxRect'
+import { isWholeFrame, NEW_PICTURE } from './boxRect'
 
 interface Candidate {
   rect: Rect

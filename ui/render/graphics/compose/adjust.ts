@@ -1,4 +1,5 @@
 import { clamp01 } from '@/common/basics'
+import type { Rect } from '@/common/geometry'
 import {
   type CompFrame,
   capRasterScaleForBlur,
@@ -12,10 +13,7 @@ import { drawPlaced } from './blend'
 import { type LayersById, matteSourceOf, placeLayerWithMatte } from './place'
 import { wholeFrame } from './region'
 
-interface Size {
-  w: number
-  h: number
-}
+type Size = Pick<Rect, 'w' | 'h'>
 
 const isClose = (value: number, target: number) =>
   Math.abs(value - target) <= 1e-6 * Math.max(1, Math.abs(target))

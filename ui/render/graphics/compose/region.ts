@@ -1,12 +1,7 @@
 import { type Bounds, type Mat3, mat3TransformPoint, type Vec2 } from '@/common/graphics'
 
 /** Whole pixels of a frame. */
-export interface Region {
-  x: number
-  y: number
-  w: number
-  h: number
-}
+export type Region = Bounds
 
 export const wholeFrame = ({ width, height }: { width: number; height: number }): Region => ({
   x: 0,

@@ -1,4 +1,5 @@
 import {
+  type Bounds,
   drawsBounds,
   type FillPaint,
   type Mat3,
@@ -17,15 +18,8 @@ const OPERATIONS: Readonly<Record<Exclude<MergeMode, 'add'>, GlobalCompositeOper
   exclude: 'xor',
 }
 
-interface Region {
-  x: number
-  y: number
-  w: number
-  h: number
-}
-
 /** The pixels that a draw can touch, a little more than it covers. */
-function regionOf(draw: ShapeDraw, matrix: Mat3, { width, height }: DrawCanvas): Region | null {
+function regionOf(draw: ShapeDraw, matrix: Mat3, { width, height }: DrawCanvas): Bounds | null {
   const bounds = drawsBounds([{ ...draw, matrix }])
   if (!bounds) return null
   const x = Math.max(0, Math.floor(bounds.x) - 2)
@@ -37,7 +31,7 @@ function regionOf(draw: ShapeDraw, matrix: Mat3, { width, height }: DrawCanvas):
 
 /** Fills shapes that are cut out of each other, joined or crossed. */
 export class MergedFill {
-  private readonly region: Region | null
+  private readonly region: Bounds | null
 
   constructor(
     private readonly draw: ShapeDraw & { paint: FillPaint },

@@ -1,3 +1,4 @@
+import type { Rect } from '@/common/geometry'
 import {
   findProperty,
   type GraphicCompBody,
@@ -9,10 +10,7 @@ import {
   type Vec2,
 } from '@/common/graphics'
 
-interface Size {
-  w: number
-  h: number
-}
+type Size = Pick<Rect, 'w' | 'h'>
 
 const SMALLEST = 10
 
