@@ -1,10 +1,9 @@
 import { type FormEvent, useState } from 'react'
-import { messageOf } from '@/common/basics'
 import type { CollaborationRole, Collaborator } from '@/common/collaboration'
 import { desktop } from '@/host/bridge'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
-import { Button, copyToClipboard, ErrorBanner, inputClass, Modal, SmallButton } from '@/ui/shell/kit'
+import { Button, copyToClipboard, ErrorBanner, inputClass, Modal, SmallButton, useTask } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { currentSession, endSession, NAME_KEY, sharedLinks, startSession } from './current'
 
@@ -73,21 +72,13 @@ export function CollaborationDialog({ onClose }: DialogProps) {
   const shared = useStoreSelector(sharedLinks, (links) => links)
   const [name, setName] = useState(() => localStorage.getItem(NAME_KEY) ?? '')
   const [address, setAddress] = useState('')
-  const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useState<string | null>(null)
+  const { busy, error, run } = useTask()
 
-  const begin = async (find: () => Promise<string>) => {
-    if (isBusy) return
-    setBusy(true)
-    setError(null)
-    try {
+  const begin = (find: () => Promise<string>) =>
+    run(async () => {
       localStorage.setItem(NAME_KEY, name.trim())
       await startSession(editor, await find(), name.trim() || 'Anonymous')
-    } catch (failure) {
-      setError(messageOf(failure))
-    }
-    setBusy(false)
-  }
+    })
   const share = (event: FormEvent) => {
     event.preventDefault()
     void begin(async () => {
@@ -102,7 +93,7 @@ export function CollaborationDialog({ onClose }: DialogProps) {
     void begin(async () => address.trim())
   }
   return (
-    <Modal title="Gemeinsam bearbeiten" icon="group" width={440} busy={isBusy} onClose={onClose}>
+    <Modal title="Gemeinsam bearbeiten" icon="group" width={440} busy={busy} onClose={onClose}>
       <div className="flex flex-col gap-3">
         {error && <ErrorBanner error={error} />}
         {session ? (
@@ -124,7 +115,7 @@ export function CollaborationDialog({ onClose }: DialogProps) {
                   className={inputClass()}
                 />
               </label>
-              <Button type="submit" loading={isBusy}>
+              <Button type="submit" loading={busy}>
                 Sitzung für dieses Projekt starten
               </Button>
             </form>
@@ -141,7 +132,7 @@ export function CollaborationDialog({ onClose }: DialogProps) {
               <Button
                 type="submit"
                 variant="secondary"
-                disabled={isBusy || !/^wss?:\/\/\S+/.test(address.trim())}
+                disabled={busy || !/^wss?:\/\/\S+/.test(address.trim())}
               >
                 Beitreten
               </Button>

@@ -3,7 +3,7 @@ import { messageOf } from '@/common/basics'
 import { type ProjectDetails, renderProjectDetailsMarkdown } from '@/common/details'
 import type { ListedProjectFolder } from '@/common/project'
 import { loadProjectDetails, projectDetailsImageUrl, saveDetailsEdits } from '@/making/world/details'
-import { Button, ErrorBanner, Modal } from '@/ui/shell/kit'
+import { Button, ErrorBanner, Modal, useTask } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import { DetailsForm } from './DetailsForm'
 import { lostBySaving } from './lost'
@@ -17,8 +17,8 @@ interface ProjectDetailsDialogProps {
 export function ProjectDetailsDialog({ folder, onClose }: ProjectDetailsDialogProps) {
   const [details, setDetails] = useState<ProjectDetails | null>(null)
   const [draft, setDraft] = useState<ProjectDetails | null>(null)
-  const [saving, setSaving] = useState(false)
-  const [error, setError] = useState('')
+  const task = useTask()
+  const { busy: saving, error, setError } = task
   const [leaving, setLeaving] = useState(false)
 
   useEffect(() => {
@@ -31,22 +31,16 @@ export function ProjectDetailsDialog({ folder, onClose }: ProjectDetailsDialogPr
     return () => {
       current = false
     }
-  }, [folder])
+  }, [folder, setError])
 
   const save = async () => {
     if (!details || !draft) return
     const lost = lostBySaving(draft)
     if (lost.length > 0) return setError(lost.join(' '))
-    setSaving(true)
-    setError('')
-    try {
+    await task.run(async () => {
       setDetails(await saveDetailsEdits(folder, details, draft))
       setDraft(null)
-    } catch (failure) {
-      setError(messageOf(failure))
-    } finally {
-      setSaving(false)
-    }
+    })
   }
 
   const changeDraft = (change: (details: ProjectDetails) => ProjectDetails) =>

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { ListedProjectFolder } from '@/common/project'
 import type { HomeProjectEntry } from '@/ui/projects'
-import { Button, cx, DialogFooter, ErrorBanner, Icon, Modal } from '@/ui/shell/kit'
+import { cx, ErrorBanner, Icon, Modal, useTask } from '@/ui/shell/kit'
 import { kindLabel } from './kinds'
 
 interface MoveToFolderDialogProps {
@@ -17,8 +17,7 @@ interface MoveToFolderDialogProps {
 export function MoveToFolderDialog({ project, folders, onMove, onClose }: MoveToFolderDialogProps) {
   const current = folders.find(({ id }) => id === project.folderId)?.path ?? null
   const [chosen, setChosen] = useState<string | null>(current)
-  const [busy, setBusy] = useState(false)
-  const [error, setError] = useState('')
+  const { busy, error, run } = useTask()
   const choices = [
     { path: null, name: 'Kein Ordner (Startseite)', kind: '', icon: 'home' },
     ...folders.map((folder) => ({
@@ -28,14 +27,12 @@ export function MoveToFolderDialog({ project, folders, onMove, onClose }: MoveTo
       icon: 'folder',
     })),
   ]
-  const move = async () => {
-    setBusy(true)
-    setError('')
-    const answer = await onMove(project, chosen)
-    setBusy(false)
-    if (answer.success) onClose()
-    else setError(answer.error || 'Verschieben fehlgeschlagen')
-  }
+  const move = () =>
+    run(async () => {
+      const answer = await onMove(project, chosen)
+      if (!answer.success) throw new Error(answer.error || 'Verschieben fehlgeschlagen')
+      onClose()
+    })
   return (
     <Modal
       title="In Ordner verschieben"
@@ -43,16 +40,9 @@ export function MoveToFolderDialog({ project, folders, onMove, onClose }: MoveTo
       size="md-wide"
       busy={busy}
       onClose={onClose}
-      footer={
-        <DialogFooter>
-          <Button variant="ghost" size="md" disabled={busy} onClick={onClose}>
-            Abbrechen
-          </Button>
-          <Button size="md" loading={busy} disabled={chosen === current} onClick={move}>
-            Verschieben
-          </Button>
-        </DialogFooter>
-      }
+      confirmLabel="Verschieben"
+      confirmDisabled={chosen === current}
+      onConfirm={move}
     >
       <ErrorBanner error={error} />
       <div role="radiogroup" aria-label="Ordner" className="flex flex-col gap-0.5">

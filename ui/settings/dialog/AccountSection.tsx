@@ -1,6 +1,6 @@
 import { type FormEvent, type ReactNode, useState } from 'react'
-import { type AuthError, cloudProject, useAuth } from '@/ui/shell/account'
-import { Button, ErrorBanner, FIELD_LABEL_CLASS, inputClass, Modal } from '@/ui/shell/kit'
+import { cloudProject, useAuth } from '@/ui/shell/account'
+import { Button, ErrorBanner, FIELD_LABEL_CLASS, inputClass, Modal, useTask } from '@/ui/shell/kit'
 import { newPasswordFault } from './password'
 import { SectionTitle, SettingRow } from './rows'
 
@@ -8,25 +8,19 @@ type Auth = NonNullable<ReturnType<typeof useAuth>>
 
 export function AccountSection({ onClose }: { onClose: () => void }) {
   const auth = useAuth()
-  const [leaving, setLeaving] = useState(false)
+  const leaving = useTask()
   const [asked, setAsked] = useState<PasswordQuestion | null>(null)
   if (!auth?.user) return null
   const { hasPassword } = auth.user
-  const signOut = async () => {
-    setLeaving(true)
-    try {
+  const signOut = () =>
+    leaving.run(async () => {
       await auth.logout()
       onClose()
-    } catch (error) {
-      console.error('[Settings] Logout failed:', error)
-    } finally {
-      setLeaving(false)
-    }
-  }
+    })
   return (
     <>
       <SettingRow label={auth.user.displayName} description={auth.user.email}>
-        <Button variant="secondary" loading={leaving} onClick={signOut}>
+        <Button variant="secondary" loading={leaving.busy} onClick={signOut}>
           Abmelden
         </Button>
       </SettingRow>
@@ -88,24 +82,10 @@ const REASONS: Readonly<Record<string, string>> = {
   REAUTH_REQUIRED: 'Melde dich neu an und versuche es noch einmal.',
 }
 
-function useRequest(fallback: string) {
-  const [busy, setBusy] = useState(false)
-  const [error, setError] = useState('')
-  const run = async (work: () => Promise<unknown>) => {
-    setBusy(true)
-    setError('')
-    try {
-      await work()
-    } catch (failure) {
-      console.warn('[account]', failure)
-      const { code } = failure as AuthError
-      setError(Object.hasOwn(REASONS, code) ? REASONS[code]! : `${fallback}. Versuche es später noch einmal.`)
-    } finally {
-      setBusy(false)
-    }
-  }
-  return { busy, error, setError, run }
-}
+const useRequest = (fallback: string) =>
+  useTask(({ code = '' }) =>
+    Object.hasOwn(REASONS, code) ? REASONS[code]! : `${fallback}. Versuche es später noch einmal.`,
+  )
 
 function NameForm({ auth }: { auth: Auth }) {
   const known = auth.user?.displayName ?? ''

@@ -60,7 +60,6 @@ export function AudioGainDialog({ onClose }: DialogProps) {
       busy={busy}
       onClose={onClose}
       cancelLabel="Cancel"
-      confirmDisabled={busy}
       onConfirm={() => void confirm()}
     >
       {GAIN_MODES.map(({ key, label, value: initial }) => (

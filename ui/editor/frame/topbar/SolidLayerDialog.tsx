@@ -1,16 +1,7 @@
 import { useState } from 'react'
 import type { BackgroundLayer } from '@/common/project'
 import { HexField, StaticSection } from '@/ui/editor/kit'
-import {
-  Button,
-  ChoiceRow,
-  DialogFooter,
-  IconButton,
-  InlineNumberField,
-  inputClass,
-  LabeledRow,
-  Modal,
-} from '@/ui/shell/kit'
+import { ChoiceRow, IconButton, InlineNumberField, inputClass, LabeledRow, Modal } from '@/ui/shell/kit'
 
 const SOLID_LAYER_SWATCHES = [
   '#cc3333',
@@ -95,16 +86,8 @@ export function SolidLayerDialog({
       icon="square"
       width={380}
       onClose={onCancel}
-      footer={
-        <DialogFooter>
-          <Button variant="ghost" size="md" onClick={onCancel}>
-            Abbrechen
-          </Button>
-          <Button size="md" onClick={() => onConfirm(layer)}>
-            Erstellen
-          </Button>
-        </DialogFooter>
-      }
+      confirmLabel="Erstellen"
+      onConfirm={() => onConfirm(layer)}
     >
       {existingLayers.length > 0 && <ExistingLayers layers={existingLayers} onRemove={onRemove} />}
       <StaticSection title="Eigenschaften" icon="sliders">

@@ -3,17 +3,7 @@ import type { SyncOffset } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { askConfirm } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import {
-  Button,
-  ChoiceRow,
-  DialogFooter,
-  EmptyState,
-  Icon,
-  inputClass,
-  LabeledRow,
-  Modal,
-  ProgressBar,
-} from '@/ui/shell/kit'
+import { ChoiceRow, EmptyState, Icon, inputClass, LabeledRow, Modal, ProgressBar } from '@/ui/shell/kit'
 import {
   MULTICAM_SYNC_METHODS,
   nameOf,
@@ -97,16 +87,10 @@ export function MulticamSync({ onClose }: { onClose: () => void }) {
       title="Multicam-Sequenz"
       icon="video"
       onClose={onClose}
-      footer={
-        <DialogFooter>
-          <Button variant="ghost" size="md" onClick={onClose}>
-            Cancel
-          </Button>
-          <Button size="md" disabled={entries.length < 2 || isSyncing} onClick={() => void sync()}>
-            {isSyncing ? 'Synchronisiere…' : 'Sequenz erstellen'}
-          </Button>
-        </DialogFooter>
-      }
+      cancelLabel="Cancel"
+      confirmLabel={isSyncing ? 'Synchronisiere…' : 'Sequenz erstellen'}
+      confirmDisabled={entries.length < 2 || isSyncing}
+      onConfirm={() => void sync()}
     >
       <LabeledRow label="Name">
         <input

@@ -1,8 +1,8 @@
 import { useState } from 'react'
-import { Button, DialogFooter, Modal } from '@/ui/shell/kit'
+import { Button, DialogFooter, Modal, useTask } from '@/ui/shell/kit'
 import { authService } from '../service'
 import { maskEmail } from './codeInput'
-import { ErrorLine, Hint, useTask } from './parts'
+import { ErrorLine, Hint } from './parts'
 
 interface ConfirmEmailDialogProps {
   email: string

@@ -1,9 +1,9 @@
 import { type FormEvent, useState } from 'react'
-import { Button, DialogFooter, Icon, Modal } from '@/ui/shell/kit'
+import { Button, DialogFooter, Icon, Modal, useTask } from '@/ui/shell/kit'
 import { shownCode } from '../localCodes'
 import { authService } from '../service'
 import { NewPasswordForm } from './NewPasswordForm'
-import { ErrorLine, Field, useTask } from './parts'
+import { ErrorLine, Field } from './parts'
 
 interface ForgotPasswordDialogProps {
   onClose: () => void

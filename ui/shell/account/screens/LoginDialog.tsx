@@ -1,13 +1,13 @@
 import { type FormEvent, useState } from 'react'
 import { platformBridge } from '@/ui/shell/bridge'
-import { Button, DialogFooter, Icon, Modal } from '@/ui/shell/kit'
+import { Button, DialogFooter, Icon, Modal, useTask } from '@/ui/shell/kit'
 import { accountHome } from '../cloud'
 import type { AuthError } from '../errors'
 import { hasGoogleSignIn } from '../google'
 import { authService } from '../service'
 import type { AuthUser } from '../user'
 import { GoogleMark } from './GoogleMark'
-import { ErrorLine, Field, Hint, LinkButton, useTask } from './parts'
+import { ErrorLine, Field, Hint, LinkButton } from './parts'
 
 interface LoginDialogProps {
   onClose?: () => void

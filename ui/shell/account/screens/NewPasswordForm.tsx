@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from 'react'
-import { Button } from '@/ui/shell/kit'
+import { Button, useTask } from '@/ui/shell/kit'
 import { authService } from '../service'
-import { ErrorLine, Field, Hint, useTask } from './parts'
+import { ErrorLine, Field, Hint } from './parts'
 import { passwordFault } from './registration'
 
 interface NewPasswordFormProps {

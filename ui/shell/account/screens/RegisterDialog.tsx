@@ -1,9 +1,9 @@
 import { type FormEvent, useState } from 'react'
-import { Button, DialogFooter, Modal } from '@/ui/shell/kit'
+import { Button, DialogFooter, Modal, useTask } from '@/ui/shell/kit'
 import { accountHome } from '../cloud'
 import type { AuthError } from '../errors'
 import { authService } from '../service'
-import { ErrorLine, Field, type FieldProps, Hint, useTask } from './parts'
+import { ErrorLine, Field, type FieldProps, Hint } from './parts'
 import { checkRegistration, type Registration, type RegistrationErrors } from './registration'
 
 interface RegisterDialogProps {

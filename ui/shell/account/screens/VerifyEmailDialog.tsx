@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from 'react'
-import { Button, DialogFooter, Modal, Spinner } from '@/ui/shell/kit'
+import { Button, DialogFooter, Modal, Spinner, useTask } from '@/ui/shell/kit'
 import { accountHome } from '../cloud'
 import { shownCode } from '../localCodes'
 import { authService } from '../service'
 import { CodeBoxes, type CodeBoxesHandle } from './CodeBoxes'
 import { CODE_LENGTH, maskEmail } from './codeInput'
-import { ErrorLine, Hint, useTask } from './parts'
+import { ErrorLine, Hint } from './parts'
 
 const EMPTY = Array<string>(CODE_LENGTH).fill('')
 const RESEND_SECONDS = 60

@@ -1,4 +1,4 @@
-import { type InputHTMLAttributes, type ReactNode, useState } from 'react'
+import type { InputHTMLAttributes, ReactNode } from 'react'
 import { FIELD_LABEL_CLASS, inputClass } from '@/ui/shell/kit'
 
 export const ErrorLine = ({ children }: { children: ReactNode }) =>
@@ -62,23 +62,3 @@ export const LinkButton = (props: { onClick: () => void; disabled?: boolean; chi
     className="rounded text-[13px] font-medium text-accent not-disabled:hover:underline disabled:opacity-50"
   />
 )
-
-/** Runs one request at a time and keeps what to tell about its failure. */
-export function useTask(describe: (error: { code?: string; message?: string; status?: number }) => string) {
-  const [busy, setBusy] = useState(false)
-  const [error, setError] = useState('')
-  const run = async (work: () => Promise<void>) => {
-    setBusy(true)
-    setError('')
-    try {
-      await work()
-      return true
-    } catch (failure) {
-      setError(describe(failure as Error))
-      return false
-    } finally {
-      setBusy(false)
-    }
-  }
-  return { busy, error, setError, run }
-}

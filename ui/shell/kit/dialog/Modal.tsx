@@ -137,9 +137,9 @@ const mainButton = (footer: HTMLElement | null) =>
 
 function Card(props: ModalProps & { variant: 'panel' | 'plain'; closable: boolean }) {
   const { title, subtitle, variant, size = 'md', width, className, bodyClassName, children } = props
-  const { onClose, onConfirm, cancelLabel = 'Abbrechen', confirmLabel, confirmDisabled } = props
+  const { onClose, onConfirm, cancelLabel = 'Abbrechen', confirmLabel, confirmDisabled, busy } = props
   const footer = onConfirm ? (
-    <DialogActions onCancel={onClose} {...{ cancelLabel, confirmLabel, confirmDisabled, onConfirm }} />
+    <DialogActions onCancel={onClose} {...{ cancelLabel, confirmLabel, confirmDisabled, busy, onConfirm }} />
   ) : (
     props.footer
   )

@@ -28,6 +28,7 @@ interface DialogActionsProps {
   cancelLabel?: ReactNode
   confirmLabel?: ReactNode
   confirmDisabled?: boolean
+  busy?: boolean
   justify?: 'end' | 'between'
   className?: string
   children?: ReactNode
@@ -39,6 +40,7 @@ export function DialogActions({
   cancelLabel = 'Cancel',
   confirmLabel = 'OK',
   confirmDisabled = false,
+  busy = false,
   justify = 'end',
   className,
   children,
@@ -46,12 +48,12 @@ export function DialogActions({
   const buttons = (
     <>
       {onCancel && (
-        <Button variant="ghost" size="md" onClick={onCancel}>
+        <Button variant="ghost" size="md" disabled={busy} onClick={onCancel}>
           {cancelLabel}
         </Button>
       )}
       {onConfirm && (
-        <Button size="md" disabled={confirmDisabled} onClick={onConfirm}>
+        <Button size="md" disabled={confirmDisabled} loading={busy} onClick={onConfirm}>
           {confirmLabel}
         </Button>
       )}
