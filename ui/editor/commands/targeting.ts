@@ -247,8 +247,9 @@ export function cutsMeant(
   const between = chosen.flatMap((one) => cutsOf(one).filter(({ a, b }) => b === one.clip && ids.has(a.id)))
   if (between.length > 0) return between
   const selected = findClipAndTrack(state, state.selectedClipId)
-  const meant = selected ? [selected] : targetsAt(state, time, true)
-  const cuts = meant.filter(accepts).flatMap(cutsOf)
+  const cutsAt = (clips: ClipAndTrack[]) => clips.filter(accepts).flatMap(cutsOf)
+  const open = cutsAt(selected ? [selected] : targetsAt(state, time, true))
+  const cuts = open.length > 0 ? open : cutsAt([lockedFilmAt(state, time) ?? []].flat())
   return cuts.toSorted((x, y) => Math.abs(x.at - time) - Math.abs(y.at - time)).slice(0, 1)
 }
 

@@ -66,6 +66,13 @@ const inside = { ...film(), tracks: [lane('x-1', 'video', of('inner', 0, 4))] }
 test.each<[string, string, EditorState, number, object[]]>([
   [
     'clip.addTransition',
+    'means the film also while its track is locked',
+    lockedFilm,
+    4,
+    [{ payload: { clipAId: 'B', clipBId: 'C' } }],
+  ],
+  [
+    'clip.addTransition',
     'means the cut below a logo',
     film(),
     4,
