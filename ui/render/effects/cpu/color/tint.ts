@@ -103,7 +103,7 @@ export function applyPhotoFilter(
 
 export function applyLeaveColor(
   image: Pixels,
-  { targetColor, tolerance, edgeSoftness }: { targetColor: string; tolerance: number; edgeSoftness: number },
+  { targetColor, tolerance, edgeSoftness }: Omit<ParamsOf<'leaveColor'>, 'matchMode'>,
 ): Pixels {
   const kept = hueDegrees(...hexToRgb(targetColor))
   return mapColours(image, (r, g, b) => {

@@ -44,16 +44,10 @@ export function applyRadialWipe(
   })
 }
 
-interface BlockDissolve {
-  blockWidth: number
-  blockHeight: number
-  transition: number
-}
-
 /** Blocks vanish one after another, in the same order in every frame. */
 export function applyBlockDissolve(
   image: Pixels,
-  { blockWidth, blockHeight, transition }: BlockDissolve,
+  { blockWidth, blockHeight, transition }: Omit<ParamsOf<'blockDissolve'>, 'feather'>,
 ): Pixels {
   const width = Math.max(blockWidth, 1)
   const height = Math.max(blockHeight, 1)
