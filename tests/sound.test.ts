@@ -275,7 +275,7 @@ describe('a mix', () => {
         options,
       )
     expect(await mix(options)).toMatchObject({ skipped: 1, skippedClips: ['Sprecher'], total: 2 })
-    expect(await mix({ ...options, tracks: [track([lost])] })).toBeNull()
+    await expect(mix({ ...options, tracks: [track([lost])] })).rejects.toThrow('decoded')
     expect(await mix({ ...options, tracks: [] })).toBeNull()
   })
 })

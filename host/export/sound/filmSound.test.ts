@@ -5,13 +5,18 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { SOUND_FILES } from '../encoding/codecs'
 import { prepareFilmSound } from './filmSound'
 
+const media = [{ id: 'm', type: 'audio', duration: 9, url: 'local-media://%2Fgone.wav' }]
+const over = { id: 'a', type: 'audio', mediaId: 'm', start: 0, duration: 2 }
+
 test.each([
-  ['a mix that breaks off', () => Promise.reject(new Error('No space left on device')), true],
-  ['nothing to hear', () => Promise.resolve(null), false],
-])('%s leaves a silent film; people are told of lost sound: %s', async (_, evaluate, isMissing) => {
+  ['a mix that breaks off', () => Promise.reject(new Error('No space left on device')), true, []],
+  ['nothing to hear', () => Promise.resolve(null), false, []],
+  ['a range behind all sounds', () => Promise.resolve(null), false, [over]],
+])('%s leaves a silent film; people are told of lost sound: %s', async (_, evaluate, isMissing, clips) => {
   const folder = mkdtempSync(join(tmpdir(), 'film-sound-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
-  const payload = { tracks: [], media: [], editorState: {}, startSec: 0, endSec: 1 }
+  const tracks = [{ id: 't', type: 'audio', clips }]
+  const payload = { tracks, media, editorState: {}, startSec: 5, endSec: 6 }
   const mixIn = prepareFilmSound(payload as never, {
     shell: { route() {} } as never,
     folder,

@@ -128,12 +128,7 @@ export function prepareFilmSound(payload: ExportTimelinePayload, options: Omit<F
     })
     if (mix?.skipped)
       log(`audio mix skipped ${mix.skipped} of ${mix.total} clip(s): ${mix.skippedClips.join(', ')}`)
-    if (!mix) {
-      const isMissing = cut + failed > 0
-      if (isMissing) log(`NO SOUND — ${cut + failed} clip(s) should be heard, the mix produced nothing`)
-      // Not all that is heard is cut from files.
-      return { path: null, isMissing: isMissing || isBroken, skipped: [] }
-    }
+    if (!mix) return { path: null, isMissing: isBroken, skipped: [] }
     // Sound that ends a moment early would cut off the last pictures.
     const length = ['-af', 'apad', '-t', `${seconds}`]
     // Very long films have more of it than the file's head can say.

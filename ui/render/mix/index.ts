@@ -4,10 +4,7 @@ import { Mixer, type MixOptions } from './mixer'
 
 export { Mixer, type MixOptions } from './mixer'
 
-/**
- * Writes the sound of a range as a WAV file, piece by piece, through `write`. Null when nothing is heard: the
- * file is then silent at best.
- */
+/** Writes the sound of a range as a WAV file, piece by piece, through `write`. Null when there is none. */
 export async function mixTimelineAudio(
   options: MixOptions & { write(bytes: Uint8Array<ArrayBuffer>): Promise<unknown> },
 ): Promise<ExportAudioMix | null> {
@@ -23,10 +20,7 @@ export async function mixTimelineAudio(
     written = options.write(bytes)
   }
   await written
-  if (skipped.length === sounds.length) {
-    console.warn(`[audioMixer] no audio — all ${skipped.length} clip(s) failed to decode`)
-    return null
-  }
+  if (skipped.length === sounds.length) throw new Error(`none of ${sounds.length} clip(s) can be decoded`)
   return {
     sampleRate: rate,
     durationSec: options.durationSec,
