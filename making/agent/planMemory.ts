@@ -1,3 +1,4 @@
+import { attempt } from '@/common/basics'
 import type { AgentPlan } from './plan'
 
 /** Whole plans by their message: stored chats keep them without their changes. */
@@ -16,9 +17,5 @@ export const AGENT_REVIEW_KEY = 'videoeditor_agent_review'
 
 /** Whether people see changes as a plan first; they do unless they switched it off. */
 export function readAgentReviewMode(storage: Pick<Storage, 'getItem'> | undefined = globalThis.localStorage) {
-  try {
-    return storage?.getItem(AGENT_REVIEW_KEY) !== 'false'
-  } catch {
-    return true
-  }
+  return attempt(() => storage?.getItem(AGENT_REVIEW_KEY) !== 'false', true)
 }

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, jsonOrNull } from '@/common/basics'
 import type { SubtitleStyle } from '@/common/captions'
 import { isOfferedImageEngine, isOfferedVideoEngine, styleById, videoEngineById } from '@/common/generation'
 import type { Reading } from '@/making/chat/reading'
@@ -65,14 +65,10 @@ export function normaliseAutoBrief(brief: AutoBrief): AutoBrief {
 export function storedAutoBrief(
   storage: Pick<Storage, 'getItem'> | undefined = globalThis.localStorage,
 ): AutoBrief {
-  try {
-    const stored: unknown = JSON.parse(storage!.getItem(AUTO_BRIEF_KEY) ?? '{}')
-    const brief = { ...DEFAULT_AUTO_BRIEF, ...(isRecord(stored) && stored) }
-    if (!styleById(brief.styleId)) brief.styleId = DEFAULT_AUTO_BRIEF.styleId
-    return brief
-  } catch {
-    return { ...DEFAULT_AUTO_BRIEF }
-  }
+  const stored = jsonOrNull(storage?.getItem(AUTO_BRIEF_KEY))
+  const brief = { ...DEFAULT_AUTO_BRIEF, ...(isRecord(stored) && stored) }
+  if (!styleById(brief.styleId)) brief.styleId = DEFAULT_AUTO_BRIEF.styleId
+  return brief
 }
 
 export const loadAutoBrief = (storage?: Pick<Storage, 'getItem'>): AutoBrief =>

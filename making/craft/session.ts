@@ -1,5 +1,4 @@
-import { messageOf } from '@/common/basics'
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 import { type CraftAnswer, craftQuestionBroker } from '@/making/runs'
 import type { CraftCatalog } from './catalog'
 import { CRAFT_PLANNER_PROMPT, craftPlannerRequest } from './planner'
@@ -81,11 +80,7 @@ export function startCraftSession(options: CraftOptions): CraftSession {
     return questions
   }
 
-  const ready = ask().catch((error) => {
-    if (isCancel(error)) throw error
-    console.warn('[craft] session failed:', messageOf(error))
-    return []
-  })
+  const ready = ask().catch(unlessStopped([], '[craft] session failed:'))
   // Whoever waits for an answer hears of a stop.
   ready.catch(() => {})
   return {

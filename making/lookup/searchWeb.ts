@@ -1,3 +1,4 @@
+import { attempt } from '@/common/basics'
 import { withoutMarkup } from '@/common/text'
 import { type FetchBytes, textOf, withQuery } from './fetch'
 
@@ -29,13 +30,8 @@ const plain = (html = '') =>
 function addressIn(href: string): string {
   const link = href.replaceAll('&amp;', '&')
   const inside = /[?&]uddg=([^&]*)/.exec(link)?.[1]
-  let address = link
-  if (inside !== undefined)
-    try {
-      address = decodeURIComponent(inside)
-    } catch {
-      // not encoded as it should be: the link itself leads there too
-    }
+  // Where it is not encoded as it should be, the link itself leads there too.
+  const address = inside === undefined ? link : attempt(() => decodeURIComponent(inside), link)
   return address.startsWith('//') ? `https:${address}` : address
 }
 

@@ -5,7 +5,7 @@ import {
   type ModelMessage,
   withoutThoughts,
 } from '@/common/models'
-import { cancelError, isCancel } from './cancel'
+import { cancelError, isCancel, unlessStopped } from './cancel'
 import { readWhole, type Said } from './parts'
 import { nextRequestId } from './requestIds'
 import { USUAL_ROOM } from './room'
@@ -136,20 +136,14 @@ interface WorldQuestion extends Pick<AttemptListeners, 'onRequestId'> {
 /** Any JSON object, or null when the model gives none: for work that goes on without it. */
 export async function askWorldJson(question: WorldQuestion): Promise<object | null> {
   if (!question.transport?.chatBlocking) return null
-  try {
-    const { world } = await askModelJson<{ world: object }>({
-      ...question,
-      temperature: 0.2,
-      maxTokens: 8192,
-      validate: (answer) =>
-        typeof answer === 'object' && answer !== null
-          ? { ok: true, world: answer }
-          : { ok: false, errors: ['Kein JSON-Objekt.'] },
-    })
-    return world
-  } catch (error) {
-    if (isCancel(error)) throw error
-    console.warn('[autovideo] world research skipped:', messageOf(error))
-    return null
-  }
+  const { world } = await askModelJson<{ world: object }>({
+    ...question,
+    temperature: 0.2,
+    maxTokens: 8192,
+    validate: (answer) =>
+      typeof answer === 'object' && answer !== null
+        ? { ok: true, world: answer }
+        : { ok: false, errors: ['Kein JSON-Objekt.'] },
+  }).catch(unlessStopped({ world: null }, '[autovideo] world research skipped:'))
+  return world
 }

@@ -1,3 +1,5 @@
+import { messageOf } from '@/common/basics'
+
 const CANCELLED = 'AutoVideoCancelled'
 
 /** Raised when the user stopped a run; every stage lets it pass. */
@@ -8,3 +10,12 @@ export function cancelError(): Error {
 }
 
 export const isCancel = (error: unknown): boolean => error instanceof Error && error.name === CANCELLED
+
+/** For `catch`: what failed costs only itself and is told in the log; a stop passes. */
+export const unlessStopped =
+  <T>(instead: T, told?: string) =>
+  (error: unknown): T => {
+    if (isCancel(error)) throw error
+    if (told) console.warn(told, messageOf(error))
+    return instead
+  }

@@ -1,6 +1,6 @@
-import { isRecord, messageOf } from '@/common/basics'
+import { isRecord } from '@/common/basics'
 import type { ModelMessage } from '@/common/models'
-import { isCancel } from './cancel'
+import { unlessStopped } from './cancel'
 import { extractModelJson, repairTruncatedJson } from './json'
 
 /** So many messages may one answer take. */
@@ -64,11 +64,9 @@ export async function readWhole(
       { role: 'assistant', content: text },
       { role: 'user', content: nextPartMessage(answer) },
     ] as const
-    const more = await goOn([...soFar]).catch((error: unknown) => {
-      if (isCancel(error)) throw error
-      console.warn('[model] the end of a long answer is missing:', messageOf(error))
-      return ''
-    })
+    const more = await goOn([...soFar]).catch(
+      unlessStopped('', '[model] the end of a long answer is missing:'),
+    )
     const rest = extractModelJson(more)
     const part = rest ?? repairTruncatedJson(more)
     if (!isRecord(part)) break

@@ -1,3 +1,4 @@
+import { attempt } from '@/common/basics'
 import { type GatewayDiagnosis, probeGatewayDiagnose } from '@/making/backends'
 
 const ENGINES = ['vdm2'] as const
@@ -11,12 +12,8 @@ const isKnown = (engine: string | null): engine is (typeof ENGINES)[number] =>
   (ENGINES as readonly (string | null)[]).includes(engine)
 
 export function readAnalysisEngine(storage?: Pick<Storage, 'getItem'>): (typeof ENGINES)[number] {
-  try {
-    const stored = (storage ?? localStorage).getItem(ANALYSIS_ENGINE_KEY)
-    return isKnown(stored) ? stored : DEFAULT_ENGINE
-  } catch {
-    return DEFAULT_ENGINE
-  }
+  const stored = attempt(() => (storage ?? localStorage).getItem(ANALYSIS_ENGINE_KEY), null)
+  return isKnown(stored) ? stored : DEFAULT_ENGINE
 }
 
 /** The engine to name to the gateway; null where it can't be chosen there. */

@@ -1,5 +1,5 @@
 import { isRecord, textIn } from '@/common/basics'
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 import type { BodyState, Scene, ShotState, Storyboard } from '@/making/script'
 import { normaliseBodyState, postureAfter, STANDING } from './posture'
 import { buildContinuityPrompt } from './question'
@@ -25,10 +25,7 @@ async function answersFor(
   { askJson }: Supervision,
 ): Promise<ReadonlyMap<string, Answer>> {
   if (!askJson || question.cast.length === 0) return new Map()
-  const answer = await askJson(buildContinuityPrompt(question)).catch((error) => {
-    if (isCancel(error)) throw error
-    return null
-  })
+  const answer = await askJson(buildContinuityPrompt(question)).catch(unlessStopped(null))
   const shots = isRecord(answer) && Array.isArray(answer.shots) ? answer.shots : []
   return new Map(shots.filter(isRecord).flatMap((shot) => (shot.id ? [[String(shot.id), shot]] : [])))
 }

@@ -1,5 +1,5 @@
 import { isRecord } from '@/common/basics'
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 import type { CensusPerson, ReferenceCensus, ReferenceItem, ReferenceStory } from '@/making/script'
 import type { AutoDeps, VisionServices } from '../deps'
 import type { AskJson } from '../transport'
@@ -29,10 +29,7 @@ async function picturesOf(candidates: readonly Candidate[], request: CensusReque
     if (sourcePath && extractFrameAt) {
       throwIfCancelled?.()
       const { t, box } = candidate.person.view!
-      const picture = await extractFrameAt(sourcePath, t, { box }).catch((error) => {
-        if (isCancel(error)) throw error
-        return null
-      })
+      const picture = await extractFrameAt(sourcePath, t, { box }).catch(unlessStopped(null))
       frame = picture?.base64 || null
     }
     seen.push({ ...candidate, frame, also: [] })
@@ -64,10 +61,7 @@ const answersIn = (answer: unknown, member: string): Answers =>
   isRecord(answer) && isRecord(answer[member]) ? answer[member] : {}
 
 const askOrNull = async (askJson: AskJson, question: Parameters<AskJson>[0]) =>
-  askJson(question).catch((error) => {
-    if (isCancel(error)) throw error
-    return null
-  })
+  askJson(question).catch(unlessStopped(null))
 
 async function named(people: readonly Seen[], request: CensusRequest): Promise<CensusPerson[]> {
   const { story, askJson, worldCtx } = request

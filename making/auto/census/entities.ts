@@ -1,6 +1,6 @@
 import { isRecord } from '@/common/basics'
 import { meantBy } from '@/common/details'
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 import {
   allShots,
   type Entity,
@@ -194,10 +194,7 @@ export async function addMissingEntities(
     `THE USER SAYS THIS IS MISSING: ${notes.join(' / ')}`,
     'Answer as JSON: {"add": [{"kind": "character, object or environment", "name", "animal": "true for an animal", "descriptor": "how it looks", "figure": "the label of the reference\'s person, for a character, if one fits", "shots": ["the ids of all pictures in which it is to be seen"]}]}',
   ]
-  const answer = await askJson({ system: MISSING_SYSTEM, user: user.join('\n') }).catch((error) => {
-    if (isCancel(error)) throw error
-    return null
-  })
+  const answer = await askJson({ system: MISSING_SYSTEM, user: user.join('\n') }).catch(unlessStopped(null))
   const entities = [...storyboard.entities]
   const added: string[] = []
   const unseen: string[] = []

@@ -1,4 +1,4 @@
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 import type { VisionServices } from '../deps'
 
 interface Pictured {
@@ -22,10 +22,7 @@ export async function findSamePerson(
     'Answer as strict JSON only: {"same": picture number, or 0 if nobody}',
   ].join('\n')
   const images = [candidate.frame, ...shown.map(({ frame }) => frame!)]
-  const answer = await ask({ images, question, label: 'Besetzung', deep: true }).catch((error) => {
-    if (isCancel(error)) throw error
-    return null
-  })
+  const answer = await ask({ images, question, label: 'Besetzung', deep: true }).catch(unlessStopped(null))
   const picture = Number(/"same"\s*:\s*"?(\d+)/.exec(answer?.answer ?? '')?.[1] ?? 0)
   return shown[picture - 2]?.label ?? null
 }

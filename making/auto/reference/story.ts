@@ -1,6 +1,6 @@
 import type { Vdm2Record } from '@/common/analysis'
 import { isRecord } from '@/common/basics'
-import { extractModelJson, isCancel } from '@/making/model'
+import { extractModelJson, unlessStopped } from '@/making/model'
 import { type ReferenceStory, referenceStoryFromAnalysis, speakerFaceQuestions } from '@/making/script'
 import { LocalVoiceClient } from '@/making/voices'
 import type { Listening } from '../deps'
@@ -69,10 +69,7 @@ async function speakingFaces(record: Vdm2Record, video: string, { onEvent }: Lis
   const asked = speakerFaceQuestions(record)
   if (!asked || !video) return null
   onEvent({ stage: 'mouths', summary: 'Wer spricht — die Münder der Vorlage werden verglichen' })
-  const answer = await LocalVoiceClient.mouthActivity({ video, ...asked }).catch((error: unknown) => {
-    if (isCancel(error)) throw error
-    return null
-  })
+  const answer = await LocalVoiceClient.mouthActivity({ video, ...asked }).catch(unlessStopped(null))
   return isRecord(answer) && Array.isArray(answer.answers) ? answer : null
 }
 

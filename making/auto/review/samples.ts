@@ -1,6 +1,5 @@
 import { messageOf } from '@/common/basics'
 import { type CastEntry, providerLabel, providerSpeaks } from '@/common/voices'
-import { isCancel } from '@/making/model'
 import type { Cost, StepControl } from '@/making/runs'
 import { allLines, type Entity, type NarrationLine } from '@/making/script'
 import type { AutoDeps } from '../deps'
@@ -135,7 +134,6 @@ export async function speakSamples(all: AutoDeps, ctl: StepControl<AutoVideoMani
       sample = await speakSample(character, deps, ctl.state())
     } catch (error) {
       ctl.throwIfStopped()
-      if (isCancel(error)) throw error
       sample = { url: null, error: messageOf(error) }
     }
     await ctl.keep(({ voicePreviews, redrawVoices = [] }) => ({

@@ -1,5 +1,5 @@
 import { isRecord } from '@/common/basics'
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 import type { CameraPlacement, FloorPosition, RoomPlan, RoomPoint, ShotLayout } from '@/making/script'
 import { GEOMETRY } from './ask'
 import { normaliseRoomPlan, type RoomCast } from './normalise'
@@ -57,10 +57,7 @@ export async function correctRoomPlan(request: Correction): Promise<CorrectedRoo
     'Change exactly what the note asks: positions, sizes, seats, the camera or the moves. Everything else stays as it is.',
     'Answer as JSON: {"layout": the whole corrected layout or null, "shot": {"camera":{"pos":[x,y,z],"lookAt":[x,y,z],"focalMm"} or null,"moves":[{"id","from":[x,z],"to":[x,z],"start","end"}] or null} or null}',
   ].join('\n')
-  const answer = await askJson({ system: SYSTEM, user }).catch((error) => {
-    if (isCancel(error)) throw error
-    return null
-  })
+  const answer = await askJson({ system: SYSTEM, user }).catch(unlessStopped(null))
   if (!isRecord(answer)) return null
   const { layout: room, shot } = answer
   const [camera, moves] = isRecord(shot) ? [cameraIn(shot.camera), movesIn(shot.moves)] : [null, null]

@@ -1,5 +1,5 @@
 import type { Picture } from '@/common/media'
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 import type { StepControl } from '@/making/runs'
 import { findReferencePerson, topSceneFrames } from '@/making/script'
 import type { AutoDeps } from '../deps'
@@ -31,14 +31,9 @@ export async function roomPictures(
 
   async function frameAt(t: number): Promise<Picture | null> {
     throwIfStopped()
-    try {
-      const frame = await extractFrameAt!(path!, t)
-      return frame.base64 ? frame : null
-    } catch (error) {
-      throwIfStopped()
-      if (isCancel(error)) throw error
-      return null
-    }
+    const frame = await extractFrameAt!(path!, t).catch(unlessStopped(null))
+    throwIfStopped()
+    return frame?.base64 ? frame : null
   }
 
   const items = storyboard?.referenceItems ?? referenceItems ?? []

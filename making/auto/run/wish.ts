@@ -1,5 +1,5 @@
-import { messageOf, textIn } from '@/common/basics'
-import { isCancel } from '@/making/model'
+import { textIn } from '@/common/basics'
+import { unlessStopped } from '@/making/model'
 import type { AskJson } from '../transport'
 
 const SYSTEM =
@@ -25,11 +25,7 @@ export async function wishOf(
       ...(spoken ? [`SPOKEN SO FAR: ${spoken}`] : []),
       ...said.map((note, index) => `${index + 1}. ${note}`),
     ].join('\n'),
-  }).catch((error) => {
-    if (isCancel(error)) throw error
-    console.warn('[autovideo] the wish for a clip stays as it was written:', messageOf(error))
-    return null
-  })
+  }).catch(unlessStopped(null, '[autovideo] the wish for a clip stays as it was written:'))
   const text = answer && 'wish' in answer ? textIn(answer.wish) : ''
   const words = spoken && answer && 'says' in answer ? textIn(answer.says) : ''
   const says = words && words !== spoken ? words : null

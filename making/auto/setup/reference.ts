@@ -1,5 +1,4 @@
 import { messageOf } from '@/common/basics'
-import { isCancel } from '@/making/model'
 import type { StepControl } from '@/making/runs'
 import { referenceStyleLine } from '@/making/script'
 import type { AutoBrief } from '../brief'
@@ -40,7 +39,6 @@ export async function readReference(
     return style
   } catch (error) {
     ctl.throwIfStopped()
-    if (isCancel(error)) throw error
     throw new RunFault(`Die Referenz konnte nicht gelesen werden: ${messageOf(error)}`, {
       faultCode: 'reference',
     })
@@ -63,7 +61,6 @@ export async function readMix(
     return mix
   } catch (error) {
     ctl.throwIfStopped()
-    if (isCancel(error)) throw error
     tell({
       phase: 'warning',
       message: `Die angehängten Videos konnten nicht gelesen werden (${messageOf(error)}) — das Video entsteht aus dem Prompt.`,

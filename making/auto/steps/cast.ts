@@ -1,5 +1,4 @@
 import { messageOf } from '@/common/basics'
-import { isCancel } from '@/making/model'
 import { censusReferenceCast } from '../census'
 import type { AutoStep } from '../deps'
 import { factsOf } from '../facts'
@@ -37,7 +36,6 @@ export const cast: AutoStep = {
       return { census, ...(items.length > 0 && { referenceItems: items }) }
     } catch (error) {
       ctl.throwIfStopped()
-      if (isCancel(error)) throw error
       note(`Besetzung der Vorlage nicht gezählt: ${messageOf(error)}`)
       return {}
     }

@@ -1,5 +1,4 @@
 import { mean, messageOf } from '@/common/basics'
-import { isCancel } from '@/making/model'
 import { findMusic, type MusicDeps } from '@/making/music'
 import type { Music } from '@/making/script'
 import { madeSeconds } from '../commit/material'
@@ -82,7 +81,6 @@ export const music: AutoStep = {
       return { music: { search, title, artist, volume, bed: { medium, clips } } }
     } catch (error) {
       ctl.throwIfStopped()
-      if (isCancel(error)) throw error
       const message = `Musik („${search}“) nicht gefunden: ${messageOf(error)} — das Video bleibt ohne Musik.`
       tell({ phase: 'warning', message })
       return {}

@@ -1,6 +1,6 @@
 import { isRecord, messageOf } from '@/common/basics'
 import { applyMisheard, stripRealNames, type WorldContext } from '@/making/lookup'
-import { askWorldJson, isCancel, type QwenTransport, stoppable } from '@/making/model'
+import { askWorldJson, type QwenTransport, stoppable } from '@/making/model'
 import type { StepControl } from '@/making/runs'
 import {
   assignShotJoins,
@@ -75,7 +75,6 @@ async function write(
     })
   } catch (error) {
     ctl.throwIfStopped()
-    if (isCancel(error)) throw error
     console.warn('[autovideo] no script:', messageOf(error))
     throw new RunFault(`Das Skript konnte nicht geschrieben werden: ${reasonOf(error)}`, {
       faultCode: 'script',

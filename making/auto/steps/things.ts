@@ -1,6 +1,5 @@
 import { messageOf } from '@/common/basics'
 import { buildWorldContext, type WorldContext } from '@/making/lookup'
-import { isCancel } from '@/making/model'
 import type { StepControl } from '@/making/runs'
 import type { ReferenceItem } from '@/making/script'
 import type { AutoDeps, AutoStep } from '../deps'
@@ -27,7 +26,6 @@ async function researched(
     })
   } catch (error) {
     ctl.throwIfStopped()
-    if (isCancel(error)) throw error
     note(`Recherche zur Vorlage übersprungen: ${messageOf(error)}`)
     return null
   }
@@ -73,7 +71,6 @@ async function thingsIn(
     return items
   } catch (error) {
     ctl.throwIfStopped()
-    if (isCancel(error)) throw error
     deps.tell({ phase: 'warning', message: `Gegenstände der Vorlage nicht erkannt: ${messageOf(error)}` })
     return []
   }

@@ -1,6 +1,5 @@
 import type { Picture } from '@/common/media'
 import type { ReferenceImage } from '@/making/generation'
-import { isCancel } from '@/making/model'
 import { lookFrameForShot, type PlannedShot } from '@/making/script'
 import { failureInWords } from '@/making/world/services'
 import { loadReferenceImage } from '../manifest'
@@ -85,7 +84,6 @@ export async function drawShotStill(
     return picture && { picture, prompt: order, references: references.length }
   } catch (error) {
     ctl.throwIfStopped()
-    if (isCancel(error)) throw error
     painter.warn(`Startbild für ${shot.id} fehlgeschlagen: ${failureInWords(error)}`)
     return null
   }

@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { jsonOrNull, messageOf } from '@/common/basics'
 import { analysisPart } from './refs'
 import type { RunStore, StyleRef } from './types'
 
@@ -43,11 +43,5 @@ export async function readRunPart(requestId: string, part: string, { fetchPart }
   const kept = await library()
     ?.pendingRead(requestId, part)
     .catch(() => null)
-  if (kept?.success && kept.text)
-    try {
-      return JSON.parse(kept.text)
-    } catch {
-      // The gateway may have a whole one.
-    }
-  return fetchPart(requestId, part)
+  return jsonOrNull(kept?.success ? kept.text : null) ?? fetchPart(requestId, part)
 }

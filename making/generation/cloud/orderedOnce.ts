@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { storedJson, storeJson } from '@/common/basics'
 import { bytesBetween, type FileOnDisk } from '@/making/world/media'
 import { isCancelled, isUnderWay } from '@/making/world/services'
 
@@ -17,24 +17,14 @@ let unstored: Record<string, OpenJob> | null = null
 
 function openJobs(): Record<string, OpenJob> {
   if (unstored) return unstored
-  try {
-    const jobs: unknown = JSON.parse(localStorage.getItem(STORAGE) ?? '{}')
-    const entries = isRecord(jobs) ? (Object.entries(jobs) as [string, OpenJob][]) : []
-    return Object.fromEntries(entries.filter(([, { at }]) => Date.now() - at < KEPT_MS))
-  } catch {
-    return {}
-  }
+  const jobs = Object.entries(storedJson<Record<string, OpenJob>>(STORAGE) ?? {})
+  return Object.fromEntries(jobs.filter(([, { at }]) => Date.now() - at < KEPT_MS))
 }
 
 function keep(request: string, job: OpenJob | null) {
   const { [request]: _, ...others } = openJobs()
   const jobs = job ? { ...others, [request]: job } : others
-  try {
-    localStorage.setItem(STORAGE, JSON.stringify(jobs))
-    unstored = null
-  } catch {
-    unstored = jobs
-  }
+  unstored = storeJson(STORAGE, jobs) ? null : jobs
 }
 
 interface Order<Result> {

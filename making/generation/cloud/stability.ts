@@ -1,3 +1,4 @@
+import { jsonOrNull } from '@/common/basics'
 import { serializeFormData } from '@/making/world/proxy'
 import { bytesToText } from '@/making/world/services'
 import { drawPicture, fitPicture } from './fitPicture'
@@ -14,12 +15,9 @@ export function detailOf(body: unknown): string {
   if (typeof body === 'string') return body
   const text = bytesToText(body)
   if (text === null) return ''
-  try {
-    const { errors, message, name } = JSON.parse(text)
-    return errors?.join(', ') || message || name || text
-  } catch {
-    return text
-  }
+  const { errors, message, name } =
+    jsonOrNull<{ errors?: string[]; message?: string; name?: string }>(text) ?? {}
+  return errors?.join(', ') || message || name || text
 }
 
 type Fields = Record<string, string | File | null | undefined | false>

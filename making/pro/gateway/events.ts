@@ -1,3 +1,4 @@
+import { jsonOrNull } from '@/common/basics'
 import type { ProStreamEvent } from './types'
 
 function eventOf(lines: readonly string[]): ProStreamEvent | null {
@@ -9,11 +10,7 @@ function eventOf(lines: readonly string[]): ProStreamEvent | null {
   }
   const text = data.join('\n')
   if (!event || !text) return null
-  try {
-    return { event, data: JSON.parse(text) }
-  } catch {
-    return { event, data: { raw: text } }
-  }
+  return { event, data: jsonOrNull<Record<string, unknown>>(text) ?? { raw: text } }
 }
 
 /** Reads events from text that arrives in pieces, cut anywhere. An event is whole with the empty line behind it. */

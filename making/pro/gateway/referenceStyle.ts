@@ -1,3 +1,4 @@
+import { jsonOrNull } from '@/common/basics'
 import { bytesOf } from '@/common/media'
 import { desktop } from '@/host/bridge'
 import { fileField, nameOf, textField } from './fields'
@@ -81,9 +82,7 @@ export async function postReferenceStyle(form: GatewayForm, { signal }: Waiting 
     throw error
   })
   if (!isOk(status)) throw new Error(`reference-style returned ${status}: ${detailOf(text, 2000)}`)
-  try {
-    return JSON.parse(text) as StyleAnswer
-  } catch {
-    throw new Error(`reference-style answered with something other than JSON: ${text.slice(0, 200)}`)
-  }
+  const answer = jsonOrNull<StyleAnswer>(text)
+  if (answer) return answer
+  throw new Error(`reference-style answered with something other than JSON: ${text.slice(0, 200)}`)
 }

@@ -1,3 +1,4 @@
+import { jsonOrNull } from '@/common/basics'
 import type { ApiProxyRequest } from '@/host/bridge'
 import { apiRequest } from '@/making/world/proxy'
 import { type Waiting, whileBusy } from './patience'
@@ -32,11 +33,6 @@ export async function askGateway<Body = string>(
 
 /** What a refusal says for people, else the start of its text. */
 export function detailOf(text: string, most: number): string {
-  try {
-    const { detail } = JSON.parse(text) as { detail?: unknown }
-    if (typeof detail === 'string' && detail) return detail
-  } catch {
-    // It is no JSON.
-  }
-  return text.slice(0, most)
+  const detail = jsonOrNull<{ detail?: unknown }>(text)?.detail
+  return typeof detail === 'string' && detail ? detail : text.slice(0, most)
 }

@@ -1,3 +1,4 @@
+import { jsonOrNull } from '@/common/basics'
 import { askGateway, detailOf, isOk } from './request'
 
 const pathOf = (requestId: string, part?: string) =>
@@ -17,13 +18,9 @@ interface FoundRun {
 }
 
 async function findRun(path: string, question: Parameters<typeof askGateway>[1]): Promise<FoundRun | null> {
-  try {
-    const { status, body } = await askGateway(path, question)
-    const found = isOk(status) ? (JSON.parse(body) as Partial<FoundRun> | null) : null
-    return found?.request_id ? (found as FoundRun) : null
-  } catch {
-    return null
-  }
+  const answer = await askGateway(path, question).catch(() => null)
+  const found = answer && isOk(answer.status) ? jsonOrNull<FoundRun>(answer.body) : null
+  return found?.request_id ? found : null
 }
 
 export const findLatestProRun = async (fileName: string | null | undefined): Promise<FoundRun | null> =>

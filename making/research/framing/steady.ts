@@ -1,4 +1,4 @@
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 
 /** The brightness of a frame on a small grid. */
 export type Signature = ArrayLike<number>
@@ -45,28 +45,21 @@ const medianOf = (values: readonly number[]) => {
 async function look(file: string, from: number, to: number, deps: SteadyDeps) {
   const everyS = Math.max(STEP_S, (to - from) / MOST_STEPS)
   if (deps.signatures) {
-    const all = await deps.signatures(file, { fromS: from, toS: to - 0.02, everyS }).catch((error) => {
-      if (isCancel(error)) throw error
-      return null
-    })
+    const all = await deps
+      .signatures(file, { fromS: from, toS: to - 0.02, everyS })
+      .catch(unlessStopped(null))
     if (all) return all
   }
   const { frameAt, signatureOf } = deps
   if (!frameAt || !signatureOf) return []
   const times: number[] = []
   for (let at = from; at < to - 0.02; at += everyS) times.push(round(at, 3))
-  const found = await Promise.all(
-    times.map(async (atS) => {
-      try {
-        const frame = await frameAt(file, atS)
-        const address = typeof frame === 'string' ? frame : frame?.url
-        return address ? [{ atS, signature: await signatureOf(address) }] : []
-      } catch (error) {
-        if (isCancel(error)) throw error
-        return []
-      }
-    }),
-  )
+  const lookAt = async (atS: number) => {
+    const frame = await frameAt(file, atS)
+    const address = typeof frame === 'string' ? frame : frame?.url
+    return address ? [{ atS, signature: await signatureOf(address) }] : []
+  }
+  const found = await Promise.all(times.map((atS) => lookAt(atS).catch(unlessStopped([]))))
   return found.flat()
 }
 

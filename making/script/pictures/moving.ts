@@ -1,5 +1,5 @@
-import { isRecord, messageOf } from '@/common/basics'
-import { type AttemptListeners, askModelJson, isCancel, type QwenTransport } from '@/making/model'
+import { isRecord } from '@/common/basics'
+import { type AttemptListeners, askModelJson, type QwenTransport, unlessStopped } from '@/making/model'
 import { hasMotionVerb, hasStrongMotionVerb } from '../words/motion'
 
 interface MovingQuestion extends Pick<AttemptListeners, 'onRequestId'> {
@@ -24,31 +24,25 @@ export async function askWhatMoves(
     (action) => action && !hasStrongMotionVerb(action, language) && !hasMotionVerb(action, language),
   )
   if (unknown.length === 0) return new Set()
-  try {
-    const { still } = await askModelJson<{ still: unknown[] }>({
-      transport,
-      system: SYSTEM,
-      user: [
-        'THE ACTIONS:',
-        ...unknown.map((action, index) => `${index + 1}. ${action}`),
-        '',
-        'Which of them show nothing that happens: somebody only stands, sits, looks, feels, thinks or is something? Work done by hands, a touch, a blow, anything that changes what is seen, does happen.',
-        'Return { "still": [ number ] } with the numbers of those in which nothing happens; an empty list when there are none.',
-      ].join('\n'),
-      temperature: 0,
-      maxTokens: 256,
-      attempts: 1,
-      onRequestId,
-      validate: (judged) =>
-        isRecord(judged) && Array.isArray(judged.still)
-          ? { ok: true, still: judged.still }
-          : { ok: false, errors: ['"still" is missing.'] },
-    })
-    return new Set(unknown.filter((_, index) => !still.map(Number).includes(index + 1)))
-  } catch (error) {
-    if (isCancel(error)) throw error
-    console.warn('[autovideo] nobody judged what moves:', messageOf(error))
+  const { still } = await askModelJson<{ still: unknown[] }>({
+    transport,
+    system: SYSTEM,
+    user: [
+      'THE ACTIONS:',
+      ...unknown.map((action, index) => `${index + 1}. ${action}`),
+      '',
+      'Which of them show nothing that happens: somebody only stands, sits, looks, feels, thinks or is something? Work done by hands, a touch, a blow, anything that changes what is seen, does happen.',
+      'Return { "still": [ number ] } with the numbers of those in which nothing happens; an empty list when there are none.',
+    ].join('\n'),
+    temperature: 0,
+    maxTokens: 256,
+    attempts: 1,
+    onRequestId,
+    validate: (judged) =>
+      isRecord(judged) && Array.isArray(judged.still)
+        ? { ok: true, still: judged.still }
+        : { ok: false, errors: ['"still" is missing.'] },
     // A picture is not refused for a word that nobody knows.
-    return new Set(unknown)
-  }
+  }).catch(unlessStopped({ still: [] }, '[autovideo] nobody judged what moves:'))
+  return new Set(unknown.filter((_, index) => !still.map(Number).includes(index + 1)))
 }

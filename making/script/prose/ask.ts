@@ -1,12 +1,12 @@
-import { clamp, isRecord, messageOf } from '@/common/basics'
+import { clamp, isRecord } from '@/common/basics'
 import type { ModelCallSuccess, ModelMessage } from '@/common/models'
 import {
   type AttemptListeners,
   callModel,
   extractModelJson,
-  isCancel,
   MOST_ROOM,
   type QwenTransport,
+  unlessStopped,
 } from '@/making/model'
 import type { Entity } from '../records'
 import { namedCharacters } from '../words/characters'
@@ -74,11 +74,9 @@ async function askForWhole(ask: (soFar: ModelMessage[]) => Promise<ModelCallSucc
       { role: 'assistant', content: whole },
       { role: 'user', content: GO_ON },
     ]
-    const more = await ask(soFar).catch((error: unknown) => {
-      if (isCancel(error)) throw error
-      console.warn('[autovideo] the end of a long narration is missing:', messageOf(error))
-      return null
-    })
+    const more = await ask(soFar).catch(
+      unlessStopped(null, '[autovideo] the end of a long narration is missing:'),
+    )
     if (!more?.fullText.trim()) break
     text = `${whole}\n\n${more.fullText.trim()}`
     finishReason = more.finishReason

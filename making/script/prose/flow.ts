@@ -1,5 +1,5 @@
-import { isRecord, messageOf } from '@/common/basics'
-import { type AttemptListeners, askModelJson, isCancel, type QwenTransport } from '@/making/model'
+import { isRecord } from '@/common/basics'
+import { type AttemptListeners, askModelJson, type QwenTransport, unlessStopped } from '@/making/model'
 import type { Entity } from '../records'
 import { parseDialogueLines } from '../words/dialogue'
 import { splitParagraphs, splitSentences } from '../words/sentences'
@@ -72,23 +72,17 @@ export async function askForFlowFaults(question: FlowQuestion): Promise<string[]
   const { transport, text, onRequestId, dialogue = false, entities, context = '' } = question
   const units = flowUnits(text, { dialogue, entities })
   const listing = flowListing(units, dialogue)
-  try {
-    const { answer } = await askModelJson<{ answer: unknown }>({
-      transport,
-      system: flowCheckSystemPrompt(),
-      user: context
-        ? ['THE STORY THIS SCENE CONTINUES:', context, '', IN_CONTEXT, '', listing].join('\n')
-        : listing,
-      temperature: 0.2,
-      maxTokens: 1024,
-      attempts: 1,
-      onRequestId,
-      validate: (parsed) => ({ ok: true, answer: parsed }),
-    })
-    return flowFaultsFromAnswer(answer, units, dialogue)
-  } catch (error) {
-    if (isCancel(error)) throw error
-    console.warn('[autovideo] flow check skipped:', messageOf(error))
-    return []
-  }
+  const { answer } = await askModelJson<{ answer: unknown }>({
+    transport,
+    system: flowCheckSystemPrompt(),
+    user: context
+      ? ['THE STORY THIS SCENE CONTINUES:', context, '', IN_CONTEXT, '', listing].join('\n')
+      : listing,
+    temperature: 0.2,
+    maxTokens: 1024,
+    attempts: 1,
+    onRequestId,
+    validate: (parsed) => ({ ok: true, answer: parsed }),
+  }).catch(unlessStopped({ answer: null }, '[autovideo] flow check skipped:'))
+  return flowFaultsFromAnswer(answer, units, dialogue)
 }

@@ -1,17 +1,12 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, jsonOrNull } from '@/common/basics'
 
 /** An analysis as another program wrote it: anything may be missing. */
 export type Loose = Record<string, unknown>
 
 /** A record or its JSON text; null for anything else. */
 export function readRecord(value: unknown): Loose | null {
-  if (typeof value !== 'string') return isRecord(value) ? value : null
-  try {
-    const parsed: unknown = JSON.parse(value)
-    return isRecord(parsed) ? parsed : null
-  } catch {
-    return null
-  }
+  const read = typeof value === 'string' ? jsonOrNull(value) : value
+  return isRecord(read) ? read : null
 }
 
 /** A member by its way: "stages.asr.segments". */

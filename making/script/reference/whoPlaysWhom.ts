@@ -1,5 +1,5 @@
 import { isRecord } from '@/common/basics'
-import { type AttemptListeners, askModelJson, isCancel, type QwenTransport } from '@/making/model'
+import { type AttemptListeners, askModelJson, type QwenTransport, unlessStopped } from '@/making/model'
 import type { Entity } from '../records'
 import { findReferencePerson } from './names'
 import type { ReferencePerson } from './types'
@@ -24,29 +24,24 @@ export async function askWhoPlaysWhom(question: CastQuestion): Promise<Record<st
   const characters = open.map(({ id, name, descriptor, wardrobe }) =>
     `- id "${id}": ${name}. ${descriptor}${wardrobe && ` Wearing: ${wardrobe}`}`.trimEnd(),
   )
-  try {
-    const { links } = await askModelJson<{ links: Record<string, unknown> }>({
-      transport,
-      system: SYSTEM,
-      user: [
-        'REFERENCE PEOPLE:',
-        ...people.map(({ name, looks }) => `- ${name}: ${looks}`.trimEnd()),
-        '',
-        'CHARACTERS:',
-        ...characters,
-      ].join('\n'),
-      temperature: 0.1,
-      maxTokens: 400,
-      attempts: 1,
-      onRequestId,
-      validate: (answer) => ({
-        ok: true,
-        links: isRecord(answer) && isRecord(answer.links) ? answer.links : {},
-      }),
-    })
-    return links
-  } catch (error) {
-    if (isCancel(error)) throw error
-    return {}
-  }
+  const { links } = await askModelJson<{ links: Record<string, unknown> }>({
+    transport,
+    system: SYSTEM,
+    user: [
+      'REFERENCE PEOPLE:',
+      ...people.map(({ name, looks }) => `- ${name}: ${looks}`.trimEnd()),
+      '',
+      'CHARACTERS:',
+      ...characters,
+    ].join('\n'),
+    temperature: 0.1,
+    maxTokens: 400,
+    attempts: 1,
+    onRequestId,
+    validate: (answer) => ({
+      ok: true,
+      links: isRecord(answer) && isRecord(answer.links) ? answer.links : {},
+    }),
+  }).catch(unlessStopped({ links: {} }))
+  return links
 }

@@ -1,5 +1,5 @@
 import { isRecord } from '@/common/basics'
-import { type AttemptListeners, askModelJson, isCancel, type QwenTransport } from '@/making/model'
+import { type AttemptListeners, askModelJson, type QwenTransport, unlessStopped } from '@/making/model'
 import {
   ANGLES,
   FRAMINGS,
@@ -166,23 +166,18 @@ function changesIn(
 export async function reviseFlaggedScene(request: FlaggedScene): Promise<SceneChanges | null> {
   const { transport, scene, flags = [], onRequestId } = request
   if (!transport || !scene || flags.length === 0) return null
-  try {
-    const { answer } = await askModelJson<{ answer: Record<string, unknown> }>({
-      transport,
-      system: SYSTEM,
-      user: userPrompt(request, scene),
-      temperature: 0.4,
-      maxTokens: 4096,
-      attempts: 2,
-      onRequestId,
-      validate: (parsed) =>
-        isRecord(parsed) && [parsed.lines, parsed.shots, parsed.cut].some(Array.isArray)
-          ? { ok: true, answer: parsed }
-          : { ok: false, errors: ['Antwort braucht "lines" oder "shots".'] },
-    })
-    return changesIn(answer, scene, request.storyboard)
-  } catch (error) {
-    if (isCancel(error)) throw error
-    return null
-  }
+  const asked = await askModelJson<{ answer: Record<string, unknown> }>({
+    transport,
+    system: SYSTEM,
+    user: userPrompt(request, scene),
+    temperature: 0.4,
+    maxTokens: 4096,
+    attempts: 2,
+    onRequestId,
+    validate: (parsed) =>
+      isRecord(parsed) && [parsed.lines, parsed.shots, parsed.cut].some(Array.isArray)
+        ? { ok: true, answer: parsed }
+        : { ok: false, errors: ['Antwort braucht "lines" oder "shots".'] },
+  }).catch(unlessStopped(null))
+  return asked && changesIn(asked.answer, scene, request.storyboard)
 }

@@ -1,6 +1,6 @@
-import { isRecord, messageOf } from '@/common/basics'
+import { isRecord } from '@/common/basics'
 import type { ProjectDetails, ProjectDetailsPatch } from '@/common/details'
-import { type AttemptListeners, askModelJson, isCancel, type QwenTransport } from '@/making/model'
+import { type AttemptListeners, askModelJson, type QwenTransport, unlessStopped } from '@/making/model'
 import {
   detailsPatchFromAnswer,
   detailsUpdateFaults,
@@ -29,20 +29,14 @@ interface Question extends Pick<AttemptListeners, 'onRequestId'> {
 
 /** Asks twice at most, takes the second answer as it is, and does without when there is none. */
 async function askOrSkip({ faultsOf, label, ...question }: Question): Promise<{ answer: unknown } | null> {
-  try {
-    return await askModelJson<{ answer: unknown }>({
-      ...question,
-      attempts: 2,
-      validate: (answer, attempt, attempts) => {
-        const errors = faultsOf(answer)
-        return errors.length > 0 && attempt < attempts - 1 ? { ok: false, errors } : { ok: true, answer }
-      },
-    })
-  } catch (error) {
-    if (isCancel(error)) throw error
-    console.warn(`[autovideo] ${label} skipped:`, messageOf(error))
-    return null
-  }
+  return askModelJson<{ answer: unknown }>({
+    ...question,
+    attempts: 2,
+    validate: (answer, attempt, attempts) => {
+      const errors = faultsOf(answer)
+      return errors.length > 0 && attempt < attempts - 1 ? { ok: false, errors } : { ok: true, answer }
+    },
+  }).catch(unlessStopped(null, `[autovideo] ${label} skipped:`))
 }
 
 interface Finished extends Pick<AttemptListeners, 'onRequestId'> {

@@ -1,5 +1,5 @@
-import { isRecord, messageOf } from '@/common/basics'
-import { type AttemptListeners, askModelJson, isCancel, type QwenTransport } from '@/making/model'
+import { isRecord } from '@/common/basics'
+import { type AttemptListeners, askModelJson, type QwenTransport, unlessStopped } from '@/making/model'
 import type { Entity } from '../records'
 import { cleanText } from '../words/values'
 import { isSpoken } from './beats'
@@ -52,21 +52,15 @@ interface FactsQuestion extends FactsPrompt, Pick<AttemptListeners, 'onRequestId
 
 /** A second opinion on whether a screenplay keeps to its story; without one, no faults. */
 export async function askForFacts(question: FactsQuestion): Promise<string[]> {
-  try {
-    const { answer } = await askModelJson<{ answer: unknown }>({
-      transport: question.transport,
-      system: spineFactsSystemPrompt(),
-      user: spineFactsUserPrompt(question),
-      temperature: 0.2,
-      maxTokens: 1024,
-      attempts: 1,
-      onRequestId: question.onRequestId,
-      validate: (parsed) => ({ ok: true, answer: parsed }),
-    })
-    return spineContradictionFaults(answer, question.screenplay)
-  } catch (error) {
-    if (isCancel(error)) throw error
-    console.warn('[autovideo] facts check skipped:', messageOf(error))
-    return []
-  }
+  const { answer } = await askModelJson<{ answer: unknown }>({
+    transport: question.transport,
+    system: spineFactsSystemPrompt(),
+    user: spineFactsUserPrompt(question),
+    temperature: 0.2,
+    maxTokens: 1024,
+    attempts: 1,
+    onRequestId: question.onRequestId,
+    validate: (parsed) => ({ ok: true, answer: parsed }),
+  }).catch(unlessStopped({ answer: null }, '[autovideo] facts check skipped:'))
+  return spineContradictionFaults(answer, question.screenplay)
 }

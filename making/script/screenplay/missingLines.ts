@@ -1,6 +1,6 @@
 import { isRecord } from '@/common/basics'
 import { DELIVERY_TAGS, deliveryTags, languageName } from '@/common/speech'
-import { type AttemptListeners, askModelJson, isCancel, type QwenTransport } from '@/making/model'
+import { type AttemptListeners, askModelJson, type QwenTransport, unlessStopped } from '@/making/model'
 import type { Entity, ScriptBrief } from '../records'
 import { characterIdForName } from '../words/characters'
 import { wordsOf } from '../words/sentences'
@@ -170,27 +170,22 @@ export async function askForLines(
   for (let round = 0; round < rounds; round++) {
     const asked = beatsToGiveLines(screenplay, { entities })
     if (asked.length === 0) break
-    let answer: unknown
-    try {
-      ;({ answer } = await askModelJson<{ answer: unknown }>({
-        transport,
-        system: linesSystemPrompt(brief),
-        user: linesUserPrompt({ ...question, screenplay, asked, language: brief.language }),
-        temperature: 0.6,
-        maxTokens: 1024,
-        attempts: 1,
-        onRequestId,
-        validate: (parsed) =>
-          isRecord(parsed) && Array.isArray(parsed.lines) && parsed.lines.length > 0
-            ? { ok: true, answer: parsed }
-            : { ok: false, errors: ['"lines" is empty — one entry per beat asked for.'] },
-      }))
-    } catch (error) {
-      if (isCancel(error)) throw error
-      break
-    }
+    const said = await askModelJson<{ answer: unknown }>({
+      transport,
+      system: linesSystemPrompt(brief),
+      user: linesUserPrompt({ ...question, screenplay, asked, language: brief.language }),
+      temperature: 0.6,
+      maxTokens: 1024,
+      attempts: 1,
+      onRequestId,
+      validate: (parsed) =>
+        isRecord(parsed) && Array.isArray(parsed.lines) && parsed.lines.length > 0
+          ? { ok: true, answer: parsed }
+          : { ok: false, errors: ['"lines" is empty — one entry per beat asked for.'] },
+    }).catch(unlessStopped(null))
+    if (!said) break
     throwIfCancelled?.()
-    const merged = mergeLines(screenplay, answer, { entities, asked })
+    const merged = mergeLines(screenplay, said.answer, { entities, asked })
     if (merged.filled.length === 0) break
     screenplay = merged.screenplay
     filled.push(...merged.filled)

@@ -1,4 +1,4 @@
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 import { type ScreenplayCheckOptions, screenplaySpeechFaults } from './check'
 import type { Screenplay } from './records'
 
@@ -41,13 +41,9 @@ export async function repairScreenplay(
   let rounds = 0
   while (countOf(left) > 0 && rounds < most) {
     onRound?.(rounds + 1, countOf(left))
-    let next: Draft
-    try {
-      next = await ask(result.screenplay, [...result.faults, ...left.facts, ...left.flow])
-    } catch (error) {
-      if (isCancel(error)) throw error
-      break
-    }
+    const faults = [...result.faults, ...left.facts, ...left.flow]
+    const next = await ask(result.screenplay, faults).catch(unlessStopped(null))
+    if (!next) break
     rounds++
     throwIfCancelled?.()
     // What broke off leaves the judges less to object to.

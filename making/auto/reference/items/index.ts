@@ -1,5 +1,5 @@
 import type { FetchBytes } from '@/making/lookup'
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 import type { ReferenceItem, ReferenceStory } from '@/making/script'
 import type { FootageServices, VisionServices } from '../../deps'
 import type { AskJson } from '../../transport'
@@ -65,10 +65,7 @@ export async function identifyReferenceItems(request: ItemsRequest): Promise<Ref
     context,
   })
   if (seen.length === 0) return []
-  const answer = await askJson?.(itemMergePrompt(seen, context)).catch((error: unknown) => {
-    if (isCancel(error)) throw error
-    return null
-  })
+  const answer = await askJson?.(itemMergePrompt(seen, context)).catch(unlessStopped(null))
   const merged = itemsIn(answer)
   const items: ReferenceItem[] = []
   for (const first of merged.length > 0 ? merged : grouped(seen)) {

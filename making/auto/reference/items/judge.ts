@@ -1,6 +1,6 @@
 import { isRecord, textIn } from '@/common/basics'
 import { type FetchBytes, searchWeb, searchWikipedia } from '@/making/lookup'
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 import type { ReferenceItem } from '@/making/script'
 import type { VisionServices } from '../../deps'
 import type { AskJson } from '../../transport'
@@ -42,10 +42,7 @@ interface Judges {
 const isSame = (one: string, other: string) => one.trim().toLowerCase() === other.trim().toLowerCase()
 
 async function candidatesFor(item: ReferenceItem, { askJson, context }: Judges, notes: readonly Note[]) {
-  const answer = await askJson?.(itemCandidatesPrompt(item, context, notes)).catch((error: unknown) => {
-    if (isCancel(error)) throw error
-    return null
-  })
+  const answer = await askJson?.(itemCandidatesPrompt(item, context, notes)).catch(unlessStopped(null))
   const listed =
     isRecord(answer) && Array.isArray(answer.candidates) ? answer.candidates.filter(isRecord) : []
   const found = listed

@@ -1,5 +1,5 @@
 import { isRecord, textIn } from '@/common/basics'
-import { extractModelJson, isCancel } from '@/making/model'
+import { extractModelJson, unlessStopped } from '@/making/model'
 import { ITEM_ROLES, type ReferenceItem, type ReferenceStory } from '@/making/script'
 import type { FootageServices, VisionServices } from '../../deps'
 import { itemsQuestion, type SeenThings } from './questions'
@@ -49,13 +49,9 @@ export async function askAboutPictures(
   images: string[],
   question: string,
 ): Promise<unknown> {
-  try {
-    const answer = await ask({ images, question, deep: true, label: 'reference-items' })
-    return answer.ok ? extractModelJson(answer.answer) : undefined
-  } catch (error) {
-    if (isCancel(error)) throw error
-    return undefined
-  }
+  const asked = ask({ images, question, deep: true, label: 'reference-items' })
+  const answer = await asked.catch(unlessStopped(null))
+  return answer?.ok ? extractModelJson(answer.answer) : undefined
 }
 
 /** So many silent answers in a row, and nobody is asked any more. */
@@ -78,10 +74,7 @@ export async function lookForThings({
   onProgress?.(0, times.length)
   for (const [index, t] of times.entries()) {
     throwIfCancelled?.()
-    const picture = await extractFrameAt(sourcePath, t).catch((error: unknown) => {
-      if (isCancel(error)) throw error
-      return null
-    })
+    const picture = await extractFrameAt(sourcePath, t).catch(unlessStopped(null))
     if (picture?.base64) {
       frames.push({ t, base64: picture.base64 })
       const answer = await askAboutPictures(ask, [picture.base64], itemsQuestion(context))

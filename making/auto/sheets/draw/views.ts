@@ -1,5 +1,4 @@
 import type { Picture } from '@/common/media'
-import { isCancel } from '@/making/model'
 import type { Entity, Storyboard } from '@/making/script'
 import { failureInWords } from '@/making/world/services'
 import { joinPresent } from '../../prompts/words'
@@ -78,7 +77,6 @@ export async function generatePackViews(storyboard: Storyboard, options: ViewOpt
       return picture
     } catch (error) {
       throwIfCancelled()
-      if (isCancel(error)) throw error
       onWarning(`${title} fehlgeschlagen: ${failureInWords(error)}`, { ...about, failed: true })
       return null
     }

@@ -1,7 +1,6 @@
 import { withComma } from '@/common/basics'
 import type { Picture } from '@/common/media'
 import { inWords } from '@/common/reasons'
-import { isCancel } from '@/making/model'
 import type { StepControl } from '@/making/runs'
 import type { ReferenceStory } from '@/making/script'
 import type { AutoDeps } from '../../deps'
@@ -72,7 +71,6 @@ export function openFilm(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): F
         notes.push(`${about}: zu dunkel`)
       } catch (error) {
         ctl.throwIfStopped()
-        if (isCancel(error)) throw error
         notes.push(`${about}: ${withoutEnd(inWords(error))}`)
       }
       return null

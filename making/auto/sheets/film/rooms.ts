@@ -1,7 +1,7 @@
 import { isRecord, sum } from '@/common/basics'
 import type { Picture } from '@/common/media'
 import { inWords } from '@/common/reasons'
-import { extractModelJson, isCancel } from '@/making/model'
+import { extractModelJson } from '@/making/model'
 import type { Entity, ReferenceStory } from '@/making/script'
 import type { VisionServices } from '../../deps'
 import { greyOutPeople, type PersonBox, ROOM_VIEW_ORDER, type RoomViewKey } from '../cut'
@@ -100,7 +100,6 @@ export async function pickRoomViews(question: RoomQuestion): Promise<RoomView[]>
       })
     } catch (error) {
       throwIfStopped()
-      if (isCancel(error)) throw error
       answer = { ok: false, error: inWords(error) }
     }
     if (!answer.ok) {

@@ -1,6 +1,5 @@
-import { messageOf } from '@/common/basics'
 import { desktop } from '@/host/bridge'
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 import { blackBars, cropWindow, frameAt, frameLumaGrid, windowInsideBars } from '@/making/research'
 import { persistFileToProject } from '@/making/world/media'
 import type { CropOptions, OutsideMedia } from '../types'
@@ -51,11 +50,7 @@ export async function cropClip(media: OutsideMedia, options: CropOptions): Promi
       ? chosen
       : await barsOf(path, stretch)
           .then((bars) => windowInsideBars(chosen, bars, size.width, size.height, aspect))
-          .catch((error) => {
-            if (isCancel(error)) throw error
-            console.warn('[proOutsideClips] black bars not read, the window stays:', messageOf(error))
-            return chosen
-          })
+          .catch(unlessStopped(chosen, '[proOutsideClips] black bars not read, the window stays:'))
     const [x, y, w, h] = [window.x, window.y, window.w, window.h].map(
       (pixels) => Math.floor(pixels / 2) * 2,
     ) as [number, number, number, number]

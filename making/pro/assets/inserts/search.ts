@@ -1,6 +1,5 @@
-import { messageOf } from '@/common/basics'
 import { inWords } from '@/common/reasons'
-import { isCancel } from '@/making/model'
+import { isCancel, unlessStopped } from '@/making/model'
 import { type SlotPick, withListNeighbours } from '@/making/research'
 import type { OutsideDeps, OutsideMedia, Slot } from '../types'
 import { chainFor } from './chain'
@@ -71,14 +70,9 @@ export async function searchSlots(slots: readonly Slot[], place: SearchPlace): P
   const onWeb = known.filter((slot) => chainFor(slot)[0] === 'webSearch')
   const picks =
     onWeb.length > 0
-      ? await deps.webSearch(onWeb, projectPath, onStatus).catch((error) => {
-          if (isCancel(error)) throw error
-          console.warn(
-            '[proOutsideClips] web search failed, each slot searches on its own:',
-            messageOf(error),
-          )
-          return []
-        })
+      ? await deps
+          .webSearch(onWeb, projectPath, onStatus)
+          .catch(unlessStopped([], '[proOutsideClips] web search failed, each slot searches on its own:'))
       : []
   const used = new Set<string>()
   return Promise.all(

@@ -1,5 +1,4 @@
-import { messageOf } from '@/common/basics'
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 import type { StockItem } from '@/making/stock'
 import type { Slot, StockDeps } from '../types'
 
@@ -43,14 +42,10 @@ async function hitsOf(query: string, kind: 'image' | 'video', deps: StockDeps): 
           async () => (await deps.searchPexelsVideos(query, 1, HITS)).videos,
           async () => (await deps.searchPixabayVideos(query, 1, HITS)).videos,
         ]
-  for (const search of libraries)
-    try {
-      const hits = await search()
-      if (hits.length > 0) return hits
-    } catch (error) {
-      if (isCancel(error)) throw error
-      console.warn('[proOutsideClips] search failed:', query, messageOf(error))
-    }
+  for (const search of libraries) {
+    const hits = await search().catch(unlessStopped([], `[proOutsideClips] search for ${query} failed:`))
+    if (hits.length > 0) return hits
+  }
   return []
 }
 

@@ -5,7 +5,7 @@ import {
   lookupWikipedia,
   searchWikipedia,
 } from '@/making/lookup'
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 import { downloadPicture, listTitle, oneLine } from '@/making/research'
 import type { OutsideMedia, Slot } from '../types'
 
@@ -53,10 +53,7 @@ export async function webImage(slot: Slot, projectPath: string): Promise<Outside
     async () => (await searchWikipedia(query, { fetchBytes }))?.picture ?? null,
   ]
   for (const look of tries) {
-    const found = await look().catch((error) => {
-      if (isCancel(error)) throw error
-      return null
-    })
+    const found = await look().catch(unlessStopped(null))
     if (!found?.url) continue
     const file = await downloadPicture(projectPath, found.url, fetchBytes)
     const { id, url, path, width, height } = file

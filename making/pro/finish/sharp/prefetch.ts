@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { attempt, messageOf } from '@/common/basics'
 import type { EditorState } from '@/common/project'
 import { clock } from '@/making/excerpts'
 import { readFilm } from '@/making/world/projects'
@@ -62,12 +62,8 @@ export function sharpPrefetch({
     /** Begins to load what the cuts of a film need; answers how many pieces that are. */
     add(state: EditorState, to: { projectPath: string; signal?: AbortSignal }) {
       if (!to.projectPath) return 0
-      let deps: SharpDeps
-      try {
-        deps = given ?? realSharpDeps()
-      } catch {
-        return 0
-      }
+      const deps = given ?? attempt(realSharpDeps)
+      if (!deps) return 0
       film = to.projectPath
       const there = piecesIn(state)
       const isThere = (span: SharpSpan) =>

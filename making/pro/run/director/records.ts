@@ -1,16 +1,12 @@
 import type { Vdm2Record } from '@/common/analysis'
+import { jsonOrNull } from '@/common/basics'
 import { addToRecord, proseOf } from '@/making/analysis'
 import type { Analysed } from './types'
 
 /** Null for what can't be read. */
 export async function recordOf(analysed: Analysed | null | undefined): Promise<Vdm2Record | null> {
   if (!analysed) return null
-  if (analysed.record) return analysed.record
-  try {
-    return JSON.parse(await analysed.analysisBlob.text()) as Vdm2Record
-  } catch {
-    return null
-  }
+  return analysed.record ?? jsonOrNull(await analysed.analysisBlob.text().catch(() => null))
 }
 
 /** The report stays that of the whole video, also when the record is narrowed to some stretches of it. */

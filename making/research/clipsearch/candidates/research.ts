@@ -1,6 +1,5 @@
-import { messageOf } from '@/common/basics'
 import { type FetchBytes, lookupMatchesEntity, searchWikipedia, wikipediaPagePictures } from '@/making/lookup'
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 import type { NamedResearch, WebSearchDeps } from '../deps/types'
 import { inLane, type SearchSession } from '../session'
 import { listTitle, oneLine, slotLanguage, slotQueries, unique } from '../slot'
@@ -47,11 +46,9 @@ export async function researchSlot(
     const key = `${name.toLowerCase()}\0${language}`
     const asked =
       session.research.get(key) ??
-      inLane(session.lanes, 'wikipedia', () => research(name, { language, kind })).catch((error) => {
-        if (isCancel(error)) throw error
-        console.warn('[webClipSearch] research:', messageOf(error))
-        return null
-      })
+      inLane(session.lanes, 'wikipedia', () => research(name, { language, kind })).catch(
+        unlessStopped(null, '[webClipSearch] research:'),
+      )
     session.research.set(key, asked)
     const found = await asked
     if (tellsSomething(found)) return found

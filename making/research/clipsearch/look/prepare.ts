@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { isCancel } from '@/making/model'
+import { isCancel, unlessStopped } from '@/making/model'
 import { siteOf } from '../candidates'
 import type { KeyedPicture } from '../deps/types'
 import { inLane, withPictureRetry } from '../session'
@@ -39,10 +39,7 @@ async function lookPicture(address: string, { deps, clock }: Looking): Promise<s
 
 async function learnOf(candidate: ClipCandidate, { deps }: Looking) {
   if (candidate.kind !== 'video' || candidate.thumbnail || !deps.videoInfo) return
-  const facts = await deps.videoInfo(candidate.url).catch((error) => {
-    if (isCancel(error)) throw error
-    return null
-  })
+  const facts = await deps.videoInfo(candidate.url).catch(unlessStopped(null))
   if (!facts) return
   candidate.thumbnail = facts.thumbnail || null
   candidate.duration = facts.duration || candidate.duration
@@ -77,15 +74,13 @@ export async function prepare(candidates: readonly ClipCandidate[], looking: Loo
   if (!deps.contactSheet || framed.length === 0) return { named, sheets: null }
   const tiles = framed.flatMap((one, at) => pictures.get(one)!.map((url) => ({ url, label: String(at + 1) })))
   const started = Date.now()
-  try {
-    const sheets = await drawSheets(tiles, deps.contactSheet, 'sheet')
+  const sheets = await drawSheets(tiles, deps.contactSheet, 'sheet').catch(
+    unlessStopped(null, '[webClipSearch] Kontaktbogen nicht gezeichnet, die Bilder gehen einzeln:'),
+  )
+  if (sheets) {
     clock.sheets += sheets.length
     clock.sheetsMs += Date.now() - started
     looking.usedSheets = true
-    return { named, sheets }
-  } catch (error) {
-    if (isCancel(error)) throw error
-    console.warn('[webClipSearch] Kontaktbogen nicht gezeichnet, die Bilder gehen einzeln:', messageOf(error))
-    return { named, sheets: null }
   }
+  return { named, sheets }
 }

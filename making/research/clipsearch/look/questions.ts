@@ -1,5 +1,4 @@
-import { messageOf } from '@/common/basics'
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 import { principlesHead } from '../rank'
 import { candidateAddress } from '../session'
 import { listOf } from '../slot'
@@ -17,11 +16,7 @@ import {
   tagsFor,
 } from './prompts'
 
-const failed = (what: string) => (error: unknown) => {
-  if (isCancel(error)) throw error
-  console.warn(`[webClipSearch] ${what}:`, messageOf(error))
-  return null
-}
+const failed = (what: string) => unlessStopped(null, `[webClipSearch] ${what}:`)
 
 function note({ looks, closed }: Looking, candidate: ClipCandidate, look: Look) {
   looks.set(candidate, { ...looks.get(candidate), ...look })

@@ -1,5 +1,4 @@
-import { messageOf } from '@/common/basics'
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 
 /** Stands before every question to a model. */
 export const principlesHead = (text: string): string =>
@@ -8,11 +7,7 @@ export const principlesHead = (text: string): string =>
 /** Without them the search goes on. */
 export async function loadPrinciples(given: string | (() => Promise<string>) = ''): Promise<string> {
   if (typeof given === 'string') return given
-  try {
-    return await given()
-  } catch (error) {
-    if (isCancel(error)) throw error
-    console.warn('[webClipSearch] editing principles not fetched, going on without them:', messageOf(error))
-    return ''
-  }
+  return given().catch(
+    unlessStopped('', '[webClipSearch] editing principles not fetched, going on without them:'),
+  )
 }

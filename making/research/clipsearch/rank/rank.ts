@@ -1,5 +1,4 @@
-import { messageOf } from '@/common/basics'
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 import { prerank } from '../candidates'
 import type { SearchDeps } from '../deps/types'
 import { parseRank, parseRankBatch, type Ranked } from './answers'
@@ -60,11 +59,7 @@ export async function textRankAll(entries: RankEntry[], deps: SearchDeps): Promi
     line(() => {
       deps.signal?.throwIfAborted()
       return askText(head + prompt, { numCtx, format, signal: deps.signal })
-    }).catch((error) => {
-      if (isCancel(error)) throw error
-      console.warn(`[webClipSearch] ${what}:`, messageOf(error))
-      return null
-    })
+    }).catch(unlessStopped(null, `[webClipSearch] ${what}:`))
   for (const batch of textBatches(work, numCtx, extra)) {
     const together =
       batch.length > 1 ? await ask(rankBatchPrompt(batch), rankBatchSchema(batch), 'text rank (batch)') : null

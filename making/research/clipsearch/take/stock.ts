@@ -1,5 +1,4 @@
-import { messageOf } from '@/common/basics'
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 import type { StockItem } from '@/making/stock'
 import type { SearchDeps } from '../deps/types'
 import { lookAtFirst } from '../look'
@@ -28,12 +27,8 @@ export async function rankStock(
       query: '',
     }),
   )
-  try {
-    const { ordered } = await lookAtFirst(slot, candidates, deps)
-    return ordered.map((one) => one.stock!)
-  } catch (error) {
-    if (isCancel(error)) throw error
-    console.warn('[webClipSearch] stock order not judged, as it came:', messageOf(error))
-    return [...items]
-  }
+  const { ordered } = await lookAtFirst(slot, candidates, deps).catch(
+    unlessStopped({ ordered: candidates }, '[webClipSearch] stock order not judged, as it came:'),
+  )
+  return ordered.map((one) => one.stock!)
 }

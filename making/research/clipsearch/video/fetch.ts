@@ -1,4 +1,4 @@
-import { isCancel } from '@/making/model'
+import { isCancel, unlessStopped } from '@/making/model'
 import { steadySection } from '../../framing'
 import type { SearchDeps } from '../deps/types'
 import { inLane, noteRefusal, refusalFor } from '../session'
@@ -23,10 +23,7 @@ export const withRoom = ({ startS, endS }: { startS: number; endS: number }, dur
 
 /** What is optional costs only itself when it fails. */
 const optional = <T>(work: Promise<T> | undefined): Promise<T | null> =>
-  Promise.resolve(work ?? null).catch((error) => {
-    if (isCancel(error)) throw error
-    return null
-  })
+  Promise.resolve(work ?? null).catch(unlessStopped(null))
 
 const fromStart = (duration: number, seconds = 3): VideoSection => ({
   startS: 0,

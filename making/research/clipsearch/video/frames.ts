@@ -1,4 +1,4 @@
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 import type { SearchDeps } from '../deps/types'
 import type { ClipCandidate, InsertSlot } from '../types'
 import { fetchSection } from './fetch'
@@ -14,19 +14,17 @@ export async function videoFrames(
 ): Promise<void> {
   const { frameAt } = deps
   if (candidate.kind !== 'video' || candidate.frames || !frameAt) return
-  try {
-    const { span, at, path, clean } = await fetchSection(slot, candidate, deps)
-    if (clean === false) candidate.partClean = false
-    const length = Math.max(0.1, span.endS - span.startS)
-    const found = await Promise.all(
-      VIDEO_FRAMES_AT.map((share) => frameAt(path, at + length * share).catch(() => null)),
-    )
-    const frames = found.filter((frame) => frame !== null)
-    if (frames.length === 0) return
-    candidate.frames = frames.map(({ url }) => url)
-    const sized = frames.find(({ width, height }) => width > 0 && height > 0)
-    if (sized) candidate.frameSize = { width: sized.width, height: sized.height }
-  } catch (error) {
-    if (isCancel(error)) throw error
-  }
+  const section = await fetchSection(slot, candidate, deps).catch(unlessStopped(null))
+  if (!section) return
+  const { span, at, path, clean } = section
+  if (clean === false) candidate.partClean = false
+  const length = Math.max(0.1, span.endS - span.startS)
+  const found = await Promise.all(
+    VIDEO_FRAMES_AT.map((share) => frameAt(path, at + length * share).catch(() => null)),
+  )
+  const frames = found.filter((frame) => frame !== null)
+  if (frames.length === 0) return
+  candidate.frames = frames.map(({ url }) => url)
+  const sized = frames.find(({ width, height }) => width > 0 && height > 0)
+  if (sized) candidate.frameSize = { width: sized.width, height: sized.height }
 }

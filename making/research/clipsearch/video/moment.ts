@@ -1,6 +1,6 @@
 import { isRecord } from '@/common/basics'
 import type { Storyboard } from '@/host/bridge'
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 import type { SearchDeps } from '../deps/types'
 import { principlesHead, readAnswer, slotLines } from '../rank'
 import { drawSheets } from '../sheets'
@@ -89,10 +89,7 @@ export async function seenMoment(
   const cut = unique(frames.map(({ sheet }) => sheet)).map(async (sheet) => {
     const ofSheet = frames.filter((frame) => frame.sheet === sheet)
     const cells = ofSheet.map(({ cell }) => cell)
-    const pictures = await sheetTiles(board.sheets[sheet]!, board, cells).catch((error) => {
-      if (isCancel(error)) throw error
-      return []
-    })
+    const pictures = await sheetTiles(board.sheets[sheet]!, board, cells).catch(unlessStopped([]))
     return ofSheet.flatMap(({ atS }, at) => (pictures[at] ? [{ atS, url: pictures[at] }] : []))
   })
   const shown = (await Promise.all(cut)).flat().sort((a, b) => a.atS - b.atS)

@@ -1,4 +1,4 @@
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 import type { WebSearchDeps } from '../deps/types'
 import type { SearchSession } from '../session'
 import { oneLine, unique } from '../slot'
@@ -49,11 +49,7 @@ export async function ownShowOf(
   for (const title of asked) session.ownAsked.add(title)
   await Promise.all(
     asked.map(async (title) => {
-      try {
-        for (const found of await youtube!(title)) learn(found)
-      } catch (error) {
-        if (isCancel(error)) throw error
-      }
+      for (const found of await youtube!(title).catch(unlessStopped([]))) learn(found)
     }),
   )
   return { titles, channels }

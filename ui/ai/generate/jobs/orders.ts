@@ -1,3 +1,4 @@
+import { storeJson } from '@/common/basics'
 import type { CloudVideoProvider } from '@/common/generation'
 import { inNewPlace } from '@/common/media'
 import type { MediaKind } from '@/common/project'
@@ -45,14 +46,9 @@ export function openOrders(): Order[] {
 }
 
 function write(orders: readonly Order[]) {
-  try {
-    localStorage.setItem(STORAGE, JSON.stringify(orders))
-    unstored = null
-  } catch (error) {
-    console.warn('[generate] Orders are not stored:', error)
-    unstored = orders
-  }
+  unstored = storeJson(STORAGE, orders) ? null : orders
 }
+
 /** Two may be ordered in the same moment. */
 const isSame = (one: Order, other: Order) =>
   one.at === other.at && one.toolId === other.toolId && JSON.stringify(one.job) === JSON.stringify(other.job)
