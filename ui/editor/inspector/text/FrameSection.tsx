@@ -1,5 +1,7 @@
+import type { Size } from '@/common/geometry'
 import type { ClipProps } from '@/common/project'
 import { CheckRow, FixedSection, NumberRow, rowsOf } from '@/ui/editor/kit'
+import { clipBounds } from '@/ui/editor/preview'
 import { IconButton, LabeledRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { useCanvasSize } from '../picture/useSourceSize'
@@ -14,16 +16,14 @@ interface TextFit {
   maxFontSize?: number | null
 }
 
-const BOX = { width: 400, height: 200 }
-
 /** The properties that make a text a paragraph in a box of its own, or a free text again. */
-const textBoxSwitched = (isOn: boolean): ClipProps =>
-  isOn
+const textBoxProps = (box: Size | null): ClipProps =>
+  box
     ? {
-        textBoxWidth: BOX.width,
-        textBoxHeight: BOX.height,
+        textBoxWidth: box.width,
+        textBoxHeight: box.height,
         paragraphMode: true,
-        textBox: BOX,
+        textBox: box,
         paragraphJustification: 'left',
         overflowBehavior: 'clip',
       }
@@ -37,7 +37,7 @@ const textBoxSwitched = (isOn: boolean): ClipProps =>
       }
 
 /** A frame as large as it was, as the text's box, or as most of the picture. */
-function fixedFrame(props: ClipProps, canvas: { width: number; height: number }): TextFit {
+function fixedFrame(props: ClipProps, canvas: Size): TextFit {
   const { w, h } = (props.textFit ?? {}) as TextFit
   return {
     fixed: true,
@@ -122,7 +122,15 @@ const EDGES = [
 
 function TextBoxRows() {
   const { clip, editClipProperties, changeProps } = useClip()
+  const canvas = useCanvasSize()
   const props = clip.props ?? {}
+  /** Large enough for the words as they stand, with a little room: on the screen they are measured smaller. */
+  const firstBox = (): Size => {
+    const seen = clipBounds(clip, undefined, canvas)
+    const length = (least: number, drawn = 0) =>
+      Math.max(least, Math.ceil((105 * drawn) / numberOf(props, 'scale', 100)) || 0)
+    return { width: length(400, seen?.width), height: length(200, seen?.height) }
+  }
   const isOn = Boolean(props.textBoxWidth)
   const box = { width: numberOf(props, 'textBoxWidth', 0), height: numberOf(props, 'textBoxHeight', 0) }
   const side = (label: string, property: 'textBoxWidth' | 'textBoxHeight', key: 'width' | 'height') => (
@@ -139,7 +147,7 @@ function TextBoxRows() {
       <CheckRow
         label="Absatz in einer Textbox"
         checked={isOn}
-        onChange={(next) => editClipProperties(textBoxSwitched(next))}
+        onChange={(next) => editClipProperties(textBoxProps(next ? firstBox() : null))}
       />
       {isOn && (
         <>

@@ -67,7 +67,8 @@ function boxStyleOf(props: ClipProps): CSSProperties {
       overflow: 'hidden',
       // A text that is too long loses its end, not its beginning.
       alignItems: 'safe center',
-      overflowWrap: 'break-word',
+      // In a narrow box the words would else be as wide as the longest of them, and lose both their ends.
+      overflowWrap: 'anywhere',
       justifyContent: sideOf(props.justification ?? props.textAlign),
       textAlign: alignOf(props.justification ?? (props.textAlign || 'left')),
       ...(columns && { display: 'block', columnCount: columns, columnGap: 16 }),
@@ -77,7 +78,7 @@ function boxStyleOf(props: ClipProps): CSSProperties {
   const height = px(props.textHeight)
   return {
     ...base,
-    ...(width && (props.wrapToWidth ? { width, overflowWrap: 'break-word' } : { minWidth: width })),
+    ...(width && (props.wrapToWidth ? { width, overflowWrap: 'anywhere' } : { minWidth: width })),
     ...(height && { height, overflow: 'hidden', alignItems: 'safe center' }),
   }
 }
