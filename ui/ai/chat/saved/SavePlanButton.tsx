@@ -1,7 +1,7 @@
-import { type MouseEvent, useEffect, useState } from 'react'
+import { type MouseEvent, useState } from 'react'
 import { inWords } from '@/common/reasons'
 import type { SaveRef } from '@/making/chat/saved'
-import { Icon, IconButton } from '@/ui/shell/kit'
+import { Icon, IconButton, useLoaded } from '@/ui/shell/kit'
 import { resolveSaveRef } from './older'
 import { failedToSave, saveNow } from './saveNow'
 import { useSavedFor } from './useSavedFor'
@@ -21,20 +21,11 @@ function lookOf(state: State, { kind }: SaveRef): { title: string; icon: string 
 
 /** Keeps what a step of a run found or planned. A step whose run nobody knows has no button. */
 export function SavePlanButton({ saveRef }: { saveRef: SaveRef }) {
-  const [found, setFound] = useState<SaveRef | null>(null)
   const [work, setWork] = useState<State>('idle')
-  const isSaved = useSavedFor(found) !== null
   const { requestId, part, lookupByPlan } = saveRef
-  // biome-ignore lint/correctness/useExhaustiveDependencies: messages are made anew, what they offer stays the same
-  useEffect(() => {
-    let isShown = true
-    void resolveSaveRef(saveRef)
-      .catch(() => null)
-      .then((resolved) => isShown && setFound(resolved))
-    return () => {
-      isShown = false
-    }
-  }, [requestId, part, lookupByPlan?.planText])
+  const find = () => resolveSaveRef(saveRef).catch(() => null)
+  const found = useLoaded(find, [requestId, part, lookupByPlan?.planText].join()) ?? null
+  const isSaved = useSavedFor(found) !== null
   if (!found) return null
 
   const save = async (event: MouseEvent) => {

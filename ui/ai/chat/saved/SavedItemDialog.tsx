@@ -1,8 +1,8 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { toLocalMediaUrl } from '@/common/media'
 import { inWords } from '@/common/reasons'
 import type { SavedFile, SavedItem } from '@/making/chat/saved'
-import { cx, ExpandButton, Modal, SmallButton, VideoLightbox } from '@/ui/shell/kit'
+import { cx, ExpandButton, Modal, SmallButton, useLoaded, VideoLightbox } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import { dataSections, readContents, type SavedContents, textTabs } from './contents'
 import { JsonDetails } from './JsonDetails'
@@ -91,18 +91,8 @@ function Contents({ item, contents }: { item: SavedItem; contents: SavedContents
 }
 
 export function SavedItemDialog({ item, onClose }: { item: SavedItem; onClose: () => void }) {
-  const [contents, setContents] = useState<SavedContents | null>(null)
-  const [error, setError] = useState('')
-  useEffect(() => {
-    let isShown = true
-    readContents(item).then(
-      (read) => isShown && setContents(read),
-      (problem) => isShown && setError(`Konnte nicht gelesen werden: ${inWords(problem)}`),
-    )
-    return () => {
-      isShown = false
-    }
-  }, [item])
+  const read = useLoaded(() => readContents(item).catch(inWords), item)
+  const isRead = typeof read === 'object'
   return (
     <Modal
       title={item.name}
@@ -118,10 +108,12 @@ export function SavedItemDialog({ item, onClose }: { item: SavedItem; onClose: (
       }
     >
       <div className="max-h-[70vh] overflow-y-auto">
-        {contents ? (
-          <Contents item={item} contents={contents} />
+        {isRead ? (
+          <Contents item={item} contents={read} />
         ) : (
-          <p className={cx('text-[13px]', error ? 'text-error' : 'text-muted')}>{error || 'Lädt…'}</p>
+          <p className={cx('text-[13px]', read ? 'text-error' : 'text-muted')}>
+            {read ? `Konnte nicht gelesen werden: ${read}` : 'Lädt…'}
+          </p>
         )}
       </div>
     </Modal>

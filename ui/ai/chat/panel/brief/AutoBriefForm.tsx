@@ -1,7 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import type { OpenProject } from '@/common/editing'
 import { styleById, VIDEO_STYLES, videoTypeById } from '@/common/generation'
-import type { EditorState } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { clock } from '@/common/time'
 import {
@@ -16,7 +15,7 @@ import {
 import { loadChatList } from '@/making/chat/storage'
 import { whyNotLocal } from '@/making/generation'
 import { useProjectFolders } from '@/ui/projects'
-import { cx, Icon, Toggle } from '@/ui/shell/kit'
+import { cx, Icon, Toggle, useLoaded } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { filmOf } from '../../hook'
 import { EngineRows, FilmLookRow, ImageRow } from './EngineRows'
@@ -122,21 +121,6 @@ interface AutoBriefFormProps {
   simple?: boolean
 }
 
-/** The film of a project that no editor has open; another one goes beside it. */
-function useSavedFilm(path: string | null | undefined) {
-  const [film, setFilm] = useState<EditorState>()
-  useEffect(() => {
-    setFilm(undefined)
-    if (!path) return
-    let isShown = true
-    void filmOf(path).then((found) => isShown && setFilm(found))
-    return () => {
-      isShown = false
-    }
-  }, [path])
-  return film
-}
-
 /** What the next automatic film is to be like. Every change holds at once. */
 export default function AutoBriefForm({
   chatId,
@@ -151,7 +135,9 @@ export default function AutoBriefForm({
     const path = openPath ?? loadChatList().find(({ id }) => id === chatId)?.projectPath
     return { path, around: folderAround(path, folders) }
   }, [openPath, chatId, folders])
-  const saved = useSavedFilm(project || isMaking ? null : path)
+  // The film of a project that no editor has open; another one goes beside it.
+  const unopened = project || isMaking ? null : path
+  const saved = useLoaded(async () => (unopened ? filmOf(unopened) : undefined), unopened)
   const series = useLooseSeries(disabled)
   const brief = useStoreSelector(
     autoBrief,

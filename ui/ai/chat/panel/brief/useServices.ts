@@ -5,6 +5,7 @@ import { withLocalAvailability } from '@/making/generation'
 import { ElevenLabsClient, LocalVoiceClient, type LocalVoiceProbe, VoiceStudioClient } from '@/making/voices'
 import { hasKey, initKeyStatus, onKeyStatus } from '@/making/world/proxy'
 import { followLocalServer } from '@/ui/ai/backends'
+import { useLoaded } from '@/ui/shell/kit'
 
 const canRun = withLocalAvailability(hasKey)
 
@@ -30,6 +31,8 @@ export function useEngines(): typeof canRun | null {
   return state.isKnown ? canRun : null
 }
 
+const NO_VOICES: readonly CatalogueVoice[] = []
+
 interface Voices {
   own: readonly CatalogueVoice[]
   probe: LocalVoiceProbe | null
@@ -43,26 +46,9 @@ async function localVoices(): Promise<LocalVoiceProbe> {
 
 /** The voices of the account and of this computer, each as soon as it is known. */
 export function useVoices(hasAccount: boolean): Voices {
-  const [own, setOwn] = useState<readonly CatalogueVoice[]>([])
-  const [probe, setProbe] = useState<LocalVoiceProbe | null>(null)
-  useEffect(() => {
-    let isShown = true
-    void localVoices().then((found) => isShown && setProbe(found))
-    return () => {
-      isShown = false
-    }
-  }, [])
-  useEffect(() => {
-    if (!hasAccount) return setOwn([])
-    let isShown = true
-    ElevenLabsClient.getVoices().then(
-      (found) => isShown && setOwn(found),
-      () => {},
-    )
-    return () => {
-      isShown = false
-    }
-  }, [hasAccount])
+  const probe = useLoaded(localVoices) ?? null
+  const ownVoices = async () => (hasAccount ? ElevenLabsClient.getVoices().catch(() => []) : [])
+  const own = useLoaded(ownVoices, hasAccount) ?? NO_VOICES
   return { own, probe }
 }
 
