@@ -254,6 +254,11 @@ describe('running', () => {
     ['clip.addTransition', {}, null],
     ['clip.nudgeRight', { selectedClipId: 'A' }, /Hauptspur/],
     ['clip.nudgeRight', { selectedClipId: 'S' }, null],
+    [
+      'clip.nudgeRight',
+      { selectedClipId: 'S', linkedPairs: [{ videoClipId: 'A', audioClipId: 'S' }] },
+      /Löse zuerst die Verknüpfung \(Strg\+L\)/,
+    ],
     ['clip.nudgeRight', {}, /einen Clip/],
     ['clip.audioGain', {}, /einen Clip/],
     ['clip.audioGain', { selectedClipId: 'S' }, null],

@@ -8,6 +8,7 @@ import {
   isMainTrack,
   selectedClipIdsOf,
 } from '@/common/project'
+import { withKey } from '@/ui/settings'
 import type { CommandArgs } from '../context'
 import { planNudgeClips } from '../plans'
 import {
@@ -57,8 +58,12 @@ const hasCrossfade = ({ a, b }: Cut) => a.crossfadeOut?.linkedClipId === b.id
 const takesFreeTrack = (state: EditorState) => {
   const track = findClipAndTrack(state, state.selectedClipId)?.track
   if (!track) return takesClip(state)
-  return isMainTrack(track)
-    ? 'Auf der Hauptspur lassen sich Clips nicht bildweise verschieben. Auf den anderen Spuren geht es.'
+  if (isMainTrack(track))
+    return 'Auf der Hauptspur lassen sich Clips nicht bildweise verschieben. Auf den anderen Spuren geht es.'
+  const pair = state.linkedPairs.find(({ audioClipId }) => audioClipId === state.selectedClipId)
+  const picture = findClipAndTrack(state, pair?.videoClipId)
+  return picture && isMainTrack(picture.track)
+    ? `Dieser Ton bleibt bei seinem Bild auf der Hauptspur. Löse zuerst ${withKey('die Verknüpfung', 'clip.link')}.`
     : null
 }
 

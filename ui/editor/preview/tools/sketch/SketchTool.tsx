@@ -22,9 +22,8 @@ export function SketchTool(props: HandToolProps) {
 }
 
 function SketchSurface({ clip, canvas, scale, pan, sceneAt }: HandToolProps & { clip: ActiveClip }) {
-  const { dispatch } = useEditor()
+  const { dispatch, playhead } = useEditor()
   const { seek, play, pause } = usePlayheadContext()
-  const { playhead } = useEditor()
   const { elements } = usePreviewScope()
   const frame = useRef<SVGSVGElement>(null)
   /** The hand's own times are steadier than those at which a busy page looks. */
@@ -42,13 +41,12 @@ function SketchSurface({ clip, canvas, scale, pan, sceneAt }: HandToolProps & { 
     for (const { style } of layersOf(latest.current, elements))
       style.translate = at ? `${at.x - own.x}px ${at.y - own.y}px` : ''
   }
-  const stop = () => {
-    place.current = null
-    pause()
-    showAt(null)
-  }
   const cancel = () => {
-    if (place.current) stop()
+    if (place.current) {
+      pause()
+      showAt(null)
+    }
+    place.current = null
     hand.current = []
     setDrawn([])
   }
