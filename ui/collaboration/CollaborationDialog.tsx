@@ -3,7 +3,7 @@ import type { CollaborationRole, Collaborator } from '@/common/collaboration'
 import { desktop } from '@/host/bridge'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
-import { Button, copyToClipboard, ErrorBanner, inputClass, Modal, SmallButton, useTask } from '@/ui/shell/kit'
+import { Button, copyToClipboard, ErrorBanner, Modal, SmallButton, TextInput, useTask } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { currentSession, endSession, NAME_KEY, sharedLinks, startSession } from './current'
 
@@ -107,28 +107,19 @@ export function CollaborationDialog({ onClose }: DialogProps) {
         ) : (
           <>
             <form onSubmit={share} className="flex flex-col gap-3">
-              <label className="flex flex-col gap-1 text-muted text-xs">
-                Dein Name
-                <input
-                  value={name}
-                  onChange={({ target }) => setName(target.value)}
-                  className={inputClass()}
-                />
-              </label>
+              <TextInput label="Dein Name" value={name} onChange={setName} size="md" />
               <Button type="submit" loading={busy}>
                 Sitzung für dieses Projekt starten
               </Button>
             </form>
             <form onSubmit={join} className="flex flex-col gap-2 border-line border-t pt-3">
-              <label className="flex flex-col gap-1 text-muted text-xs">
-                Adresse einer Sitzung
-                <input
-                  value={address}
-                  placeholder="ws://…"
-                  onChange={({ target }) => setAddress(target.value)}
-                  className={inputClass()}
-                />
-              </label>
+              <TextInput
+                label="Adresse einer Sitzung"
+                value={address}
+                placeholder="ws://…"
+                onChange={setAddress}
+                size="md"
+              />
               <Button
                 type="submit"
                 variant="secondary"

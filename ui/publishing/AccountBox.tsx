@@ -1,6 +1,6 @@
 import { type FormEvent, useState } from 'react'
 import { desktop, type SocialPlatform, type SocialState } from '@/host/bridge'
-import { inputClass, SmallButton } from '@/ui/shell/kit'
+import { SmallButton, TextInput } from '@/ui/shell/kit'
 import { publishBlocker } from './platforms'
 import type { Accounts } from './useAccounts'
 
@@ -35,23 +35,21 @@ function Credentials({ platform, state, accounts, disabled, onSaved }: Credentia
         {'Als Weiterleitungs-Adresse dort genau eintragen: '}
         <code className="select-all font-mono text-text wrap-anywhere">{state.redirectUri}</code>
       </p>
-      <input
+      <TextInput
         aria-label={state.idLabel}
         placeholder={state.idLabel}
         value={id}
         disabled={disabled}
-        onChange={(event) => setId(event.target.value)}
-        className={inputClass({ size: 'sm' })}
+        onChange={setId}
       />
-      <input
+      <TextInput
         type="password"
         autoComplete="off"
         aria-label={state.secretLabel}
         placeholder={state.secretLabel}
         value={secret}
         disabled={disabled}
-        onChange={(event) => setSecret(event.target.value)}
-        className={inputClass({ size: 'sm' })}
+        onChange={setSecret}
       />
       <SmallButton
         variant="primary"

@@ -1,4 +1,4 @@
-import { inputClass } from '@/ui/shell/kit'
+import { TextInput } from '@/ui/shell/kit'
 import type { PublishedFilm } from './films'
 import { PostState } from './PostState'
 import type { Post } from './posts'
@@ -26,12 +26,12 @@ export const FilmRow = ({ film, title, post, isChosen, disabled, onChoose, onTit
         className="size-4 accent-accent"
       />
       <div className="min-w-0 flex-1">
-        <input
+        <TextInput
           aria-label={`Titel von ${film.downloadName}`}
           value={title}
           disabled={disabled}
-          onChange={(event) => onTitle(event.target.value)}
-          className={inputClass({ size: 'xs' })}
+          onChange={onTitle}
+          size="xs"
         />
         <p className="truncate pt-1 pl-2.5 text-muted text-xs" title={film.outputPath ?? undefined}>
           {film.downloadName}

@@ -1,6 +1,6 @@
 import { useId } from 'react'
 import type { SocialPlatform, SocialState } from '@/host/bridge'
-import { cx, FIELD_LABEL_CLASS, inputClass, SelectField } from '@/ui/shell/kit'
+import { cx, FIELD_LABEL_CLASS, inputClass, SelectField, TextInput } from '@/ui/shell/kit'
 import { fittingVisibility, visibilityLabel } from './platforms'
 
 export interface PostTexts {
@@ -22,24 +22,18 @@ interface PostFieldsProps {
 
 export function PostFields(props: PostFieldsProps) {
   const { platform, state, texts, disabled, withoutTitle = false, onChange } = props
-  const [titleId, textId] = [useId(), useId()]
+  const textId = useId()
   const isYoutube = platform === 'youtube'
   const choices = state.visibilities.length > 0 ? state.visibilities : ['public']
   return (
     <>
       {!withoutTitle && (
-        <div>
-          <label className={FIELD_LABEL_CLASS} htmlFor={titleId}>
-            {isYoutube ? 'Titel' : 'Erste Zeile'}
-          </label>
-          <input
-            id={titleId}
-            value={texts.title}
-            disabled={disabled}
-            onChange={(event) => onChange({ ...texts, title: event.target.value })}
-            className={inputClass({ size: 'sm' })}
-          />
-        </div>
+        <TextInput
+          label={isYoutube ? 'Titel' : 'Erste Zeile'}
+          value={texts.title}
+          disabled={disabled}
+          onChange={(title) => onChange({ ...texts, title })}
+        />
       )}
       <div>
         <label className={FIELD_LABEL_CLASS} htmlFor={textId}>

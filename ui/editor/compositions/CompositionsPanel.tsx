@@ -4,9 +4,10 @@ import type { EditorAction } from '@/common/editing'
 import { type Composition, MAIN_COMPOSITION_ID, type TimelineTrack } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import type { DialogProps } from '@/ui/editor/features'
+import { TextEntry } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { dissolveComposition } from '@/ui/editor/timeline'
-import { cx, DialogFooter, Icon, IconButton, inputClass, Modal } from '@/ui/shell/kit'
+import { cx, DialogFooter, Icon, IconButton, Modal, TextInput } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 /** After a click so much time is left for a second one, which renames. */
@@ -36,10 +37,6 @@ function CompositionRow(props: RowProps) {
   const waiting = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(waiting.current), [])
   const isMain = composition.id === MAIN_COMPOSITION_ID
-  const rename = (name: string) => {
-    if (name.trim() && name.trim() !== composition.name) props.onRename(name.trim())
-    setRenaming(false)
-  }
   const actionClass = cx(
     'flex shrink-0 items-center',
     !isActive && !isSource && 'opacity-0 focus-within:opacity-100 group-hover/comp:opacity-100',
@@ -52,19 +49,12 @@ function CompositionRow(props: RowProps) {
       )}
     >
       {isRenaming ? (
-        <input
-          autoFocus
-          aria-label="Name der Komposition"
-          defaultValue={composition.name}
-          onFocus={(event) => event.target.select()}
-          onBlur={(event) => rename(event.target.value)}
-          onKeyDown={(event) => {
-            if (event.key === 'Enter') event.currentTarget.blur()
-            if (event.key !== 'Escape') return
-            event.stopPropagation()
-            setRenaming(false)
-          }}
-          className="mx-1 h-6 min-w-0 flex-1 rounded border border-accent bg-surface px-1.5 outline-none"
+        <TextEntry
+          initial={composition.name}
+          label="Name der Komposition"
+          onCommit={props.onRename}
+          onClose={() => setRenaming(false)}
+          className="mx-1 h-6 min-w-0 flex-1 px-1.5"
         />
       ) : (
         <button
@@ -167,12 +157,11 @@ export function CompositionsPanel(props: CompositionsPanelProps) {
               create()
             }}
           >
-            <input
+            <TextInput
               value={name}
               placeholder="Neue Komposition…"
               aria-label="Name der neuen Komposition"
-              onChange={(event) => setName(event.target.value)}
-              className={inputClass({ size: 'sm' })}
+              onChange={setName}
             />
             <IconButton icon="plus" type="submit" title="Komposition erstellen" />
           </form>

@@ -16,7 +16,7 @@ import { desktop } from '@/host/bridge'
 import { askConfirm } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { editorSettings, withKey } from '@/ui/settings'
-import { FIELD_LABEL_CLASS, Icon, inputClass, Modal, SmallButton, Toggle } from '@/ui/shell/kit'
+import { FIELD_LABEL_CLASS, Icon, Modal, SmallButton, TextInput, Toggle } from '@/ui/shell/kit'
 import { complianceQuestion } from '../captions/compliance'
 import { captionCues, hasCaptions } from '../captions/cues'
 import { type CaptionWish, captionModeOf, captionWishOf } from '../captions/modes'
@@ -215,13 +215,12 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
       <label>
         <span className={FIELD_LABEL_CLASS}>Dateiname</span>
         <span className="flex items-center gap-2">
-          <input
+          <TextInput
             value={typedName}
             placeholder={project.name || 'video'}
             disabled={isBusy}
             onFocus={(event) => event.target.select()}
-            onChange={(event) => setTypedName(event.target.value)}
-            className={inputClass({ size: 'sm' })}
+            onChange={setTypedName}
           />
           <span className="text-muted text-xs">{format.extension}</span>
         </span>

@@ -1,6 +1,6 @@
 import { useId, useState } from 'react'
 import type { DetailsField } from '@/common/details'
-import { cx, inputClass } from '@/ui/shell/kit'
+import { cx, inputClass, TextInput } from '@/ui/shell/kit'
 import { LINES } from './fields'
 
 interface FieldInputProps {
@@ -26,12 +26,7 @@ export function FieldInput({ field: { label, kind }, value, onChange }: FieldInp
         {lines ? `${label} (${lines.hint})` : label}
       </label>
       {kind === 'line' ? (
-        <input
-          id={id}
-          value={current}
-          onChange={(event) => change(event.target.value)}
-          className={inputClass({ size: 'xs' })}
-        />
+        <TextInput id={id} value={current} onChange={change} size="xs" />
       ) : (
         <textarea
           id={id}

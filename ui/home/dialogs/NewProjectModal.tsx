@@ -5,7 +5,7 @@ import type { Resolution } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
 import { type HomeProjectEntry, pastDeletions } from '@/ui/projects'
 import { editorSettings } from '@/ui/settings'
-import { Button, DialogFooter, FIELD_LABEL_CLASS, inputClass, Modal, SelectField } from '@/ui/shell/kit'
+import { Button, DialogFooter, FIELD_LABEL_CLASS, Modal, SelectField, TextInput } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 const PRESETS: Record<string, Resolution & { label: string; forGraphics?: true }> = {
@@ -145,20 +145,18 @@ export function NewProjectModal({
       }
     >
       <form id="new-project" className="flex flex-col gap-4" onSubmit={submit}>
-        <label>
-          <span className={FIELD_LABEL_CLASS}>{isGraphic ? 'Name der Grafik' : 'Projektname'}</span>
-          <input
-            ref={field}
-            autoFocus
-            required
-            maxLength={30}
-            placeholder="Mein Projekt"
-            value={name}
-            onFocus={(event) => event.target.select()}
-            onChange={(event) => type(event.target.value)}
-            className={inputClass()}
-          />
-        </label>
+        <TextInput
+          label={isGraphic ? 'Name der Grafik' : 'Projektname'}
+          ref={field}
+          autoFocus
+          required
+          maxLength={30}
+          placeholder="Mein Projekt"
+          value={name}
+          onFocus={(event) => event.target.select()}
+          onChange={type}
+          size="md"
+        />
         <div className="grid grid-cols-[1fr_112px] gap-3">
           <div>
             <span className={FIELD_LABEL_CLASS}>Auflösung</span>

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { asFolderName } from '@/common/names'
-import { Button, inputClass } from '@/ui/shell/kit'
+import { Button, TextInput } from '@/ui/shell/kit'
 
 interface InlineNameFormProps {
   initial?: string
@@ -25,13 +25,14 @@ export function InlineNameForm({ initial = '', placeholder, onSubmit, onCancel }
         onCancel()
       }}
     >
-      <input
+      <TextInput
         autoFocus
         aria-label="Name des Ordners"
         placeholder={placeholder}
         value={text}
-        onChange={(event) => setText(event.target.value)}
-        className={`${inputClass({ size: 'xs', fullWidth: false })} w-56`}
+        onChange={setText}
+        size="xs"
+        className="w-56"
       />
       <Button type="submit" size="sm" disabled={!name}>
         OK

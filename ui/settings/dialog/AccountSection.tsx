@@ -1,6 +1,6 @@
-import { type FormEvent, type ReactNode, useState } from 'react'
+import { type FormEvent, useState } from 'react'
 import { cloudProject, useAuth } from '@/ui/shell/account'
-import { Button, ErrorBanner, FIELD_LABEL_CLASS, inputClass, Modal, useTask } from '@/ui/shell/kit'
+import { Button, ErrorBanner, Modal, TextInput, useTask } from '@/ui/shell/kit'
 import { newPasswordFault } from './password'
 import { SectionTitle, SettingRow } from './rows'
 
@@ -98,12 +98,13 @@ function NameForm({ auth }: { auth: Auth }) {
   return (
     <form onSubmit={submit}>
       <SettingRow label="Anzeigename">
-        <input
+        <TextInput
           aria-label="Anzeigename"
           maxLength={100}
           value={name}
-          onChange={(event) => setName(event.target.value)}
-          className={`${inputClass({ size: 'xs', fullWidth: false })} w-52`}
+          onChange={setName}
+          size="xs"
+          className="w-52"
         />
         <Button
           type="submit"
@@ -120,23 +121,20 @@ function NameForm({ auth }: { auth: Auth }) {
 }
 
 function PasswordField(props: {
-  label: ReactNode
+  label: string
   value: string
   onChange: (text: string) => void
   isNew?: boolean
 }) {
   return (
-    <label>
-      <span className={FIELD_LABEL_CLASS}>{props.label}</span>
-      <input
-        type="password"
-        required
-        autoComplete={props.isNew ? 'new-password' : 'current-password'}
-        value={props.value}
-        onChange={(event) => props.onChange(event.target.value)}
-        className={inputClass({ size: 'sm' })}
-      />
-    </label>
+    <TextInput
+      label={props.label}
+      type="password"
+      required
+      autoComplete={props.isNew ? 'new-password' : 'current-password'}
+      value={props.value}
+      onChange={props.onChange}
+    />
   )
 }
 

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { inWords } from '@/common/reasons'
-import { inputClass } from '@/ui/shell/kit'
+import { TextInput } from '@/ui/shell/kit'
 import { SettingRow } from './rows'
 
 interface ValueFieldProps {
@@ -23,17 +23,18 @@ export function ValueField({ label, description, placeholder, value, onSave }: V
   return (
     <>
       <SettingRow label={label} description={description}>
-        <input
+        <TextInput
           aria-label={label}
           spellCheck={false}
           placeholder={placeholder}
           value={text}
-          onChange={(event) => setText(event.target.value)}
+          onChange={setText}
           onBlur={() => void save()}
           onKeyDown={(event) => {
             if (event.key === 'Enter') event.currentTarget.blur()
           }}
-          className={`${inputClass({ size: 'xs', fullWidth: false })} w-72`}
+          size="xs"
+          className="w-72"
         />
       </SettingRow>
       {failure && (

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { BackgroundLayer } from '@/common/project'
 import { HexField, StaticSection } from '@/ui/editor/kit'
-import { ChoiceRow, IconButton, InlineNumberField, inputClass, LabeledRow, Modal } from '@/ui/shell/kit'
+import { ChoiceRow, IconButton, InlineNumberField, LabeledRow, Modal, TextInput } from '@/ui/shell/kit'
 
 const SOLID_LAYER_SWATCHES = [
   '#cc3333',
@@ -92,12 +92,12 @@ export function SolidLayerDialog({
       {existingLayers.length > 0 && <ExistingLayers layers={existingLayers} onRemove={onRemove} />}
       <StaticSection title="Eigenschaften" icon="sliders">
         <LabeledRow label="Name" htmlFor="solid-layer-name">
-          <input
+          <TextInput
             id="solid-layer-name"
             autoFocus
             value={name}
-            onChange={(event) => change({ name: event.target.value })}
-            className={inputClass({ size: 'xs' })}
+            onChange={(name) => change({ name })}
+            size="xs"
           />
         </LabeledRow>
         <LabeledRow label="Farbe">

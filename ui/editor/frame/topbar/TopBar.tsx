@@ -2,7 +2,7 @@ import { memo, type ReactNode, useState } from 'react'
 import { editorDialogs, featuresWith } from '@/ui/editor/features'
 import { useDispatch, useEditor, useEditorSelector } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
-import { Button, Icon, IconButton, inputClass, useOneStop } from '@/ui/shell/kit'
+import { Button, Icon, IconButton, TextInput, useOneStop } from '@/ui/shell/kit'
 import { usePreviewFullscreen } from '../monitor/fullscreen'
 import { DashboardButton } from './DashboardButton'
 import { GuideOverlayMenu } from './GuideOverlayMenu'
@@ -82,17 +82,18 @@ function ProjectName() {
       </button>
     )
   return (
-    <input
+    <TextInput
       autoFocus
       aria-label="Projektname"
       value={text}
       onFocus={(event) => event.target.select()}
-      onChange={(event) => setText(event.target.value)}
+      onChange={setText}
       onBlur={keep}
       onKeyDown={(event) => {
         if (event.key === 'Enter' || event.key === 'Escape') keep()
       }}
-      className={`${inputClass({ size: 'xs', fullWidth: false })} w-56`}
+      size="xs"
+      className="w-56"
     />
   )
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { inputClass, leaveBeforePress } from '@/ui/shell/kit'
+import { leaveBeforePress, TextInput } from '@/ui/shell/kit'
 
 interface TimesFieldProps {
   /** Starts afresh whenever this text changes. */
@@ -12,13 +12,13 @@ interface TimesFieldProps {
 export function TimesField({ text, title, onCommit }: TimesFieldProps) {
   const [typed, setTyped] = useState<string | null>(null)
   return (
-    <input
+    <TextInput
       ref={leaveBeforePress}
       aria-label="Zeiten"
       title={title}
       value={typed ?? text}
       spellCheck={false}
-      onChange={({ target }) => setTyped(target.value)}
+      onChange={setTyped}
       onBlur={() => {
         if (typed !== null) onCommit(typed)
         setTyped(null)
@@ -26,7 +26,8 @@ export function TimesField({ text, title, onCommit }: TimesFieldProps) {
       onKeyDown={(event) => {
         if (event.key === 'Enter') event.currentTarget.blur()
       }}
-      className={`${inputClass({ size: 'xs', fullWidth: false })} w-48 font-mono text-[11px]`}
+      size="xs"
+      className="w-48 font-mono text-[11px]"
     />
   )
 }

@@ -1,4 +1,5 @@
 import { type DragEvent, useEffect, useRef, useState } from 'react'
+import { TextEntry } from '@/ui/editor/kit'
 import { cx, Icon, whileHeld } from '@/ui/shell/kit'
 import { hasDraggedMedium, readDraggedMedia } from '../cards/drag'
 
@@ -20,27 +21,6 @@ interface BinTabProps {
   onRename?: (name: string) => void
   onDelete?: () => void
   onEdit?: () => void
-}
-
-function RenameField({ label, onDone }: { label: string; onDone: (name: string | null) => void }) {
-  const [text, setText] = useState(label)
-  return (
-    <input
-      autoFocus
-      aria-label="Name des Bins"
-      value={text}
-      onFocus={(event) => event.target.select()}
-      onClick={(event) => event.stopPropagation()}
-      onChange={(event) => setText(event.target.value)}
-      onBlur={() => onDone(text.trim())}
-      onKeyDown={(event) => {
-        event.stopPropagation()
-        if (event.key === 'Enter') event.currentTarget.blur()
-        if (event.key === 'Escape') onDone(null)
-      }}
-      className="h-5 w-24 rounded border border-accent bg-surface px-1 text-xs outline-none"
-    />
-  )
 }
 
 export function BinTab({
@@ -91,11 +71,6 @@ export function BinTab({
     event.stopPropagation()
     onDropMedia?.(mediaIds)
   }
-  const endRename = (name: string | null) => {
-    setRenaming(false)
-    if (name && name !== label) onRename?.(name)
-  }
-
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: only takes drops
     <div
@@ -111,7 +86,13 @@ export function BinTab({
     >
       {renaming ? (
         <span className="px-2">
-          <RenameField label={label} onDone={endRename} />
+          <TextEntry
+            initial={label}
+            label="Name des Bins"
+            onCommit={(name) => onRename?.(name)}
+            onClose={() => setRenaming(false)}
+            className="h-5 w-24 px-1 text-xs"
+          />
         </span>
       ) : (
         <button

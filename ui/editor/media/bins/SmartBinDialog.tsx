@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { FIELD_LABEL_CLASS, inputClass, Modal, NumberInput, SelectField } from '@/ui/shell/kit'
+import { FIELD_LABEL_CLASS, inputClass, Modal, NumberInput, SelectField, TextInput } from '@/ui/shell/kit'
 import {
   SMART_BIN_COLORS,
   SMART_BIN_MEDIA_TYPES,
@@ -51,15 +51,7 @@ export function SmartBinDialog({ existingBin, onSave, onClose }: SmartBinDialogP
       confirmDisabled={!name.trim()}
       onConfirm={save}
     >
-      <label>
-        <span className={FIELD_LABEL_CLASS}>Name</span>
-        <input
-          autoFocus
-          value={name}
-          onChange={(event) => setName(event.target.value)}
-          className={inputClass({ size: 'sm' })}
-        />
-      </label>
+      <TextInput label="Name" autoFocus value={name} onChange={setName} />
       <div>
         <span className={FIELD_LABEL_CLASS}>Farbe</span>
         <div className="flex gap-3 py-1">
@@ -95,15 +87,12 @@ export function SmartBinDialog({ existingBin, onSave, onClose }: SmartBinDialogP
           {limit('durationMax', 'Max')}
         </div>
       </div>
-      <label>
-        <span className={FIELD_LABEL_CLASS}>Name enthält</span>
-        <input
-          value={criteria.namePattern}
-          placeholder="Nach Dateiname filtern…"
-          onChange={(event) => change({ namePattern: event.target.value })}
-          className={inputClass({ size: 'sm' })}
-        />
-      </label>
+      <TextInput
+        label="Name enthält"
+        value={criteria.namePattern}
+        placeholder="Nach Dateiname filtern…"
+        onChange={(namePattern) => change({ namePattern })}
+      />
     </Modal>
   )
 }

@@ -1,6 +1,6 @@
 import { type FormEvent, useState } from 'react'
 import { GiphyKeyError, saveGiphyKey } from '@/making/stock'
-import { Button, EmptyState, inputClass } from '@/ui/shell/kit'
+import { Button, EmptyState, TextInput } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { SiteLink } from '../library/Browser'
 
@@ -33,14 +33,14 @@ export function GiphyKeyPrompt({ onApiKeySet }: { onApiKeySet: () => void }) {
         Um GIFs von GIPHY zu laden, benötigst du einen kostenlosen API Key.
       </p>
       <form onSubmit={save} className="mt-3 flex w-full max-w-72 flex-col gap-2">
-        <input
+        <TextInput
           type="password"
           autoComplete="off"
           aria-label="GIPHY API Key"
           placeholder="Dein GIPHY API Key"
           value={key}
-          onChange={({ target }) => setKey(target.value)}
-          className={inputClass()}
+          onChange={setKey}
+          size="md"
         />
         {error && (
           <p role="alert" className="text-error text-xs">

@@ -3,7 +3,7 @@ import type { SyncOffset } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { askConfirm } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import { ChoiceRow, EmptyState, Icon, inputClass, LabeledRow, Modal, ProgressBar } from '@/ui/shell/kit'
+import { ChoiceRow, EmptyState, Icon, LabeledRow, Modal, ProgressBar, TextInput } from '@/ui/shell/kit'
 import {
   MULTICAM_SYNC_METHODS,
   nameOf,
@@ -93,14 +93,7 @@ export function MulticamSync({ onClose }: { onClose: () => void }) {
       onConfirm={() => void sync()}
     >
       <LabeledRow label="Name">
-        <input
-          autoFocus
-          aria-label="Name"
-          value={name}
-          disabled={isSyncing}
-          onChange={({ target }) => setName(target.value)}
-          className={inputClass({ size: 'sm' })}
-        />
+        <TextInput autoFocus aria-label="Name" value={name} disabled={isSyncing} onChange={setName} />
       </LabeledRow>
       <ChoiceRow
         label="Sync-Methode"

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { FIELD_LABEL_CLASS, inputClass, Modal, SelectField } from '@/ui/shell/kit'
+import { FIELD_LABEL_CLASS, Modal, SelectField, TextInput } from '@/ui/shell/kit'
 import { NumberText } from './NumberText'
 import type { SequenceSettings } from './sequence'
 
@@ -28,16 +28,13 @@ export function PreComposeDialog({
       onClose={onCancel}
       onConfirm={confirm}
     >
-      <label>
-        <span className={FIELD_LABEL_CLASS}>Name</span>
-        <input
-          autoFocus
-          value={name}
-          onFocus={(event) => event.target.select()}
-          onChange={(event) => setName(event.target.value)}
-          className={inputClass({ size: 'sm' })}
-        />
-      </label>
+      <TextInput
+        label="Name"
+        autoFocus
+        value={name}
+        onFocus={(event) => event.target.select()}
+        onChange={setName}
+      />
       <div>
         <span className={FIELD_LABEL_CLASS}>Attribute</span>
         <SelectField

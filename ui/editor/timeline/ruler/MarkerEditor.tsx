@@ -1,6 +1,6 @@
 import { MARKER_CATEGORY_COLORS, markerColor } from '@/common/markers'
 import type { Marker, MarkerCategory } from '@/common/project'
-import { cx, inputClass, PopoverSurface, SmallButton, usePopoverPosition } from '@/ui/shell/kit'
+import { cx, PopoverSurface, SmallButton, TextInput, usePopoverPosition } from '@/ui/shell/kit'
 import { useStage } from '../stage'
 
 interface Props {
@@ -30,17 +30,17 @@ export function MarkerEditor({ marker, x, onClose }: Props) {
         label="Marker"
         className="flex flex-col gap-2 overflow-y-auto p-2"
       >
-        <input
+        <TextInput
           autoFocus
           value={marker.label ?? ''}
           placeholder="Marker label..."
           aria-label="Marker label"
-          onChange={(event) => update({ label: event.target.value })}
+          onChange={(label) => update({ label })}
           onKeyDown={(event) => {
             event.stopPropagation()
             if (event.key === 'Enter' || event.key === 'Escape') onClose()
           }}
-          className={inputClass({ size: 'xs' })}
+          size="xs"
         />
         <div className="flex flex-wrap gap-1">
           {Object.entries(MARKER_CATEGORY_COLORS).map(([id, color]) => {

@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { formatSamples, formatTimecode, frameNumber, parseTimeInput } from '@/common/time'
+import { TextEntry } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, usePlayheadText } from '@/ui/editor/state'
-import { TextEntry } from '../TextEntry'
 
 const DIGITS = '0 1 2 3 4 5 6 7 8 9'
 
@@ -65,7 +65,7 @@ function TimecodeField({ label, format, fps, onCycleMode }: FieldProps) {
         clicks.current = 0
         setEditing(false)
       }}
-      className="h-7 w-[110px] px-2 font-mono"
+      className="h-7 w-[110px] px-2 font-mono text-[12px]"
     />
   )
 }

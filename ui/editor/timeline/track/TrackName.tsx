@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { TextEntry } from '../TextEntry'
+import { TextEntry } from '@/ui/editor/kit'
 
 interface Props {
   name: string
@@ -24,12 +24,9 @@ export function TrackName({ name, onRename }: Props) {
     <TextEntry
       initial={name}
       label="Spurname"
-      onCommit={(text) => {
-        const trimmed = text.trim()
-        if (trimmed && trimmed !== name) onRename(trimmed)
-      }}
+      onCommit={onRename}
       onClose={() => setEditing(false)}
-      className="h-5 min-w-0 flex-1 px-1"
+      className="h-5 min-w-0 flex-1 px-1 text-[12px]"
     />
   )
 }

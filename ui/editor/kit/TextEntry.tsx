@@ -2,18 +2,21 @@ import { useState } from 'react'
 
 interface Props {
   initial: string
+  /** What it is. */
   label: string
   title?: string
+  /** Gets what differs from the former text. */
   onCommit(text: string): void
   onClose(): void
   className: string
 }
 
-/** A text of the timeline while it is changed: Enter and leaving the field keep it, Escape does not. */
+/** A short text in its place while it is changed: Enter and leaving the field keep it, Escape does not. */
 export function TextEntry({ initial, label, title, onCommit, onClose, className }: Props) {
   const [text, setText] = useState(initial)
   const commit = () => {
-    onCommit(text)
+    const next = text.trim()
+    if (next && next !== initial) onCommit(next)
     onClose()
   }
   return (
@@ -30,7 +33,7 @@ export function TextEntry({ initial, label, title, onCommit, onClose, className 
         if (event.key === 'Enter') commit()
         if (event.key === 'Escape') onClose()
       }}
-      className={`rounded border border-accent bg-surface text-[12px] outline-none ${className}`}
+      className={`rounded border border-accent bg-surface outline-none ${className}`}
     />
   )
 }
