@@ -1,10 +1,8 @@
-import { generateId, isNumber, isRecord } from '@/common/basics'
-import { type EditorAction, editorReducer, wouldShowItself } from '@/common/editing'
+import { isNumber, isRecord } from '@/common/basics'
+import { type EditorAction, editorReducer } from '@/common/editing'
 import {
   CLIP_KINDS,
   type ClipProps,
-  type ClipType,
-  type Composition,
   CUT_TOLERANCE_S,
   canvasOf,
   clipIs,
@@ -13,47 +11,22 @@ import {
   holdsSounds,
   initialClipProps,
   isSameTime,
-  type MediaItem,
   SAME_TIME_S,
   type TimelineClip,
 } from '@/common/project'
-import { shownEnd } from '@/common/timeline'
-import { world } from '@/making/world'
 import { hiddenNotes } from '../../shapes'
 import { buildTextClipAnimation } from '../../texts'
 import type { AgentTool, FieldSchema, ToolInput } from '../../types'
-import { isText, listed, mediumNamed, oneNamed, refuse, withWarnings } from '../input'
-import { endsWithFilm, filmLength, roomInFilm } from '../tail'
-import { placeOf, rowEnd } from './clipPlace'
+import { refuse, withWarnings } from '../input'
+import { type Draft, draftOf } from './clipDraft'
+import { placeOf } from './clipPlace'
 import { withSettings } from './property'
 import { lineBreaks, underCaptionsNotes, withinFrame } from './text'
 
 const TITLE_LETTERS = 40
-/** How long pictures and words stand when nobody says it. */
-const UNKNOWN_SECONDS = 5
-
-type Draft = Partial<TimelineClip> & { text?: string } & ToolInput
-
 const text: FieldSchema = { type: 'string' }
 const seconds = (...names: string[]): Record<string, FieldSchema> =>
   Object.fromEntries(names.map((name) => [name, { type: 'number' }]))
-
-/** Files say themselves what kind of clip plays them; of a film the sound alone can be wanted. */
-function typeFor(given: ClipType | undefined, medium: MediaItem | undefined, notes: string[]) {
-  const kind = medium && Object.hasOwn(CLIP_KINDS, medium.type) ? (medium.type as ClipType) : undefined
-  if (!kind || given === kind || (given === 'audio' && kind === 'video')) return given
-  if (given)
-    notes.push(`${medium!.id} is ${kind === 'video' ? 'a film' : `of type ${kind}`}, so the clip is too`)
-  return kind
-}
-
-/** A composition that the open one can show; any other clip of one would be black. */
-const compositionNamed = (state: EditorState, wanted: string): Composition =>
-  oneNamed(
-    state.compositions.filter(({ id }) => !wouldShowItself(state, { type: 'precomp', compositionId: id })),
-    wanted,
-    'composition',
-  )
 
 /** Keyframes count from the start of their clip; models also write the film's time there, when nobody would see them. */
 function keysInClip({ start = 0, duration = 0, keyframes }: Draft, notes: string[]) {
@@ -69,60 +42,6 @@ function keysInClip({ start = 0, duration = 0, keyframes }: Draft, notes: string
   notes.push(`times of keyframes count from the start of the clip: they were read as ${start}s earlier`)
   const earlier = ways.map(([name, keys]) => [name, keys!.map((key) => ({ ...key, time: key.time - start }))])
   return { ...keyframes, ...Object.fromEntries(earlier) }
-}
-
-/** The clip as far as it can be filled in. */
-function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
-  const { end, ...clip }: Draft = { ...given }
-  const { mediaId } = clip
-  const medium = mediaId ? mediumNamed(state, mediaId) : undefined
-  if (medium) clip.mediaId = medium.id
-  clip.type = typeFor(clip.type, medium, notes)
-  const looks = world.editor.looks()
-  if (clip.type === 'effect' && looks.length > 0) {
-    const { id, name } = oneNamed(looks, clip.effectId ?? '', 'look')
-    Object.assign(clip, { effectId: id, title: clip.title ?? name })
-  }
-  const inner = clip.compositionId ? compositionNamed(state, clip.compositionId) : undefined
-  if (inner)
-    Object.assign(clip, { type: 'precomp', compositionId: inner.id, title: clip.title ?? inner.name })
-  if (!clip.type && isText(clip.text ?? clip.props?.text)) clip.type = 'text'
-  clip.start ??= 0
-  // Models round times: neither a black frame nor one over the last picture is meant.
-  if (Math.abs(clip.start - rowEnd(state)) < CUT_TOLERANCE_S) clip.start = rowEnd(state)
-  if (clip.duration === undefined && isNumber(end)) clip.duration = end - clip.start
-  if (clip.duration === undefined || clip.duration === null) {
-    const until = isNumber(clip.outPoint)
-      ? clip.outPoint
-      : inner
-        ? shownEnd(inner.tracks) || inner.duration || 0
-        : (medium?.duration ?? 0)
-    const rest = until - (isNumber(clip.inPoint) ? clip.inPoint : 0)
-    const ground = clip.type === 'solid' && clip.start === 0 ? filmLength(state) : 0
-    clip.duration = medium?.type !== 'image' && rest > 0 ? rest : ground || UNKNOWN_SECONDS
-    const room = roomInFilm(state, clip)
-    if (clip.outPoint === undefined && room < clip.duration) {
-      notes.push(endsWithFilm(room, clip.duration, 'clip.duration'))
-      clip.duration = room
-    }
-  }
-  clip.id ??= generateId(clip.type ?? 'clip')
-  return clip
-}
-
-/** What only another tool or the user can make; a clip without it would show nothing. */
-const FILLED_ELSEWHERE: Partial<Record<ClipType, [field: keyof TimelineClip, help: string]>> = {
-  effect: ['effectId', 'name a look with clip.effectId, such as that of an effect clip in list_state'],
-  graphic: ['graphicDocument', 'call insert_graphic or create_graphic'],
-  precomp: ['compositionId', 'give the id or name of a composition as clip.compositionId'],
-  '3dModel': ['modelData', 'the user imports 3D models from files'],
-}
-
-function checkFields(clip: Draft) {
-  const { type } = clip
-  if (!type) return refuse(`missing: clip.type (${listed(Object.keys(CLIP_KINDS))})`)
-  const [field, help] = FILLED_ELSEWHERE[type] ?? []
-  if (field && !clip[field]) refuse(`a ${type} clip can't be made of these fields — ${help}`)
 }
 
 function fromMedium({ media }: EditorState, clip: Draft): Partial<TimelineClip> {
@@ -209,7 +128,6 @@ export const addClip: AgentTool = {
     const clip = draftOf(state, fields, notes)
     // Others are told how they move.
     if (animation && clip.type !== 'text') Object.assign(clip, { animation })
-    checkFields(clip)
     const made = wholeClip(state, clip, notes)
     const { track, position, isNamed, notes: ofPlace } = placeOf(state, made, wanted)
     const isNew = !state.tracks.includes(track)

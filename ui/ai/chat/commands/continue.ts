@@ -64,18 +64,19 @@ async function continueRun(plan: RunContinuePlan, env: CommandEnvironment): Prom
 export async function continueLastRun(env: CommandEnvironment): Promise<void> {
   const record = env.getLastRun(env.chatId) ?? env.inferRun()
   const isEdit = record?.mode === 'standard' && !record.autoRunId
-  const isStopped = isEdit && !record.isDeclined && !['done', 'running'].includes(record.status)
-  const plan = planRunContinue(isStopped ? { ...record, pendingAuto: null, pendingPro: null } : record)
+  // It goes on itself, whatever film was begun before it.
+  if (isEdit && !record.isDeclined && !['done', 'running'].includes(record.status))
+    return continueRun({ action: 'standard', ...record }, env)
+  const plan = planRunContinue(record)
   const path = env.projectPath ?? env.agent?.path
   const filmId = plan.action === 'auto' && record?.mode === 'standard' ? plan.runId : null
   const film = filmId && path ? await env.loadManifest?.(path, filmId) : null
+  const isOver = film?.phase === 'done' || (plan.action === 'notice' && plan.reason !== 'still_running')
   const isBeforeEdit = filmId !== null && isEdit
-  // Whoever has declined the changed order of a film can still have it as it was.
-  const isDone = film?.phase === 'done' || (plan.action === 'notice' && plan.reason !== 'still_running')
-  const known = isBeforeEdit && !isDone ? film : null
-  const looksForOlder = !known && path && (isBeforeEdit || isDone)
-  const old = looksForOlder ? await env.findUnfinishedManifest?.(path) : known
-  if (old?.runId) return env.runAuto?.({ prompt: old.brief?.prompt ?? '', resume: old, needsYes: true })
+  if (!isOver && !isBeforeEdit) return continueRun(plan, env)
+  const left = isOver ? null : film
+  const older = left ?? (path ? await env.findUnfinishedManifest?.(path) : null)
+  if (older?.runId) return env.runAuto?.({ prompt: older.brief?.prompt ?? '', resume: older, needsYes: true })
   return continueRun(isBeforeEdit ? { action: 'notice', reason: 'finished' } : plan, env)
 }
 
