@@ -10,28 +10,18 @@ interface ToastLook {
   copies: boolean
 }
 
+const coloured = (kind: string, rgb: string, icon: string, copies: boolean): ToastLook => ({
+  tint: `rgb(${rgb} / 0.12)`,
+  edge: `rgb(${rgb} / 0.25)`,
+  iconColor: `var(--color-${kind})`,
+  icon,
+  copies,
+})
+
 export const TOAST_STYLES: Record<ToastKind, ToastLook> = {
-  error: {
-    tint: 'rgb(220 38 38 / 0.12)',
-    edge: 'rgb(220 38 38 / 0.25)',
-    iconColor: 'var(--color-error)',
-    icon: 'M6 6l12 12M18 6L6 18',
-    copies: true,
-  },
-  warning: {
-    tint: 'rgb(234 179 8 / 0.12)',
-    edge: 'rgb(234 179 8 / 0.25)',
-    iconColor: 'var(--color-warning)',
-    icon: 'M12 3.5L2.5 20h19zM12 10v4M12 17h.01',
-    copies: true,
-  },
-  success: {
-    tint: 'rgb(34 197 94 / 0.12)',
-    edge: 'rgb(34 197 94 / 0.25)',
-    iconColor: 'var(--color-success)',
-    icon: 'M5 12.5l4.5 4.5L19 7.5',
-    copies: false,
-  },
+  error: coloured('error', '220 38 38', 'M6 6l12 12M18 6L6 18', true),
+  warning: coloured('warning', '234 179 8', 'M12 3.5L2.5 20h19zM12 10v4M12 17h.01', true),
+  success: coloured('success', '34 197 94', 'M5 12.5l4.5 4.5L19 7.5', false),
   info: {
     tint: 'transparent',
     edge: 'rgb(42 42 42 / 0.8)',

@@ -49,7 +49,12 @@ export function GuideOverlayMenu() {
     const position = (orientation === 'vertical' ? guides.width : guides.height) / 2
     dispatch({ type: 'SET_GUIDES', payload: [...lines, { id: generateId('guide'), orientation, position }] })
   }
-  const toggle = (type: ActionType, payload?: unknown) => () => dispatch(actionWith(type, payload))
+  const choose = (type: ActionType, payload?: unknown) => () => dispatch(actionWith(type, payload))
+  const toggle = (label: string, isOn: boolean | undefined, type: ActionType, payload?: unknown) => ({
+    label,
+    checked: Boolean(isOn),
+    onSelect: choose(type, payload),
+  })
   return (
     <div className="flex items-center">
       <IconButton
@@ -69,30 +74,20 @@ export function GuideOverlayMenu() {
         title="Einzelne Overlays wählen"
         entries={[
           ...GUIDE_AREA_OPTIONS.map(({ key, label, hint }) => ({
-            label,
+            ...toggle(label, areas[key], 'TOGGLE_SAFE_AREA', key),
             hint,
-            checked: Boolean(areas[key]),
-            onSelect: toggle('TOGGLE_SAFE_AREA', key),
           })),
-          {
-            label: 'Ankerpunkte',
-            checked: Boolean(guides.responsiveDesignMode),
-            onSelect: toggle('TOGGLE_RESPONSIVE_DESIGN_MODE'),
-          },
+          toggle('Ankerpunkte', guides.responsiveDesignMode, 'TOGGLE_RESPONSIVE_DESIGN_MODE'),
           'divider',
-          { label: 'Raster', checked: Boolean(guides.gridVisible), onSelect: toggle('TOGGLE_GRID') },
-          {
-            label: 'Am Raster ausrichten',
-            checked: Boolean(guides.gridSnap),
-            onSelect: toggle('TOGGLE_GRID_SNAP'),
-          },
+          toggle('Raster', guides.gridVisible, 'TOGGLE_GRID'),
+          toggle('Am Raster ausrichten', guides.gridSnap, 'TOGGLE_GRID_SNAP'),
           'divider',
           { label: 'Senkrechte Hilfslinie', icon: 'add', onSelect: () => addLine('vertical') },
           { label: 'Waagerechte Hilfslinie', icon: 'add', onSelect: () => addLine('horizontal') },
           lines.length > 0 && {
             label: 'Hilfslinien entfernen',
             icon: 'delete',
-            onSelect: toggle('SET_GUIDES', []),
+            onSelect: choose('SET_GUIDES', []),
           },
           'divider',
           {
@@ -104,21 +99,20 @@ export function GuideOverlayMenu() {
               dispatch({ type: 'TOGGLE_CAPTION_PREVIEW' })
             },
           },
-          {
-            label: 'Bereich der Untertitel',
-            checked: guides.captionZone,
-            onSelect: toggle('TOGGLE_CAPTION_SAFE_ZONE'),
-          },
+          toggle('Bereich der Untertitel', guides.captionZone, 'TOGGLE_CAPTION_SAFE_ZONE'),
           'divider',
-          { label: '3D-Ansichten', checked: guides.space, onSelect: toggle('TOGGLE_MULTI_VIEW') },
+          toggle('3D-Ansichten', guides.space, 'TOGGLE_MULTI_VIEW'),
           'divider',
-          { label: 'Timecode', checked: guides.timecode, onSelect: toggle('TOGGLE_TIMECODE_OVERLAY') },
+          toggle('Timecode', guides.timecode, 'TOGGLE_TIMECODE_OVERLAY'),
           ...(guides.timecode
-            ? Object.entries(CORNERS).map(([corner, label]) => ({
-                label: `Timecode ${label}`,
-                checked: guides.corner === corner,
-                onSelect: toggle('SET_TIMECODE_OVERLAY_POSITION', corner),
-              }))
+            ? Object.entries(CORNERS).map(([corner, label]) =>
+                toggle(
+                  `Timecode ${label}`,
+                  guides.corner === corner,
+                  'SET_TIMECODE_OVERLAY_POSITION',
+                  corner,
+                ),
+              )
             : []),
         ]}
       />

@@ -44,100 +44,62 @@ const decibels = (key: string, label: string): NumberParam => ({
   neutral: 0,
 })
 
+const effect = (
+  id: string,
+  title: string,
+  icon: string,
+  params: readonly AudioEffectParam[],
+): AudioEffectEntry => ({ id, title, icon, params })
+
 /** The sound effects that a clip can have, in the order in which it passes through them. */
 export const AUDIO_EFFECTS: readonly AudioEffectEntry[] = [
-  {
-    id: 'denoise',
-    title: 'Rauschen entfernen',
-    icon: 'noise_control_off',
-    params: [percent('strength', 'Stärke'), percent('sensitivity', 'Empfindlichkeit', 50)],
-  },
-  {
-    id: 'voiceIsolate',
-    title: 'Stimme isolieren',
-    icon: 'record_voice_over',
-    params: [percent('strength', 'Stärke')],
-  },
-  {
-    id: 'voiceEnhance',
-    title: 'Stimme verbessern',
-    icon: 'mic',
-    params: [
-      percent('warmth', 'Wärme'),
-      percent('presence', 'Präsenz'),
-      percent('deEsser', 'Zischlaute mindern'),
-      percent('compression', 'Kompression'),
-      percent('noiseGate', 'Rauschsperre'),
-    ],
-  },
-  {
-    id: 'bassTreble',
-    title: 'Bass und Höhen',
-    icon: 'tune',
-    params: [decibels('bass', 'Bass'), decibels('treble', 'Höhen')],
-  },
-  {
-    id: 'compressor',
-    title: 'Kompressor',
-    icon: 'compress',
-    params: [
-      { key: 'ratio', label: 'Verhältnis', min: 1, max: 20, step: 0.5, unit: ':1', neutral: 1 },
-      { key: 'threshold', label: 'Schwelle', min: -60, max: 0, unit: ' dB', neutral: -24 },
-      { key: 'attack', label: 'Ansprechen', min: 0, max: 0.2, step: 0.001, unit: ' s', neutral: 0.003 },
-      { key: 'release', label: 'Abklingen', min: 0.01, max: 1, step: 0.01, unit: ' s', neutral: 0.25 },
-    ],
-  },
-  {
-    id: 'reverb',
-    title: 'Hall',
-    icon: 'spatial_audio',
-    params: [
-      percent('amount', 'Anteil'),
-      { key: 'decay', label: 'Nachhall', min: 0.1, max: 10, step: 0.1, unit: ' s', neutral: 2 },
-      percent('roomSize', 'Raumgröße', 50),
-    ],
-  },
-  {
-    id: 'delay',
-    title: 'Echo',
-    icon: 'repeat',
-    params: [
-      percent('amount', 'Anteil'),
-      { key: 'delayTime', label: 'Abstand', min: 0.01, max: 2, step: 0.01, unit: ' s', neutral: 0.3 },
-      percent('feedback', 'Wiederholung', 30),
-    ],
-  },
-  {
-    id: 'distortion',
-    title: 'Sättigung',
-    icon: 'bolt',
-    params: [percent('drive', 'Stärke'), percent('mix', 'Anteil', 100)],
-  },
-  {
-    id: 'pitchShift',
-    title: 'Tonhöhe',
-    icon: 'music_note',
-    params: [{ key: 'semitones', label: 'Halbtöne', min: -12, max: 12, step: 1, neutral: 0 }],
-  },
-  {
-    id: 'channelFill',
-    title: 'Kanäle',
-    icon: 'headphones',
-    params: [
-      {
-        key: 'mode',
-        label: 'Ausgabe',
-        neutral: 'stereo',
-        options: [
-          { value: 'stereo', label: 'Stereo' },
-          { value: 'mono-left', label: 'Links auf beide' },
-          { value: 'mono-right', label: 'Rechts auf beide' },
-          { value: 'mono-mix', label: 'Beide gemischt' },
-          { value: 'swap', label: 'Seiten getauscht' },
-        ],
-      },
-    ],
-  },
+  effect('denoise', 'Rauschen entfernen', 'noise_control_off', [
+    percent('strength', 'Stärke'),
+    percent('sensitivity', 'Empfindlichkeit', 50),
+  ]),
+  effect('voiceIsolate', 'Stimme isolieren', 'record_voice_over', [percent('strength', 'Stärke')]),
+  effect('voiceEnhance', 'Stimme verbessern', 'mic', [
+    percent('warmth', 'Wärme'),
+    percent('presence', 'Präsenz'),
+    percent('deEsser', 'Zischlaute mindern'),
+    percent('compression', 'Kompression'),
+    percent('noiseGate', 'Rauschsperre'),
+  ]),
+  effect('bassTreble', 'Bass und Höhen', 'tune', [decibels('bass', 'Bass'), decibels('treble', 'Höhen')]),
+  effect('compressor', 'Kompressor', 'compress', [
+    { key: 'ratio', label: 'Verhältnis', min: 1, max: 20, step: 0.5, unit: ':1', neutral: 1 },
+    { key: 'threshold', label: 'Schwelle', min: -60, max: 0, unit: ' dB', neutral: -24 },
+    { key: 'attack', label: 'Ansprechen', min: 0, max: 0.2, step: 0.001, unit: ' s', neutral: 0.003 },
+    { key: 'release', label: 'Abklingen', min: 0.01, max: 1, step: 0.01, unit: ' s', neutral: 0.25 },
+  ]),
+  effect('reverb', 'Hall', 'spatial_audio', [
+    percent('amount', 'Anteil'),
+    { key: 'decay', label: 'Nachhall', min: 0.1, max: 10, step: 0.1, unit: ' s', neutral: 2 },
+    percent('roomSize', 'Raumgröße', 50),
+  ]),
+  effect('delay', 'Echo', 'repeat', [
+    percent('amount', 'Anteil'),
+    { key: 'delayTime', label: 'Abstand', min: 0.01, max: 2, step: 0.01, unit: ' s', neutral: 0.3 },
+    percent('feedback', 'Wiederholung', 30),
+  ]),
+  effect('distortion', 'Sättigung', 'bolt', [percent('drive', 'Stärke'), percent('mix', 'Anteil', 100)]),
+  effect('pitchShift', 'Tonhöhe', 'music_note', [
+    { key: 'semitones', label: 'Halbtöne', min: -12, max: 12, step: 1, neutral: 0 },
+  ]),
+  effect('channelFill', 'Kanäle', 'headphones', [
+    {
+      key: 'mode',
+      label: 'Ausgabe',
+      neutral: 'stereo',
+      options: [
+        { value: 'stereo', label: 'Stereo' },
+        { value: 'mono-left', label: 'Links auf beide' },
+        { value: 'mono-right', label: 'Rechts auf beide' },
+        { value: 'mono-mix', label: 'Beide gemischt' },
+        { value: 'swap', label: 'Seiten getauscht' },
+      ],
+    },
+  ]),
 ]
 
 /** Middle frequencies of the equaliser's bands. */

@@ -32,7 +32,7 @@ const NO_CLIP: ExpressionContext = {}
 
 const OPTIONS = [
   { value: '', label: 'Benutzerdefiniert' },
-  ...STARTING_TEXTS.map(({ id, name }) => ({ value: id, label: name })),
+  ...Object.keys(STARTING_TEXTS).map((name) => ({ value: name, label: name })),
 ]
 
 function Preview({
@@ -124,7 +124,7 @@ export function ExpressionEditor(props: ExpressionEditorProps) {
   }
   const choose = (id: string) => {
     setPreset(id)
-    const code = STARTING_TEXTS.find((entry) => entry.id === id)?.code
+    const code = STARTING_TEXTS[id]
     if (code) setText(code)
   }
   const insert = (name: string) => {

@@ -1,38 +1,22 @@
 /** Formulas to begin with. Their result is added to the property's own value. */
-export const STARTING_TEXTS: readonly { id: string; name: string; code: string }[] = [
-  { id: 'wiggle', name: 'Wiggle', code: 'wiggle(3, 50)' },
-  {
-    id: 'bounce',
-    name: 'Bounce',
-    code: '-100 * Math.abs(Math.cos(time * 3 * Math.PI)) * Math.exp(-time * 3)',
-  },
-  { id: 'elastic', name: 'Elastic', code: '40 * Math.exp(-5 * time) * Math.sin(3 * Math.PI * time)' },
-  { id: 'spring', name: 'Spring', code: '100 * Math.exp(-5 * time) * Math.cos(8.66 * time)' },
-  {
-    id: 'overshoot',
-    name: 'Overshoot',
-    code: '20 * Math.sin(2.5 * Math.PI * time) * Math.max(0, 1 - time / 0.8) ** 2',
-  },
-  { id: 'loopOut', name: 'Loop Out', code: 'loopOut("cycle")' },
-  { id: 'loopIn', name: 'Loop In', code: 'loopIn("cycle")' },
-  { id: 'sineWave', name: 'Sine Wave', code: '30 * Math.sin(2 * Math.PI * 1 * time)' },
-  { id: 'cosineWave', name: 'Cosine Wave', code: '30 * Math.cos(2 * Math.PI * 1 * time)' },
-  { id: 'pulse', name: 'Pulse', code: '100 * Math.exp(-5 * ((time * 2) % 1))' },
-  { id: 'decay', name: 'Decay', code: 'value * (Math.exp(-3 * time) - 1)' },
-  { id: 'inertia', name: 'Inertia', code: 'value * (0.9 ** (60 * time) - 1)' },
-  {
-    id: 'smoothRandom',
-    name: 'Smooth Random',
-    code: '20 * (Math.sin(2.31 * time) * Math.cos(1.73 * time) + 0.5 * Math.sin(5.17 * time))',
-  },
-  { id: 'step', name: 'Step', code: '50 * Math.floor(((time * 2) % 1) * 4) / 3 - 25' },
-  { id: 'noise', name: 'Noise', code: 'wiggle(1, 30, 2)' },
-  {
-    id: 'followThrough',
-    name: 'Follow Through',
-    code: '30 * Math.exp(-6 * time) * Math.sin(8 * Math.PI * time)',
-  },
-]
+export const STARTING_TEXTS: Readonly<Record<string, string>> = {
+  Wiggle: 'wiggle(3, 50)',
+  Bounce: '-100 * Math.abs(Math.cos(time * 3 * Math.PI)) * Math.exp(-time * 3)',
+  Elastic: '40 * Math.exp(-5 * time) * Math.sin(3 * Math.PI * time)',
+  Spring: '100 * Math.exp(-5 * time) * Math.cos(8.66 * time)',
+  Overshoot: '20 * Math.sin(2.5 * Math.PI * time) * Math.max(0, 1 - time / 0.8) ** 2',
+  'Loop Out': 'loopOut("cycle")',
+  'Loop In': 'loopIn("cycle")',
+  'Sine Wave': '30 * Math.sin(2 * Math.PI * 1 * time)',
+  'Cosine Wave': '30 * Math.cos(2 * Math.PI * 1 * time)',
+  Pulse: '100 * Math.exp(-5 * ((time * 2) % 1))',
+  Decay: 'value * (Math.exp(-3 * time) - 1)',
+  Inertia: 'value * (0.9 ** (60 * time) - 1)',
+  'Smooth Random': '20 * (Math.sin(2.31 * time) * Math.cos(1.73 * time) + 0.5 * Math.sin(5.17 * time))',
+  Step: '50 * Math.floor(((time * 2) % 1) * 4) / 3 - 25',
+  Noise: 'wiggle(1, 30, 2)',
+  'Follow Through': '30 * Math.exp(-6 * time) * Math.sin(8 * Math.PI * time)',
+}
 
 /** Names that an expression can use. */
 export const REFERENCE: readonly { name: string; entries: readonly [name: string, text: string][] }[] = [

@@ -5,27 +5,26 @@ import { addInSight } from '../inSight'
 import { Browser } from '../library/Browser'
 import { StarButton } from '../library/StarButton'
 import { useStoredList } from '../library/storedList'
-import { EMOJI_CATEGORIES, emojiOf } from './emojiData'
+import { EMOJI, emojiOf } from './emojiData'
 import { emojiClip, stickerClipActions } from './place'
 
-const ALL = EMOJI_CATEGORIES.flatMap(({ emoji }) => emojiOf(emoji))
+const ALL = Object.values(EMOJI).flatMap(emojiOf)
 const CATEGORIES = [
   { id: 'favorites', label: 'Favoriten' },
   { id: 'last-used', label: 'Zuletzt' },
-  ...EMOJI_CATEGORIES,
+  ...Object.keys(EMOJI).map((label) => ({ id: label, label })),
 ]
 
 export function EmojiPicker() {
   const editor = useEditor()
-  const [category, setCategory] = useState('emoji-smileys')
+  const [category, setCategory] = useState('Smileys')
   const [search, setSearch] = useState('')
   const favorites = useStoredList<string>('emoji_favorites', String)
   const lastUsed = useStoredList<string>('emoji_lastUsed', String)
 
   const wanted = search.trim().toLowerCase()
   const kept = { favorites: favorites.items, 'last-used': lastUsed.items }[category]
-  const ofCategory =
-    kept ?? emojiOf(EMOJI_CATEGORIES.find(({ id }) => id === category)!.emoji).map(({ emoji }) => emoji)
+  const ofCategory = kept ?? emojiOf(EMOJI[category]!).map(({ emoji }) => emoji)
   const shown = wanted
     ? ALL.filter(({ emoji, words }) => emoji === wanted || words.includes(wanted)).map(({ emoji }) => emoji)
     : ofCategory

@@ -21,7 +21,18 @@ export function trackMenuEntries({
   const { id, type } = track
   const isMain = isMainTrack(track) || track.isMainAudioTrack === true
   const carriesSound = trackKind(track).heard
-  const last = editor.getState().tracks.length - 1
+  const toggle = (label: string, icon: string, name: 'syncLock' | 'shy') => ({
+    label,
+    icon,
+    checked: track[name] === true,
+    onSelect: () => operations.onTrackUpdate(id, { [name]: !track[name] }),
+  })
+  const moveTo = (label: string, icon: string, index: number) => ({
+    label,
+    icon,
+    disabled: !editor.getState().tracks[index],
+    onSelect: () => operations.onTrackReorder(trackIndex, index),
+  })
   return [
     type === 'audio' && {
       label: 'Arm for Recording',
@@ -38,31 +49,11 @@ export function trackMenuEntries({
         editor.dispatch({ type: 'TOGGLE_AUTOMATION_LANE', payload: { trackId: id, param: 'volume' } }),
     },
     carriesSound && 'divider',
-    {
-      label: 'Sync Lock',
-      icon: 'link',
-      checked: track.syncLock === true,
-      onSelect: () => operations.onTrackUpdate(id, { syncLock: !track.syncLock }),
-    },
-    {
-      label: 'Shy',
-      icon: 'eye-off',
-      checked: track.shy === true,
-      onSelect: () => operations.onTrackUpdate(id, { shy: !track.shy }),
-    },
+    toggle('Sync Lock', 'link', 'syncLock'),
+    toggle('Shy', 'eye-off', 'shy'),
     'divider',
-    {
-      label: 'Nach oben',
-      icon: 'arrow_upward',
-      disabled: trackIndex <= 0,
-      onSelect: () => operations.onTrackReorder(trackIndex, trackIndex - 1),
-    },
-    {
-      label: 'Nach unten',
-      icon: 'arrow_downward',
-      disabled: trackIndex >= last,
-      onSelect: () => operations.onTrackReorder(trackIndex, trackIndex + 1),
-    },
+    moveTo('Nach oben', 'arrow_upward', trackIndex - 1),
+    moveTo('Nach unten', 'arrow_downward', trackIndex + 1),
     'divider',
     isMain
       ? {

@@ -12,9 +12,10 @@ interface RegisterDialogProps {
   onNeedsVerification: (email: string) => void
 }
 
-const FIELDS: (FieldProps & { name: keyof Registration })[] = [
-  {
-    name: 'email',
+const password = { type: 'password', autoComplete: 'new-password' }
+
+const FIELDS: Record<keyof Registration, FieldProps> = {
+  email: {
     id: 'register-email',
     label: 'Email',
     type: 'email',
@@ -22,39 +23,25 @@ const FIELDS: (FieldProps & { name: keyof Registration })[] = [
     placeholder: 'you@example.com',
     autoFocus: true,
   },
-  {
-    name: 'displayName',
-    id: 'register-name',
-    label: 'Display Name',
-    maxLength: 100,
-    placeholder: 'Your Name',
-  },
-  {
-    name: 'password',
+  displayName: { id: 'register-name', label: 'Display Name', maxLength: 100, placeholder: 'Your Name' },
+  password: {
+    ...password,
     id: 'register-password',
     label: 'Password',
-    type: 'password',
-    autoComplete: 'new-password',
     placeholder: 'At least 8 characters',
     hint: 'Must contain uppercase, lowercase, and a number',
   },
-  {
-    name: 'confirmation',
+  confirmation: {
+    ...password,
     id: 'register-confirm',
     label: 'Confirm Password',
-    type: 'password',
-    autoComplete: 'new-password',
     placeholder: 'Confirm your password',
   },
-]
+}
+const EMPTY: Registration = { email: '', displayName: '', password: '', confirmation: '' }
 
 export function RegisterDialog({ onClose, onLogin, onNeedsVerification }: RegisterDialogProps) {
-  const [form, setForm] = useState<Registration>({
-    email: '',
-    displayName: '',
-    password: '',
-    confirmation: '',
-  })
+  const [form, setForm] = useState(EMPTY)
   const [errors, setErrors] = useState<RegistrationErrors>({})
   const task = useTask(({ code, message }) =>
     code === 'EMAIL_IN_USE' ? '' : message || 'Registration failed. Please try again.',
@@ -99,10 +86,10 @@ export function RegisterDialog({ onClose, onLogin, onNeedsVerification }: Regist
     >
       <form id="register-form" className="flex flex-col gap-4" noValidate onSubmit={submit}>
         <ErrorLine>{task.error}</ErrorLine>
-        {FIELDS.map(({ name, ...field }) => (
+        {(Object.keys(FIELDS) as (keyof Registration)[]).map((name) => (
           <Field
             key={name}
-            {...field}
+            {...FIELDS[name]}
             disabled={task.busy}
             error={errors[name]}
             value={form[name]}
