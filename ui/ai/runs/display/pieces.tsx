@@ -4,6 +4,14 @@ import type { RunDisplayStatus } from './status'
 
 const BOX = 'inline-flex size-7 shrink-0 items-center justify-center rounded-md border'
 
+const WAITS = 'border-line bg-text/5 text-muted'
+const STATUS_ICONS = {
+  waiting: ['hourglass_top', WAITS],
+  skipped: ['stop', WAITS],
+  error: ['error', 'border-error/50 text-error'],
+  done: ['check', 'border-transparent bg-accent/12 text-accent'],
+} as const
+
 export function RunStatusIcon({ status }: { status: RunDisplayStatus | StepStatus }) {
   if (status === 'running')
     return (
@@ -11,27 +19,10 @@ export function RunStatusIcon({ status }: { status: RunDisplayStatus | StepStatu
         <Spinner size={12} inline />
       </span>
     )
-  if (status === 'waiting')
-    return (
-      <span className={cx(BOX, 'border-line bg-text/5 text-muted')}>
-        <Icon name="hourglass_top" size={16} />
-      </span>
-    )
-  if (status === 'error')
-    return (
-      <span className={cx(BOX, 'border-error/50 text-error')}>
-        <Icon name="error" size={16} />
-      </span>
-    )
-  if (status === 'skipped')
-    return (
-      <span className={cx(BOX, 'border-line bg-text/5 text-muted')}>
-        <Icon name="stop" size={16} />
-      </span>
-    )
+  const [icon, look] = STATUS_ICONS[status]
   return (
-    <span className={cx(BOX, 'border-transparent bg-accent/12 text-accent')}>
-      <Icon name="check" size={16} />
+    <span className={cx(BOX, look)}>
+      <Icon name={icon} size={16} />
     </span>
   )
 }
