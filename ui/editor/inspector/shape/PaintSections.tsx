@@ -3,6 +3,7 @@ import { CheckRow, SearchableSection } from '@/ui/editor/kit'
 import { gradientOf } from '@/ui/render/shapes'
 import { GradientField } from './GradientField'
 import { ColorPropertyRow, SelectRow, ShapeNumberRow } from './rows'
+import { fillAs, stopsFrom } from './shapeEdits'
 import { useShape } from './useShape'
 
 const FILLS = [
@@ -27,7 +28,12 @@ export function FillSection() {
   const changeGradient = (gradient: ClipGradient) => change({ gradient, stops: undefined, angle: undefined })
   return (
     <SearchableSection title="Füllung" icon="format_color_fill">
-      <SelectRow label="Füllung" value={type} options={FILLS} onChange={(next) => change({ type: next })} />
+      <SelectRow
+        label="Füllung"
+        value={type}
+        options={FILLS}
+        onChange={(next) => change(fillAs(fill, next))}
+      />
       {type === 'solid' && (
         <ColorPropertyRow label="Farbe" color={fill.color} onChange={(color) => change({ color })} />
       )}
@@ -86,10 +92,7 @@ function StrokeColour({ stroke, change }: { stroke: ClipStroke; change(patch: Cl
       ...stroke.gradient,
       type: isAlong ? 'linear' : next,
       gradientMode: isAlong ? next : undefined,
-      stops: stroke.gradient?.stops ?? [
-        { offset: 0, color: stroke.color ?? '#ffffff', opacity: 100 },
-        { offset: 1, color: '#000000', opacity: 100 },
-      ],
+      stops: stroke.gradient?.stops ?? stopsFrom(stroke.color),
     }
     change({ gradient })
   }

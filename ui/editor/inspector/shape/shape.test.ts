@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { propsWith, valueAtPath } from '@/common/project'
-import { movedTo, operatorOrderOf, renamedKeyframes, withoutEffect } from './shapeEdits'
+import { fillPaint } from '@/ui/render/shapes/picture/paints'
+import { fillAs, movedTo, operatorOrderOf, renamedKeyframes, withoutEffect } from './shapeEdits'
 
 test('a value deep inside of a shape is set without touching its neighbours', () => {
   const props = { stroke: { color: '#fff', width: 2 }, 'stroke.width': 9 }
@@ -25,3 +26,12 @@ test('keyframes stay with their effect when one before it is removed', () => {
     'rotation',
   ])
 })
+
+test.each(['linear-gradient', 'radial-gradient'])(
+  'a shape that is filled with a %s is still seen',
+  (type) => {
+    const fill = fillAs({ type: 'solid', color: '#ff0000', opacity: 100 }, type)
+    expect(fillPaint(fill, 'a', 0, { x: 0, y: 0, width: 9, height: 9 })).not.toBeNull()
+    expect(fill.gradient?.stops?.[0]?.color).toBe('#ff0000')
+  },
+)

@@ -1,4 +1,6 @@
+import type { ClipFill } from '@/common/graphics'
 import type { KeyframeMap } from '@/common/project'
+import { gradientOf } from '@/ui/render/shapes'
 
 /** Keyframes under other names; those that get none are gone. */
 export function renamedKeyframes(
@@ -31,3 +33,16 @@ export function operatorOrderOf(stored: readonly string[] | undefined): Operator
   )
   return [...new Set([...known, ...OPERATORS])]
 }
+
+/** A gradient's first colours: it begins as what is there already. */
+export const stopsFrom = (color = '#ffffff') => [
+  { offset: 0, color, opacity: 100 },
+  { offset: 1, color: '#000000', opacity: 100 },
+]
+
+/** The fill as another kind; a gradient without colours would not be seen. */
+export const fillAs = (fill: ClipFill, type: string): ClipFill => ({
+  ...fill,
+  type,
+  ...(type.endsWith('gradient') && { gradient: gradientOf(fill) ?? { stops: stopsFrom(fill.color) } }),
+})
