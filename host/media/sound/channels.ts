@@ -34,16 +34,8 @@ export const listenTo = (path: string, from = 0): string[] => [
 export const toStereo = (channels: number | undefined) =>
   channels === 1 ? BOTH_SIDES : 'aformat=sample_fmts=fltp:channel_layouts=stereo'
 
-/** A clip's sound filters, from whatever the source has to 48 kHz stereo. */
-export function stereoSound(channels: number | undefined, filters: readonly string[] = []): string[] {
-  const lastPan = filters.findLast((filter) => filter.startsWith('pan='))
-  return [
-    toStereo(channels),
-    ...filters,
-    ...(lastPan?.startsWith('pan=mono') ? [BOTH_SIDES] : []),
-    `aresample=${SAMPLE_RATE}`,
-  ]
-}
+/** From whatever a source has to 48 kHz stereo. */
+export const stereoSound = (channels: number | undefined) => [toStereo(channels), `aresample=${SAMPLE_RATE}`]
 
 export async function streamsOf(path: string) {
   const probed = await probe(path)

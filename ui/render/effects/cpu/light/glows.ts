@@ -9,27 +9,21 @@ function screen(data: Uint8ClampedArray, i: number, colour: ArrayLike<number>, s
   for (let c = 0; c < 3; c++) data[i + c] = 255 - ((255 - data[i + c]!) * (255 - colour[c]! * strength)) / 255
 }
 
-interface Centre {
-  centerX: number
-  centerY: number
-  intensity: number
-}
-
-/** Lets the light between each pixel and a centre fall on the pixel, what is further away by `decay` weaker. */
-function addRays(
+/** Lets the whole picture shine out of a centre, bright places most. */
+export function applyCCLightBurst(
   image: Pixels,
-  light: Pixels,
-  { centerX, centerY, intensity }: Centre,
-  reach: number,
-  count: number,
-  decay = 1,
+  { centerX, centerY, intensity, rayLength, rayCount }: ParamsOf<'light-burst'>,
 ): Pixels {
+  if (intensity <= 0 || rayLength <= 0) return image
   const { width, height, data } = image
-  const source = light.data
-  const cx = (centerX / 100) * width
-  const cy = (centerY / 100) * height
-  const right = width - 1
-  const bottom = height - 1
+  const light = copyPixels(image).data
+  for (let i = 0; i < light.length; i += 4)
+    for (let c = i; c < i + 3; c++) light[c]! *= (light[c]! * light[i + 3]!) / 65025
+  const reach = rayLength / 100
+  const count = clamp(Math.round(rayCount), 2, 64)
+  const [cx, cy] = [(centerX / 100) * width, (centerY / 100) * height]
+  const [right, bottom] = [width - 1, height - 1]
+  const weight = 1 / count
   const rays = [0, 0, 0]
   for (let y = 0, i = 0; y < height; y++)
     for (let x = 0; x < width; x++, i += 4) {
@@ -37,7 +31,6 @@ function addRays(
       const stepY = ((cy - y) * reach) / count
       let px = x + 0.5
       let py = y + 0.5
-      let weight = 1 / count
       let r = 0
       let g = 0
       let b = 0
@@ -45,10 +38,9 @@ function addRays(
         const column = px < 0 ? 0 : px > right ? right : px | 0
         const row = py < 0 ? 0 : py > bottom ? bottom : py | 0
         const at = (row * width + column) * 4
-        r += source[at]! * weight
-        g += source[at + 1]! * weight
-        b += source[at + 2]! * weight
-        weight *= decay
+        r += light[at]! * weight
+        g += light[at + 1]! * weight
+        b += light[at + 2]! * weight
         px += stepX
         py += stepY
       }
@@ -58,18 +50,6 @@ function addRays(
       screen(data, i, rays, intensity / 100)
     }
   return image
-}
-
-/** Lets the whole picture shine out of a centre, bright places most. */
-export function applyCCLightBurst(
-  image: Pixels,
-  params: Centre & { rayLength: number; rayCount: number },
-): Pixels {
-  if (params.intensity <= 0 || params.rayLength <= 0) return image
-  const light = copyPixels(image)
-  for (let i = 0; i < light.data.length; i += 4)
-    for (let c = i; c < i + 3; c++) light.data[c]! *= (light.data[c]! * light.data[i + 3]!) / 65025
-  return addRays(image, light, params, params.rayLength / 100, clamp(Math.round(params.rayCount), 2, 64))
 }
 
 const CORNERS: Record<string, [x: number, y: number]> = {
