@@ -11,11 +11,6 @@ const ROUNDING = 1
 /** Percent of the frame; a smaller picture lies within another one, and isn't cut to fill its box. */
 const SMALLEST_TILE = 50
 
-interface Laid {
-  props: ClipProps
-  ways: { property: string; keyframes: Keyframe[] }[]
-}
-
 /**
  * How a picture that a plan laid over a large box of the frame covers it in a frame of another size; null for all
  * others. A box that people draw, often for its round corners, only limits what is seen.
@@ -25,7 +20,7 @@ export function boxAnew(
   medium: MediaItem | undefined,
   from: Size,
   to: Size,
-): Laid | null {
+): { props: ClipProps; ways: { property: string; keyframes: Keyframe[] }[] } | null {
   const { props = {}, keyframes = {} } = clip
   const box = normalizeClipRect(props.clipRect)
   const isPicture = clip.type === 'video' || clip.type === 'image'

@@ -2,18 +2,12 @@ import { createStore } from '@/common/store'
 import { useStoreSelector } from '@/ui/editor/state'
 import { Modal, ProgressBar, SmallButton } from '@/ui/shell/kit'
 
-interface Work {
-  title: string
-  percent: number
-  cancel(): void
-}
-
 interface Watching {
   onProgress(percent: number): void
   signal: AbortSignal
 }
 
-const work = createStore<Work | null>(null)
+const work = createStore<{ title: string; percent: number; cancel(): void } | null>(null)
 
 /** Long work during which nothing may be edited; null when the user has stopped it. */
 export async function whileNothingIsEdited<T>(

@@ -2,11 +2,6 @@ import { createStore } from '@/common/store'
 import { currentProject } from '@/making/world/projects'
 import { useStoreSelector } from '@/ui/shell/store'
 
-interface WorkOptions {
-  onProgress(progress: number): void
-  signal: AbortSignal
-}
-
 /** How far the work of each name has come, counted as it counts itself. */
 export const lastingWork = createStore<Readonly<Record<string, number>>>({})
 const running = new Map<string, AbortController>()
@@ -33,7 +28,7 @@ export function stopLastingWork(name: string): void {
  */
 export async function workOn<Result>(
   name: string,
-  task: (options: WorkOptions) => Promise<Result>,
+  task: (options: { onProgress(progress: number): void; signal: AbortSignal }) => Promise<Result>,
 ): Promise<Result | null> {
   if (running.has(name)) return null
   const stop = new AbortController()

@@ -19,14 +19,8 @@ const TONE_PRESETS = [
   { value: 2000, label: '2 kHz' },
 ]
 
-interface GeneratedTone {
-  start: number
-  duration: number
-  toneParams: ToneParams
-}
-
 interface ToneGeneratorDialogProps {
-  onAdd(tone: GeneratedTone): void
+  onAdd(tone: { start: number; duration: number; toneParams: ToneParams }): void
   onClose(): void
   /** Where the tone begins, in seconds. */
   currentTime?: number

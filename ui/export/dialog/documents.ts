@@ -7,12 +7,7 @@ import { renderRangeOf } from '../exportPayload'
 import { askSavePath } from '../savePath'
 import type { ExportedFilm, FilmOrder } from './film'
 
-interface Written {
-  content: string | Uint8Array
-  warnings: string[]
-}
-
-type Write = (order: FilmOrder) => Promise<Written>
+type Write = (order: FilmOrder) => Promise<{ content: string | Uint8Array; warnings: string[] }>
 
 function rangeOf(state: FilmOrder['state']) {
   const range = renderRangeOf(state)

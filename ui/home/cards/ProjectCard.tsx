@@ -9,13 +9,6 @@ import { coverFrom } from './coverFrom'
 import { NameField } from './NameField'
 import { useCloudMark } from './useCloudMark'
 
-interface ProjectCardProps {
-  entry: HomeProjectEntry
-  selected: boolean
-  viewMode: 'grid' | 'list'
-  handlers: ProjectHandlers
-}
-
 interface CardParts {
   entry: HomeProjectEntry
   selected: boolean
@@ -39,7 +32,12 @@ export const ProjectCard = memo(function ProjectCard({
   selected,
   viewMode,
   handlers,
-}: ProjectCardProps) {
+}: {
+  entry: HomeProjectEntry
+  selected: boolean
+  viewMode: 'grid' | 'list'
+  handlers: ProjectHandlers
+}) {
   const [renaming, setRenaming] = useState(false)
   const [menuAt, setMenuAt] = useState<{ x: number; y: number } | null>(null)
   const picker = useRef<HTMLInputElement>(null)

@@ -19,11 +19,6 @@ export interface CardAction {
   onClick: () => void
 }
 
-interface CardControls {
-  startRenaming: () => void
-  pickPicture: () => void
-}
-
 const canMove = (entry: HomeProjectEntry, handlers: ProjectHandlers) =>
   Boolean(handlers.onMoveToFolder && entry.path && !entry.cloudOnly)
 
@@ -31,7 +26,7 @@ const canMove = (entry: HomeProjectEntry, handlers: ProjectHandlers) =>
 export function cardActions(
   entry: HomeProjectEntry,
   handlers: ProjectHandlers,
-  { startRenaming, pickPicture }: CardControls,
+  { startRenaming, pickPicture }: { startRenaming: () => void; pickPicture: () => void },
 ): CardAction[] {
   // What only the cloud has can't be changed before it is here: it would be the list that changes.
   const ofThisDisk: CardAction[] = [

@@ -10,11 +10,6 @@ import {
 import { inputClass, SmallButton } from '@/ui/shell/kit'
 import { SectionTitle, SettingRow } from './rows'
 
-interface Tested {
-  ok: boolean
-  text: string
-}
-
 const EMPTY = { baseUrl: '', hasKey: false }
 const FIELD = `${inputClass({ size: 'xs', fullWidth: false })} w-72`
 
@@ -35,7 +30,7 @@ export function DuzBackendSection() {
   const [stored, setStored] = useState(EMPTY)
   const [address, setAddress] = useState('')
   const [key, setKey] = useState('')
-  const [tested, setTested] = useState<Tested | null>(null)
+  const [tested, setTested] = useState<{ ok: boolean; text: string } | null>(null)
   const [isBusy, setBusy] = useState(false)
   const load = async () => {
     const known = await storedDuzCredentials()

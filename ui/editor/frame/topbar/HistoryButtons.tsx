@@ -2,13 +2,8 @@ import { useEditor, useEditorView } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
 import { IconButton } from '@/ui/shell/kit'
 
-interface HistoryButtonsProps {
-  size?: 'xs'
-  redoName?: string
-}
-
 /** One step back, one step forth. */
-export function HistoryButtons({ size, redoName = 'Wiederholen' }: HistoryButtonsProps) {
+export function HistoryButtons({ size, redoName = 'Wiederholen' }: { size?: 'xs'; redoName?: string }) {
   const { undo, redo } = useEditor()
   const canUndo = useEditorView((view) => view.canUndo)
   const canRedo = useEditorView((view) => view.canRedo)

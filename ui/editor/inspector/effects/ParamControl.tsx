@@ -174,19 +174,17 @@ export const HIDDEN_PARAM_TYPES: ReadonlySet<string> = new Set(['button', 'hidde
 
 export const labelOf = ({ displayName, name }: EffectParameter) => displayName || name
 
-interface EffectParamControlProps {
-  parameter: EffectParameter
-  value: unknown
-  onChange: (value: unknown) => void
-  disabled?: boolean
-}
-
 export function EffectParamControl({
   parameter,
   value,
   onChange,
   disabled = false,
-}: EffectParamControlProps) {
+}: {
+  parameter: EffectParameter
+  value: unknown
+  onChange: (value: unknown) => void
+  disabled?: boolean
+}) {
   const Control = CONTROLS[parameter.type] ?? OtherControl
   return (
     <Control

@@ -29,12 +29,7 @@ const NOTHING = 0.001
 
 const SEED: Row = ['seed', 'Seed', [1, 999, 1], '', 42]
 
-interface ModifierKind {
-  label: string
-  rows: readonly Row[]
-}
-
-const KINDS: Readonly<Record<string, ModifierKind>> = {
+const KINDS: Readonly<Record<string, { label: string; rows: readonly Row[] }>> = {
   zigZag: {
     label: 'Zig Zag',
     rows: [

@@ -8,18 +8,12 @@ export interface MediaSelection {
 
 export const NO_SELECTION: MediaSelection = { ids: [], anchor: null }
 
-interface Modifiers {
-  shiftKey: boolean
-  ctrlKey: boolean
-  metaKey: boolean
-}
-
 /** The selection after a click, in a list as it is filtered. */
 export function selectMediaItems(
   { ids, anchor }: MediaSelection,
   list: readonly MediaItem[],
   clicked: string,
-  { shiftKey, ctrlKey, metaKey }: Modifiers,
+  { shiftKey, ctrlKey, metaKey }: { shiftKey: boolean; ctrlKey: boolean; metaKey: boolean },
 ): MediaSelection {
   if (shiftKey && anchor) {
     const places = [anchor, clicked]

@@ -7,12 +7,7 @@ import { FavoritesManager } from '../favorites'
 import { LookSample } from './LookSample'
 import { addOverlayEffectClip, shownOverlays } from './overlays'
 
-interface TileProps {
-  look: Look
-  onClick: () => void
-}
-
-function OverlayTile({ look, onClick }: TileProps) {
+function OverlayTile({ look, onClick }: { look: Look; onClick: () => void }) {
   const [isOver, setOver] = useState(false)
   const [isFavorite, setFavorite] = useState(() => FavoritesManager.isFavorite(look.id, 'effects'))
   const star = isFavorite ? 'Aus Favoriten entfernen' : 'Zu Favoriten hinzufügen'

@@ -65,12 +65,7 @@ const LitWord = ({ text, color, isBold, family }: LitWordProps) => (
   </span>
 )
 
-interface CaptionProps {
-  clip: ActiveClip
-  frame: Size
-}
-
-function Caption({ clip, frame }: CaptionProps) {
+function Caption({ clip, frame }: { clip: ActiveClip; frame: Size }) {
   useFonts(clip)
   const { text: written = '', words, style } = clip.captionData ?? {}
   const look = { ...CAPTION_STYLE, ...style }

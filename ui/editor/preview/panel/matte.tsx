@@ -34,14 +34,8 @@ const isPlayedFor = (name: string, { clips }: Matte, scene: Scene) =>
     return !first || first.layerKey === name
   })
 
-interface CuttersProps {
-  name: string
-  matte: Matte
-  scene: Scene
-}
-
 /** The clips of a matte, in a place of their own. */
-function Cutters({ name, matte, scene }: CuttersProps) {
+function Cutters({ name, matte, scene }: { name: string; matte: Matte; scene: Scene }) {
   const { clips } = matte
   const isSeen = matte.isSeen || !isPlayedFor(name, matte, scene)
   const scope = usePreviewScope()

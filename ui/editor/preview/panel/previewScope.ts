@@ -9,11 +9,6 @@ import type { LayerKind } from '../layers/types'
 /** An element that shows a clip's picture and that others may draw from. */
 export type PictureElement = HTMLVideoElement | HTMLCanvasElement | HTMLImageElement
 
-interface GraphicHandle {
-  settle(): Promise<void>
-  invalidate(): void
-}
-
 export class PreviewElements {
   readonly videoElements = new Map<string, HTMLVideoElement>()
   readonly audioElements = new Map<string, HTMLAudioElement>()
@@ -22,7 +17,7 @@ export class PreviewElements {
   /** Clips' pictures with their effects, where they have some. */
   readonly effected = new Map<string, HTMLCanvasElement>()
   readonly layerWrappers = new Map<string, HTMLElement>()
-  readonly graphicHandles = new Map<string, GraphicHandle>()
+  readonly graphicHandles = new Map<string, { settle(): Promise<void>; invalidate(): void }>()
   readonly scrubSurfaces = new ScrubSurfaces()
   /** Whoever keeps the last frame on the screen while the next one is on its way. */
   readonly waiting = new Set<object>()

@@ -13,11 +13,6 @@ const LENGTH_S = STRETCH_S + 0.5
 const READ_AHEAD_S = 8
 const MOST_KEPT = 4
 
-interface SoundNow {
-  audioLevels: [number, number]
-  frequencyData: Uint8Array
-}
-
 class Stretches {
   private readonly read = new Map<string, TimelineSound>()
   private readonly reading = new Map<string, Promise<void>>()
@@ -62,7 +57,7 @@ export function useTimelineSound(
   { late }: PreviewScope,
   /** For pages that can't ask the host. */
   readSound?: ReadSound,
-): SoundNow | null {
+): { audioLevels: [number, number]; frequencyData: Uint8Array } | null {
   const isNeeded = withNested(visible).some(movesWithSound)
   const from = Math.floor(time / STRETCH_S) * STRETCH_S
   const isNearEnd = time > from + STRETCH_S - READ_AHEAD_S

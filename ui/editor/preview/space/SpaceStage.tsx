@@ -19,13 +19,8 @@ export function Feed({ clip, onPicture }: { clip: ActiveClip; onPicture: () => v
   return null
 }
 
-interface SpaceStageProps {
-  clips: readonly ActiveClip[]
-  scene: Scene
-}
-
 /** Shows the clips of one room as a viewer before the frame would see them. */
-export function SpaceStage({ clips, scene }: SpaceStageProps) {
+export function SpaceStage({ clips, scene }: { clips: readonly ActiveClip[]; scene: Scene }) {
   const { elements, exportMode } = usePreviewScope()
   const canvas = useRef<HTMLCanvasElement>(null)
   const surfaces = useRef<Surfaces>(new Map())

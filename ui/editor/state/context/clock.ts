@@ -15,12 +15,6 @@ export interface ClockAnchor {
   loop?: { from: number; to: number }
 }
 
-interface LoopRegion {
-  enabled: boolean
-  start?: number | null
-  end?: number | null
-}
-
 export interface ClockOptions {
   fps?: number
   /** Length of the project in seconds. */
@@ -199,7 +193,7 @@ export class PlayheadClock {
     this.setPlaying(false)
   }
 
-  setLoop = ({ enabled, start, end }: LoopRegion) => {
+  setLoop = ({ enabled, start, end }: { enabled: boolean; start?: number | null; end?: number | null }) => {
     this.loop = { enabled: Boolean(enabled), start: finite(start), end: finite(end) }
   }
 

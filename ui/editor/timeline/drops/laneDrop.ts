@@ -26,15 +26,8 @@ export interface PancakeSourcePayload {
   clipDuration: number
 }
 
-interface LaneDrop {
-  stage: Stage
-  data: DataTransfer
-  trackId: string
-  time: number
-}
-
 /** Answers whether the drop was its own. */
-type DropHandler = (drop: LaneDrop) => boolean
+type DropHandler = (drop: { stage: Stage; data: DataTransfer; trackId: string; time: number }) => boolean
 
 const dropFromSourceTimeline: DropHandler = ({ stage, data, trackId, time }) => {
   const text = data.getData(PANCAKE_TYPE)

@@ -16,11 +16,6 @@ export function clipAfter(clips: readonly TimelineClip[], clip: TimelineClip): T
   return next && isCutBetween(clip, next) ? next : undefined
 }
 
-interface RollLimits {
-  min: number
-  max: number
-}
-
 /** How far the cut between two clips may go before a source runs out or a clip vanishes. */
 export function rollLimits(
   left: TimelineClip,
@@ -28,7 +23,7 @@ export function rollLimits(
   right: TimelineClip,
   rightSource: SourceStretch,
   fps?: number,
-): RollLimits {
+): { min: number; max: number } {
   const rightHeadroom = rightSource.endless
     ? right.start
     : wholeFrames(-rightSource.toClip(rightSource.from), fps)

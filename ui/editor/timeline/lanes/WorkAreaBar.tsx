@@ -7,14 +7,9 @@ import { EditTransaction } from '../transaction'
 
 const SHORTEST = 0.1
 
-interface WorkArea {
-  in: number
-  out: number
-}
-
 /** The area after one of its ends, or the whole of it, was dragged by some seconds. */
 export function draggedWorkArea(
-  area: WorkArea,
+  area: { in: number; out: number },
   part: 'in' | 'out' | 'body',
   delta: number,
   end: number,

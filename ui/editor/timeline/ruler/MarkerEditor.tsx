@@ -3,14 +3,8 @@ import type { Marker, MarkerCategory } from '@/common/project'
 import { cx, PopoverSurface, SmallButton, TextInput, usePopoverPosition } from '@/ui/shell/kit'
 import { useStage } from '../stage'
 
-interface Props {
-  marker: Marker
-  x: number
-  onClose(): void
-}
-
 /** A small box under a marker's pin, whole wherever that lies in the window. Its edits show at once. */
-export function MarkerEditor({ marker, x, onClose }: Props) {
+export function MarkerEditor({ marker, x, onClose }: { marker: Marker; x: number; onClose(): void }) {
   const { dispatch } = useStage().editor
   const markerId = marker.id
   const update = (updates: Partial<Marker>) =>

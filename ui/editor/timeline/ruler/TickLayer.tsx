@@ -2,13 +2,7 @@ import { memo } from 'react'
 import type { ViewWindow } from '../geometry'
 import { tickLabel, tickSteps, ticksBetween } from './ticks'
 
-interface Props {
-  pxPerSec: number
-  view: ViewWindow
-  mode: string
-}
-
-function Layer({ pxPerSec, view, mode }: Props) {
+function Layer({ pxPerSec, view, mode }: { pxPerSec: number; view: ViewWindow; mode: string }) {
   const { major, minor } = tickSteps(pxPerSec)
   const from = view.left / pxPerSec
   const to = view.right / pxPerSec

@@ -1,12 +1,7 @@
 import { useState } from 'react'
 import { TextEntry } from '@/ui/editor/kit'
 
-interface Props {
-  name: string
-  onRename(name: string): void
-}
-
-export function TrackName({ name, onRename }: Props) {
+export function TrackName({ name, onRename }: { name: string; onRename(name: string): void }) {
   const [isEditing, setEditing] = useState(false)
   if (!isEditing) {
     return (
