@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { propsWith, valueAtPath } from '@/common/project'
-import { fillPaint } from '@/ui/render/shapes/picture/paints'
+import { gradientOf } from '@/ui/render/shapes'
 import { fillAs, movedTo, operatorOrderOf, renamedKeyframes, withoutEffect } from './shapeEdits'
 
 test('a value deep inside of a shape is set without touching its neighbours', () => {
