@@ -104,6 +104,14 @@ test.each([
   expect(after.tracks.find(({ id }) => id === result.trackId)?.type).toBe(kind)
 })
 
+test('music beside the sounds of the films gets a track with a name of its own', async () => {
+  const sounds = track('a1', [], { type: 'audio', name: 'Audio 1', isMainAudioTrack: true })
+  const film = project([track('t1', [clip('a', 0, 4)]), sounds])
+  const music = { type: 'audio', url: 'local-media://lied.mp3', start: 0, duration: 4 }
+  const { result, after } = await callTool('add_clip', { clip: music }, film)
+  expect(after.tracks.find(({ id }) => id === result.trackId)?.name).toBe('Audio 2')
+})
+
 test('a title that is copied with its look has no outline, box or shadow that the other one had not', async () => {
   const off = { bgBoxEnabled: false, shadowEnabled: false, outlineWidth: 0 }
   const props = { text: 'Hi', ...off, bgBoxColor: '#112233', shadowColor: '#112233', outlineColor: '#112233' }
