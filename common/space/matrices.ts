@@ -22,23 +22,12 @@ export const multiplyMat4 = (a: Mat4, b: Mat4): Mat4 =>
     )
   })
 
+// biome-ignore format: columns of a matrix
 export const scalingMat4 = (x: number, y: number, z: number): Mat4 => [
-  x,
-  0,
-  0,
-  0,
-  0,
-  y,
-  0,
-  0,
-  0,
-  0,
-  z,
-  0,
-  0,
-  0,
-  0,
-  1,
+  x, 0, 0, 0,
+  0, y, 0, 0,
+  0, 0, z, 0,
+  0, 0, 0, 1,
 ]
 
 export const translationMat4 = (x: number, y: number, z: number): Mat4 => [
@@ -54,32 +43,13 @@ const FLAT = 1e-10
 /** The way back; the identity where there is none, as for a layer seen exactly from its side. */
 export function invertMatrix4(m: Mat4): Mat4 {
   // Determinants of the upper and the lower two rows.
-  const pair = (a: number, b: number, row: number) =>
-    m[a * 4 + row]! * m[b * 4 + row + 1]! - m[b * 4 + row]! * m[a * 4 + row + 1]!
-  const pairs = [
-    [0, 1],
-    [0, 2],
-    [0, 3],
-    [1, 2],
-    [1, 3],
-    [2, 3],
-  ] as const
-  const [s0, s1, s2, s3, s4, s5] = pairs.map(([a, b]) => pair(a, b, 0)) as [
-    number,
-    number,
-    number,
-    number,
-    number,
-    number,
-  ]
-  const [c0, c1, c2, c3, c4, c5] = pairs.map(([a, b]) => pair(a, b, 2)) as [
-    number,
-    number,
-    number,
-    number,
-    number,
-    number,
-  ]
+  const rows = (row: number) => {
+    const pair = (a: number, b: number) =>
+      m[a * 4 + row]! * m[b * 4 + row + 1]! - m[b * 4 + row]! * m[a * 4 + row + 1]!
+    return [pair(0, 1), pair(0, 2), pair(0, 3), pair(1, 2), pair(1, 3), pair(2, 3)] as const
+  }
+  const [s0, s1, s2, s3, s4, s5] = rows(0)
+  const [c0, c1, c2, c3, c4, c5] = rows(2)
   const determinant = s0 * c5 - s1 * c4 + s2 * c3 + s3 * c2 - s4 * c1 + s5 * c0
   if (Math.abs(determinant) < FLAT) return IDENTITY
   const at = (column: number, row: number) => m[column * 4 + row]!

@@ -4,15 +4,13 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { attempt, messageOf } from '@/common/basics'
 import type { AttentionAnswer, AttentionMode, ComfyServerStatus, ComfyStart } from '@/host/bridge'
 import { noteLog } from '@/host/engines/card'
-import { send } from '@/host/ground/http'
 import { spawnTied, startFailure } from '@/host/ground/process'
-import { createRollingLog, endProcess, hasEnded } from '@/host/ground/supervise'
+import { createRollingLog, endProcess, hasEnded, probeReady } from '@/host/ground/supervise'
 import { systemFolder } from '@/host/paths'
 import { boxedCommand } from './memoryBox'
 import { foreignServerPids, isServerProcess, memoryOfPidMb } from './processes'
 import { comfyAddress, comfySettings, hasSageAttention, inspect, interpreter, launchArgs } from './settings'
 
-const PROBE_TIMEOUT_MS = 1500
 const PROBE_PAUSE_MS = 700
 const READY_WITHIN_MS = 120_000
 const STOP_GRACE_MS = 5000
@@ -36,15 +34,7 @@ const output = createRollingLog({
 const log = (text: string) => output.add(`[comfy] ${text}\n`)
 export const comfyLog = output.text
 
-async function answers(within = PROBE_TIMEOUT_MS): Promise<boolean> {
-  try {
-    const { isOk, body } = await send({ url: `${comfyAddress()}/system_stats`, within, redirects: 0 })
-    body.on('error', () => {}).destroy()
-    return isOk
-  } catch {
-    return false
-  }
-}
+const answers = (within?: number) => probeReady(comfyAddress(), '/system_stats', within)
 
 const describe = (running: boolean): ComfyServerStatus => ({
   ...inspect(),
