@@ -67,5 +67,3 @@ export function stepClock({ now = Date.now, onStep }: ClockOptions = {}) {
   }
   return clock
 }
-
-export type StepClock = ReturnType<typeof stepClock>

@@ -127,9 +127,8 @@ export function createAttachments({ chatId: shown, areUploaded, isForPc }: Held)
       })
       const cancel = () => void api.cancel(jobId)
       signal?.addEventListener('abort', cancel)
+      // Films use both: the sheets of people, places and things are cut out of a reference.
       const loaded = await api
-
-        // Films use both: the sheets of people, places and things are cut out of a reference.
         .download(link, { jobId, quality: 'best', ...(!isLongFine && { longestS: LONGEST_S }) })
         .finally(() => {
           stop()
@@ -179,5 +178,3 @@ export function createAttachments({ chatId: shown, areUploaded, isForPc }: Held)
     },
   }
 }
-
-export type AttachmentOperations = ReturnType<typeof createAttachments>
