@@ -47,18 +47,18 @@ const GRIDS = {
   sounds: 'grid grid-cols-2 gap-2 @max-md:grid-cols-1',
 }
 
-function useFilteredMedia(category: string, search: string): readonly MediaItem[] {
+/** Of all kinds. */
+function useFoundMedia(search: string): readonly MediaItem[] {
   const media = useEditorSelector((state) => listedMedia(state.media))
   const bins = useEditorSelector((state) => state.mediaBins)
   const smartBins = useEditorSelector((state) => state.smartBins)
   const activeBinId = useEditorSelector((state) => state.activeBinId)
   return useMemo(() => {
-    const type = CATEGORIES.find(({ key }) => key === category)?.type
     const wanted = searchable(search.trim())
     return mediaOfBin(media, bins, smartBins, activeBinId).filter(
-      (item) => item.type === type && (!wanted || searchable(item.name).includes(wanted)),
+      (item) => !wanted || searchable(item.name).includes(wanted),
     )
-  }, [media, bins, smartBins, activeBinId, category, search])
+  }, [media, bins, smartBins, activeBinId, search])
 }
 
 const holdsFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files')
@@ -75,7 +75,11 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
   const [over, setOver] = useState(false)
   const chooser = useRef<HTMLInputElement>(null)
 
-  const filtered = useFilteredMedia(category, search)
+  const found = useFoundMedia(search)
+  const filtered = useMemo(() => {
+    const wanted = CATEGORIES.find(({ key }) => key === category)?.type
+    return found.filter(({ type }) => type === wanted)
+  }, [found, category])
   const usageCounts = useEditorSelector(mediaUsageCounts)
   const activeBinId = useEditorSelector((state) => state.activeBinId)
   const shown = filtered.slice(0, shownCount)
@@ -237,6 +241,14 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
                 Medien importieren
               </Button>
             )}
+            {search &&
+              CATEGORIES.filter(({ type }) => found.some((item) => item.type === type)).map(
+                ({ key, label }) => (
+                  <Button key={key} variant="secondary" className="mt-3" onClick={() => setCategory(key)}>
+                    Treffer unter „{label}“
+                  </Button>
+                ),
+              )}
           </EmptyState>
         )}
         {shown.length > 0 && view === 'list' && <MediaListView cards={shown.map(cardProps)} />}
