@@ -50,13 +50,6 @@ export async function getCachedThumbnail(
 
 /** One JPEG. `-update` keeps FFmpeg from reading a % in the path as a frame number. */
 export const stillArgs = (filter: string, quality: number) => [
-  '-frames:v',
-  '1',
-  '-update',
-  '1',
-  '-vf',
-  filter,
-  '-q:v',
-  `${quality}`,
-  '-y',
+  ...['-frames:v', '1', '-update', '1'],
+  ...['-vf', filter, '-q:v', `${quality}`, '-y'],
 ]
