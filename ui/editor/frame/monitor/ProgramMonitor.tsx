@@ -1,11 +1,10 @@
 import { lazy, type ReactNode, Suspense } from 'react'
 import { findClip } from '@/common/project'
 import { formatTimecode } from '@/common/time'
-import { useRunCommand } from '@/ui/editor/commands'
 import { contributed } from '@/ui/editor/features'
 import { useEditorSelector, usePlayheadContext, usePlayheadStatus, usePlayheadText } from '@/ui/editor/state'
-import { useWithKey } from '@/ui/settings'
 import { cx, IconButton, useOneStop } from '@/ui/shell/kit'
+import { CommandButton } from './CommandButton'
 import { usePreviewFullscreen } from './fullscreen'
 import { CompareMenu, PreviewZoomMenu, ScopesToggle } from './MonitorMenus'
 
@@ -53,34 +52,28 @@ function MonitorTitleBar({ projectName }: { projectName?: string | null }) {
 
 function MonitorTransport() {
   const clock = usePlayheadContext()
-  const run = useRunCommand()
   const playing = usePlayheadStatus(({ playing }) => playing)
-  const withKey = useWithKey()
   const bar = useOneStop()
-  const playTitle = withKey(playing ? 'Pause' : 'Abspielen', 'playback.play')
   return (
     <div
       ref={bar}
       className={`absolute bottom-3 left-1/2 z-20 flex -translate-x-1/2 gap-1 rounded-full bg-scrim p-1 ${ON_HOVER}`}
     >
-      <IconButton
+      <CommandButton
         icon="skip_previous"
-        title={withKey('Zum Anfang', 'playback.start')}
-        aria-label="Zum Anfang"
+        command="playback.start"
+        title="Zum Anfang"
         className={OVER_PICTURE}
-        onClick={() => run('playback.start')}
       />
-      <IconButton
+      <CommandButton
         icon={playing ? 'pause' : 'play_arrow'}
-        title={playTitle}
-        aria-label={playTitle}
+        command="playback.play"
+        title={playing ? 'Pause' : 'Abspielen'}
         className={OVER_PICTURE}
-        onClick={() => run('playback.play')}
       />
       <IconButton
         icon="skip_next"
         title="Vorwärts springen"
-        aria-label="Vorwärts springen"
         className={OVER_PICTURE}
         onClick={() => clock.seek(clock.getTime() + 1)}
       />

@@ -25,7 +25,7 @@ export function BezierMasksSection() {
     if (maskId === activeId) editMask(clip.id, null)
   }
   const button = (icon: string, title: string, onClick: () => void) => (
-    <IconButton icon={icon} size="xs" title={title} aria-label={title} onClick={onClick} />
+    <IconButton icon={icon} size="xs" title={title} onClick={onClick} />
   )
   return (
     <FixedSection
@@ -64,7 +64,6 @@ export function BezierMasksSection() {
                 size="xs"
                 active={mask.locked}
                 title={lock}
-                aria-label={lock}
                 onClick={() =>
                   dispatch({
                     type: 'UPDATE_BEZIER_MASK',
@@ -72,13 +71,7 @@ export function BezierMasksSection() {
                   })
                 }
               />
-              <IconButton
-                icon="delete"
-                size="xs"
-                title="Maske löschen"
-                aria-label="Maske löschen"
-                onClick={() => remove(mask.id)}
-              />
+              <IconButton icon="delete" size="xs" title="Maske löschen" onClick={() => remove(mask.id)} />
             </div>
             {isActive && <MaskFields mask={mask} />}
           </div>

@@ -42,10 +42,9 @@ export function MaskPathRows({ mask, update }: MaskPathRowsProps) {
           size="xs"
           active={isKeyed}
           title={stopwatch}
-          aria-label={stopwatch}
           onClick={() => (isKeyed ? update({ keyframes: {}, vertices: outline() }) : key())}
         />
-        <IconButton icon="keyframe" size="xs" title={add} aria-label={add} onClick={key} />
+        <IconButton icon="keyframe" size="xs" title={add} onClick={key} />
         {isKeyed && (
           <span className="text-[11px] text-muted">{counted(keyframes.length, 'Keyframe', 'Keyframes')}</span>
         )}

@@ -44,7 +44,6 @@ function OverlayTile({ look, onClick }: { look: Look; onClick: () => void }) {
         icon="star"
         filled={isFavorite}
         title={star}
-        aria-label={star}
         aria-pressed={isFavorite}
         onClick={() => setFavorite(FavoritesManager.toggleFavorite(look.id, 'effects'))}
         className={cx(

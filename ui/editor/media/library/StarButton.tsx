@@ -19,7 +19,6 @@ export function StarButton({ isOn, onToggle, onPicture, small, title }: StarButt
       iconSize={small ? 11 : 14}
       filled={isOn}
       title={label}
-      aria-label={label}
       aria-pressed={isOn}
       onClick={(event) => {
         event.stopPropagation()

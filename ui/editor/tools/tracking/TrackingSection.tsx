@@ -39,7 +39,6 @@ export function TrackingSection() {
           <IconButton
             icon="my_location"
             size="xs"
-            aria-label="Tracking starten"
             title="Tracking starten"
             disabled={!clip}
             onClick={() => clip && trackWith(editor, clip)}

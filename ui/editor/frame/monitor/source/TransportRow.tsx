@@ -3,7 +3,8 @@ import { formatTimecode } from '@/common/time'
 import { useRunCommand } from '@/ui/editor/commands'
 import { useStoreSelector } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
-import { Icon, IconButton, SmallButton } from '@/ui/shell/kit'
+import { Icon, SmallButton } from '@/ui/shell/kit'
+import { CommandButton } from '../CommandButton'
 import type { SourceTransport } from './transport'
 
 /** Where there is little room they show their icons only. */
@@ -35,15 +36,13 @@ function SourceTime({ transport }: { transport: SourceTransport }) {
 
 function PlayButton({ transport }: { transport: SourceTransport }) {
   const playing = useStoreSelector(transport.view, ({ rate }) => rate !== 0)
-  const withKey = useWithKey()
-  const run = useRunCommand()
   return (
-    <IconButton
+    <CommandButton
       icon={playing ? 'pause' : 'play_arrow'}
       size="xs"
       active={playing}
-      title={withKey(playing ? 'Pause' : 'Abspielen', 'source.play')}
-      onClick={() => run('source.play')}
+      command="source.play"
+      title={playing ? 'Pause' : 'Abspielen'}
     />
   )
 }
@@ -61,34 +60,34 @@ export function TransportRow({ transport, duration, marks }: TransportRowProps) 
   return (
     <div className="flex h-10 shrink-0 items-center gap-0.5 overflow-hidden px-2">
       <SourceTime transport={transport} />
-      <IconButton
+      <CommandButton
         icon="first_page"
         size="xs"
         active={marks.in != null}
-        title={withKey('In-Punkt setzen', 'source.setIn')}
-        onClick={() => run('source.setIn')}
+        command="source.setIn"
+        title="In-Punkt setzen"
       />
-      <IconButton
+      <CommandButton
         icon="last_page"
         size="xs"
         active={marks.out != null}
-        title={withKey('Out-Punkt setzen', 'source.setOut')}
-        onClick={() => run('source.setOut')}
+        command="source.setOut"
+        title="Out-Punkt setzen"
       />
-      <IconButton
+      <CommandButton
         icon="chevron_left"
         size="xs"
-        title={withKey('Ein Frame zurück', 'source.prevFrame')}
+        command="source.prevFrame"
+        title="Ein Frame zurück"
         className="@max-xs:hidden"
-        onClick={() => run('source.prevFrame')}
       />
       <PlayButton transport={transport} />
-      <IconButton
+      <CommandButton
         icon="chevron_right"
         size="xs"
-        title={withKey('Ein Frame vor', 'source.nextFrame')}
+        command="source.nextFrame"
+        title="Ein Frame vor"
         className="@max-xs:hidden"
-        onClick={() => run('source.nextFrame')}
       />
       <span
         title="Länge des markierten Bereichs"
