@@ -6,13 +6,9 @@ export interface FileFilter {
   extensions: string[]
 }
 
-export interface OpenFileOptions {
-  title?: string
-  defaultPath?: string
-  buttonLabel?: string
+export interface OpenFileOptions extends SaveFileOptions {
   /** A folder with this file stands for it: who opens the folder has chosen the file. */
   folderFile?: string
-  filters?: FileFilter[]
   properties?: ('openFile' | 'openDirectory' | 'multiSelections' | 'createDirectory' | 'showHiddenFiles')[]
 }
 

@@ -2,15 +2,9 @@ import { propertyValueAt } from '../keys/value'
 import { findLayer } from '../model/document'
 import { findGroup, findLeafProperty, isPropertyGroup } from '../model/tree'
 import type { GraphicCompBody, GraphicGroup, GraphicLayer, Vec2 } from '../model/types'
-import { type Mat3, mat3Identity, mat3Multiply, placementMatrix } from './matrix'
+import { type Mat3, mat3Identity, mat3Multiply, type Placement, placementMatrix } from './matrix'
 
-interface LayerTransform {
-  anchor: Vec2
-  position: Vec2
-  /** Percent. */
-  scale: Vec2
-  /** Degrees. */
-  rotation: number
+interface LayerTransform extends Omit<Placement, 'skew' | 'skewAxis'> {
   /** Percent. */
   opacity: number
 }

@@ -1,3 +1,4 @@
+import type { Bounds } from '@/common/geometry'
 /** How far a font reaches from its baseline, in pixels. */
 export interface FontMetrics {
   ascent: number
@@ -21,12 +22,7 @@ export interface TextMeasurer {
   ink?(text: string, font: string): InkExtent | null
 }
 
-export interface Box {
-  x0: number
-  y0: number
-  x1: number
-  y1: number
-}
+export type Box = Bounds
 
 export interface TextLayoutGlyph {
   readonly text: string

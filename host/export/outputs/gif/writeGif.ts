@@ -10,6 +10,7 @@ import {
   samplesEach,
   withBlackAndWhite,
 } from '@/common/export/gif'
+import type { FilmParts } from '../types'
 
 const COLOURS = 256
 /** Of the time that an animation takes. */
@@ -48,16 +49,11 @@ async function* picturesOf({ program, listPath, width, height }: GifFilm): Async
   }
 }
 
-export interface GifFilm {
+export interface GifFilm extends Pick<FilmParts, 'width' | 'height' | 'totalFrames' | 'fps' | 'onProgress'> {
   program: string
   /** The film's pieces, as FFmpeg reads them one after another. */
   listPath: string
-  width: number
-  height: number
-  totalFrames: number
-  fps: number
   write(bytes: Uint8Array): Promise<void>
-  onProgress?(done: number): void
 }
 
 /**

@@ -1,4 +1,5 @@
 import { storedJson, storeJson } from '@/common/basics'
+import type { GraphicView } from '@/common/graphics'
 import { beforePageEnds } from '@/common/pageEnd'
 import { createStore, shallowEqual } from '@/common/store'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -14,12 +15,7 @@ export type GraphicTool =
   'select' | 'hand' | 'rect' | 'ellipse' | 'star' | 'polygon' | 'line' | 'pen' | 'mask' | 'text'
 
 /** What the window shows of a graphic; never saved with it. */
-export interface GraphicViewState {
-  activeCompId: string | null
-  selectedLayerIds: readonly string[]
-  selectedKeyIds: readonly string[]
-  /** Ticks of the active composition. */
-  time: number
+export interface GraphicViewState extends GraphicView {
   tool: GraphicTool
   dock: GraphicDockState
   graph: {

@@ -21,7 +21,7 @@ export const LEAD_CLASS = 'flex w-[230px] shrink-0 items-center gap-0.5 pl-1'
 export const NAME_CLASS = 'min-w-18 flex-[1_0_104px] px-1'
 export const CELL_CLASS = 'min-w-16 flex-[0_1_112px] px-1'
 
-interface LayerRowHeaderProps {
+export interface LayerRowHeaderProps {
   layer: GraphicLayer
   matte: string
   parent: string

@@ -1,29 +1,22 @@
 import { memo, type PointerEvent } from 'react'
-import type { GraphicLayer } from '@/common/graphics'
 import { cx } from '@/ui/shell/kit'
 import { graphicViewStore } from '../../view'
 import type { TimeView } from '../axis/timeView'
 import { KeyLane } from '../keys/KeyLane'
-import { LayerRowHeader } from '../layers/LayerRowHeader'
+import { LayerRowHeader, type LayerRowHeaderProps } from '../layers/LayerRowHeader'
 import { LayerTimeBar } from '../layers/LayerTimeBar'
 import { GroupRowHeader } from '../properties/GroupRowHeader'
 import { PropertyRowEditor } from '../properties/PropertyRowEditor'
 import type { Line } from './lines'
 
-interface LineRowProps {
-  layer: GraphicLayer
+interface LineRowProps extends Omit<LayerRowHeaderProps, 'expanded'> {
   row: Line['row']
   top: number
   height: number
   headWidth: number
   laneWidth: number
   view: TimeView
-  selected: boolean
   isOpen: boolean
-  matte: string
-  parent: string
-  dropEdge: 'before' | 'after' | null
-  onReorderStart: (layerId: string, event: PointerEvent) => void
 }
 
 const clearKeys = (event: PointerEvent) => {
