@@ -23,7 +23,7 @@ const ROLES: Readonly<Record<string, string>> = {
 function People() {
   const people = useEditorSelector((state) => (state.collaborators ?? []) as Collaborator[])
   const isConnected = useEditorSelector((state) => state.collaborationConnected)
-  const session = useStoreSelector(currentSession, (current) => current)
+  const session = useStoreSelector(currentSession)
   return (
     <>
       <p className="text-muted text-xs">
@@ -68,8 +68,8 @@ function ShareLinks({ links }: { links: Record<CollaborationRole, string> }) {
 /** Starts a session for the open project, or takes part in one. */
 export function CollaborationDialog({ onClose }: DialogProps) {
   const editor = useEditor()
-  const session = useStoreSelector(currentSession, (current) => current)
-  const shared = useStoreSelector(sharedLinks, (links) => links)
+  const session = useStoreSelector(currentSession)
+  const shared = useStoreSelector(sharedLinks)
   const [name, setName] = useState(() => localStorage.getItem(NAME_KEY) ?? '')
   const [address, setAddress] = useState('')
   const { busy, error, run } = useTask()

@@ -25,7 +25,7 @@ export function BatchPublishDialog({ onClose }: DialogProps) {
   const [texts, setTexts] = useState<PostTexts>({ title: '', description: '', visibility: null })
   const [titles, setTitles] = useState<Readonly<Record<string, string>>>({})
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
-  const all = useStoreSelector(posts, (now) => now)
+  const all = useStoreSelector(posts)
   useEffect(forgetEnded, [])
   useEffect(() => {
     const stops = (films ?? []).map(({ outputPath }) => watchPostsOf(outputPath!))

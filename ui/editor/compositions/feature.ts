@@ -6,6 +6,6 @@ export const compositionsFeature: EditorFeature = {
   dialogs: {
     CanvasSettings: async () => (await import('./CanvasSettings')).CanvasSettings,
     CompositionManager: async () => (await import('./CompositionsPanel')).CompositionsDialog,
-    PreCompose: async () => (await import('./PreCompose')).PreComposeSelection,
+    PreCompose: async () => (await import('@/ui/editor/timeline')).PreComposeSelection,
   },
 }

@@ -80,7 +80,7 @@ function commandContextOf({ editor }: EditorSession): CommandContext {
 export function EditorLayout({ projectPath, onBackToDashboard }: EditorLayoutProps) {
   const [session] = useState(createEditorSession)
   const { editor } = session
-  const phase = useStoreSelector(session.phase, (current) => current)
+  const phase = useStoreSelector(session.phase)
   const workspace = useStoreSelector(editor.view, ({ projectManifest }) => workspaceOf(projectManifest))
   const leave = useRef(onBackToDashboard)
   leave.current = onBackToDashboard

@@ -74,7 +74,7 @@ function QuestionDialog({ question, answer }: Asked) {
 
 /** Shows what `askConfirm` and `askText` ask, and work that has to be waited for; stands once in a window. */
 export function QuestionHost() {
-  const list = useStoreSelector(asked, (current) => current)
+  const list = useStoreSelector(asked)
   return (
     <>
       {list.map((entry, index) => (

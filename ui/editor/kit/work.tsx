@@ -28,7 +28,7 @@ export async function whileNothingIsEdited<T>(
 }
 
 export function WorkDialog() {
-  const current = useStoreSelector(work, (running) => running)
+  const current = useStoreSelector(work)
   if (!current) return null
   const { title, percent, cancel } = current
   return (

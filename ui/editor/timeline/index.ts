@@ -1,5 +1,5 @@
-export { PreComposeDialog } from './dialogs/LayerDialogs'
-export { dissolveComposition, precomposeClips } from './dialogs/precompose'
+export { PreComposeSelection } from './dialogs/PreComposeSelection'
+export { dissolveComposition } from './dialogs/precompose'
 export { TimelinePanel, type TimelinePanelProps } from './panel/TimelinePanel'
 export { Timeline } from './timeline'
 export { TimelineToolbar } from './toolbar/TimelineToolbar'

@@ -12,7 +12,7 @@ import { chosenClip } from './store'
 /** Has a heavy clip play as a film of its own, until the original is wanted back. */
 export function RenderReplaceDialog({ onClose }: { onClose: () => void }) {
   const editor = useEditor()
-  const chosen = useStoreSelector(chosenClip, (clip) => clip)
+  const chosen = useStoreSelector(chosenClip)
   const clip = useEditorSelector(({ tracks }) =>
     tracks.flatMap(({ clips }) => clips).find(({ id }) => id === chosen?.id),
   )

@@ -6,6 +6,6 @@ import { backendProjects, placeholdersOf } from './store'
 /** Projects that the editing backend made and nobody has imported yet, as entries of the home page. */
 export function useAiProjectImport() {
   useEffect(followBackendProjects, [])
-  const known = useStoreSelector(backendProjects, (now) => now)
+  const known = useStoreSelector(backendProjects)
   return useMemo(() => placeholdersOf(known), [known])
 }

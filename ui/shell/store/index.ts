@@ -1,10 +1,12 @@
 import { useCallback, useRef, useSyncExternalStore } from 'react'
 import type { ReadableStore } from '@/common/store'
 
-/** Re-renders the caller only when what it selected changed. */
-export function useStoreSelector<T, R>(
+const itself = (value: unknown) => value
+
+/** Re-renders the caller only when what it selected changed; without a selector, with each change. */
+export function useStoreSelector<T, R = T>(
   store: ReadableStore<T>,
-  selector: (value: T) => R,
+  selector: (value: T) => R = itself as (value: T) => R,
   isEqual: (a: R, b: R) => boolean = Object.is,
 ): R {
   const last = useRef<{ of: T; by: (value: T) => R; value: R } | null>(null)

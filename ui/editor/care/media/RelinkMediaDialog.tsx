@@ -19,7 +19,7 @@ const chosenFiles = createStore<Record<string, string>>({})
 export function RelinkMediaDialog({ onClose }: DialogProps) {
   const editor = useEditor()
   const offline = offlineMedia(useEditorSelector(neededMedia, shallowEqual))
-  const choices = useStoreSelector(chosenFiles, (all) => all)
+  const choices = useStoreSelector(chosenFiles)
   useEffect(() => void checkFiles(editor), [editor])
 
   const browse = async (item: MediaItem) => {

@@ -25,7 +25,7 @@ const numberOf = (text: string, otherwise: number) => {
 
 export function AutomateToSequenceDialog({ onClose }: DialogProps) {
   const { apply, getState, zoom } = useEditor()
-  const { items, onPlaced } = useStoreSelector(chosenMedia, (media) => media)
+  const { items, onPlaced } = useStoreSelector(chosenMedia)
   const [order, setOrder] = useState('selection')
   const [placement, setPlacement] = useState<(typeof PLACEMENTS)[number]['value']>('sequential')
   const [transition, setTransition] = useState<(typeof TRANSITIONS)[number]['value']>('none')

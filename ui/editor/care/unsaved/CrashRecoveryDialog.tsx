@@ -16,7 +16,7 @@ const Fact = ({ label, value }: { label: string; value: string }) => (
 /** Asks what shall become of work that the last run could not save. */
 export function CrashRecoveryDialog({ onClose }: DialogProps) {
   const editor = useEditor()
-  const work = useStoreSelector(foundWork, (found) => found)
+  const work = useStoreSelector(foundWork)
   const [busy, setBusy] = useState(false)
   if (!work) return null
   const { entries, keptOther } = work

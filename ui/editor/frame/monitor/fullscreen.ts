@@ -29,6 +29,6 @@ export const isPreviewFullscreen = () => active.get()
 const togglePreviewFullscreen = () => (active.get() ? exitPreviewFullscreen() : enterPreviewFullscreen())
 
 export const usePreviewFullscreen = () => ({
-  active: useStoreSelector(active, (isActive) => isActive),
+  active: useStoreSelector(active),
   toggle: togglePreviewFullscreen,
 })

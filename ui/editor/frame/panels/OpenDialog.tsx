@@ -27,7 +27,7 @@ function useDialog(name: EditorDialog | null) {
 
 export function OpenDialog() {
   const { dialog } = useSession()
-  const name = useStoreSelector(dialog, (current) => current)
+  const name = useStoreSelector(dialog)
   const Dialog = useDialog(name)
   if (!Dialog) return null
   return (

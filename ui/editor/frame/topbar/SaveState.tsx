@@ -9,7 +9,7 @@ import { useSession } from '../session/context'
 function OwnState() {
   const { subscribe } = useEditor()
   const { saver } = useSession()
-  const { saving, savedAt, failure } = useStoreSelector(saver.status, (status) => status)
+  const { saving, savedAt, failure } = useStoreSelector(saver.status)
   const dirty = useSyncExternalStore(subscribe, saver.isDirty)
   if (failure && dirty)
     return (

@@ -60,7 +60,7 @@ function ToneButton() {
 export function MusicTab({ search, onSearch }: MediaPanelTabProps) {
   const { playhead } = useEditor()
   const keysKnown = useKeysKnown()
-  const category = useStoreSelector(chosen, (id) => id)
+  const category = useStoreSelector(chosen)
   const [, redraw] = useState(0)
   const importing = useStockImport('Musik')
   const pages = usePages<StockItem, MusicQuery>(findMusic, (_, error) =>

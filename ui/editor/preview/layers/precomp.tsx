@@ -31,7 +31,7 @@ function Picture({ name, picture, composition, scene }: PictureProps) {
   const { weight, time, clips, looks } = picture
   const { exportMode } = scene
   const scope = usePreviewScope()
-  const isStepped = useStoreSelector(scope.frameByFrame, (isOn) => isOn)
+  const isStepped = useStoreSelector(scope.frameByFrame)
   const hidesCaptions = useEditorSelector((state) => state.captionPreviewVisible === false) && !exportMode
   const { parts, isWaiting } = useWholeFrames(clips, scope, {
     isOn: !exportMode && !isStepped,

@@ -56,7 +56,7 @@ export function isOutside(clip: ActiveClip, region: RegionOfInterest, scene: Lay
 export function RegionOverlay({ unit }: { unit: number }) {
   const dispatch = useDispatch()
   const region = useEditorSelector((state) => state.regionOfInterest)
-  const isDrawing = useStoreSelector(drawsRegion, (draws) => draws)
+  const isDrawing = useStoreSelector(drawsRegion)
 
   const startRegionDrag = (event: PointerEvent<HTMLElement>) => {
     event.preventDefault()

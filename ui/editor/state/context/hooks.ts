@@ -38,7 +38,7 @@ export function useEditorView<R>(selector: (view: EditorView) => R, isEqual?: (a
 }
 
 /** The timeline's pixels per second. */
-export const usePxPerSec = () => useStoreSelector(useEditor().zoom, (pxPerSec) => pxPerSec)
+export const usePxPerSec = () => useStoreSelector(useEditor().zoom)
 
 /** Whether it plays, at which rate and the like; not re-rendered by the time. */
 export function usePlayheadStatus<R extends string | number | boolean | null | undefined>(

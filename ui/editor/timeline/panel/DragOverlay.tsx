@@ -80,10 +80,8 @@ export function DragOverlay() {
   )
 }
 
-const itself = <T,>(value: T) => value
-
 export function Marquee({ marquee }: { marquee: ReadableStore<Rect | null> }) {
-  const rect = useStoreSelector(marquee, itself)
+  const rect = useStoreSelector(marquee)
   if (!rect) return null
   return (
     <div

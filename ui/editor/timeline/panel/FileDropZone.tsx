@@ -1,6 +1,6 @@
 import { type DragEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { type ImportProgress, ImportStatus } from '@/ui/editor/media'
-import { Icon } from '@/ui/shell/kit'
+import { Icon, listen } from '@/ui/shell/kit'
 import { carriesFiles } from '../drops/carries'
 import { draggedMedium } from '../drops/draggedMedium'
 import { dropFiles } from '../drops/fileDrop'
@@ -9,7 +9,6 @@ import { type Stage, useStage } from '../stage'
 /** Remembers which medium is dragged, so that the lanes can show what it would do there. */
 function useDraggedMedium(stage: Stage) {
   useEffect(() => {
-    const listeners = new AbortController()
     const start = ({ dataTransfer }: globalThis.DragEvent) => {
       stage.draggedMedium = (dataTransfer && draggedMedium(stage.editor.getState(), dataTransfer)) || null
     }
@@ -17,9 +16,7 @@ function useDraggedMedium(stage: Stage) {
       stage.draggedMedium = null
       stage.dragView.set((view) => ({ ...view, landing: null, tooltip: null }))
     }
-    window.addEventListener('dragstart', start, { signal: listeners.signal })
-    window.addEventListener('dragend', end, { signal: listeners.signal })
-    return () => listeners.abort()
+    return listen(window, { dragstart: start, dragend: end })
   }, [stage])
 }
 

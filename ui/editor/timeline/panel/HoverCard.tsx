@@ -1,12 +1,10 @@
 import { createPortal } from 'react-dom'
 import { formatTimecode } from '@/common/time'
 import { useEditorSelector, useStoreSelector } from '@/ui/editor/state'
-import { type ClipHover, useStage } from '../stage'
-
-const itself = (hover: ClipHover | null) => hover
+import { useStage } from '../stage'
 
 export function HoverCard() {
-  const hover = useStoreSelector(useStage().hover, itself)
+  const hover = useStoreSelector(useStage().hover)
   const fps = useEditorSelector((state) => state.fps)
   if (!hover) return null
   return createPortal(

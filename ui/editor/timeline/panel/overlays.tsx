@@ -11,15 +11,13 @@ import {
   ReplaceSourceDialog,
   TimeStretchDialog,
 } from '../dialogs/ClipDialogs'
-import { PreComposeDialog, SequenceLayersDialog } from '../dialogs/LayerDialogs'
-import { precomposeClips } from '../dialogs/precompose'
+import { SequenceLayersDialog } from '../dialogs/LayerDialogs'
+import { PreComposeSelection } from '../dialogs/PreComposeSelection'
 import { sequenceActions } from '../dialogs/sequence'
 import { WigglerDialog } from '../dialogs/WigglerDialog'
 import { wiggleAction } from '../dialogs/wiggle'
 import { findClip } from '../selection'
 import { type Overlay, panelTracks, useStage } from '../stage'
-
-const itself = <T,>(value: T) => value
 
 const Swatch = ({ color }: { color: string | null }) => (
   <span
@@ -60,21 +58,6 @@ function ClipMenu({ clip, track }: OpenedProps) {
 
 const useSelection = () => useEditorSelector(selectedClipIdsOf, shallowEqual)
 
-function PreCompose({ onClose }: OpenedProps) {
-  const { editor } = useStage()
-  const clipIds = useSelection()
-  return (
-    <PreComposeDialog
-      clipCount={clipIds.length}
-      onCancel={onClose}
-      onConfirm={({ name }) => {
-        precomposeClips(editor, clipIds, name)
-        onClose()
-      }}
-    />
-  )
-}
-
 const IN_SEQUENCE =
   'Diese Clips folgen einander schon. Auf der Hauptspur bekommen ihre Schnitte Überblendungen, wenn du eine Überlappung und das Häkchen darunter setzt.'
 
@@ -112,7 +95,7 @@ function Wiggler({ clip, onClose }: OpenedProps) {
 
 const COMPONENTS: Record<Overlay['kind'], ComponentType<OpenedProps>> = {
   clipMenu: ClipMenu,
-  preCompose: PreCompose,
+  preCompose: PreComposeSelection,
   wiggler: Wiggler,
   sequenceLayers: SequenceLayers,
   timeStretch: TimeStretchDialog,
@@ -123,8 +106,8 @@ const COMPONENTS: Record<Overlay['kind'], ComponentType<OpenedProps>> = {
 /** The open menu or dialog of a clip; it goes when its clip goes. */
 export function OpenOverlay() {
   const stage = useStage()
-  const overlay = useStoreSelector(stage.overlay, itself)
-  const format = useStoreSelector(stage.formatPrompt, itself)
+  const overlay = useStoreSelector(stage.overlay)
+  const format = useStoreSelector(stage.formatPrompt)
   const found = useEditorSelector((state) => {
     if (!overlay) return null
     const clipId = 'clipId' in overlay ? overlay.clipId : state.selectedClipId

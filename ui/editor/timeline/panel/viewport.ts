@@ -25,7 +25,6 @@ interface Visible {
   rows: RowWindow
 }
 
-const itself = <T>(value: T) => value
 const keep = <T>(current: T, next: T): T => (shallowEqual(current, next) ? current : next)
 
 /** The visible part of the lanes, in steps, so that most scroll frames render nothing. */
@@ -145,7 +144,7 @@ export function useWheelAndZoom(panel: RefObject<HTMLElement | null>, stage: Sta
     area.scrollLeft = ((area.scrollLeft + offset) / before) * pxPerSec - offset
   }, [anchor, pxPerSec, stage])
 
-  const aim = useStoreSelector(stage.editor.zoom.aim, itself)
+  const aim = useStoreSelector(stage.editor.zoom.aim)
   useLayoutEffect(() => {
     const { area } = stage
     if (!area || !aim || stage.secondary) return
@@ -153,7 +152,7 @@ export function useWheelAndZoom(panel: RefObject<HTMLElement | null>, stage: Sta
     area.scrollLeft = aim.start * stage.editor.zoom.pxPerSec - margin
   }, [aim, stage])
 
-  const sought = useStoreSelector(stage.editor.zoom.sought, itself)
+  const sought = useStoreSelector(stage.editor.zoom.sought)
   useLayoutEffect(() => {
     const { area } = stage
     if (!area || !sought || stage.secondary) return

@@ -19,7 +19,7 @@ interface MaskToolProps extends CanvasView {
 
 /** The mask that is worked on, with its points, on the picture. */
 export function MaskTool({ clips, ...view }: MaskToolProps) {
-  const { clipId, maskId } = useStoreSelector(maskEditing, (editing) => editing)
+  const { clipId, maskId } = useStoreSelector(maskEditing)
   const isSelected = useEditorSelector((state) => state.selectedClipId === clipId)
   const isPutAway = useEditorSelector((state) => state.toolMode !== 'select')
   const isOver = Boolean(clipId) && !isSelected

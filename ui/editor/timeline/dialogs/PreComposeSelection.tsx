@@ -2,8 +2,9 @@ import { useState } from 'react'
 import { selectedClipIdsOf } from '@/common/project'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor } from '@/ui/editor/state'
-import { PreComposeDialog, precomposeClips } from '@/ui/editor/timeline'
 import { Button, DialogFooter, EmptyState, Modal } from '@/ui/shell/kit'
+import { PreComposeDialog } from './LayerDialogs'
+import { precomposeClips } from './precompose'
 
 export function PreComposeSelection({ onClose }: DialogProps) {
   const editor = useEditor()
