@@ -23,7 +23,8 @@ function Grip({ at, onDrag }: { at: number; onDrag: (share: number) => void }) {
 }
 
 interface FieldProps {
-  label: string
+  label?: string
+  name?: string
   color?: string
   ms: number
   min?: number
@@ -31,11 +32,19 @@ interface FieldProps {
   onChange: (ms: number) => void
 }
 
-const SecondsField = ({ label, color, ms, min = 100, max, onChange }: FieldProps) => (
+const SecondsField = ({
+  label,
+  name = `${label}: Dauer`,
+  color,
+  ms,
+  min = 100,
+  max,
+  onChange,
+}: FieldProps) => (
   <span className="flex items-center gap-1 text-[11px]" style={{ color: color ?? 'var(--color-accent)' }}>
     {label}
     <InlineNumberField
-      ariaLabel={`${label}: Dauer`}
+      ariaLabel={name}
       value={ms / 1000}
       unit="s"
       min={min / 1000}
@@ -149,9 +158,16 @@ export function LoopTimelineSlider({
     <div>
       <div className="flex items-center gap-1 text-[11px] text-muted">
         <span className="flex-1">Schleife</span>
-        <SecondsField label="" ms={start} min={0} max={Math.max(0, end - 100)} onChange={apply('start')} />–
         <SecondsField
-          label=""
+          name="Schleife: Beginn"
+          ms={start}
+          min={0}
+          max={Math.max(0, end - 100)}
+          onChange={apply('start')}
+        />
+        –
+        <SecondsField
+          name="Schleife: Ende"
           ms={end}
           min={Math.min(total, start + 100)}
           max={total}
