@@ -34,3 +34,10 @@ export interface Look {
   /** How many earlier pictures of moving clips shine through, and how strongly each. */
   trail?(params: LookParams): { count: number; strength: number }
 }
+
+export const look = (
+  id: string,
+  name: string,
+  category: LookCategory,
+  own: Omit<Look, 'id' | 'name' | 'category'>,
+): Look => ({ id, name, category, ...own })

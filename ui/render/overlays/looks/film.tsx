@@ -1,7 +1,7 @@
 import { paintGrain, SPECKS } from '../grain'
 import { Painted, paintVignette } from '../Painted'
 import { Sheet } from '../Sheet'
-import type { Look } from '../types'
+import { look } from '../types'
 import { num, stepped } from '../waves'
 
 const GRAIN_OFFSETS = [
@@ -20,10 +20,7 @@ const GRAIN_FLICKER = [1, 1.1, 0.9, 1.15]
 /** So far that no grain is found again. */
 const far = ([x, y]: readonly [number, number]) => [9.7 * x, 13.3 * y] as const
 
-export const filmGrain: Look = {
-  id: 'film-grain',
-  name: 'Filmkorn',
-  category: 'atmosphere',
+export const filmGrain = look('film-grain', 'Filmkorn', 'atmosphere', {
   defaults: { intensity: 0.5, speed: 0.35 },
   draw(params, { t, frame }) {
     const intensity = num(params, 'intensity', 0.5)
@@ -36,7 +33,7 @@ export const filmGrain: Look = {
       </Sheet>
     )
   },
-}
+})
 
 const WEAVE = [
   [0, 0],
@@ -68,10 +65,7 @@ function paintScratch(context: CanvasRenderingContext2D, at: number, width: numb
   context.fillRect(at * context.canvas.width, 0, width, height)
 }
 
-export const retroFilm: Look = {
-  id: 'retro-film',
-  name: 'Retro-Film',
-  category: 'atmosphere',
+export const retroFilm = look('retro-film', 'Retro-Film', 'atmosphere', {
   defaults: { warmth: 0.45, dust: 0.4, vignette: 0.5, jitter: 0.15 },
   /** The gate doesn't hold the film quite still. */
   camera(params, { t }) {
@@ -108,4 +102,4 @@ export const retroFilm: Look = {
       </>
     )
   },
-}
+})

@@ -1,6 +1,6 @@
 import { Sheet } from '../Sheet'
 import { SoftLight } from '../SoftLight'
-import type { Look } from '../types'
+import { look } from '../types'
 import { cosineWave, edgeRamp, num, phaseOf, tint } from '../waves'
 
 const RAINBOW = [
@@ -14,10 +14,7 @@ const RAINBOW = [
   'rgb(255 0 0 / 40%)',
 ].join(', ')
 
-export const rainbowFlash: Look = {
-  id: 'regenbogenblitz',
-  name: 'Regenbogenblitz',
-  category: 'atmosphere',
+export const rainbowFlash = look('regenbogenblitz', 'Regenbogenblitz', 'atmosphere', {
   defaults: { intensity: 0.7, speed: 1, flashRate: 0.5 },
   draw(params, { t }) {
     const intensity = num(params, 'intensity', 0.7)
@@ -36,12 +33,9 @@ export const rainbowFlash: Look = {
       />
     )
   },
-}
+})
 
-export const neonGlow: Look = {
-  id: 'neon-glow',
-  name: 'Neon-Glow',
-  category: 'atmosphere',
+export const neonGlow = look('neon-glow', 'Neon-Glow', 'atmosphere', {
   defaults: { intensity: 0.6, color: '#ff00ff', secondaryColor: '#00ffff', pulseSpeed: 1, blur: 25 },
   draw(params, { t }) {
     const i = num(params, 'intensity', 0.6)
@@ -108,12 +102,9 @@ export const neonGlow: Look = {
       </>
     )
   },
-}
+})
 
-export const lightSweep: Look = {
-  id: 'light-sweep',
-  name: 'Lichtstreif',
-  category: 'atmosphere',
+export const lightSweep = look('light-sweep', 'Lichtstreif', 'atmosphere', {
   defaults: { intensity: 0.6, angle: -25, width: 15, speed: 1, color: '#ffffff' },
   draw(params, { t }) {
     const i = num(params, 'intensity', 0.6)
@@ -151,12 +142,9 @@ export const lightSweep: Look = {
       </>
     )
   },
-}
+})
 
-export const lightLeak: Look = {
-  id: 'light-leak',
-  name: 'Lichtleck',
-  category: 'atmosphere',
+export const lightLeak = look('light-leak', 'Lichtleck', 'atmosphere', {
   defaults: { intensity: 0.8, sweepSpeed: 2, flareRate: 0.25, color: '#ff9933' },
   draw(params, { t }) {
     const i = num(params, 'intensity', 0.55)
@@ -223,4 +211,4 @@ export const lightLeak: Look = {
       </>
     )
   },
-}
+})

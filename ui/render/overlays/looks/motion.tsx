@@ -1,6 +1,6 @@
 import { Sheet } from '../Sheet'
 import { type Glow, SoftLight } from '../SoftLight'
-import type { Look, LookMoment, LookParams } from '../types'
+import { type LookMoment, type LookParams, look } from '../types'
 import { cosineWave, num, stepped, tint } from '../waves'
 
 const CAMERA_SHAKE_STEPS = [
@@ -16,10 +16,7 @@ const CAMERA_SHAKE_STEPS = [
   [-0.17, -0.5, -0.17],
 ] as const
 
-export const cameraShake: Look = {
-  id: 'camera-shake',
-  name: 'Kamerawackler',
-  category: 'motion',
+export const cameraShake = look('camera-shake', 'Kamerawackler', 'motion', {
   defaults: { intensity: 0.5, speed: 1 },
   camera(params, { t, frame }) {
     const intensity = num(params, 'intensity', 0.5)
@@ -29,7 +26,7 @@ export const cameraShake: Look = {
     const room = 1 + (2 * reach) / frame.height + 0.04 * intensity
     return `translate(${x * reach}px, ${y * reach}px) rotate(${turn * 1.2 * intensity}deg) scale(${room})`
   },
-}
+})
 
 /** How far the camera has come: it starts and ends where the film is, and goes to and fro more often in a long one. */
 function nearness(params: LookParams, { t, p }: LookMoment): number {
@@ -37,10 +34,7 @@ function nearness(params: LookParams, { t, p }: LookMoment): number {
   return Math.sin(Math.PI * p * rounds) ** 2
 }
 
-export const zoom3d: Look = {
-  id: 'zoom-3d',
-  name: '3D-Zoom',
-  category: 'motion',
+export const zoom3d = look('zoom-3d', '3D-Zoom', 'motion', {
   defaults: { zoom: 1.15, tilt: 0.8, speed: 0.35 },
   camera(params, moment) {
     const near = nearness(params, moment)
@@ -62,18 +56,15 @@ export const zoom3d: Look = {
       />
     )
   },
-}
+})
 
-export const motionBlur: Look = {
-  id: 'motion-blur',
-  name: 'Bewegungsunschärfe',
-  category: 'motion',
+export const motionBlur = look('motion-blur', 'Bewegungsunschärfe', 'motion', {
   defaults: { intensity: 0.55, samples: 6, scale: 0.5 },
   trail: (params) => ({
     count: Math.max(0, Math.min(10, Math.round(num(params, 'samples', 6)) - 1)),
     strength: Math.min(1, Math.max(0, num(params, 'intensity', 0.55))),
   }),
-}
+})
 
 const LUMA = '.299 .587 .114 0 0'
 /** Steps of the edges' strength: nothing glows below the threshold, and little just above. */
@@ -82,10 +73,7 @@ const thresholded = (threshold: number) =>
     Math.max(0, (i / 32 - threshold) / (1 - threshold || 1)).toFixed(3),
   ).join(' ')
 
-export const edgeGlow: Look = {
-  id: 'edge-glow',
-  name: 'Kantenleuchten',
-  category: 'atmosphere',
+export const edgeGlow = look('edge-glow', 'Kantenleuchten', 'atmosphere', {
   defaults: { intensity: 0.7, threshold: 0.25, blur: 3, scale: 0.5, glowColor: '#00ffff' },
   draw(params, { id, frame }) {
     // As wide as two dots of a usual monitor: it can't show less, and the film must not look thinner.
@@ -133,7 +121,7 @@ export const edgeGlow: Look = {
       </>
     )
   },
-}
+})
 
 /** Place in percent, size in pixels, delay in seconds. */
 const BOKEH_ORBS = [
@@ -149,10 +137,7 @@ const BOKEH_ORBS = [
   [30, 40, 38, 0.2],
 ] as const
 
-export const bokehBlur: Look = {
-  id: 'bokeh-blur',
-  name: 'Bokeh-Unschärfe',
-  category: 'atmosphere',
+export const bokehBlur = look('bokeh-blur', 'Bokeh-Unschärfe', 'atmosphere', {
   defaults: { blurPx: 6, bokehIntensity: 0.55, driftSpeed: 0.35 },
   filter: (params) => (
     <>
@@ -213,4 +198,4 @@ export const bokehBlur: Look = {
       </>
     )
   },
-}
+})

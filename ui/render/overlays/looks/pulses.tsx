@@ -2,13 +2,10 @@ import { ChannelSplit } from '../ChannelSplit'
 import { paintGrain } from '../grain'
 import { Painted } from '../Painted'
 import { Sheet } from '../Sheet'
-import type { Look, LookMoment } from '../types'
+import { type LookMoment, look } from '../types'
 import { edgeRamp, num, tint } from '../waves'
 
-export const whiteFlash: Look = {
-  id: 'white-flash',
-  name: 'Weißblitz',
-  category: 'flash',
+export const whiteFlash = look('white-flash', 'Weißblitz', 'flash', {
   defaults: { peak: 1, ease: 'fast' },
   /** There at once, gone more slowly. */
   draw(params, { p }) {
@@ -16,12 +13,9 @@ export const whiteFlash: Look = {
     const level = p < 0.08 ? p / 0.08 : (1 - (p - 0.08) / 0.92) ** fall
     return <Sheet style={{ background: '#fff', opacity: num(params, 'peak', 1) * level }} />
   },
-}
+})
 
-export const negativeStrobe: Look = {
-  id: 'negative-strobe',
-  name: 'Negativ-Stroboskop',
-  category: 'flash',
+export const negativeStrobe = look('negative-strobe', 'Negativ-Stroboskop', 'flash', {
   defaults: { rate: 1, duty: 0.5 },
   draw(params, { p }) {
     const isOn = (p * 10 * num(params, 'rate', 1)) % 1 < num(params, 'duty', 0.5)
@@ -29,12 +23,9 @@ export const negativeStrobe: Look = {
       isOn && <Sheet style={{ background: '#fff', opacity: edgeRamp(p, 0.1), mixBlendMode: 'difference' }} />
     )
   },
-}
+})
 
-export const invertPulse: Look = {
-  id: 'invert-pulse',
-  name: 'Invert-Puls',
-  category: 'flash',
+export const invertPulse = look('invert-pulse', 'Invert-Puls', 'flash', {
   defaults: { peak: 0.85, hueShift: 0 },
   draw(params, { p }) {
     const hue = num(params, 'hueShift', 0)
@@ -51,26 +42,20 @@ export const invertPulse: Look = {
       </>
     )
   },
-}
+})
 
-export const strobeDark: Look = {
-  id: 'strobe-dark',
-  name: 'Dunkel-Stroboskop',
-  category: 'flash',
+export const strobeDark = look('strobe-dark', 'Dunkel-Stroboskop', 'flash', {
   defaults: { perS: 8, low: 0, color: '#000000' },
   /** Dark for half of every beat, down to its lowest light. */
   draw(params, { t }) {
     const isDark = (t * num(params, 'perS', 8)) % 1 >= 0.5
     return isDark && <Sheet style={{ background: tint(params.color, 1 - num(params, 'low', 0), '000000') }} />
   },
-}
+})
 
 const MOST_SLICES = 100
 
-export const glitchBurst: Look = {
-  id: 'glitch-burst',
-  name: 'Glitch-Burst',
-  category: 'glitch',
+export const glitchBurst = look('glitch-burst', 'Glitch-Burst', 'glitch', {
   defaults: { amount: 1, sliceCount: 6 },
   filter(params, { p, frame }) {
     const reach = 40 * num(params, 'amount', 1) * edgeRamp(p, 0.2)
@@ -100,7 +85,7 @@ export const glitchBurst: Look = {
       </>
     )
   },
-}
+})
 
 interface ScanLinesProps {
   /** Pixels. */
@@ -153,10 +138,7 @@ const tornRows = (rows: readonly TornRow[], { width, height }: LookMoment['frame
   )
 }
 
-export const glitchTransition: Look = {
-  id: 'glitch-transition',
-  name: 'Glitch-Übergang',
-  category: 'glitch',
+export const glitchTransition = look('glitch-transition', 'Glitch-Übergang', 'glitch', {
   defaults: { direction: 'right', amount: 1 },
   filter(params, { p, frame }) {
     const reach = 100 * edgeRamp(p, 0.15) * (params.direction === 'right' ? 1 : -1)
@@ -198,12 +180,9 @@ export const glitchTransition: Look = {
       </>
     )
   },
-}
+})
 
-export const flashShake: Look = {
-  id: 'flash-shake',
-  name: 'Blitz-Wackler',
-  category: 'motion',
+export const flashShake = look('flash-shake', 'Blitz-Wackler', 'motion', {
   defaults: { shakeIntensity: 0.5, flashIntensity: 0.55 },
   camera(params, { p, frame }) {
     const force = num(params, 'shakeIntensity', 0.5) * (1 - 2 * Math.abs(p - 0.5))
@@ -228,4 +207,4 @@ export const flashShake: Look = {
       </>
     )
   },
-}
+})

@@ -2,7 +2,7 @@ import { ChannelSplit } from '../ChannelSplit'
 import { paintGrain } from '../grain'
 import { Painted, paintVignette } from '../Painted'
 import { Sheet } from '../Sheet'
-import type { Look } from '../types'
+import { look } from '../types'
 import { num, phaseOf, stepped } from '../waves'
 
 const VHS_NOISE_OFFSETS = [
@@ -42,10 +42,7 @@ function paintScanlines(context: CanvasRenderingContext2D, alpha: number, shift:
 
 const COARSENESS = 2.5
 
-export const vhsGlitch: Look = {
-  id: 'vhs-glitch',
-  name: 'VHS-Glitch',
-  category: 'motion',
+export const vhsGlitch = look('vhs-glitch', 'VHS-Glitch', 'motion', {
   defaults: { intensity: 0.6, glitchRate: 0.8, rgbSplit: 0.5, noiseAmount: 0.4 },
   draw(params, { t, frame, id }) {
     const intensity = num(params, 'intensity', 0.6)
@@ -81,7 +78,7 @@ export const vhsGlitch: Look = {
       </>
     )
   },
-}
+})
 
 const RED_STEPS = [
   [-1, 0],
@@ -96,10 +93,7 @@ const CYAN_STEPS = [
   [1.1, -1],
 ] as const
 
-export const chromaticAberration: Look = {
-  id: 'chromatic-aberration',
-  name: 'Chromatische Aberration',
-  category: 'motion',
+export const chromaticAberration = look('chromatic-aberration', 'Chromatische Aberration', 'motion', {
   defaults: { intensity: 0.5, offset: 5, animate: true },
   draw(params, { t, id }) {
     const offset = num(params, 'offset', 5)
@@ -110,4 +104,4 @@ export const chromaticAberration: Look = {
     const strength = Math.min(1, 2 * num(params, 'intensity', 0.5))
     return <ChannelSplit id={id} red={at(RED_STEPS)} cyan={at(CYAN_STEPS)} strength={strength} />
   },
-}
+})
