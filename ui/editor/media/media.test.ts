@@ -17,6 +17,7 @@ import { convertFrameRate } from './menus/convertFrameRate'
 import { constantRatePath, suggestedRate } from './menus/frameRate'
 import { interpretFootage } from './menus/interpretFootage'
 import { musicActions } from './music/place'
+import { ownSoundsNamed } from './stock/LocalSounds'
 
 vi.mock('@/ui/editor/kit', async (original) => ({
   ...(await original<object>()),
@@ -86,6 +87,12 @@ test('a smart bin finds imports by their name, whatever their file is called', (
 })
 
 const plain = { shiftKey: false, ctrlKey: false, metaKey: false }
+
+test("the editor's own sounds are found by a part of their names", () => {
+  const named = (text: string) => ownSoundsNamed(text).map(({ id }) => id)
+  expect(named(' kamera')).toEqual(['camera-shutter'])
+  expect(named('Geige')).toEqual([])
+})
 
 test('clicks select one, toggle with Ctrl and extend with Shift', () => {
   const list = ['a', 'b', 'c', 'd'].map((id) => item(id))
