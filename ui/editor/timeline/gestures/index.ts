@@ -1,10 +1,9 @@
 import type { GestureDefinition } from './drag'
-import type { DragMode } from './press'
 import { rateStretchEnd, rateStretchStart, rollLeft, rollRight, slide, slip } from './sourceGestures'
 import { rippleTrimEnd, rippleTrimStart, trimEnd, trimStart } from './trimGestures'
 
 /** Every drag of a clip but the move, which needs to know the panel's rows. */
-export const GESTURES: Record<Exclude<DragMode, 'move'>, GestureDefinition> = {
+export const GESTURES = {
   trimStart,
   trimEnd,
   slip,
@@ -15,4 +14,4 @@ export const GESTURES: Record<Exclude<DragMode, 'move'>, GestureDefinition> = {
   rollRight,
   rippleTrimStart,
   rippleTrimEnd,
-}
+} satisfies Record<string, GestureDefinition>

@@ -1,18 +1,7 @@
 import type { ToolMode } from '@/common/project'
+import type { GESTURES } from '.'
 
-export type DragMode =
-  | 'move'
-  | 'trimStart'
-  | 'trimEnd'
-  | 'slip'
-  | 'slide'
-  | 'rateStretch_start'
-  | 'rateStretch_end'
-  | 'rollLeft'
-  | 'rollRight'
-  | 'rippleTrimStart'
-  | 'rippleTrimEnd'
-
+export type DragMode = 'move' | keyof typeof GESTURES
 export type ClipZone = 'body' | 'start' | 'end'
 
 export interface ClipPress {

@@ -1,93 +1,52 @@
-export type ToolKey =
-  | 'label'
-  | 'undo'
-  | 'redo'
-  | 'split'
-  | 'razor'
-  | 'trimLeft'
-  | 'trimRight'
-  | 'delete'
-  | 'copy'
-  | 'paste'
-  | 'duplicate'
-  | 'pen'
-  | 'rateStretch'
-  | 'slip'
-  | 'slide'
-  | 'rolling'
-  | 'rippleTrim'
-  | 'text'
-  | 'snap'
-  | 'ripple'
-  | 'marker'
-  | 'markerPrev'
-  | 'markerNext'
-  | 'kfPrev'
-  | 'kfAdd'
-  | 'kfNext'
-  | 'more'
-
-export type ViewKey =
-  | 'timecode'
-  | 'fpsBadge'
-  | 'audioScrub'
-  | 'zoomOut'
-  | 'zoomSlider'
-  | 'zoomValue'
-  | 'zoomIn'
-  | 'zoomToSel'
-  | 'fitToWindow'
-
-interface Item<Key> {
-  key: Key
-  /** Pixels with the gap behind it. */
-  width: number
-  /** Of the items that do not fit, those with the smallest number stay longest. */
-  priority: number
-}
+/** Pixels with the gap behind it. Of the items that do not fit, those with the smallest priority stay longest. */
+type Item = readonly [width: number, priority: number]
 
 /** A separator stands behind some of the tools; it counts to the tool's width. */
-const TOOL_ITEMS: Item<ToolKey>[] = [
-  { key: 'label', width: 84, priority: 9 },
-  { key: 'undo', width: 30, priority: 1 },
-  { key: 'redo', width: 39, priority: 1 },
-  { key: 'split', width: 30, priority: 1 },
-  { key: 'razor', width: 30, priority: 3 },
-  { key: 'trimLeft', width: 30, priority: 3 },
-  { key: 'trimRight', width: 30, priority: 3 },
-  { key: 'delete', width: 30, priority: 1 },
-  { key: 'copy', width: 30, priority: 5 },
-  { key: 'paste', width: 30, priority: 5 },
-  { key: 'duplicate', width: 39, priority: 5 },
-  { key: 'pen', width: 30, priority: 7 },
-  { key: 'rateStretch', width: 30, priority: 6 },
-  { key: 'slip', width: 30, priority: 6 },
-  { key: 'slide', width: 30, priority: 6 },
-  { key: 'rolling', width: 30, priority: 6 },
-  { key: 'rippleTrim', width: 30, priority: 6 },
-  { key: 'text', width: 39, priority: 1 },
-  { key: 'snap', width: 30, priority: 2 },
-  { key: 'ripple', width: 39, priority: 4 },
-  { key: 'marker', width: 30, priority: 4 },
-  { key: 'markerPrev', width: 30, priority: 8 },
-  { key: 'markerNext', width: 30, priority: 8 },
-  { key: 'kfPrev', width: 30, priority: 8 },
-  { key: 'kfAdd', width: 30, priority: 6 },
-  { key: 'kfNext', width: 39, priority: 8 },
-  { key: 'more', width: 30, priority: 0 },
-]
+const TOOL_ITEMS = {
+  label: [84, 9],
+  undo: [30, 1],
+  redo: [39, 1],
+  split: [30, 1],
+  razor: [30, 3],
+  trimLeft: [30, 3],
+  trimRight: [30, 3],
+  delete: [30, 1],
+  copy: [30, 5],
+  paste: [30, 5],
+  duplicate: [39, 5],
+  pen: [30, 7],
+  rateStretch: [30, 6],
+  slip: [30, 6],
+  slide: [30, 6],
+  rolling: [30, 6],
+  rippleTrim: [30, 6],
+  text: [39, 1],
+  snap: [30, 2],
+  ripple: [39, 4],
+  marker: [30, 4],
+  markerPrev: [30, 8],
+  markerNext: [30, 8],
+  kfPrev: [30, 8],
+  kfAdd: [30, 6],
+  kfNext: [39, 8],
+  more: [30, 0],
+} satisfies Record<string, Item>
+export type ToolKey = keyof typeof TOOL_ITEMS
 
-const VIEW_ITEMS: Item<ViewKey>[] = [
-  { key: 'timecode', width: 104, priority: 0 },
-  { key: 'fpsBadge', width: 52, priority: 6 },
-  { key: 'audioScrub', width: 30, priority: 4 },
-  { key: 'zoomOut', width: 30, priority: 1 },
-  { key: 'zoomSlider', width: 88, priority: 2 },
-  { key: 'zoomValue', width: 36, priority: 3 },
-  { key: 'zoomIn', width: 30, priority: 1 },
-  { key: 'zoomToSel', width: 30, priority: 5 },
-  { key: 'fitToWindow', width: 30, priority: 1 },
-]
+const VIEW_ITEMS = {
+  timecode: [104, 0],
+  fpsBadge: [52, 6],
+  audioScrub: [30, 4],
+  zoomOut: [30, 1],
+  zoomSlider: [88, 2],
+  zoomValue: [36, 3],
+  zoomIn: [30, 1],
+  zoomToSel: [30, 5],
+  fitToWindow: [30, 1],
+} satisfies Record<string, Item>
+export type ViewKey = keyof typeof VIEW_ITEMS
+
+const keysOf = <Key extends string>(items: Record<Key, Item>) => Object.keys(items) as Key[]
 
 const UNMEASURED = 1200
 /** From this width of the whole toolbar on, tools beside those of every day have buttons too. */
@@ -100,13 +59,14 @@ const TRANSPORT = { full: 520, daily: 300 }
 const VIEW_WHEN_NARROW = 320
 
 /** The items with the best priority that fit a width together. */
-function fitting<Key>(items: Item<Key>[], width: number): ReadonlySet<Key> {
+function fitting<Key extends string>(items: Record<Key, Item>, width: number): ReadonlySet<Key> {
   let left = width
   const fits = new Set<Key>()
-  for (const item of items.toSorted((a, b) => a.priority - b.priority)) {
-    if (item.width > left) break
-    left -= item.width
-    fits.add(item.key)
+  for (const key of keysOf(items).sort((a, b) => items[a][1] - items[b][1])) {
+    const [needed] = items[key]
+    if (needed > left) break
+    left -= needed
+    fits.add(key)
   }
   return fits
 }
@@ -124,4 +84,4 @@ export function fittingViewTools(toolbarWidth: number) {
 const NEVER_HIDDEN = new Set<ToolKey>(['label', 'undo', 'redo', 'more'])
 
 export const hiddenTools = (shown: ReadonlySet<ToolKey>): ToolKey[] =>
-  TOOL_ITEMS.map(({ key }) => key).filter((key) => !shown.has(key) && !NEVER_HIDDEN.has(key))
+  keysOf(TOOL_ITEMS).filter((key) => !shown.has(key) && !NEVER_HIDDEN.has(key))
