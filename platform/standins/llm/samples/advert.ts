@@ -1,5 +1,5 @@
 import type { ScriptSample } from './types'
-import { character, environment, object, scenesOf } from './written'
+import { character, environment, object, planned, scenesOf } from './written'
 
 const outline = {
   title: 'Rossi gegen Dienstag',
@@ -43,27 +43,18 @@ const outline = {
     }),
   ],
   scene_outline: [
-    {
-      title: 'Papier mit Butter',
-      environment_id: 'kitchen',
+    planned('Papier mit Butter', 'kitchen', 'promise', {
       beat: 'Mia hält das Glas in die Kamera und löffelt Öl auf blasse Nudeln.',
-      covers: 'promise',
       outcome: 'Die Nudeln sind rot.',
-    },
-    {
-      title: 'Die Gabel redet mit',
-      environment_id: 'table',
+    }),
+    planned('Die Gabel redet mit', 'table', 'proof', {
       beat: 'Mia isst weiter, statt weiterzureden.',
-      covers: 'proof',
       outcome: 'Der Teller ist leer.',
-    },
-    {
-      title: 'Vor Dienstag',
-      environment_id: 'table',
+    }),
+    planned('Vor Dienstag', 'table', 'call_to_action', {
       beat: 'Mia hält das Glas noch einmal in die Linse.',
-      covers: 'call_to_action',
       outcome: 'Man weiß, was man kaufen soll.',
-    },
+    }),
   ],
 }
 

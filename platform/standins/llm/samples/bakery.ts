@@ -1,5 +1,5 @@
 import type { ScriptSample } from './types'
-import { character, environment, object, scenesOf } from './written'
+import { character, environment, object, planned, scenesOf } from './written'
 
 const outline = {
   title: 'Der dritte Schlüssel',
@@ -63,27 +63,18 @@ const outline = {
     }),
   ],
   scene_outline: [
-    {
-      title: 'Vier Uhr früh',
-      environment_id: 'bakery',
+    planned('Vier Uhr früh', 'bakery', 'conflict', {
       beat: 'Vera knetet Teig, und Toni legt ihr den Kaufvertrag ins Mehl.',
-      covers: 'conflict',
       outcome: 'Beide wissen, dass nur eine bekommt, was sie will.',
-    },
-    {
-      title: 'Feuer',
-      environment_id: 'bakery',
+    }),
+    planned('Feuer', 'bakery', 'turn', {
       beat: 'Vera wirft den Vertrag in den Ofen.',
-      covers: 'turn',
       outcome: 'Es gibt nichts mehr zu unterschreiben.',
-    },
-    {
-      title: 'Wer da kommt',
-      environment_id: 'bakery',
+    }),
+    planned('Wer da kommt', 'bakery', 'hook', {
       beat: 'Im Rauch hören die Schwestern, wie jemand aufschließt.',
-      covers: 'hook',
       outcome: 'Jemand hat den Schlüssel des toten Vaters.',
-    },
+    }),
   ],
   music: { present: true, mood: 'one low string, almost nothing', intensity: 'low' },
 }

@@ -1,5 +1,5 @@
 import type { ScriptSample } from './types'
-import { character, environment, object, scenesOf } from './written'
+import { character, environment, object, planned, scenesOf } from './written'
 
 const outline = {
   title: 'Right Above Your Light',
@@ -63,27 +63,18 @@ const outline = {
     }),
   ],
   scene_outline: [
-    {
-      title: 'Too Much Light',
-      environment_id: 'gallery',
+    planned('Too Much Light', 'gallery', 'want', {
       beat: 'Nell climbs onto the balcony to see the comet, and the beam wipes out the sky.',
-      covers: 'want',
       outcome: 'Nell knows that she will only see the comet in the dark.',
-    },
-    {
-      title: 'The Switch',
-      environment_id: 'lamp_room',
+    }),
+    planned('The Switch', 'lamp_room', 'price', {
       beat: 'Nell takes hold of the switch while her father is still out on the black water.',
-      covers: 'price',
       outcome: 'The lamp stays on, and Nell has missed the comet.',
-    },
-    {
-      title: 'On the Glass',
-      environment_id: 'lamp_room',
+    }),
+    planned('On the Glass', 'lamp_room', 'change', {
       beat: 'Her father comes home at dawn and draws the comet on the misted window.',
-      covers: 'change',
       outcome: 'Nell has her comet, and knows who saw it by her light.',
-    },
+    }),
   ],
   music: { present: true, mood: 'small piano, one cello, room to breathe', intensity: 'low' },
 }

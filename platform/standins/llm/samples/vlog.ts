@@ -1,5 +1,5 @@
 import type { ScriptSample } from './types'
-import { character, environment, object, scenesOf } from './written'
+import { character, environment, object, planned, scenesOf } from './written'
 
 const outline = {
   title: 'Sechs Uhr, Franzbrötchen',
@@ -43,27 +43,18 @@ const outline = {
     }),
   ],
   scene_outline: [
-    {
-      title: 'Viel zu früh',
-      environment_id: 'street',
+    planned('Viel zu früh', 'street', 'plan', {
       beat: 'Lea steht im Dunkeln auf der Straße und läuft los.',
-      covers: 'plan',
       outcome: 'Sie ist unterwegs.',
-    },
-    {
-      title: 'Zu und offen',
-      environment_id: 'street',
+    }),
+    planned('Zu und offen', 'street', 'find', {
       beat: 'Lea steht vor einem Rollladen und riecht den nächsten Bäcker.',
-      covers: 'find',
       outcome: 'Sie hat ein warmes Franzbrötchen in der Hand.',
-    },
-    {
-      title: 'Das Urteil',
-      environment_id: 'shop',
+    }),
+    planned('Das Urteil', 'shop', 'takeaway', {
       beat: 'Lea beißt ab und will nicht mehr gehen.',
-      covers: 'takeaway',
       outcome: 'Sie bleibt.',
-    },
+    }),
   ],
 }
 

@@ -10,6 +10,14 @@ export const character = entity('character')
 export const object = entity('object')
 export const environment = entity('environment')
 
+/** A scene of the outline, and which part of the spine it tells. */
+export const planned = (
+  title: string,
+  environment_id: string,
+  covers: string,
+  told: { beat: string; outcome: string },
+) => ({ title, environment_id, covers, ...told })
+
 /** Scenes with one picture for each sentence; `usual` is what most pictures have in common. */
 export const scenesOf = (usual: object) => (light: string, shots: readonly object[]) => ({
   light,

@@ -1,5 +1,5 @@
 import type { ScriptSample } from './types'
-import { character, environment, object, scenesOf } from './written'
+import { character, environment, object, planned, scenesOf } from './written'
 
 const outline = {
   title: 'Das Streifenrätsel',
@@ -75,27 +75,18 @@ const outline = {
     }),
   ],
   scene_outline: [
-    {
-      title: 'Ein schlechtes Versteck',
-      environment_id: 'savanna',
+    planned('Ein schlechtes Versteck', 'savanna', 'question', {
       beat: 'Ein Zebra läuft über das gelbe Gras, und ein Löwe hebt sofort den Kopf.',
-      covers: 'question',
       outcome: 'Tarnung kann nicht der Grund für die Streifen sein.',
-    },
-    {
-      title: 'Der Test mit der Decke',
-      environment_id: 'paddock',
+    }),
+    planned('Der Test mit der Decke', 'paddock', 'links', {
       beat: 'Eine Forscherin wirft einem Pferd eine gestreifte Decke über und zählt Bremsen.',
-      covers: 'links',
       outcome: 'Bremsen können auf Streifen nicht landen.',
-    },
-    {
-      title: 'Wer wirklich getäuscht wird',
-      environment_id: 'savanna',
+    }),
+    planned('Wer wirklich getäuscht wird', 'savanna', 'answer', {
       beat: 'Eine Bremse prallt vom Zebra ab, und das Zebra frisst in Ruhe weiter.',
-      covers: 'answer',
       outcome: 'Das auffälligste Fell der Savanne ist doch ein Versteck.',
-    },
+    }),
   ],
   music: { present: true, mood: 'light, curious, plucked strings', intensity: 'low' },
 }
