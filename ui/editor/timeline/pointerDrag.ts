@@ -1,11 +1,17 @@
+import { listen } from '@/ui/shell/kit'
 import { type DragPoint, type ScrollAxis, scrollAtEdge } from './edgeScroll'
+import type { EditTransaction } from './transaction'
 
 interface PointerDrag {
   /** Called at most once per animation frame, with the latest position. */
   move(point: DragPoint): void
+  /** However it ends. */
+  leave?(): void
   end?(): void
-  /** Makes Escape give the drag up; without it Escape is left alone. */
+  /** Makes Escape give the drag up; without it or edits Escape is left alone. */
   cancel?(): void
+  /** Become one step with the release; Escape takes them back. */
+  edits?: EditTransaction
   /** Scrolls on while the pointer is held at an edge of this area. */
   scrolls?: { area: HTMLElement | null; axis: ScrollAxis }
 }
@@ -17,12 +23,11 @@ export type Press = DragPoint & { pointerId: number }
  * window in front) ends the drag too. Answers how to leave it without an end.
  */
 export function followPointer({ pointerId, clientX, clientY }: Press, drag: PointerDrag): () => void {
-  const listeners = new AbortController()
-  const { signal } = listeners
   const pressed = { clientX, clientY }
   let pending: DragPoint | null = null
   let latest: DragPoint = pressed
   let frame = 0
+  let isOver = false
 
   const scroll = () => {
     const { area, axis } = drag.scrolls ?? {}
@@ -35,49 +40,49 @@ export function followPointer({ pointerId, clientX, clientY }: Press, drag: Poin
     if (!pending && !scrolled) return
     pending = null
     drag.move(latest)
-    if (scrolled && !signal.aborted) frame ||= requestAnimationFrame(flush)
+    if (scrolled && !isOver) frame ||= requestAnimationFrame(flush)
   }
   const stop = () => {
-    listeners.abort()
+    isOver = true
+    stopListening()
     cancelAnimationFrame(frame)
   }
   const finish = () => {
     stop()
     if (pending) drag.move(pending)
+    drag.leave?.()
+    drag.edits?.end()
     drag.end?.()
   }
 
   const ofThisPointer = (handle: (event: PointerEvent) => void) => (event: PointerEvent) => {
     if (event.pointerId === pointerId) handle(event)
   }
-  const follow = ofThisPointer((event) => {
-    pending = { clientX: event.clientX, clientY: event.clientY }
-    frame ||= requestAnimationFrame(flush)
-  })
-  window.addEventListener('pointermove', follow, { signal })
-  window.addEventListener(
-    'pointerup',
-    ofThisPointer((event) => {
+  const hears = {
+    pointermove: ofThisPointer((event) => {
+      pending = { clientX: event.clientX, clientY: event.clientY }
+      frame ||= requestAnimationFrame(flush)
+    }),
+    pointerup: ofThisPointer((event) => {
       if (pending) pending = { clientX: event.clientX, clientY: event.clientY }
       finish()
     }),
-    { signal },
-  )
-  window.addEventListener('pointercancel', ofThisPointer(finish), { signal })
-  window.addEventListener('dragstart', finish, { signal })
-  window.addEventListener('blur', finish, { signal })
-  if (drag.cancel) {
-    window.addEventListener(
-      'keydown',
-      (event) => {
-        if (event.key !== 'Escape') return
-        event.preventDefault()
-        event.stopImmediatePropagation()
-        stop()
-        drag.cancel?.()
-      },
-      { signal, capture: true },
-    )
+    pointercancel: ofThisPointer(finish),
+    dragstart: finish,
+    blur: finish,
+  }
+  const giveUp = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || !(drag.cancel || drag.edits)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    stop()
+    drag.leave?.()
+    drag.edits?.rollBack()
+    drag.cancel?.()
+  }
+  const ends = [listen(window, hears), listen(window, { keydown: giveUp }, true)]
+  const stopListening = () => {
+    for (const end of ends) end()
   }
   return stop
 }

@@ -16,10 +16,10 @@ export function GainLine({ clip, locked }: { clip: TimelineClip; locked: boolean
     event.stopPropagation()
     if (locked) return
     const height = event.currentTarget.parentElement?.offsetHeight || UNKNOWN_HEIGHT
-    const transaction = new EditTransaction(editor)
-    const leave = () => dragView.set((view) => ({ ...view, tooltip: null }))
+    const edits = new EditTransaction(editor)
     let decided = false
     const leaveToClip = followPointer(event, {
+      edits,
       move({ clientX, clientY }) {
         // The line lies where clips are taken hold of: a way to the side means the clip.
         const sideways = Math.abs(clientX - event.clientX) > Math.abs(clientY - event.clientY)
@@ -29,20 +29,15 @@ export function GainLine({ clip, locked }: { clip: TimelineClip; locked: boolean
           return
         }
         decided = true
-        transaction.begin()
+        edits.begin()
         const next = clamp(gain - ((clientY - event.clientY) / height) * 200, 0, 200)
         editor.dispatch({ type: 'SET_CLIP_GAIN', payload: { clipId: clip.id, gain: next } })
         const tooltip = { x: clientX, y: clientY - 30, text: `${Math.round(next)} %` }
         dragView.set((view) => ({ ...view, tooltip }))
       },
+      leave: () => dragView.set((view) => ({ ...view, tooltip: null })),
       end() {
         if (!decided) stage.operations.onClipSelect(clip.id, event)
-        leave()
-        transaction.end()
-      },
-      cancel() {
-        leave()
-        transaction.rollBack()
       },
     })
   }

@@ -53,11 +53,12 @@ export function VolumeEnvelopeEditor({ clip, locked }: { clip: TimelineClip; loc
     event.stopPropagation()
     const box = event.currentTarget.parentElement?.getBoundingClientRect()
     if (!box || event.button !== 0) return
-    const transaction = new EditTransaction(editor)
+    const edits = new EditTransaction(editor)
     setDragged(index)
     followPointer(event, {
+      edits,
       move({ clientX, clientY }) {
-        transaction.begin()
+        edits.begin()
         editor.dispatch({
           type: 'UPDATE_AUDIO_KEYFRAME',
           payload: {
@@ -69,14 +70,7 @@ export function VolumeEnvelopeEditor({ clip, locked }: { clip: TimelineClip; loc
           },
         })
       },
-      end() {
-        setDragged(null)
-        transaction.end()
-      },
-      cancel() {
-        setDragged(null)
-        transaction.rollBack()
-      },
+      leave: () => setDragged(null),
     })
   }
 

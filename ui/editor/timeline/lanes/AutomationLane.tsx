@@ -62,30 +62,23 @@ export function AutomationLane({ trackId, param, keyframes = [], duration, pxPer
 
   /** Moves a point between its neighbours, so that the index means the same one all the way. */
   const drag = (event: PointerEvent, index: number, earliest = 0, latest = duration, isNew = false) => {
-    const transaction = new EditTransaction(editor)
+    const edits = new EditTransaction(editor)
     if (isNew) {
-      transaction.begin()
+      edits.begin()
       dispatch('ADD_AUTOMATION_KEYFRAME', pointAt(event))
-    }
-    const leave = () => {
-      setDragged(null)
-      showValue(null)
     }
     setDragged(index)
     followPointer(event, {
+      edits,
       move(pointer) {
-        transaction.begin()
+        edits.begin()
         const { time, value } = pointAt(pointer)
         dispatch('MOVE_AUTOMATION_KEYFRAME', { index, time: clamp(time, earliest, latest), value })
         showValue({ ...tooltipAt(pointer), text: valueText(value) })
       },
-      end() {
-        leave()
-        transaction.end()
-      },
-      cancel() {
-        leave()
-        transaction.rollBack()
+      leave() {
+        setDragged(null)
+        showValue(null)
       },
     })
   }

@@ -37,12 +37,13 @@ export function WorkAreaBar({ pxPerSec }: { pxPerSec: number }) {
 
   const press = (part: 'in' | 'out' | 'body') => (event: React.PointerEvent) => {
     event.stopPropagation()
-    const transaction = new EditTransaction(editor)
+    const edits = new EditTransaction(editor)
     let hasMoved = false
     followPointer(event, {
+      edits,
       move({ clientX }) {
         hasMoved = true
-        transaction.begin()
+        edits.begin()
         const delta = (clientX - event.clientX) / pxPerSec
         editor.dispatch({
           type: 'SET_WORK_AREA',
@@ -50,11 +51,9 @@ export function WorkAreaBar({ pxPerSec }: { pxPerSec: number }) {
         })
       },
       end() {
-        transaction.end()
         // A click on the bar means the ruler beneath it.
         if (!hasMoved) editor.playhead.seek(Math.min(end, Math.max(0, stage.frameAt(event.clientX))))
       },
-      cancel: () => transaction.rollBack(),
     })
   }
 

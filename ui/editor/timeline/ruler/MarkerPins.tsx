@@ -70,27 +70,23 @@ function MarkerPin({ marker, x, showLabel, onEdit }: PinProps) {
   const press = (event: React.PointerEvent) => {
     event.stopPropagation()
     if (event.button !== 0) return
-    const transaction = new EditTransaction(stage.editor)
+    const edits = new EditTransaction(stage.editor)
     let moved = false
     followPointer(event, {
+      edits,
       move({ clientX }) {
         if (!moved && Math.abs(clientX - event.clientX) < 2) return
         moved = true
         setDragged(true)
-        transaction.begin()
+        edits.begin()
         stage.editor.dispatch({
           type: 'UPDATE_MARKER',
           payload: { markerId: marker.id, updates: { time: Math.max(0, stage.frameAt(clientX)) } },
         })
       },
+      leave: () => setDragged(false),
       end() {
-        setDragged(false)
-        transaction.end()
         if (!moved) stage.editor.playhead.seek(marker.time)
-      },
-      cancel() {
-        setDragged(false)
-        transaction.rollBack()
       },
     })
   }

@@ -75,18 +75,17 @@ const Region = memo(function Region({ clip, linked, fade, pxPerSec, isOfPictures
 
   const startResize = (direction: 1 | -1) => (event: React.PointerEvent) => {
     event.stopPropagation()
-    const transaction = new EditTransaction(editor)
+    const edits = new EditTransaction(editor)
     followPointer(event, {
+      edits,
       move({ clientX }) {
         const travel = ((clientX - event.clientX) / pxPerSec) * direction
         const longest = Math.min(clip.duration, linked.duration)
         // It lies around the cut: both edges move.
         const wanted = Math.min(longest, Math.max(SHORTEST, duration + 2 * travel))
-        transaction.begin()
+        edits.begin()
         change({ duration: Math.round(wanted * 100) / 100 })
       },
-      end: () => transaction.end(),
-      cancel: () => transaction.rollBack(),
     })
   }
 
