@@ -1,4 +1,5 @@
 import { Fragment } from 'react'
+import { numberOr } from '@/common/basics'
 import type { EffectClip } from '@/common/timeline'
 import { findLook } from './catalogue'
 import type { LookMoment, LookParams } from './types'
@@ -9,10 +10,17 @@ const momentOf = (clip: EffectClip, time: number, frame: LookMoment['frame']): L
   return { t, p: Math.min(1, t / (length || 1)), frame, id: `look-${clip.id.replace(/[^\w-]/g, '_')}` }
 }
 
-const paramsOf = (clip: EffectClip): LookParams => ({
-  ...findLook(clip.effectId)?.defaults,
-  ...(clip.effectParams as LookParams | undefined),
-})
+/** What a look begins with stands in for what its clip lacks, and for what is no number. */
+function paramsOf({ effectId, effectParams }: EffectClip): LookParams {
+  const usual: LookParams = findLook(effectId)?.defaults ?? {}
+  const params = Object.entries({ ...usual, ...(effectParams as LookParams | undefined) })
+  return Object.fromEntries(
+    params.map(([name, value]) => {
+      const initial = usual[name]
+      return [name, typeof initial === 'number' ? numberOr(value, initial) : value]
+    }),
+  )
+}
 
 const unknown = new Set<string | undefined>()
 

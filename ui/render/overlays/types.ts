@@ -16,28 +16,34 @@ export interface LookMoment {
 
 export type LookCategory = 'flash' | 'glitch' | 'motion' | 'atmosphere'
 
-/** A look that is laid over the film for a while. The same moment always looks the same. */
-export interface Look {
-  id: string
-  name: string
-  category: LookCategory
-  defaults: LookParams
+interface Drawing<Params> {
   /** Layers over the composed picture. */
-  draw?(params: LookParams, moment: LookMoment): ReactNode
+  draw?(params: Params, moment: LookMoment): ReactNode
   /**
    * Parts of a filter for the composed picture. Layers over it can change its colours, but while it is shown in
    * another size they find its places wrong.
    */
-  filter?(params: LookParams, moment: LookMoment): ReactNode
+  filter?(params: Params, moment: LookMoment): ReactNode
   /** Moves the composed picture itself. */
-  camera?(params: LookParams, moment: LookMoment): string
+  camera?(params: Params, moment: LookMoment): string
   /** How many earlier pictures of moving clips shine through, and how strongly each. */
-  trail?(params: LookParams): { count: number; strength: number }
+  trail?(params: Params): { count: number; strength: number }
 }
 
-export const look = (
+/** A look that is laid over the film for a while. The same moment always looks the same. */
+export interface Look extends Drawing<LookParams> {
+  id: string
+  name: string
+  category: LookCategory
+  defaults: LookParams
+}
+
+type Wide<Value> = Value extends number ? number : Value extends boolean ? boolean : string
+type Values<Defaults> = { [Name in keyof Defaults]: Wide<Defaults[Name]> }
+
+export const look = <Defaults extends LookParams>(
   id: string,
   name: string,
   category: LookCategory,
-  own: Omit<Look, 'id' | 'name' | 'category'>,
-): Look => ({ id, name, category, ...own })
+  own: { defaults: Defaults } & Drawing<Values<Defaults>>,
+) => ({ id, name, category, ...own }) as Look

@@ -1,8 +1,3 @@
-import { numberOr } from '@/common/basics'
-import type { LookParams } from './types'
-
-export const num = (params: LookParams, key: string, fallback: number) => numberOr(params[key], fallback)
-
 /** Seconds that rounding may lack, or some steps would come a picture late. */
 const ROUNDING = 1e-6
 

@@ -2,7 +2,7 @@ import { paintGrain, SPECKS } from '../grain'
 import { Painted, paintVignette } from '../Painted'
 import { Sheet } from '../Sheet'
 import { look } from '../types'
-import { num, stepped } from '../waves'
+import { stepped } from '../waves'
 
 const GRAIN_OFFSETS = [
   [0, 0],
@@ -22,9 +22,7 @@ const far = ([x, y]: readonly [number, number]) => [9.7 * x, 13.3 * y] as const
 
 export const filmGrain = look('film-grain', 'Filmkorn', 'atmosphere', {
   defaults: { intensity: 0.5, speed: 0.35 },
-  draw(params, { t, frame }) {
-    const intensity = num(params, 'intensity', 0.5)
-    const speed = num(params, 'speed', 0.35)
+  draw({ intensity, speed }, { t, frame }) {
     const at = far(stepped(GRAIN_OFFSETS, t, 0.15 / speed))
     const flicker = stepped(GRAIN_FLICKER, t, 0.08 / speed)
     return (
@@ -70,12 +68,11 @@ export const retroFilm = look('retro-film', 'Retro-Film', 'atmosphere', {
   /** The gate doesn't hold the film quite still. */
   camera(params, { t }) {
     const [x, y] = stepped(WEAVE, t, 0.1)
-    const reach = 2 * num(params, 'jitter', 0.15)
+    const reach = 2 * params.jitter
     return reach ? `translate(${x * reach}px, ${y * reach}px) scale(${1 + reach / 400})` : ''
   },
   draw(params, { t, frame }) {
-    const warmth = num(params, 'warmth', 0.45)
-    const dust = num(params, 'dust', 0.4)
+    const { warmth, dust } = params
     const isOn = (delay: number, period: number) => Math.floor((t + delay) / period) % 2 === 0
     return (
       <>
@@ -85,7 +82,7 @@ export const retroFilm = look('retro-film', 'Retro-Film', 'atmosphere', {
             frame={frame}
             coarseness={3}
             paint={(context, width, height) => {
-              paintVignette(context, 0.3, 0.6 * num(params, 'vignette', 0.5))
+              paintVignette(context, 0.3, 0.6 * params.vignette)
               if (dust > 0) {
                 context.globalAlpha = Math.min(1, dust)
                 const seed = 21 + (Math.floor(t * 2) % 8)

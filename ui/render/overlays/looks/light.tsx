@@ -1,7 +1,7 @@
 import { Sheet } from '../Sheet'
 import { SoftLight } from '../SoftLight'
 import { look } from '../types'
-import { cosineWave, edgeRamp, num, phaseOf, tint } from '../waves'
+import { cosineWave, edgeRamp, phaseOf, tint } from '../waves'
 
 const RAINBOW = [
   'rgb(255 0 0 / 40%)',
@@ -17,9 +17,8 @@ const RAINBOW = [
 export const rainbowFlash = look('regenbogenblitz', 'Regenbogenblitz', 'atmosphere', {
   defaults: { intensity: 0.7, speed: 1, flashRate: 0.5 },
   draw(params, { t }) {
-    const intensity = num(params, 'intensity', 0.7)
-    const rate = num(params, 'flashRate', 0.5)
-    const sweep = cosineWave(t, 2 / num(params, 'speed', 1))
+    const { intensity, flashRate: rate } = params
+    const sweep = cosineWave(t, 2 / params.speed)
     const flash = rate > 0 ? (Math.min(1, 1.4 * intensity) - intensity) * cosineWave(t, 0.5 / rate) : 0
     return (
       <Sheet
@@ -38,9 +37,8 @@ export const rainbowFlash = look('regenbogenblitz', 'Regenbogenblitz', 'atmosphe
 export const neonGlow = look('neon-glow', 'Neon-Glow', 'atmosphere', {
   defaults: { intensity: 0.6, color: '#ff00ff', secondaryColor: '#00ffff', pulseSpeed: 1, blur: 25 },
   draw(params, { t }) {
-    const i = num(params, 'intensity', 0.6)
-    const blur = num(params, 'blur', 25)
-    const period = 2 / num(params, 'pulseSpeed', 1)
+    const { intensity: i, blur } = params
+    const period = 2 / params.pulseSpeed
     const [pulse, late, later] = [0, 0.3, 0.5].map((delay) => cosineWave(t, period, delay)) as [
       number,
       number,
@@ -107,10 +105,10 @@ export const neonGlow = look('neon-glow', 'Neon-Glow', 'atmosphere', {
 export const lightSweep = look('light-sweep', 'Lichtstreif', 'atmosphere', {
   defaults: { intensity: 0.6, angle: -25, width: 15, speed: 1, color: '#ffffff' },
   draw(params, { t }) {
-    const i = num(params, 'intensity', 0.6)
-    const half = num(params, 'width', 15) / 2
+    const { intensity: i } = params
+    const half = params.width / 2
     const edge = 0.4 * half
-    const period = 2.5 / num(params, 'speed', 1)
+    const period = 2.5 / params.speed
     const light = (alpha: number) => tint(params.color, alpha * i)
     const stops = [
       `transparent ${50 - half - edge}%`,
@@ -129,7 +127,7 @@ export const lightSweep = look('light-sweep', 'Lichtstreif', 'atmosphere', {
         inset="-100%"
         style={{
           background: `linear-gradient(90deg, ${gradient})`,
-          transform: `translateX(${-30 + 60 * cosineWave(t + delay, period)}%) rotate(${num(params, 'angle', -25)}deg)`,
+          transform: `translateX(${-30 + 60 * cosineWave(t + delay, period)}%) rotate(${params.angle}deg)`,
           opacity: edgeRamp(phaseOf(t + delay, period), 0.1),
           mixBlendMode: blend,
         }}
@@ -147,9 +145,8 @@ export const lightSweep = look('light-sweep', 'Lichtstreif', 'atmosphere', {
 export const lightLeak = look('light-leak', 'Lichtleck', 'atmosphere', {
   defaults: { intensity: 0.8, sweepSpeed: 2, flareRate: 0.25, color: '#ff9933' },
   draw(params, { t }) {
-    const i = num(params, 'intensity', 0.55)
-    const rate = num(params, 'flareRate', 0.25)
-    const main = 4 / num(params, 'sweepSpeed', 0.4)
+    const { intensity: i, flareRate: rate } = params
+    const main = 4 / params.sweepSpeed
     const second = 1.3 * main
     const color = (alpha: number) => tint(params.color, alpha * i, 'ff9933')
     const leak = (inset: string, angle: number, stops: string, way: number, phase: number, ramp: number) => {

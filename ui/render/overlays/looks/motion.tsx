@@ -1,7 +1,7 @@
 import { Sheet } from '../Sheet'
 import { type Glow, SoftLight } from '../SoftLight'
-import { type LookMoment, type LookParams, look } from '../types'
-import { cosineWave, num, stepped, tint } from '../waves'
+import { type LookMoment, look } from '../types'
+import { cosineWave, stepped, tint } from '../waves'
 
 const CAMERA_SHAKE_STEPS = [
   [0, 0, 0],
@@ -19,8 +19,8 @@ const CAMERA_SHAKE_STEPS = [
 export const cameraShake = look('camera-shake', 'Kamerawackler', 'motion', {
   defaults: { intensity: 0.5, speed: 1 },
   camera(params, { t, frame }) {
-    const intensity = num(params, 'intensity', 0.5)
-    const [x, y, turn] = stepped(CAMERA_SHAKE_STEPS, t, 0.15 / num(params, 'speed', 1))
+    const { intensity } = params
+    const [x, y, turn] = stepped(CAMERA_SHAKE_STEPS, t, 0.15 / params.speed)
     const reach = Math.round(12 * intensity)
     // Large enough that no edge shows on the way.
     const room = 1 + (2 * reach) / frame.height + 0.04 * intensity
@@ -29,8 +29,8 @@ export const cameraShake = look('camera-shake', 'Kamerawackler', 'motion', {
 })
 
 /** How far the camera has come: it starts and ends where the film is, and goes to and fro more often in a long one. */
-function nearness(params: LookParams, { t, p }: LookMoment): number {
-  const rounds = Math.max(1, Math.round(((p && t / p) * num(params, 'speed', 0.35)) / 2))
+function nearness({ speed }: { speed: number }, { t, p }: LookMoment): number {
+  const rounds = Math.max(1, Math.round(((p && t / p) * speed) / 2))
   return Math.sin(Math.PI * p * rounds) ** 2
 }
 
@@ -38,15 +38,15 @@ export const zoom3d = look('zoom-3d', '3D-Zoom', 'motion', {
   defaults: { zoom: 1.15, tilt: 0.8, speed: 0.35 },
   camera(params, moment) {
     const near = nearness(params, moment)
-    const tilt = 4 * num(params, 'tilt', 0.8) * near
+    const tilt = 4 * params.tilt * near
     const { width, height } = moment.frame
     // As much larger as the side that turns away becomes smaller.
     const room = 1 + ((width / 2 + height) * Math.sin((tilt * Math.PI) / 180)) / 1000
-    const scale = room * (1 + (num(params, 'zoom', 1.15) - 1) * near)
+    const scale = room * (1 + (params.zoom - 1) * near)
     return `perspective(1000px) scale(${scale}) rotateX(${tilt}deg) rotateY(${-tilt / 2}deg)`
   },
   draw(params, moment) {
-    const extra = Math.max(0, num(params, 'zoom', 1.15) - 1)
+    const extra = Math.max(0, params.zoom - 1)
     return (
       <Sheet
         style={{
@@ -61,8 +61,8 @@ export const zoom3d = look('zoom-3d', '3D-Zoom', 'motion', {
 export const motionBlur = look('motion-blur', 'Bewegungsunschärfe', 'motion', {
   defaults: { intensity: 0.55, samples: 6, scale: 0.5 },
   trail: (params) => ({
-    count: Math.max(0, Math.min(10, Math.round(num(params, 'samples', 6)) - 1)),
-    strength: Math.min(1, Math.max(0, num(params, 'intensity', 0.55))),
+    count: Math.max(0, Math.min(10, Math.round(params.samples) - 1)),
+    strength: Math.min(1, Math.max(0, params.intensity)),
   }),
 })
 
@@ -77,7 +77,7 @@ export const edgeGlow = look('edge-glow', 'Kantenleuchten', 'atmosphere', {
   defaults: { intensity: 0.7, threshold: 0.25, blur: 3, scale: 0.5, glowColor: '#00ffff' },
   draw(params, { id, frame }) {
     // As wide as two dots of a usual monitor: it can't show less, and the film must not look thinner.
-    const usual = frame.height / 432 / Math.max(0.1, num(params, 'scale', 0.5))
+    const usual = frame.height / 432 / Math.max(0.1, params.scale)
     const reach = Math.max(usual, 2 * (frame.dot ?? 1))
     /** How much brightness differs between both sides of a dot. */
     const slope = (name: string, axis: 'dx' | 'dy') => (
@@ -104,14 +104,11 @@ export const edgeGlow = look('edge-glow', 'Kantenleuchten', 'atmosphere', {
               result="strength"
             />
             <feComponentTransfer in="strength" result="lines">
-              <feFuncA type="table" tableValues={thresholded(num(params, 'threshold', 0.25))} />
+              <feFuncA type="table" tableValues={thresholded(params.threshold)} />
             </feComponentTransfer>
-            <feFlood
-              floodColor={tint(params.glowColor, num(params, 'intensity', 0.7), '00ffff')}
-              result="color"
-            />
+            <feFlood floodColor={tint(params.glowColor, params.intensity, '00ffff')} result="color" />
             <feComposite in="color" in2="lines" operator="in" result="glow" />
-            <feGaussianBlur in="glow" stdDeviation={num(params, 'blur', 3)} result="soft" />
+            <feGaussianBlur in="glow" stdDeviation={params.blur} result="soft" />
             <feBlend mode="screen" in="soft" in2="SourceGraphic" result="lit" />
             <feBlend mode="screen" in="glow" in2="lit" />
           </filter>
@@ -141,7 +138,7 @@ export const bokehBlur = look('bokeh-blur', 'Bokeh-Unschärfe', 'atmosphere', {
   defaults: { blurPx: 6, bokehIntensity: 0.55, driftSpeed: 0.35 },
   filter: (params) => (
     <>
-      <feGaussianBlur in="SourceGraphic" stdDeviation={num(params, 'blurPx', 6)} result="soft" />
+      <feGaussianBlur in="SourceGraphic" stdDeviation={params.blurPx} result="soft" />
       {/* At the edges, where the blur has nothing to mix with, the picture itself is seen below it. */}
       <feMerge>
         <feMergeNode in="SourceGraphic" />
@@ -150,9 +147,8 @@ export const bokehBlur = look('bokeh-blur', 'Bokeh-Unschärfe', 'atmosphere', {
     </>
   ),
   draw(params, { t, frame }) {
-    const blur = num(params, 'blurPx', 6)
-    const light = num(params, 'bokehIntensity', 0.55)
-    const period = 8 / num(params, 'driftSpeed', 0.35)
+    const { blurPx: blur, bokehIntensity: light } = params
+    const period = 8 / params.driftSpeed
     const wave = cosineWave(t, 1.5 * period)
     const white = (alpha: number) => tint('#ffffff', alpha * light)
     const orbs = BOKEH_ORBS.map(([x, y, size, delay], n): Glow => {

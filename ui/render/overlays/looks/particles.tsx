@@ -1,8 +1,7 @@
 import { ParticleField } from '../ParticleField'
 import { particleBlink, particleKind } from '../particles'
 import { Sheet } from '../Sheet'
-import type { Look } from '../types'
-import { num } from '../waves'
+import { type Look, look } from '../types'
 
 const SET = { amount: 1, speed: 1, size: 1, opacity: 1, blinkPerS: 0, blinkLow: 0 }
 
@@ -19,19 +18,17 @@ const KINDS: readonly [kind: string, name: string, color?: string][] = [
   ['rays', 'Lichtstrahlen', '#FFF3D0'],
 ]
 
-export const particleLooks: readonly Look[] = KINDS.map(([kind, name, color]) => ({
-  id: `particles-${kind}`,
-  name,
-  category: 'atmosphere',
-  defaults: color ? { color, ...SET } : SET,
-  draw(params, { t, frame }) {
-    const blink = particleBlink(t, num(params, 'blinkPerS', 0), num(params, 'blinkLow', 0))
-    const { amount, speed, size, color } = params
-    const opacity = Math.min(1, Math.max(0, num(params, 'opacity', 1))) * blink
-    return (
-      <Sheet style={{ opacity, mixBlendMode: particleKind(kind).blend, overflow: 'hidden' }}>
-        <ParticleField kind={kind} time={t} frame={frame} {...{ amount, speed, size, color }} />
-      </Sheet>
-    )
-  },
-}))
+export const particleLooks: readonly Look[] = KINDS.map(([kind, name, own]) =>
+  look(`particles-${kind}`, name, 'atmosphere', {
+    defaults: { ...(own && { color: own }), ...SET },
+    draw({ amount, speed, size, color, blinkPerS, blinkLow, ...params }, { t, frame }) {
+      const blink = particleBlink(t, blinkPerS, blinkLow)
+      const opacity = Math.min(1, Math.max(0, params.opacity)) * blink
+      return (
+        <Sheet style={{ opacity, mixBlendMode: particleKind(kind).blend, overflow: 'hidden' }}>
+          <ParticleField kind={kind} time={t} frame={frame} {...{ amount, speed, size, color }} />
+        </Sheet>
+      )
+    },
+  }),
+)

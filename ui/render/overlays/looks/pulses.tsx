@@ -3,7 +3,7 @@ import { paintGrain } from '../grain'
 import { Painted } from '../Painted'
 import { Sheet } from '../Sheet'
 import { type LookMoment, look } from '../types'
-import { edgeRamp, num, tint } from '../waves'
+import { edgeRamp, tint } from '../waves'
 
 export const whiteFlash = look('white-flash', 'Weißblitz', 'flash', {
   defaults: { peak: 1, ease: 'fast' },
@@ -11,14 +11,14 @@ export const whiteFlash = look('white-flash', 'Weißblitz', 'flash', {
   draw(params, { p }) {
     const fall = params.ease === 'fast' ? 3 : 1.5
     const level = p < 0.08 ? p / 0.08 : (1 - (p - 0.08) / 0.92) ** fall
-    return <Sheet style={{ background: '#fff', opacity: num(params, 'peak', 1) * level }} />
+    return <Sheet style={{ background: '#fff', opacity: params.peak * level }} />
   },
 })
 
 export const negativeStrobe = look('negative-strobe', 'Negativ-Stroboskop', 'flash', {
   defaults: { rate: 1, duty: 0.5 },
   draw(params, { p }) {
-    const isOn = (p * 10 * num(params, 'rate', 1)) % 1 < num(params, 'duty', 0.5)
+    const isOn = (p * 10 * params.rate) % 1 < params.duty
     return (
       isOn && <Sheet style={{ background: '#fff', opacity: edgeRamp(p, 0.1), mixBlendMode: 'difference' }} />
     )
@@ -28,13 +28,13 @@ export const negativeStrobe = look('negative-strobe', 'Negativ-Stroboskop', 'fla
 export const invertPulse = look('invert-pulse', 'Invert-Puls', 'flash', {
   defaults: { peak: 0.85, hueShift: 0 },
   draw(params, { p }) {
-    const hue = num(params, 'hueShift', 0)
+    const { hueShift: hue } = params
     return (
       <>
         <Sheet
           style={{
             background: '#fff',
-            opacity: num(params, 'peak', 0.85) * edgeRamp(p, 0.4),
+            opacity: params.peak * edgeRamp(p, 0.4),
             mixBlendMode: 'difference',
           }}
         />
@@ -48,8 +48,8 @@ export const strobeDark = look('strobe-dark', 'Dunkel-Stroboskop', 'flash', {
   defaults: { perS: 8, low: 0, color: '#000000' },
   /** Dark for half of every beat, down to its lowest light. */
   draw(params, { t }) {
-    const isDark = (t * num(params, 'perS', 8)) % 1 >= 0.5
-    return isDark && <Sheet style={{ background: tint(params.color, 1 - num(params, 'low', 0), '000000') }} />
+    const isDark = (t * params.perS) % 1 >= 0.5
+    return isDark && <Sheet style={{ background: tint(params.color, 1 - params.low, '000000') }} />
   },
 })
 
@@ -58,8 +58,8 @@ const MOST_SLICES = 100
 export const glitchBurst = look('glitch-burst', 'Glitch-Burst', 'glitch', {
   defaults: { amount: 1, sliceCount: 6 },
   filter(params, { p, frame }) {
-    const reach = 40 * num(params, 'amount', 1) * edgeRamp(p, 0.2)
-    const count = Math.min(MOST_SLICES, Math.max(1, Math.round(num(params, 'sliceCount', 6))))
+    const reach = 40 * params.amount * edgeRamp(p, 0.2)
+    const count = Math.min(MOST_SLICES, Math.max(1, Math.round(params.sliceCount)))
     const rows = Array.from({ length: count }, (_, slice) => ({
       top: slice / count,
       height: 1 / count,
@@ -67,8 +67,7 @@ export const glitchBurst = look('glitch-burst', 'Glitch-Burst', 'glitch', {
     }))
     return tornRows(rows, frame)
   },
-  draw(params, { p, id, frame }) {
-    const amount = num(params, 'amount', 1)
+  draw({ amount }, { p, id, frame }) {
     const force = edgeRamp(p, 0.2)
     const split = 4 * amount * force
     return (
@@ -143,14 +142,14 @@ export const glitchTransition = look('glitch-transition', 'Glitch-Übergang', 'g
   filter(params, { p, frame }) {
     const reach = 100 * edgeRamp(p, 0.15) * (params.direction === 'right' ? 1 : -1)
     const rows = Array.from({ length: 8 }, (_, bar) => {
-      const passed = (1.5 * p - 0.08 * bar) * num(params, 'amount', 1)
+      const passed = (1.5 * p - 0.08 * bar) * params.amount
       const isSeen = passed > 0 && passed < 1
       return { top: bar / 8, height: 1 / 8, shift: isSeen ? (passed - 0.5) * reach : 0 }
     })
     return tornRows(rows, frame)
   },
   draw(params, { p, id, frame }) {
-    const amount = num(params, 'amount', 1)
+    const { amount } = params
     const force = edgeRamp(p, 0.15)
     const way = params.direction === 'right' ? 1 : -1
     const split = 6 * amount * force * way
@@ -185,14 +184,14 @@ export const glitchTransition = look('glitch-transition', 'Glitch-Übergang', 'g
 export const flashShake = look('flash-shake', 'Blitz-Wackler', 'motion', {
   defaults: { shakeIntensity: 0.5, flashIntensity: 0.55 },
   camera(params, { p, frame }) {
-    const force = num(params, 'shakeIntensity', 0.5) * (1 - 2 * Math.abs(p - 0.5))
+    const force = params.shakeIntensity * (1 - 2 * Math.abs(p - 0.5))
     const beat = 30 * p
     const [x, y] = [Math.sin(2.3 * beat) * 12 * force, Math.sin(3.1 * beat) * 8 * force]
     const room = 1 + (24 * force) / frame.height + 0.06 * force
     return `translate(${x}px, ${y}px) rotate(${Math.sin(1.7 * beat) * 1.5 * force}deg) scale(${room})`
   },
   draw(params, { p }) {
-    const flash = num(params, 'flashIntensity', 0.55) * edgeRamp(p, 0.25)
+    const flash = params.flashIntensity * edgeRamp(p, 0.25)
     return (
       <>
         <Sheet style={{ background: '#fff', opacity: flash }} />

@@ -3,7 +3,7 @@ import { paintGrain } from '../grain'
 import { Painted, paintVignette } from '../Painted'
 import { Sheet } from '../Sheet'
 import { look } from '../types'
-import { num, phaseOf, stepped } from '../waves'
+import { phaseOf, stepped } from '../waves'
 
 const VHS_NOISE_OFFSETS = [
   [0, 0],
@@ -45,10 +45,9 @@ const COARSENESS = 2.5
 export const vhsGlitch = look('vhs-glitch', 'VHS-Glitch', 'motion', {
   defaults: { intensity: 0.6, glitchRate: 0.8, rgbSplit: 0.5, noiseAmount: 0.4 },
   draw(params, { t, frame, id }) {
-    const intensity = num(params, 'intensity', 0.6)
-    const rate = num(params, 'glitchRate', 0.8)
+    const { intensity, glitchRate: rate } = params
     const period = rate > 0 ? 2 / rate : 0
-    const split = Math.round(6 * num(params, 'rgbSplit', 0.5))
+    const split = Math.round(6 * params.rgbSplit)
     const jitter = stepped(VHS_JITTER_PX, t, 0.15)
     const [x, y] = stepped(VHS_NOISE_OFFSETS, t, 0.1)
     return (
@@ -59,7 +58,7 @@ export const vhsGlitch = look('vhs-glitch', 'VHS-Glitch', 'motion', {
             frame={frame}
             coarseness={COARSENESS}
             paint={(context, width, height) => {
-              context.globalAlpha = num(params, 'noiseAmount', 0.4) / 3
+              context.globalAlpha = params.noiseAmount / 3
               paintGrain(context, { seed: 31, at: [7.3 * x, 5.9 * y] })
               context.globalAlpha = 1
               paintScanlines(context, 0.25, Math.floor(2 * t))
@@ -96,12 +95,12 @@ const CYAN_STEPS = [
 export const chromaticAberration = look('chromatic-aberration', 'Chromatische Aberration', 'motion', {
   defaults: { intensity: 0.5, offset: 5, animate: true },
   draw(params, { t, id }) {
-    const offset = num(params, 'offset', 5)
+    const { offset } = params
     const at = (table: readonly (readonly [number, number])[]) => {
       const [x, y] = params.animate === false ? table[0]! : stepped(table, t, 0.2)
       return [x * offset, y] as const
     }
-    const strength = Math.min(1, 2 * num(params, 'intensity', 0.5))
+    const strength = Math.min(1, 2 * params.intensity)
     return <ChannelSplit id={id} red={at(RED_STEPS)} cyan={at(CYAN_STEPS)} strength={strength} />
   },
 })
