@@ -1,14 +1,8 @@
-import { useEffect, useState } from 'react'
-import type { DesktopApi } from '@/host/bridge'
+import { useLoaded } from '@/ui/shell/kit'
 import { SettingRow } from './rows'
 
-type SystemInfo = Awaited<ReturnType<DesktopApi['system']['getInfo']>>
-
 export function AboutSection() {
-  const [info, setInfo] = useState<SystemInfo | null>(null)
-  useEffect(() => {
-    globalThis.desktopApi?.system.getInfo().then(setInfo, () => {})
-  }, [])
+  const info = useLoaded(async () => globalThis.desktopApi?.system.getInfo().catch(() => undefined))
   const facts = info
     ? [
         ['Version', info.version],

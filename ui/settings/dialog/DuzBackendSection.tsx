@@ -7,11 +7,10 @@ import {
   setDuzCredentials,
   storedDuzCredentials,
 } from '@/making/editing-backend'
-import { inputClass, SmallButton } from '@/ui/shell/kit'
+import { SmallButton, TextInput } from '@/ui/shell/kit'
 import { SectionTitle, SettingRow } from './rows'
 
 const EMPTY = { baseUrl: '', hasKey: false }
-const FIELD = `${inputClass({ size: 'xs', fullWidth: false })} w-72`
 
 /** What the backend itself says of a refusal differs from one to the next. */
 function refusalOf({ isUnauthorized, isNotFound }: DuzDashboardClientError): string | null {
@@ -42,8 +41,8 @@ export function DuzBackendSection() {
   useEffect(() => void load(), [])
 
   const isChanged = address.trim() !== stored.baseUrl || key.trim() !== ''
-  const type = (set: (text: string) => void) => (event: { target: { value: string } }) => {
-    set(event.target.value)
+  const type = (set: (text: string) => void) => (text: string) => {
+    set(text)
     setTested(null)
   }
   const test = async () => {
@@ -72,25 +71,27 @@ export function DuzBackendSection() {
         Backend für Auto-Edit-Projekte auf einem anderen Computer. Ohne Eintrag gilt das eingebaute.
       </p>
       <SettingRow label="Base URL" description="Seine Adresse, etwa http://192.168.1.20:8000">
-        <input
+        <TextInput
           aria-label="Base URL"
           spellCheck={false}
           autoComplete="off"
           placeholder="http://192.168.1.20:8000"
           value={address}
           onChange={type(setAddress)}
-          className={FIELD}
+          size="xs"
+          className="w-72"
         />
       </SettingRow>
       <SettingRow label="API-Schlüssel" description="Er geht nur an diese Adresse">
-        <input
+        <TextInput
           type="password"
           aria-label="API-Schlüssel des DUZ-Backends"
           autoComplete="off"
           placeholder={stored.hasKey ? 'Konfiguriert' : 'duz_...'}
           value={key}
           onChange={type(setKey)}
-          className={FIELD}
+          size="xs"
+          className="w-72"
         />
       </SettingRow>
       <div className="flex flex-wrap items-center gap-2 py-2">

@@ -1,8 +1,8 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { messageOf } from '@/common/basics'
 import { inWords } from '@/common/reasons'
 import type { DesktopApi } from '@/host/bridge'
-import { inputClass } from '@/ui/shell/kit'
+import { inputClass, useLoaded } from '@/ui/shell/kit'
 import { SectionTitle, SettingRow, ToggleSettingRow } from './rows'
 
 type Remote = DesktopApi['remote']
@@ -27,7 +27,7 @@ const SWITCHES = [
 ] as const
 
 /** What keeps the chosen models from running. */
-export function engineWarnings(engines: Engines, check: Check | null): string[] {
+export function engineWarnings(engines: Engines, check?: Check | null): string[] {
   if (!check) return []
   const { ollama, comfy } = check
   const warnings: string[] = []
@@ -51,25 +51,15 @@ export function LocalEnginesSection() {
 
 function EngineSwitches({ remote }: { remote: Remote }) {
   const [engines, setEngines] = useState<Engines>(() => ({ ...ALL_OFF, ...remote.localEngines() }))
-  const [check, setCheck] = useState<Check | null>(null)
   const [note, setNote] = useState('')
   const latest = useRef(engines)
   latest.current = engines
   const anyOn = engines.duz || engines.image || engines.video
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another address has to be asked again
-  useEffect(() => {
-    let current = true
-    if (anyOn)
-      remote.checkLocalEngines().then(
-        (result) => current && setCheck(result),
-        () => {},
-      )
-    else setCheck(null)
-    return () => {
-      current = false
-    }
-  }, [anyOn, engines.comfyUrl, remote])
+  const check = useLoaded(
+    async () => (anyOn ? remote.checkLocalEngines().catch(() => null) : null),
+    `${anyOn} ${engines.comfyUrl}`,
+  )
 
   const change = async (next: Partial<Engines>) => {
     const before = latest.current

@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react'
 import { inWords } from '@/common/reasons'
 import { desktop, type ServerChanges } from '@/host/bridge'
+import { useLoaded } from '@/ui/shell/kit'
 import { KeyField } from './KeyField'
 import { SectionTitle } from './rows'
 import { ValueField } from './ValueField'
@@ -25,17 +25,8 @@ async function stateOf({ pcAddress, hasPcKey }: OtherPcSectionProps['servers']):
 
 /** A stronger computer that does the heavy work for this one. */
 export function OtherPcSection({ servers, onSave }: OtherPcSectionProps) {
-  const [state, setState] = useState('')
   const { pcAddress, hasPcKey } = servers
-  useEffect(() => {
-    let isCurrent = true
-    void stateOf({ pcAddress, hasPcKey })
-      .catch(inWords)
-      .then((text) => isCurrent && setState(text))
-    return () => {
-      isCurrent = false
-    }
-  }, [pcAddress, hasPcKey])
+  const state = useLoaded(() => stateOf(servers).catch(inWords), `${pcAddress} ${hasPcKey}`)
   return (
     <>
       <SectionTitle>Arbeit auf einem anderen PC</SectionTitle>
