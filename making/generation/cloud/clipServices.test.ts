@@ -129,6 +129,7 @@ it('who stops a wait while its service is away is heard', async () => {
 
 it('a lip sync names its mode only when it is another', async () => {
   const file = new Blob(['x'])
+  host.answers.push({ status: 201 })
   await createLipSyncJob(file, file)
   await createLipSyncJob(file, file, { syncMode: 'loop' })
   const fields = host.asked.map(({ formDataFields }) =>
@@ -242,20 +243,36 @@ const [synced, changed] = [
   { status: 'COMPLETED', outputUrl: 'https://made' },
   { status: 'SUCCEEDED', output: ['https://made'] },
 ]
+const uploaded = [{ body: { uploadUrl: 'https://store', runwayUri: 'runway://shot' } }, {}]
+const order = { model: 'aleph2', videoUri: 'runway://shot' }
 it.each([
-  ['with other lips', synced, (take: Take) => lipSyncVideo(shot, shot, { take })],
-  ['without its background', changed, (take: Take) => rotoscopeVideo(shot, 'the dog', { take })],
-  ['without a thing in it', changed, (take: Take) => removeObjectFromVideo(shot, 'the cup', { take })],
+  ['with other lips', [], undefined, synced, (take: Take) => lipSyncVideo(shot, shot, { take })],
+  [
+    'without its background',
+    uploaded,
+    order,
+    changed,
+    (take: Take) => rotoscopeVideo(shot, 'the dog', { take }),
+  ],
+  [
+    'without a thing in it',
+    uploaded,
+    order,
+    changed,
+    (take: Take) => removeObjectFromVideo(shot, 'the cup', { take }),
+  ],
 ])('a film %s that found no room on the disk is fetched again, and not paid for twice', async (...row) => {
-  const [, body, make] = row
+  const [, sent, ordered, body, make] = row
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   vi.stubGlobal('fetch', async () => new Response('made'))
   onTestFinished(() => void vi.useRealTimers().unstubAllGlobals())
   stubPageStorage()
-  host.answers.push({ body: { id: 'job' } }, { body }, { body })
+  host.answers.push(...sent, { body: { id: 'job' } }, { body }, { body })
   const take = vi.fn<Take>().mockResolvedValueOnce(false).mockResolvedValueOnce(true)
   const made = make(take).then(() => make(take))
   while (take.mock.calls.length < 2) await vi.advanceTimersByTimeAsync(1000)
   await made
-  expect(host.asked.filter(({ method }) => method === 'POST')).toHaveLength(1)
+  const posted = host.asked.filter(({ method }) => method === 'POST')
+  expect(posted).toHaveLength(sent.length + 1)
+  if (ordered) expect(posted.at(-1)!.body).toMatchObject(ordered)
 })

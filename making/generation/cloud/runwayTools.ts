@@ -1,4 +1,3 @@
-import { dataAddressOf } from '@/common/media'
 import type { Sendable } from '@/making/world/media'
 import { apiRequest, type FormDataField, fileField, type UploadWatch } from '@/making/world/proxy'
 import { compressClip } from './compressClip'
@@ -52,8 +51,9 @@ export async function submitVideoToVideo(
 ): Promise<{ jobId: string }> {
   runway.requireKey()
   const body = {
-    model: model || 'gen4.5',
-    video,
+    // The models that make new films change none.
+    model: model || 'aleph2',
+    videoUri: video,
     promptText,
     ...(referenceImageUrl && { references: [{ type: 'image', uri: referenceImageUrl }] }),
   }
@@ -85,8 +85,7 @@ async function changeVideo(
   async function order() {
     const clip = await compressClip(file, { name: files, purpose }, onProgress)
     onProgress(28)
-    console.log(`[Runway] Encoding video as data URI for ${purpose}...`)
-    const video = await dataAddressOf(clip)
+    const video = await uploadVideoToRunway(new File([clip], `${files}.mp4`, { type: 'video/mp4' }))
     onProgress(30)
     const { jobId } = await submitVideoToVideo(video, prompt)
     console.log(`[Runway] ${title} job started: ${jobId}`)

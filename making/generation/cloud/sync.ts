@@ -59,7 +59,7 @@ export async function createLipSyncJob(
     method: 'POST',
     formDataFields: await serializeFormData(form),
   })
-  if (answer.status === 200) return answer.body
+  if ([200, 201].includes(answer.status)) return answer.body
   console.error(`[Sync] API error response (${answer.status}):`, answer.body)
   throw sync.fail(answer.body?.message || answer.body?.error || `Sync.so Fehler (${answer.status})`, answer)
 }
