@@ -26,6 +26,7 @@ import { compositionClip, giverOutside, tiesOf, wouldBury } from '../ops/nesting
 import { replaceByOne } from '../ops/replace'
 import { overlaps } from '../ops/ripple'
 import { extractSound, isSoundTrack } from '../ops/sound'
+import { markedRange } from '../ops/sourceEdit'
 import { step } from '../reducer/definition'
 import { pasteAttributes } from './attributes'
 import { selectIds } from './selection'
@@ -66,7 +67,8 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
   const added: Record<'video' | 'audio', TimelineClip[]> = { video: [], audio: [] }
   items.forEach((item, n) => {
     const kind = item.type === 'audio' ? 'audio' : 'video'
-    const duration = item.duration || (item.type === 'image' ? 3 : 5)
+    const { from, to } = markedRange(state, item)
+    const duration = to - from
     const previous = added[kind].at(-1)
     const marked = placement === 'atMarkers' ? markers[n] : undefined
     const overlapped = previous && clipOverlap > 0
@@ -83,17 +85,20 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
       thumbnail: item.thumbnail,
       start,
       duration,
-      ...sourceRange(0, duration),
-      originalDuration: item.duration || duration,
+      ...sourceRange(from, to),
+      originalDuration: item.duration || to,
       props: { opacity: 100, scale: 100, volume: item.type === 'image' ? 0 : 100 },
       keyframes: {},
       ...(payload.ignoreAudio && item.type === 'video' && { audio: { muted: true } }),
     })
     cursor[kind] = start + duration
-    // A picture ends where the next one covers it, at markers a sound too.
-    if ((kind === 'video' || marked !== undefined) && previous && clipEnd(previous) > start) {
-      const shown = start - previous.start
-      Object.assign(previous, { duration: shown, ...sourceRange(0, shown) })
+    // A picture ends where the next one covers it, at markers a sound too; there it also lasts until then, if it can.
+    if (previous && (kind === 'video' || marked !== undefined)) {
+      const from = previous.inPoint!
+      const isStretched = marked !== undefined && kind === 'video'
+      const source = previous.type === 'image' ? Number.POSITIVE_INFINITY : previous.originalDuration! - from
+      const shown = Math.min(start - previous.start, isStretched ? source : previous.duration)
+      Object.assign(previous, { duration: shown, ...sourceRange(from, from + shown) })
     }
   })
   const preset = BATCH_TRANSITIONS[payload.transition ?? 'none']

@@ -32,6 +32,29 @@ describe('a new clip', () => {
     ])
   })
 
+  test('put at markers begins at its In mark and leaves no black before the next one', () => {
+    const at = (time: number) => ({ id: `m${time}`, time, label: '', color: '#fff' })
+    const photo: MediaItem = { id: 'p', name: 'Foto', type: 'image' }
+    const state = project([track('t1', [], { isMainTrack: true })], {
+      markers: [0, 3.05, 6.1, 9.15].map(at) as never,
+      sourceMarks: { m: { in: 4, out: 7 } },
+    })
+    const payload = {
+      mediaItems: [film, photo, { ...film, id: 'n', duration: 2 }, film],
+      placement: 'atMarkers',
+    }
+    const { tracks } = run(state, { type: 'ADD_CLIPS_BATCH', payload } as EditorAction)
+    const ranges = tracks[0]!.clips.map(({ start, duration, inPoint }) => [start, duration, inPoint])
+    expect(ranges.flat().map((time) => Math.round(time! * 100) / 100)).toEqual(
+      [
+        [0, 3.05, 4],
+        [3.05, 3.05, 0],
+        [6.1, 2, 0],
+        [9.15, 3, 4],
+      ].flat(),
+    )
+  })
+
   test('put at a marker right behind another one touches it, and a cut before it shows no black', () => {
     const at = (time: number) => ({ id: `m${time}`, time, label: '', color: '#fff' })
     const films = [3.98, 4].map((duration, i) => ({ ...film, id: `m${i}`, duration }))

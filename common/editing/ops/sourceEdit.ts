@@ -65,6 +65,12 @@ export function targetsOf(
   return { video: isHeld ? (usual?.id ?? null) : video, audio }
 }
 
+/** The part of a medium that its marks leave, in its seconds. */
+export function markedRange({ sourceMarks }: Pick<EditorState, 'sourceMarks'>, item: MediaItem) {
+  const marks = sourceMarks?.[item.id]
+  return { from: marks?.in ?? 0, to: marks?.out ?? (item.duration || (item.type === 'image' ? 3 : 5)) }
+}
+
 /** Three points are enough: the marks of source and timeline, else the playheads, decide what goes where. */
 export function resolveSourceEdit(
   state: EditorState,

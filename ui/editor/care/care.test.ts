@@ -123,7 +123,7 @@ describe('options of edits', () => {
 
   test('a sequence is ordered and measured', () => {
     const items = [10, 5, undefined].map((duration, i) => item({ id: `${i}`, duration }))
-    expect(estimatedLength(items, 1)).toBe('0:18')
+    expect(estimatedLength({ sourceMarks: { 0: { in: 3, out: 7 } } }, items, 1)).toBe('0:12')
     expect(inSequenceOrder(items, 'duration').map(({ id }) => id)).toEqual(['2', '1', '0'])
     expect(dbToVolumePercent(-6)).toBeCloseTo(50.1, 1)
   })

@@ -70,7 +70,7 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
   return (
     <Modal
       title="Automate to Sequence"
-      subtitle={`${counted(items.length, 'clip', 'clips')} · Estimated duration: ${estimatedLength(items, clipOverlap)}`}
+      subtitle={`${counted(items.length, 'clip', 'clips')} · Estimated duration: ${estimatedLength(getState(), items, clipOverlap)}`}
       size="lg"
       onClose={onClose}
       cancelLabel="Cancel"

@@ -1,4 +1,4 @@
-import { isHeld } from '@/common/editing'
+import { isHeld, markedRange } from '@/common/editing'
 import { effectsBesideGrade, hasGrade } from '@/common/editing/effects'
 import {
   CLIP_PROPERTIES,
@@ -144,8 +144,15 @@ export function inSequenceOrder(items: readonly MediaItem[], order: string): Med
 }
 
 /** Minutes and seconds that the items take one after the other. */
-export function estimatedLength(items: readonly MediaItem[], overlap: number): string {
-  const sum = items.reduce((sum, item) => sum + (item.duration || 5), 0)
+export function estimatedLength(
+  state: Pick<EditorState, 'sourceMarks'>,
+  items: readonly MediaItem[],
+  overlap: number,
+): string {
+  const sum = items.reduce((sum, item) => {
+    const { from, to } = markedRange(state, item)
+    return sum + to - from
+  }, 0)
   const seconds = Math.max(0, sum - (overlap > 0 ? overlap * Math.max(0, items.length - 1) : 0))
   return clock(Math.floor(seconds))
 }
