@@ -22,13 +22,17 @@ export const runsAlongPath = ({ props }: TimelineClip) =>
 type Start = ViewerTool['start']
 const isFilm = ({ type }: TimelineClip) => type === 'video'
 
-/** A tool that is taken into the hand for the clip. */
-const inHand = (
-  id: ViewerTool['id'] & ToolMode,
+const tool = (
+  id: ViewerTool['id'],
   label: string,
   icon: string,
   takes: ViewerTool['takes'],
-): ViewerTool => ({ id, label, icon, takes, start: (editor, clip) => takeUp(editor, clip, id) })
+  start: Start,
+): ViewerTool => ({ id, label, icon, takes, start })
+
+/** One that is taken into the hand for the clip. */
+const inHand = (id: ViewerTool['id'] & ToolMode, label: string, icon: string, takes: ViewerTool['takes']) =>
+  tool(id, label, icon, takes, (editor, clip) => takeUp(editor, clip, id))
 
 /** For tools that have a switch of their own. */
 const switchOn =
@@ -38,34 +42,16 @@ const switchOn =
 
 /** What is done to a clip on the picture itself; each is an entry of the clip's menu and a command. */
 export const VIEWER_TOOLS: readonly ViewerTool[] = [
-  {
-    id: 'follow',
-    label: 'Bewegung im Film folgen…',
-    icon: 'my_location',
-    takes: follows,
-    start: trackWith,
-  },
-  {
-    id: 'pin',
-    label: 'Auf eine Fläche im Film heften…',
-    icon: 'view_in_ar',
-    takes: follows,
-    start: switchOn('SET_PLANAR_TRACKING_ACTIVE'),
-  },
-  {
-    id: 'sketch',
-    label: 'Bewegung zeichnen…',
-    icon: 'gesture',
-    takes: takesEffects,
-    start: switchOn('SET_MOTION_SKETCH_MODE'),
-  },
-  {
-    id: 'textPath',
-    label: 'Pfad des Textes verformen',
-    icon: 'polyline',
-    takes: runsAlongPath,
-    start: switchOn('SET_TEXT_PATH_EDITING'),
-  },
+  tool('follow', 'Bewegung im Film folgen…', 'my_location', follows, trackWith),
+  tool(
+    'pin',
+    'Auf eine Fläche im Film heften…',
+    'view_in_ar',
+    follows,
+    switchOn('SET_PLANAR_TRACKING_ACTIVE'),
+  ),
+  tool('sketch', 'Bewegung zeichnen…', 'gesture', takesEffects, switchOn('SET_MOTION_SKETCH_MODE')),
+  tool('textPath', 'Pfad des Textes verformen', 'polyline', runsAlongPath, switchOn('SET_TEXT_PATH_EDITING')),
   inHand('puppet', 'Mit Nadeln verformen', 'push_pin', showsMedium),
   inHand('liquify', 'Mit dem Pinsel verformen', 'swipe', takesEffects),
   inHand('paint', 'Auf das Bild malen', 'brush', showsMedium),

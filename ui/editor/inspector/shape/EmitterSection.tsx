@@ -15,58 +15,46 @@ type ChoiceRow = {
 }
 type ColourRow = { name: 'color' | 'colorEnd'; label: string }
 
-const GROUPS: readonly { title: string; rows: readonly (NumberRow | ChoiceRow | ColourRow)[] }[] = [
-  {
-    title: 'Emission',
-    rows: [
-      { name: 'rate', label: 'Rate', min: 1, max: 200, unit: '/s' },
-      { name: 'lifetime', label: 'Lifetime', min: 0.1, max: 10, step: 0.1, unit: 's' },
-      {
-        name: 'emitterType',
-        label: 'Emitter Type',
-        choices: { point: 'Point', line: 'Line', rect: 'Rectangle', circle: 'Circle' },
-      },
-      { name: 'emitterWidth', label: 'Width', min: 1, max: 500, unit: 'px' },
-      { name: 'emitterHeight', label: 'Height', min: 1, max: 500, unit: 'px' },
-    ],
-  },
-  {
-    title: 'Bewegung',
-    rows: [
-      { name: 'speed', label: 'Speed', min: 0, max: 500, unit: 'px/s' },
-      { name: 'speedVariance', label: 'Speed Variance', min: 0, max: 200 },
-      { name: 'direction', label: 'Direction', min: -180, max: 180, unit: '°' },
-      { name: 'spread', label: 'Spread', min: 0, max: 180, unit: '°' },
-      { name: 'gravity', label: 'Gravity', min: -200, max: 200 },
-    ],
-  },
-  {
-    title: 'Aussehen',
-    rows: [
-      {
-        name: 'shape',
-        label: 'Shape',
-        choices: { circle: 'Circle', square: 'Square', triangle: 'Triangle', star: 'Star', line: 'Line' },
-      },
-      { name: 'size', label: 'Size', min: 1, max: 50, unit: 'px' },
-      { name: 'sizeVariance', label: 'Size Variance', min: 0, max: 30 },
-      {
-        name: 'sizeOverLife',
-        label: 'Size Over Life',
-        choices: { none: 'Constant', shrink: 'Shrink', grow: 'Grow', pulse: 'Pulse' },
-      },
-    ],
-  },
-  {
-    title: 'Farbe',
-    rows: [
-      { name: 'color', label: 'Start Color' },
-      { name: 'colorEnd', label: 'End Color' },
-      { name: 'opacity', label: 'Start Opacity', min: 0, max: 100, unit: '%' },
-      { name: 'opacityEnd', label: 'End Opacity', min: 0, max: 100, unit: '%' },
-    ],
-  },
-]
+const GROUPS: Readonly<Record<string, readonly (NumberRow | ChoiceRow | ColourRow)[]>> = {
+  Emission: [
+    { name: 'rate', label: 'Rate', min: 1, max: 200, unit: '/s' },
+    { name: 'lifetime', label: 'Lifetime', min: 0.1, max: 10, step: 0.1, unit: 's' },
+    {
+      name: 'emitterType',
+      label: 'Emitter Type',
+      choices: { point: 'Point', line: 'Line', rect: 'Rectangle', circle: 'Circle' },
+    },
+    { name: 'emitterWidth', label: 'Width', min: 1, max: 500, unit: 'px' },
+    { name: 'emitterHeight', label: 'Height', min: 1, max: 500, unit: 'px' },
+  ],
+  Bewegung: [
+    { name: 'speed', label: 'Speed', min: 0, max: 500, unit: 'px/s' },
+    { name: 'speedVariance', label: 'Speed Variance', min: 0, max: 200 },
+    { name: 'direction', label: 'Direction', min: -180, max: 180, unit: '°' },
+    { name: 'spread', label: 'Spread', min: 0, max: 180, unit: '°' },
+    { name: 'gravity', label: 'Gravity', min: -200, max: 200 },
+  ],
+  Aussehen: [
+    {
+      name: 'shape',
+      label: 'Shape',
+      choices: { circle: 'Circle', square: 'Square', triangle: 'Triangle', star: 'Star', line: 'Line' },
+    },
+    { name: 'size', label: 'Size', min: 1, max: 50, unit: 'px' },
+    { name: 'sizeVariance', label: 'Size Variance', min: 0, max: 30 },
+    {
+      name: 'sizeOverLife',
+      label: 'Size Over Life',
+      choices: { none: 'Constant', shrink: 'Shrink', grow: 'Grow', pulse: 'Pulse' },
+    },
+  ],
+  Farbe: [
+    { name: 'color', label: 'Start Color' },
+    { name: 'colorEnd', label: 'End Color' },
+    { name: 'opacity', label: 'Start Opacity', min: 0, max: 100, unit: '%' },
+    { name: 'opacityEnd', label: 'End Opacity', min: 0, max: 100, unit: '%' },
+  ],
+}
 
 /** Only some kinds of emitters have a width or a height. */
 const SIZED: Partial<Record<string, readonly string[]>> = {
@@ -88,7 +76,7 @@ export function EmitterSection() {
         onChange={(isOn) => write('particleEmitter', isOn ? { ...DRAWN_EMITTER } : null)}
       />
       {stored &&
-        GROUPS.map(({ title, rows }) => (
+        Object.entries(GROUPS).map(([title, rows]) => (
           <div key={title} className="flex flex-col gap-1">
             <Caption>{title}</Caption>
             {rows.map((row) => {
