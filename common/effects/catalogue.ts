@@ -131,9 +131,12 @@ export function searchEffects(query: string): readonly EffectDefinition[] {
   const words = query.toLowerCase().split(/\s+/).filter(Boolean)
   if (!words.length) return EFFECT_CATALOG
   return EFFECT_CATALOG.filter(({ id, displayName, description, tags }) => {
-    const texts = [id, displayName, description, ...tags, SEARCH_WORDS[id] ?? ''].map((text) =>
+    const texts = [displayName, description, ...tags, SEARCH_WORDS[id] ?? ''].map((text) =>
       text.toLowerCase(),
     )
-    return words.every((word) => texts.some((text) => text.includes(word)))
+    // Within an id, letters of two words meet: "simpleChoker" is no echo.
+    const isMeant = (word: string) =>
+      id.toLowerCase().startsWith(word) || texts.some((text) => text.includes(word))
+    return words.every(isMeant)
   })
 }

@@ -78,4 +78,9 @@ describe('effect catalogue', () => {
     expect(searchEffects(query).map((effect) => effect.id)).toContain(id)
     expect(searchEffects(query).length).toBeLessThan(EFFECT_CATALOG.length)
   })
+
+  it('finds ids by their beginning, not by what stands across two of their words', () => {
+    expect(searchEffects('simplechoker').map(({ id }) => id)).toEqual(['simpleChoker'])
+    expect(searchEffects('Echo').map(({ id }) => id)).toEqual(['echo'])
+  })
 })

@@ -12,6 +12,7 @@ import {
 } from '@/common/project'
 import { unreadable } from './unfit'
 import { numberIn } from './values'
+
 export type Box = Rect
 
 /** What gives a clip another place than its position. */

@@ -1,4 +1,5 @@
 import type { Bounds } from '@/common/geometry'
+
 /** How far a font reaches from its baseline, in pixels. */
 export interface FontMetrics {
   ascent: number

@@ -1,6 +1,5 @@
 import { clamp01 } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
-import { TONE_EFFECTS } from '@/common/effects'
+import { type ParamsOf, TONE_EFFECTS } from '@/common/effects'
 import { rgbToHsl } from '../../colours'
 import { luma, mapColours } from '../../pixels'
 import type { Pixels } from '../../types'

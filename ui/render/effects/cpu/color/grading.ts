@@ -1,6 +1,12 @@
 import { clamp, clamp01 } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
-import { evalHueCurve, evalLumaCurve, type HueCurves, hueCurvesNeutral, isCurveFlat } from '@/common/effects'
+import {
+  evalHueCurve,
+  evalLumaCurve,
+  type HueCurves,
+  hueCurvesNeutral,
+  isCurveFlat,
+  type ParamsOf,
+} from '@/common/effects'
 import { chroma, hslToRgbBytes, rgbToHsl, withLightness } from '../../colours'
 import { mapColours, smoothstep } from '../../pixels'
 import type { Pixels } from '../../types'

@@ -1,6 +1,5 @@
 import { clamp01 } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
-import { LUT_LOOK_FILTERS } from '@/common/effects'
+import { LUT_LOOK_FILTERS, type ParamsOf } from '@/common/effects'
 import { mapColours } from '../../pixels'
 import type { Pixels } from '../../types'
 
