@@ -291,6 +291,12 @@ test.each([
   ['playback.goToIn', { timelineInPoint: 12 }, 0, [{ type: 'REQUEST_SEEK', payload: { time: 12 } }]],
   ['timeline.addMarker', { selectedClipId: 'A' }, 9, [expect.objectContaining({ type: 'ADD_MARKER' })]],
   [
+    'timeline.addChapterMarker',
+    {},
+    9,
+    [{ type: 'ADD_MARKER', payload: { time: 9, label: '', category: 'chapter', isChapter: true } }],
+  ],
+  [
     'timeline.extendEdit',
     { selectedClipId: 'A', playheadPosition: 2 },
     2,
