@@ -50,6 +50,13 @@ test('marks at 2 and 5 s and one key put three seconds at the playhead', async (
   await press('KeyO')
   expect(await timecode('source-timecode')).toBe('00:00:05:00')
   expect(await timecode('source-range')).toBe('00:00:03:00')
+  // A typed time goes there, and the keys after it stay with the monitor.
+  await page.click('[data-testid=source-timecode]', { count: 2 })
+  await page.keyboard.type('0:04')
+  await press('Enter')
+  await expect.poll(() => timecode('source-timecode')).toBe('00:00:04:00')
+  await press('ArrowRight', 30)
+  expect(await timecode('source-timecode')).toBe('00:00:05:00')
   await press(',')
   await expect.poll(clips).toHaveLength(1)
   expect(await timecode('monitor-timecode')).toBe('00:00:03:00')

@@ -1,6 +1,10 @@
+import { useState } from 'react'
+import { flushSync } from 'react-dom'
+import type { CommandId } from '@/common/menu'
 import type { SourceMarks } from '@/common/project'
-import { formatTimecode } from '@/common/time'
+import { formatTimecode, parseTimeInput } from '@/common/time'
 import { useRunCommand } from '@/ui/editor/commands'
+import { TextEntry } from '@/ui/editor/kit'
 import { useStoreSelector } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
 import { Icon, SmallButton } from '@/ui/shell/kit'
@@ -27,10 +31,34 @@ const PLACE_BUTTONS = [
 
 function SourceTime({ transport }: { transport: SourceTransport }) {
   const text = useStoreSelector(transport.view, ({ time }) => formatTimecode(time, transport.fps))
+  const [isEditing, setEditing] = useState(false)
+  const shared = 'mr-1 shrink-0 font-mono text-xs tabular-nums'
+  if (isEditing)
+    return (
+      <TextEntry
+        initial={text}
+        label="Zeit im Medium"
+        onCommit={(entered) => transport.seek(parseTimeInput(entered, transport.fps) ?? Number.NaN)}
+        onClose={() => {
+          const monitor = document.activeElement?.closest<HTMLElement>('[data-shortcut-scope]')
+          flushSync(() => setEditing(false))
+          // The next keys are meant for this monitor, unless somebody clicked elsewhere.
+          monitor?.focus({ preventScroll: true })
+        }}
+        className={`h-6 w-24 px-1 ${shared}`}
+      />
+    )
   return (
-    <span className="mr-1 font-mono text-accent text-xs tabular-nums" data-testid="source-timecode">
+    <button
+      type="button"
+      title="Doppelklick, um eine Zeit einzugeben"
+      // The second click, or Enter.
+      onClick={({ detail }) => detail !== 1 && setEditing(true)}
+      className={`text-accent ${shared}`}
+      data-testid="source-timecode"
+    >
       {text}
-    </span>
+    </button>
   )
 }
 
@@ -47,6 +75,14 @@ function PlayButton({ transport }: { transport: SourceTransport }) {
   )
 }
 
+const WHERE_WIDE = { className: '@max-xs:hidden' }
+const button = (
+  command: CommandId,
+  icon: string,
+  title: string,
+  look: { active?: boolean; className?: string },
+) => <CommandButton size="xs" {...{ command, icon, title, ...look }} />
+
 interface TransportRowProps {
   transport: SourceTransport
   duration: number
@@ -60,35 +96,11 @@ export function TransportRow({ transport, duration, marks }: TransportRowProps) 
   return (
     <div className="flex h-10 shrink-0 items-center gap-0.5 overflow-hidden px-2">
       <SourceTime transport={transport} />
-      <CommandButton
-        icon="first_page"
-        size="xs"
-        active={marks.in != null}
-        command="source.setIn"
-        title="In-Punkt setzen"
-      />
-      <CommandButton
-        icon="last_page"
-        size="xs"
-        active={marks.out != null}
-        command="source.setOut"
-        title="Out-Punkt setzen"
-      />
-      <CommandButton
-        icon="chevron_left"
-        size="xs"
-        command="source.prevFrame"
-        title="Ein Frame zurück"
-        className="@max-xs:hidden"
-      />
+      {button('source.setIn', 'first_page', 'In-Punkt setzen', { active: marks.in != null })}
+      {button('source.setOut', 'last_page', 'Out-Punkt setzen', { active: marks.out != null })}
+      {button('source.prevFrame', 'chevron_left', 'Ein Frame zurück', WHERE_WIDE)}
       <PlayButton transport={transport} />
-      <CommandButton
-        icon="chevron_right"
-        size="xs"
-        command="source.nextFrame"
-        title="Ein Frame vor"
-        className="@max-xs:hidden"
-      />
+      {button('source.nextFrame', 'chevron_right', 'Ein Frame vor', WHERE_WIDE)}
       <span
         title="Länge des markierten Bereichs"
         className="px-1 font-mono text-[11px] text-muted tabular-nums @max-sm:hidden"
