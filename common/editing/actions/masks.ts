@@ -47,8 +47,11 @@ const withPath = (mask: BezierMask, time: number, vertices: MaskVertex[]): Bezie
   keyframes: { ...mask.keyframes, vertices: setKeyframeAt(mask.keyframes?.vertices, { time, vertices }) },
 })
 
-/** Moves the mask's path as a tracker moved: by the tracked offsets, from canvas pixels to percent. */
-function linkToTracker(state: EditorState, payload: MaskTarget & { trackerPointId?: string }): EditorState {
+/** Moves the mask's path as a tracker moved: by the tracked offsets, from canvas pixels to percent. It fits the picture at `time` of its clip. */
+function linkToTracker(
+  state: EditorState,
+  payload: MaskTarget & { trackerPointId?: string; time?: number },
+): EditorState {
   const clip = findClip(state.tracks, payload.clipId)?.clip
   const tracked = clip && (isLed(clip) ? clip : allClips(state.tracks).findLast(isLed))
   if (!tracked) return state
@@ -56,9 +59,10 @@ function linkToTracker(state: EditorState, payload: MaskTarget & { trackerPointI
   const times = ['posX', 'posY'].flatMap((key) => keyframesOf(tracked, key).map(({ time }) => time))
   const turns = [...new Set(times)].toSorted((a, b) => a - b)
   const shift = tracked.start - clip.start
+  const drawn = payload.time === undefined ? turns[0]! : payload.time - shift
   const offset = (key: 'posX' | 'posY', time: number, size: number) => {
     const at = (moment: number) => Number(keyframeValueAt(tracked.keyframes, key, moment, 0))
-    return ((at(time) - at(turns[0]!)) / (size || 1)) * 100
+    return ((at(time) - at(drawn)) / (size || 1)) * 100
   }
   return changeMask(state, payload, (mask) => {
     const vertices = turns.map((time) => {

@@ -71,7 +71,7 @@ export function MaskPathRows({ mask, update }: MaskPathRowsProps) {
           onClick={() =>
             dispatch({
               type: 'LINK_MASK_TO_TRACKER',
-              payload: { clipId: clip.id, maskId: mask.id, trackerPointId: 'auto' },
+              payload: { clipId: clip.id, maskId: mask.id, trackerPointId: 'auto', time },
             })
           }
         >
