@@ -108,6 +108,11 @@ const context = { promptWords: ['brücke'], language: 'de' }
 
 test.each([
   ['whole', spine, []],
+  [
+    'that names its subject by part of a word',
+    { ...spine, claim: 'Alle Eisenbahnbrücken rosten von innen' },
+    [],
+  ],
   ['absent', null, ['"spine" is missing.']],
   ['without a claim', { ...spine, claim: ' ' }, ['spine.claim is missing.']],
   ['with a phrase', { ...spine, claim: 'The bridge plays a key role' }, ['spine.claim says nothing']],
@@ -128,6 +133,20 @@ test.each([
 ])('a spine %s', (_, value, faults) => {
   const found = spineFaults(value, DOC_SPINE, { ...context, maxSteps: 3 })
   expect(found.map((fault, index) => fault.slice(0, faults[index]?.length))).toEqual(faults)
+})
+
+test('whoever says so in the news may have a short name', () => {
+  const facts = ['die Stadt', 'Polizei'].map((source, index) => ({
+    known: `${index + 40} Autos mussten an der Klappbrücke umkehren`,
+    source,
+  }))
+  const news = {
+    event: 'Die Klappbrücke steckt fest',
+    consequence: 'Offen ist, wann die Brücke schließt',
+    facts,
+  }
+  const words = { promptWords: ['klappbrücke'], language: 'de' }
+  expect(spineFaults(news, spineFor('news'), { ...words, maxSteps: 3 })).toEqual([])
 })
 
 test('a concept is recognised however it is written', () => {

@@ -19,14 +19,20 @@ interface AnchorContext {
 
 const NAME_INSIDE = /\s[^\p{L}]*[A-ZÄÖÜ][a-zäöüß]{2,}/u
 
+/** The same word, or one inside the other: "Klappbrücke" and "Brücken" speak of a "Brücke". */
+const isOneThing = (a: string, b: string) =>
+  a === b || (Math.min(a.length, b.length) > 4 && (a.includes(b) || b.includes(a)))
+
 /** Whether a text speaks of this subject: by a number, a name or one of its words. */
 function isAnchored(
   text: string,
   { promptWords = [], entityWords = [], capitalsAreNames = true }: AnchorContext = {},
 ): boolean {
   if (/\d/.test(text) || (capitalsAreNames && NAME_INSIDE.test(text.trim()))) return true
-  const known = new Set([...promptWords, ...entityWords])
-  return known.size === 0 || contentWords(text).some((word) => known.has(word))
+  const known = [...promptWords, ...entityWords]
+  return (
+    known.length === 0 || contentWords(text).some((word) => known.some((other) => isOneThing(word, other)))
+  )
 }
 
 function valueFault(value: unknown, field: SpineField, path: string, context: AnchorContext): string | null {

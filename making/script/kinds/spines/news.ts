@@ -24,7 +24,11 @@ export const NEWS_SPINE: StorySpine = {
     max: 4,
     itemFields: [
       { key: 'known', ask: 'the fact, as exact as the request allows', anchored: true, minChars: 20 },
-      { key: 'source', ask: 'who says so or how it is known; "not confirmed" when nobody does' },
+      {
+        key: 'source',
+        ask: 'who says so or how it is known; "not confirmed" when nobody does',
+        minChars: 3,
+      },
     ],
   },
   order: ['event', 'facts', 'consequence'],
