@@ -8,7 +8,7 @@ type Auth = NonNullable<ReturnType<typeof useAuth>>
 
 export function AccountSection({ onClose }: { onClose: () => void }) {
   const auth = useAuth()
-  const leaving = useTask()
+  const leaving = useRequest('Nicht abgemeldet')
   const [asked, setAsked] = useState<PasswordQuestion | null>(null)
   if (!auth?.user) return null
   const { hasPassword } = auth.user
@@ -24,6 +24,7 @@ export function AccountSection({ onClose }: { onClose: () => void }) {
           Abmelden
         </Button>
       </SettingRow>
+      {leaving.error && <ErrorBanner error={leaving.error} />}
       <NameForm auth={auth} />
       {hasPassword && (
         <>
@@ -83,9 +84,11 @@ const REASONS: Readonly<Record<string, string>> = {
 }
 
 const useRequest = (fallback: string) =>
-  useTask(({ code = '' }) =>
-    Object.hasOwn(REASONS, code) ? REASONS[code]! : `${fallback}. Versuche es später noch einmal.`,
-  )
+  useTask((failure) => {
+    console.warn('[account]', failure)
+    const { code = '' } = failure
+    return Object.hasOwn(REASONS, code) ? REASONS[code]! : `${fallback}. Versuche es später noch einmal.`
+  })
 
 function NameForm({ auth }: { auth: Auth }) {
   const known = auth.user?.displayName ?? ''
