@@ -45,12 +45,13 @@ interface Fitted {
 }
 
 export type FramePosition = 'first' | 'last' | number
+export type FrameOptions = Fitted & { box?: readonly number[] }
 
 /** What is cut out of films and sounds, and measured of them. Places are seconds; what fails is raised. */
 export interface FootageServices {
   /** The first or the last picture of a clip, or the one at a moment. */
   frameOf(path: string, position: FramePosition): Promise<Picture>
-  extractFrameAt(path: string, atS: number, options?: Fitted & { box?: readonly number[] }): Promise<Picture>
+  extractFrameAt(path: string, atS: number, options?: FrameOptions): Promise<Picture>
   /** The path of a voice sample. */
   extractAudioAt(
     path: string,

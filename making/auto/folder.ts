@@ -4,7 +4,10 @@ import type { AutoVideoManifest } from './records'
 
 type Folder = AutoBrief['projectFolder']
 
-/** An order in its folder and series: chosen in the form for one film (without a `request` the next), else those around its project. */
+/**
+ * An order with the folder and series that it belongs to. What was chosen in the form is that of one film, the next one
+ * without a `request`: other films go by their words, and belong to the folder around their project.
+ */
 export function inPlace(order: AutoBrief, around: Folder, request?: string): AutoBrief {
   const { fields: set = [], request: chosenFor = request } = order.chosen ?? {}
   const fields = chosenFor === request ? set : []

@@ -52,7 +52,11 @@ function isPlainPicture({ props = {}, ...clip }: TimelineClip): boolean {
 
 const evenBelow = (value: number) => Math.floor(value / 2) * 2
 
-/** The source's span along one side that is in the frame, by its `middle` from the frame's; none where its `seen` part ends inside. */
+/**
+ * The span of the source, along one side, that lies in the frame. `middle` is where the source's own lies, from the
+ * frame's; `seen` the part of it that is drawn at all. Nothing where that ends inside of the frame: a new picture would
+ * end elsewhere.
+ */
 function visibleSpan(
   source: number,
   canvas: number,

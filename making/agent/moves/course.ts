@@ -41,7 +41,10 @@ const OTHER_WAY: Readonly<Record<string, string>> = { x: 'y', y: 'x', posX: 'pos
 const isJump = (before: Key | undefined, key: Key) =>
   before !== undefined && before.value !== key.value && key.time - before.time < JUMP_S
 
-/** Where the move begins that a new one replaces, since nobody means both; -1 where they fit together. `next` comes with it. */
+/**
+ * The keyframe that begins the move in whose place a new one comes: the same at another time, or one from another side.
+ * Nobody means both where they don't fit together; -1 where they do. `next` is wished for with it.
+ */
 export function replacedMove(
   keys: readonly Key[],
   known: readonly Key[],

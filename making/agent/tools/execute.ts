@@ -66,6 +66,7 @@ export async function runTool(
 /** What a film may have come to by a change that nobody sees here. */
 const LOOKS = [outsideWarnings, onEachOtherWarnings, hardCutWarnings, loudMusicWarnings, endWarnings]
 
+const takingAlong = (action: EditorAction): EditorAction => ({ ...action, takesAlong: true })
 const isRefused = ({ status }: DryRunResult) => status === 'rejected' || status === 'no_effect'
 
 /** How things come to be, such as the ids of new clips. */
@@ -141,10 +142,7 @@ export async function executeToolCall(
     const fault = times?.newsFor(actions) ?? places?.newsFor(actions, then) ?? faultOfChanges(then, after)
     if (fault) return only({ ok: false, error: fault })
     if (valuesEqual(then, after)) return only({ ...made, note: UNCHANGED })
-    project.apply(
-      actions.map((action) => ({ ...action, takesAlong: true })),
-      step,
-    )
+    project.apply(actions.map(takingAlong), step)
     const now = project.state()
     places?.follow(then, now)
     times?.follow(actions, then, after)

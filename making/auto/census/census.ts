@@ -5,7 +5,7 @@ import type { AutoDeps, VisionServices } from '../deps'
 import type { AskJson } from '../transport'
 import { type Candidate, castCandidates } from './candidates'
 import { dedupeItemsByName, itemMergePrompt, mergedItemsFromAnswer } from './items'
-import { castNamingPrompt } from './naming'
+import { castNamingPrompt, type RealPeople } from './naming'
 import { findSamePerson } from './samePerson'
 
 interface CensusRequest extends Pick<AutoDeps, 'extractFrameAt'> {
@@ -13,7 +13,7 @@ interface CensusRequest extends Pick<AutoDeps, 'extractFrameAt'> {
   sourcePath?: string | null
   ask?: VisionServices['ask'] | null
   askJson?: AskJson | null
-  worldCtx?: Parameters<typeof castNamingPrompt>[0]['worldCtx']
+  worldCtx?: RealPeople | null
   items?: readonly ReferenceItem[]
   throwIfCancelled?: () => void
   onNotice?: (text: string) => void

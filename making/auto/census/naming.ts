@@ -2,6 +2,11 @@ import type { ReferencePerson, ReferenceStory } from '@/making/script'
 
 const MOST_TURNS = 3
 
+/** Whom the film parodies. */
+export interface RealPeople {
+  who?: readonly { character?: string; realPerson?: string; facts?: string }[]
+}
+
 /** What somebody says, with what is said right before and after it. */
 function linesAround({ turns }: Pick<ReferenceStory, 'turns'>, label: string): string[] {
   const lines: string[] = []
@@ -32,7 +37,7 @@ export function castNamingPrompt({
 }: {
   people: readonly ReferencePerson[]
   story: Pick<ReferenceStory, 'text' | 'turns'>
-  worldCtx?: { who?: readonly { character?: string; realPerson?: string; facts?: string }[] } | null
+  worldCtx?: RealPeople | null
 }): { system: string; user: string } {
   const real = (worldCtx?.who ?? []).filter(({ character, realPerson }) => character && realPerson)
   const user = [

@@ -9,9 +9,11 @@ export interface VoiceWish {
   pace?: 'fast' | 'slow'
 }
 
+type Trait = 'pitch' | 'age' | 'pace'
+
 const list = (text: string) => wholeWords(text.split(' '))
 
-const TRAITS: readonly ['pitch' | 'age' | 'pace', string, RegExp, string, RegExp][] = [
+const TRAITS: readonly [trait: Trait, one: string, saysOne: RegExp, other: string, saysOther: RegExp][] = [
   [
     'pitch',
     'low',

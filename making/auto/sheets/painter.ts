@@ -5,6 +5,9 @@ import type { AutoDeps, PictureOrder } from '../deps'
 import { factsOf } from '../facts'
 import type { AutoVideoManifest } from '../records'
 
+/** Without an engine, the run's own draws. */
+type Order = Omit<PictureOrder, 'engine' | 'signal' | 'styleLora'> & { engine?: ImageEngine }
+
 /** Draws the pictures of a run; an engine that gives none makes room for the next one. */
 export function createPainter(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>) {
   const { hasKey, tell, localVideoOptions } = deps
@@ -26,12 +29,7 @@ export function createPainter(deps: AutoDeps, ctl: StepControl<AutoVideoManifest
       return lastWarning
     },
     warn,
-    async draw({
-      engine: other,
-      ...order
-    }: Omit<PictureOrder, 'engine' | 'signal' | 'styleLora'> & {
-      engine?: ImageEngine
-    }): Promise<Picture | null> {
+    async draw({ engine: other, ...order }: Order): Promise<Picture | null> {
       if (!deps.drawPicture) throw new Error('Hier lassen sich keine Bilder zeichnen.')
       const loras: Readonly<Record<string, boolean>> = localVideoOptions.styleLoraImage || {}
       const drawing = other ?? engine

@@ -66,12 +66,14 @@ function isAboutSame(one: PlannedShot, other: PlannedShot | null, { ctl }: Still
   return Boolean(first) && first === second
 }
 
+type LateStill = DrawnStill & Pick<StartPicture, 'fromPreviousClip' | 'fromRoom'>
+
 /** Draws the first picture of a shot right before its clip, so that nobody jumps back to where they were. */
 export async function drawStartFrameFromPrevious(
   shot: PlannedShot,
   lastFrame: Picture | null,
   work: StillWork,
-): Promise<(DrawnStill & Pick<StartPicture, 'fromPreviousClip' | 'fromRoom'>) | null> {
+): Promise<LateStill | null> {
   const before = shotBefore(shot, work)
   const isSame = isAboutSame(shot, before, work)
   const memory = await memoryAfterClip(shot, lastFrame, { isCut: !(isSame && lastFrame) }, work)

@@ -2,6 +2,8 @@ import type { MessageOf } from '@/making/chat/messages'
 import type { ChatModeId } from '../modes'
 import type { ChatListEntry } from '../storage'
 
+type RunTarget = { kind: 'existing'; chatId: string; projectPath: string } | { kind: 'new' }
+
 interface TargetFacts {
   chatId?: string | null
   draft?: boolean
@@ -16,7 +18,7 @@ export function runTargetFor({
   projectId,
   chatList = [],
   projects = [],
-}: TargetFacts): { kind: 'existing'; chatId: string; projectPath: string } | { kind: 'new' } {
+}: TargetFacts): RunTarget {
   if (draft || !chatId || !projectId) return { kind: 'new' }
   const project = projects.find(({ id }) => id === projectId)
   const projectPath =

@@ -44,15 +44,17 @@ export async function keepTimeline(
   return { projectPath, version }
 }
 
+interface SnapshotOptions {
+  projectPath: string
+  agent?: EditorAgent | null
+  api?: TurnApi
+}
+
 export async function takeTurnSnapshot({
   projectPath,
   agent = null,
   api = desktop(),
-}: {
-  projectPath: string
-  agent?: EditorAgent | null
-  api?: TurnApi
-}): Promise<TurnSnapshot> {
+}: SnapshotOptions): Promise<TurnSnapshot> {
   await saveEditor(agent)
   return keepTimeline(api, projectPath, await readTimeline(api, projectPath))
 }

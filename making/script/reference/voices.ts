@@ -23,7 +23,7 @@ const bySpeaker = (turns: readonly SpeechTurn[]) =>
     ({ speaker }) => speaker!,
   )
 
-/** Gives voices to faces, the surest pair first. */
+/** Gives voices to faces, the surest pair first; `shares` is how sure each is. */
 export function voiceFaceMap(
   turns: readonly SpeechTurn[],
   moments: readonly FaceMoment[],

@@ -58,11 +58,7 @@ export function createSeriesBible({
   id = newSeriesId(),
   title = '',
   premise = '',
-}: {
-  id?: string
-  title?: string
-  premise?: string
-} = {}): SeriesBible {
+}: Partial<Pick<SeriesBible, 'id' | 'title' | 'premise'>> = {}): SeriesBible {
   const now = new Date().toISOString()
   return {
     version: SERIES_SCHEMA_VERSION,

@@ -1,4 +1,5 @@
 import {
+  type AssetRecord,
   buildMediaItemsFromAssets,
   type MediaItem,
   mediaItemsFromTimeline,
@@ -11,7 +12,7 @@ interface ProjectMedia {
   /** Media that the timeline knows and the project's list of files had lost. */
   recovered: MediaItem[]
   /** Null when there is no list of files. */
-  assets: Extract<Awaited<ReturnType<DesktopApi['assetAPI']['list']>>, { success: true }>['assets'] | null
+  assets: Record<string, AssetRecord> | null
 }
 
 export async function loadProjectMedia(

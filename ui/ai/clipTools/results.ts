@@ -100,7 +100,10 @@ export function inOneStep<Project extends Pick<OpenProject, 'apply'>>(
   return { ...project, apply: (actions) => project.apply(actions, step) }
 }
 
-/** Puts a result behind the last clip of a fitting track, silent unless somebody speaks, with its looks behind an effect of its own. */
+/**
+ * Puts a result behind the last clip of a fitting track, and answers where it begins. Films are silent there unless
+ * somebody speaks in them. After an `effect` that it needs come the looks of what it was made from.
+ */
 export function addAIResultToTrack(
   project: OpenProject,
   mediaId: string,

@@ -3,7 +3,7 @@ import type { Picture } from '@/common/media'
 import { inWords } from '@/common/reasons'
 import type { StepControl } from '@/making/runs'
 import type { ReferenceStory } from '@/making/script'
-import type { AutoDeps } from '../../deps'
+import type { AutoDeps, FrameOptions } from '../../deps'
 import { factsOf, reducedSize } from '../../facts'
 import { withoutEnd } from '../../prompts/words'
 import type { AutoVideoManifest } from '../../records'
@@ -19,7 +19,7 @@ export interface Film {
     t: number,
     about: string,
     notes: string[],
-    options?: NonNullable<Parameters<NonNullable<AutoDeps['extractFrameAt']>>[2]> & { isLit?: boolean },
+    options?: FrameOptions & { isLit?: boolean },
   ): Promise<Picture | null>
 }
 

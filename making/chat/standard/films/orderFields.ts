@@ -2,12 +2,12 @@ import { clamp } from '@/common/basics'
 import { VIDEO_STYLES, VIDEO_TYPES } from '@/common/generation'
 import { ASPECT_RATIOS } from '@/common/geometry'
 import { SCRIPT_LANGUAGES } from '@/common/speech'
-import { type AgentTool, RATIO_WORDS } from '@/making/agent'
+import { type FieldSchema, RATIO_WORDS } from '@/making/agent'
 import type { AutoBrief } from '@/making/auto'
 
 interface OrderField<Value> {
   /** What the assistant is told of the field. */
-  asked: AgentTool['input'][string]
+  asked: FieldSchema
   /** What follows from another value, as in the form. */
   change?(value: NonNullable<Value>): Partial<AutoBrief>
 }
@@ -86,7 +86,7 @@ const ASKED = Object.entries<OrderField<never> | null>(ORDER_FIELDS).flatMap(([n
 )
 
 /** What the assistant may change of an order. */
-export const ORDER_INPUT: AgentTool['input'] = Object.fromEntries(
+export const ORDER_INPUT: Record<string, FieldSchema> = Object.fromEntries(
   ASKED.map(({ name, asked }) => [
     name,
     { ...asked, description: `${asked.description} Omit to keep the user's current setting.` },

@@ -10,6 +10,7 @@ import { CROP_PAD } from './picture'
 const BARS_AT = [0.15, 0.85]
 
 const even = (pixels: number) => Math.round(pixels / 2) * 2
+const evenBelow = (pixels: number) => Math.floor(pixels / 2) * 2
 
 /** The part of a clip that its insert shows, in seconds. */
 export function shownStretch({ duration, partStartS = 0 }: OutsideMedia, seconds?: number) {
@@ -51,10 +52,12 @@ export async function cropClip(media: OutsideMedia, options: CropOptions): Promi
       : await barsOf(path, stretch)
           .then((bars) => windowInsideBars(chosen, bars, size.width, size.height, aspect))
           .catch(unlessStopped(chosen, '[proOutsideClips] black bars not read, the window stays:'))
-    const [x, y, w, h] = [window.x, window.y, window.w, window.h].map(
-      (pixels) => Math.floor(pixels / 2) * 2,
-    ) as [number, number, number, number]
-    crop = { x, y, w, h }
+    crop = {
+      x: evenBelow(window.x),
+      y: evenBelow(window.y),
+      w: evenBelow(window.w),
+      h: evenBelow(window.h),
+    }
   }
   const { startS, length } = stretch
   const { ffmpegEncodeAPI, fs } = desktop()

@@ -1,5 +1,5 @@
 import type { CatalogueVoice } from '@/common/voices'
-import type { desktop } from '@/host/bridge'
+import type { DesktopApi } from '@/host/bridge'
 import type { TtsService } from '@/making/voices'
 
 export interface NarrationDeps {
@@ -7,7 +7,7 @@ export interface NarrationDeps {
   elevenVoices?(): Promise<readonly CatalogueVoice[]>
   /** Frees the graphics card. */
   makeRoom(): Promise<unknown>
-  join: ReturnType<typeof desktop>['narration']['join']
+  join: DesktopApi['narration']['join']
   storage?: Pick<Storage, 'getItem' | 'setItem'>
   retryBackoffMs?: readonly number[]
 }

@@ -38,7 +38,7 @@ const listed = (items: readonly { name: string }[]) => items.map(({ name }) => n
 /** Null when the model can't tell. */
 export async function askFolderPlan(
   text: string,
-  { folders, projects }: { folders: readonly { name: string }[]; projects: readonly { name: string }[] },
+  { folders, projects }: Record<'folders' | 'projects', readonly { name: string }[]>,
   transport: Pick<QwenTransport, 'chatBlocking'> = createQwenTransport(),
 ): Promise<FolderPlan | null> {
   const question = [
