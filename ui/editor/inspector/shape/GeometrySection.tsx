@@ -1,5 +1,5 @@
 import { type ComponentProps, useState } from 'react'
-import { parseSvgPathData } from '@/common/graphics'
+import { type ClipShape, parseSvgPathData } from '@/common/graphics'
 import { type ClipProps, SHAPE_TYPES } from '@/common/project'
 import { SearchableSection } from '@/ui/editor/kit'
 import { shapeToPathData } from '@/ui/render/shapes'
@@ -32,10 +32,7 @@ const PLACE = { min: -2000, max: 2000 }
 const KEYED = { max: 2000, canBeKeyed: true }
 
 /** What can be set of a kind of shape. */
-function rowsFor(
-  kind: string,
-  { radiusX, radiusY }: NonNullable<ReturnType<typeof useShape>['props']['shape']>,
-) {
+function rowsFor(kind: string, { radiusX, radiusY }: ClipShape) {
   const radii = [row('outerRadius', 'Radius', 60, RADIUS), row('outerRoundness', 'Rundung', 0, PERCENT)]
   const size = [row('width', 'Breite', 100, KEYED), row('height', 'Höhe', 100, KEYED)]
   if (kind === 'polygon') return [row('points', 'Ecken', 6, COUNT), ...radii]
