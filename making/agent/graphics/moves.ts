@@ -149,7 +149,10 @@ const asWished = (move: unknown) =>
     ? { easing: 'ease-out', ...(move.end === undefined && { duration: 0.5 }), ...move }
     : move
 
-/** Gives a layer the moves of a request for the box that was asked for; `beside` is how far from it the drawn one lies. */
+/**
+ * Gives a layer the moves of a request; one that it can't make is told and stops no other. They name the box that was
+ * asked for, and `beside` is how far from its corner that lies which was drawn.
+ */
 export function moveLayer(
   runner: GraphicEditRunner,
   layerId: string,

@@ -33,7 +33,10 @@ type Agree = (
   plan: Omit<Prepared, keyof Agreed>,
 ) => Promise<{ cut: Lowered; agreed: Agreed }>
 
-/** Asks where a plan can't be read, takes the place of the user's clips or leaves them over black; a yes counts for those clips alone. */
+/**
+ * Asks before a plan is written where it can't be read, takes the place of the user's clips or leaves them over black. A
+ * yes counts for the clips that it was asked for: whoever looks again is asked about others alone.
+ */
 export function agreeing(input: Pick<RunPlanInput, 'askUnread' | 'askReplace' | 'askShorten'>): Agree {
   let agreed: Agreed = { mayReplace: [], mayShorten: [], withoutUnread: false }
   const asked = new Set<string>()

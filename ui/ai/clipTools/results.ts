@@ -77,7 +77,10 @@ export function markerAction(
   })
 }
 
-/** Gives a picture that was made from another's file the looks of that medium, but for what is painted green: its key comes later. */
+/**
+ * Gives a picture that was made from another one's file the looks of that medium. What is painted green stays as it is:
+ * a medium's looks come before the key of its clips, which have them instead.
+ */
 export const sameLooks = (
   medium: Pick<MediaItem, 'type' | 'masterClipEffects'> | null,
   { type, mediaId, effect }: Pick<MediaItem, 'type'> & { mediaId: string; effect?: string },
