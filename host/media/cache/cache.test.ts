@@ -46,6 +46,8 @@ test('the waveform of a long recording shows its words and pauses', async () => 
     for (const second of [3, 600, 1190]) {
       expect(levelAt(second + 0.25)).toBeCloseTo(0.5 / Math.SQRT2, 1)
       expect(levelAt(second + 0.75)).toBe(0)
+      // Where it ends can be seen to less than a picture.
+      expect(levelAt(second + 0.515)).toBe(0)
     }
   }
 })

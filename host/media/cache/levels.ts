@@ -7,8 +7,8 @@ interface Levels {
   samples: number
 }
 
-/** Enough cells that a bucket's edge is off by less than a thirtieth of its width. */
-const MAX_CELLS = 65_536 * 2
+/** Enough that each is shorter than a hundredth of a second in hours of sound. */
+const MAX_CELLS = 2 ** 20
 
 /**
  * Levels of a stream of 16-bit mono samples whose length nobody knows beforehand. Keeps cells of equal

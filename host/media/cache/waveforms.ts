@@ -12,8 +12,8 @@ import { stampPhase } from './phase'
 
 const VERSION = 4
 const LEVELS = 2000
-/** So few would hide the words and pauses of a long recording: those have so many more for each second. */
-const FINE_RATE = 25
+/** So few would hide in which picture somebody claps: longer recordings have so many for each second. */
+const FINE_RATE = 100
 const SAMPLE_RATE = 8000
 const MAX_DECODED_BYTES = 300 * 1024 * 1024
 const DECODE_LIMIT_MS = 120_000
@@ -24,10 +24,10 @@ interface WaveformPeaksFile extends Waveform {
   generatedAt: string
 }
 
-/** There are a hundred thousand of them. */
+/** There are hundreds of thousands of them. */
 const shortened = (level: number) => Math.round(level * 10_000) / 10_000
 
-const isLong = (duration = 0) => duration * FINE_RATE > LEVELS
+const isLong = (duration: number) => duration * FINE_RATE > LEVELS
 
 const fileOf = (projectPath: string, assetUuid: string) =>
   cachePath(projectPath, 'waveforms', assetUuid, '.json')
@@ -38,14 +38,19 @@ export async function getCachedWaveform(
 ): Promise<({ success: true; exists: true; cached: true } & Waveform) | { success: false; exists: false }> {
   try {
     const file = await readJsonFile<Partial<WaveformPeaksFile>>(await fileOf(projectPath, assetUuid))
-    if (file.v === VERSION && Array.isArray(file.peaks) && (file.fine || !isLong(file.duration)))
+    const { duration = 0, fine = [] } = file
+    if (
+      file.v === VERSION &&
+      Array.isArray(file.peaks) &&
+      (!isLong(duration) || fine.length >= duration * FINE_RATE)
+    )
       return {
         success: true,
         exists: true,
         cached: true,
         peaks: file.peaks,
         rms: Array.isArray(file.rms) ? file.rms : file.peaks,
-        duration: file.duration ?? 0,
+        duration,
         sampleRate: file.sampleRate ?? SAMPLE_RATE,
         tooLarge: file.tooLarge === true,
         ...(file.fine && { fine: file.fine }),

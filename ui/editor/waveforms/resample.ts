@@ -13,10 +13,13 @@ export interface Envelope {
 /** What the codec leaves in silence. */
 const SILENCE = 0.002
 const LOUD_SHARE = 0.98
+/** Enough to tell what is loud. */
+const SAMPLES = 10_000
 
 export function makeEnvelope(values: readonly number[], duration: number): Envelope {
   const levels = Float32Array.from(values, (value) => (value > SILENCE ? value : 0))
-  const heard = levels.filter((level) => level > 0).sort()
+  const step = Math.ceil(levels.length / SAMPLES)
+  const heard = levels.filter((level, i) => level > 0 && i % step === 0).sort()
   const norm = heard[Math.floor((heard.length - 1) * LOUD_SHARE)] || 1
   return { levels, duration, norm }
 }
