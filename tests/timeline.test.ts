@@ -73,6 +73,12 @@ test('a click on the sound of a clip shows what is set there, one on its picture
   await page.click('[title^="Hafen"][title$="(Click to select)"]', { button: 'right' })
   await page.waitForSelector('[role=menuitem] ::-p-text(Extract Audio)')
   await page.keyboard.press('Escape')
+
+  // The line for its gain lies in the middle of a clip, where people open the menu of all that are chosen.
+  await pressKeys(page, 'Control+KeyA')
+  await page.click('[data-clip-id][title^="Hafen"] [title^="Clip-Pegel"]', { button: 'right' })
+  await page.waitForSelector('[role=menuitem] ::-p-text(Sequence Layers)')
+  await page.keyboard.press('Escape')
 })
 
 test('a crossfade between the sounds of two films is taken away where they are seen', async () => {

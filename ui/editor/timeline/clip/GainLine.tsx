@@ -13,6 +13,8 @@ export function GainLine({ clip, locked }: { clip: TimelineClip; locked: boolean
   const { editor, dragView } = stage
   const gain = clip.audio?.clipGain ?? 100
   const press = (event: React.PointerEvent<HTMLElement>) => {
+    // Another button is for the clip: its menu means all that are chosen.
+    if (event.button !== 0) return
     event.stopPropagation()
     if (locked) return
     const height = event.currentTarget.parentElement?.offsetHeight || UNKNOWN_HEIGHT
