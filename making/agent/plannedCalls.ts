@@ -68,7 +68,10 @@ function laidBeside({ before, after }: Change) {
     : tracks.filter(({ clips }) => clips.length > 0)
 }
 
-/** Where the times of a planned call lie in the film of now, by the pictures that they were meant for; null where those are gone. */
+/**
+ * Where the times of a planned call lie in the film of now, by the pictures that they were meant for; null where those
+ * are gone.
+ */
 export function timesNow({ input, film }: PlannedCall, now: EditorState) {
   if (!film) return null
   const { before, after, actions } = film()

@@ -1,7 +1,10 @@
 import type { OpenProject } from '@/common/editing'
 import type { ModelMessage } from '@/common/models'
 
-/** What a time of the film is: a place, a first or last picture, a moment of the named clip, or a length that may end with the film. */
+/**
+ * What a time of the film is: a place, a first or last picture, a moment of the named clip, or a length that may end
+ * with the film.
+ */
 export type FilmTime = 'put' | 'from' | 'to' | 'inClip' | 'length'
 
 export interface FieldSchema {

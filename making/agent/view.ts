@@ -35,7 +35,10 @@ interface SeenProject extends OpenProject {
   lookAt(view: View): void
 }
 
-/** A project as a request saw it: its "here" stays while the user looks elsewhere, who sees only what the work itself shows. */
+/**
+ * A project as a request saw it: its "here" stays while the user looks elsewhere, who sees only what the work itself
+ * shows.
+ */
 export function seenFrom(project: OpenProject, sent: View): SeenProject {
   let view = sent
   let seen: { of: EditorState; state: EditorState } | undefined

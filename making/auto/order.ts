@@ -54,7 +54,10 @@ function together(before: Reading | null | undefined, now: Reading): Reading {
   return { ...before, ...Object.fromEntries(said), want: before.want }
 }
 
-/** An order with what was read in its request; what was chosen in the form for this film stays, as does the shape of its clips. */
+/**
+ * An order with what was read in its request; what was chosen in the form for this film stays, as does the shape of its
+ * clips.
+ */
 export function orderRead(brief: AutoBrief, read: Reading | null, project?: EditorState): AutoBrief {
   const chosen = brief.chosen?.fields ?? []
   // Who has set another shape than the usual one wants that, also beside other clips.
@@ -76,7 +79,10 @@ export function orderRead(brief: AutoBrief, read: Reading | null, project?: Edit
 const withOpenVoice = (order: AutoBrief): AutoBrief =>
   order.chosen?.fields.includes('voiceId') ? order : { ...order, voiceId: null, voiceProvider: null }
 
-/** The series that an episode goes on with: the chosen one, the named one, the project's `own`, the folder's, or the newest. */
+/**
+ * The series that an episode goes on with: the chosen one, the named one, the project's `own`, the folder's, or the
+ * newest.
+ */
 async function seriesFor(
   { projectFolder, seriesId, language, reading }: AutoBrief,
   { request, isPlaced, own }: { request: string; isPlaced: boolean; own: readonly string[] },
@@ -90,7 +96,9 @@ async function seriesFor(
   return all.find(({ id }) => id === made) ?? (projectFolder ? chosen : picked?.row)
 }
 
-/** An order in its folder, whose one series an episode goes on with, in its language; a new series has no place there. */
+/**
+ * An order in its folder, whose one series an episode goes on with, in its language; a new series has no place there.
+ */
 async function placed(order: AutoBrief, request: string, projectPath?: string | null): Promise<AutoBrief> {
   const { reading = null, chosen } = order
   const fields = chosen?.fields ?? []
@@ -123,7 +131,9 @@ async function placed(order: AutoBrief, request: string, projectPath?: string | 
   return getLanguage(episode.language) === getLanguage(order.language) ? episode : withOpenVoice(episode)
 }
 
-/** What a request orders, by the form as it was when that was sent. Without a `read`, the language model is asked here. */
+/**
+ * What a request orders, by the form as it was when that was sent. Without a `read`, the language model is asked here.
+ */
 export async function orderFor(
   request: string,
   ordered?: AutoBrief,

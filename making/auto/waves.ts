@@ -23,7 +23,9 @@ interface Waves<Shot> {
   throwIfStopped(): void
 }
 
-/** Makes chains whose first pictures go on from other clips, all scenes side by side; answers how many rounds it took. */
+/**
+ * Makes chains whose first pictures go on from other clips, all scenes side by side; answers how many rounds it took.
+ */
 export async function scheduleStartFrames<Shot extends { id: string }>(
   chains: readonly (readonly Shot[])[],
   { waitsForPicture, beforeOf, drawPicture, runChain, throwIfStopped }: Waves<Shot>,

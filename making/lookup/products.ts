@@ -17,7 +17,10 @@ const PRODUCT =
 const INGREDIENT =
   /(?<!\p{L})(wines?|juices?|coffees?|teas?|milk|cheeses?|breads?|sauces?|ice cream|cand(y|ies)|sweets|Wein|Tee|Saft|Käse|Brot|Milch|Eis|Soßen?)(?!\p{L})|chocolate|schokolade|kaffee/iu
 
-/** Only foods and drinks are looked for among products: many a planet or person shares a brand's name. `article` says what it is. */
+/**
+ * Only foods and drinks are looked for among products: many a planet or person shares a brand's name. `article` says
+ * what it is.
+ */
 export const isFood = (article = '', look = ''): boolean =>
   PRODUCT.test(article) || INGREDIENT.test(article) || PRODUCT.test(look)
 

@@ -36,7 +36,10 @@ function withQuotesOf(prompt: string, english: string): string {
   return `${english} The words in it are, letter by letter: ${lost.map(plain).join(', ')}.`
 }
 
-/** For models that were taught in English: all of a description translated, or as it was typed; nobody understands a half of each. */
+/**
+ * For models that were taught in English: all of a description translated, or as it was typed; nobody understands a
+ * half of each.
+ */
 export async function inEnglish(prompt: string, signal?: AbortSignal): Promise<string> {
   if (!prompt.trim() || isPlainEnglish(prompt)) return prompt
   const wait = AbortSignal.any([AbortSignal.timeout(LONGEST_WAIT_MS), ...(signal ? [signal] : [])])

@@ -49,7 +49,9 @@ export const faded = (pieces: readonly TimelineClip[]): TimelineClip[] =>
 /** Less would only be a noise. */
 const LEAST_S = 0.5
 
-/** Music for further stretches of a film: each goes on in the track where the one before stopped, or from its beginning. */
+/**
+ * Music for further stretches of a film: each goes on in the track where the one before stopped, or from its beginning.
+ */
 export function continuedMusic(
   bed: readonly TimelineClip[],
   stretches: readonly { startS?: number; endS?: number; clipName?: string }[],

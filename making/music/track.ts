@@ -16,7 +16,10 @@ const isNamed = ({ name }: TimelineTrack, wanted: string) =>
 /** What an earlier wave of the same run has laid there, and nobody changed since. */
 export type IsReplaced = (clip: TimelineClip, track: TimelineTrack) => boolean
 
-/** The track for the bed: the named one where it is free, else one of its own, so that it doesn't land behind all other clips. */
+/**
+ * The track for the bed: the named one where it is free, else one of its own, so that it doesn't land behind all other
+ * clips.
+ */
 export function musicTrack(
   { tracks }: Pick<EditorState, 'tracks'>,
   wanted: string | undefined,

@@ -22,7 +22,10 @@ export interface ShotState {
   changes: { id: string; from: Posture; to: Posture }[]
 }
 
-/** Metres and degrees: x to the right, y up, z away from the room's front. Who faces 0 looks towards the front, who faces 90 to the right. */
+/**
+ * Metres and degrees: x to the right, y up, z away from the room's front. Who faces 0 looks towards the front, who
+ * faces 90 to the right.
+ */
 export type FloorPosition = readonly [x: number, z: number]
 export type RoomPoint = readonly [x: number, y: number, z: number]
 

@@ -30,7 +30,10 @@ export interface VisibleSliceResult {
 const hasPlainColours = ({ effectInstances, props }: TimelineClip) =>
   isEmpty(effectInstances) && isEmpty((props?.simpleColor as SimpleColor | undefined)?.adjust?.effects)
 
-/** Whether a clip is a piece of picture and no more: all else was measured on the whole picture, and would look different on a part. */
+/**
+ * Whether a clip is a piece of picture and no more: all else was measured on the whole picture, and would look
+ * different on a part.
+ */
 function isPlainPicture({ props = {}, ...clip }: TimelineClip): boolean {
   const { fitMode: _, fitX: __, fitY: ___, rotation = 0, ...rest } = props
   return (

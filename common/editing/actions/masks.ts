@@ -47,7 +47,10 @@ const withPath = (mask: BezierMask, time: number, vertices: MaskVertex[]): Bezie
   keyframes: { ...mask.keyframes, vertices: setKeyframeAt(mask.keyframes?.vertices, { time, vertices }) },
 })
 
-/** Moves the mask's path as a tracker moved: by the tracked offsets, from canvas pixels to percent. It fits the picture at `time` of its clip. */
+/**
+ * Moves the mask's path as a tracker moved: by the tracked offsets, from canvas pixels to percent. It fits the picture
+ * at `time` of its clip.
+ */
 function linkToTracker(
   state: EditorState,
   payload: MaskTarget & { trackerPointId?: string; time?: number },

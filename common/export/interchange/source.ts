@@ -138,7 +138,10 @@ export const isInFilm = ({ type, disabled, guideLayer, audio }: TimelineClip) =>
 
 export const shownClips = ({ clips }: TimelineTrack) => byStart(clips.filter(isInFilm))
 
-/** How many pictures of the film a source fills, the last one also in part: a whole clip would outlast its file otherwise. */
+/**
+ * How many pictures of the film a source fills, the last one also in part: a whole clip would outlast its file
+ * otherwise.
+ */
 export const picturesIn = (seconds: number, fps: number) => Math.ceil(seconds * exactFrameRate(fps) - 0.01)
 
 export const wholeRate = (fps: number) => Math.round(fps) || 30

@@ -13,7 +13,10 @@ import {
 } from '@/making/script'
 import { type Kept, keptOf } from './kept'
 
-/** The description of a shot, from which its sketch, sheets, pictures, clip and check are made; each leaves out what it can't show. */
+/**
+ * The description of a shot, from which its sketch, sheets, pictures, clip and check are made; each leaves out what it
+ * can't show.
+ */
 export interface Seen {
   storyboard: Storyboard
   /** Turned so that whoever speaks is seen speaking. */

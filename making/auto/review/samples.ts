@@ -119,7 +119,10 @@ async function speakSample(
   return { url: url || path, path, text, label }
 }
 
-/** Has everybody heard who will be in the film, unless the clips speak by themselves; a failed sample is left out, with its reason. */
+/**
+ * Has everybody heard who will be in the film, unless the clips speak by themselves; a failed sample is left out, with
+ * its reason.
+ */
 export async function speakSamples(all: AutoDeps, ctl: StepControl<AutoVideoManifest>): Promise<void> {
   if (factsOf(ctl.state()).speechInClip) return
   const deps = withVoiceSource(all, ctl.state().brief.voiceSource)

@@ -10,7 +10,10 @@ const LOOKS = ['framing', 'viewpoint', 'angle', 'light', 'others', 'lettering', 
 const looksSame = (one: Shot, other: Shot) =>
   LOOKS.every((look) => String(one[look] ?? '') === String(other[look] ?? ''))
 
-/** The script with a shot as somebody wants it now, and what follows from that; the clip's length stays. Null without an answer. */
+/**
+ * The script with a shot as somebody wants it now, and what follows from that; the clip's length stays. Null without an
+ * answer.
+ */
 export async function withWish(
   run: AutoVideoManifest,
   shotId: string,

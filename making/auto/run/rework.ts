@@ -33,7 +33,10 @@ const NOT_MADE = 'Der Clip wurde nicht neu gemacht.'
 const RECORDED =
   'Was hier gesagt wird, ist eine eigene Aufnahme auf der Spur „Sprecher“ und nicht Teil des Clips. Ein anderer Satz entsteht mit „Text-zu-Sprache“ und kommt an ihre Stelle.'
 
-/** Clips that were being made again when the application ended, as the film has them; for those that it lacks it has pictures. */
+/**
+ * Clips that were being made again when the application ended, as the film has them; for those that it lacks it has
+ * pictures.
+ */
 const leftInFilm = (run: AutoVideoManifest): Record<string, ShotAsset> =>
   Object.fromEntries(
     missingShots(run).map(({ id, quantisedSeconds: durationS }) => {

@@ -41,7 +41,10 @@ const questionAbout = (name: string, looks: object) =>
     `Answer as strict JSON: ${JSON.stringify(looks)}`,
   ].join('\n')
 
-/** Describes whom a folder has only pictures of, since writers read words; the folder gets none, so that the pictures still count. */
+/**
+ * Describes whom a folder has only pictures of, since writers read words; the folder gets none, so that the pictures
+ * still count.
+ */
 export async function withPhotosDescribed(
   details: ProjectDetails,
   folder: Folder,

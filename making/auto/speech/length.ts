@@ -15,7 +15,9 @@ import { releaseEngines } from '../room'
 import { askJsonWith } from '../transport'
 import { linesToSpeak, speakerOf } from './lines'
 
-/** Rewrites a script whose recorded words miss the ordered length, once; true when some are new and have to be spoken. */
+/**
+ * Rewrites a script whose recorded words miss the ordered length, once; true when some are new and have to be spoken.
+ */
 export async function fitLength(
   transport: QwenTransport,
   deps: AutoDeps,

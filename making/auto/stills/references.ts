@@ -6,7 +6,10 @@ export interface SheetReference extends ReferenceImage {
   of: ReferenceKind
 }
 
-/** Engines look at the first few pictures only: who it is about, then things and the moment before, then the place and the others. */
+/**
+ * Engines look at the first few pictures only: who it is about, then things and the moment before, then the place and
+ * the others.
+ */
 function orderShotReferences(
   pack: readonly SheetReference[],
   memory: readonly ReferenceImage[],

@@ -15,7 +15,9 @@ async function keepPart(requestId: string, part: string, { fetchPart }: Fetch): 
   }
 }
 
-/** Keeps what a run's cards offer to save, which the gateway forgets after some hours: call it when the plan is ready. */
+/**
+ * Keeps what a run's cards offer to save, which the gateway forgets after some hours: call it when the plan is ready.
+ */
 export async function keepRunParts(
   requestId: string,
   { targets, hasReference }: { targets: number; hasReference: boolean },

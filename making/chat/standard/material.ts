@@ -50,7 +50,10 @@ async function findingsIn(saved: unknown): Promise<string> {
   return text.trim() && `\n  What is known of it already:\n${text.trim().slice(0, MOST_FINDINGS)}`
 }
 
-/** Brings attached videos among the project's media and answers what the model has to know; one that can't be had is told. */
+/**
+ * Brings attached videos among the project's media and answers what the model has to know; one that can't be had is
+ * told.
+ */
 export async function takeMaterial(
   project: OpenProject,
   attachments: readonly StoredAttachment[],

@@ -54,7 +54,10 @@ function withoutClips(film: Timeline, ids: ReadonlySet<string>): Timeline {
   }
 }
 
-/** The project as it would be without the turn; what the user did by hand meanwhile stays, even where the turn was at work. */
+/**
+ * The project as it would be without the turn; what the user did by hand meanwhile stays, even where the turn was at
+ * work.
+ */
 export async function withoutTurn(now: Timeline, steps: readonly ProjectStep[]): Promise<Timeline> {
   let current = now
   for (const step of steps.toReversed()) {

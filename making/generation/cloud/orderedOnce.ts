@@ -37,7 +37,10 @@ interface Order<Result> {
   take?: (result: Result) => Promise<boolean>
 }
 
-/** Has a service work on something and pays once: after a stop, time-out or restart the same request waits for the job of before. */
+/**
+ * Has a service work on something and pays once: after a stop, time-out or restart the same request waits for the job
+ * of before.
+ */
 export async function orderedOnce<Result>({ request, order, wait, take }: Order<Result>): Promise<Result> {
   const name = JSON.stringify(request)
   let id = openJobs()[name]?.id

@@ -29,7 +29,10 @@ interface VideoService<Name extends string, Job extends { id: string }> {
   timedOut(minutes: number): Error
 }
 
-/** Submits a shot, waits, and answers where the service keeps it. `resume` waits for a job of before; a callback that throws ends the wait. */
+/**
+ * Submits a shot, waits, and answers where the service keeps it. `resume` waits for a job of before; a callback that
+ * throws ends the wait.
+ */
 export function videoClient<Name extends string, Job extends { id: string }>(
   service: VideoService<Name, Job>,
 ) {

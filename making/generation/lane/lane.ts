@@ -66,7 +66,10 @@ export function createLane() {
 const gpuLane = createLane()
 const runLane = createLane()
 
-/** One piece of work on the card at a time. It must not wait for the lane again, nor for a server's address, whose holder may wait too. */
+/**
+ * One piece of work on the card at a time. It must not wait for the lane again, nor for a server's address, whose
+ * holder may wait too.
+ */
 export const withGpuLane = gpuLane.withLane
 export const gpuQueueDepth = gpuLane.depth
 

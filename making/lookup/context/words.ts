@@ -20,7 +20,10 @@ const LEAST_NAME = 3
 const withoutNames = (text: string, names: RegExp) =>
   text.replace(names, (found) => (/^\p{Ll}+\s*$/u.test(found) ? found : ''))
 
-/** Takes the names of real people, whom picture models would draw, out of how characters look; answers how many texts it changed. */
+/**
+ * Takes the names of real people, whom picture models would draw, out of how characters look; answers how many texts it
+ * changed.
+ */
 export function stripRealNames(
   entities: { kind?: string; name?: string; figure?: string; descriptor?: string; wardrobe?: string }[],
   { who }: Pick<WorldContext, 'who'>,

@@ -21,7 +21,10 @@ function withoutMusic(film: EditorState, text: string): string {
   return [...emptied.map(({ name }) => `clear track: [${name}]`), text].join('\n')
 }
 
-/** Music that the user has chosen is in the film, also where its plan has none, removes the old one, or leaves that of another run. */
+/**
+ * Music that the user has chosen is in the film, also where its plan has none, removes the old one, or leaves that of
+ * another run.
+ */
 export function withChosenMusic(
   film: EditorState,
   plan: Omit<Prepared, keyof Agreed>,

@@ -17,7 +17,10 @@ import type { RunPlanInput } from './types'
 const mixerOf = ({ tracks, trackControls }: EditorState) =>
   JSON.stringify([trackControls, tracks.map(({ id, muted }) => [id, muted])])
 
-/** Whether the cut of a stopped run stands in the film, also with all of its clips changed; one that only turns something down adds none. */
+/**
+ * Whether the cut of a stopped run stands in the film, also with all of its clips changed; one that only turns
+ * something down adds none.
+ */
 export function standsIn(state: EditorState, { clipIds, mixer }: Pick<Laying, 'clipIds' | 'mixer'>): boolean {
   const before = new Set(clipIds)
   const added = state.tracks.flatMap(({ clips }) => clips.filter(({ id }) => !before.has(id)))

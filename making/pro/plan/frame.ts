@@ -19,7 +19,10 @@ function mostOf<Value>(values: readonly Value[]): Value | undefined {
   return values.toSorted((a, b) => count(b) - count(a))[0]
 }
 
-/** An empty film gets the rate and shape of its videos, unless somebody has chosen others; the plan may wish for another shape. */
+/**
+ * An empty film gets the rate and shape of its videos, unless somebody has chosen others; the plan may wish for another
+ * shape.
+ */
 export function frameActions(state: EditorState, sources: readonly MediaItem[]): EditorAction[] {
   if (clipsOfFilm(state).length > 0) return []
   const usual = createEditorState()

@@ -62,7 +62,10 @@ async function untilStopped<Value>(work: Promise<Value>, signal: AbortSignal): P
   }
 }
 
-/** Does a run's steps in order, writes each result at once and pays nothing unasked. Stopped, it ends within 3 s with `cancelError`. */
+/**
+ * Does a run's steps in order, writes each result at once and pays nothing unasked. Stopped, it ends within 3 s with
+ * `cancelError`.
+ */
 export async function runSteps<State extends object, World>(
   options: RunOptions<State, World>,
 ): Promise<RunEnd<State>> {

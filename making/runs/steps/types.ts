@@ -21,7 +21,10 @@ export interface StepControl<State = unknown> {
   goBackTo(stepId: string): void
 }
 
-/** One piece of a run: it reads the record, does what isn't done in there, and answers the fields that it adds, written as a whole. */
+/**
+ * One piece of a run: it reads the record, does what isn't done in there, and answers the fields that it adds, written
+ * as a whole.
+ */
 export interface Step<In, Out = Partial<In>, World = unknown> {
   id: string
   /** What the user reads while it works. */

@@ -94,7 +94,9 @@ const spoken = (text: string) =>
       .match(/[\p{L}\d]+/gu) ?? []
   ).join(' ')} `
 
-/** Only whom the request means by its words can look different by it: models tell of changes that nobody has asked for. */
+/**
+ * Only whom the request means by its words can look different by it: models tell of changes that nobody has asked for.
+ */
 const withOrderedChanges = (entities: readonly Entity[], { prompt }: ScriptBrief): Entity[] =>
   entities.map(({ change, ordered = '', ...entity }) => {
     const names = entity.name.toLowerCase().match(/\p{L}{3,}/gu) ?? []

@@ -37,7 +37,9 @@ export async function persistFileToProject(
   return registerFile(projectPath, copied.path, kind, source)
 }
 
-/** Brings a film that was made into the project past the page, whatever its size; null for one that only the page has. */
+/**
+ * Brings a film that was made into the project past the page, whatever its size; null for one that only the page has.
+ */
 export async function persistFilm(projectPath: string, address: string): Promise<PersistedMedium | null> {
   const source = 'ai-generated'
   const file = filePathOf(address)

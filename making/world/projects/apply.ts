@@ -25,7 +25,10 @@ interface ProjectChange extends EditOptions {
   api?: ProjectApi
 }
 
-/** Changes a saved project's film as its file is now, or as one step in an editor that has opened it, and answers the new state. */
+/**
+ * Changes a saved project's film as its file is now, or as one step in an editor that has opened it, and answers the
+ * new state.
+ */
 export function applyActionsToProjectOnDisk({
   projectPath,
   projectId,

@@ -48,7 +48,10 @@ interface FollowOptions {
   label?: string
 }
 
-/** A project for work that outlives its editor: changes appear in an open one at once, else gather in a copy until `commit`. */
+/**
+ * A project for work that outlives its editor: changes appear in an open one at once, else gather in a copy until
+ * `commit`.
+ */
 export async function followProject(
   path: string,
   {

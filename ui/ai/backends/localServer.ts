@@ -4,7 +4,10 @@ const LOOKS_EVERY_MS = 3000
 /** A server that is being started is there by then. */
 const LOOKS_FOR_MS = 300_000
 
-/** Asks this computer's generation server at once, whenever the user comes back, and for a while again when it may be starting. */
+/**
+ * Asks this computer's generation server at once, whenever the user comes back, and for a while again when it may be
+ * starting.
+ */
 export function followLocalServer(look: () => void): () => void {
   let isOver = false
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -6,7 +6,10 @@ interface Result {
   url: string
 }
 
-/** Takes what was paid for into the media while the service has it; without room on the disk the next start fetches it again. */
+/**
+ * Takes what was paid for into the media while the service has it; without room on the disk the next start fetches it
+ * again.
+ */
 export async function bringHome(
   { project, signal, setPhase }: ToolTask,
   kind: MediaKind,

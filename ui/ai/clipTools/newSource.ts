@@ -42,7 +42,10 @@ const shownPart = (state: EditorState, clip: TimelineClip) =>
     canvasOf(state),
   )
 
-/** Gives clips a new source as they are now, since they may have been changed meanwhile; what no longer fits is left out. */
+/**
+ * Gives clips a new source as they are now, since they may have been changed meanwhile; what no longer fits is left
+ * out.
+ */
 export function forClipsOfNow(
   actions: readonly EditorAction[],
   before: EditorState,

@@ -74,7 +74,10 @@ interface ShownPart {
   from: number
 }
 
-/** Lends what a clip shows of its film, as a file until `use` ends: each second costs, and some would take HDR or half pictures wrong. */
+/**
+ * Lends what a clip shows of its film, as a file until `use` ends: each second costs, and some would take HDR or half
+ * pictures wrong.
+ */
 export async function withShownPart<Result>(
   clip: TimelineClip,
   media: MediaItem | null,

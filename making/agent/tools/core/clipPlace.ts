@@ -83,7 +83,10 @@ const isWholePicture = (clip: TimelineClip) =>
   (['video', 'image', 'precomp'].includes(clip.type) || isOpaqueColour(clip)) &&
   Number(clip.props?.scale) >= 100
 
-/** A colour beside the film is its ground, and so is a picture behind something that was cut out, as before a green screen. */
+/**
+ * A colour beside the film is its ground, and so is a picture behind something that was cut out, as before a green
+ * screen.
+ */
 function behindFilm(state: EditorState, clip: TimelineClip): Place | null {
   const film = state.tracks.find(isMainTrack)?.clips ?? []
   const isNext = rowEnd(state) > 0 && clip.start >= rowEnd(state)
@@ -118,7 +121,10 @@ function coverNotes(state: EditorState, clip: TimelineClip, { track, position = 
     : []
 }
 
-/** Above what covers the film there; a whole picture is the film's next one, or lies right above what it covers, below logos. */
+/**
+ * Above what covers the film there; a whole picture is the film's next one, or lies right above what it covers, below
+ * logos.
+ */
 function aboveFilm(state: EditorState, clip: TimelineClip): Place {
   const type = trackTypeForClip(clip.type)
   const candidates = takers(state, clip.type)

@@ -71,7 +71,10 @@ function withoutPassage(keys: Keyframe[], value: number, time: number): Keyframe
   return [...keys.slice(0, before + 1), ...(behind < 0 ? [] : keys.slice(behind))]
 }
 
-/** One value for a while, with all else as it was; the value alone when it holds for the whole clip, null for other moves. */
+/**
+ * One value for a while, with all else as it was; the value alone when it holds for the whole clip, null for other
+ * moves.
+ */
 function keptFor(
   clip: TimelineClip,
   name: string,
@@ -130,7 +133,9 @@ function keptFor(
   return kept
 }
 
-/** Music that comes in or dies away gets a fade, which outlives whatever becomes of the volume; null for other moves. */
+/**
+ * Music that comes in or dies away gets a fade, which outlives whatever becomes of the volume; null for other moves.
+ */
 function fadeActions(
   state: EditorState,
   clip: TimelineClip,

@@ -50,7 +50,10 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
 
   const { styleBible } = storyboard
   const { look } = styleBible
-  /** People and things of an anime are drawn, too; a filmed look isn't for sheets, which have their own light and ground. */
+  /**
+   * People and things of an anime are drawn, too; a filmed look isn't for sheets, which have their own light and
+   * ground.
+   */
   const manner =
     isDrawnLook(look) || MONOCHROME.test(look)
       ? labelled(

@@ -24,7 +24,10 @@ interface FilmPlaces {
   times: Record<string, number>
 }
 
-/** How the film's places look there; the one with most scenes is its main room, unless an earlier episode has played there. */
+/**
+ * How the film's places look there; the one with most scenes is its main room, unless an earlier episode has played
+ * there.
+ */
 export async function readPlaces(
   film: Film,
   places: readonly Entity[],

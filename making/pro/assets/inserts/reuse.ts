@@ -31,7 +31,10 @@ interface Reused {
   actions: EditorAction[]
 }
 
-/** What the project has for a slot already; a name alone says little, since another plan or the user may have meant something else. */
+/**
+ * What the project has for a slot already; a name alone says little, since another plan or the user may have meant
+ * something else.
+ */
 export function alreadyInProject<Wanted extends Pick<Slot, 'name'> & { seconds?: unknown }>(
   slots: readonly Wanted[],
   existing: readonly MediaItem[],
@@ -63,7 +66,10 @@ export function alreadyInProject<Wanted extends Pick<Slot, 'name'> & { seconds?:
   return reused
 }
 
-/** What the user has taken out between two plans of a run doesn't come back; a plan that was never applied says nothing of that. */
+/**
+ * What the user has taken out between two plans of a run doesn't come back; a plan that was never applied says nothing
+ * of that.
+ */
 export function createRemovals() {
   const laid: { id: string; key: string }[][] = []
   const seen = new Set<string>()

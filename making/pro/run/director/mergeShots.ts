@@ -6,7 +6,10 @@ import { joined, shared } from './windows'
 /** Shorter than a picture. */
 export const EDGE_S = 0.02
 
-/** New cuts count within the windows, old ones elsewhere. A window's edge is no cut, so a shot that goes on beyond it stays whole. */
+/**
+ * New cuts count within the windows, old ones elsewhere. A window's edge is no cut, so a shot that goes on beyond it
+ * stays whole.
+ */
 export function mergedShots(before: readonly Fields[], after: readonly Fields[], windows: Windows): Fields[] {
   const known = joined(before.map(spanOf))
   const isKnown = (at: number) => known.some(([from, to]) => at > from - EDGE_S && at < to - EDGE_S)
@@ -61,7 +64,9 @@ export const numbered = (stage: object, own: readonly Fields[], shots: readonly 
     ]),
   )
 
-/** What was known before other cuts were found, told once for each shot; a picture shows only the part that it is from. */
+/**
+ * What was known before other cuts were found, told once for each shot; a picture shows only the part that it is from.
+ */
 export function renewed(stage: object, own: readonly Fields[], shots: readonly Fields[]) {
   const ofWhole = (found: readonly unknown[], shot: Fields) => {
     const at = momentOf(shot)!

@@ -21,7 +21,10 @@ export function findReferencePerson<T extends Pick<Person, 'name' | 'label'>>(
   return people.find(({ name }) => !isGenericLabel(name) && nameKey(withoutTitles(name)) === bare) ?? null
 }
 
-/** The characters of a further episode with those who play them already, and the people left for new ones: whoever pauses keeps their face. */
+/**
+ * The characters of a further episode with those who play them already, and the people left for new ones: whoever
+ * pauses keeps their face.
+ */
 export function playedBefore<T extends Person>(
   entities: readonly Entity[],
   people: readonly T[],

@@ -25,7 +25,10 @@ interface Wish {
   order?: AutoBrief
 }
 
-/** Does a request's part about folders of projects and answers the rest; a folder for "the next film" is that of one film. */
+/**
+ * Does a request's part about folders of projects and answers the rest; a folder for "the next film" is that of one
+ * film.
+ */
 export async function takeFolderWork({ text, order }: Wish): Promise<Wish> {
   try {
     const outcome = await organizeProjectFolders(text, () =>

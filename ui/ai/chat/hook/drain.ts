@@ -28,7 +28,10 @@ export const isHeld = ({ chatId, opts }: QueuedChatMessage): boolean =>
 
 const MEANWHILE: readonly Reading['want'][] = ['talk', ...CHANGES]
 
-/** Questions and edits need not wait for a run that waits for its user, but for those written before it asked, which would answer it. */
+/**
+ * Questions and edits need not wait for a run that waits for its user, but for those written before it asked, which
+ * would answer it.
+ */
 const isForLater =
   (run: RunJob) =>
   ({ opts: { reading, attachments = [] } }: QueuedChatMessage): boolean =>
@@ -40,7 +43,10 @@ const isForLater =
         (run.question !== null && reading.want !== 'talk') ||
         isChangeOf(run, reading)))
 
-/** Sends what waits in the shown chat, one after another, once nothing runs there; a run that waits for an answer isn't over. */
+/**
+ * Sends what waits in the shown chat, one after another, once nothing runs there; a run that waits for an answer isn't
+ * over.
+ */
 export function drainQueue(chat: Chat, { sendPrompt }: ReturnType<typeof createSender>, isUnseen = false) {
   let ended = false
 

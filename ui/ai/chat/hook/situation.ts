@@ -13,7 +13,10 @@ import {
 import { questionInView } from './questions'
 import { pcJobOf } from './remote/jobs'
 
-/** Who hears what is written in a chat: its run with the question in view, or what waits for an answer while the assistant talks about it. */
+/**
+ * Who hears what is written in a chat: its run with the question in view, or what waits for an answer while the
+ * assistant talks about it.
+ */
 export interface Listener {
   run: RunJob
   question?: CraftQuestion

@@ -25,7 +25,10 @@ const NOT_READ_YET =
 const TOO_LATE =
   'Die ersten Clips sind schon in Arbeit: Der Film wird fertig, wie er bestellt ist, dann kommt das dran. „Stopp“ beendet ihn vorher.'
 
-/** What is to be done with a film in the making waits for that, also when it is stopped, but not what is to be made in its place. */
+/**
+ * What is to be done with a film in the making waits for that, also when it is stopped, but not what is to be made in
+ * its place.
+ */
 export const isForResult = (listener: Listener | null, reading: Reading) =>
   listener !== null &&
   listener.run.kind !== 'standard' &&

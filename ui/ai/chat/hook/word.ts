@@ -103,7 +103,10 @@ function noticeAfter(listener: Listener, reading: Reading, text: string): string
   return waits || (isOpen ? NO_CHOICE : 'Darauf wartet hier nichts mehr, es hat nichts begonnen.')
 }
 
-/** Tells a run what somebody says to it and asks for nothing of its own; false for all else. What comes too late begins nothing. */
+/**
+ * Tells a run what somebody says to it and asks for nothing of its own; false for all else. What comes too late begins
+ * nothing.
+ */
 export function tellRun(
   chat: Chat,
   chatId: string,

@@ -21,7 +21,10 @@ function roomOf(tracks: readonly TimelineTrack[], clip: TimelineClip): number {
   return Math.min(...later) - clip.start
 }
 
-/** Seconds of music from the clip's start to the film's last picture, else for the clip as it is now; no more than there is room for. */
+/**
+ * Seconds of music from the clip's start to the film's last picture, else for the clip as it is now; no more than there
+ * is room for.
+ */
 export function targetLength(tracks: TimelineTrack[], clip: TimelineClip): number {
   const end = endOfPictures({ tracks })
   const wanted = end > clip.start ? end - clip.start : clip.duration

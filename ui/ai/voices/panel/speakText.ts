@@ -77,7 +77,10 @@ const isFreeVoice = (voice: CatalogueVoice) => isLocalProvider(providerOfVoice(v
 const lettersOf = (lines: readonly ScriptLine[]) =>
   lines.reduce((sum, { text = '' }) => sum + text.length, 0).toLocaleString('de-DE')
 
-/** Speaks a text with a voice for each role; answers one file and what could not be spoken. Beside a free voice all others are free. */
+/**
+ * Speaks a text with a voice for each role; answers one file and what could not be spoken. Beside a free voice all
+ * others are free.
+ */
 export async function speakText({ text, language, narrator, signal, mayPay, onProgress, onNotice }: Job) {
   const throwIfCancelled = () => {
     if (signal.aborted) throw cancelError()

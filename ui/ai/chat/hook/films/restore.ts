@@ -64,7 +64,10 @@ async function addressOf({ projectId }: Video, signal: AbortSignal): Promise<str
   return (await getProject(projectId!, { signal })).output_url ?? null
 }
 
-/** Looks what became of the films of an earlier session's chat; ends with the signal, so that nothing reaches another chat. */
+/**
+ * Looks what became of the films of an earlier session's chat; ends with the signal, so that nothing reaches another
+ * chat.
+ */
 export function restoreRunResults(chat: Chat, signal: AbortSignal): void {
   const { chatId, messages } = chat.state.get()
   const replace = (id: string, change: (message: ChatMessage) => ChatMessage) => {
