@@ -66,7 +66,7 @@ function repairMessage(faults: readonly string[], more: readonly string[] = []):
   return [
     'Your JSON failed validation:',
     ...[...faults, ...more.slice(0, 6)].map((fault) => `- ${fault}`),
-    'Return corrected JSON only. No prose, no code fences, no durations or timestamps.',
+    'Return corrected JSON only. No prose, no code fences.',
   ].join('\n')
 }
 

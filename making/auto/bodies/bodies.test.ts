@@ -118,3 +118,26 @@ test('what a model says of a shot holds, whatever its words sound like', async (
     actions.map((action) => [action, 'standing']),
   )
 })
+
+test('in a new scene a model knows where everybody is by then, and who really speaks', async () => {
+  const { storyboard } = storyboardFromModel({
+    title: 'Anna',
+    entities: [{ id: 'anna', kind: 'character', name: 'Anna', descriptor: 'a tall woman', voice: 'female' }],
+    scenes: ['tree', 'wall'].map((place) => ({
+      narration: [{ speaker: null, kind: 'beat', text: `Anna steht am ${place}` }],
+      shots: [{ action: `Anna waits at the ${place}`, entity_ids: ['anna'], narration_index: 0 }],
+    })),
+  })
+  const asked: string[] = []
+  const at = (near: string) => ({ anna: { posture: 'standing', near } })
+  const { storyboard: film } = await superviseContinuity(storyboard!, {
+    askJson: async ({ user }) => {
+      asked.push(user)
+      const place = asked.length === 1 ? 'tree' : 'wall'
+      return { shots: [{ id: `sc${asked.length}_s1`, start: at(place), end: at(place) }] }
+    },
+    throwIfStopped() {},
+  })
+  expect(allShots(film).map(({ state }) => state!.start.anna!.near)).toEqual(['tree', 'wall'])
+  expect(asked.join()).not.toContain('says:')
+})

@@ -57,7 +57,7 @@ export function shotStateSentence(shot: Shot, nameOf: NameOf): string {
     return end && describeBodyState(end, nameOf) !== describeBodyState(body, nameOf) ? [told(id, end)] : []
   })
   const end = changed.length > 0 ? `By its end: ${changed.join('; ')}.` : 'Nobody changes posture.'
-  return `At the start of this shot: ${begin.join('; ')}. ${end} This follows directly from the shot before — nothing that already happened is undone or repeated.`
+  return `At the start of this shot: ${begin.join('; ')}. ${end} Nothing that already happened is undone or repeated.`
 }
 
 /** For the user, under what is seen in a shot: places and things stand there in the model's English. */

@@ -50,10 +50,11 @@ export const inFrame = ({ subjects, shot, shoulder }: Seen): string =>
     '; ',
   )
 
+/** Meant is who acts, and stands first; what a face of people shows is never that of an animal. */
 export function whoseExpression({ people }: Seen): string {
-  const humans = people.filter(({ animal }) => !animal)
-  const [one, other] = humans.length > 0 ? humans : people
-  return other ? 'their faces: ' : `${one!.name}'s face: `
+  const [first, ...others] = people
+  const isShared = !first!.animal && others.some(({ animal }) => !animal)
+  return isShared ? 'their faces: ' : `${first!.name}'s face: `
 }
 
 export const letteringLine = ({ shot }: Pick<Seen, 'shot'>): string =>

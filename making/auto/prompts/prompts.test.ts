@@ -64,6 +64,25 @@ test('an engine that speaks gets the words with their pauses, and a face that ca
   expect(negative).toContain('a hat')
 })
 
+test.each([
+  [['cat', 'bo'], "Minka's face: wary"],
+  [['bo', 'cat'], "Bo's face: wary"],
+  [['anna', 'bo', 'cat'], 'their faces: wary'],
+])('a face of %j is told as "%s"', (entityIds, told) => {
+  const cat = { ...storyboard!.entities[1]!, id: 'cat', name: 'Minka', animal: true as const }
+  const film = { ...storyboard!, entities: [...storyboard!.entities, cat] }
+  const shot = { ...silent!, entityIds, expression: 'wary' }
+  expect(buildStillPrompt(shot, film, { isStill: true }).prompt).toContain(`EXPRESSION: ${told}.`)
+})
+
+test('a thing is told of to the end of its description', () => {
+  const descriptor = 'one old finger-long key of worn gold with a round bow and a small star engraved on it'
+  const key = { ...storyboard!.entities[2]!, id: 'key', name: 'Schlüssel', descriptor }
+  const film = { ...storyboard!, entities: [...storyboard!.entities, key] }
+  const { prompt } = buildStillPrompt({ ...silent!, entityIds: ['bo', 'key'] }, film, { isStill: true })
+  expect(prompt).toContain(`Schlüssel (${descriptor})`)
+})
+
 test('hands are told how to hold what they hold from the first picture to the last', () => {
   const body = { posture: 'standing' as const, near: '', note: '' }
   const promptOf = (before: string[], after: string[]) => {

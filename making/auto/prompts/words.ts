@@ -17,11 +17,13 @@ export function asSentence(text: string): string {
   return plain && `${capitalised(plain)}.`
 }
 
-/** The first parts of a description, as long as they are whole. */
+/** The first parts of a description, as long as they are whole; the first may be twice as long. */
 export function firstParts(text: string, mostWords: number): string {
   const wordsIn = (part: string) => part.split(/\s+/).filter(Boolean)
   const [first = '', ...others] = text.split(/(?=[,;.](?:\s|$))/)
-  let short = wordsIn(first).slice(0, mostWords).join(' ')
+  let short = wordsIn(first)
+    .slice(0, 2 * mostWords)
+    .join(' ')
   for (const part of others) {
     if (wordsIn(short + part).length > mostWords) break
     short += part

@@ -99,13 +99,17 @@ const load = ({ fs, libraryPath, tell }: Files, id: string) =>
 type Folder = NonNullable<AutoVideoManifest['brief']['projectFolder']>
 export const seriesIdOf = ({ id, name }: Pick<Folder, 'id' | 'name'>) => `${OF_FOLDER}${id || name}`
 
+/** What a series is about, without what was said of its first episode's number or length. */
+const ideaOf = ({ prompt, reading }: AutoVideoManifest['brief']) =>
+  (reading?.about || prompt).slice(0, PREMISE_LETTERS)
+
 /** The series of a folder: one folder, one series. */
 async function ofFolder(run: AutoVideoManifest, deps: Files): Promise<Choice> {
-  const { projectFolder, prompt } = run.brief
-  const seriesId = seriesIdOf(projectFolder!)
-  const premise = run.details?.overview.premise || prompt.slice(0, PREMISE_LETTERS)
-  const known = (await load(deps, seriesId)) ?? createSeriesBible({ id: seriesId, premise })
-  const series = afterReference(known, run)
+  const seriesId = seriesIdOf(run.brief.projectFolder!)
+  const known =
+    (await load(deps, seriesId)) ?? createSeriesBible({ id: seriesId, premise: ideaOf(run.brief) })
+  const premise = run.details?.overview.premise || known.premise
+  const series = afterReference({ ...known, premise }, run)
   return { series: { ...series, title: series.title || run.details?.title || '' }, chosenBy: 'folder' }
 }
 
@@ -140,7 +144,7 @@ async function ofRequest(run: AutoVideoManifest, deps: Files): Promise<Choice> {
   if (ordered) return { series: ordered, chosenBy: 'order' }
   const wish = wishedEpisode(brief)
   const story = referenceStyle?.story
-  const premise = story ? beginningOf(story) : brief.prompt.slice(0, PREMISE_LETTERS)
+  const premise = story ? beginningOf(story) : ideaOf(brief)
   const begun = story && wish && (await madeAfter(premise, deps))
   if (begun) return { series: begun, chosenBy: 'newest' }
   if (story)

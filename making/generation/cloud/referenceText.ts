@@ -14,6 +14,10 @@ const ONLY_ONE =
 
 const spaced = (...parts: string[]) => parts.filter(Boolean).join(' ')
 
+/** In the label of a picture, what follows looks otherwise than it shows. */
+const BUT_NOW = ', but now: '
+const AS_TOLD = 'Only what is said to be different NOW looks as told, not as shown.'
+
 /** Tells a model what each attached picture is for, ahead of what it shall draw. */
 export function withReferenceInstruction(
   prompt: string,
@@ -37,9 +41,11 @@ export function withReferenceInstruction(
   const people = pictures.filter(({ role }) => !known.includes(role))
   const identities = listed(people, '')
 
+  const isChanged = labels.some((label) => label.includes(BUT_NOW))
+
   if (layout || material) return `${spaced(layout, material, identities, style)} Draw this:\n${prompt}`
   if (people.length === 0) return `${style}\nDraw this:\n${prompt}`
-  if (pictures.length === 1) return `${ONLY_ONE}\n${prompt}`
+  if (pictures.length === 1 && !isChanged) return `${ONLY_ONE}\n${prompt}`
   const keep = people.length === 1 ? KEEP_ONE : KEEP_ALL
-  return `${spaced(identities, keep, style)} Draw this new shot:\n${prompt}`
+  return `${spaced(identities, keep, isChanged ? AS_TOLD : '', style)} Draw this new shot:\n${prompt}`
 }

@@ -48,10 +48,12 @@ export function shortened(text: string, longest = LONGEST_LOOKS): string {
 /** Looks as they stand within a sentence. */
 const within = (looks: string) => shortened(looks).replace(/\.$/, '')
 
-/** Films of earlier versions wrote somebody's age into their looks as well. */
+/** In numbers: that somebody is grown up shows. Films of earlier versions wrote the age into the looks as well. */
 function withAge(looks: string, age: string): string {
   const parts = looks.split(', ')
-  return age ? [...parts.filter((part) => part && !part.startsWith('age ')), `age ${age}`].join(', ') : looks
+  return /\d/.test(age)
+    ? [...parts.filter((part) => part && !part.startsWith('age ')), `age ${age}`].join(', ')
+    : looks
 }
 
 /** An outline's entities as the project knows them. */

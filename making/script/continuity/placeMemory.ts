@@ -1,4 +1,5 @@
 import type { Depth, Entity, Faces, Scene, Side } from '../records'
+import { lastingChanges } from '../words/lasting'
 
 /** How the last scene at a place left it. */
 interface PlaceMemory {
@@ -33,12 +34,11 @@ export function placeMemoryByEnvironment(
           ]),
         ).values(),
       ],
-      changes: [
-        ...new Set([
-          ...(memories.get(environmentId)?.changes ?? []),
-          ...shots.flatMap(({ changes }) => changes),
-        ]),
-      ],
+      changes: lastingChanges(
+        memories.get(environmentId)?.changes ?? [],
+        shots.flatMap(({ changes }) => changes),
+        entities,
+      ),
       lastFrame: shots.at(-1)!.continuity.lastFrameHint ?? '',
     })
   }

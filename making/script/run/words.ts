@@ -9,7 +9,9 @@ import {
   type Screenplay,
   type ScreenplayAnswer,
   screenplayToSceneRows,
+  USUAL_BEAT,
 } from '../screenplay'
+import { estimateSpeechSeconds } from '../timing'
 import { firstVoicedCharacter } from '../words/characters'
 import { proseToSceneRows, type SceneRow } from '../words/sceneRows'
 import { maxSentenceWords } from '../words/sentences'
@@ -92,7 +94,8 @@ export async function writeDialogue(
   const answer = await askForScreenplay({
     ...request,
     spine: spineFor(brief.videoTypeId, { episodeNo }),
-    targetSeconds: brief.targetSeconds,
+    // The narrator's words take longer than the silent beat that they are laid over.
+    targetSeconds: brief.targetSeconds - Math.max(0, estimateSpeechSeconds(prologue, brief) - USUAL_BEAT),
     minPlaces: 1,
     maxPlaces: 2,
     ...rewriting,

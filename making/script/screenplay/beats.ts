@@ -23,7 +23,7 @@ export const isSpoken = (beat: ScreenplayBeat): boolean => beatSoundKind(beat) =
 
 const SHORTEST_BEAT = 2
 export const LONGEST_BEAT = 6
-const USUAL_BEAT = 3
+export const USUAL_BEAT = 3
 const AROUND_A_LINE = 0.3
 
 export const silentSeconds = ({ seconds }: ScreenplayBeat): number =>

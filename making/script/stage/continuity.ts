@@ -8,6 +8,7 @@ import type {
   ShotContinuity,
   Storyboard,
 } from '../records'
+import { lastingChanges } from '../words/lasting'
 import { facingCamera, mirrored } from './positions'
 import { speakerOfShot } from './speaker'
 
@@ -74,7 +75,7 @@ function stageScene(scene: Scene, memory: PlaceMemory | undefined, names: Names)
     scene.shots.flatMap(({ entityIds, stage }) => [...entityIds, ...stage.map(({ id }) => id)]),
   )
   const positions: Positions = new Map([...(memory?.positions ?? [])].filter(([id]) => inScene.has(id)))
-  const changes = [...(memory?.changes ?? [])]
+  let changes = memory?.changes ?? []
   const returnsTo = memory ? returnTo(scene, memory, names) : null
   let opensWith = ''
   const shots: Shot[] = []
@@ -82,7 +83,7 @@ function stageScene(scene: Scene, memory: PlaceMemory | undefined, names: Names)
   for (const group of groupsOf(scene.shots)) {
     const stage = group.find((shot) => shot.stage.length > 0)?.stage ?? []
     for (const { id, side, faces, depth } of stage) positions.set(id, { side, faces, depth: depth ?? 'mid' })
-    const stillTrue = [...changes]
+    const stillTrue = changes
 
     group.forEach((shot, index) => {
       const speaker = speakerOfShot(shot, scene)
@@ -117,7 +118,7 @@ function stageScene(scene: Scene, memory: PlaceMemory | undefined, names: Names)
       const steps = travel === 'away' ? 1 : travel === 'toward' ? -1 : 0
       const position = first && positions.get(first)
       if (steps && position) positions.set(first, stepped(position, steps))
-      for (const change of made) if (!changes.includes(change)) changes.push(change)
+      changes = lastingChanges(changes, made, [...names.values()])
     }
     opensWith = group.findLast((shot) => shot.continuity.lastFrameHint)?.continuity.lastFrameHint ?? ''
   }

@@ -18,6 +18,8 @@ test.each([
   ['Er rennt über die Brücke und dreht sich um', 2, true],
   ['Sie läuft', 1, true],
   ['Mira kniet sich hin und gräbt im Sand', 2, false],
+  ['Paul drückt den goldenen Schlüssel in den Efeu', 1, false],
+  ['Sie zieht den Stein aus dem Beet', 1, false],
   ['In the cold grey morning she walks', 0, false],
   ['the boat sways, then lifts over the wave', 1, false],
 ])('movement in "%s"', (text, strong, travels) => {

@@ -56,12 +56,12 @@ export const WEAK_MOTION_STEMS = {
 /** Going from one place to another. */
 export const TRAVEL_STEMS = {
   en: stems(
-    'walk run step climb cross strid march go goes come enter leav arriv approach head rush sprint ' +
+    'walk run step climb cross strid march goes going come enter leav arriv approach head rush sprint ' +
       'dash hurr ride descend ascend creep crawl follow lead return retreat advanc wade swim fly leap ' +
       'vault pass mov stagger stumbl limp sneak slip',
   ),
   de: stems(
     'geh lauf renn steig überquer komm tritt betret verlass näher eil folg reit schreit wander klett ' +
-      'spring schwimm flieg kriech zieh weich beweg stolper schleich humpel stürm flücht läuf fähr tritt',
+      'spring schwimm flieg kriech weich stolper schleich humpel stürm flücht läuf fähr tritt',
   ),
 }

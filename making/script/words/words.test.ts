@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { Entity } from '../records'
 import { callName, characterIdForName } from './characters'
 import { parseDialogueLines } from './dialogue'
+import { lastingChanges } from './lasting'
 import { saysSame } from './sameness'
 import { proseToSceneRows, scenesToScriptText } from './sceneRows'
 import { splitLongSentence, splitParagraphs, splitSentences } from './sentences'
@@ -102,4 +103,14 @@ test.each([
   ['Anna', 'p4'],
 ])('"%s" speaks with the voice of %s', (written, id) => {
   expect(characterIdForName(written, titled)).toBe(id)
+})
+
+test('a thing that was picked up no longer lies where it was found', () => {
+  const key = { id: 'gold_key', kind: 'object' } as Entity
+  const found = ['the gate is open', 'the gold key lies in the soil', 'the gold key is clean']
+  expect(lastingChanges(found, ['Paul holds the gold key in his hand'], [key])).toEqual([
+    'the gate is open',
+    'the gold key is clean',
+    'Paul holds the gold key in his hand',
+  ])
 })

@@ -176,25 +176,29 @@ test('what is to change in a film waits while that is stopped, and holds nothing
   end()
 })
 
-test('what is written to a film that waits for its release comes back, with the way to say it', async () => {
-  const { chat, sendPrompt, pinnedChatId } = editorChat()
-  let review: Promise<unknown> | undefined
-  runRegistry.setRunner('auto', async ({ io }) => {
-    review = io.awaitReview({ items: [] })
-    await review
-    return { outcome: 'done' }
-  })
-  chat.setAiVideos(true)
-  const film = sendPrompt('Ein Film über Mia')
-  await vi.waitFor(() => expect(review).toBeDefined(), { timeout: 60_000 })
-  await sendPrompt('Mia soll rote Haare haben')
-  expect(chat.state.get()).toMatchObject({
-    error: expect.stringContaining('wartet auf deine Freigabe'),
-    returnedPrompt: 'Mia soll rote Haare haben',
-  })
-  runRegistry.answerReview(runRegistry.activeRunForChat(pinnedChatId)!.id, { approved: true })
-  await film
-})
+test.each(['KI-Videos', 'Advanced AI'])(
+  'what is written to a film of “%s” that waits for its release comes back, with the way to say it',
+  async (kind) => {
+    const { chat, sendPrompt, pinnedChatId } = editorChat()
+    let review: Promise<unknown> | undefined
+    runRegistry.setRunner('auto', async ({ io }) => {
+      review = io.awaitReview({ items: [] })
+      await review
+      return { outcome: 'done' }
+    })
+    if (kind === 'KI-Videos') chat.setAiVideos(true)
+    else chat.setChatType('advanced_ai')
+    const film = sendPrompt('Ein Film über Mia')
+    await vi.waitFor(() => expect(review).toBeDefined(), { timeout: 60_000 })
+    await sendPrompt('Mia soll rote Haare haben')
+    expect(chat.state.get()).toMatchObject({
+      error: expect.stringContaining('wartet auf deine Freigabe'),
+      returnedPrompt: 'Mia soll rote Haare haben',
+    })
+    runRegistry.answerReview(runRegistry.activeRunForChat(pinnedChatId)!.id, { approved: true })
+    await film
+  },
+)
 
 test('requests of one chat don’t wait for the work of another', async () => {
   const ends = new Map<string, () => void>()

@@ -122,7 +122,8 @@ export function createSender(
     sending: SendingMark,
   ): Promise<Taken | undefined> {
     const { reading } = meant
-    const { chatId, text, attachments, aiVideos } = request
+    const { chatId, text, attachments, inputs: asked } = request
+    const makesFilms = request.aiVideos || modeFor(request, attachments, asked.agent) === 'auto'
     const { review, gate, question } = listener.run
     if ((gate || question) && reading === null) {
       tellFailure(chat, chatId, NOT_READ, text)
@@ -132,9 +133,9 @@ export function createSender(
       sayAlso(request, reading)
       return attachments.length > 0 ? null : DONE
     }
-    const isFilm = isNewFilm(reading) || (aiVideos && reading && ordersFilm(request, meant))
+    const isFilm = isNewFilm(reading) || (makesFilms && reading && ordersFilm(request, meant))
     const isOther = reading && (reading.want === 'talk' || reading.when || isFilm)
-    if (review && !isOther && (aiVideos || reading?.want === 'reorder')) {
+    if (review && !isOther && (makesFilms || reading?.want === 'reorder')) {
       tellFailure(chat, chatId, WAITS_FOR_RELEASE, text)
       return null
     }
