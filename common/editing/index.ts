@@ -1,4 +1,5 @@
 export { copiedSound } from './actions/attributes'
+export { searchPattern, type TextSearch } from './actions/batch'
 export * from './cleanup'
 export { compositionOf, filmOf, filmState, isInFilm, leftFilm } from './compositionOf'
 export { type DryRun, type DryRunResult, type DryRunStep, dryRun } from './dryRun/simulate'

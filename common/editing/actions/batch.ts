@@ -195,23 +195,27 @@ function mergeClips(state: EditorState, payload: { clipIds: string[] }): EditorS
   return canNest ? nest(state, clips) : state
 }
 
-interface ReplaceText {
+export interface TextSearch {
   search: string
-  replace: string
   caseSensitive?: boolean
   useRegex?: boolean
 }
 
-function replaceText(state: EditorState, payload: ReplaceText): EditorState {
-  const { search, replace, caseSensitive, useRegex } = payload
-  if (!search) return state
-  let pattern: RegExp
+/** Null where nothing is searched for, or the expression has a fault. */
+export function searchPattern({ search, caseSensitive, useRegex }: TextSearch, flags = ''): RegExp | null {
+  if (!search) return null
   try {
     const source = useRegex ? search : search.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
-    pattern = new RegExp(source, caseSensitive ? 'g' : 'gi')
+    return new RegExp(source, caseSensitive ? flags : `${flags}i`)
   } catch {
-    return state
+    return null
   }
+}
+
+function replaceText(state: EditorState, payload: TextSearch & { replace: string }): EditorState {
+  const { replace, useRegex } = payload
+  const pattern = searchPattern(payload, 'g')
+  if (!pattern) return state
   const change = (text: string) =>
     useRegex ? text.replace(pattern, replace) : text.replace(pattern, () => replace)
   const replaceIn = (open: EditorState) =>

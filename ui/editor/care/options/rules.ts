@@ -1,4 +1,4 @@
-import { isHeld, markedRange } from '@/common/editing'
+import { isHeld, markedRange, searchPattern, type TextSearch } from '@/common/editing'
 import { effectsBesideGrade, hasGrade } from '@/common/editing/effects'
 import {
   CLIP_PROPERTIES,
@@ -59,24 +59,8 @@ export const PASTE_ATTRIBUTES: readonly PasteAttribute[] = [
   ),
 ]
 
-interface TextSearch {
-  search: string
-  caseSensitive: boolean
-  useRegex: boolean
-}
-
-function patternOf({ search, caseSensitive, useRegex }: TextSearch): RegExp | null {
-  if (!search) return null
-  try {
-    const source = useRegex ? search : search.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
-    return new RegExp(source, caseSensitive ? '' : 'i')
-  } catch {
-    return null
-  }
-}
-
 /** Whether the search can't find anything, because its expression has a fault. */
-export const isFaulty = (search: TextSearch): boolean => search.search !== '' && !patternOf(search)
+export const isFaulty = (search: TextSearch): boolean => search.search !== '' && !searchPattern(search)
 
 interface TextMatch {
   clipId: string
@@ -88,7 +72,7 @@ interface TextMatch {
 
 /** Clips of all compositions whose texts match, those of the open one first, in the order of the timeline. */
 export function findTexts(state: EditorState, search: TextSearch): TextMatch[] {
-  const pattern = patternOf(search)
+  const pattern = searchPattern(search)
   if (!pattern) return []
   const others = state.compositions.filter(({ id }) => id !== state.activeCompositionId)
   const tracks = [
