@@ -140,7 +140,7 @@ export function buildPlainVideoPrompt(
       objectsInShot(seen).length > 0 ? 'Every thing is changed only by what happens to it' : '',
       actionSentence(seen, motionBoost),
       speaker
-        ? `${speaker.name}'s face is clearly visible, breathing, blinking, head and hands moving with the words`
+        ? `${speaker.name}'s face is clearly visible, breathing, blinking, ${speaker.animal ? 'head' : 'head and hands'} moving with the words`
         : '',
       handsRules(shot, 'start', 'end'),
     ].map(asSentence),
