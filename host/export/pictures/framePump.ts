@@ -6,8 +6,10 @@ import type { PumpAnswer, PumpData, PumpOrder, PumpResult } from './pump'
 export interface FramePump {
   /** The pictures that follow go into a new encoder. */
   encode(args: string[]): Promise<unknown>
-  /** Answers, once the window may draw on, whether the picture differs from the one before. */
+  /** Answers whether the picture differs from the one before. */
   take(frame: number, timeoutMs: number): Promise<boolean>
+  /** Resolves once the encoder can be given another picture. */
+  room(): Promise<unknown>
   /** Resolves when the encoder's file is complete. */
   finish(): Promise<unknown>
   /** Reads what the page shows with a mark, first on black, then on white; answers with what lies on both. */
@@ -50,6 +52,7 @@ export async function startFramePump(data: Omit<PumpData, 'isPump'>): Promise<Fr
   return {
     encode: (args) => run({ kind: 'encode', args }),
     take: async (frame, timeoutMs) => (await run({ kind: 'take', frame, timeoutMs })) === true,
+    room: () => run({ kind: 'room' }),
     finish: () => run({ kind: 'finish' }),
     async look(mark, timeoutMs) {
       const layer = await run({ kind: 'look', mark, timeoutMs })

@@ -23,13 +23,13 @@ export function startScreenshotPump(
     async take() {
       await window.evaluate(DRAWN)
       const picture = await window.screenshot(width, height)
-      await written
       written = encoder!.write(picture)
       written.catch(() => {})
       const moved = last !== null && !picture.equals(last)
       last = picture
       return moved
     },
+    room: () => written,
     async finish() {
       const done = encoder
       encoder = null

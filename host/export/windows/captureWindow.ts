@@ -4,7 +4,7 @@ import { LONGEST_WORK_MS, ShownError, throwIfAborted, withTimeout } from '../mes
 import type { FramePlan, Stretch } from './framePlan'
 import type { ExportWindow } from './wysiwygWindow'
 
-/** An encoder may have many pictures in hand when its input ends. */
+/** An encoder may have many pictures in hand, each of them large. */
 const ENCODE_TIMEOUT_MS = 180_000
 
 interface CaptureWindowOptions {
@@ -56,6 +56,8 @@ async function captureStretch(target: ExportWindow, stretch: Stretch, options: C
     throwIfAborted(options.signal)
     await settleFrame(target, stretch.at, options)
     const moved = await within(`picture ${stretch.at}`, pump.take(stretch.at, LONGEST_WORK_MS))
+    // The page rests meanwhile: a slow encoder is no page that hangs.
+    await withTimeout(pump.room(), ENCODE_TIMEOUT_MS, 'ffmpeg')
     options.onFrame(moved)
   }
 }
