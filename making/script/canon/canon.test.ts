@@ -116,6 +116,17 @@ test('people look as the project knows them', () => {
 })
 
 test.each([
+  ['Mitte fünfzig', 'rote Haare, age Mitte fünfzig'],
+  ['Kind', 'rote Haare, age Kind'],
+  ['adult', 'rote Haare'],
+])('who is "%s" looks so', (age, descriptor) => {
+  const characters = known.characters.map((one) => ({ ...one, age }))
+  expect(canonicalEntities(entity({ name: 'Ida' }), { ...known, characters })[0]).toMatchObject({
+    descriptor,
+  })
+})
+
+test.each([
   ['as the plan has them, with where they stand', false, ['the iron oven (on the left)']],
   ['as they were written since its pictures were made', true, ['Ofen', 'Tisch']],
 ])('the fixed things of a place are told once: %s', (_, newLook, expected) => {

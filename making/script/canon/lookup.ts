@@ -48,10 +48,12 @@ export function shortened(text: string, longest = LONGEST_LOOKS): string {
 /** Looks as they stand within a sentence. */
 const within = (looks: string) => shortened(looks).replace(/\.$/, '')
 
-/** In numbers: that somebody is grown up shows. Films of earlier versions wrote the age into the looks as well. */
+const GROWN_UP = /^(?:adult|erwachsene?r?)$/i
+
+/** That somebody is grown up shows. Films of earlier versions wrote the age into the looks as well. */
 function withAge(looks: string, age: string): string {
   const parts = looks.split(', ')
-  return /\d/.test(age)
+  return age && !GROWN_UP.test(age)
     ? [...parts.filter((part) => part && !part.startsWith('age ')), `age ${age}`].join(', ')
     : looks
 }
