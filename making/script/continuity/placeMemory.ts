@@ -1,5 +1,5 @@
 import type { Depth, Entity, Faces, Scene, Side } from '../records'
-import { lastingChanges } from '../words/lasting'
+import { lastingChanges, stillTrueAfter } from '../words/lasting'
 
 /** How the last scene at a place left it. */
 interface PlaceMemory {
@@ -22,6 +22,9 @@ export function placeMemoryByEnvironment(
     if (!environmentId || shots.length === 0) continue
     const ids = shots.flatMap(({ entityIds, stage }) => [...entityIds, ...stage.map((entry) => entry.id)])
     const entries = shots.flatMap(({ stage }) => stage).filter((entry) => !places.has(entry.id))
+    const made = shots.flatMap(({ changes }) => changes)
+    const before = memories.get(environmentId)?.changes ?? []
+    for (const other of memories.values()) other.changes = stillTrueAfter(other.changes, made, entities)
     memories.set(environmentId, {
       sceneId: id,
       sceneTitle: title ?? '',
@@ -34,11 +37,7 @@ export function placeMemoryByEnvironment(
           ]),
         ).values(),
       ],
-      changes: lastingChanges(
-        memories.get(environmentId)?.changes ?? [],
-        shots.flatMap(({ changes }) => changes),
-        entities,
-      ),
+      changes: lastingChanges(before, made, entities),
       lastFrame: shots.at(-1)!.continuity.lastFrameHint ?? '',
     })
   }

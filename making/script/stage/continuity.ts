@@ -8,7 +8,7 @@ import type {
   ShotContinuity,
   Storyboard,
 } from '../records'
-import { lastingChanges } from '../words/lasting'
+import { lastingChanges, stillTrueAfter } from '../words/lasting'
 import { facingCamera, mirrored } from './positions'
 import { speakerOfShot } from './speaker'
 
@@ -135,6 +135,9 @@ export function addStageContinuity(storyboard: Storyboard): Storyboard {
   const scenes = storyboard.scenes.map((scene) => {
     const place = scene.environmentId
     const [staged, memory] = stageScene(scene, place ? memories.get(place) : undefined, names)
+    const made = scene.shots.flatMap(({ changes }) => changes)
+    for (const other of memories.values())
+      other.changes = stillTrueAfter(other.changes, made, storyboard.entities)
     if (place) memories.set(place, memory)
     return staged
   })

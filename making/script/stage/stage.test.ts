@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { placeMemoryByEnvironment } from '../continuity'
 import type { Entity, Scene, Shot } from '../records'
 import { storyboardFromModel } from '../storyboard'
 import { firstSideFlip } from './flips'
@@ -41,6 +42,26 @@ test('the next scene in a place starts where people stood, and what was broken s
     stillTrue: ['the door is broken'],
     returnsTo: { placeName: 'Yard', stillTrue: ['the door is broken'] },
   })
+})
+
+test('what was carried off to another place is no longer held in the first one', () => {
+  const scene = (place: string, ...changes: string[]) => ({
+    environment_id: place,
+    shots: [{ action: 'Anna turns', entity_ids: ['anna'], changes }],
+  })
+  const more = [
+    { id: 'key', kind: 'object', name: 'Key', descriptor: 'd' },
+    { id: 'hall', kind: 'environment', name: 'Hall', descriptor: 'e' },
+  ]
+  const scenes = [
+    scene('yard', 'Anna holds the key', 'the gate is open'),
+    scene('hall', 'the key lies in the chest'),
+    scene('yard'),
+  ]
+  const { storyboard } = storyboardFromModel({ entities: [...entities, ...more], scenes })
+  expect(storyboard!.scenes[2]!.shots[0]!.continuity.stillTrue).toEqual(['the gate is open'])
+  const memories = placeMemoryByEnvironment(storyboard!.scenes.slice(0, 2), storyboard!.entities)
+  expect(memories.get('yard')!.changes).toEqual(['the gate is open'])
 })
 
 test('the opposite viewpoint swaps left and right, near and far, and the way of a walk', () => {

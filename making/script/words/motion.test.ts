@@ -20,6 +20,8 @@ test.each([
   ['Mira kniet sich hin und gräbt im Sand', 2, false],
   ['Paul drückt den goldenen Schlüssel in den Efeu', 1, false],
   ['Sie zieht den Stein aus dem Beet', 1, false],
+  ['They go down to the river', 1, true],
+  ['The golden gate shines', 0, false],
   ['In the cold grey morning she walks', 0, false],
   ['the boat sways, then lifts over the wave', 1, false],
 ])('movement in "%s"', (text, strong, travels) => {

@@ -7,8 +7,9 @@ const clausesOf = (text: string) => text.split(/[,;]|(?<!\p{L})(?:und|and|then|d
 const inLanguage = (stems: Readonly<{ en: readonly string[]; de: readonly string[] }>, language: string) =>
   language === 'de' ? [...stems.de, ...stems.en] : stems.en
 
+/** The shortest is a word of its own: a golden key goes nowhere. */
 const says = (words: readonly string[], stems: readonly string[]) =>
-  words.some((word) => stems.some((stem) => word.startsWith(stem)))
+  words.some((word) => stems.some((stem) => (stem === 'go' ? word === stem : word.startsWith(stem))))
 
 /** Whether a clause says it among its first words, where the verb stands. */
 const leads = (clause: string, stems: readonly string[]) => says(letterWords(clause).slice(0, 4), stems)

@@ -10,7 +10,7 @@ export const STRONG_MOTION_STEMS = {
       'sweep sink swing step climb descend emerg enter leav arriv unfold scatter gather toss catch ' +
       'throw drop dart land pounc chase follow lead race march crawl slither flap beat twist bend ' +
       'stretch press strik hit kick ride drive sail fly soar plung tumbl spill crack shatter split fold ' +
-      'wrap cut slic draw writ paint appear vanish form assembl comes come goes go charg bank sprint ' +
+      'wrap cut slic draw writ paint appear vanish form assembl comes come goes going go charg bank sprint ' +
       'crash launch flee break slam erupt hurl lung sprin grab snatch swoop tear rush storm barrel ' +
       'thrust shove heav haul drag fling vault bolt accelerat overtak collid smash topple collaps ignit ' +
       'explod sprout lunge wheel veer swerve skid brak pivot whirl rear buck stamp ' +
@@ -56,7 +56,7 @@ export const WEAK_MOTION_STEMS = {
 /** Going from one place to another. */
 export const TRAVEL_STEMS = {
   en: stems(
-    'walk run step climb cross strid march goes going come enter leav arriv approach head rush sprint ' +
+    'walk run step climb cross strid march go goes going come enter leav arriv approach head rush sprint ' +
       'dash hurr ride descend ascend creep crawl follow lead return retreat advanc wade swim fly leap ' +
       'vault pass mov stagger stumbl limp sneak slip',
   ),

@@ -105,12 +105,14 @@ test.each([
   expect(characterIdForName(written, titled)).toBe(id)
 })
 
-test('a thing that was picked up no longer lies where it was found', () => {
+test.each([
+  ['the gold key lies in the soil', 'Paul holds the gold key in his hand', true],
+  ['the gold key is on the table', 'Paul takes the gold key', true],
+  ["the gold key is in Paul's hand", 'the gold key is in the lock', true],
+  ['the gold key is clean', 'Paul holds the gold key', false],
+  ['the gold key lies broken on the floor', 'Paul holds the gold key', false],
+  ['the gate is open', 'Paul holds the gold key', false],
+])('after "%s", "%s": the first is over: %s', (earlier, change, isOver) => {
   const key = { id: 'gold_key', kind: 'object' } as Entity
-  const found = ['the gate is open', 'the gold key lies in the soil', 'the gold key is clean']
-  expect(lastingChanges(found, ['Paul holds the gold key in his hand'], [key])).toEqual([
-    'the gate is open',
-    'the gold key is clean',
-    'Paul holds the gold key in his hand',
-  ])
+  expect(lastingChanges([earlier], [change], [key])).toEqual(isOver ? [change] : [earlier, change])
 })
