@@ -8,8 +8,6 @@ export interface GenerationAttachment {
   file: Sendable
   name: string
   type: MediaKind
-  /** Of a film or sound, where it is known. */
-  seconds?: number
   traits?: MediaItem['traits']
   previewUrl: string | null
 }

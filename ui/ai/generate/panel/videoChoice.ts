@@ -12,7 +12,6 @@ import {
 import { whyNotLocal, withLocalAvailability } from '@/making/generation'
 import { hasKey, initKeyStatus } from '@/making/world/proxy'
 import { followLocalServer } from '@/ui/ai/backends'
-import type { GenerationAttachment } from '../types'
 
 /** The engine that fits the style, the shape and what is there. */
 export const AUTOMATIC = 'auto'
@@ -24,7 +23,7 @@ interface Wish {
   /** Seconds. */
   duration: number
   /** A film that is changed in place of making a new one. */
-  film: Pick<GenerationAttachment, 'seconds'> | null
+  film: object | null
 }
 
 export interface VideoChoice {
@@ -35,7 +34,7 @@ export interface VideoChoice {
   rejected: EngineChoice<VideoEngine>['rejected']
 }
 
-/** What `submitVideoToVideo` orders. */
+/** Of the service that changes films, with a model of its own whose price nobody tells beforehand. */
 const CHANGES_FILMS = 'gen4.5'
 const ALL = VIDEO_ENGINES.filter(({ t2v }) => t2v)
 const isThere = withLocalAvailability(hasKey)
@@ -50,17 +49,16 @@ function priceOf(engine: VideoEngine, seconds: number): string[] {
 }
 
 /** Only one service changes films, whichever model makes new ones. */
-function changingEngine({ seconds }: Pick<GenerationAttachment, 'seconds'>): VideoChoice {
-  const engine = videoEngineById(CHANGES_FILMS)!
+function changingEngine(): VideoChoice {
+  const engine = { ...videoEngineById(CHANGES_FILMS)!, name: 'Runway' }
   const { id, name } = engine
   if (!hasKey(engine.keyService))
     return { engine, reasons: [], rejected: [{ id, name, why: 'kein API-Key, um Filme zu ändern' }] }
-  const price = seconds ? priceOf(engine, seconds) : ['kostet Guthaben']
-  return { engine, reasons: ['ändert den angehängten Film', ...price], rejected: [] }
+  return { engine, reasons: ['ändert den angehängten Film', 'kostet Guthaben'], rejected: [] }
 }
 
 export function chooseVideoEngine({ model, styleId, ratio, duration, film }: Wish): VideoChoice {
-  if (film) return changingEngine(film)
+  if (film) return changingEngine()
   const needs = { ratioId: ratio, hasKey: isThere, among: ALL }
   const wished = model === AUTOMATIC ? null : videoEngineById(model)
   if (!wished) {
