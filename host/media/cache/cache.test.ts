@@ -50,6 +50,13 @@ test('the waveform of a long recording shows its words and pauses', async () => 
       expect(levelAt(second + 0.515)).toBe(0)
     }
   }
+
+  // An earlier version kept fewer levels: they are still seen while the recording is away.
+  const kept = media.path('cache/waveforms/talk.json')
+  const file = JSON.parse(await readFile(kept, 'utf8'))
+  await writeFile(kept, JSON.stringify({ ...file, fine: file.fine.slice(0, 30_000) }))
+  expect(await cacheManager.generateWaveform(media.folder, 'talk', '/gone')).toMatchObject({ cached: true })
+  expect(await cacheManager.generateWaveform(media.folder, 'talk', source)).toMatchObject({ cached: false })
 })
 
 test('levels are the same however long the sound is and however it arrives in pieces', () => {

@@ -35,6 +35,7 @@ const fileOf = (projectPath: string, assetUuid: string) =>
 export async function getCachedWaveform(
   projectPath: string,
   assetUuid: string,
+  isCoarseEnough = false,
 ): Promise<({ success: true; exists: true; cached: true } & Waveform) | { success: false; exists: false }> {
   try {
     const file = await readJsonFile<Partial<WaveformPeaksFile>>(await fileOf(projectPath, assetUuid))
@@ -42,7 +43,7 @@ export async function getCachedWaveform(
     if (
       file.v === VERSION &&
       Array.isArray(file.peaks) &&
-      (!isLong(duration) || fine.length >= duration * FINE_RATE)
+      (isCoarseEnough || !isLong(duration) || fine.length >= duration * FINE_RATE)
     )
       return {
         success: true,
@@ -145,6 +146,9 @@ export async function generateWaveform(
   } catch (error) {
     stampPhase('waveform:error', assetUuid)
     console.error('[CacheManager] Waveform failed:', messageOf(error))
+    // Of a file on a disk that isn't there, an earlier version may have kept one that is less fine.
+    const kept = await getCachedWaveform(projectPath, assetUuid, true)
+    if (kept.success) return kept
     return { success: false, error: messageOf(error) }
   }
 }

@@ -17,10 +17,14 @@ const LOUD_SHARE = 0.98
 const SAMPLES = 10_000
 
 export function makeEnvelope(values: readonly number[], duration: number): Envelope {
-  const levels = Float32Array.from(values, (value) => (value > SILENCE ? value : 0))
-  const step = Math.ceil(levels.length / SAMPLES)
-  const heard = levels.filter((level, i) => level > 0 && i % step === 0).sort()
-  const norm = heard[Math.floor((heard.length - 1) * LOUD_SHARE)] || 1
+  const levels = new Float32Array(values.length)
+  const heard = new Float32Array(values.length)
+  let count = 0
+  // Hours of sound have a million levels: `map` and `filter` would hold the page up.
+  for (let i = 0; i < values.length; i++) if (values[i]! > SILENCE) levels[i] = heard[count++] = values[i]!
+  const few = Math.min(count, SAMPLES)
+  const some = Float32Array.from({ length: few }, (_, i) => heard[Math.floor((i * count) / few)]!).sort()
+  const norm = some[Math.floor((few - 1) * LOUD_SHARE)] || 1
   return { levels, duration, norm }
 }
 

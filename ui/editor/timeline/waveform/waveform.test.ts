@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { TimelineClip } from '@/common/project'
-import { loadWaveform, makeEnvelope } from '@/ui/editor/waveforms'
+import { barLevels, loadWaveform, makeEnvelope } from '@/ui/editor/waveforms'
 import { clipBars } from './clipBars'
 
 /** Two seconds of silence, two of a tone, two of silence. */
@@ -68,4 +68,9 @@ test('levels that a missing file had not are asked for again once the medium is 
   expect(asked).toEqual(['/old.wav', '/new.wav'])
   vi.unstubAllGlobals()
   vi.restoreAllMocks()
+})
+
+test('a single clap in an hour of silence fills its bar', () => {
+  const levels = Array.from({ length: 360_000 }, (_, i) => (i > 1000 && i < 1010 ? 0.1 : 0))
+  expect(barLevels(makeEnvelope(levels, 3600), [10, 10.1])[0]).toBe(1)
 })
