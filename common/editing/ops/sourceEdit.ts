@@ -67,8 +67,11 @@ export function targetsOf(
 
 /** The part of a medium that its marks leave, in its seconds. */
 export function markedRange({ sourceMarks }: Pick<EditorState, 'sourceMarks'>, item: MediaItem) {
-  const marks = sourceMarks?.[item.id]
-  return { from: marks?.in ?? 0, to: marks?.out ?? (item.duration || (item.type === 'image' ? 3 : 5)) }
+  const { in: from = 0, out } = sourceMarks?.[item.id] ?? {}
+  const usual = item.type === 'image' ? 3 : 5
+  const to = out ?? (item.duration || from + usual)
+  // Marks may be those of a longer file.
+  return to > from ? { from, to } : { from: 0, to: item.duration || usual }
 }
 
 /** Three points are enough: the marks of source and timeline, else the playheads, decide what goes where. */
