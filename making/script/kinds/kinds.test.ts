@@ -135,6 +135,20 @@ test.each([
   expect(found.map((fault, index) => fault.slice(0, faults[index]?.length))).toEqual(faults)
 })
 
+test.each([
+  ['hunde', 'Ein Hund riecht, wie spät es ist', 0],
+  ['kühe', 'Eine Kuh hat beste Freundinnen', 0],
+  ['wal', 'Wale schlafen mit einer Hälfte des Kopfes', 0],
+  ['gold', 'An einer goldenen Medaille ist fast alles Silber', 0],
+  ['wal', 'Manche schlafen mit einer Hälfte des Kopfes', 1],
+  ['eisen', 'Ein Ding hält länger als andere', 1],
+])('of "%s", "%s" has %i faults', (subject, claim, faults) => {
+  const about = { ...context, promptWords: [subject], maxSteps: 3 }
+  expect(spineFaults({ ...spine, meaning: '1911 war alles anders', claim }, DOC_SPINE, about)).toHaveLength(
+    faults,
+  )
+})
+
 test('whoever says so in the news may have a short name', () => {
   const facts = ['die Stadt', 'Polizei'].map((source, index) => ({
     known: `${index + 40} Autos mussten an der Klappbrücke umkehren`,

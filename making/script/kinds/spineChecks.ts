@@ -1,5 +1,5 @@
 import { isRecord } from '@/common/basics'
-import { contentWords, saysSame } from '../words/sameness'
+import { saysSame } from '../words/sameness'
 import { cleanText } from '../words/values'
 import { conceptSlug } from './concepts'
 import { fillerPhraseIn } from './filler'
@@ -19,9 +19,24 @@ interface AnchorContext {
 
 const NAME_INSIDE = /\s[^\p{L}]*[A-ZÄÖÜ][a-zäöüß]{2,}/u
 
+const ARTICLE = /^(?:ein|der|die|das|the)$/
+
+/** Words without their umlauts: "Baum" and "Bäume" are alike. */
+const plainWords = (text: string): string[] =>
+  (
+    text
+      .normalize('NFD')
+      .replace(/\p{M}/gu, '')
+      .toLowerCase()
+      .match(/\p{L}{3,}/gu) ?? []
+  ).filter((word) => !ARTICLE.test(word))
+
 /** The same word, or one inside the other: "Klappbrücke" and "Brücken" speak of a "Brücke". */
-const isOneThing = (a: string, b: string) =>
-  a === b || (Math.min(a.length, b.length) > 4 && (a.includes(b) || b.includes(a)))
+function isOneThing(a: string, b: string): boolean {
+  const [short, long] = a.length < b.length ? [a, b] : [b, a]
+  const isWhole = short.length > 3 || long.length - short.length < 3
+  return (isWhole && long.startsWith(short)) || (short.length > 4 && long.includes(short))
+}
 
 /** Whether a text speaks of this subject: by a number, a name or one of its words. */
 function isAnchored(
@@ -29,10 +44,8 @@ function isAnchored(
   { promptWords = [], entityWords = [], capitalsAreNames = true }: AnchorContext = {},
 ): boolean {
   if (/\d/.test(text) || (capitalsAreNames && NAME_INSIDE.test(text.trim()))) return true
-  const known = [...promptWords, ...entityWords]
-  return (
-    known.length === 0 || contentWords(text).some((word) => known.some((other) => isOneThing(word, other)))
-  )
+  const known = plainWords([...promptWords, ...entityWords].join(' '))
+  return known.length === 0 || plainWords(text).some((word) => known.some((other) => isOneThing(word, other)))
 }
 
 function valueFault(value: unknown, field: SpineField, path: string, context: AnchorContext): string | null {

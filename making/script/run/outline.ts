@@ -16,7 +16,7 @@ import type { Entity, ScriptBrief } from '../records'
 import { isGenericLabel, lookAlikeFaults, referenceNameFaults } from '../reference'
 import { inheritSeriesEntities, seriesCastFaults } from '../series'
 import { parseEntities } from '../storyboard'
-import { namedCharacters } from '../words/characters'
+import { callName, namedCharacters } from '../words/characters'
 import { contentWords } from '../words/sameness'
 import { type OutlineRow, readOutlineRows, rowPlace } from '../words/sceneRows'
 import { withName } from '../words/values'
@@ -52,7 +52,11 @@ const PLAN_CHECKS: readonly ((plan: Plan) => string[])[] = [
   ({ value, spine, entities, brief, maxSteps }) =>
     spineFaults(value, spine, {
       promptWords: contentWords(brief.prompt),
-      entityWords: entities.flatMap(({ name, id }) => [...contentWords(name), ...contentWords(id)]),
+      entityWords: entities.flatMap(({ name, id }) => [
+        ...contentWords(name),
+        ...contentWords(id),
+        callName(name),
+      ]),
       maxSteps,
       language: brief.language,
     }),
