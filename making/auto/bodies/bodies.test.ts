@@ -125,7 +125,10 @@ test('in a new scene a model knows where everybody is by then, and who really sp
     entities: [{ id: 'anna', kind: 'character', name: 'Anna', descriptor: 'a tall woman', voice: 'female' }],
     scenes: ['tree', 'wall'].map((place) => ({
       narration: [{ speaker: null, kind: 'beat', text: `Anna steht am ${place}` }],
-      shots: [{ action: `Anna waits at the ${place}`, entity_ids: ['anna'], narration_index: 0 }],
+      shots: [
+        { action: `The ${place} in the rain`, entity_ids: [] },
+        { action: `Anna waits at the ${place}`, entity_ids: ['anna'], narration_index: 0 },
+      ],
     })),
   })
   const asked: string[] = []
@@ -134,10 +137,22 @@ test('in a new scene a model knows where everybody is by then, and who really sp
     askJson: async ({ user }) => {
       asked.push(user)
       const place = asked.length === 1 ? 'tree' : 'wall'
-      return { shots: [{ id: `sc${asked.length}_s1`, start: at(place), end: at(place) }] }
+      return { shots: [{ id: `sc${asked.length}_s2`, start: at(place), end: at(place) }] }
     },
     throwIfStopped() {},
   })
-  expect(allShots(film).map(({ state }) => state!.start.anna!.near)).toEqual(['tree', 'wall'])
+  const waiting = allShots(film).filter(({ entityIds }) => entityIds.length > 0)
+  expect(waiting.map(({ state }) => state!.start.anna!.near)).toEqual(['tree', 'wall'])
   expect(asked.join()).not.toContain('says:')
+})
+
+test('who knelt in one scene goes on their feet in the next, also when no model tells', async () => {
+  const { storyboard } = storyboardFromModel({
+    entities: [{ id: 'anna', kind: 'character', name: 'Anna', descriptor: 'a tall woman' }],
+    scenes: ['Anna kneels down', 'Anna walks to the gate'].map((action) => ({
+      shots: [{ action, subject_action: action, entity_ids: ['anna'] }],
+    })),
+  })
+  const { storyboard: film } = await superviseContinuity(storyboard!, { throwIfStopped() {} })
+  expect(shotStateSentence(allShots(film)[1]!, () => 'Anna')).toBe('')
 })

@@ -53,7 +53,7 @@ export const inFrame = ({ subjects, shot, shoulder }: Seen): string =>
 /** Meant is who acts, and stands first; what a face of people shows is never that of an animal. */
 export function whoseExpression({ people }: Seen): string {
   const [first, ...others] = people
-  const isShared = !first!.animal && others.some(({ animal }) => !animal)
+  const isShared = others.some(({ animal }) => Boolean(animal) === Boolean(first!.animal))
   return isShared ? 'their faces: ' : `${first!.name}'s face: `
 }
 

@@ -68,9 +68,13 @@ test.each([
   [['cat', 'bo'], "Minka's face: wary"],
   [['bo', 'cat'], "Bo's face: wary"],
   [['anna', 'bo', 'cat'], 'their faces: wary'],
+  [['cat', 'dog'], 'their faces: wary'],
 ])('a face of %j is told as "%s"', (entityIds, told) => {
   const cat = { ...storyboard!.entities[1]!, id: 'cat', name: 'Minka', animal: true as const }
-  const film = { ...storyboard!, entities: [...storyboard!.entities, cat] }
+  const film = {
+    ...storyboard!,
+    entities: [...storyboard!.entities, cat, { ...cat, id: 'dog', name: 'Rex' }],
+  }
   const shot = { ...silent!, entityIds, expression: 'wary' }
   expect(buildStillPrompt(shot, film, { isStill: true }).prompt).toContain(`EXPRESSION: ${told}.`)
 })
