@@ -76,7 +76,7 @@ export const TAKE_RULES = [
 export const CUT_RULES = [
   "EVERY PICTURE IS DIFFERENT. Two pictures in a row differ in framing or viewpoint AND in camera family; no picture anywhere repeats another's movement. The same viewpoint one framing step closer or wider counts as different.",
   'WHERE THE CAMERA STANDS is two things. "viewpoint": "master" is the establishing side, "left" and "right" a step round, "opposite" the other side, "over_shoulder" behind one person looking at the other, "pov" in someone\'s eyes (that person is then not in "entity_ids"). "angle": "eye" is neutral and most pictures, "low" makes someone loom, "high" makes them small in the place, "overhead" shows the ground, "dutch" says something is wrong; at most one "overhead" and one "dutch" in a scene.',
-  'COVER THE SCENE. Picture 1 is wide from "master" at "eye", with EVERYBODY of the scene in "entity_ids". After it no two pictures in a row share both "viewpoint" and "angle", unless the second is exactly one framing step closer or wider. A scene of four pictures or more uses at least three "viewpoint" values and two "angle" values.',
+  'COVER THE SCENE. Picture 1 is wide from "master" at "eye", with everybody who speaks in the scene or is seen twice in "entity_ids". After it no two pictures in a row share both "viewpoint" and "angle", unless the second is exactly one framing step closer or wider. A scene of four pictures or more uses at least three "viewpoint" values and two "angle" values.',
   'THE LINE. The camera stays on the side of the people that picture 1 set. Going to "opposite" needs a "wide" or "full" two-shot right before it, or a camera that arcs around ("camera": "arc around"); a reply in an exchange is the exception.',
 ]
 
