@@ -67,9 +67,10 @@ export function targetsOf(
 
 /** The part of a medium that its marks leave, in its seconds. */
 export function markedRange({ sourceMarks }: Pick<EditorState, 'sourceMarks'>, item: MediaItem) {
-  const { in: from = 0, out } = sourceMarks?.[item.id] ?? {}
+  const marks = sourceMarks?.[item.id]
   const usual = item.type === 'image' ? 3 : 5
-  const to = out ?? (item.duration || from + usual)
+  const from = marks?.in ?? 0
+  const to = marks?.out ?? (item.duration || from + usual)
   // Marks may be those of a longer file.
   return to > from ? { from, to } : { from: 0, to: item.duration || usual }
 }
