@@ -62,7 +62,11 @@ test('a voice in the middle or beside it is taken out of the music around it, on
     expect(plain.pause - alone.pause).toBeGreaterThan(15)
     expect(Math.abs(plain.word - alone.word)).toBeLessThan(3)
   }
-  const others = { talk: '0.3*sin(900*t)*gte(mod(t,1),0.5)', crosstalk: `0.03*${voice}+0.02*(random(1)-0.5)` }
+  const others = {
+    talk: '0.3*sin(900*t)*gte(mod(t,1),0.5)',
+    crosstalk: `0.03*${voice}+0.02*(random(1)-0.5)`,
+    hiss: `0.3*${voice}+0.1*(random(1)-0.5)`,
+  }
   for (const [name, right] of Object.entries(others)) {
     const talk = await make(name, `${voice}|${right}`)
     const [both, still] = [await heard(talk), await heard(talk, effects)]

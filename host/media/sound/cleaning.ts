@@ -32,9 +32,9 @@ const CENTRE_LATE = 1536
 
 /** Keeps what is heard in the middle, as voices are. One that is on a side itself would go with the music. */
 function middle({ apart, levelled }: Noise, amount: number): string[] {
-  // What is four times as quiet on one side was recorded on the other: there is nothing in common but noise.
-  const isOneSided = Math.max(...levelled) > 4 * Math.min(...levelled)
-  if (apart < 0.001 || apart > 0.3 || isOneSided) return []
+  // The quieter a voice is on one side, the sooner it is lost there in noise that is raised with it.
+  const balance = Math.min(...levelled) / Math.max(...levelled)
+  if (apart < 0.001 || apart > 0.3 * balance ** 3) return []
   const side = (channel: 0 | 1) => `c${channel}=${(1 - amount) / levelled[channel]}*c${channel}+${amount}*c2`
   return [
     `pan=stereo|c0=${levelled[0]}*c0|c1=${levelled[1]}*c1`,
