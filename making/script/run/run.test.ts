@@ -303,6 +303,17 @@ test('a run that is stopped while the model thinks ends at once', async () => {
 const episode = (answers: ScriptSample['answers'] = BAKERY.answers) =>
   scriptedTransport((request) => sampleAnswer({ ...BAKERY, answers }, request)!)
 
+test('a short first episode keeps time for its people beside a long prologue', async () => {
+  const asked: string[] = []
+  const { transport } = scriptedTransport((request) => {
+    const question = String(request.messages[1]?.content)
+    asked.push(...(/the whole episode plays .+? seconds/.exec(question) ?? []))
+    return sampleAnswer(BAKERY, request)!
+  })
+  await writeStoryboard({ brief: { ...briefOf(BAKERY), targetSeconds: 6 }, transport }).catch(() => {})
+  expect(asked[0]).toBe('the whole episode plays 3 seconds')
+})
+
 test('people of a series talk, and a narrator opens its first episode', async () => {
   const { transport, requests } = episode()
   const script = await writeStoryboard({ brief: briefOf(BAKERY), transport, engine: MOUTHS })

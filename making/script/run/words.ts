@@ -91,11 +91,12 @@ export async function writeDialogue(
   const episodeNo = Number(brief.episodeNo) || 1
   const prologue = episodeNo === 1 && isRecord(outline.spine) ? cleanText(outline.spine.prologue) : ''
   const previous = rewriting && prologue ? withoutPrologue(rewriting.previous) : rewriting?.previous
+  // The narrator's words take longer than the silent beat that they are laid over; half of a short film is left.
+  const told = Math.max(0, estimateSpeechSeconds(prologue, brief) - USUAL_BEAT)
   const answer = await askForScreenplay({
     ...request,
     spine: spineFor(brief.videoTypeId, { episodeNo }),
-    // The narrator's words take longer than the silent beat that they are laid over.
-    targetSeconds: brief.targetSeconds - Math.max(0, estimateSpeechSeconds(prologue, brief) - USUAL_BEAT),
+    targetSeconds: Math.max(brief.targetSeconds / 2, brief.targetSeconds - told),
     minPlaces: 1,
     maxPlaces: 2,
     ...rewriting,
