@@ -56,15 +56,9 @@ function startsLate({ format = {}, streams = [] }: Probed): boolean {
   return Number(format.start_time) > LATE || Boolean(isMatroska && Number(sound?.start_time) > LATE)
 }
 
-/** How much wider than high each pixel is shown. Programs that scale films leave a trace as 2136:2135. */
-export function pixelAspectOf({ sample_aspect_ratio: aspect }: Partial<ProbedStream>): number {
-  const [over, under] = (aspect ?? '').split(':').map(Number)
-  return over && under && Math.abs(over / under - 1) > 0.01 ? over / under : 1
-}
-
 export function traitsOf(probed: Probed): PictureTraits {
   const stream: Partial<ProbedStream> = pictureOf(probed) ?? {}
-  const { pix_fmt: pixels = '', tags, codec_name: codec = '' } = stream
+  const { pix_fmt: pixels = '', tags, sample_aspect_ratio: aspect, codec_name: codec = '' } = stream
   // Cameras count from any time: what plays is a copy, which begins where the file does.
   const begins = Number(probed.format?.start_time)
   const zero = begins > LATE ? begins : 0
@@ -81,7 +75,7 @@ export function traitsOf(probed: Probed): PictureTraits {
     ...(firstPicture && { firstPicture }),
     ...(microphones !== 1 && { microphones }),
     colours: coloursOf(stream),
-    isStretched: pixelAspectOf(stream) !== 1,
+    isStretched: Boolean(aspect && !['1:1', '0:1', 'N/A'].includes(aspect)),
   }
 }
 
