@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { foldersIn, makeFilm, pressKeys, reloadSaved, saveProject, testFolder } from './helpers'
+import { click, foldersIn, makeFilm, pressKeys, reloadSaved, saveProject, testFolder } from './helpers'
 
 const folder = testFolder('timeline')
 const folders = foldersIn(folder)
@@ -71,14 +71,16 @@ test('a click on the sound of a clip shows what is set there, one on its picture
   await page.locator('[data-clip-id][title^="Hafen"]').click()
   await vi.waitFor(async () => expect(await shown()).toBe('Video'))
   await page.click('[title^="Hafen"][title$="(Click to select)"]', { button: 'right' })
-  await page.waitForSelector('[role=menuitem] ::-p-text(Extract Audio)')
-  await page.keyboard.press('Escape')
+  await click(page, '[role=menuitem] ::-p-text(Extract Audio)')
 
-  // The line for its gain lies in the middle of a clip, where people open the menu of all that are chosen.
+  // The line for its gain lies in the middle of a sound, where people open the menu of all that are chosen.
+  await page.waitForSelector('[title^="Clip-Pegel"]')
   await pressKeys(page, 'Control+KeyA')
-  await page.click('[data-clip-id][title^="Hafen"] [title^="Clip-Pegel"]', { button: 'right' })
+  await page.click('[title^="Clip-Pegel"]', { button: 'right' })
   await page.waitForSelector('[role=menuitem] ::-p-text(Sequence Layers)')
   await page.keyboard.press('Escape')
+  await pressKeys(page, 'Control+KeyZ')
+  await page.waitForSelector('[title^="Clip-Pegel"]', { hidden: true })
 })
 
 test('a crossfade between the sounds of two films is taken away where they are seen', async () => {
