@@ -119,10 +119,11 @@ test('an object is taken out of a clip, which is made smaller for its way', asyn
   expect(result.progress[0]).toBe(2)
   expect(result.progress).toEqual(result.progress.toSorted((a, b) => a - b))
   expect(result.progress.slice(-5)).toEqual([30, 35, 63, 95, 100])
-  const sent = Object.fromEntries(outside.requests[0]!.fields) as Record<string, string>
-  expect(sent.promptText).toBe(
-    'Remove the following from this video, keeping everything else unchanged: die Tasse',
-  )
-  expect(sent.video).toMatch(/^data:video\/mp4;base64,/)
-  expect(sent.video!.length).toBeLessThan(result.before)
+  const orders = outside.requests.map(({ fields }) => Object.fromEntries(fields))
+  expect(orders.find(({ promptText }) => promptText)).toMatchObject({
+    promptText: 'Remove the following from this video, keeping everything else unchanged: die Tasse',
+    videoUri: 'runway://a',
+  })
+  expect(outside.uploads).toEqual([expect.any(Number)])
+  expect(outside.uploads[0]).toBeLessThan(result.before)
 })

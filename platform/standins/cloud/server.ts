@@ -34,12 +34,15 @@ async function fieldsOf({ headers }: IncomingMessage, bytes: Buffer): Promise<Cl
 /** All services of the cloud on one port; `env` points the application to them. */
 export async function startCloud(refusals: Refusal[] = []) {
   const cloud = createCloud((file) => `${server.url}/files/${file}`, refusals)
+  /** How many bytes came with each file. */
+  const uploads: number[] = []
   const server = await startServer(async (request, response) => {
     const { pathname, searchParams } = new URL(request.url ?? '/', 'http://cloud')
     const [, service = '', ...rest] = pathname.split('/')
     const bytes = await buffer(request)
     if (service === 'files') {
       const name = rest[0] as FileName
+      if (request.method !== 'GET') uploads.push(bytes.length)
       const file = request.method === 'GET' ? await fileBytes(name) : undefined
       return response.writeHead(200, { 'content-type': typeOf(name) }).end(file)
     }
@@ -65,5 +68,5 @@ export async function startCloud(refusals: Refusal[] = []) {
   const env = Object.fromEntries(
     SERVICES.map((service) => [`ZQ_${service.toUpperCase()}_BASE`, `${server.url}/${service}`]),
   )
-  return { ...server, ...cloud, env }
+  return { ...server, ...cloud, uploads, env }
 }
