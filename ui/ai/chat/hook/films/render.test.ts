@@ -30,8 +30,8 @@ test('with a part marked, people are told that their film is one, and a device g
     state: { get: () => ({ chatId: 'c', messages, chatList: [{ id: 'c', projectPath: '/p' }] }) },
     patch() {},
     say: (_: string, ...added: ChatMessage[]) => void (messages = [...messages, ...added]),
-    changeChat: (_: string, change: (now: typeof messages) => typeof messages) =>
-      void (messages = change(messages)),
+    changeMessage: (_: string, id: string, change: (message: ChatMessage) => ChatMessage) =>
+      void (messages = messages.map((message) => (message.id === id ? change(message) : message))),
   } as unknown as Chat
   const films = createFilms(chat, () => ({}))
   await films.renderPreview('plan')

@@ -20,8 +20,8 @@ function restored(message: object) {
   let messages = [{ id: 'm', restored: true, ...message } as unknown as ChatMessage] as readonly ChatMessage[]
   const chat = {
     state: { get: () => ({ chatId: 'c', messages }) },
-    changeChat: (_: string, change: (now: typeof messages) => typeof messages) =>
-      void (messages = change(messages)),
+    changeMessage: (_: string, id: string, change: (message: ChatMessage) => ChatMessage) =>
+      void (messages = messages.map((message) => (message.id === id ? change(message) : message))),
   } as unknown as Chat
   const left = new AbortController()
   restoreRunResults(chat, left.signal)
