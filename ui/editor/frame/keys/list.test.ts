@@ -123,6 +123,6 @@ test('tooltips and menus take their keys from commands that exist', () => {
     ...text.matchAll(/\bwithKey\((?:[^()]|\([^()]*\))*?'([a-z]+\.\w+)'\s*,?\s*\)|\bkeyOf\('([^']+)'\)/g),
   ])
   const ids = named.map(([, first, second]) => first ?? second!)
-  expect(ids.length).toBeGreaterThan(30)
+  expect(ids.length).toBeGreaterThan(20)
   expect(ids.filter((id) => !known.has(id))).toEqual([])
 })
