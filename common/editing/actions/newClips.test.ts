@@ -55,6 +55,16 @@ describe('a new clip', () => {
     )
   })
 
+  test.each([
+    ['of a longer file', { in: 2, out: 100 }, [2, 20]],
+    ['behind its end', { in: 30 }, [0, 20]],
+  ])('is laid as far as its file reaches where its marks are %s', (_, marks, range) => {
+    const state = project([track('t1', [], { isMainTrack: true })], { sourceMarks: { m: marks } })
+    const { tracks } = run(state, { type: 'ADD_CLIPS_BATCH', payload: { mediaItems: [film] } })
+    const { inPoint, outPoint } = tracks[0]!.clips[0]!
+    expect([inPoint, outPoint]).toEqual(range)
+  })
+
   test('put at a marker right behind another one touches it, and a cut before it shows no black', () => {
     const at = (time: number) => ({ id: `m${time}`, time, label: '', color: '#fff' })
     const films = [3.98, 4].map((duration, i) => ({ ...film, id: `m${i}`, duration }))

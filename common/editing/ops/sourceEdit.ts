@@ -70,8 +70,9 @@ export function markedRange({ sourceMarks }: Pick<EditorState, 'sourceMarks'>, i
   const marks = sourceMarks?.[item.id]
   const usual = item.type === 'image' ? 3 : 5
   const from = marks?.in ?? 0
-  const to = marks?.out ?? (item.duration || from + usual)
   // Marks may be those of a longer file.
+  const end = (item.type !== 'image' && item.duration) || Number.POSITIVE_INFINITY
+  const to = Math.min(marks?.out ?? (item.duration || from + usual), end)
   return to > from ? { from, to } : { from: 0, to: item.duration || usual }
 }
 
