@@ -76,7 +76,7 @@ const toLens = {
   secondary_motion: 'the picture shakes a little',
 }
 const scene = scenesOf(toLens)
-const hands = { ...toLens, entity_ids: ['oil'], expression: '' }
+const hands = { entity_ids: ['oil'], expression: '' }
 const atLeft = [{ id: 'mia', side: 'left', faces: 'camera', depth: 'near' }]
 
 const paper = scene('bright window light from the left', [

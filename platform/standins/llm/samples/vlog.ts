@@ -81,7 +81,6 @@ const toLens = {
 }
 const scene = scenesOf(toLens)
 const fromBehind = {
-  ...toLens,
   facing: 'back',
   viewpoint: 'over_shoulder',
   stage: [{ id: 'lea', side: 'centre', faces: 'away', depth: 'near' }],
