@@ -10,7 +10,8 @@ export const setProjectNotes: AgentTool = {
   input: { text: { type: 'string' }, append: { type: 'boolean' } },
   required: ['text'],
   changes: true,
-  run(project, { text, append }) {
+  run(project, { text: given, append }) {
+    const text = String(given)
     // Models don't see what the user has written there.
     const old = project.state().projectNotes?.trim()
     if (old && !isGiven(append))

@@ -13,13 +13,13 @@ const momentOf = (clip: EffectClip, time: number, frame: LookMoment['frame']): L
 /** What a look begins with stands in for what its clip lacks, and for what is no number. */
 function paramsOf({ effectId, effectParams }: EffectClip): LookParams {
   const usual: LookParams = findLook(effectId)?.defaults ?? {}
-  const params = Object.entries({ ...usual, ...(effectParams as LookParams | undefined) })
-  return Object.fromEntries(
-    params.map(([name, value]) => {
-      const initial = usual[name]
-      return [name, typeof initial === 'number' ? numberOr(value, initial) : value]
-    }),
-  )
+  const params: Record<string, LookParams[string]> = {
+    ...usual,
+    ...(effectParams as LookParams | undefined),
+  }
+  for (const [name, initial] of Object.entries(usual))
+    if (typeof initial === 'number') params[name] = numberOr(params[name], initial)
+  return params
 }
 
 const unknown = new Set<string | undefined>()

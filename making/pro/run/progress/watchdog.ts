@@ -76,8 +76,6 @@ export function createStallWatchdog(options: WatchdogOptions) {
   return watchdog
 }
 
-export type StallWatchdog = ReturnType<typeof createStallWatchdog>
-
 export function describeSilence(ms: number): string {
   const minutes = Math.max(1, Math.round(ms / 60_000))
   if (minutes < 60) return counted(minutes, 'Minute', 'Minuten')

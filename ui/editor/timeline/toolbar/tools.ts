@@ -97,7 +97,7 @@ export const press = ({ command, sends }: Tool, run: (id: CommandId) => void, ed
   command ? run(command) : sends && editor.dispatch(actionWith(sends))
 
 /** These have no entry among what does not fit, or always have one. */
-const UNLISTED: ToolKey[] = ['undo', 'redo', 'split', 'delete', 'markerPrev', 'markerNext']
+const UNLISTED: ToolKey[] = ['split', 'delete', 'markerPrev', 'markerNext']
 /** Where one of them is hidden, the menu shows all. */
 const KEYFRAME_TOOLS: ToolKey[] = ['kfPrev', 'kfAdd', 'kfNext']
 

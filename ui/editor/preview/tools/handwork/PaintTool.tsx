@@ -67,8 +67,9 @@ function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & Worke
     stroke.begin(event)
   }
   function move(event: PointerEvent) {
-    setPointer(placeAt(event))
-    stroke.follow(event)
+    const at = placeAt(event)
+    setPointer(at)
+    stroke.follow(event, at)
   }
   function end() {
     const points = stroke.end()

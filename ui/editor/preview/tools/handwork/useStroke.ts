@@ -14,9 +14,9 @@ export function useStroke(placeAt: (event: PointerEvent) => Point) {
       points.current = [placeAt(event)]
       setDrawn([...points.current])
     },
-    follow(event: PointerEvent) {
+    follow(event: PointerEvent, at?: Point) {
       if (!points.current.length) return
-      points.current.push(placeAt(event))
+      points.current.push(at ?? placeAt(event))
       setDrawn([...points.current])
     },
     /** Answers the whole line, which stays to be seen until it is dropped. */

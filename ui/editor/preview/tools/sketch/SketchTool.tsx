@@ -75,8 +75,9 @@ function SketchSurface({ clip, canvas, scale, pan, sceneAt }: HandToolProps & { 
     requestAnimationFrame(follow)
   }
   // Also when the film has played past the clip, which is no longer shown then.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only when the tool is put away
-  useEffect(() => finish, [])
+  const ending = useRef(finish)
+  ending.current = finish
+  useEffect(() => () => ending.current(), [])
 
   function press(event: PointerEvent) {
     if (event.button !== 0) return
