@@ -23,6 +23,8 @@ export interface CaptionData {
   text?: string
   words?: TimedWord[]
   style?: CaptionStyle
+  /** In which it is written, as a code such as "de"; unknown for captions of earlier versions. */
+  language?: string
 }
 
 export const CAPTION_STYLE = {

@@ -206,3 +206,12 @@ test.each([
       expect(owner.tracks.flatMap((track) => ('hidden' in track ? track.id : []))).toEqual(hidden)
   },
 )
+
+test('a clip that was linked to itself has no partner, and others keep theirs', () => {
+  const clips = [
+    { id: 'a', props: {}, linkedClipId: 'a' },
+    { id: 'b', props: {}, linkedClipId: 'a' },
+  ]
+  const now = migrated({ version: '1.5.0', tracks: [{ clips }] })
+  expect(now.tracks[0]!.clips).toEqual([{ id: 'a', props: {} }, clips[1]])
+})

@@ -4,6 +4,7 @@ import { drawnAsHeard } from './drawnVolume'
 import { inEachClip } from './eachClip'
 import { effectsBesideClips, lightAsSeen } from './lightAsSeen'
 import { linkedById } from './linkedById'
+import { linkedToOthers } from './linkedToOthers'
 import { turnedAsSeen } from './mirroredTurn'
 import { soloAsSeen } from './soloPictures'
 import { soundAsHeard } from './soundAsHeard'
@@ -14,7 +15,7 @@ type SavedRecord = Readonly<Record<string, unknown>>
  * What this program writes. The second number counts changes that the migrations below bring to older files; the first
  * one those after which older programs would misread a project.
  */
-export const PROJECT_VERSION = '1.5.0'
+export const PROJECT_VERSION = '1.6.0'
 
 export interface Migration {
   /**
@@ -35,6 +36,7 @@ export const MIGRATIONS: readonly Migration[] = [
   { to: '1.3.0', change: inEachClip(drawnAsHeard) },
   { to: '1.4.0', change: inEachClip(linkedById) },
   { to: '1.5.0', change: soloAsSeen },
+  { to: '1.6.0', change: inEachClip(linkedToOthers) },
 ]
 
 const numbersOf = (version: unknown): number[] => {
