@@ -82,9 +82,9 @@ function activeOn(scope: Scope, place: Place, isSeen: boolean): ActiveClip[] {
     const holdsEnd = hasEnded && clipEnd(clip) >= end - END_TOLERANCE
     if (hasEnded && !holdsEnd) continue
     const at = Math.max(clip.start, Math.min(time, clipEnd(clip)))
-    const state = transitionStateAt(clip, clips[i - 1], clips[i + 1], at)
-    const movement =
-      isSeen && !timeline.soloClipId ? cutMovementAt(clip, clips[i - 1], clips[i + 1], at) : null
+    const isAlone = !isSeen || Boolean(timeline.soloClipId)
+    const state = transitionStateAt(clip, clips[i - 1], clips[i + 1], at, isAlone)
+    const movement = isAlone ? null : cutMovementAt(clip, clips[i - 1], clips[i + 1], at)
     const use = activate(scope, place, clip, at - clip.start, state, holdsEnd)
     if (movement) uses.push(...moved(scope, place, use, movement, clips[i - 1], clips[i + 1]))
     else uses.push(use)
@@ -101,14 +101,12 @@ function moved(
   last: TimelineClip | undefined,
   next: TimelineClip | undefined,
 ): ActiveClip[] {
-  if (movement.role === 'to') {
-    const own = { ...use, transitionIn: null, transitionProgress: use.transitionOutProgress, movement }
+  const own = { ...use, movement }
+  if (movement.role === 'to')
     return [
       { ...heldStill(scope, place, last!, last!.duration), movement: { ...movement, role: 'from' } },
       own,
     ]
-  }
-  const own = { ...use, transitionOut: null, transitionProgress: use.transitionInProgress, movement }
   return [own, { ...heldStill(scope, place, next!, 0), movement: { ...movement, role: 'to' } }]
 }
 
@@ -277,6 +275,9 @@ const whole = (timeline: Timeline, time: number): Scope => ({
 /** What is seen at a time, the track in front first; the picture under a crossfade stands before its clip. */
 export const visibleClipsAt = (timeline: Timeline, time: number) => picturesOf(whole(timeline, time))
 
+/** Seconds within which all photos are loaded: when they follow each other quickly, one is over before the next is there. */
+const QUICK_CUTS = 0.6
+
 /** Clips that start within the next seconds, as they look then: their pictures are loaded before the cut. */
 export function comingClips(timeline: Timeline, time: number, ahead: number): ActiveClip[] {
   const starts = new Set<number>()
@@ -286,6 +287,9 @@ export function comingClips(timeline: Timeline, time: number, ahead: number): Ac
     while (clips[place] && clips[place]!.start <= time + SAME_INSTANT) place++
     const next = clips[place]
     if (next && next.start <= time + ahead) starts.add(next.start)
+    for (const { type, start } of clips.slice(place + 1))
+      if (start > time + Math.min(ahead, QUICK_CUTS)) break
+      else if (type === 'image') starts.add(start)
   }
   return [...starts].flatMap((start) =>
     visibleClipsAt(timeline, start).filter((clip) => clip.start === start && !clip.crossfadeUnderlay),

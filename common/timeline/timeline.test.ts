@@ -167,6 +167,17 @@ describe('transitions', () => {
     ])
   })
 
+  test('clips that mix with both neighbours are never darkened over black', () => {
+    const clips = Array.from({ length: 6 }, (_, i) =>
+      clip(`${i}`, i * 0.8, (i + 1) * 0.8, { transitionIn: dissolve, transitionOut: dissolve }),
+    )
+    for (let time = 0.81; time < 3.9; time += 0.05)
+      for (const seen of visibleClipsAt(timeline([track('t', clips)]), time))
+        expect([time, seen.transitionIn, seen.transitionOut]).toEqual([time, null, null])
+    const last = visibleClipsAt(timeline([track('t', clips)]), 4.7)[0]!
+    expect([last.transitionIn, last.transitionOut]).toEqual([null, dissolve])
+  })
+
   test('an older transition needs a neighbour within 0.05 s', () => {
     const gap = (width: number) =>
       visibleClipsAt(
@@ -277,6 +288,8 @@ test('the source runs as fast as the clip says, and stands where a frame is held
 test('pictures behind a cut can be loaded before it', () => {
   expect(keys(comingClips(cut, 4, 1.5))).toEqual(['b'])
   expect(comingClips(cut, 3, 1.5)).toEqual([])
+  const photos = Array.from({ length: 20 }, (_, i) => clip(`${i}`, i / 5, (i + 1) / 5, { type: 'image' }))
+  expect(keys(comingClips(timeline([track('t', photos)]), 1.01, 1.5))).toEqual(['6', '7', '8'])
 })
 
 test('pictures before a cut stay at hand behind it', () => {

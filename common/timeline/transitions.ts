@@ -100,24 +100,28 @@ export function cutMovementAt(
   return { transition, role: 'from', progress: begun / (before + after) }
 }
 
+/** A clip's transitions of its own; where it becomes one picture with its neighbour, it has none there. */
 export function transitionStateAt(
   clip: TimelineClip,
   previous: Neighbour,
   next: Neighbour,
   time: number,
+  isAlone = false,
 ): TransitionState {
   const state: TransitionState = { ...NO_TRANSITION }
   const incoming = clip.transitionIn ?? (touches(previous, clip) ? clip.transition : null)
   const elapsed = time - clip.start
   // In a piece that was cut off within it, it ends at the cut.
   const lengthOf = (transition: Transition) => Math.min(durationOf(transition), clip.duration)
-  if (incoming && elapsed >= 0 && elapsed < lengthOf(incoming)) {
+  const mixes = (earlier: Neighbour, later: Neighbour) =>
+    !isAlone && earlier && later && movementOver(earlier, later)
+  if (incoming && elapsed >= 0 && elapsed < lengthOf(incoming) && !mixes(previous, clip)) {
     state.transitionIn = incoming
     state.transitionInProgress = elapsed / lengthOf(incoming)
   }
   const outgoing = clip.transitionOut ?? (touches(clip, next) ? next?.transition : null)
   const left = clipEnd(clip) - time
-  if (outgoing && left >= 0 && left < lengthOf(outgoing)) {
+  if (outgoing && left >= 0 && left < lengthOf(outgoing) && !mixes(clip, next)) {
     state.transitionOut = outgoing
     state.transitionOutProgress = 1 - left / lengthOf(outgoing)
   }
