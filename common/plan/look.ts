@@ -4,16 +4,18 @@ import {
   clipEnd,
   type EditorState,
   isMainTrack,
+  type MediaItem,
   type TimelineClip,
   type TimelineTrack,
   trackEnd,
 } from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
+import { mediaFrameRate, mediumTime, shownFrameTime } from '@/common/timeline'
 import { partOf } from './parts'
 import type { OwnClip } from './types'
 
 /** What nobody sees or hears. */
 const TINY_S = 0.05
-const ONE_PICTURE_S = 0.04
 const ROUNDING_S = 0.002
 
 interface Look {
@@ -55,8 +57,21 @@ function despiteLocks(track: TimelineTrack, clip: TimelineClip, action: EditorAc
   return [...locks(false), action, ...locks(true).toReversed()]
 }
 
+/** Where a medium has the picture that a clip ends with, never what lies behind it there. */
+export function lastPictureTime(clip: TimelineClip, medium: MediaItem | undefined): number {
+  // Backwards, it is the first that the clip plays.
+  if (clip.isReversed && !clip.reversedMediaPath) return sourceRangeOf(clip).in
+  const fps = mediaFrameRate(medium)
+  return mediumTime(clip, shownFrameTime(clip, clip.duration, { duration: medium?.duration, fps }), fps)
+}
+
 /** A found picture goes on; behind a talk, which would speak on too, and the user's clips, the last picture stands. */
-function longer(last: TimelineClip, track: TimelineTrack, to: number, mayGrow: boolean): EditorAction {
+function longer(
+  last: TimelineClip,
+  track: TimelineTrack,
+  to: number,
+  { mayGrow, medium }: { mayGrow: boolean; medium: MediaItem | undefined },
+): EditorAction {
   const start = clipEnd(last)
   if (mayGrow)
     return actionWith('TRIM_CLIP', {
@@ -64,11 +79,7 @@ function longer(last: TimelineClip, track: TimelineTrack, to: number, mayGrow: b
       newStart: last.start,
       newDuration: thousandths(to - last.start),
     })
-  const { id, transitionIn: _, transition: __, isReversed, ...same } = last
-  // Backwards, the last picture is the first of the source.
-  const lastPicture = isReversed
-    ? (last.inPoint ?? 0)
-    : Math.max(0, (last.outPoint ?? last.duration) - ONE_PICTURE_S)
+  const { id, transitionIn: _, transition: __, isReversed: ___, ...same } = last
   const held: TimelineClip = {
     ...same,
     id: `${id}_held`,
@@ -76,7 +87,7 @@ function longer(last: TimelineClip, track: TimelineTrack, to: number, mayGrow: b
     duration: thousandths(to - start),
     ...(last.type === 'video' && {
       isFreezeFrame: true,
-      freezeSourceTime: last.freezeSourceTime ?? lastPicture,
+      freezeSourceTime: lastPictureTime(last, medium),
     }),
     props: { ...last.props, volume: 0 },
   }
@@ -112,7 +123,7 @@ export function lookAtFilm(
   const isPicture = last.type === 'video' || last.type === 'image'
   if (plannedEnd <= end && voiceEnd > end + TINY_S && isPicture && !main.locked) {
     const mayGrow = isOfRun(last) && partOf(last, main, mediumOf(last)) !== 'cut'
-    look.actions.push(longer(last, main, voiceEnd, mayGrow))
+    look.actions.push(longer(last, main, voiceEnd, { mayGrow, medium: mediumOf(last) }))
     look.notes.push(`„${last.title}“ steht ${seconds(voiceEnd - end)} s länger, bis der Sprecher fertig ist`)
     end = voiceEnd
   }

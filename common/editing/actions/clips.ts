@@ -192,6 +192,13 @@ function replaceSource(state: EditorState, payload: ReplaceSource): EditorState 
     const known = isOther && sameTakeFrom === undefined ? withoutMeasured(clip) : same
     return {
       ...(isOther ? ofOtherMedium(known, findMedium(state, newMediaId)) : known),
+      // In the same take a picture that stands has its place, too.
+      ...(isOther &&
+        sameTakeFrom !== undefined &&
+        clip.freezeSourceTime !== undefined && {
+          isFreezeFrame: true,
+          freezeSourceTime: clip.freezeSourceTime - sameTakeFrom,
+        }),
       ...(isOther && { takeOf: sameTakeFrom === undefined ? undefined : (clip.takeOf ?? clip.mediaId) }),
       ...Object.fromEntries(changes),
     }

@@ -36,7 +36,7 @@ export function footageUses({ tracks, media }: Film): FootageUse[] {
   return tracks.flatMap((track) =>
     track.clips.flatMap((clip): FootageUse[] => {
       const item = byId.get(clip.mediaId ?? '')
-      const isPlain = !clip.isReversed && clip.freezeSourceTime === undefined && !isRemapped(clip)
+      const isPlain = !clip.isReversed && !isRemapped(clip)
       if (clip.type !== 'video' || !item || !clip.runId || !isPlain || isHeld(track, clip)) return []
       const { medium: origin, offset } = footageOf(clip, media)!
       const window = clipWindow(clip, item.duration)

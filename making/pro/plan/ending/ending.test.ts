@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import { clip, layout, project, run, track } from '@/common/editing/testing'
 import type { EditorState, TimelineClip } from '@/common/project'
+import { shownFrameTime } from '@/common/timeline'
 import { earlierEnding, endingActions, strobeLoop } from '.'
+import { endOnOwnShot } from './ownShot'
 
 const media = [
   { id: 'm', name: 'talk.mp4', type: 'video' as const, duration: 10.2 },
@@ -24,19 +26,30 @@ const film = (end: TimelineClip, ...more: ReturnType<typeof track>[]) =>
   })
 const clipsOf = (state: EditorState) => state.tracks.flatMap(({ clips }) => clips)
 
-test.each<[string, TimelineClip, [number, number]]>([
-  ['goes on in the source where it has more', last(2, 3), [5, 5.5]],
-  ['shows the last half second of the source', last(7, 3), [9.7, 10.2]],
-  ['shows its own last half second where the source ends with it', last(9.2, 1), [9.7, 10.2]],
-  ['takes what a short clip has', last(10.18, 0.02), [10.18, 10.22]],
-])('the held picture %s', (_, end, [from, to]) => {
+test.each<[string, TimelineClip, number, number?]>([
+  ['where the source goes on with the next shot', last(2, 3), 4.96],
+  ['of a source with other pictures', last(2, 3), 4.98, 50],
+  ['where the source ends with it', last(7, 3.2), 10.16],
+  ['of a clip that is played backwards', last(2, 3, { isReversed: true }), 2],
+  ['of a clip at double speed', last(2, 3, { outPoint: 8, speed: { mode: 'standard', rate: 2 } }), 7.96],
+])('an ending holds the last picture %s', (_, end, picture, fps = 25) => {
   const state = film(end)
+  state.media[0] = { ...media[0]!, fps }
   const { actions, endsAt } = endingActions(state, { holdS: '2' })
   const held = clipsOf(run(state, ...actions)).find(({ isEnding }) => isEnding)!
-  expect([held.inPoint, held.outPoint]).toEqual([expect.closeTo(from, 3), expect.closeTo(to, 3)])
-  expect(held.speed?.rate).toBeCloseTo((to - from) / 2, 3)
+  expect(shownFrameTime(held, 1.9, { duration: 10.2, fps })).toBeCloseTo(picture, 3)
   expect(held).toMatchObject({ start: 4 + end.duration, duration: 2, audio: { muted: true } })
   expect(endsAt).toBeCloseTo(6 + end.duration)
+})
+
+test.each([
+  [4.9, 2.9],
+  [5, 3],
+  [4.7, 3],
+])('a shot that begins at %s s is not held as the end of one before', async (time, length) => {
+  const state = film(last(2, 3))
+  const actions = await endOnOwnShot(state, async () => ({ success: true, times: [2.5, time] }))
+  expect(clipsOf(run(state, ...actions)).find(({ id }) => id === 'last')!.duration).toBeCloseTo(length, 3)
 })
 
 test('it looks as keyframes have left the last picture', () => {
@@ -75,7 +88,7 @@ test('a second ending takes the place of the first, and music plays it out', () 
   const state = film(last(2, 3), music, own)
   const first = endingActions(state, WISH)
   expect(first.report).toEqual([
-    'Ende: das letzte Bild läuft 1,5 s weiter, stark verlangsamt, Schleife „Stroboskop“ 4×/s',
+    'Ende: das letzte Bild bleibt 1,5 s stehen, Schleife „Stroboskop“ 4×/s',
     'Ende: Sticker 👋 („eine Hand“)',
     'Ende: Text „Bis bald“',
     'Ende: Effekt „Funken“ #ffaa00',

@@ -111,7 +111,7 @@ export function endingActions(before: EditorState, request: Readonly<Record<stri
   const clip = sharesFrame(state, last.clip)
     ? { ...last.clip, props: { ...last.clip.props, ...wholeFrame(state, medium) } }
     : last.clip
-  const held = heldClip(clip, medium?.duration, { id: `ending_${mark}`, ...place })
+  const held = heldClip(clip, medium, { id: `ending_${mark}`, ...place })
   const isOwn = (type: TimelineClip['type']) => own.some(({ clip }) => clip.type === type)
   const layers = [
     sticker && !isOwn('sticker') ? stickerLayer(state, sticker, place) : null,
@@ -136,7 +136,7 @@ export function endingActions(before: EditorState, request: Readonly<Record<stri
       ...music.map(({ action }) => action),
     ],
     report: [
-      `Ende: das letzte Bild läuft ${withComma(holdS, 1)} s weiter, stark verlangsamt${flashes}`,
+      `Ende: das letzte Bild bleibt ${withComma(holdS, 1)} s stehen${flashes}`,
       ...layers.map(({ report }) => report),
       ...music.map(({ line }) => line),
     ],

@@ -1,4 +1,7 @@
+import { desktop } from '@/host/bridge'
 import { endingActions } from '../ending'
+import { endOnOwnShot } from '../ending/ownShot'
+import { stillFitting } from '../fresh'
 import type { Pass } from './types'
 
 export const ending: Pass = {
@@ -6,6 +9,10 @@ export const ending: Pass = {
   onFailure: (reason, { unapplied }) => void unapplied.push(`Ending — ${reason}`),
   async run({ project, input, lowering: { endingRequest }, report, unapplied }) {
     if (!endingRequest) return
+    const { shotStarts } = desktop()?.ffmpegEncodeAPI ?? {}
+    const before = await project.state()
+    const shorter = shotStarts ? await endOnOwnShot(before, shotStarts) : []
+    if (shorter.length > 0) await project.change((now) => stillFitting(shorter, before, now))
     let lines: string[] = []
     let isBuilt = false
     await project.change((state) => {
