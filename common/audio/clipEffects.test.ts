@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { loudnessGainOffset, withAudioEffect } from '.'
+import { type AudioEffectId, loudnessGainOffset, withAudioEffect } from '.'
 
 test.each([
   ['quiet clips as far as their peaks allow', -20, -3, 2],
@@ -10,7 +10,7 @@ test.each([
 })
 
 test('sound effects turn themselves on and off', () => {
-  const isOn = (effect: string, params: Record<string, unknown>) =>
+  const isOn = (effect: AudioEffectId, params: Record<string, unknown>) =>
     withAudioEffect(undefined, effect, params).effects?.[effect]?.enabled
   expect(isOn('reverb', { amount: 0 })).toBe(false)
   expect(isOn('reverb', { amount: 0, enabled: true })).toBe(true)

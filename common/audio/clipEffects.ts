@@ -24,8 +24,8 @@ export const fadesWithin = ({ fadeIn = 0, fadeOut = 0, fadeInCut = 0, fadeOutCut
   fadeOut: Math.max(0, fadeOut - fadeOutCut),
 })
 
-/** Whether an effect's own settings make it do something. */
-const AUDIO_EFFECT_ENABLE_RULES: Readonly<Record<string, (params: AudioEffectParams) => boolean>> = {
+/** Whether an effect's own settings make it do something. Its keys are all effects that a clip's sound can have. */
+const AUDIO_EFFECT_ENABLE_RULES = {
   reverb: ({ amount }) => numberOr(amount) > 0,
   delay: ({ amount }) => numberOr(amount) > 0,
   distortion: ({ drive }) => numberOr(drive) > 0,
@@ -38,23 +38,26 @@ const AUDIO_EFFECT_ENABLE_RULES: Readonly<Record<string, (params: AudioEffectPar
   voiceIsolate: ({ strength }) => numberOr(strength) > 0,
   voiceEnhance: (params) =>
     ['deEsser', 'warmth', 'presence', 'compression', 'noiseGate'].some((key) => numberOr(params[key]) > 0),
-}
+  autoLevel: () => true,
+} satisfies Record<string, (params: AudioEffectParams) => boolean>
+
+export type AudioEffectId = keyof typeof AUDIO_EFFECT_ENABLE_RULES
 
 /** A clip's sound with some settings of one effect changed; the effect turns itself on and off. */
 export function withAudioEffect(
   audio: ClipAudio | undefined,
-  effect: string,
+  effect: AudioEffectId,
   change: AudioEffectParams,
 ): ClipAudio {
   const merged = { ...audio?.effects?.[effect], ...change }
-  const enabled = change.enabled ?? AUDIO_EFFECT_ENABLE_RULES[effect]?.(merged) ?? true
+  const enabled = change.enabled ?? AUDIO_EFFECT_ENABLE_RULES[effect](merged)
   return {
     ...(audio ?? DEFAULT_CLIP_AUDIO),
     effects: { ...audio?.effects, [effect]: { ...merged, enabled } },
   }
 }
 
-export function withoutAudioEffect(audio: ClipAudio | undefined, effect: string): ClipAudio {
+export function withoutAudioEffect(audio: ClipAudio | undefined, effect: AudioEffectId): ClipAudio {
   const { [effect]: _, ...effects } = audio?.effects ?? {}
   return { ...audio, effects }
 }

@@ -1,3 +1,4 @@
+import type { AudioEffectId } from '@/common/audio'
 import type { AudioEffectParams } from '@/common/project'
 import { loadPitchShift, pitchShift } from './pitch'
 import { autoLevel, channelFill } from './stages/channels'
@@ -9,8 +10,10 @@ import type { AudioStage, ClipAudioEffects } from './types'
 /** Samples that an audio context works on at once. */
 export const AUDIO_BLOCK = 128
 
-/** In the order in which a clip's sound passes through them. What cleans it has been done when it was read. */
-const STAGES: readonly AudioStage[] = [
+/** In the order in which a clip's sound passes through them; null for what was done when it was read. */
+const STAGES: Readonly<Record<AudioEffectId, AudioStage | null>> = {
+  denoise: null,
+  voiceIsolate: null,
   pitchShift,
   channelFill,
   voiceEnhance,
@@ -21,14 +24,14 @@ const STAGES: readonly AudioStage[] = [
   delay,
   distortion,
   autoLevel,
-]
+}
 
 type Effects = ClipAudioEffects | null | undefined
 
 const activeStages = (effects: Effects): [AudioStage, AudioEffectParams][] =>
-  STAGES.flatMap((stage) => {
-    const params = effects?.[stage.id]
-    return params && stage.isActive(params) ? [[stage, params]] : []
+  Object.entries(STAGES).flatMap(([id, stage]) => {
+    const params = effects?.[id]
+    return params && stage?.isActive(params) ? [[stage, params]] : []
   })
 
 export const hasAudioEffects = (effects: Effects) => activeStages(effects).length > 0
@@ -60,7 +63,7 @@ export function buildEffectChain(input: AudioNode, effects: Effects): EffectChai
       return stage.build(tail, params, keep)
     } catch (error) {
       // One effect that this machine can't do must not silence the clip.
-      console.warn(`[audio] Effect ${stage.id} left out:`, error)
+      console.warn('[audio] Effect left out:', params, error)
       return tail
     }
   }, input)

@@ -7,8 +7,6 @@ export type Keep = <N extends AudioNode>(node: N) => N
 
 /** One kind of sound effect. Each takes what the one before gives. */
 export interface AudioStage {
-  /** Its key among the effects of a clip. */
-  id: string
   isActive(params: AudioEffectParams): boolean
   /** Connects its nodes behind `tail` and answers the last one. Every node goes through `keep`. */
   build(tail: AudioNode, params: AudioEffectParams, keep: Keep): AudioNode

@@ -1,3 +1,5 @@
+import type { AudioEffectId } from '@/common/audio'
+
 interface NumberParam {
   key: string
   label: string
@@ -19,7 +21,7 @@ interface ChoiceParam {
 export type AudioEffectParam = NumberParam | ChoiceParam
 
 export interface AudioEffectEntry {
-  id: string
+  id: AudioEffectId
   title: string
   icon: string
   params: readonly AudioEffectParam[]
@@ -45,13 +47,13 @@ const decibels = (key: string, label: string): NumberParam => ({
 })
 
 const effect = (
-  id: string,
+  id: AudioEffectId,
   title: string,
   icon: string,
   params: readonly AudioEffectParam[],
 ): AudioEffectEntry => ({ id, title, icon, params })
 
-/** The sound effects that a clip can have, in the order in which it passes through them. */
+/** The sound effects that people can set, as the panel shows them. */
 export const AUDIO_EFFECTS: readonly AudioEffectEntry[] = [
   effect('denoise', 'Rauschen entfernen', 'noise_control_off', [
     percent('strength', 'Stärke'),

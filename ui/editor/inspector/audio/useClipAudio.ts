@@ -1,4 +1,4 @@
-import { clipAudioOf, withAudioEffect, withoutAudioEffect } from '@/common/audio'
+import { type AudioEffectId, clipAudioOf, withAudioEffect, withoutAudioEffect } from '@/common/audio'
 import { soundBeside } from '@/common/editing'
 import type { AudioEffectParams, ClipAudio } from '@/common/project'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
@@ -21,8 +21,8 @@ export function useClipAudio() {
     clip,
     audio,
     change: (values: Partial<ClipAudio>) => write({ ...audio, ...values }),
-    changeEffect: (effect: string, params: AudioEffectParams) =>
+    changeEffect: (effect: AudioEffectId, params: AudioEffectParams) =>
       write(withAudioEffect(audio, effect, params)),
-    removeEffect: (effect: string) => write(withoutAudioEffect(audio, effect)),
+    removeEffect: (effect: AudioEffectId) => write(withoutAudioEffect(audio, effect)),
   }
 }

@@ -76,7 +76,7 @@ test('of what is changed in a record, the rest stays as each clip has it', () =>
 
 test('what a sound gets, the sounds beside chosen films get too', () => {
   const { forAll, of } = open(['film', 'sound', 'music'], 'music')
-  const audio = withAudioEffect(of('music').audio ?? {}, 'stereo', { mode: 'mono' })
+  const audio = withAudioEffect(of('music').audio ?? {}, 'channelFill', { mode: 'mono-mix' })
   forAll.dispatch({ type: 'UPDATE_CLIP_AUDIO', payload: { clipId: 'music', audio } })
   expect(of('sound').audio?.effects).toEqual(of('music').audio?.effects)
   expect(of('film').audio?.effects).toBeUndefined()

@@ -24,7 +24,6 @@ export function loadPitchShift(context: BaseAudioContext): Promise<boolean> {
 const semitonesOf = (params: AudioEffectParams) => numbersOf(params, { semitones: 0 }).semitones
 
 export const pitchShift: AudioStage = {
-  id: 'pitchShift',
   isActive: (params) => isEnabled(params) && semitonesOf(params) !== 0,
   build(tail, params, keep) {
     const options = { outputChannelCount: [2], processorOptions: { semitones: semitonesOf(params) } }
@@ -34,6 +33,6 @@ export const pitchShift: AudioStage = {
 }
 
 export function pitchShiftOf(effects: ClipAudioEffects | null | undefined): number {
-  const params = effects?.[pitchShift.id]
+  const params = effects?.pitchShift
   return params && pitchShift.isActive(params) ? semitonesOf(params) : 0
 }

@@ -26,7 +26,6 @@ const ROUTES: Record<string, [from: 0 | 1, to: 0 | 1, gain: number][]> = {
 const modeOf = ({ mode }: AudioEffectParams) => String(mode ?? 'mono-mix')
 
 export const channelFill: AudioStage = {
-  id: 'channelFill',
   isActive: (params) => isEnabled(params) && modeOf(params) !== 'stereo',
   build(tail, params, keep) {
     const routes = ROUTES[modeOf(params)]
@@ -47,7 +46,6 @@ export const channelFill: AudioStage = {
 }
 
 export const autoLevel: AudioStage = {
-  id: 'autoLevel',
   isActive: (params) => isEnabled(params) && Number.isFinite(Number(params.offsetDb ?? Number.NaN)),
   build: (tail, params, keep) =>
     tail.connect(

@@ -2,7 +2,6 @@ import { buildSaturationChain, isSaturationActive, saturationCompensationGain } 
 import type { AudioStage } from '../types'
 
 export const distortion: AudioStage = {
-  id: 'distortion',
   isActive: isSaturationActive,
   build(tail, params, keep) {
     const nodes: AudioNode[] = []

@@ -20,7 +20,6 @@ const compress = (tail: AudioNode, keep: Keep, options: DynamicsCompressorOption
   tail.connect(keep(new DynamicsCompressorNode(tail.context, options)))
 
 export const voiceEnhance: AudioStage = {
-  id: 'voiceEnhance',
   isActive: isEnabled,
   build(tail, params, keep) {
     const { warmth, presence, compression } = numbersOf(params, { warmth: 20, presence: 30, compression: 40 })
@@ -48,7 +47,6 @@ export const voiceEnhance: AudioStage = {
 }
 
 export const bassTreble: AudioStage = {
-  id: 'bassTreble',
   isActive: isEnabled,
   build(tail, params, keep) {
     const { bass, treble } = numbersOf(params, { bass: 0, treble: 0 })
@@ -63,7 +61,6 @@ export const bassTreble: AudioStage = {
 const bandsOf = ({ bands }: AudioEffectParams) => (Array.isArray(bands) ? bands : [])
 
 export const parametricEQ: AudioStage = {
-  id: 'parametricEQ',
   isActive: (params) => isEnabled(params) && bandsOf(params).length > 0,
   build: (tail, params, keep) =>
     filterChain(
@@ -80,7 +77,6 @@ export const parametricEQ: AudioStage = {
 const COMPRESSOR = { threshold: -24, knee: 30, ratio: 4, attack: 0.003, release: 0.25 }
 
 export const compressor: AudioStage = {
-  id: 'compressor',
   isActive: isEnabled,
   build: (tail, params, keep) => compress(tail, keep, numbersOf(params, COMPRESSOR)),
   memory: (params) => COMPRESSOR_MEMORY + 5 * numbersOf(params, COMPRESSOR).release,

@@ -42,7 +42,6 @@ function impulse(context: BaseAudioContext, params: typeof REVERB): AudioBuffer 
 }
 
 export const reverb: AudioStage = {
-  id: 'reverb',
   isActive: isEnabled,
   build(tail, params, keep) {
     const buffer = impulse(tail.context, numbersOf(params, REVERB))
@@ -53,7 +52,6 @@ export const reverb: AudioStage = {
 }
 
 export const delay: AudioStage = {
-  id: 'delay',
   isActive: isEnabled,
   build(tail, params, keep) {
     const { delayTime, feedback } = numbersOf(params, DELAY)
