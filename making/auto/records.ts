@@ -248,6 +248,8 @@ export interface AutoVideoManifest {
   updatedAt: string
   /** Any but "done" can be continued. */
   phase: 'script' | 'video' | 'done'
+  /** Its price was refused: it goes on only once somebody asks for it again. */
+  isDeclined?: boolean
   brief: AutoBrief
   engineId: string | null
   imageEngineId: string | null

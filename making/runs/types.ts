@@ -229,6 +229,7 @@ export interface InterruptedRun {
   runId?: string
   /** "done" when nothing is left to make. */
   phase?: string
+  isDeclined?: boolean
   brief?: { prompt?: string }
 }
 

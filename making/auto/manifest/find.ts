@@ -22,7 +22,8 @@ export const findUnfinishedManifest = async (
   fs: RunStateFs | null,
   projectPath: string | null,
 ): Promise<AutoVideoManifest | null> =>
-  (await loadManifests(fs, projectPath)).find(({ phase }) => phase !== 'done') ?? null
+  (await loadManifests(fs, projectPath)).find(({ phase, isDeclined }) => phase !== 'done' && !isDeclined) ??
+  null
 
 /** The series that the films of a project were begun for, that of the newest film first. */
 export const seriesOfProject = async (fs: RunStateFs | null, projectPath: string | null): Promise<string[]> =>
