@@ -1,3 +1,5 @@
+import type { OWN_FIELDS } from './clipHomes'
+
 /** What a property of a clip can be, and its value as long as nobody changes it. */
 export type PropertyValue =
   | {
@@ -17,10 +19,13 @@ export type PropertyValue =
 
 export type PropertyUnit = '' | '%' | 'px' | '°' | '×' | 's'
 
+/** A field of the clip itself, or a path into one of its records; nothing else is written there. */
+type PropertyHome = keyof typeof OWN_FIELDS | `${'props' | 'audio' | 'captionData'}.${string}`
+
 export type PropertyRow = PropertyValue & {
   label: string
   /** Where the clip keeps it, unless that is `props` under its own name. */
-  at?: string
+  at?: PropertyHome
   /** It can be keyed: its keyframes then decide what is seen and heard. */
   moves?: true
   /** What else has to be set for it to show; a value that somebody chose stays. */
