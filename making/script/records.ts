@@ -113,7 +113,11 @@ export interface Entity {
   real: boolean
   /** Not a human being: it stands as its kind does, and wears nothing by itself. */
   animal?: true
+  /** Of a choir or of twins, who are always seen together. */
+  heads?: number
   wardrobe: string
+  /** What they had on when the last episode ended, where that was something else. */
+  wears?: string
   gear: string
   /** The person of a reference film who plays this character. */
   figure: string
@@ -161,8 +165,10 @@ export interface NarrationLine {
   delivery?: string[]
   /** What the speaker does, as the screenplay has it. */
   action?: string
-  /** Who must be in the picture. */
+  /** Who must be in the picture; whoever speaks and isn't in it is only heard. */
   inFrame?: string[]
+  /** Where the voice of somebody comes from who isn't there: "the telephone". */
+  heardFrom?: string
   sound: 'speech' | 'sfx' | 'silence'
   sfx?: string
   beatSeconds?: number

@@ -13,13 +13,26 @@ export interface BodyState {
   holding: string[]
   /** What has just changed. */
   note: string
+  /** All that they have on, once that is no longer what they are described with. */
+  wears?: string
 }
 
-/** The people of a scene at the first and the last picture of a shot. */
+/** A place at one moment of a shot, as far as it is otherwise than described. */
+export interface PlaceState {
+  changed: readonly string[]
+  /** Empty where it is lit as its scene is. */
+  light: string
+  /** Empty where it sounds as always. */
+  sounds: string
+}
+
+/** The people and the place of a scene at the first and the last picture of a shot. */
 export interface ShotState {
   start: Record<string, BodyState>
   end: Record<string, BodyState>
   changes: { id: string; from: Posture; to: Posture }[]
+  /** Unknown in older films, and where no model has followed the scene. */
+  place?: Readonly<Record<'start' | 'end', PlaceState>>
 }
 
 /**

@@ -86,7 +86,7 @@ test('a model knows how somebody is who appears, and not better later on', async
   const shots = allShots(film('Anna Berg waits', 'Anna Berg waits on')).map(({ id }) => ({
     id,
     start: { anna: { posture: 'sitting', near: 'the_old_throne', holding: ['a cup'] } },
-    end: { anna: { posture: 'lying' } },
+    end: { anna: { posture: 'lying', holding: [] } },
   }))
   const { storyboard } = await superviseContinuity(film('Anna Berg waits', 'Anna Berg waits on'), {
     askJson: async () => ({ shots }),

@@ -54,7 +54,10 @@ export function shotStateSentence(shot: Shot, nameOf: NameOf): string {
   const begin = people.map(({ id, body }) => told(id, body) + (body.note && ` (${body.note})`))
   const changed = people.flatMap(({ id, body }) => {
     const end = shot.state!.end[id]
-    return end && describeBodyState(end, nameOf) !== describeBodyState(body, nameOf) ? [told(id, end)] : []
+    if (!end) return []
+    const isDressed = end.wears !== body.wears && end.wears
+    if (!isDressed && told(id, end) === told(id, body)) return []
+    return [told(id, end) + (isDressed ? `, now wearing ${end.wears}` : '')]
   })
   const end = changed.length > 0 ? `By its end: ${changed.join('; ')}.` : 'Nobody changes posture.'
   return `At the start of this shot: ${begin.join('; ')}. ${end} Nothing that already happened is undone or repeated.`

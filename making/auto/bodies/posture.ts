@@ -1,5 +1,5 @@
 import { isRecord, textIn } from '@/common/basics'
-import { type BodyState, type Posture, wholeWords } from '@/making/script'
+import { type BodyState, isSameOutfit, outfitAfter, type Posture, wholeWords } from '@/making/script'
 
 export const STANDING: BodyState = { posture: 'standing', near: '', holding: [], note: '' }
 
@@ -14,17 +14,38 @@ const POSTURE_WORDS: readonly (readonly [Posture, RegExp])[] = [
 /** "Swimming", "on tiptoe". */
 const ELSE = /^(?:\w+ing|on|in)\b/i
 
-export function normaliseBodyState(value: unknown): BodyState | null {
+/** Small models repeat that something stays as it was, where it could be left out. */
+const AS_BEFORE = /^(?:(?:the )?same|unchanged|as before)(?: as before)?$/i
+export const changeIn = (value: unknown): string => {
+  const text = textIn(value)
+  return AS_BEFORE.test(text) ? '' : text
+}
+
+/** All items of a list; those of before where a model gives none. */
+export function listAfter(value: unknown, before: readonly string[]): string[] {
+  const items = Array.isArray(value) || textIn(value) ? [value].flat().map(textIn).filter(Boolean) : null
+  return items && !items.some((item) => AS_BEFORE.test(item)) ? items : [...before]
+}
+
+/** What a model says of somebody who is described as wearing something; what it leaves out is as before. */
+export function normaliseBodyState(value: unknown, before = STANDING, described = ''): BodyState | null {
   if (!isRecord(value)) return null
-  const posture = textIn(value.posture)
+  const posture = changeIn(value.posture)
   const known = POSTURE_WORDS.find(([, words]) => words.test(posture))?.[0]
+  const doing = !known && ELSE.test(posture) ? posture : ''
+  const isAsBefore = !posture || (known === before.posture && !before.doing)
+  const wears = outfitAfter(value, before.wears || described)
   return {
-    posture: known ?? 'standing',
-    ...(!known && ELSE.test(posture) && { doing: posture }),
-    // "In bed" says where as well.
-    near: textIn(value.near) || (known === 'lying' && /\b(?:in|on) .+/.exec(posture)?.[0]) || '',
-    note: textIn(value.note),
-    holding: Array.isArray(value.holding) ? value.holding.map(textIn).filter(Boolean) : [],
+    posture: posture ? (known ?? 'standing') : before.posture,
+    ...((doing || (!posture && before.doing)) && { doing: doing || before.doing }),
+    near:
+      changeIn(value.near) ||
+      // "In bed" says where as well.
+      (known === 'lying' && /\b(?:in|on) .+/.exec(posture)?.[0]) ||
+      (isAsBefore ? before.near : ''),
+    note: changeIn(value.note),
+    holding: listAfter(value.holding, before.holding),
+    ...(!isSameOutfit(wears, described) && { wears }),
   }
 }
 

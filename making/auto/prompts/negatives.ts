@@ -1,5 +1,6 @@
 import { type Entity, wholeWords } from '@/making/script'
 import { actionOf, newcomers, returnToPlacePhrase } from './carryOver'
+import { isDressing } from './changes'
 import { doneIn, type Seen } from './seen'
 import { objectsInShot } from './things'
 
@@ -45,8 +46,8 @@ export function extraPersonNegatives({ people, shoulder, shot }: Seen): string {
 
 export const walkNegatives = ({ shot: { travel } }: Seen): string =>
   travel === 'away' || travel === 'toward' ? WALK_NEGATIVES : ''
-export const returnNegatives = ({ shot }: Seen): string =>
-  returnToPlacePhrase(shot) ? 'different room, changed furniture, different face' : ''
+export const returnNegatives = (seen: Seen): string =>
+  returnToPlacePhrase(seen) ? 'different room, changed furniture, different face' : ''
 
 /** A cloud of flies, a row of jars. */
 const MANY = wholeWords(
@@ -65,9 +66,11 @@ const CLOTHES = wholeWords(
   ),
 )
 const DRESSES = wholeWords('on off over into out'.split(' '))
-/** Unless somebody dresses. */
+/** Unless somebody dresses; without a record of it, the words tell. */
 export const clothesNegatives = ({ shot }: Seen): string =>
-  CLOTHES.test(actionOf(shot)) && DRESSES.test(actionOf(shot)) ? '' : 'changing clothes'
+  isDressing(shot) || (!shot.state?.place && CLOTHES.test(actionOf(shot)) && DRESSES.test(actionOf(shot)))
+    ? ''
+    : 'changing clothes'
 
 /** Signs and labels belong to a place. */
 export const WRITING_NEGATIVES = 'subtitles, captions, text overlay, watermark'

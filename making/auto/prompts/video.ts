@@ -8,8 +8,8 @@ import {
   directionOf,
   endsOnSentence,
   returnToPlacePhrase,
-  stillTrueIn,
 } from './carryOver'
+import { staying } from './changes'
 import { type CompiledShotPrompt, clipSeed } from './compiled'
 import { keptSentence } from './kept'
 import {
@@ -64,7 +64,7 @@ function structuredPrompt(seen: Seen, options: VideoPromptOptions): CompiledShot
   const { shot, line, speaker } = seen
   const inClip = speaksInClip(shot, engine)
   const listeners = line?.text ? listenerPhrase(seen) : ''
-  const back = returnToPlacePhrase(shot)
+  const back = returnToPlacePhrase(seen)
   const move = cameraMove(seen)
   const lines = [
     'The supplied image is the opening frame of this shot. Animate it.',
@@ -84,13 +84,13 @@ function structuredPrompt(seen: Seen, options: VideoPromptOptions): CompiledShot
     labelled('SECONDARY MOTION: ', shot.secondaryMotion),
     back
       ? `BACK IN THE SAME PLACE: ${back}.`
-      : labelled('STILL TRUE, as far as it is seen: ', stillTrueIn(shot), '.'),
+      : labelled('STILL TRUE, as far as it is seen: ', seen.changed, '.'),
     move ? `CAMERA: ${move} — one decisive move, which ${moveEnd(seen)}.` : `CAMERA: ${NO_MOVE}`,
     chained && shot.partOf ? 'The camera carries on the movement that the opening frame was taken from.' : '',
     `TIMING: ${shot.pace || 'natural'}. The subject travels or acts so that the frame is visibly different by the last frame — a changed position, an opened thing, a result on screen.`,
     PHYSICS_PARAGRAPH,
     motionBoost && !speaker ? MOVEMENT_REQUIRED : '',
-    chained ? GOES_ON : STANDS_ALONE,
+    staying(chained ? GOES_ON : STANDS_ALONE, shot),
     chained ? labelled('WHO COMES IN: ', arrivalSentence(seen), '.') : '',
     chained ? '' : momentBeforeCut(seen),
     hasEndImage ? endsOnSentence(shot) : '',

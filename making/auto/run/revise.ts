@@ -7,8 +7,12 @@ import { rewritten } from '../review/rewrite'
 /** What a picture shows, so that the one a clip begins with has to be drawn anew when it changes. */
 const LOOKS = ['framing', 'viewpoint', 'angle', 'light', 'others', 'lettering', 'entityIds'] as const
 
+const wornIn = ({ state }: Shot) =>
+  Object.entries(state?.start ?? {}).map(([id, { wears = '' }]) => id + wears)
+
 const looksSame = (one: Shot, other: Shot) =>
-  LOOKS.every((look) => String(one[look] ?? '') === String(other[look] ?? ''))
+  LOOKS.every((look) => String(one[look] ?? '') === String(other[look] ?? '')) &&
+  wornIn(one).join() === wornIn(other).join()
 
 /**
  * The script with a shot as somebody wants it now, and what follows from that; the clip's length stays. Null without an

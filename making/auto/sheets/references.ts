@@ -29,7 +29,7 @@ type Packs<Sheet> = Readonly<Record<string, Readonly<Partial<Record<string, Shee
 
 /** The drawn pictures of everybody, everything and the place of a shot, and of what near cameras show of clothes. */
 export function packReferencesForShot<Sheet>(
-  { shot, subjects, people, shoulder, inPart, place }: Seen,
+  { shot, subjects, people, shoulder, inPart, place, redressed }: Seen,
   packs: Packs<Sheet>,
   keyOf: (sheet: Sheet) => unknown,
 ): PackReference<Sheet>[] {
@@ -40,7 +40,13 @@ export function packReferencesForShot<Sheet>(
     const sheet = pack?.[view]
     if (!entity || !sheet || found.has(keyOf(sheet))) return
     const isOutside = entity === place && shot.viewpoint === 'pov' && shot.position
-    const use = clothes ? ', for the clothes only' : isOutside ? ' that this is seen from' : ''
+    const use = redressed.includes(entity)
+      ? ', for the face and the body only: the clothes are others by now'
+      : clothes
+        ? ', for the clothes only'
+        : isOutside
+          ? ' that this is seen from'
+          : ''
     const label = packReferenceLabel(entity, view) + use
     found.set(keyOf(sheet), { sheet, label, of: clothes ?? KINDS[entity.kind] })
   }
@@ -50,8 +56,10 @@ export function packReferencesForShot<Sheet>(
   add(place, packViewForShot(shot, place))
   const isWhole = shot.framing === 'wide' || shot.framing === 'full'
   const dressed = isWhole ? people.slice(0, showsClothes(shot) ? 1 : 0) : people
-  for (const person of dressed) if (person.wardrobe) add(person, 'bodyFront', 'clothes')
-  for (const person of inPart) add(person, person === shoulder ? 'bodyBack' : 'bodyFront', 'clothes')
+  for (const person of dressed)
+    if (person.wardrobe && !redressed.includes(person)) add(person, 'bodyFront', 'clothes')
+  for (const person of inPart)
+    if (!redressed.includes(person)) add(person, person === shoulder ? 'bodyBack' : 'bodyFront', 'clothes')
   return [...found.values()]
 }
 

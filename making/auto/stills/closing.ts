@@ -1,6 +1,7 @@
 import type { Picture } from '@/common/media'
 import { leadsWithTravelVerb, type PlannedShot } from '@/making/script'
 import { loadReferenceImage } from '../manifest'
+import { staying } from '../prompts/changes'
 import type { StartPicture } from '../records'
 import { type DrawnStill, drawShotStill } from './draw'
 import { drawingFacts, keepStillRecord } from './keep'
@@ -31,7 +32,7 @@ function closedByNext({ id }: PlannedShot, { planned, ctl }: StillWork): Planned
 
 async function draw(shot: PlannedShot, opening: Picture, work: StillWork): Promise<StartPicture['closing']> {
   const { painter, check, deps, shelf } = work
-  const memory = [{ ...opening, label: OPENING }, ...(await plainMemoryOf(shot, work))]
+  const memory = [{ ...opening, label: staying(OPENING, shot) }, ...(await plainMemoryOf(shot, work))]
   let drawn: DrawnStill | null = null
   for (const attempt of [0, 1]) {
     drawn = await drawShotStill(shot, work, { closing: true, memory, attempt })

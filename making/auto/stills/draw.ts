@@ -56,7 +56,7 @@ export async function drawShotStill(
     {
       memory,
       isClosing: closing,
-      pack: await sheetsOf(shot, work, { withoutPlace }),
+      pack: await sheetsOf(shot, work, { withoutPlace, closing }),
       styleFrames: frames,
       lookFrame: frames.find(({ t }) => t === fitting?.t) ?? null,
     },

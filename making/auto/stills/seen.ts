@@ -13,10 +13,14 @@ type Files = Pick<StillWork, 'deps' | 'ctl' | 'planned' | 'engine'>
 export async function sheetsOf(
   shot: PlannedShot,
   { deps, ctl }: Files,
-  { withoutPlace = false } = {},
+  { withoutPlace = false, closing = false } = {},
 ): Promise<SheetReference[]> {
   const { storyboard, references } = ctl.state()
-  const found = packReferencesForShot(readShot(shot, storyboard!), references.packs, ({ path }) => path)
+  const found = packReferencesForShot(
+    readShot(shot, storyboard!, closing ? 'end' : 'start'),
+    references.packs,
+    ({ path }) => path,
+  )
   const sheets = await Promise.all(
     found
       .filter(({ of }) => !withoutPlace || of !== 'place')

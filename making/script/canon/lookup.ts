@@ -97,7 +97,13 @@ export function canonicalEntities(
       // Nobody wears their bandage on earlier pictures.
       ...(status.state === 'verletzt' && status.note && { change: AS_WRITTEN }),
       // What earlier films saw of them may be gone.
-      ...(known.newLook && { change: AS_WRITTEN, anchorPositions: undefined, must: [], gear: '' }),
+      ...(known.newLook && {
+        change: AS_WRITTEN,
+        anchorPositions: undefined,
+        must: [],
+        gear: '',
+        wears: undefined,
+      }),
     }
   })
 }

@@ -113,6 +113,13 @@ function mergedPacks(stored: SeriesBible['packs'], added: SeriesBible['packs'] =
   return packs
 }
 
+/** Somebody in what they have on when the film ends. */
+function asLastSeen(entity: Entity, { scenes }: Pick<Storyboard, 'scenes'>): Entity {
+  const ends = scenes.flatMap(({ shots }) => shots.flatMap(({ state }) => state?.end[entity.id] ?? []))
+  const last = ends.at(-1)
+  return last && last.wears !== entity.wears ? { ...entity, wears: last.wears } : entity
+}
+
 /** The series after another episode; the one before stays as it was. */
 export function addEpisodeToSeries(latest: SeriesBible, episode: FinishedEpisode): SeriesBible {
   const {
@@ -129,7 +136,8 @@ export function addEpisodeToSeries(latest: SeriesBible, episode: FinishedEpisode
     madeAfter,
     madeLike,
   } = episode
-  const { brief, entities } = storyboard
+  const { brief } = storyboard
+  const entities = storyboard.entities.map((entity) => asLastSeen(entity, storyboard))
   // Of an episode that is made once more, who was in it before keeps their pictures and voices.
   const cast = known?.again ? [...known.cast, ...known.places, ...(known.objects ?? [])] : []
   const kept = entities.flatMap(({ id }) => (cast.some((entity) => entity.id === id) ? id : []))

@@ -30,7 +30,7 @@ export function characterMasterPrompt(
   if (fromFace)
     return linesOf(
       `A studio photograph of ONE person: ${name}, exactly the person in picture 1: the same face, hair, age, build, clothes, colours and accessories.`,
-      labelled('Carrying: ', gear),
+      labelled('With: ', gear),
       ONE_FIGURE,
       carryClause(entity),
       `${STUDIO}.`,
@@ -41,7 +41,7 @@ export function characterMasterPrompt(
     real && realPersonClause(name),
     `${name}: ${descriptor}`,
     labelled('Wearing: ', wardrobe),
-    labelled('Carrying: ', gear),
+    labelled('With: ', gear),
     labelled('Always: ', must.join('; '), '.'),
     ONE_FIGURE,
     carryClause(entity),
@@ -54,7 +54,7 @@ export function characterMasterPrompt(
 export const characterTurnaroundPrompt = (entity: Entity): string =>
   linesOf(
     `A CHARACTER TURNAROUND of ONE person: ${entity.name}, exactly as in the supplied pictures: the same face, hair, age, build, clothes, colours, headwear, glasses and accessories.`,
-    labelled('Carrying: ', entity.gear),
+    labelled('With: ', entity.gear),
     'The same person four times side by side, from left to right, evenly spaced, at the same size and height, full length, standing straight, arms relaxed, neutral expression: (1) from the FRONT, facing the camera; (2) a THREE-QUARTER view, turned 45 degrees to the left; (3) an exact SIDE PROFILE, turned 90 degrees, facing the left edge, with one eye, nose and chin in profile; (4) from the BACK, the back of the head and the clothes, no face.',
     'All four are unmistakably the same person with identical face, hairstyle, colours, materials and accessories, each seen correctly from its own side.',
     carryClause(entity),
@@ -79,7 +79,7 @@ const animalSheetPrompt = ({ name, gear }: Entity): string =>
 const personSheetPrompt = (entity: Entity, fromFilm: boolean): string =>
   linesOf(
     `A CHARACTER REFERENCE SHEET of ONE person: ${entity.name}${fromFilm ? ', exactly the person in the supplied pictures: the same face, hair, age, build, clothes, colours, headwear, glasses and accessories' : ''}.`,
-    labelled('Carrying: ', entity.gear),
+    labelled('With: ', entity.gear),
     'One wide picture on one plain light grey seamless background:',
     '- LEFT THIRD: two large close-ups of the face, one above the other with a clear gap: above the face exactly from the front, below the face at three-quarters.',
     '- RIGHT TWO THIRDS: the same person four times, full length from head to toe, side by side in four equal columns with clear gaps, at the same size, standing straight, arms relaxed: from the FRONT; at THREE-QUARTERS; in exact SIDE PROFILE; from the BACK, no face.',

@@ -1,0 +1,15 @@
+import { isRecord } from '@/common/basics'
+import type { PlaceState } from '@/making/script'
+import { changeIn, listAfter } from './posture'
+
+export const AS_DESCRIBED: PlaceState = { changed: [], light: '', sounds: '' }
+
+/** What a model says of a place; what it leaves out is as before. */
+export function placeAfter(value: unknown, before: PlaceState): PlaceState {
+  if (!isRecord(value)) return { ...before, changed: listAfter(value, before.changed) }
+  return {
+    changed: listAfter(value.changed, before.changed),
+    light: changeIn(value.light) || before.light,
+    sounds: changeIn(value.sounds) || before.sounds,
+  }
+}

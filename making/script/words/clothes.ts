@@ -1,0 +1,40 @@
+/** Models write a text or a list. */
+const garmentsIn = (value: unknown): string[] =>
+  [value]
+    .flat()
+    .flatMap((item) => (typeof item === 'string' ? item.split(/[,;]/) : []))
+    .map((garment) => garment.trim())
+    .filter(Boolean)
+
+const ARTICLES = new Set('a an the his her their same old'.split(' '))
+const wordsIn = (garment: string) =>
+  (garment.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []).filter((word) => !ARTICLES.has(word))
+
+/** "The red jumper" is the "soaked red wool jumper". */
+function isSame(one: string, other: string): boolean {
+  const [shorter, longer] = [wordsIn(one), wordsIn(other)].sort((a, b) => a.length - b.length)
+  return shorter!.length > 0 && shorter!.every((word) => longer!.includes(word))
+}
+
+/** Somebody who gets their own coat back wears what they are described with. */
+export function isSameOutfit(one: string, other: string): boolean {
+  const [these, those] = [garmentsIn(one), garmentsIn(other)]
+  return these.length === those.length && these.every((garment) => those.some((its) => isSame(garment, its)))
+}
+
+/**
+ * All that somebody has on after a change: a model tells the new pieces and what is kept of the old ones, or a whole
+ * outfit in place of the first.
+ */
+export function outfitAfter(told: Readonly<Record<string, unknown>>, worn: string): string {
+  const [added, kept] = [garmentsIn(told.puts_on ?? told.wears), garmentsIn(told.keeps_on)]
+  if (added.length === 0 && kept.length === 0) return worn
+  const before = garmentsIn(worn)
+  const isKept = (garment: string) => kept.some((one) => isSame(one, garment))
+  const named = before.length > 0 ? before.filter(isKept) : kept
+  const isWhole = added.length > 1 && added.length >= before.length
+  // "Everything else" names none of them.
+  const isToldOf = kept.length > 0 ? named.length > 0 : 'keeps_on' in told
+  const left = isToldOf ? named : isWhole ? [] : before
+  return [...added, ...left.filter((garment) => !added.some((one) => isSame(one, garment)))].join(', ')
+}
