@@ -45,6 +45,7 @@ export const sharedContent = (state: EditorState): SharedContent => ({
 /** How a medium's file stands on one computer. */
 const STANDING: ReadonlySet<string> = new Set([
   'status',
+  'fileMark',
   'storage',
   'thumbnail',
   'missingFrom',

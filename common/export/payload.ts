@@ -1,5 +1,7 @@
+import { isCaption } from '@/common/captions'
 import { toLocalMediaUrl } from '@/common/media/address'
 import {
+  clipEnd,
   computeTracksDuration,
   type EditorState,
   type ExportEditorState,
@@ -32,6 +34,7 @@ const MEDIA_MEMBERS = [
   'localPath',
   'assetUUID',
   'original_path',
+  'fileMark',
   'hdrInfo',
   'traits',
   'fps',
@@ -46,17 +49,20 @@ const isBlob = (value: unknown): boolean => typeof value === 'string' && value.s
 const positive = (value: unknown): number => (Number(value) > 0 ? Number(value) : 0)
 
 /**
- * Where the last clip ends that the film shows or plays. What is switched off, or changes pictures below it as film
- * grain does, would only make its end black.
+ * Where the last picture or sound of the film ends. What is switched off, or lies over pictures as captions, names and
+ * film grain do, would only make its end black. Credits go on behind them.
  */
 function filmEndOf({ tracks = [], trackControls = {} }: ExportSource): number {
-  const used = tracksInFilm(tracks, trackControls).map(({ clips, hidden, muted }) => ({
-    clips: clips.filter(
+  const used = tracksInFilm(tracks, trackControls).flatMap(({ clips, hidden, muted }) =>
+    clips.filter(
       ({ type, disabled, guideLayer, audio }) =>
         !disabled && !guideLayer && type !== 'effect' && !(type === 'audio' ? muted || audio?.muted : hidden),
     ),
-  }))
-  return computeTracksDuration(used) || computeTracksDuration(tracks)
+  )
+  const end = computeTracksDuration([{ clips: used.filter(({ type }) => type !== 'text') }])
+  const isCredit = (clip: TimelineClip) => clip.start + clipEnd(clip) > 2 * end && !isCaption(clip)
+  const credits = used.filter((clip) => end === 0 || isCredit(clip))
+  return Math.max(end, computeTracksDuration([{ clips: credits }])) || computeTracksDuration(tracks)
 }
 
 /** The part of the timeline that an export covers; empty where the film ends before its marks. */

@@ -26,6 +26,7 @@ export type ExportMedia = Pick<
   | 'displayUrl'
   | 'path'
   | 'assetUUID'
+  | 'fileMark'
   | 'hdrInfo'
   | 'traits'
   | 'isBright'

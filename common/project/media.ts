@@ -21,6 +21,16 @@ export interface MediaInterpretation {
   inputColorSpace?: string
 }
 
+/** What tells a file from another one under its name. */
+export interface FileMark {
+  /** Bytes. */
+  size: number
+  /** When it was last written, in milliseconds. */
+  time: number
+  /** A sum over parts of its content. */
+  looks: string
+}
+
 export interface MediaItem {
   id: string
   name: string
@@ -50,7 +60,10 @@ export interface MediaItem {
   displayUrl?: string | null
   originalPath?: string | null
   originalUrl?: string | null
-  status?: 'offline' | (string & {})
+  /** Its file is gone, or another one lies in its place. */
+  status?: 'offline' | 'replaced' | (string & {})
+  /** The file that clips were cut from, as this computer saw it first. */
+  fileMark?: FileMark
 
   /** Its card was taken out of the media list; clips go on playing it. */
   removed?: boolean

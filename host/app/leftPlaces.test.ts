@@ -34,7 +34,7 @@ const WRITERS: Record<string, (project: string, film: string) => unknown[]> = {
   'project:gatherMedium': (project, film) => [project, ID, film],
   'asset:import': (project, film) => [project, film, 'copy', {}],
   'asset:update': (project) => [project, ID, { removed: true }],
-  'asset:relink': (project, film) => [project, ID, film],
+  'asset:relink': (project, film) => [project, ID, film, false],
   'cache:getThumbnail': (project, film) => [project, ID, film, 0],
   'cache:getFilmstrip': (project, film) => [project, ID, film, 1],
   'cache:getWaveform': (project, film) => [project, ID, film],

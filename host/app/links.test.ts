@@ -90,7 +90,7 @@ test.each([
       await ask('project:gatherMedium', projectPath, ID, film),
       await ask('timeline:save', projectPath, { tracks: [], media }, true),
       await ask('timeline:save', projectPath, { tracks: [], media }, true),
-      await ask('asset:relink', projectPath, ID, film),
+      await ask('asset:relink', projectPath, ID, film, false),
       await ask('project:setThumbnail', projectPath, `data:image/jpeg;base64,${btoa('cover')}`),
     ]
 

@@ -46,7 +46,7 @@ test('a gathered medium stays itself and outlives its source', async () => {
   expect(await record()).toMatchObject({ storage: 'external' })
   // Its clips play it, and its card stays away.
   await changeIndex(path, ({ assets }) => Object.assign(assets[uuid]!, { removed: true }))
-  expect(await relinkMedium(path, uuid, outside)).toMatchObject({ success: true })
+  expect(await relinkMedium(path, uuid, outside, true)).toMatchObject({ success: true })
   expect(await record()).toMatchObject({ storage: 'external', removed: true })
   expect(await gatherMedium(path, uuid, outside)).toMatchObject({ success: true })
   await rm(outside)

@@ -20,9 +20,12 @@ type MediaChange = Partial<MediaItem> | ((item: MediaItem) => Partial<MediaItem>
 
 function updateMedium(state: EditorState, mediaId: string | undefined, change: MediaChange): EditorState {
   if (!mediaId) return state
-  const media = mapKeeping(state.media, (item) =>
-    item.id === mediaId ? { ...item, ...(typeof change === 'function' ? change(item) : change) } : item,
-  )
+  const media = mapKeeping(state.media, (item) => {
+    if (item.id !== mediaId) return item
+    const changes = typeof change === 'function' ? change(item) : change
+    // Whoever points it to a file means that one as it is then, also where the old one has been written anew.
+    return { ...item, ...(item.fileMark && 'path' in changes && { fileMark: undefined }), ...changes }
+  })
   return media === state.media ? state : { ...state, media }
 }
 
@@ -44,7 +47,7 @@ function relink(
   const relinked = updateMedium(state, mediaId, (item) => ({
     path: newPath,
     url,
-    status: item.status === 'offline' ? undefined : item.status,
+    status: item.status === 'offline' || item.status === 'replaced' ? undefined : item.status,
   }))
   if (relinked === state) return state
   const pointed = followFile(relinked, mediaId, { path: newPath })

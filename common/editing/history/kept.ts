@@ -15,6 +15,7 @@ function restoreMedium(stored: MediaItem, present?: MediaItem, left?: MediaItem)
     if (field in stored) Object.assign(restored, { [field]: stored[field] })
     else delete restored[field]
   }
+  if (restored.path !== present.path) restored.fileMark = stored.fileMark
   return restored
 }
 

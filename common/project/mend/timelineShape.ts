@@ -167,6 +167,7 @@ const medium = record({
   ...all(orNothing(text), 'url', 'path', 'thumbnail', 'codec', 'pixelFormat', 'proxyPath', 'color'),
   ...all(anyRecord, 'traits', 'metadata', 'interpretation'),
   masterClipEffects: listOf(effect),
+  fileMark: record({ ...numbers('size', 'time'), looks: text }, ['size', 'time', 'looks']),
 })
 
 const size = record(numbers('width', 'height'), ['width', 'height'])

@@ -39,6 +39,7 @@ export const PATH_ARGUMENTS = {
   'folders:addAsset': ['0', '1'],
   'asset:import': ['0', '1'],
   'asset:ofFile': ['0', '1'],
+  'asset:look': ['0'],
   'asset:update': ['0'],
   'asset:relink': ['0', '2'],
   'asset:remove': ['0'],

@@ -2,6 +2,7 @@ import type {
   AssetFacts,
   AssetFilter,
   AssetRecord,
+  FileMark,
   ImportMode,
   ListedProjectFolder,
   ProjectFolderRecord,
@@ -207,13 +208,15 @@ export const assetAPI = family('asset:', {
   >(),
   /** The assets that a file, as it is now, was imported as. */
   ofFile: request<[projectPath: string, filePath: string], ListResult<{ uuids: string[] }>>(),
+  /** What a file is now, and whether it is another one than the one that is known. */
+  look: request<[filePath: string, known?: FileMark], HandlerResult<{ mark: FileMark; isOther: boolean }>>(),
   update: request<
     [projectPath: string, assetUuid: string, updates: Partial<AssetRecord>],
     HandlerResult<{ metadata: AssetRecord }>
   >(),
-  /** Gives a medium another file, with that one's facts. */
+  /** Gives a medium a file in another place, or another file: then with that one's facts, and all is made of it anew. */
   relink: request<
-    [projectPath: string, assetUuid: string, filePath: string],
+    [projectPath: string, assetUuid: string, filePath: string, isSame: boolean],
     HandlerResult<{ metadata: AssetRecord }>
   >(),
   remove: request<[projectPath: string, assetUuid: string, deleteFile?: boolean], HandlerResult>(),

@@ -1,8 +1,15 @@
 import { basename, isAbsolute } from 'node:path'
 import { filePathOf } from '@/common/media'
-import { clipEnd, type ExportTimelinePayload, type MediaItem, type TimelineClip } from '@/common/project'
+import {
+  clipEnd,
+  type ExportMedia,
+  type ExportTimelinePayload,
+  type MediaItem,
+  type TimelineClip,
+} from '@/common/project'
 import { type ActiveClip, picturesInside, type Timeline, visibleClipsAt } from '@/common/timeline'
 import { pathExists } from '@/host/ground'
+import { isMarkedFile } from '@/host/media'
 import { restoreReversed } from '@/host/media-handlers'
 import { ShownError } from '../messages/failures'
 
@@ -18,6 +25,13 @@ async function firstIfGone(files: readonly string[]): Promise<string | null> {
   return files[0]!
 }
 
+/** Why a film would get something else than its timeline shows: another card lies in the place of the one that was cut. */
+async function replacement({ path, url, fileMark }: Partial<ExportMedia> = {}): Promise<string | null> {
+  const file = filePathOf(path || url)
+  if (!fileMark || (await isMarkedFile(file, fileMark).catch(() => true))) return null
+  return `„${basename(file)}“ ist nicht mehr die Datei, mit der geschnitten wurde: Öffne „Medien neu verknüpfen“ und übernimm die neue Datei, oder verknüpfe die richtige.`
+}
+
 /** Why a clip's picture can't be drawn; null when its file is there or can be made again. */
 async function trouble(clip: TimelineClip, media?: MediaItem): Promise<string | null> {
   const source = [media?.url, media?.path, media?.displayUrl, clip.url, clip.path]
@@ -26,6 +40,8 @@ async function trouble(clip: TimelineClip, media?: MediaItem): Promise<string | 
   const gone = await firstIfGone(filesAt(source))
   const title = clip.title || basename(gone ?? filePathOf(media?.path || media?.url))
   if (gone) return `„${basename(gone)}“ fehlt: Verbinde die Datei neu oder nimm „${title}“ aus dem Film.`
+  const other = await replacement(media)
+  if (other) return other
   return copy && `Von „${title}“ fehlt, was rückwärts läuft: Schalte „Rückwärts“ aus und wieder ein.`
 }
 
@@ -49,6 +65,9 @@ export async function expectPictures({
   for (const clip of tracks.flatMap(({ clips }) => clips)) {
     const [from, to] = [Math.max(clip.start, startSec), Math.min(clipEnd(clip), endSec)]
     if (from >= to) continue
+    const heard = clip.type === 'audio' && !clip.disabled && mediaById.get(clip.mediaId ?? '')
+    const other = heard ? await replacement(heard) : null
+    if (other) throw new ShownError(other, 'ENCODE_FAILED')
     const isPicture = clip.type === 'video' || clip.type === 'image'
     const pictures = isPicture ? [clip] : picturesInside(clip, compositions).map((inner) => inner.clip)
     for (const picture of pictures) {

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { toLocalMediaUrl } from '@/common/media'
 import type { ExportTimelinePayload } from '@/common/project'
+import { markFile } from '@/host/media'
 import { expectPictures } from './missingSources'
 import { checkSources, keepSources } from './outputPath'
 
@@ -40,6 +41,23 @@ test('a film takes nothing that pages may not read, wherever the project names i
   await checkSources(payload(join(folder, 'Meer.mp4')))
   // One that is gone is left out of the film, as in the preview.
   await checkSources(payload('/etc/gone.mp4'))
+})
+
+test.each(['video', 'audio'])('a film doesn’t leave with another %s than was cut', async (type) => {
+  const folder = mkdtempSync(join(tmpdir(), 'zerquill-output-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const path = join(folder, 'C0003.MP4')
+  writeFileSync(path, 'Hochzeit')
+  const film = {
+    tracks: [{ id: 't', type, clips: [{ id: 'c', type, start: 0, duration: 2, mediaId: 'm' }] }],
+    media: [{ id: 'm', path, url: toLocalMediaUrl(path), fileMark: await markFile(path) }],
+    editorState: {},
+    startSec: 0,
+    endSec: 2,
+  } as unknown as ExportTimelinePayload
+  await expectPictures(film)
+  writeFileSync(path, 'Taufe in der Kirche')
+  await expect(expectPictures(film)).rejects.toThrow('„C0003.MP4“ ist nicht mehr die Datei')
 })
 
 test('a film whose clip has lost its file says so at once, unless nobody would see it', async () => {

@@ -348,14 +348,14 @@ test('a medium that gets another file loses what was made of the old one, the sa
     proxy_path: `assets/proxies/${uuid}_720p30.mp4`,
   })
   for (const file of [made, proxy]) await writeFile(file, 'x')
-  const relinked = async (file: string) => {
-    const answer = await relinkMedium(project, uuid, file)
+  const relinked = async (file: string, isSame: boolean) => {
+    const answer = await relinkMedium(project, uuid, file, isSame)
     if (!answer.success) throw new Error(answer.error)
     return answer.metadata
   }
   const copy = join(outside, 'Kopie.wav')
   await writeFile(copy, await readFile(join(outside, 'a.wav')))
-  expect(await relinked(copy)).toMatchObject({
+  expect(await relinked(copy, true)).toMatchObject({
     original_path: copy,
     storage: 'external',
     local_path: null,
@@ -363,10 +363,10 @@ test('a medium that gets another file loses what was made of the old one, the sa
     proxy_available: true,
   })
   expect([existsSync(made), existsSync(proxy)]).toEqual([true, true])
-  const other = await relinked(await tone('b.wav', 2))
+  const other = await relinked(await tone('b.wav', 2), false)
   expect(other).toMatchObject({ duration: 2, proxy_available: false, proxy_path: null })
   expect([existsSync(made), existsSync(proxy)]).toEqual([false, false])
-  expect(await relinkMedium(project, uuid, await source('Bild.png'))).toMatchObject({ success: false })
+  expect(await relinkMedium(project, uuid, await source('Bild.png'), false)).toMatchObject({ success: false })
 })
 
 test('lists are narrowed by what is asked for', async () => {

@@ -9,9 +9,6 @@ import { keptOf, removedAs } from './gatherMedium'
 import { importAsset } from './importAsset'
 import { removeMade } from './madeFiles'
 
-const isSame = (one: AssetRecord, other: AssetRecord) =>
-  one.size === other.size && one.codec === other.codec && one.duration === other.duration
-
 /**
  * Gives a medium another file; all that names it goes on as before. What was made of the old file goes with it, unless
  * the new one is the same: the editor would show a film that nobody gets.
@@ -20,6 +17,7 @@ export async function relinkMedium(
   projectPath: string,
   mediaId: string,
   source: string,
+  isSame: boolean,
 ): Promise<{ success: true; metadata: AssetRecord } | Failure> {
   if (!isPlainFileName(mediaId)) return failed('Ungültige Medienkennung')
   const { assets } = await loadIndex(projectPath)
@@ -38,8 +36,8 @@ export async function relinkMedium(
     storage: 'internal' as const,
     local_path: relative(projectPath, source).replaceAll('\\', '/'),
   }
-  const kept = before && isSame(before, metadata) ? keptOf(before) : {}
-  if (before && !isSame(before, metadata)) await removeMade(projectPath, mediaId)
+  const kept = before && isSame ? keptOf(before) : {}
+  if (before && !isSame) await removeMade(projectPath, mediaId)
   const filename = before?.filename ?? metadata.filename
   const record = await changeIndex(projectPath, (index) => {
     index.assets[mediaId] = { ...metadata, ...place, ...kept, ...removedAs(before), filename }

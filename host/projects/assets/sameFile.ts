@@ -1,28 +1,9 @@
-import { createHash } from 'node:crypto'
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { AssetRecord } from '@/common/project'
-import { openFile } from '@/host/ground'
+import { looksOf } from '@/host/media'
 import { calculateChecksum } from './assetFile'
 import { loadIndex } from './assetIndex'
-
-const LOOKS = 16
-const LOOK_BYTES = 4096
-
-/** A file here and there: films of two cards can have their place, name and size in common. */
-async function looksOf(path: string, size: number): Promise<string> {
-  const file = await openFile(path)
-  const hash = createHash('sha256')
-  try {
-    for (let look = 0; look < LOOKS; look++) {
-      const from = Math.floor((Math.max(0, size - LOOK_BYTES) * look) / (LOOKS - 1))
-      hash.update((await file.read(Buffer.alloc(LOOK_BYTES), 0, LOOK_BYTES, from)).buffer)
-    }
-  } finally {
-    await file.close()
-  }
-  return hash.digest('hex')
-}
 
 /** The assets that were made of a file as it is now; one whose own copy is gone is none. */
 export async function assetsOfFile(projectPath: string, source: string): Promise<string[]> {
@@ -39,7 +20,7 @@ export async function assetsOfFile(projectPath: string, source: string): Promise
     const { source_checksum: ofSource } = record
     // Reading a long film takes as long as copying it: one that nobody has touched needs a look here and there.
     if (!ofSource && Math.max(mtimeMs, ctimeMs) < Date.parse(record.imported_at))
-      return copied?.size !== size || (await looksOf(source, size)) === (await looksOf(copy!, size))
+      return copied?.size !== size || (await looksOf(source)) === (await looksOf(copy!))
     checksum ??= calculateChecksum(source)
     return (ofSource ?? record.checksum) === (await checksum)
   }

@@ -2,6 +2,7 @@ import { availableParallelism } from 'node:os'
 import type { AssetRecord } from '@/common/project'
 import { createSerialQueue, failed, tellHost } from '@/host/ground'
 import { handleAnswering, stampAction } from '@/host/handlers'
+import { isMarkedFile, markFile } from '@/host/media'
 import { importAsset, listAssets, removeAsset, resolveAssetPath, updateAsset } from '../assets/assetRegistry'
 import { importBuiltInSound } from '../assets/builtInSounds'
 import { relinkMedium } from '../assets/relinkMedium'
@@ -33,11 +34,11 @@ export function registerAssetHandlers() {
 
   // Nothing is copied, so it need not wait for imports.
   const relinks = createSerialQueue(4)
-  handleAnswering('asset:relink', (_, projectPath, uuid, filePath) =>
+  handleAnswering('asset:relink', (_, projectPath, uuid, filePath, isSame) =>
     relinks.enqueue(async () => {
       const refusal = await refusalToWrite(projectPath)
       if (refusal) return failed(refusal)
-      const answer = await relinkMedium(projectPath, uuid, filePath)
+      const answer = await relinkMedium(projectPath, uuid, filePath, isSame)
       return answer.success ? { ...answer, metadata: await prepared(projectPath, answer.metadata) } : answer
     }),
   )
@@ -47,6 +48,11 @@ export function registerAssetHandlers() {
     async (_, projectPath, filePath) => ({ success: true, uuids: await assetsOfFile(projectPath, filePath) }),
     { uuids: [] },
   )
+
+  handleAnswering('asset:look', async (_, filePath, known) => {
+    const isSame = known && (await isMarkedFile(filePath, known))
+    return { success: true, mark: isSame ? known : await markFile(filePath), isOther: isSame === false }
+  })
 
   handleAnswering('sfx:import', async (_, projectPath, fileName) => {
     const refusal = projectPath ? await refusalToWrite(projectPath) : null

@@ -2,7 +2,9 @@ import { describe, expect, test, vi } from 'vitest'
 import { project, track } from '@/common/editing/testing'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import { followProxies, wantedProxy } from './media/autoProxies'
-import { checkFiles, externalMedia, movedAlong, offlineMedia } from './media/places'
+import { checkFiles, lostMedia } from './media/files'
+import { externalMedia } from './media/places'
+import { movedAlong } from './media/relink'
 import {
   dbToVolumePercent,
   estimatedLength,
@@ -54,6 +56,7 @@ test('a light copy that somebody clears up is made again at once, one that can n
   const noEnd = () => () => {}
   vi.stubGlobal('desktopApi', {
     fs: { exists: async (path: string) => ({ exists: path === film.path }) },
+    assetAPI: { look: async () => ({ success: false }) },
     proxyAPI: {
       onProgress: noEnd,
       onCompleted: noEnd,
@@ -78,7 +81,7 @@ test('what lies beside the project is outside of it, and what has no file is off
   const media = ['/p/Reise/a.mp4', '/p/Reise2/b.mp4'].map((path, i) => item({ id: `${i}`, path }))
   expect(externalMedia(media, '/p/Reise').map(({ id }) => id)).toEqual(['1'])
   const lost = [item({ path: '/a', status: 'offline' }), item({}), item({ url: 'local-media://a' })]
-  expect(offlineMedia(lost)).toHaveLength(2)
+  expect(lostMedia(lost)).toHaveLength(2)
 })
 
 test.each([
@@ -91,9 +94,12 @@ test.each([
   ['a folder that was moved', '/media/anna/STICK/Ton/a.mp4', '/filme/a.mp4', ['/filme/b.wav']],
   ['a file that was renamed', '/media/anna/STICK/Ton/a.mp4', '/media/anna/STICK/Ton/neu.mp4', []],
 ])('who finds one file of %s finds the others, too', async (_, before, now, expected) => {
-  const others = ['/media/anna/STICK/Ton/b.wav', '/sonst/c.wav'].map((path) => item({ id: path, path }))
+  const others = ['/media/anna/STICK/Ton/b.wav', '/sonst/c.wav'].map((path) =>
+    item({ id: path, path, size: 5 }),
+  )
+  const assetAPI = { look: async () => ({ success: true, mark: { size: 5 } }) }
   const fs = { exists: async (path: string) => ({ exists: expected.includes(path) }) }
-  const along = await movedAlong({ fs } as never, item({ path: before }), now, others)
+  const along = await movedAlong({ fs, assetAPI } as never, item({ path: before }), now, others)
   expect(Object.values(along)).toEqual(expected)
 })
 

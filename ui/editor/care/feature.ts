@@ -2,7 +2,9 @@ import { clipIs, selectedClipIdsOf } from '@/common/project'
 import { type EditorFeature, panel } from '@/ui/editor/features'
 import { followRecordings } from '@/ui/editor/media'
 import { followProxies } from './media/autoProxies'
-import { followFiles } from './media/places'
+import { followFiles } from './media/files'
+import { pathOf } from './media/places'
+import { linkedAgain, relink } from './media/relink'
 import { chosenMedia } from './options/chosenMedia'
 import { keepUnsavedWork, workWasSaved } from './unsaved/journal'
 
@@ -52,11 +54,19 @@ export const careFeature: EditorFeature = {
       },
     ]
   },
-  mediaMenu: ({ setShowRelinkMedia }, item) => [
-    item.status === 'offline' && {
+  mediaMenu: (editor, item) => [
+    item.status === 'replaced' && {
+      label: 'Neue Datei übernehmen',
+      icon: 'refresh',
+      onSelect: () => void relink(editor, item, pathOf(item)),
+    },
+    Boolean(pathOf(item)) && {
       label: 'Medien neu verknüpfen',
       icon: 'link',
-      onSelect: () => setShowRelinkMedia(true),
+      onSelect: () => {
+        linkedAgain.set(item.id)
+        editor.setShowRelinkMedia(true)
+      },
     },
   ],
   follow(editor) {

@@ -3,10 +3,13 @@ import { extensionsOf } from '@/common/media'
 import { type MediaItem, neededMedia } from '@/common/project'
 import { createStore, shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
+import { askConfirm } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, DialogFooter, EmptyState, Icon, IconButton, Modal } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
-import { checkFiles, movedAlong, offlineMedia, relink } from './places'
+import { checkFiles, lostMedia } from './files'
+import { pathOf } from './places'
+import { holdsFileOf, linkedAgain, movedAlong, relink } from './relink'
 
 const MEDIA_FILES = {
   name: 'Media Files',
@@ -16,28 +19,44 @@ const MEDIA_FILES = {
 /** What was chosen and not linked yet stays chosen when the dialog is closed. */
 const chosenFiles = createStore<Record<string, string>>({})
 
-export function RelinkMediaDialog({ onClose }: DialogProps) {
+export function RelinkMediaDialog(props: DialogProps) {
   const editor = useEditor()
-  const offline = offlineMedia(useEditorSelector(neededMedia, shallowEqual))
+  const media = useEditorSelector(neededMedia, shallowEqual)
+  const again = useStoreSelector(linkedAgain)
+  const lost = lostMedia(media)
+  const listed = [...media.filter((item) => item.id === again && !lost.includes(item)), ...lost]
+  const replaced = lost.filter(({ status }) => status === 'replaced')
   const choices = useStoreSelector(chosenFiles)
   useEffect(() => void checkFiles(editor), [editor])
+  const onClose = () => {
+    linkedAgain.set(null)
+    props.onClose()
+  }
 
   const browse = async (item: MediaItem) => {
     try {
       const api = globalThis.desktopApi!
       const [path] = await api.dialog.openFile({ properties: ['openFile'], filters: [MEDIA_FILES] })
       if (!path) return
-      const along = await movedAlong(api, item, path, offline)
+      const isWanted =
+        (await holdsFileOf(api, item, path)) ||
+        (await askConfirm({
+          title: 'Andere Datei verknüpfen?',
+          text: `„${path.split(/[/\\]/).at(-1)}“ ist nicht die Datei, aus der „${item.title || item.name}“ geschnitten wurde. Im Film ist dann ihr Inhalt zu sehen und zu hören.`,
+          confirmLabel: 'Verknüpfen',
+        }))
+      if (!isWanted) return
+      const along = await movedAlong(api, item, path, lost)
       chosenFiles.set((all) => ({ ...along, ...all, [item.id]: path }))
     } catch (error) {
       console.error('Relink browse error:', error)
     }
   }
-  const apply = (mediaId: string) => {
-    void relink(editor, mediaId, choices[mediaId]!)
-    chosenFiles.set(({ [mediaId]: _, ...others }) => others)
+  const apply = (item: MediaItem) => {
+    void relink(editor, item, choices[item.id]!)
+    chosenFiles.set(({ [item.id]: _, ...others }) => others)
   }
-  const chosen = offline.filter(({ id }) => choices[id])
+  const chosen = listed.filter(({ id }) => choices[id])
 
   return (
     <Modal
@@ -46,15 +65,26 @@ export function RelinkMediaDialog({ onClose }: DialogProps) {
       size="lg"
       onClose={onClose}
       footer={
-        offline.length > 0 && (
+        listed.length > 0 && (
           <DialogFooter>
             <Button variant="ghost" onClick={onClose}>
               Schließen
             </Button>
+            {replaced.length > 0 && (
+              <Button
+                title="Die Clips zeigen dann, was jetzt an diesen Stellen liegt"
+                onClick={() => {
+                  for (const item of replaced) void relink(editor, item, pathOf(item))
+                  onClose()
+                }}
+              >
+                Neue Datei übernehmen ({replaced.length})
+              </Button>
+            )}
             {chosen.length > 0 && (
               <Button
                 onClick={() => {
-                  for (const { id } of chosen) apply(id)
+                  for (const item of chosen) apply(item)
                   onClose()
                 }}
               >
@@ -65,11 +95,11 @@ export function RelinkMediaDialog({ onClose }: DialogProps) {
         )
       }
     >
-      {offline.length === 0 ? (
+      {listed.length === 0 ? (
         <EmptyState icon="checkCircle" message="Alle Mediendateien sind verknüpft und verfügbar." />
       ) : (
         <ul className="max-h-[50vh] overflow-y-auto">
-          {offline.map((item) => {
+          {listed.map((item) => {
             const choice = choices[item.id]
             return (
               <li
@@ -83,8 +113,9 @@ export function RelinkMediaDialog({ onClose }: DialogProps) {
                   className={choice ? 'text-accent' : 'text-error'}
                 />
                 <span className="min-w-0 flex-1 truncate">{item.title || item.name || 'Unbenannt'}</span>
+                {item.status === 'replaced' && <span className="text-muted text-xs">andere Datei</span>}
                 <IconButton icon="folder" title="Ersatzdatei suchen" onClick={() => void browse(item)} />
-                {choice && <IconButton icon="link" title="Neu verknüpfen" onClick={() => apply(item.id)} />}
+                {choice && <IconButton icon="link" title="Neu verknüpfen" onClick={() => apply(item)} />}
               </li>
             )
           })}

@@ -28,6 +28,11 @@ export function MediaBadges({ item }: { item: MediaItem }) {
       {item.status === 'offline' && (
         <Badge title="Die Datei ist nicht mehr an ihrem Platz — Rechtsklick zum Verknüpfen">fehlt</Badge>
       )}
+      {item.status === 'replaced' && (
+        <Badge title="An ihrem Platz liegt eine andere Datei als die, aus der geschnitten wurde — Rechtsklick zum Übernehmen oder Verknüpfen">
+          andere Datei
+        </Badge>
+      )}
       {item.missingFrom !== undefined && <Badge title={missingText(item)}>unvollständig</Badge>}
       {item.isSubclip && <SubclipBadge item={item} />}
       {conforming?.status === 'conforming' ? (

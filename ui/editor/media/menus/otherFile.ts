@@ -42,6 +42,15 @@ function shortened({ compositions, media }: EditorState, mediaId: string): Edito
   )
 }
 
+/** Shortens clips that are too long for the file that their medium has by now. */
+export function endClipsWithFile({ apply, getState }: Pick<Editor, 'apply' | 'getState'>, item: MediaItem) {
+  const cuts = shortened(getState(), item.id)
+  if (cuts.length === 0) return
+  apply(cuts, { label: 'Clips an Medium anpassen' })
+  const clips = cuts.length === 1 ? 'Ein Clip ist' : `${cuts.length} Clips sind`
+  globalToast.info(`${clips} jetzt kürzer, weil „${item.name}“ früher zu Ende ist.`)
+}
+
 interface OtherFile {
   path: string
   /** What the new file says of itself. */
@@ -110,12 +119,7 @@ export async function playOtherFile(
     await applyActionsToProjectOnDisk({ projectPath: project.path, projectId: project.id, actions })
     return
   }
-  const cuts = shortened(editor.getState(), mediaId)
-  if (cuts.length > 0) {
-    editor.apply(cuts, { label: 'Clips an Medium anpassen' })
-    const clips = cuts.length === 1 ? 'Ein Clip ist' : `${cuts.length} Clips sind`
-    globalToast.info(`${clips} jetzt kürzer, weil „${item.name}“ früher zu Ende ist.`)
-  }
+  endClipsWithFile(editor, item)
   if (!needsProxy) return
   const queued = await proxyAPI.generate(folder, mediaId, path)
   if (!queued.success)

@@ -62,6 +62,12 @@ const LEFT: Rule[] = [
       title: 'Die Datei ist nicht mehr an ihrem Platz',
       tone: 'error',
     },
+  ({ media }) =>
+    media?.status === 'replaced' && {
+      text: 'ANDERE DATEI',
+      title: 'An ihrem Platz liegt eine andere Datei als die, aus der geschnitten wurde',
+      tone: 'error',
+    },
   ({ clip }) => clip.disabled && { icon: 'eye-off', title: 'Hidden', tone: 'error' },
   ({ clip }) => clip.trackMatteSource && { text: 'TM', title: 'Quelle einer Spurmatte' },
   ({ clip }) => Boolean(clip.parentClipId) && { text: '↑', title: 'Folgt einem Clip' },

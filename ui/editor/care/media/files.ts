@@ -1,0 +1,130 @@
+import { counted } from '@/common/basics'
+import { type FileMark, type MediaItem, neededMedia } from '@/common/project'
+import { currentProject } from '@/making/world/projects'
+import type { EditorContextValue } from '@/ui/editor/state'
+import { listen } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+import { pathOf } from './places'
+
+const isLost = ({ status }: MediaItem) => status === 'offline' || status === 'replaced'
+
+/** Media without the file that they were cut from: it is gone, or another one lies there. */
+export const lostMedia = (media: readonly MediaItem[]) =>
+  media.filter((item) => isLost(item) || !(item.path || item.url || (item as { src?: string }).src))
+
+type Media = Pick<EditorContextValue, 'absorb' | 'dispatch' | 'getState'>
+
+const isThere = async (path: string) =>
+  (await globalThis.desktopApi!.fs.exists(path).catch(() => ({ exists: true }))).exists
+
+const isOnDisk = (path: string) => path.startsWith('/') || /^[a-z]:\//i.test(path)
+
+/** Notes which files media have that are seen for the first time; no step of work. */
+function keepMarks({ absorb }: Media, marks: ReadonlyMap<string, { path: string; mark: FileMark }>) {
+  if (marks.size === 0) return
+  absorb((state) => ({
+    ...state,
+    media: state.media.map((item) => {
+      const seen = marks.get(item.id)
+      const isNew = seen && !item.fileMark && !item.isGrowing && pathOf(item) === seen.path
+      return isNew ? { ...item, fileMark: seen.mark } : item
+    }),
+  }))
+}
+
+/**
+ * Marks media whose files are gone or have become others, and those that are back; light copies that are gone are pending
+ * again.
+ */
+export async function checkFiles(editor: Media, items: readonly MediaItem[] = editor.getState().media) {
+  const api = globalThis.desktopApi
+  if (!api) return
+  const { dispatch, getState } = editor
+  const marks = new Map<string, { path: string; mark: FileMark }>()
+  const check = async (item: MediaItem) => {
+    const path = pathOf(item)
+    if (!isOnDisk(path)) return
+    const exists = await isThere(path)
+    // A recording is another file with each second.
+    const isLookedAt = exists && !item.isGrowing
+    const found = isLookedAt ? await api.assetAPI.look(path, item.fileMark).catch(() => null) : null
+    const now = getState().media.find(({ id }) => id === item.id)
+    if (!now || pathOf(now) !== path || now.fileMark !== item.fileMark) return
+    if (found?.success && !item.fileMark) marks.set(item.id, { path, mark: found.mark })
+    const status = !exists ? 'offline' : found?.success && found.isOther ? 'replaced' : undefined
+    if (status ? status !== now.status : isLost(now))
+      dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: item.id, updates: { status } } })
+    const { proxyPath } = now
+    if (!proxyPath || !exists || (await isThere(proxyPath))) return
+    const isSame = getState().media.find(({ id }) => id === item.id)?.proxyPath === proxyPath
+    const payload = { assetId: item.id, proxyPath: null, proxyStatus: 'pending' as const }
+    if (isSame) dispatch({ type: 'SET_ASSET_PROXY', payload })
+  }
+  await Promise.all(items.map(check))
+  keepMarks(editor, marks)
+}
+
+type Followed = Media & Pick<EditorContextValue, 'setShowRelinkMedia' | 'subscribe'>
+
+const WORDS = {
+  offline: {
+    one: (name: string) => `Die Datei „${name}“ fehlt.`,
+    many: (count: number) => `${counted(count, 'Datei fehlt', 'Dateien fehlen')}.`,
+    action: 'Neu verknüpfen',
+  },
+  replaced: {
+    one: (name: string) => `„${name}“ ist nicht mehr die Datei, mit der du geschnitten hast.`,
+    many: (count: number) =>
+      `${counted(count, 'Datei ist', 'Dateien sind')} nicht mehr das, womit du geschnitten hast.`,
+    action: 'Dateien prüfen',
+  },
+}
+
+/** Says at once what the film will lack or show otherwise, and offers what helps. */
+async function tellLostFiles(editor: Followed, told: Map<string, string>) {
+  await checkFiles(editor)
+  const needed = neededMedia(editor.getState())
+  for (const kind of ['offline', 'replaced'] as const) {
+    const lost = needed.filter(({ id, status }) => status === kind && told.get(id) !== kind)
+    const [first] = lost
+    if (!first) continue
+    const { one, many, action: label } = WORDS[kind]
+    globalToast.warning(lost.length === 1 ? one(first.name) : many(lost.length), 12_000, {
+      label,
+      run: () => editor.setShowRelinkMedia(true),
+      until: currentProject.get()?.signal,
+    })
+  }
+  told.clear()
+  for (const item of needed) if (isLost(item)) told.set(item.id, item.status!)
+}
+
+/** Files are moved, replaced and cleared up in other windows: whoever comes back from one learns of it. */
+export function followFiles(editor: Followed): () => void {
+  const told = new Map<string, string>()
+  let isLooking = false
+  const look = async () => {
+    if (isLooking) return
+    isLooking = true
+    await tellLostFiles(editor, told).finally(() => {
+      isLooking = false
+    })
+  }
+  void look()
+
+  let { media } = editor.getState()
+  const asked = new WeakSet<MediaItem>()
+  const stopMarking = editor.subscribe(() => {
+    const now = editor.getState().media
+    if (now === media) return
+    media = now
+    const fresh = now.filter((item) => !item.fileMark && !item.isGrowing && !item.status && !asked.has(item))
+    for (const item of fresh) asked.add(item)
+    if (fresh.length > 0) void checkFiles(editor, fresh)
+  })
+  const stopLooking = listen(window, { focus: look })
+  return () => {
+    stopMarking()
+    stopLooking()
+  }
+}

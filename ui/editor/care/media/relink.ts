@@ -1,0 +1,79 @@
+import { toLocalMediaUrl, withSlashes } from '@/common/media'
+import { type MediaItem, mediaItemOfAsset } from '@/common/project'
+import { inWords } from '@/common/reasons'
+import { createStore } from '@/common/store'
+import type { DesktopApi } from '@/host/bridge'
+import { endClipsWithFile, reversedAnew } from '@/ui/editor/media'
+import type { EditorContextValue } from '@/ui/editor/state'
+import { forgetWaveform } from '@/ui/editor/waveforms'
+import { globalToast } from '@/ui/shell/toast'
+import { pathOf } from './places'
+
+/** A medium that somebody wants to link again, though its file is there. */
+export const linkedAgain = createStore<string | null>(null)
+
+type Api = Pick<DesktopApi, 'assetAPI' | 'fs'>
+
+/** Whether a place holds the very file that a medium was cut from. Older media know its size alone. */
+export async function holdsFileOf({ assetAPI }: Api, { fileMark, size }: MediaItem, path: string) {
+  // Elsewhere, films of one camera can have their time in common, too.
+  const found = await assetAPI.look(path, fileMark && { ...fileMark, time: 0 })
+  return found.success && (fileMark ? !found.isOther : found.mark.size === size)
+}
+
+/** Where other media are found that have moved along with one, such as all on a stick that has another name here. */
+export async function movedAlong(
+  api: Api,
+  moved: MediaItem,
+  newPath: string,
+  others: readonly MediaItem[],
+): Promise<Record<string, string>> {
+  const [before, now] = [pathOf(moved).split('/'), withSlashes(newPath).split('/')]
+  while (before.length > 1 && now.length > 1 && before.at(-1) === now.at(-1)) {
+    before.pop()
+    now.pop()
+  }
+  const [from, to] = [`${before.join('/')}/`, `${now.join('/')}/`]
+  const found = others.map(async (item): Promise<[string, string][]> => {
+    const path = pathOf(item)
+    const there = to + path.slice(from.length)
+    // Cameras name the films of each week alike.
+    const isThere =
+      path.startsWith(from) && (await api.fs.exists(there)).exists && (await holdsFileOf(api, item, there))
+    return isThere ? [[item.id, there]] : []
+  })
+  return Object.fromEntries((await Promise.all(found)).flat())
+}
+
+type Editor = Pick<EditorContextValue, 'absorb' | 'apply' | 'dispatch' | 'getState' | 'view'>
+
+/**
+ * Points a medium to another file, or to what lies in its place now, with all that is made of that; also for the next time
+ * that the project is opened.
+ */
+export async function relink(editor: Editor, before: MediaItem, chosenPath: string) {
+  const { dispatch, getState, view } = editor
+  const mediaId = before.id
+  const folder = view.get().currentProjectPath
+  const point = (newPath: string) =>
+    dispatch({ type: 'RELINK_MEDIA', payload: { mediaId, newPath, newUrl: toLocalMediaUrl(newPath)! } })
+  const api = globalThis.desktopApi
+  if (!folder || !api) return point(chosenPath)
+  const isSame = await holdsFileOf(api, before, chosenPath)
+  const answer = await api.assetAPI.relink(folder, mediaId, chosenPath, isSame)
+  if (!answer.success)
+    return globalToast.error(`„${before.name}“ bleibt ohne Datei: ${inWords(answer.error)}`)
+  const known = getState().media.find(({ id }) => id === mediaId)
+  const item = mediaItemOfAsset(mediaId, answer.metadata, folder, known)
+  point(item.path!)
+  const { status: _, fileMark: __, duration, ...facts } = item
+  // Pictures last as long as people want.
+  const updates = { ...facts, ...(item.type !== 'image' && { duration }) }
+  dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates } })
+  forgetWaveform(mediaId)
+  if (isSame) return
+  const copies = await reversedAnew(getState(), item, { path: item.path!, pace: 1 }, folder)
+  if (Object.keys(copies).length > 0)
+    dispatch({ type: 'REPLACE_MEDIA_FILE', payload: { mediaId, path: item.path!, copies } })
+  endClipsWithFile(editor, item)
+}
