@@ -1,8 +1,9 @@
-import { actionWith, allClips, changedAlone, type EditorAction } from '@/common/editing'
+import { actionWith, allClips, changedAlone, type EditorAction, isOfPicture } from '@/common/editing'
 import {
   clipEnd,
   clipsById,
   type EditorState,
+  inTimeOrder,
   isMainTrack,
   type MediaItem,
   SAME_TIME_S,
@@ -26,6 +27,20 @@ function pictureUnder(clip: TimelineClip, pictures: readonly TimelineClip[]): Ti
   return pictures.find((picture) => isOver(clip, picture) && shared(picture) >= clip.duration / 2)
 }
 
+/** Where the first of some pictures of a clip is seen in a new cut. */
+function firstPlaceIn(film: readonly TimelineClip[], picture: TimelineClip, from: number, to: number) {
+  const place = placeIn(film, picture, from)
+  if (place !== null || picture.type === 'image') return place
+  const ways = waysOf(picture)
+  const [first, last] = [ways.toSource(from - picture.start), ways.toSource(to - picture.start)]
+  const later = film
+    .filter(({ mediaId }) => mediaId === picture.mediaId)
+    .map((clip) => ({ clip, source: sourceRangeOf(clip).in }))
+    .filter(({ source }) => source > first && source < last - SAME_TIME_S)
+    .toSorted((a, b) => a.source - b.source)[0]
+  return later?.clip.start ?? null
+}
+
 /** Where a moment of a picture is seen in a new cut: in the same clip, else in another one of the same piece. */
 function placeIn(film: readonly TimelineClip[], picture: TimelineClip, time: number): number | null {
   const into = time - picture.start
@@ -45,6 +60,36 @@ function placeIn(film: readonly TimelineClip[], picture: TimelineClip, time: num
   return found ? found.start + waysOf(found).toClip(source) : null
 }
 
+/**
+ * Chapters and other markers go with what they mark: the first picture up to the next one that is still in the film. One
+ * without any lies behind the film, where it is no chapter.
+ */
+function markersInCut(before: EditorState, now: readonly TimelineClip[], end: number) {
+  const film = inTimeOrder([...ofMain(before)])
+  const marks = before.markers.filter(isOfPicture).toSorted((a, b) => a.time - b.time)
+  const actions: EditorAction[] = []
+  const notes: string[] = []
+  for (const [at, { id: markerId, time, label }] of marks.entries()) {
+    const next = marks.find((mark, index) => index > at && mark.time > time)?.time ?? Number.POSITIVE_INFINITY
+    const shown = film.filter(
+      (picture) => !picture.isEnding && clipEnd(picture) > time && picture.start < next,
+    )
+    if (shown.length === 0) continue
+    const places = shown.flatMap((picture) => {
+      const into = Math.max(time, picture.start)
+      return firstPlaceIn(now, picture, into, Math.min(next, clipEnd(picture))) ?? []
+    })
+    const place = places[0] ?? end
+    if (places.length === 0)
+      notes.push(
+        `Die Marke „${label || 'ohne Namen'}“ liegt hinter dem Film: ihre Bilder sind nicht mehr darin`,
+      )
+    if (Math.abs(place - time) > SAME_TIME_S)
+      actions.push(actionWith('UPDATE_MARKER', { markerId, updates: { time: place } }))
+  }
+  return { actions, notes }
+}
+
 /** Credits, and whatever else the user has laid behind the last picture: by how many seconds. */
 export function laidBehind(film: Pick<EditorState, 'tracks'>): ReadonlyMap<string, number> {
   const main = film.tracks.find(isMainTrack)
@@ -62,6 +107,8 @@ export function laidBehind(film: Pick<EditorState, 'tracks'>): ReadonlyMap<strin
 export function ownAlong(
   before: EditorState,
   after: EditorState,
+  /** How long the ending will be that follows. */
+  endingS = 0,
 ): { actions: EditorAction[]; notes: string[] } {
   const [film, now] = [ofMain(before), ofMain(after)]
   const actions: EditorAction[] = []
@@ -69,6 +116,9 @@ export function ownAlong(
   const fixed = new Set<string>()
   const moves: { clipId: string; newStart: number }[] = []
   if (film === now || film.length === 0) return { actions, notes }
+  const marks = markersInCut(before, now, Math.max(0, ...now.map(clipEnd)) + endingS)
+  actions.push(...marks.actions)
+  notes.push(...marks.notes)
   const old = clipsById(before.tracks)
   const mediumOf = ({ mediaId }: TimelineClip): MediaItem | undefined =>
     before.media.find(({ id }) => id === mediaId)

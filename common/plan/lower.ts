@@ -177,6 +177,7 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   const without = (kind: PlanKind) => said.some((line) => line.kind === kind && !known.includes(line))
   if (without('Musik')) draft.take({ actions: withoutPart(draft, 'music') }, '')
   if (without('Untertitel')) draft.take({ actions: withoutPart(draft, 'caption') }, '')
+  if (without('Ende')) draft.take({ actions: withoutPart(draft, 'ending') }, '')
   if (known.some(({ kind }) => kind === 'Musik')) attempt(() => usualMusicVolume(draft), 'Musik')
   run((kind) => kind === 'clear track')
   const isCleared = known.some(
@@ -213,7 +214,7 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   const film: Pick<PlanLowering, 'filmNotes' | 'longer'> = {}
   if (draft.actions.some(({ type }) => type === 'ADD_CLIP_TO_TRACK' || type === 'DELETE_SELECTED_CLIPS')) {
     const isOfRun = (clip: TimelineClip) => draft.isNew(clip) || clip.runId !== undefined
-    const along = ownAlong(state, draft.state)
+    const along = ownAlong(state, draft.state, endingLength(draft, state))
     draft.take(along, '')
     draft.filmNotes.push(...along.notes)
     const { mayShorten } = options
@@ -246,6 +247,7 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
     ...film,
     ...(isCleared && hasPictures && { isNewCut: true }),
     ...(without('Untertitel') && !requests.captionRequest && { isWithoutCaptions: true }),
+    ...(without('Ende') && !requests.endingRequest && { isWithoutEnding: true }),
     ...(isHeld && { doubtfulLines: doubtful }),
     ...(hasPictures && (main?.locked || lock) && { lockedMain: (lock ?? main)!.name }),
   }

@@ -2,7 +2,7 @@ import { type PlanKind, planKind } from './kinds'
 import type { PlanLine } from './read'
 
 const NOTHING =
-  /^"?(?:(?:nein|no|none|nichts|kein(?:e[nrs]?)?|ohne|aus|off|weg|stumm|mute|remove|delete|entfernen|löschen)(?![\p{L}\d])|[—-]$)"?\s*(.*)$/iu
+  /^"?(?:(?:nein|no|none|nichts|kein(?:e[nrs]?|s)?|ohne|aus|off|weg|stumm|mute|remove|delete|entfernen|löschen)(?![\p{L}\d])|[—-]$)"?\s*(.*)$/iu
 /** "Spur [Music]: aus" mutes it, and a film without clips is no wish. */
 const ALWAYS_MEANT = new Set<PlanKind>(['Clip', 'Spur'])
 const CUT = /^(?:\p{L}+ )?(?:cut|schnitt)$/iu

@@ -85,5 +85,7 @@ export interface PlanLowering extends PlanRequests {
   isNewCut?: true
   /** The plan wants no captions, also where an earlier one did. */
   isWithoutCaptions?: true
+  /** Nor an ending. */
+  isWithoutEnding?: true
   musicRequest: PlanMusic | null
 }

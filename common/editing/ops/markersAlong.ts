@@ -3,7 +3,7 @@ import { mapKeeping } from './find'
 import { whereNow } from './whereNow'
 
 /** Whoever marks beats does so for the music, which stays where it is. */
-const isOfPicture = ({ category, isChapter, label, notes, clipId }: Marker) =>
+export const isOfPicture = ({ category, isChapter, label, notes, clipId }: Marker) =>
   !clipId &&
   category !== 'beat' &&
   (isChapter || category === 'chapter' || category === 'todo' || Boolean(label?.trim() || notes?.trim()))

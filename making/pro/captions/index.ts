@@ -10,6 +10,7 @@ import { captionStyle } from './style'
 import { captionsOf, layCaptions, overlap } from './track'
 
 export { wordsOfAnalysis } from './analysisWords'
+export { earlierCaptions } from './earlier'
 export type { CaptionRequest, SpokenWord, WordsByMedia } from './request'
 
 interface Wish {

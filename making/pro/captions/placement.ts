@@ -16,10 +16,11 @@ export function placementOf(wish: CaptionRequest, height: number | null): Respon
   return marginX === null ? anchor : { ...anchor, anchorX: 'left', marginX }
 }
 
-function heightOf({ at, position }: CaptionRequest, height: number | null): ResponsiveAnchor {
+function heightOf({ at, position, earlier }: CaptionRequest, height: number | null): ResponsiveAnchor {
   const point = captionAnchorFromPoint(at)
   if (point) return point
   if (height !== null) return { anchorY: 'top', marginY: Math.round(height * 1000) / 10, ...CENTRED }
+  if (earlier?.place) return earlier.place
   const word = String(position ?? '').toLowerCase()
   if (word === 'center') return { anchorY: 'center', marginY: 0, ...CENTRED }
   if (word.startsWith('top')) return { anchorY: 'top', marginY: 14, ...CENTRED }

@@ -1,4 +1,5 @@
-import type { CaptionWord } from '@/common/captions'
+import type { CaptionWord, ResponsiveAnchor } from '@/common/captions'
+import type { ClipProps } from '@/common/project'
 
 /** Spoken words by the medium that they are heard in; times of its source. */
 export type WordsByMedia = ReadonlyMap<string, readonly SpokenWord[]>
@@ -46,6 +47,9 @@ export interface CaptionRequest {
   key_word_box?: string
   key_words_per_cue?: number
   word_styles?: StyledWords
+
+  /** How captions of before look, under all that is wished here. */
+  earlier?: { look?: ClipProps; place?: ResponsiveAnchor }
 
   font_family?: string
   font_px?: number

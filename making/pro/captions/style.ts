@@ -103,7 +103,7 @@ export function captionStyle(wish: CaptionRequest): ClipProps {
   const parts = [fontOf, boxOf, outlineOf, gradientOf, shadowOf, glowOf]
   const isMeasured = wish.outline_hex || wish.box_hex || wish.glow_hex || wish.shadow_hex || wish.no_outline
   return {
-    ...DEFAULT_CAPTION_STYLE,
+    ...(wish.earlier?.look ?? DEFAULT_CAPTION_STYLE),
     ...Object.assign({}, ...parts.map((part) => defined(part(wish)))),
     ...(isMeasured && { lookMeasured: true }),
   }

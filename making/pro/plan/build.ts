@@ -1,6 +1,7 @@
 import type { EditorAction } from '@/common/editing'
-import { faultsOf, laidBehind, lookAtFilm, lowerPlan, type PlanLowering } from '@/common/plan'
+import { faultsOf, laidBehind, lookAtFilm, lowerPlan } from '@/common/plan'
 import { type EditorState, isMainTrack, type MediaItem, type TimelineClip } from '@/common/project'
+import { earlierCaptions } from '@/making/pro/captions'
 import type { DrawnGraphics } from './assets'
 import { earlierEnding, endingWish } from './ending'
 import { frameActions } from './frame'
@@ -28,7 +29,10 @@ interface Extras {
   graphics: DrawnGraphics | null
 }
 
-/** What the plan alone makes of a film. */
+const hasEnding = ({ tracks }: EditorState) =>
+  tracks.some((track) => isMainTrack(track) && track.clips.some(({ isEnding }) => isEnding))
+
+/** What the plan alone makes of a film. What an earlier one gave comes again where it says nothing of it. */
 export function lowered(state: EditorState, { text, media, sources, narration, ...agreed }: Prepared) {
   const listing = [...listed(state, media), ...frameActions(state, sources)]
   const withMedia = reduced(state, listing)
@@ -37,23 +41,19 @@ export function lowered(state: EditorState, { text, media, sources, narration, .
     narration: narration?.id,
     ...agreed,
   })
-  return { listing, lowering, state: reduced(withMedia, lowering.actions) }
-}
-
-const hasEnding = ({ tracks }: EditorState) =>
-  tracks.some((track) => isMainTrack(track) && track.clips.some(({ isEnding }) => isEnding))
-
-/** Clips that are added to a film come before its ending. */
-function endingAgain(before: EditorState, now: EditorState) {
-  const [old = [], clips = []] = [before, now].map(({ tracks }) => tracks.find(isMainTrack)?.clips)
-  const ids = new Set(clips.map(({ id }) => id))
-  const isSameFilm = old.every(({ id, isEnding }) => isEnding || ids.has(id))
-  return isSameFilm && !hasEnding(now) ? earlierEnding(before) : null
+  const now = reduced(withMedia, lowering.actions)
+  const endingRequest =
+    lowering.endingRequest ?? (lowering.isWithoutEnding || hasEnding(now) ? null : earlierEnding(state))
+  return {
+    listing,
+    lowering: { ...lowering, endingRequest, earlierCaptions: earlierCaptions(state) },
+    state: now,
+  }
 }
 
 interface Build {
   actions: EditorAction[]
-  lowering: PlanLowering
+  lowering: Lowered['lowering']
   /** Edits without the listing of media. */
   count: number
 }
@@ -79,7 +79,7 @@ export function buildFilm(before: EditorState, prepared: Prepared, { sounds, gra
   if (graphics) add(graphics.actionsFor(state))
   add(musicToTheEnd(before, state))
   const isOfRun = ({ id, runId }: TimelineClip) => runId !== undefined || !old.has(id)
-  const endingRequest = lowering.endingRequest ?? endingAgain(before, state)
+  const { endingRequest } = lowering
   const endingS = endingRequest ? endingWish(endingRequest).holdS : 0
   const look = lookAtFilm(state, {
     isOfRun,
@@ -99,7 +99,6 @@ export function buildFilm(before: EditorState, prepared: Prepared, { sounds, gra
       ...lowering,
       recognizedUnapplied: unapplied,
       filmNotes,
-      endingRequest,
     },
     count: actions.length,
   }

@@ -1,8 +1,13 @@
 import type { PlanLowering } from '@/common/plan'
+import type { CaptionRequest } from '@/making/pro/captions'
 
 /** What is known of a cut that lies on the timeline: all that follows works with it. */
 export interface Cut {
-  lowering: Omit<PlanLowering, 'actions'> & { musicPlaced?: string }
+  lowering: Omit<PlanLowering, 'actions'> & {
+    musicPlaced?: string
+    /** The wish that the captions of the film before were made from. */
+    earlierCaptions?: CaptionRequest | null
+  }
   /** How many edits it was. */
   count: number
   /** Lines of the plan without effect. */

@@ -98,7 +98,7 @@ test('a yes counts for the clips that it was asked for', async () => {
   expect(both.asked).toEqual(['replace Main Track,Music'])
 })
 
-test('a closing text of their own words stays with the ending, and with the film where no ending follows', async () => {
+test('a closing text of their own words stays with the ending, also with that of a new cut', async () => {
   const plan = 'Ende: {"holdS": 1.5, "text": {"text": "Tschüss", "h": 0.05}}'
   const ended = (await carriedOut(first, { plan })).state
   const { clips } = ended.tracks.find(({ name }) => name === 'Ende-Text')!
@@ -109,7 +109,7 @@ test('a closing text of their own words stays with the ending, and with the film
   for (const [next, place] of [
     [plan, '18–19.5'],
     ['Clip [Neu]: Main Track from 50 for 5 s — target 1.mp4', '23–24.5'],
-    [AGAIN.slice(0, 3), '10.5–12'],
+    [AGAIN.slice(0, 3), '12–13.5'],
   ] as const) {
     const { state } = await carriedOut(own, { plan: next })
     expect(on(state, 'Ende-Text')).toEqual([`Ende-Text: Servus ${place}`])

@@ -19,10 +19,11 @@ const TORN =
 
 async function spokenWords(
   { loadSourceWords, captionRequestFallback }: RunPlanInput,
-  { captionRequest }: Cut['lowering'],
+  { captionRequest, earlierCaptions }: Cut['lowering'],
   sources: number,
 ): Promise<SpokenLists> {
-  if (!loadSourceWords || !(captionRequest ?? captionRequestFallback)) return { lists: [], error: null }
+  if (!loadSourceWords || !(captionRequest ?? captionRequestFallback ?? earlierCaptions))
+    return { lists: [], error: null }
   try {
     return { lists: await loadSourceWords(Math.max(1, sources)), error: null }
   } catch (error) {

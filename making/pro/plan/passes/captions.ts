@@ -52,10 +52,10 @@ export const captions: Pass = {
             partOf(clip, track, undefined) === 'caption' && !(lowering.isNewCut && clip.runId === undefined),
         ),
       )
-    const { captionRequest: wished, isWithoutCaptions } = lowering
-    const again = wished || isWithoutCaptions ? null : input.captionRequestFallback
+    const { captionRequest: wished, isWithoutCaptions, earlierCaptions } = lowering
+    const again = wished || isWithoutCaptions ? null : (input.captionRequestFallback ?? earlierCaptions)
     const isAgain = again && isEmpty(await project.state())
-    const request = lowering.captionRequest ?? (isAgain ? again : null)
+    const request: Record<string, unknown> | null = lowering.captionRequest ?? (isAgain ? { ...again } : null)
     if (!request) return
     work.captionRequest = request
     if (isAgain)

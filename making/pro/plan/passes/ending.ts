@@ -9,9 +9,10 @@ export const ending: Pass = {
   onFailure: (reason, { unapplied }) => void unapplied.push(`Ending — ${reason}`),
   async run({ project, input, lowering: { endingRequest }, report, unapplied }) {
     if (!endingRequest) return
-    const { shotStarts } = desktop()?.ffmpegEncodeAPI ?? {}
     const before = await project.state()
-    const shorter = shotStarts ? await endOnOwnShot(before, shotStarts) : []
+    const shorter = await endOnOwnShot(before, async (file, stretch) =>
+      desktop().ffmpegEncodeAPI.shotStarts(file, stretch),
+    )
     if (shorter.length > 0) await project.change((now) => stillFitting(shorter, before, now))
     let lines: string[] = []
     let isBuilt = false

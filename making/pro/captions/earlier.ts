@@ -1,0 +1,91 @@
+import type { ResponsiveAnchor } from '@/common/captions'
+import { partOf } from '@/common/plan'
+import type { ClipProps, EditorState, TimelineClip } from '@/common/project'
+import type { CaptionRequest } from './request'
+import type { WordRange } from './words'
+
+interface WordActive {
+  color?: string
+  bg?: string
+  after?: string
+  restWeight?: number
+}
+
+/** What each caption has for itself. */
+const OWN = ['text', 'responsive', 'wordTimes', 'wordAnim', 'wordActive', 'wordStyles'] as const
+
+/** The value that most captions have. */
+function usual<Value>(values: readonly Value[]): Value | undefined {
+  const counts = new Map<string, { value: Value; count: number }>()
+  for (const value of values) {
+    const known = counts.get(JSON.stringify(value)) ?? { value, count: 0 }
+    counts.set(JSON.stringify(value), { value, count: known.count + 1 })
+  }
+  return [...counts.values()].toSorted((a, b) => b.count - a.count)[0]?.value
+}
+
+/** A colour that only one caption in ten has was given it by hand. */
+const LEAST_SHARE = 0.1
+
+/** Colours of speakers, of whom the first talks longest. */
+function coloursOf(clips: readonly TimelineClip[]): string[] {
+  const length = (some: readonly TimelineClip[]) => some.reduce((sum, { duration }) => sum + duration, 0)
+  const colourOf = ({ props }: TimelineClip) => String(props?.color ?? '')
+  return [...new Set(clips.map(colourOf))]
+    .map((colour) => ({
+      colour,
+      share: length(clips.filter((clip) => colourOf(clip) === colour)) / length(clips),
+    }))
+    .filter(({ colour, share }) => colour && share > LEAST_SHARE)
+    .toSorted((a, b) => b.share - a.share)
+    .map(({ colour }) => colour)
+}
+
+const linesIn = (text: string) => text.split('\n').map((line) => line.split(/\s+/).filter(Boolean).length)
+
+/** The wish that the captions of a film were made from, as far as they show it, for those of its next cut. */
+export function earlierCaptions({ tracks }: Pick<EditorState, 'tracks'>): CaptionRequest | null {
+  const clips = tracks.flatMap((track) =>
+    track.clips.filter((clip) => clip.runId !== undefined && partOf(clip, track, undefined) === 'caption'),
+  )
+  if (clips.length === 0) return null
+  const props = clips.map((clip) => clip.props ?? {})
+  const texts = props.map(({ text }) => String(text ?? ''))
+  const counts = texts.map(linesIn)
+  const [words, lines] = [Math.max(...counts.flat()), Math.max(...counts.map(({ length }) => length))]
+  // Where few lines are full, letters were counted.
+  const isByWords = counts.filter((one) => one.includes(words)).length * 2 >= counts.length
+  const longest = Math.max(...texts.flatMap((text) => text.split('\n').map(({ length }) => length)))
+  const colours = coloursOf(clips)
+  const active = usual(props.map(({ wordActive }) => wordActive as WordActive | undefined))
+  const keys = props.flatMap(({ wordStyles }) => (wordStyles ? [wordStyles as WordRange[]] : []))
+  const key = keys[0]?.find(({ scale }) => scale === undefined)
+  const look = usual(
+    props.map((one): ClipProps => {
+      const { color, ...same } = Object.fromEntries(
+        Object.entries(one).filter(([name]) => !(OWN as readonly string[]).includes(name)),
+      )
+      return colours.length > 1 ? same : { ...same, color: color as string | undefined }
+    }),
+  )
+  return {
+    words_per_line: words,
+    ...(lines > 1 && { lines }),
+    ...(!isByWords && { chars_per_line: longest }),
+    ...(texts.some((text) => /[.,!?]$/.test(text)) && { punctuation: true }),
+    ...(texts.every((text) => text === text.toUpperCase()) && { uppercase: true }),
+    ...(props.every(({ wordTimes }) => Array.isArray(wordTimes) && wordTimes.every((time) => time === 0)) && {
+      words_together: true,
+    }),
+    ...(colours.length > 1 && { speaker_colors: colours }),
+    ...(active?.color && { active_word_color: active.color }),
+    ...(active?.bg && { active_word_box: active.bg }),
+    ...(active?.after && { unsaid_word_color: active.after }),
+    ...(active?.restWeight && { rest_line_weight: active.restWeight }),
+    ...(key?.color && { key_word_color: key.color }),
+    ...(key?.bg && { key_word_box: key.bg }),
+    ...(key && { key_words_per_cue: Math.max(...keys.map(({ length }) => length)) }),
+    word_anim: usual(props.map(({ wordAnim }) => wordAnim as Record<string, unknown> | undefined)),
+    earlier: { look, place: usual(props.map(({ responsive }) => responsive as ResponsiveAnchor)) },
+  }
+}
