@@ -1,3 +1,4 @@
+import { fnv1aHash32 } from '@/common/hash'
 import * as conversions from './contract/conversions'
 import * as engines from './contract/engines'
 import * as files from './contract/files'
@@ -9,9 +10,6 @@ import * as projects from './contract/projects'
 import type { OAuthCallback, RemoteState, WatchHandle } from './contract/records'
 import * as services from './contract/services'
 import { family, keyedNotice, local, type MemberTable, notice, request, send } from './kinds'
-
-/** Changes with every change of the bridge, so that a stale one can be told. */
-export const BUILD_ID = '2026-12-24'
 
 /** Every member of `desktopApi`: the host's registration and the page's object are made from it. */
 export const members = {
@@ -70,6 +68,9 @@ export const members = {
   isDesktop: local<true>(),
   update: files.update,
 } satisfies MemberTable
+
+/** Another one for other members or messages, so that a stale bridge can be told. */
+export const BUILD_ID = `bridge-${fnv1aHash32(JSON.stringify(members)).toString(36)}`
 
 /** Messages behind the members that are answered in the page. */
 export const inner = {

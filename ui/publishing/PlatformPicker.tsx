@@ -1,6 +1,5 @@
-import type { SocialPlatform } from '@/host/bridge'
+import { SOCIAL_PLATFORMS, type SocialPlatform } from '@/host/bridge'
 import { cx } from '@/ui/shell/kit'
-import { SOCIAL_PLATFORMS } from './platforms'
 import type { Accounts } from './useAccounts'
 
 interface PlatformPickerProps {

@@ -1,7 +1,4 @@
-import type { SocialPlatform, SocialProgress, SocialState } from '@/host/bridge'
-
-/** In the order of every list. */
-export const SOCIAL_PLATFORMS: readonly SocialPlatform[] = ['youtube', 'instagram', 'tiktok']
+import type { SocialProgress, SocialState } from '@/host/bridge'
 
 export const RESTART =
   'Das Posten ist neu in der App. Bitte die App einmal schließen und wieder öffnen, dann steht es hier bereit.'

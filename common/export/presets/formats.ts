@@ -92,6 +92,8 @@ export type DocumentFormat = {
   [Id in keyof Formats]: Formats[Id] extends { document: string } ? Id : never
 }[keyof Formats]
 
+export type FilmFormat = Exclude<keyof Formats, DocumentFormat>
+
 /** All that the host has to be able to write. */
 export type FilmContents =
   PictureCodecWord | Extract<Formats[keyof Formats], { contents: string }>['contents']
@@ -99,6 +101,8 @@ export type FilmContents =
 const LIST = Object.entries<ExportFormat>(EXPORT_FORMATS).map(([id, format]) => ({ id, ...format }))
 
 export const findFormat = (formatId: string) => LIST.find(({ id }) => id === formatId)
+
+export const FILM_FORMATS = LIST.filter(({ document }) => !document) as (ExportFormat & { id: FilmFormat })[]
 
 export const isDocumentFormat = (formatId: string): formatId is DocumentFormat =>
   findFormat(formatId)?.document !== undefined

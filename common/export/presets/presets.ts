@@ -1,4 +1,4 @@
-import { type ExportMode, isFormatOffered } from './formats'
+import { type ExportMode, type FilmFormat, isFormatOffered } from './formats'
 
 export interface ExportPresetSettings {
   format: string
@@ -15,7 +15,7 @@ interface ExportPreset {
   description: string
   aspect?: 'landscape' | 'portrait'
   modes?: readonly ExportMode[]
-  settings?: Omit<ExportPresetSettings, 'fps'> & { fps: number | 'project' }
+  settings?: Omit<ExportPresetSettings, 'format' | 'fps'> & { format: FilmFormat; fps: number | 'project' }
 }
 
 /** Settings made by hand. */

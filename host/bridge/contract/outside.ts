@@ -139,7 +139,9 @@ export const webSearch = family('webSearch:', {
   unload: request<[models?: string[]], HandlerResult<{ unloaded: string[] }>>(),
 })
 
-export type SocialPlatform = 'youtube' | 'instagram' | 'tiktok'
+/** In the order of every list. */
+export const SOCIAL_PLATFORMS = ['youtube', 'instagram', 'tiktok'] as const
+export type SocialPlatform = (typeof SOCIAL_PLATFORMS)[number]
 
 export interface SocialState {
   label: string

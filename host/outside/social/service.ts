@@ -1,5 +1,11 @@
 import { stat } from 'node:fs/promises'
-import type { SocialPlatform, SocialPost, SocialState, SocialVideo } from '@/host/bridge'
+import {
+  SOCIAL_PLATFORMS,
+  type SocialPlatform,
+  type SocialPost,
+  type SocialState,
+  type SocialVideo,
+} from '@/host/bridge'
 import { createUserKeyStore } from '@/host/keys'
 import type { SecretStore } from '@/platform/secrets'
 import { newSecret, redirectUri, waitForCode } from './callback'
@@ -80,12 +86,8 @@ export function createSocial({ userData, secrets, openLink, pause }: SocialOptio
 
   return {
     async status(): Promise<Record<SocialPlatform, SocialState>> {
-      const [first, second, third] = await Promise.all([
-        stateOf('youtube'),
-        stateOf('instagram'),
-        stateOf('tiktok'),
-      ])
-      return { youtube: first, instagram: second, tiktok: third }
+      const states = await Promise.all(SOCIAL_PLATFORMS.map(async (key) => [key, await stateOf(key)]))
+      return Object.fromEntries(states)
     },
 
     async setCredentials(key: SocialPlatform, given: Credentials): Promise<SocialState> {

@@ -1,5 +1,6 @@
+import { FILM_FORMATS, type FilmFormat } from '@/common/export'
 import { cx, IconButton, inputClass, NumberInput, SelectField } from '@/ui/shell/kit'
-import { codecsFor, OUTPUT_FORMATS, type OutputFormat, type OutputModule } from './modules'
+import { codecsFor, type OutputModule } from './modules'
 
 interface OutputModuleRowProps {
   module: OutputModule
@@ -46,8 +47,8 @@ export function OutputModuleRow({ module, place, onChange, onRemove }: OutputMod
       <SelectField
         aria-label="Format"
         value={module.format}
-        options={OUTPUT_FORMATS.map((format) => ({ value: format, label: format.toUpperCase() }))}
-        onChange={({ target }) => onChange({ format: target.value as OutputFormat })}
+        options={FILM_FORMATS.map(({ id, label }) => ({ value: id, label }))}
+        onChange={({ target }) => onChange({ format: target.value as FilmFormat })}
       />
       <SelectField
         aria-label="Codec"

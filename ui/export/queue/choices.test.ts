@@ -222,7 +222,7 @@ test.each([
     baseName: '',
     preferHardware: false,
   }
-  expect(filmRequest({ ...order, size: canvas }, '/film').sidecar?.extension).toBe(extension)
+  expect(filmRequest({ ...order, size: canvas }, '/film').sidecars?.[0]?.extension).toBe(extension)
 })
 
 test('a film of an odd canvas lacks its last pixels instead of being stretched', () => {

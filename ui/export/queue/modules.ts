@@ -1,15 +1,19 @@
 import { storedList, storeJson } from '@/common/basics'
-import { PICTURE_CODECS, pictureContainers, SOUND_CONTAINERS } from '@/common/export'
+import {
+  FILM_FORMATS,
+  type FilmFormat,
+  PICTURE_CODECS,
+  pictureContainers,
+  SOUND_CONTAINERS,
+} from '@/common/export'
 import type { Size } from '@/common/geometry'
 import type { RenderPass } from '@/common/project'
 import { ownSize } from '../dialog/sizes'
 
-export type OutputFormat = 'mp4' | 'webm' | 'mov' | 'gif' | 'png'
-
 /** How one file of a job is written. */
 export interface OutputModule {
   id: string
-  format: OutputFormat
+  format: FilmFormat
   /** Null leaves the choice to the format. */
   codec: string | null
   width: number
@@ -47,7 +51,7 @@ export const BUILTIN_OUTPUT_MODULES: readonly OutputPreset[] = [
   preset('webm-1080', 'WebM 1080p', { format: 'webm' }),
   preset('prores-1080', 'ProRes 422 HQ', { format: 'mov', codec: 'prores' }),
   preset('gif-360', 'GIF 360p', { format: 'gif', width: 640, height: 360, fps: 15 }),
-  preset('png-1080', 'PNG Sequenz 1080p', { format: 'png' }),
+  preset('png-1080', 'PNG Sequenz 1080p', { format: 'png-seq' }),
   preset(CUSTOM_MODULE_ID, 'Custom', { codec: 'h264', bitrate: '8M', audioCodec: 'aac' }),
 ]
 
@@ -69,7 +73,6 @@ export function builtInModulesFor(canvas: Size, fps: number): OutputPreset[] {
   return all.map((one) => (one.format === 'gif' || one.id === CUSTOM_MODULE_ID ? one : { ...one, fps }))
 }
 
-export const OUTPUT_FORMATS: readonly OutputFormat[] = ['mp4', 'webm', 'mov', 'gif', 'png']
 export const FRAME_RATES = [24, 25, 30, 48, 50, 60]
 export const BITRATES = ['2M', '4M', '6M', '8M', '12M', '16M', '20M', '30M', '50M']
 
@@ -80,13 +83,11 @@ export const AUDIO_CODECS = [
   { value: 'pcm', label: 'PCM' },
 ]
 
-const canHold = (format: OutputFormat, codec: string | null) =>
-  pictureContainers(codec).includes(`.${format}`)
+const canHold = (format: FilmFormat, codec: string | null) => pictureContainers(codec).includes(`.${format}`)
 
-export const codecsFor = (format: OutputFormat) =>
-  PICTURE_CODECS.filter(({ value }) => canHold(format, value))
+export const codecsFor = (format: FilmFormat) => PICTURE_CODECS.filter(({ value }) => canHold(format, value))
 
-const takesSound = (format: OutputFormat, audioCodec = '') =>
+const takesSound = (format: FilmFormat, audioCodec = '') =>
   SOUND_CONTAINERS[audioCodec]?.includes(`.${format}`) ?? false
 
 /** The module as it can be written: another kind of file may not take its codecs. */
@@ -97,14 +98,14 @@ export const fitting = ({ codec, audioCodec, ...module }: OutputModule): OutputM
 })
 
 const filesFor = (codec: string | null) =>
-  pictureContainers(codec).map((container) => container.slice(1) as OutputFormat)
+  pictureContainers(codec).map((container) => container.slice(1) as FilmFormat)
 
 export const soundsFor = (codec: string | null) =>
   AUDIO_CODECS.filter(({ value }) => filesFor(codec).some((format) => takesSound(format, value)))
 
 /** Puts a codec into its usual file, with a sound that goes in there too. */
 export function withCodec<T extends OutputModule>(module: T, codec: string): T {
-  const [format] = filesFor(codec) as [OutputFormat]
+  const [format] = filesFor(codec) as [FilmFormat]
   const audioCodec = takesSound(format, module.audioCodec)
     ? module.audioCodec
     : AUDIO_CODECS.find(({ value }) => takesSound(format, value))?.value
@@ -142,9 +143,12 @@ const STORAGE_KEY = 'zq.export.outputModules'
 
 /** A storage that is full or damaged costs saved modules, no export. */
 export const loadUserOutputModules = (): OutputPreset[] =>
-  storedList<OutputPreset>(STORAGE_KEY).filter(
-    (entry) => OUTPUT_FORMATS.includes(entry?.format) && entry.label,
-  )
+  storedList<Omit<OutputPreset, 'format'> & { format: string }>(STORAGE_KEY).flatMap((entry) => {
+    // Earlier versions called its pictures alone.
+    const name = entry?.format === 'png' ? 'png-seq' : entry?.format
+    const format = FILM_FORMATS.find(({ id }) => id === name)?.id
+    return format && entry.label ? [{ ...entry, format }] : []
+  })
 
 export function saveUserOutputModules(modules: readonly OutputPreset[]) {
   if (!storeJson(STORAGE_KEY, modules)) console.warn('[RenderQueue] Output modules are not remembered')

@@ -1,26 +1,33 @@
 import { expect, test } from 'vitest'
 import { type EditorAction, editorInitialState, editorReducer } from '@/common/editing'
-import { renderJobs } from './jobs'
+import { removeJob, renderJobs } from './jobs'
 import { takeOrders } from './orders'
 
-test('what the assistant was asked for waits in the queue once, in the shape of the film', () => {
-  let state = editorReducer(editorInitialState, {
-    type: 'SET_CANVAS_SETTINGS',
-    payload: { width: 720, height: 1280 },
-  })
-  const order = {
-    id: 'o',
-    label: 'Social vertikal',
-    format: 'mp4',
-    resolution: '1080p',
-    fps: 25,
-    quality: 80,
-  }
-  state = editorReducer(state, { type: 'ADD_TO_EXPORT_QUEUE', payload: order })
-  const dispatch = (action: EditorAction) => void (state = editorReducer(state, action))
-  takeOrders(state, { projectPath: null }, dispatch)
-  takeOrders(state, { projectPath: null }, dispatch)
-  expect(renderJobs.get()).toMatchObject([
-    { preset: { label: 'Social vertikal' }, outputModules: [{ width: 1080, height: 1920, fps: 25 }] },
-  ])
-})
+test.each(['mp4', 'wav'])(
+  '%s that the assistant was asked for waits in the queue once, in the shape of the film',
+  (format) => {
+    for (const { id } of renderJobs.get()) removeJob(id)
+    let state = editorReducer(editorInitialState, {
+      type: 'SET_CANVAS_SETTINGS',
+      payload: { width: 720, height: 1280 },
+    })
+    const order = {
+      id: 'o',
+      label: 'Social vertikal',
+      format,
+      resolution: '1080p',
+      fps: 25,
+      quality: 80,
+    }
+    state = editorReducer(state, { type: 'ADD_TO_EXPORT_QUEUE', payload: order })
+    const dispatch = (action: EditorAction) => void (state = editorReducer(state, action))
+    takeOrders(state, { projectPath: null }, dispatch)
+    takeOrders(state, { projectPath: null }, dispatch)
+    expect(renderJobs.get()).toMatchObject([
+      {
+        preset: { label: 'Social vertikal', format },
+        outputModules: [{ width: 1080, height: 1920, fps: 25 }],
+      },
+    ])
+  },
+)

@@ -1,10 +1,11 @@
 import type { EditorAction } from '@/common/editing'
+import { FILM_FORMATS } from '@/common/export'
 import type { Size } from '@/common/geometry'
 import { canvasOf, type EditorState, type ExportQueueEntry, MAIN_COMPOSITION_ID } from '@/common/project'
 import type { ProjectPlace } from '@/making/world/projects'
 import { EXPORT_RESOLUTIONS, resolutionSize } from '../dialog/sizes'
 import { addJob } from './jobs'
-import { DEFAULT_PRESET_ID, OUTPUT_FORMATS, type OutputPreset } from './modules'
+import { DEFAULT_PRESET_ID, type OutputPreset } from './modules'
 
 /** From this quality on a film gets the bitrate of a master. */
 const BEST = 95
@@ -14,7 +15,7 @@ function presetOf(entry: ExportQueueEntry, canvas: Size): OutputPreset {
   return {
     id: entry.preset_id ?? DEFAULT_PRESET_ID,
     label: entry.label ?? 'Film',
-    format: OUTPUT_FORMATS.find((format) => format === entry.format) ?? 'mp4',
+    format: FILM_FORMATS.find(({ id }) => id === entry.format)?.id ?? 'mp4',
     codec: entry.video_codec ?? null,
     fps: entry.fps ?? 30,
     ...(resolution ? resolutionSize(resolution, canvas) : canvas),

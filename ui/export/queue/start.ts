@@ -21,8 +21,6 @@ function stateOf(state: EditorState, compositionId: string | null): EditorState 
 
 const NO_CAPTIONS: CaptionWish = { inPicture: false, inside: false, beside: null }
 
-const FORMATS: Readonly<Record<string, string>> = { png: 'png-seq' }
-
 export function requestOf(
   state: EditorState,
   { timeRange }: Pick<RenderQueueJob, 'timeRange'>,
@@ -35,7 +33,7 @@ export function requestOf(
     : { workAreaEnabled: false, timelineInPoint: null, timelineOutPoint: null }
   const { width, height, fps, codec, bitrate, audioCodec } = module
   const settings = {
-    format: FORMATS[module.format] ?? module.format,
+    format: module.format,
     codec: codec ?? undefined,
     fps,
     quality: 85,
@@ -68,7 +66,7 @@ async function startJob(state: EditorState, projectPath: string | null, job: Ren
   const shown = stateOf(state, job.compositionId)
   const units = unitsOf(job)
   for (const [i, unit] of units.entries()) {
-    const { extension } = findFormat(FORMATS[unit.module.format] ?? unit.module.format)!
+    const { extension } = findFormat(unit.module.format)!
     const part = units.length > 1 ? ` ${i + 1} ${unit.pass}` : ''
     const isNested = job.compositionId && job.compositionId !== MAIN_COMPOSITION_ID
     const name = `${isNested ? job.compositionName : state.projectName} ${job.preset.label}${part}`
