@@ -1,4 +1,5 @@
 import type { BodyState, Posture, Shot } from '@/making/script'
+import { joinPresent, labelled } from '../prompts/words'
 
 type NameOf = (id: string) => string | undefined
 
@@ -48,19 +49,27 @@ export function stateLine(shot: Shot, moment: 'start' | 'end', nameOf: NameOf): 
 
 /** How a clip begins and what changes in it. */
 export function shotStateSentence(shot: Shot, nameOf: NameOf): string {
+  const { start = {}, end = {} } = shot.state ?? {}
   const people = statesOf(shot, 'start')
-  if (people.length === 0) return ''
   const told = (id: string, body: BodyState) => `${nameOf(id) ?? id} ${describeBodyState(body, nameOf)}`
   const begin = people.map(({ id, body }) => told(id, body) + (body.note && ` (${body.note})`))
-  const changed = people.flatMap(({ id, body }) => {
-    const end = shot.state!.end[id]
-    if (!end) return []
-    const isDressed = end.wears !== body.wears && end.wears
-    if (!isDressed && told(id, end) === told(id, body)) return []
-    return [told(id, end) + (isDressed ? `, now wearing ${end.wears}` : '')]
-  })
-  const end = changed.length > 0 ? `By its end: ${changed.join('; ')}.` : 'Nobody changes posture.'
-  return `At the start of this shot: ${begin.join('; ')}. ${end} Nothing that already happened is undone or repeated.`
+  const changed = [
+    ...people.flatMap(({ id, body }) =>
+      end[id] && told(id, end[id]) !== told(id, body) ? [told(id, end[id])] : [],
+    ),
+    ...statesOf(shot, 'end').flatMap(({ id, body: { wears } }) =>
+      wears === start[id]?.wears ? [] : [`${nameOf(id) ?? id} wears ${wears || 'their own clothes again'}`],
+    ),
+  ]
+  if (people.length === 0 && changed.length === 0) return ''
+  return joinPresent(
+    [
+      labelled('At the start of this shot: ', begin.join('; '), '.'),
+      changed.length > 0 ? `By its end: ${changed.join('; ')}.` : 'Nobody changes posture.',
+      'Nothing that already happened is undone or repeated.',
+    ],
+    ' ',
+  )
 }
 
 /** For the user, under what is seen in a shot: places and things stand there in the model's English. */

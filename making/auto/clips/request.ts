@@ -72,8 +72,6 @@ function optionsFor(request: ClipRequest, seed: number, seconds: number): ClipOp
       }
     case 'fal':
       return { ...common, ...(engine.seed && { seed }), maxPollSeconds, ...pictures }
-    case 'openai':
-      return { model: 'sora-2', ...common, ...pictures }
     default:
       return { model: engine.id, ...common, maxPollSeconds, ...pictures }
   }

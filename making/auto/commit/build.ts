@@ -80,7 +80,9 @@ function volumeOf(
   // Whose mouth was made to follow a recording has it as its sound.
   if (asset.lipsynced || (asset.voiced && engine?.voicedClipHasLine)) return hasLine ? 100 : 0
   if (engine?.ownSound && !asset.voiced && hasNoise) return 0
-  return engine?.nativeAudio || engine?.ownSound ? (isUnderSpeech ? 40 : 100) : 0
+  // Clips of an engine that is no longer offered keep what sound they have.
+  const isSilent = engine && !engine.nativeAudio && !engine.ownSound
+  return isSilent ? 0 : isUnderSpeech ? 40 : 100
 }
 
 type NewMedium = Pick<

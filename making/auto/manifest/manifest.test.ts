@@ -138,7 +138,7 @@ test('what a full disk has not taken is known until it can be written', async ()
   const { fs, files } = filesInMemory()
   await saveManifest(fs, P, run('full'))
   const full = { ...fs, writeFile: () => Promise.reject(new Error('ENOSPC')) }
-  const clipOrders = { sc1_s1: { engineId: 'sora-2', job: { id: 'paid' }, seed: 1 } }
+  const clipOrders = { sc1_s1: { engineId: 'gen4.5', job: { id: 'paid' }, seed: 1 } }
   expect(await saveManifest(full, P, run('full', { clipOrders }))).toBe(false)
   expect((await findUnfinishedManifest(fs, P))?.clipOrders).toEqual(clipOrders)
   await saveManifest(fs, P, run('full', { phase: 'done' }))

@@ -1,4 +1,5 @@
 import type { Shot } from '@/making/script'
+import { headsOf } from './people'
 import type { Seen } from './seen'
 import { joinPresent } from './words'
 
@@ -69,7 +70,7 @@ export function framingSentence(seen: Seen): string {
   const [one, several, none] =
     speaker && framing === 'close' ? [SPEAKING_FACE, SPEAKING_FACE, ''] : FRAMING_PHRASES[framing]
   const hasWaist = framing !== 'medium' || !about?.animal
-  const size = !isPerson || !hasWaist ? none : people.length > 1 ? several : one
+  const size = !isPerson || !hasWaist ? none : headsOf(people) > 1 ? several : one
   return joinPresent([
     kept?.side === 'height'
       ? size.replace('filling the frame top to bottom', 'with room above and below')

@@ -1,6 +1,7 @@
 import { type Entity, wholeWords } from '@/making/script'
 import { actionOf, newcomers, returnToPlacePhrase } from './carryOver'
 import { isDressing } from './changes'
+import { headsOf } from './people'
 import { doneIn, type Seen } from './seen'
 import { objectsInShot } from './things'
 
@@ -40,6 +41,7 @@ export function ownNegatives({ storyboard, entities, shot }: Seen): string[] {
 }
 
 export function extraPersonNegatives({ people, shoulder, shot }: Seen): string {
+  if (headsOf(people) > people.length) return ''
   if (shot.others || shoulder) return SAME_PERSON_NEGATIVES
   return people.length > 1 ? EXTRA_PERSON_NEGATIVES : `second person, ${EXTRA_PERSON_NEGATIVES}`
 }

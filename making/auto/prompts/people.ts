@@ -16,8 +16,13 @@ const CROWD_WORDS = wholeWords(
 const CLAUSE_JOINERS =
   /\s(?:with|filled|crowded|packed|occupied|lined|full of|where|while|and|in which|mit|voller|wo|und)(?![\p{L}\p{N}])/giu
 
-export function nameWithDescriptor({ name, descriptor, real, kind, animal }: Entity): string {
-  const short = firstParts(descriptor, DESCRIPTOR_WORD_LIMIT)
+/** A choir is many people, as are twins. */
+export const headsOf = (people: readonly Entity[]): number =>
+  people.reduce((sum, { heads = 1 }) => sum + heads, 0)
+
+export function nameWithDescriptor({ name, descriptor, real, kind, animal, heads }: Entity): string {
+  const group = labelled('', heads ? `${heads} people` : '', ': ')
+  const short = group + firstParts(descriptor, DESCRIPTOR_WORD_LIMIT)
   // Of animals and things the name is often no English word.
   const told = real && kind === 'character' && !animal ? joinPresent([`the real ${name}`, short]) : short
   return told ? `${name} (${told})` : name
@@ -25,12 +30,15 @@ export function nameWithDescriptor({ name, descriptor, real, kind, animal }: Ent
 
 /** Models like to add passers-by; who has no name counts where the script wants them. */
 export function peopleCountLine({ people, shoulder, shot }: Seen): string {
-  const names = people.map(({ name }) => name).join(' and ')
+  const names = people
+    .map(({ name, heads }) => (heads ? `the ${heads} people of ${name}` : name))
+    .join(' and ')
   const more = joinPresent(
     [shot.others, shoulder && `the head and shoulder of ${shoulder.name} from behind`],
     ' and ',
   )
   if (more) return `WHO IS SEEN: ${joinPresent([names, more], ', and ')} — nobody else, and nobody twice.`
+  if (headsOf(people) > people.length) return `WHO IS SEEN: ${names} — nobody else, and nobody twice.`
   if (names && shot.framing === 'detail')
     return `WHO IS SEEN: no more of ${names} than this detail — nobody else, and nobody twice.`
   if (people.length === 0) return 'NOBODY is in this picture: no person anywhere in the frame.'
@@ -53,7 +61,7 @@ export const inFrame = ({ subjects, shot, shoulder }: Seen): string =>
 /** Meant is who acts, and stands first; what a face of people shows is never that of an animal. */
 export function whoseExpression({ people }: Seen): string {
   const [first, ...others] = people
-  const isShared = others.some(({ animal }) => Boolean(animal) === Boolean(first!.animal))
+  const isShared = first!.heads || others.some(({ animal }) => Boolean(animal) === Boolean(first!.animal))
   return isShared ? 'their faces: ' : `${first!.name}'s face: `
 }
 

@@ -58,7 +58,7 @@ const AVERTED_GESTURES = new RegExp(
     `turns? (?:${THEIR} )?(?:head|face|back)[^,;.]*?\\b(?:away|aside|to the side)\\b${TO_CLAUSE_END}`,
     `turns? away\\b${TO_CLAUSE_END}`,
     `(?:drops?|lowers?|bows?|hangs?) ${THEIR} (?:head|face)\\b${TO_CLAUSE_END}`,
-    `wheels?\\b${TO_CLAUSE_END}`,
+    `wheels? (?:away|a?round|about)\\b${TO_CLAUSE_END}`,
     `looks? away\\b${TO_CLAUSE_END}`,
     `covers? ${THEIR} (?:face|mouth)\\b${TO_CLAUSE_END}`,
     `hand over ${THEIR} (?:face|mouth)\\b${TO_CLAUSE_END}`,

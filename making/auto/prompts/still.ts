@@ -83,10 +83,10 @@ const clipLines = ({ shot }: Seen): string[] => [
   `SUBJECT ACTION: ${withoutEnd(actionNow(shot))}.`,
 ]
 
-const subjectLine = ({ name, descriptor, real, wardrobe, gear, must }: Entity): string =>
+const subjectLine = ({ name, descriptor, real, wardrobe, gear, must, heads }: Entity): string =>
   joinPresent(
     [
-      `${name}: ${descriptor}.`,
+      `${name}: ${heads ? `${heads} people, ` : ''}${descriptor}.`,
       real && `This is the real ${name}, drawn exactly as they look in reality.`,
       labelled('Wearing: ', wardrobe, '.'),
       labelled('With: ', gear, '.'),

@@ -40,7 +40,12 @@ export const roomPlanAtShot = (
 export function layoutLineOf({ shot, people }: Pick<Seen, 'shot' | 'people'>): string {
   const { layout, framing } = shot
   // Plans know no animals.
-  if (!layout || (framing !== 'wide' && framing !== 'full') || people.some(({ animal }) => animal)) return ''
+  if (
+    !layout ||
+    (framing !== 'wide' && framing !== 'full') ||
+    people.some(({ animal, heads }) => animal || heads)
+  )
+    return ''
   const placed = people.flatMap(({ id, name }) => (layout.at[id] ? [{ name, pos: layout.at[id].pos }] : []))
   const pairs = placed.flatMap((one, index) =>
     placed

@@ -2,12 +2,12 @@ import type { Shot } from '@/making/script'
 import { readShot, type Seen } from '../prompts/seen'
 import type { AutoVideoManifest } from '../records'
 
-/** Grey models are people in a place: they can show no animal, no hand and no thing. */
+/** Grey models are people in a place: they can show no animal, no choir, no hand and no thing. */
 const isSketchable = ({ shot, about, people, speaker, isTurnedRound }: Seen): boolean =>
   about !== null &&
   !isTurnedRound &&
   people.includes(about) &&
-  !people.some(({ animal }) => animal) &&
+  !people.some(({ animal, heads }) => animal || heads) &&
   !shot.others &&
   shot.viewpoint !== 'pov' &&
   (shot.framing === 'close' ? speaker !== null : shot.framing !== 'detail')

@@ -263,7 +263,7 @@ test('a film with too many holes is none, and another engine can fill them', () 
   const holed = {
     ...run,
     failures: [],
-    engineId: 'sora-2',
+    engineId: 'gen4.5',
     assets: { shots: { [id]: shot }, lines: {}, sfx: {} },
   }
   const check = () => checkWhole(holed, { hasKey: () => true })

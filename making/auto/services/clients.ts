@@ -50,7 +50,6 @@ export function videoClients(): AutoDeps['clients'] {
     fal: cloud('fal'),
     kling: cloud('kling'),
     runway: cloud('runway'),
-    openai: cloud('openai'),
   }
   return clients
 }

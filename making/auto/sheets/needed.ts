@@ -13,7 +13,7 @@ const isWhole = ({ framing }: Framed) => framing === 'wide' || framing === 'full
 /** Clothes are seen from the front. */
 export const showsClothes = (shot: Framed) => isWhole(shot) && !isTurned(shot)
 
-export function packViewForShot(shot: Framed, entity?: Pick<Entity, 'kind'> | null): PackView {
+export function packViewForShot(shot: Framed, entity?: Pick<Entity, 'kind' | 'heads'> | null): PackView {
   const { framing, facing, viewpoint } = shot
   const isNear = framing === 'close' || framing === 'detail'
   switch (entity?.kind) {
@@ -22,6 +22,7 @@ export function packViewForShot(shot: Framed, entity?: Pick<Entity, 'kind'> | nu
     case 'object':
       return isNear ? 'detail' : 'master'
     case 'character':
+      if (entity.heads) return 'master'
       if (facing === 'back') return 'bodyBack'
       if (isNear || framing === 'medium') return facing === 'front' ? 'faceFront' : 'face34'
       return facing === 'profile' ? 'bodyProfile' : 'master'
@@ -52,7 +53,7 @@ export function neededPackViews(storyboard: Board): Map<string, Set<PackView>> {
     const place = placeOfShot(shot, storyboard)
     if (place) add(place, packViewForShot(shot, place))
     if (isWhole(shot) || shot.facing === 'back')
-      for (const person of seen) if (person.kind === 'character') add(person, 'bodyFront')
+      for (const person of seen) if (person.kind === 'character' && !person.heads) add(person, 'bodyFront')
   }
   return needed
 }

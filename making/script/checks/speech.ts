@@ -1,5 +1,5 @@
 import type { Entity, Scene } from '../records'
-import { charactersOf, isWide, lineOf, nameOf, speakerOf } from './terms'
+import { charactersOf, isOnlyHeard, isWide, lineOf, nameOf, speakerOf } from './terms'
 
 type Entities = readonly Entity[]
 
@@ -52,10 +52,18 @@ export function firstShotOffScript(scene: Scene, entities: Entities) {
   return null
 }
 
-/** Pictures of a screenplay sound as it says, whatever the model added. */
-export function holdShotsToScript(scene: Scene): void {
-  for (const shot of scene.shots) {
-    const line = lineOf(shot, scene)
-    if (line?.action) shot.sfx = line.sfx || null
+/** Pictures of a screenplay show nobody who isn't there, and sound where it says so, in the words of the picture. */
+export function holdShotsToScript({ narration, shots }: Scene, entities: Entities): void {
+  const here = new Set(narration.flatMap(({ inFrame }) => inFrame ?? []))
+  for (const shot of shots) {
+    const line = lineOf(shot, { narration })
+    if (!line?.action) continue
+    shot.sfx = line.sfx ? shot.sfx || line.sfx : null
+    const people = charactersOf(shot, entities)
+    const isGone = (id: string) =>
+      people.includes(id) && (!here.has(id) || (id === line.speaker && isOnlyHeard(line)))
+    const left = shot.entityIds.filter((id) => !isGone(id))
+    shot.entityIds = left.length > 0 ? left : [...(line.inFrame ?? [])]
+    shot.stage = shot.stage.filter(({ id }) => !isGone(id))
   }
 }

@@ -88,12 +88,12 @@ export function readPictures(
     )
   }
 
+  holdShotsToScript(scene, entities)
   const found = { ...context, scene }
   const faults = isLastAttempt ? [] : answerFaults(found)
   if (faults.length > 0) return { ok: false, errors: faults }
   const weak = isLastAttempt
     ? [...grammarFaultsOf(found), ...formFaultsOf(found), ...takeFaultsOf(found)]
     : []
-  holdShotsToScript(scene)
   return { ok: true, scene, warnings: [...warnings, ...weak.map((fault) => `Bildsprache schwach: ${fault}`)] }
 }

@@ -43,14 +43,24 @@ function placeLines({ scene, entities, placeMemory, carriedFrom }: PicturePrompt
 }
 
 function speechRules(
-  { isSpoken, hasTone }: SentenceListing,
-  { entities, seamless, speakerAlone }: PicturePrompt,
+  { isSpoken, isHeard, hasTone }: SentenceListing,
+  { scene, entities, seamless, speakerAlone }: PicturePrompt,
 ): string[] {
-  if (!isSpoken) return []
-  const opening = ['', rules.SPOKEN_RULE, ...(hasTone ? [rules.TONE_RULE] : [])]
+  if (!isSpoken && !isHeard) return []
+  const opening = [
+    '',
+    ...(isSpoken ? [rules.SPOKEN_RULE] : []),
+    ...(isHeard ? [rules.HEARD_RULE] : []),
+    ...(hasTone ? [rules.TONE_RULE] : []),
+  ]
+  if (!isSpoken) return opening
   if (speakerAlone) return [...opening, rules.ONE_FACE_RULE + (seamless ? rules.ONE_FACE_TAKE_RULE : '')]
-  // Somebody who is alone with the viewer exchanges nothing with anybody.
-  if (entities.filter(({ kind }) => kind === 'character').length < 2) return opening
+  // Who is alone with the viewer, or with a telephone, exchanges nothing with anybody.
+  const here = scene.narration.flatMap(({ inFrame }) => inFrame ?? [])
+  const people = entities.filter(
+    ({ id, kind }) => kind === 'character' && (here.length === 0 || here.includes(id)),
+  )
+  if (people.length < 2) return opening
   return [...opening, seamless ? rules.TAKE_EXCHANGE_RULE : rules.EXCHANGE_RULE]
 }
 

@@ -26,7 +26,10 @@ export const DECIDED_RULE =
   'THE SCREENPLAY DECIDED who and what is in each picture and what we see. "entity_ids" holds the ids named "in frame" (the one acting first, the people before the things) and every thing the picture shows or handles. "subject_action" shows the "we see" action as a movement. A beat with a sound keeps it in "sfx"; a silent beat, and a spoken line without a sound under it, have an empty "sfx".'
 
 export const SPOKEN_RULE =
-  'A sentence with a name before it is SPOKEN by that character, on screen. Its picture shows the speaker (their id first in "entity_ids") and the one spoken to when both are in the place. Never an empty frame or a third person while someone speaks.'
+  'A sentence with a name before it is SPOKEN by that character. Its picture shows the speaker (their id first in "entity_ids") and the one spoken to when both are in the place. Never an empty frame or a third person while someone speaks.'
+
+export const HEARD_RULE =
+  'Who is marked "only heard" is elsewhere and in NO picture of that sentence: not in "entity_ids", not in "stage". The picture shows who listens, and what they do.'
 
 export const TONE_RULE =
   'The words in brackets after a name are HOW the line is said. The face in that picture shows it — put it in "expression".'

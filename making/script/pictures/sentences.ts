@@ -1,3 +1,4 @@
+import { isOnlyHeard } from '../checks/terms'
 import type { Entity, NarrationLine, Scene } from '../records'
 import { namedCharacters } from '../words/characters'
 
@@ -6,6 +7,8 @@ export interface SentenceListing {
   lines: string[]
   isDecided: boolean
   isSpoken: boolean
+  /** Somebody speaks who isn't there. */
+  isHeard: boolean
   hasTone: boolean
   hasBeat: boolean
   hasParts: boolean
@@ -31,7 +34,8 @@ export function listSentences(
   const lines = narration.map((line, index) => {
     const { kind, action, text, tone } = line
     const name = speakerOf(line)
-    let said = name ? `${name}${tone && ` (${tone})`}: ${text}` : text
+    const heard = isOnlyHeard(line) ? `, only heard${line.heardFrom ? `, from ${line.heardFrom}` : ''}` : ''
+    let said = name ? `${name}${heard}${tone && ` (${tone})`}: ${text}` : text
     if (kind === 'beat') said = `(beat) ${action || text}`
     const parts = partsOf(line)
     const split =
@@ -43,7 +47,8 @@ export function listSentences(
   return {
     lines,
     isDecided: narration.some(({ action }) => action),
-    isSpoken: narration.some(speakerOf),
+    isSpoken: narration.some((line) => speakerOf(line) && !isOnlyHeard(line)),
+    isHeard: narration.some((line) => speakerOf(line) && isOnlyHeard(line)),
     hasTone: narration.some(({ tone }) => tone),
     hasBeat: narration.some(({ kind }) => kind === 'beat'),
     hasParts: narration.some((line) => partsOf(line) > 1),

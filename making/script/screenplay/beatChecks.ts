@@ -85,14 +85,6 @@ export const BEAT_CHECKS: readonly Check<BeatContext>[] = [
   }),
   check({
     when: isSpoken,
-    find: (context) => {
-      const speaker = speakerOf(context)
-      return speaker && !context.bodies.includes(speaker.id) ? speaker : null
-    },
-    text: ({ name }, { label }) => `${label}: ${name} speaks but is not in "in_frame".`,
-  }),
-  check({
-    when: isSpoken,
     find: (context) => (unknownTags(context).length > 0 ? { tags: unknownTags(context) } : null),
     text: ({ tags }, { label }) =>
       `${label}: "delivery" has ${quoted(tags)}, which is not on the list. Use only: ${DELIVERY_TAGS.join(', ')}.`,

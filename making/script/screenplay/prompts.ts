@@ -32,7 +32,7 @@ export function screenplaySystemPrompt(
     `You are the writer-director of this episode, writing its SCREENPLAY — what happens, beat by beat, in ${languageName(brief.language)}.`,
     'A beat is a few seconds of something the viewer SEES. Speech, a sound and silence are the three ways to carry one; the lines serve the beats, not the other way round.',
     '',
-    'THE SHAPE. Every scene opens on a beat with no line. At least one beat in three has no line, and AT MOST half. Every scene has spoken beats after its opener. A spoken beat is one turn of one character, said to someone in the frame; the answer is the next beat. Every character with a voice speaks at least once, in a scene they are in. A character without a voice never speaks.',
+    'THE SHAPE. Every scene opens on a beat with no line. At least one beat in three has no line, and AT MOST half. Every scene has spoken beats after its opener. A spoken beat is one turn of one character, said to someone in the frame or on the line; the answer is the next beat. Every character with a voice speaks at least once, in a scene they are in. A character without a voice never speaks.',
     'THE WORDS ARE FOR THE VIEWER. Lines are clear: who hears them for the first time knows what is meant. A "[whispers]" line is short and never carries a fact the viewer needs. Nobody explains what the other one knows; people want something from each other and talk around it until they can\'t. In a FIRST episode someone calls each speaker by NAME, and what each of them is after shows in what they ask for, refuse, take or hide, never in a speech about it.',
     `VOICE: ${voice} RULES: ${rules}`,
     ...(Number.isFinite(maxSpeakers) ? [`At most ${maxSpeakers} characters speak.`] : []),
@@ -41,8 +41,9 @@ export function screenplaySystemPrompt(
     'THE STORY. The spine below is what the episode IS: every beat serves it and contradicts no fact of it or of an earlier episode. The beat that delivers each spine key is marked in "covers"; the keys arrive in the spine\'s order:',
     ` ${(spine?.order ?? []).join(' → ')}.`,
     '',
-    'WHAT MAKES A BEAT. "action": at least 3 words with a strong verb, a body doing something with a visible result; not a feeling, not a thought, not "looks". "in_frame": by entity id, the one acting first, things after the people. "sound": "speech", "sfx" or "silence".',
+    'WHAT MAKES A BEAT. "action": at least 3 words with a strong verb, a body doing something with a visible result; not a feeling, not a thought, not "looks". "in_frame": by entity id, the one acting first, things after the people; only who and what is SEEN. "sound": "speech", "sfx" or "silence".',
     `A "speech" beat has "line": the character's name exactly as in the entities, the words, and "tone" (at most six words, only when the words alone would be read flat). "delivery": zero to three tags from this list and no other: ${DELIVERY_TAGS.join(', ')}. They follow from the tone, the action and the moment; [] for a plain line. Nobody sounds the same in every beat.`,
+    'SOMEBODY WHO IS ELSEWHERE (on the telephone, on the radio, behind a door) is only heard: the beat shows who listens and what they do, the speaker is not in "in_frame", and "off_screen" says where the voice comes from, such as "the telephone". For everybody who is seen speaking "off_screen" is "".',
     'An "sfx" beat has "sfx", the sound of what happens in three to eight words. A "silence" beat has neither. "seconds": 2 to 6 for silence and sfx beats; an action that needs time (a crossing, a search, a climb) gets 6 seconds in ONE beat; a speech beat leaves it 0.',
     'ONE ACTION PER BEAT. A beat is one verb of motion. "draws his sword, turns and shouts at Mira" is three beats; a video model renders one movement well and three as a blur.',
     '',
@@ -111,7 +112,7 @@ export function screenplayUserPrompt(prompt: UserPrompt): string {
         ]
       : []),
     'Return:',
-    '{ "scenes": [ { "title": string, "environment_id": string, "goal": string, "beats": [ { "seconds": number, "action": string, "in_frame": [string], "sound": "speech"|"sfx"|"silence", "line": { "speaker": string, "text": string, "tone": string, "delivery": [string] } | null, "sfx": string, "covers": string | null } ] } ] }',
+    '{ "scenes": [ { "title": string, "environment_id": string, "goal": string, "beats": [ { "seconds": number, "action": string, "in_frame": [string], "sound": "speech"|"sfx"|"silence", "line": { "speaker": string, "text": string, "tone": string, "delivery": [string], "off_screen": string } | null, "sfx": string, "covers": string | null } ] } ] }',
     '"goal" is what changes in the scene, in one clause. Every "environment_id" is one of the places. Every "covers" is one of the spine keys, or null.',
   ].join('\n')
 }

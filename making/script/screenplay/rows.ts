@@ -30,11 +30,12 @@ function spokenLines(beat: ScreenplayBeat, text: string, maxWords: number, said:
 function linesOf(beat: ScreenplayBeat, entities: readonly Entity[], maxWords: number): Line[] {
   const sound = beatSoundKind(beat)
   if (sound === 'speech') {
-    const { speaker, text, tone, delivery } = beat.line!
+    const { speaker, text, tone, delivery, off_screen } = beat.line!
     return spokenLines(beat, text, maxWords, {
       speaker: characterIdForName(speaker, entities) ?? 'narrator',
       tone: tone.trim(),
       delivery: deliveryTags(delivery),
+      ...(off_screen && { heard_from: off_screen }),
     })
   }
   return [
@@ -99,6 +100,7 @@ function beatOf(line: NarrationLine, { shots }: Scene, entities: readonly Entity
         text: line.text,
         tone: line.tone,
         delivery: line.delivery ?? [],
+        ...(line.heardFrom && { off_screen: line.heardFrom }),
       },
       sfx: line.sfx ?? '',
     }

@@ -2,7 +2,7 @@ import { isRecord } from '@/common/basics'
 import { deliveryTags } from '@/common/speech'
 import type { Entity, NarrationLine } from '../records'
 import { meantIn } from '../words/characters'
-import { clampNumber, cleanText, memberOf, pickEnum } from '../words/values'
+import { clampNumber, cleanText, memberOf, pickEnum, textOf } from '../words/values'
 
 interface LineContext {
   sceneId: string
@@ -31,6 +31,7 @@ export function parseNarrationLine(raw: unknown, context: LineContext): Narratio
   const sfx = cleanText(item.sfx, 120)
   const action = cleanText(item.action, 200)
   const covers = cleanText(item.covers, 40)
+  const heardFrom = textOf(item, ['heard_from', 'heardFrom'], 60)
   const inFrame = memberOf(item, 'in_frame', 'inFrame')
   const delivery = isBeat ? [] : deliveryTags(item.delivery)
   const seconds = Number(memberOf(item, 'beat_seconds', 'beatSeconds'))
@@ -55,6 +56,7 @@ export function parseNarrationLine(raw: unknown, context: LineContext): Narratio
     ...(Array.isArray(inFrame) && {
       inFrame: inFrame.flatMap((written) => meantIn(context.entities, written)?.id ?? []),
     }),
+    ...(heardFrom && { heardFrom }),
     ...(sfx && { sfx }),
     ...(isBeat && seconds > 0 && { beatSeconds: clampNumber(seconds, 1, 15, 3) }),
     ...(covers && { covers }),

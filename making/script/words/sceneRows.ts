@@ -38,6 +38,7 @@ export interface RowLine
   text: string
   pause_after_ms: number
   in_frame?: string[]
+  heard_from?: string
   beat_seconds?: number
   shot?: unknown
 }

@@ -12,6 +12,7 @@ import {
   BASE_NEGATIVE,
   characterSheetPrompt,
   environmentMasterPrompt,
+  groupPrompt,
   objectSheetPrompt,
   roomFromFilmPrompt,
 } from '../prompts'
@@ -106,6 +107,10 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
 
   async function characterPack(entity: Entity): Promise<ReferencePack | null> {
     const { id, name, descriptor, wardrobe, change } = entity
+    if (entity.heads) {
+      const group = await drawChecked(entity, { view: 'master', prompt: groupPrompt(entity, styleBible) })
+      return group && { sheet: group, master: group }
+    }
     const exact = change
       ? `the exact face, but now: ${change}`
       : 'the exact face, hair, clothes and accessories'

@@ -35,12 +35,12 @@ const NOT_COUNTED: readonly PackKey[] = ['turnaround', 'sheet']
 
 /** Of one view of a sheet; null for what is not looked at. */
 export function viewExpectation(
-  { kind, name, animal }: Entity,
+  { kind, name, animal, heads }: Entity,
   view: PackKey,
   photo?: string,
 ): JudgeExpectation | null {
   if (kind === 'character')
-    return NOT_COUNTED.includes(view) ? null : { people: animal ? undefined : 1, noText: true }
+    return NOT_COUNTED.includes(view) ? null : { people: animal || heads ? undefined : 1, noText: true }
   if (kind === 'environment') return { people: 0, noText: true }
   return { people: 0, product: name, photo, noText: true }
 }
@@ -57,7 +57,10 @@ export function shotExpectation(seen: Seen, photo?: string): JudgeExpectation {
   const who = inFrame(seen)
   // Whoever counts people may take a hare in trousers for one, or not; nobody counts hands and crowds.
   const isCounted =
-    shot.framing !== 'detail' && !shot.others && !shoulder && !people.some(({ animal }) => animal)
+    shot.framing !== 'detail' &&
+    !shot.others &&
+    !shoulder &&
+    !people.some(({ animal, heads }) => animal || heads)
   return {
     shows: `${withoutEnd(shot.action)}${labelled('; in it: ', who)}`,
     people: isCounted ? people.length : undefined,

@@ -1,12 +1,12 @@
 import type { Entity, StyleBible } from '@/making/script'
 import { type PackView, TURNAROUND_FIGURES } from '../views'
-import { characterMasterPrompt, characterTurnaroundPrompt, characterViewPrompt } from './people'
+import { characterMasterPrompt, characterTurnaroundPrompt, characterViewPrompt, groupPrompt } from './people'
 import { environmentDirectionPrompt, environmentMasterPrompt, type PlaceDirection } from './places'
 import { objectFromWordsPrompt, objectMasterPrompt, objectTurnaroundPrompt, objectViewPrompt } from './things'
 
 export { BASE_NEGATIVE, QUALITY } from './clauses'
 export * from './film'
-export { characterSheetPrompt } from './people'
+export { characterSheetPrompt, groupPrompt } from './people'
 export { environmentMasterPrompt } from './places'
 export { objectSheetPrompt } from './things'
 
@@ -36,6 +36,7 @@ export function packViewPrompt(
         from: TURNAROUND_FIGURES[view] ? ['turnaround', 'master'] : ['master'],
       }
     case 'character': {
+      if (entity.heads) return { prompt: groupPrompt(entity, styleBible), from: [] }
       if (view === 'master')
         return { prompt: characterMasterPrompt(entity, styleBible, { fromFace }), from: [] }
       if (view === 'turnaround') return { prompt: characterTurnaroundPrompt(entity), from: ['master'] }

@@ -15,6 +15,18 @@ import {
   turnaroundFigureClause,
 } from './clauses'
 
+/** Those who are always seen together are drawn together, in one picture. */
+export const groupPrompt = ({ name, descriptor, wardrobe, gear, heads }: Entity, styleBible: StyleBible) =>
+  linesOf(
+    `A studio photograph of a group of ${heads} people side by side, full length from head to toe, each another one with a face of their own: ${name}.`,
+    `${name}: ${descriptor}`,
+    labelled('Wearing: ', wardrobe),
+    labelled('With: ', gear),
+    `${STUDIO}.`,
+    labelled('STYLE: ', cleanStyleText(styleBible)),
+    'No text, no labels, no border, no collage: one picture, everybody in it once.',
+  )
+
 /** Somebody as they are; all other pictures follow this one. */
 export function characterMasterPrompt(
   entity: Entity,
