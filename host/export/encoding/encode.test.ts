@@ -5,11 +5,12 @@ import { cpus, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { concatList } from '@/host/media'
 import { yuvOf } from '../compose/planes'
 import { CODECS, codecRefusal } from './codecs'
 import { startEncoder } from './encoderProcess'
 import { quickened } from './quickEncode'
-import { buildConcatArgs, buildFfmpegArgs, chooseEncoder, shardCount } from './wysiwygEncode'
+import { buildConcatArgs, buildFfmpegArgs, buildPlainArgs, chooseEncoder, shardCount } from './wysiwygEncode'
 
 vi.mock('node:os', async (load) => ({ ...(await load<object>()), cpus: vi.fn(() => Array(16).fill({})) }))
 
@@ -117,6 +118,37 @@ test('pictures are scaled to whole pixels, and only when both sides are known', 
     buildFfmpegArgs({ dst: 'a.mp4', fps: 30, scaleTo: { width, height } }).join(' ')
   expect(filters(1919.6, 1080.4)).toContain('scale=1920:1080:flags=lanczos,')
   expect(filters(1920, 0)).not.toContain('lanczos')
+})
+
+test('no picture comes early behind a part that an earlier film with chapters has already', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'zerquill-chapters-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  const run = (args: string[]) => promisify(execFile)('ffmpeg', ['-v', 'error', ...args])
+  const [notes, source, first, second, listPath, dst] = [
+    ...['notes.txt', 'source.mp4', 'first.mp4', 'second.mp4', 'list.txt', 'film.mp4'],
+  ].map((name) => join(folder, name)) as [string, string, string, string, string, string]
+  const chapter = (from: number) =>
+    `[CHAPTER]\nTIMEBASE=1/1000\nSTART=${from}\nEND=${from + 1500}\ntitle=${from}\n`
+  await writeFile(notes, `;FFMETADATA1\n${chapter(0)}${chapter(1500)}`)
+  const pictures = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=3', '-i', notes, '-map_metadata', '1']
+  await run([...pictures, '-c:v', 'libx264', '-g', '30', '-bf', '2', source])
+  const part = { from: 0, to: 60, source, sourceFrame: 30 }
+  await run(buildPlainArgs({ dst: first, fps: 30, part: { ...part, isFinished: true } }))
+  await run(buildPlainArgs({ dst: second, fps: 30, part: { ...part, from: 60, to: 90 } }))
+  await writeFile(
+    listPath,
+    concatList([
+      { path: first, duration: 2 },
+      { path: second, duration: 1 },
+    ]),
+  )
+  await run(buildConcatArgs({ listPath, dst, chapters: notes }))
+  const { stdout } = await promisify(execFile)('ffprobe', [
+    ...['-v', 'error', '-select_streams', 'v', '-show_entries', 'frame=pts_time', '-of', 'csv=p=0', dst],
+  ])
+  const times = (stdout.match(/^[\d.]+/gm) ?? []).map(Number)
+  expect(times).toHaveLength(90)
+  for (const [frame, time] of times.entries()) expect(Math.abs(time - frame / 30)).toBeLessThan(0.005)
 })
 
 test('no pixel of a drawn film has other colours than its page, by more than rounding', async () => {

@@ -162,7 +162,9 @@ export function buildPlainArgs({ dst, fps, codec, encoderArgs, part }: PlainEnco
     return [
       // A little late, so that rounding can't lead to the keyframe before.
       ...['-y', '-ss', `${(sourceFrame + 0.25) / fps}`, '-i', source, '-map', '0:v:0'],
-      ...['-frames:v', `${to - from}`, '-c', 'copy', '-avoid_negative_ts', 'make_zero', dst],
+      // Chapters would begin before the first picture, and what follows would come early.
+      ...['-map_chapters', '-1', '-frames:v', `${to - from}`, '-c', 'copy'],
+      ...['-avoid_negative_ts', 'make_zero', dst],
     ]
   const { seek, filters } = seekPicture(sourceFrame, fps, Boolean(hdrFilterOf(encoderArgs)))
   const encoder = encoderArgs ? (codec ?? SOFTWARE) : encoderOf(codec)
