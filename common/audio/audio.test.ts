@@ -11,6 +11,7 @@ import {
   clipPanAt,
   clipVolumeAt,
   decodeWavToAudioBuffer,
+  duckingAt,
   isTrackAudible,
   soundSourceOf,
   speechSpansOf,
@@ -127,6 +128,22 @@ test('music gives way shortly before speech and comes back after it, also with a
   const drawn = { ...music, keyframes: { volume: volume([0, 50]) } }
   expect(heardAt(drawn, 2, level)).toBeCloseTo(0.1, 9)
   expect(speechSpansOf([{ ...tracks[0]!, muted: true }])).toEqual([])
+  const alone = [tracks[0]!, { id: 'm', name: 'm', type: 'audio' as const, clips: [music], solo: true }]
+  expect(speechSpansOf(alone)).toEqual(speech)
+})
+
+test.each([
+  [0.5, 0.3],
+  [0.8, 0.3],
+  [3, 1],
+])('in a pause of %s s music is left at %s at most', (pause, most) => {
+  const speech = [
+    { from: 0, to: 4 },
+    { from: 4 + pause, to: 9 },
+  ]
+  const times = Array.from({ length: 100 }, (_, i) => 4 + (i / 100) * pause)
+  const gains = times.map((time) => duckingAt({ isDuckable: true }, time, speech))
+  expect(Math.max(...gains)).toBeCloseTo(most, 9)
 })
 
 test('only audible tracks are heard', () => {
