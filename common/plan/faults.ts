@@ -1,5 +1,5 @@
 import { clipAudioOf } from '@/common/audio'
-import { blackStretches } from '@/common/editing'
+import { blackStretches, endOfPictures } from '@/common/editing'
 import {
   clipEnd,
   type EditorState,
@@ -51,6 +51,22 @@ function halfEmpty({ tracks }: EditorState): [from: number, to: number] | null {
   }
   return null
 }
+
+/** Whether a film is only heard: captions alone stand over black. */
+export const isAllBlack = ({ tracks }: Pick<EditorState, 'tracks'>): boolean =>
+  endOfPictures({ tracks }) === 0 &&
+  tracks.some(({ clips }) => clips.length > 0) &&
+  !tracks.some(
+    (track) =>
+      !track.hidden &&
+      track.clips.some(
+        (clip) =>
+          !clip.disabled &&
+          (clip.type === 'sticker' ||
+            clip.type === 'shape' ||
+            (clip.type === 'text' && partOf(clip, track, undefined) !== 'caption')),
+      ),
+  )
 
 /** What nobody wants to find in their finished film, in the user's words. */
 export function faultsOf(state: EditorState): string[] {

@@ -1,6 +1,6 @@
 export { laidBehind } from './along'
 export { arePartners, type Box, boxIn } from './box'
-export { faultsOf } from './faults'
+export { faultsOf, isAllBlack } from './faults'
 export { shapeIn } from './frame'
 export { PLAN_KINDS, type PlanKind } from './kinds'
 export { lastPictureTime, lookAtFilm } from './look'

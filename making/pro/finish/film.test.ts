@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
+import { clip, run as edited, layout, project, track } from '@/common/editing/testing'
 import { checkedFilm, type FilmWork } from './film'
+import { finishingPasses } from './passes'
 
 const video = { outputPath: '/p/Renders/film.mp4' }
 const look = vi.hoisted(() => ({ checkFinishedEdit: vi.fn() }))
@@ -24,4 +26,34 @@ test('a film that nobody could look at says so where it is shown', async () => {
   const film = await checkedFilm({ project, requestId: 'r1' }, [])
   expect(film.videoError).toBeNull()
   expect(film.video!.engineNotice).toMatch(/^Dieses Video hat niemand geprüft/)
+})
+
+test.each<[string, number, boolean, object, string]>([
+  ['with its last picture', 1, false, { video, videoError: null }, 'm 0–4'],
+  [
+    'not at all without any',
+    0,
+    false,
+    { video: null, videoError: expect.stringContaining('kein einziges Bild') },
+    'm 0–9',
+  ],
+  ['as it is heard where the user wants that', 0, true, { video, videoError: null }, 'm 0–9'],
+])('after clips were deleted by hand, a film is made %s', async (_, left, mayBeBlack, film, music) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const made = { runId: 'r' }
+  const clips = [clip('a', 0, 4, made)].slice(0, left)
+  const song = clip('m', 0, 9, { type: 'audio', ...made })
+  let state = project([
+    track('t1', clips, { name: 'Main Track' }),
+    track('t2', [song], { name: 'Music', type: 'audio' }),
+  ])
+  const work = {
+    projectPath: '/p',
+    state: async () => state,
+    change: async (actionsFor: (now: typeof state) => Parameters<typeof edited>[1][]) =>
+      (state = edited(state, ...actionsFor(state))),
+  } as unknown as FilmWork['project']
+  const done = await finishingPasses({ project: work, mayBeBlack: async () => mayBeBlack })
+  expect(done).toMatchObject(film)
+  expect(layout(state, 't2')).toBe(music)
 })

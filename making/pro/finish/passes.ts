@@ -1,5 +1,6 @@
 import { counted, messageOf } from '@/common/basics'
 import { cutsOnShotsActions, noFlashActions } from '@/common/editing'
+import { isAllBlack, lookAtFilm } from '@/common/plan'
 import type { TimelineClip } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
@@ -10,6 +11,8 @@ import { checkedFilm, type FilmWork } from './film'
 import { dropUnused, makeSharpPieces, pieceActions, type SharpEntry, sharpReport } from './sharp'
 
 export interface Finishing extends FilmWork {
+  /** Asks whether a film without any picture is wanted; without it, none is made. */
+  mayBeBlack?: () => Promise<boolean>
   render?: boolean
   sharpReady?: readonly SharpEntry[]
 }
@@ -23,7 +26,19 @@ export interface Finished {
   unapplied: string[]
 }
 
+const NOTHING_SEEN =
+  'In diesem Film ist kein einziges Bild zu sehen, darum wurde er nicht erzeugt. Leg Bilder hinein und schreib „weiter“.'
+
 const isOurs = ({ runId }: TimelineClip) => runId !== undefined
+
+/** While a film was on its way, somebody may have deleted clips of it: no music goes on over black. */
+async function endWithPictures({ project }: Finishing, report: string[]) {
+  await project.change((state) => {
+    const { actions, notes } = lookAtFilm(state, { isOfRun: isOurs })
+    report.push(...notes.map((note) => `Film: ${note}`))
+    return actions
+  })
+}
 
 async function sharpPieces({ project, onStatus, signal, sharpReady }: Finishing, report: string[]) {
   onStatus?.('Scharfe Ausschnitte werden gesucht…')
@@ -80,6 +95,7 @@ async function flashClips({ project }: Finishing, report: string[]) {
 }
 
 const PASSES = [
+  { name: 'end of the film', run: endWithPictures },
   {
     name: 'sharp pieces',
     run: sharpPieces,
@@ -109,6 +125,8 @@ export async function finishingPasses(work: Finishing): Promise<Finished> {
       if (told) report.push(inWords(told(messageOf(error))))
     }
   }
+  if (render && isAllBlack(await work.project.state()) && !(await work.mayBeBlack?.()))
+    return { video: null, videoError: NOTHING_SEEN, report, unapplied: [] }
   const film = render ? await checkedFilm(work, report) : { video: null, videoError: null }
   return { ...film, report, unapplied: [] }
 }

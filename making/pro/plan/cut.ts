@@ -1,9 +1,9 @@
 import { messageOf } from '@/common/basics'
 import { allClips } from '@/common/editing'
-import { type PlanLine, type PlanLowering, readPlan } from '@/common/plan'
+import { isAllBlack, type PlanLowering } from '@/common/plan'
 import type { EditorState } from '@/common/project'
 import { inWords } from '@/common/reasons'
-import { agreeing } from './agree'
+import { agreeing, PlanFault, PlanWaits } from './agree'
 import type { DrawnGraphics } from './assets'
 import { buildFilm, type Lowered, type Prepared } from './build'
 import { withChosenMusic } from './chosenMusic'
@@ -13,6 +13,9 @@ import type { Material } from './material'
 import { listed, marked, type RunProject, reduced } from './project'
 import { findSounds, musicPlacedNote } from './sounds'
 import type { RunPlanInput } from './types'
+
+const NO_PICTURE =
+  'Für diesen Schnitt wurde kein einziges Bild gefunden. Das Projekt bleibt, wie es war; „weiter“ sucht noch einmal.'
 
 const mixerOf = ({ tracks, trackControls }: EditorState) =>
   JSON.stringify([trackControls, tracks.map(({ id, muted }) => [id, muted])])
@@ -47,20 +50,13 @@ async function drawn(
   }
 }
 
-const hasPictures = ({ tracks }: EditorState) =>
-  tracks.some(({ type, clips }) => type === 'video' && clips.length > 0)
-
-/** "Szenenbild [Mond]: …", too: whatever nobody can read there names something. */
-const wishesPicture = ({ kind, raw }: PlanLine) =>
-  kind === 'Insert' || (kind === null && /\[[^\]]+\]\s*:/.test(raw))
-
-/** A film of a voice alone is only made where nobody wished for pictures. */
-function checkPictures(plan: string, { state, lowering }: Lowered) {
-  const isDrawn = lowering.grafikRequests.length > 0
-  if (isDrawn || hasPictures(state) || !readPlan(plan).some(wishesPicture)) return
-  throw new Error(
-    'Für diesen Schnitt wurde kein einziges Bild gefunden. Das Projekt bleibt, wie es war; „weiter“ sucht noch einmal.',
-  )
+/** Nothing is laid that would only be heard, unless the user wants that. */
+async function checkPictures({ state, lowering }: Lowered, { askBlack }: RunPlanInput) {
+  if (lowering.grafikRequests.length > 0 || !isAllBlack(state)) return
+  const lines = lowering.unrecognizedLines
+  const answer = await askBlack?.(lines)
+  if (answer === 'again') throw new PlanFault(NO_PICTURE, lines)
+  if (answer !== 'without') throw new PlanWaits(NO_PICTURE)
 }
 
 /** Looks for everything that a plan names, and lays its cut with all that was found in one step. */
@@ -104,7 +100,7 @@ export async function layCut(
   const media = [...material.actions, ...inserts.actions]
   const found = { ...parts, text: inserts.text, media }
   const { cut: whole } = await agree(await project.state(), found)
-  checkPictures(inserts.text, whole)
+  await checkPictures(whole, input)
   const place = { projectPath, state: whole.state }
   const sounds = await findSounds(whole.lowering, input, place)
   const { graphics, failed } = await drawn(input, whole.lowering, place)

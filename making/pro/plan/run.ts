@@ -1,8 +1,8 @@
 import { messageOf } from '@/common/basics'
-import { lookAtFilm, readPlan } from '@/common/plan'
+import { readPlan } from '@/common/plan'
 import { type Finished, finishingPasses, writeThumbnail } from '@/making/pro/finish'
 import { initKeyStatus } from '@/making/world/proxy'
-import { PlanFault } from './agree'
+import { PlanFault, PlanWaits } from './agree'
 import { layCut, standsIn } from './cut'
 import type { Cut } from './laying'
 import { importMaterial, sourcesOf } from './material'
@@ -12,7 +12,7 @@ import { planLines } from './text'
 import type { RunPlanInput, RunPlanResult } from './types'
 
 const NO_LINES =
-  'Das Gateway hat kein Plan-Dokument geschickt, sondern einen v3-Direktiven-Kopf. Daraus lassen sich keine Schnitte ableiten.'
+  'Der Schnittplan ist da, aber in einer Form, die niemand lesen kann. Das Projekt bleibt, wie es war; „weiter“ fragt noch einmal danach.'
 
 const TORN =
   'Das Gateway hat den Schnittplan gekürzt, und sein Ende ist nirgends zu finden: Im Film kann etwas fehlen.'
@@ -37,8 +37,12 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
   const given = sourcesOf(input)
   if (given.length === 0 && !voice?.wav?.path) throw new Error('runPlanIntoProject: kein Quellvideo.')
   const { text: written, restored: planRestored, isTorn } = planLines(planReady)
-  if (readPlan(written).every(({ kind, isDoubtful }) => kind === null && !isDoubtful))
-    throw new PlanFault(NO_LINES)
+  const lines = readPlan(written)
+  if (lines.every(({ kind, isDoubtful }) => kind === null && !isDoubtful)) {
+    const said = lines.map(({ raw }) => raw)
+    const answer = await input.askUnread?.(said, { isWhole: true })
+    throw answer === 'again' ? new PlanFault(NO_LINES, said) : new PlanWaits(NO_LINES)
+  }
   await initKeyStatus()
   const opened = await openProject(input)
   const started = await opened.state()
@@ -51,13 +55,6 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
   const material = await importMaterial(given, input, around)
   const { sources, narration } = material
   const cut = laid ?? (await layCut(input, written, project, material, report))
-  // Somebody may have deleted clips of the cut since.
-  if (laid)
-    await project.change((state) => {
-      const look = lookAtFilm(state, { isOfRun: ({ runId }) => runId !== undefined })
-      report.push(...look.notes.map((note) => `Film: ${note}`))
-      return look.actions
-    })
   input.onCutMade?.()
   const { lowering, count } = cut
   const unapplied = [...cut.unapplied]
@@ -97,6 +94,7 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
         signal,
         sharpReady: input.sharpReady,
         requestId: planReady.request_id ?? null,
+        mayBeBlack: async () => (await input.askBlack?.([])) === 'without',
       })
   report.push(...(finished?.report ?? []))
   const { video = null, videoError = null } = finished ?? {}

@@ -54,7 +54,12 @@ export interface RunPlanInput {
   /** What finds, draws and plays what a plan only names. */
   assets?: PlanAssets
   /** Asks how to go on when lines of clips, pictures or the voice can't be read; without it, the plan fails. */
-  askUnread?: (lines: readonly string[]) => Promise<'again' | 'without' | 'stop'>
+  askUnread?: (
+    lines: readonly string[],
+    about?: { isWhole?: boolean },
+  ) => Promise<'again' | 'without' | 'stop'>
+  /** Asks whether a film without any picture is wanted, that may have one in these lines; without it, it is not. */
+  askBlack?: (lines: readonly string[]) => Promise<'again' | 'without' | 'stop'>
   /** Asks whether clips of the user's may go; without it they stay. `isSilent`: the film's own voice has no place then. */
   askReplace?: (clips: readonly OwnClip[], about: { isSilent: boolean }) => Promise<boolean>
   /** Asks whether clips of the user's may end with the film; without it they go on over black. */

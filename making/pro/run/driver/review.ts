@@ -6,6 +6,7 @@ import {
   nextWaveInput,
   type ProBuiltCut,
   type ProWaveInput,
+  planQuestions,
   type RunWork,
   replaceDraft,
 } from '../wave'
@@ -26,7 +27,12 @@ export async function finish(cut: ProBuiltCut, work: RunWork): Promise<string | 
   const { chat, runId, sharp, notes } = work
   await notes.note('finishing', { built: cut })
   replaceDraft(work)
-  const failure = await finishBuiltCut(cut, { chat, runId, sharp })
+  const failure = await finishBuiltCut(cut, {
+    chat,
+    runId,
+    sharp,
+    mayBeBlack: async () => (await planQuestions(work).askBlack([])) === 'without',
+  })
   // A film that failed is made by the next try, without another cut.
   if (!failure) await notes.note('done')
   return failure

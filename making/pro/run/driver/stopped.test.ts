@@ -20,6 +20,9 @@ const disk = vi.hoisted(() => ({
   /** Seconds that the video had when it was analysed. */
   analysed: 60,
   asked: [] as string[],
+  /** What the gateway writes first, in place of its usual plan. */
+  instead: [] as string[][],
+  usual: [] as string[],
   /** Further lines of each plan. */
   more: [] as string[],
   /** How many cuts the director wants. */
@@ -74,9 +77,12 @@ vi.mock('@/making/pro/gateway', async (original) => ({
   },
   async *runProPipeline({ prompt, narration, targetVideos }: Sent) {
     if (disk.isOff()) throw new Error('the computer is off')
-    const isText = !narration && targetVideos.length === 0
+    // It remembers what its plan was for.
+    const isAnew = prompt.includes('noch einmal')
+    const isText = !isAnew && !narration && targetVideos.length === 0
     disk.asked.push(isText ? 'text' : 'plan')
-    const lines = narration ? SPOKEN : prompt === 'Welle 2' ? NEXT : PLAN
+    if (!isAnew) disk.usual = narration ? SPOKEN : prompt === 'Welle 2' ? NEXT : PLAN
+    const lines = (!isText && disk.instead.shift()) || disk.usual
     yield isText
       ? { event: 'narration_script', data: { request_id: 't', lines: [{ text: 'Der Mond' }] } }
       : { event: 'plan_ready', data: { request_id: 'r', instruction: [...lines, ...disk.more].join('\n') } }
@@ -204,6 +210,7 @@ beforeEach(() => {
     rendered: 0,
     filmError: null,
     analysed: 60,
+    instead: [],
     more: [],
     asked: [],
     spoken: 0,
@@ -291,15 +298,16 @@ test.each([true, false])('a paid cut waits until its track is unlocked (director
   expect([disk.asked, faults(disk.film)]).toEqual([['plan'], []])
 })
 
+const answered = (optionId: string) =>
+  craftQuestionBroker.subscribe(() => {
+    for (const { id } of Object.values(craftQuestionBroker.getSnapshot().byRun).flat())
+      craftQuestionBroker.answer(id, { optionId })
+  })
+
 test.each([true, false])(
   'a paid cut with a torn line is asked about again (director: %s)',
   async (director) => {
     disk.more = ['Clip [Mit']
-    const answered = (optionId: string) =>
-      craftQuestionBroker.subscribe(() => {
-        for (const { id } of Object.values(craftQuestionBroker.getSnapshot().byRun).flat())
-          craftQuestionBroker.answer(id, { optionId })
-      })
     const stop = answered('stop')
     const error = expect.stringContaining('„weiter“ fragt noch einmal')
     for (const id of ['first', 'second'])
@@ -311,6 +319,39 @@ test.each([true, false])(
     expect([disk.asked, faults(disk.film)]).toEqual([['plan'], []])
   },
 )
+
+test.each([
+  'Bild: Mond for 12 s',
+  'Bild 1: Mond (12 s)',
+  '0–12 s: Mond',
+  'Zeige [Mond] für 12 s',
+  'Zuerst ist der Mond zu sehen.',
+])('a voice is not laid over black where a plan says "%s"', async (line) => {
+  const before = shown(disk.film)
+  const spoken = { proTargetFiles: [], uploadNames: [] }
+  disk.instead = [[line, ...SPOKEN.slice(1)]]
+  const stop = answered('stop')
+  const error = expect.stringContaining('kein einziges Bild')
+  expect(await runOnce('first', spoken)).toMatchObject({ outcome: 'error', error })
+  expect(shown(disk.film)).toEqual(before)
+  stop()
+  const again = answered('again')
+  expect(await runOnce('again', spoken)).toMatchObject({ outcome: 'done' })
+  again()
+  expect([disk.asked, faults(disk.film)]).toEqual([['text', 'plan', 'plan'], []])
+})
+
+test.each([
+  [['[{"clip": "Anfang", "source": "a.mp4", "in": 2, "out": 8}]']],
+  [['001  A  V  C  00:00:02:00 00:00:08:00 00:00:00:00 00:00:06:00', '* FROM CLIP NAME: a.mp4']],
+  [['| Zeit | Bild |', '|---|---|', '| 0–6 s | Anfang |']],
+])('a plan in a form that nobody can read is written anew where the user wants that: %s', async (plan) => {
+  disk.instead = [plan]
+  const again = answered('again')
+  expect(await runOnce('first', { director: false })).toMatchObject({ outcome: 'done' })
+  again()
+  expect([disk.asked, faults(disk.film)]).toEqual([['plan', 'plan'], []])
+})
 
 test('a plan for a longer video than there is now lays nothing, and is not carried out again', async () => {
   const empty = disk.film

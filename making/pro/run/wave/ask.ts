@@ -5,6 +5,7 @@ import { type CraftOption, craftQuestionBroker } from '@/making/runs'
 import type { RunWork } from './work'
 
 const MOST_LINES = 4
+const LONGEST_LINE = 120
 
 /** "„Mein Lied“ (Music), „Titel“ (Text) und 3 weitere" */
 function named(clips: readonly OwnClip[]): string {
@@ -13,12 +14,23 @@ function named(clips: readonly OwnClip[]): string {
   return more > 0 ? `${names.join(', ')} und ${more} weitere` : names.join(', ')
 }
 
+const quoted = (lines: readonly string[]) =>
+  lines
+    .slice(0, MOST_LINES)
+    .map((line) => `„${line.length > LONGEST_LINE ? `${line.slice(0, LONGEST_LINE)} …` : line}“`)
+    .join(', ') + (lines.length > MOST_LINES ? ' …' : '')
+
+const AGAIN = {
+  id: 'again',
+  label: 'Neu planen lassen',
+  detail: 'Das Gateway berechnet eine weitere Anfrage',
+}
+
 /** What the user decides before a cut touches their project. Left to the run, nothing of theirs changes. */
-export function planQuestions({
-  chat,
-  runId,
-  away,
-}: RunWork): Required<Pick<RunPlanInput, 'askUnread' | 'askReplace' | 'askShorten'>> {
+export function planQuestions(
+  work: RunWork,
+): Required<Pick<RunPlanInput, 'askUnread' | 'askBlack' | 'askReplace' | 'askShorten'>> {
+  const { chat, runId, away } = work
   async function choose(label: string, question: string, options: readonly CraftOption[]) {
     chat.label(`Wartet auf deine Antwort ${label} …`)
     const ask = { kind: 'choice', question, options, suggested: options[0]!.id } as const
@@ -27,6 +39,18 @@ export function planQuestions({
     return answer?.optionId
   }
   return {
+    async askBlack(lines) {
+      if (work.mayBeBlack) return 'without'
+      const unread = lines.length > 0 ? ` Niemand konnte lesen: ${quoted(lines)}` : ''
+      const question = `In diesem Film ist kein einziges Bild zu sehen, man hört ihn nur.${unread} Wie soll es weitergehen?`
+      const answer = await choose('zum Film', question, [
+        { id: 'stop', label: 'Lauf beenden', detail: 'Das Projekt bleibt, wie es ist' },
+        ...(lines.length > 0 ? [AGAIN] : []),
+        { id: 'without', label: 'Nur mit Ton', detail: 'Der Film bleibt schwarz' },
+      ])
+      work.mayBeBlack = answer === 'without'
+      return answer === 'again' || answer === 'without' ? answer : 'stop'
+    },
     async askReplace(clips, { isSilent }) {
       const voice = isSilent ? ' Bleibt es, hat der Film keinen Sprecher.' : ''
       const question = `Dem neuen Schnitt ist etwas von dir im Weg: ${named(clips)}. Darf er es ersetzen?${voice}`
@@ -44,14 +68,17 @@ export function planQuestions({
       ])
       return answer === 'shorten'
     },
-    async askUnread(lines) {
-      const shown = lines.slice(0, MOST_LINES).map((line) => `„${line}“`)
-      const more = lines.length > MOST_LINES ? ' …' : ''
-      const question = `${counted(lines.length, 'Zeile', 'Zeilen')} des Schnittplans kann niemand lesen: ${shown.join(', ')}${more} Wie soll es weitergehen?`
+    async askUnread(lines, { isWhole = false } = {}) {
+      const what = isWhole
+        ? 'Den ganzen Schnittplan'
+        : `${counted(lines.length, 'Zeile', 'Zeilen')} des Schnittplans`
+      const question = `${what} kann niemand lesen: ${quoted(lines)} Wie soll es weitergehen?`
       const answer = await choose('zum Schnittplan', question, [
         { id: 'stop', label: 'Lauf beenden', detail: 'Das Projekt bleibt, wie es ist' },
-        { id: 'again', label: 'Neu planen lassen', detail: 'Das Gateway berechnet eine weitere Anfrage' },
-        { id: 'without', label: 'Ohne sie schneiden', detail: 'Was sie sagen, fehlt im Film' },
+        AGAIN,
+        ...(isWhole
+          ? []
+          : [{ id: 'without', label: 'Ohne sie schneiden', detail: 'Was sie sagen, fehlt im Film' }]),
       ])
       return answer === 'again' || answer === 'without' ? answer : 'stop'
     },

@@ -7,7 +7,7 @@ import { tellDropped, videoFields } from './cards'
 import { statusOn } from './status'
 import type { ProBuiltCut } from './types'
 
-interface Finish {
+interface Finish extends Pick<Parameters<typeof finishProject>[0], 'mayBeBlack'> {
   chat: RunChat
   runId: string
   /** Without it, nothing was loaded ahead. */
@@ -19,7 +19,7 @@ interface Finish {
 /** Makes the film of a cut that was left for later; answers why there is none, or null. */
 export async function finishBuiltCut(
   cut: ProBuiltCut,
-  { chat, runId, sharp, signal = chat.signal }: Finish,
+  { chat, runId, sharp, mayBeBlack, signal = chat.signal }: Finish,
 ): Promise<string | null> {
   const { projectPath, projectId, projectName, requestId, styleRef, thumbnailRequest, appliedCount } = cut
   if (!projectPath || !cut.finishLater) return null
@@ -46,6 +46,7 @@ export async function finishBuiltCut(
       thumbnailRequest,
       requestId,
       signal,
+      mayBeBlack,
       onStatus,
       render: cut.shouldExport !== false,
       sharpReady: sharp?.entries,

@@ -1,3 +1,4 @@
+export { planQuestions } from './ask'
 export { finishBuiltCut } from './finish'
 export { ANSWERED, nextWaveInput } from './next'
 export { snapshotProject } from './snapshot'

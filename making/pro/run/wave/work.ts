@@ -27,6 +27,8 @@ export interface RunWork {
   draftCard: string | null
   /** Those that the director has judged. */
   cuts: number
+  /** The user wants a film that is only heard. */
+  mayBeBlack?: boolean
   /** For whoever takes the run back. */
   changes: EditorAction[]
   steps: ProjectStep[]
