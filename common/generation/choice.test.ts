@@ -43,13 +43,13 @@ test.each([
 })
 
 test('an engine that does not hold start pictures has an alternative', () => {
-  const sora = videoEngineById('sora-2')
-  expect(VIDEO_ENGINES.filter((engine) => !keepsFirstFrame(engine))).toEqual([sora])
-  expect(startFrameRejectReason(sora)).toMatch(/^übernimmt ein Startbild nur als Vorlage/)
+  const loose = { ...videoEngineById('gen4.5')!, firstFrameFidelity: 'weak' as const }
+  expect([...VIDEO_ENGINES, loose].filter((engine) => !keepsFirstFrame(engine))).toEqual([loose])
+  expect(startFrameRejectReason(loose)).toMatch(/^übernimmt ein Startbild nur als Vorlage/)
   const options = { ratioId: '16:9', hasKey: all }
-  expect(seamlessAlternativeEngine(sora, options)?.id).toBe('ltx-2.5-local')
+  expect(seamlessAlternativeEngine(loose, options)?.id).toBe('ltx-2.5-local')
   expect(seamlessAlternativeEngine({ id: 'ltx-2.5-local' }, options)?.id).toBe('wan-2.2-s2v-local')
-  expect(seamlessAlternativeEngine(sora, { ratioId: '16:9' })).toBeNull()
+  expect(seamlessAlternativeEngine(loose, { ratioId: '16:9' })).toBeNull()
 })
 
 test.each([
@@ -66,7 +66,6 @@ test('pictures go to each engine in its own fields', () => {
   const [start, face, end] = ['s', 'f', 'e'].map(picture)
   const fields = (id: string, ...given: (typeof start | null)[]) =>
     startFrameParams(videoEngineById(id), given[0], given[1], given[2])
-  expect(fields('sora-2', start, face, end)).toEqual({ image: 'data:s' })
   expect(fields('kling-v2-master', start)).toEqual({ imageUrl: 'data:s' })
   expect(Object.keys(fields('ltx-2.5-local', start, face, end))).toHaveLength(6)
   expect(fields('ltx-2.5-local', start, start)).toEqual({ imageBase64: 's', imageMimeType: 'image/png' })

@@ -77,16 +77,18 @@ export const IMAGE_ENGINES: readonly ImageEngine[] = [
     maxRefImages: 1,
     seed: true,
   }),
-  cloud('bfl', 'flux-1.1-ultra', 'Flux 1.1 Ultra', 'Höchste Auflösung, 4 MP', {
+  cloud('bfl', 'flux-pro-1.1-ultra', 'Flux 1.1 Ultra', 'Höchste Auflösung, 4 MP', {
     maxRefImages: 1,
     seed: true,
     costPerImageUsd: 0.06,
   }),
-  cloud('openai', 'gpt-image-1', 'GPT Image 1', 'Folgt Anweisungen am genauesten, nimmt Referenzbilder', {
-    maxRefImages: 2,
-    badge: 'TOP',
-  }),
-  cloud('openai', 'dall-e-3', 'DALL-E 3', 'Kreative, künstlerische Kompositionen'),
+  cloud(
+    'openai',
+    'gpt-image-2.6-sunburst',
+    'GPT Image 2.6',
+    'Folgt Anweisungen am genauesten, nimmt Referenzbilder',
+    { maxRefImages: 2, badge: 'TOP' },
+  ),
   cloud('stability', 'sd3', 'Stable Diffusion 3', 'Gute Kontrolle, echter Negativ-Prompt', {
     maxRefImages: 1,
     badge: 'TOP',

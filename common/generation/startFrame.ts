@@ -3,7 +3,7 @@ import type { VideoEngine } from './videoEngines'
 
 /** Whether a clip of this engine begins with exactly the picture that it was given. */
 export const keepsFirstFrame = (engine?: VideoEngine | null): boolean =>
-  Boolean(engine?.i2v && engine.firstFrameFidelity === 'strong' && engine.provider !== 'openai')
+  Boolean(engine?.i2v && engine.firstFrameFidelity === 'strong')
 
 export const acceptsStartFrame = (engine?: VideoEngine | null): boolean => Boolean(engine?.i2v)
 
@@ -22,10 +22,7 @@ export function startFrameParams(
   end?: Picture | null,
 ): Record<string, string> {
   if (!engine) return {}
-  if (engine.provider !== 'comfy') {
-    if (!start) return {}
-    return engine.provider === 'openai' ? { image: start.dataUrl } : { imageUrl: start.dataUrl }
-  }
+  if (engine.provider !== 'comfy') return start ? { imageUrl: start.dataUrl } : {}
   return {
     ...(start && { imageBase64: start.base64, imageMimeType: start.mimeType }),
     ...(identity?.base64 &&

@@ -2,7 +2,7 @@ import { aspectRatioById } from '@/common/geometry'
 import { type ClipDurations, durationRange } from './durations'
 
 /** Services that are paid for each clip. */
-export type CloudVideoProvider = 'fal' | 'openai' | 'runway' | 'kling'
+export type CloudVideoProvider = 'fal' | 'runway' | 'kling'
 type VideoProvider = CloudVideoProvider | 'comfy'
 
 /** A model that makes clips. Prices are US dollars, times seconds. */
@@ -99,18 +99,6 @@ export const VIDEO_ENGINES: readonly VideoEngine[] = [
     maxPollSeconds: 360,
     strengths: ['anime', 'cartoon3d', 'cinematic', 'photoreal'],
     caveat: 'Längste Clips der Audio-Modelle — die wenigsten Generierungen pro Minute Video.',
-  }),
-  engine('sora-2', 'Sora 2', 'openai', {
-    ratios: ['16:9', '9:16', '1:1'],
-    durations: among(4, 8, 12, 16, 20),
-    firstFrameFidelity: 'weak',
-    nativeAudio: true,
-    referenceImages: true,
-    costPerSecondUsd: 0.1,
-    latencyFactor: 15,
-    maxPollSeconds: 600,
-    strengths: ['surreal', 'psychedelic', 'cinematic'],
-    caveat: 'Bis 20 s pro Clip, aber kein exakter Startbild-Anschluss — nicht für nahtlose Videos.',
   }),
   engine('gen4.5', 'Runway Gen-4.5', 'runway', {
     ratios: ['16:9', '9:16'],

@@ -52,7 +52,7 @@ export const SERVICE_KEY_MAP: Readonly<Record<string, ServiceEntry>> = {
     isAsked: true,
   },
   heygen: { env: 'HEYGEN_API_KEY', ...header('X-Api-Key'), hosts: ['heygen.com'], isAsked: true },
-  sync: { env: 'SYNC_API_KEY', ...bearer, hosts: ['sync.so', 'synclabs.so'], isAsked: true },
+  sync: { env: 'SYNC_API_KEY', ...header('x-api-key'), hosts: ['sync.so', 'synclabs.so'], isAsked: true },
   huggingface: { env: 'HUGGINGFACE_API_KEY', ...bearer, hosts: ['huggingface.co'], isAsked: true },
   pexels: { env: 'PEXELS_API_KEY', ...header('Authorization'), hosts: ['pexels.com'], isAsked: true },
   pixabay: { env: 'PIXABAY_API_KEY', ...query('key'), hosts: ['pixabay.com'], isAsked: true },

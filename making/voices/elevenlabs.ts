@@ -1,4 +1,4 @@
-import { jsonOrNull } from '@/common/basics'
+import { clamp, jsonOrNull } from '@/common/basics'
 import type { TranscriptWord } from '@/common/captions'
 import { bytesOf } from '@/common/media'
 import { stripDeliveryTags } from '@/common/speech'
@@ -225,7 +225,8 @@ export async function generateSoundEffect(
   text: string,
   { duration, influence }: { duration?: number; influence?: number } = {},
 ): Promise<Blob> {
-  const body = { text, duration_seconds: duration || 5, prompt_influence: influence || 0.3 }
+  const seconds = clamp(duration || 5, 0.5, 30)
+  const body = { text, duration_seconds: seconds, prompt_influence: influence || 0.3 }
   const answer = await request<Uint8Array>('/sound-generation', body, true)
   if (answer.status !== 200) throw new VoiceFault(`ElevenLabs SFX error (${answer.status})`)
   return soundOf(answer.body, 'audio/mpeg')

@@ -84,8 +84,8 @@ it('music is as long as wished, and without singing unless asked for', async () 
   expect((await client.generateMusic('ruhig', { duration: 12 })).type).toBe('audio/mpeg')
   await client.generateMusic('laut', { instrumental: false })
   expect(host.asked.map(({ body }) => body)).toEqual([
-    { prompt: 'ruhig', duration_ms: 12_000, make_instrumental: true },
-    { prompt: 'laut', duration_ms: 30_000, make_instrumental: false },
+    { prompt: 'ruhig', music_length_ms: 12_000, force_instrumental: true },
+    { prompt: 'laut', music_length_ms: 30_000, force_instrumental: false },
   ])
 })
 

@@ -1,3 +1,4 @@
+import { clamp } from '@/common/basics'
 import type { ApiAnswer } from '@/host/bridge'
 import type { Sendable } from '@/making/world/media'
 import { apiBodyText } from '@/making/world/services'
@@ -139,12 +140,20 @@ export const getDubbedAudio = async (id: string, language: string): Promise<Blob
     'dubbed audio',
   )
 
+const SHORTEST_MUSIC = 3
+const LONGEST_MUSIC = 600
+
 /** Music from a description; its length in seconds. */
 export async function generateMusic(
   prompt: string,
   { duration, instrumental }: { duration?: number; instrumental?: boolean } = {},
 ): Promise<Blob> {
-  const body = { prompt, duration_ms: (duration || 30) * 1000, make_instrumental: instrumental !== false }
+  const seconds = clamp(duration || 30, SHORTEST_MUSIC, LONGEST_MUSIC)
+  const body = {
+    prompt,
+    music_length_ms: Math.round(seconds * 1000),
+    force_instrumental: instrumental !== false,
+  }
   return audioOf(await request('/music', body, true), 'music')
 }
 
@@ -153,6 +162,7 @@ export async function speechToText(
   { language, tagEvents = false }: { language?: string; tagEvents?: boolean } = {},
 ): Promise<unknown> {
   const fields = [
+    ['model_id', 'scribe_v2'],
     ['file', file],
     ['language_code', language],
     ['tag_audio_events', String(tagEvents)],

@@ -12,7 +12,7 @@ export const FILM_STYLES: readonly VideoStyle[] = [
     grade: 'gentle contrast, lifted blacks, warm highlights against cool shadows',
     negative: 'cartoon, drawing, flat light, oversharpened video look',
     preview: ['#16232b', '#e8a55a', '#3f6a78', 'portrait', 'grain'],
-    prefer: ['seedance-1.5', 'sora-2', 'gen4.5'],
+    prefer: ['seedance-1.5', 'gen4.5'],
   }),
   real('photoreal', 'Fotorealistisch', {
     hint: 'Wie mit einer guten Kamera draußen gefilmt, natürlich und scharf',
@@ -69,7 +69,7 @@ export const FILM_STYLES: readonly VideoStyle[] = [
     grade: 'soft even light, long shadows',
     negative: 'ordinary street scene, clutter, gore',
     preview: ['#3b4a7a', '#f3d9a4', '#c98fa8', 'dreamscape', 'gradient'],
-    prefer: ['sora-2', 'kling-v2-master'],
+    prefer: ['kling-v2-master'],
   }),
   world('dreamy', 'Verträumt', {
     hint: 'Weiches Gegenlicht, Schleier und Blüten',
@@ -88,6 +88,5 @@ export const FILM_STYLES: readonly VideoStyle[] = [
     grade: 'extreme saturation, colours cycle',
     negative: 'realistic light, muted colours, static picture',
     preview: ['#5a1fa6', '#ffb300', '#ff3d7f', 'dreamscape', 'brush'],
-    prefer: ['sora-2'],
   }),
 ]

@@ -21,7 +21,7 @@ const { transcribeWithAssemblyAI } = await import('./assemblyai')
 const { cloudinaryCompressUrl, cloudinaryThumbnailUrl, COMPRESSION_PRESETS, compressVideo } = await import(
   './cloudinary'
 )
-const { createAvatarVideo, pollHeyGenVideo, orderTranslation, waitForTranslation } = await import('./heygen')
+const { orderTranslation, waitForTranslation } = await import('./heygen')
 const { outpaint } = await import('./stability')
 const { removeObjectFromVideo, rotoscopeVideo } = await import('./runwayTools')
 const { createLipSyncJob, lipSyncVideo } = await import('./sync')
@@ -87,40 +87,29 @@ it('a film of any size goes to the service piece by piece, without its bytes in 
   expect(sent).toEqual([0, 32, 82])
 })
 
-it('an avatar speaks a text with usual looks', async () => {
-  host.answers.push({ body: { data: { video_id: 'v' } } })
-  expect(await createAvatarVideo('Hallo')).toEqual({ videoId: 'v', video_id: 'v' })
-  expect(host.asked[0]!.body).toEqual({
-    video_inputs: [
-      {
-        character: { type: 'avatar', avatar_id: 'default', avatar_style: 'normal' },
-        voice: { type: 'text', input_text: 'Hallo', voice_id: 'de_female_1' },
-        background: { type: 'color', value: '#ffffff' },
-      },
-    ],
-    dimension: { width: 1920, height: 1080 },
-    aspect_ratio: null,
-  })
-  const signal = AbortSignal.abort(new Error('Abgebrochen'))
-  await expect(pollHeyGenVideo('v', { signal })).rejects.toThrow('Abgebrochen')
+it.each([
+  [{ status: 'completed', video_url: 'film' }, 'film'],
+  [{ status: 'failed', failure_message: 'no speech' }, 'no speech'],
+  [{ status: 'completed' }, 'no video URL'],
+])('a translation that answers %j ends', async (data, expected) => {
+  host.answers.push({ body: { data: { video_translation_ids: ['t'] } } }, { body: { data } })
+  const made = orderTranslation('address', 'en', 'Film').then((id) => waitForTranslation(id, { everyMs: 1 }))
+  expect(await made.catch(String)).toContain(expected)
 })
 
-it.each([
-  [{ data: { status: 'success', video_url: 'film' } }, 'film'],
-  [{ data: { status: 'failed', message: 'no speech' } }, 'no speech'],
-  [{ status: 'completed' }, 'no video URL'],
-])('a translation that answers %j ends', async (body, expected) => {
-  host.answers.push({ body: { data: { video_translate_id: 't' } } }, { body })
-  const made = orderTranslation('address', 'en')
-    .then((id) => waitForTranslation(id, { pollInterval: 1 }))
-    .then(({ url }) => url, String)
-  expect(await made).toContain(expected)
+it('a language that HeyGen only knows by its name is ordered by that', async () => {
+  host.answers.push({ status: 400 }, { body: { data: { video_translation_ids: ['t'] } } })
+  expect(await orderTranslation('address', 'pt', 'Film')).toBe('t')
+  expect(host.asked.map(({ body }) => (body as { output_languages: string[] }).output_languages)).toEqual([
+    ['pt'],
+    ['Portuguese'],
+  ])
 })
 
 it('who stops a wait while its service is away is heard', async () => {
   host.answers.push(...Array(40).fill({ status: 500 }))
   const stop = new AbortController()
-  const waiting = waitForTranslation('t', { pollInterval: 100, signal: stop.signal })
+  const waiting = waitForTranslation('t', { everyMs: 100, signal: stop.signal })
   const stopped = expect(waiting).rejects.toMatchObject({ name: 'AbortError' })
   await vi.waitFor(() => expect(host.asked.length).toBeGreaterThan(1))
   stop.abort()

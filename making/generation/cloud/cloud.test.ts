@@ -1,90 +1,47 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { ApiAnswer, ApiProxyRequest, FormDataField } from '@/host/bridge'
-import { createCloud, fileBytes, type Refusal, typeOf } from '@/platform/standins/cloud'
+import type { ApiAnswer } from '@/host/bridge'
+import type { Refusal } from '@/platform/standins/cloud'
+import { throughHost } from '@/tests/fixtures/throughHost'
 
-const ADDRESS = 'https://files.test/'
-let cloud: ReturnType<typeof createCloud>
-let keys: Record<string, boolean>
+let cloud: Awaited<ReturnType<typeof throughHost>>
+let keys: Record<string, string>
 let clients: typeof import('.')
-
-const fieldOf = ({ field, value, filename, contentType }: FormDataField) =>
-  [field, filename ? `${filename} ${contentType}` : value] as [string, unknown]
-
-async function request({
-  service,
-  url,
-  method = 'GET',
-  body,
-  formDataFields,
-}: ApiProxyRequest): Promise<ApiAnswer> {
-  const { pathname, search } = new URL(url)
-  const {
-    status = 200,
-    json,
-    file,
-    headers = {},
-  } = cloud.answer({
-    service: service ?? 'nobody',
-    method,
-    path: decodeURIComponent(pathname) + search,
-    fields: formDataFields?.map(fieldOf) ?? Object.entries(JSON.parse((body as string) || '{}')),
-  })
-  const bytes = file && (await fileBytes(file))
-  return { status, headers, body: bytes ?? json, contentType: file && typeOf(file) }
-}
+let film: string
 
 beforeEach(async () => {
-  // Files are made by a real program, which a faked clock would not wait for.
-  await Promise.all((['film.mp4', 'picture.png', 'speech.mp3'] as const).map(fileBytes))
-  vi.useFakeTimers()
-  vi.resetModules()
-  cloud = createCloud((file) => ADDRESS + file)
+  for (const method of ['log', 'warn', 'error'] as const)
+    vi.spyOn(console, method).mockImplementation(() => {})
   const services = ['fal', 'kling', 'runway', 'bfl', 'openai', 'stability', 'pollinations']
-  keys = Object.fromEntries(services.map((service) => [service, true]))
-  const download = async (address: string) => {
-    const name = address.slice(ADDRESS.length) as 'film.mp4'
-    const data = await fileBytes(name)
-    return { success: true, data, size: data.length, contentType: typeOf(name) }
-  }
-  vi.stubGlobal('desktopApi', {
-    apiProxy: { request, getKeyStatus: async () => keys, getConfig: async () => '' },
-    download: { url: download },
-  })
-  vi.spyOn(console, 'log').mockImplementation(() => {})
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const { initKeyStatus } = await import('@/making/world/proxy')
-  await initKeyStatus()
+  keys = Object.fromEntries(services.map((service) => [service, 'key']))
+  cloud = await throughHost(keys)
+  film = `${cloud.url}/files/film.mp4`
   clients = await import('.')
 })
-afterEach(() => {
-  vi.useRealTimers()
-  vi.unstubAllGlobals()
+afterEach(async () => {
+  await cloud.end()
   vi.restoreAllMocks()
 })
 
-/** Lets the clock run until a call has ended. */
 async function ended<Value>(call: Promise<Value>): Promise<Value | string> {
-  const settled = call.catch((error: Error) => error.message)
-  await vi.runAllTimersAsync()
-  return settled
+  const result = await cloud.ended(call)
+  return result instanceof Error ? result.message : result
 }
 
 const PICTURE = 'data:image/png;base64,QUJD'
 const asked = () => cloud.requests.map(({ service, method, path }) => `${service} ${method} ${path}`)
-const film = `${ADDRESS}film.mp4`
 
 describe('a shot of the cloud', () => {
   const progress: number[] = []
   const onProgress = (percent: number) => void progress.push(percent)
   beforeEach(() => void (progress.length = 0))
 
-  it('by fal.ai is asked for where the service says', async () => {
+  it('by fal.ai is asked for below its model', async () => {
     const made = clients.fal.generateVideoWithPolling('Meer', { imageUrl: PICTURE, seed: 0 }, onProgress)
     expect(await ended(made)).toEqual({ outputUrl: film, requestId: 'job-1' })
     expect(cloud.requests[0]!.fields).toEqual([
       ['image_url', PICTURE],
       ['prompt', 'Meer'],
-      ['duration', 5],
+      ['duration', '5'],
       ['aspect_ratio', '16:9'],
       ['seed', 0],
     ])
@@ -128,16 +85,12 @@ describe('a shot of the cloud', () => {
     ])
   })
 
-  it('by Sora has one of its lengths', async () => {
-    const made = clients.pollinations.generateVideo('Meer', { duration: 10, aspectRatio: '4:3' }, onProgress)
-    expect(await ended(made)).toMatchObject({ blob: { type: 'video/mp4' } })
-    expect(cloud.requests[0]!.fields).toEqual([
-      ['model', 'sora-2'],
-      ['prompt', 'Meer'],
-      ['seconds', 8],
-      ['size', '1280x720'],
-    ])
-    expect(progress).toEqual([5, 10, 53, 95, 95, 100])
+  it('by Runway is described in as many letters as it takes, without what was added last', async () => {
+    const [words, style] = ['Ein Boot auf dem Meer. ', 'Style: anamorphic lens, film grain, ']
+    await ended(clients.runway.generateVideoWithPolling(words.repeat(30) + style.repeat(20)))
+    const { promptText } = Object.fromEntries(cloud.requests[0]!.fields) as { promptText: string }
+    expect(promptText.length).toBeGreaterThan(950)
+    expect(promptText).toMatch(/^(Ein Boot auf dem Meer\. ){30}Style: .*[a-z]$/)
   })
 
   it('is waited for while its service fails for a minute, and not paid for twice', async () => {
@@ -186,28 +139,35 @@ describe('a shot of the cloud', () => {
 
 describe('a picture of the cloud', () => {
   it('by Black Forest Labs names each reference by its place', async () => {
-    const referenceImages = [{ base64: 'QQ' }, {}, { base64: 'Qw', mimeType: 'image/webp' }]
-    const made = clients.flux.generateImage('Meer', { width: 1000, height: 2000, seed: 0, referenceImages })
+    const referenceImages = [{ base64: 'QQ==' }, {}, { base64: 'Qw==' }]
+    const made = clients.flux.generateImage('Meer', {
+      model: 'flux-2-max',
+      width: 1000,
+      height: 2000,
+      seed: 0,
+      referenceImages,
+    })
     expect(await ended(made)).toMatchObject({ seed: 7, blob: { type: 'image/png' } })
     expect(cloud.requests[0]!.fields).toEqual([
       ['prompt', 'Meer'],
       ['width', 992],
       ['height', 1440],
       ['seed', 0],
-      ['input_image', 'data:image/png;base64,QQ'],
-      ['input_image_3', 'data:image/webp;base64,Qw'],
+      ['input_image', 'QQ=='],
+      ['input_image_3', 'Qw=='],
     ])
     expect(asked()).toContain('bfl GET /v1/get_result?id=job-1')
   })
 
-  it('by OpenAI goes on to the next model, in its own size', async () => {
-    cloud.refusals.push({ service: 'openai', status: 400, json: {} })
-    const made = clients.openai.generateImage('Meer', { size: '1536x1024' })
-    expect(await ended(made)).toMatchObject({ blob: { type: 'image/png' } })
-    expect(cloud.requests.map(({ fields }) => Object.fromEntries(fields))).toEqual([
-      { model: 'gpt-image-1', prompt: 'Meer', n: 1, size: '1536x1024', quality: 'auto' },
-      { model: 'dall-e-3', prompt: 'Meer', n: 1, size: '1792x1024', quality: 'standard' },
-    ])
+  it.each(['Request Moderated', 'Content Moderated'])('that ends as "%s" is told at once', async (status) => {
+    const { explainFailure } = await import('@/making/world/services')
+    const drawn = clients.flux.generateImage('Meer')
+    cloud.refusals.push({ service: 'bfl', status: 200, json: { id: 'job-1' } })
+    cloud.refusals.push({ service: 'bfl', status: 200, json: { status, result: null } })
+    expect(explainFailure(await cloud.ended(drawn))).toBe(
+      'Black Forest Labs lehnt diesen Inhalt ab. Beschreibe es anders.',
+    )
+    expect(cloud.requests).toHaveLength(2)
   })
 
   it('by OpenAI whose answer was lost is not ordered a second time', async () => {
@@ -225,12 +185,12 @@ describe('a picture of the cloud', () => {
     expect(cloud.requests[0]).toMatchObject({
       path: '/v1/images/edits',
       fields: [
-        ['model', 'gpt-image-1'],
+        ['model', 'gpt-image-2.6-sunburst'],
         ['prompt', 'Meer'],
-        ['n', '1'],
         ['size', '1024x1024'],
-        ['image[]', 'a.jpg image/jpeg'],
-        ['image[]', 'a.jpg image/jpeg'],
+        ['n', '1'],
+        ['image[]', { name: 'a.jpg', type: 'image/jpeg' }],
+        ['image[]', { name: 'a.jpg', type: 'image/jpeg' }],
       ],
     })
   })
@@ -248,35 +208,35 @@ describe('a picture of the cloud', () => {
   })
 
   it('by Pollinations is free for those without a key', async () => {
-    keys.pollinations = false
+    delete keys.pollinations
     const { initKeyStatus } = await import('@/making/world/proxy')
     await initKeyStatus()
+    const asked = vi.spyOn(globalThis.desktopApi!.apiProxy, 'request').mockResolvedValue({
+      status: 404,
+      headers: {},
+      body: '',
+    })
     expect(await ended(clients.pollinations.generateImage('Meer', { seed: 7 }))).toContain('(404)')
-    expect(cloud.requests[0]).toMatchObject({
-      service: 'nobody',
-      path: expect.stringMatching(
-        /^\/image\/Meer, variation 7\?width=1024&height=1024&seed=7&model=flux&nologo=true&nonce=\d+$/,
+    expect(asked.mock.lastCall![0]).toMatchObject({
+      url: expect.stringMatching(
+        /\/image\/Meer%2C%20variation%207\?width=1024&height=1024&seed=7&model=flux&nologo=true&nonce=\d+$/,
       ),
     })
+    expect(asked.mock.lastCall![0]).not.toHaveProperty('service')
   })
 })
 
-it.each(['fal', 'runway', 'openai'] as const)('%s that names no job is asked about none', async (service) => {
-  cloud.refusals.push({ service, status: 200, json: '<html>Login</html>' as never })
-  const { fal, runway, pollinations } = clients
-  const made = {
-    fal: () => fal.generateVideoWithPolling('Meer'),
-    runway: () => runway.generateVideoWithPolling('Meer'),
-    openai: () => pollinations.generateVideo('Meer', { model: 'sora-2' }),
-  }
-  expect(await ended<unknown>(made[service]())).toMatch(/returned no job/)
+it.each(['fal', 'kling', 'runway'] as const)('%s in whose place a page answers is away', async (service) => {
+  const { explainFailure } = await import('@/making/world/services')
+  cloud.refusals.push({ service, status: 200, json: '<html>Login</html>' })
+  const failure = await cloud.ended<unknown>(clients[service].generateVideoWithPolling('Meer'))
+  expect(explainFailure(failure)).toMatch(/antwortet gerade nicht/)
   expect(cloud.requests).toHaveLength(1)
 })
 
 describe('the words of OpenAI', () => {
   it('are none when a page comes in their place', async () => {
-    const page = new TextEncoder().encode('<html><body>Login</body></html>')
-    cloud.refusals.push({ service: 'openai', status: 200, json: page as never })
+    cloud.refusals.push({ service: 'openai', status: 200, json: '<html><body>Login</body></html>' })
     expect(await ended<unknown>(clients.openai.textToSpeech('Hallo'))).toMatch(/returned no media/)
   })
 
@@ -393,7 +353,7 @@ it.each<[string, Refusal | null, string]>([
   const { explainFailure } = await import('@/making/world/services')
   if (refusal) cloud.refusals.push(refusal)
   else {
-    keys.stability = false
+    delete keys.stability
     await (await import('@/making/world/proxy')).initKeyStatus()
   }
   const error = await clients.stability.generateImage('Meer').catch((reason) => reason)

@@ -9,33 +9,24 @@ const fal = cloudService({
   noKey: 'Bitte hinterlege deinen fal.ai API-Key in den Einstellungen.',
 })
 
-const MODEL = '/fal-ai/bytedance/seedance/v1.5/pro'
-
-interface Submitted {
-  request_id: string
-  status_url?: string
-  response_url?: string
-}
+/** Jobs are asked for below the first two words of their model. */
+const JOBS = '/fal-ai/bytedance'
+const MODEL = `${JOBS}/seedance/v1.5/pro`
 
 interface Finished {
   video?: { url?: string }
   output?: { video?: { url?: string } }
 }
 
-/** Where a job is asked for, as the service says; only on its own host. */
-const own = (address: string | undefined, usual: string): string =>
-  address && URL.canParse(address) && new URL(address).host === new URL(fal.base).host
-    ? address
-    : fal.base + usual
-
 async function submit(prompt: string, options: CloudVideoOptions) {
   fal.requireKey()
   const { imageUrl, duration, aspectRatio, resolution, seed } = options
   const endpoint = `${MODEL}/${imageUrl ? 'image-to-video' : 'text-to-video'}`
-  const answer = await fal.post<Submitted>(endpoint, {
+  const answer = await fal.post<{ request_id?: string }>(endpoint, {
     ...(imageUrl && { image_url: imageUrl }),
     prompt,
-    duration: duration || 5,
+    // One of the words "4" to "12", and no number.
+    duration: String(duration || 5),
     aspect_ratio: aspectRatio || '16:9',
     ...(resolution && { resolution }),
     ...(seed !== undefined && seed !== null && { seed }),
@@ -45,13 +36,10 @@ async function submit(prompt: string, options: CloudVideoOptions) {
     const what = imageUrl ? 'i2v error' : 'submit error'
     throw fal.fail(`fal.ai Seedance ${what} (${status}): ${bodyText(body)}`, answer)
   }
-  const { request_id: id, status_url, response_url } = body
+  const { request_id: id } = body
   if (!id) throw fal.fail('fal.ai returned no job')
-  return {
-    id,
-    statusAt: own(status_url, `${endpoint}/requests/${id}/status`),
-    resultAt: own(response_url, `${endpoint}/requests/${id}`),
-  }
+  const resultAt = `${fal.base}${JOBS}/requests/${id}`
+  return { id, statusAt: `${resultAt}/status`, resultAt }
 }
 
 export const generateVideoWithPolling = videoClient({

@@ -20,29 +20,19 @@ export interface FluxOptions {
   height?: number
   aspectRatio?: string
   seed?: number
-  referenceImages?: readonly { base64?: string; mimeType?: string }[]
+  referenceImages?: readonly { base64?: string }[]
   referenceImageBase64?: string
-  referenceImageMimeType?: string
 }
 
 const side = (pixels: number | undefined) => clamp(Math.round((pixels || 1024) / 32) * 32, 256, 1440)
 
-/** Each picture under the name that belongs to its place in the list. */
-function references({ referenceImages, referenceImageBase64, referenceImageMimeType }: FluxOptions) {
-  const single = referenceImageBase64
-    ? [{ base64: referenceImageBase64, mimeType: referenceImageMimeType }]
-    : []
-  const list = referenceImages?.length ? referenceImages : single
+/** Bare pictures: the older models take one, the others each under the name that belongs to its place in the list. */
+function references(model: string, { referenceImages, referenceImageBase64: single }: FluxOptions) {
+  const list = referenceImages?.length ? referenceImages : [{ base64: single }]
+  if (model.startsWith('flux-pro-1.1')) return list[0]!.base64 ? { image_prompt: list[0]!.base64 } : {}
   return Object.fromEntries(
-    list.flatMap(({ base64, mimeType }, index) =>
-      base64
-        ? [
-            [
-              index === 0 ? 'input_image' : `input_image_${index + 1}`,
-              `data:${mimeType || 'image/png'};base64,${base64}`,
-            ],
-          ]
-        : [],
+    list.flatMap(({ base64 }, index) =>
+      base64 ? [[index === 0 ? 'input_image' : `input_image_${index + 1}`, base64]] : [],
     ),
   )
 }
@@ -66,13 +56,14 @@ export async function generateImage(
   const { model = 'flux-pro-1.1', aspectRatio, seed } = options
   const width = side(options.width)
   const height = side(options.height)
-  const size = model === 'flux-1.1-ultra' && aspectRatio ? { aspect_ratio: aspectRatio } : { width, height }
+  const size =
+    model === 'flux-pro-1.1-ultra' && aspectRatio ? { aspect_ratio: aspectRatio } : { width, height }
   console.log(`[Flux] Submitting ${model} task (${width}x${height})...`)
   const submitted = await bfl.post<{ id?: string; polling_url?: string }>(`/${model}`, {
     prompt,
     ...size,
     ...(seed !== undefined && seed !== null && { seed }),
-    ...references(options),
+    ...references(model, options),
   })
   const { status, body } = submitted
   if (status !== 200)
@@ -92,8 +83,10 @@ export async function generateImage(
       const { status: state, result } = answer.body
       if (state === 'Error' || state === 'Failed') {
         const reason = result?.error ?? (result ? JSON.stringify(result) : 'Unknown error')
-        throw bfl.fail(`Flux generation failed: ${reason}`)
+        throw bfl.failedJob(`Flux generation failed: ${reason}`)
       }
+      // "Request Moderated", "Content Moderated"
+      if (state?.endsWith('Moderated')) throw bfl.failedJob(`Flux generation failed: ${state}`)
       if (state !== 'Ready' || !result?.sample) {
         console.log(`[Flux] Status: ${state}, waiting...`)
         return undefined

@@ -42,13 +42,6 @@ export async function createDefaultImageClients(): Promise<ImageClients> {
   }
 }
 
-/** For the service that only draws in three shapes; its client knows each model's own. */
-export const OPENAI_IMAGE_SIZES: Readonly<Record<string, string>> = {
-  '1:1': '1024x1024',
-  '16:9': '1536x1024',
-  '9:16': '1024x1536',
-}
-
 const inSteps = (pixels: number) => Math.max(256, Math.round(pixels / 16) * 16)
 
 /** About a million pixels in the shape. */
@@ -102,7 +95,6 @@ const ROADS: Record<ImageProvider, (order: Order) => Promise<StillResult>> = {
       ...(engine.seed && given('seed', seed)),
       ...(first && {
         referenceImageBase64: first.base64,
-        referenceImageMimeType: first.mimeType || 'image/png',
         referenceImages: references,
       }),
     })
@@ -119,9 +111,10 @@ const ROADS: Record<ImageProvider, (order: Order) => Promise<StillResult>> = {
     }),
   openai({ engine, client, prompt, aspectRatio, references }) {
     const files = references.map(referenceFile).filter((file) => file !== null)
+    const { width, height } = sizeForRatio(aspectRatio)
     return client.generate(prompt, {
       model: modelOf(engine),
-      size: OPENAI_IMAGE_SIZES[aspectRatio] ?? '1024x1024',
+      size: `${width}x${height}`,
       ...(files.length > 0 && { referenceImageFile: files[0], referenceImageFiles: files }),
     })
   },

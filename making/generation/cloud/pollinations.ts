@@ -2,7 +2,6 @@ import { hasKey } from '@/making/world/proxy'
 import { apiBodyText } from '@/making/world/services'
 import { uploadPublicly } from './publicUpload'
 import { blobOf, bodyText, type CloudAnswer, cloudService, inMemory, type MediaResult } from './service'
-import { generateSoraVideo } from './sora'
 import type { CloudVideoOptions, OnProgress } from './videoJob'
 
 const PORTAL = 'enter.pollinations.ai'
@@ -15,21 +14,6 @@ const pollinations = cloudService({
   base: 'https://gen.pollinations.ai',
   noKey: `Pollinations erfordert einen API-Key. Bitte hinterlege einen Pollinations API-Key in den Einstellungen (${PORTAL}).`,
 })
-
-/** There is none of its own to choose from. */
-export const IMAGE_MODELS: readonly { id: string; name: string }[] = []
-
-export const VIDEO_MODELS = [
-  {
-    id: 'sora-2',
-    name: 'Sora 2',
-    desc: 'OpenAI Video, bis 20s, 1080p — erfordert OpenAI API-Key',
-    provider: 'openai',
-    paid: true,
-    minDuration: 4,
-    maxDuration: 20,
-  },
-] as const
 
 const drawnSeed = (seed?: number) => seed || Math.floor(Math.random() * 999_999)
 
@@ -92,7 +76,8 @@ function videoRefusal(model: string, { status, body }: CloudAnswer<unknown>): st
 }
 
 export interface PollinationsVideoOptions
-  extends Pick<CloudVideoOptions, 'model' | 'duration' | 'aspectRatio' | 'seed' | 'onJob'> {
+  extends Pick<CloudVideoOptions, 'duration' | 'aspectRatio' | 'seed'> {
+  model: string
   image?: string
   /** Asks the user whether the start frame may lie on a public host for this. */
   mayPublish?: () => boolean | Promise<boolean>
@@ -118,12 +103,13 @@ function startTicker(onProgress: OnProgress): () => void {
   return () => clearInterval(timer)
 }
 
-async function generateOwnVideo(
+/** Makes and loads a clip. */
+export async function generateVideo(
   prompt: string,
-  model: string,
   options: PollinationsVideoOptions,
-  onProgress: OnProgress,
+  onProgress: OnProgress = () => {},
 ): Promise<MediaResult> {
+  const { model } = options
   const seed = drawnSeed(options.seed)
   let path = pathFor('video', prompt, seed, {
     model,
@@ -155,19 +141,6 @@ async function generateOwnVideo(
   onProgress(100)
   console.log('[Pollinations Video] Video received:', blob.size, blob.type)
   return inMemory(blob)
-}
-
-/** Makes and loads a clip: with OpenAI's model where that is meant, else with the service's own. */
-export async function generateVideo(
-  prompt: string,
-  options: PollinationsVideoOptions = {},
-  onProgress: OnProgress = () => {},
-): Promise<MediaResult> {
-  const model = options.model || 'sora-2'
-  const isSora = VIDEO_MODELS.some(({ id, provider }) => id === model && provider === 'openai')
-  return isSora
-    ? generateSoraVideo(prompt, { ...options, model }, onProgress)
-    : generateOwnVideo(prompt, model, options, onProgress)
 }
 
 /** Free models need no key. */

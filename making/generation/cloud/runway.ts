@@ -1,14 +1,23 @@
 import { formatApiError } from '@/making/world/services'
-import { cloudService } from './service'
+import { runway } from './runwayService'
+import { uploadVideoToRunway } from './runwayUpload'
 import { type CloudVideoOptions, videoClient } from './videoJob'
 
-export const runway = cloudService({
-  service: 'runway',
-  label: 'Runway',
-  base: 'https://api.dev.runwayml.com/v1',
-  noKey: 'Configure your Runway API key in Settings',
-  headers: { 'X-Runway-Version': '2024-11-06' },
-})
+/** Letters that a description may have. */
+const MOST_LETTERS = 1000
+/** A larger picture is uploaded before the order. */
+const LARGEST_WITHIN = 5_000_000
+const COMES_TO_LIFE = 'The picture comes to life with natural motion.'
+
+/** What the application adds stands last, and is left out first. */
+const fitting = (text: string): string =>
+  text.length > MOST_LETTERS ? text.slice(0, MOST_LETTERS).replace(/[.,;\n][^.,;\n]*$/, '') : text
+
+async function pictureAt(address: string): Promise<string> {
+  if (!address.startsWith('data:') || address.length <= LARGEST_WITHIN) return address
+  const picture = await (await fetch(address)).blob()
+  return uploadVideoToRunway(new File([picture], 'start.png', { type: picture.type }))
+}
 
 const RATIOS: Readonly<Record<string, string>> = { '16:9': '1280:720', '9:16': '720:1280' }
 
@@ -26,37 +35,21 @@ export async function submitTask(path: string, body: object, what: string): Prom
   throw runway.fail(answer.body?.error || `Runway ${what} (${answer.status})`, answer)
 }
 
-async function submitTextToVideo(prompt: string, options: CloudVideoOptions = {}) {
+async function submitVideo(prompt: string, options: CloudVideoOptions): Promise<{ id: string }> {
   runway.requireKey()
-  const { model, duration, aspectRatio } = options
-  return submitTask(
-    '/text_to_video',
-    {
-      model: model || 'gen4.5',
-      promptText: prompt,
-      duration: duration || 5,
-      ratio: ratioOf(aspectRatio),
-    },
-    'submit error',
-  )
-}
-
-async function submitImageToVideo(
-  imageUrl: string,
-  { prompt, model, duration, aspectRatio }: CloudVideoOptions & { prompt?: string } = {},
-) {
-  runway.requireKey()
-  return submitTask(
-    '/image_to_video',
-    {
-      model: model || 'gen4.5',
-      promptImage: imageUrl,
-      promptText: prompt || '',
-      duration: duration || 5,
-      ratio: ratioOf(aspectRatio),
-    },
-    'image-to-video error',
-  )
+  const { imageUrl, model, duration, aspectRatio } = options
+  const ratio = ratioOf(aspectRatio)
+  const body = {
+    model: model || 'gen4.5',
+    ...(imageUrl && { promptImage: await pictureAt(imageUrl) }),
+    promptText: fitting(prompt) || COMES_TO_LIFE,
+    duration: duration || 5,
+    ratio,
+  }
+  const { jobId } = await (imageUrl
+    ? submitTask('/image_to_video', body, 'image-to-video error')
+    : submitTask('/text_to_video', body, 'submit error'))
+  return { id: jobId }
 }
 
 interface Task {
@@ -83,13 +76,7 @@ export async function pollVideoJob(jobId: string) {
 export const generateVideoWithPolling = videoClient({
   idName: 'jobId',
   pollSeconds: 300,
-  submit: async (prompt, options) => {
-    const { imageUrl } = options
-    const { jobId } = await (imageUrl
-      ? submitImageToVideo(imageUrl, { ...options, prompt })
-      : submitTextToVideo(prompt, options))
-    return { id: jobId }
-  },
+  submit: submitVideo,
   timedOut: () => runway.fail('Video generation timed out'),
   async look({ id }, _index, onProgress) {
     const { status, progress, outputUrl, failureReason } = await pollVideoJob(id)
@@ -112,8 +99,8 @@ export async function generateImage(
 ): Promise<{ jobId: string }> {
   runway.requireKey()
   const answer = await runway.post<{ id: string }>('/text_to_image', {
-    model: model || 'gen4_image_turbo',
-    promptText: prompt,
+    model: model || 'gen4_image',
+    promptText: fitting(prompt),
     ratio: RATIOS[aspectRatio ?? ''] ?? '1280:720',
   })
   if (answer.status !== 200) throw runway.fail(formatApiError('Runway image', answer), answer)

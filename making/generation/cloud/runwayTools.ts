@@ -1,11 +1,14 @@
 import type { Sendable } from '@/making/world/media'
-import { apiRequest, type FormDataField, fileField, type UploadWatch } from '@/making/world/proxy'
 import { compressClip } from './compressClip'
 import { fileMark, orderedOnce } from './orderedOnce'
 import { pollJob } from './pollJob'
-import { pollVideoJob, runway, submitTask } from './runway'
+import { pollVideoJob, submitTask } from './runway'
+import { runway } from './runwayService'
+import { uploadVideoToRunway } from './runwayUpload'
 import { inMemory, type MediaResult } from './service'
 import type { OnProgress } from './videoJob'
+
+export { uploadVideoToRunway }
 
 const GREEN = 'bright solid green (#00ff00) background'
 const BACKGROUND_WORDS: Readonly<Record<string, string>> = {
@@ -14,34 +17,6 @@ const BACKGROUND_WORDS: Readonly<Record<string, string>> = {
   white: 'solid pure white background',
   blur: 'heavily blurred version of the original background',
   transparent: 'solid bright green (#00ff00) chroma key background',
-}
-
-interface UploadSlot {
-  uploadUrl: string
-  fields?: Record<string, string>
-  runwayUri: string
-  error?: string
-}
-
-/** Brings a clip to the service; answers the address by which its tasks know it. */
-export async function uploadVideoToRunway(file: Sendable, watch?: UploadWatch): Promise<string> {
-  runway.requireKey()
-  const slot = await runway.post<UploadSlot>('/uploads', { filename: file.name, type: 'ephemeral' })
-  if (slot.status !== 200) {
-    console.error(`[Runway] Upload init error (${slot.status}):`, slot.body)
-    throw runway.fail(slot.body?.error || `Runway upload init error (${slot.status})`, slot)
-  }
-  const { uploadUrl, fields = {}, runwayUri } = slot.body
-  const formDataFields: FormDataField[] = [
-    ...Object.entries(fields).map(([field, value]) => ({ field, value })),
-    await fileField('file', file, file.name || 'video.mp4', file.type || 'video/mp4'),
-  ]
-  // The service's store is not the service: no key goes there.
-  const answer = await apiRequest({ url: uploadUrl, method: 'POST', formDataFields }, watch)
-  if (answer.status < 200 || answer.status > 299)
-    throw runway.fail(`Runway file upload failed (${answer.status})`, answer)
-  console.log(`[Runway] Video uploaded: ${runwayUri}`)
-  return runwayUri
 }
 
 export async function submitVideoToVideo(

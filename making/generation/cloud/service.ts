@@ -1,6 +1,6 @@
 import { isMessage } from '@/common/media'
 import type { ApiAnswer, ApiProxyRequest } from '@/host/bridge'
-import { apiRequest, hasKey } from '@/making/world/proxy'
+import { apiRequest, hasKey, type UploadWatch } from '@/making/world/proxy'
 import { JobFailedError, loadMedia, MissingKeyError, ServiceError } from '@/making/world/services'
 
 export const bodyText = (body: unknown): string => (typeof body === 'string' ? body : JSON.stringify(body))
@@ -17,7 +17,7 @@ interface ServiceSettings {
 
 export type CloudAnswer<Body> = ApiAnswer<Body> & { isOk: boolean }
 
-type Call = Omit<ApiProxyRequest, 'service' | 'url'> & {
+export type Call = Omit<ApiProxyRequest, 'service' | 'url'> & {
   /** Asks without a key, for what a service gives to everybody. */
   isOpen?: boolean
 }
@@ -30,15 +30,21 @@ export function cloudService({ service, label, base, noKey, headers }: ServiceSe
   async function request<Body = unknown>(
     path: string,
     { isOpen, ...call }: Call = {},
+    watch?: UploadWatch,
   ): Promise<CloudAnswer<Body>> {
     const url = /^https?:/.test(path) ? path : base + path
-    const answer = await apiRequest<Body>({
+    const outgoing = {
       ...call,
       ...(!isOpen && { service }),
       url,
       ...((headers || call.headers) && { headers: { ...headers, ...call.headers } }),
-    })
-    return { ...answer, isOk: answer.status >= 200 && answer.status <= 299 }
+    }
+    const answer = await apiRequest<Body>(outgoing, watch)
+    const isOk = answer.status >= 200 && answer.status <= 299
+    // Half an answer, or the page of a network that wants a login, is no word of the service.
+    if (isOk && !call.responseType && typeof answer.body === 'string')
+      return { ...answer, status: 502, isOk: false }
+    return { ...answer, isOk }
   }
 
   return {

@@ -3,7 +3,6 @@ import { imageEngineById } from '@/common/generation'
 import { fittedSize } from './fitPicture'
 import { generateStill, generateStillById, sizeForRatio } from './imageEngine'
 import { withReferenceInstruction } from './referenceText'
-import { soraSeconds } from './sora'
 
 it.each([
   ['16:9', 1360, 768],
@@ -22,10 +21,6 @@ it.each([
   [10, 1000, 10, 1000],
 ])('fits a picture of %d × %d into %d × %d', (width, height, fitWidth, fitHeight) => {
   expect(fittedSize({ width, height })).toEqual({ width: fitWidth, height: fitHeight })
-})
-
-it('takes the nearest length, between two the shorter', () => {
-  expect([5, 6, 10, 14, 30].map(soraSeconds)).toEqual([4, 4, 8, 12, 20])
 })
 
 describe('what a model is told of attached pictures', () => {
@@ -64,7 +59,7 @@ describe('one picture', () => {
   }
 
   it.each([
-    ['openai:dall-e-3', { references: [reference] }, { model: 'dall-e-3', size: '1536x1024' }],
+    ['openai:gpt-image-2.6-sunburst', {}, { model: 'gpt-image-2.6-sunburst', size: '1360x768' }],
     [
       'comfy:flux-dev',
       { seed: 0 },
@@ -81,7 +76,7 @@ describe('one picture', () => {
   })
 
   it('takes as many references as its engine can', async () => {
-    const { prompt, options } = await ask('openai:gpt-image-1', {
+    const { prompt, options } = await ask('openai:gpt-image-2.6-sunburst', {
       references: [reference, null, reference, reference],
     })
     expect(prompt).toMatch(/^Image 1: Mia\. Image 2: Mia\. Use them/)

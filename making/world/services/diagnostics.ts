@@ -18,7 +18,7 @@ const SERVICE_TESTS: Readonly<Record<string, ServiceTest>> = {
     url: 'https://api.dev.runwayml.com/v1/tasks?limit=1',
     headers: { 'X-Runway-Version': '2024-11-06' },
   },
-  heygen: { label: 'HeyGen', url: 'https://api.heygen.com/v2/avatars' },
+  heygen: { label: 'HeyGen', url: 'https://api.heygen.com/v3/users/me' },
   huggingface: { label: 'Hugging Face', url: 'https://huggingface.co/api/whoami-v2' },
   twelvelabs: { label: 'Twelve Labs', url: 'https://api.twelvelabs.io/v1.3/indexes?page_limit=1' },
   replicate: { label: 'Replicate', url: 'https://api.replicate.com/v1/models' },

@@ -1,3 +1,2 @@
-export { fileBytes, typeOf } from './files'
-export { type CloudRequest, createCloud, type FileName, type Refusal } from './routes'
+export type { CloudRequest, FileName, Refusal } from './routes'
 export { startCloud } from './server'

@@ -1,3 +1,7 @@
+import { faultIn } from './checks'
+import { ORDERS } from './orders'
+import { KEY_PLACES, type PaidService, WORDS } from './refusals'
+
 export interface CloudRequest {
   service: string
   method: string
@@ -7,6 +11,7 @@ export interface CloudRequest {
   fields: [name: string, value: unknown][]
   /** The key, wherever it was put. */
   key?: string
+  headers: Readonly<Record<string, string | string[] | undefined>>
 }
 
 export type FileName = 'film.mp4' | 'picture.png' | 'speech.mp3'
@@ -15,6 +20,8 @@ interface CloudAnswer {
   status?: number
   json?: unknown
   file?: FileName
+  /** The file comes as text, within JSON. */
+  picture?: true
   headers?: Record<string, string>
 }
 
@@ -27,7 +34,6 @@ interface Situation {
 
 type Answer = CloudAnswer | ((situation: Situation) => CloudAnswer)
 
-const FAL_JOB = 'https://queue.fal.run/fal-ai/bytedance/requests/job-1'
 const kling = (data: object) => ({ json: { code: 0, message: 'SUCCEED', data } })
 /** The first look finds every job at work. */
 const after = (working: CloudAnswer, done: (at: Situation['at']) => CloudAnswer) => {
@@ -44,22 +50,15 @@ const SPOKEN = [
 
 /** What each service answers when all goes well; the first that fits. */
 const ROUTES: readonly (readonly [route: RegExp, answer: Answer])[] = [
+  [/^fal POST /, { json: { request_id: 'job-1', status: 'IN_QUEUE', queue_position: 0 } }],
   [
-    /^fal POST /,
-    {
-      json: {
-        request_id: 'job-1',
-        status_url: `${FAL_JOB}/status`,
-        response_url: FAL_JOB,
-        queue_position: 0,
-      },
-    },
-  ],
-  [
-    /^fal GET .*\/status$/,
+    /^fal GET \/fal-ai\/bytedance\/requests\/[^/]+\/status$/,
     after({ status: 202, json: { status: 'IN_PROGRESS' } }, () => ({ json: { status: 'COMPLETED' } })),
   ],
-  [/^fal GET /, ({ at }) => ({ json: { video: { url: at('film.mp4') } } })],
+  [
+    /^fal GET \/fal-ai\/bytedance\/requests\/[^/]+$/,
+    ({ at }) => ({ json: { video: { url: at('film.mp4') } } }),
+  ],
 
   [/^kling POST /, kling({ task_id: 'job-1', task_status: 'submitted' })],
   [
@@ -95,15 +94,7 @@ const ROUTES: readonly (readonly [route: RegExp, answer: Answer])[] = [
     })),
   ],
 
-  [/^openai POST \/v1\/images\//, ({ at }) => ({ json: { data: [{ url: at('picture.png') }] } })],
-  [/^openai POST \/v1\/videos$/, { json: { id: 'job-1', status: 'queued', progress: 0 } }],
-  [/^openai GET \/v1\/videos\/[^/]+\/content/, { file: 'film.mp4' }],
-  [
-    /^openai GET \/v1\/videos\//,
-    after({ json: { id: 'job-1', status: 'in_progress', progress: 50 } }, () => ({
-      json: { id: 'job-1', status: 'completed', progress: 100 },
-    })),
-  ],
+  [/^openai POST \/v1\/images\//, { picture: true }],
   [/^openai POST \/v1\/audio\/speech$/, { file: 'speech.mp3' }],
   [/^openai POST \/v1\/audio\/transcriptions$/, { json: { text: 'Hallo', segments: [] } }],
   [/^openai POST \/v1\/chat\//, { json: { choices: [{ message: { content: 'Ein Strand.' } }] } }],
@@ -135,17 +126,21 @@ const ROUTES: readonly (readonly [route: RegExp, answer: Answer])[] = [
   [/^elevenlabs POST \/v1\/voices\/add$/, { json: { voice_id: 'cloned' } }],
   [/^elevenlabs GET \/v1\/voices$/, { json: { voices: [{ voice_id: 'anna', name: 'Anna' }] } }],
 
-  [/^heygen POST \/v1\/asset$/, ({ at }) => ({ json: { data: { url: at('film.mp4') } } })],
-  [/^heygen POST \/v2\/video_translate$/, { json: { data: { video_translate_id: 'job-1' } } }],
+  [/^heygen GET \/v3\/avatars\/looks\?ownership=private/, { json: { data: [{ id: 'own', name: 'Ich' }] } }],
+  [/^heygen GET \/v3\/avatars\/looks\?/, { json: { data: [{ id: 'mara', name: 'Mara' }], has_more: false } }],
   [
-    /^heygen GET \/v2\/video_translate\//,
-    after({ json: { data: { status: 'running' } } }, (at) => ({
-      json: { data: { status: 'success', video_url: at('film.mp4') } },
-    })),
+    /^heygen GET \/v3\/voices\?type=private/,
+    { json: { data: [{ voice_id: 'own-voice', name: 'Meine', language: 'German' }] } },
   ],
-  [/^heygen POST \/v2\/video\/generate$/, { json: { data: { video_id: 'job-1' } } }],
   [
-    /^heygen GET \/v3\/videos\//,
+    /^heygen GET \/v3\/voices\?/,
+    { json: { data: [{ voice_id: 'lena', name: 'Lena', language: 'German' }], has_more: false } },
+  ],
+  [/^heygen POST \/v3\/assets$/, ({ at }) => ({ json: { data: { asset_id: 'a', url: at('film.mp4') } } })],
+  [/^heygen POST \/v3\/video-translations$/, { json: { data: { video_translation_ids: ['job-1'] } } }],
+  [/^heygen POST \/v3\/videos$/, { json: { data: { video_id: 'job-1', status: 'waiting' } } }],
+  [
+    /^heygen GET \/v3\/(videos|video-translations)\/[^/]+$/,
     after({ json: { data: { status: 'processing' } } }, (at) => ({
       json: { data: { status: 'completed', video_url: at('film.mp4') } },
     })),
@@ -169,6 +164,18 @@ export interface Refusal extends CloudAnswer {
   status: number
 }
 
+/** What the service would refuse: a key in the wrong place, or an order that it doesn't take. */
+function refusalOf({ service, method, path, headers, fields }: CloudRequest): CloudAnswer | null {
+  if (!Object.hasOwn(WORDS, service)) return null
+  const { wrongKey, wrongOrder } = WORDS[service as PaidService]
+  const [header, before] = KEY_PLACES[service as PaidService] ?? []
+  if (header && !new RegExp(`^${before}[^ ]`).test(String(headers[header] ?? ''))) return wrongKey
+  if (method !== 'POST') return null
+  const order = ORDERS.find(([name]) => name.test(`${service} ${path}`))
+  const fault = order && faultIn(fields, order[1])
+  return fault ? wrongOrder(fault) : null
+}
+
 /** Answers as all services together, and keeps what they were asked. */
 export function createCloud(at: Situation['at'], refusals: Refusal[] = []) {
   const requests: CloudRequest[] = []
@@ -184,6 +191,8 @@ export function createCloud(at: Situation['at'], refusals: Refusal[] = []) {
       requests.push(request)
       const refused = refusals.findIndex((refusal) => refusal.service === service)
       if (refused >= 0) return refusals.splice(refused, 1)[0]!
+      const refusal = refusalOf(request)
+      if (refusal) return refusal
       const answer = ROUTES.find(([route]) => route.test(`${service} ${method} ${path}`))?.[1]
       if (!answer) return { status: 404, json: { error: { message: 'Not found' } } }
       return typeof answer === 'function' ? answer({ at, times }) : answer

@@ -53,17 +53,22 @@ export async function startCloud(refusals: Refusal[] = []) {
       status = 200,
       json,
       file,
+      picture,
       headers,
     } = cloud.answer({
       service,
       method: request.method ?? 'GET',
       path: `/${rest.join('/')}${query}`,
       fields: await fieldsOf(request, bytes),
+      headers: request.headers,
       ...(key && { key: String(key) }),
     })
     const type = file ? typeOf(file) : 'application/json'
+    const said = picture
+      ? { data: [{ b64_json: (await fileBytes('picture.png')).toString('base64') }] }
+      : json
     response.writeHead(status, { 'content-type': type, ...headers })
-    response.end(file ? await fileBytes(file) : JSON.stringify(json ?? {}))
+    response.end(file ? await fileBytes(file) : typeof said === 'string' ? said : JSON.stringify(said ?? {}))
   })
   const env = Object.fromEntries(
     SERVICES.map((service) => [`ZQ_${service.toUpperCase()}_BASE`, `${server.url}/${service}`]),

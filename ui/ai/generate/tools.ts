@@ -27,7 +27,7 @@ export interface GenerationToolSpec {
   icon: string
   placeholder: string
   attach?: { types: readonly MediaKind[]; icon: string; title: string; required?: boolean }
-  model?: { label: string; options: readonly ModelOption[]; default: string; dynamic?: 'voices' }
+  model?: { label: string; options: readonly ModelOption[]; default: string; dynamic?: 'voices' | 'avatars' }
   ratio?: { title: string; options: readonly RatioOption[]; default: string }
   duration?: { title: string }
   promptOptional?: boolean
@@ -116,6 +116,8 @@ const GENERATION_TOOLS: readonly GenerationToolSpec[] = [
     label: 'Avatar-Videos',
     icon: 'account_circle',
     placeholder: 'Skript eingeben — der Avatar spricht diesen Text…',
+    model: { label: 'Figur', options: [], default: '', dynamic: 'avatars' },
+    ratio: { title: 'Seitenverhältnis', options: ratioOptions('9:16', '16:9'), default: '16:9' },
     isHeard: true,
   },
   {

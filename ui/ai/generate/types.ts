@@ -31,6 +31,8 @@ export interface RunnerInput {
   duration: number
   attachment: GenerationAttachment | null
   voice: VoiceOption | null
+  /** How a figure speaks that its service draws: a voice of that service. */
+  avatarVoice?: string | null
   /** The picture that a film ends with, where the model can. */
   endPicture?: GenerationAttachment | null
   /** What somebody in the film says, where the model can move mouths. */

@@ -1,4 +1,4 @@
-import { storeJson } from '@/common/basics'
+import { storedList, storeJson } from '@/common/basics'
 import type { CloudVideoProvider } from '@/common/generation'
 import { inNewPlace } from '@/common/media'
 import type { MediaKind } from '@/common/project'
@@ -26,8 +26,6 @@ export interface Order extends ServiceJob {
 const STORAGE = 'zerquill_open_orders'
 /** Services throw their results away after some days. */
 const KEPT_MS = 3 * 24 * 3600_000
-/** Orders of older versions name the model. */
-const FORMERLY_SORA: ServiceJob['service'] = 'openai'
 
 /** While the storage is full, this page alone knows what was paid for. */
 let unstored: readonly Order[] | null = null
@@ -35,14 +33,7 @@ let unstored: readonly Order[] | null = null
 /** What was ordered and has not arrived yet; it is still there after the application was closed. */
 export function openOrders(): Order[] {
   if (unstored) return [...unstored]
-  try {
-    const orders: unknown = JSON.parse(localStorage.getItem(STORAGE) ?? '[]', (name, value) =>
-      name === 'service' && value === 'sora' ? FORMERLY_SORA : value,
-    )
-    return Array.isArray(orders) ? orders.filter(({ at }) => Date.now() - at < KEPT_MS) : []
-  } catch {
-    return []
-  }
+  return storedList<Order>(STORAGE).filter(({ at }) => Date.now() - at < KEPT_MS)
 }
 
 function write(orders: readonly Order[]) {

@@ -9,7 +9,7 @@ export async function resumeJob(
   onProgress: OnRunnerProgress,
   signal: AbortSignal,
 ): Promise<string> {
-  const { heygen, VIDEO_SERVICES } = await loadCloud()
-  if (service === 'heygen') return waitForAvatar(heygen, (job as { id: string }).id, onProgress, signal)
+  if (service === 'heygen') return waitForAvatar((job as { id: string }).id, onProgress, signal)
+  const { VIDEO_SERVICES } = await loadCloud()
   return VIDEO_SERVICES[service].resume(job, onProgress)
 }

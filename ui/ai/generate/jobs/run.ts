@@ -136,10 +136,11 @@ async function fetchOrder(order: Order): Promise<void> {
 const markOf = (given: RunnerInput['attachment'] | undefined) =>
   given ? `${given.name} ${given.file.size}` : ''
 
-const requestOf = ({ prompt, model, ratio, duration, ...files }: RunnerInput) =>
+const requestOf = ({ prompt, model, ratio, duration, avatarVoice, ...files }: RunnerInput) =>
   JSON.stringify([
     ...[prompt, model, ratio, duration],
     ...[files.attachment, files.endPicture, files.recording].map(markOf),
+    ...(avatarVoice ? [avatarVoice] : []),
   ])
 
 export async function startJob(toolId: string, title: string, input: RunnerInput): Promise<void> {

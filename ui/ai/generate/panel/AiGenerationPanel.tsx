@@ -19,8 +19,9 @@ import type { GenerationAttachment, VoiceOption } from '../types'
 import { mediaItemToAttachment } from './attachment'
 import { ExtraAttachment } from './ExtraAttachment'
 import { LocalModelNote } from './LocalModelNote'
-import { GenerationPromptBox } from './PromptBox'
+import { ChoiceMenu, GenerationPromptBox } from './PromptBox'
 import { GenerationResultView } from './ResultView'
+import { useAvatars } from './useAvatars'
 import { useVoices } from './useVoices'
 import { VideoChoiceNote } from './VideoChoiceNote'
 import { AUTOMATIC, useVideoChoice } from './videoChoice'
@@ -35,6 +36,8 @@ const settings = createStore({
   styleId: null as string | null,
   models: {} as Readonly<Record<string, string>>,
 })
+/** Stands beside the tools among what was chosen. */
+const AVATAR_VOICE = 'avatar-voice'
 type Settings = ReturnType<typeof settings.get>
 const choose = (part: Partial<Settings>) => settings.set((before) => ({ ...before, ...part }))
 
@@ -52,10 +55,13 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   const voices = useVoices(isSpeech ? (spec.model!.options as readonly VoiceOption[]) : null)
   const job = useStoreSelector(generationJobs, (jobs) => jobs[spec.id]) ?? IDLE
 
-  const options = (isSpeech ? voices : spec.model?.options) ?? []
+  const isAvatar = spec.model?.dynamic === 'avatars'
+  const avatars = useAvatars(isAvatar)
+  const avatarVoice = models[AVATAR_VOICE] ?? avatars.voices[0]?.id ?? null
+  const options = (isSpeech ? voices : isAvatar ? avatars.figures : spec.model?.options) ?? []
   const wished = models[spec.id]
   // Nobody speaks in place of a chosen voice; without a choice it is the first that can.
-  const model = wished ?? (isSpeech ? options[0]?.id : spec.model?.default) ?? null
+  const model = wished ?? (isSpeech || isAvatar ? options[0]?.id : spec.model?.default) ?? null
   const chosen = options.find(({ id }) => id === model)
   const ratios = spec.ratio?.options.map(({ id }) => id) ?? []
   const ratio = [anyRatio, projectRatio].find((id) => id && ratios.includes(id)) ?? spec.ratio?.default ?? ''
@@ -68,7 +74,7 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   const isWritten = prompt.trim() !== ''
   const isReady = spec.promptOptional || isWritten || (spec.id === 'ki-video' && attachment !== null)
   const isAway = isSpeech && voices !== null && !chosen
-  const hasEngine = isSpeech ? Boolean(chosen) : model !== AUTOMATIC || Boolean(choice?.engine)
+  const hasEngine = isSpeech || isAvatar ? Boolean(chosen) : model !== AUTOMATIC || Boolean(choice?.engine)
   const canSend = !job.running && isReady && hasEngine && (!spec.attach?.required || attachment !== null)
   const title = prompt.trim() || spec.label
   const hasStart = isFilm && attachment?.type === 'image'
@@ -83,6 +89,7 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
       endPicture: canEnd ? endPicture : null,
       recording: canSpeak ? recording : null,
       voice: (chosen as VoiceOption | undefined) ?? null,
+      avatarVoice: isAvatar ? avatarVoice : null,
       prompt: isFilm ? withStyle(prompt, styleById(styleId)) : prompt,
       model: choice?.engine?.id ?? model,
     })
@@ -117,6 +124,11 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
           {options.length > 0 ? 'Die gewählte Stimme ist gerade nicht bereit. Wähle eine andere.' : NO_VOICE}
         </p>
       )}
+      {avatars.reason && (
+        <p role="status" className="px-1 text-warning text-xs">
+          {avatars.reason}
+        </p>
+      )}
       <GenerationPromptBox
         {...{ spec, prompt, attachment, options, model, ratio, duration, limits, canSend }}
         running={job.running}
@@ -128,6 +140,14 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
         onDuration={(seconds) => choose({ duration: seconds })}
         onSend={send}
       >
+        {isAvatar && avatars.voices.length > 0 && (
+          <ChoiceMenu
+            label="Stimme der Figur"
+            options={avatars.voices}
+            chosen={avatarVoice}
+            onChoose={(id) => choose({ models: { ...models, [AVATAR_VOICE]: id } })}
+          />
+        )}
         {isFilm && (
           <>
             {canEnd && (

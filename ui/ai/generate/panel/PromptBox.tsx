@@ -14,13 +14,14 @@ import type { GenerationAttachment } from '../types'
 
 const PROMPT_BOX_MAX_HEIGHT = 200
 
-function ModelMenu({
-  spec,
-  options,
-  model,
-  onModel,
-}: Pick<PromptBoxProps, 'spec' | 'options' | 'model' | 'onModel'>) {
-  const label = spec.model!.label
+interface ChoiceProps {
+  label: string
+  options: readonly ModelOption[]
+  chosen: string | null
+  onChoose: (id: string) => void
+}
+
+export function ChoiceMenu({ label, options, chosen, onChoose }: ChoiceProps) {
   return (
     <MenuButton
       title={label}
@@ -29,12 +30,12 @@ function ModelMenu({
         label: name,
         hint: badge,
         title: desc,
-        checked: id === model,
-        onSelect: () => onModel(id),
+        checked: id === chosen,
+        onSelect: () => onChoose(id),
       }))}
       className="flex h-7 min-w-0 max-w-full items-center gap-1 rounded-full px-2 text-muted text-xs hover:bg-text/8 hover:text-text"
     >
-      <span className="truncate">{options.find(({ id }) => id === model)?.name ?? label}</span>
+      <span className="truncate">{options.find(({ id }) => id === chosen)?.name ?? label}</span>
       <Icon name="expand_more" size={14} />
     </MenuButton>
   )
@@ -159,7 +160,7 @@ export function GenerationPromptBox(props: PromptBoxProps) {
         <span className="flex-1" />
         {props.children}
         {spec.model && options.length > 1 && (
-          <ModelMenu spec={spec} options={options} model={model} onModel={props.onModel} />
+          <ChoiceMenu label={spec.model.label} options={options} chosen={model} onChoose={props.onModel} />
         )}
         {spec.ratio && (
           <MenuButton

@@ -1,38 +1,28 @@
 import { loadCloud } from '@/making/generation'
-import { JobFailedError } from '@/making/world/services'
 import type { OnRunnerProgress, Runner } from '../types'
 
-type HeyGen = Awaited<ReturnType<typeof loadCloud>>['heygen']
-
+/** Waits for what HeyGen was asked for, now or earlier. */
 export async function waitForAvatar(
-  heygen: HeyGen,
-  videoId: string,
+  id: string,
   onProgress: OnRunnerProgress,
   signal?: AbortSignal,
 ): Promise<string> {
-  const video = await heygen.pollHeyGenVideo(videoId, {
+  const { heygen } = await loadCloud()
+  return heygen.waitForAvatar(id, {
     signal,
     onProgress: ({ attempt, maxAttempts }) =>
       onProgress(Math.min(95, 5 + Math.round((attempt / maxAttempts) * 90))),
   })
-  if (video.status === 'failed')
-    throw new JobFailedError('HeyGen', video.error?.message || 'HeyGen-Rendering fehlgeschlagen.')
-  const url = video.video_url || video.url
-  if (!url) throw new Error('HeyGen lieferte keine Video-URL.')
-  return url
 }
 
-export const runAvatarGeneration: Runner = async ({ prompt, signal, onOrdered }, onProgress) => {
+export const runAvatarGeneration: Runner = async (input, onProgress) => {
+  const { prompt: text, model: avatarId, avatarVoice: voiceId, ratio: aspectRatio } = input
+  if (!avatarId || !voiceId) throw new Error('Wähle zuerst eine Figur und ihre Stimme.')
   const { heygen } = await loadCloud()
-  if (!heygen.isHeyGenAvailable())
-    throw new Error(
-      'Für sprechende Figuren fehlt der Schlüssel von HeyGen: Trage ihn in den Einstellungen unter „API-Schlüssel“ ein.',
-    )
-  const { videoId } = await heygen.createAvatarVideo({ text: prompt })
-  if (!videoId) throw new Error('HeyGen hat keine Video-ID zurückgegeben.')
-  onOrdered?.({ service: 'heygen', job: { id: videoId } })
+  const id = await heygen.createAvatarVideo({ text, avatarId, voiceId, aspectRatio })
+  input.onOrdered?.({ service: 'heygen', job: { id } })
   onProgress(5)
-  const url = await waitForAvatar(heygen, videoId, onProgress, signal)
+  const url = await waitForAvatar(id, onProgress, input.signal)
   onProgress(100)
   return { type: 'video', url }
 }

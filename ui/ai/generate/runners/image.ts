@@ -7,12 +7,12 @@ import type { Runner } from '../types'
 import { attachedFile } from './attached'
 import { waitingIn } from './waiting'
 
-const SIZES: Readonly<Record<string, { width: number; height: number; openai: string }>> = {
-  '1:1': { width: 1024, height: 1024, openai: '1024x1024' },
-  '16:9': { width: 1344, height: 768, openai: '1792x1024' },
-  '9:16': { width: 768, height: 1344, openai: '1024x1792' },
-  '4:3': { width: 1152, height: 896, openai: '1024x1024' },
-  '3:4': { width: 896, height: 1152, openai: '1024x1024' },
+const SIZES: Readonly<Record<string, { width: number; height: number }>> = {
+  '1:1': { width: 1024, height: 1024 },
+  '16:9': { width: 1344, height: 768 },
+  '9:16': { width: 768, height: 1344 },
+  '4:3': { width: 1152, height: 896 },
+  '3:4': { width: 896, height: 1152 },
 }
 
 const HF_INFERENCE_BASE_URL = 'https://router.huggingface.co/hf-inference/models'
@@ -61,7 +61,7 @@ async function generateHuggingFaceImage(
 
 export const runImageGeneration: Runner = async (input, onProgress) => {
   const { prompt, model, ratio, attachment, signal } = input
-  const { width, height, openai: size } = SIZES[ratio] ?? SIZES['1:1']!
+  const { width, height } = SIZES[ratio] ?? SIZES['1:1']!
   const working = await inEnglish(prompt, signal)
   const id = model ?? ''
   const [provider, name] = id.includes(':') ? (id.split(/:(.*)/s) as [string, string]) : ['bfl', id]
@@ -81,7 +81,6 @@ export const runImageGeneration: Runner = async (input, onProgress) => {
           aspectRatio: ratio,
           ...(name && { model: name }),
           referenceImageBase64: reference?.base64,
-          referenceImageMimeType: reference?.mimeType,
         }),
         180,
         'Flux',
@@ -95,7 +94,11 @@ export const runImageGeneration: Runner = async (input, onProgress) => {
     },
     openai: () =>
       withTimeLimit(
-        cloud.openai.generateImage(instruction, { model: name, size, referenceImageFile: file ?? undefined }),
+        cloud.openai.generateImage(instruction, {
+          model: name,
+          size: `${width}x${height}`,
+          referenceImageFile: file ?? undefined,
+        }),
         // Its own word is two minutes; what comes later is paid for all the same.
         180,
         'OpenAI',

@@ -32,7 +32,6 @@ vi.mock('@/making/generation', () => ({
     VIDEO_SERVICES: {
       runway: { generate: note('runway', { url: 'r' }) },
       fal: { generate: note('fal', { url: 'f' }) },
-      openai: { generate: note('sora', { url: 'o' }) },
     },
   }),
 }))
@@ -79,7 +78,7 @@ it.each([
   ['bfl:flux-pro-1.1', 'flux', { model: 'flux-pro-1.1', width: 1344, height: 768 }],
   ['flux-pro-1.1', 'flux', { model: 'flux-pro-1.1' }],
   ['comfy:qwen-image-2.1-turbo', 'comfy', { model: 'comfy:qwen-image-2.1-turbo', references: [] }],
-  ['openai:gpt-image-1', 'openai', { model: 'gpt-image-1', size: '1792x1024' }],
+  ['openai:gpt-image-2.6-sunburst', 'openai', { model: 'gpt-image-2.6-sunburst', size: '1344x768' }],
 ])('a picture by %s is drawn by %s', async (model, service, options) => {
   expect((await run('ki-bild', { model })).url).not.toBe('')
   expect(called.by).toEqual([[service, 'Wolf im Schnee', expect.objectContaining(options)]])
@@ -89,7 +88,7 @@ it('a picture that takes its service two minutes arrives', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   called.drawsMs = 120_000
-  const drawn = run('ki-bild', { model: 'openai:gpt-image-1' }).then(({ url }) => url, String)
+  const drawn = run('ki-bild', { model: 'openai:gpt-image-2.6-sunburst' }).then(({ url }) => url, String)
   await vi.advanceTimersByTimeAsync(called.drawsMs)
   called.drawsMs = 0
   expect(await drawn).toBe('o')
@@ -99,7 +98,6 @@ it.each([
   ['gen4.5', 7, 'runway', { duration: 5, model: 'gen4.5' }],
   ['gen4.5', 8, 'runway', { duration: 10 }],
   ['ltx-2.5-local', 5, 'comfy', { model: 'ltx-2.5-local', maxPollSeconds: 1800 }],
-  ['sora-2', 8, 'sora', { model: 'sora-2', duration: 8 }],
 ])('a film by %s of %i s is made by %s', async (model, duration, service, options) => {
   await run('ki-video', { model, duration })
   expect(called.by).toEqual([

@@ -107,6 +107,6 @@ test.each([
 })
 
 test('a service that was chosen earlier stands among the models that can be chosen', () => {
-  const brief = { ...DEFAULT_AUTO_BRIEF, engineId: 'sora-2' }
-  expect(videoOptions(brief, factsOf(brief)).map(({ label }) => label)).toContain('Sora 2')
+  const brief = { ...DEFAULT_AUTO_BRIEF, engineId: 'seedance-1.5' }
+  expect(videoOptions(brief, factsOf(brief)).map(({ label }) => label)).toContain('Seedance 1.5 Pro')
 })

@@ -1,0 +1,9 @@
+import { cloudService } from './service'
+
+export const runway = cloudService({
+  service: 'runway',
+  label: 'Runway',
+  base: 'https://api.dev.runwayml.com/v1',
+  noKey: 'Configure your Runway API key in Settings',
+  headers: { 'X-Runway-Version': '2024-11-06' },
+})
