@@ -160,11 +160,27 @@ test.each([
   expect(found).toEqual(faults.map((fault) => expect.stringContaining(fault)))
 })
 
-test('a picture of Frau Müller is not one of Frau Schmidt', () => {
-  const women = ['Müller', 'Schmidt'].map((name) => ({ ...entities[0]!, id: name, name: `Frau ${name}` }))
-  const scene = sceneOf([{ subject_action: 'Frau Müller slams the door', entity_ids: ['ida'] }])
-  const found = sceneGrammarFaults(scene, [...entities, ...women], 'de').join()
-  expect(found).toContain('is about Frau Müller, but')
+test.each<[string, string, string[], string | null]>([
+  ['Frau Müller slams the door', 'Ida', ['Frau Müller', 'Frau Schmidt'], 'Frau Müller'],
+  ['Frau Kern slams the door', 'Frau Kern', ['Herr Kern'], null],
+  ['Kern slams the door', 'Frau Kern', ['Herr Kern'], null],
+  ['Frau Kern hands Herr Kern the key', 'Frau Kern', ['Herr Kern'], 'Herr Kern'],
+  ['Anton opens the case', 'Anton', ['Der junge Anton'], null],
+  ['Der junge Anton opens the case', 'Der junge Anton', ['Anton'], null],
+  ['Der junge Anton opens the case', 'Anton', ['Der junge Anton'], 'Der junge Anton'],
+])('a picture in which "%s" and that lists %s', (action, listed, others, missing) => {
+  const people = [listed, ...others].map((name) => ({
+    ...entities[0]!,
+    id: name === 'Ida' ? 'ida' : name,
+    name,
+  }))
+  const scene = sceneOf([{ subject_action: action, entity_ids: ['ida'] }])
+  scene.shots[0]!.entityIds = [people[0]!.id]
+  const found = sceneGrammarFaults(scene, [entities[3]!, ...people], 'de').find((text) =>
+    text.includes('is about'),
+  )
+  if (missing) expect(found).toContain(`is about ${missing}, but`)
+  else expect(found).toBeUndefined()
 })
 
 test('two people who talk for long are shown together now and then', () => {

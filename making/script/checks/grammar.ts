@@ -1,8 +1,7 @@
 import { quoted, type VideoForm } from '../kinds'
 import type { Entity, Scene, Side } from '../records'
 import { firstSideFlip, firstUnstagedGroupShot } from '../stage/flips'
-import { callName, namedCharacters } from '../words/characters'
-import { wholeWords } from '../words/values'
+import { namedCharacters, spokenOf } from '../words/characters'
 import { allFaults, type Check, check } from './check'
 import { cameraCoverageFaults } from './coverage'
 import {
@@ -11,7 +10,7 @@ import {
   firstTeleport,
   tooManyCloseUps,
 } from './scene'
-import { movementOf, nameOf } from './terms'
+import { lineOf, movementOf, nameOf } from './terms'
 import { viewFaults } from './views'
 
 export interface GrammarOptions {
@@ -41,17 +40,15 @@ const OPENING_TEXTS: Readonly<Record<Opening['why'], (found: Opening, names: str
     `The first picture of this scene has no "stage" for ${quoted(missing)}. Give each of them a "side" and "faces", so the viewer sees where everyone stands.`,
 }
 
-/** The first picture whose words speak of somebody that it does not list. */
+/** The first picture whose words speak of somebody that it does not list; where a screenplay says who is in it, that holds. */
 function firstUnlistedPerson({ scene, entities }: GrammarContext) {
-  const people = namedCharacters(entities).map(({ id, name }) => ({
-    id,
-    name,
-    called: wholeWords([callName(name)]),
-  }))
+  const people = namedCharacters(entities)
   for (const shot of scene.shots) {
-    const text = `${shot.subjectAction} ${shot.action}`
-    const names = people.filter(({ id, called }) => !shot.entityIds.includes(id) && called.test(text))
-    if (names.length > 0) return { shot, names: names.map(({ name }) => name) }
+    if (lineOf(shot, scene)?.inFrame) continue
+    const names = spokenOf(`${shot.subjectAction} ${shot.action}`, people)
+      .filter((meant) => !meant.some(({ id }) => shot.entityIds.includes(id)))
+      .flatMap((meant) => meant.map(({ name }) => name))
+    if (names.length > 0) return { shot, names }
   }
   return null
 }

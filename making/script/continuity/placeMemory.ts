@@ -24,7 +24,7 @@ export function placeMemoryByEnvironment(
     const entries = shots.flatMap(({ stage }) => stage).filter((entry) => !places.has(entry.id))
     const made = shots.flatMap(({ changes }) => changes)
     const before = memories.get(environmentId)?.changes ?? []
-    for (const other of memories.values()) other.changes = stillTrueAfter(other.changes, made, entities)
+    for (const other of memories.values()) other.changes = stillTrueAfter(other.changes, made)
     memories.set(environmentId, {
       sceneId: id,
       sceneTitle: title ?? '',
@@ -37,7 +37,7 @@ export function placeMemoryByEnvironment(
           ]),
         ).values(),
       ],
-      changes: lastingChanges(before, made, entities),
+      changes: lastingChanges(before, made),
       lastFrame: shots.at(-1)!.continuity.lastFrameHint ?? '',
     })
   }

@@ -16,6 +16,7 @@ import type { WordBudget } from './budget'
 import { proseFaults } from './checks'
 import { askForFlowFaults } from './flow'
 import { type Draft, formOf, type ProseRequest, proseSystemPrompt, proseUserPrompt } from './prompts'
+import { onlySpoken } from './spoken'
 
 /** The words alone, from a model that wrapped them in a fence or an object after all. */
 function cleanProseAnswer(answer: string): string {
@@ -102,7 +103,7 @@ export async function askForProse(question: ProseQuestion): Promise<ProseAnswer>
     const fullText = await askForWhole((soFar) =>
       callModel(transport, { messages: [...messages, ...soFar], ...room }, onRequestId),
     )
-    const text = withoutLabels(cleanProseAnswer(fullText), entities)
+    const text = onlySpoken(withoutLabels(cleanProseAnswer(fullText), entities))
     const faults = proseFaults(text, {
       ...question,
       entities,

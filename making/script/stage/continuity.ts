@@ -118,7 +118,7 @@ function stageScene(scene: Scene, memory: PlaceMemory | undefined, names: Names)
       const steps = travel === 'away' ? 1 : travel === 'toward' ? -1 : 0
       const position = first && positions.get(first)
       if (steps && position) positions.set(first, stepped(position, steps))
-      changes = lastingChanges(changes, made, [...names.values()])
+      changes = lastingChanges(changes, made)
     }
     opensWith = group.findLast((shot) => shot.continuity.lastFrameHint)?.continuity.lastFrameHint ?? ''
   }
@@ -136,8 +136,7 @@ export function addStageContinuity(storyboard: Storyboard): Storyboard {
     const place = scene.environmentId
     const [staged, memory] = stageScene(scene, place ? memories.get(place) : undefined, names)
     const made = scene.shots.flatMap(({ changes }) => changes)
-    for (const other of memories.values())
-      other.changes = stillTrueAfter(other.changes, made, storyboard.entities)
+    for (const other of memories.values()) other.changes = stillTrueAfter(other.changes, made)
     if (place) memories.set(place, memory)
     return staged
   })

@@ -1,7 +1,7 @@
 import { isTitle, meantBy } from '@/common/details'
 import type { Entity } from '../records'
 import { wordsOf } from './sentences'
-import { cleanText } from './values'
+import { cleanText, wholeWords } from './values'
 
 type Named = Pick<Entity, 'id' | 'kind' | 'name'>
 
@@ -22,6 +22,26 @@ export function callName(name: string): string {
   const words = wordsOf(name)
   const isDescribed = ARTICLES.has(words[0]?.toLowerCase() ?? '')
   return (isDescribed ? words.at(-1) : words.find((word) => !isTitle(word))) ?? words[0] ?? name
+}
+
+/** Of whom a text speaks: "Frau Kern" is one, and of "Kern" alone it may be each who is called so. */
+export function spokenOf<T extends Named>(text: string, people: readonly T[]): T[][] {
+  const found: T[][] = []
+  let rest = text
+  const find = (name: string, meant: T[]) => {
+    const words = new RegExp(wholeWords([name]).source, 'giu')
+    if (!words.test(rest)) return
+    found.push(meant)
+    rest = rest.replace(words, ' ')
+  }
+  // The longest name first: "Der junge Anton" is not Anton.
+  for (const person of people.toSorted((a, b) => b.name.length - a.name.length)) find(person.name, [person])
+  for (const call of new Set(people.map(({ name }) => callName(name))))
+    find(
+      call,
+      people.filter(({ name }) => callName(name) === call),
+    )
+  return found
 }
 
 /** Whom or what a model means, by the id or the name; nobody where that could be two. */

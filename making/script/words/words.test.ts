@@ -106,13 +106,12 @@ test.each([
 })
 
 test.each([
-  ['the gold key lies in the soil', 'Paul holds the gold key in his hand', true],
-  ['the gold key is on the table', 'Paul takes the gold key', true],
-  ["the gold key is in Paul's hand", 'the gold key is in the lock', true],
-  ['the gold key is clean', 'Paul holds the gold key', false],
-  ['the gold key lies broken on the floor', 'Paul holds the gold key', false],
+  ['the gold key lies in the soil', 'the key is in the lock', true],
+  ['Paul holds the gold key', 'the key lies on the table', true],
+  ['two plates stand on the table', 'one plate stands on the table', true],
+  ['two plates stand on the table', 'the table is overturned', true],
+  ['two plates stand on the table', 'a candle burns on the table', false],
   ['the gate is open', 'Paul holds the gold key', false],
 ])('after "%s", "%s": the first is over: %s', (earlier, change, isOver) => {
-  const key = { id: 'gold_key', kind: 'object' } as Entity
-  expect(lastingChanges([earlier], [change], [key])).toEqual(isOver ? [change] : [earlier, change])
+  expect(lastingChanges([earlier], [change])).toEqual(isOver ? [change] : [earlier, change])
 })
