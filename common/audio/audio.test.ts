@@ -13,6 +13,7 @@ import {
   decodeWavToAudioBuffer,
   duckingAt,
   isTrackAudible,
+  levelsOf,
   soundSourceOf,
   speechSpansOf,
   toPcm16,
@@ -202,6 +203,21 @@ describe('the notes of a sound', () => {
     expect(bands.amplitude[12]).toBe(1)
     const levels = (['bass', 'mid', 'treble'] as const).map((band) => [bands[band][12]!, band] as const)
     expect(levels.sort(([a], [b]) => b - a)[0]![1]).toBe(loudest)
+  })
+
+  test('move a picture as far as the drum does, however quiet they are beside it', async () => {
+    const beat = (hertz: number, amplitude: number, every: number) => (i: number) =>
+      i % every < 9600 ? amplitude * Math.sin((2 * Math.PI * hertz * i) / 48_000) : 0
+    const [drum, cymbal] = [beat(80, 0.8, 24_000), beat(9000, 0.02, 32_000)]
+    const song = Float32Array.from({ length: 480_000 }, (_, i) => drum(i) + cymbal(i))
+    const pieces = [{ first: 0, bands: await analyzeAudioBands(song, 48_000, 25) }]
+    for (const band of ['bass', 'treble'] as const) {
+      const levels = levelsOf(band, pieces, 250)
+      expect([Math.max(...levels), Math.min(...levels)], band).toEqual([1, expect.closeTo(0, 1)])
+    }
+    const hum = [{ first: 0, bands: await analyzeAudioBands(tone(100), 48_000, 25) }]
+    // The first and the last frame hold its beginning and end.
+    expect(Math.max(...levelsOf('treble', hum, 25).slice(1, -1))).toBeLessThan(0.1)
   })
 
   test('become keyframes only where they change', async () => {

@@ -6,10 +6,12 @@ const SIZE = 2048
 const BASS_BELOW = 250
 const MID_BELOW = 4000
 
-export type AudioBand = 'amplitude' | 'bass' | 'mid' | 'treble' | 'all'
+const NOTES = ['bass', 'mid', 'treble'] as const
+
+export type AudioBand = 'amplitude' | (typeof NOTES)[number] | 'all'
 
 /** One level from 0 to 1 for each frame of the film. */
-type AudioBands = Record<AudioBand, Float32Array> & { frameCount: number }
+type AudioBands = Record<Exclude<AudioBand, 'all'>, Float32Array> & { frameCount: number }
 
 /** Frames between which the page may answer its user. */
 const FRAMES_AT_ONCE = 500
@@ -50,8 +52,37 @@ export async function analyzeAudioBands(
     mid[frame] = level(bassEnd, midEnd, 8)
     treble[frame] = level(midEnd, SIZE / 2, 12)
   }
-  const all = bass.map((low, i) => (low + mid[i]! + treble[i]!) / 3)
-  return { amplitude, bass, mid, treble, all, frameCount }
+  return { amplitude, bass, mid, treble, frameCount }
+}
+
+/** Share of the frames that may be louder than what counts as loud. */
+const LOUDEST = 0.02
+/** What is so quiet, or so much quieter than another band, is nothing to hear. */
+const SILENT = 5e-5
+const FAINT = 1e-3
+
+/**
+ * What moves with a sound that lies in pieces. Each band counts by its own loud moments: cymbals have a hundredth of a
+ * drum's power, and are heard as well.
+ */
+export function levelsOf(
+  band: AudioBand,
+  pieces: readonly { first: number; bands: AudioBands }[],
+  frameCount: number,
+): Float32Array {
+  const joined = (name: Exclude<AudioBand, 'all'>) => {
+    const levels = new Float32Array(frameCount)
+    for (const { first, bands } of pieces) levels.set(bands[name].subarray(0, frameCount - first), first)
+    return levels
+  }
+  if (band === 'amplitude') return joined(band)
+  const notes = NOTES.map(joined)
+  const loud = notes.map((levels) => levels.toSorted()[Math.floor((1 - LOUDEST) * (frameCount - 1))]!)
+  const least = Math.max(SILENT, FAINT * Math.max(...loud))
+  const [bass, mid, treble] = notes.map((levels, i) =>
+    levels.map((level) => Math.min(1, level / Math.max(least, loud[i]!))),
+  ) as [Float32Array, Float32Array, Float32Array]
+  return band === 'all' ? bass.map((low, i) => (low + mid[i]! + treble[i]!) / 3) : { bass, mid, treble }[band]
 }
 
 /** Smaller changes get no keyframe of their own. */

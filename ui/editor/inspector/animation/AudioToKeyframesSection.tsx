@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { type AudioBand, analyzeAudioBands, audioKeyframes } from '@/common/audio'
+import { type AudioBand, analyzeAudioBands, audioKeyframes, levelsOf } from '@/common/audio'
 import { compositionWith } from '@/common/editing'
 import { filePathOf } from '@/common/media/address'
 import {
@@ -59,14 +59,13 @@ async function levelsDuring(
   item: MediaItem,
   { tracks, fps, band }: { tracks: readonly TimelineTrack[]; fps: number; band: AudioBand },
 ): Promise<Float32Array> {
-  const levels = new Float32Array(Math.max(1, Math.ceil(clip.duration * fps)))
+  const pieces = []
   for (const { from, length, source, rate } of heardParts(tracks, item, clip)) {
     const samples = await readSound(item, source, length * rate)
     const bands = await analyzeAudioBands(samples, RATE, fps / rate)
-    const first = Math.round(from * fps)
-    levels.set(bands[band].subarray(0, levels.length - first), first)
+    pieces.push({ first: Math.round(from * fps), bands })
   }
-  return levels
+  return levelsOf(band, pieces, Math.max(1, Math.ceil(clip.duration * fps)))
 }
 
 /** Lets a property of the clip move with a sound. */
