@@ -1,5 +1,6 @@
 export * from './caseMap'
 export * from './cue'
+export * from './likeNeighbour'
 export * from './lines'
 export * from './oneAtATime'
 export * from './overlays'

@@ -48,6 +48,7 @@ export function oneAtATime(captions: readonly ReadCaption[]): ReadCaption[] {
     const [first] = shown as [ReadCaption]
     const text = [...new Set(shown.map((caption) => caption.text))].join('\n')
     const words = shown.length === 1 && start === first.start ? first.words : undefined
-    return { start, end, text, ...(words && { words }) }
+    const position = shown.every((caption) => caption.position === first.position) && first.position
+    return { start, end, text, ...(words && { words }), ...(position && { position }) }
   })
 }

@@ -7,10 +7,14 @@ export interface ReadCaption {
   text: string
   /** Where the file says when each word is spoken. */
   words?: TimedWord[]
+  /** Where the file says that it stands; at the bottom when absent. */
+  position?: 'top' | 'center'
 }
 
 const TIME = String.raw`((?:\d{1,4}:)?\d{1,2}:\d{1,2}(?:[.,]\d{1,3})?)`
-const LINE = new RegExp(`${TIME}\\s{0,20}-->\\s{0,20}${TIME}`)
+const LINE = new RegExp(`${TIME}\\s{0,20}-->\\s{0,20}${TIME}(.*)`)
+/** In percent; a picture has room for about so many. */
+const LINE_SHARE = 100 / 15
 const WORD_TIME = new RegExp(`<${TIME}>`)
 
 const seconds = (clock: string) =>
@@ -57,6 +61,14 @@ function wordsOf(written: string, start: number, end: number): TimedWord[] | und
   add(first, 0, timeAt(0))
   for (let i = 0; i < timed.length; i += 2) add(timed[i + 1]!, timeAt(i), timeAt(i + 2))
   return words
+}
+
+/** Marks of its place count it as keys of a phone do; settings behind the times as lines from the top, or a share of the height. */
+function positionOf(settings: string, written: string): ReadCaption['position'] {
+  const key = Number(/\{\\an([1-9])/.exec(written)?.[1] ?? 0)
+  const [, line, share] = /(?:^|\s)line:(\d{1,3})(?:\.\d+)?(%?)/.exec(settings) ?? []
+  const height = line === undefined ? 100 : share ? Number(line) : Number(line) * LINE_SHARE
+  return key > 6 || height < 34 ? 'top' : key > 3 || height < 67 ? 'center' : undefined
 }
 
 /** A longer one would overflow the expression's stack. */
@@ -112,12 +124,14 @@ export function readCaptions(file: string): ReadCaption[] {
   const captions = places
     .flatMap((at, index): ReadCaption[] => {
       const next = places[index + 1]
-      const [start = 0, end = 0] = LINE.exec(lines[at]!)!.slice(1).map(seconds)
+      const [, from = '', to = '', settings = ''] = LINE.exec(lines[at]!)!
+      const [start, end] = [seconds(from), seconds(to)]
       const written = textBelow(lines.slice(at + 1, next), next !== undefined)
       const text = plain(written).trim()
       if (!text || text.length > LONGEST || !(end > start)) return []
       const words = wordsOf(written, start, end)
-      return [{ start, end, text, ...(words && { words }) }]
+      const position = positionOf(settings, written)
+      return [{ start, end, text, ...(words && { words }), ...(position && { position }) }]
     })
     .toSorted((a, b) => a.start - b.start)
   return withoutRepeats(captions)

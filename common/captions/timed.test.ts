@@ -23,6 +23,7 @@ test('caption files of both kinds are read, whatever writes their lines', () => 
       start: 62,
       end: 64,
       text: 'Ich bin da',
+      position: 'top',
       words: [
         { text: 'Ich', start: 0, end: 0.5 },
         { text: 'bin', start: 0.5, end: 1 },
@@ -31,6 +32,18 @@ test('caption files of both kinds are read, whatever writes their lines', () => 
     },
   ])
   expect(readCaptions('kein Untertitel')).toEqual([])
+})
+
+test.each([
+  ['', 'Hallo', undefined],
+  [' line:90%', 'Hallo', undefined],
+  [' align:start line:50%', 'Hallo', 'center'],
+  [' line:-1', 'Hallo', undefined],
+  ['', '{\\an8}Hallo', 'top'],
+  ['', '{\\an2}Hallo', undefined],
+])('a caption with "%s" behind its times that says %s stands at: %s', (settings, text, position) => {
+  const [read] = readCaptions(`1\n00:00:01,000 --> 00:00:03,000${settings}\n${text}\n`)
+  expect(read).toEqual({ start: 1, end: 3, text: 'Hallo', ...(position && { position }) })
 })
 
 test.each<[string, string, [start: number, end: number, text: string][]]>([

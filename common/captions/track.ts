@@ -1,7 +1,7 @@
 import { generateId } from '@/common/basics'
 import { emptyTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
 
-const isNamedForCaptions = ({ name }: Pick<TimelineTrack, 'name'>) => /^untertitel\b/i.test(name)
+const isNamedForCaptions = ({ name }: Pick<TimelineTrack, 'name'>) => /untertitel/i.test(name)
 
 /**
  * Whether a text says what is spoken, so that viewers may want it elsewhere than in the picture. Older projects tell
@@ -10,9 +10,23 @@ const isNamedForCaptions = ({ name }: Pick<TimelineTrack, 'name'>) => /^untertit
 export const isCaption = ({ id, captionData, isCaption }: TimelineClip) =>
   Boolean(captionData || isCaption || id?.startsWith('cap_'))
 
+/** The group that a clip is chosen and moved with. Captions only know by theirs which of them were made together. */
+export const groupIdOf = (clip: TimelineClip | undefined) =>
+  clip && !isCaption(clip) ? clip.groupId : undefined
+
 /** Titles belong elsewhere: what lies here goes into caption files, and comes and goes with them. */
 export const isForCaptions = (track: Pick<TimelineTrack, 'name' | 'clips'>) =>
-  isNamedForCaptions(track) || track.clips.some(({ captionData }) => captionData)
+  isNamedForCaptions(track) || track.clips.filter(isCaption).length > track.clips.length / 2
+
+/** What a track has of captions: all its texts where it is for them. */
+export function captionsOn(track: Pick<TimelineTrack, 'name' | 'clips'>): TimelineClip[] {
+  const isForAll = isForCaptions(track)
+  return track.clips.filter((clip) => isCaption(clip) || (isForAll && clip.type === 'text'))
+}
+
+/** In which language a caption is written, as a code such as "de"; unknown for those of earlier versions. */
+export const captionLanguage = ({ captionData, props }: TimelineClip): string | undefined =>
+  captionData?.language ?? props?.language
 
 export function newCaptionTrack(tracks: readonly Pick<TimelineTrack, 'name'>[]): TimelineTrack {
   const count = tracks.filter(isNamedForCaptions).length

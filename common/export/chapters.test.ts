@@ -11,10 +11,19 @@ test('a film has the chapters of its part of the project, each up to the next on
     ...more,
   })
   const markers = [mark(9), mark(2), mark(4, { label: '' }), mark(5, { isChapter: false }), mark(1)]
-  const chapters = chaptersOf(markers, { startSec: 2, endSec: 8.5 })
-  expect(chapters).toEqual([
+  const chaptersFrom = (startSec: number) => chaptersOf(markers, { startSec, endSec: 8.5 }, 'Urlaub')
+  expect(chaptersFrom(2)).toEqual([
     { startMs: 0, endMs: 2000, title: '2' },
     { startMs: 2000, endMs: 6500, title: 'Kapitel 2' },
+  ])
+  const starts = (startSec: number) => chaptersFrom(startSec).map(({ startMs, title }) => [title, startMs])
+  expect(starts(0).slice(0, 2)).toEqual([
+    ['Urlaub', 0],
+    ['1', 1000],
+  ])
+  expect(starts(3)).toEqual([
+    ['2', 0],
+    ['Kapitel 2', 1000],
   ])
 })
 
@@ -25,7 +34,7 @@ test('a chapter of which all pictures were cut out is none', () => {
     time: [0, 4, 4][i]!,
     isChapter: true,
   }))
-  const titles = chaptersOf(markers, { startSec: 0, endSec: 9 }).map(({ title, startMs, endMs }) => [
+  const titles = chaptersOf(markers, { startSec: 0, endSec: 9 }, 'Film').map(({ title, startMs, endMs }) => [
     title,
     startMs,
     endMs,

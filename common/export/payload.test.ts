@@ -44,6 +44,21 @@ test.each<[string, ExportSource, { startSec: number; endSec: number }]>([
     { tracks: [...tracks, { ...track({ type, start: 50 }), hidden: true }] },
     { startSec: 0, endSec: 10 },
   ]),
+  ...[
+    ['a caption that outlasts the last picture', { isCaption: true, start: 9, duration: 1.15 }, 10],
+    ['a caption behind it', { captionData: { text: 'Danke' }, start: 11, duration: 2 }, 10],
+    ['a name that outlasts it', { start: 7, duration: 5 }, 10],
+    ['credits', { start: 9.5, duration: 6 }, 15.5],
+  ].map(([name, words, endSec]): [string, ExportSource, { startSec: number; endSec: number }] => [
+    `what is seen and heard, and ${name}`,
+    { tracks: [...tracks, track({ type: 'text', ...(words as object) })] },
+    { startSec: 0, endSec: endSec as number },
+  ]),
+  [
+    'captions that lie there alone',
+    { tracks: [track({ type: 'text', isCaption: true, start: 1 })] },
+    { startSec: 0, endSec: 11 },
+  ],
 ])('an export covers %s', (_name, state, range) => {
   expect(renderRangeOf(state)).toEqual(range)
 })

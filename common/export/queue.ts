@@ -1,14 +1,18 @@
 import type { WysiwygExportRequest, WysiwygExportSuccess } from './messages'
 
+export interface CaptionSidecar {
+  extension: string
+  /** Stands between the film's name and the extension. */
+  suffix: string
+  text: string
+  /** What it could not take, in the user's words. */
+  warnings: string[]
+}
+
 /** A film that is made when those before it are done, whatever its project does meanwhile. */
 export interface QueuedExport extends Omit<WysiwygExportRequest, 'jobId'> {
-  /** A text that lies beside the film under its name. */
-  sidecar?: {
-    extension: string
-    text: string
-    /** What it could not take, in the user's words. */
-    warnings?: string[]
-  } | null
+  /** Texts that lie beside the film. */
+  sidecars?: CaptionSidecar[]
 }
 
 export interface ExportQueueJob {
@@ -22,7 +26,7 @@ export interface ExportQueueJob {
   frame?: number
   total?: number
   result?: WysiwygExportSuccess & {
-    sidecarPath: string | null
+    sidecarPaths: string[]
     /** What people should look at before the film goes out. */
     warnings: string[]
   }

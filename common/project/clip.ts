@@ -38,6 +38,8 @@ interface Properties {
   anchorX?: number
   anchorY?: number
   text?: string
+  /** In which a caption was heard, as a code such as "de". */
+  language?: string
   color?: string
   fontFamily?: string
   fontSize?: number

@@ -171,7 +171,7 @@ test('cameras of a multicam sequence name no clips outside of it', () => {
 })
 
 test('a composition is tied to others in place of its only clip', () => {
-  const nested = run(film({ ...full, captionData: undefined }), {
+  const nested = run(film({ ...full, captionData: undefined, isCaption: undefined }), {
     type: 'PRECOMPOSE_CLIPS',
     payload: { clipIds: ['A'], name: 'Innen' },
   })

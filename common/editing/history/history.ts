@@ -1,5 +1,6 @@
 import type { EditorState, TimelineClip } from '@/common/project'
 import { lostAlong } from '../lostAlong'
+import { amongCaptions } from '../ops/amongCaptions'
 import { asOpen, inComposition } from '../ops/inComposition'
 import { withoutRunMarks } from '../ops/runMarks'
 import { settled } from '../ops/settled'
@@ -95,7 +96,7 @@ export function createEditorHistory(
 
   /** What follows from a finished step. */
   function settle({ before, by = 'user', log }: OpenStep) {
-    state = withSameTracks(state, settled(before, state))
+    state = withSameTracks(state, amongCaptions(before, settled(before, state)))
     if (by !== 'run') state = withoutRunMarks(before, state, log)
     // The same for what was done in compositions that aren't open.
     for (const { id, tracks } of state.compositions) {

@@ -1,3 +1,4 @@
+import { groupIdOf } from '@/common/captions'
 import { type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
 import { shifted } from './besideLeader'
 import type { Places } from './captionsAlong'
@@ -24,16 +25,18 @@ export function groupsAlong(
 ): Places {
   const groups = new Map<string, Member[]>()
   for (const track of before.tracks)
-    for (const clip of track.clips)
-      if (clip.groupId) {
-        const members = groups.get(clip.groupId) ?? []
-        groups.set(clip.groupId, members)
+    for (const clip of track.clips) {
+      const groupId = groupIdOf(clip)
+      if (groupId) {
+        const members = groups.get(groupId) ?? []
+        groups.set(groupId, members)
         const isWord = isSyncLocked(before, track) && goesWithPicture(clip, track)
         members.push({ clip, isPlaced: isMainTrack(track) || isWord })
       }
+    }
   if (groups.size === 0) return placed
   const now = new Map<string, TimelineClip>()
-  for (const { clips } of after.tracks) for (const clip of clips) if (clip.groupId) now.set(clip.id, clip)
+  for (const { clips } of after.tracks) for (const clip of clips) if (groupIdOf(clip)) now.set(clip.id, clip)
   const places = new Map(placed)
   for (const members of groups.values()) {
     for (const member of members) {

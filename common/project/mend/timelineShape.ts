@@ -139,6 +139,7 @@ const clip = record(
       text,
       words: listOf(record({ text, ...numbers('start', 'end') }, ['text', 'start', 'end'])),
       style: anyRecord,
+      language: text,
     }),
     ...all(anyRecord, 'toneParams', 'effectParams', 'simpleColor'),
     graphicDocument: orNothing(graphicShape),

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readFile, stat, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
-import type { QueuedExport } from '@/common/export'
+import type { CaptionSidecar, QueuedExport } from '@/common/export'
 import { messageOf, pathExists, readJsonFile, replaceFile, withFileAlone, writeJsonFile } from '@/host/ground'
 import { systemFolder } from '@/host/paths'
 
@@ -36,31 +36,40 @@ const remember = (print: string) =>
 const SOON_MS = 2000
 
 /** Captions that nobody has touched since are replaced. Others are somebody's own work: they stay, and the new ones get a number. */
-export async function writeSidecar(
-  { outputPath, sidecar }: QueuedExport,
-  /** When the film that stood there before was written. */
+async function writeSidecar(
+  outputPath: string,
+  { extension, suffix, text }: CaptionSidecar,
   replacedFilm: number | null,
-) {
-  if (!sidecar) return { sidecarPath: null, warnings: [] }
-  const { extension, text, warnings = [] } = sidecar
+): Promise<string> {
   const mayReplace = async (path: string) => {
     if (!(await pathExists(path))) return true
     if (replacedFilm && Math.abs(((await changedAt(path)) ?? 0) - replacedFilm) <= SOON_MS) return true
     const there = await readFile(path).catch(() => null)
     return there !== null && (await writtenHere()).includes(printOf(path, there))
   }
-  const base = outputPath.replace(/\.[^./\\]+$/, '')
-  let sidecarPath = `${base}.${extension}`
-  for (let number = 2; !(await mayReplace(sidecarPath)); number++)
-    sidecarPath = `${base} (${number}).${extension}`
-  try {
-    await replaceFile(sidecarPath, (part) => writeFile(part, text))
-  } catch (error) {
-    const warning = `Die Untertitel konnten nicht gespeichert werden: ${messageOf(error)}`
-    return { sidecarPath: null, warnings: [warning] }
-  }
-  await remember(printOf(sidecarPath, text)).catch((error) =>
+  const base = outputPath.replace(/\.[^./\\]+$/, '') + suffix
+  let path = `${base}.${extension}`
+  for (let number = 2; !(await mayReplace(path)); number++) path = `${base} (${number}).${extension}`
+  await replaceFile(path, (part) => writeFile(part, text))
+  await remember(printOf(path, text)).catch((error) =>
     console.error('[Export] Captions will count as written by hand:', messageOf(error)),
   )
-  return { sidecarPath, warnings }
+  return path
+}
+
+export async function writeSidecars(
+  { outputPath, sidecars = [] }: QueuedExport,
+  /** When the film that stood there before was written. */
+  replacedFilm: number | null,
+) {
+  const sidecarPaths: string[] = []
+  const warnings: string[] = []
+  for (const sidecar of sidecars)
+    try {
+      sidecarPaths.push(await writeSidecar(outputPath, sidecar, replacedFilm))
+      warnings.push(...sidecar.warnings)
+    } catch (error) {
+      warnings.push(`Die Untertitel konnten nicht gespeichert werden: ${messageOf(error)}`)
+    }
+  return { sidecarPaths, warnings }
 }

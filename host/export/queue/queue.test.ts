@@ -74,6 +74,8 @@ test('a project keeps its place and its media until the films that are made of i
   expect((await listTrashedProjects()).projects).toEqual([])
 })
 
+const CAPTIONS = { extension: 'srt', suffix: '', warnings: ['Ohne Farben.'] }
+
 /** Exports a film into a new folder, with captions beside it unless the text is null. */
 function givenExports() {
   const payload = { tracks: [], media: [], unresolvedMedia: [], editorState: {} }
@@ -92,8 +94,8 @@ function givenExports() {
       }
       return { success: true, outputPath, ...flaws } as never
     }
-    const sidecar = text === null ? null : { extension: 'srt', text, warnings: ['Ohne Farben.'] }
-    const answer = enqueueExport({ outputPath, payload, sidecar } as unknown as QueuedExport, makeFilm)
+    const sidecars = [text].flatMap((said) => (said === null ? [] : { ...CAPTIONS, text: said }))
+    const answer = enqueueExport({ outputPath, payload, sidecars } as unknown as QueuedExport, makeFilm)
     const job = () => getExportQueue().find(({ id }) => answer.success && id === answer.id)
     await expect.poll(() => job()?.status).toBe('complete')
     return job()!.result!
@@ -110,11 +112,11 @@ test('captions that somebody wrote or corrected stay beside a film, however ofte
   const written = join(folder, 'Meer (2).srt')
   const warnings = [expect.stringContaining('Ton fehlt für 1 Clip(s): Wind'), 'Ohne Farben.']
   for (const text of ['eins', 'zwei'])
-    expect(await make(text)).toMatchObject({ sidecarPath: written, warnings })
+    expect(await make(text)).toMatchObject({ sidecarPaths: [written], warnings })
   writeFileSync(written, 'zwei, verbessert')
   utimesSync(written, later!, later!)
   for (const text of ['drei', 'vier'])
-    expect((await make(text)).sidecarPath).toBe(join(folder, 'Meer (3).srt'))
+    expect((await make(text)).sidecarPaths).toEqual([join(folder, 'Meer (3).srt')])
   const texts = ['Meer.srt', 'Meer (2).srt', 'Meer (3).srt'].map((name) =>
     readFileSync(join(folder, name), 'utf8'),
   )
@@ -128,10 +130,10 @@ test.each<[string, (exports: Exports) => unknown, string?]>([
   ['the film is now of another kind', () => {}, 'Meer.webm'],
 ])('captions that nobody touched give way to new ones, also when %s', async (_, between, name) => {
   const exports = givenExports()
-  const written = (await exports.make('alt')).sidecarPath!
+  const [written = ''] = (await exports.make('alt')).sidecarPaths
   await between(exports)
   // Long ago, so that its age tells nothing.
   utimesSync(written, 1e9, 1e9)
-  expect((await exports.make('neu', name)).sidecarPath).toBe(written)
+  expect((await exports.make('neu', name)).sidecarPaths).toEqual([written])
   expect(readFileSync(written, 'utf8')).toBe('neu')
 })

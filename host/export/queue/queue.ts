@@ -15,7 +15,7 @@ import { notifyPages } from '@/host/handlers'
 import { keepWhile } from '@/host/projects'
 import { tellDesktop } from '@/platform/notifications'
 import { filesIn } from '../outputs/outputPath'
-import { changedAt, writeSidecar } from './captions'
+import { changedAt, writeSidecars } from './captions'
 
 interface Entry {
   job: ExportQueueJob
@@ -58,7 +58,7 @@ async function run({ job, order, makeFilm, stop }: Entry) {
     stop.signal,
   )
   if (!result.success) return change(job, { status: 'error', error: result.error, code: result.code })
-  const beside = await writeSidecar(order, replacedFilm)
+  const beside = await writeSidecars(order, replacedFilm)
   const warnings = [...filmWarnings(order.payload, result), ...beside.warnings]
   change(job, { status: 'complete', percent: 100, result: { ...result, ...beside, warnings } })
   tellDesktop('Export abgeschlossen', `${basename(job.outputPath)} wurde exportiert.`)

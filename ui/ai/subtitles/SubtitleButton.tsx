@@ -1,11 +1,18 @@
 import { useRef } from 'react'
 import { messageOf } from '@/common/basics'
 import { useAiJob } from '@/ui/ai/clipTools'
+import { askConfirm } from '@/ui/editor/kit'
 import { importMediaFiles } from '@/ui/editor/media'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { MenuButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { hasSubtitleSource } from './spokenSound'
+
+const REPLACE = {
+  title: 'Untertitel ersetzen?',
+  text: 'Die vorhandenen Untertitel sind offenbar in einer anderen Sprache. Ohne „Ersetzen“ bleiben sie, und die neuen kommen auf eine eigene Spur.',
+  confirmLabel: 'Ersetzen',
+}
 
 /** Brings captions in: from a file, or written from what is said on the timeline. */
 export function SubtitleButton() {
@@ -22,6 +29,7 @@ export function SubtitleButton() {
           const { generateSubtitles } = await import('./generateSubtitles')
           const { chunkCount, hasMoved } = await generateSubtitles({
             project: { ...project, signal },
+            askToReplace: () => askConfirm(REPLACE),
             onProgress(text) {
               setPhase(text.replace(/…$/, ''))
               globalToast.info(text)

@@ -2,7 +2,7 @@ import { newCaptionBatchId, overlayToTextClip, wordsToCaptionClips } from '@/com
 import type { OpenProject } from '@/common/editing'
 import { scaledText } from '@/common/text'
 import { desktop } from '@/host/bridge'
-import { madeCaption, placeCaptions } from './placeCaptions'
+import { areInDoubt, madeCaption, placeCaptions } from './placeCaptions'
 import { collectClipDescriptors } from './spokenSound'
 import { wordsOnTimeline } from './timelineWords'
 
@@ -13,6 +13,8 @@ export interface SubtitleOptions {
   wordsPerLine?: number
   /** Gets a word on each step, for the user. */
   onProgress?: (text: string) => void
+  /** Whether captions that seem to be of another language give way. */
+  askToReplace?: () => Promise<boolean>
 }
 
 const log = (text: string, ...facts: unknown[]) => console.log(`[Subs] ${text}`, ...facts)
@@ -23,6 +25,7 @@ export async function generateSubtitles({
   language = 'auto',
   wordsPerLine = 7,
   onProgress,
+  askToReplace,
 }: SubtitleOptions): Promise<{ trackId: string; chunkCount: number; hasMoved: boolean }> {
   const { signal } = project
   log('0/6 generateSubtitles called, lang=', language)
@@ -63,6 +66,10 @@ export async function generateSubtitles({
   if (!words?.length && !utterances?.length) throw new Error('Keine Sprache im Audio erkannt.')
 
   log('5/6 placeCaptions…')
+  const said = wordsOnTimeline(transcript, sound)
+  const heardLanguage = transcript.language_code
+  const keepsDoubtful = areInDoubt(project.state().tracks, said, heardLanguage) && !(await askToReplace?.())
+  signal.throwIfAborted()
   // The user may have gone on editing meanwhile.
   const state = project.state()
   const { descriptors } = collectClipDescriptors(state)
@@ -71,15 +78,16 @@ export async function generateSubtitles({
   const finer = Math.min(state.canvasWidth, state.canvasHeight) / 1080
   const batchId = newCaptionBatchId()
   // Elsewhere a capital tells words apart, such as "Essen" and "essen": only in English it makes a name.
-  const isWritten = !transcript.language_code?.startsWith('en')
-  const { trackId, count, actions } = placeCaptions(
-    state.tracks,
-    wordsOnTimeline(transcript, sound),
-    (said) =>
-      wordsToCaptionClips({ ...said, wordsPerLine, batchId, isWritten }).map((overlay) =>
-        madeCaption(scaledText(overlayToTextClip(overlay), finer)),
+  const isWritten = !heardLanguage?.startsWith('en')
+  const { trackId, count, actions } = placeCaptions(state.tracks, {
+    said,
+    language: heardLanguage,
+    keepsDoubtful,
+    write: (rest) =>
+      wordsToCaptionClips({ ...rest, wordsPerLine, batchId, isWritten }).map((overlay) =>
+        madeCaption(scaledText(overlayToTextClip(overlay), finer), heardLanguage),
       ),
-  )
+  })
   if (count === 0) throw new Error('Keine Untertitel-Segmente generiert.')
   log('6/6 dispatching', count, trackId)
   onProgress?.(`${count} Untertitel werden hinzugefügt…`)

@@ -1,48 +1,57 @@
-import { searchable } from '@/common/basics'
-import { captionTitle, newCaptionTrack, type Transcript, type TranscriptWord } from '@/common/captions'
+import {
+  CAPTION_POSITIONS,
+  captionLanguage,
+  captionLike,
+  captionNear,
+  captionsOn,
+  isForCaptions,
+  newCaptionTrack,
+  type Transcript,
+  type TranscriptWord,
+} from '@/common/captions'
 import { cutClip, type EditorAction } from '@/common/editing'
-import { clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
-import { wordsIn } from '@/common/text'
+import { clipEnd, SAME_TIME_S, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { textOf, wordsIn } from '@/common/text'
+import { correctedCaptions, isMade, plain } from './corrected'
 
-const isCaptionTrack = ({ type, name, locked }: TimelineTrack) =>
-  type === 'text' && name.includes('Untertitel') && !locked
+type Said = Pick<Transcript, 'words' | 'utterances'>
+const runsOf = ({ words, utterances }: Said) => (utterances?.length ? utterances : [{ words: words ?? [] }])
 
-/** A caption that finds its place taken would go to the track's end, far from where it is said. */
-const hasRoom = (track: TimelineTrack, clips: readonly TimelineClip[]) =>
-  !track.clips.some((other) =>
-    clips.some((clip) => clip.start < clipEnd(other) && other.start < clipEnd(clip)),
-  )
-
-/** Remembers what was heard, so that somebody's correction is known. */
-export const madeCaption = (clip: TimelineClip): TimelineClip => ({
+/** Remembers what was heard, so that somebody's correction is known, and in which language. */
+export const madeCaption = (clip: TimelineClip, language?: string): TimelineClip => ({
   ...clip,
-  props: { ...clip.props, heardText: clip.props?.text },
+  props: { ...clip.props, heardText: clip.props?.text, ...(language && { language }) },
 })
 
-/** Captions that were made from what is said carry this in their names; those written by hand don't. */
-const isMade = ({ id }: TimelineClip) => id.startsWith('cap_')
+const codeOf = (language: string) => language.toLowerCase().split(/[-_]/)[0]
 
-/** Those of before only have their names to compare with. */
-const isCorrected = ({ title, props = {} }: TimelineClip) =>
-  props.heardText === undefined
-    ? title !== undefined && title !== captionTitle(String(props.text ?? ''))
-    : props.heardText !== props.text
+/** Of the words of captions in the same language at least so many are heard, however much was cut since. */
+const KNOWN_WORDS = 0.3
 
-/** The same words are heard and written a little otherwise each time. */
-const plain = (text: unknown) => searchable(String(text ?? '')).replace(/[^\p{L}\p{N}\s]/gu, '')
+type Speaks = 'same' | 'other' | 'seems other'
 
-/** Seconds; what somebody has set by eye stays so. */
-const IN_TIME = 0.5
-
-/** Where a corrected caption's words are said by now; when nobody says them any more, it stays. */
-function followWords(clip: TimelineClip, spoken: readonly TranscriptWord[]): TimelineClip {
-  const heard = wordsIn(plain(clip.props?.heardText ?? clip.title))
-  const isSaidFrom = (first: number) =>
-    heard.filter((word, i) => spoken[first + i]?.text === word).length > heard.length / 2
-  const ways = spoken.flatMap(({ start }, i) => (isSaidFrom(i) ? [start / 1000 - clip.start] : []))
-  const [way = 0] = ways.sort((a, b) => Math.abs(a) - Math.abs(b))
-  return Math.abs(way) > IN_TIME ? { ...clip, start: clip.start + way } : clip
+/** Whether the captions of a track say what is heard now, or the same in another language. */
+function languageOn(track: TimelineTrack, said: Said, language?: string): Speaks {
+  const named = track.clips.map(captionLanguage).filter((one) => one !== undefined)
+  if (named.length > 0 && language)
+    return named.some((one) => codeOf(one) === codeOf(language)) ? 'same' : 'other'
+  const heard = new Set(
+    runsOf(said).flatMap(({ words }) => words.flatMap(({ text }) => wordsIn(plain(text)))),
+  )
+  const written = track.clips.flatMap((clip) => wordsIn(plain(textOf(clip))))
+  const known = written.filter((word) => heard.has(word)).length
+  return heard.size === 0 || known >= written.length * KNOWN_WORDS ? 'same' : 'seems other'
 }
+
+const isOpen = (track: TimelineTrack) =>
+  track.type === 'text' && isForCaptions(track) && !track.locked && !track.hidden
+
+/** Whether there are captions made from speech that don't say their language, and seem to be of another one. */
+export const areInDoubt = (tracks: readonly TimelineTrack[], said: Said, language?: string) =>
+  tracks.some(
+    (track) =>
+      isOpen(track) && track.clips.some(isMade) && languageOn(track, said, language) === 'seems other',
+  )
 
 /** One that found its place taken by the one before would go to the track's end. */
 const oneByOne = (clips: readonly TimelineClip[]) =>
@@ -54,16 +63,18 @@ const oneByOne = (clips: readonly TimelineClip[]) =>
         : clip,
     )
 
-type Said = Pick<Transcript, 'words' | 'utterances'>
-const runsOf = ({ words, utterances }: Said) => (utterances?.length ? utterances : [{ words: words ?? [] }])
-
 /** What no caption says that stays. */
-function saidBeside(said: Said, kept: readonly TimelineClip[]): Said {
+function saidBeside(
+  said: Said,
+  kept: readonly TimelineClip[],
+  saidByKept: ReadonlySet<TranscriptWord>,
+): Said {
   const utterances = runsOf(said).flatMap(({ words }) => {
     const runs: TranscriptWord[][] = [[]]
     for (const word of words) {
       const middle = (word.start + word.end) / 2000
-      if (kept.some((clip) => clip.start <= middle && middle < clipEnd(clip))) runs.push([])
+      if (saidByKept.has(word) || kept.some((clip) => clip.start <= middle && middle < clipEnd(clip)))
+        runs.push([])
       else runs.at(-1)!.push(word)
     }
     return runs.filter(({ length }) => length > 0).map((words) => ({ words }))
@@ -84,25 +95,69 @@ const between = (clips: readonly TimelineClip[], kept: readonly TimelineClip[]) 
     return end < clipEnd(clip) ? cutClip(later, end)[0] : later
   })
 
-/** Edits that lay captions on a track for them, each at its time, in place of those that nobody has corrected. */
+/** A caption that finds its place taken would go to the track's end, far from where it is said. */
+const hasRoom = (track: TimelineTrack, clips: readonly TimelineClip[]) =>
+  !track.clips.some((other) =>
+    clips.some(
+      (clip) => clip.start < clipEnd(other) - SAME_TIME_S && other.start < clipEnd(clip) - SAME_TIME_S,
+    ),
+  )
+
+const TOP = CAPTION_POSITIONS.find(({ id }) => id === 'top')!
+const atTop = (clip: TimelineClip): TimelineClip => {
+  const { anchorY, marginY } = TOP
+  return {
+    ...clip,
+    props: { ...clip.props, responsive: { ...(clip.props?.responsive as object), anchorY, marginY } },
+  }
+}
+
+interface Heard {
+  said: Said
+  language?: string
+  /** Captions that seem to be of another language stay. */
+  keepsDoubtful?: boolean
+  write(said: Said): TimelineClip[]
+}
+
+/**
+ * Edits that lay captions among those of the same language, each at its time and in the look of those around it, in
+ * place of what nobody has corrected.
+ */
 export function placeCaptions(
   tracks: readonly TimelineTrack[],
-  said: Said,
-  write: (said: Said) => TimelineClip[],
+  { said, language, keepsDoubtful, write }: Heard,
 ) {
-  const made = tracks.filter(isCaptionTrack).flatMap((track) => track.clips.filter(isMade))
-  const spoken = runsOf(said).flatMap(({ words }) =>
-    words.map((word) => ({ ...word, text: plain(word.text) })),
-  )
-  const corrected = made.filter(isCorrected).map((clip) => followWords(clip, spoken))
-  const moved = oneByOne(corrected.filter((clip) => !made.includes(clip)))
-  const kept = [...corrected.filter((clip) => made.includes(clip)), ...moved]
+  const isOwn = (track: TimelineTrack) => {
+    if (!isOpen(track)) return false
+    const speaks = languageOn(track, said, language)
+    return speaks === 'same' || (speaks === 'seems other' && !keepsDoubtful && track.clips.some(isMade))
+  }
+  const own = tracks.filter(isOwn)
+  const present = own.flatMap(captionsOn)
+  const made = present.filter(isMade)
+  const spoken = runsOf(said).flatMap(({ words }) => words)
+  const plainly = spoken.map((word) => ({ ...word, text: plain(word.text) }))
+  const corrected = correctedCaptions(made, plainly)
+  const moved = oneByOne(corrected.clips.filter((clip) => !made.includes(clip)))
+  const kept = [...corrected.clips.filter((clip) => made.includes(clip)), ...moved]
   const old = made.filter((clip) => !kept.includes(clip))
-  const written = between(write(saidBeside(said, kept)), kept)
+  const others = present.filter((clip) => !isMade(clip))
+  const saidByKept = new Set(spoken.filter((_, i) => corrected.words.has(plainly[i]!)))
+
+  const isBeside = tracks.some(
+    (track) => !track.hidden && !own.includes(track) && captionsOn(track).length > 0,
+  )
+  const inLook = (clip: TimelineClip) => {
+    const near = captionNear(present, clip.start + clip.duration / 2)
+    return near ? captionLike(clip, near) : isBeside ? atTop(clip) : clip
+  }
+  const stay = [...kept, ...others]
+  const written = between(write(saidBeside(said, stay, saidByKept)), stay).map(inLook)
   const clips = [...written, ...moved]
-  const left = tracks.map((track) => ({ ...track, clips: track.clips.filter((clip) => !old.includes(clip)) }))
-  const present = left.find((track) => isCaptionTrack(track) && hasRoom(track, clips))
-  const track = present ?? newCaptionTrack(tracks)
+  const left = own.map((track) => ({ ...track, clips: track.clips.filter((clip) => !old.includes(clip)) }))
+  const free = left.find((track) => hasRoom(track, clips))
+  const track = free ?? newCaptionTrack(tracks)
   const actions: EditorAction[] = clips.map((clip) => ({
     type: 'ADD_CLIP_TO_TRACK',
     payload: { trackId: track.id, clip },
@@ -112,6 +167,6 @@ export function placeCaptions(
       type: 'DELETE_SELECTED_CLIPS',
       payload: { clipIds: old.map(({ id }) => id), forceRipple: false },
     })
-  if (!present) actions.unshift({ type: 'ADD_TRACK', payload: { track, position: 0 } })
+  if (!free) actions.unshift({ type: 'ADD_TRACK', payload: { track, position: 0 } })
   return { trackId: track.id, count: written.length + kept.length, actions }
 }

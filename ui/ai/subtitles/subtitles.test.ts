@@ -75,7 +75,7 @@ it.each<[string, Partial<TimelineClip>[], object, boolean]>([
 it('captions that are made once more take the place of the first ones, and leave written ones alone', () => {
   const caption = (id: string, start: number): TimelineClip => ({ id, type: 'text', start, duration: 2 })
   const run = (state: ReturnType<typeof createEditorState>, ...clips: TimelineClip[]) =>
-    placeCaptions(state.tracks, {}, () => clips).actions.reduce(editorReducer, state)
+    placeCaptions(state.tracks, { said: {}, write: () => clips }).actions.reduce(editorReducer, state)
   const first = run(createEditorState(), caption('cap_a1', 1), caption('cap_a2', 4), caption('mine', 8))
   const { tracks } = run(first, caption('cap_b1', 1.5), caption('cap_b2', 4))
   const texts = tracks.filter(({ type }) => type === 'text')
@@ -124,7 +124,7 @@ it.each<[string, [number, string][], [number, string][]]>([
     }))
     const write = (rest: object) =>
       wordsToCaptionClips({ ...rest, batchId }).map((overlay) => madeCaption(overlayToTextClip(overlay)))
-    return placeCaptions(state.tracks, { utterances }, write).actions.reduce(editorReducer, state)
+    return placeCaptions(state.tracks, { said: { utterances }, write }).actions.reduce(editorReducer, state)
   }
   const first = make(createEditorState(), 'a', [
     [1, 'Guten Abend Herr Maier'],
@@ -147,7 +147,7 @@ it('a short word right before a corrected caption is shown until that begins', (
       wordsToCaptionClips({ ...rest, wordsPerLine: 1, batchId }).map((one) =>
         madeCaption(overlayToTextClip(one)),
       )
-    return placeCaptions(state.tracks, { words }, write).actions.reduce(editorReducer, state)
+    return placeCaptions(state.tracks, { said: { words }, write }).actions.reduce(editorReducer, state)
   }
   const corrected = editorReducer(make(createEditorState(), 'a'), {
     type: 'UPDATE_CLIP_PROPS',
@@ -183,7 +183,7 @@ it('corrected captions whose words are said faster by now each stand where their
       wordsToCaptionClips({ ...rest, wordsPerLine: 1, batchId }).map((one) =>
         madeCaption(overlayToTextClip(one)),
       )
-    return placeCaptions(state.tracks, { words }, write).actions.reduce(editorReducer, state)
+    return placeCaptions(state.tracks, { said: { words }, write }).actions.reduce(editorReducer, state)
   }
   const first = make(createEditorState(), 'a', 1, 1)
   const corrected = ['cap_a_0000', 'cap_a_0001', 'cap_a_0002'].reduce(

@@ -2,18 +2,29 @@ import { captionFileContent, readCaptions } from '@/common/captions'
 import { CLIP_FILES } from '@/common/media'
 import type { EditorFeature } from '@/ui/editor/features'
 import { globalToast } from '@/ui/shell/toast'
+import { languageOfFile } from './language'
 import { captionClipActions } from './place'
+
+/** What is left of letters in a code that nobody named. */
+const UNREADABLE = /[\uFFFD\u0080-\u009F]/
 
 /** Takes captions in from files. */
 export const captionsFeature: EditorFeature = {
   id: 'captions',
   importFile: {
     extensions: CLIP_FILES.captions,
-    async run({ content }, { apply, getState }) {
-      const captions = readCaptions(captionFileContent(await content.arrayBuffer()))
+    async run({ name, content }, { apply, getState }) {
+      const text = captionFileContent(await content.arrayBuffer())
+      const captions = readCaptions(text)
       if (captions.length === 0) throw new Error('Die Datei enthält keine Untertitel.')
-      apply(captionClipActions(getState(), captions), { label: 'Untertitel importiert' })
+      apply(captionClipActions(getState(), captions, languageOfFile(name, text)), {
+        label: 'Untertitel importiert',
+      })
       globalToast.success(`${captions.length} Untertitel eingefügt`)
+      if (captions.some((caption) => UNREADABLE.test(caption.text)))
+        globalToast.warning(
+          `In ${name} sind Buchstaben nicht lesbar und fehlen. Speichere die Datei als UTF-8 und füge sie noch einmal ein.`,
+        )
     },
   },
 }

@@ -1,5 +1,5 @@
 import { generateId } from '@/common/basics'
-import { captionTitle, newCaptionTrack, oneAtATime, type ReadCaption } from '@/common/captions'
+import { captionsOn, captionTitle, newCaptionTrack, oneAtATime, type ReadCaption } from '@/common/captions'
 import { type EditorAction, endOfPictures } from '@/common/editing'
 import type { EditorState, TimelineClip } from '@/common/project'
 
@@ -14,20 +14,27 @@ function fromFilmStart(film: Pick<EditorState, 'tracks'>, captions: readonly Rea
   return captions.map((caption) => ({ ...caption, start: caption.start - early, end: caption.end - early }))
 }
 
-/** Lays captions on a track of their own, in front of everything else, each at its time. */
+/** Lays captions on a track of their own, in front of everything else, each at its time. Beside others they stand at the top. */
 export function captionClipActions(
   film: Pick<EditorState, 'tracks'>,
   captions: readonly ReadCaption[],
+  language?: string,
 ): EditorAction[] {
+  const isBeside = film.tracks.some((one) => !one.hidden && captionsOn(one).length > 0)
   const track = newCaptionTrack(film.tracks)
   const clips = oneAtATime(fromFilmStart(film, captions)).map(
-    ({ start, end, text, words }, index): TimelineClip => ({
+    ({ start, end, text, words, position = isBeside ? 'top' : undefined }, index): TimelineClip => ({
       id: generateId(`caption_${index}`),
       type: 'text',
       title: captionTitle(text),
       start,
       duration: end - start,
-      captionData: { text, ...(words && { words }) },
+      captionData: {
+        text,
+        ...(words && { words }),
+        ...(position && { style: { position } }),
+        ...(language && { language }),
+      },
       props: { opacity: 100 },
     }),
   )

@@ -1,3 +1,4 @@
+import { groupIdOf } from '@/common/captions'
 import {
   CLIP_KINDS,
   canCutAt,
@@ -41,7 +42,7 @@ export function timelineOperations(editor: EditorContextValue) {
       if (!clip) return
       if (clip.type === 'precomp' && clip.compositionId) {
         dispatch({ type: 'OPEN_PRECOMP', payload: { compositionId: clip.compositionId } })
-      } else if (clip.groupId) {
+      } else if (groupIdOf(clip)) {
         dispatch({ type: 'SET_SOLO_EDIT', payload: clipId })
         dispatch({ type: 'SELECT_CLIP', payload: clipId })
       } else if (state.toolMode === 'select' && canCutAt(clip, time, state.fps)) {

@@ -98,6 +98,27 @@ test('the filter finds tracks by name and by what lies on them', () => {
   expect(names(' ')).toEqual([])
 })
 
+test('a clicked caption is chosen alone, and a title with all of its group', () => {
+  const words = ['a', 'b'].map((id, i) => clip(id, i * 2, 2, { type: 'text', groupId: 'g' }))
+  const chosen = (more: object) => {
+    const film = project([
+      track(
+        't',
+        words.map((one) => ({ ...one, ...more })),
+        { type: 'text' },
+      ),
+    ])
+    return run(film, clickSelection(film, 'a')!).selectedClipIds
+  }
+  expect([chosen({}), chosen({ isCaption: true })]).toEqual([['a', 'b'], ['a']])
+})
+
+test('the search finds every word of a text', () => {
+  const said = 'Heute backen wir das Brot Ihrer Großmutter'
+  const words = clip('a', 0, 2, { type: 'text', title: `${said.slice(0, 22)}…`, props: { text: said } })
+  expect(searchTimeline([track('t', [words])], 'großmutter', 'all')).toHaveLength(1)
+})
+
 test('the search looks at effects and notes too', () => {
   const tracks = [
     track('t', [

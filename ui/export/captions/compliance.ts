@@ -1,7 +1,7 @@
 import type { Cue } from '@/common/captions'
 import type { EditorState } from '@/common/project'
 import { formatTimecode } from '@/common/time'
-import { captionCues, type FilmRange } from './cues'
+import { captionCues, captionFiles, type FilmRange } from './cues'
 import type { CaptionFormat } from './index'
 import { likely, wrapped } from './line21Text'
 
@@ -38,11 +38,13 @@ export function complianceQuestion(
   range?: FilmRange,
 ): string | null {
   if (!format) return null
-  const cues = captionCues(tracks, range)
-  const found = checkCaptionCompliance(cues, format).flatMap((reasons, i) => {
-    const { start, text } = cues[i]!
-    const time = formatTimecode((range?.startSec ?? 0) + start, fps)
-    return reasons.length > 0 ? `${time} „${text.replaceAll('\n', ' ')}“: ${reasons.join(', ')}` : []
+  const found = captionFiles(tracks).flatMap((file) => {
+    const cues = captionCues(file.tracks, range)
+    return checkCaptionCompliance(cues, format).flatMap((reasons, i) => {
+      const { start, text } = cues[i]!
+      const time = formatTimecode((range?.startSec ?? 0) + start, fps)
+      return reasons.length > 0 ? `${time} „${text.replaceAll('\n', ' ')}“: ${reasons.join(', ')}` : []
+    })
   })
   if (found.length === 0) return null
   const named = found.slice(0, MOST_NAMED)

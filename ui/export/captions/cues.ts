@@ -1,6 +1,13 @@
-import { type Cue, isCaption } from '@/common/captions'
-import type { TimelineTrack } from '@/common/project'
-import { textsOf } from '@/common/text'
+import { type Cue, captionLanguage, captionsOn } from '@/common/captions'
+import {
+  clipEnd,
+  inTimeOrder,
+  isSameTime,
+  type TimelineClip,
+  type TimelineTrack,
+  uncutId,
+} from '@/common/project'
+import { textOf, textsOf, wordsIn } from '@/common/text'
 
 /** How a caption appears; absent means popup. */
 type CueStyle = 'popup' | 'rollup' | 'painton'
@@ -25,14 +32,15 @@ export interface FilmRange {
 const WHOLE: FilmRange = { startSec: 0, endSec: Number.POSITIVE_INFINITY }
 
 export const hasCaptions = (tracks: readonly TimelineTrack[]) =>
-  tracks.some(({ clips, hidden }) => !hidden && clips.some((clip) => !clip.disabled && isCaption(clip)))
+  tracks.some((track) => !track.hidden && captionsOn(track).some(({ disabled }) => !disabled))
 
 /** The film without them. */
 export const withoutCaptions = (tracks: readonly TimelineTrack[]): TimelineTrack[] =>
-  tracks.map((track) => ({
-    ...track,
-    clips: track.clips.map((clip) => (isCaption(clip) ? { ...clip, disabled: true } : clip)),
-  }))
+  tracks.map((track) => {
+    const captions = new Set(captionsOn(track))
+    const clips = track.clips.map((clip) => (captions.has(clip) ? { ...clip, disabled: true } : clip))
+    return { ...track, clips }
+  })
 
 /** In caption files an empty line ends a text. Other programs break lines with other characters. */
 const withoutEmptyLines = (text: string) =>
@@ -41,22 +49,71 @@ const withoutEmptyLines = (text: string) =>
     .replace(/\n\s*\n/g, '\n')
     .trim()
 
+const isShown = ({ type, disabled, guideLayer }: TimelineClip) => type === 'text' && !disabled && !guideLayer
+
+/** A caption that was cut in two says the same on both sides: here it is one again. */
+function inOnePiece(clips: TimelineClip[]): TimelineClip[] {
+  const whole: TimelineClip[] = []
+  for (const clip of inTimeOrder(clips)) {
+    const at = whole.findIndex(
+      (one) =>
+        isSameTime(clipEnd(one), clip.start) &&
+        uncutId(one.id) === uncutId(clip.id) &&
+        textOf(one) === textOf(clip),
+    )
+    if (at < 0) whole.push(clip)
+    else whole[at] = { ...whole[at]!, duration: clipEnd(clip) - whole[at]!.start }
+  }
+  return whole
+}
+
+/** Words that come one by one, and for which the caption ends too early, are not seen in the film either. */
+function seenOf({ duration, props }: TimelineClip, text: string): string {
+  const times = (props?.wordTimes ?? []) as number[]
+  const seen = times.filter((time) => time < duration).length
+  const isCut = seen > 0 && seen < times.length && wordsIn(text).length === times.length
+  return isCut
+    ? text
+        .trim()
+        .split(/(?<=\s)(?=\S)/)
+        .slice(0, seen)
+        .join('')
+    : text
+}
+
 /** The captions of a timeline by time, counted from the film's start; all its texts where none is one. */
 export function captionCues(tracks: readonly TimelineTrack[], { startSec, endSec } = WHOLE): Cue[] {
-  const texts = tracks
-    .flatMap(({ clips, hidden }) => (hidden ? [] : clips))
-    .filter(({ type, disabled, guideLayer }) => type === 'text' && !disabled && !guideLayer)
-    .toSorted((a, b) => a.start - b.start)
-  const captions = texts.filter(isCaption)
-  return (captions.length > 0 ? captions : texts)
+  const seen = tracks.filter(({ hidden }) => !hidden)
+  const captions = seen.flatMap((track) => inOnePiece(captionsOn(track).filter(isShown)))
+  return inTimeOrder(captions.length > 0 ? captions : seen.flatMap(({ clips }) => clips.filter(isShown)))
     .flatMap((clip) =>
       textsOf(clip).map(({ time, text }, index, all) => ({
         start: Math.max(clip.start + time, startSec) - startSec,
         end:
           Math.min(clip.start + Math.min(all[index + 1]?.time ?? clip.duration, clip.duration), endSec) -
           startSec,
-        text: withoutEmptyLines(text),
+        text: withoutEmptyLines(seenOf(clip, text)),
       })),
     )
     .filter(({ start, end, text }) => text && end > start)
+}
+
+export interface CaptionFile {
+  /** Stands behind the film's name. */
+  suffix: string
+  tracks: TimelineTrack[]
+}
+
+/** The tracks whose captions leave as a file of their own. What found no room on one lies on another of the same name. */
+export function captionFiles(tracks: readonly TimelineTrack[]): CaptionFile[] {
+  const present = tracks.filter((track) => hasCaptions([track]))
+  const names = [...new Set(present.map(({ name }) => name))]
+  if (names.length < 2) return [{ suffix: '', tracks: [...tracks] }]
+  const rows = names.map((name) => present.filter((track) => track.name === name))
+  const languages = rows.map((own) => own.flatMap(captionsOn).map(captionLanguage).find(Boolean) ?? '')
+  const isSure = languages.every((language, i) => language && languages.indexOf(language) === i)
+  return names.map((name, i) => ({
+    suffix: isSure ? `.${languages[i]}` : i === 0 ? '' : ` - ${name.replace(/[\\/:*?"<>|]/g, ' ').trim()}`,
+    tracks: rows[i]!,
+  }))
 }

@@ -117,5 +117,5 @@ export async function exportDocument(format: DocumentFormat, order: FilmOrder): 
   const { content, warnings } = await DOCUMENTS[format](order)
   const answer = await desktop().fs.writeFile(path, content)
   if (!answer.success) throw new Error(answer.error)
-  return { path, captionsPath: null, warnings: [...new Set(warnings)] }
+  return { path, captionsPaths: [], warnings: [...new Set(warnings)] }
 }

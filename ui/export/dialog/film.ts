@@ -1,4 +1,5 @@
 import {
+  type CaptionSidecar,
   chaptersOf,
   type ExportProgressEvent,
   findFormat,
@@ -10,8 +11,10 @@ import type { Size } from '@/common/geometry'
 import type { EditorState } from '@/common/project'
 import {
   type CaptionFormat,
+  captionFiles,
   captionFileText,
   captionFileWarnings,
+  type FilmRange,
   subtitleText,
   withoutCaptions,
 } from '../captions'
@@ -41,19 +44,30 @@ export interface FilmOrder {
 
 export interface ExportedFilm {
   path: string
-  captionsPath: string | null
+  captionsPaths: string[]
   /** What the user should look at before the film goes out. */
   warnings: string[]
   /** Frames that an earlier film already had. */
   reusedFrames?: number
 }
 
+const sidecarsOf = (
+  extension: CaptionFormat,
+  { tracks: all }: EditorState,
+  fps: number,
+  range: FilmRange,
+): CaptionSidecar[] =>
+  captionFiles(all).flatMap(({ suffix, tracks }) => {
+    const text = captionFileText(extension, tracks, fps, range)
+    return text ? [{ extension, suffix, text, warnings: captionFileWarnings(extension, tracks, range) }] : []
+  })
+
 /** What the host makes the film from: a picture of the project as it is now. */
 export function filmRequest(
   order: Omit<FilmOrder, 'signal' | 'onProgress'>,
   outputPath: string,
 ): QueuedExport {
-  const { state, settings, canvas, size, captions, matchLoudness, preferHardware } = order
+  const { state, settings, baseName, canvas, size, captions, matchLoudness, preferHardware } = order
   const fps = fpsOf(settings.format, settings.fps)
   const payload = buildExportTimelinePayload(
     {
@@ -65,11 +79,9 @@ export function filmRequest(
     { filmRate: fps },
   )
   if (matchLoudness) payload.editorState.loudnessTarget = state.loudnessTarget
-  const textOf = (format: CaptionFormat) => captionFileText(format, state.tracks, fps, payload)
   const controls = formatControls(settings.format, 'desktop', settings.codec)
   // A sound asks for no captions, whatever the last film had.
   const beside = controls.captions ? captions.beside : null
-  const text = beside && textOf(beside)
   return {
     payload,
     outputPath,
@@ -80,12 +92,9 @@ export function filmRequest(
     scaleTo: sameSize(ownSize(size), ownSize(canvas)) ? undefined : size,
     transparent: controls.alpha && settings.alpha,
     smartRender: true,
-    chapters: chaptersOf(state.markers, payload),
+    chapters: chaptersOf(state.markers, payload, baseName),
     subtitles: captions.inside && controls.subtitles ? subtitleText(state.tracks, payload) : null,
-    sidecar:
-      beside && text
-        ? { extension: beside, text, warnings: captionFileWarnings(beside, state.tracks, payload) }
-        : null,
+    sidecars: beside ? sidecarsOf(beside, state, fps, payload) : [],
   }
 }
 
@@ -101,10 +110,10 @@ export async function exportFilm(order: FilmOrder): Promise<ExportedFilm | null>
 
   onProgress({ percent: 1, status: 'Vorschau wird geladen...' })
   const result = await exportInQueue({ ...request, outputPath: path }, { signal, onProgress })
-  const { encoder, shards, ms, framesPerSec, sidecarPath, warnings, reusedFrames } = result
+  const { encoder, shards, ms, framesPerSec, sidecarPaths, warnings, reusedFrames } = result
   const speed = framesPerSec ? `, ${framesPerSec} frames/s` : ''
   console.log(`[ExportDialog] WYSIWYG export: ${encoder}, ${shards} shard(s), ${ms} ms${speed}`)
-  return { path, captionsPath: sidecarPath, warnings, reusedFrames }
+  return { path, captionsPaths: sidecarPaths, warnings, reusedFrames }
 }
 
 /** Null for an export that the user stopped. */

@@ -22,7 +22,7 @@ interface SuccessViewProps {
 }
 
 export function SuccessView({ film, settings, size, onClose }: SuccessViewProps) {
-  const { path, captionsPath, warnings } = film
+  const { path, captionsPaths, warnings } = film
   const format = findFormat(settings.format)!
   const isRare = format.id === 'mp4' && (settings.codec ?? 'h264') !== 'h264'
   const tip = isRare ? null : TIPS[format.id]
@@ -71,7 +71,9 @@ export function SuccessView({ film, settings, size, onClose }: SuccessViewProps)
             {isFilm ? `${format.id.toUpperCase()} Video` : format.label} • Gespeichert
           </p>
           <p className="wrap-anywhere text-muted">{path}</p>
-          {captionsPath && <p className="wrap-anywhere text-muted">Untertitel: {fileNameOf(captionsPath)}</p>}
+          {captionsPaths.length > 0 && (
+            <p className="wrap-anywhere text-muted">Untertitel: {captionsPaths.map(fileNameOf).join(', ')}</p>
+          )}
           <OpenFile path={path} />
         </div>
       </div>

@@ -1,4 +1,5 @@
 import { counted } from '@/common/basics'
+import { groupIdOf, isCaption } from '@/common/captions'
 import type { CommandId } from '@/common/menu'
 import {
   clipEnd,
@@ -164,9 +165,11 @@ export const clipCommands = inCategory('Clips', [
     label: 'Gruppieren',
     agentSafe: true,
     emits: ['GROUP_CLIPS'],
-    takes: () => 'Wähle zum Gruppieren mindestens zwei Clips aus.',
-    plan: ({ selectedClipIds: clipIds }) =>
-      clipIds.length > 1 ? { type: 'GROUP_CLIPS', payload: { clipIds } } : null,
+    takes: () => 'Wähle zum Gruppieren mindestens zwei Clips aus, die keine Untertitel sind.',
+    plan(state) {
+      const clipIds = chosenAt(state, (clip) => !isCaption(clip)).map(({ clip }) => clip.id)
+      return clipIds.length > 1 ? { type: 'GROUP_CLIPS', payload: { clipIds } } : null
+    },
   },
   {
     id: 'clip.ungroup',
@@ -176,7 +179,7 @@ export const clipCommands = inCategory('Clips', [
     emits: ['UNGROUP_CLIPS'],
     takes: () => 'Wähle zum Aufheben einen Clip aus, der zu einer Gruppe gehört.',
     plan: (state) =>
-      state.selectedClipIds.some((id) => findClipAndTrack(state, id)?.clip.groupId)
+      state.selectedClipIds.some((id) => groupIdOf(findClipAndTrack(state, id)?.clip))
         ? { type: 'UNGROUP_CLIPS', payload: { clipIds: state.selectedClipIds } }
         : null,
   },

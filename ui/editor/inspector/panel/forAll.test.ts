@@ -105,3 +105,9 @@ test('of a group, the clip that was clicked is changed alone', () => {
   expect(meantWith(history.getState(), of('A'))).toEqual([of('A')])
   expect(meantNote(history.getState(), of('A'))).toMatch(/Gruppe/)
 })
+
+test('captions that were made together and are chosen are all meant', () => {
+  const captions = ['A', 'B'].map((id, i) => title(id, i * 4, {}, { isCaption: true, groupId: 'run' }))
+  const state = { ...project([track('t', captions, { type: 'text' })]), selectedClipIds: ['A', 'B'] }
+  expect(meantWith(state, captions[0]!)).toHaveLength(2)
+})

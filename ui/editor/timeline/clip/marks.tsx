@@ -1,3 +1,4 @@
+import { groupIdOf } from '@/common/captions'
 import type { AudioCrossfade, TimelineClip } from '@/common/project'
 import { parentIdOf } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
@@ -8,15 +9,14 @@ import { useClipFacts } from './clipFacts'
 
 const hueOf = (groupId: string) => [...groupId].reduce((sum, letter) => sum + letter.charCodeAt(0), 0) % 360
 
-function GroupTag({ clip }: { clip: TimelineClip }) {
+function GroupTag({ clip, groupId }: { clip: TimelineClip; groupId: string }) {
   const { soloEditClipId } = useClipFacts()
-  const color = `hsl(${hueOf(clip.groupId!)} 70% 50%)`
+  const color = `hsl(${hueOf(groupId)} 70% 50%)`
   return (
     <div
       style={{ boxShadow: `inset 0 0 0 1px ${color}` }}
       className="pointer-events-none absolute inset-0 rounded-[inherit]"
     >
-      {/* At the top it would cover the name, on each of a film's subtitles. */}
       <span className="absolute right-0.5 bottom-0.5 flex items-center gap-1 rounded bg-surface-3 px-1 text-[8px] leading-3">
         <span className="size-1.5 rounded-full" style={{ background: color }} />
         {soloEditClipId === clip.id ? 'Solo' : 'Group'}
@@ -103,6 +103,7 @@ export function ClipMarks({
 }) {
   const lock = useClipFacts().locks[clip.id] as ForeignLock | undefined
   const parentId = parentIdOf(clip)
+  const groupId = groupIdOf(clip)
   return (
     <>
       {clip.labelColor && (
@@ -118,7 +119,7 @@ export function ClipMarks({
         <FadeCurve fade={clip.crossfadeOut} side="out" pxPerSec={pxPerSec} clipWidth={width} />
       )}
       {parentId && <ParentTag parentId={parentId} />}
-      {clip.groupId && <GroupTag clip={clip} />}
+      {groupId && <GroupTag clip={clip} groupId={groupId} />}
       {lock && <LockBorder lock={lock} />}
     </>
   )

@@ -6,6 +6,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { textsOf } from '@/common/text'
 
 export interface TimelineSearchResult {
   clipId: string
@@ -27,6 +28,8 @@ const nameOf = (clip: TimelineClip) => clip.title || clip.name || clip.id
 
 function* searchedTexts(clip: TimelineClip): Generator<string | undefined> {
   yield nameOf(clip)
+  // A long text is named by its first letters only.
+  if (clip.type === 'text') for (const { text } of textsOf(clip)) yield text
   yield clip.notes
   for (const effect of clip.effectInstances ?? []) {
     yield effect.name

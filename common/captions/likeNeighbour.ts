@@ -1,0 +1,60 @@
+import { clipEnd, inTimeOrder, type TimelineClip } from '@/common/project'
+import { textOf } from '../text/words'
+import { timedWords } from './timed'
+import { captionLanguage, isCaption } from './track'
+
+/** What belongs to the words of a caption; all other properties are its look. */
+const OF_WORDS = ['text', 'heardText', 'language', 'wordTimes', 'wordStyles'] as const
+
+const wordTimesOf = ({ props }: TimelineClip) => props?.wordTimes as number[] | undefined
+
+/** A caption in the look of another one. */
+export function captionLike(clip: TimelineClip, model: TimelineClip): TimelineClip {
+  const { type, id, title, start, duration, groupId, runId, props } = clip
+  const text = textOf(clip)
+  const caption: TimelineClip = { type, id, title, start, duration, isCaption: true, groupId, runId }
+  const times = wordTimesOf(clip) ?? timedWords(text, duration).map((word) => word.start)
+  if (model.captionData) {
+    const { words, style } = model.captionData
+    const known = timedWords(text, duration).map((word, i, all) => ({
+      ...word,
+      start: times[i] ?? word.start,
+      end: times[i + 1] ?? all[i + 1]?.start ?? duration,
+    }))
+    const language = captionLanguage(clip) ?? captionLanguage(model)
+    return {
+      ...caption,
+      captionData: {
+        text,
+        ...(style && { style }),
+        ...(language && { language }),
+        ...(words?.length && { words: known }),
+      },
+      props: { opacity: 100, ...(props?.heardText !== undefined && { heardText: props.heardText }) },
+    }
+  }
+  const look = { ...model.props }
+  for (const name of OF_WORDS) delete look[name]
+  const lit = look.wordActive as { times?: number[] } | null | undefined
+  return {
+    ...caption,
+    animation: model.animation,
+    props: {
+      ...look,
+      ...Object.fromEntries(
+        OF_WORDS.flatMap((name) => (props?.[name] === undefined ? [] : [[name, props[name]]])),
+      ),
+      text,
+      ...(lit ? { wordActive: { ...lit, times } } : wordTimesOf(model) && { wordTimes: times }),
+    },
+  }
+}
+
+/** The caption of a track that is shown nearest to a time. */
+export function captionNear(clips: readonly TimelineClip[], time: number): TimelineClip | undefined {
+  const away = (clip: TimelineClip) => Math.max(clip.start - time, time - clipEnd(clip), 0)
+  return inTimeOrder(clips.filter(isCaption)).reduce<TimelineClip | undefined>(
+    (near, clip) => (near && away(near) <= away(clip) ? near : clip),
+    undefined,
+  )
+}

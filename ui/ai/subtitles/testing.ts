@@ -1,0 +1,1 @@
+export { madeCaption, placeCaptions } from './placeCaptions'

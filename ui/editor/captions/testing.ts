@@ -1,0 +1,1 @@
+export { captionClipActions } from './place'
