@@ -19,7 +19,14 @@ const CHARS_PER_TOKEN = 4
 const REFUSED = new Set([400, 413, 422])
 
 /** What a check says of an answer; faults are English, for the model to read. */
-export type Verdict<T extends object = object> = ({ ok: true } & T) | { ok: false; errors: string[] }
+export type Verdict<T extends object = object> =
+  | ({ ok: true } & T)
+  | {
+      ok: false
+      errors: string[]
+      /** What the model goes on from, where that is more than its last answer. */
+      draft?: unknown
+    }
 
 /** What callers hear of the attempts, to show progress and to cancel. */
 export interface AttemptListeners {
@@ -115,11 +122,12 @@ export async function askModelJson<T extends object>({
     if (verdict.ok) return verdict
     if (answer && attempt < attempts - 1) latest = answer
     faults = verdict.errors
+    const draft = verdict.draft ? JSON.stringify(verdict.draft) : text
     messages = [
       ...question,
       {
         role: 'assistant',
-        content: text.slice(0, Math.max(REPAIR_DRAFT_CHARS, CHARS_PER_TOKEN * maxTokens * parts)),
+        content: draft.slice(0, Math.max(REPAIR_DRAFT_CHARS, CHARS_PER_TOKEN * maxTokens * parts)),
       },
       { role: 'user', content: repairMessage(faults) },
     ]

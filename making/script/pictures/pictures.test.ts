@@ -53,7 +53,7 @@ test('the request for pictures says where, who, and what is decided', () => {
     'SCENE: Ankunft',
     'PLACE: Halle — high. Every picture in this scene is in this place.',
     'ANCHORS of this place, for "position": the gate (left); a bench.',
-    expect.stringContaining('{"id":"ida","kind":"character","name":"Ida","carries":"a bag"}'),
+    expect.stringContaining('{"id":"ida","kind":"character","name":"Ida","has":"a bag"}'),
     '',
     'THE SENTENCES:',
     '1. Sie kommt an.  → 3 pictures: beat A is the action beginning, beat B its result, the beats between carry it on',
@@ -153,8 +153,37 @@ test('one thing is mended at a time, the worst first', async () => {
     { rows: [rowOf('A', line('Da bin ich.', { speaker: 'ida' }))] },
   )
   expect(faults[1]).toContain('does not show Ida, who is speaking it')
-  expect(faults[1]!.split('\n')).toHaveLength(3)
+  expect(faults[1]!.split('\n')).toHaveLength(4)
   expect(warnings.every((warning) => warning.startsWith('Bildsprache schwach: '))).toBe(true)
+})
+
+test('only the wrong picture is asked for again, and the others stay as they were', async () => {
+  const rows = [rowOf('A', line('Eins.'), line('Zwei.'), line('Drei.'))]
+  const good = answer('Ida opens the gate', 'Ida thinks', 'Ida throws her bag').shots
+  const mended = { ...good[1]!, subject_action: 'Ida tears the letter', framing: 'medium' }
+  const { scenes, requests } = await written(
+    ({ messages }, call) =>
+      String(messages[0]!.content).startsWith('You judge')
+        ? { still: [1] }
+        : { shots: call < 2 ? [good[0], { ...good[1], action: '' }, good[2]] : [mended] },
+    { rows },
+  )
+  expect(scenes[0]!.shots.map(({ subjectAction }) => subjectAction)).toEqual([
+    'Ida opens the gate',
+    'Ida tears the letter',
+    'Ida throws her bag',
+  ])
+  // Whoever mends it sees all of them.
+  expect(String(requests.at(-1)!.messages[2]!.content)).toContain('throws her bag')
+})
+
+test.each([
+  [line('Bo wartet.'), ['bo']],
+  [line('Es regnet.'), []],
+  [line('Ja.', { speaker: 'ida', action: 'Bo lauscht', in_frame: ['bo'] }), ['bo']],
+])('a picture that nobody gave for %j shows whom it speaks of', async (text, ids) => {
+  const { scenes } = await written(() => ({ shots: [] }), { rows: [rowOf('A', text)] })
+  expect(scenes[0]!.shots[0]!.entityIds).toEqual(ids)
 })
 
 test('pictures that only carry on are no film', async () => {

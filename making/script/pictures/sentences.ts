@@ -62,7 +62,7 @@ export const listEntities = (entities: readonly Entity[]): string =>
       id,
       kind,
       name,
-      ...(gear && { carries: gear }),
+      ...(gear && { has: gear }),
       ...(kind === 'object' && position && { stands: position }),
     })),
   )

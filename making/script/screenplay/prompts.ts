@@ -68,7 +68,7 @@ export function screenplayUserPrompt(prompt: UserPrompt): string {
     id,
     name,
     speaks: voice !== '',
-    ...(gear && { carries: gear }),
+    ...(gear && { has: gear }),
   }))
   const places = ofKind('environment').map(({ id, name, anchors, anchorPositions }) => ({
     id,
