@@ -2,7 +2,8 @@ import { type FieldOrder, isPlainPicture, type PictureTraits } from '@/common/me
 import { onceForEachState } from '../run/eachState'
 import { probe } from '../run/probe'
 import { runFfmpeg, runFfprobe } from '../run/programs'
-import { readFieldCounts } from './fields'
+import { timeArg } from '../run/seek'
+import { type FieldCounts, readFieldCounts } from './fields'
 import { hasOpenGroups } from './openGroups'
 import { microphonesOf, type Probed, type ProbedStream, pictureOf } from './probed'
 
@@ -81,12 +82,34 @@ export function traitsOf(probed: Probed): PictureTraits {
 
 const FRAMES_TO_SEE = 60
 
+async function countFields(path: string, from = 0): Promise<FieldCounts | null> {
+  const frames = ['-an', '-vf', 'idet', '-frames:v', `${FRAMES_TO_SEE}`, '-f', 'null', '-']
+  const place = ['-ss', timeArg(from), '-i', path, '-map', '0:V:0']
+  const { stderr } = await runFfmpeg(['-hide_banner', '-nostats', ...place, ...frames])
+  return readFieldCounts(stderr)
+}
+
 /** Cameras call whole pictures halves when they write them as television does; combing tells. */
 async function hasHalves(path: string): Promise<boolean> {
-  const frames = ['-an', '-vf', 'idet', '-frames:v', `${FRAMES_TO_SEE}`, '-f', 'null', '-']
-  const { stderr } = await runFfmpeg(['-hide_banner', '-nostats', '-i', path, '-map', '0:V:0', ...frames])
-  const counts = readFieldCounts(stderr)
+  const counts = await countFields(path)
   return !counts || counts.tff + counts.bff >= counts.progressive
+}
+
+/** Kinds of films that nobody has written in halves, and pictures. */
+const ALWAYS_WHOLE = /^(vp[89]|av1|hevc|gif|a?png|webp|qtrle)$/
+const SMALLEST_LINES = 480
+
+/** Tapes and old cameras write halves and don't say so. Only where combing leaves no doubt, these are some. */
+async function fieldsSeen(path: string, { format }: Probed): Promise<FieldOrder | null> {
+  const places = [0, (Number(format?.duration) || 0) / 2]
+  const seen = { tff: 0, bff: 0, progressive: 0 }
+  for (const from of places) {
+    const counts = await countFields(path, from)
+    for (const order of ['tff', 'bff', 'progressive'] as const) seen[order] += counts?.[order] ?? 0
+  }
+  const sum = seen.tff + seen.bff + seen.progressive
+  const isMost = (count: number) => count > FRAMES_TO_SEE / 4 && count > 0.9 * sum
+  return isMost(seen.tff) ? 'upper-first' : isMost(seen.bff) ? 'lower-first' : null
 }
 
 interface LightNote {
@@ -116,8 +139,11 @@ async function read(path: string): Promise<PictureTraits> {
   const traits = traitsOf(probed)
   const lightLevels = traits.hdr ? await lightLevelsOf(path).catch(() => undefined) : undefined
   if (lightLevels) traits.lightLevels = lightLevels
-  const { codec_name: codec, has_b_frames: reordered = 0 } = pictureOf(probed) ?? {}
+  const stream = pictureOf(probed)
+  const { codec_name: codec = '', has_b_frames: reordered = 0, field_order: order = 'unknown' } = stream ?? {}
   if (codec === 'h264' && reordered > 0 && isPlainPicture(traits) && (await hasOpenGroups(path)))
     traits.hasOpenGroups = true
-  return traits.fields && !(await hasHalves(path)) ? { ...traits, fields: null } : traits
+  if (traits.fields) return (await hasHalves(path)) ? traits : { ...traits, fields: null }
+  const isOpen = order === 'unknown' && (stream?.height ?? 0) >= SMALLEST_LINES && !ALWAYS_WHOLE.test(codec)
+  return isOpen ? { ...traits, fields: await fieldsSeen(path, probed) } : traits
 }

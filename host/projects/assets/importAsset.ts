@@ -108,9 +108,8 @@ export async function importAsset(
 
 async function probe(path: string): Promise<MediaFacts | null> {
   const answer = await ffmpegHandler.getVideoMetadata(path).catch(failed)
-  // A look finds out who calls whole pictures halves, how bright HDR ones are, and where pages can't begin.
-  const needsLook = answer.success && (answer.traits?.fields || answer.traits?.hdr || answer.codec === 'h264')
-  if (answer.success) return needsLook ? { ...answer, traits: await readTraits(path) } : answer
+  // A look finds out what is stored in halves, how bright HDR pictures are, and where pages can't begin.
+  if (answer.success) return answer.traits ? { ...answer, traits: await readTraits(path) } : answer
   console.warn('[AssetRegistry] Could not extract FFmpeg metadata:', answer.error || 'FFprobe failed')
   return null
 }

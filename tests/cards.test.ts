@@ -1,0 +1,81 @@
+import { mkdirSync, readFileSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'puppeteer-core'
+import { expect, test } from 'vitest'
+import { type RunningApp, startApp } from './app'
+import {
+  button,
+  click,
+  ffmpeg,
+  foldersIn,
+  prepareTests,
+  pressKeys,
+  testFolder,
+  timelineFileIn,
+} from './helpers'
+
+const folder = testFolder('cards')
+const folders = foldersIn(folder)
+const recording = join(folder, 'Karte/CLIP/C0003.MP4')
+let app: RunningApp
+let page: Page
+
+const start = async () => {
+  app = await startApp({ ...folders, devPage: 'editor-window' })
+  page = app.page
+}
+const record = (colour: string, seconds: number) =>
+  ffmpeg('-f', 'lavfi', '-i', `color=${colour}:s=320x180:r=30:d=${seconds}`, '-pix_fmt', 'yuv420p', recording)
+const photograph = async (name: string) => {
+  if (process.env.PICTURES)
+    await page.screenshot({ path: join(process.env.PICTURES, `${name}.png`) as `${string}.png` })
+}
+
+/** A film of six seconds from a card that stays where it is. */
+async function cut(film: string) {
+  const path = localStorage.getItem('dev_editor_project')!
+  const asset = await desktopApi!.assetAPI.import(path, film, 'link')
+  if (!asset.success) throw new Error(asset.error)
+  const clip = { id: 'c1', type: 'video', title: 'Anna', mediaId: asset.uuid, start: 0, duration: 6 }
+  const tracks = [{ id: 't1', name: 'Main Track', type: 'video', clips: [clip] }]
+  await desktopApi!.timelineAPI.save(path, { tracks, projectDuration: 6 } as never)
+}
+
+prepareTests(async () => {
+  mkdirSync(join(folder, 'Karte/CLIP'), { recursive: true })
+  mkdirSync(folders.projectsRoot, { recursive: true })
+  record('blue', 6)
+  await start()
+  await page.waitForSelector('text/Noch keine Medien')
+  await page.evaluate(cut, recording)
+  await page.reload()
+  await page.waitForSelector('[data-clip-id=c1]')
+  await expect.poll(() => readFileSync(timelineFileIn(folder), 'utf8'), { timeout: 30_000 }).toContain('"looks"')
+})
+
+test('another card in the place of the one that was cut keeps the film back until somebody means it', async () => {
+  await app.stop()
+  record('orange', 3)
+  await start()
+  await page.waitForSelector('::-p-text(„C0003.MP4“ ist nicht mehr die Datei, mit der du geschnitten hast)')
+  await page.waitForSelector('[data-clip-id=c1] ::-p-text(ANDERE DATEI)')
+  await photograph('cards-told')
+
+  const film = join(folder, 'Film.mp4')
+  await pressKeys(page, 'Control+KeyE')
+  await page.waitForSelector('[role=dialog] button:last-child:not([disabled])::-p-text(Exportieren)')
+  app.chooseFiles([film])
+  await click(page, '[role=dialog] button:last-child::-p-text(Exportieren)')
+  await page.waitForSelector('[role=dialog] ::-p-text(ist nicht mehr die Datei, mit der geschnitten wurde)')
+  await photograph('cards-export')
+  expect(statSync(film, { throwIfNoEntry: false })).toBeUndefined()
+  await page.keyboard.press('Escape')
+
+  await click(page, button('Dateien prüfen'))
+  await page.waitForSelector('[role=dialog] li::-p-text(andere Datei)')
+  await photograph('cards-dialog')
+  await click(page, '::-p-text(Neue Datei übernehmen (1))')
+  await page.waitForSelector('::-p-text(Ein Clip ist jetzt kürzer)')
+  await page.waitForFunction(() => !document.body.textContent!.includes('ANDERE DATEI'))
+  await photograph('cards-taken')
+})
