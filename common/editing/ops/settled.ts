@@ -8,6 +8,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { keepsChangeovers } from './changeovers'
 import { effectsLeaveMasks } from './effectMasks'
 import { type FoundClip, findClip, mapKeeping, withClips } from './find'
 import { heldOnFilm } from './heldOnFilm'
@@ -55,7 +56,10 @@ export function settled(before: EditorState, edited: EditorState): EditorState {
   if (before.activeCompositionId !== edited.activeCompositionId) return edited
   const after = effectsLeaveMasks(before, heldOnFilm(before, masksWithPicture(before, edited)))
   if (before.tracks === after.tracks) return after
-  const apart = withoutLooseTransitions(before, soundsApart(before, takesGoOn(before, after)))
+  const apart = withoutLooseTransitions(
+    before,
+    soundsApart(before, keepsChangeovers(before, takesGoOn(before, after))),
+  )
   const known = new Set(before.tracks)
   const tracks = mapKeeping(apart.tracks, (track) =>
     known.has(track) ? track : withoutLooseFades(apart, track),
