@@ -6,7 +6,7 @@ const list = (text: string) => text.split(' ')
 const SENTENCE_ABBREVIATIONS = new Set([
   ...list('mr mrs ms dr st jr sr vs prof gen sen rep gov lt col sgt no'),
   ...list(
-    'abzgl bspw bzw ca chr dipl evtl exkl fr geb gest ggf hl hr ing inkl jh mio mrd nr sog str tel tsd vgl zzgl',
+    'abzgl bspw bzw ca chr co dipl evtl exkl fr geb gest ggf hl hr ing inkl jh mio mrd nr sog str tel tsd vgl zzgl',
   ),
 ])
 

@@ -74,6 +74,15 @@ test('words added to a text that comes or is lit word by word get times of their
   expect(after.captionData?.words).toEqual([words[0], { ...words[1], text: 'drei' }])
 })
 
+test('a caption that was emptied and written anew has its words lit', () => {
+  const words = [{ text: 'Hallo', start: 0, end: 4 }]
+  const caption = title({ captionData: { text: 'Hallo', words } })
+  const write = (clip: TimelineClip, text: string) =>
+    edited(clip, 'UPDATE_CLIP_PROPS', { clipId: 't', props: { text } })
+  const { captionData } = write(write(caption, ''), 'Guten Tag')
+  expect(captionData?.words?.map(({ text }) => text)).toEqual(['Guten', 'Tag'])
+})
+
 test.each<[string, string, [from: number, to: number][]]>([
   ['a word before it', 'Nur heute großer Ausverkauf', [[3, 3]]],
   ['one behind it', 'heute großer Ausverkauf hier', [[2, 2]]],

@@ -76,7 +76,11 @@ function renamed({ title }: TimelineClip, before: string, text: string): Partial
 
 function withCaption(clip: TimelineClip, text: string): TimelineClip {
   const { words } = clip.captionData ?? {}
-  const times = words?.length && { words: timedWords(text, clip.duration, words) }
+  const said = timedWords(text, clip.duration, words)
+  // What is written after it was emptied is lit again.
+  const times = words?.length && {
+    words: said.length > 0 ? said : [{ text: '', start: 0, end: clip.duration }],
+  }
   return { ...clip, captionData: { ...clip.captionData, text, ...times } }
 }
 

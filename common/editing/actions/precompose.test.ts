@@ -74,8 +74,11 @@ test('what reaches over other clips of a track above the film comes above them',
   expect(places).toEqual([[], [['precomp', 3, 5]], [['video', 0, 4]], [['video', 0, 9]]])
 })
 
-test('captions stay over the film', () => {
-  const caption: TimelineClip = { ...clip('caption', 1, 2), type: 'text', captionData: { text: 'Hallo' } }
+test.each<[string, Partial<TimelineClip>]>([
+  ['a file', { captionData: { text: 'Hallo' } }],
+  ['speech', { isCaption: true, props: { text: 'Hallo' } }],
+])('captions from %s stay over the film', (_, said) => {
+  const caption: TimelineClip = { ...clip('caption', 1, 2), type: 'text', ...said }
   const tracks = [track('captions', [caption]), track('t1', [clip('a', 0, 4)])]
   const next = syncedReducer(
     { ...createEditorState(), tracks },

@@ -106,6 +106,22 @@ test('of two speakers who follow closely, both have their captions in time, and 
   expect(clips.map(({ props }) => props!.text).join(' ')).toBe('Kommst du morgen Ja gern Gut dann bis morgen')
 })
 
+test('captions of runs keep capitals as they were heard, company names whole, and each to one speaker', () => {
+  const talk = say('Ich würde gern essen, und das Essen bei der Müller GmbH & Co. KG ist das beste Essen')
+  const two = project([track('t1', [clip('V', 0, 9), clip('W', 9, 5, { mediaId: 'w' })])], {
+    media: [medium('m'), medium('w')],
+  })
+  const wordsByMedia = new Map([
+    ['m', talk],
+    ['w', say('ja genau')],
+  ])
+  const { clips } = caption(two, [], { words_per_line: 6 }, { wordsByMedia })
+  const texts = clips.map(({ props }) => props!.text)
+  expect(texts.join(' ')).toMatch(/gern essen und das Essen .* beste Essen Ja genau/)
+  expect(texts).toContain('Ja genau')
+  expect(texts.some((text) => /GmbH.*KG/.test(text!))).toBe(true)
+})
+
 test('a second wave replaces its own captions, and the ones of the user stay', () => {
   const state = film([clip('V', 0, 20)])
   const first = caption(state, say('eins zwei drei vier'))

@@ -1,4 +1,4 @@
-import { buildCaseMap, type CaptionCue, segmentCaptions } from '@/common/captions'
+import { buildCaseMap, type CaptionCue, hasCapitalNouns, segmentCaptions } from '@/common/captions'
 import { computeTracksDuration, type EditorState, holdsWords } from '@/common/project'
 import { type CaptionRequest, numberIn, type WordsByMedia } from './request'
 import { speakerColors, speakerRuns } from './speakers'
@@ -42,7 +42,9 @@ export function cuesOf({ state, wordsByMedia, request, voiceMediaIds }: Spoken) 
   const words = wordsOnTimeline(state, wordsByMedia, { voiceMediaIds })
   const transcripts = [...new Set(wordsByMedia.values())].flat()
   const options = {
-    caseMap: buildCaseMap(transcripts, { titles: state.media.map(({ name }) => name) }),
+    caseMap: hasCapitalNouns(transcripts)
+      ? null
+      : buildCaseMap(transcripts, { titles: state.media.map(({ name }) => name) }),
     maxChars: charsPerLine && charsPerLine * lines,
     keepPunctuation: request.punctuation === true,
   }

@@ -12,12 +12,24 @@ const isSpeech = (clip: TimelineClip) =>
   clip.freezeSourceTime === undefined &&
   !isRemapped(clip)
 
+interface Heard extends SpokenWord {
+  source: string
+  /** When the sound ends that it is heard in. */
+  until: number
+}
+
+/** Nobody goes on with what somebody else has begun before a cut. */
+const isOfOther = (word: Heard, last: Heard | undefined) =>
+  last !== undefined &&
+  ((last.source !== word.source && last.until <= word.start) ||
+    (last.speaker !== undefined && word.speaker !== undefined && last.speaker !== word.speaker))
+
 const letters = (text: string) => text.toLowerCase().replace(/[^\p{L}\d'’]/gu, '')
 const lengthOf = ({ start, end }: SpokenWord) => Math.max(0.001, end - start)
 
 /** The same talk heard on two clips is written once. */
-function withoutEchoes(words: readonly SpokenWord[]): SpokenWord[] {
-  const kept: SpokenWord[] = []
+function withoutEchoes(words: readonly Heard[]): Heard[] {
+  const kept: Heard[] = []
   for (const word of words) {
     const last = kept.at(-1)
     const overlap = last ? Math.min(last.end, word.end) - Math.max(last.start, word.start) : 0
@@ -61,8 +73,11 @@ export function wordsOnTimeline(
         if (volumeAt(middle) * levelAt(middle) === 0) return []
         const sentenceStart =
           index === 0 || (isSentenceEnd(texts[index - 1]) && !isStopWithin(texts, index - 1))
-        return [{ ...word, start, end, sentenceStart }]
+        return [{ ...word, start, end, sentenceStart, source: clip.mediaId ?? clip.id, until: piece.end }]
       })
     })
-  return withoutEchoes(words.sort((a, b) => a.start - b.start))
+  return withoutEchoes(words.sort((a, b) => a.start - b.start)).map((heard, i, all) => {
+    const { source: _, until: __, ...word } = heard
+    return isOfOther(heard, all[i - 1]) ? { ...word, breakBefore: true } : word
+  })
 }

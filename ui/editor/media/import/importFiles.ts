@@ -38,12 +38,15 @@ const sourceOfFile = (file: File): ImportSource => ({
   file,
 })
 
+const OTHER_CAPTIONS = /\.(ass|ssa|sub|sbv|ttml|dfxp|stl|scc|mcc|smi)$/i
+
 function isAccepted({ name, size, path }: ImportSource, kind: ImportKind): boolean {
   // Files of the page's memory have only their type to go by; the host goes by the name.
   if (!(kind in IMPORT_SIZE_LIMITS) || (path && !mediaKindOf(name))) {
-    globalToast.warning(
-      `${name}: Dieses Dateiformat wird nicht unterstützt. Speichere die Datei als MP4, WAV oder PNG.`,
-    )
+    const wanted = OTHER_CAPTIONS.test(name)
+      ? 'die Untertitel als SRT oder VTT'
+      : 'die Datei als MP4, WAV oder PNG'
+    globalToast.warning(`${name}: Dieses Dateiformat wird nicht unterstützt. Speichere ${wanted}.`)
     return false
   }
   const sizeClass = importSizeClass(kind, size)
