@@ -9,7 +9,7 @@ import {
   takeFaultsOf,
 } from '../checks'
 import type { Entity, Scene } from '../records'
-import { parseScenes } from '../storyboard'
+import { isLitAs, parseScenes } from '../storyboard'
 import { namedCharacters, spokenOf } from '../words/characters'
 import type { RowLine, SceneRow } from '../words/sceneRows'
 
@@ -112,7 +112,8 @@ export function readPictures(
   }
 
   holdShotsToScript(scene, entities)
-  const found = { ...context, scene }
+  const isCarried = isLitAs(context.earlier.at(-1), scene)
+  const found = { ...context, scene, carriedFrom: isCarried ? context.carriedFrom : null }
   const faults = isLastAttempt ? [] : answerFaults(found)
   if (faults.length > 0) return refused(faults)
   const weak = isLastAttempt

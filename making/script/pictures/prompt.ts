@@ -16,11 +16,13 @@ interface PicturePrompt {
   placeMemory?: string
   /** The first picture of the scene before, when its take goes on here. */
   carriedFrom?: Shot | null
+  /** How that scene was lit. */
+  carriedLight?: string
   /** The engine draws one speaking mouth, so there is one face. */
   speakerAlone?: boolean
 }
 
-function placeLines({ scene, entities, placeMemory, carriedFrom }: PicturePrompt): string[] {
+function placeLines({ scene, entities, placeMemory, carriedFrom, carriedLight }: PicturePrompt): string[] {
   const place = entities.find(({ id, kind }) => id === scene.environmentId && kind === 'environment')
   const lines: string[] = []
   if (place) {
@@ -38,6 +40,10 @@ function placeLines({ scene, entities, placeMemory, carriedFrom }: PicturePrompt
     lines.push(
       `ONE TAKE CARRIES ON: the scene before was in this place with no cut, framed "${carriedFrom.framing}" from "${carriedFrom.viewpoint}"${camera}. Every picture here keeps that framing, viewpoint and camera family.`,
     )
+    if (carriedLight)
+      lines.push(
+        `That scene was lit so: "${carriedLight}". Lit the same, this scene has exactly these words in "light". In another light, such as hours later, it begins a new take.`,
+      )
   }
   return lines
 }

@@ -95,6 +95,7 @@ export async function writeShotsForScenes(request: PicturesRequest): Promise<Sce
           partsByLine,
           placeMemory: placeMemoryText(memory, entities),
           carriedFrom,
+          carriedLight: before?.light,
         }),
         temperature: 0.5,
         maxTokens: roomFor(TOKENS_PER_PICTURE * pictures),

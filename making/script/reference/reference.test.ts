@@ -145,6 +145,12 @@ test('each person of the film plays one character', () => {
   ])
 })
 
+test('who fits nobody of the film is drawn after words', () => {
+  const cast = characters({ name: 'Rex', animal: true }, { id: 'kim', name: 'Kim' }, { id: 'bo', name: 'Bo' })
+  const figures = applyWhoPlaysWhom(cast, people, { rex: 'Weber', kim: 'nobody' }).map(({ figure }) => figure)
+  expect(figures).toEqual(['', '', 'Weber'])
+})
+
 test('characters keep the names that the film gives them, and can be told apart', () => {
   const story = { people, transcriptLines: ['Komm her, Kael.', 'Alle Schüler(innen) sind da.'] }
   expect(referenceNameFaults(characters({ name: 'Uwe' }), story)[0]).toContain('weber, marta, kael')

@@ -5,7 +5,7 @@ import { findReferencePerson } from './names'
 import type { ReferencePerson } from './types'
 
 const SYSTEM =
-  'You match the characters of a new video to the people of the reference video they are based on. Answer with JSON only: {"links": {"<character id>": "<reference person name exactly as listed>"}}. Give every character the reference person whose role, look and place in the story fits best; each reference person goes to one character.'
+  'You match the characters of a new video to the people of the reference video they are based on. Answer with JSON only: {"links": {"<character id>": "<reference person name exactly as listed, or nobody>"}}. Give every character the reference person whose role, look and place in the story fits best; each reference person goes to one character. Whom none of them could play (an animal, a child among adults) gets "nobody".'
 
 interface CastQuestion extends Pick<AttemptListeners, 'onRequestId'> {
   transport?: QwenTransport | null

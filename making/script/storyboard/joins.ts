@@ -1,5 +1,6 @@
 import { type Entity, FRAMINGS, type JoinReason, type Scene, type Shot, type Storyboard } from '../records'
 import { addStageContinuity } from '../stage/continuity'
+import { saysSame } from '../words/sameness'
 
 /** So many clips carry on at most; then a viewer needs a fresh picture. */
 const LONGEST_RUN = 5
@@ -12,8 +13,8 @@ interface Join {
 interface Neighbours {
   previous: Shot | null
   shot: Shot
-  previousScene?: Pick<Scene, 'environmentId'> | null
-  scene?: Pick<Scene, 'environmentId'> | null
+  previousScene?: Pick<Scene, 'environmentId' | 'light'> | null
+  scene?: Pick<Scene, 'environmentId' | 'light'> | null
   cuts: boolean
   places: ReadonlySet<string>
   /** Clips that carried on without a cut so far. */
@@ -24,12 +25,17 @@ const subjectOf = (shot: Shot, places: ReadonlySet<string>) => shot.entityIds.fi
 
 const stepOf = ({ framing }: Shot) => FRAMINGS.indexOf(framing ?? 'medium')
 
+/** Noon doesn't become night within a take. */
+export const isLitAs = (one?: Pick<Scene, 'light'> | null, other?: Pick<Scene, 'light'> | null): boolean =>
+  one?.light === other?.light || saysSame(one?.light ?? '', other?.light ?? '')
+
 /** Whether a clip starts on the last picture of the clip before it. */
 export function joinDecision({ previous, shot, previousScene, scene, cuts, places, run }: Neighbours): Join {
   const cut = (reason: JoinReason): Join => ({ join: 'cut', reason })
   const carryOn = (reason: JoinReason): Join => ({ join: 'continue', reason })
   if (!previous) return cut('first')
   if ((previousScene?.environmentId ?? null) !== (scene?.environmentId ?? null)) return cut('place')
+  if (!isLitAs(previousScene, scene)) return cut('place')
   if (shot.partOf && (previous.id === shot.partOf || previous.partOf === shot.partOf)) return carryOn('part')
   if (!cuts) return carryOn('flow')
   if (subjectOf(previous, places) !== subjectOf(shot, places)) return cut('subject')

@@ -1,7 +1,7 @@
 import { isRecord } from '@/common/basics'
 import type { Entity, NarrationLine, Scene } from '../records'
 import { namedCharacters } from './characters'
-import { splitLongSentence, splitParagraphs, splitSentences } from './sentences'
+import { splitLongSentence, splitParagraphs, splitSentences, wordsOf } from './sentences'
 import { cleanText } from './values'
 
 export interface OutlineRow {
@@ -67,6 +67,18 @@ function sentencesByScene(text: string, scenes: number): string[][] {
   return groups
 }
 
+const SHORT = 4
+
+/** Two short sentences share a picture: each alone would be a clip of a second. */
+function joinedShort(sentences: readonly string[]): string[] {
+  const lines: string[] = []
+  for (const sentence of sentences) {
+    const isPair = [lines.at(-1) ?? '', sentence].every((text) => text && wordsOf(text).length <= SHORT)
+    lines.push(isPair ? `${lines.pop()} ${sentence}` : sentence)
+  }
+  return lines
+}
+
 interface ProseOptions {
   rows: readonly OutlineRow[]
   maxWords: number
@@ -82,7 +94,7 @@ export function proseToSceneRows(
   const voice = entities.some(({ id }) => id === speaker) ? speaker! : 'narrator'
   return sentencesByScene(text, Math.max(1, rows.length)).map((sentences, index) => {
     const row = rows[Math.min(index, rows.length - 1)]
-    const lines = sentences.flatMap((sentence) => splitLongSentence(sentence, maxWords))
+    const lines = joinedShort(sentences).flatMap((sentence) => splitLongSentence(sentence, maxWords))
     return {
       title: cleanText(row?.title) || `Szene ${index + 1}`,
       environment_id: rowPlace(row),

@@ -65,7 +65,8 @@ test.each([
   ['A eins.\n\nB zwei. C drei.\n\nD vier.', [1, 2, 1]],
 ])('sentences are dealt to three planned scenes: %j', (text, counts) => {
   const rows = proseToSceneRows(text, { rows: [{}, {}, {}], maxWords: 22 })
-  expect(rows.map(({ narration }) => narration.length)).toEqual(counts)
+  const said = rows.map(({ narration }) => narration.map((line) => line.text).join(' '))
+  expect(said.map((words) => splitSentences(words).length)).toEqual(counts)
   expect(rows[0]!.narration.at(-1)!.pause_after_ms).toBe(900)
 })
 
@@ -103,6 +104,17 @@ test.each([
   ['Anna', 'p4'],
 ])('"%s" speaks with the voice of %s', (written, id) => {
   expect(characterIdForName(written, titled)).toBe(id)
+})
+
+test('two short sentences share a picture, and a long one has its own', () => {
+  const [row] = proseToSceneRows('Es regnet. Niemand kommt. Die alte Frau wartet am Fenster.', {
+    rows: [{}],
+    maxWords: 20,
+  })
+  expect(row!.narration.map(({ text }) => text)).toEqual([
+    'Es regnet. Niemand kommt.',
+    'Die alte Frau wartet am Fenster.',
+  ])
 })
 
 test.each([

@@ -41,7 +41,10 @@ export function playedBefore<T extends Person>(
   }
 }
 
-/** Gives each character the person who plays them: by name, by an earlier choice, by the model's, or who is left. */
+/**
+ * Gives each character the person who plays them: by name, by an earlier choice, by the model's, or who is left. Whom
+ * nobody fits is drawn after words.
+ */
 export function applyWhoPlaysWhom(
   entities: readonly Entity[],
   people: readonly Person[],
@@ -60,10 +63,12 @@ export function applyWhoPlaysWhom(
   }
   byText(({ name }) => name)
   byText(({ figure }) => figure)
-  byText(({ id }) => links[id])
+  byText(({ id, animal }) => !animal && links[id])
   const left = free().sort((a, b) => Number(Boolean(b.view)) - Number(Boolean(a.view)) || b.seen - a.seen)
+  const isNobody = ({ id, animal, heads }: Entity) =>
+    animal || heads || (typeof links[id] === 'string' && !findReferencePerson(people, links[id]))
   for (const entity of characters) {
-    const person = played.has(entity.id) ? undefined : left.shift()
+    const person = played.has(entity.id) || isNobody(entity) ? undefined : left.shift()
     if (person) played.set(entity.id, person)
   }
   return entities.map((entity) => {
