@@ -30,6 +30,8 @@ export interface VideoEngine {
   speaksPrompt?: boolean
   voicedClipHasLine?: boolean
   referenceImages?: boolean
+  /** Letters that a description may have. */
+  mostLetters?: number
   seed?: boolean
   costPerSecondUsd: number
   /** Seconds of work for each second of film. */
@@ -103,6 +105,7 @@ export const VIDEO_ENGINES: readonly VideoEngine[] = [
   engine('gen4.5', 'Runway Gen-4.5', 'runway', {
     ratios: ['16:9', '9:16'],
     durations: among(5, 10),
+    mostLetters: 1000,
     costPerSecondUsd: 0.05,
     latencyFactor: 6,
     maxPollSeconds: 300,
@@ -176,6 +179,7 @@ export const VIDEO_ENGINES: readonly VideoEngine[] = [
   engine('kling-v2-master', 'Kling v2 Master', 'kling', {
     ratios: ['16:9', '9:16', '1:1', '4:3', '3:2'],
     durations: among(5, 10),
+    mostLetters: 2500,
     costPerSecondUsd: 0.09,
     latencyFactor: 10,
     maxPollSeconds: 300,

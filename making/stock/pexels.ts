@@ -1,3 +1,4 @@
+import { fittingFile } from './fitting'
 import { askService } from './request'
 import type { StockItem, StockSearchPage } from './types'
 
@@ -16,7 +17,7 @@ interface PexelsVideo {
   height: number
   image: string
   user?: { name: string; url: string }
-  video_files: { quality: string; link: string }[]
+  video_files: { quality: string; link: string; width?: number | null; height?: number | null }[]
 }
 
 interface PexelsPhoto {
@@ -35,20 +36,20 @@ interface PexelsPhoto {
 const titleOf = (url: string) =>
   (url.split('/').findLast(Boolean) ?? '').replace(/-\d+$/, '').replaceAll('-', ' ')
 
-function videoItem({ id, url, duration, width, height, image, user, video_files }: PexelsVideo): StockItem {
-  const linkOf = (wanted: string) =>
-    (video_files.find(({ quality }) => quality === wanted) ?? video_files[0])?.link ?? ''
+function videoItem({ id, url, duration, image, user, video_files: files, ...film }: PexelsVideo): StockItem {
+  const small = files.find(({ quality }) => quality === 'sd') ?? files[0]
+  const fitting = fittingFile(files) ?? files[0]
   return {
     id: `pexels_video_${id}`,
     source: 'pexels',
     type: 'video',
     title: titleOf(url),
     duration,
-    width,
-    height,
+    width: fitting?.width ?? film.width,
+    height: fitting?.height ?? film.height,
     thumbnail: image,
-    preview: linkOf('sd'),
-    downloadUrl: linkOf('hd'),
+    preview: small?.link ?? '',
+    downloadUrl: fitting?.link ?? '',
     user: user?.name,
     userUrl: user?.url,
     sourceUrl: url,

@@ -1,3 +1,4 @@
+import { fittingFile } from './fitting'
 import { askService } from './request'
 import type { StockItem, StockSearchPage } from './types'
 
@@ -50,17 +51,18 @@ const creditOf = ({ user, user_id, pageURL, views, downloads }: PixabayHit) => (
 
 function videoItem(hit: PixabayVideo): StockItem {
   const { large, medium, tiny } = hit.videos
+  const fitting = fittingFile([large, medium])
   return {
     id: `pixabay_video_${hit.id}`,
     source: 'pixabay',
     type: 'video',
     title: hit.tags,
     duration: hit.duration,
-    width: large?.width || medium?.width,
-    height: large?.height || medium?.height,
+    width: fitting?.width,
+    height: fitting?.height,
     thumbnail: tiny?.thumbnail || medium?.thumbnail || `${STILLS}/video/${hit.picture_id}_640x360.jpg`,
     preview: tiny?.url ?? '',
-    downloadUrl: large?.url || medium?.url || '',
+    downloadUrl: fitting?.url ?? '',
     ...creditOf(hit),
   }
 }

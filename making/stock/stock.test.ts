@@ -66,6 +66,27 @@ test('a Pexels video is previewed small and imported large', async () => {
 })
 
 test.each([
+  [{ width: 1920, height: 1080 }, [1920, 1080]],
+  [{ width: 1280, height: 720 }, [1280, 720]],
+  [{ width: 3840, height: 2160 }, [3840, 2160]],
+  [{ width: 1080, height: 1920 }, [3840, 2160]],
+])('a video for a project of %o comes in %j', async (canvasSettings, size) => {
+  const { currentProject } = await import('@/making/world/projects')
+  vi.spyOn(currentProject, 'get').mockReturnValue({ state: () => ({ canvasSettings }) } as never)
+  const sizes = [
+    ['hd', 1280, 720],
+    ['sd', 640, 360],
+    ['hls', null, null],
+    ['uhd', 3840, 2160],
+    ['hd', 1920, 1080],
+  ] as const
+  const video_files = sizes.map(([quality, width, height]) => ({ quality, width, height, link: `${width}` }))
+  answer = { status: 200, body: { videos: [{ id: 7, url: '', width: 3840, height: 2160, video_files }] } }
+  const [video] = (await stock.searchPexelsVideos('Meer')).videos
+  expect([video!.width, video!.height, video!.downloadUrl]).toEqual([...size, `${size[0]}`])
+})
+
+test.each([
   [
     { videos: { tiny: { thumbnail: 'https://cdn.pixabay.com/1_tiny.jpg' } } },
     'https://cdn.pixabay.com/1_tiny.jpg',

@@ -238,12 +238,20 @@ async function whenMade<Made>({
   onProgress?.({ phase: 'downloading', progress: 0 })
   for (let attempt = 0; attempt < attempts; attempt++) {
     signal?.throwIfAborted()
-    const made = await look().catch(() => null)
+    const made = await look()
     if (made && made.size > LEAST_BYTES) return made
     await new Promise((resolve) => setTimeout(resolve, everyMs))
     onProgress?.({ phase, progress: Math.min(90, (attempt / attempts) * 100) })
   }
   throw fail(failure)
+}
+
+/** Whatever is still being made is locked; another refusal is the last word. */
+const IS_BEING_MADE = [420, 423, 429]
+
+function notYet(status: number | string, told?: string): null {
+  if (typeof status === 'string' || status >= 500 || IS_BEING_MADE.includes(status)) return null
+  throw fail(told || `Cloudinary Fehler (${status})`)
 }
 
 /** The size of a finished film, by its first bytes: it may be too large for the page. */
@@ -254,8 +262,9 @@ async function sizeOfFilm(url: string, signal?: AbortSignal): Promise<{ size: nu
     headers: told,
     body,
   } = await apiRequest<Uint8Array>({ url, headers, responseType: 'arraybuffer' }, { signal })
+  if (status !== 200 && status !== 206) return notYet(status, told['x-cld-error'])
   const whole = Number(/\/(\d+)$/.exec(told['content-range'] ?? '')?.[1])
-  return status === 200 || status === 206 ? { size: whole || body.length } : null
+  return { size: whole || body.length }
 }
 
 const chosen = (options: CompressionSettings, preset: CompressionSettings): CompressionSettings => ({
@@ -277,6 +286,8 @@ function upload(file: Sendable, { onProgress, signal }: Waiting) {
   return uploadToCloudinary(file, { onSent, signal })
 }
 
+/** The service changes no larger films on demand. */
+const LARGEST_FILM = 100 * 1024 ** 2
 const USUAL_LOOKS = 40
 /** A long film takes its time: one more look for so many bytes. */
 const BYTES_PER_LOOK = 8 * 1024 ** 2
@@ -295,6 +306,8 @@ export async function compressVideo(
   options: CompressionSettings & Waiting & { preset?: string } = {},
 ): Promise<Compressed> {
   const { onProgress, signal, preset = 'custom' } = options
+  if (file.size > LARGEST_FILM)
+    throw fail('Cloudinary komprimiert nur Dateien bis 100 MB. Nimm einen kürzeren Clip.')
   const { publicId } = await upload(file, options)
   onProgress?.({ phase: 'compressing', progress: 0 })
   const settings = chosen(options, COMPRESSION_PRESETS[preset] ?? {})
@@ -333,7 +346,7 @@ export async function generateThumbnail(
     failure: 'Cloudinary Thumbnail-Generierung fehlgeschlagen oder Timeout',
     async look() {
       const loaded = await loadMedia(thumbnailUrl)
-      return loaded.ok ? { blob: loaded.blob, size: loaded.blob.size } : null
+      return loaded.ok ? { blob: loaded.blob, size: loaded.blob.size } : notYet(loaded.status)
     },
   })
   onProgress?.({ phase: 'done', progress: 100 })

@@ -22,6 +22,8 @@ export interface FluxOptions {
   seed?: number
   referenceImages?: readonly { base64?: string }[]
   referenceImageBase64?: string
+  /** Gets the job as soon as the service has it: `resume` waits for it later too. */
+  onJob?: (job: object) => void
 }
 
 const side = (pixels: number | undefined) => clamp(Math.round((pixels || 1024) / 32) * 32, 256, 1440)
@@ -48,10 +50,9 @@ const REFUSALS: Readonly<Record<number, string>> = {
   403: 'BFL API-Key ungueltig oder abgelaufen. Pruefe deinen Key in Settings → API-Schluessel',
 }
 
-export async function generateImage(
-  prompt: string,
-  options: FluxOptions = {},
-): Promise<MediaResult & { seed: number | null }> {
+type Picture = MediaResult & { seed: number | null }
+
+export async function generateImage(prompt: string, options: FluxOptions = {}): Promise<Picture> {
   bfl.requireKey()
   const { model = 'flux-pro-1.1', aspectRatio, seed } = options
   const width = side(options.width)
@@ -71,13 +72,19 @@ export async function generateImage(
   const { id, polling_url: pollingUrl } = body
   if (!id && !pollingUrl) throw bfl.fail('Flux API returned no task ID or polling URL')
   console.log(`[Flux] Task submitted: ${id ?? 'via polling_url'}`)
+  const job = { at: pollingUrl ?? `/get_result?id=${id}` }
+  options.onJob?.(job)
+  return resume(job)
+}
 
+/** Waits for a picture that was ordered before. */
+export async function resume(job: object): Promise<Picture> {
   return pollJob({
     everyMs: POLL_MS,
     looks: TIMEOUT_MS / POLL_MS,
     timedOut: () => bfl.fail('Flux generation timed out (3 minutes). Please try again.'),
     async look() {
-      const answer = await bfl.request<Progress>(pollingUrl ?? `/get_result?id=${id}`)
+      const answer = await bfl.request<Progress>((job as { at: string }).at)
       if (answer.status !== 200)
         throw bfl.fail(`Flux poll error (${answer.status}): ${JSON.stringify(answer.body)}`, answer)
       const { status: state, result } = answer.body

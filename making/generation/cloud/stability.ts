@@ -16,8 +16,8 @@ export function detailOf(body: unknown): string {
   const text = bytesToText(body)
   if (text === null) return ''
   const { errors, message, name } =
-    jsonOrNull<{ errors?: string[]; message?: string; name?: string }>(text) ?? {}
-  return errors?.join(', ') || message || name || text
+    jsonOrNull<{ errors?: string | string[]; message?: string; name?: string }>(text) ?? {}
+  return [errors ?? []].flat().join(', ') || message || name || text
 }
 
 type Fields = Record<string, string | File | null | undefined | false>

@@ -29,20 +29,24 @@ export async function describeReferenceFile(file: File): Promise<ReferenceDescri
 }
 
 const ASPECT_IDS = ['16:9', '9:16', '1:1', '4:5'] as const
+type AspectId = (typeof ASPECT_IDS)[number]
 const CLOSE_ENOUGH = 0.08
 
 /** The format that a record names, or that its size is close to. */
-export function nearestAspectId<Id extends string = (typeof ASPECT_IDS)[number]>(
-  { aspect, source_size: size }: { aspect?: unknown; source_size?: { w?: unknown; h?: unknown } | null },
-  ids: readonly Id[] = ASPECT_IDS as readonly string[] as readonly Id[],
-): Id | null {
-  const named = ids.find((id) => id === aspect)
+export function nearestAspectId({
+  aspect,
+  source_size: size,
+}: {
+  aspect?: unknown
+  source_size?: { w?: unknown; h?: unknown } | null
+}): AspectId | null {
+  const named = ASPECT_IDS.find((id) => id === aspect)
   if (named) return named
   const w = Number(size?.w)
   const h = Number(size?.h)
   if (!(w > 0 && h > 0)) return null
-  let best: { id: Id; distance: number } | null = null
-  for (const id of ids) {
+  let best: { id: AspectId; distance: number } | null = null
+  for (const id of ASPECT_IDS) {
     const [a, b] = id.split(':').map(Number)
     const distance = Math.abs(w / h - a! / b!)
     if (!best || distance < best.distance) best = { id, distance }
@@ -104,8 +108,8 @@ export async function buildBriefMix({
     shape ??= own
     brief.mix.sources.push({ ...source, ...origin(target) })
   }
-  const ratioId = nearestAspectId({ source_size: shape }, ['16:9', '9:16'])
-  if (ratioId) brief.ratioId = ratioId
+  // Also what a telephone shows, or an old camera, is upright or wide.
+  if (shape && shape.w !== shape.h) brief.ratioId = shape.w < shape.h ? '9:16' : '16:9'
   return brief
 }
 

@@ -1,5 +1,5 @@
-import { expect, it } from 'vitest'
-import { isSameReference, nearestAspectId } from '.'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { buildBriefMix, isSameReference, nearestAspectId } from '.'
 import { referenceTempName } from './filePath'
 
 it('gives the same file the same name among the temporary ones', () => {
@@ -23,4 +23,16 @@ it('knows a reference again by its file and its place in the library', () => {
   expect(isSameReference(file, { ...file })).toBe(true)
   expect(isSameReference(file, { ...file, saved: { id: 's' } })).toBe(false)
   expect(isSameReference(file, null)).toBe(false)
+})
+
+it.each([
+  ['a telephone that records its screen', 1170, 2532, '9:16'],
+  ['an upright photo camera', 1080, 1440, '9:16'],
+  ['an old camera', 1440, 1080, '16:9'],
+  ['a square', 1080, 1080, undefined],
+])('a film after %s has its direction', async (_, width, height, ratioId) => {
+  const getMetadata = async () => ({ success: true, duration: 5, size: 1, width, height })
+  vi.stubGlobal('desktopApi', { ffmpeg: { getMetadata } })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  expect((await buildBriefMix({ referenceVideo: { path: '/a.mp4' } })).ratioId).toBe(ratioId)
 })

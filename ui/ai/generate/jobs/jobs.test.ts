@@ -145,6 +145,24 @@ it('what was stopped brings nothing any more', async () => {
   expect(stubs.kept).toEqual([])
 })
 
+it('a paid film whose wait was stopped is fetched when the same is asked for again', async () => {
+  let orders = 0
+  stubs.runner = ({ onOrdered }) => {
+    onOrdered!({ service: 'runway', job: { id: String(++orders) } })
+    return new Promise(() => {})
+  }
+  const job = startJob('ki-video', 'Boot', input)
+  await vi.waitFor(() => expect(openOrders()).toHaveLength(1))
+  dropJob('ki-video')
+  await job
+  expect(openOrders()).toMatchObject([{ isStopped: true }])
+  await resumeOrders()
+  expect([stubs.resumed, stubs.kept], 'not by itself').toEqual([[], []])
+  await startJob('ki-video', 'Boot', input)
+  expect([orders, stubs.resumed, stubs.kept.length]).toMatchObject([1, [{ job: { id: '1' } }], 1])
+  expect(openOrders()).toEqual([])
+})
+
 it('what was ordered before the application was closed arrives once, in its own project', async () => {
   const now = Date.now()
   const order = { service: 'kling' as const, job: { id: '9' }, toolId: 'ki-video', type: 'video' as const }

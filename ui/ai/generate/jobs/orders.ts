@@ -5,9 +5,11 @@ import type { MediaKind } from '@/common/project'
 
 /** A job that an outside service works on, and that it can be asked about again. */
 export interface ServiceJob {
-  service: CloudVideoProvider | 'heygen'
+  service: CloudVideoProvider | 'heygen' | 'bfl'
   /** As the service's client wants it back. */
   job: object
+  /** A film, unless another kind is named. */
+  type?: MediaKind
 }
 
 export interface Order extends ServiceJob {
@@ -21,6 +23,8 @@ export interface Order extends ServiceJob {
   request?: string
   /** Milliseconds. */
   at: number
+  /** Somebody has stopped waiting: it comes only when the same is asked for again. */
+  isStopped?: boolean
 }
 
 const STORAGE = 'zerquill_open_orders'

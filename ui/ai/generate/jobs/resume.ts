@@ -10,6 +10,7 @@ export async function resumeJob(
   signal: AbortSignal,
 ): Promise<string> {
   if (service === 'heygen') return waitForAvatar((job as { id: string }).id, onProgress, signal)
-  const { VIDEO_SERVICES } = await loadCloud()
+  const { VIDEO_SERVICES, flux } = await loadCloud()
+  if (service === 'bfl') return (await flux.resume(job)).url
   return VIDEO_SERVICES[service].resume(job, onProgress)
 }

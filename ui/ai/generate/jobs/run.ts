@@ -1,3 +1,4 @@
+import { untilAborted } from '@/common/async'
 import { clamp } from '@/common/basics'
 import { createStore } from '@/common/store'
 import { desktop } from '@/host/bridge'
@@ -61,15 +62,18 @@ type Work = (onProgress: OnRunnerProgress, signal: AbortSignal) => Promise<Gener
 const STILL_THERE =
   'Die Bestellung läuft weiter: Sende sie unverändert noch einmal, dann wird sie abgeholt und nicht neu bezahlt.'
 
-/** Works, and brings the result to the project; answers whether it need not be asked for again. */
-const carryOut = (place: Place, work: Work, isOrdered: () => boolean): Promise<boolean> =>
+/** What remains of an order: nothing, or what a service still works on, for whoever asks again. */
+type Outcome = 'over' | 'open' | 'stopped'
+
+/** Works, and brings the result to the project. */
+const carryOut = (place: Place, work: Work, isOrdered: () => boolean): Promise<Outcome> =>
   whileAtWork(place.projectPath, () => makeFor(place, work, isOrdered))
 
 async function makeFor(
   { toolId, projectPath, projectId, title }: Place,
   work: Work,
   isOrdered: () => boolean,
-): Promise<boolean> {
+): Promise<Outcome> {
   const controller = new AbortController()
   const { signal } = controller
   running.set(toolId, controller)
@@ -77,12 +81,12 @@ async function makeFor(
   const tell = (part: Partial<GenerationJob>) => !signal.aborted && change(toolId, part)
   let isMade = false
   try {
-    const result = await work(
-      (percent, caption) =>
-        tell({ progress: clamp(percent, 0, 100), ...(caption !== undefined && { caption }) }),
-      signal,
-    )
-    if (signal.aborted) return true
+    const onProgress: OnRunnerProgress = (percent, caption) => {
+      // Here those end that know no signal.
+      signal.throwIfAborted()
+      tell({ progress: clamp(percent, 0, 100), ...(caption !== undefined && { caption }) })
+    }
+    const result = await untilAborted(work(onProgress, signal), signal)
     const parts = partsOf(result, title)
     if (parts.length === 0)
       throw new Error('Der Dienst hat kein Ergebnis geliefert. Versuche es noch einmal.')
@@ -96,15 +100,19 @@ async function makeFor(
     // What found no room on the disk is gone with this page.
     const isKept = !made.some(({ url }) => url.startsWith('blob:'))
     if (isKept) tellArrived(projectPath, title)
-    return isKept
+    return isKept ? 'over' : 'open'
   } catch (problem) {
-    if (signal.aborted) return true
+    if (signal.aborted) {
+      if (!isOrdered()) return 'over'
+      globalToast.info(STILL_THERE, 8000)
+      return 'stopped'
+    }
     console.error(`[KI:${toolId}]`, problem)
     const isOpen = isOrdered() && (isMade || isUnderWay(problem))
     const error = `${explainFailure(problem)}${isOpen ? ` ${STILL_THERE}` : ''}`
     tell({ error })
     globalToast.error(error)
-    return !isOpen
+    return isOpen ? 'open' : 'over'
   } finally {
     tell({ running: false, progress: 0, caption: '' })
     if (running.get(toolId) === controller) running.delete(toolId)
@@ -120,16 +128,22 @@ export async function runJob(toolId: string, title: string, work: Work): Promise
 /** Orders that this page has gone after, by their time. */
 const resumed = new Set<number>()
 
+function settle(order: Order, outcome: Outcome) {
+  if (outcome === 'open') return
+  forgetOrder(order)
+  if (outcome === 'stopped') noteOrder({ ...order, isStopped: true })
+}
+
 /** Waits for what a service has been paid for already. */
 async function fetchOrder(order: Order): Promise<void> {
   resumed.add(order.at)
   const { resumeJob } = await import('./resume')
-  const isSettled = await carryOut(
+  const outcome = await carryOut(
     order,
     async (onProgress, signal) => ({ type: order.type, url: await resumeJob(order, onProgress, signal) }),
     () => true,
   )
-  if (isSettled) forgetOrder(order)
+  settle(order, outcome)
 }
 
 /** Pictures that were made from the same words have one name. */
@@ -152,9 +166,14 @@ export async function startJob(toolId: string, title: string, input: RunnerInput
   const left = openOrders().find(
     (one) => one.toolId === toolId && isSameProject(one, place) && one.request === request,
   )
-  if (left) return fetchOrder({ ...left, ...place })
+  if (left) {
+    const again = { ...left, ...place, isStopped: false }
+    forgetOrder(left)
+    noteOrder(again)
+    return fetchOrder(again)
+  }
   let order: Order | undefined
-  const isSettled = await carryOut(
+  const outcome = await carryOut(
     place,
     (onProgress, signal) =>
       runner(
@@ -162,15 +181,15 @@ export async function startJob(toolId: string, title: string, input: RunnerInput
           ...input,
           signal,
           onOrdered(job) {
-            order = { ...job, ...place, request, type: 'video', at: Date.now() }
-            noteOrder(order)
+            order = { type: 'video', ...job, ...place, request, at: Date.now() }
+            noteOrder(signal.aborted ? { ...order, isStopped: true } : order)
           },
         },
         onProgress,
       ),
     () => order !== undefined,
   )
-  if (order && isSettled) forgetOrder(order)
+  if (order) settle(order, outcome)
 }
 
 /** What is younger belongs to a job of this page, which waits for it. */
@@ -178,7 +197,9 @@ const loadedAt = Date.now()
 
 async function resumeAll(): Promise<void> {
   await initKeyStatus().catch((error) => console.warn('[generate] The keys are not known:', error))
-  for (const order of openOrders().filter(({ at }) => at < loadedAt && !resumed.has(at))) {
+  for (const order of openOrders().filter(
+    ({ at, isStopped }) => at < loadedAt && !isStopped && !resumed.has(at),
+  )) {
     const projectPath = await findHome(order)
     if (projectPath && !resumed.has(order.at)) await fetchOrder({ ...order, projectPath })
   }

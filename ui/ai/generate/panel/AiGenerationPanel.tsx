@@ -67,7 +67,9 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   const ratio = [anyRatio, projectRatio].find((id) => id && ratios.includes(id)) ?? spec.ratio?.default ?? ''
   const isFilm = spec.id === 'ki-video'
   const film = attachment?.type === 'video' ? attachment : null
-  const choice = useVideoChoice(isFilm ? { model, styleId, ratio, duration: anyDuration, film } : null)
+  const choice = useVideoChoice(
+    isFilm ? { model, styleId, ratio, duration: anyDuration, letters: prompt.trim().length, film } : null,
+  )
   const limits: Partial<ModelOption> = options.find(({ id }) => id === choice?.engine?.id) ?? chosen ?? {}
   const { minDuration = 0, maxDuration = Infinity } = limits
   const duration = Math.min(maxDuration, Math.max(minDuration, anyDuration))
@@ -75,7 +77,12 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   const isReady = spec.promptOptional || isWritten || (spec.id === 'ki-video' && attachment !== null)
   const isAway = isSpeech && voices !== null && !chosen
   const hasEngine = isSpeech || isAvatar ? Boolean(chosen) : model !== AUTOMATIC || Boolean(choice?.engine)
-  const canSend = !job.running && isReady && hasEngine && (!spec.attach?.required || attachment !== null)
+  const canSend =
+    !job.running &&
+    isReady &&
+    hasEngine &&
+    !choice?.isTooLong &&
+    (!spec.attach?.required || attachment !== null)
   const title = prompt.trim() || spec.label
   const hasStart = isFilm && attachment?.type === 'image'
   const canEnd = hasStart && Boolean(choice?.engine?.lastFrame)

@@ -22,12 +22,15 @@ interface Wish {
   ratio: string
   /** Seconds. */
   duration: number
+  /** Of what somebody has written; what is added for the style gives way. */
+  letters: number
   /** A film that is changed in place of making a new one. */
   film: object | null
 }
 
 export interface VideoChoice {
   engine: VideoEngine | null
+  isTooLong?: boolean
   /** What speaks for it, what it costs and how long it takes. */
   reasons: string[]
   /** Why it can't work now, or why others were passed over. */
@@ -57,9 +60,13 @@ function changingEngine(): VideoChoice {
   return { engine, reasons: ['ändert den angehängten Film', 'kostet Guthaben'], rejected: [] }
 }
 
-export function chooseVideoEngine({ model, styleId, ratio, duration, film }: Wish): VideoChoice {
+/** Whether a service would take a description of that length. */
+const takes = ({ mostLetters = Infinity }: VideoEngine, letters: number) => letters <= mostLetters
+
+export function chooseVideoEngine({ model, styleId, ratio, duration, letters, film }: Wish): VideoChoice {
   if (film) return changingEngine()
-  const needs = { ratioId: ratio, hasKey: isThere, among: ALL }
+  const among = ALL.filter((engine) => takes(engine, letters))
+  const needs = { ratioId: ratio, hasKey: isThere, among }
   const wished = model === AUTOMATIC ? null : videoEngineById(model)
   if (!wished) {
     const { engine, reasons, rejected } = pickVideoEngine(styleId, needs)
@@ -78,11 +85,14 @@ export function chooseVideoEngine({ model, styleId, ratio, duration, film }: Wis
       : 'kein API-Key'
     : !wished.ratios.includes(ratio)
       ? `${ratio} nicht unterstützt`
-      : null
+      : !takes(wished, letters)
+        ? `die Beschreibung hat ${letters} Zeichen, höchstens ${wished.mostLetters} gehen`
+        : null
   return {
     engine: wished,
     reasons: why ? [] : [...fits, ...free, ...priceOf(wished, nearestDuration(wished, duration))],
     rejected: why ? [{ id: wished.id, name: wished.name, why }] : [],
+    isTooLong: !takes(wished, letters),
   }
 }
 

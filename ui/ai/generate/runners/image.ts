@@ -74,23 +74,20 @@ export const runImageGeneration: Runner = async (input, onProgress) => {
 
   const draw: Record<string, () => Promise<Picture>> = {
     bfl: () =>
-      withTimeLimit(
-        cloud.flux.generateImage(working, {
-          width,
-          height,
-          aspectRatio: ratio,
-          ...(name && { model: name }),
-          referenceImageBase64: reference?.base64,
-        }),
-        180,
-        'Flux',
-      ),
+      cloud.flux.generateImage(working, {
+        width,
+        height,
+        aspectRatio: ratio,
+        ...(name && { model: name }),
+        referenceImageBase64: reference?.base64,
+        onJob: (job) => input.onOrdered?.({ service: 'bfl', job, type: 'image' }),
+      }),
+    // Its jobs count their own time, once it is their turn.
     async comfy() {
       const local = await import('@/making/generation')
       const references = reference ? [{ base64: reference.base64, mimeType: reference.mimeType }] : []
       const waiting = { signal, onEvent: waitingIn(onProgress) }
-      const drawing = local.generateImage(working, { model: id, aspectRatio: ratio, references, ...waiting })
-      return withTimeLimit(drawing, 600, 'ComfyUI')
+      return local.generateImage(working, { model: id, aspectRatio: ratio, references, ...waiting })
     },
     openai: () =>
       withTimeLimit(
