@@ -165,8 +165,8 @@ describe('what an episode adds', () => {
 })
 
 it('has room for the newest pictures of somebody', () => {
-  const images = (film: string) => Array.from({ length: 15 }, (_, i) => `${film}__${i}.png`)
-  const first = patched({ characters: [{ name: 'Ida', images: images('a') }] }, 1)
+  const images = (film: string) => Array.from({ length: 15 }, (_, i) => `${film}-${i}__master.png`)
+  const first = patched({ characters: [{ name: 'Ida', images: ['ida-1f3a5c7e__0.jpg', ...images('a')] }] }, 1)
   const next = applyDetailsPatch(
     first,
     { characters: [{ name: 'Ida', images: images('b') }] },
@@ -174,7 +174,9 @@ it('has room for the newest pictures of somebody', () => {
   )
   const ida = next.characters.find(({ name }) => name === 'Ida')!
   expect(ida.images.slice(-15)).toEqual(images('b'))
-  expect(ida.images).toHaveLength(20)
+  // Her own photo stays.
+  expect(ida.images[0]).toBe('ida-1f3a5c7e__0.jpg')
+  expect(ida.images).toHaveLength(21)
 })
 
 it('keeps both of two films that were made at once, and all that happens to somebody', () => {

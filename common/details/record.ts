@@ -40,12 +40,22 @@ const identity = (entry: Loose) => {
   return { id: text(entry.id, 80) || slugId(name), name, formerNames: list(entry.formerNames) }
 }
 
-const MOST_IMAGES = 20
+const MOST_DRAWN = 20
+/** Films name their pictures after what these show; all others are somebody's own. */
+const DRAWN =
+  /__(?:master|sheet|turnaround|face\w+|body\w+|front|side|back|detail|left|right|opposite)(?:\.\w+)?$/
+
+/** Own pictures stay; of those that films have drawn the newest count. */
+function imagesIn(value: unknown): string[] {
+  const images = list(value, Number.POSITIVE_INFINITY)
+  const drawn = new Set(images.filter((image) => DRAWN.test(image)).slice(-MOST_DRAWN))
+  return images.filter((image) => drawn.has(image) || !DRAWN.test(image))
+}
+
 export const LONGEST_RELATION = 400
 
 const seen = (entry: Loose) => ({
-  // The newest ones count.
-  images: list(entry.images, Number.POSITIVE_INFINITY).slice(-MOST_IMAGES),
+  images: imagesIn(entry.images),
   /** The pictures were made before somebody gave it another look. */
   newLook: entry.newLook === true,
   firstEpisode: number(entry.firstEpisode),

@@ -50,6 +50,14 @@ test('who dies in an episode stays dead: in the facts, in the questions and in t
   ])
 })
 
+test.each([
+  ['a tall photographer in a green coat', 1],
+  ['eine Bildhauerin mit Staub im Haar', 1],
+  ['seen only on a photo on the wall', 0],
+])('who is dead and is planned as "%s" is objected to: %i', (descriptor, faults) => {
+  expect(deadOrLostFaults(entity({ name: 'Ida', descriptor }), later)).toHaveLength(faults)
+})
+
 test('the next video knows everybody, every place and what happened last, however much there is to know', () => {
   const crowd = Array.from({ length: 20 }, (_, i) => ({
     name: `Gast ${i}`,

@@ -1,10 +1,23 @@
 import type { ProjectDetails } from '@/common/details'
 import type { Entity } from '../records'
+import { wholeWords } from '../words/values'
 import { knownOf } from './lookup'
 
-const REMEMBERED = /erinnerung|memory|flashback|grab|grave|portrait|picture|photo|foto|bild|ghost|geist/i
-const IN_RUINS =
-  /zerstört|destroyed|ruin|trümmer|broken|kaputt|verloren|lost|missing|burn|charred|collaps|wreck|verbrannt/i
+/** As whole words: a photographer and a "Bildhauer" are alive. */
+const REMEMBERED = wholeWords(
+  (
+    'erinnerung erinnerungen rückblende rückblick memory memories flashback flashbacks grab grabstein grave ' +
+    'gravestone tombstone portrait porträt portraits picture pictures photo photos photograph photographs foto ' +
+    'fotos fotografie bild bilder gemälde painting statue ghost geist'
+  ).split(' '),
+)
+const IN_RUINS = wholeWords(
+  (
+    'zerstört zerstörte zerstörter zerstörtes destroyed ruin ruins ruined ruine ruinen trümmer broken kaputt ' +
+    'kaputte kaputter kaputtes verloren verlorene lost missing burned burnt burning charred collapsed collapsing ' +
+    'wreck wreckage wrecked verbrannt verbrannte'
+  ).split(' '),
+)
 
 /** Who is dead and what is gone, and still turns up in a plan as if nothing had happened. */
 export function deadOrLostFaults(
