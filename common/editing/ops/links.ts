@@ -19,7 +19,7 @@ const overlap = (a: TimelineClip, b: TimelineClip) =>
   Math.min(clipEnd(a), clipEnd(b)) - Math.max(a.start, b.start)
 
 /** The candidate that shares most time with the clip; none when they share nothing. */
-function nearest(clip: TimelineClip, candidates: TimelineClip[]): TimelineClip | undefined {
+export function nearest(clip: TimelineClip, candidates: TimelineClip[]): TimelineClip | undefined {
   let best: TimelineClip | undefined
   for (const candidate of candidates)
     if (overlap(clip, candidate) > (best ? overlap(clip, best) : 0)) best = candidate
