@@ -26,8 +26,18 @@ export function markDialogueShots(storyboard: Storyboard, isRecorded: boolean): 
   )
 }
 
-/** Comes close to whoever speaks: a small mouth can't follow a recording. */
+const isWhole = ({ framing }: Shot) => framing === 'wide' || framing === 'full'
+
+/** Comes close to whoever speaks: a small mouth can't follow a recording, and a near face shows no feet. */
 export const frameShotsForLips = (storyboard: Storyboard): Storyboard =>
-  withShots(storyboard, (shot, _, isSeen) =>
-    isSeen && shot.framing !== 'close' ? { ...shot, framing: 'close', framedForLips: shot.framing } : shot,
-  )
+  withShots(storyboard, (shot, speaker, isSeen) => {
+    if (!isSeen || shot.framing === 'close') return shot
+    const name = storyboard.entities.find(({ id }) => id === speaker)?.name ?? speaker
+    const action = `${name} speaks, the whole face alive`
+    return {
+      ...shot,
+      framing: 'close',
+      framedForLips: shot.framing,
+      ...(isWhole(shot) && { action, subjectAction: action, secondaryMotion: '', travel: '' }),
+    }
+  })

@@ -8,7 +8,7 @@ import { firstAbstractSubject, firstEmptyShot, firstRepeatedPicture, firstStatic
 import { uniformJoins } from './scene'
 import { firstCrowdedSpeech, firstShotOffScript, firstShotWithoutSpeaker } from './speech'
 import { takeFaults } from './take'
-import { movementOf } from './terms'
+import { movementOf, speakerOf } from './terms'
 
 export interface AnswerContext {
   scene: Scene
@@ -46,7 +46,9 @@ export const grammarFaultsOf = ({
   placed,
   form,
   seamless,
-}: AnswerContext): string[] => sceneGrammarFaults(scene, entities, language, { placed, form, seamless })
+  speakerAlone,
+}: AnswerContext): string[] =>
+  sceneGrammarFaults(scene, entities, language, { placed, form, seamless, speakerAlone })
 
 export const formFaultsOf = ({ scene, entities, form, isFirst, isLast }: AnswerContext): string[] =>
   formShotFaults(scene, entities, form, { isFirst, isLast })
@@ -96,7 +98,11 @@ const ANSWER_CHECKS: readonly Check<AnswerContext>[] = [
       `"${action}" has a subject no camera can film. The subject of "subject_action" must be a body or a physical object — one of the entity ids, or something solid in the scene. If the sentence is about a sound, a signal or an idea, a body performs its CONSEQUENCE.`,
   }),
   check({
-    find: ({ scene, language, moving }) => firstStaticShot([scene], language, moving),
+    find: ({ scene, language, moving, speakerAlone }) => {
+      // A speaking face moves by speaking.
+      const isFace = (shot: Shot) => speakerAlone && speakerOf(shot, scene) !== null
+      return firstStaticShot([{ shots: scene.shots.filter((shot) => !isFace(shot)) }], language, moving)
+    },
     text: ({ action, why }) =>
       why === 'weak'
         ? `"${action}" only stirs. As the ONE thing the subject does for the whole clip that is a still picture. Give the subject a movement a viewer cannot miss — it travels across the frame, strikes, leaps, dives, opens, breaks through, turns fully around — and leave the small motions (a ripple, a glint, a breath) to "secondary_motion".`

@@ -13,6 +13,7 @@ import {
 } from './terms'
 
 interface CoverageContext {
+  speakerAlone: boolean
   scene: Scene
   entities: readonly Entity[]
 }
@@ -106,7 +107,7 @@ const COVERAGE_CHECKS: readonly Check<CoverageContext>[] = [
     },
   }),
   check({
-    when: isExchange,
+    when: (context) => !context.speakerAlone && isExchange(context),
     find: ({ scene, entities }) => {
       let alone = 0
       return scene.shots.find((shot) => {
@@ -128,5 +129,6 @@ const COVERAGE_CHECKS: readonly Check<CoverageContext>[] = [
 export const cameraCoverageFaults = (
   scene: Scene,
   entities: readonly Entity[],
-  { seamless = false }: { seamless?: boolean } = {},
-): string[] => (seamless || scene.shots.length < 2 ? [] : allFaults(COVERAGE_CHECKS, { scene, entities }))
+  { seamless = false, speakerAlone = false }: { seamless?: boolean; speakerAlone?: boolean } = {},
+): string[] =>
+  seamless || scene.shots.length < 2 ? [] : allFaults(COVERAGE_CHECKS, { scene, entities, speakerAlone })

@@ -19,6 +19,8 @@ export interface GrammarOptions {
   form?: VideoForm | null
   /** One take in each place, without cuts. */
   seamless?: boolean
+  /** Each line is one near face, however long people talk. */
+  speakerAlone?: boolean
 }
 
 interface GrammarContext extends GrammarOptions {
@@ -82,6 +84,7 @@ const GRAMMAR_CHECKS: readonly Check<GrammarContext>[] = [
     },
   }),
   check({
+    when: ({ speakerAlone }) => !speakerAlone,
     find: ({ scene, entities }) => tooManyCloseUps(scene, entities),
     text: ({ count, total, allowed }) =>
       `${count} of ${total} pictures in this scene are "close" or "detail"; at most ${allowed} may be. Pull the others back to "medium", "full" or "wide", so the viewer sees where people stand and what they do with their hands.`,
@@ -92,6 +95,7 @@ const GRAMMAR_CHECKS: readonly Check<GrammarContext>[] = [
       `In "${action}", ${name} is at "${to}" but was last at "${from}" and no picture shows the way. Make this picture, or the one before it, show ${name} walking, climbing or running to ${to} in "subject_action".`,
   }),
   check({
+    when: ({ speakerAlone }) => !speakerAlone,
     find: ({ scene, entities }) => firstLongRunWithoutTwoShot(scene, entities),
     text: ({ action }) =>
       `Four pictures in a row (from "${action}") never show both of them whole. Put a "full" or "wide" two-shot from "master" among every four pictures.`,
@@ -103,7 +107,8 @@ const GRAMMAR_CHECKS: readonly Check<GrammarContext>[] = [
   }),
   ({ scene, entities, language, form }) =>
     viewFaults(scene, entities, language, { allFront: !form?.shots.viewsFree }),
-  ({ scene, entities, seamless }) => cameraCoverageFaults(scene, entities, { seamless }),
+  ({ scene, entities, seamless, speakerAlone }) =>
+    cameraCoverageFaults(scene, entities, { seamless, speakerAlone }),
 ]
 
 /** Whether the pictures of a scene can be followed: who is where, and where the camera stands. */

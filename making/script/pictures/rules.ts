@@ -35,7 +35,7 @@ export const TONE_RULE =
   'The words in brackets after a name are HOW the line is said. The face in that picture shows it — put it in "expression".'
 
 export const ONE_FACE_RULE =
-  'ON THIS ENGINE THE SPEAKER\'S MOUTH IS DRAWN FROM THE RECORDING, and it can only drive ONE face: the picture of a spoken line shows the speaker nearest the camera, "medium" or "close", and nobody else\'s face. Whoever is named "in frame", the only person or animal in "entity_ids" is the speaker (things and the place are listed, too); the listener is behind, turned away or just out of frame.'
+  'ON THIS ENGINE THE SPEAKER\'S MOUTH IS DRAWN FROM THE RECORDING, and it can only drive ONE face: the picture of a spoken line shows the speaker nearest the camera, "medium" or "close", and nobody else\'s face. Whoever is named "in frame", the only person or animal in "entity_ids" is the speaker (things and the place are listed, too); the listener is behind, turned away or just out of frame. "subject_action" is what this FACE does while it speaks, or a hand near it, however small.'
 
 export const ONE_FACE_TAKE_RULE =
   " With no cuts this is the take's push-in: the same viewpoint as picture 1, the camera closer on the speaker for the line and back to the take's framing after."

@@ -99,6 +99,7 @@ export async function writeDialogue(
     targetSeconds: Math.max(brief.targetSeconds / 2, brief.targetSeconds - told),
     minPlaces: 1,
     maxPlaces: 2,
+    isFaceAlone: request.engine?.audioDriven,
     ...rewriting,
     previous,
   })

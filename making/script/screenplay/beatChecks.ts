@@ -27,7 +27,7 @@ export const BEAT_CHECKS: readonly Check<BeatContext>[] = [
       const wanted = `${context.label}: "action" must be at least 3 words of something we see`
       if (!isSpoken(context)) return `${wanted}.`
       const name = speakerOf(context)?.name ?? 'Kael'
-      return `${wanted} — not "${action}": what the body DOES while the words are said, such as "${name} turns to the other and grips their shoulder".`
+      return `${wanted} — not "${action}": what the body DOES while the words are said, such as "${name} leans over to the other and raises a finger".`
     },
   }),
   check({

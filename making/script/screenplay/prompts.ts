@@ -11,6 +11,8 @@ export interface ScreenplayLimits {
   maxSpeakers?: number
   minPlaces?: number
   maxPlaces?: number
+  /** The engine draws a speaking mouth: each line is a near face. */
+  isFaceAlone?: boolean
 }
 
 function placesRule({ minPlaces = 1, maxPlaces = 1 }: ScreenplayLimits): string {
@@ -26,7 +28,7 @@ export function screenplaySystemPrompt(
   brief: Pick<ScriptBrief, 'language'>,
   { spine, ...limits }: ScreenplayLimits & { spine?: StorySpine | null } = {},
 ): string {
-  const { maxSpeakers = Number.POSITIVE_INFINITY } = limits
+  const { maxSpeakers = Number.POSITIVE_INFINITY, isFaceAlone = false } = limits
   const { voice, rules } = writingVoiceFor('series', brief.language)
   return [
     `You are the writer-director of this episode, writing its SCREENPLAY — what happens, beat by beat, in ${languageName(brief.language)}.`,
@@ -43,6 +45,11 @@ export function screenplaySystemPrompt(
     '',
     'WHAT MAKES A BEAT. "action": at least 3 words with a strong verb, a body doing something with a visible result; not a feeling, not a thought, not "looks". "in_frame": by entity id, the one acting first, things after the people; only who and what is SEEN. "sound": "speech", "sfx" or "silence".',
     `A "speech" beat has "line": the character's name exactly as in the entities, the words, and "tone" (at most six words, only when the words alone would be read flat). "delivery": zero to three tags from this list and no other: ${DELIVERY_TAGS.join(', ')}. They follow from the tone, the action and the moment; [] for a plain line. Nobody sounds the same in every beat.`,
+    ...(isFaceAlone
+      ? [
+          'A SPOKEN BEAT IS A CLOSE-UP of the speaker\'s face: its "action" is what this face, the head or a hand near it does. Whatever feet, bodies and things do is a beat of its own without a line, before or after it.',
+        ]
+      : []),
     'SOMEBODY WHO IS ELSEWHERE (on the telephone, on the radio, behind a door) is only heard: the beat shows who listens and what they do, the speaker is not in "in_frame", and "off_screen" says where the voice comes from, such as "the telephone". For everybody who is seen speaking "off_screen" is "".',
     'An "sfx" beat has "sfx", the sound of what happens in three to eight words. A "silence" beat has neither. "seconds": 2 to 6 for silence and sfx beats; an action that needs time (a crossing, a search, a climb) gets 6 seconds in ONE beat; a speech beat leaves it 0.',
     'ONE ACTION PER BEAT. A beat is one verb of motion. "draws his sword, turns and shouts at Mira" is three beats; a video model renders one movement well and three as a blur.',
