@@ -42,7 +42,7 @@ export function cloudService({ service, label, base, noKey, headers }: ServiceSe
     const answer = await apiRequest<Body>(outgoing, watch)
     const isOk = answer.status >= 200 && answer.status <= 299
     // Half an answer, or the page of a network that wants a login, is no word of the service.
-    if (isOk && !call.responseType && typeof answer.body === 'string')
+    if (isOk && (call.responseType ?? 'json') === 'json' && typeof answer.body === 'string')
       return { ...answer, status: 502, isOk: false }
     return { ...answer, isOk }
   }

@@ -1,2 +1,3 @@
+export { type PaidService, WORDS } from './refusals'
 export type { CloudRequest, FileName, Refusal } from './routes'
 export { startCloud } from './server'

@@ -23,6 +23,8 @@ interface CloudAnswer {
   /** The file comes as text, within JSON. */
   picture?: true
   headers?: Record<string, string>
+  /** The line breaks before anything was said. */
+  isCut?: true
 }
 
 interface Situation {
@@ -162,6 +164,8 @@ const ROUTES: readonly (readonly [route: RegExp, answer: Answer])[] = [
 export interface Refusal extends CloudAnswer {
   service: string
   status: number
+  /** "GET" for questions about what was ordered, "POST" for orders. */
+  method?: string
 }
 
 /** What the service would refuse: a key in the wrong place, or an order that it doesn't take. */
@@ -179,8 +183,11 @@ function refusalOf({ service, method, path, headers, fields }: CloudRequest): Cl
 /** Answers as all services together, and keeps what they were asked. */
 export function createCloud(at: Situation['at'], refusals: Refusal[] = []) {
   const requests: CloudRequest[] = []
+  /** Those that were not refused: what costs money was paid with them. */
+  const taken: CloudRequest[] = []
   return {
     requests,
+    taken,
     /** Refusals to come. */
     refusals,
     answer(request: CloudRequest): CloudAnswer {
@@ -189,10 +196,13 @@ export function createCloud(at: Situation['at'], refusals: Refusal[] = []) {
         other.service === service && other.method === method && other.path === path
       const times = requests.filter(isSame).length
       requests.push(request)
-      const refused = refusals.findIndex((refusal) => refusal.service === service)
+      const refused = refusals.findIndex(
+        (refusal) => refusal.service === service && (refusal.method ?? method) === method,
+      )
       if (refused >= 0) return refusals.splice(refused, 1)[0]!
       const refusal = refusalOf(request)
       if (refusal) return refusal
+      taken.push(request)
       const answer = ROUTES.find(([route]) => route.test(`${service} ${method} ${path}`))?.[1]
       if (!answer) return { status: 404, json: { error: { message: 'Not found' } } }
       return typeof answer === 'function' ? answer({ at, times }) : answer
