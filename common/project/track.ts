@@ -28,6 +28,8 @@ export interface TimelineTrack {
   syncLock?: boolean
   labelColor?: string | null
   automationKeyframes?: Record<string, { time: number; value: number }[]>
+  /** Captions whose sentences were cut away, at their times in the medium that says them. */
+  unsaid?: TimelineClip[]
 }
 
 /** What the mixer and the track headers set for a track; a missing entry means all defaults. */

@@ -30,7 +30,8 @@ function together(clip: TimelineClip, left: Leader['left']): Leader['left'] {
   let first = row.indexOf(own)
   let last = first
   const isNext = (at: number) =>
-    isSameTime(clipEnd(row[at - 1]!.now), row[at]!.now.start) && row[at - 1]!.from < row[at]!.from
+    isSameTime(row[at - 1]!.place(row[at - 1]!.to), row[at]!.place(row[at]!.from)) &&
+    row[at - 1]!.from < row[at]!.from
   while (first > 0 && isNext(first)) first--
   while (last < row.length - 1 && isNext(last + 1)) last++
   return row.slice(first, last + 1)
@@ -45,7 +46,7 @@ export const throughFilm = (clip: TimelineClip, end: number, behind: number): Ti
 const HIDDEN = ['hiddenHead', 'hiddenTail'] as const
 
 /** The clip without some of its head and tail, which come back with those of its picture. */
-function hiding(clip: TimelineClip, head: number, tail: number): TimelineClip {
+export function hiding(clip: TimelineClip, head: number, tail: number): TimelineClip {
   const { hiddenHead = 0, hiddenTail = 0 } = clip
   const [before, behind] = [tidy(hiddenHead + head), tidy(hiddenTail + tail)]
   return {
@@ -99,7 +100,7 @@ export function restOfWords(
     now.start > clipEnd(first) + CUT_TOLERANCE_S || clipEnd(now) < first.start - CUT_TOLERANCE_S
   const beyond = left.filter(isBeyond)
   const rest = beyond.length > 0 ? withWords(caption, { from, to, left: beyond }) : null
-  return rest && rest.duration > Math.min(1, caption.duration / 4) ? rest : null
+  return rest && rest.duration > Math.min(0.9, caption.duration / 2) ? rest : null
 }
 
 /** So long a title stays at its place, although its picture ends soon. */

@@ -1,6 +1,7 @@
 import type { EditorState } from '@/common/project'
 import { alongByHand } from './alongByHand'
 import { belongings } from './belongings'
+import { captionsBack } from './captionsBack'
 import { groupsAlong } from './groupsAlong'
 import { markersAlong } from './markersAlong'
 import { takeAlong } from './takeAlong'
@@ -69,5 +70,5 @@ export function goesAlong(before: EditorState, after: EditorState, edit: Edit): 
       ? belongings(before, after)
       : alongByHand(before, after)
   const places = groupsAlong(before, after, new Set(namedIn(edit.payload)), found)
-  return markersAlong(before, volumesAlong(before, takeAlong(after, places)))
+  return markersAlong(before, volumesAlong(before, captionsBack(before, takeAlong(after, places))))
 }

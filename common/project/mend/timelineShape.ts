@@ -156,6 +156,7 @@ const track = record(
     gauge: number,
     labelColor: orNothing(text),
     automationKeyframes: mapOf(listOf(record(numbers('time', 'value'), ['time', 'value']))),
+    unsaid: listOf(clip),
   },
   ['id', 'name', 'type', 'clips'],
 )

@@ -1,0 +1,88 @@
+import { isCaption } from '@/common/captions'
+import {
+  clipEnd,
+  type EditorState,
+  inTimeOrder,
+  isMainTrack,
+  isPieceOf,
+  isRemapped,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
+import { hiding, READ_S } from './besideLeader'
+import { sourceOf } from './follow'
+import { sourceWaysOf } from './limits'
+import { overlaps } from './ripple'
+import { isVoice } from './voices'
+
+const middleOf = ({ start, duration }: TimelineClip) => start + duration / 2
+const isAt = (clip: TimelineClip, time: number) => clip.start <= time && time < clipEnd(clip)
+const isPlain = (clip: TimelineClip) => sourceOf(clip) !== undefined && !isRemapped(clip) && !clip.isReversed
+
+/** Where the film shows a moment of a source. */
+const showing = (film: readonly TimelineClip[], source: string, moment: number) =>
+  film.find(
+    (clip) =>
+      isPlain(clip) &&
+      sourceOf(clip) === source &&
+      isAt(clip, clip.start + sourceWaysOf(clip).toClip(moment)),
+  )
+
+/** A caption that the film says no more, with the source of its sentence and the time there. */
+function unsaidOf(before: EditorState, film: readonly TimelineClip[], now: readonly TimelineClip[]) {
+  const voices = before.tracks.flatMap((track) => track.clips.filter((clip) => isVoice(clip, track)))
+  return (caption: TimelineClip): TimelineClip[] => {
+    const time = middleOf(caption)
+    const speaker = film.find((clip) => isAt(clip, time))
+    const source = speaker && sourceOf(speaker)
+    if (!source || !isPlain(speaker) || voices.some((voice) => isAt(voice, time))) return []
+    const moment = sourceWaysOf(speaker).toSource(time - speaker.start)
+    // Whoever takes a caption alone away wants none there.
+    const left = now.filter(({ id }) => id === speaker.id || isPieceOf(id, speaker.id))
+    if (showing(left, source, moment)) return []
+    return [{ ...caption, start: moment - caption.duration / 2, mediaId: source }]
+  }
+}
+
+/** A caption at its sentence, as far as the film shows that; nothing while others stand there. */
+function saidAgain(
+  film: readonly TimelineClip[],
+  { clips }: TimelineTrack,
+  { mediaId, ...unsaid }: TimelineClip,
+) {
+  const speaker = showing(film, mediaId!, middleOf(unsaid))
+  if (!speaker) return undefined
+  const start = speaker.start + sourceWaysOf(speaker).toClip(unsaid.start)
+  const head = Math.max(0, speaker.start - start)
+  const tail = Math.max(0, start + unsaid.duration - clipEnd(speaker))
+  const shown = hiding({ ...unsaid, start }, head, tail)
+  const isFree = !clips.some((clip) => overlaps(clip, shown.start, shown.duration))
+  return isFree && shown.duration >= READ_S ? shown : undefined
+}
+
+/** Captions go with a sentence that is cut away, and come back when that is pulled out again. */
+export function captionsBack(before: EditorState, after: EditorState): EditorState {
+  const [film, now] = [before, after].map(({ tracks }) => tracks.find(isMainTrack)?.clips ?? [])
+  if (film === now) return after
+  const known = new Map(before.tracks.map((track) => [track.id, track]))
+  const tracks = after.tracks.map((track) => {
+    const was = known.get(track.id)
+    if (!was || track.locked || isMainTrack(track)) return track
+    const there = new Set(track.clips.map(({ id }) => id))
+    const gone = was.clips.filter((clip) => !there.has(clip.id) && isCaption(clip))
+    const unsaid = [...(track.unsaid ?? []), ...gone.flatMap(unsaidOf(before, film!, now!))]
+    if (unsaid.length === 0) return track
+    const back: TimelineClip[] = []
+    const left = unsaid.filter((caption) => {
+      const again = saidAgain(now!, { ...track, clips: [...track.clips, ...back] }, caption)
+      if (again) back.push(again)
+      return !again
+    })
+    return {
+      ...track,
+      clips: back.length > 0 ? inTimeOrder([...track.clips, ...back]) : track.clips,
+      unsaid: left,
+    }
+  })
+  return { ...after, tracks }
+}
