@@ -18,12 +18,15 @@ async function loadManifests(
     .sort((a, b) => (a.updatedAt < b.updatedAt ? 1 : -1))
 }
 
+/** The newest film that can go on; one whose price was refused only for who asks for that. */
 export const findUnfinishedManifest = async (
   fs: RunStateFs | null,
   projectPath: string | null,
+  isRefused = false,
 ): Promise<AutoVideoManifest | null> =>
-  (await loadManifests(fs, projectPath)).find(({ phase, isDeclined }) => phase !== 'done' && !isDeclined) ??
-  null
+  (await loadManifests(fs, projectPath)).find(
+    ({ phase, isDeclined = false }) => phase !== 'done' && isDeclined === isRefused,
+  ) ?? null
 
 /** The series that the films of a project were begun for, that of the newest film first. */
 export const seriesOfProject = async (fs: RunStateFs | null, projectPath: string | null): Promise<string[]> =>

@@ -1,4 +1,4 @@
-import { allShots, directionIn, type Entity, type Shot } from '@/making/script'
+import { allShots, directionIn, type Entity, type Shot, wholeWords } from '@/making/script'
 import { staying } from './changes'
 import type { Seen } from './seen'
 import { joinPresent, labelled } from './words'
@@ -38,11 +38,22 @@ export function arrivalSentence(seen: Seen): string {
     : ''
 }
 
+/** Nobody walks towards what they hold. */
+const isHeld = ({ target, state }: Shot): boolean => {
+  const held = Object.values(state?.start ?? {}).flatMap(({ holding }) => holding)
+  return (
+    target !== '' &&
+    held.some((thing) => wholeWords([target.replaceAll('_', ' ')]).test(thing.replaceAll('_', ' ')))
+  )
+}
+
 /** Which way a walk goes, unless the action says it already. */
 export function directionOf(shot: Shot): string {
   const { travel, continuity } = shot
   const isWalk = travel === 'away' || travel === 'toward'
-  return isWalk && directionIn(actionOf(shot)) !== travel ? (continuity.direction ?? '').trim() : ''
+  const direction =
+    isWalk && directionIn(actionOf(shot)) !== travel ? (continuity.direction ?? '').trim() : ''
+  return isHeld(shot) ? direction.replace(/ (?:towards|from) (?!the camera)[^,;]+/, '') : direction
 }
 
 export function travelEndPhrase({ travel, continuity }: Pick<Shot, 'travel' | 'continuity'>): string {

@@ -88,8 +88,8 @@ export function soundtrackSentence(
 ): string {
   const { music } = storyboard
   const sounds = [
-    shot.sfx,
-    line?.kind === 'beat' && line.sfx,
+    // Screenplays tell it in the language of the film.
+    shot.sfx || (line?.kind === 'beat' && line.sfx),
     `the sounds of this: ${speaker ? withoutAvertedGestures(actionOf(shot)) : actionOf(shot)}`,
   ]
   const effects = new Set(sounds.map((sound) => withoutEnd(sound || '')).filter(Boolean))
