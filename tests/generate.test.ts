@@ -107,6 +107,25 @@ test('a film arrives in the media although its tab was left, and a message says 
   await app.page.waitForSelector('video[controls]')
 })
 
+test('a figure of the account speaks a text with a voice of the account', async () => {
+  await openTab('Avatar-Videos')
+  await click(app.page, 'button[title="Figur"]')
+  await click(app.page, '[role^=menuitem]::-p-text(Mara)')
+  await click(app.page, 'button[title="Stimme der Figur"]')
+  await click(app.page, '[role^=menuitem]::-p-text(Lena)')
+  await app.page.waitForSelector('[aria-label="Senden"]:not([disabled])')
+  const before = (await media()).length
+  await click(app.page, '[aria-label="Senden"]')
+  await expect.poll(async () => (await media()).length).toBe(before + 1)
+  const order = outside.taken.find(({ path }) => path === '/v3/videos')!
+  expect(Object.fromEntries(order.fields)).toMatchObject({
+    avatar_id: 'mara',
+    voice_id: 'lena',
+    script: 'Ein roter Drache am Strand',
+    aspect_ratio: '16:9',
+  })
+})
+
 test('a picture gets more pixels on this computer when the service fails', async () => {
   const clip = await useMedium('Bild.png')
   outside.refusals.push({ service: 'stability', status: 500 })
