@@ -13,6 +13,18 @@ test('the last picture takes its words along, too', () => {
   expect(layout(left, 'captions')).toBe('u1 1–3')
 })
 
+test('captions of a file go with silent pictures, whatever song plays there', () => {
+  const words = text('a', 12, 2, { captionData: { text: 'Am See' } })
+  const before = project([
+    track('words', [words], { type: 'text', syncLock: true }),
+    four(),
+    track('sounds', [sound('Sommer', 0, 40)], { type: 'audio' }),
+  ])
+  const silent = { ...before, trackControls: { t1: { muted: true } } }
+  const edit: EditorAction = { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: ['A'], forceRipple: true } }
+  expect(layout(run(silent, edit), 'words')).toBe('a 8–10')
+})
+
 test('a voice that other pictures have as well stays when one of them is deleted', () => {
   const before = (length: number) =>
     project([

@@ -1,3 +1,4 @@
+import { isCaption } from '@/common/captions'
 import {
   clipEnd,
   type EditorState,
@@ -32,19 +33,19 @@ export function put(
   if (!place || !isAtSameTime(place, clip)) places.set(clip.id, place)
 }
 
-/** Finds who says a caption beside the film: a voice, or a sound without a name where the pictures are silent. */
+/** Finds who says a caption beside the film: a voice, or where the pictures are silent a sound in which speech was heard. */
 function speakersBeside(
   { tracks, linkedPairs, ...state }: EditorState,
   reachesOver: (sound: TimelineClip) => boolean,
 ) {
   const led = new Set(linkedPairs.map(({ audioClipId }) => audioClipId))
   const voices = new Set<TimelineClip>()
-  const heard: TimelineClip[] = []
+  const others: TimelineClip[] = []
   for (const track of tracks)
     for (const clip of isMainTrack(track) ? [] : track.clips) {
       if (clip.type !== 'audio' || led.has(clip.id)) continue
       if (isVoice(clip, track)) voices.add(clip)
-      if (voices.has(clip) || !isNamedMusic(clip, track)) heard.push(clip)
+      else if (!isNamedMusic(clip, track)) others.push(clip)
     }
   const isHeard = heardIn({ ...state, tracks, linkedPairs })
   const film = tracks.find(isMainTrack)?.clips ?? []
@@ -53,7 +54,12 @@ function speakersBeside(
     const picture = film.find((one) => one.start <= middle && middle < clipEnd(one))
     return picture !== undefined && !isHeard(picture)
   }
-  const speakerOf = speakersAmong(heard)
+  // Those of a file say nothing about the sound that they lie over.
+  const isWrittenDown = (clip: TimelineClip) => isCaption(clip) && !clip.captionData && isSilent(clip)
+  const written = tracks.flatMap(({ clips }) => clips.filter(isWrittenDown))
+  const isSpeech = (sound: TimelineClip) =>
+    written.some(({ start }) => sound.start <= start && start < clipEnd(sound))
+  const speakerOf = speakersAmong([...voices, ...others.filter(isSpeech)])
   return (caption: TimelineClip) => {
     const sound = speakerOf(caption, (one) =>
       voices.has(one) ? isSaidBy(caption, one) : reachesOver(one) && isSilent(caption),

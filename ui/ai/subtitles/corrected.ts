@@ -3,9 +3,6 @@ import { captionTitle, type TranscriptWord } from '@/common/captions'
 import { clipEnd, type TimelineClip, uncutId } from '@/common/project'
 import { textOf, wordsIn } from '@/common/text'
 
-/** Captions that were made from what is said carry this in their names; those written by hand don't. */
-export const isMade = ({ id }: TimelineClip) => id.startsWith('cap_')
-
 /** Those of before only have their names to compare with, and runs write some in capitals. */
 function isCorrected(clip: TimelineClip): boolean {
   const { title, props = {} } = clip

@@ -5,6 +5,7 @@ import {
   captionNear,
   captionsOn,
   isForCaptions,
+  isFromSpeech,
   newCaptionTrack,
   type Transcript,
   type TranscriptWord,
@@ -12,7 +13,7 @@ import {
 import { cutClip, type EditorAction } from '@/common/editing'
 import { clipEnd, SAME_TIME_S, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { textOf, wordsIn } from '@/common/text'
-import { correctedCaptions, isMade, plain } from './corrected'
+import { correctedCaptions, plain } from './corrected'
 
 type Said = Pick<Transcript, 'words' | 'utterances'>
 const runsOf = ({ words, utterances }: Said) => (utterances?.length ? utterances : [{ words: words ?? [] }])
@@ -50,7 +51,7 @@ const isOpen = (track: TimelineTrack) =>
 export const areInDoubt = (tracks: readonly TimelineTrack[], said: Said, language?: string) =>
   tracks.some(
     (track) =>
-      isOpen(track) && track.clips.some(isMade) && languageOn(track, said, language) === 'seems other',
+      isOpen(track) && track.clips.some(isFromSpeech) && languageOn(track, said, language) === 'seems other',
   )
 
 /** One that found its place taken by the one before would go to the track's end. */
@@ -131,18 +132,18 @@ export function placeCaptions(
   const isOwn = (track: TimelineTrack) => {
     if (!isOpen(track)) return false
     const speaks = languageOn(track, said, language)
-    return speaks === 'same' || (speaks === 'seems other' && !keepsDoubtful && track.clips.some(isMade))
+    return speaks === 'same' || (speaks === 'seems other' && !keepsDoubtful && track.clips.some(isFromSpeech))
   }
   const own = tracks.filter(isOwn)
   const present = own.flatMap(captionsOn)
-  const made = present.filter(isMade)
+  const made = present.filter(isFromSpeech)
   const spoken = runsOf(said).flatMap(({ words }) => words)
   const plainly = spoken.map((word) => ({ ...word, text: plain(word.text) }))
   const corrected = correctedCaptions(made, plainly)
   const moved = oneByOne(corrected.clips.filter((clip) => !made.includes(clip)))
   const kept = [...corrected.clips.filter((clip) => made.includes(clip)), ...moved]
   const old = made.filter((clip) => !kept.includes(clip))
-  const others = present.filter((clip) => !isMade(clip))
+  const others = present.filter((clip) => !isFromSpeech(clip))
   const saidByKept = new Set(spoken.filter((_, i) => corrected.words.has(plainly[i]!)))
 
   const isBeside = tracks.some(
