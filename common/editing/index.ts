@@ -45,6 +45,7 @@ export { volumesAlong } from './ops/volumesAlong'
 export { type Whereabouts, whereNow } from './ops/whereNow'
 export { compositionWith, piecesOf } from './pieces'
 export type { ActionDefinition } from './reducer/definition'
+export { beyondFile } from './reducer/pastShortFile'
 export {
   changedAlone,
   editorInitialState,

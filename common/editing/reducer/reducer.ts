@@ -7,6 +7,7 @@ import { soundsFollow } from '../ops/follow'
 import { goesAlong } from '../ops/goesAlong'
 import { asOpen, inComposition } from '../ops/inComposition'
 import { respectsLocks } from '../ops/locks'
+import { pastShortFile } from './pastShortFile'
 import { definitionOf, type EditorAction } from './table'
 
 /** The state every project starts from. */
@@ -30,6 +31,10 @@ export function editorReducer(state: EditorState, action: EditorAction): EditorS
     const inner = { ...(takesAlong !== undefined && { takesAlong }), ...payload.action } as EditorAction
     return inComposition(state, payload.compositionId, (open) => syncedReducer(open, inner))
   }
+  return pastShortFile(state, action, edited)
+}
+
+function edited(state: EditorState, action: EditorAction): EditorState {
   const definition = definitionOf(action.type)
   const next = definition?.reduce(state, action.payload) ?? state
   if (next === state || definition?.undo === 'none' || REPLACING.has(action.type)) return next

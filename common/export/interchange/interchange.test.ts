@@ -10,6 +10,7 @@ import {
   type InterchangeProject,
   stretchOf,
   tracksInFilm,
+  withCameraFiles,
 } from './index'
 
 const beach = '/home/anna/Urlaub & Meer/beach day-01.mp4'
@@ -110,6 +111,41 @@ function seconds(time = ''): number {
   const [part = 0, whole = 1] = time.replace('s', '').split('/').map(Number)
   return part / whole
 }
+
+test('clips that play short working files are listed with the camera’s file and its time', () => {
+  const short = { type: 'video' as const, excerptOf: 'card', duration: 14, timecode: '10:00:00:00' }
+  const project: InterchangeProject = {
+    fps: 25,
+    media: [
+      {
+        ...short,
+        id: 'card',
+        name: 'C0001',
+        url: '/card/C0001.MP4',
+        duration: 3600,
+        excerptOf: undefined,
+        fps: 25,
+      },
+      ...[98, 998].map((excerptStartS) => ({
+        ...short,
+        id: `s${excerptStartS}`,
+        name: `C0001 (Ausschnitt ${excerptStartS})`,
+        url: `/p/excerpt_${excerptStartS}.mp4`,
+        excerptStartS,
+      })),
+    ],
+    tracks: [
+      track('t1', 'video', [
+        clip('A', 0, 4, { mediaId: 's98', inPoint: 2 }),
+        clip('B', 4, 4, { mediaId: 's998', inPoint: 2 }),
+      ]),
+    ],
+  }
+  expect(exportEDL(withCameraFiles(project)).match(/^\d{3} \w+ +V .*/gm)).toEqual([
+    '001 C0001    V    C         10:01:40:00 10:01:44:00 00:00:00:00 00:00:04:00',
+    '002 C0001    V    C         10:16:40:00 10:16:44:00 00:00:04:00 00:00:08:00',
+  ])
+})
 
 test.each([25, 29.97])('at %f fps, another program finds each clip at its time', (fps) => {
   const text = exportFCPXML(projectOf(fps))

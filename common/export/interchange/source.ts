@@ -2,21 +2,35 @@ import { padded } from '@/common/basics'
 import { filePathOf } from '@/common/media/address'
 import {
   type Composition,
+  footageOf,
   isDrawn,
   isMainTrack,
   isRemapped,
   type MediaItem,
+  sourceRange,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { playedPiece } from '@/common/speed'
+import { playedPiece, sourceRangeOf } from '@/common/speed'
 import { textOf } from '@/common/text'
 import { exactFrameRate, frameNumber, frameTimecode, labelledFrame } from '@/common/time'
 import { mediumTime } from '@/common/timeline'
 
 type SourceMedia = Pick<
   MediaItem,
-  'id' | 'name' | 'type' | 'url' | 'path' | 'duration' | 'hasAudio' | 'fps' | 'frameRate' | 'width' | 'height'
+  | 'id'
+  | 'name'
+  | 'type'
+  | 'url'
+  | 'path'
+  | 'duration'
+  | 'hasAudio'
+  | 'fps'
+  | 'frameRate'
+  | 'width'
+  | 'height'
+  | 'excerptOf'
+  | 'excerptStartS'
 > & {
   src?: string
   /** When its camera began, by the camera's own clock. */
@@ -35,6 +49,40 @@ export interface InterchangeProject {
   height?: number
   compositions?: readonly Composition[]
   activeCompositionId?: string | null
+}
+
+/** The clip as it plays what was filmed: a short working file of ours is nothing that others could look for. */
+function ofCamera(clip: TimelineClip, media: readonly MediaItem[]): TimelineClip {
+  const footage = footageOf(clip, media)
+  if (!footage || footage.medium.id === clip.mediaId) return clip
+  const { medium, offset } = footage
+  const range = sourceRangeOf(clip)
+  const later = (time: number | undefined) => (time === undefined ? undefined : time + offset)
+  return {
+    ...clip,
+    mediaId: medium.id,
+    url: medium.url,
+    path: medium.path,
+    originalDuration: medium.duration,
+    ...sourceRange(range.in + offset, range.out + offset),
+    freezeSourceTime: later(clip.freezeSourceTime),
+    reversedSourceIn: later(clip.reversedSourceIn),
+    reversedSourceOut: later(clip.reversedSourceOut),
+  }
+}
+
+/** A project with the files and times of the camera. */
+export function withCameraFiles(project: InterchangeProject): InterchangeProject {
+  const media = project.media as readonly MediaItem[]
+  const from = <Scene extends Pick<Composition, 'tracks'>>(scene: Scene): Scene => ({
+    ...scene,
+    tracks: scene.tracks.map((track) => ({
+      ...track,
+      clips: track.clips.map((clip) => ofCamera(clip, media)),
+    })),
+  })
+  const { tracks } = from({ tracks: [...project.tracks] })
+  return { ...project, tracks, compositions: project.compositions?.map(from) }
 }
 
 export const mediumOf = ({ mediaId }: TimelineClip, media: readonly SourceMedia[]) =>

@@ -61,7 +61,9 @@ export function extractVideoClip(inputPath: string, options: PieceOptions = {}) 
       runBrief([
         ...[...seek, '-i', inputPath, '-map', '0:V:0', '-vf', filters.join(',')],
         ...(heard?.sound ? [...soundArgs(heard.microphones, sound), '-c:a', 'aac', '-b:a', '192k'] : ['-an']),
-        ...[...GOOD_H264, ...(traits ? colourLabels(traits) : []), '-y', partial],
+        ...[...GOOD_H264, ...(traits ? colourLabels(traits) : [])],
+        // It would say that it began when the whole recording did.
+        ...['-write_tmcd', '0', '-y', partial],
       ]),
     )
     if ((await stat(path)).size < MIN_BYTES) {

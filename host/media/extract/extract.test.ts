@@ -235,3 +235,13 @@ test.each(TO_SEND)('a %s of an HDR film is as bright as that on an ordinary scre
   expect(greys).toHaveLength(50)
   expect(Math.abs(greys[0]! - 228)).toBeLessThan(4)
 })
+
+test('a piece does not say that it began when the whole recording did', async () => {
+  const size = ['-f', 'lavfi', '-i', 'color=black:s=160x90:r=25:d=5', '-timecode', '10:00:00:00']
+  const source = await media.make('clock.mp4', ...size)
+  const piece = await keep(await ffmpegHandler.extractVideoClip(source, { startS: 2, endS: 3 }))
+  const clockOf = (path: string) => media.ask(path, '-show_entries', 'stream_tags=timecode')
+  expect(await clockOf(source)).toContain('10:00:00')
+  expect(await clockOf(piece)).not.toContain('10:00')
+  await rm(piece, { force: true })
+})

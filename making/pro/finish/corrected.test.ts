@@ -2,13 +2,14 @@ import { expect, test, vi } from 'vitest'
 import { clip, clipOf, project, run, track } from '@/common/editing/testing'
 import { checkedFilm, type FilmWork } from './film'
 
-const looking = vi.hoisted(() => ({ work: () => {} }))
+const looking = vi.hoisted(() => ({ work: () => {}, answer: null as object | null }))
 vi.mock('@/making/pro/render', () => ({ renderProject: async () => ({ outputPath: '/p/film.mp4' }) }))
 vi.mock('@/making/world/frames', () => ({ frameOf: async () => ({ dataUrl: 'data:' }) }))
 vi.mock('@/making/pro/gateway', () => ({
   gatewayBase: async () => 'http://gateway',
   async askResultCheck() {
     looking.work()
+    if (looking.answer) return looking.answer
     const wrong = (id: string) => ({ clip: id, t: 1, shift_px: { x: 100, y: 0 } })
     return { ok: false, pictures: [wrong('moved'), wrong('left')] }
   },
@@ -36,4 +37,20 @@ test('what the user changes while somebody looks at the film stays', async () =>
   await checkedFilm({ project: work, requestId: 'r' }, [])
   expect(clipOf(state, 'moved').props?.posX).toBe(300)
   expect(clipOf(state, 'left').props?.posX).toBeGreaterThan(10)
+})
+
+test.each([
+  [{ checked: false }, false],
+  [{ checked: true, ok: true }, true],
+])('captions are only said to measure like others that were measured: %o', async (captions, isTold) => {
+  looking.answer = { ok: true, pictures: [], captions }
+  const caption = clip('u', 0, 2, { type: 'text' })
+  const state = project([
+    track('u', [caption], { name: 'Untertitel', type: 'text' }),
+    track('m', [clip('a', 0, 3)], { name: 'Main Track' }),
+  ])
+  const report: string[] = []
+  const work = { projectPath: '/p', state: async () => state } as unknown as FilmWork['project']
+  await checkedFilm({ project: work, requestId: 'r' }, report)
+  expect(report.join().includes('die Untertitel messen wie die der Referenz')).toBe(isTold)
 })

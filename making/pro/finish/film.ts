@@ -48,8 +48,8 @@ function verdict({ ok, faults, notes, kinds }: ResultCheckOutcome): string {
   const seen = [
     kinds?.has('picture') && 'in jedem Bild der Hauptspur ist jemand zu sehen',
     kinds?.has('caption') && 'die Untertitel messen wie die der Referenz',
-  ]
-  if (ok) return `Bildprüfung: ${seen.filter(Boolean).join(', ')}.`
+  ].filter(Boolean)
+  if (ok) return `Bildprüfung: ${seen.join(', ') || 'nichts Auffälliges'}.`
   return `Bildprüfung: ${faults} Abweichung(en) bleiben. ${notes.join(' ')}`.trim()
 }
 

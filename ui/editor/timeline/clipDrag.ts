@@ -1,4 +1,3 @@
-import { sourceLengthOf } from '@/common/editing'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { onFrame } from '@/common/time'
 import type { DragPoint } from './edgeScroll'
@@ -10,7 +9,7 @@ import { movedOnFrames } from './gestures/frames'
 import { lanesOnScreen } from './gestures/lanes'
 import { moveGesture } from './gestures/move'
 import type { DragMode } from './gestures/press'
-import { sourceStretch } from './gestures/source'
+import { stretchIn } from './gestures/source'
 import { followPointer } from './pointerDrag'
 import { findClip } from './selection'
 import { clipEdgeTimes, SnapHold } from './snapping'
@@ -113,7 +112,7 @@ export function startClipDrag(
     editor,
     clip,
     track,
-    source: sourceStretch(clip, { duration: sourceLengthOf(editor.getState(), clip) }),
+    source: stretchIn(editor.getState(), clip),
     pressed,
     pxPerSec: () => editor.zoom.pxPerSec,
     dispatch: editor.dispatch,

@@ -1,11 +1,10 @@
-import { sourceLengthOf } from '@/common/editing'
 import { canCutAt, clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { globalToast } from '@/ui/shell/toast'
 import { startClipDrag } from './clipDrag'
 import { type ClipZone, type DragMode, type PressResult, pressResult } from './gestures/press'
 import { clipAfter, clipBefore } from './gestures/roll'
 import { hasSlipRoom } from './gestures/slip'
-import { sourceStretch } from './gestures/source'
+import { stretchIn } from './gestures/source'
 import { findClip, selectClips } from './selection'
 import type { Stage } from './stage'
 
@@ -93,10 +92,7 @@ export function pressClip(stage: Stage, event: PointerEvent, target = event.targ
   const act = withoutDrag[result]
   if (act) act(stage, pressed, stage.frameAt(event.clientX))
   else if (result === 'select') selectAtPress(stage, event, clip)
-  else if (
-    result === 'slip' &&
-    !hasSlipRoom(sourceStretch(clip, { duration: sourceLengthOf(state, clip) }))
-  ) {
+  else if (result === 'slip' && !hasSlipRoom(stretchIn(state, clip))) {
     globalToast.info(NO_SLIP_ROOM)
   } else {
     const onClick = selectAtPress(stage, event, clip)

@@ -1,5 +1,11 @@
 import { type DocumentFormat, findFormat } from '@/common/export'
-import { documentGaps, type InterchangeProject, stretchOf, tracksInFilm } from '@/common/export/interchange'
+import {
+  documentGaps,
+  type InterchangeProject,
+  stretchOf,
+  tracksInFilm,
+  withCameraFiles,
+} from '@/common/export/interchange'
 import { isGraphicProjectExport } from '@/common/graphics'
 import { filePathOf } from '@/common/media/address'
 import { desktop } from '@/host/bridge'
@@ -67,7 +73,7 @@ async function withTimecodes(project: InterchangeProject): Promise<InterchangePr
 const timelineAs =
   (name: 'exportEDL' | 'exportFCPXML' | 'exportOMF' | 'exportOTIO'): Write =>
   async (order) => {
-    const project = await withTimecodes(projectOf(order))
+    const project = await withTimecodes(withCameraFiles(projectOf(order)))
     const written = (await import('@/common/export/interchange'))[name](project)
     return {
       content: typeof written === 'string' ? written : JSON.stringify(written, null, 2),

@@ -15,7 +15,7 @@ export interface ResultCheckOutcome extends Corrections {
   checked: boolean
   /** The same edits for the film as it is by now: looking takes minutes, in which the user may work on. */
   actionsFor(now: EditorState): EditorAction[]
-  /** What the film has to look at. */
+  /** What was looked at. */
   kinds?: ReadonlySet<string>
   answer?: ResultAnswer
 }
@@ -71,7 +71,9 @@ export async function checkFinishedEdit({
     caption_now: captionNow(subtitleClips, height),
   }
   const answer = await askResultCheck<ResultAnswer>(requestId, body, { signal })
-  const kinds = new Set(frames.map(({ kind }) => kind))
+  // A reference may have no captions to measure by.
+  const isMeasured = answer.captions?.checked === true
+  const kinds = new Set(frames.map(({ kind }) => kind).filter((kind) => kind !== 'caption' || isMeasured))
   return {
     ...correctionsOf(answer, state, subtitleClips),
     actionsFor: (now) => correctionsOf(answer, now, framesToCheck(now).subtitleClips).actions,

@@ -1,4 +1,6 @@
+import { beyondFile, sourceLengthOf } from '@/common/editing'
 import {
+  type EditorState,
   isFreeDurationClip,
   isRemapped,
   type MediaItem,
@@ -53,6 +55,16 @@ export function sourceStretch(clip: TimelineClip, media?: Pick<MediaItem, 'durat
     endless: isRemapped(clip),
     ...clipWays({ ...clip, ...sourceRange(start, out) }),
   }
+}
+
+/** The same for a clip of the film; past a short working file it goes on in what was filmed. */
+export function stretchIn(
+  state: Pick<EditorState, 'media' | 'compositions'>,
+  clip: TimelineClip,
+): SourceStretch {
+  const stretch = sourceStretch(clip, { duration: sourceLengthOf(state, clip) })
+  const { before, behind } = beyondFile(state, clip)
+  return { ...stretch, from: stretch.from - before, to: stretch.to + behind }
 }
 
 export function mediaOf(media: readonly MediaItem[], clip: TimelineClip): MediaItem | undefined {

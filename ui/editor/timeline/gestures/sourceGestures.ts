@@ -1,10 +1,9 @@
-import { sourceLengthOf } from '@/common/editing'
 import { clipEnd, isMainTrack } from '@/common/project'
 import { clampSpeedRate, DEFAULT_SPEED, formatSpeedRate } from '@/common/speed'
 import { type ClipGesture, type GestureDefinition, tooltipAt } from './drag'
 import { clipAfter, clipBefore, rollDelta, rollLimits } from './roll'
 import { slippedRange } from './slip'
-import { mediaOf, sourceStretch } from './source'
+import { mediaOf, sourceStretch, stretchIn } from './source'
 import { roomAround } from './trim'
 
 const MIN_STRETCHED = 0.1
@@ -15,13 +14,14 @@ const signed = (value: number) => `${value < 0 ? '\u2212' : '+'}${seconds(Math.a
 export const slip: GestureDefinition = {
   start(drag) {
     const { clip, source } = drag
-    const media = mediaOf(drag.editor.getState().media, clip) ?? null
-    const monitor = (timeA: number, timeB: number) =>
-      drag.dispatch({
-        type: 'SET_TRIM_MONITOR',
-        payload: { mode: 'slip', clipA: clip, mediaA: media, timeA, timeB },
-      })
-    monitor(source.in, source.out)
+    // Past a short working file it plays the long one.
+    function monitor() {
+      const clipA = drag.latest() ?? clip
+      const mediaA = mediaOf(drag.editor.getState().media, clipA) ?? null
+      const { in: timeA, out: timeB } = sourceStretch(clipA, mediaA ?? undefined)
+      drag.dispatch({ type: 'SET_TRIM_MONITOR', payload: { mode: 'slip', clipA, mediaA, timeA, timeB } })
+    }
+    monitor()
     let applied = 0
     return {
       step(travel, point) {
@@ -33,7 +33,7 @@ export const slip: GestureDefinition = {
           )
           applied = amount
         }
-        monitor(range.in, range.out)
+        monitor()
         drag.show({
           tooltip: {
             ...tooltipAt(point),
@@ -118,7 +118,7 @@ function roll(edge: 'left' | 'right'): GestureDefinition {
         edge === 'left' ? [clipBefore(track.clips, clip), clip] : [clip, clipAfter(track.clips, clip)]
       if (!left || !right) return NOTHING
       const state = drag.editor.getState()
-      const sourceOf = (side: typeof left) => sourceStretch(side, { duration: sourceLengthOf(state, side) })
+      const sourceOf = (side: typeof left) => stretchIn(state, side)
       const { min, max } = rollLimits(left, sourceOf(left), right, sourceOf(right), state.fps)
       const origin = edge === 'left' ? clip.start : clipEnd(clip)
       let last = origin

@@ -1,5 +1,5 @@
 // Drags on the timeline without a page.
-import { type EditorHistory, sourceLengthOf } from '@/common/editing'
+import type { EditorHistory } from '@/common/editing'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { timelineOperations } from '../operations'
 import { findClip } from '../selection'
@@ -9,7 +9,7 @@ import type { ClipDrag } from './drag'
 import { movedOnFrames } from './frames'
 import { moveGesture } from './move'
 import type { DragMode } from './press'
-import { sourceStretch } from './source'
+import { stretchIn } from './source'
 
 const ROW = 56
 const PX_PER_SEC = 30
@@ -28,7 +28,7 @@ export function hold(history: EditorHistory, clipId: string, mode: DragMode) {
     track,
     dispatch: history.dispatch,
     restart: edits.restart,
-    source: sourceStretch(clip, { duration: sourceLengthOf(history.getState(), clip) }),
+    source: stretchIn(history.getState(), clip),
     pressed: { clientX: 0, clientY: 0 },
     pxPerSec: () => PX_PER_SEC,
     moved: (time, travel) => movedOnFrames(time, travel, history.getState().fps),
