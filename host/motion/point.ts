@@ -21,6 +21,7 @@ const LEAST_CONTRAST = 6
 const REACH = 24
 /** As long as the place looks like this much of what was chosen, that is looked for; else what it has become. */
 const STILL_ITSELF = 0.75
+const RELATED = 0.5
 
 function halfFor(picture: GrayPicture, { x, y }: { x: number; y: number }): number {
   let half = HALF
@@ -34,6 +35,8 @@ export class PointFollower {
   private readonly chosen: Patch
   private latest: Patch
   private way = { x: 0, y: 0 }
+  /** What comes out again has to look as it was chosen, or something else would be taken for it. */
+  private isLost = false
 
   constructor(
     picture: GrayPicture,
@@ -46,17 +49,20 @@ export class PointFollower {
   next(picture: GrayPicture): TrackedPlace {
     const guess = { x: this.place.x + this.way.x, y: this.place.y + this.way.y }
     let found = findPatch(picture, this.chosen, guess, REACH)
-    if (found.score < STILL_ITSELF) {
+    if (found.score < STILL_ITSELF && !this.isLost) {
       const changed = findPatch(picture, this.latest, guess, REACH)
-      if (changed.score > found.score) found = changed
+      // What slides over the thing would else become the thing, bit by bit.
+      const isSameThing = findPatch(picture, this.chosen, changed, 2).score >= RELATED
+      if (changed.score > found.score && isSameThing) found = changed
     }
-    // Where nothing is alike, the place stays: it may come out again from behind something.
-    if (found.score > 0.3) {
+    // Where nothing is surely alike, the place stays: it may come out again from behind something.
+    this.isLost = found.score < STILL_ITSELF
+    if (!this.isLost) {
       this.way = { x: found.x - this.place.x, y: found.y - this.place.y }
       this.place = { x: found.x, y: found.y }
       this.latest = patchAt(picture, found.x, found.y, this.chosen.half)
     } else this.way = { x: 0, y: 0 }
-    return { ...this.place, confidence: Math.max(0, found.score) }
+    return { ...this.place, confidence: this.isLost ? 0 : found.score }
   }
 }
 
