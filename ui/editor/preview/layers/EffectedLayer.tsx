@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { matrixOfText, onFrame, throughMatrix } from '@/common/layout'
 import type { EffectInstance } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
@@ -15,10 +15,11 @@ import { usePreviewScope } from '../panel/previewScope'
 import { isCutOff } from './aroundEffects'
 import { effectFrameOf, pictureOfOther } from './effectFrame'
 import { EffectPace } from './effectPace'
+import { screenScaleOf, sharpShare, show } from './screenSize'
 import type { ClipLayerStyle } from './style'
 import type { LayerProps } from './types'
 import { useLatePicture } from './useLatePicture'
-import { useRedraw } from './useRedraw'
+import { type RedrawCause, useRedraw } from './useRedraw'
 
 interface Props extends Pick<LayerProps, 'clip' | 'scene' | 'style'> {
   effects: readonly EffectInstance[]
@@ -28,11 +29,12 @@ interface Props extends Pick<LayerProps, 'clip' | 'scene' | 'style'> {
 
 /** Effects over what the page itself draws: titles, shapes, compositions. They work on the frame around the clip. */
 export function EffectedLayer({ clip, scene, style, effects, children }: Props) {
-  const { elements, exportMode, undrawnEffects } = usePreviewScope()
+  const { elements, exportMode, frameByFrame, undrawnEffects } = usePreviewScope()
   const lutTables = useEditorSelector((state) => state.lutTables)
   const canvas = useRef<HTMLCanvasElement>(null)
   const source = useRef<HTMLDivElement>(null)
   const [pace] = useState(() => new EffectPace())
+  const cause = useRef<RedrawCause>('page')
   const { width, height } = scene
   const { opacity, filter, ...place } = style
 
@@ -41,9 +43,11 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
     if (!surface || !source.current || (!exportMode && scene.playing && pace.isTooSoon())) return
     const started = performance.now()
     // The canvas itself is scaled where it lies in another one.
-    const seen = surface.parentElement!.getBoundingClientRect().width / width || 1
+    const seen = screenScaleOf(surface)
     const longest = Math.max(width, height)
-    const scale = exportMode ? seen : Math.min(seen, pace.longestSide(scene.playing) / longest)
+    const isStill = !exportMode && !scene.playing && scene.motion !== 'drag' && !frameByFrame.get()
+    const isWhole = isStill && (cause.current === 'frame' || pace.isWhole(() => ask('frame')))
+    const scale = exportMode ? seen : isWhole ? 1 : Math.min(seen, pace.longestSide(scene.playing) / longest)
     const [wide, high] = [width, height].map((side) => Math.max(1, Math.round(side * scale))) as [
       number,
       number,
@@ -70,22 +74,21 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
       bezierMasks: masks && movedMasks(masks, new DOMMatrix([...layer]), scene),
     })
     for (const effectId of drawn.undrawn) undrawnEffects.add(effectId)
-    if (drawn.picture !== surface) {
-      context.clearRect(0, 0, surface.width, surface.height)
-      context.drawImage(drawn.picture, 0, 0)
-    }
-    pace.drawn(started)
+    if (drawn.picture !== surface) show(drawn.picture, surface, isWhole ? sharpShare(seen) : 1)
+    pace.drawn(started, isWhole)
   }
   const latest = useRef(draw)
-  const ask = () => {
+  const ask = (why: RedrawCause) => {
     if (!canvas.current || !source.current) return
+    cause.current = why
     placeCanvases(source.current)
     askForPaint(canvas.current)
   }
   useLayoutEffect(() => {
     latest.current = draw
-    ask()
+    ask('page')
   })
+  useEffect(() => pace.stop, [pace])
   useLayoutEffect(() => {
     const surface = canvas.current!
     // One that has changed its size is painted in its place only the next time.
@@ -94,7 +97,7 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
     return () => surface.removeEventListener('paint', onPaint)
   }, [])
   // What comes late inside of it is painted in the same frame, before the canvas is asked.
-  useLatePicture(clip.id, () => ask, 'copy')
+  useLatePicture(clip.id, () => () => ask('frame'), 'copy')
   useRedraw(clip.id, clip.layerKey, ask)
 
   return (

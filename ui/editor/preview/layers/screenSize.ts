@@ -1,0 +1,29 @@
+import type { ClipPicture } from '@/ui/render/effects'
+import { sizeOfPicture } from './effectFrame'
+
+/** Pixels of the screen for each of the box around a canvas, with all that shrinks or enlarges it there. */
+export function screenScaleOf(surface: HTMLCanvasElement): number {
+  const { offsetWidth, offsetHeight } = surface.parentElement!
+  const { width, height } = surface.parentElement!.getBoundingClientRect()
+  return ((width + height) / (offsetWidth + offsetHeight)) * devicePixelRatio || 1
+}
+
+/**
+ * How much of a whole picture's size a canvas needs that is seen at this scale. The page takes the mean of four pixels
+ * where it has to halve them; from more of them it would leave some out, and from fewer it blurs.
+ */
+export const sharpShare = (seen: number) => Math.min(1, 2 * seen)
+
+/** Puts a picture, or a smaller copy of it, on a canvas. */
+export function show(picture: ClipPicture, surface: HTMLCanvasElement, smaller = 1) {
+  const [width, height] = sizeOfPicture(picture).map((side) => Math.max(1, Math.round(side * smaller))) as [
+    number,
+    number,
+  ]
+  if (surface.width !== width) surface.width = width
+  if (surface.height !== height) surface.height = height
+  const context = surface.getContext('2d')!
+  context.imageSmoothingQuality = 'high'
+  context.clearRect(0, 0, width, height)
+  context.drawImage(picture, 0, 0, width, height)
+}
