@@ -97,7 +97,9 @@ function speechSentences(seen: Seen, isTalking: boolean, isHeard: boolean): stri
     const speaking = `${speaker.name} is speaking${labelled(' ', deliveryWords(line))}, lips moving with the words, no text on screen`
     return [asSentence(joinPresent([speaking, listeners], '; '))]
   }
-  return line?.kind === 'beat' ? [asSentence(`Nobody speaks${labelled('; we hear ', seen.shot.sfx || line.sfx || '')}`)] : []
+  return line?.kind === 'beat'
+    ? [asSentence(`Nobody speaks${labelled('; we hear ', seen.shot.sfx || line.sfx || '')}`)]
+    : []
 }
 
 function lookSentence(style: StyleBible, hasStartImage: boolean): string {

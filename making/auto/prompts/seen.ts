@@ -96,7 +96,10 @@ function shoulderOf(shot: Shot, scene: Scene | null, people: readonly Entity[], 
   const at = shots.findIndex(({ id }) => id === shot.id)
   const met = [...shots.slice(0, Math.max(0, at)).reverse(), ...shots.slice(at + 1)]
   const others = met.flatMap(({ entityIds }) => entityIds.flatMap((id) => byId.get(id) ?? []))
-  return people[1] ?? others.find((one) => isPerson(one) && one !== people[0]) ?? null
+  // Nobody is looked at over a dog or a choir.
+  const isAlike = ({ animal, heads }: Entity) => Boolean(animal) === Boolean(people[0]?.animal) && !heads
+  const isOther = (one: Entity) => isPerson(one) && one !== people[0] && isAlike(one)
+  return people.find(isOther) ?? others.find(isOther) ?? null
 }
 
 const DEPTHS = ['near', 'mid', 'far']

@@ -2,9 +2,9 @@ import { DELIVERY_TAGS, MAX_DELIVERY_TAGS, normalizeDeliveryTag } from '@/common
 import { type Check, check } from '../checks/check'
 import { quoted } from '../kinds'
 import type { Entity } from '../records'
-import { countStrongMotionVerbs, leadsWithTravelVerb } from '../words/motion'
+import { countStrongMotionVerbs } from '../words/motion'
 import { wordsOf } from '../words/sentences'
-import { LONGEST_BEAT, type NumberedBeat, voicedCharacters } from './beats'
+import { type NumberedBeat, voicedCharacters } from './beats'
 
 interface BeatContext extends NumberedBeat {
   /** How faults call it. */
@@ -47,13 +47,6 @@ export const BEAT_CHECKS: readonly Check<BeatContext>[] = [
     },
     text: (count, { label }) =>
       `${label}: ${count} actions in one beat. ONE action per beat — the second is the next beat, with its own picture.`,
-  }),
-  check({
-    when: isSilent,
-    find: ({ beat, language }) =>
-      leadsWithTravelVerb(beat.action, language) && (beat.seconds ?? 0) < LONGEST_BEAT ? beat : null,
-    text: ({ seconds }, { label }) =>
-      `${label}: a body travels here — give the beat ${LONGEST_BEAT} seconds, not ${seconds ?? 0}.`,
   }),
   check({
     find: ({ beat, entities }) => {

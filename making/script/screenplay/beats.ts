@@ -2,7 +2,7 @@ import { clamp } from '@/common/basics'
 import type { Entity } from '../records'
 import { estimateSpeechSeconds } from '../timing'
 import { characterIdForName, namedCharacters } from '../words/characters'
-import { letterWords } from '../words/motion'
+import { leadsWithTravelVerb, letterWords } from '../words/motion'
 import type { Screenplay, ScreenplayBeat } from './records'
 
 type BeatSound = 'speech' | 'sfx' | 'silence'
@@ -22,12 +22,15 @@ export function beatSoundKind({ line, sound, sfx }: ScreenplayBeat): BeatSound {
 export const isSpoken = (beat: ScreenplayBeat): boolean => beatSoundKind(beat) === 'speech'
 
 const SHORTEST_BEAT = 2
-export const LONGEST_BEAT = 6
+const LONGEST_BEAT = 6
 export const USUAL_BEAT = 3
 const AROUND_A_LINE = 0.3
 
-export const silentSeconds = ({ seconds }: ScreenplayBeat): number =>
-  clamp(seconds ?? USUAL_BEAT, SHORTEST_BEAT, LONGEST_BEAT)
+/** A way takes its time. */
+export const silentSeconds = ({ seconds, action }: ScreenplayBeat): number =>
+  leadsWithTravelVerb(action, 'de') || leadsWithTravelVerb(action, 'en')
+    ? LONGEST_BEAT
+    : clamp(seconds ?? USUAL_BEAT, SHORTEST_BEAT, LONGEST_BEAT)
 
 export const beatSeconds = (beat: ScreenplayBeat, { language }: { language?: string } = {}): number =>
   isSpoken(beat) ? estimateSpeechSeconds(beat.line!.text, { language }) + AROUND_A_LINE : silentSeconds(beat)

@@ -6,6 +6,7 @@ import type { Outline } from '../outline'
 import { DEFAULT_SCRIPT_BRIEF, parseEntities, storyboardFromModel } from '../storyboard'
 import {
   askForScreenplay,
+  beatSeconds,
   beatsToGiveLines,
   mergeLines,
   placeIdFor,
@@ -50,6 +51,29 @@ const line = (text: string, speaker = 'Toni', delivery: string[] = []) => ({
 })
 const hush = { line: null, sound: 'silence', seconds: 4, sfx: '' }
 
+test.each([
+  ['is seen where a model forgot her', 'Toni', '', ['vera'], ['toni', 'vera'], undefined],
+  ['is only heard on the phone', 'Toni', 'the telephone', ['vera', 'toni'], ['vera'], 'the telephone'],
+  ['is seen talking into it', 'Toni', 'the telephone', ['toni'], ['toni'], undefined],
+  ['is only heard where no picture shows her', 'Lu', '', ['vera'], ['vera'], undefined],
+])('who speaks %s', (_, speaker, off_screen, in_frame, seen, from) => {
+  const cast = [...entities, { ...entities.find(({ id }) => id === 'toni')!, id: 'lu', name: 'Lu' }]
+  const beats = [
+    { action: 'x', in_frame: ['vera', 'toni'] },
+    { action: 'x', in_frame, line: { speaker, text: '[whispers] Komm.', off_screen } },
+  ]
+  const beat = readScreenplay({ scenes: [{ beats }] }, cast).scenes[0]!.beats[1]!
+  expect(beat.in_frame).toEqual(seen)
+  expect(beat.line).toMatchObject({ text: 'Komm.', delivery: ['whispers'] })
+  expect(beat.line!.off_screen).toBe(from)
+})
+
+test('a way takes its time, whatever a model gives it', () => {
+  const [beat] = good.scenes[0]!.beats
+  expect(beatSeconds({ ...beat!, action: 'Toni geht zum Fenster', seconds: 4 })).toBe(6)
+  expect(beatSeconds({ ...beat!, seconds: 4 })).toBe(4)
+})
+
 test.each<[string, Screenplay, string[]]>([
   ['as it should be', good, []],
   ['without scenes', { scenes: [] }, ['"scenes" is empty']],
@@ -78,11 +102,6 @@ test.each<[string, Screenplay, string[]]>([
     'with two actions at once',
     changed({ 4: { action: 'Toni dreht sich um und greift das Glas' } }),
     ['2 actions in one beat'],
-  ],
-  [
-    'with a walk that is too short',
-    changed({ 4: { action: 'Toni geht zum Fenster' } }),
-    ['give the beat 6 seconds, not 4'],
   ],
   [
     'with a stranger in the frame',
