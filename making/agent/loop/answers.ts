@@ -1,4 +1,5 @@
 import type { ModelCallSuccess } from '@/common/models'
+import { EDITOR_NOTE } from '../conversation'
 import { canvasCheck } from './canvasCheck'
 import { callOwedTool } from './extraTools'
 import { ASKS_BACK, CLAIMS_DONE_PATTERN, PROMISES_MORE } from './patterns'
@@ -40,10 +41,10 @@ export async function judgeAnswer(
   const stuck = !answer && finishReason === 'length'
   const hasRequest = instruction !== ''
   const canAsk = run.turns + 1 < run.maxTurns
-  const nothingCalled = hasRequest && run.calls === 0
+  const nothingCalled = hasRequest && run.calls === 0 && !run.isTalk
 
   const send = (note: string) => {
-    messages.push({ role: 'user', content: `[Editor note — not from the user] ${note}` })
+    messages.push({ role: 'user', content: `${EDITOR_NOTE} ${note}` })
     run.turns++
     return null
   }

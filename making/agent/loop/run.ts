@@ -12,6 +12,8 @@ export interface Run {
   readonly instruction: string
   /** Whether the chat began with this request. */
   readonly isFirst: boolean
+  /** It asks for nothing that a tool could do. */
+  readonly isTalk: boolean
   readonly live: OpenProject
   readonly transport: QwenTransport
   readonly check: TimelineCheck
@@ -53,6 +55,7 @@ export function createRun(options: AgentLoopOptions, conversation: readonly Chat
   return {
     instruction,
     isFirst: conversation.length === 0,
+    isTalk: options.isTalk === true,
     live: project,
     transport: options.transport,
     check: options.check ?? runTimelineCheck,

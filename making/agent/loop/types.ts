@@ -9,6 +9,8 @@ export interface AgentLoopOptions {
   transport: QwenTransport
   /** The user's new request; without one an earlier conversation goes on. */
   instruction?: string | null
+  /** The request was read as a question or the like: its first answer holds. */
+  isTalk?: boolean
   conversation?: readonly ChatMessage[] | null
   contextNote?: string | null
   /** Gives a plan that the user accepts or rejects, and leaves the project as it is. */

@@ -8,7 +8,7 @@ import { clearCardForQwenIfIdle } from '@/making/generation'
 import { createQwenTransport, type QwenTransport, untilStopped } from '@/making/model'
 import { type RunnerArguments, type RunOutcome, shownView } from '@/making/runs'
 import { type FollowedProject, followProject, type ProjectApi } from '@/making/world/projects'
-import { attachedVideos, offerNote } from '../notes'
+import { attachedVideos, lastRequest, offerNote } from '../notes'
 import { finishChatRun, getChatRun, patchChatRun, startChatRun } from '../records'
 import { contextNoteFor } from './context'
 import { conversationAfter } from './conversation'
@@ -93,6 +93,7 @@ export async function runBackgroundStandard(
     return runQwenAgentLoop({
       project: place,
       instruction: [instruction || ONLY_VIDEOS, material].filter(Boolean).join('\n\n'),
+      isTalk: turn?.conversation == null && lastRequest(messages)?.reading?.want === 'talk',
       conversation,
       contextNote:
         [contextNote, offerNote(messages), unappliedNote(messages)].filter(Boolean).join('\n\n') || null,
