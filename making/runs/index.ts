@@ -1,6 +1,6 @@
 export { shownView } from './agents'
 export * from './craft'
-export { isActiveRunStatus, waitsForUser } from './jobs'
+export { hearsUser, isActiveRunStatus, waitsForUser } from './jobs'
 export { createRunRegistry, isJobInFocus, type RunRegistry } from './registry'
 export { runRegistry } from './runRegistry'
 export * from './steps'

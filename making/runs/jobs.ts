@@ -1,4 +1,5 @@
 import { createStore } from '@/common/store'
+import { craftQuestionBroker } from './craft'
 import type { RunJob, RunSnapshot, RunStatus } from './types'
 
 const ENDED: ReadonlySet<RunStatus> = new Set(['done', 'error'])
@@ -6,6 +7,10 @@ export const isActiveRunStatus = (status: RunStatus): boolean => !ENDED.has(stat
 /** People may ask something before they answer a card, or agree to its price. */
 export const waitsForUser = ({ status }: Pick<RunJob, 'status'>): boolean =>
   status === 'waiting' || status === 'gate'
+
+/** Whether somebody is asked, by a card or beside the work: what they want to know first is answered meanwhile. */
+export const hearsUser = (run: Pick<RunJob, 'id' | 'status'>): boolean =>
+  waitsForUser(run) || craftQuestionBroker.questionsFor(run.id).length > 0
 
 /** The runs as screens see them. A change makes a new snapshot; without one it stays the same. */
 export function createRunJobs() {

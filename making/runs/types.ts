@@ -49,6 +49,8 @@ export interface RunJob {
   readonly error: string | null
   readonly finishedAt: number | null
   readonly cancelling: boolean
+  /** By a person, who wants nothing else in its place. */
+  readonly isStopped?: boolean
 }
 
 /** The chats that the user sees right now. */

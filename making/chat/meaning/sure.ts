@@ -6,6 +6,7 @@ const plain = (text: string) =>
     .normalize('NFC')
     .toLowerCase()
     .replace(/[äöüß]/g, (letter) => ({ ä: 'ae', ö: 'oe', ü: 'ue' })[letter] ?? 'ss')
+    .replace(/['’]/g, '')
     .replace(/\b(?:bitte|please)\b|[.,!]/g, ' ')
     .replace(/\s+/g, ' ')
     .trim()
@@ -15,13 +16,34 @@ const SURE = {
   continue: ['weiter', 'mach weiter', 'weitermachen', 'fortsetzen', 'continue', 'go on'],
   stop: ['stopp', 'stop', 'halt', 'hoer auf', 'brich ab', 'abbrechen', 'abbruch', 'cancel'],
 }
+const YES = ['ja', 'ok', 'okay', 'mach das', 'yes']
 const TO_OFFER = {
-  accept: ['ja', 'ok', 'okay', 'mach das', 'yes'],
-  decline: ['nein', 'no'],
+  accept: [
+    ...YES,
+    ...[
+      'jo',
+      'jep',
+      'ja gerne',
+      'gerne',
+      'passt',
+      'passt so',
+      'einverstanden',
+      'los',
+      'los gehts',
+      'leg los',
+    ],
+    // As the buttons of cards say it.
+    ...['starten', 'trotzdem starten', 'uebernehmen', 'freigeben'],
+  ],
+  decline: ['nein', 'ne', 'nee', 'noe', 'nein danke', 'no', 'verwerfen'],
 }
 /** Whether somebody agrees in so many words, whatever they add. */
 export const saysYes = (text: string): boolean =>
-  TO_OFFER.accept.some((yes) => `${plain(text)} `.startsWith(`${yes} `))
+  YES.some((yes) => `${plain(text)} `.startsWith(`${yes} `)) || TO_OFFER.accept.includes(plain(text))
+
+/** Their last step shall be as if it had not been. */
+export const wantsUndo = (text: string): boolean =>
+  ['rueckgaengig', 'mach das rueckgaengig', 'mach es rueckgaengig', 'undo'].includes(plain(text))
 
 const CLIP = /^(?:mach )?clip (\d+) neu$/
 

@@ -9,6 +9,8 @@ export interface Situation {
   said?: string
   question?: string
   choices?: readonly string[]
+  /** What they have asked for besides, and is not begun yet. */
+  waiting?: readonly string[]
   /** The films of the project, where there are several. */
   films?: readonly string[]
   /** The series that can go on. */
@@ -40,13 +42,24 @@ const listed = (names: readonly string[]) => `[${names.map((name) => inShort(nam
 
 /** The message with what is there, as the model gets it; a whole script would take it too long. */
 export function asked(message: string, situation: Situation): string {
-  const { place, about, beside, said, question, choices = [], films = [], series = [] } = situation
+  const {
+    place,
+    about,
+    beside,
+    said,
+    question,
+    choices = [],
+    waiting = [],
+    films = [],
+    series = [],
+  } = situation
   return [
     `STATE: ${PLACES[place]}`,
     ...(about ? [`It is about: ${inShort(about)}`] : []),
     ...(beside ? [`Beside it: ${PLACES[beside]}`] : []),
     ...(question ? [`The question: ${inShort(question)} ${choices.length > 0 ? listed(choices) : ''}`] : []),
     ...(films.length > 1 ? [`Films: ${listed(films)}`] : []),
+    ...(waiting.length > 0 ? [`Waits for its turn, not begun yet: ${listed(waiting)}`] : []),
     ...(series.length > 0 ? [`Series: ${listed(series)}`] : []),
     ...(said ? [`The assistant said last: ${inShort(said)}`] : []),
     `MESSAGE: ${inShort(message, MOST_CHARS_READ)}`,

@@ -34,7 +34,7 @@ export function planRunContinue(record: ChatRunRecord | null): RunContinuePlan {
 /** Whether "weiter" would make the last film or cut, of which nothing lies in its project yet. */
 export function isUnmade(record: ChatRunRecord | null): boolean {
   const plan = planRunContinue(record)
-  if (!record || record.isDeclined || typeof record.summary?.appliedCount === 'number') return false
+  if (!record || typeof record.summary?.appliedCount === 'number') return false
   if (plan.action !== 'auto') return plan.action === 'pro'
   // The assistant may have made another one since.
   return record.mode !== 'standard' || !record.autoRunId || plan.runId === record.autoRunId

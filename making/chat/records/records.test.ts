@@ -19,7 +19,7 @@ test('a chat remembers its film, also when something was asked while that waited
 
 test.each([
   ['was stopped', { status: 'stopped' }, true],
-  ['was declined', { status: 'stopped', isDeclined: true }, false],
+  ['was declined', { status: 'stopped', isDeclined: true }, true],
   ['lacks a clip', { status: 'error', summary: { appliedCount: 5 } }, false],
   ['is done', { status: 'done' }, false],
 ] as const)('whether edits wait for a film that %s', (name, end, expected) => {

@@ -1,9 +1,12 @@
 import { isRecord } from '@/common/basics'
-import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { isMainTrack, isPieceOf, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
+import { isWorkedOn, type PlacedClip, takeBackClip } from './clips'
 import { COMPOSITION, flatten, isEqual, nestedIn, type Timeline } from './flatten'
-
-type PlacedClip = TimelineClip & { onTrack: string }
+import { laidInTurn } from './mainTrack'
+import { inFormerOrder } from './order'
+import { withPictures } from './overlays'
+import { type Then, takeBack } from './values'
 
 const TRACK = 'track#'
 const CLIP = 'clip#'
@@ -65,30 +68,17 @@ function mediaAfter({ before, after, current }: TurnStates, timeline: Timeline) 
 }
 
 /** Whether a clip that comes back finds its place taken by something that came later. */
-function isPlaceTaken(timeline: Timeline, before: Timeline, value: PlacedClip): boolean {
-  const track = timeline.tracks.find(({ id }) => id === value.onTrack)
-  if (!track) return true
-  const formerly = before.tracks.find(({ id }) => id === value.onTrack)?.clips ?? []
+function isPlaceTaken(timeline: Timeline, before: Timeline, clipId: string): boolean {
+  const holds = ({ clips }: TimelineTrack) => clips.some(({ id }) => id === clipId)
+  const former = before.tracks.find(holds)
+  const track = timeline.tracks.find(holds)
+  if (!former || !track) return former !== undefined && !timeline.tracks.some(({ id }) => id === former.id)
+  const [old, clip] = [former, track].map(({ clips }) => clips.find(({ id }) => id === clipId)!)
   return track.clips.some((other) => {
-    if (other.id === value.id || !overlap(other, value)) return false
-    const then = formerly.find(({ id }) => id === other.id)
-    return !then || !overlap(then, value)
+    if (other.id === clipId || !overlap(other, clip!)) return false
+    const then = former.clips.find(({ id }) => id === other.id)
+    return !then || !overlap(then, old!)
   })
-}
-
-/** The tracks as they stood before a turn that has moved them, unless somebody has moved them since. */
-function inFormerOrder({ before, after, current }: TurnStates, tracks: readonly TimelineTrack[]) {
-  const orderIn = (timeline: Timeline) =>
-    timeline.tracks
-      .map(({ id }) => id)
-      .filter((id) =>
-        [before, after, current].every((state) => state.tracks.some((track) => track.id === id)),
-      )
-  const isMoved = !isEqual(orderIn(before), orderIn(after)) && isEqual(orderIn(after), orderIn(current))
-  if (!isMoved) return [...tracks]
-  const former = before.tracks.flatMap(({ id }) => tracks.find((track) => track.id === id) ?? [])
-  const places = new Set(former)
-  return tracks.map((track) => (places.has(track) ? former.shift()! : track))
 }
 
 interface TurnStates {
@@ -100,58 +90,109 @@ interface TurnStates {
 
 interface Reversal {
   timeline: Timeline
-  /** What later work changed again: with any of it the turn can't be taken back alone. */
+  /** What hangs on the turn by now: with any of it the turn can't be taken back alone. */
   dependent: string[]
+  /** Where somebody has changed the same since: that goes along. */
+  lost: string[]
 }
 
 const NOTHING: ReadonlySet<string> = new Set()
+const isOf = (kind: string) => (key: string) => key.startsWith(kind)
+const [isTrack, isClip, isComposition] = [isOf(TRACK), isOf(CLIP), isOf(COMPOSITION)]
 
-/** Takes back what a turn changed, piece by piece, without looking at what moved from one composition to another. */
+/** Takes back what a turn changed, value by value, without looking at what moved from one composition to another. */
 function reverse(states: TurnStates, kept = NOTHING): Reversal {
   const { before, after, current } = states
   const [was, then, now] = [flatten(before), flatten(after), flatten(current)]
   const changed = [...new Set([...was.keys(), ...then.keys()])].filter(
     (key) => !kept.has(key) && !isEqual(was.get(key), then.get(key)) && !isEqual(now.get(key), was.get(key)),
   )
-  // A track that the turn made and that now holds other work stays with it.
-  const isOwnTrack = (key: string) => key.startsWith(TRACK) && !was.has(key)
-  const dependent = new Set(
-    changed.filter((key) => !isOwnTrack(key) && !isEqual(now.get(key), then.get(key))),
-  )
-  for (const key of changed.filter((changedKey) => changedKey.startsWith(COMPOSITION))) {
-    const [old, made, here] = [was, then, now].map((values) => values.get(key) as Timeline | undefined)
-    if (!old || !made || !here) continue
-    const reversal = reverse({ before: old, after: made, current: here })
-    was.set(key, reversal.timeline)
-    if (reversal.dependent.length === 0) dependent.delete(key)
-  }
+  const dependent = new Set<string>()
+  const lost = new Set<string>()
   const timeline: Timeline = {
     ...current,
     tracks: current.tracks.map((track) => ({ ...track, clips: [...track.clips] })),
   }
   const order = before.tracks.map(({ id }) => String(id))
-  const isTrack = (key: string) => key.startsWith(TRACK)
-  for (const key of [...changed.filter(isTrack), ...changed.filter((key) => !isTrack(key))]) {
-    const value = was.get(key)
-    if (isTrack(key)) {
-      if (value) setTrack(timeline, key.slice(TRACK.length), value as TimelineTrack, order)
-    } else if (key.startsWith(CLIP))
-      setClip(timeline, key.slice(CLIP.length), value as PlacedClip | undefined)
-    else if (key.startsWith(COMPOSITION))
-      setComposition(timeline, key.slice(COMPOSITION.length), value as Timeline | undefined)
-    else setField(timeline, key, value)
+  const valuesOf = <Value>(key: string) =>
+    ({ old: was.get(key), made: then.get(key), here: now.get(key) }) as Then<Value | undefined>
+  const nameOf = (key: string) => key.slice(key.indexOf('#') + 1)
+
+  for (const key of changed.filter(isTrack)) {
+    const { old, made, here } = valuesOf<TimelineTrack>(key)
+    // A track that the turn made and that now holds other work stays with it.
+    if (!old) continue
+    const left = here ? takeBack({ old, made, here }, () => lost.add(key)) : old
+    setTrack(timeline, nameOf(key), left as TimelineTrack, order)
   }
-  const own = new Set(changed.filter(isOwnTrack).map((key) => key.slice(TRACK.length)))
+
+  for (const key of changed.filter(isClip)) {
+    const { old, made, here } = valuesOf<PlacedClip>(key)
+    const lose = () => lost.add(key)
+    const id = nameOf(key)
+    const pieces = here ? [] : piecesIn(now, id)
+    if (!made) {
+      if (here) dependent.add(key)
+      setClip(timeline, id, old)
+    } else if (!old) {
+      if ([...(here ? [here] : []), ...pieces].some((one) => isWorkedOn(made, one))) lose()
+      for (const one of [id, ...pieces.map((piece) => piece.id)]) setClip(timeline, one, undefined)
+    } else if (here) setClip(timeline, id, takeBackClip({ old, made, here }, lose))
+    for (const [at, piece] of old && made ? pieces.entries() : [])
+      setClip(
+        timeline,
+        piece.id,
+        takeBackClip({ old: old!, made: made!, here: piece }, lose, {
+          isFirst: at === 0,
+          isLast: at === pieces.length - 1,
+        }),
+      )
+  }
+
+  for (const key of changed.filter(isComposition)) {
+    const { old, made, here } = valuesOf<Timeline>(key)
+    const reversal = old && made && here && reverse({ before: old, after: made, current: here })
+    if (reversal ? reversal.dependent.length > 0 : !isEqual(made, here)) dependent.add(key)
+    if (reversal?.lost.length) lost.add(key)
+    setComposition(timeline, nameOf(key), reversal ? reversal.timeline : old)
+  }
+  for (const key of changed.filter((one) => ![isTrack, isClip, isComposition].some((is) => is(one))))
+    setField(
+      timeline,
+      key,
+      takeBack(valuesOf(key), () => lost.add(key)),
+    )
+
+  const own = new Set(changed.filter((key) => isTrack(key) && !was.has(key)).map(nameOf))
   const left = timeline.tracks.filter(({ id, clips }) => !own.has(String(id)) || clips.length > 0)
-  timeline.tracks = inFormerOrder(states, left)
+  timeline.tracks = inFormerOrder(
+    { before: before.tracks, after: after.tracks, current: current.tracks },
+    left,
+  ).map((track) => laid(track, states))
+  timeline.tracks = withPictures(timeline.tracks, states)
   if (current.media) timeline.media = mediaAfter(states, timeline)
   // It grows with the clips whoever adds them, so nothing depends on it.
   if (current.projectDuration !== undefined && isEqual(current.projectDuration, after.projectDuration))
     timeline.projectDuration = Math.max(Number(before.projectDuration) || 0, timelineEnd(timeline.tracks))
   for (const key of changed)
-    if (key.startsWith(CLIP) && was.has(key) && !dependent.has(key))
-      if (isPlaceTaken(timeline, before, was.get(key) as PlacedClip)) dependent.add(key)
-  return { timeline, dependent: [...dependent] }
+    if (isClip(key) && isPlaceTaken(timeline, before, nameOf(key))) dependent.add(key)
+  return { timeline, dependent: [...dependent], lost: [...lost] }
+}
+
+/** What is left of a clip that somebody has cut, from left to right. */
+const piecesIn = (now: Map<string, unknown>, id: string): PlacedClip[] =>
+  [...now]
+    .flatMap(([key, clip]) =>
+      isClip(key) && isPieceOf(key.slice(CLIP.length), id) ? [clip as PlacedClip] : [],
+    )
+    .sort((a, b) => a.start - b.start)
+
+function laid(track: TimelineTrack, { before, after, current }: TurnStates): TimelineTrack {
+  const [was, then, now] = [before, after, current].map(
+    ({ tracks }) => tracks.find(({ id }) => id === track.id)?.clips ?? [],
+  ) as [TimelineClip[], TimelineClip[], TimelineClip[]]
+  if (!isMainTrack(track) || isEqual(was, then)) return track
+  return { ...track, clips: laidInTurn({ before: was, after: then, current: now }, track.clips) }
 }
 
 interface Shown {
@@ -185,14 +226,14 @@ export function shownIn(film: Timeline): Shown {
 
 const clipsOf = ({ tracks }: Timeline) => (tracks ?? []).flatMap(({ clips }) => clips ?? [])
 
-interface TurnReversal extends Reversal {
+export interface TurnReversal extends Reversal {
   /** What has to stay for all others' clips to be seen, and once. */
   needed: string[]
 }
 
 /** Takes back what one turn changed, but for what is `kept`, and leaves all later work. */
 export function reverseTurn(states: TurnStates, kept = NOTHING): TurnReversal {
-  const { timeline, dependent } = reverse(states, kept)
+  const { timeline, dependent, lost } = reverse(states, kept)
   const { before, after, current } = states
   const old = new Set([before, ...nestedIn(before)].flatMap(clipsOf).map(({ id }) => id))
   const [was, then, now, left] = [shownIn(before), shownIn(after), shownIn(current), shownIn(timeline)]
@@ -230,7 +271,7 @@ export function reverseTurn(states: TurnStates, kept = NOTHING): TurnReversal {
   for (const [id, places] of now.shown)
     if (!left.shown.has(id) && (was.shown.has(id) || !then.shown.has(id)))
       for (const place of places) keepIn(place, id, now)
-  return { timeline, dependent: [...new Set([...dependent, ...more])], needed: [...needed] }
+  return { timeline, dependent: [...new Set([...dependent, ...more])], lost, needed: [...needed] }
 }
 
 /** Takes back what nobody else has worked on since. */
@@ -238,8 +279,10 @@ export function reverseUntouched(states: TurnStates): Timeline {
   const was = flatten(states.before)
   const kept = new Set<string>()
   for (;;) {
-    const { timeline, dependent, needed } = reverseTurn(states, kept)
-    const more = [...needed, ...dependent.filter((key) => was.has(key))].filter((key) => !kept.has(key))
+    const { timeline, dependent, lost, needed } = reverseTurn(states, kept)
+    const more = [...needed, ...[...dependent, ...lost].filter((key) => was.has(key))].filter(
+      (key) => !kept.has(key),
+    )
     if (more.length === 0) return timeline
     for (const key of more) kept.add(key)
   }

@@ -68,8 +68,8 @@ function chat(state = start()) {
     )
     return messages.at(-1) as TurnChangesCard
   }
-  async function undo(card: TurnChangesCard) {
-    const answer = await undoTurnCard({ card, messages, agent: agent(), api: disk.api })
+  async function undo(card: TurnChangesCard, isAgreed = false) {
+    const answer = await undoTurnCard({ card, messages, agent: agent(), api: disk.api, isAgreed })
     if (answer.ok) messages = markUndone(messages, card.id, { alone: answer.alone })
     return answer
   }
@@ -91,7 +91,6 @@ test('of two turns the first is taken back alone, also when the second used its 
 })
 
 test.each<[string, EditorAction[], EditorAction[]]>([
-  ['a clip that was moved later', [add('one', 0)], [move('one', 6)]],
   ['a deleted clip whose place is taken', [remove('b')], [add('two', 5, 'v')]],
   [
     'a composition that is shown once more',
@@ -103,11 +102,14 @@ test.each<[string, EditorAction[], EditorAction[]]>([
       },
     ],
   ],
-])('%s takes the later turn along', async (_, first, second) => {
+])('%s takes the later turn along, once the user agrees', async (_, first, second) => {
   const { disk, turn, undo, undone } = chat()
   const card = await turn('eins', first)
   await turn('zwei', second)
-  expect(await undo(card)).toMatchObject({ ok: true, alone: false })
+  const now = disk.clips()
+  expect(await undo(card)).toMatchObject({ ok: false, question: expect.stringContaining('„zwei“') })
+  expect(disk.clips()).toEqual(now)
+  expect(await undo(card, true)).toMatchObject({ ok: true, alone: false })
   expect(disk.clips()).toEqual(['a', 'b'])
   expect(undone()).toEqual([true, true])
 })
@@ -129,7 +131,7 @@ test.each<[string, EditorAction, EditorAction]>([
   const { disk, turn, undo } = chat(nestedFilm)
   const card = await turn('eins', [first])
   await turn('zwei', [second])
-  expect(await undo(card)).toMatchObject({ ok: true, alone: false })
+  expect(await undo(card, true)).toMatchObject({ ok: true, alone: false })
   const { compositions } = (await loadProjectState(path, disk.api)).state
   const inside = compositions.slice(1).map(({ tracks }) => tracks.flatMap(({ clips }) => clips))
   expect(inside.map((clips) => clips.map(({ id }) => id))).toEqual([['a', 'b']])
@@ -195,10 +197,10 @@ test.each<[string, EditorAction[], boolean, string[]]>([
   ['lie in a composition by now goes with what came after it', [], false, ['a', 'b']],
   ['were deleted in one goes alone', [remove('nested')], true, ['a', 'b', 'mine']],
   [
-    'came out of one again goes with what came after it',
+    'came out of one again goes alone',
     [{ type: 'FLATTEN_COMPOSITION', payload: { clipId: 'nested' } }],
-    false,
-    ['a', 'b'],
+    true,
+    ['a', 'b', 'mine'],
   ],
 ])('a turn whose clips %s', async (_, later, alone, left) => {
   const { disk, turn, undo } = chat()
@@ -218,7 +220,7 @@ test.each<[string, EditorAction[], boolean, string[]]>([
     ...later,
   )
   disk.write(nested)
-  expect(await undo(card)).toMatchObject({ ok: true, alone })
+  expect(await undo(card, true)).toMatchObject({ ok: true, alone })
   expect(disk.clips()).toEqual(left)
   // No clip is left without its file.
   const file = JSON.stringify(disk.file())

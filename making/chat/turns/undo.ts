@@ -6,13 +6,15 @@ import type { EditorAgent } from '@/making/runs'
 import { lastWritten, loadProjectState, withProjectAlone } from '@/making/world/projects'
 import type { ChatMessage } from '../messages'
 import { type TurnChangesCard, turnCardsOf } from './cards'
-import { isEqual, isSame, type Timeline, TURN_VIEW_KEYS } from './flatten'
-import { reverseTurn } from './reverse'
+import { isEqual, isSame, nestedIn, type Timeline, TURN_VIEW_KEYS } from './flatten'
+import { reverseTurn, type TurnReversal } from './reverse'
 import { readTimeline, saveEditor, type TurnApi } from './snapshot'
 import { editorStateOf } from './state'
 
 export type UndoOutcome =
   | { ok: false; error: string | null }
+  /** Later work would go along: it waits for a yes. */
+  | { ok: false; question: string; cardId: string }
   | {
       ok: true
       /** Later work stayed. */
@@ -38,11 +40,34 @@ function wholeReset(before: Timeline, after: Timeline | null, current: Timeline)
   return { ...before, ...Object.fromEntries(kept) }
 }
 
+/** Ends an undo that nobody has agreed to yet. */
+class TakesMore extends Error {}
+
+const listed = (names: readonly string[]) => [...new Set(names)].map((name) => `„${name}“`).join(', ')
+
+function questionFor(
+  { dependent, lost }: Pick<TurnReversal, 'dependent' | 'lost'>,
+  current: Timeline,
+  later: readonly TurnChangesCard[],
+): string {
+  if (dependent.length > 0) {
+    const requests = listed(later.flatMap(({ undone, prompt }) => (undone ? [] : prompt || [])))
+    return `Dieser Schritt hängt mit dem zusammen, was danach kam. Mit ihm ginge alles zurück, was seitdem geändert wurde, auch von Hand${requests && `, und ${requests}`}. Soll ich ihn trotzdem zurücknehmen? Dann schreib „ja“.`
+  }
+  const clips = [current, ...nestedIn(current)].flatMap(({ tracks }) =>
+    tracks.flatMap((track) => track.clips),
+  )
+  const names = listed(clips.flatMap(({ id, title }) => (lost.includes(`clip#${id}`) && title) || []))
+  return `Was dieser Schritt geändert hat, wurde seitdem noch einmal geändert${names && ` (${names})`}. Das ginge mit zurück, alles andere bleibt. Soll ich ihn trotzdem zurücknehmen? Dann schreib „ja“.`
+}
+
 interface UndoRequest {
   card: TurnChangesCard
   messages?: readonly ChatMessage[]
   agent?: EditorAgent | null
   api?: TurnApi
+  /** Whoever asks for it knows what goes along. */
+  isAgreed?: boolean
 }
 
 /** Takes a turn back: alone when nothing later depends on it, else together with all that came after. */
@@ -51,6 +76,7 @@ export async function undoTurnCard({
   messages = [],
   agent = null,
   api = desktop(),
+  isAgreed = false,
 }: UndoRequest): Promise<UndoOutcome> {
   const { projectPath, version } = card.snapshot
   const cards = turnCardsOf(messages)
@@ -66,8 +92,11 @@ export async function undoTurnCard({
     ])
     const after = then === undefined ? current : then
     if (card.after && after && isSame(before, after)) throw new Error(WORKED_ON)
-    const reversal = after && reverseTurn({ before, after, current })
-    return reversal?.dependent.length === 0
+    const reversal = after ? reverseTurn({ before, after, current }) : { dependent: [version], lost: [] }
+    const isAlone = 'timeline' in reversal && reversal.dependent.length === 0
+    if (!isAgreed && (!isAlone || reversal.lost.length > 0))
+      throw new TakesMore(questionFor(reversal, current, later))
+    return isAlone
       ? { timeline: reversal.timeline, alone: true }
       : { timeline: wholeReset(before, after, current), alone: false }
   }
@@ -110,6 +139,7 @@ export async function undoTurnCard({
       inEditor: agent !== null,
     }
   } catch (error) {
+    if (error instanceof TakesMore) return { ok: false, question: error.message, cardId: card.id }
     return { ok: false, error: messageOf(error) }
   }
 }

@@ -60,7 +60,10 @@ async function continueRun(plan: RunContinuePlan, env: CommandEnvironment): Prom
   return plan.action === 'auto' ? continueAuto(plan, env, path) : continueStandard(plan, env)
 }
 
-/** "/continue": what was stopped last; an automatic video from before that only after a question. */
+/**
+ * "/continue": what was stopped last; a film from long before that only after a question, and one whose price was refused
+ * once nothing else is left, at its price.
+ */
 export async function continueLastRun(env: CommandEnvironment): Promise<void> {
   const record = env.getLastRun(env.chatId) ?? env.inferRun()
   const isEdit = record?.mode === 'standard' && !record.autoRunId
@@ -69,14 +72,23 @@ export async function continueLastRun(env: CommandEnvironment): Promise<void> {
     return continueRun({ action: 'standard', ...record }, env)
   const plan = planRunContinue(record)
   const path = env.projectPath ?? env.agent?.path
-  const filmId = plan.action === 'auto' && record?.mode === 'standard' ? plan.runId : null
-  const film = filmId && path ? await env.loadManifest?.(path, filmId) : null
-  const isOver = film?.phase === 'done' || (plan.action === 'notice' && plan.reason !== 'still_running')
+  const filmId =
+    plan.action === 'auto' && (record?.isDeclined || record?.mode === 'standard') ? plan.runId : null
+  const film = (filmId && path && (await env.loadManifest?.(path, filmId))) || null
+  const isRefused = film?.isDeclined === true
+  const isOver =
+    isRefused || film?.phase === 'done' || (plan.action === 'notice' && plan.reason !== 'still_running')
   const isBeforeEdit = filmId !== null && isEdit
   if (!isOver && !isBeforeEdit) return continueRun(plan, env)
   const left = isOver ? null : film
   const older = left ?? (path ? await env.findUnfinishedManifest?.(path) : null)
-  if (older?.runId) return env.runAuto?.({ prompt: older.brief?.prompt ?? '', resume: older, needsYes: true })
+  const next = older?.runId ? older : isRefused ? film : null
+  if (next)
+    return env.runAuto?.({
+      prompt: next.brief?.prompt ?? '',
+      resume: next,
+      needsYes: !isRefused && !next.isDeclined,
+    })
   return continueRun(isBeforeEdit ? { action: 'notice', reason: 'finished' } : plan, env)
 }
 

@@ -4,7 +4,7 @@ import { listenToAll } from '@/common/store'
 import type { Reading } from '@/making/chat/reading'
 import { getChatRun, isUnmade } from '@/making/chat/records'
 import { upsertChatMessages } from '@/making/chat/storage'
-import { type RunJob, runRegistry } from '@/making/runs'
+import { type RunJob, runRegistry, waitsForUser } from '@/making/runs'
 import {
   isChatQueueTaken,
   type QueuedChatMessage,
@@ -22,9 +22,12 @@ import { CHANGES, isChangeOf } from './word'
 const failureNotice = (text: string, error: string) =>
   notice(`Eine wartende Anweisung konnte nicht laufen („${text}“): ${inWords(error)}`)
 
-/** What was meant for a film or cut waits until that is made, also when it was stopped: "weiter" makes it. */
+/**
+ * After a stop all waits for the next word; what was meant for a film or cut waits until that is made, also when it was
+ * stopped: "weiter" makes it.
+ */
 export const isHeld = ({ chatId, opts }: QueuedChatMessage): boolean =>
-  opts.forResult === true && isUnmade(getChatRun(chatId))
+  opts.isOnHold === true || (opts.forResult === true && isUnmade(getChatRun(chatId)))
 
 const MEANWHILE: readonly Reading['want'][] = ['talk', ...CHANGES]
 
@@ -34,14 +37,15 @@ const MEANWHILE: readonly Reading['want'][] = ['talk', ...CHANGES]
  */
 const isForLater =
   (run: RunJob) =>
-  ({ opts: { reading, attachments = [] } }: QueuedChatMessage): boolean =>
-    reading === undefined ||
-    attachments.length > 0 ||
-    (reading !== null &&
-      (reading.when !== null ||
-        !MEANWHILE.includes(reading.want) ||
-        (run.question !== null && reading.want !== 'talk') ||
-        isChangeOf(run, reading)))
+  ({ opts: { reading, forResult, isOnHold, attachments = [] } }: QueuedChatMessage): boolean => {
+    if (reading === undefined || forResult || isOnHold || attachments.length > 0) return true
+    const isTalk = reading?.want === 'talk' && !reading.when
+    if (run.question || !waitsForUser(run)) return !isTalk
+    return (
+      reading !== null &&
+      (reading.when !== null || !MEANWHILE.includes(reading.want) || isChangeOf(run, reading))
+    )
+  }
 
 /**
  * Sends what waits in the shown chat, one after another, once nothing runs there; a run that waits for an answer isn't
@@ -55,7 +59,8 @@ export function drainQueue(chat: Chat, { sendPrompt }: ReturnType<typeof createS
     const run = runRegistry.activeRunForChat(chatId)
     const isHeldBy = run ? isForLater(run) : isHeld
     // Only its own work holds a chat up: that of another one may go on for long after the user has left it.
-    if (ended || run?.cancelling || busyOf(chatId) !== null || isChatQueueTaken(chatId)) return
+    if (ended || run?.cancelling || busyOf(chatId, undefined, true) !== null || isChatQueueTaken(chatId))
+      return
     const next = takeQueuedChatMessage(chatId, chat.token, isHeldBy)
     if (!next) return
     await sendPrompt(next.text, true, next.opts).catch((error) =>

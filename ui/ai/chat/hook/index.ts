@@ -1,6 +1,7 @@
 export type { LinkAnswer, LinkOptions } from './attachments/operations'
 export type * from './attachments/types'
 export { filmOf } from './auto'
+export { drafts } from './drafts'
 export { isHeld } from './drain'
 export { startProRun } from './pro'
 export { orderOf, questionInView, turnedTo } from './questions'

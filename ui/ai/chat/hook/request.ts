@@ -2,6 +2,7 @@ import type { AutoBrief } from '@/making/auto'
 import type { StoredAttachment } from '@/making/chat/messages'
 import type { ChatTypeId } from '@/making/chat/modes'
 import type { Reading } from '@/making/chat/reading'
+import type { OpenCard } from './cardInView'
 import type { Listener } from './situation'
 import type { AIChatInputs } from './types'
 
@@ -20,6 +21,8 @@ export interface Request {
   readonly reading?: Reading | null
   /** Who heard it: what it answers may be gone by the time that somebody has read it. */
   readonly listener: Listener | null
+  /** The card that it may answer. */
+  readonly card: OpenCard | null
   /** The project that was open, and who makes new ones. */
   readonly inputs: AIChatInputs
 }

@@ -320,7 +320,7 @@ test.each<[written: string, looksAt: number, voice: unknown, music: unknown, wai
   ['irgendwas ruhiges', 1, undefined, 'irgendwas ruhiges'],
   ['was mit geigen', 0, undefined, undefined],
   ['Weiter', 1, undefined, undefined],
-  ['Wie lange dauert das noch?', 1, undefined, undefined, true],
+  ['Wie lange dauert das noch?', 1, undefined, undefined],
   ['Mach den Titel größer', 1, undefined, undefined, true],
   ['Noch ein Film über Delfine', 1, undefined, undefined, true],
 ])('“%s”, written while question %i is in view', async (written, looksAt, voice, music, waits = false) => {

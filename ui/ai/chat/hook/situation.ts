@@ -3,13 +3,9 @@ import { lastSaid } from '@/making/chat/notes'
 import type { Situation } from '@/making/chat/reading'
 import { getChatRun, inferChatRun, isMadeFilm, planRunContinue } from '@/making/chat/records'
 import { loadChatMessages } from '@/making/chat/storage'
-import {
-  type CraftQuestion,
-  craftQuestionBroker,
-  type RunJob,
-  runRegistry,
-  waitsForUser,
-} from '@/making/runs'
+import { type CraftQuestion, craftQuestionBroker, hearsUser, type RunJob, runRegistry } from '@/making/runs'
+import { queuedChatMessages } from '../queue'
+import { cardInView, type OpenCard } from './cardInView'
 import { questionInView } from './questions'
 import { pcJobOf } from './remote/jobs'
 
@@ -24,7 +20,7 @@ export interface Listener {
 
 export function listenerIn(chatId: string): Listener | null {
   const run =
-    runRegistry.getSnapshot().jobs.find((job) => job.chatId === chatId && waitsForUser(job)) ??
+    runRegistry.getSnapshot().jobs.find((job) => job.chatId === chatId && hearsUser(job)) ??
     runRegistry.activeRunForChat(chatId)
   return run && { run, question: questionInView(craftQuestionBroker.questionsFor(run.id)) }
 }
@@ -52,6 +48,24 @@ const offering = (estimate: RunEstimate | null, prompt: string, said?: string): 
   return { place: 'offer', about: question ?? `${prompt}. Price: $${costUsd.toFixed(2)}`, said }
 }
 
+/** What a card offers that costs nothing; a price has its run. */
+function offered(card: OpenCard | null): Situation | null {
+  if (card?.role === 'review_plan') {
+    const steps = card.plan.steps?.map(({ label }) => label).join('; ')
+    return { place: 'offer', about: `These changes of their project, for free: ${steps}` }
+  }
+  return card?.role === 'turn_changes'
+    ? {
+        place: 'offer',
+        about: `An earlier step is taken back, and later work with it: ${card.lines.join('; ')}`,
+      }
+    : null
+}
+
+/** What waits in a chat besides what somebody writes. */
+const waitingIn = (chatId: string, written?: string) =>
+  queuedChatMessages(chatId).flatMap(({ text }) => (text && text !== written ? text : []))
+
 /** The price that nobody has accepted or refused yet. */
 export const openGateIn = (chatId: string): MessageOf<'auto_gate'> | undefined =>
   loadChatMessages(chatId).findLast(
@@ -65,7 +79,12 @@ export function besideRequest(chatId: string, about: string): Situation {
 }
 
 /** What is there for somebody who writes while a run works, asks, or waits for a yes. */
-export function besideRun({ run, question }: Listener): Situation {
+export const besideRun = (listener: Listener, written?: string): Situation => ({
+  ...(offered(cardInView(listener.run.chatId)) ?? ofRun(listener)),
+  waiting: waitingIn(listener.run.chatId, written),
+})
+
+function ofRun({ run, question }: Listener): Situation {
   const { chatId, gate, kind, prompt } = run
   const said = lastSaid(loadChatMessages(chatId))
   if (gate) return offering(gate.estimate, prompt, said)
@@ -93,12 +112,15 @@ export function isLastUnfinished(chatId: string): boolean {
 /** What is there while nothing works. */
 export function inChat(chatId: string, isEmpty: boolean): Situation {
   const messages = loadChatMessages(chatId)
+  const offer = offered(cardInView(chatId))
+  if (offer) return offer
   const isCut = messages.some(({ role }) => role === 'pro_video')
   const made = messages.some(isMadeFilm) ? 'film' : isCut ? 'cut' : 'clips'
   // What was made may have been taken back since.
   const beside = isEmpty ? undefined : made
   const unfinished = unfinishedIn(chatId)
   const said = lastSaid(messages)
-  if (unfinished) return { place: 'stopped', about: unfinished.prompt, beside, said }
-  return { place: beside ?? 'empty', films: isEmpty ? [] : messages.flatMap(titleOf), said }
+  const waiting = waitingIn(chatId)
+  if (unfinished) return { place: 'stopped', about: unfinished.prompt, beside, said, waiting }
+  return { place: beside ?? 'empty', films: isEmpty ? [] : messages.flatMap(titleOf), said, waiting }
 }

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
-import type { BlockedDecision, ReviewAnswer } from '@/making/chat/messages'
+import type { BlockedDecision } from '@/making/chat/messages'
 import { runRegistry } from '@/making/runs'
 import { useStoreSelector } from '@/ui/shell/store'
 import {
@@ -12,8 +12,9 @@ import {
 import { createAttachments } from './attachments/operations'
 import { storedAttachments } from './attachments/types'
 import { busyOf, subscribeBusy } from './busy'
+import { createCards } from './cards'
 import { createChat } from './chat'
-import { answerQuestions, closeGate, decideBlocked, NOBODY_WAITS } from './decisions'
+import { answerQuestions, decideBlocked } from './decisions'
 import { drainQueue } from './drain'
 import { commandEnvironment } from './environment'
 import { createFilms, restoreRunResults } from './films'
@@ -22,7 +23,6 @@ import { activeChatMeta, inputsOf } from './project'
 import { createRemoteChat } from './remote'
 import { registerRunners } from './runners'
 import { createSender } from './send'
-import { decidePlan } from './standard'
 import type { AIChatInputs } from './types'
 
 registerRunners()
@@ -33,6 +33,7 @@ function createOperations(given: () => AIChatInputs) {
   const remote = createRemoteChat(chat, inputs)
   const sender = createSender(chat, inputs, remote)
   const { sendPrompt } = sender
+  const cards = createCards(chat, inputs, remote)
   const films = createFilms(chat, inputs)
   const attachments = createAttachments({
     chatId: () => chat.state.get().chatId,
@@ -67,11 +68,9 @@ function createOperations(given: () => AIChatInputs) {
         if (!busyOf(chat.state.get().chatId)) void sendPrompt('/retry')
       },
       consumeStylePicker: () => chat.patch({ stylePickerWanted: false }),
-      autoDecision(messageId: string, approved: boolean) {
-        if (remote.call('autoDecision', messageId, approved)) return
-        if (!runRegistry.decideGateByMessage(messageId, approved)) closeGate(chat, messageId, approved)
-      },
+      autoDecision: cards.decideGate,
       proQuestionsAnswer(messageId: string, answer: Parameters<typeof answerQuestions>[2]) {
+        chat.patch({ error: null })
         if (!remote.answer(messageId, answer)) answerQuestions(chat, messageId, answer)
       },
       autoBlockedDecision: (messageId: string, action: BlockedDecision) =>
@@ -81,21 +80,8 @@ function createOperations(given: () => AIChatInputs) {
           messageId,
           action,
         ),
-      /** False when no run waits for it. */
-      reviewAnswer(messageId: string, answer: ReviewAnswer) {
-        chat.patch({ error: null })
-        if (remote.call('reviewAnswer', messageId, answer)) return true
-        const isTaken = runRegistry.answerReviewByMessage(messageId, answer)
-        if (!isTaken) chat.patch({ error: NOBODY_WAITS })
-        return isTaken
-      },
-      async planDecision(messageId: string, decision: string) {
-        await decidePlan(chat, inputs(), messageId, decision)
-        const card = chat.state.get().messages.find(({ id }) => id === messageId)
-        const isDue = card?.role === 'review_plan' && card.decision === 'applied'
-        // A plan may name the film that it is for.
-        if (isDue && card.plan.lowering?.deliveryFile) await films.renderPreview(messageId)
-      },
+      reviewAnswer: cards.answerReview,
+      planDecision: cards.decideChanges,
     },
   }
 }

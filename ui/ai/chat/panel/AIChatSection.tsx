@@ -210,7 +210,7 @@ export function AIChatSection(props: AIChatSectionProps) {
             </div>
           </Suspense>
         )}
-        <RunningJobBar job={activeRun} onStop={() => activeRun && runRegistry.cancel(activeRun.id)} />
+        <RunningJobBar job={activeRun} onStop={() => activeRun && runRegistry.stop(activeRun.id)} />
         <CraftPanel run={activeRun} />
         <QueuedPromptsList items={chat.queuedPrompts} onCancel={chat.cancelQueuedPrompt} />
         <ChatInput

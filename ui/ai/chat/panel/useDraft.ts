@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react'
-
-const drafts = new Map<string, unknown>()
+import { drafts } from '../hook'
 
 /** Like useState, for what somebody fills in before it is sent: another tab or chat may be looked at meanwhile. */
 export function useDraft<Value>(id: string, first: Value | (() => Value)) {

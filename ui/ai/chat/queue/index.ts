@@ -1,4 +1,5 @@
 import { subscribeChatRemoval } from '@/making/chat/storage'
+import { runRegistry } from '@/making/runs'
 import { createChatQueue } from './queue'
 
 export type { QueuedChatMessage, SendOptions } from './queue'
@@ -6,11 +7,22 @@ export type { QueuedChatMessage, SendOptions } from './queue'
 const queue = createChatQueue()
 subscribeChatRemoval(queue.dropQueuedChatMessages)
 
+const stopped = new Set<string>()
+runRegistry.subscribe(() => {
+  for (const { id, chatId, isStopped } of runRegistry.getSnapshot().jobs)
+    if (isStopped && !stopped.has(id)) {
+      stopped.add(id)
+      queue.holdQueuedChatMessages(chatId)
+    }
+})
+
 export const {
   subscribeChatQueue,
   queuedChatMessages,
   enqueueChatMessage,
   changeQueuedChatMessage,
+  holdQueuedChatMessages,
+  resumeQueuedChatMessages,
   takeQueuedChatMessage,
   releaseChatQueueTake,
   isChatQueueTaken,

@@ -102,7 +102,7 @@ export function RunToast({ job, onOpen }: { job: RunJob; onOpen: (job: RunJob) =
       {isAsking && isActive && !cancelling && (
         <CancelQuestion
           name={name}
-          onCancel={() => runRegistry.cancel(id)}
+          onCancel={() => runRegistry.stop(id)}
           onClose={() => setAsking(false)}
         />
       )}

@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest'
+import type { EditorAction } from '@/common/editing'
+import { clip, project, round, run, sound, text, track } from '@/common/editing/testing'
+import { type EditorState, inTimeOrder, sourceRange, timelineStateOf } from '@/common/project'
+import type { Timeline } from './flatten'
+import { reverseTurn } from './reverse'
+
+const take = (id: string, start: number) =>
+  clip(id, start, 4, { title: id, mediaId: id, ...sourceRange(10, 14) })
+const film = project([
+  track('names', [text('Anna', 9, 2), text('Bert', 13, 2)], { type: 'text', syncLock: true }),
+  track('t1', [take('a', 0), take('b', 4), take('c', 8), take('d', 12)]),
+  track('music', [sound('song', 0, 16)], { type: 'audio' }),
+])
+
+const change = (clipId: string, props: Record<string, unknown>): EditorAction => ({
+  type: 'UPDATE_CLIP_PROPS',
+  payload: { clipId, props },
+})
+const remove = (clipId: string): EditorAction => ({
+  type: 'DELETE_SELECTED_CLIPS',
+  payload: { clipIds: [clipId], forceRipple: true },
+})
+const write = (title: string, start: number): EditorAction => ({
+  type: 'ADD_CLIP',
+  payload: { trackId: 'names', clip: text(title, start, 1) },
+})
+const twice = { mode: 'standard', rate: 2 } as const
+
+/** What the assistant did, the picture that is edited then, and how much faster that runs. */
+const STEPS: readonly [string, EditorAction, picture?: string, pace?: number][] = [
+  ['renamed Anna', change('Anna', { text: 'Anna Berg' })],
+  ['changed b’s colour', change('b', { brightness: 1.2, contrast: 1.1 })],
+  ['turned the song down', { type: 'SET_CLIP_GAIN', payload: { clipId: 'song', gain: -12 } }],
+  ['deleted b', remove('b'), 'c'],
+  ['shortened b', { type: 'TRIM_CLIP', payload: { clipId: 'b', newDuration: 3 } }],
+  ['wrote a title', write('Ende', 15)],
+  ['made b faster', { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'b', speed: twice } }, 'b', 2],
+]
+
+/** `at` tells when a second of the picture's source is seen. */
+const EDITS: Record<string, (picture: string, at: (second: number) => number) => EditorAction> = {
+  'deletes the picture before': () => remove('a'),
+  'deletes a picture behind': () => remove('d'),
+  'makes it see-through': (picture) => change(picture, { opacity: 50 }),
+  'makes it brighter': (picture) => change(picture, { brightness: 1.4 }),
+  'cuts it': (clipId, at) => ({ type: 'SPLIT_CLIP', payload: { clipId, splitTime: at(12) } }),
+  'lets it begin later': (clipId, at) => ({ type: 'TRIM_AWAY_BEFORE', payload: { clipId, time: at(11) } }),
+  'lets the film begin later': () => ({ type: 'TRIM_AWAY_BEFORE', payload: { clipId: 'a', time: 1 } }),
+  'writes a title': () => write('Am See', 2),
+}
+
+const saved = (state: EditorState): Timeline => JSON.parse(JSON.stringify(timelineStateOf(state)))
+const seen = ({ tracks }: Timeline) =>
+  tracks.map(({ clips }) =>
+    inTimeOrder(clips).map(({ title, start, duration, inPoint = 0, speed, props, audio }) => [
+      title,
+      ...[start, duration, inPoint].map(round),
+      { speed, props, audio },
+    ]),
+  )
+
+test.each(STEPS)(
+  'what was edited by hand since the assistant %s stays as it is',
+  (_, step, picture = 'b', pace = 1) => {
+    const after = run(film, step)
+    const secondsIn = (state: EditorState, rate: number) => (second: number) =>
+      state.tracks[1]!.clips.find(({ id }) => id === picture)!.start + (second - 10) / rate
+    const asked = Object.entries(EDITS).filter(([name, edit]) => {
+      const current = run(after, edit(picture, secondsIn(after, pace)))
+      const { timeline, dependent, lost } = reverseTurn({
+        before: saved(film),
+        after: saved(after),
+        current: saved(current),
+      })
+      expect(dependent).toEqual([])
+      if (lost.length > 0) return true
+      // As if the assistant had never been there.
+      expect(seen(timeline), name).toEqual(seen(saved(run(film, edit(picture, secondsIn(film, 1))))))
+      return false
+    })
+    expect(asked.map(([name]) => name)).toEqual(step === STEPS[1]![1] ? ['makes it brighter'] : [])
+  },
+)
+
+test('a title that comes back lies over its picture, though film was cut out before that', () => {
+  const after = run(film, { type: 'DELETE_CLIP', payload: { clipId: 'Anna' } })
+  const { timeline } = reverseTurn({
+    before: saved(film),
+    after: saved(after),
+    current: saved(run(after, remove('a'))),
+  })
+  expect(timeline.tracks[0]!.clips.map(({ id, start }) => [id, start])).toEqual([
+    ['Anna', 5],
+    ['Bert', 9],
+  ])
+})

@@ -1,0 +1,52 @@
+import { clipEnd, inTimeOrder, isSameTime, type TimelineClip } from '@/common/project'
+import { inFormerOrder } from './order'
+
+interface Rows {
+  before: TimelineClip[]
+  after: TimelineClip[]
+  current: TimelineClip[]
+}
+
+/** How much time lies before each clip. */
+function gapsIn(clips: TimelineClip[]): Map<string, number> {
+  let end = 0
+  return new Map(
+    inTimeOrder(clips).map((clip) => {
+      const gap = clip.start - end
+      end = clipEnd(clip)
+      return [clip.id, gap]
+    }),
+  )
+}
+
+/** Puts what comes back behind the clip that it followed. */
+function inTurn({ before, current }: Rows, clips: readonly TimelineClip[]): TimelineClip[] {
+  const here = new Map(clips.map((clip) => [clip.id, clip]))
+  const row = inTimeOrder(current).flatMap(({ id }) => here.get(id) ?? [])
+  for (const [at, { id }] of inTimeOrder(before).entries()) {
+    const back = here.get(id)
+    if (!back || row.includes(back)) continue
+    const earlier = new Set(
+      inTimeOrder(before)
+        .slice(0, at)
+        .map((clip) => clip.id),
+    )
+    row.splice(row.findLastIndex((clip) => earlier.has(clip.id)) + 1, 0, back)
+  }
+  return row
+}
+
+/** On the main track a place is an order: its clips follow each other, with the gaps that people have left. */
+export function laidInTurn(rows: Rows, clips: readonly TimelineClip[]): TimelineClip[] {
+  const [was, then, now] = [rows.before, rows.after, rows.current].map(gapsIn)
+  let end = 0
+  return inFormerOrder(rows, inTurn(rows, clips)).map((clip) => {
+    const { id } = clip
+    const gap =
+      (now!.get(id) ?? was!.get(id) ?? 0) +
+      (now!.has(id) && was!.has(id) ? was!.get(id)! - (then!.get(id) ?? 0) : 0)
+    const start = end + Math.max(0, gap)
+    end = start + clip.duration
+    return isSameTime(start, clip.start) ? clip : { ...clip, start }
+  })
+}

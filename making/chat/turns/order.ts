@@ -1,0 +1,19 @@
+import { isEqual } from './flatten'
+
+type Item = { id: string }
+
+/** Things as they stood before a turn that has moved them, unless somebody has moved them since. */
+export function inFormerOrder<Thing extends Item>(
+  { before, after, current }: Record<'before' | 'after' | 'current', readonly Item[]>,
+  things: readonly Thing[],
+): Thing[] {
+  const orderIn = (list: readonly Item[]) =>
+    list
+      .map(({ id }) => id)
+      .filter((id) => [before, after, current].every((state) => state.some((thing) => thing.id === id)))
+  const isMoved = !isEqual(orderIn(before), orderIn(after)) && isEqual(orderIn(after), orderIn(current))
+  if (!isMoved) return [...things]
+  const former = before.flatMap(({ id }) => things.find((thing) => thing.id === id) ?? [])
+  const places = new Set(former)
+  return things.map((thing) => (places.has(thing) ? former.shift()! : thing))
+}

@@ -1,0 +1,40 @@
+import {
+  clipEnd,
+  inTimeOrder,
+  isMainTrack,
+  isSameTime,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
+
+type Tracks = Pick<{ tracks: TimelineTrack[] }, 'tracks'>
+
+const picturesIn = ({ tracks }: Tracks) => tracks.find(isMainTrack)?.clips ?? []
+const pictureAt = (pictures: readonly TimelineClip[], time: number) =>
+  pictures.find((picture) => picture.start <= time && time < clipEnd(picture))
+
+/** Titles and the like stay over their pictures, wherever those lie once a turn is taken back. */
+export function withPictures(
+  tracks: TimelineTrack[],
+  { before, after, current }: Record<'before' | 'after' | 'current', Tracks>,
+): TimelineTrack[] {
+  const starts = [before, after, current].map(
+    (state) => new Map(state.tracks.flatMap(({ clips }) => clips.map(({ id, start }) => [id, start]))),
+  )
+  const [was, , here] = starts
+  const pictures = new Map(picturesIn({ tracks }).map((picture) => [picture.id, picture]))
+  const place = (clip: TimelineClip) => {
+    const now = here!.get(clip.id)
+    const under = pictureAt(picturesIn(now === undefined ? before : current), now ?? was!.get(clip.id) ?? 0)
+    const picture = pictures.get(under?.id ?? '')
+    if (!picture) return clip
+    /** How far behind the start of its picture it lay then. */
+    const [old, made, left] = starts.map((state) => state.get(clip.id)! - state.get(picture.id)!)
+    const moved = isSameTime(old!, left!) ? 0 : old! - made! || 0
+    const start = Math.max(0, picture.start + (now === undefined ? old! : left! + moved))
+    return isSameTime(start, clip.start) ? clip : { ...clip, start }
+  }
+  return tracks.map((track) =>
+    isMainTrack(track) || !track.syncLock ? track : { ...track, clips: inTimeOrder(track.clips.map(place)) },
+  )
+}

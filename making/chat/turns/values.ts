@@ -1,0 +1,44 @@
+import { isRecord } from '@/common/basics'
+import { isEqual } from './flatten'
+
+/** Something as it was before a turn, right after it, and now. */
+export interface Then<Value> {
+  old: Value
+  made: Value
+  here: Value
+}
+
+type Item = { id: unknown }
+const isList = (value: unknown): value is Item[] =>
+  Array.isArray(value) && value.every((item) => isRecord(item) && item.id !== undefined)
+
+/** Collections: each of their values stands for itself, also where there was none before. */
+const COLLECTIONS = new Set(['props', 'audio', 'keyframes'])
+
+/**
+ * A value without what a turn has changed of it. What was changed again since is told to `lose`, and goes back as well.
+ */
+export function takeBack({ old, made, here }: Then<unknown>, lose: () => void, field = ''): unknown {
+  if (isEqual(old, made) || isEqual(old, here)) return here
+  if (isEqual(made, here)) return old
+  const [before, after, now] = [old, made, here].map((value) =>
+    COLLECTIONS.has(field) ? (value ?? {}) : value,
+  )
+  if (isRecord(before) && isRecord(after) && isRecord(now)) {
+    const names = Object.keys({ ...before, ...now })
+    const values = names.map((name) => [
+      name,
+      takeBack({ old: before[name], made: after[name], here: now[name] }, lose, name),
+    ])
+    return Object.fromEntries(values.filter(([, value]) => value !== undefined))
+  }
+  const lists = [old ?? [], made ?? [], here ?? []]
+  if (lists.every(isList)) {
+    const [was, then, is] = lists.map((list) => new Map(list.map((item) => [item.id, item])))
+    return [...new Set([...is!.keys(), ...was!.keys()])].flatMap(
+      (id) => takeBack({ old: was!.get(id), made: then!.get(id), here: is!.get(id) }, lose) ?? [],
+    )
+  }
+  lose()
+  return old
+}
