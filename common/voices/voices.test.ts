@@ -56,6 +56,9 @@ test.each([
   ['Ein Mann erklärt den Motor', undefined, ''],
   ['Ein Film über eine Frau, gesprochen von einem Mann', undefined, 'm'],
   ['Ein Film für meine Frau mit männlicher Stimme', undefined, 'm'],
+  ['Eine maennliche stimme bitte', undefined, 'm'],
+  ['Ein Film über Wale, eine Frau soll sprechen', undefined, 'f'],
+  ['Ein Film über Wale, bitte keine Männerstimme', undefined, ''],
   ['', undefined, ''],
 ])('"%s" asks for %s %s', (prompt, id, gender) => {
   const found = voiceFromPrompt(prompt)
