@@ -28,7 +28,7 @@ export const LOOKS = {
   plain: { clip: {}, filters: 'null', most: 1 },
   colour: {
     clip: {
-      props: { simpleColor: { adjust: { color: { temperature: 30, saturation: 20 } } }, contrast: 110 },
+      props: { simpleColor: { adjust: { color: { temperature: 30, richness: 20 } } }, contrast: 110 },
     },
     filters: 'colortemperature=5600,eq=contrast=1.1:saturation=1.2',
     most: 1.5,

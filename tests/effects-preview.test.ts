@@ -97,7 +97,7 @@ test('colour sliders and curves look the same alone and beside an effect', async
     { x: 1, y: 1 },
   ]
   const simpleColor = {
-    adjust: { color: { temperature: 30, saturation: 20 }, light: { contrast: 15 } },
+    adjust: { color: { temperature: 30, richness: 20 }, light: { contrast: 15 } },
     curves: { rgb: { points: points(0.65) }, blau: { points: points(0.4) } },
   }
   const pictures: Buffer[] = []
@@ -122,7 +122,7 @@ test('colour sliders and curves look the same alone and beside an effect', async
 })
 
 test.each<[string, object, EffectInstance[]]>([
-  ['sliders', { simpleColor: { adjust: { color: { saturation: -100 } } } }, []],
+  ['sliders', { simpleColor: { adjust: { color: { richness: -100 } } } }, []],
   ['effects', {}, [effect('grayscale', { amount: -100 })]],
 ])('what fills the frame beside a picture has its colours: %s', async (_, props, effects) => {
   const state = { ...timelineOf(effects), canvasHeight: 270 }

@@ -15,8 +15,8 @@ const graded = (settings: SimpleColor, ...pixel: number[]) => [
 
 describe('simple colour grade', () => {
   it.each<[SimpleColor, string]>([
-    [{ adjust: { color: { saturation: 20 }, light: { contrast: 10 } } }, 'saturate(130%) contrast(107%)'],
-    [{ adjust: { color: { saturation: -100 } } }, 'saturate(0%)'],
+    [{ adjust: { color: { richness: 20 }, light: { contrast: 10 } } }, 'saturate(130%) contrast(107%)'],
+    [{ adjust: { color: { richness: -70 } } }, 'saturate(30%)'],
     [{ adjust: { effects: { fade: 20 } } }, 'brightness(120%) contrast(90%)'],
     [{ adjust: { effects: { fade: -20, sharpen: -5 } } }, ''],
     [{ adjust: { light: { blacks: 20 } } }, 'contrast(96%) brightness(102%)'],

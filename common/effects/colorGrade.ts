@@ -78,8 +78,7 @@ export function simpleColorGrade(settings?: SimpleColor | null, props?: LutProps
       ops: gains,
     })
   }
-  // A page ignores a whole filter for one value below zero.
-  if (color.saturation) css(`saturate(${Math.max(0, 100 + color.saturation * 1.5)}%)`)
+  if (color.richness) css(`saturate(${100 + color.richness * (color.richness > 0 ? 1.5 : 1)}%)`)
   if (light.exposure) css(`brightness(${100 + light.exposure * 0.8}%)`)
   if (light.contrast) css(`contrast(${100 + light.contrast * 0.7}%)`)
   if (light.blacks) {
@@ -88,7 +87,6 @@ export function simpleColorGrade(settings?: SimpleColor | null, props?: LutProps
     if (light.blacks < 0) css(`brightness(${100 + light.blacks * 0.08}%) ${contrast}`)
     else css(`${contrast} brightness(${100 + light.blacks * 0.1}%)`)
   }
-  if (light.vibrance) css(`saturate(${100 + light.vibrance * 0.75}%)`)
   if (effects.clarity) css(`contrast(${100 + effects.clarity * 0.5}%)`)
   if (effects.fade && effects.fade > 0) {
     const fade = effects.fade / 100
@@ -157,7 +155,12 @@ export function hasColorAdjustments(clip: ColoredClip): boolean {
   const props: { simpleColor?: SimpleColor | null } & LutProps = clip.props ?? {}
   if (!props.simpleColor) return Boolean(props.lutPreset) && props.lutPreset !== 'none'
   const { cssFilter, pixelOps } = simpleColorGrade(props.simpleColor, props)
-  return cssFilter !== '' || pixelOps !== null || lightTones(props.simpleColor) !== null
+  return (
+    cssFilter !== '' ||
+    pixelOps !== null ||
+    lightTones(props.simpleColor) !== null ||
+    Boolean(props.simpleColor.adjust?.light?.paleTones)
+  )
 }
 
 /** Changes the image's own bytes. */

@@ -24,7 +24,7 @@ interface SimpleColorLut {
 /** A clip's simple colour sliders, automatic correction, look and tone curves; what is missing is neutral. */
 export interface SimpleColor {
   adjust?: {
-    color?: { tint?: number; temperature?: number; saturation?: number }
+    color?: { tint?: number; temperature?: number; richness?: number }
     light?: {
       exposure?: number
       contrast?: number
@@ -32,7 +32,8 @@ export interface SimpleColor {
       shadowTones?: number
       whiteTones?: number
       blacks?: number
-      vibrance?: number
+      /** Strengthens pale colours and spares rich ones. */
+      paleTones?: number
     }
     effects?: {
       clarity?: number
@@ -72,7 +73,7 @@ const straightCurve = (): ToneCurve => ({
 
 export const DEFAULT_SIMPLE_COLOR = {
   adjust: {
-    color: { tint: 0, saturation: 0, temperature: 0 },
+    color: { tint: 0, richness: 0, temperature: 0 },
     light: {
       exposure: 0,
       contrast: 0,
@@ -80,7 +81,7 @@ export const DEFAULT_SIMPLE_COLOR = {
       shadowTones: 0,
       whiteTones: 0,
       blacks: 0,
-      vibrance: 0,
+      paleTones: 0,
     },
     effects: { sharpen: 0, particles: 0, fade: 0, vignette: 0 },
   },

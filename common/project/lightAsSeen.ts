@@ -45,7 +45,7 @@ function adjustAsSeen(adjust: SavedRecord): SavedRecord {
 }
 
 /** A change of what lies under names, one inside the other, and in all entries of lists on the way. */
-function inside<Value>(
+export function inside<Value>(
   value: Value,
   names: readonly string[],
   change: (value: SavedRecord) => unknown,

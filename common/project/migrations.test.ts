@@ -66,6 +66,20 @@ test.each<[string, object, Partial<TimelineClip>]>([
       },
     },
   ],
+  ...(
+    [
+      [{ color: { saturation: -40 } }, { color: { richness: -60 } }],
+      [{ color: { saturation: -80 } }, { color: { richness: -100 } }],
+      [
+        { color: { saturation: 20 }, light: { vibrance: 40, exposure: 5 } },
+        { color: { richness: 46 }, light: { exposure: 5 } },
+      ],
+    ] as const
+  ).map(([saved, adjust]): [string, object, Partial<TimelineClip>] => [
+    `how colourful ${JSON.stringify(saved)} made it`,
+    { props: { simpleColor: { adjust: saved } } },
+    { props: { simpleColor: { adjust } } },
+  ]),
   [
     'the way it turns while it is mirrored',
     { props: { flipV: true, rotation: 30 }, keyframes: { rotation: [{ time: 0, value: -5 }] } },

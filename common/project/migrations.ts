@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/basics'
 import { inOnePlace } from './clipHomes'
+import { coloursAsSeen } from './coloursAsSeen'
 import { drawnAsHeard } from './drawnVolume'
 import { inEachClip } from './eachClip'
 import { effectsBesideClips, lightAsSeen } from './lightAsSeen'
@@ -31,6 +32,7 @@ export const MIGRATIONS: readonly Migration[] = [
   { change: inEachClip(inOnePlace) },
   { change: inEachClip(soundAsHeard) },
   { change: inEachClip(lightAsSeen) },
+  { change: inEachClip(coloursAsSeen) },
   { change: effectsBesideClips },
   { to: '1.2.0', change: inEachClip(turnedAsSeen) },
   { to: '1.3.0', change: inEachClip(drawnAsHeard) },

@@ -36,7 +36,7 @@ const applyMatch = (state: EditorState, { clipId, adjustments }: ColourMatch) =>
         adjust: {
           ...adjust,
           light: { ...(adjust.light as Nested), exposure, contrast },
-          color: { ...(adjust.color as Nested), saturation, temperature },
+          color: { ...(adjust.color as Nested), richness: saturation, temperature },
         },
       }
     }),

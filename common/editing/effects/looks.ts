@@ -14,7 +14,7 @@ export const COLOR_LOOKS: readonly ColorLook[] = [
   {
     id: 'teal-orange',
     label: 'Teal & Orange',
-    adjust: { color: { temperature: 8, saturation: 12 }, light: { contrast: 18 } },
+    adjust: { color: { temperature: 8, richness: 12 }, light: { contrast: 18 } },
     wheels: {
       lift: wheelToRgb('lift', polarWheelPosition(190, 0.45)),
       gamma: [1, 1, 1],
@@ -24,31 +24,31 @@ export const COLOR_LOOKS: readonly ColorLook[] = [
   {
     id: 'warm',
     label: 'Warm',
-    adjust: { color: { temperature: 30, saturation: 8 }, light: { contrast: 5 } },
+    adjust: { color: { temperature: 30, richness: 8 }, light: { contrast: 5 } },
   },
   {
     id: 'kuehl',
     label: 'Kühl',
-    adjust: { color: { temperature: -30, saturation: -5 }, light: { contrast: 6 } },
+    adjust: { color: { temperature: -30, richness: -7.5 }, light: { contrast: 6 } },
   },
   {
     id: 'bleach-bypass',
     label: 'Bleach Bypass',
-    adjust: { color: { saturation: -55 }, light: { contrast: 45.8 } },
+    adjust: { color: { richness: -82.5 }, light: { contrast: 45.8 } },
   },
   {
     id: 'monochrom',
     label: 'Monochrom',
-    adjust: { color: { saturation: -100 }, light: { contrast: 15 } },
+    adjust: { color: { richness: -100 }, light: { contrast: 15 } },
   },
 ]
 
 /** The sliders that a look sets; it leaves the others alone. */
 const LOOK_KEYS = [
   ['color', 'temperature'],
-  ['color', 'saturation'],
+  ['color', 'richness'],
   ['light', 'contrast'],
-  ['light', 'vibrance'],
+  ['light', 'paleTones'],
   ['effects', 'fade'],
 ] as const
 

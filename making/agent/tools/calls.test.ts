@@ -217,7 +217,7 @@ test.each<[string, ToolInput, string, object]>([
     'set_color',
     { clip_id: 'b', saturation: -0.3 },
     'b',
-    { props: { simpleColor: { adjust: { color: { saturation: -30 } } } } },
+    { props: { simpleColor: { adjust: { color: { richness: -30 } } } } },
   ],
   [
     'apply_effect',

@@ -8,14 +8,19 @@ import { findColorClip } from './clip'
 const SLIDERS = [
   ['temperature', 'color', 'White balance, negative = cooler/blue, positive = warmer/orange.'],
   ['tint', 'color', 'Turns all hues: people get pinker below 0, greener above.'],
-  ['saturation', 'color', 'Saturation.'],
+  ['saturation', 'color', 'Saturation.', 'richness'],
   ['exposure', 'light', 'Brightness.'],
   ['contrast', 'light', 'Contrast.'],
   ['highlights', 'light', 'Highlights: negative brings a pale sky back.', 'highlightTones'],
   ['shadows', 'light', 'Shadows: positive lifts dark places, black stays.', 'shadowTones'],
   ['whites', 'light', 'White point.', 'whiteTones'],
   ['blacks', 'light', 'Black point.'],
-  ['vibrance', 'light', 'Vibrance (Dynamik) — saturation that spares already-saturated colours.'],
+  [
+    'vibrance',
+    'light',
+    'Vibrance (Dynamik) — saturation that spares already-saturated colours.',
+    'paleTones',
+  ],
 ] as const
 
 const RANGE = { min: -100, max: 100 }

@@ -53,7 +53,7 @@ export function ColorMatchSection({ grading: { clip, settings } }: GradingProps)
       const source = clipPicture(clip, getState(), playhead.getTime(), SIDE)
       if (!source) throw new Error('Der Clip ist gerade nicht zu sehen: Stelle die Abspielposition auf ihn.')
       const { exposure = 0, contrast = 0 } = settings.adjust?.light ?? {}
-      const { saturation = 0, temperature = 0 } = settings.adjust?.color ?? {}
+      const { richness: saturation = 0, temperature = 0 } = settings.adjust?.color ?? {}
       const start = { exposure, contrast, saturation, temperature }
       const adjustments = wanted && fitColorMatch(wanted, start, (tried) => gradedStats(source, clip, tried))
       if (!adjustments) throw new Error('Eines der Bilder enthält keine auswertbaren Pixel.')

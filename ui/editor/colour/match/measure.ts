@@ -18,7 +18,7 @@ export function gradedStats(
   const adjust = {
     ...settings.adjust,
     light: { ...light, exposure, contrast },
-    color: { ...color, saturation, temperature },
+    color: { ...color, richness: saturation, temperature },
   }
   // Ranges of hues are effects of their own, which the picture has already.
   const { hsl: _, ...tried } = filteredColor({ ...settings, adjust })!

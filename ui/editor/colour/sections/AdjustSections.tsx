@@ -24,7 +24,7 @@ export const ADJUST_SECTIONS: readonly { group: Group; title: string; icon: stri
       rows: [
         { key: 'temperature', label: 'Temperatur', trackGradient: COOL_TO_WARM },
         { key: 'tint', label: 'Farbton', trackGradient: AROUND },
-        { key: 'saturation', label: 'Sättigung', trackGradient: PALE_TO_RICH },
+        { key: 'richness', label: 'Sättigung', trackGradient: PALE_TO_RICH },
       ],
     },
     {
@@ -38,7 +38,7 @@ export const ADJUST_SECTIONS: readonly { group: Group; title: string; icon: stri
         { key: 'shadowTones', label: 'Schatten' },
         { key: 'whiteTones', label: 'Weiß' },
         { key: 'blacks', label: 'Schwarz' },
-        { key: 'vibrance', label: 'Dynamik' },
+        { key: 'paleTones', label: 'Dynamik' },
       ],
     },
     {

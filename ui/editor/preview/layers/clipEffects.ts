@@ -33,7 +33,10 @@ const HUES = ['rot', 'orange', 'gelb', 'gruen', 'cyan', 'blau', 'violett', 'mage
 type HueValue = { hue?: number; sat?: number; lum?: number }
 
 interface SimpleColorEffects {
-  adjust?: { effects?: { sharpen?: number; sharpenRadius?: number; particles?: number; fade?: number } }
+  adjust?: {
+    effects?: { sharpen?: number; sharpenRadius?: number; particles?: number; fade?: number }
+    light?: { paleTones?: number }
+  }
   hsl?: { values?: Partial<Record<(typeof HUES)[number], HueValue>>; customHue?: number }
   lut?: { table?: string; intensity?: number } | null
 }
@@ -49,8 +52,10 @@ function simpleColorEffects(clip: ActiveClip): EffectInstance[] {
   if (fade > 0) added.push(instance(named('fade'), 'fade', 950, { amount: fade }))
   const { table, intensity = 1 } = settings?.lut ?? {}
   const tones = lightTones(clip.props?.simpleColor as SimpleColor | undefined)
+  const paleTones = settings?.adjust?.light?.paleTones
   // What the exposure then makes white or black can still be brought back.
   if (tones) added.push(instance(named('tones'), 'highlightsShadows', 110, tones))
+  if (paleTones) added.push(instance(named('paleTones'), 'vibrance', 111, { amount: paleTones }))
   // Before everything else: most tables make a camera's flat picture one that can be graded.
   if (table) added.push(instance(named('lut'), 'importedLut', -1000, { table, intensity }))
   const { values, customHue = 0 } = settings?.hsl ?? {}

@@ -1,10 +1,12 @@
 import { glEffect } from './glsl'
 
-/** Red from one side, blue from the other. */
+/** Red from one side, blue from the other; where only one of them is there, nothing else darkens it. */
 const SPLIT = `
 vec4 split(vec2 at, vec2 offset) {
-  vec4 c = seen(at);
-  return vec4(seen(at - offset).r, c.g, seen(at + offset).b, c.a);
+  vec4 red = weighed(seen(at - offset));
+  vec4 c = weighed(seen(at));
+  vec4 blue = weighed(seen(at + offset));
+  return mean(vec4(red.r, c.g, blue.b, max(c.a, max(red.a, blue.a))), 1.0);
 }
 `
 
@@ -85,7 +87,7 @@ void main() {
 const vhs = glEffect(
   'vhs',
   { distortion: 30, noiseIntensity: 20, colorBleed: 40, trackingError: 10 },
-  `
+  `${SPLIT}
 uniform float u_time;
 void main() {
   float bend = u_distortion / 100.0;
@@ -96,9 +98,7 @@ void main() {
   at.y += sin(at.x * 100.0 + u_time * 5.0) * bend * 0.001;
 
   vec2 bleed = vec2(u_colorBleed / 100.0 * 0.005, 0.0);
-  vec4 c = seen(at);
-  c.r = seen(at + bleed).r;
-  c.b = seen(at - bleed).b;
+  vec4 c = split(at, -bleed);
   // On a small copy noise is weaker, and neighbouring lines melt into one shade.
   float grain = (2.0 * random(at * u_resolution + 100.0 * u_time) - 1.0) * min(u_scale, 1.0);
   c.rgb += grain * u_noiseIntensity / 100.0 * 0.15;

@@ -18,8 +18,10 @@ const temperature = colourEffect(
   'temperature',
   { temperature: 0, tint: 0 },
   `
-  c += u_temperature / 200.0 * vec3(0.3, 0.0, -0.3);
-  c += u_tint / 200.0 * vec3(-0.05, 0.15, -0.05);`,
+  // White has no more red or blue to gain: with all of its green it would turn yellow or cyan.
+  float warmth = u_temperature / 100.0;
+  c *= 1.0 + vec3(0.3 * warmth, -0.075 * abs(warmth), -0.3 * warmth);
+  c *= 1.0 + u_tint / 100.0 * vec3(-0.05, 0.15, -0.05);`,
 )
 
 const skinToneProtect = colourEffect(

@@ -28,9 +28,15 @@ function splitColours({ image, dx, dy, jumpOf = () => 0, wraps = false }: Split)
     const blueRow = clamp(y + shiftY, 0, height - 1) * width
     const jump = Math.round(jumpOf(y))
     for (let x = 0; x < width; x++, i += 4) {
-      to[i] = data[(redRow + column(x + jump - shiftX)) * 4]!
-      if (jump !== 0) to[i + 1] = data[(y * width + column(x + jump)) * 4 + 1]!
-      to[i + 2] = data[(blueRow + column(x + jump + shiftX)) * 4 + 2]!
+      const red = (redRow + column(x + jump - shiftX)) * 4
+      const green = (y * width + column(x + jump)) * 4
+      const blue = (blueRow + column(x + jump + shiftX)) * 4
+      // Each colour brings its own transparency: what is clear must not darken the others.
+      const alpha = Math.max(data[red + 3]!, data[green + 3]!, data[blue + 3]!)
+      to[i] = (data[red]! * data[red + 3]!) / (alpha || 1)
+      to[i + 1] = (data[green + 1]! * data[green + 3]!) / (alpha || 1)
+      to[i + 2] = (data[blue + 2]! * data[blue + 3]!) / (alpha || 1)
+      to[i + 3] = alpha
     }
   }
   return out
