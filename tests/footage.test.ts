@@ -120,6 +120,12 @@ const kinds: Kind[] = [
   },
   { name: 'halves.mp4', options: [...HALVES, ...plain], input: fast60 },
   { name: 'halves.mpg', options: [...HALVES, '-c:v', 'mpeg2video', '-q:v', '2'], input: fast60 },
+  {
+    name: 'analogue.avi',
+    steps: 14,
+    options: [...HALVES, '-c:v', 'mjpeg', '-q:v', '2', '-pix_fmt', 'yuvj422p', '-c:a', 'pcm_s16le'],
+    input: fast60,
+  },
   { name: 'wide-pixels.mp4', options: ['-vf', 'scale=480:360,setsar=4/3', ...plain] },
   { name: 'recording.mkv', options: [...plain, '-c:a', 'aac'] },
   {

@@ -97,7 +97,6 @@ async function hasHalves(path: string): Promise<boolean> {
 
 /** Kinds of films that nobody has written in halves, and pictures. */
 const ALWAYS_WHOLE = /^(vp[89]|av1|hevc|gif|a?png|webp|qtrle)$/
-const SMALLEST_LINES = 480
 
 /** Tapes and old cameras write halves and don't say so. Only where combing leaves no doubt, these are some. */
 async function fieldsSeen(path: string, { format }: Probed): Promise<FieldOrder | null> {
@@ -144,6 +143,6 @@ async function read(path: string): Promise<PictureTraits> {
   if (codec === 'h264' && reordered > 0 && isPlainPicture(traits) && (await hasOpenGroups(path)))
     traits.hasOpenGroups = true
   if (traits.fields) return (await hasHalves(path)) ? traits : { ...traits, fields: null }
-  const isOpen = order === 'unknown' && (stream?.height ?? 0) >= SMALLEST_LINES && !ALWAYS_WHOLE.test(codec)
+  const isOpen = stream && order === 'unknown' && !ALWAYS_WHOLE.test(codec)
   return isOpen ? { ...traits, fields: await fieldsSeen(path, probed) } : traits
 }

@@ -1,14 +1,17 @@
 import { stat } from 'node:fs/promises'
-import { runProgram } from '@/host/ground/process'
+import { failureOf, runProgram } from '@/host/ground/process'
 import type { Probed } from '../footage/probed'
 import { pictureInput } from './input'
-import { resolveFfprobePath, runFfprobe } from './programs'
+import { resolveFfprobePath } from './programs'
 
 const KEPT_ANSWERS = 500
 const answers = new Map<string, Probed>()
 
 /** FFprobe's names of formats that hold single pictures. */
 const STILL = /(_pipe|image2)$/
+
+/** What is guessed from the first seconds is right where all are alike. */
+const SAME_LENGTH_S = 0.1
 
 /** Seconds that its packets take; null for what has none. */
 async function measuredLength(path: string): Promise<number | null> {
@@ -31,13 +34,18 @@ export async function probe(path: string): Promise<Probed> {
   const key = found && [path, found.ino, found.size, found.mtimeMs].join(':')
   const known = key && answers.get(key)
   if (known) return known
-  const args = ['-show_format', '-show_streams', ...pictureInput(path)]
-  const answer = await runFfprobe<Probed>(args, { timeoutMs: 60_000 })
+  const args = ['-v', 'warning', '-of', 'json', '-show_format', '-show_streams', ...pictureInput(path)]
+  const result = await runProgram(resolveFfprobePath(), args, { timeoutMs: 60_000 })
+  const failure = failureOf('ffprobe', result)
+  if (failure) throw new Error(failure)
+  const answer: Probed = JSON.parse(result.stdout.toString('utf8'))
   const { format } = answer
   // Browsers record without knowing the end, and after a crash nobody has written it.
-  if (format && !format.duration && !STILL.test(format.format_name ?? '')) {
+  const isUnsaid = !format?.duration || result.stderr.includes('Estimating duration from bitrate')
+  if (format && isUnsaid && !STILL.test(format.format_name ?? '')) {
     const length = await measuredLength(path)
-    if (length) Object.assign(format, { duration: `${length}`, isUnfinished: true })
+    const isWrong = Math.abs((length ?? 0) - (Number(format.duration) || 0)) > SAME_LENGTH_S
+    if (length && isWrong) Object.assign(format, { duration: `${length}`, isUnfinished: true })
   }
   if (key) answers.set(key, answer)
   if (answers.size > KEPT_ANSWERS) answers.delete(answers.keys().next().value!)

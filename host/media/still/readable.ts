@@ -16,6 +16,8 @@ import { lacksSize, withOwnSize } from './vector'
 export async function readableExtension(path: string, kind: MediaKind): Promise<string | null> {
   if (kind === 'video') return (await isUnfinished(path)) ? extname(path) : null
   if (isVector(path) && (await lacksSize(path))) return '.svg'
+  if (kind === 'audio' && (await isUnfinished(path)))
+    return WITH_LENGTH[extname(path).toLowerCase()] ?? '.flac'
   if (isShownByPages(path)) return null
   if (kind === 'audio') return '.flac'
   return !isHeif(path) && (await readTraits(path)).hasAlpha ? '.png' : '.jpg'
@@ -25,10 +27,17 @@ const isVector = (path: string) => /^\.svg$/i.test(extname(path))
 
 const isHeif = (path: string) => /^\.hei[cf]$/i.test(extname(path))
 
-/** Players find no picture in a recording whose end was never written, but the first of each part. */
+/** What takes a sound as it is, and says how long it is. */
+const WITH_LENGTH: Readonly<Record<string, string>> = { '.mp3': '.mp3', '.aac': '.m4a', '.webm': '.webm' }
+
+/**
+ * Players find no picture in a recording whose end was never written, but the first of each part, and in sounds that don't
+ * say their length they miss the moment.
+ */
 const isUnfinished = (path: string) =>
   probe(path).then(
-    ({ format }) => /matroska|webm/.test(format?.format_name ?? '') && format!.isUnfinished === true,
+    ({ format }) =>
+      /matroska|webm|^(mp3|aac)$/.test(format?.format_name ?? '') && format!.isUnfinished === true,
     () => false,
   )
 
@@ -41,8 +50,8 @@ export async function makeReadable(source: string, target: string): Promise<void
       runJob(['-i', source, '-map', '0:a:0', '-c:a', 'flac', '-y', partial]),
     )
   }
-  if (mediaKindOf(target) === 'video') {
-    const streams = ['-map', '0:v', '-map', '0:a?', '-c', 'copy']
+  if (mediaKindOf(target) !== 'image') {
+    const streams = ['-map', '0:V?', '-map', '0:a?', '-c', 'copy']
     return writeWhole(target, (partial) => runJob(['-i', source, ...streams, '-y', partial]))
   }
   if (isVector(target)) return replaceFile(target, async (part) => writeFile(part, await withOwnSize(source)))

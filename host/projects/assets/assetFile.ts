@@ -7,10 +7,19 @@ import { succeeds } from '@/common/async'
 import { mediaKindOf } from '@/common/media'
 import type { ImportMode, MediaKind } from '@/common/project'
 import { ensureFolder, expectFile, openFile, replaceFile } from '@/host/ground'
-import { makeReadable } from '@/host/media'
+import { makeReadable, pictureOf, probe } from '@/host/media'
 import { MEDIA_FOLDERS } from '../disk/layout'
 
 export const determineAssetType = (path: string): MediaKind | 'unknown' => mediaKindOf(path) ?? 'unknown'
+
+/** Some containers hold films and sounds alike; only a look inside tells. */
+export async function kindOfFile(path: string): Promise<MediaKind | 'unknown'> {
+  const kind = determineAssetType(path)
+  if (kind !== 'video') return kind
+  const probed = await probe(path).catch(() => null)
+  const isSound = probed?.streams?.some(({ codec_type }) => codec_type === 'audio') && !pictureOf(probed)
+  return isSound ? 'audio' : kind
+}
 
 export async function calculateChecksum(path: string): Promise<string> {
   const hash = createHash('sha256')
@@ -46,7 +55,9 @@ export async function placeReadable(
   const localPath = `${MEDIA_FOLDERS[kind]}/${name}`
   const target = join(projectPath, localPath)
   await makeReadable(source, target)
-  return { localPath, undo: () => rm(target, { force: true }), finish: nothing }
+  // It may have been written anew in its own place.
+  const undo = resolve(source) === resolve(target) ? nothing : () => rm(target, { force: true })
+  return { localPath, undo, finish: nothing }
 }
 
 /** Brings the file to where its record will say it is. The source stays until the record is written. */

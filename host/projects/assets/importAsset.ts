@@ -7,7 +7,7 @@ import { NO_FFMPEG } from '@/common/reasons'
 import type { Failure } from '@/common/results'
 import { codeOf, expectFile, failed, largestFileIn, messageOf } from '@/host/ground'
 import { ffmpegHandler, generateDisplayVersion, readableExtension, readTraits } from '@/host/media'
-import { calculateChecksum, determineAssetType, placeFile, placeReadable } from './assetFile'
+import { calculateChecksum, determineAssetType, kindOfFile, placeFile, placeReadable } from './assetFile'
 import { changeIndex } from './assetIndex'
 import { noteImport } from './imports'
 
@@ -36,15 +36,16 @@ export async function importAsset(
   uuid: string = randomUUID(),
 ): Promise<ImportAnswer> {
   console.log(`[AssetRegistry] Importing asset: ${source} (mode: ${mode})`)
-  const type = determineAssetType(source)
-  if (type === 'unknown') return unreadable('Unbekannter Dateityp')
+  const named = determineAssetType(source)
+  if (named === 'unknown') return unreadable('Unbekannter Dateityp')
   // A healthy film would seem to hold neither picture nor sound.
-  if ((type !== 'image' || !isShownByPages(source)) && (await lacksFfmpeg())) return unreadable(NO_FFMPEG)
+  if ((named !== 'image' || !isShownByPages(source)) && (await lacksFfmpeg())) return unreadable(NO_FFMPEG)
 
   try {
     await expectFile(source)
     const { size } = await stat(source)
-    const readable = mode === 'link' ? null : await readableExtension(source, type)
+    const type = (await kindOfFile(source)) as MediaKind
+    const readable = await readableExtension(source, type)
     // Copying would go on for minutes, up to the last byte that a stick takes.
     if (mode !== 'link' && !readable && size > (await largestFileIn(projectPath)))
       throw Object.assign(new Error(`EFBIG: file too large, copyfile '${source}'`), { code: 'EFBIG' })
@@ -52,7 +53,7 @@ export async function importAsset(
     // Both read the same bytes, so the disk is asked once.
     const hashing = mode === 'copy' && !readable ? calculateChecksum(source) : null
     hashing?.catch(() => {})
-    const removeNote = mode === 'link' ? nothing : await noteImport(projectPath, uuid)
+    const removeNote = mode === 'link' && !readable ? nothing : await noteImport(projectPath, uuid)
     const placing = readable
       ? placeReadable(projectPath, source, uuid + readable, type)
       : placeFile(projectPath, source, uuid + extname(source), type, mode)

@@ -2,8 +2,7 @@ import { basename, relative } from 'node:path'
 import type { AssetRecord } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { failed, isEqualOrUnder, isPlainFileName } from '@/host/ground'
-import { readableExtension } from '@/host/media'
-import { determineAssetType } from './assetFile'
+import { kindOfFile } from './assetFile'
 import { changeIndex, loadIndex } from './assetIndex'
 import { keptOf, removedAs } from './gatherMedium'
 import { importAsset } from './importAsset'
@@ -22,12 +21,10 @@ export async function relinkMedium(
   if (!isPlainFileName(mediaId)) return failed('Ungültige Medienkennung')
   const { assets } = await loadIndex(projectPath)
   const before = Object.hasOwn(assets, mediaId) ? assets[mediaId] : undefined
-  const type = determineAssetType(source)
+  const type = await kindOfFile(source)
   if (before && type !== before.type)
     return failed(`„${basename(source)}“ ist von anderer Art als „${before.filename}“.`)
-  // Some kinds of files have to become others before pages can open them.
-  const isShown = type === 'unknown' || (await readableExtension(source, type)) === null
-  const answer = await importAsset(projectPath, source, isShown ? 'link' : 'copy', {}, mediaId)
+  const answer = await importAsset(projectPath, source, 'link', {}, mediaId)
   if (!answer.success) return answer
 
   const { metadata } = answer

@@ -159,9 +159,7 @@ async function register(
   const known = await findKnown(api, editor, folder, source.path)
   if (known) return known
   const facts = { type, duration: type === 'image' ? PICTURE_SECONDS : 0 }
-  // What pages can't show needs a copy that they can.
-  const staysOutside =
-    editor.getState().ingestSettings?.copyToProject === false && isShownByPages(source.path)
+  const staysOutside = editor.getState().ingestSettings?.copyToProject === false
   const mode = staysOutside ? 'link' : source.isPassing ? 'move' : 'copy'
   const answer = await api.assetAPI.import(folder, source.path, mode, facts)
   if (answer.success) {
