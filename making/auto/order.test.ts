@@ -107,6 +107,7 @@ test.each<[request: string, answer: object, order: Partial<AutoBrief>, voiceId: 
   ['Ein Film über Wale mit einer Männerstimme', {}, {}, null],
   ['Wale\nSprecher: Mann', {}, {}, null],
   ['Die Sprecherin soll langsamer reden', {}, {}, 'anna'],
+  ['Wale, bloß keine Frau, die redet', { voice: 'man' }, {}, null],
   ['Ein Film mit einer Männerstimme', {}, { chosen: { fields: ['voiceId'] } }, 'anna'],
   ['Make a video about whales', { language: 'en' }, { chosen: { fields: ['language'] } }, 'anna'],
 ])(

@@ -146,7 +146,7 @@ export async function orderFor(
   const reading = read === undefined ? await readOrder(request) : read
   const asked = { ...brief, reading: reading && together(brief.reading, reading) }
   const order = orderRead(await placed(asked, request, projectPath), reading, project)
-  return wantsOtherVoice(request) ? withOpenVoice(order) : order
+  return reading?.voice || wantsOtherVoice(request) ? withOpenVoice(order) : order
 }
 
 export async function readOrder(

@@ -1,6 +1,14 @@
 import { isRecord, textIn } from '@/common/basics'
 import { unlessStopped } from '@/making/model'
-import type { BodyState, Entity, PlaceState, Scene, ShotState, Storyboard } from '@/making/script'
+import {
+  type BodyState,
+  describedOutfit,
+  type Entity,
+  type PlaceState,
+  type Scene,
+  type ShotState,
+  type Storyboard,
+} from '@/making/script'
 import { AS_DESCRIBED, placeAfter } from './place'
 import { normaliseBodyState, postureAfter, STANDING } from './posture'
 import { buildContinuityPrompt } from './question'
@@ -102,9 +110,9 @@ export async function superviseContinuity(
         ...(isPlaceFollowed && { place: { start: placeAt('start'), end: placeAt('end') } }),
       }
       for (const person of cast) {
-        const { id, name, wardrobe } = person
+        const { id, name } = person
         const bodyAt = (moment: Moment, before?: BodyState) =>
-          normaliseBodyState(toldOf(answer, moment, person), before, wardrobe)
+          normaliseBodyState(toldOf(answer, moment, person), before, describedOutfit(person))
         // Of somebody who appears for the first time in a scene the model knows better.
         const start = (!seen.has(id) && bodyAt('start', states.get(id))) || states.get(id)
         const posture = id === actorId && postureAfter(shot.subjectAction || shot.action, name)

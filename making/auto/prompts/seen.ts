@@ -2,6 +2,7 @@ import {
   type Entity,
   type Faces,
   facingCamera,
+  mustsIn,
   type NarrationLine,
   type Scene,
   type SeenPosition,
@@ -151,7 +152,7 @@ export function readShot(
   const now = placeState?.[moment]
   const redressed = storyboard.entities.flatMap((entity) => {
     const wardrobe = bodies?.[entity.id]?.wears
-    return wardrobe ? [{ ...entity, wardrobe }] : []
+    return wardrobe ? [{ ...entity, wardrobe, gear: '', must: mustsIn(wardrobe, entity) }] : []
   })
   const byId = new Map([...storyboard.entities, ...redressed].map((entity) => [entity.id, entity]))
   const scene = storyboard.scenes.find(({ id }) => id === shot.sceneId) ?? null

@@ -10,13 +10,25 @@ test.each([
   ['vlog', 'Tom sucht das beste Franzbrötchen', [tom], 'piper:de_DE-thorsten-high'],
   ['story', 'Der Herbst, erzählt von einer Frauenstimme', [tom], 'piper:de_DE-kerstin-low'],
   ['story', 'Der Herbst, mit einem männlichen Sprecher', [lea], 'piper:de_DE-thorsten-high'],
-])('a %s, “%s”, is told by who fits it', (videoTypeId, prompt, entities, voiceId) => {
-  const run = {
-    brief: { prompt, videoTypeId, language: 'de', voiceSource: 'auto', ratioId: '16:9', cuts: true },
-    storyboard: { entities, scenes: [] },
-    voiceProviders: { piper: { ok: true } },
-    assets: {},
-  }
-  const cast = castFilm(run as unknown as AutoVideoManifest, { voiceCatalogue: [] }, new Set())
-  expect(cast.narrator!.voiceId).toBe(voiceId)
-})
+  ['story', 'Der Herbst, bloß keine Männerstimme', [tom], 'piper:de_DE-kerstin-low', 'woman'],
+])(
+  'a %s, “%s”, is told by who fits it',
+  (videoTypeId, prompt, entities, voiceId, voice: string | null = null) => {
+    const run = {
+      brief: {
+        prompt,
+        reading: { voice },
+        videoTypeId,
+        language: 'de',
+        voiceSource: 'auto',
+        ratioId: '16:9',
+        cuts: true,
+      },
+      storyboard: { entities, scenes: [] },
+      voiceProviders: { piper: { ok: true } },
+      assets: {},
+    }
+    const cast = castFilm(run as unknown as AutoVideoManifest, { voiceCatalogue: [] }, new Set())
+    expect(cast.narrator!.voiceId).toBe(voiceId)
+  },
+)

@@ -48,7 +48,8 @@ export function expressiveIn({ storyboard, brief, ...run }: AutoVideoManifest) {
 export function tellerOf(run: AutoVideoManifest): CastEntity {
   const isOwnStory = factsOf(run).form?.speaker === 'protagonist'
   const protagonist = isOwnStory ? firstVoicedCharacter(run.storyboard!.entities) : null
-  const voice = lastSaid(run.brief.prompt, (line) => voiceFromPrompt(line).gender || null) ?? ''
+  const { prompt, reading } = run.brief
+  const voice = reading?.voice ?? lastSaid(prompt, (line) => voiceFromPrompt(line).gender || null) ?? ''
   return protagonist ?? { id: 'narrator', voice }
 }
 

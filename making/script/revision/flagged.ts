@@ -11,8 +11,9 @@ import {
   VIEWPOINTS,
 } from '../records'
 import { characterIdForName } from '../words/characters'
-import { outfitAfter } from '../words/clothes'
+import { describedOutfit, outfitAfter } from '../words/clothes'
 import { cleanText, pickEnum, textOf } from '../words/values'
+import { type Added, addedIn, withAdded } from './added'
 
 type Look = 'framing' | 'viewpoint' | 'angle' | 'camera' | 'expression' | 'light' | 'others' | 'lettering'
 
@@ -28,6 +29,8 @@ interface ShotChange extends Partial<Pick<Shot, Look>> {
 }
 
 interface SceneChanges {
+  /** What is new; `lines` and `shots` tell what it is. */
+  added?: Added[]
   lines: Pick<NarrationLine, 'id' | 'speaker' | 'kind' | 'text'>[]
   shots: ShotChange[]
   /** Lines and pictures that are taken out. */
@@ -47,7 +50,8 @@ interface FlaggedScene extends Pick<AttemptListeners, 'onRequestId'> {
 const SYSTEM =
   'You are the head writer. The user read one scene of the script and flagged sentences with notes. Rewrite exactly what the notes ask for, keep everything else, keep every id. Answer as strict JSON only.'
 
-const wornIn = ({ state }: Shot, { id, wardrobe }: Entity): string => state?.start[id]?.wears || wardrobe
+const wornIn = ({ state }: Shot, entity: Entity): string =>
+  state?.start[entity.id]?.wears || describedOutfit(entity)
 
 function userPrompt({ storyboard, flags = [], context }: FlaggedScene, scene: Scene): string {
   const { entities } = storyboard
@@ -97,8 +101,9 @@ function userPrompt({ storyboard, flags = [], context }: FlaggedScene, scene: Sc
     'THE SCENE (lines are spoken unless kind is "beat" = an action nobody speaks; shots are the pictures):',
     JSON.stringify(shown, null, 1),
     'Fix every item that has a userNote, exactly as the note asks. You may adjust a neighbouring line or shot when the fix needs it (keep the story flowing), never anything else. Same ids. Lines stay in their language; what is said of a shot is always English.',
+    'What a note wants added gets an id of its own ("new1") and "after", the id of the line or picture that it follows. A new line needs a new picture, with its id as "lineId".',
     'Only a line or picture that a note wants gone altogether goes into "cut". The pictures of a line go with it, unless you give them another action; a picture whose line stays needs another action instead.',
-    `Answer as JSON: {"lines":[{"id","speaker","kind","text"}],"shots":[{"id","action","ends_with":"what its last moment shows","seen":["the ids of everybody and everything that is in this picture now"],"wears":{"<id of who is dressed otherwise>":{"puts_on":"what is new on them","keeps_on":"every garment of before that they still wear"}},"others":"hands, or people without an id; empty for none","lettering":"what can be read in it; empty for none","framing":"${FRAMINGS.join('|')}","viewpoint":"${VIEWPOINTS.join('|')}","angle":"${ANGLES.join('|')}","light","camera","expression"}],"cut":["the ids of lines and pictures that are taken out"]} — only the items you changed, and of a shot only what is different now.`,
+    `Answer as JSON: {"lines":[{"id","speaker","kind","text"}],"shots":[{"id","action","ends_with":"what its last moment shows","seen":["the ids of everybody and everything that is in this picture now"],"wears":{"<id of who is dressed otherwise>":{"puts_on":"what is new on them","keeps_on":"every garment of before that they still wear"}},"others":"hands, or people without an id; empty for none","lettering":"what can be read in it; empty for none","framing":"${FRAMINGS.join('|')}","viewpoint":"${VIEWPOINTS.join('|')}","angle":"${ANGLES.join('|')}","light","camera","expression"}],"cut":["the ids of lines and pictures that are taken out"]} — only the items you changed, and of a shot only what is different now. New ones have "after" as well, new pictures also "lineId".`,
   ]
     .filter(Boolean)
     .join('\n')
@@ -197,5 +202,9 @@ export async function reviseFlaggedScene(request: FlaggedScene): Promise<SceneCh
         ? { ok: true, answer: parsed }
         : { ok: false, errors: ['Antwort braucht "lines" oder "shots".'] },
   }).catch(unlessStopped(null))
-  return asked && changesIn(asked.answer, scene, request.storyboard)
+  if (!asked) return null
+  const { answer, added } = addedIn(asked.answer, scene)
+  const changes = changesIn(answer, withAdded(scene, added), request.storyboard)
+  const isTold = ({ id }: Added) => [...changes.lines, ...changes.shots].some((change) => change.id === id)
+  return { ...changes, ...(added.some(isTold) && { added: added.filter(isTold) }) }
 }

@@ -1,8 +1,17 @@
+import type { Entity } from '../records'
+
+/** All that somebody is described with, glasses and aprons too. */
+export const describedOutfit = ({ wardrobe, gear }: Pick<Entity, 'wardrobe' | 'gear'>): string =>
+  [wardrobe, gear].filter(Boolean).join(', ')
+
+/** "Black trousers and a white shirt" are two, and a "black and white shirt" is one. */
+const BETWEEN = /[,;]|(?<=\p{L}+ \p{L}+)(?<!\ban? \p{L}+) and (?=\p{L}+ \p{L}+)/u
+
 /** Models write a text or a list. */
 const garmentsIn = (value: unknown): string[] =>
   [value]
     .flat()
-    .flatMap((item) => (typeof item === 'string' ? item.split(/[,;]/) : []))
+    .flatMap((item) => (typeof item === 'string' ? item.split(BETWEEN) : []))
     .map((garment) => garment.trim())
     .filter(Boolean)
 
@@ -14,6 +23,12 @@ const wordsIn = (garment: string) =>
 function isSame(one: string, other: string): boolean {
   const [shorter, longer] = [wordsIn(one), wordsIn(other)].sort((a, b) => a.length - b.length)
   return shorter!.length > 0 && shorter!.every((word) => longer!.includes(word))
+}
+
+/** What must never be missing, without the garments that somebody has taken off. */
+export const mustsIn = (wears: string, entity: Entity): string[] => {
+  const isWorn = (item: string, outfit: string) => garmentsIn(outfit).some((garment) => isSame(item, garment))
+  return entity.must.filter((item) => !isWorn(item, describedOutfit(entity)) || isWorn(item, wears))
 }
 
 /** Somebody who gets their own coat back wears what they are described with. */

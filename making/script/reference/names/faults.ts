@@ -76,7 +76,7 @@ function overlap(a: string, b: string): number {
 
 /** Invented people whom a viewer would take for each other. */
 export function lookAlikeFaults(entities: readonly Entity[]): string[] {
-  const people = entities.filter(({ kind, real }) => kind === 'character' && !real)
+  const people = entities.filter(({ kind, real, heads }) => kind === 'character' && !real && !heads)
   return people.flatMap((one, index) =>
     people.slice(index + 1).flatMap((other) => {
       const [a, b] = [looksOf(one), looksOf(other)]
