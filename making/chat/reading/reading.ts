@@ -18,6 +18,7 @@ const WANTS = [
   'talk',
 ] as const
 const FORMATS = ['16:9', '9:16', '1:1'] as const
+const VOICES = ['woman', 'man'] as const
 
 /** What a message wants. A field is null where the message says nothing of it. */
 export interface Reading {
@@ -43,6 +44,8 @@ export interface Reading {
   /** Empty for a film without any. */
   music: string | null
   subtitles: boolean | null
+  /** Who tells the film. */
+  voice: (typeof VOICES)[number] | null
   kind: string | null
   series: string | null
   episode: number | null
@@ -89,6 +92,7 @@ export function readingIn(answer: unknown): Reading | null {
     format: oneOf(FORMATS, answer.format),
     music: music?.toLowerCase() === 'none' ? '' : music,
     subtitles: typeof answer.subtitles === 'boolean' ? answer.subtitles : null,
+    voice: oneOf(VOICES, answer.voice),
     kind: oneOf(
       VIDEO_TYPES.map(({ id }) => id),
       answer.kind,
