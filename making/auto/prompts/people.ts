@@ -38,7 +38,8 @@ export function peopleCountLine({ people, shoulder, shot }: Seen): string {
     ' and ',
   )
   if (more) return `WHO IS SEEN: ${joinPresent([names, more], ', and ')} — nobody else, and nobody twice.`
-  if (headsOf(people) > people.length) return `WHO IS SEEN: ${names} — nobody else, and nobody twice.`
+  if (headsOf(people) > people.length)
+    return `WHO IS SEEN: ${names.replaceAll(' and ', ', ')} — nobody else, and nobody twice.`
   if (names && shot.framing === 'detail')
     return `WHO IS SEEN: no more of ${names} than this detail — nobody else, and nobody twice.`
   if (people.length === 0) return 'NOBODY is in this picture: no person anywhere in the frame.'

@@ -22,6 +22,7 @@ test.each<[string, object, string]>([
     { puts_on: `a yellow coat, ${WORN}`, keeps_on: WORN },
     `a yellow coat, ${WORN}`,
   ],
+  ['another outfit of fewer pieces', { wears: 'a red dress, silver shoes' }, 'a red dress, silver shoes'],
   ['the only thing that is left', { puts_on: 'a bathing suit', keeps_on: '' }, 'a bathing suit'],
   ['what is taken off', { puts_on: '', keeps_on: 'the jeans and the boots' }, 'blue jeans, brown boots'],
   [
@@ -55,4 +56,5 @@ test('who takes the apron off needn’t have it, and who gets it back is dressed
   )
   expect(mustsIn('white shirt', vera!)).toEqual(['a scar'])
   expect(isSameOutfit('the blue apron, white shirt', 'white shirt, a blue apron')).toBe(true)
+  expect(isSameOutfit('a blue apron, soaked white shirt', 'white shirt, a blue apron')).toBe(false)
 })

@@ -31,10 +31,11 @@ export const mustsIn = (wears: string, entity: Entity): string[] => {
   return entity.must.filter((item) => !isWorn(item, describedOutfit(entity)) || isWorn(item, wears))
 }
 
-/** Somebody who gets their own coat back wears what they are described with. */
-export function isSameOutfit(one: string, other: string): boolean {
-  const [these, those] = [garmentsIn(one), garmentsIn(other)]
-  return these.length === those.length && these.every((garment) => those.some((its) => isSame(garment, its)))
+/** Somebody who gets their own coat back wears what they are described with; a soaked one is another. */
+export function isSameOutfit(now: string, described: string): boolean {
+  const [these, those] = [now, described].map((outfit) => garmentsIn(outfit).map(wordsIn))
+  const isIn = (words: string[]) => those!.some((its) => words.every((word) => its.includes(word)))
+  return these!.length === those!.length && these!.every(isIn)
 }
 
 /**
@@ -47,7 +48,7 @@ export function outfitAfter(told: Readonly<Record<string, unknown>>, worn: strin
   const before = garmentsIn(worn)
   const isKept = (garment: string) => kept.some((one) => isSame(one, garment))
   const named = before.length > 0 ? before.filter(isKept) : kept
-  const isWhole = added.length > 1 && added.length >= before.length
+  const isWhole = added.length > 1 && (Boolean(told.wears) || added.length >= before.length)
   // "Everything else" names none of them.
   const isToldOf = kept.length > 0 ? named.length > 0 : 'keeps_on' in told
   const left = isToldOf ? named : isWhole ? [] : before
