@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import fs, { chmod, mkdir, readdir, readFile, rename, symlink, utimes, writeFile } from 'node:fs/promises'
+import fs, { chmod, mkdir, readdir, readFile, rename, rm, symlink, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { pathExists } from '@/host/ground'
@@ -29,6 +29,7 @@ import {
   sweepPendingDeletes,
   trashProject,
 } from './projectManager'
+import { writeDetails } from './shelf/projectDetails'
 
 const place = givenProjectsRoot()
 
@@ -221,6 +222,32 @@ test('a deleted folder can be found again with its projects', async () => {
     success: false,
     error: 'Dieser Eintrag ist nicht mehr im Papierkorb',
   })
+})
+
+test('a folder of another program is no film, and keeps its files', async () => {
+  const foreign = await folderAt(join(place.root, 'Webseite'))
+  await mkdir(join(foreign, 'assets'))
+  for (const name of ['project.json', 'assets/index.json'])
+    await writeFile(join(foreign, name), '{"name":"web"}')
+  expect(await namesListed()).toEqual([])
+  expect(await readFile(join(foreign, 'project.json'), 'utf8')).toBe('{"name":"web"}')
+  expect(await readdir(foreign)).toEqual(['assets', 'project.json'])
+})
+
+test('a folder with things of one’s own is not deleted, and names them', async () => {
+  const folder = await group('Serie')
+  await writeDetails(folder, { title: 'Serie' }, '# Serie')
+  await writeFile(join(folder, 'Vertrag.pdf'), 'x')
+  await writeFile(join(folder, 'Verleih.odt'), 'x')
+  expect(await deleteFolder(folder)).toMatchObject({
+    notEmpty: true,
+    error: 'Der Ordner enthält noch „Verleih.odt“ und 1 weitere Datei.',
+  })
+  await create('Folge 1', folder)
+  expect(await deleteFolder(folder)).toMatchObject({ error: expect.stringContaining('1 Projekt, dazu „') })
+  for (const name of ['Vertrag.pdf', 'Verleih.odt', 'Folge 1'])
+    await rm(join(folder, name), { recursive: true })
+  expect(await deleteFolder(folder)).toMatchObject({ success: true })
 })
 
 test('what comes back from the trash leaves its identity to the newer state that was fetched meanwhile', async () => {

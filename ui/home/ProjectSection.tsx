@@ -157,7 +157,7 @@ function OpenFolder({
         if (answer.success) onOpenFolder(null)
         else if ('notEmpty' in answer && answer.notEmpty) {
           folders.forgetError()
-          showError(`${answer.error} Erst die Projekte verschieben oder löschen.`)
+          showError(`${answer.error} Verschiebe oder lösche das zuerst.`)
         }
       }}
     />

@@ -11,7 +11,7 @@ import {
   withFileAlone,
   writeJsonFile,
 } from '@/host/ground'
-import { ASSET_INDEX, MANIFEST, manifestPath, readOwnText, TIMELINE } from '../disk/layout'
+import { MANIFEST, manifestPath, readOwnText, TIMELINE } from '../disk/layout'
 import { mendManifest, salvageManifest } from './mendManifest'
 
 export const isManifest = (value: unknown): value is ProjectManifest =>
@@ -56,13 +56,11 @@ async function recover(projectPath: string): Promise<ProjectManifest> {
     return mendManifest(backup, name)
   }
   const rest = salvageManifest(await readOwnText(projectPath, MANIFEST))
-  const [timeline, index] = await Promise.all(
-    [TIMELINE, ASSET_INDEX].map((path) => stat(join(projectPath, path)).catch(() => null)),
-  )
-  // Other programs have files of this name too.
-  if (!timeline && !index && !isManifest(rest)) throw new Error('Dieser Ordner enthält kein Projekt.')
+  const timeline = await stat(join(projectPath, TIMELINE)).catch(() => null)
+  // Other programs have files of these names too.
+  if (!timeline && !isManifest(rest)) throw new Error('Dieser Ordner enthält kein Projekt.')
   console.warn(`[ProjectManager] Recovered manifest for "${name}" from what is left`)
-  const { mtime = new Date() } = timeline ?? index ?? {}
+  const { mtime = new Date() } = timeline ?? {}
   return mendManifest({ last_saved_at: mtime.toISOString(), ...rest }, name)
 }
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { readdir, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
-import { isRecord } from '@/common/basics'
+import { counted, isRecord } from '@/common/basics'
 import { validateProjectName } from '@/common/names'
 import type { ListedProjectFolder, ProjectFolderRecord } from '@/common/project'
 import {
@@ -128,6 +128,26 @@ const contentsOf = async (folder: string): Promise<string[]> =>
     .map(({ name }) => name)
     .filter((name) => name !== DETAILS_ASSETS_DIR)
 
+/** What we keep in a Project Folder, with what becomes of it when it is damaged or changed. */
+const OWN_FILES = /^(\.|project_(folder|details)\.json|PROJECT_DETAILS\b|details_assets$)/
+/** File managers write these. */
+const LEFTOVERS = /^(thumbs\.db|desktop\.ini)$/i
+
+/** What people have in a Project Folder, in words; null when there is nothing. */
+async function leftIn(folder: string): Promise<string | null> {
+  const names = (await readdir(folder)).filter((name) => !OWN_FILES.test(name) && !LEFTOVERS.test(name))
+  const inside = await contentsOf(folder)
+  const projects = names.filter((name) => inside.includes(name))
+  const others = names.filter((name) => !inside.includes(name))
+  const files =
+    others.length > 1 ? ` und ${counted(others.length - 1, 'weitere Datei', 'weitere Dateien')}` : ''
+  const parts = [
+    projects.length > 0 && counted(projects.length, 'Projekt', 'Projekte'),
+    others.length > 0 && `„${others[0]}“${files}`,
+  ]
+  return parts.filter(Boolean).join(', dazu ') || null
+}
+
 /** An open project would lose its path under the editor, with all that is saved into it afterwards. */
 async function refusalToMove(folder: string): Promise<Failure | null> {
   const refusal = refusalOfUse(folder)
@@ -166,9 +186,8 @@ export async function deleteFolder(
   { force = false } = {},
 ): Promise<TrashAnswer | (Failure & { notEmpty: true })> {
   const path = await resolveFolder(folderPath)
-  const projects = (await contentsOf(path)).filter((name) => !name.startsWith('.'))
-  if (projects.length > 0 && !force)
-    return { ...failed(`Der Ordner enthält noch ${projects.length} Projekt(e).`), notEmpty: true }
+  const left = force ? null : await leftIn(path)
+  if (left) return { ...failed(`Der Ordner enthält noch ${left}.`), notEmpty: true }
   return (await refusalToMove(path)) ?? trashProject(path, { force: true })
 }
 

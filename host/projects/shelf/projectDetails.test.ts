@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { ffmpeg } from '@/tests/fixtures/keptMedia'
@@ -19,6 +19,19 @@ test('a folder without details has none, and keeps what is written', async () =>
   await writeDetails(folder, { title: 'Piraten' }, '# Piraten')
   await writeDetails(folder, { title: 'Piraten 2' }, undefined)
   expect(await readDetails(folder)).toMatchObject({ details: { title: 'Piraten 2' }, markdown: '# Piraten' })
+})
+
+test('lines that somebody has added to the text stay in a file of their own', async () => {
+  const text = join(folder, 'PROJECT_DETAILS.md')
+  await writeDetails(folder, { title: 'Piraten' }, '# Piraten')
+  const later = new Date(Date.now() + 60_000)
+  await writeFile(text, '# Piraten\nDas Schiff heißt Anna.')
+  await utimes(text, later, later)
+  for (const title of ['# Piraten 2', '# Piraten 3']) await writeDetails(folder, { title }, title)
+  expect(await readFile(text, 'utf8')).toBe('# Piraten 3')
+  const kept = (await readdir(folder)).filter((name) => name.startsWith('PROJECT_DETAILS (von dir'))
+  expect(kept).toHaveLength(1)
+  expect(await readFile(join(folder, kept[0]!), 'utf8')).toContain('Das Schiff heißt Anna.')
 })
 
 test('damaged details are read from their backup, or refused, never taken for none', async () => {

@@ -1,9 +1,11 @@
-import { copyFile, stat } from 'node:fs/promises'
+import { copyFile, rename, stat } from 'node:fs/promises'
 import { basename, dirname, extname, join, resolve } from 'node:path'
+import { findFreeName } from '@/common/names'
 import {
   codeOf,
   ensureFolder,
   expectFile,
+  pathExists,
   readTextFile,
   readWholeFile,
   replaceFile,
@@ -18,6 +20,7 @@ import { isProjectFolder } from './contents'
 
 const JSON_FILE = 'project_details.json'
 const MD_FILE = 'PROJECT_DETAILS.md'
+const CHANGED = 'PROJECT_DETAILS (von dir geändert)'
 const LONGEST_NAME = 80
 
 type Details = Record<string, unknown>
@@ -63,6 +66,21 @@ export async function readDetails(folderPath: string) {
   }
 }
 
+/** Both files are written at once, on any disk. */
+const AT_ONCE_MS = 5000
+
+/** A text to which somebody has added lines since it was written stays beside the new one. */
+async function keepChanged(folder: string, markdown: string) {
+  const path = join(folder, MD_FILE)
+  const [text, details] = await Promise.all(
+    [path, join(folder, JSON_FILE)].map((file) => stat(file).catch(() => null)),
+  )
+  const isChanged = text && text.mtimeMs > (details?.mtimeMs ?? 0) + AT_ONCE_MS
+  if (!isChanged || (await readText(path)) === markdown) return
+  const free = await findFreeName(CHANGED, (name) => pathExists(join(folder, `${name}.md`)))
+  await rename(path, join(folder, `${free}.md`))
+}
+
 export async function writeDetails(folderPath: string, details: unknown, markdown: unknown) {
   const folder = await checkFolder(folderPath)
   if (typeof details !== 'object' || details === null) throw new Error('Keine Projekt-Details zum Speichern')
@@ -70,6 +88,7 @@ export async function writeDetails(folderPath: string, details: unknown, markdow
   await withFileAlone(path, async () => {
     const stored = await readText(path)
     if (stored !== null && !parseDetails(stored)) await copyFile(path, `${path}.damaged-${Date.now()}`)
+    if (typeof markdown === 'string') await keepChanged(folder, markdown)
     await writeJsonFile(path, details)
     if (typeof markdown === 'string')
       await writeFileWithRetry(join(folder, MD_FILE), markdown, undefined, { writeBackup: false })
