@@ -15,7 +15,7 @@ export const matteEffects = [
     tags: ['matte', 'choker', 'refine', 'alpha', 'composite'],
     parameters: [
       pixels('geometricSoftness', 'Geometrische Weichheit', 1, [0, 10, 0.5], 'Alpha blur amount'),
-      percent('choke', 'Choke', 0, 'Threshold shift', -100),
+      percent('choke', 'Choke', 0, 'Positive shrinks, negative expands', -100),
       percent('grayLevelSoftness', 'Graustufen-Weichheit', 50, 'Alpha contrast', 1),
     ],
   }),

@@ -4,7 +4,7 @@ import { INSPECTOR_CATEGORIES, type InspectorTab } from '@/common/panels'
 import { type ClipExpression, clipKind, findClip, type TimelineClip } from '@/common/project'
 import type { InspectorSection } from '@/ui/editor/features'
 import { InspectorSearchContext, IsForMany, SectionNote } from '@/ui/editor/kit'
-import { EditorContext, useEditor, useEditorSelector } from '@/ui/editor/state'
+import { EditorContext, useEditor, useEditorSelector, usePlayheadTime } from '@/ui/editor/state'
 import {
   ChipTabs,
   cx,
@@ -22,7 +22,7 @@ import { AlignButtons } from './AlignView'
 import { AutoKeyframeButton } from './AutoKeyframeButton'
 import { ClipContext, createClipServices } from './ClipContext'
 import { cardSearchAt } from './cardSearch'
-import { placeFor, type useChosenPlace } from './clipPlace'
+import { hasSectionOf, placeFor, type useChosenPlace } from './clipPlace'
 import { editorOfAll, meantNote, meantWith } from './forAll'
 import { useKeptScroll } from './keptScroll'
 import { findSearchPlace } from './searchIndex'
@@ -52,6 +52,12 @@ function LockNotice({ clip, isTrackLocked }: { clip: TimelineClip; isTrackLocked
   )
 }
 
+function MeantNote({ clip, hasThese }: { clip: TimelineClip; hasThese(one: TimelineClip): boolean }) {
+  const time = usePlayheadTime({ maxHz: 4 })
+  const note = useEditorSelector((state) => meantNote(state, clip, hasThese, time))
+  return <p className="text-[11px] text-muted">{note}</p>
+}
+
 interface ClipViewProps extends ReturnType<typeof useChosenPlace> {
   clip: TimelineClip
 }
@@ -66,10 +72,9 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
   const hasThese = useCallback(
     (one: TimelineClip) => {
       if (isCaption || one.captionData) return isCaption && Boolean(one.captionData)
-      const same = placeFor(one.type, { category, tab })
-      return same.category === category && same.tab === tab
+      return one.type === clip.type || hasSectionOf(one.type, sectionsAt(clip.type, category, tab))
     },
-    [isCaption, category, tab],
+    [isCaption, clip.type, category, tab],
   )
   // What sections do when they come and go hangs on it: it stays the same while the clip is edited.
   const editorForAll = useMemo(() => editorOfAll(editor, clip.id, hasThese), [editor, clip.id, hasThese])
@@ -83,7 +88,7 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
   }, [editor, editorForAll, clip, hasThese])
   const isTrackLocked = useEditorSelector((state) => Boolean(findClip(state.tracks, clip.id)?.track.locked))
   const isLocked = isTrackLocked || isClipLocked(clip)
-  const meant = useEditorSelector((state) => meantNote(state, clip, hasThese))
+  const isForMany = useEditorSelector((state) => meantNote(state, clip, hasThese) !== null)
 
   const keptScroll = useKeptScroll(`${category}/${tab}`)
 
@@ -121,7 +126,7 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
             actions={<AutoKeyframeButton />}
           />
           <div className="flex shrink-0 flex-col gap-1 px-3 pb-2 empty:hidden">
-            {meant && <p className="text-[11px] text-muted">{meant}</p>}
+            {isForMany && <MeantNote clip={clip} hasThese={hasThese} />}
             <AlignButtons />
           </div>
           {categories.length > 1 && (
@@ -161,13 +166,13 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
           >
             {isLocked && <LockNotice clip={clip} isTrackLocked={isTrackLocked} />}
             <div inert={isLocked} className={cx('peer', isLocked && 'opacity-50')}>
-              <IsForMany value={Boolean(meant)}>
+              <IsForMany value={isForMany}>
                 {sections.map(({ id, ofOne, Section }) => {
                   const { editor, services } = ofOne ? forOne : forAll
                   return (
                     <EditorContext key={id} value={editor}>
                       <ClipContext value={services}>
-                        <SectionNote value={ofOne && meant ? 'Gilt nur für diesen Clip.' : null}>
+                        <SectionNote value={ofOne && isForMany ? 'Gilt nur für diesen Clip.' : null}>
                           <Section tab={tab} />
                         </SectionNote>
                       </ClipContext>

@@ -50,6 +50,19 @@ export function useChosenPlace(clipId: string | undefined) {
   }
 }
 
+/** How long an animation takes is set in the same way for pictures and titles, but the animations are others. */
+const TIMING = /Timing$/
+
+/** Whether a kind of clip has any of these sections, wherever it shows them. */
+export function hasSectionOf(type: ClipType, sections: ReturnType<typeof sectionsAt>): boolean {
+  const own = new Set(
+    categoriesOf(type)
+      .flatMap((category) => sectionsAt(type, category))
+      .map(({ Section }) => Section),
+  )
+  return sections.some(({ id, Section }) => !TIMING.test(id) && own.has(Section))
+}
+
 export function placeFor(type: ClipType, { category: wanted, tab: wantedTab }: ChosenPlace) {
   const categories = categoriesOf(type)
   const category = categories.includes(wanted) ? wanted : (categories[0] ?? '')

@@ -2,9 +2,12 @@ import { expect, test } from 'vitest'
 import { withAudioEffect } from '@/common/audio'
 import { createEditorHistory } from '@/common/editing'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
+import { TEXT_SUBCATEGORIES } from '@/common/panels'
 import type { ClipProps, TimelineClip } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { sectionsAt } from '../sections/registry'
 import { createClipServices } from './ClipContext'
+import { hasSectionOf } from './clipPlace'
 import { editorOfAll, meantNote, meantWith } from './forAll'
 
 const title = (id: string, start: number, props: ClipProps, more = {}) =>
@@ -110,4 +113,39 @@ test('captions that were made together and are chosen are all meant', () => {
   const captions = ['A', 'B'].map((id, i) => title(id, i * 4, {}, { isCaption: true, groupId: 'run' }))
   const state = { ...project([track('t', captions, { type: 'text' })]), selectedClipIds: ['A', 'B'] }
   expect(meantWith(state, captions[0]!)).toHaveLength(2)
+})
+
+test('a title, a shape and a logo that are chosen together move, fade and grow together', () => {
+  const kinds = { title: 'text', shape: 'shape', logo: 'image' } as const
+  const chosen = Object.entries(kinds).map(([id, type], i) => clip(id, i, 4, { type, props: {} }))
+  const tracks = chosen.map((one) => track(one.id, [one], { type: one.type === 'text' ? 'text' : 'video' }))
+  const history = createEditorHistory({
+    ...project(tracks),
+    selectedClipIds: Object.keys(kinds),
+    selectedClipId: 'title',
+  })
+  const editor = {
+    ...history,
+    getState: history.getState,
+    playhead: { getTime: () => 1.5 },
+  } as unknown as EditorContextValue
+  const shown = chosen[0]!
+  const inPlace = sectionsAt('text', TEXT_SUBCATEGORIES, 'inhalt')
+  const hasThese = (one: TimelineClip) => hasSectionOf(one.type!, inPlace)
+  const all = {
+    editor: editorOfAll(editor, shown.id, hasThese),
+    meant: () => meantWith(history.getState(), clipOf(history.getState(), shown.id), hasThese),
+  }
+  createClipServices(editor, shown, () => {}, all).editClipProperties({ opacity: 40, scale: 80, posX: 120 })
+  for (const id of Object.keys(kinds))
+    expect(clipOf(history.getState(), id).props).toMatchObject({ opacity: 40, scale: 80, posX: 120 })
+  expect(meantNote(history.getState(), shown, hasThese, 1.5)).toBe(
+    'Gilt für alle 3 ausgewählten Clips. Keyframes bekommen nur Clips, in denen die Abspielposition steht.',
+  )
+  const fonts = sectionsAt('text', TEXT_SUBCATEGORIES, 'stil')
+  expect(['text', 'image', 'shape'].map((type) => hasSectionOf(type as never, fonts))).toEqual([
+    true,
+    false,
+    false,
+  ])
 })

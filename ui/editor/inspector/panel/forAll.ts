@@ -15,6 +15,7 @@ import { valuesEqual } from '@/common/graphics'
 import {
   clipIs,
   type EditorState,
+  isInClip,
   type PropsPatch,
   propertyOfClip,
   type TimelineClip,
@@ -66,17 +67,22 @@ export function meantNote(
   state: Chosen,
   shown: TimelineClip,
   hasThese: HasThese = () => true,
+  /** Of the playhead. */
+  time?: number,
 ): string | null {
   const chosen = state.selectedClipIds.length < 2 ? [] : chosenLeaders(state)
   if (chosen.length < 2) return null
   if (isGroup(chosen, shown)) return 'Eine Gruppe ist ausgewählt. Geändert wird nur dieser Clip.'
-  const count = meantWith(state, shown, hasThese).length
+  const meant = meantWith(state, shown, hasThese)
+  const count = meant.length
+  const isAway = (clip: TimelineClip) => time !== undefined && !isInClip(clip, { time: time - clip.start })
   const others = chosen.filter(({ clip }) => clip.id !== shown.id)
   return [
     count > 1 ? `Gilt für alle ${count} ausgewählten Clips.` : 'Gilt für diesen Clip.',
     others.some(({ clip, isFree }) => !isFree && hasThese(clip)) && 'Gesperrte bleiben, wie sie sind.',
     others.some(({ clip: { keyframes = {} } }) => Object.values(keyframes).some((list) => list.length > 0)) &&
       'Bewegungen bleiben in Clips, in denen die Abspielposition nicht steht.',
+    meant.some(isAway) && 'Keyframes bekommen nur Clips, in denen die Abspielposition steht.',
     others.some(({ clip }) => !hasThese(clip)) && 'Clips anderer Art haben diese Einstellungen nicht.',
   ]
     .filter(Boolean)
@@ -147,6 +153,8 @@ const COPIES: Copies = {
     { type: 'UPDATE_SPEED_TRANSITION', payload: { ...payload, clipId } },
   ],
   UPDATE_CLIP_ANIMATION({ animation }, from, to) {
+    // Titles have animations of their own.
+    if ((from.type === 'text') !== (to.type === 'text')) return []
     const next = changedLike(to.animation, from.animation, animation) as typeof animation
     return [{ type: 'UPDATE_CLIP_ANIMATION', payload: { clipId: to.id, animation: next } }]
   },

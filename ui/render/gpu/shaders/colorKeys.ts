@@ -101,11 +101,18 @@ const colorKey = glEffect(
   'colorKey',
   { keyColor: [0, 1, 0], tolerance: 15, edgeFeather: 2, edgeThin: 0 },
   `
+// As far as it says, but from a bright colour never as far as to greys: people would go with it.
+float reached(float share) {
+  float grey = distance(u_keyColor, vec3(dot(u_keyColor, vec3(1.0 / 3.0)))) / 1.732;
+  float most = mix(2.0, 0.9 * grey, smoothstep(0.05, 0.2, grey));
+  return share / pow(1.0 + pow(share / most, 3.0), 1.0 / 3.0);
+}
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
-  float away = distance(c.rgb, u_keyColor) / 1.732 - u_tolerance / 100.0;
-  float feather = u_edgeFeather / 100.0;
-  float keep = away < 0.0 ? 0.0 : away < feather ? away / feather : 1.0;
+  float away = distance(c.rgb, u_keyColor) / 1.732;
+  float edge = reached(u_tolerance / 100.0);
+  float end = reached((u_tolerance + u_edgeFeather) / 100.0);
+  float keep = away < edge ? 0.0 : away < end ? (away - edge) / (end - edge) : 1.0;
   if (keep > 0.0 && keep < 1.0) keep = max(0.0, keep - u_edgeThin / 10.0);
   fragColor = vec4(c.rgb, c.a * keep);
 }`,

@@ -74,10 +74,12 @@ void main() {
 const matteChoker = softMatte(
   'matteChoker',
   { geometricSoftness: 1, choke: 0, grayLevelSoftness: 50 },
-  'u_geometricSoftness',
+  // As far as the edge shall go, its matte has to be soft.
+  'max(u_geometricSoftness, abs(u_choke) / 10.0 * u_scale)',
   `
     float edge = max(u_grayLevelSoftness / 200.0, 0.001);
-    c.a = smoothstep(0.5 - edge, 0.5 + edge, shifted(c.a, u_choke / 100.0));`,
+    float middle = 0.5 + 0.45 * u_choke / 100.0;
+    c.a = smoothstep(max(middle - edge, 0.0), min(middle + edge, 1.0), c.a);`,
 )
 
 const refineEdge = softMatte(

@@ -1,7 +1,7 @@
 import { clamp01 } from '@/common/basics'
 import type { ParamsOf } from '@/common/effects'
 import { alphaPlane, boxMean, type Plane } from '../../planes'
-import type { Pixels } from '../../types'
+import type { EffectFrame, Pixels } from '../../types'
 import { withAlpha } from './alphaWeights'
 
 /** Shrinks what is left by whole pixels, or lets it grow. */
@@ -37,10 +37,15 @@ const blurred = (plane: Plane, { width, height }: Pixels, radius: number) =>
 export function applyMatteChoker(
   image: Pixels,
   { geometricSoftness, choke, grayLevelSoftness }: ParamsOf<'matteChoker'>,
+  { scale }: Pick<EffectFrame, 'scale'>,
 ): Pixels {
-  const soft = blurred(alphaPlane(image), image, geometricSoftness)
-  const slope = 100 / Math.max(grayLevelSoftness, 0.1)
-  return withAlpha(image, (pixel) => 128 + (soft[pixel]! + choke * 2.55 - 128) * slope)
+  // As far as the edge shall go, its matte has to be soft.
+  const radius = Math.max(geometricSoftness, (Math.abs(choke) / 10) * scale)
+  const soft = blurred(alphaPlane(image), image, radius)
+  const middle = 0.5 + (0.45 * choke) / 100
+  const edge = Math.max(grayLevelSoftness / 200, 0.001)
+  const [from, to] = [Math.max(middle - edge, 0), Math.min(middle + edge, 1)]
+  return withAlpha(image, (pixel) => 255 * clamp01((soft[pixel]! / 255 - from) / (to - from)))
 }
 
 export function applyRefineEdge(

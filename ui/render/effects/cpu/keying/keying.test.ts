@@ -43,6 +43,18 @@ describe('keys', () => {
       [0, 255],
     ],
     [
+      'a screen, however far it reaches, and nobody before it',
+      'applyColorKey',
+      { keyColor: '#0ad020', tolerance: 80, edgeFeather: 60 },
+      [
+        [20, 170, 40],
+        [210, 150, 120],
+        [30, 30, 34],
+        [250, 250, 245],
+      ],
+      [0, 255, 255, 255],
+    ],
+    [
       'light above the threshold, half of it there',
       'applyLumaKey',
       { keyType: 'key-out-brighter', threshold: 128, tolerance: 30 },

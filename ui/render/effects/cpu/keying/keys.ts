@@ -1,3 +1,4 @@
+import { clamp01 } from '@/common/basics'
 import type { ParamsOf } from '@/common/effects'
 import { hexToRgb, rgbToHsl } from '../../colours'
 import { copyPixels, luma } from '../../pixels'
@@ -47,15 +48,29 @@ export function applyKeylight(
   return featherAlpha(out, edgeFeather)
 }
 
+/** As far as it says, but from a bright colour never as far as to greys: people would go with it. */
+function reachOf([r, g, b]: readonly [number, number, number], share: number): number {
+  const mean = (r + g + b) / 3
+  const grey = Math.hypot(r - mean, g - mean, b - mean) / WHITE
+  const colourful = clamp01((grey - 0.05) / 0.15)
+  const most = 2 + (0.9 * grey - 2) * colourful * colourful * (3 - 2 * colourful)
+  return share / Math.cbrt(1 + (share / most) ** 3)
+}
+
+/** From black. */
+const WHITE = 255 * 1.732
+
 export function applyColorKey(
   image: Pixels,
   { keyColor, tolerance, edgeThin = 0, edgeFeather }: ParamsOf<'colorKey'>,
 ): Pixels {
-  const [keyRed, keyGreen, keyBlue] = hexToRgb(keyColor)
+  const key = hexToRgb(keyColor)
+  const [keyRed, keyGreen, keyBlue] = key
+  const edge = reachOf(key, tolerance / 100)
+  const soft = reachOf(key, (tolerance + edgeFeather) / 100) - edge
   return keepByColour(image, (r, g, b) => {
-    // From black to white it is all of the range.
-    const away = Math.hypot(r - keyRed, g - keyGreen, b - keyBlue) / (2.55 * 1.732)
-    const weight = softStep(away, tolerance, edgeFeather)
+    const away = Math.hypot(r - keyRed, g - keyGreen, b - keyBlue) / WHITE
+    const weight = softStep(away, edge, soft)
     return weight > 0 && weight < 1 ? weight - edgeThin / 10 : weight
   })
 }
