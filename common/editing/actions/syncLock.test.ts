@@ -70,13 +70,26 @@ test('they cover nothing that stays, and a locked track stays as a whole', () =>
     clip('late', 10.5, 1),
     clip('last', 16, 1),
   ])
-  expect(layout(run(crowded, remove('B')), 'titles')).toBe('early 3–7, held 9–10, late 10–11, last 12–13')
+  const { tracks } = run(crowded, remove('B'))
+  const rows = tracks.filter(({ name }) => name === 'titles').map(({ id }) => layout({ tracks } as never, id))
+  expect(rows).toEqual(['late 6.5–7.5', 'early 3–7, held 9–10, last 12–13'])
   const locked = run(
     film(),
     { type: 'UPDATE_TRACK', payload: { trackId: 'titles', updates: { locked: true } } },
     remove('B'),
   )
   expect([layout(locked, 't1'), layout(locked, 'titles')]).toEqual(['A 0–4, C 4–8', 'T 1–2, U 9–10'])
+})
+
+test('cutaways go with the pictures below them, none is deleted with these, and no edit of words moves them', () => {
+  const layers = (state: EditorState) => [layout(state, 'v2'), layout(state, 'titles')]
+  const locked = run(film(), {
+    type: 'UPDATE_TRACK',
+    payload: { trackId: 'v2', updates: { syncLock: true } },
+  })
+  expect(layers(run(locked, remove('B')))).toEqual(['X 5–6', 'T 1–2, U 5–6'])
+  expect(layers(run(locked, remove('C')))).toEqual(['X 8–9', 'T 1–2, U 8–9'])
+  expect(layers(run(locked, remove('T')))).toEqual(['X 9–10', 'U 9–10'])
 })
 
 test('a sound stays with its picture when a track without it ripples', () => {
@@ -88,7 +101,7 @@ test.each<[string, Partial<TimelineTrack>, boolean]>([
   ['subtitles', { type: 'caption' }, true],
   ['a voice of a run', { type: 'audio', name: 'Sprecher' }, true],
   ['music', { type: 'audio', name: 'Musik' }, false],
-  ['pictures', { type: 'video' }, false],
+  ['pictures', { type: 'video' }, true],
   ['titles, switched off', { type: 'text', syncLock: false }, false],
 ])('a new track for %s begins as it should', (_, more, isOn) => {
   const added = run(film(), { type: 'ADD_TRACK', payload: { track: track('new', [], more) } })

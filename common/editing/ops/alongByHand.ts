@@ -15,9 +15,10 @@ import { sourceOf } from './follow'
 import { type Leader, mostShared, sharing, shiftOf } from './leaders'
 import { reachOf } from './pictures'
 import { sharedWith } from './speakers'
-import { goesWithPicture, isSyncLocked } from './syncLock'
+import { belongsToPicture, goesWithPicture, isSyncLocked } from './syncLock'
 import { textsInRows } from './textRows'
 import { isVoice } from './voices'
+import { whereNow } from './whereNow'
 
 const NONE: Places = new Map()
 
@@ -81,7 +82,7 @@ function restOfTake(
   return within(touched, Math.min(...pictures.map(({ start }) => start)), Math.max(...pictures.map(clipEnd)))
 }
 
-/** Titles, captions and voices on tracks with Sync Lock, as they lie beside their pictures after an edit by hand. */
+/** What goes with pictures on tracks with Sync Lock, as they lie beside their pictures after an edit by hand. */
 export function alongByHand(before: EditorState, after: EditorState): Places {
   const [film, filmNow] = [before, after].map(({ tracks }) => tracks.find(isMainTrack))
   if (!film || !filmNow || film.clips === filmNow.clips) return NONE
@@ -94,6 +95,7 @@ export function alongByHand(before: EditorState, after: EditorState): Places {
   const places = new Map<string, TimelineClip | null>()
   const isOverFirstCut = (end: number) => film.clips.some((clip) => clipEnd(clip) < end)
   let rows: ReadonlySet<TimelineClip> | undefined
+  const cutNow = whereNow(before, after)
   const titlePlace = (clip: TimelineClip): TimelineClip | null => {
     const reach = reachOf(clip)
     // The film's own title stays at its beginning.
@@ -114,6 +116,14 @@ export function alongByHand(before: EditorState, after: EditorState): Places {
     return rows.has(clip) ? withWords(clip, own) : withPicture(shownAgain(clip, own), own)
   }
 
+  /** Cutaways and photos are somebody's choice: none goes with its picture, it waits at the cut. */
+  const picturePlace = (clip: TimelineClip): TimelineClip => {
+    if (clip.start < CUT_TOLERANCE_S && isOverFirstCut(clipEnd(clip)))
+      return throughFilm(clip, behindFilm.from, behindFilm.by!)
+    const { start } = beginningOf(clip, touchedBy(clip)) ?? { start: cutNow(clip.start).time }
+    return shifted(clip, start - clip.start)
+  }
+
   const led = new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))
   const captions: TimelineClip[] = []
   const orphans: TimelineClip[] = []
@@ -126,7 +136,7 @@ export function alongByHand(before: EditorState, after: EditorState): Places {
         const begins = beginningOf(clip, touchedBy(clip))
         put(places, clip, begins && shifted(clip, begins.start - clip.start))
         if (begins && !begins.isOwn) orphans.push(clip)
-      } else put(places, clip, titlePlace(clip))
+      } else put(places, clip, belongsToPicture(clip, track) ? titlePlace(clip) : picturePlace(clip))
     }
   }
 

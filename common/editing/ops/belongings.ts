@@ -13,7 +13,7 @@ import { captionsAlong, isAtSameTime, type Places, put } from './captionsAlong'
 import { filmPieces, haveStayed, withBlack } from './filmPieces'
 import { type Leader, sharing, shiftOf } from './leaders'
 import { commonShift, coversAll, endsOf, picturesIn, picturesUnder, shiftOfCut } from './pictures'
-import { goesWithPicture } from './syncLock'
+import { belongsToPicture } from './syncLock'
 import { textsInRows } from './textRows'
 import { isLikeMusic, isNamedMusic, isVoice, waiting } from './voices'
 
@@ -97,7 +97,7 @@ export function belongings(before: EditorState, after: EditorState): Places {
       put(found, clip, inRows.has(clip) ? said : (said ?? withPicture(one, own)))
     } else if (
       own &&
-      (isSpoken || (withFilm === null && (goesWithPicture(clip, track) || coversAll(clip, own))))
+      (isSpoken || (withFilm === null && (belongsToPicture(clip, track) || coversAll(clip, own))))
     )
       found.set(clip.id, null)
     else if (!isSpoken) found.set(clip.id, one)

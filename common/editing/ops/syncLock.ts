@@ -1,8 +1,10 @@
 import { isCaption } from '@/common/captions'
 import {
   type EditorState,
+  hasPlace,
   holdsWords,
   inTimeOrder,
+  isDrawn,
   isMainTrack,
   type TimelineClip,
   type TimelineTrack,
@@ -19,15 +21,19 @@ export const isSyncLocked = ({ trackControls }: EditorState, track: TimelineTrac
   !track.locked && (track.syncLock === true || trackControls[track.id]?.syncLock === true)
 
 /** Drawn titles are made of shapes, too. */
-const TITLES = new Set<TimelineClip['type']>(['text', 'graphic', 'shape'])
+const TITLES = new Set<TimelineClip['type']>(['text', 'graphic', 'shape', 'sticker'])
 
-/** Words and voices go with the picture that they lie over, not with the time of the film. */
-export const goesWithPicture = (clip: TimelineClip, track: TimelineTrack) =>
+/** Words and voices are nothing without the picture that they lie over. */
+export const belongsToPicture = (clip: TimelineClip, track: TimelineTrack) =>
   TITLES.has(clip.type) || isCaption(clip) || isVoice(clip, track)
 
-/** A track for words or voices begins with Sync Lock; whoever has switched that off knows better. */
+/** These go with the picture that they lie over, not with the time of the film; so do cutaways, photos and logos. */
+export const goesWithPicture = (clip: TimelineClip, track: TimelineTrack) =>
+  belongsToPicture(clip, track) || hasPlace(clip)
+
+/** A track above the film or for voices begins with Sync Lock; whoever has switched that off knows better. */
 export const withSyncLock = (track: TimelineTrack): TimelineTrack =>
-  track.syncLock === undefined && (holdsWords(track) || isOfVoices(track))
+  track.syncLock === undefined && !isMainTrack(track) && (isDrawn(track) || isOfVoices(track))
     ? { ...track, syncLock: true }
     : track
 
@@ -49,7 +55,8 @@ export function inStep(clips: TimelineClip[], by: (clip: TimelineClip) => number
 
 /**
  * Takes the tracks with Sync Lock along when others ripple, with the sounds and pictures that are linked to their
- * clips. What the ripple itself has moved already stays there, and what goes with a picture follows that by itself.
+ * clips. What the ripple itself has moved already stays there, and what goes with a picture follows that by itself. Words and
+ * what lies above the film leave its time as it is.
  */
 export function keepInStep(
   before: EditorState,
@@ -58,6 +65,9 @@ export function keepInStep(
   ripple: Ripple,
 ): EditorState {
   const hasFilm = after.tracks.some(isMainTrack)
+  const isBesideFilm = (track: TimelineTrack) =>
+    holdsWords(track) || (hasFilm && !isMainTrack(track) && isDrawn(track) && isSyncLocked(after, track))
+  if (after.tracks.every((track) => !rippled.has(track.id) || isBesideFilm(track))) return after
   const isOther = (clip: TimelineClip, track: TimelineTrack) => !hasFilm || !goesWithPicture(clip, track)
   const followers = after.tracks.filter(
     (track) =>
