@@ -1,8 +1,11 @@
-import { isMainTrack, type MediaItem } from '@/common/project'
+import { isMainTrack, type MediaItem, trackEnd } from '@/common/project'
 import type { Draft } from './draft'
-import { allNamedIn } from './names'
+import { allNamed, allNamedIn } from './names'
 import { usualTrack } from './parts'
+import { placeOf } from './pictures'
 import type { PlanLine } from './read'
+
+const NEAR_S = 0.5
 
 const RANGE = /\d\s?(?:s\p{L}*\.?)?\s?(?:-|—|to|bis|for|für)\s?\d/iu
 
@@ -11,19 +14,36 @@ export const isPiece = ({ kind, isDoubtful, rest }: PlanLine, sources: readonly 
   kind === null && !isDoubtful && RANGE.test(rest) && allNamedIn(sources, ({ name }) => name, rest).length > 0
 
 const EMPTIES =
-  /(?<!\p{L})(?:clear(?!ly)|clean|delete|remove|empty|wipe|reset|replace|start over|lösch|leer|entfern|ersetz|neu anfangen)/iu
+  /(?<!\p{L})(?:clear(?!ly)|clean|delete|remove|empty|wipe|reset|replace|discard|overwrite|start (?:over|anew|fresh)|scratch|lösch|leer|entfern|ersetz|zurücksetz|verwerf|überschreib|neu anfangen|von vorn)/iu
 const TRACK = /(?<!\p{L})(?:tracks?|spur(?:en)?)(?!\p{L})/iu
-const ALL =
-  /(?<!\p{L})(?:main(?: ?track)?|hauptspur|v1|timeline|everything|alles|(?:all|old|existing|previous|alle|alte[nr]?|vorhandene[nr]?|bisherige[nr]?)\s+(?:clips?|tracks?|spuren|cut|edit|film|schnitt)|start over|neu anfangen)(?!\p{L})/iu
 const NOT = /(?<!\p{L})(?:not|never|keep|nicht|kein\p{L}*|bleib\p{L}*)(?!\p{L})|n't/iu
 
 /** "clear track [Main Trak]", "Empty [Main Track]", "alles löschen": unread, the old cut would stand in front of the new one. */
-export function mayClear({ kind, names: [name = ''], rest, isDoubtful }: PlanLine, draft: Draft): boolean {
+function mayClear({ kind, names: [name = ''], rest, isDoubtful }: PlanLine, draft: Draft): boolean {
   if (kind === 'clear track') return !draft.track(name) && !usualTrack(name)
   if ((kind !== null && kind !== 'Spur') || isDoubtful) return false
   const [all = '', track = name] = /\[([^\]]+)\]/.exec(rest) ?? []
   const around = rest.replace(all, ' ')
-  const isMain = track ? draft.track(track) === draft.state.tracks.find(isMainTrack) : ALL.test(around)
-  const empties = EMPTIES.test(around) || (all !== '' && TRACK.test(around))
-  return isMain && empties && !NOT.test(around)
+  const isMain = !track || draft.track(track) === draft.state.tracks.find(isMainTrack)
+  return isMain && (EMPTIES.test(around) || (all !== '' && TRACK.test(around))) && !NOT.test(around)
+}
+
+/**
+ * Whether new clips may take the place of the cut that is there, though no line clears it: somebody speaks of that, or
+ * lists the whole film anew, from its beginning or with the same names.
+ */
+export function mayBeNewCut(lines: readonly PlanLine[], draft: Draft): boolean {
+  const main = draft.state.tracks.find(isMainTrack)
+  const old = main?.clips.filter((clip) => draft.isOld(clip) && !clip.isEnding) ?? []
+  if (!main || old.length === 0) return false
+  const clips = lines.filter(({ kind }) => kind === 'Clip')
+  const places = clips.map(({ rest }) => placeOf(draft, rest, { isFile: true }).at)
+  const isFromStart = places.some((at) => at !== undefined && at < trackEnd(main) - NEAR_S)
+  const isListed = ({ names: [name] }: PlanLine) =>
+    allNamed(old, ({ planName, title }) => planName ?? title, name).length > 0
+  return (
+    isFromStart ||
+    clips.filter(isListed).length * 2 > clips.length ||
+    lines.some((line) => mayClear(line, draft))
+  )
 }

@@ -42,6 +42,9 @@ const counting = () => {
   return (prefix: string) => `${prefix}_${++count}`
 }
 
+const CLEARING = /clear|leer|delete|remove|löschen|reset|zurücksetzen|scratch|neu anfangen|wipe|entfernen/i
+const ASKED = 'somebody is asked'
+
 /** What a line makes of the film: it stands behind a cut, or clears that of an earlier run. */
 function filmWith(line: string): string {
   const lower = (state: EditorState, text: string) =>
@@ -50,7 +53,7 @@ function filmWith(line: string): string {
       narration: /^\W*(?:Spr|Spe|Voi)/i.test(text.split('\n').at(-1)!) ? 'a1' : null,
       newId: counting(),
     })
-  const isClear = /clear|leeren/i.test(line)
+  const isClear = CLEARING.test(line)
   const laid = isClear ? run(empty, ...lower(empty, CUT.join('\n')).actions) : empty
   const before = {
     ...laid,
@@ -58,8 +61,9 @@ function filmWith(line: string): string {
   }
   const { actions, unrecognizedLines, recognizedUnapplied, ...more } = lower(
     before,
-    isClear ? line : [...CUT, line].join('\n'),
+    isClear ? [line, CUT[0]].join('\n') : [...CUT, line].join('\n'),
   )
+  if (more.doubtfulLines || more.mayBeNewCut) return ASKED
   const { tracks, canvasSettings, trackControls } = run(before, ...actions)
   return JSON.stringify({ tracks, canvasSettings, trackControls, more }, (key, value) =>
     key === 'raw' ? undefined : value,
@@ -110,14 +114,15 @@ const groups = readFileSync(join(import.meta.dirname, 'forms.txt'), 'utf8')
     const [plain = '', ...rows] = group.split('\n')
     const marked = (mark: string) =>
       rows.flatMap((row) => (row.startsWith(`  ${mark} `) ? [row.slice(4).replaceAll('⏎', '\n')] : []))
-    return { plain, same: marked('='), other: marked('≠') }
+    return { plain, same: marked('='), other: marked('≠'), open: marked('?') }
   })
 
-test.each(groups)('$plain is understood in whatever way it is written', ({ plain, same, other }) => {
+test.each(groups)('$plain is understood in whatever way it is written', ({ plain, same, other, open }) => {
   const wanted = filmWith(plain)
   const isPlain = (line: string) => filmWith(line) === wanted
   expect([...written(plain), ...same].filter((line) => !isPlain(line))).toEqual([])
   expect(other.filter(isPlain)).toEqual([])
+  expect(open.filter((line) => filmWith(line) !== ASKED)).toEqual([])
 })
 
 test('each kind of line is known by all of its names', () => {

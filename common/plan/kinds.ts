@@ -22,7 +22,7 @@ export const PLAN_KINDS = {
     example: 'clear track [Main Track]',
   },
   Format: {
-    words: ['Seitenverhältnis', 'Aspect ratio', 'Aspect'],
+    words: ['Bildformat', 'Seitenverhältnis', 'Aspect ratio', 'Aspect'],
     example: 'Format: 9:16',
     opens: /^\d{1,2}:\d/,
   },
@@ -61,7 +61,11 @@ export const PLAN_KINDS = {
     words: ['Cliptyp', 'Clip Typ', 'Clip type', 'Clip-type'],
     example: 'Clip-Typ [A]: Musik',
   },
-  Spur: { words: ['Track'], example: 'Spur [Music]: -6 dB', opens: /[+-]?\d+(?:[.,]\d+)?\s?(?:db|%)/i },
+  Spur: {
+    words: ['Track', 'Lautstärke', 'Volume'],
+    example: 'Spur [Music]: -6 dB',
+    opens: /[+-]?\d+(?:[.,]\d+)?\s?(?:db|%)/i,
+  },
   'Auto-Ducking': {
     words: ['Auto Ducking', 'Ducking'],
     example: 'Auto-Ducking [Music] [Main Track]: 9 dB',

@@ -10,13 +10,13 @@ import {
   trackEnd,
 } from '@/common/project'
 import { laidBehind, ownAlong } from './along'
-import { isPiece, mayClear } from './doubt'
+import { isPiece, mayBeNewCut } from './doubt'
 import { Draft, type Effect, type LoweringOptions } from './draft'
 import { clearLine, formatLine } from './frame'
 import { type PlanKind, planKind } from './kinds'
 import { lookAtFilm, seconds } from './look'
 import { looseName } from './names'
-import { isNothing } from './nothing'
+import { nothingIn } from './nothing'
 import { removing, withoutPart } from './old'
 import { usualTrack } from './parts'
 import { boxLine, clipLine, insertLine, placeOf, transitionLine, wholeSources } from './pictures'
@@ -58,6 +58,14 @@ const LINES: Record<PlanKind, (line: PlanLine, draft: Draft) => Effect> = {
 }
 
 const ENDING_S = 1.5
+/** Nothing in the film depends on them. */
+const TRIFLES = new Set<PlanKind>(['Thumbnail', 'Ausgabe'])
+const CLEARING = {
+  raw: 'clear track [Main Track]',
+  kind: 'clear track',
+  names: ['Main Track'],
+  rest: '',
+} as const satisfies PlanLine
 
 /** The different sources that a film shows, nested pictures included; what was found outside is none. */
 function sourcesIn(state: EditorState): Set<string> {
@@ -140,8 +148,14 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   const draft = new Draft(state, options)
   const lines = readPlan(text)
   const said = lines.filter((line): line is PlanLine & { kind: PlanKind } => line.kind !== null)
-  const known = said.filter((line) => !isNothing(line))
-  const doubtful = lines.filter(({ isDoubtful }) => isDoubtful).map(({ raw }) => raw)
+  const nothing = new Map(said.map((line) => [line, nothingIn(line)]))
+  const known = said.filter((line) => !nothing.get(line))
+  const { doubtful } = draft
+  doubtful.push(
+    ...lines
+      .filter((line) => line.isDoubtful || nothing.get(line as PlanLine & { kind: PlanKind }) === 'unsure')
+      .map(({ raw }) => raw),
+  )
   draft.awaitedMusic = known.flatMap(({ kind, names }) => (kind === 'Musik' ? [names[0] || 'Music 1'] : []))
 
   function attempt(work: () => Effect, raw: string): Unfit | null {
@@ -155,9 +169,9 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
     }
   }
   /** A missing picture leaves its name and its time empty, so that nothing else is taken for it. */
-  function lose(line: PlanLine, reason: Unfit) {
-    const { carries } = planKind(line.kind!)
-    if (reason.isUnreadable && carries) doubtful.push(line.raw)
+  function lose(line: PlanLine & { kind: PlanKind }, reason: Unfit) {
+    const { carries } = planKind(line.kind)
+    if (reason.isUnreadable && !TRIFLES.has(line.kind)) doubtful.push(line.raw)
     if (carries !== 'cut' && carries !== 'picture' && line.kind !== 'Sticker') return
     if (line.names[0]) draft.lost.add(looseName(line.names[0]))
     const main = mainOf(draft.state)
@@ -174,19 +188,19 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
     }
   }
 
-  const without = (kind: PlanKind) => said.some((line) => line.kind === kind && !known.includes(line))
+  const without = (kind: PlanKind) => said.some((line) => line.kind === kind && nothing.get(line) === 'none')
   if (without('Musik')) draft.take({ actions: withoutPart(draft, 'music') }, '')
   if (without('Untertitel')) draft.take({ actions: withoutPart(draft, 'caption') }, '')
   if (without('Ende')) draft.take({ actions: withoutPart(draft, 'ending') }, '')
   if (known.some(({ kind }) => kind === 'Musik')) attempt(() => usualMusicVolume(draft), 'Musik')
-  run((kind) => kind === 'clear track')
-  const isCleared = known.some(
-    ({ kind, names: [name = ''] }) => kind === 'clear track' && draft.track(name) === mainOf(draft.state),
-  )
-  const main = mainOf(draft.state)
+  const clearsMain = ({ kind, names: [name = ''] }: PlanLine) =>
+    kind === 'clear track' && draft.track(name) === mainOf(draft.state)
   const hasClips = known.some(({ kind }) => kind === 'Clip')
-  if (hasClips && !isCleared && main && main.clips.length > 0)
-    doubtful.push(...lines.filter((line) => mayClear(line, draft)).map(({ raw }) => raw))
+  const isOpenCut = hasClips && !known.some(clearsMain) && mayBeNewCut(lines, draft)
+  if (isOpenCut && options.isNewCut) known.unshift(CLEARING)
+  run((kind) => kind === 'clear track')
+  const isCleared = known.some(clearsMain)
+  const main = mainOf(draft.state)
   // A sound that belongs to a clip and can't move holds the clip, and with it the old cut in front of the new one.
   const isStuck = isCleared && main?.clips.some(draft.isOld)
   const isSoundOf = ({ id }: TimelineClip) => state.linkedPairs.some(({ audioClipId }) => audioClipId === id)
@@ -231,7 +245,8 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   }
 
   if (draft.filmNotes.length > 0) film.filmNotes = draft.filmNotes
-  const isHeld = doubtful.length > 0 && !options.withoutUnread
+  const mustAsk = isOpenCut && options.isNewCut === undefined
+  const isHeld = mustAsk || (doubtful.length > 0 && !options.withoutUnread)
   const requests = withinFilm(draft, Math.max(filmEnd(draft.state), draft.clock.end))
   return {
     isPlan: said.length > 0,
@@ -248,7 +263,8 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
     ...(isCleared && hasPictures && { isNewCut: true }),
     ...(without('Untertitel') && !requests.captionRequest && { isWithoutCaptions: true }),
     ...(without('Ende') && !requests.endingRequest && { isWithoutEnding: true }),
-    ...(isHeld && { doubtfulLines: doubtful }),
+    ...(mustAsk && { mayBeNewCut: true }),
+    ...(isHeld && doubtful.length > 0 && { doubtfulLines: [...new Set(doubtful)] }),
     ...(hasPictures && (main?.locked || lock) && { lockedMain: (lock ?? main)!.name }),
   }
 }

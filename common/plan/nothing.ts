@@ -1,19 +1,43 @@
 import { type PlanKind, planKind } from './kinds'
 import type { PlanLine } from './read'
 
-const NOTHING =
-  /^"?(?:(?:nein|no|none|nichts|kein(?:e[nrs]?|s)?|ohne|aus|off|weg|stumm|mute|remove|delete|entfernen|löschen)(?![\p{L}\d])|[—-]$)"?\s*(.*)$/iu
+/** Whatever follows, these say no. */
+const NO = /^(?:nein|none|nichts|nothing|false|null)(?![\p{L}\d])/iu
+/** These do where nothing follows but a reason: "ohne Gesang" is a wish. */
+const WITHOUT =
+  /^(?:(?:no|kein(?:e[nrs]?|s)?|ohne|without|aus|off|weg|stumm|mute|remove|delete|entfernen|löschen)(?![\p{L}\d])|[—-](?=\s*$))\s*(?<what>.*)$/iu
+const REASON = /^(?:$|[(,;:.—-]|(?:weil|because|since|da)\s)/iu
+const SAME =
+  /^(?:unverändert|unchanged|no change|keine änderung|n\/?a|n\.\s?a|entfällt|wie bisher|as (?:is|before)|(?:nicht|not) (?:nötig|notwendig|needed|necessary|required|applicable)|(?:bleibt|leave|keep)(?: (?:it|sie|es|er|so|wie|as|is|ist))*)(?!\p{L})\s*(?<what>.*)$/iu
+/** No music is called so: somebody speaks of what is there, or of none. */
+const OF_OLD =
+  /(?<!\p{L})(?:nicht|not|kein\p{L}*|no(?:ne)?|keep\p{L}*|bleib\p{L}*|(?:bei)?behalt\p{L}*|unveränd\p{L}*|bisher\p{L}*|vorhanden\p{L}*|existing|weiterhin|as is|needed|nötig)(?!\p{L})/iu
 /** "Spur [Music]: aus" mutes it, and a film without clips is no wish. */
 const ALWAYS_MEANT = new Set<PlanKind>(['Clip', 'Spur'])
 const CUT = /^(?:\p{L}+ )?(?:cut|schnitt)$/iu
-/** Whatever follows a "no" there, they are not wanted. */
-const NEVER_BY_WORDS = new Set<PlanKind>(['Untertitel', 'Ende'])
 
-/** "Musik: keine", "Sticker: none" wish for nothing; "Musik: ohne Gesang" does. */
-export function isNothing({ kind, rest }: PlanLine & { kind: PlanKind }): boolean {
-  if (kind === 'Übergang' && CUT.test(rest)) return true
-  const [all, what = ''] = NOTHING.exec(rest) ?? []
-  if (all === undefined || ALWAYS_MEANT.has(kind)) return false
+/**
+ * Whether a line wishes for nothing: "none" takes away what a run has laid, "same" leaves it. Nobody knows what
+ * "Musik: keine neue" means.
+ */
+export function nothingIn(line: PlanLine & { kind: PlanKind }): 'none' | 'same' | 'unsure' | null {
+  const { kind, names } = line
+  const rest = (line.rest || (kind === 'Musik' ? (names[0] ?? '') : '')).replace(/^["(]+|[")]+$/g, '')
+  const what = SAME.exec(rest)?.groups?.what
+  if (what !== undefined && REASON.test(what)) return 'same'
+  if (kind === 'Übergang' && CUT.test(rest)) return 'none'
+  if (ALWAYS_MEANT.has(kind)) return null
+  if (NO.test(rest)) return 'none'
+  const missing = WITHOUT.exec(rest)?.groups?.what
   const words = [kind, ...planKind(kind).words].map((word) => word.toLowerCase())
-  return what === '' || NEVER_BY_WORDS.has(kind) || words.some((word) => what.toLowerCase().startsWith(word))
+  const isKind = words.some((word) => missing?.toLowerCase().startsWith(word))
+  if (missing !== undefined && (isKind || REASON.test(missing))) return 'none'
+  if (kind === 'Musik' && !rest.includes('"')) {
+    const wish = rest.replace(
+      /(?:ohne|no|without|kein(?:e[nrs]?)?) (?:gesang|vocals|stimmen?|singing)/giu,
+      '',
+    )
+    return OF_OLD.test(wish) ? 'unsure' : null
+  }
+  return missing !== undefined && (kind === 'Untertitel' || kind === 'Ende') ? 'unsure' : null
 }

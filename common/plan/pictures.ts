@@ -70,7 +70,14 @@ function sourceOf(draft: Draft, name: string, hasTimes: boolean): MediaItem {
 
 /** Beside seconds: "frames 50–200", "Minute 1 bis 2", and a second clip in the same line. */
 const UNREAD =
-  /(?<!\p{L})(?:(?:frames?|bild(?:er)?)\s+\d|clip\s*\[)|(?<!\p{L}|(?<![\p{L}\d])\d+\s?)min(?:ut(?:en?|es?))?\s+\d/iu
+  /(?<!\p{L})\d+\s?min\p{L}*\.?\s*,\s*\d|(?<!\p{L})(?:(?:frames?|bild(?:er)?)\s+\d|clip\s*\[)|(?<!\p{L}|(?<![\p{L}\d])\d+\s?)min(?:ut(?:en?|es?))?\s+\d/iu
+
+/** What clips of a plan can't have. */
+const TEMPO =
+  /(?<![\p{L}\d.,])(?!(?:1|100)\s?[x×%])\d+(?:[.,]\d+)?\s?(?:x|×|-?fach|%)(?![\p{L}\d])|zeitlupe|slow[- ]?mo\p{L}*|zeitraffer|time[- ]?lapse|rückwärts|reversed?|(?:half|double) speed|so (?:schnell|langsam)|(?<!\p{L})(?:stumm|muted?|ohne ton|without sound|no sound)(?!\p{L})/iu
+
+/** Words behind the file that say how it plays; behind a dash or in quotes they say what it shows. */
+const tempoIn = (text: string) => TEMPO.exec(text.split(/\s—\s|[:("]/)[0]!)?.[0]
 
 /** Whether a line has numbers beside the name of its file: somebody means a piece of it. */
 function hasMoreNumbers({ track, text, atClip }: Place, { name }: MediaItem): boolean {
@@ -106,9 +113,11 @@ export function clipLine({ names: [title, ...more], rest: said }: PlanLine, draf
   const id = draft.newId('clip')
   const clip = planClip({ id, medium, title: title || medium.name, start, from, length, isSilent: !isMain })
   const isShort = wanted - length > SHORT_S
+  const left = tempoIn(place.text)
   if (isMain) draft.clock.follow(start, wanted, length)
   return {
     actions: layPicture(draft, trackName, clip),
+    ...(left && { left }),
     ...(isShort && { note: `„${medium.name}“ endet bei ${seconds(end)} s, der Clip ist kürzer` }),
   }
 }
@@ -134,6 +143,7 @@ export function insertLine({ kind, names, rest }: PlanLine, draft: Draft): Effec
   )
     throw unreadable()
   const name = names[0] || place.text
+  if (!name) throw unreadable()
   const medium = draft.medium(name, isPicture)
   const length = place.length ?? (medium.duration || STILL_S)
   const old = draft
@@ -189,6 +199,7 @@ export function transitionLine({ names, rest: said }: PlanLine, draft: Draft): E
     /(\d+)\s?(?:frames?|bilder)(?!\p{L})/iu,
     (_, count) => `${thousandths(count / (draft.state.fps || 25))} s`,
   )
+  if (names.length === 0) throw unreadable()
   // "A → B" names both.
   const { clip, track } = draft.clip(names.at(-1)?.split('→').at(-1)?.trim())
   const [time] = new RegExp(String.raw`(?<![\p{L}\d-])${TIME}`, 'iu').exec(rest) ?? []

@@ -113,20 +113,27 @@ test.each([
   expect({ doubtfulLines, actions }).toEqual({ doubtfulLines: [line], actions: [] })
 })
 
+const CUT_ANEW = 'Clip [Neu]: Main Track for 5 s — meer.mp4'
 test.each([
   ...['clear track [Main Trak]', 'celar track [Main Track]', 'Delete everything on [Main Track]'],
   ...[
     'Hauptspur leeren',
     'alles löschen',
     'clear the timeline',
-    'Replace the existing cut',
-    'Spur [Main Track]: leeren',
+    'clear all',
+    'Start from scratch',
     'start over',
   ],
-])('nor does an old cut stay in front of the new one after "%s"', (line) => {
-  const plan = `${line}\nClip [Neu]: Main Track for 5 s — meer.mp4`
-  expect(lower(plan)).toMatchObject({ doubtfulLines: [line], actions: [] })
-  expect(lower(plan, { withoutUnread: true }).film).toContain('Main Track: Eigener 0–4, old 4–7, Neu 7–12')
+  ...['Replace the existing cut', 'Spur [Main Track]: leeren', 'Timeline zurücksetzen', 'Wipe the old edit.'],
+  'Clip [Erster]: Main Track at 0 for 3 s — meer.mp4',
+  'Clip [old]: Main Track for 3 s — meer.mp4',
+])('whether the old cut stays in front of the new one is asked after "%s"', (line) => {
+  const plan = line.startsWith('Clip') ? line : `${line}\n${CUT_ANEW}`
+  expect(lower(plan)).toMatchObject({ mayBeNewCut: true, actions: [] })
+  const film = (isNewCut: boolean) =>
+    lower(plan, { isNewCut, withoutUnread: true }).film.find((one) => one.startsWith('Main Track'))
+  expect(film(false)).toMatch(/^Main Track: Eigener 0–4, old 4–7, \w+ 7–/)
+  expect(film(true)).toMatch(/^Main Track: Eigener 0–4, \w+ 4–/)
 })
 
 test.each([
@@ -174,7 +181,7 @@ test('a transition is counted in frames, too', () => {
 
 test.each(['Do not delete [Main Track]', 'Die neuen Clips liegen auf [Main Track]'])(
   '"%s" is for people',
-  (line) => expect(lower(`${line}\nClip [Neu]: Main Track for 5 s — meer.mp4`).doubtfulLines).toBeUndefined(),
+  (line) => expect(lower(`${line}\n${CUT_ANEW}`).mayBeNewCut).toBeUndefined(),
 )
 
 test('a list of pieces in no known form does not lay all footage', () =>

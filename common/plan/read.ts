@@ -79,22 +79,36 @@ function kindIn(text: string): Pick<PlanLine, 'kind' | 'names' | 'rest'> | null 
 /** "clear track [Main": what is there would stay in front of the new cut. */
 const TORN_CLEAR = /^clear\b.*(?:\[|\btrack)/i
 
+/** "Szenenbild [Mond]: 12 s" names something, and only edits have decibels. */
+const NAMES_SOMETHING = /^[\p{L}\d /-]{1,40}\[[^\]]+\]\s*:\s*\S|:\s*[+-]?\s?\d+(?:[.,]\d+)?\s?db(?!\p{L})/iu
+
 /** Nobody can read it, but it is no text for people either: "Clip [Anf". */
 const isDoubtful = (text: string) =>
   UNKNOWN_CLIP.test(text) ||
+  NAMES_SOMETHING.test(text) ||
   TORN_CLEAR.test(text) ||
   WORDS.some(
     ({ kind, word }) =>
       planKind(kind).carries && text.toLowerCase().startsWith(word) && /^\s*\[/.test(text.slice(word.length)),
   )
 
+/** "Keine Musik" is "Musik: keine". */
+function withoutKind(text: string): string {
+  const what = /^(?:kein(?:e[nr]?|s)?|no|without|ohne)\s+(.*)$/iu.exec(text)?.[1]?.toLowerCase()
+  const known = WORDS.find(({ word }) => what === word)
+  return known ? `${known.kind}: none` : text
+}
+
+const CONDITION = /(?<!\p{L})(?:if|unless|wenn|falls)(?!\p{L})/iu
+
 function readLine(raw: string): PlanLine[] {
-  const text = cleanedLine(raw)
+  const text = withoutKind(cleanedLine(raw))
   const line = kindIn(text)
   // Music may sound crystal clear, and empties no track.
   if (line && line.kind !== 'clear track' && !/\bclear (?:the )?tracks?\b/i.test(text))
     return [{ raw, ...line }]
-  const cleared = clearedIn(text)
+  // "Clear the track if needed" leaves open whether it is.
+  const cleared = CONDITION.test(text) ? [] : clearedIn(text)
   if (cleared.length > 0)
     return cleared.map((name) => ({ raw, kind: 'clear track', names: [name], rest: '' }))
   return [{ raw, kind: null, names: [], rest: text, ...(isDoubtful(text) && { isDoubtful: true }) }]

@@ -102,6 +102,10 @@ function musicIn(text: string) {
   }
 }
 
+/** Music that names no end has the film's. */
+const TO_THE_END =
+  /(?<!\p{L})(?:(?:(?:bis|until|to)\s+(?:zum\s+|the\s+)?(?:ende|end|schluss)(?: des films| of the film)?|throughout|durchgehend|durchgängig)(?!\p{L})|(?:suche|search)\s*:)/giu
+
 /** Search words begin what is said of the music, also without a dash before them. */
 function withDash(rest: string): string {
   const [opened, before = ''] = /^([^"]*?)[\s:—-]*(?="[^"]+"\s*(?:[,;/"]|und\b|and\b|$))/.exec(rest) ?? []
@@ -109,7 +113,7 @@ function withDash(rest: string): string {
 }
 
 export function musicLine({ names: [clipName = ''], rest }: PlanLine, draft: Draft): Effect {
-  const place = placeOf(draft, withDash(rest))
+  const place = placeOf(draft, withDash(rest.replace(TO_THE_END, ' ')))
   const isTrack = draft.track(place.track) !== null || usualTrack(place.track) !== null
   const hasPlace = [place.at, place.from, place.length].some((field) => field !== undefined)
   const isName = isTrack || ((hasPlace || rest.includes(' — ')) && !place.track.includes(','))
@@ -122,6 +126,7 @@ export function musicLine({ names: [clipName = ''], rest }: PlanLine, draft: Dra
   const track = soundTrack(draft, isName ? place.track : '', 'Music')
   const duration = Math.max(0, (endS ?? computeTracksDuration(draft.state.tracks)) - startS)
   const [search = wish.moods.join(' '), ...searches] = wish.quoted
+  if (!search) throw unreadable()
   return {
     actions: makingRoom(draft, 'music', { track: draft.track(track), place: { start: startS, duration } }),
     music: {
@@ -155,6 +160,12 @@ export function usualMusicVolume(draft: Draft): Effect {
 /** The same noise at the same moment is one noise. */
 const SAME_MOMENT_S = 0.25
 
+/** "at Mitte"; "at every cut" names none. */
+function clipNamed(draft: Draft, name: string) {
+  if (allNamed(draft.placed, ({ clip }) => clip.planName ?? clip.title, name).length === 0) throw unreadable()
+  return draft.clip(name).clip
+}
+
 export function soundLine({ names: [named], rest }: PlanLine, draft: Draft): Effect {
   const level = decibelsIn(rest)
   const percent = percentIn(rest)
@@ -165,7 +176,7 @@ export function soundLine({ names: [named], rest }: PlanLine, draft: Draft): Eff
   const clip = place.atClip
     ? draft.clip(place.atClip.name).clip
     : place.unread
-      ? draft.clip(place.unread).clip
+      ? clipNamed(draft, place.unread)
       : null
   const atS = momentOf(draft, place) ?? clip?.start
   if (!sfx || atS === undefined) throw unreadable()

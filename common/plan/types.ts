@@ -75,6 +75,8 @@ export interface PlanLowering extends PlanRequests {
   featureFlagDisabled: string[]
   /** Clips, pictures or a voice that nobody can read: as long as there are any, the plan changes nothing. */
   doubtfulLines?: string[]
+  /** Nobody knows whether the new clips take the place of the cut that is there: until somebody says so, nothing changes. */
+  mayBeNewCut?: true
   /** What had to become longer or shorter, so that the film ends with its pictures. */
   filmNotes?: string[]
   /** The locked track that holds back the new pictures: the main one, or that of a sound that belongs to a clip. */

@@ -3,12 +3,19 @@ import { parseTimecode } from '@/common/time'
 
 const NUMBER = String.raw`(?:\d+(?:[.,]\d+)?|(?<![\p{L}\d])\.\d+)`
 const CLOCK = String.raw`(?:\d\d:\d\d:\d\d[:;]\d\d|\d+(?::\d{1,2}){1,2}(?:[.,]\d+)?)`
-/** "1m30s", "1 h 2 min" */
-const PARTS = String.raw`(?:(?:\d+\s?h\s?(?:\d+\s?m(?:in)?)?|\d+\s?m(?:in)?)(?:\s?\d+\s?s(?:ek|ec)?)?(?![\p{L}\d])\.?)`
+const HOURS = String.raw`\d+\s?(?:h(?:(?:ou)?rs?)?|std|stunden?)(?!\p{L})\.?`
+const MINUTES = String.raw`\d+\s?m(?:in(?:ut(?:en?|es?)|s)?)?(?!\p{L})\.?`
+const SECONDS = String.raw`\d+(?:[.,]\d+)?\s?s(?:ec(?:ond)?s?|ek(?:unden?)?)?(?!\p{L})\.?`
+const AND = String.raw`\s*(?:(?:und|and|&)\s*)?`
+/** "1m30s", "1 h 2 min", "2 Min. 5 Sek." */
+const PARTS = `(?:(?:${HOURS}(?:${AND}${MINUTES})?|${MINUTES})(?:${AND}${SECONDS})?)`
 const UNIT = String.raw`(?:(?:ms|s(?:ec(?:ond)?s?|ek(?:unden?)?)?|min(?:ut(?:en?|es))?)(?![\p{L}\d])\.?|")`
 
-/** 12.5, "0:41", "2,0 s" and timecodes; text that follows a number is none of it. */
-export const TIME = String.raw`(?:${PARTS}|(?:${CLOCK}|${NUMBER})(?:\s?${UNIT})?)(?!:?\d|[.,/]\d|\s?%)`
+/**
+ * 12.5, "0:41", "2,0 s" and timecodes; text that follows a number is none of it. "1.05 min" are 63 seconds to some, and
+ * 65 to others.
+ */
+export const TIME = String.raw`(?!\d+[.,]\d\d\s?min)(?:${PARTS}|(?:${CLOCK}|${NUMBER})(?:\s?${UNIT})?)(?!:?\d|[.,/']\d|\s?%)`
 
 export const numberIn = (text: string): number => Number.parseFloat(text.replace(/\s/g, '').replace(',', '.'))
 
@@ -16,8 +23,9 @@ export const numberIn = (text: string): number => Number.parseFloat(text.replace
 export function secondsIn(text: string, fps = 25): number {
   const [parts] = new RegExp(`^${PARTS}`, 'iu').exec(text) ?? []
   if (parts) {
-    const partOf = (unit: string) => Number(new RegExp(`(\\d+)\\s?${unit}`, 'i').exec(parts)?.[1] ?? 0)
-    return partOf('h') * 3600 + partOf('m') * 60 + partOf('s')
+    const partOf = (unit: string) =>
+      numberIn(new RegExp(`([\\d.,]+)\\s?${unit}`, 'i').exec(parts)?.[1] ?? '0')
+    return partOf('(?:h|std|stu)') * 3600 + partOf('m') * 60 + partOf('s(?!t)')
   }
   const [, value = '', unit = ''] = new RegExp(`^(${CLOCK}|${NUMBER})\\s?(${UNIT})?`, 'iu').exec(text) ?? []
   if (value.includes(':')) return parseTimecode(value, fps) ?? 0
@@ -34,12 +42,15 @@ interface Level {
 
 const DB = new RegExp(String.raw`(?:um\s+)?([+—-]?)\s?(${NUMBER})\s?(?:db|dezibel|lu)(?![\p{L}\d])\.?`, 'iu')
 
+const QUIETER =
+  /(?<!\p{L})(?:leiser|quieter|lower|weniger|reduc\p{L}*|senk\p{L}*|absenk\p{L}*|down|runter|minus)(?!\p{L})/iu
+
 /** Decibels: "-6 dB", "6 dB leiser". */
 export function decibelsIn(text: string): Level | null {
   const found = DB.exec(text)
   if (!found) return null
   const after = text.slice(found.index + found[0].length)
-  const isDown = /[—-]/.test(found[1]!) || /^\s*(?:leiser|quieter|lower|weniger)/i.test(after)
+  const isDown = /[—-]/.test(found[1]!) || QUIETER.test(text.slice(0, found.index)) || QUIETER.test(after)
   const rest = text.slice(0, found.index) + after.replace(/^\s*(?:leiser|lauter|quieter|louder)/i, '')
   return { value: (isDown ? -1 : 1) * numberIn(found[2]!), rest }
 }

@@ -33,8 +33,7 @@ export function captionLine(line: PlanLine, draft: Draft): Effect {
   return {
     actions: makingRoom(draft, 'caption', { track: track?.hidden ? null : track }),
     requests: { captionRequest: inSnakeCase(record ?? {}) },
-    ...(!record &&
-      !/^(?:ja|yes|an|on)?$/i.test(line.rest) && { note: 'die Untertitel kommen im üblichen Aussehen' }),
+    ...(!record && !/^(?:ja|yes|an|on)?$/i.test(line.rest) && { left: line.rest }),
   }
 }
 

@@ -26,7 +26,7 @@ const NO_FOOTAGE =
 const unread = (lines: readonly string[]) =>
   `Der Schnittplan ist nicht ganz lesbar: ${lines.map((line) => `„${line}“`).join(', ')}. Das Projekt bleibt, wie es war.`
 
-export type Agreed = Pick<Prepared, 'mayReplace' | 'mayShorten' | 'withoutUnread'>
+export type Agreed = Pick<Prepared, 'mayReplace' | 'mayShorten' | 'withoutUnread' | 'isNewCut'>
 
 type Agree = (
   state: EditorState,
@@ -37,7 +37,9 @@ type Agree = (
  * Asks before a plan is written where it can't be read, takes the place of the user's clips or leaves them over black. A
  * yes counts for the clips that it was asked for: whoever looks again is asked about others alone.
  */
-export function agreeing(input: Pick<RunPlanInput, 'askUnread' | 'askReplace' | 'askShorten'>): Agree {
+export function agreeing(
+  input: Pick<RunPlanInput, 'askUnread' | 'askNewCut' | 'askReplace' | 'askShorten'>,
+): Agree {
   let agreed: Agreed = { mayReplace: [], mayShorten: [], withoutUnread: false }
   const asked = new Set<string>()
   /** Those that nobody was asked about. */
@@ -64,6 +66,8 @@ export function agreeing(input: Pick<RunPlanInput, 'askUnread' | 'askReplace' | 
         throw new PlanWaits(`${unread(doubtfulLines)} „weiter“ fragt noch einmal danach.`)
       cut = look({ withoutUnread: true })
     }
+    // A run's own cut goes where nobody answers; what the user has changed of it is asked for below.
+    if (cut.lowering.mayBeNewCut) cut = look({ isNewCut: (await input.askNewCut?.()) ?? true })
     const { lockedMain } = cut.lowering
     if (lockedMain)
       throw new PlanWaits(

@@ -20,6 +20,8 @@ export interface Prepared {
   mayShorten: readonly string[]
   /** Lines that can't be read are left out. */
   withoutUnread: boolean
+  /** The new clips take the place of the cut that is there. */
+  isNewCut?: boolean
 }
 
 export type Lowered = ReturnType<typeof lowered>

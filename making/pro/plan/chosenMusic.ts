@@ -1,4 +1,4 @@
-import { isNothing, partOf, readPlan } from '@/common/plan'
+import { nothingIn, partOf, readPlan } from '@/common/plan'
 import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
 import type { Agreed } from './agree'
 import { lowered, type Prepared } from './build'
@@ -34,7 +34,7 @@ export function withChosenMusic(
   if (word === '') return withoutMusic(film, text)
   if (
     !word ||
-    readPlan(text).some((line) => line.kind === 'Musik' && !isNothing({ ...line, kind: line.kind }))
+    readPlan(text).some((line) => line.kind === 'Musik' && !nothingIn({ ...line, kind: line.kind }))
   )
     return text
   const cut = lowered(film, { ...plan, mayReplace: [], mayShorten: [], withoutUnread: true }).state

@@ -90,6 +90,7 @@ export interface Wave {
   replace?: boolean
   shorten?: boolean
   unread?: 'without'
+  append?: true
 }
 
 /** Carries out a plan on a film in memory, with all that follows it but pictures; what was asked comes along. */
@@ -105,6 +106,10 @@ export async function carriedOut(before: EditorState, wave: Wave) {
     async askUnread(lines) {
       asked.push(`unread ${lines.length}`)
       return wave.unread ?? 'stop'
+    },
+    async askNewCut() {
+      asked.push('new cut')
+      return !wave.append
     },
     async askReplace(clips) {
       asked.push(`replace ${names(clips)}`)

@@ -58,6 +58,8 @@ export interface RunPlanInput {
     lines: readonly string[],
     about?: { isWhole?: boolean },
   ) => Promise<'again' | 'without' | 'stop'>
+  /** Asks whether the new clips take the place of the cut that is there, or follow it. */
+  askNewCut?: () => Promise<boolean>
   /** Asks whether a film without any picture is wanted, that may have one in these lines; without it, it is not. */
   askBlack?: (lines: readonly string[]) => Promise<'again' | 'without' | 'stop'>
   /** Asks whether clips of the user's may go; without it they stay. `isSilent`: the film's own voice has no place then. */

@@ -107,7 +107,7 @@ interface Case {
 test.each<[string, Case]>([
   [
     'a shorter cut takes along what was made for the longer one',
-    { before: first, wave: { plan: NEXT }, film: ['Music: Music 1 0–6'] },
+    { before: first, wave: { plan: NEXT }, film: ['Music: Music 1 0–7'] },
   ],
   [
     'clips of the user’s that would go on over black are asked for',
@@ -397,7 +397,7 @@ test('a clip that stays and is the first now has no transition and no whoosh', a
   const schluss = mainOf(first).clips.find((one) => one.title === 'Schluss')!
   const before = byHand(first, actionWith('UPDATE_CLIP_PROPS', { clipId: schluss.id, props: { scale: 120 } }))
   const { state } = await carriedOut(before, { plan: NEXT, runId: 'r2' })
-  expect(main(state)).toEqual(['Main Track: Schluss 0–6, Neu 1 6–9, Neu 2 9–12'])
+  expect(main(state)).toEqual(['Main Track: Schluss 0–6, Neu 1 6–9, Neu 2 9–12, Neu 2 · Ende 12–13'])
   expect(mainOf(state).clips[0]?.transitionIn ?? null).toBeNull()
   expect(shown(state).join()).not.toContain('Whoosh')
 })

@@ -29,7 +29,7 @@ const AGAIN = {
 /** What the user decides before a cut touches their project. Left to the run, nothing of theirs changes. */
 export function planQuestions(
   work: RunWork,
-): Required<Pick<RunPlanInput, 'askUnread' | 'askBlack' | 'askReplace' | 'askShorten'>> {
+): Required<Pick<RunPlanInput, 'askUnread' | 'askNewCut' | 'askBlack' | 'askReplace' | 'askShorten'>> {
   const { chat, runId, away } = work
   async function choose(label: string, question: string, options: readonly CraftOption[]) {
     chat.label(`Wartet auf deine Antwort ${label} …`)
@@ -39,6 +39,14 @@ export function planQuestions(
     return answer?.optionId
   }
   return {
+    async askNewCut() {
+      const question = 'Im Film liegt schon ein Schnitt. Soll der neue an seine Stelle treten?'
+      const answer = await choose('zum Schnittplan', question, [
+        { id: 'replace', label: 'Ersetzen', detail: 'Der Film besteht dann aus dem neuen Schnitt' },
+        { id: 'append', label: 'Anhängen', detail: 'Der neue Schnitt folgt auf den alten' },
+      ])
+      return answer !== 'append'
+    },
     async askBlack(lines) {
       if (work.mayBeBlack) return 'without'
       const unread = lines.length > 0 ? ` Niemand konnte lesen: ${quoted(lines)}` : ''
