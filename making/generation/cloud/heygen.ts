@@ -1,4 +1,4 @@
-import { languageName } from '@/common/speech'
+import { languageName, SCRIPT_LANGUAGES } from '@/common/speech'
 import type { Sendable } from '@/making/world/media'
 import { fileField, type UploadWatch } from '@/making/world/proxy'
 import { apiBodyText, type ServiceError } from '@/making/world/services'
@@ -34,7 +34,8 @@ const post = (body: object): Call => ({
 export interface HeyGenChoice {
   id: string
   name: string
-  desc?: string
+  /** "Deutsch" */
+  badge?: string
 }
 
 /** The account's own, then those that everybody may take. */
@@ -50,13 +51,19 @@ export async function getAvatars(): Promise<HeyGenChoice[]> {
 interface Voice {
   voice_id: string
   name: string
+  /** "German" */
   language?: string
+}
+
+function inGerman(language?: string): string | undefined {
+  const known = SCRIPT_LANGUAGES.find(({ name }) => name === language)
+  return known ? new Intl.DisplayNames('de', { type: 'language' }).of(known.id) : language
 }
 
 export async function getVoices(): Promise<HeyGenChoice[]> {
   const kinds = ['type=private', 'type=public&language=German', 'type=public&language=English']
   const voices = await Promise.all(kinds.map((kind) => ask<Voice[]>(`/voices?${kind}&limit=100`, 'voices')))
-  return voices.flat().map(({ voice_id: id, name, language }) => ({ id, name, desc: language }))
+  return voices.flat().map(({ voice_id: id, name, language }) => ({ id, name, badge: inGerman(language) }))
 }
 
 export interface AvatarOrder {

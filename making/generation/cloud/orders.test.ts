@@ -105,6 +105,7 @@ it.each<[string, (all: Clients) => Promise<unknown>[]]>([
       stability.removeBackground(image),
       stability.sketchToImage(image, text, { controlStrength: 0.7 }),
       upscaler.upscaleImage(image),
+      upscaler.upscaleImage(image, { creative: true, creativity: 0.3 }),
     ],
   ],
   [
@@ -112,6 +113,9 @@ it.each<[string, (all: Clients) => Promise<unknown>[]]>([
     ({ voices }) => [
       voices.generateSpeech(text, { languageCode: 'de-DE' }),
       voices.generateSpeech(text, { modelId: 'eleven_multilingual_v2', previousText: text }),
+      voices.generateSpeechWithTimestamps(text),
+      voices.speechToText(sound, { language: 'de' }),
+      voices.getSubscription(),
       voices.generateSoundEffect('Wellen', { duration: 45 }),
       voices.designVoice('Eine ruhige, tiefe Stimme'),
       voices.isolateAudio(sound),

@@ -281,7 +281,7 @@ export const ORDERS: readonly (readonly [order: RegExp, fields: Fields])[] = [
       type: oneOf('avatar'),
       avatar_id: oneOf('mara', 'own'),
       script: text(),
-      voice_id: oneOf('lena', 'own-voice'),
+      voice_id: oneOf('lena', 'kate', 'own-voice'),
       'aspect_ratio?': oneOf('16:9', '9:16'),
       'resolution?': oneOf('720p', '1080p'),
       'background?': record({ type: oneOf('color'), value: text() }),

@@ -102,6 +102,8 @@ const ROUTES: readonly (readonly [route: RegExp, answer: Answer])[] = [
   [/^openai POST \/v1\/chat\//, { json: { choices: [{ message: { content: 'Ein Strand.' } }] } }],
   [/^openai GET \/v1\/models$/, { json: { data: [] } }],
 
+  [/^stability POST .*\/upscale\/creative$/, { json: { id: 'job-1' } }],
+  [/^stability GET .*\/result\/[^/]+$/, after({ status: 202 }, () => ({ file: 'picture.png' }))],
   [/^stability POST /, { file: 'picture.png', headers: { 'x-seed': '42' } }],
 
   [/^assemblyai POST \/v2\/upload$/, ({ at }) => ({ json: { upload_url: at('speech.mp3') } })],
@@ -114,6 +116,9 @@ const ROUTES: readonly (readonly [route: RegExp, answer: Answer])[] = [
   ],
 
   [/^elevenlabs POST \/v1\/text-to-voice\/design$/, { json: { previews: [{ generated_voice_id: 'new' }] } }],
+  [/^elevenlabs POST .*\/with-timestamps$/, { json: { audio_base64: 'SUQzAA==', alignment: null } }],
+  [/^elevenlabs POST \/v1\/speech-to-text$/, { json: { text: 'Hallo' } }],
+  [/^elevenlabs GET \/v1\/user\/subscription$/, { json: { character_count: 1, character_limit: 10 } }],
   [/^elevenlabs POST \/v1\/text-to-voice$/, { json: { voice_id: 'designed' } }],
   [
     /^elevenlabs POST \/v1\/(audio-isolation|music|sound-generation|speech-to-speech|text-to)/,
@@ -135,8 +140,12 @@ const ROUTES: readonly (readonly [route: RegExp, answer: Answer])[] = [
     { json: { data: [{ voice_id: 'own-voice', name: 'Meine', language: 'German' }] } },
   ],
   [
-    /^heygen GET \/v3\/voices\?/,
+    /^heygen GET \/v3\/voices\?.*German/,
     { json: { data: [{ voice_id: 'lena', name: 'Lena', language: 'German' }], has_more: false } },
+  ],
+  [
+    /^heygen GET \/v3\/voices\?.*English/,
+    { json: { data: [{ voice_id: 'kate', name: 'Kate', language: 'English' }], has_more: false } },
   ],
   [/^heygen POST \/v3\/assets$/, ({ at }) => ({ json: { data: { asset_id: 'a', url: at('film.mp4') } } })],
   [/^heygen POST \/v3\/video-translations$/, { json: { data: { video_translation_ids: ['job-1'] } } }],
