@@ -40,7 +40,7 @@ export function TransformTool(props: TransformToolProps) {
 }
 
 function TransformSurface({ clips, tracks, canvas, time, sceneAt, scale, pan }: TransformToolProps) {
-  const { dispatch } = useEditor()
+  const { dispatch, getState } = useEditor()
   const { elements } = usePreviewScope()
   const selectedId = useEditorSelector((state) => state.selectedClipId)
   const surface = useRef<HTMLDivElement>(null)
@@ -74,8 +74,14 @@ function TransformSurface({ clips, tracks, canvas, time, sceneAt, scale, pan }: 
     const { id, at } = lastPress.current
     const isDouble = id === above?.id && event.timeStamp - at < DOUBLE_PRESS_MS
     lastPress.current = { id: above?.id, at: isDouble ? 0 : event.timeStamp }
+    const { selectedClipIds } = getState()
     const isOnSelected = measured && isSeenAt(point, selected, measured, canvas, GRAB_MARGIN * unit)
-    if (!selected || isLocked(selected) || !isOnSelected) return select(above)
+    if (!selected || isLocked(selected) || !isOnSelected) {
+      // Any of those that are chosen drags all of them.
+      if (above && selectedClipIds.length > 1 && selectedClipIds.includes(above.id) && !isLocked(above))
+        return begin(event, above, 'move', () => select(above))
+      return select(above)
+    }
     begin(event, selected, 'move', () => {
       // A clip that lies on the selected one can be picked, and still be dragged past.
       if (above && above.id !== selected.id) select(above)

@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import type { Insets } from '@/common/geometry'
-import type { Point, TimelineTrack } from '@/common/project'
+import type { Point, TimelineClip, TimelineTrack } from '@/common/project'
+import { visibleClipsAt } from '@/common/timeline'
 import { type CropHandle, croppedBy } from './crop'
+import { draggedAlong } from './draggedAlong'
 import { dragged, type GestureStart, resized, widened } from './gestures'
 import { snapToCanvasGuides, snapToClipRects } from './snapping'
 import { middleOf, newTextClip, trackForText } from './textClips'
@@ -110,4 +112,22 @@ test.each([
     room: { toOwn: ({ x, y }: Point) => ({ x: 2 * x, y: 2 * y }) },
   }
   expect(widened(led as never, { x: 50, y: 0 }, 'mr')).toMatchObject({ ...expected, posX: 60 })
+})
+
+test.each<[string, string, string[], Partial<TimelineClip>, string[]]>([
+  ['all that are chosen', 'title', ['title', 'line', 'logo'], {}, ['line', 'logo']],
+  ['nothing that isn’t chosen', 'logo', ['title', 'line'], {}, []],
+  ['its group', 'title', ['title'], { groupId: 'g' }, ['line']],
+  ['nothing locked', 'title', ['title', 'line', 'logo'], { locked: true }, ['logo']],
+  ['nothing that follows it anyway', 'title', ['title', 'line', 'logo'], { parentClipId: 'title' }, ['logo']],
+])('with a dragged title goes %s', (_, dragged, selectedClipIds, more, along) => {
+  const clips = (['title', 'line', 'logo'] as const).map((id) => ({
+    ...{ id, type: id === 'logo' ? ('image' as const) : ('text' as const), start: 0, duration: 4 },
+    ...(id === 'line' && more),
+    ...(id === 'title' && more.groupId && { groupId: more.groupId }),
+  }))
+  const tracks = clips.map((clip) => ({ id: clip.id, name: clip.id, type: 'video' as const, clips: [clip] }))
+  const seen = visibleClipsAt({ tracks, mediaById: new Map() }, 1)
+  const grabbed = seen.find(({ id }) => id === dragged)!
+  expect(draggedAlong(grabbed, seen, { selectedClipIds, tracks }).map(({ id }) => id)).toEqual(along)
 })

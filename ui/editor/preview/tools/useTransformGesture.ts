@@ -1,6 +1,6 @@
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
-import { thousandths } from '@/common/basics'
-import type { Gesture as EditGesture } from '@/common/editing'
+import { tenths, thousandths } from '@/common/basics'
+import { type Gesture as EditGesture, type EditorAction, isHeld } from '@/common/editing'
 import { type ClipRect, clipRectToCssInset, freePartOf, movedPart, normalizeClipRect } from '@/common/frame'
 import { ownWays, placementOf } from '@/common/layout'
 import { effectiveGuideAreas, type Point } from '@/common/project'
@@ -9,6 +9,7 @@ import { useEditor } from '@/ui/editor/state'
 import { type ShapeMask, shapeMaskOf } from '@/ui/render/masks'
 import { usePreviewScope } from '../panel/previewScope'
 import { boundsOf, croppedBox, type DrawnBox, drawnBoxOf, layersOf, onCanvas } from './boxes'
+import { draggedAlong } from './draggedAlong'
 import {
   type DragRoom,
   dragged,
@@ -41,8 +42,14 @@ interface Gesture extends GestureStart {
   part: ClipRect | null
   /** Whether that stays in its place instead. */
   isPartStill: boolean
+  companions: readonly Companion[]
   /** What a press that moves nothing means. */
   onPress?: () => void
+}
+
+/** A clip that is dragged along with the one under the pointer. */
+interface Companion extends Pick<Gesture, 'clip' | 'part'> {
+  toOwn: DragRoom['toOwn']
 }
 
 /** Letters along a line have no lines that could break: they grow with it. */
@@ -80,13 +87,13 @@ interface GestureSettings {
 /** Follows the pointer with a clip's layer; the project learns of it once, at the end. */
 export function useTransformGesture(settings: GestureSettings) {
   const { clips, canvas, time, sceneAt, unit, surface, toCanvas } = settings
-  const { beginGesture, dispatch, getState } = useEditor()
+  const { apply, beginGesture, dispatch, getState } = useEditor()
   const { elements } = usePreviewScope()
   const gesture = useRef<Gesture | null>(null)
   const [live, setLive] = useState<GestureStep | null>(null)
 
   function show(step: GestureStep | null) {
-    const { clip } = gesture.current ?? {}
+    const { clip, companions = [] } = gesture.current ?? {}
     const stillPart = gesture.current?.isPartStill ? normalizeClipRect(clip?.props?.clipRect) : null
     for (const layer of clip ? layersOf(clip, elements) : []) {
       layer.style.transformOrigin = step ? '0 0' : ''
@@ -96,13 +103,35 @@ export function useTransformGesture(settings: GestureSettings) {
           ? pathOfStillPart(stillPart, step.live, canvas)
           : clipRectToCssInset(clip!.props, canvas.width, canvas.height)!
     }
+    for (const layer of companions.flatMap((one) => layersOf(one.clip, elements))) {
+      layer.style.transformOrigin = step ? '0 0' : ''
+      layer.style.transform = step ? step.live.toString() : ''
+    }
     setLive(step)
   }
-  const commit = (clipId: string, props: GestureStep['props']) =>
-    dispatch({ type: 'UPDATE_CLIP_PROPS_BATCH', payload: { clipId, props, currentTime: time } })
+  /** Companions go as far as the clip has gone. */
+  function commit(clipId: string, props: GestureStep['props'], { companions, step }: Partial<Gesture> = {}) {
+    const change = (id: string, values: GestureStep['props']): EditorAction => ({
+      type: 'UPDATE_CLIP_PROPS_BATCH',
+      payload: { clipId: id, props: values, currentTime: time },
+    })
+    const along = (companions ?? []).map(({ clip, part, toOwn }) => {
+      const place = placementOf(clip)
+      const own = toOwn({ x: step!.live.e, y: step!.live.f })
+      const [posX, posY] = [tenths(place.posX + own.x), tenths(place.posY + own.y)]
+      return change(clip.id, { posX, posY, ...(part && { clipRect: movedPart(part, step!.live, canvas) }) })
+    })
+    if (along.length > 0) apply([change(clipId, props), ...along])
+    else dispatch(change(clipId, props))
+  }
 
   /** The guides and neighbours that a moved clip can snap to; what is still coming counts where it will stand. */
-  function roomOf(clip: ActiveClip, box: DrawnBox, part: ClipRect | null): DragRoom {
+  function roomOf(
+    clip: ActiveClip,
+    box: DrawnBox,
+    part: ClipRect | null,
+    along: readonly ActiveClip[],
+  ): DragRoom {
     const { guides, gridSnap, gridSpacing } = getState()
     const scene = sceneAt(time)
     const whole = (other: ActiveClip, itsBox: DrawnBox) => croppedBox(restingBox(itsBox, other, scene), other)
@@ -112,7 +141,8 @@ export function useTransformGesture(settings: GestureSettings) {
       canvas,
       bounds: part ? seen(clip, box) : boundsOf(whole(clip, box)),
       others: clips.flatMap((other) => {
-        const otherBox = other.id === clip.id ? null : drawnBoxOf(other, elements)
+        const isMoved = other.id === clip.id || along.includes(other)
+        const otherBox = isMoved ? null : drawnBoxOf(other, elements)
         return otherBox ? [seen(other, otherBox)] : []
       }),
       settings: { guides, gridSnap, gridSpacing, safeAreas: effectiveGuideAreas(getState()) },
@@ -134,7 +164,8 @@ export function useTransformGesture(settings: GestureSettings) {
     const box = drawnBoxOf(clip, elements)
     if (!box) return
     surface.current!.setPointerCapture(event.pointerId)
-    const [mask, along] = [shapeMaskOf(clip.props), partAlong(clip, handle)]
+    const [mask, own] = [shapeMaskOf(clip.props), partAlong(clip, handle)]
+    const along = handle === 'move' ? draggedAlong(clip, clips, getState()) : []
     gesture.current = {
       clip,
       box,
@@ -145,9 +176,14 @@ export function useTransformGesture(settings: GestureSettings) {
       from: toCanvas(event),
       middle: onCanvas(box, ...pivotOf(clip)),
       seenMiddle: onCanvas(boxInPart(croppedBox(box, clip), clip.props, canvas), 0, 0),
-      room: roomOf(clip, box, along.part),
+      room: roomOf(clip, box, own.part, along),
       stillMask: handle === 'move' && mask.enabled && getState().maskEditingActive ? mask : null,
-      ...along,
+      ...own,
+      companions: along.map((one) => ({
+        clip: one,
+        part: partAlong(one, 'move').part,
+        toOwn: ownWays({ ...one, animation: undefined }, sceneAt(time)),
+      })),
     }
   }
 
@@ -175,7 +211,11 @@ export function useTransformGesture(settings: GestureSettings) {
     current.step = { ...step, props: { ...step.props, ...along } }
     if (!current.stillMask) return show(current.step)
     if (isFirst) current.edit = beginGesture()
-    commit(clip.id, { ...current.step.props, mask: maskLeftBehind(current.stillMask, current, canvas) })
+    commit(
+      clip.id,
+      { ...current.step.props, mask: maskLeftBehind(current.stillMask, current, canvas) },
+      current,
+    )
   }
 
   function end(isKept: boolean) {
@@ -188,7 +228,7 @@ export function useTransformGesture(settings: GestureSettings) {
     } else if (current.edit) {
       if (isKept) current.edit.end()
       else current.edit.cancel()
-    } else if (isKept && current.step) commit(current.clip.id, current.step.props)
+    } else if (isKept && current.step) commit(current.clip.id, current.step.props, current)
   }
 
   // Playback may begin in the middle of a drag.
