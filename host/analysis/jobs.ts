@@ -43,10 +43,25 @@ const active = new Map<string, Job>()
 /** Something was installed since the engine started: it starts anew once it has nothing to do. */
 let isOutdated = false
 
+const waiting = new Set<() => void>()
+
 async function startAnew() {
   if (!isOutdated || getSidecar().busy()) return
   isOutdated = false
   await getSidecar().stop()
+  for (const go of waiting) go()
+  waiting.clear()
+}
+
+/** Whoever had something installed for an analysis has it: what still runs without it ends first. */
+async function untilUpToDate(signal: AbortSignal) {
+  await startAnew()
+  if (isOutdated)
+    await new Promise<void>((go) => {
+      waiting.add(go)
+      signal.addEventListener('abort', () => go(), { once: true })
+    })
+  signal.throwIfAborted()
 }
 
 /** Analyses of one file write the same folder; those of different files run at once. */
@@ -100,6 +115,7 @@ export async function analyze(
       const source = await validatePath(params.source)
       await expectFile(source)
       await ensureFolder(dirname(outDir))
+      await untilUpToDate(signal)
       const availableTiers = await runtime.installedTiers()
       // What can't be read is told by the engine.
       const { microphones } = await streamsOf(source).catch(() => ({ microphones: 1 }))
