@@ -1,4 +1,4 @@
-export { warmIntraFromNowOn } from './intra/intraWarm'
+export { intraCacheDir, warmIntraFromNowOn } from './intra/intraWarm'
 export { exportsNote } from './queue/queue'
 export { registerStillFrameHandler } from './stillFrame'
 export { surfaceOf } from './surface'

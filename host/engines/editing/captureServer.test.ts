@@ -8,6 +8,7 @@ import type { Shell } from '@/platform/shell'
 const engine = vi.hoisted(() => ({ isBusy: false, run: vi.fn() }))
 vi.mock('@/host/export', async () => ({
   ...(await vi.importActual<object>('@/host/export/surface')),
+  intraCacheDir: () => '/copies',
   isBusy: () => engine.isBusy,
   runCaptureExclusive: engine.run,
 }))
@@ -47,6 +48,8 @@ it('makes a film for whoever has the token, and tells of it line by line', async
     text: '{"event":"mounted","totalFrames":30}\n{"event":"done","ok":true}\n',
   })
   expect(engine.run.mock.lastCall![0]).not.toHaveProperty('shards')
+  // Without these, H.265 is black and halves of pictures are combed.
+  expect(engine.run.mock.lastCall![0]).toMatchObject({ intraCacheDir: '/copies' })
 })
 
 it('ends with the reason when the film fails', async () => {

@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { isRecord, messageOf } from '@/common/basics'
-import { isBusy, runCaptureExclusive, surfaceOf } from '@/host/export'
+import { intraCacheDir, isBusy, runCaptureExclusive, surfaceOf } from '@/host/export'
 import { systemFolder } from '@/host/paths'
 import { folderOfProcess, removeFolder, type Shell } from '@/platform/shell'
 import { withFetchedMedia } from './fetchMedia'
@@ -67,7 +67,8 @@ function jobOf(body: unknown): CaptureJob {
     { width, height, scaleTo: isCanvas ? null : { width, height } },
     timeline as never,
   )
-  return { ...surface, fps, codec, outputPath, jobId }
+  // What pages can't draw, such as H.265 or halves of pictures, comes from copies, as in every export.
+  return { ...surface, fps, codec, outputPath, jobId, intraCacheDir: intraCacheDir() }
 }
 
 /** The door through which the editing backend has its films made by the editor itself. */

@@ -100,7 +100,7 @@ const buildIntraArgs = (src: string, dst: string, traits: PictureTraits, threads
 const EVEN = 'crop=trunc(iw/2)*2:trunc(ih/2)*2'
 
 /** Counts up whenever the same source becomes another picture, so that older copies are not taken. */
-const LOOK = 2
+const LOOK = 3
 
 const running = new Map<string, Promise<string | null>>()
 

@@ -36,3 +36,12 @@ test.each<[string, Probed, object]>([
   expect(traits).toMatchObject(expected)
   if (!('firstPicture' in expected)) expect(traits.firstPicture).toBeUndefined()
 })
+
+test.each([
+  ['h264', 1080, 'bt709'],
+  ['h264', 576, 'smpte170m'],
+  ['vp8', 1080, 'bt709'],
+  ['vp9', 1080, 'smpte170m'],
+])('%s of %i lines without colour labels has those that pages show: %s', (codec_name, height, matrix) => {
+  expect(traitsOf(probed({ codec_name, height })).colours).toMatchObject({ matrix })
+})

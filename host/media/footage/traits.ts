@@ -30,9 +30,11 @@ function coloursOf({
   color_space,
   color_primaries,
   color_transfer,
+  codec_name,
   height = HD_LINES,
 }: Partial<ProbedStream>) {
-  const guess = height < HD_LINES ? 'smpte170m' : 'bt709'
+  // Pages take each VP9 film for an old one.
+  const guess = height < HD_LINES || codec_name === 'vp9' ? 'smpte170m' : 'bt709'
   const labels = [color_space, color_primaries, color_transfer]
   const isSaid = labels.every((label) => label && !/^(unknown|reserved|gbr)$/.test(label))
   const [matrix, primaries, transfer] = isSaid ? (labels as string[]) : [guess, guess, guess]
