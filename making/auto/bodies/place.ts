@@ -1,5 +1,5 @@
 import { isRecord } from '@/common/basics'
-import type { PlaceState } from '@/making/script'
+import { type PlaceState, withoutVoices } from '@/making/script'
 import { changeIn, listAfter } from './posture'
 
 export const AS_DESCRIBED: PlaceState = { changed: [], light: '', sounds: '' }
@@ -10,6 +10,6 @@ export function placeAfter(value: unknown, before: PlaceState): PlaceState {
   return {
     changed: listAfter(value.changed, before.changed),
     light: changeIn(value.light) || before.light,
-    sounds: changeIn(value.sounds) || before.sounds,
+    sounds: withoutVoices(changeIn(value.sounds)) || before.sounds,
   }
 }

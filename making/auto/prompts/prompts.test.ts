@@ -294,4 +294,5 @@ test('a picture shows who belongs there and nobody else', () => {
   expect(prompt).toContain('SETTING: Halle: a torch-lit hall.')
   expect(withoutCrowds('a bridge, guards at every door, wet stones')).toBe('a bridge, wet stones')
   expect(withoutAvertedGestures('turns away from the group, points at the door')).toBe('points at the door')
+  expect(withoutAvertedGestures('Ben grips the steering wheel')).toBe('Ben grips the steering wheel')
 })

@@ -36,12 +36,10 @@ const ENTITIES = [
     ambience: 'howling storm, high waves',
   },
   {
-    ...{
-      id: 'kitchen',
-      kind: 'environment',
-      name: 'Küche',
-      descriptor: 'a small kitchen with a round table',
-    },
+    id: 'kitchen',
+    kind: 'environment',
+    name: 'Küche',
+    descriptor: 'a small kitchen with a round table',
     lighting: 'a lamp over the table',
     ambience: 'a clock ticks',
   },

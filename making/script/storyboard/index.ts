@@ -1,6 +1,7 @@
 export * from './entities'
 export * from './joins'
 export { parseNarrationLine } from './lines'
+export { withoutVoices } from './places'
 export * from './scenes'
 export { parseShot } from './shots'
 export * from './storyboard'

@@ -73,6 +73,8 @@ const VOICES = wholeWords(
   ).split(','),
 )
 
+export const withoutVoices = (sounds: string): string => withoutParts(sounds, VOICES)
+
 /** What only a place has. */
 export function placeFields(
   item: Raw,
@@ -82,6 +84,6 @@ export function placeFields(
     anchors: anchorNames(item),
     ...(positions.length > 0 && { anchorPositions: positions }),
     lighting: textOf(item, ['lighting', 'lighting_lock'], 400),
-    ambience: withoutParts(textOf(item, ['ambience', 'sound', 'soundscape'], 200), VOICES),
+    ambience: withoutVoices(textOf(item, ['ambience', 'sound', 'soundscape'], 200)),
   }
 }
