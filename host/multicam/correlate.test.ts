@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { crossCorrelateAudio } from './correlate'
-import { recorded, scene } from './testing'
+import { recorded, scene, song } from './testing'
 
 const talk = scene(400, 1)
 
@@ -13,6 +13,12 @@ test.each([
   const place = crossCorrelateAudio(a, b)
   expect(place?.offset).toBeCloseTo(offset, 3)
   expect(place?.pace).toBeCloseTo(1, 5)
+})
+
+test('a song that repeats itself is placed at its own bar', () => {
+  const heard = song(300, 5)
+  const place = crossCorrelateAudio(recorded(heard, 0, 290), recorded(heard, 31.4, 260, 1.00004))
+  expect(place?.offset).toBeCloseTo(31.4, 2)
 })
 
 test('recordings with nothing in common have no place in each other', () => {

@@ -15,6 +15,8 @@ export interface SoundPlace {
 const WINDOW = 2 ** 16
 const PLACES = 12
 const CANDIDATES = 6
+/** A song that repeats itself is alike a bar away, and only its own bar is the same. */
+const ALIKE = 24
 /** Where the likeliest places have nothing in common, the others have neither. */
 const TRIED = 3
 /** How far clocks may have run apart over a recording, and by how much of the time. */
@@ -97,7 +99,7 @@ export function crossCorrelateAudio(a: Int16Array, b: Int16Array): SoundPlace | 
   const [outlineA, outlineB] = [outlineOf(a), outlineOf(b)]
   let best: Heard[] = []
   let score = 0
-  for (const lag of likelyLags(outlineA, outlineB, CANDIDATES)) {
+  for (const lag of likelyLags(outlineA, outlineB, CANDIDATES, ALIKE)) {
     const overlap = Math.min(b.length, a.length - lag) - Math.max(0, -lag)
     const length = Math.min(WINDOW, overlap)
     const places = commonPlaces(outlineA, outlineB, lag, length, PLACES)
@@ -111,7 +113,6 @@ export function crossCorrelateAudio(a: Int16Array, b: Int16Array): SoundPlace | 
     if (strengthOf(heard) <= strengthOf(best)) continue
     best = heard
     score = heard.length / places.length
-    if (score > 0.5) break
   }
   return strengthOf(best) > SURE ? placeOf(best, score) : null
 }

@@ -54,8 +54,11 @@ function productsOf(a: Float32Array, b: Float32Array): Float64Array {
   return product.map((sum) => sum / size)
 }
 
-/** Where one outline may lie in the other over their whole lengths, in samples; the likeliest places first. */
-export function likelyLags(a: Float32Array, b: Float32Array, most: number): number[] {
+/**
+ * Where one outline may lie in the other over their whole lengths, in samples; the likeliest places first, and more than
+ * the least number only as long as they are nearly as likely.
+ */
+export function likelyLags(a: Float32Array, b: Float32Array, least: number, most: number): number[] {
   if (!a.length || !b.length) return []
   const products = productsOf(a, b)
   const square = (value: number) => value * value
@@ -73,8 +76,8 @@ export function likelyLags(a: Float32Array, b: Float32Array, most: number): numb
   }
   places.sort((one, other) => other.score - one.score)
   const found: number[] = []
-  for (const { lag } of places) {
-    if (found.length === most) break
+  for (const { lag, score } of places) {
+    if (found.length === most || (found.length >= least && score < places[0]!.score / 2)) break
     if (found.every((other) => Math.abs(other - lag) > ONE_PLACE)) found.push(lag)
   }
   return found.map((lag) => lag * STEP)

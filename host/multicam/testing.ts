@@ -24,6 +24,12 @@ export function scene(seconds: number, seed: number, clapAt = -1): Float32Array 
   })
 }
 
+/** A song whose bars have the same drums, under a singer. */
+export function song(seconds: number, seed: number): Float32Array {
+  const [bar, singer] = [scene(1.937, seed), scene(seconds, seed + 1)]
+  return singer.map((voice, i) => 0.1 * voice + bar[i % bar.length]!)
+}
+
 let microphones = 100
 
 /** A stretch of it as one more microphone hears it, whose clock may run slower. */
