@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest'
+import type { runRegistry } from '@/making/runs'
+import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
+import type { RunningApp } from './app'
+import { say, startChat, untilIdle } from './chat'
+import { prepareChain, testFolder } from './helpers'
+
+const folder = testFolder('chat-in-use')
+let llm: ScriptedLlm
+let app: RunningApp
+
+prepareChain(async () => {
+  llm = await startLlm()
+  app = await startChat(folder, { QWEN_BASE_URL: llm.url })
+})
+
+const see = (text: string) => app.page.waitForSelector(`text/${text}`)
+const count = (text: string) => app.page.$$(`::-p-text(${text})`).then((found) => found.length)
+
+/** The assistant plans a title. */
+const willPlan = (text: string, start: number) =>
+  llm.add(
+    { calls: [{ name: 'add_clip', arguments: { clip: { text, start, duration: 1 } } }] },
+    `${text} ist vorbereitet.`,
+  )
+
+/** A film that waits for its price, and works until it is stopped. */
+function offerFilm() {
+  const { runs } = globalThis as { runs?: typeof runRegistry }
+  const chatId = localStorage.getItem('videoeditor_active_chat')!
+  const started = runs!.startRun({
+    kind: 'pro',
+    chatId,
+    prompt: 'Ein Film über Wale',
+    async runner({ io, ctl }) {
+      if (!(await io.awaitApproval({ costUsd: 12.4 }))) return { outcome: 'cancelled', declined: true }
+      await new Promise((done) => ctl.signal.addEventListener('abort', done))
+      return { outcome: 'cancelled' }
+    },
+  })
+  return started !== null
+}
+
+test('“ja” applies a plan, and “Rückgängig” takes it back', async () => {
+  llm.add('Wale im Meer')
+  willPlan('Eins', 0)
+  await say(app, 'Mach einen Titel Eins')
+  await see('Änderungen in die Zeitleiste übernehmen')
+  await untilIdle(app)
+  await say(app, 'ja')
+  await see('Das hat sich geändert')
+  await say(app, 'Rückgängig')
+  await see('Zurückgenommen')
+})
+
+test('beside a price and a plan a short word means what was shown last', async () => {
+  const { page } = app
+  await untilIdle(app)
+  await page.waitForFunction(offerFilm)
+  await see('Vor dem Generieren bestätigen')
+  willPlan('Zwei', 3)
+  await say(app, 'Mach einen Titel Zwei')
+  await see('Zwei ist vorbereitet.')
+  await see('Änderungen in die Zeitleiste übernehmen')
+  await say(app, 'nein')
+  await see('Verworfen')
+  await say(app, 'ja')
+  await see('Soll „Ein Film über Wale“ für etwa $12.40 beginnen?')
+  expect(await count('Bestätigt — der Lauf läuft.')).toBe(0)
+  await say(app, 'ja')
+  await see('Bestätigt — der Lauf läuft.')
+})
+
+test('after “Stopp” what waits is held, and “weiter” goes on', async () => {
+  const { page } = app
+  await say(app, 'Danach einen Titel Drei')
+  await page.waitForSelector('ul[aria-label="Wartende Anweisungen"]')
+  await say(app, 'Stopp')
+  await untilIdle(app)
+  await page.waitForSelector('ul[aria-label="Wartende Anweisungen"] ::-p-text(Angehalten)')
+  llm.add('Weiter geht es.')
+  willPlan('Drei', 6)
+  await say(app, 'weiter')
+  await see('Drei ist vorbereitet.')
+})
