@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import type { EditorState } from '@/common/project'
+import { clipEnd, type EditorState } from '@/common/project'
 import { createEditorHistory } from './history/history'
 import { clipsInWords } from './lostAlong'
-import type { EditorAction } from './reducer/table'
+import { actionWith, type EditorAction } from './reducer/table'
 import { clip, layout, project, run, track } from './testing'
 
 const film = (id: string, start: number, duration: number) => clip(id, start, duration, { mediaId: 'm' })
@@ -123,3 +123,25 @@ test('a new scene that is laid into the film and then filled is shown whole', ()
   history.apply([{ type: 'IN_COMPOSITION', payload: { compositionId: id, action } }])
   expect(lengths(history.getState(), 't1')).toBe('A 0–4, Szene 4–10, D 10–14, Szene 14–22')
 })
+
+test.each(['PRECOMPOSE_CLIPS', 'MERGE_CLIPS'] as const)(
+  'clips with their sounds beside them that %s nests are shown to their end, and heard inside',
+  (type) => {
+    const pictures = [film('A', 0, 4), clip('B', 4, 4, { mediaId: 'n' })]
+    const voiced = run(
+      project([track('t1', pictures), track('a1', [])], {
+        media: ['m', 'n'].map((id) => ({ id, name: id, type: 'video', duration: 60 })),
+      }),
+      ...pictures.map(
+        ({ id: clipId }) => ({ type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId } }) as const,
+      ),
+    )
+    const history = createEditorHistory(voiced)
+    history.dispatch(actionWith(type, { clipIds: ['A', 'B'], name: 'Szene' }))
+    const [scene] = history.getState().tracks.find(({ id }) => id === 't1')!.clips
+    expect(history.getState().tracks.flatMap(({ clips }) => clips)).toEqual([scene])
+    const action: EditorAction = { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: ['B', 'B_audio'] } }
+    history.dispatch({ type: 'IN_COMPOSITION', payload: { compositionId: scene!.compositionId!, action } })
+    expect(history.getState().tracks.flatMap(({ clips }) => clips.map(clipEnd))).toEqual([4])
+  },
+)

@@ -1,7 +1,5 @@
-import { clipAudioOf } from '@/common/audio'
 import { generateId } from '@/common/basics'
 import {
-  clipEnd,
   type EditorState,
   emptyTrack,
   inTimeOrder,
@@ -21,14 +19,14 @@ import { isThroughEdit, joinClips } from '../ops/join'
 import { joinTexts } from '../ops/joinTexts'
 import { soundsOfAll } from '../ops/links'
 import { mapFreeClips, withoutHeld } from '../ops/locks'
-import { outerTransitions, partedFromOthers } from '../ops/looseTransitions'
-import { compositionClip, giverOutside, tiesOf, wouldBury } from '../ops/nesting'
+import { wouldBury } from '../ops/nesting'
 import { replaceByOne } from '../ops/replace'
 import { overlaps } from '../ops/ripple'
-import { extractSound, isSoundTrack } from '../ops/sound'
+import { isSoundTrack } from '../ops/sound'
 import { markedRange } from '../ops/sourceEdit'
 import { step } from '../reducer/definition'
 import { pasteAttributes } from './attributes'
+import { precompose } from './precompose'
 import { selectIds } from './selection'
 import { addTrack } from './tracks'
 
@@ -135,45 +133,6 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
   return coverClips(selectIds(next, ids))
 }
 
-/** Clips of different sources become one that plays a nested composition; their sounds stay heard beside it. */
-function nest(state: EditorState, clips: TimelineClip[]): EditorState {
-  const start = clips[0]!.start
-  const duration = Math.max(...clips.map(clipEnd)) - start
-  const id = generateId('comp')
-  const name = clips[0]!.title || 'Zusammengefügt'
-  const voiced = clips.reduce(
-    (next, clip) =>
-      clip.type === 'video' && !clip.audio?.muted && clipAudioOf(clip).volume !== 0
-        ? extractSound(next, clip.id)
-        : next,
-    state,
-  )
-  const { track } = findClip(voiced.tracks, clips[0]!.id)!
-  const inner = clips.map(({ id }) => findClip(voiced.tracks, id)!.clip)
-  const ties = tiesOf([clips])
-  const { composition, clip: made } = compositionClip(state, {
-    id,
-    name,
-    tracks: [
-      {
-        id: `${id}-v`,
-        name: 'Video 1',
-        type: 'video',
-        clips: partedFromOthers([track], inner).map((clip) => ({
-          ...clip,
-          ...ties.inside,
-          start: clip.start - start,
-        })),
-      },
-    ],
-    start,
-    duration,
-  })
-  const merged = { ...made, ...ties.whole, ...outerTransitions(track, inner) }
-  const replaced = replaceByOne(voiced, inner, merged)
-  return selectIds({ ...replaced, compositions: [...replaced.compositions, composition] }, [merged.id])
-}
-
 function mergeClips(state: EditorState, payload: { clipIds: string[] }): EditorState {
   // Selected with their pictures, sounds stay beside them.
   const led = soundsOfAll(state, new Set(payload.clipIds))
@@ -191,8 +150,9 @@ function mergeClips(state: EditorState, payload: { clipIds: string[] }): EditorS
   if (clips.slice(1).every((clip, index) => isThroughEdit(clips[index]!, clip)))
     return joinInto(clips.reduce(joinClips))
   if (clips.every((clip) => clip.type === 'text')) return joinInto(joinTexts(clips))
-  const canNest = clips.every((clip) => clip.type !== 'audio') && !giverOutside(state, clips)
-  return canNest ? nest(state, clips) : state
+  // Clips of different sources play on in a composition, with their sounds.
+  const name = clips[0]!.title || 'Zusammengefügt'
+  return clips.every((clip) => clip.type !== 'audio') ? precompose(state, { clipIds, name }, 2) : state
 }
 
 export interface TextSearch {

@@ -24,7 +24,7 @@ import { step } from '../reducer/definition'
 const FADES = ['crossfadeIn', 'crossfadeOut'] as const
 
 interface PrecomposeClips {
-  clipIds: string[]
+  clipIds: readonly string[]
   name: string
   compositionId?: string
 }
@@ -91,11 +91,12 @@ function partsBeside(whole: TimelineClip, clips: readonly TimelineClip[]): Timel
 }
 
 /** Moves pictures and their sounds into a composition of their own and leaves one clip of it where they lay. */
-function precompose(
+export function precompose(
   state: EditorState,
   { clipIds, name, compositionId = generateId('comp') }: PrecomposeClips,
+  atLeast = 1,
 ): EditorState {
-  const ids = new Set(withoutHeld(state, clipIds))
+  const ids = new Set(withoutHeld(state, clipIds, atLeast))
   const pictures = state.tracks
     .filter((track) => !holdsSounds(track))
     .map((track) => ({ track, clips: track.clips.filter((clip) => ids.has(clip.id) && !isOverAll(clip)) }))
@@ -195,4 +196,6 @@ function precompose(
   }
 }
 
-export const precomposeActions = { PRECOMPOSE_CLIPS: step(precompose, 'Vorkomponieren') }
+export const precomposeActions = {
+  PRECOMPOSE_CLIPS: step((state, payload: PrecomposeClips) => precompose(state, payload), 'Vorkomponieren'),
+}
