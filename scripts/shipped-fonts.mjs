@@ -6,8 +6,13 @@ const root = resolve(import.meta.dirname, '..')
 const FACES = resolve(root, 'ui/shell/fonts/shipped-fonts.json')
 const EMOJI = resolve(root, 'node_modules/@twemoji/svg')
 const SHEET = 'fonts/bundled-fonts.css'
-const LATIN =
-  'U+0000-00FF, U+0131, U+0152-0153, U+02BB-02BC, U+02C6, U+02DA, U+02DC, U+0304, U+0308, U+0329, U+2000-206F, U+20AC, U+2122, U+2191, U+2193, U+2212, U+2215, U+FEFF, U+FFFD'
+/** Names of half of Europe need the second part, which pages fetch only for them. */
+const LETTERS = {
+  latin:
+    'U+0000-00FF, U+0131, U+0152-0153, U+02BB-02BC, U+02C6, U+02DA, U+02DC, U+0304, U+0308, U+0329, U+2000-206F, U+20AC, U+2122, U+2191, U+2193, U+2212, U+2215, U+FEFF, U+FFFD',
+  'latin-ext':
+    'U+0100-0130, U+0132-0151, U+0154-02BA, U+02BD-02C5, U+02C7-02CC, U+02CE-02D7, U+02DD-02FF, U+1D00-1DBF, U+1E00-1E9F, U+1EF2-1EFF, U+20A0-20AB, U+20AD-20C4, U+2113, U+2C60-2C7F, U+A720-A7FF',
+}
 
 const slug = (family) => family.toLowerCase().replaceAll(' ', '-')
 
@@ -20,37 +25,30 @@ function shippedFiles() {
     const fixed = resolve(root, 'node_modules/@fontsource', name, 'files')
     for (const [style, weights] of Object.entries(styles)) {
       if (weights.length === 0) continue
-      if (existsSync(variable)) {
-        const range = [weights[0], weights.at(-1)]
-        files.push({
-          family,
-          style,
-          weight: range.join(' '),
-          file: `${name}-${style}-${range.join('-')}.woff2`,
-          source: resolve(variable, `${name}-latin-wght-${style}.woff2`),
-        })
-        continue
-      }
-      for (const weight of weights)
-        files.push({
-          family,
-          style,
-          weight,
-          file: `${name}-${style}-${weight}.woff2`,
-          source: resolve(fixed, `${name}-latin-${weight}-${style}.woff2`),
-        })
+      const isVariable = existsSync(variable)
+      const spans = isVariable ? [[weights[0], weights.at(-1)]] : weights.map((weight) => [weight])
+      for (const span of spans)
+        for (const letters of Object.keys(LETTERS)) {
+          const source = isVariable
+            ? resolve(variable, `${name}-${letters}-wght-${style}.woff2`)
+            : resolve(fixed, `${name}-${letters}-${span[0]}-${style}.woff2`)
+          // A few families were never drawn for more.
+          if (letters !== 'latin' && !existsSync(source)) continue
+          const file = `${name}-${style}-${span.join('-')}${letters.slice('latin'.length)}.woff2`
+          files.push({ family, style, weight: span.join(' '), file, source, letters })
+        }
     }
   }
   return files
 }
 
-const rule = ({ family, style, weight, file }) => `@font-face {
+const rule = ({ family, style, weight, file, letters }) => `@font-face {
   font-family: "${family}";
   font-style: ${style};
   font-weight: ${weight};
   font-display: block;
   src: url("${file}") format("woff2");
-  unicode-range: ${LATIN};
+  unicode-range: ${LETTERS[letters]};
 }
 `
 
