@@ -14,7 +14,7 @@ import {
   shapeHandleTargets,
 } from '@/common/graphics'
 import { secondsToTicks, snapTicksToFrame, ticksToSeconds } from '@/common/time'
-import { inOwnTime, movesIn } from '../moves/course'
+import { inOwnTime, movesIn, opensFromMiddle } from '../moves/course'
 import { type Change, changed, coursesOf, movedBy, type Stored } from '../moves/courses'
 import { LAYER_MOVES, moveNamed, normalizeShapeAnimations, type ShapeAnimation } from '../shapes'
 import { graphicShapeKind, layerBoxAt, layerSizeAt, positionForCentre } from './place'
@@ -123,7 +123,9 @@ export function changeMoves(
   const before = runner.layer(layerId)
   const sizes = properties.filter((property) => property === 'width' || property === 'height')
   // A box that grows keeps its corner, and so moves its middle: sizes come first.
-  const all = [...sizes, ...(sizes.length > 0 ? (['x'] as const) : []), ...properties]
+  const isFromMiddle =
+    sizes.length > 0 && opensFromMiddle(keysAt(before, targetOf(before, sizes[0]!)), keysAt(before, POSITION))
+  const all = [...sizes, ...(sizes.length > 0 && !isFromMiddle ? (['x'] as const) : []), ...properties]
   const targets = new Map(all.map((property) => targetOf(before, property)!).map((one) => [one[0], one]))
   for (const [path, target] of targets)
     runner.attempt(`${label}: ${target[1].join(' and ')}`, () => {

@@ -9,10 +9,12 @@ import { secondsToTicks } from '@/common/time'
 import { addCameraLayer } from '../graphics/addCamera'
 import { addShapeLayers } from '../graphics/addShape'
 import { addTextLayer } from '../graphics/addText'
+import { updateGraphicLayer } from '../graphics/changeLayer'
 import { moveLayer } from '../graphics/moves'
 import { layerBoxAt } from '../graphics/place'
 import { GraphicEditRunner } from '../graphics/runner'
-import { buildAddShapeActions, buildAnimateShapeActions } from '../shapes'
+import { buildAddShapeActions, buildAnimateShapeActions, buildUpdateShapeActions } from '../shapes'
+import { placeOf } from '../shapes/keyframes'
 import { buildTextClipAnimation } from '../texts'
 import { cubicEasing, type Move } from './course'
 import { changed, movedBy } from './courses'
@@ -316,4 +318,45 @@ test.each<[string, (time: number) => number, Move & { property: string }, (time:
     expect(Math.abs(value[0]! - expected(time))).toBeLessThan(1)
     expect(Math.abs(value[1]! - y(time))).toBeLessThan(60)
   }
+})
+
+test.each<[string, (animations: object[]) => (frame: number) => { x: number; width: number }]>([
+  [
+    'a film',
+    (animations) => {
+      const made = buildAddShapeActions([{ ...drawn, animations }], { canvas, tracks: [] })
+      const before = run(project([]), ...made.actions)
+      const { actions } = buildUpdateShapeActions(clipOf(before, made.clipIds[0]!), { w: 600 }, { canvas })
+      const wider = clipOf(run(before, ...actions), made.clipIds[0]!)
+      return (frame) => {
+        const { x, w: width } = placeOf(wider, canvas, frame / FPS)
+        return { x, width }
+      }
+    },
+  ],
+  [
+    'a graphic',
+    (animations) => {
+      const { doc, compId } = new Desk()
+      const runner = new GraphicEditRunner(doc, compId)
+      const [id] = addShapeLayers(runner, [{ ...drawn, animations }])
+      updateGraphicLayer(runner, id!, { w: 600 }, secondsToTicks(5))
+      return (frame) => {
+        const { x, w: width } = layerBoxAt(runner.comp, runner.layer(id!), secondsToTicks(frame / FPS))
+        return { x, width }
+      }
+    },
+  ],
+])('a box of %s that opens from its middle does so when it is wider, too', (_, widened) => {
+  const move = { start: 0, duration: 1, easing: 'linear' }
+  const middle = BOX.x + BOX.width / 2
+  const seen = widened([
+    { ...move, property: 'width', from: 0, to: BOX.width },
+    { ...move, property: 'x', from: middle, to: BOX.x },
+  ])
+  for (const frame of [15, 30, 90]) {
+    const { x, width } = seen(frame)
+    expect(x + width / 2).toBeCloseTo(middle, 0)
+  }
+  expect(seen(60)).toEqual({ x: expect.closeTo(middle - 300, 0), width: expect.closeTo(600, 0) })
 })

@@ -1,7 +1,7 @@
 import { generateId } from '@/common/basics'
 import { keyframeValueAt } from '@/common/keyframes'
 import { type KeyframeMap, settingOfClip, type TimelineClip } from '@/common/project'
-import { courseOf, movesIn, shiftedKeys } from '../moves/course'
+import { courseOf, movesIn, opensFromMiddle, shiftedKeys } from '../moves/course'
 import { type Change, changed, coursesOf, movedBy, type Stored } from '../moves/courses'
 import { CLIP_MOVES, type ShapeAnimation } from './animation'
 import { clipShapeSize } from './geometry'
@@ -85,6 +85,7 @@ export function changedShape(
     // A box that grows keeps its corner: its middle moves along.
     if (!wished.has(edge) && !wished.has(side)) continue
     const [[name], [size]] = [SHAPE_ANIMATION_PROPS[edge], SHAPE_ANIMATION_PROPS[side]]
+    if (!wished.has(edge) && opensFromMiddle(courseOf(clip, size), courseOf(clip, name))) continue
     const corners = changed(cornerOf(clip, canvas, edge), [edge], change, fps, now.keyframes[size])
     now.keyframes[name] = corners.map(({ value: [corner = 0], ...key }) => {
       const toMiddle = (numberAt(now, canvas, side, key.time) - canvas[side]) / 2
