@@ -24,13 +24,15 @@ const titlesOf = (state: typeof film) =>
     .filter(({ clips }) => clips.length > 0)
     .map(({ name, clips }) => `${name}: ${clips.map(({ type, title }) => `${type} ${title}`).join(', ')}`)
 
+const GROUND = { shapeType: 'rectangle', x: 0, y: 0, w: 1920, h: 1080, fill: '#ffffff' }
+
 /** A model that draws one circle when it is asked for some kind of project, and else says that it can't. */
-function drawing(kind: RegExp) {
+function drawing(kind: RegExp, ground: object[] = []) {
   return scriptedTransport((request) => {
     const told = JSON.stringify(request.messages)
     const isDrawn = request.messages.some(({ role }) => role === 'tool')
     if (!kind.test(told) || isDrawn) return 'Fertig.'
-    const shapes = [{ shapeType: 'circle', x: 100, y: 100, w: 300, h: 300, fill: '#20a040' }]
+    const shapes = [...ground, { shapeType: 'circle', x: 100, y: 100, w: 300, h: 300, fill: '#20a040' }]
     const calls = { add_shapes: { shapes }, add_clip: { clip: { text: 'Neu', duration: 3 } } }
     const isOffered = (name: string) => JSON.stringify(request.tools).includes(`"${name}"`)
     const toolCalls = Object.entries(calls).flatMap(([name, input]) =>
@@ -51,23 +53,33 @@ const wish = (more: object = {}) => ({
 })
 
 test.each([
-  ['as layers that can be edited', /graphic project/, ['graphic Preis']],
-  ['as clips where layers fail', /empty 1920x1080 px canvas/, ['text Neu', 'shape']],
-])('a graphic is drawn %s, over a ground of its own', async (_, kind, expected) => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const { drawGraphics } = graphicAssets({ transport: drawing(kind) })
-  const { actionsFor, missed, report } = await drawGraphics(wish())
-  expect(missed).toEqual([])
-  expect(report).toEqual([`Grafik „Preis“: gezeichnet (${expected.length} Ebene(n))`])
-  const after = run(film, ...actionsFor(film))
-  expect(titlesOf(after)).toEqual([
-    ...expected.map((one) => expect.stringContaining(one)),
-    'Inserts: solid Preis',
-    expect.stringContaining('Main Track'),
-  ])
-  const times = after.tracks.slice(0, -1).flatMap(({ clips }) => clips)
-  expect(new Set(times.map(({ start, duration }) => `${start}+${duration}`))).toEqual(new Set(['2+3']))
-})
+  ['as layers that can be edited', /graphic project/, [], ['graphic Preis'], 1],
+  ['as clips where layers fail', /empty 1920x1080 px canvas/, [], ['text Neu', 'shape'], 2],
+  ['with its ground as layers', /graphic project/, [GROUND], ['graphic Preis', 'Inserts: solid Preis'], 2],
+  [
+    'with its ground as clips',
+    /empty 1920x1080 px canvas/,
+    [GROUND],
+    ['text Neu', 'shape', 'shape', 'Inserts: solid Preis'],
+    3,
+  ],
+])(
+  'a graphic is drawn %s, and lies over the film or in its place',
+  async (_, kind, ground, expected, layers) => {
+    vi.spyOn(console, 'warn').mockImplementation(() => {})
+    const { drawGraphics } = graphicAssets({ transport: drawing(kind, ground) })
+    const { actionsFor, missed, report } = await drawGraphics(wish())
+    expect(missed).toEqual([])
+    expect(report).toEqual([`Grafik „Preis“: gezeichnet (${layers} Ebene(n))`])
+    const after = run(film, ...actionsFor(film))
+    expect(titlesOf(after)).toEqual([
+      ...expected.map((one) => expect.stringContaining(one)),
+      expect.stringContaining('Main Track'),
+    ])
+    const times = after.tracks.slice(0, -1).flatMap(({ clips }) => clips)
+    expect(new Set(times.map(({ start, duration }) => `${start}+${duration}`))).toEqual(new Set(['2+3']))
+  },
+)
 
 test('a ready script has the pictures of the film, and what it lacks is told', async () => {
   const media = [{ id: 'l', name: 'Logo.png', type: 'image' as const, url: 'local-media://logo.png' }]

@@ -6,8 +6,9 @@ import {
   insertGraphicClipActions,
   syncedReducer,
 } from '@/common/editing'
-import { findGraphicTrack, graphicTrackInsertIndex } from '@/common/graphics'
+import { findComp, findGraphicTrack, graphicTrackInsertIndex } from '@/common/graphics'
 import { canvasOf, clipEnd, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
+import { coversCanvas, describeShapeClip, isGround } from '@/making/agent'
 import type { DrawnDocument } from './draw'
 import type { GrafikLine } from './line'
 
@@ -21,6 +22,16 @@ function laid(state: EditorState, { track, atS, seconds }: GrafikLine, clip: Tim
     actionWith('ADD_CLIP_TO_TRACK', { trackId: place.trackId, clip }),
   ]
 }
+
+/** An arrow lies over the film; what has a ground of its own takes its place. */
+const hasGround = ({ tracks }: EditorState, canvas: { width: number; height: number }) =>
+  tracks.some(({ clips }) =>
+    clips.some(
+      (clip) =>
+        clip.type === 'solid' ||
+        (clip.type === 'shape' && coversCanvas(describeShapeClip(clip, canvas), canvas)),
+    ),
+  )
 
 /** A filled ground, so that the film doesn't shine through a drawing that fills the frame. */
 function plateActions(state: EditorState, line: GrafikLine, colour = '#000000'): EditorAction[] {
@@ -44,7 +55,12 @@ export function documentActions(
   line: GrafikLine,
   { doc, drawing }: DrawnDocument,
 ): EditorAction[] {
-  const fillsFrame = !drawing.box && !drawing.background && !('graphic_background' in (line.slot ?? {}))
+  const comp = findComp(doc, doc.settings.activeCompId)!
+  const fillsFrame =
+    !drawing.box &&
+    !drawing.background &&
+    !('graphic_background' in (line.slot ?? {})) &&
+    comp.layers.some((layer) => isGround(layer, comp))
   const plate = fillsFrame ? plateActions(state, line) : []
   const { name, track, atS: start, seconds: duration } = line
   const { actions } = insertGraphicClipActions(plate.reduce(syncedReducer, state), {
@@ -68,7 +84,9 @@ function fitted(clip: TimelineClip, { atS, seconds }: GrafikLine, drawnEnd: numb
 }
 
 export function clipActions(state: EditorState, line: GrafikLine, drawn: EditorState): EditorAction[] {
-  const plate = plateActions(state, line, state.canvasSettings?.backgroundColor)
+  const plate = hasGround(drawn, canvasOf(drawn))
+    ? plateActions(state, line, state.canvasSettings?.backgroundColor)
+    : []
   const below = plate.reduce(syncedReducer, state)
   const { tracks, canvasSettings, fps } = drawn
   const saved = { tracks, canvasSettings, fps }
