@@ -33,6 +33,6 @@ export interface SyncOffset {
   warning?: 'silent_audio' | 'nothing_common' | 'missing_timecode' | 'no_markers'
 }
 
-/** The camera tracks of a multicam sequence, angle 1 first. */
-export const multicamAngles = (tracks: TimelineTrack[]) =>
-  tracks.filter((track) => track.type === 'video' && !track.isMulticamOutput)
+/** The camera tracks of a multicam sequence, angle 1 first. What lies above their cut is none. */
+export const multicamAngles = (tracks: readonly TimelineTrack[]): TimelineTrack[] =>
+  tracks.slice(tracks.findIndex((track) => track.isMulticamOutput) + 1).filter(({ type }) => type === 'video')

@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/basics'
+import { camerasBelowCut } from './camerasBelowCut'
 import { inOnePlace } from './clipHomes'
 import { coloursAsSeen } from './coloursAsSeen'
 import { drawnAsHeard } from './drawnVolume'
@@ -38,7 +39,7 @@ export const MIGRATIONS: readonly Migration[] = [
   { to: '1.3.0', change: inEachClip(drawnAsHeard) },
   { to: '1.4.0', change: inEachClip(linkedById) },
   { to: '1.5.0', change: soloAsSeen },
-  { to: '1.6.0', change: inEachClip(linkedToOthers) },
+  { to: '1.6.0', change: (file) => camerasBelowCut(inEachClip(linkedToOthers)(file)) },
 ]
 
 const numbersOf = (version: unknown): number[] => {

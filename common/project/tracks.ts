@@ -6,6 +6,10 @@ export function isMainTrack(track: Pick<TimelineTrack, 'id' | 'name' | 'isMainTr
   return track.id === 't1' || track.name === 'Main Track' || track.isMainTrack === true
 }
 
+/** The track whose pictures lead all others: the main one, or what was cut of several cameras. */
+export const leadsFilm = (track: TimelineTrack): boolean =>
+  isMainTrack(track) || track.isMulticamOutput === true
+
 /** Tracks of the editor's own sounds: each has its place there, so nothing else is laid behind them. */
 export const isSfxTrack = ({ type, name }: Pick<TimelineTrack, 'type' | 'name'>) =>
   type === 'audio' && /^sfx(\s+\d+)?$/i.test(name.trim())

@@ -1,4 +1,4 @@
-import { clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { clipEnd, multicamAngles, type TimelineClip, type TimelineTrack } from '@/common/project'
 
 const ordered = new WeakMap<readonly TimelineClip[], readonly TimelineClip[]>()
 
@@ -18,7 +18,10 @@ const ends = new WeakMap<readonly TimelineTrack[], number>()
 export function timelineEnd(tracks: readonly TimelineTrack[]): number {
   let end = ends.get(tracks)
   if (end === undefined) {
+    // Cameras run on below what was cut of them.
+    const cameras = tracks.some((track) => track.isMulticamOutput) ? multicamAngles(tracks) : []
     end = tracks.reduce((latest, track) => {
+      if (cameras.includes(track)) return latest
       const last = sortedClipsOf(track).at(-1)
       return last ? Math.max(latest, clipEnd(last)) : latest
     }, 0)

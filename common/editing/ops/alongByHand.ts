@@ -3,8 +3,8 @@ import {
   CUT_TOLERANCE_S,
   clipEnd,
   type EditorState,
-  isMainTrack,
   isSameTime,
+  leadsFilm,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -84,9 +84,9 @@ function restOfTake(
 
 /** What goes with pictures on tracks with Sync Lock, as they lie beside their pictures after an edit by hand. */
 export function alongByHand(before: EditorState, after: EditorState): Places {
-  const [film, filmNow] = [before, after].map(({ tracks }) => tracks.find(isMainTrack))
+  const [film, filmNow] = [before, after].map(({ tracks }) => tracks.find(leadsFilm))
   if (!film || !filmNow || film.clips === filmNow.clips) return NONE
-  const tracks = before.tracks.filter((track) => !isMainTrack(track) && isSyncLocked(before, track))
+  const tracks = before.tracks.filter((track) => !leadsFilm(track) && isSyncLocked(before, track))
   if (tracks.length === 0) return NONE
   const pieces = filmPieces(before, after)
   if (haveStayed(pieces)) return NONE

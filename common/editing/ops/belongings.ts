@@ -3,8 +3,8 @@ import {
   CUT_TOLERANCE_S,
   clipEnd,
   type EditorState,
-  isMainTrack,
   isSameTime,
+  leadsFilm,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -27,7 +27,7 @@ export function belongings(before: EditorState, after: EditorState): Places {
   const found = new Map<string, TimelineClip | null>()
   if (before.tracks === after.tracks || before.activeCompositionId !== after.activeCompositionId) return found
   const pieces = filmPieces(before, after)
-  const isBeside = (track: TimelineTrack) => !isMainTrack(track)
+  const isBeside = (track: TimelineTrack) => !leadsFilm(track)
   const led = new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))
   const beside = before.tracks
     .filter(isBeside)

@@ -1,5 +1,12 @@
 import { generateId } from '@/common/basics'
-import { clipEnd, type TimelineClip } from '@/common/project'
+import {
+  clipAt,
+  clipEnd,
+  multicamAngles,
+  SEAM_S,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { sourceWaysOf } from './limits'
 import { outsideRange } from './range'
@@ -10,6 +17,37 @@ const IN_STEP_S = 0.05
 export const isOfCamera = (piece: TimelineClip, camera: TimelineClip): boolean =>
   piece.mediaId === camera.mediaId &&
   Math.abs(sourceRangeOf(piece).in - sourceWaysOf(camera).toSource(piece.start - camera.start)) < IN_STEP_S
+
+/** By how much the cut shows its cameras earlier or later than they ran, since something was taken out before. */
+export function cameraShift(tracks: readonly TimelineTrack[], time: number): number {
+  const cut = tracks.find((track) => track.isMulticamOutput)
+  const shown = cut && clipAt(cut, time)
+  if (!shown) return 0
+  const source = sourceWaysOf(shown).toSource(time - shown.start)
+  const shifts = multicamAngles(tracks)
+    .flatMap(({ clips }) => clips)
+    .flatMap((camera) => {
+      const at = camera.mediaId === shown.mediaId ? sourceWaysOf(camera).toClip(source) : -1
+      return at > -SEAM_S && at < camera.duration + SEAM_S ? time - camera.start - at : []
+    })
+  const [least = 0] = shifts.sort((one, other) => Math.abs(one) - Math.abs(other))
+  return Math.abs(least) < IN_STEP_S ? 0 : least
+}
+
+export const shiftedCameras = <Track extends Pick<TimelineTrack, 'clips'>>(
+  tracks: Track[],
+  by: number,
+): Track[] =>
+  by
+    ? tracks.map((track) => ({
+        ...track,
+        clips: track.clips.map((clip) => ({ ...clip, start: clip.start + by })),
+      }))
+    : tracks
+
+/** The cameras as they ran beside what the cut shows at a time. */
+export const camerasAt = (tracks: readonly TimelineTrack[], time: number) =>
+  shiftedCameras(multicamAngles(tracks), cameraShift(tracks, time))
 
 /** The first camera wherever it runs, and the next ones before it starts and after it stops. */
 export function firstCutOf(cameras: readonly TimelineClip[]): TimelineClip[] {

@@ -3,8 +3,8 @@ import {
   clipEnd,
   type EditorState,
   inTimeOrder,
-  isMainTrack,
   isSameTime,
+  leadsFilm,
   type TimelineClip,
 } from '@/common/project'
 import { isOnlyMoved, type Leader } from './leaders'
@@ -45,7 +45,7 @@ export function evenRuns(clips: TimelineClip[], after: readonly TimelineClip[]) 
 
 /** What an edit has made of the film of before, in few pieces. */
 export function filmPieces(before: EditorState, after: EditorState): Piece[] {
-  const [film, filmNow] = [before, after].map(({ tracks }) => tracks.find(isMainTrack)?.clips ?? [])
+  const [film, filmNow] = [before, after].map(({ tracks }) => tracks.find(leadsFilm)?.clips ?? [])
   const { runs, changed } = evenRuns(film!, filmNow!)
   const others = changed.size > 0 ? picturesIn(before, after, (clip) => changed.has(clip)) : []
   return [...runs, ...others].toSorted((one, other) => one.from - other.from)

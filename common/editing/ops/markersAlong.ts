@@ -1,4 +1,4 @@
-import { type EditorState, isMainTrack, type Marker } from '@/common/project'
+import { type EditorState, leadsFilm, type Marker } from '@/common/project'
 import { mapKeeping } from './find'
 import { whereNow } from './whereNow'
 
@@ -11,7 +11,7 @@ export const isOfPicture = ({ category, isChapter, label, notes, clipId }: Marke
 /** Chapters, to-dos and markers that say something go with the pictures under them. */
 export function markersAlong(before: EditorState, after: EditorState): EditorState {
   if (before.markers !== after.markers || !after.markers.some(isOfPicture)) return after
-  const [film, now] = [before, after].map(({ tracks }) => tracks.find(isMainTrack))
+  const [film, now] = [before, after].map(({ tracks }) => tracks.find(leadsFilm))
   if (!film || !now || film.clips === now.clips) return after
   const where = whereNow(before, after)
   const markers = mapKeeping(after.markers, (marker) => {

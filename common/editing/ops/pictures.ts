@@ -4,9 +4,9 @@ import {
   clipEnd,
   clipsById,
   type EditorState,
-  isMainTrack,
   isPieceOf,
   isSameTime,
+  leadsFilm,
   type TimelineClip,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
@@ -27,13 +27,13 @@ function changedClips(before: EditorState, after: EditorState) {
   const now = new Map<string, TimelineClip>()
   for (const { clips } of after.tracks) if (!was!.has(clips)) for (const clip of clips) now.set(clip.id, clip)
   const added = [...now.values()].filter(({ id }) => !known.has(id))
-  const isFilmChanged = before.tracks.some((track) => isMainTrack(track) && !is!.has(track.clips))
+  const isFilmChanged = before.tracks.some((track) => leadsFilm(track) && !is!.has(track.clips))
   return { known, now: isFilmChanged ? now : undefined, added }
 }
 
 /** Whether a picture of the film has a sound, in it or beside it. */
 export function heardIn({ tracks, trackControls, media, linkedPairs }: EditorState) {
-  const film = tracks.find(isMainTrack)
+  const film = tracks.find(leadsFilm)
   const isAudible = film && isTrackAudible(film, tracks, trackControls)
   return (clip: TimelineClip): boolean =>
     linkedPairs.some(({ videoClipId }) => videoClipId === clip.id) ||
@@ -72,8 +72,8 @@ export function picturesIn(
     )
     return { ...leader, left }
   }
-  const film = new Set(after.tracks.find(isMainTrack)?.clips)
-  return before.tracks.filter(isMainTrack).flatMap((track) => {
+  const film = new Set(after.tracks.find(leadsFilm)?.clips)
+  return before.tracks.filter(leadsFilm).flatMap((track) => {
     // Where others took the place of a picture, what lay over it stays, and so do words that are heard beside it.
     const isReplaced = added.some((clip) => film.has(clip) && !track.clips.some((old) => isOf(clip, old)))
     const heard = clipsById(isReplaced ? before.tracks : [])

@@ -3,6 +3,7 @@ import {
   type EditorState,
   inTimeOrder,
   isMainTrack,
+  leadsFilm,
   SAME_TIME_S,
   type TimelineClip,
 } from '@/common/project'
@@ -42,7 +43,7 @@ export function shiftTrack(
   if (!track) return state
   const led = ledOn(state, track)
   const clips = inTimeOrder(track.clips)
-  const isInStep = !isMainTrack(track) && isSyncLocked(state, track) && state.tracks.some(isMainTrack)
+  const isInStep = !leadsFilm(track) && isSyncLocked(state, track) && state.tracks.some(leadsFilm)
   let end = 0
   const shifted = clips.map((clip) => {
     const delta = shiftOf(clip)

@@ -5,7 +5,7 @@ import {
   holdsWords,
   inTimeOrder,
   isDrawn,
-  isMainTrack,
+  leadsFilm,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -33,7 +33,7 @@ export const goesWithPicture = (clip: TimelineClip, track: TimelineTrack) =>
 
 /** A track above the film or for voices begins with Sync Lock; whoever has switched that off knows better. */
 export const withSyncLock = (track: TimelineTrack): TimelineTrack =>
-  track.syncLock === undefined && !isMainTrack(track) && (isDrawn(track) || isOfVoices(track))
+  track.syncLock === undefined && !leadsFilm(track) && (isDrawn(track) || isOfVoices(track))
     ? { ...track, syncLock: true }
     : track
 
@@ -64,9 +64,9 @@ export function keepInStep(
   rippled: ReadonlySet<string>,
   ripple: Ripple,
 ): EditorState {
-  const hasFilm = after.tracks.some(isMainTrack)
+  const hasFilm = after.tracks.some(leadsFilm)
   const isBesideFilm = (track: TimelineTrack) =>
-    holdsWords(track) || (hasFilm && !isMainTrack(track) && isDrawn(track) && isSyncLocked(after, track))
+    holdsWords(track) || (hasFilm && !leadsFilm(track) && isDrawn(track) && isSyncLocked(after, track))
   if (after.tracks.every((track) => !rippled.has(track.id) || isBesideFilm(track))) return after
   const isOther = (clip: TimelineClip, track: TimelineTrack) => !hasFilm || !goesWithPicture(clip, track)
   const followers = after.tracks.filter(

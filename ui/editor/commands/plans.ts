@@ -1,12 +1,5 @@
-import { type EditorAction, targetsOf } from '@/common/editing'
-import {
-  clipAt,
-  type EditorState,
-  multicamAngles,
-  playsOn,
-  selectedClipIdsOf,
-  type TimelineTrack,
-} from '@/common/project'
+import { camerasAt, type EditorAction, targetsOf } from '@/common/editing'
+import { clipAt, type EditorState, playsOn, selectedClipIdsOf, type TimelineTrack } from '@/common/project'
 import { withSourceRange } from '@/common/speed'
 import { mediaFrameRate, mediumTime, sourceTimeAt } from '@/common/timeline'
 import type { CommandArgs, CommandContext, CommandDefinition } from './context'
@@ -101,8 +94,8 @@ export const multicamAngleCommand = (angle: 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9): 
     const find = (id: string | null | undefined) =>
       state.compositions.find((composition) => composition.id === id)
     const tracks = (find(compositionId) ?? find(state.activeCompositionId))?.tracks ?? state.tracks
-    const camera = multicamAngles(tracks).filter(({ clips }) => clips.length > 0)[angle - 1]
     const splitTime = frameTime(state, args)
+    const camera = camerasAt(tracks, splitTime).filter(({ clips }) => clips.length > 0)[angle - 1]
     const clip = camera && clipAt(camera, splitTime)
     if (!clip) return null
     return {

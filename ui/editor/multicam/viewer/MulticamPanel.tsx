@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
+import { shiftedCameras } from '@/common/editing'
 import { clipAt } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { formatTimecode } from '@/common/time'
@@ -6,7 +7,7 @@ import { hushFilm } from '@/ui/editor/preview'
 import { useDispatch, useEditorSelector, usePlayheadContext, usePlayheadTime } from '@/ui/editor/state'
 import { InlineNumberField, PopoverSurface, Slider, SmallButton, usePopoverPosition } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { anglesOf, cutAngleAt, gridSize, type MulticamAngle } from './angles'
+import { anglesOf, cutAngleAt, gridSize, type MulticamAngle, shiftAt } from './angles'
 import { MulticamAngleTile } from './MulticamAngleTile'
 
 const MOST_FRAMES = 15
@@ -63,7 +64,10 @@ function Timecode() {
 export function MulticamPanel() {
   const dispatch = useDispatch()
   const clock = usePlayheadContext()
-  const angles = useEditorSelector(anglesOf, shallowEqual)
+  const time = usePlayheadTime({ maxHz: 10 })
+  const cameras = useEditorSelector(anglesOf, shallowEqual)
+  const shift = useEditorSelector((state) => shiftAt(state, time))
+  const angles = useMemo(() => shiftedCameras(cameras, shift), [cameras, shift])
   const recording = useEditorSelector((state) => state.multicamRecording)
   const [chosen, setChosen] = useState<string | null>(null)
   const isRecording = Boolean(recording?.active)
@@ -73,7 +77,6 @@ export function MulticamPanel() {
     hushFilm(heard !== null)
     return () => hushFilm(false)
   }, [heard])
-  const time = usePlayheadTime({ maxHz: 10 })
   /** What the sequence is cut to at the playhead. */
   const cutTo = useEditorSelector((state) => cutAngleAt(state, time))
   if (angles.length === 0) return null

@@ -1,4 +1,4 @@
-import { isOfCamera } from '@/common/editing'
+import { cameraShift, camerasAt, isOfCamera } from '@/common/editing'
 import {
   type Composition,
   clipAt,
@@ -40,11 +40,14 @@ export const addressOf = ({ media }: EditorState, clip: TimelineClip): string | 
     { proxyMode: 'proxy' },
   )
 
+/** By how much the cameras of the sequence run earlier or later beside its cut. */
+export const shiftAt = (state: EditorState, time: number) => cameraShift(tracksOf(state), time)
+
 export function cutAngleAt(state: EditorState, time: number): string | null {
   const tracks = tracksOf(state)
   const cut = tracks.find((track) => track.isMulticamOutput)
   const shown = cut && clipAt(cut, time)
-  const angle = multicamAngles(tracks).find((track) => {
+  const angle = camerasAt(tracks, time).find((track) => {
     const seen = clipAt(track, time)
     return shown && seen && isOfCamera(shown, seen)
   })
