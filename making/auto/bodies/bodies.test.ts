@@ -52,6 +52,16 @@ test.each([
   expect(describeBodyState(normaliseBodyState({ posture })!)).toBe(told)
 })
 
+test.each([
+  [{ holding: ['...'], near: '...' }, 'sits at the desk, holds a cup'],
+  [{ posture: 'same', holding: ['nothing'] }, 'sits at the desk'],
+  [{ posture: 'standing', holding: 'a plate' }, 'stands, holds a plate'],
+  [{ near: 'on the sofa' }, 'sits on the sofa, holds a cup'],
+])('of somebody who sat at the desk with a cup, %j tells: she %s', (told, state) => {
+  const before = { posture: 'sitting' as const, near: 'at the desk', holding: ['a cup'], note: '' }
+  expect(describeBodyState(normaliseBodyState(told, before)!)).toBe(state)
+})
+
 const film = (...actions: string[]) =>
   storyboardFromModel(
     {

@@ -1,5 +1,12 @@
 import { isRecord, textIn } from '@/common/basics'
-import { type BodyState, isSameOutfit, outfitAfter, type Posture, wholeWords } from '@/making/script'
+import {
+  type BodyState,
+  isNothing,
+  isSameOutfit,
+  outfitAfter,
+  type Posture,
+  wholeWords,
+} from '@/making/script'
 
 export const STANDING: BodyState = { posture: 'standing', near: '', holding: [], note: '' }
 
@@ -18,13 +25,14 @@ const ELSE = /^(?:\w+ing|on|in)\b/i
 const AS_BEFORE = /^(?:(?:the )?same|unchanged|as before)(?: as before)?$/i
 export const changeIn = (value: unknown): string => {
   const text = textIn(value)
-  return AS_BEFORE.test(text) ? '' : text
+  return AS_BEFORE.test(text) || isNothing(text) ? '' : text
 }
 
 /** All items of a list; those of before where a model gives none. */
 export function listAfter(value: unknown, before: readonly string[]): string[] {
-  const items = Array.isArray(value) || textIn(value) ? [value].flat().map(textIn).filter(Boolean) : null
-  return items && !items.some((item) => AS_BEFORE.test(item)) ? items : [...before]
+  const items = Array.isArray(value) || textIn(value) ? [value].flat().map(textIn) : null
+  const isTold = items && !items.some((item) => AS_BEFORE.test(item) || /^[.…]+$/.test(item))
+  return isTold ? items.filter((item) => !isNothing(item)) : [...before]
 }
 
 /** What a model says of somebody who is described as wearing something; what it leaves out is as before. */

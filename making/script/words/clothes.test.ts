@@ -35,7 +35,9 @@ test.each<[string, object, string]>([
     { puts_on: 'a black and white shirt and grey trousers', keeps_on: 'boots' },
     'a black and white shirt, grey trousers, brown boots',
   ],
+  ['the dots of the example', { puts_on: 'a yellow coat', keeps_on: '...' }, `a yellow coat, ${WORN}`],
   ['nothing', { puts_on: '', keeps_on: '' }, WORN],
+  ['nothing in other words', { puts_on: 'none', keeps_on: '...' }, WORN],
 ])('a model that tells %s dresses somebody right', (_, told, outfit) => {
   expect(outfitAfter(told as Record<string, unknown>, WORN)).toBe(outfit)
 })

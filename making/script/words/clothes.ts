@@ -1,4 +1,5 @@
 import type { Entity } from '../records'
+import { isNothing } from './values'
 
 /** All that somebody is described with, glasses and aprons too. */
 export const describedOutfit = ({ wardrobe, gear }: Pick<Entity, 'wardrobe' | 'gear'>): string =>
@@ -13,7 +14,7 @@ const garmentsIn = (value: unknown): string[] =>
     .flat()
     .flatMap((item) => (typeof item === 'string' ? item.split(BETWEEN) : []))
     .map((garment) => garment.trim())
-    .filter(Boolean)
+    .filter((garment) => !isNothing(garment))
 
 const ARTICLES = new Set('a an the his her their same old'.split(' '))
 const wordsIn = (garment: string) =>
@@ -43,14 +44,17 @@ export function isSameOutfit(now: string, described: string): boolean {
  * outfit in place of the first.
  */
 export function outfitAfter(told: Readonly<Record<string, unknown>>, worn: string): string {
-  const [added, kept] = [garmentsIn(told.puts_on ?? told.wears), garmentsIn(told.keeps_on)]
+  const wears = garmentsIn(told.wears)
+  const added = wears.length > 0 ? wears : garmentsIn(told.puts_on)
+  const kept = garmentsIn(told.keeps_on)
   if (added.length === 0 && kept.length === 0) return worn
   const before = garmentsIn(worn)
   const isKept = (garment: string) => kept.some((one) => isSame(one, garment))
   const named = before.length > 0 ? before.filter(isKept) : kept
-  const isWhole = added.length > 1 && (Boolean(told.wears) || added.length >= before.length)
-  // "Everything else" names none of them.
-  const isToldOf = kept.length > 0 ? named.length > 0 : 'keeps_on' in told
+  const isWhole = added.length > 1 && (added === wears || added.length >= before.length)
+  // "Everything else" names none of them, and the dots of the example say nothing.
+  const isToldOf =
+    kept.length > 0 ? named.length > 0 : 'keeps_on' in told && !/^\.+$/.test(String(told.keeps_on))
   const left = isToldOf ? named : isWhole ? [] : before
   return [...added, ...left.filter((garment) => !added.some((one) => isSame(one, garment)))].join(', ')
 }

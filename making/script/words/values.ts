@@ -44,6 +44,10 @@ export const withoutParts = (text: string, unwanted: RegExp): string =>
     .filter((part) => part && !unwanted.test(part))
     .join(', ')
 
+/** Small models fill every field, also where there is nothing to say, or leave the dots of the example. */
+export const isNothing = (text: string): boolean =>
+  /^(?:\W*|none|nothing|n\/?a|null|empty|as described)\.?$/i.test(text.trim())
+
 /** A text as it stands in a pattern that looks for exactly it. */
 export const escaped = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 
