@@ -279,7 +279,7 @@ export interface AnalysisStages {
       visible_aspect?: number
     }
   }
-  faces?: unknown
+  faces?: { faces?: { first_s?: number; last_s?: number; bbox_norm?: number[] }[] }
   typography?: unknown
 }
 

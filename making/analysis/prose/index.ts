@@ -5,7 +5,7 @@ import { type ProseInputs, proseSectionInputs } from './inputs'
 import { frame } from './sections/frame'
 import { music, transcript } from './sections/heard'
 import { look } from './sections/look'
-import { breakdown, motion, standout } from './sections/pace'
+import { breakdown, motion, standout, transitionsOf } from './sections/pace'
 import { picture } from './sections/picture'
 import { concept, hook } from './sections/told'
 import { writing } from './sections/writing'
@@ -23,9 +23,9 @@ const section = <Key extends keyof ProseInputs>(
   isOptional = false,
 ) => ({ title, isOptional, body: (inputs: ProseInputs) => body(inputs[key]) })
 
-const notes = () =>
+const notes = ({ record }: ProseInputs['notes']) =>
   bullets([
-    'Not measured anywhere: transition type, shot size, headroom, focus, typography style, brands, and whether non-speech audio is music.',
+    `Not measured anywhere: ${transitionsOf(record.stages?.shots?.shots ?? []) ? '' : 'transition type, '}shot size, headroom, focus, typography style, brands, and whether non-speech audio is music.`,
     'Whether any writing on screen was added in the edit or was filmed in the room is not established, so no cut is proposed against it.',
   ])
 

@@ -138,6 +138,24 @@ test('a film is told shot by shot, with what differs', () => {
   )
 })
 
+test('what was measured of transitions and faces is told', () => {
+  const shots = film.stages!.shots!.shots!.map((shot, at) => ({
+    ...shot,
+    transition: ['start', 'cut', 'dissolve'][at]!,
+  }))
+  const faces = { faces: [{ first_s: 0, last_s: 1, bbox_norm: [0.4, 0.1, 0.6, 0.35] }] }
+  const track = { tracks: [{ label: 'person', first_s: 0, last_s: 1, hits: 3 }] }
+  const measured = { ...film, stages: { ...film.stages, shots: { shots }, faces, track } } as Vdm2Record
+  expect(section(measured, 'Motion, Transitions and Pacing')).toContain(
+    'By type, the boundaries are 1 hard cut, 1 dissolve (0:10).',
+  )
+  expect(section(measured, 'What Is In The Picture')).toContain(
+    '1 face was found, the largest 25% of frame height.',
+  )
+  expect(buildProseReport(measured)).not.toMatch(/transition type|Transition type|Face boxes were not/)
+  expect(buildProseReport(film)).toMatch(/Transition type was not measured/)
+})
+
 test('what nobody listened for or read is not told as missing', () => {
   const { asr: _, ...stages } = film.stages!
   const report = (record: Vdm2Record) => buildProseReport(record)

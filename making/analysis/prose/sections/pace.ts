@@ -39,6 +39,21 @@ function camerasIn(words: readonly string[]): string {
     .join(', ')
 }
 
+const KINDS = { cut: 'hard cut', dissolve: 'dissolve', fade: 'fade' } as const
+const isKind = (kind: string | undefined): kind is keyof typeof KINDS => kind !== undefined && kind in KINDS
+
+/** What kinds of boundaries a film has, where the analysis has told them apart. */
+export function transitionsOf(shots: readonly AnalysedShot[]): string | null {
+  const boundaries = shots.slice(1)
+  if (boundaries.length === 0 || !boundaries.every(({ transition }) => isKind(transition))) return null
+  const told = Object.entries(KINDS).flatMap(([kind, word]) => {
+    const those = boundaries.filter(({ transition }) => transition === kind)
+    const places = kind === 'cut' ? '' : ` (${those.map(({ start_s }) => clock(start_s)).join(', ')})`
+    return those.length > 0 ? [`${count(those.length, word)}${places}`] : []
+  })
+  return `By type, the boundaries are ${told.join(', ')}.`
+}
+
 export function motion(input: ProseInputs['motion']): string {
   const { record, shots, flow, media } = input
   if (!flow && shots.length === 0) return ''
@@ -71,7 +86,8 @@ export function motion(input: ProseInputs['motion']): string {
     spoken.length > 0 &&
       `Speech occupies ${count(spoken.length, 'segment')}, the first at ${clock(spoken[0]!.start)}.`,
     gaps > 0 && `${count(gaps, 'silent stretch')} were measured between words.`,
-    'Transition type was not measured. Whether a boundary is a cut, a dissolve or a wipe is not established.',
+    transitionsOf(shots) ??
+      'Transition type was not measured. Whether a boundary is a cut, a dissolve or a wipe is not established.',
   ])
 }
 

@@ -32,7 +32,17 @@ function described({ scene }: Input): string[] {
   ])
 }
 
-function people({ track, pose }: Input): string[] {
+function facesIn({ record }: Input): string {
+  const found = record.stages?.faces?.faces
+  if (!found) return 'Face boxes were not measured, so these are boxes around whole bodies.'
+  const heights = found.map(({ bbox_norm: [, top = 0, , bottom = 0] = [] }) => bottom - top)
+  const times = found.length > 0 ? `, the largest ${percent(Math.max(...heights))} of frame height` : ''
+  return `These are boxes around whole bodies. ${count(found.length, 'face')} ${found.length === 1 ? 'was' : 'were'} found${times}.`
+}
+
+function people(input: Input): string[] {
+  const { track, pose } = input
+
   const tracks = personTracks(track)
   const posed = pose?.people ?? []
   const seen = tracks.length > 0 ? peopleOnCameraCount(tracks) : posed.length
@@ -54,7 +64,7 @@ function people({ track, pose }: Input): string[] {
       'The tracker starts over at every cut, so the rows below can be the same person seen again.',
     ...rows,
     turned.length > 0 && `They are oriented ${turned.join(', ')}.`,
-    'Face boxes were not measured, so these are boxes around whole bodies.',
+    facesIn(input),
   ])
 }
 
