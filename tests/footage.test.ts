@@ -123,7 +123,17 @@ const kinds: Kind[] = [
   {
     name: 'analogue.avi',
     steps: 14,
-    options: [...HALVES, '-c:v', 'mjpeg', '-q:v', '2', '-pix_fmt', 'yuvj422p', '-c:a', 'pcm_s16le'],
+    // It says nowhere that these are halves.
+    options: [
+      '-vf',
+      'tinterlace=interleave_top,setfield=prog',
+      '-c:v',
+      'mjpeg',
+      '-q:v',
+      '2',
+      '-pix_fmt',
+      'yuvj422p',
+    ],
     input: fast60,
   },
   { name: 'wide-pixels.mp4', options: ['-vf', 'scale=480:360,setsar=4/3', ...plain] },

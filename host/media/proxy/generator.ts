@@ -62,6 +62,7 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
     assetPath: string,
     profile = '720p',
     isLater = false,
+    isOtherFile = false,
   ): Queued {
     if (!projectPath || !isAbsolute(projectPath))
       return { success: false, error: 'proxy needs an absolute project path' }
@@ -71,7 +72,7 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
     const known = this.pendingJobs().find(
       (job) => job.projectPath === projectPath && job.assetUuid === assetUuid,
     )
-    if (known && resolve(known.assetPath) === resolve(assetPath))
+    if (known && !isOtherFile && resolve(known.assetPath) === resolve(assetPath))
       return { success: true, jobId: known.id, alreadyQueued: true }
     // The medium has another file now: a copy of the former one must not take its place.
     if (known === this.currentJob) this.leaving?.abort(REPLACED)

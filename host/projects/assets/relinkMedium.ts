@@ -33,7 +33,12 @@ export async function relinkMedium(
     storage: 'internal' as const,
     local_path: relative(projectPath, source).replaceAll('\\', '/'),
   }
-  const kept = before && isSame ? keptOf(before) : {}
+  const isInPlace = before?.local_path && before.local_path === metadata.local_path
+  const kept = {
+    ...(before && isSame && keptOf(before)),
+    // Whoever imports that file again already has it.
+    ...(isInPlace && { original_path: before.original_path }),
+  }
   if (before && !isSame) await removeMade(projectPath, mediaId)
   const filename = before?.filename ?? metadata.filename
   const record = await changeIndex(projectPath, (index) => {

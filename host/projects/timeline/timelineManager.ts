@@ -26,7 +26,7 @@ import { takeInRecords } from '../disk/takeIn'
 import { changeManifest, loadManifest } from '../manifest/manifestFile'
 import { coverJournal, journalWrites, known } from './journal'
 import { relocate } from './relocate'
-import { toTimelineFile } from './timelineRecord'
+import { filmSeconds, toTimelineFile } from './timelineRecord'
 
 export { computeTracksDuration, formatDurationLabel } from '@/common/project'
 
@@ -126,7 +126,7 @@ export function saveTimeline(
           ...manifest,
           ...formatOf(timeline),
           last_saved_at: timeline.saved_at,
-          duration: timeline.duration,
+          duration: filmSeconds(timeline),
         }),
         backup,
       )

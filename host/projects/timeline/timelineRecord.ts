@@ -1,6 +1,7 @@
 import { getGraphicExportMeta } from '@/common/graphics'
 import {
   computeTracksDuration,
+  type EditorExtensions,
   FILE_FIELDS,
   type FileField,
   laterVersionOf,
@@ -9,6 +10,7 @@ import {
   type TimelineState,
   unknownFileFields,
 } from '@/common/project'
+import { timelineEnd } from '@/common/timeline'
 
 const defaultCanvas = () => ({
   aspectRatio: '16:9',
@@ -51,4 +53,12 @@ export function toTimelineFile(state: TimelineState, savedAt: string): TimelineF
     selectedClipIds: state.selectedClipIds || [],
     editorExtensions: state.editorExtensions || {},
   }
+}
+
+/** How long the film is that somebody works on: what was cut of several cameras lies beside their recordings. */
+export function filmSeconds({ duration, tracks, editorExtensions }: TimelineFile): number {
+  const { compositions = [], lastCompositionId } = (editorExtensions ?? {}) as EditorExtensions
+  const open = compositions.find(({ id }) => id === lastCompositionId)
+  const isNested = tracks.some(({ clips }) => clips.some((clip) => clip.compositionId === open?.id))
+  return (open && !isNested && timelineEnd(open.tracks)) || duration
 }

@@ -1,5 +1,5 @@
 import { sleep } from '@/common/basics'
-import type { MediaItem } from '@/common/project'
+import { type MediaItem, mediaItemOfAsset } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
 
@@ -31,29 +31,27 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
     dispatch({ type: 'SET_MEDIA_GROWING', payload: { mediaId, isGrowing: true, lastKnownSize: known } })
     use(source)
 
-    const measure = async (newSize: number) => {
-      const facts = await api.ffmpeg.getMetadata(source)
-      if (!facts.success) return null
-      const { duration: newDuration } = facts
-      dispatch({ type: 'UPDATE_GROWING_MEDIA', payload: { mediaId, newDuration, newSize } })
-      return { duration: newDuration, size: newSize }
-    }
     while (getState().media.some(({ id }) => id === mediaId)) {
       await sleep(CHECK_EVERY_MS)
       const size = await sizeOf(api, source)
       if (size === null || size <= known) break
       known = size
-      await measure(size)
+      const facts = await api.ffmpeg.getMetadata(source)
+      const payload = { mediaId, newDuration: facts.success ? facts.duration : 0, newSize: size }
+      if (facts.success) dispatch({ type: 'UPDATE_GROWING_MEDIA', payload })
     }
-    // Some recorders write how long a film is when they end.
-    const whole = await measure(known)
-    if (item.path && item.path !== source) {
-      const copied = await api.fs.copyFile(source, item.path)
-      const folder = editor.view.get().currentProjectPath
-      if (copied.success) {
-        use(item.path)
-        if (folder && whole) await api.assetAPI.update(folder, mediaId, whole)
-      } else console.warn('[MediaInputPanel] The whole recording could not be copied:', copied.error)
+    const path = item.path ?? source
+    const copied = path === source ? { success: true as const } : await api.fs.copyFile(source, path)
+    const folder = editor.view.get().currentProjectPath
+    const now = getState().media.find(({ id }) => id === mediaId)
+    if (!copied.success)
+      console.warn('[MediaInputPanel] The whole recording could not be copied:', copied.error)
+    else if (folder && now) {
+      // Some recorders write how long a film is when they end, and all that was made of it ends too early.
+      const whole = await api.assetAPI.relink(folder, mediaId, path, false)
+      if (!whole.success) throw new Error(whole.error)
+      const updates = mediaItemOfAsset(mediaId, whole.metadata, folder, now)
+      dispatch({ type: 'REPLACE_MEDIA_FILE', payload: { mediaId, path: updates.path!, updates } })
     }
     console.log(`[MediaInputPanel] File stopped growing: ${item.name}`)
   } catch (error) {

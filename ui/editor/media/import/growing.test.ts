@@ -1,0 +1,43 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { createEditorHistory } from '@/common/editing'
+import { project } from '@/common/editing/testing'
+import type { DesktopApi } from '@/host/bridge'
+import type { EditorContextValue } from '@/ui/editor/state'
+import { followGrowingFile } from './growing'
+
+test('a recording that was imported while it was written is whole in the end, with all that is made of it', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const [source, copy] = ['/karte/m.mp4', '/p/assets/m.mp4']
+  const light = { proxyPath: '/p/assets/proxies/m.mp4', proxyStatus: 'ready' } as const
+  const item = { id: 'm', name: 'm', type: 'video', path: copy, duration: 4, ...light } as const
+  const history = createEditorHistory({ ...project([]), media: [item] })
+  const editor = {
+    ...history,
+    view: { get: () => ({ currentProjectPath: '/p' }) },
+  } as unknown as EditorContextValue
+  const sizes = [5, 7, 9]
+  const metadata = {
+    type: 'video',
+    local_path: 'assets/m.mp4',
+    duration: 30,
+    needs_proxy: true,
+    proxy_status: 'pending',
+  }
+  const relink = vi.fn(async () => ({ success: true, metadata }))
+  const copyFile = vi.fn(async () => ({ success: true }))
+  const api = {
+    fs: { stat: async () => ({ success: true, size: sizes.shift() ?? 9 }), copyFile },
+    ffmpeg: { getMetadata: async () => ({ success: true, duration: 20 }) },
+    assetAPI: { relink },
+  } as unknown as DesktopApi
+  const following = followGrowingFile(api, editor, item, source)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(history.getState().media[0]).toMatchObject({ path: source, isGrowing: true, duration: 20 })
+  await vi.advanceTimersByTimeAsync(5000)
+  await following
+  expect(copyFile).toHaveBeenCalledWith(source, copy)
+  expect(relink).toHaveBeenCalledWith('/p', 'm', copy, false)
+  const whole = { path: copy, isGrowing: false, duration: 30, proxyPath: null, proxyStatus: 'pending' }
+  expect(history.getState().media[0]).toMatchObject(whole)
+})
