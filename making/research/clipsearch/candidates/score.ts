@@ -1,4 +1,13 @@
-import { isSameWord, keywords, namedTerms, namedWords, slotQueries, subjectWords, unique } from '../slot'
+import {
+  isSameWord,
+  keywords,
+  namedTerms,
+  namedWords,
+  oneLine,
+  slotQueries,
+  subjectWords,
+  unique,
+} from '../slot'
 import type { ClipCandidate, InsertSlot } from '../types'
 
 const SUBJECT_WEIGHT = 3
@@ -25,16 +34,32 @@ function namedMatch(slot: InsertSlot, candidate: ClipCandidate | null): number {
     if (found === words.length) return NAMED_BOOST
     const ownYears = yearsIn(term)
     const isOtherYear = ownYears.length > 0 && years.some((year) => !ownYears.includes(year))
-    if (!isOtherYear && found * 2 >= words.length) lift = NAMED_PART_BOOST
+    const isFirstAlone = words.length > 1 && !words.slice(1).some((word) => said.has(word))
+    if (!isOtherYear && !isFirstAlone && found * 2 >= words.length) lift = NAMED_PART_BOOST
   }
   return lift
+}
+
+/** "Angela" of "Angela Merkel": without the rest of the name it is somebody else. */
+function firstNamesAlone(slot: InsertSlot, said: readonly string[]): Set<string> {
+  const names = [...namedTerms(slot), oneLine(slot.person), oneLine(slot.place)]
+  return new Set(
+    names.flatMap((name) => {
+      const [first, ...rest] = unique(namedWords(name))
+      const isWhole = rest.some((word) => said.some((one) => isSameWord(one, word)))
+      return first && rest.length > 0 && !isWhole ? [first] : []
+    }),
+  )
 }
 
 function wordOverlap(slot: InsertSlot, candidate: ClipCandidate): number {
   const { topic, job, said, context } = slot
   const wanted = new Set(keywords([...slotQueries(slot), topic, job, said, context].join(' ')))
   const subjects = subjectWords(slot)
-  const points = unique(keywords(`${candidate.title} ${candidate.description}`)).map((word) => {
+  const words = unique(keywords(`${candidate.title} ${candidate.description}`))
+  const alone = firstNamesAlone(slot, words)
+  const points = words.map((word) => {
+    if (alone.has(word)) return 1
     if (subjects.some((subject) => isSameWord(word, subject))) return SUBJECT_WEIGHT
     return wanted.has(word) ? 1 : 0
   })

@@ -1,3 +1,4 @@
+export * from './language'
 export * from './lists'
 export * from './read'
 export * from './words'

@@ -1,5 +1,6 @@
 import { numberIn } from '@/common/basics'
 import type { InsertSlot } from '../types'
+import { slotLanguage } from './language'
 import { oneLine, unique } from './words'
 
 /** An item of a list that the speaker names. */
@@ -26,16 +27,20 @@ export function listOf(slot: InsertSlot): ListInfo | null {
 /** The item without what the sentence puts around it. */
 const itemName = (text: string): string =>
   oneLine(text.replace(/[,;.:!?]+/g, ' '))
-    .replace(/^(the|and|or) /i, '')
-    .replace(/ (or|and|etc)$/i, '')
+    .replace(/^(?:(?:the|and|or) )+/i, '')
+    // "Die Hard" keeps its name.
+    .replace(/^(?:(?:und|oder|der|die|das|den|dem|ein|eine|einen) )+/, '')
+    .replace(/ (or|and|etc|und|oder|usw)$/i, '')
     .trim()
 
-/** What to search for: "Sights of Eiffel Tower"; empty outside of lists. */
+/** What to search for: "Sights of Eiffel Tower", "Kölner Dom Kirchen"; empty outside of lists. */
 export function listTitle(slot: InsertSlot): string {
   const list = listOf(slot)
   if (!list) return ''
   const name = itemName(list.item) || list.item
-  return list.category ? `${list.category[0]!.toUpperCase()}${list.category.slice(1)} of ${name}` : name
+  if (!list.category) return name
+  const category = `${list.category[0]!.toUpperCase()}${list.category.slice(1)}`
+  return slotLanguage(slot) === 'de' ? `${name} ${category}` : `${category} of ${name}`
 }
 
 /** Tells each slot which items the others show. */

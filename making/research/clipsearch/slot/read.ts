@@ -22,24 +22,6 @@ export function slotWant({ want, kind }: InsertSlot): Wish {
   return said !== 'video' && /_(image|photo)$/.test(String(kind ?? '')) ? 'picture' : 'video'
 }
 
-const GERMAN =
-  'der die das und ist nicht ein eine einen mit auf für wir sie ich es wurde wurden auch sich dass wie bei aus nach oder'
-const ENGLISH = 'the and is not a an with on for we they it was were also that how at from after or this of'
-const wordSet = (words: string) => new Set(words.split(' '))
-const [german, english] = [wordSet(GERMAN), wordSet(ENGLISH)]
-
-export function slotLanguage({ sentence, context, said, topic }: InsertSlot): 'de' | 'en' {
-  const words = [sentence, context, said, topic]
-    .map(oneLine)
-    .join(' ')
-    .toLowerCase()
-    .split(/\P{L}+/u)
-  const count = (isOne: (word: string) => boolean) => words.filter(isOne).length
-  return count((word) => german.has(word) || /[äöüß]/.test(word)) > count((word) => english.has(word))
-    ? 'de'
-    : 'en'
-}
-
 const subjectsOf = ({ subject }: InsertSlot): unknown[] => (Array.isArray(subject) ? subject : [subject])
 
 const lines = (values: readonly unknown[]) => unique(values.map(oneLine).filter(Boolean))

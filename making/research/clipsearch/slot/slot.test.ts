@@ -19,6 +19,21 @@ test('a slot is searched by its list item, then by its phrases, each of them onc
   expect([namesItem('A Parisian street', 'Paris'), namesItem('comparison', 'Paris')]).toEqual([true, false])
 })
 
+test.each([
+  ['der Kölner Dom,', 'Kirchen', 'Das ist der Kölner Dom', 'Kölner Dom Kirchen'],
+  ['und das Münster', 'Kirchen', 'und das Münster', 'Münster Kirchen'],
+  ['Die Hard', 'films', 'this is Die Hard, a film of the eighties', 'Films of Die Hard'],
+])('an item of a list is searched in its own language: %s', (list_item, list_category, said, title) =>
+  expect(listTitle({ list_item, list_category, said })).toBe(title),
+)
+
+test('a first name alone counts less than the rest of a name', () => {
+  const slot = { query: 'speech', named: 'Angela Merkel', person: 'Angela Merkel' }
+  const list = [found('Angela Davis in Berlin'), found('Rede von Merkel'), found('speech of a politician')]
+  expect(prerank(slot, list)[0]!.title).toBe('Rede von Merkel')
+  expect(prerank(slot, [list[0]!, found('speech of Angela, a nurse')])[0]!.title).toContain('speech')
+})
+
 test.each<[InsertSlot, string, string]>([
   [{ want: 'Bild', kind: 'stock_video' }, 'picture', 'en'],
   [{ kind: 'map_image', sentence: 'Das ist die Karte von Rom' }, 'picture', 'de'],
