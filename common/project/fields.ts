@@ -166,6 +166,8 @@ export const STATE_FIELDS = {
   },
 
   activeCompositionId: { kind: 'selection', initial: (): string => MAIN_COMPOSITION_ID },
+  /** Work goes on in it when the project is opened again; runs, which open the film itself, leave it. */
+  lastCompositionId: { kind: 'selection', saved: 'extension', initial: (): string => MAIN_COMPOSITION_ID },
   openCompositionIds: { kind: 'selection', initial: (): string[] => [MAIN_COMPOSITION_ID] },
   compositionStack: { kind: 'selection', initial: emptyList<string> },
   selectedClipId: { kind: 'selection', saved: 'file', initial: none<string> },

@@ -51,6 +51,7 @@ function activate(state: EditorState, id: string): EditorState {
   return {
     ...withOpen(selectIds(state, []), id),
     openCompositionIds,
+    lastCompositionId: id,
     soloClipId: null,
     soloEditClipId: null,
     ...(state.multicamRecording?.active && {

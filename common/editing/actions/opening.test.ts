@@ -29,6 +29,11 @@ describe('saving and opening', () => {
     expect(worked.tracks[0]!.clips[0]!.id).toBe('inner')
     const opened = reopen(worked)
     expect(opened.tracks[0]!.clips.map(({ id }) => id)).toEqual(['A'])
+    // The editor goes on where it was left, also after a run has written the film itself.
+    expect([opened, reopen(opened)].map(({ lastCompositionId }) => lastCompositionId)).toEqual([
+      'comp-1',
+      'comp-1',
+    ])
     expect(opened.linkedPairs).toEqual([linkPair('A', 'S')])
     expect(opened.backgroundLayers[0]!.color).toBe('#112233')
     const entered = run(opened, { type: 'OPEN_PRECOMP', payload: { compositionId: 'comp-1' } })

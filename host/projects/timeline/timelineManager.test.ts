@@ -50,6 +50,13 @@ test('a save keeps the length of the clips, not the one the editor remembers', a
   expect((await read('project.json')).duration).toBe(40)
 })
 
+test('a project is as long as the multicam film that lies beside its recordings', async () => {
+  const { path, read } = await newProject()
+  const compositions = [{ id: 'cut', tracks: [{ ...tracks[0]!, clips: [{ ...clip, start: 0 }] }] }]
+  await saveTimeline(path, { tracks, editorExtensions: { compositions, lastCompositionId: 'cut' } as never })
+  expect((await read('project.json')).duration).toBe(5)
+})
+
 test('the logs of a project add nothing to a file that has a second name elsewhere', async () => {
   const { path } = await newProject()
   const [theirs, log] = [join(path, '../Notizen.txt'), join(path, 'logs/autosave.log')]

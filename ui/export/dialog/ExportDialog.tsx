@@ -12,7 +12,9 @@ import {
 import { exportedState, isGraphicProjectExport } from '@/common/graphics'
 import { canvasOf, DEFAULT_LOUDNESS_TARGET, type EditorState, MAIN_COMPOSITION_ID } from '@/common/project'
 import { formatTimecode } from '@/common/time'
+import { showsComposition } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
+import { featuresWith } from '@/ui/editor/features'
 import { askConfirm } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { editorSettings, withKey } from '@/ui/settings'
@@ -58,7 +60,8 @@ function useHardwareEncoder(): string | null {
 function compositionInWords({ compositions, activeCompositionId }: EditorState): string | null {
   const open = compositions.find(({ id }) => id === activeCompositionId)
   const main = compositions.find(({ id }) => id === MAIN_COMPOSITION_ID)
-  if (!open || !main || open === main) return null
+  // A film of several cameras is no part of the recordings that it was made of.
+  if (!open || !main || !showsComposition(main, open.id, compositions)) return null
   return `Exportiert wird nur die geöffnete Komposition „${open.name}“. Für den ganzen Film öffne zuerst „${main.name}“.`
 }
 
@@ -206,6 +209,9 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
       }
     >
       <MulticamBanner />
+      {featuresWith('ExportNote').map(({ id, ExportNote }) => (
+        <ExportNote key={id} />
+      ))}
       {project.hints.map((hint) => (
         <p key={hint} className="flex items-center gap-2 rounded-lg border border-line p-3 text-xs">
           <Icon name="content_cut" size={16} className="shrink-0 text-muted" />

@@ -207,6 +207,7 @@ export function createEditorSession(): EditorSession {
     if (payload.zoom !== 1) zoom.setPxPerSec(payload.zoom)
     dispatch({ type: 'LOAD_PROJECT', payload })
     if (media.length > 0) dispatch({ type: 'LOAD_MEDIA', payload: media })
+    dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: getState().lastCompositionId } })
     playhead.seek(payload.playheadPosition || 0)
     becomeReady()
     log('Project loaded successfully')
