@@ -236,6 +236,17 @@ describe('cutting', () => {
     })
   })
 
+  test('in a cutaway it takes the room that is there, and moves others only where there is none', () => {
+    const start = project([
+      track('v2', [clip('X', 2, 2), clip('Y', 7, 2), clip('Z', 12, 2)], { syncLock: true }),
+      track('t1', [clip('A', 0, 20)]),
+    ])
+    const frozen = (duration: number) =>
+      layout(run(start, { type: 'FREEZE_FRAME', payload: { clipId: 'X', freezeTime: 3, duration } }), 'v2')
+    expect(frozen(2)).toBe('X_a 2–3, X_freeze 3–5, X_b 5–6, Y 7–9, Z 12–14')
+    expect(frozen(4)).toBe('X_a 2–3, X_freeze 3–7, X_b 7–8, Y 8–10, Z 12–14')
+  })
+
   test.each([23.976, 59.94])('behind a frozen frame all pictures begin in time at %s a second', (fps) => {
     const payload = { clipId: 'X', freezeTime: Math.round(13 * fps) / fps, duration: 2 }
     const frozen = run({ ...state(), fps }, { type: 'FREEZE_FRAME', payload })

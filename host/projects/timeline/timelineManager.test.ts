@@ -52,7 +52,7 @@ test('a save keeps the length of the clips, not the one the editor remembers', a
 
 test('a project is as long as the multicam film that lies beside its recordings', async () => {
   const { path, read } = await newProject()
-  const compositions = [{ id: 'cut', tracks: [{ ...tracks[0]!, clips: [{ ...clip, start: 0 }] }] }]
+  const compositions = [{ id: 'cut', tracks: [{ ...tracks![0]!, clips: [{ ...clip, start: 0 }] }] }]
   await saveTimeline(path, { tracks, editorExtensions: { compositions, lastCompositionId: 'cut' } as never })
   expect((await read('project.json')).duration).toBe(5)
 })
