@@ -104,7 +104,7 @@ export const VIDEO_ENGINES: readonly VideoEngine[] = [
   }),
   engine('gen4.5', 'Runway Gen-4.5', 'runway', {
     ratios: ['16:9', '9:16'],
-    durations: among(5, 10),
+    durations: between(2, 10, 1),
     mostLetters: 1000,
     costPerSecondUsd: 0.05,
     latencyFactor: 6,

@@ -279,7 +279,7 @@ test('a clip goes on where the film leaves the one before, which its service mad
   const film = assignShotJoins(storyboardFromModel(model, { brief }).storyboard!, { cuts: false })
   const picture = { base64: 'QQ==', mimeType: 'image/png', dataUrl: '' }
   const frameOf = vi.fn<AutoDeps['frameOf'] & object>(async () => picture)
-  await makeClips({ takes: [], engineId: 'gen4.5', film, more: { frameOf } })
+  await makeClips({ takes: [], engineId: 'kling-v2-master', film, more: { frameOf } })
   const place = frameOf.mock.calls.map(([, position]) => position).find((at) => typeof at === 'number')
   expect(place).toBeCloseTo(2.95, 1)
 })

@@ -63,7 +63,17 @@ it('says what a refused upload was told', async () => {
   await expect(compressVideo(new File(['x'], 'a.mp4'))).rejects.toThrow('Cloudinary Upload Fehler (400)')
 })
 
-it('a film of any size goes to the service piece by piece, without its bytes in the page', async () => {
+it('a film that is too large for the service is refused before it is sent, or as soon as the service says so', async () => {
+  const film = { path: '/film.mp4', name: 'Film.mp4', type: 'video/mp4', size: 400 * 1024 ** 2 }
+  await expect(compressVideo(film)).rejects.toThrow('nur Dateien bis 100 MB')
+  expect(host.asked).toEqual([])
+  const told = 'Video is too large to process synchronously'
+  host.answers.push({ body: { public_id: 'film' } }, { status: 400, headers: { 'x-cld-error': told } })
+  await expect(compressVideo({ ...film, size: 50 * 1024 ** 2 })).rejects.toThrow(told)
+  expect(host.asked).toHaveLength(2)
+})
+
+it('a film goes to the service piece by piece, without its bytes in the page', async () => {
   const MEBIBYTE = 1024 ** 2
   const film = { path: '/film.mp4', name: 'Film.mp4', type: 'video/mp4', size: 100 * MEBIBYTE }
   const answer = { body: { public_id: 'film' } }

@@ -325,6 +325,11 @@ it.each<[string, Refusal | null, string]>([
     'Stability AI kann dieses Bild nicht lesen. Nimm eine PNG- oder JPEG-Datei.',
   ],
   [
+    'a picture that it doesn’t want, in words that are no list',
+    { service: 'stability', status: 403, json: { errors: 'Your request was flagged by content moderation' } },
+    'Stability AI lehnt diesen Inhalt ab. Beschreibe es anders.',
+  ],
+  [
     'a service that is down',
     { service: 'stability', status: 503, json: {} },
     'Stability AI antwortet gerade nicht. Versuche es später noch einmal.',

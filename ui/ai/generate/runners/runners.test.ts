@@ -16,7 +16,10 @@ const note =
 vi.mock('@/making/generation', () => ({
   THUMBNAIL_SIZES: [],
   THUMBNAIL_STYLES: [],
-  generateImage: note('comfy', { url: 'local' }),
+  async generateImage(...args: unknown[]) {
+    await new Promise((resolve) => setTimeout(resolve, called.drawsMs))
+    return note('comfy', { url: 'local' })(...args)
+  },
   generateVideoWithPolling: note('comfy', { url: 'local' }),
   loadCloud: async () => ({
     flux: { generateImage: note('flux', { url: 'f' }) },
@@ -84,19 +87,22 @@ it.each([
   expect(called.by).toEqual([[service, 'Wolf im Schnee', expect.objectContaining(options)]])
 })
 
-it('a picture that takes its service two minutes arrives', async () => {
+it.each([
+  ['takes its service two minutes', 'openai:gpt-image-2.6-sunburst', 120_000],
+  ['waits for a film on the graphics card', 'comfy:flux-dev', 30 * 60_000],
+])('a picture that %s arrives', async (_, model, drawsMs) => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
-  called.drawsMs = 120_000
-  const drawn = run('ki-bild', { model: 'openai:gpt-image-2.6-sunburst' }).then(({ url }) => url, String)
+  called.drawsMs = drawsMs
+  const drawn = run('ki-bild', { model }).then(({ url }) => url, String)
   await vi.advanceTimersByTimeAsync(called.drawsMs)
   called.drawsMs = 0
-  expect(await drawn).toBe('o')
+  expect(await drawn).toMatch(/^(o|local)$/)
 })
 
 it.each([
-  ['gen4.5', 7, 'runway', { duration: 5, model: 'gen4.5' }],
-  ['gen4.5', 8, 'runway', { duration: 10 }],
+  ['gen4.5', 7, 'runway', { duration: 7, model: 'gen4.5' }],
+  ['gen4.5', 12, 'runway', { duration: 10 }],
   ['ltx-2.5-local', 5, 'comfy', { model: 'ltx-2.5-local', maxPollSeconds: 1800 }],
 ])('a film by %s of %i s is made by %s', async (model, duration, service, options) => {
   await run('ki-video', { model, duration })
