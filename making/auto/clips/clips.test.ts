@@ -148,7 +148,7 @@ async function makeClips({
     fs: filesInMemory().fs,
     tell: (event) => events.push(event),
     hasKey: () => true,
-    clients: { comfy: { generate }, runway: { generate, resume } },
+    clients: { comfy: { generate }, runway: { generate, resume }, kling: { generate } },
     localVideoOptions: { distilled: false, vramFreeMb: null },
     persist: async (path, kind) => ({
       mediaId: `m${path}`,
