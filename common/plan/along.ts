@@ -90,6 +90,18 @@ function markersInCut(before: EditorState, now: readonly TimelineClip[], end: nu
   return { actions, notes }
 }
 
+/** What the user has laid over an ending, such as a noise: by how many seconds it begins later. */
+export function laidOverEnding(film: Pick<EditorState, 'tracks'>): Record<string, number> {
+  const pictures = film.tracks.find(isMainTrack)?.clips ?? []
+  const others = film.tracks.filter((track) => !isMainTrack(track)).flatMap(({ clips }) => clips)
+  return Object.fromEntries(
+    others.flatMap((clip) => {
+      const picture = clip.runId === undefined && !clip.isEnding ? pictureUnder(clip, pictures) : undefined
+      return picture?.isEnding ? [[clip.id, clip.start - picture.start]] : []
+    }),
+  )
+}
+
 /** Credits, and whatever else the user has laid behind the last picture: by how many seconds. */
 export function laidBehind(film: Pick<EditorState, 'tracks'>): ReadonlyMap<string, number> {
   const main = film.tracks.find(isMainTrack)
@@ -116,7 +128,8 @@ export function ownAlong(
   const fixed = new Set<string>()
   const moves: { clipId: string; newStart: number }[] = []
   if (film === now || film.length === 0) return { actions, notes }
-  const marks = markersInCut(before, now, Math.max(0, ...now.map(clipEnd)) + endingS)
+  const end = Math.max(0, ...now.map(clipEnd))
+  const marks = markersInCut(before, now, end + endingS)
   actions.push(...marks.actions)
   notes.push(...marks.notes)
   const old = clipsById(before.tracks)
@@ -133,7 +146,9 @@ export function ownAlong(
       const picture = isLaid ? pictureUnder(clip, film) : undefined
       if (!picture) continue
       const seen = Math.max(clip.start, picture.start)
-      const place = placeIn(now, picture, seen)
+      // An ending that follows takes it along; without one, it ends with the film.
+      const isOverEnding = picture.isEnding && !now.some(({ id }) => id === picture.id)
+      const place = isOverEnding ? Math.max(0, end - (clipEnd(clip) - seen)) : placeIn(now, picture, seen)
       const name = `„${clip.title || track.name}“ (${track.name})`
       if (place !== null) {
         const newStart = Math.max(0, place - (seen - clip.start))

@@ -1,4 +1,4 @@
-export { laidBehind } from './along'
+export { laidBehind, laidOverEnding } from './along'
 export { arePartners, type Box, boxIn } from './box'
 export { faultsOf, isAllBlack } from './faults'
 export { shapeIn } from './frame'

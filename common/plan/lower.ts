@@ -228,7 +228,8 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   const film: Pick<PlanLowering, 'filmNotes' | 'longer'> = {}
   if (draft.actions.some(({ type }) => type === 'ADD_CLIP_TO_TRACK' || type === 'DELETE_SELECTED_CLIPS')) {
     const isOfRun = (clip: TimelineClip) => draft.isNew(clip) || clip.runId !== undefined
-    const along = ownAlong(state, draft.state, endingLength(draft, state))
+    const endingS = without('Ende') ? 0 : endingLength(draft, state)
+    const along = ownAlong(state, draft.state, endingS)
     draft.take(along, '')
     draft.filmNotes.push(...along.notes)
     const { mayShorten } = options
@@ -237,7 +238,7 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
       mayShorten,
       behind: laidBehind(state),
       plannedEnd: draft.clock.end,
-      endingS: endingLength(draft, state),
+      endingS,
     })
     draft.take({ actions: look.actions }, '')
     draft.filmNotes.push(...look.notes)

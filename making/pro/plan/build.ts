@@ -1,5 +1,5 @@
 import type { EditorAction } from '@/common/editing'
-import { faultsOf, laidBehind, lookAtFilm, lowerPlan } from '@/common/plan'
+import { faultsOf, laidBehind, laidOverEnding, lookAtFilm, lowerPlan } from '@/common/plan'
 import { type EditorState, isMainTrack, type MediaItem, type TimelineClip } from '@/common/project'
 import { earlierCaptions } from '@/making/pro/captions'
 import type { DrawnGraphics } from './assets'
@@ -48,7 +48,12 @@ export function lowered(state: EditorState, { text, media, sources, narration, .
     lowering.endingRequest ?? (lowering.isWithoutEnding || hasEnding(now) ? null : earlierEnding(state))
   return {
     listing,
-    lowering: { ...lowering, endingRequest, earlierCaptions: earlierCaptions(state) },
+    lowering: {
+      ...lowering,
+      endingRequest,
+      earlierCaptions: earlierCaptions(state),
+      overEnding: laidOverEnding(state),
+    },
     state: now,
   }
 }

@@ -7,6 +7,8 @@ export interface Cut {
     musicPlaced?: string
     /** The wish that the captions of the film before were made from. */
     earlierCaptions?: CaptionRequest | null
+    /** What lay over its ending, by how many seconds later. */
+    overEnding?: Record<string, number>
   }
   /** How many edits it was. */
   count: number

@@ -66,6 +66,24 @@ test.each<[string, string[], string[]]>([
   },
 )
 
+test.each([
+  ['its new ending', [], 'Knall 12.5–13'],
+  ['the film where none follows', ['Ende: keins'], 'Knall 11.5–12'],
+])('a noise of the user’s over the ending is heard with %s', async (_, more, place) => {
+  const noise = track('n', [clip('n', 18.5, 0.5, { type: 'audio', mediaId: 'own', title: 'Knall' })], {
+    name: 'Geräusche',
+    type: 'audio',
+  })
+  const before = { ...first.state, tracks: [...first.state.tracks, noise] }
+  const plan = ['clear track [Main Track]', CUT[0]!, CUT[2]!, ...more]
+  const { state, asked } = await carriedOut(before, { plan, runId: 'r2' })
+  expect([shown(state).find((one) => one.startsWith('Geräusche')), asked]).toEqual([
+    `Geräusche: ${place}`,
+    [],
+  ])
+  expect(faults(state).join()).not.toContain('black')
+})
+
 test('captions and an ending that somebody doesn’t want any more stay away', async () => {
   const again = ['clear track [Main Track]', ...CUT]
   const by = async (film: EditorState, plan: string[]) => {

@@ -77,7 +77,12 @@ function holdWith({ tracks }: EditorState, { start, end }: { start: number; end:
 }
 
 /** Lets a film go out on its last picture, in place of an ending that a run has built before. */
-export function endingActions(before: EditorState, request: Readonly<Record<string, unknown>>): Ending {
+export function endingActions(
+  before: EditorState,
+  request: Readonly<Record<string, unknown>>,
+  /** Clips that lay over the ending of before, by how many seconds later. */
+  over: Readonly<Record<string, number>> = {},
+): Ending {
   const wish = endingWish(request)
   const { strobePerS, sticker, text, sparks } = wish
   if (!(wish.holdS > 0) || !lastMainClip(before, { talk: true }))
@@ -121,7 +126,9 @@ export function endingActions(before: EditorState, request: Readonly<Record<stri
   const behind = laidBehind(before)
   const moves = before.tracks.flatMap(({ clips }) =>
     clips.flatMap((one) => {
-      const later = own.some(({ clip: { id } }) => id === one.id) ? -holdS : behind.get(one.id)
+      const isOwn = own.some(({ clip: { id } }) => id === one.id)
+      const along = over[one.id]
+      const later = along !== undefined ? along - holdS : isOwn ? -holdS : behind.get(one.id)
       return later === undefined ? [] : [{ clipId: one.id, newStart: start + holdS + later }]
     }),
   )

@@ -7,7 +7,7 @@ import type { Pass } from './types'
 export const ending: Pass = {
   name: 'the ending',
   onFailure: (reason, { unapplied }) => void unapplied.push(`Ending — ${reason}`),
-  async run({ project, input, lowering: { endingRequest }, report, unapplied }) {
+  async run({ project, input, lowering: { endingRequest, overEnding }, report, unapplied }) {
     if (!endingRequest) return
     const before = await project.state()
     const shorter = await endOnOwnShot(before, async (file, stretch) =>
@@ -17,7 +17,7 @@ export const ending: Pass = {
     let lines: string[] = []
     let isBuilt = false
     await project.change((state) => {
-      const made = endingActions(state, endingRequest)
+      const made = endingActions(state, endingRequest, overEnding)
       lines = made.report
       isBuilt = made.endsAt !== null
       return made.actions
