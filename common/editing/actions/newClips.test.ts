@@ -13,6 +13,25 @@ describe('a new clip', () => {
     payload: { trackId: 'v2', clip: clip('new', start, 2) },
   })
 
+  test('photos that are laid over a film cover neither its titles nor its graphics', () => {
+    const film = track('film', [clip('A', 0, 60)], { isMainTrack: true })
+    const names = track('names', [
+      clip('name', 0, 9, { type: 'graphic' }),
+      clip('line', 9, 9, { type: 'shape' }),
+    ])
+    const state = project([
+      track('t', [clip('title', 0, 9, { type: 'text' })], { type: 'text' }),
+      names,
+      film,
+    ])
+    const photo: MediaItem = { id: 'p', name: 'Foto', type: 'image' }
+    const { tracks } = run(state, {
+      type: 'ADD_CLIPS_BATCH',
+      payload: { mediaItems: [photo], placement: 'atPlayhead' },
+    })
+    expect(tracks.map(({ clips }) => clips[0]!.type)).toEqual(['text', 'graphic', 'image', 'video'])
+  })
+
   test.each(['video', 'audio'] as const)('%s put at markers ends where the next one begins', (type) => {
     const at = (time: number, label = '') => ({ id: `m${time}`, time, label, color: '#fff' })
     // A film that is new has no track for sounds yet.

@@ -1,5 +1,6 @@
 import {
   type AudioTrackType,
+  clipIs,
   type EditorState,
   holdsSounds,
   holdsWords,
@@ -24,11 +25,16 @@ export function addTrack(state: EditorState, payload: AddTrack): EditorState {
   return { ...state, tracks }
 }
 
+/** Graphics, shapes and titles among pictures. */
+const isOfTitles = ({ clips }: TimelineTrack) =>
+  clips.length > 0 && clips.every((clip) => clipIs(clip, 'follower') && !clipIs(clip, 'fitted'))
+
 /** Sounds go to the bottom, all else on top, but below tracks that want to stay there; films cover no titles. */
 function usualPlace(tracks: readonly TimelineTrack[], { type }: TimelineTrack): number {
   if (type === 'audio') return tracks.length
   const isBelow = (other: TimelineTrack) =>
-    !other.onTop && (type !== 'video' || other.type === 'video' || other.type === 'audio')
+    !other.onTop &&
+    (type !== 'video' || other.type === 'audio' || (other.type === 'video' && !isOfTitles(other)))
   const first = tracks.findIndex(isBelow)
   return first < 0 ? tracks.length : first
 }

@@ -130,6 +130,8 @@ export interface EditorFeature {
   }
   /** Stands in the top bar, before the button for exports. */
   TopBarItem?: ComponentType
+  /** Stands in the export dialog: what should be known before the film leaves. */
+  ExportNote?: ComponentType
   /** Stands beside the state of saving. */
   SaveNote?: ComponentType
   mediaTabs?: readonly MediaPanelTab[]

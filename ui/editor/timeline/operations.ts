@@ -79,15 +79,14 @@ export function timelineOperations(editor: EditorContextValue) {
         dispatch({ type: 'DELETE_TRACK', payload: { trackId } })
     },
 
-    /** A new track on top, for sound at the bottom, with a clip at the playhead of the medium that was dropped for it. */
+    /** A new track in its usual place, with a clip at the playhead of the medium that was dropped for it. */
     onCreateTrack(wanted: TrackType, dropped?: DataTransfer) {
       const state = getState()
       const media = dropped ? draggedMedia(state, dropped) : []
       const type = media[0] ? trackTypeFor(media[0], wanted) : wanted
       const track = newTrack(state, type)
-      const position = type === 'audio' ? state.tracks.length : 0
       editor.inOneStep(() => {
-        dispatch({ type: 'ADD_TRACK', payload: { track, position } })
+        dispatch({ type: 'ADD_TRACK', payload: { track } })
         const start = onFrame(editor.playhead.getTime(), state.fps)
         const clips = placeInARow(editor, media, track.id, start)
         if (clips.length === 0) return
@@ -96,12 +95,9 @@ export function timelineOperations(editor: EditorContextValue) {
       })
     },
 
-    /** Pictures and texts go in front of what is there, sound below. */
     onAddTrack(type: TrackType) {
-      const state = getState()
-      const onTop = type === 'video' || type === 'text' || type === 'sticker'
-      const track = newTrack(state, type, { waveformSize: 'medium' })
-      dispatch({ type: 'ADD_TRACK', payload: { track, position: onTop ? 0 : state.tracks.length } })
+      const track = newTrack(getState(), type, { waveformSize: 'medium' })
+      dispatch({ type: 'ADD_TRACK', payload: { track } })
     },
 
     onTrackUpdate(trackId: string, updates: Partial<TimelineTrack>) {

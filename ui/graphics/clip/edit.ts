@@ -20,6 +20,7 @@ import { desktop } from '@/host/bridge'
 import { loadSavedGraphic, uniqueName } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { openOtherProject } from '@/ui/menu'
+import { firstComp } from '../firstComp'
 import { findGraphicProject, type GraphicPlace } from './project'
 
 /** Whether two clips show one graphic: that of a project, or one that was drawn into the film and copied there. */
@@ -84,9 +85,13 @@ async function saveAsProject(clip: GraphicClip, filmName: string): Promise<Graph
 /** Opens the graphic that a clip shows, in place of the film. */
 export async function editGraphic(editor: EditorContextValue, clip: GraphicClip): Promise<void> {
   const known = await findGraphicProject(clip)
-  if (known) return openOtherProject(known)
+  if (known) {
+    firstComp.set(clip.graphicCompId)
+    return openOtherProject(known)
+  }
   const place = await saveAsProject(clip, editor.getState().projectName)
   changeUses(editor, clip, (now) => ({ ...now, ...place }), 'Grafik als Projekt')
+  firstComp.set(clip.graphicCompId)
   openOtherProject(place.graphicProjectPath!)
 }
 
@@ -95,7 +100,8 @@ export async function refreshGraphic(editor: EditorContextValue, clip: GraphicCl
   const path = await findGraphicProject(clip)
   if (!path) throw new Error('Das Projekt dieser Grafik gibt es nicht mehr.')
   const doc = graphicDocumentOfState(await loadSavedGraphic(path))
-  const fresh = buildGraphicClip({ doc })
-  if (!fresh) throw new Error('Die Grafik hat keine Komposition.')
-  changeUses(editor, clip, (now) => withFreshGraphic(now, fresh), 'Grafik neu geladen')
+  if (!buildGraphicClip({ doc })) throw new Error('Die Grafik hat keine Komposition.')
+  // Each clip keeps the composition that it shows.
+  const freshOf = (now: GraphicClip) => buildGraphicClip({ doc, compId: now.graphicCompId })!
+  changeUses(editor, clip, (now) => withFreshGraphic(now, freshOf(now)), 'Grafik neu geladen')
 }

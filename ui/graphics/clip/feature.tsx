@@ -15,6 +15,23 @@ const Content = (props: MediaPanelTabProps) => (
   </Suspense>
 )
 
+const ChangedBanner = lazy(async () => ({ default: (await import('./ChangedBanner')).ChangedBanner }))
+
+const ExportNote = () => (
+  <Suspense>
+    <ChangedBanner />
+  </Suspense>
+)
+
+/** Who comes back from a graphic wants to see in the film what was changed there. */
+async function tellOnce(editor: EditorContextValue, signal: AbortSignal) {
+  const { tellChanged } = await import('./changed')
+  const changed = await tellChanged(editor)
+  if (!changed || signal.aborted) return
+  const run = () => void changed.refresh().catch((error) => globalToast.error(`Grafik: ${inWords(error)}`))
+  globalToast.info(changed.message, 15_000, { label: 'Neu laden', run, until: signal })
+}
+
 type Edit = 'editGraphic' | 'refreshGraphic'
 
 const run = (name: Edit, editor: EditorContextValue, clip: GraphicClip) =>
@@ -27,6 +44,16 @@ export const graphicClipFeature: EditorFeature = {
   id: 'graphic-clips',
   mediaTabs: [{ id: 'grafiken', label: 'Grafiken', icon: 'category', Content }],
   dropOnLane: dropGraphic,
+  ExportNote,
+  follow(editor) {
+    const ended = new AbortController()
+    const hasGraphics = editor
+      .getState()
+      .tracks.some(({ clips }) => clips.some(({ type }) => type === GRAPHIC_CLIP_TYPE))
+    if (hasGraphics)
+      tellOnce(editor, ended.signal).catch((error) => console.warn('[Graphics] Not compared:', error))
+    return () => ended.abort()
+  },
   clipMenu(editor, clip) {
     if (clip.type !== GRAPHIC_CLIP_TYPE) return []
     const graphic = clip as GraphicClip

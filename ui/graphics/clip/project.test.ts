@@ -2,9 +2,10 @@ import { expect, test, vi } from 'vitest'
 import { createEditorHistory } from '@/common/editing'
 import { clip, project as film, track } from '@/common/editing/testing'
 import { buildGraphicClip, type GraphicClip, resolveGraphicComp } from '@/common/graphics'
-import { Desk } from '@/common/graphics/testing'
+import { COMP, Desk } from '@/common/graphics/testing'
 import { selectedClipIdsOf } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { tellChanged } from './changed'
 import { refreshGraphic } from './edit'
 import { placeGraphic } from './place'
 import { findGraphicProject } from './project'
@@ -52,6 +53,32 @@ test('a graphic that the film uses twice is loaded anew in both places', async (
   const names = history.getState().tracks[0]!.clips.map((clip) => resolveGraphicComp(clip as GraphicClip))
   expect(JSON.stringify(names)).not.toContain('Anna')
   expect(history.historyStack).toHaveLength(2)
+})
+
+test('three compositions of one graphic stay three in the film when it is loaded anew, and it says that they have changed', async () => {
+  const desk = new Desk().run('layer.new.solid').run('comp.new', COMP).run('comp.new', COMP)
+  const comps = desk.doc.items.map(({ id }) => id)
+  const uses = comps.map((compId, i) => ({
+    ...buildGraphicClip({ doc: desk.doc, compId, start: 4 * i })!,
+    id: compId,
+    graphicProjectId: 'g',
+    graphicProjectPath: '/p/Name',
+  }))
+  let saved = desk.doc
+  vi.stubGlobal('desktopApi', {
+    projectAPI: { listAll: async () => ({ success: true, projects: [project('g', '/p/Name')] }) },
+    timelineAPI: {
+      load: async () => ({ success: true, timeline: { editorExtensions: { graphicDocument: saved } } }),
+    },
+  })
+  const history = createEditorHistory(film([track('t', uses)]))
+  const editor = history as unknown as EditorContextValue
+  expect(await tellChanged(editor)).toBeNull()
+  saved = desk.run('layer.new.solid').doc
+  await (await tellChanged(editor))!.refresh()
+  const clips = history.getState().tracks[0]!.clips as GraphicClip[]
+  expect(clips.map((clip) => resolveGraphicComp(clip)!.id)).toEqual(comps)
+  expect(await tellChanged(editor)).toBeNull()
 })
 
 test('a graphic that lands behind the clips of a track is chosen and shown', async () => {

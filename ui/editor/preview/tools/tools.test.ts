@@ -122,7 +122,10 @@ test.each<[string, string, string[], Partial<TimelineClip>, string[]]>([
   ['nothing that follows it anyway', 'title', ['title', 'line', 'logo'], { parentClipId: 'title' }, ['logo']],
 ])('with a dragged title goes %s', (_, dragged, selectedClipIds, more, along) => {
   const clips = (['title', 'line', 'logo'] as const).map((id) => ({
-    ...{ id, type: id === 'logo' ? ('image' as const) : ('text' as const), start: 0, duration: 4 },
+    id,
+    type: id === 'logo' ? ('image' as const) : ('text' as const),
+    start: 0,
+    duration: 4,
     ...(id === 'line' && more),
     ...(id === 'title' && more.groupId && { groupId: more.groupId }),
   }))

@@ -64,7 +64,8 @@ export function useGraphicEditor(): GraphicEditor {
   const own = doc?.settings.activeCompId ?? null
   const lastOwn = useRef(own)
   useEffect(() => {
-    const hasChanged = own !== lastOwn.current
+    if (!doc) return
+    const hasChanged = lastOwn.current !== null && own !== lastOwn.current
     lastOwn.current = own
     // A new composition, or an undo, shows what it changed.
     if (hasChanged && findComp(doc, own)) graphicViewStore.set({ activeCompId: own })

@@ -3,6 +3,7 @@ import type { GraphicView } from '@/common/graphics'
 import { beforePageEnds } from '@/common/pageEnd'
 import { createStore, shallowEqual } from '@/common/store'
 import { useStoreSelector } from '@/ui/shell/store'
+import { firstComp } from '../../firstComp'
 import {
   defaultGraphicDock,
   dockRegionOf,
@@ -87,7 +88,7 @@ export const graphicViewStore = {
     unsavedDock = setTimeout(saveDock, DOCK_SAVE_MS)
   },
   /** For another project: only the arrangement of the window stays. */
-  reset: () => graphicViewStore.set(fresh()),
+  reset: () => graphicViewStore.set({ ...fresh(), activeCompId: firstComp.take() }),
 }
 
 export const useGraphicView = <R>(

@@ -1,0 +1,27 @@
+import { useEffect, useState } from 'react'
+import { inWords } from '@/common/reasons'
+import { useEditor } from '@/ui/editor/state'
+import { SmallButton } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+import { type ChangedGraphics, tellChanged } from './changed'
+
+/** Before a film leaves with graphics that have been changed since. */
+export function ChangedBanner() {
+  const editor = useEditor()
+  const [changed, setChanged] = useState<ChangedGraphics | null>(null)
+  useEffect(() => {
+    tellChanged(editor).then(setChanged, (error) => console.warn('[Graphics] Not compared:', error))
+  }, [editor])
+  if (!changed) return null
+  const refresh = () =>
+    changed.refresh().then(
+      () => setChanged(null),
+      (error) => globalToast.error(`Grafik: ${inWords(error)}`),
+    )
+  return (
+    <div className="flex items-center gap-3 rounded-lg border border-warning/40 p-3">
+      <p className="flex-1 text-xs">{changed.message}</p>
+      <SmallButton onClick={() => void refresh()}>Neu laden</SmallButton>
+    </div>
+  )
+}
