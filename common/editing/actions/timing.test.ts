@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import type { EditorState } from '@/common/project'
+import { type EditorState, sourceRange, type TimelineClip } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 import { createEditorHistory } from '../history/history'
 import { linkPair } from '../ops/links'
@@ -234,6 +234,22 @@ describe('cutting', () => {
       freezeSourceTime: 5,
       type: 'image',
     })
+  })
+
+  test('masks and keyframes of effects stay at what they cover when a clip is slipped', () => {
+    const moments = [{ time: 1, vertices: [] }]
+    const covered = clip('X', 0, 4, {
+      ...sourceRange(10, 14),
+      speed: { mode: 'standard', rate: 2 },
+      bezierMasks: [{ id: 'face', name: 'Maske', vertices: [], keyframes: { vertices: moments } }],
+      keyframes: { posX: [{ time: 1, value: 5, easing: 'linear' }] },
+    } as Partial<TimelineClip>)
+    const slipped = run(project([track('v2', [covered])]), {
+      type: 'SLIP_CLIP',
+      payload: { clipId: 'X', slipAmount: 1 },
+    })
+    const { bezierMasks, keyframes } = clipOf(slipped, 'X')
+    expect([bezierMasks![0]!.keyframes!.vertices![0]!.time, keyframes!.posX![0]!.time]).toEqual([0.5, 1])
   })
 
   test('in a cutaway it takes the room that is there, and moves others only where there is none', () => {

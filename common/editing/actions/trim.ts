@@ -20,6 +20,7 @@ import { isTrimmed } from '../ops/follow'
 import { headroom, sourceLimitsOf, sourceWaysOf } from '../ops/limits'
 import { followMoves, isBoundToPicture, movesBetween, pictureOf } from '../ops/links'
 import { rippleTrack } from '../ops/ripple'
+import { shiftWithPictures } from '../ops/timed'
 import { nudgeEdge, replaceClip } from '../ops/trim'
 import { trimAway } from '../ops/trimAway'
 import { merging, step } from '../reducer/definition'
@@ -180,7 +181,11 @@ function slip(
   }
   start = Math.max(from, start)
   if (start === range.in && end === range.out) return state
-  return replaceClip(state, found.track.id, found.clip, { ...found.clip, ...sourceRange(start, end) })
+  const slipped = {
+    ...shiftWithPictures(found.clip, -sourceWaysOf(found.clip).toClip(start)),
+    ...sourceRange(start, end),
+  }
+  return replaceClip(state, found.track.id, found.clip, slipped)
 }
 
 /** Moves a clip between its neighbours, which give and take length. */

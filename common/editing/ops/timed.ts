@@ -129,6 +129,20 @@ export function changeTimed(clip: TimelineClip, change: ListChange, other?: Time
   return next
 }
 
+/** These mean something that is seen, at any place of the clip. */
+const ON_PICTURES = ['steadiness', 'effects', 'masks', 'pins', 'markers'] satisfies (keyof typeof PARTS)[]
+
+/** A clip whose pictures come later by so much, with what lies on them. */
+export function shiftWithPictures(clip: TimelineClip, by: number): TimelineClip {
+  const next = { ...clip }
+  for (const name of ON_PICTURES)
+    Object.assign(
+      next,
+      (PARTS[name] as Change)(next, (list) => shiftTimes(list, by)),
+    )
+  return next
+}
+
 /** Puts what else counts from the clip's start at other times: the words of a caption or title, the stretch of a loop. */
 export function placeSpans(clip: TimelineClip, place: (time: number) => number): TimelineClip {
   const { captionData, animation, props } = clip

@@ -1,5 +1,13 @@
+import { clipAudioOf, isTrackAudible } from '@/common/audio'
 import { isNumber } from '@/common/basics'
-import { type EditorAction, editTime, isHeld, soundBeside, withoutFollowers } from '@/common/editing'
+import {
+  type EditorAction,
+  editTime,
+  isHeld,
+  soundBeside,
+  soundsOf,
+  withoutFollowers,
+} from '@/common/editing'
 import {
   canCutAt,
   clipEnd,
@@ -253,10 +261,22 @@ export function cutsMeant(
   return cuts.toSorted((x, y) => Math.abs(x.at - time) - Math.abs(y.at - time)).slice(0, 1)
 }
 
-/** Where the clips at a cut have their sounds beside them, those: the pictures are silent. */
+function isSilent({ tracks, trackControls }: EditorState, picture: TimelineClip): boolean {
+  const track = tracks.find(({ clips }) => clips.includes(picture))!
+  const isMuted = picture.audio?.muted || clipAudioOf(picture).volume === 0
+  return isMuted || !isTrackAudible(track, tracks, trackControls)
+}
+
+/** The sounds at a cut: those beside the pictures where these are silent, whether taken out of them or of a recorder. */
 export function heardAtCut(state: EditorState, { a, b, at }: Cut): Cut {
-  const [before, after] = [a, b].map((picture) => soundBeside(state, picture))
-  return { a: before ?? a, b: after ?? b, at }
+  const [before, after] = [a, b].map((picture) => {
+    const own = soundBeside(state, picture)
+    if (own || !isSilent(state, picture)) return own ? [own] : []
+    return soundsOf(state, picture.id).flatMap((id) => findClipAndTrack(state, id)?.clip ?? [])
+  })
+  const next = after!.find((sound) => before!.some((one) => isCutBetween(one, sound)))
+  const last = next && before!.find((one) => isCutBetween(one, next))
+  return { a: last ?? before![0] ?? a, b: next ?? after![0] ?? b, at }
 }
 
 export const sourceTimeOf = (state: EditorState, args: CommandArgs = {}): number =>

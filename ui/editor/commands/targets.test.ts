@@ -133,6 +133,19 @@ test.each<[string, string, EditorState, number, object[]]>([
     [{ payload: { clipId1: 'b', clipId2: 'c', duration: 0.3 } }],
   ],
   [
+    'clip.addCrossfade',
+    'fades the recorder that is heard instead of silent cameras',
+    (() => {
+      const cameras = film(chosen('B'))
+      const change = (one: TimelineClip): TimelineClip =>
+        one.type === 'audio' ? { ...one, mediaId: 'recorder' } : { ...one, audio: { muted: true } }
+      const tracks = cameras.tracks.map((row) => ({ ...row, clips: row.clips.map(change) }))
+      return { ...cameras, tracks }
+    })(),
+    4,
+    [{ payload: { clipId1: 'b', clipId2: 'c' } }],
+  ],
+  [
     'timeline.trimEnd',
     'takes the chosen clip that the playhead is in',
     film(chosen('B', 'b', 'C', 'c')),
