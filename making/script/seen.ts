@@ -33,6 +33,8 @@ export interface ShotState {
   changes: { id: string; from: Posture; to: Posture }[]
   /** Unknown in older films, and where no model has followed the scene. */
   place?: Readonly<Record<'start' | 'end', PlaceState>>
+  /** How those things look by then that are no longer as described: broken, burnt, half eaten. */
+  things?: Readonly<Record<'start' | 'end', Readonly<Record<string, string>>>>
 }
 
 /**

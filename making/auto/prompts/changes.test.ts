@@ -27,6 +27,7 @@ test.each<[string, string, RegExp, RegExp]>([
   ['with one plate left', 'sc2_s3', /one plate stands/, /two plates/],
   ['in the dark', 'sc2_s3', /lit by dark/, /warm lamp/],
   ['of a dog', 'sc2_s3', /terrier, with a blue leather collar/, /carrying/],
+  ['of a broken jug', 'sc2_s4', /Krug, blue shards on the floor/, /tall blue/],
   ['after the storm', 'sc3_s1', /room tone: small waves, gulls/, /storm/],
   ['of a choir', 'sc3_s2', /Kinderchor/, /storm|waves, gulls, then/],
 ])('the order of a clip %s shows what is so by then', (_, id, shows, never) => {

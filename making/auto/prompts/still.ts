@@ -106,7 +106,7 @@ const settingLine = ({ name, descriptor }: Entity): string => `${name}: ${withou
 
 /** What everything looks like: attached pictures know it best, but for the light of another scene. */
 function lookLines(
-  { shot, subjects, people, inPart, place, scene, light, storyboard, redressed }: Seen,
+  { shot, subjects, people, inPart, place, scene, light, storyboard, altered }: Seen,
   references: readonly { role?: string }[],
   closing: boolean,
 ): string[] {
@@ -115,7 +115,7 @@ function lookLines(
   const isShown = references.some(({ role }) => role !== 'style')
   const hasOwnLight = Boolean(shot.light || shot.state?.place?.start.light || scene?.light)
   const shown = [...people, ...inPart]
-  const dressed = shown.filter((person) => redressed.includes(person))
+  const dressed = shown.filter((person) => altered.includes(person))
   const lit = hasOwnLight
     ? `${withoutEnd(light)} — this scene is lit so, also where a picture or the style shows another light.`
     : light

@@ -27,6 +27,7 @@ const ENTITIES = [
     gear: 'a blue leather collar',
     voice: '',
   }),
+  { id: 'jug', kind: 'object', name: 'Krug', descriptor: 'a tall blue jug' },
   {
     id: 'pier',
     kind: 'environment',
@@ -70,7 +71,8 @@ const SCENES = [
     'warm lamp light',
     shot('Oskar sets two plates on the table', ['oskar'], { changes: ['two plates stand on the table'] }),
     shot('Mara carries one plate to the sink', ['mara'], { changes: ['one plate stands on the table'] }),
-    shot('Pepe jumps onto the chair', ['pepe']),
+    shot('Pepe jumps onto the chair', ['pepe', 'jug']),
+    shot('Oskar sweeps up what is left of the jug', ['oskar', 'jug']),
   ),
   scene(
     'pier',
@@ -96,6 +98,7 @@ const TOLD: Readonly<Record<string, object[]>> = {
   sc2: [
     { id: 'sc2_s1', end: { place: { changed: ['two plates stand on the table'] } } },
     { id: 'sc2_s2', end: { Mara: {}, place: { changed: ['one plate stands on the table'], light: 'dark' } } },
+    { id: 'sc2_s3', end: { jug: { looks: 'blue shards on the floor' } } },
   ],
   sc3: [{ id: 'sc3_s1', start: { mara: { puts_on: COAT }, place: { sounds: 'small waves, gulls' } } }],
 }

@@ -29,7 +29,7 @@ type Packs<Sheet> = Readonly<Record<string, Readonly<Partial<Record<string, Shee
 
 /** The drawn pictures of everybody, everything and the place of a shot, and of what near cameras show of clothes. */
 export function packReferencesForShot<Sheet>(
-  { shot, subjects, people, shoulder, inPart, place, redressed }: Seen,
+  { shot, subjects, people, shoulder, inPart, place, altered }: Seen,
   packs: Packs<Sheet>,
   keyOf: (sheet: Sheet) => unknown,
 ): PackReference<Sheet>[] {
@@ -39,8 +39,10 @@ export function packReferencesForShot<Sheet>(
     const view = pack?.[wanted] ? wanted : 'master'
     const sheet = pack?.[view]
     if (!entity || !sheet || found.has(keyOf(sheet))) return
+    // A broken vase is drawn after words.
+    if (entity.kind === 'object' && altered.includes(entity)) return
     const isOutside = entity === place && shot.viewpoint === 'pov' && shot.position
-    const use = redressed.includes(entity)
+    const use = altered.includes(entity)
       ? ', for the face and the body only: the clothes are others by now'
       : clothes
         ? ', for the clothes only'
@@ -57,9 +59,9 @@ export function packReferencesForShot<Sheet>(
   const isWhole = shot.framing === 'wide' || shot.framing === 'full'
   const dressed = isWhole ? people.slice(0, showsClothes(shot) ? 1 : 0) : people
   for (const person of dressed)
-    if (person.wardrobe && !redressed.includes(person)) add(person, 'bodyFront', 'clothes')
+    if (person.wardrobe && !altered.includes(person)) add(person, 'bodyFront', 'clothes')
   for (const person of inPart)
-    if (!redressed.includes(person)) add(person, person === shoulder ? 'bodyBack' : 'bodyFront', 'clothes')
+    if (!altered.includes(person)) add(person, person === shoulder ? 'bodyBack' : 'bodyFront', 'clothes')
   return [...found.values()]
 }
 
