@@ -68,12 +68,14 @@ function curveBetween(a: GraphicKey, b: GraphicKey, outInfluence: number, inInfl
   const into = arrivesLinear ? inInfluence : b.easeIn.influence
   const x1 = clamp01(out / 100)
   const x2 = clamp01(1 - into / 100)
-  const still = distance === 0
+  // Paths and colours have no speed: their eased sides begin and end gently.
+  const share = (speed: number, influence: number) =>
+    distance === 0 ? 0 : (influence * speed * seconds) / distance
   return [
     x1,
-    still || leavesLinear ? x1 : (x1 * a.easeOut.speed * seconds) / distance,
+    leavesLinear ? x1 : share(a.easeOut.speed, x1),
     x2,
-    still || arrivesLinear ? x2 : 1 - ((into / 100) * b.easeIn.speed * seconds) / distance,
+    arrivesLinear ? x2 : 1 - share(b.easeIn.speed, into / 100),
   ]
 }
 

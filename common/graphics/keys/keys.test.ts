@@ -53,6 +53,19 @@ describe('the value between keys', () => {
     expect(at([key(0, square), key(1, path([0, 0]))], 0.5)).toBe(square)
   })
 
+  test('colours blend, words jump, and both paths and colours ease', () => {
+    expect(at([key(0, '#ff0000'), key(1, '#0000ff')], 0.5)).toBe('#800080')
+    expect(at([key(0, 'Anna'), key(1, 'Änne')], 0.9)).toBe('Anna')
+    const gently = (from: GraphicKey['v'], to: GraphicKey['v']) => [
+      easyEaseKey(key(0, from), 'both'),
+      easyEaseKey(key(1, to), 'both'),
+    ]
+    expect(at(gently('#000000', '#c8c8c8'), 0.25)).toBe('#1f1f1f')
+    expect(at(gently(path([0, 0]), path([100, 0])), 0.25)).toMatchObject({
+      vertices: [[expect.closeTo(15.63, 1), 0]],
+    })
+  })
+
   test('a point with bent keys leaves the straight line', () => {
     const spatial = { inTangent: [0, -40], outTangent: [0, -40] }
     expect(at([key(0, [0, 0], { spatial }), key(1, [100, 0], { spatial })], 0.5)).toEqual([50, -30])

@@ -1,4 +1,5 @@
 import { valuesEqual } from '../model/checks'
+import { isHexColor, mixHexColors } from '../model/mixColors'
 import type { GraphicKey, GraphicLeaf, GraphicValue } from '../model/types'
 import { easedProgress } from './easing'
 import { inTimeOrder } from './key'
@@ -21,8 +22,11 @@ function lastKeyAt(keys: readonly GraphicKey[], t: number): number {
 function between(keys: readonly GraphicKey[], index: number, t: number): GraphicValue {
   const a = keys[index]!
   const b = keys[index + 1]!
-  if (typeof a.v === 'string' || typeof b.v === 'string' || a.outInterp === 'hold') return a.v
+  if (a.outInterp === 'hold') return a.v
   const p = easedProgress(a, b, t)
+  // Words jump, colours don't.
+  if (isHexColor(a.v) && isHexColor(b.v)) return mixHexColors(a.v, b.v, p)
+  if (typeof a.v === 'string' || typeof b.v === 'string') return a.v
   if (typeof a.v === 'number') return typeof b.v === 'number' ? a.v + p * (b.v - a.v) : a.v
   if (isPathValue(a.v)) return isPathValue(b.v) ? morphPath(a.v, b.v, p) : a.v
   if (!Array.isArray(b.v)) return a.v

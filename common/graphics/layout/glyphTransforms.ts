@@ -1,8 +1,8 @@
 import { clamp01 } from '@/common/basics'
+import { mixHexColors } from '../model/mixColors'
 import type { TextAnimator, TextAnimatorValues } from '../text/animators'
 import type { TextStyle } from '../text/style'
 import { isWhitespaceText } from './graphemes'
-import { mixHexColors } from './mixColors'
 import { animatorAmounts, type UnitsCache } from './selectorAmounts'
 import type { TextLayout } from './types'
 

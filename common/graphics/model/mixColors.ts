@@ -7,6 +7,9 @@ function channelsOf(color: string): { channels: number[]; hasAlpha: boolean } | 
   return { channels: pairs.map((pair) => Number.parseInt(pair, 16)), hasAlpha: digits.length === 8 }
 }
 
+export const isHexColor = (value: unknown): value is string =>
+  typeof value === 'string' && channelsOf(value) !== null
+
 /** A colour on the way from one to another; colours that can't be mixed change in the middle. */
 export function mixHexColors(a: string, b: string, share: number): string {
   if (share <= 0) return a
