@@ -10,8 +10,9 @@ const isNamedForCaptions = ({ name }: Pick<TimelineTrack, 'name'>) => /untertite
 export const isCaption = ({ id, captionData, isCaption }: TimelineClip) =>
   Boolean(captionData || isCaption || id?.startsWith('cap_'))
 
-/** Whether a caption was made from what somebody says. */
-export const isFromSpeech = ({ id }: TimelineClip) => id.startsWith('cap_')
+/** Whether a caption was made from what somebody says; copies only know what was heard. */
+export const isFromSpeech = ({ id, props }: TimelineClip) =>
+  id.startsWith('cap_') || props?.heardText !== undefined
 
 /** The group that a clip is chosen and moved with. Captions only know by theirs which of them were made together. */
 export const groupIdOf = (clip: TimelineClip | undefined) =>

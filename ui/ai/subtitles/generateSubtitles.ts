@@ -67,7 +67,7 @@ export async function generateSubtitles({
 
   log('5/6 placeCaptions…')
   const said = wordsOnTimeline(transcript, sound)
-  const heardLanguage = transcript.language_code
+  const heardLanguage = transcript.language_code?.replace('_', '-')
   const keepsDoubtful = areInDoubt(project.state().tracks, said, heardLanguage) && !(await askToReplace?.())
   signal.throwIfAborted()
   // The user may have gone on editing meanwhile.
