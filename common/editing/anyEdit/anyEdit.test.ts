@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type EditorState, type FieldKind, STATE_FIELDS } from '@/common/project'
 import { createEditorHistory } from '../history/history'
+import { allClips } from '../ops/find'
 import { type ActionType, editorActions } from '../reducer/table'
-import { anyEdit, chance, faultsOf, film, PAYLOADS } from './testing'
+import { anyEdit, chance, faultsOf, PAYLOADS } from './testing'
+import { WORLDS } from './worlds'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -21,12 +23,13 @@ test('every change has its edit here', () => {
 test('whatever is edited, the project stays sound, and each step goes back and forth exactly', () => {
   for (let seed = 1; seed <= 300; seed++) {
     const by = chance(seed)
-    const history = createEditorHistory(film())
+    const history = createEditorHistory(WORLDS[seed % WORLDS.length]!(seed))
+    const ids = allClips(history.getState().tracks).map(({ id }) => id)
     for (const trackId of seed % 2 ? ['title', 'a1'] : [])
       history.dispatch({ type: 'UPDATE_TRACK', payload: { trackId, updates: { syncLock: true } } })
-    history.dispatch({ type: 'SELECT_CLIPS', payload: ['x', 'a', 's'] })
+    history.dispatch({ type: 'SELECT_CLIPS', payload: ids.slice(0, 3) })
     history.dispatch({ type: 'COPY_CLIPS' })
-    history.dispatch({ type: 'COPY_COLOR_GRADE', payload: { clipId: 'a' } })
+    history.dispatch({ type: 'COPY_COLOR_GRADE', payload: { clipId: ids[1]! } })
     for (let count = 0; count < 30; count++) {
       const before = workOf(history.getState())
       const steps = history.currentHistoryIndex
