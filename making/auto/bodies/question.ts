@@ -17,7 +17,7 @@ const RULES = [
   '- "light": only if the light changes within the scene: how the place is lit from then on. "sounds": what is heard there from then on, without voices; in "start", what fits this scene and its weather.',
   'Of a thing, by its id: "looks": how it looks from then on, once it is no longer as above: broken, burnt, half eaten.',
   'If a shot\'s action contradicts its start state (someone who already stands stands up, someone who lies on the floor walks, a thing is used that nobody holds), put what is wrong into "conflict" and the action rewritten so that it follows from the state into "fix", for example "Lord X, still on the floor, pushes himself up". Otherwise leave both out.',
-  'Answer: {"shots":[{"id":"<shot id>","start":{"<char id>":{"posture":"...","near":"...","holding":["..."]},"place":{"changed":["..."],"sounds":"..."}},"end":{"<char id>":{"puts_on":"...","keeps_on":"..."}},"conflict":"...","fix":"..."}]}',
+  'Answer: {"shots":[{"id":"<shot id>","start":{"<char id>":{"posture":"...","near":"...","holding":["..."]},"place":{"changed":["..."],"sounds":"..."}},"end":{"<char id>":{"holding":["..."],"puts_on":"...","keeps_on":"..."},"<thing id>":{"looks":"..."},"place":{"changed":["..."]}},"conflict":"...","fix":"..."}]}',
 ]
 
 export interface SceneStart {
