@@ -53,6 +53,7 @@ const hush = { line: null, sound: 'silence', seconds: 4, sfx: '' }
 
 test.each([
   ['is seen where a model forgot her', 'Toni', '', ['vera'], ['toni', 'vera'], undefined],
+  ['is seen where a model says “none”', 'Toni', 'none', ['vera', 'toni'], ['vera', 'toni'], undefined],
   ['is only heard on the phone', 'Toni', 'the telephone', ['vera', 'toni'], ['vera'], 'the telephone'],
   ['is seen talking into it', 'Toni', 'the telephone', ['toni'], ['toni'], undefined],
   ['is only heard where no picture shows her', 'Lu', '', ['vera'], ['vera'], undefined],

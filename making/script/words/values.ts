@@ -46,7 +46,7 @@ export const withoutParts = (text: string, unwanted: RegExp): string =>
 
 /** Small models fill every field, also where there is nothing to say, or leave the dots of the example. */
 export const isNothing = (text: string): boolean =>
-  /^(?:\W*|none|nothing|n\/?a|null|empty|as described)\.?$/i.test(text.trim())
+  /^(?:\W*|no|none|nothing|false|n\/?a|null|empty|as described)\.?$/i.test(text.trim())
 
 /** A text as it stands in a pattern that looks for exactly it. */
 export const escaped = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
