@@ -180,7 +180,7 @@ test('a voice alone is laid with its own words as captions; what is no plan make
   const voice = join(folder, 'voice.wav')
   ffmpeg('-f', 'lavfi', '-i', 'sine=frequency=300:duration=3', voice)
   const { refusal, report, clips } = await app.page.evaluate(speak, voice)
-  expect(refusal).toMatch(/kein Plan-Dokument/)
+  expect(refusal).toMatch(/niemand lesen/)
   expect(report).toEqual(['Untertitel: 2 Zeile(n) aus den Wörtern des Sprechers'])
   expect(clips).toEqual(['Der Mond ist 0', 'heute groß 1.5', 'Sprecher.wav 0'])
   expect(readdirSync(app.projectsRoot).filter((name) => name.startsWith('Mond'))).toEqual(['Mond'])

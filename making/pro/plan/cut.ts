@@ -1,6 +1,6 @@
 import { messageOf } from '@/common/basics'
 import { allClips } from '@/common/editing'
-import { isAllBlack, type PlanLowering } from '@/common/plan'
+import { isAllBlack, type PlanLowering, readPlan } from '@/common/plan'
 import type { EditorState } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { agreeing, PlanFault, PlanWaits } from './agree'
@@ -50,10 +50,11 @@ async function drawn(
   }
 }
 
-/** Nothing is laid that would only be heard, unless the user wants that. */
-async function checkPictures({ state, lowering }: Lowered, { askBlack }: RunPlanInput) {
-  if (lowering.grafikRequests.length > 0 || !isAllBlack(state)) return
+/** Where a plan may mean pictures, nothing is laid that would only be heard, unless the user wants that. */
+async function checkPictures(plan: string, { state, lowering }: Lowered, { askBlack }: RunPlanInput) {
   const lines = lowering.unrecognizedLines
+  const isWished = lines.length > 0 || readPlan(plan).some(({ kind }) => kind === 'Insert')
+  if (!isWished || lowering.grafikRequests.length > 0 || !isAllBlack(state)) return
   const answer = await askBlack?.(lines)
   if (answer === 'again') throw new PlanFault(NO_PICTURE, lines)
   if (answer !== 'without') throw new PlanWaits(NO_PICTURE)
@@ -100,7 +101,7 @@ export async function layCut(
   const media = [...material.actions, ...inserts.actions]
   const found = { ...parts, text: inserts.text, media }
   const { cut: whole } = await agree(await project.state(), found)
-  await checkPictures(whole, input)
+  await checkPictures(inserts.text, whole, input)
   const place = { projectPath, state: whole.state }
   const sounds = await findSounds(whole.lowering, input, place)
   const { graphics, failed } = await drawn(input, whole.lowering, place)

@@ -97,3 +97,73 @@ test('captions and an ending that somebody doesn’t want any more stay away', a
   const without = byHand(first.state, actionWith('DELETE_SELECTED_CLIPS', { clipIds, forceRipple: false }))
   expect(await by(without, again)).toEqual([0, 3])
 })
+
+const WISHES = ['Musik [Music 1]: Music at 0 — "jazz"', LOOK, 'Ende: {"holdS": 1.5}']
+const piece = (name: string, from: number, file = 1) =>
+  `Clip [${name}]: Main Track from ${from} for 6 s — target ${file}.mp4`
+const picture = (name: string, length: number) => `Insert [${name}]: Main Track for ${length} s`
+
+test.each<[string, { sources?: string[]; voice?: string }, string[][]]>([
+  [
+    'of two cameras',
+    {},
+    [
+      [piece('A', 2), piece('B', 10, 2), piece('C', 30)],
+      [piece('C', 30), piece('A', 2), piece('B', 10, 2)],
+      [piece('B', 10, 2), piece('D', 50)],
+      [piece('D', 50), piece('A', 2), piece('B', 10, 2), piece('C', 30)],
+    ],
+  ],
+  [
+    'with pictures over the talk',
+    {},
+    [
+      [piece('A', 2), piece('B', 10, 2), 'Insert [Mühle]: Inserts at 2 for 3 s'],
+      [piece('B', 10, 2), piece('A', 2), 'Insert [Mühle]: Inserts at 7 for 3 s'],
+      [piece('A', 2), 'Insert [Mond]: Inserts at 1 for 2 s'],
+      [piece('A', 2), piece('C', 30), piece('B', 10, 2)],
+    ],
+  ],
+  [
+    'that a narrator speaks',
+    { sources: [], voice: 'a1' },
+    [
+      [picture('Mond', 6), picture('Mühle', 6), 'Sprecher: Voice at 0'],
+      [picture('Mühle', 6), picture('Mond', 6), 'Sprecher: Voice at 0'],
+      [picture('Mond', 12), 'Sprecher: Voice at 0'],
+      [picture('Mühle', 5), picture('Mond', 7), 'Sprecher: Voice at 0'],
+    ],
+  ],
+])('a film %s is whole each time that it is cut anew, with work by hand between', async (_, from, cuts) => {
+  let film = (await carriedOut(filmOf(), { ...from, plan: [...cuts[0]!, ...WISHES] })).state
+  film = byHand(film, chapter('Beginn', 0), chapter('Weiter', 6))
+  for (const [at, cut] of cuts.slice(1).entries()) {
+    const caption = captionsOf(film).find(({ runId }) => runId !== undefined)!
+    const [clip] = mainOf(film).clips
+    const text = `VON HAND ${at}`
+    film = byHand(
+      film,
+      actionWith('UPDATE_CLIP_PROPS', { clipId: caption.id, props: { text } }),
+      actionWith('UPDATE_CLIP_PROPS', { clipId: clip!.id, props: { opacity: 90 } }),
+    )
+    const plan = ['clear track [Main Track]', ...cut]
+    const { state } = await carriedOut(film, {
+      ...from,
+      plan,
+      runId: `r${at + 2}`,
+      replace: true,
+      shorten: true,
+    })
+    const captions = captionsOf(state)
+    const parts = (part: string) =>
+      state.tracks.flatMap(({ clips }) => clips.filter((one) => one.runPart === part))
+    expect({ at, faults: faults(state) }).toEqual({ at, faults: [] })
+    expect(captions.length).toBeGreaterThan(1)
+    expect(
+      captions.every((one, index) => index === 0 || one.start >= clipEnd(captions[index - 1]!) - 0.01),
+    ).toBe(true)
+    expect(mainOf(state).clips.filter(({ isEnding }) => isEnding)).toHaveLength(1)
+    expect([parts('voice').length, state.markers.length]).toEqual([from.voice ? 1 : 0, 2])
+    film = state
+  }
+})
