@@ -65,7 +65,7 @@ test('beside a price and a plan a short word means what was shown last', async (
   await say(app, 'nein')
   await see('Verworfen')
   await say(app, 'ja')
-  await see('Soll „Ein Film über Wale“ für etwa $12.40 beginnen?')
+  await see('„Ein Film über Wale“ kostet etwa $12.40. Soll es so beginnen?')
   expect(await count('Bestätigt — der Lauf läuft.')).toBe(0)
   await say(app, 'ja')
   await see('Bestätigt — der Lauf läuft.')

@@ -45,6 +45,8 @@ class TakesMore extends Error {}
 
 const listed = (names: readonly string[]) => [...new Set(names)].map((name) => `„${name}“`).join(', ')
 
+const ASKS = 'Soll ich ihn trotzdem zurücknehmen? Dann schreib „ja“.'
+
 function questionFor(
   { dependent, lost }: Pick<TurnReversal, 'dependent' | 'lost'>,
   current: Timeline,
@@ -52,13 +54,13 @@ function questionFor(
 ): string {
   if (dependent.length > 0) {
     const requests = listed(later.flatMap(({ undone, prompt }) => (undone ? [] : prompt || [])))
-    return `Dieser Schritt hängt mit dem zusammen, was danach kam. Mit ihm ginge alles zurück, was seitdem geändert wurde, auch von Hand${requests && `, und ${requests}`}. Soll ich ihn trotzdem zurücknehmen? Dann schreib „ja“.`
+    return `Dieser Schritt hängt mit dem zusammen, was danach kam. Mit ihm ginge alles zurück, was seitdem kam${requests && ` (${requests})`}, auch was du selbst geändert hast. ${ASKS}`
   }
   const clips = [current, ...nestedIn(current)].flatMap(({ tracks }) =>
     tracks.flatMap((track) => track.clips),
   )
   const names = listed(clips.flatMap(({ id, title }) => (lost.includes(`clip#${id}`) && title) || []))
-  return `Was dieser Schritt geändert hat, wurde seitdem noch einmal geändert${names && ` (${names})`}. Das ginge mit zurück, alles andere bleibt. Soll ich ihn trotzdem zurücknehmen? Dann schreib „ja“.`
+  return `An dem, was dieser Schritt gemacht hat, wurde seitdem weitergearbeitet. Mit ihm ginge das zurück, auch was du selbst geändert hast${names && `: ${names}`}. Alles andere bleibt. ${ASKS}`
 }
 
 interface UndoRequest {

@@ -34,7 +34,8 @@ export function priceQuestion(
   { question, costUsd = 0 }: RunEstimate,
   prompt: string,
 ): ChatMessage {
-  const offer = question ?? `Soll „${chatTitleFrom(prompt)}“ für etwa $${costUsd.toFixed(2)} beginnen?`
+  const offer =
+    question ?? `„${chatTitleFrom(prompt)}“ kostet etwa $${costUsd.toFixed(2)}. Soll es so beginnen?`
   return notice(`${offer} Dann schreib „ja“, oder klick oben auf „${question ? 'Ja' : 'Starten'}“.`, cardId)
 }
 
