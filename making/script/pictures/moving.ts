@@ -1,6 +1,6 @@
 import { isRecord } from '@/common/basics'
 import { type AttemptListeners, askModelJson, type QwenTransport, unlessStopped } from '@/making/model'
-import { hasMotionVerb, hasStrongMotionVerb } from '../words/motion'
+import { hasStrongMotionVerb } from '../words/motion'
 
 interface MovingQuestion extends Pick<AttemptListeners, 'onRequestId'> {
   transport: QwenTransport
@@ -15,14 +15,12 @@ const actionsIn = (answer: unknown): string[] =>
     isRecord(shot) && typeof shot.subject_action === 'string' ? [shot.subject_action.trim()] : [],
   )
 
-/** Which of the actions move although no list knows their verb: no list is long enough for a good writer. */
+/** Which of the actions move although no list has their verb as a strong one: no list is long enough for a good writer. */
 export async function askWhatMoves(
   answer: unknown,
   { transport, language, onRequestId }: MovingQuestion,
 ): Promise<ReadonlySet<string>> {
-  const unknown = actionsIn(answer).filter(
-    (action) => action && !hasStrongMotionVerb(action, language) && !hasMotionVerb(action, language),
-  )
+  const unknown = actionsIn(answer).filter((action) => action && !hasStrongMotionVerb(action, language))
   if (unknown.length === 0) return new Set()
   const { still } = await askModelJson<{ still: unknown[] }>({
     transport,
@@ -31,7 +29,7 @@ export async function askWhatMoves(
       'THE ACTIONS:',
       ...unknown.map((action, index) => `${index + 1}. ${action}`),
       '',
-      'Which of them show nothing that happens: somebody only stands, sits, looks, feels, thinks or is something? Work done by hands, a touch, a blow, anything that changes what is seen, does happen.',
+      'Which of them show nothing that happens: somebody only stands, sits, looks, feels, thinks or is something, or only stirs (shifts, sways, tilts the head, breathes)? Work done by hands, a touch, a blow, anything that changes what is seen, does happen.',
       'Return { "still": [ number ] } with the numbers of those in which nothing happens; an empty list when there are none.',
     ].join('\n'),
     temperature: 0,
