@@ -7,6 +7,22 @@ const CURVES: Record<string, (p: number) => number> = {
   'ease-in-out': (p) => (p < 0.5 ? 2 * p * p : 1 - (2 - 2 * p) ** 2 / 2),
 }
 
+const STRAIGHT: BezierPoints = [1 / 3, 1 / 3, 2 / 3, 2 / 3]
+const HANDLES: Record<string, BezierPoints> = {
+  'ease-in': [1 / 3, 0, 2 / 3, 1 / 3],
+  'ease-out': [1 / 3, 2 / 3, 2 / 3, 1],
+  'ease-in-out': [0.45, 0, 0.55, 1],
+}
+
+/** The handles of the way out of a keyframe, whatever it is called. */
+export function easingHandles(
+  keyframe: Pick<Keyframe<unknown>, 'easing' | 'bezierPoints' | 'bezierHandles'>,
+): BezierPoints {
+  const { easing = '' } = keyframe
+  if (easing === 'bezier') return bezierPointsOf(keyframe) ?? STRAIGHT
+  return Object.hasOwn(HANDLES, easing) ? HANDLES[easing]! : STRAIGHT
+}
+
 export function applyEasing(progress: number, easing?: string, points?: BezierPoints): number {
   if (easing === 'bezier') return points ? cubicBezierAt(points, progress) : progress
   return easing && Object.hasOwn(CURVES, easing) ? CURVES[easing]!(progress) : progress

@@ -41,6 +41,13 @@ test('compositions are counted, and the new one is active', () => {
   expect(work.can('comp.settings', { width: 0 })).toBe('Ungültige Einstellungen')
 })
 
+test('what ended before a composition did still does when that was made shorter and longer again', () => {
+  const work = new Desk().run(...shape('early')).run(...shape('ground'))
+  work.run('layer.timing', { layerId: 'early', inPoint: 0, outPoint: 4 * SECOND })
+  for (const seconds of [9, 4, 3, 4, 5, 12]) work.run('comp.settings', { duration: seconds * SECOND })
+  expect(['early', 'ground'].map((id) => work.layer(id).outPoint / SECOND)).toEqual([4, 12])
+})
+
 describe('layers', () => {
   test('a copy lies before its layer and hangs on the copy of its parent', () => {
     const work = new Desk()

@@ -87,14 +87,13 @@ const changeSettings = command<Settings>({
       const settings = Object.fromEntries(changed.map((field) => [field, params[field]]))
       const { duration: end, layers } = item.comp
       const longer = { ...item.comp, ...settings }
-      // What lasts to the end, such as a ground, goes on to the new one.
-      const lasting = (layer: GraphicLayer) =>
-        layer.outPoint >= end &&
-        layer.outPoint < longer.duration &&
-        layer.kind !== 'precomp' &&
-        !layer.hasOwnEnd
-          ? { ...layer, outPoint: longer.duration }
-          : layer
+      // What lasts to the end, such as a ground, goes on to the new one; what ended before it does so ever after.
+      const lasting = (layer: GraphicLayer): GraphicLayer => {
+        if (layer.kind === 'precomp' || layer.hasOwnEnd) return layer
+        if (layer.outPoint < end)
+          return layer.outPoint < longer.duration ? layer : { ...layer, hasOwnEnd: true }
+        return layer.outPoint < longer.duration ? { ...layer, outPoint: longer.duration } : layer
+      }
       return { ...item, name, comp: { ...longer, layers: layers.map(lasting) } }
     }),
 })

@@ -226,6 +226,18 @@ describe('the speed at a keyframe', () => {
       inY: 0.67,
     })
   })
+  test('of a soft keyframe is its own, and setting one end leaves the other soft', () => {
+    const soft = frames([0, 0], [1, 100], [2, 300]).map((one) => ({ ...one, easing: 'ease-in-out' as const }))
+    expect(velocityOf(soft[1]!, soft[0], soft[2])).toMatchObject({ inSpeed: 0, outSpeed: 0 })
+    const state = project([track('t', [clipOf({ keyframes: { posX: soft } })])])
+    const now = run(
+      state,
+      ...setHandles(found(state, 'a'), { property: 'posX', index: 1 }, { outX: 0.33, outY: 0.33 }),
+    )
+    const [first, second] = found(now, 'a').keyframes!.posX!
+    expect(first!.easing).toBe('ease-in-out')
+    expect(second!.bezierHandles).toEqual({ outX: 0.33, outY: 0.33, inX: 0.55, inY: 1 })
+  })
   test.each([
     ['three times as fast', 600, 1.5],
     ['no steeper than two', 1000, 2],

@@ -1,5 +1,5 @@
 import { clamp, extentOf } from '@/common/basics'
-import { bezierPointsOf, DEFAULT_BEZIER_HANDLES } from '@/common/easing'
+import { easingHandles } from '@/common/easing'
 import type { EditorAction } from '@/common/editing'
 import { constantVelocityTimes } from '@/common/keyframes'
 import {
@@ -99,8 +99,6 @@ export function dragKeyframes(
   return { lists, moved }
 }
 
-const STRAIGHT = [1 / 3, 1 / 3, 2 / 3, 2 / 3] as const
-
 /** The curve of a segment after one of its handles went to the pointer. */
 export function dragHandle(
   curves: KeyframeLists,
@@ -108,13 +106,11 @@ export function dragHandle(
   pointer: { time: number; value: number },
 ): BezierHandles {
   const [from, to] = [curves[property]![index]!, curves[property]![index + 1]!]
-  const [outX, outY, inX, inY] = bezierPointsOf(from) ?? Object.values(DEFAULT_BEZIER_HANDLES)
+  const [outX, outY, inX, inY] = easingHandles(from)
   const [dt, dv] = [to.time - from.time, numberOf(to.value) - numberOf(from.value)]
   const x = dt > 0 ? clamp((pointer.time - from.time) / dt, 0, 1) : side === 'out' ? 0.33 : 0.67
   const y = dv === 0 ? (side === 'out' ? 0 : 1) : (pointer.value - numberOf(from.value)) / dv
-  return side === 'out'
-    ? { outX: x, outY: y, inX: inX!, inY: inY! }
-    : { outX: outX!, outY: outY!, inX: x, inY: y }
+  return side === 'out' ? { outX: x, outY: y, inX, inY } : { outX, outY, inX: x, inY: y }
 }
 
 export const setEasing = (
@@ -137,8 +133,7 @@ export function setHandles(
   const shape = (at: number, side: BezierHandles) => {
     const keyframe = curvesOf(clip)[property]?.[at]
     if (!keyframe) return []
-    const points = keyframe.easing === 'bezier' ? bezierPointsOf(keyframe) : undefined
-    const [startX, startY, endX, endY] = points ?? STRAIGHT
+    const [startX, startY, endX, endY] = easingHandles(keyframe)
     const handles = { outX: startX, outY: startY, inX: endX, inY: endY, ...side }
     return setEasing(clip.id, [{ property, index: at }], 'bezier', handles)
   }

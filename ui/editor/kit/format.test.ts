@@ -3,7 +3,7 @@ import { createEditorHistory } from '@/common/editing'
 import { ASPECT_RATIOS } from '@/common/geometry'
 import { SPLIT_LAYOUTS, splitLayoutProps } from '@/common/layout'
 import { PIN_KEYS } from '@/common/motion'
-import { type ClipProps, emptyTrack, findClip } from '@/common/project'
+import { type ClipProps, emptyTrack, findClip, type TimelineClip } from '@/common/project'
 import { estimateTextWidth } from '@/ui/render/text'
 import { changeFormat, coversItsPart, placesInFormat } from './format'
 import { splitAnew } from './splitAnew'
@@ -331,4 +331,23 @@ test.each<[string, ClipProps, ClipProps]>([
   expect(added).toEqual(expected)
   const line = 2 * (540 - (added.posX ?? 0))
   if (place.posX === 300) expect(line).toBeGreaterThan(700)
+})
+
+test('a title that is pinned to a surface stays on it with more words, and comes back with the old ones', () => {
+  const corners = Object.fromEntries(PIN_KEYS.map((key, i) => [key, 20 + 5 * i]))
+  const pinned = (text: string, cornerPinSize: object): TimelineClip => ({
+    id: 't',
+    type: 'text',
+    start: 0,
+    duration: 4,
+    props: { text, fontSize: 60, lineHeight: 1.2, ...corners, cornerPinSize },
+  })
+  const sizeOf = (from: string, size: object, text: string) =>
+    writtenTitle(pinned(from, size), text, { width: 1920, height: 1080 }, estimateTextWidth)
+      .cornerPinSize as { width: number; height: number }
+  const first = sizeOf('Kasse', { width: 200, height: 100 }, 'Kasse 3')
+  const long = sizeOf('Kasse 3', first, 'Kasse 3 ist heute leider geschlossen')
+  expect(long.width).toBeGreaterThan(3 * first.width)
+  expect(long.width / long.height).toBeCloseTo(2, 6)
+  expect(sizeOf('…', long, 'Kasse 3').width).toBeCloseTo(first.width, 6)
 })

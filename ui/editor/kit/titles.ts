@@ -1,6 +1,7 @@
 import { numberOr } from '@/common/basics'
 import type { ResponsivePlacement } from '@/common/frame'
 import type { Size } from '@/common/geometry'
+import { isPinned } from '@/common/motion'
 import { type ClipProps, FRAME_PLACES, type PropsPatch, TEXT_LOOK, type TimelineClip } from '@/common/project'
 import { textBoxPadding, textOf } from '@/common/text'
 import { pathBox, pathSampler } from '@/ui/render/shapes'
@@ -169,6 +170,15 @@ function placeOfLines(
     : {}
 }
 
+/** All words of a pinned title stay on its surface, as wide for their height as before: more of them get smaller. */
+function sizeOnSurface(clip: TimelineClip, measure?: TextMeasure): ClipProps {
+  const size = clip.props?.cornerPinSize as Size | undefined
+  const high = titleHeight(clip, measure)
+  if (!size || !high) return {}
+  const width = Math.max(titleWidth(clip, measure), (high * size.width) / size.height)
+  return { cornerPinSize: { width, height: (width * size.height) / size.width } }
+}
+
 /** What a title gets with other words: its name on the timeline, its line breaks and a place for them. */
 export function writtenTitle(
   clip: TimelineClip,
@@ -177,6 +187,10 @@ export function writtenTitle(
   measure?: TextMeasure,
 ): PropsPatch {
   const { width, height } = frame
+  if (isPinned(clip)) {
+    const written = { ...clip, props: { ...clip.props, text } }
+    return { text, title: text, ...sizeOnSurface(written, measure) }
+  }
   // What somebody has put half outside stays there.
   const wasWhole = Object.keys(lineBreaksOf(clip, width, measure)).every((name) => name === 'responsive')
   const written = { ...clip, props: { ...clip.props, text } }

@@ -1,4 +1,5 @@
 import { clamp } from '@/common/basics'
+import { easingHandles } from '@/common/easing'
 import type { BezierHandles, Keyframe } from '@/common/project'
 import { numberOf } from '../graph/curves'
 
@@ -19,16 +20,16 @@ function meanSpeed(a: Keyframe | undefined, b: Keyframe | undefined): number | u
   return seconds > 0 ? Math.abs((numberOf(b.value) - numberOf(a.value)) / seconds) : Number.NaN
 }
 
-const DEFAULT_INFLUENCE = 33
-
 export function velocityOf(keyframe: Keyframe, previous?: Keyframe, next?: Keyframe): Velocity {
-  const { inX } = previous?.bezierHandles ?? {}
-  const { outX } = keyframe.bezierHandles ?? {}
+  const [, , inX, inY] = easingHandles(previous ?? keyframe)
+  const [outX, outY] = easingHandles(keyframe)
+  /** How steep the curve is at the keyframe, beside the straight line. */
+  const steepness = (along: number, up: number) => (along > 0 ? up / along : 0)
   return {
-    inSpeed: round(meanSpeed(previous, keyframe) || 0, 2),
-    inInfluence: inX === undefined ? DEFAULT_INFLUENCE : Math.round(Math.abs(1 - inX) * 100),
-    outSpeed: round(meanSpeed(keyframe, next) || 0, 2),
-    outInfluence: outX === undefined ? DEFAULT_INFLUENCE : Math.round(outX * 100),
+    inSpeed: round((meanSpeed(previous, keyframe) || 0) * steepness(1 - inX, 1 - inY), 2),
+    inInfluence: Math.round((1 - inX) * 100),
+    outSpeed: round((meanSpeed(keyframe, next) || 0) * steepness(outX, outY), 2),
+    outInfluence: Math.round(outX * 100),
   }
 }
 

@@ -13,6 +13,9 @@ const pressed = (key: string, timeStamp: number) => ({
 
 test.each([
   ['a sentence', 'Hallo Welt', 110, true],
+  ['a short word', 'Neu', 110, true],
+  ['another one', 'Weg', 180, true],
+  ['tools with the capitals locked', 'VCB', 150, false],
   ['a slow writer who looks at the keys', 'hallo', 600, false],
   ['quick cuts with the same two keys', 'qqwqwqqw', 150, false],
   ['shuttling', 'jjklll', 120, false],
@@ -32,9 +35,9 @@ test.each([
 test('what short words before a longer one did counts as written too', () => {
   let time = 0
   const watch = createTypingWatch()
-  const answers = [...'Am Mark'].map((key) => {
+  const answers = [...'Am Mar'].map((key) => {
     time += 110
     return watch.press(pressed(key, time))
   })
-  expect(answers).toEqual(['first', 'no', 'no', 'no', 'no', 'no', 'begins'])
+  expect(answers).toEqual(['first', 'no', 'no', 'no', 'no', 'begins'])
 })

@@ -4,6 +4,10 @@ import type { KeyPress } from '@/ui/settings'
 const QUICK_MS = 220
 const WORD = 5
 const DIFFERENT = 4
+/** Different letters that are enough behind a capital one: nobody gives commands like that. */
+const NAME = 3
+const isCapitalised = ([first = '', ...others]: readonly string[]) =>
+  /\p{Lu}/u.test(first) && others.every((letter) => /\p{Ll}/u.test(letter))
 const REST_MS = 900
 
 /** Tells a sentence that nobody has given a field to from the single keys of commands. */
@@ -23,9 +27,12 @@ export function createTypingWatch() {
       if (isTyping && pause < REST_MS) return 'goes on'
       isTyping = false
       const isFirst = pause > QUICK_MS
-      if (isFirst || !/\p{L}/u.test(key)) letters = []
-      letters.push(key.toLowerCase())
-      if (letters.length >= WORD && new Set(letters).size >= DIFFERENT) {
+      const isLetter = /\p{L}/u.test(key)
+      if (isFirst || !isLetter) letters = []
+      if (isLetter) letters.push(key)
+      const different = new Set(letters.map((letter) => letter.toLowerCase())).size
+      const isWord = letters.length >= WORD && different >= DIFFERENT
+      if (isWord || (different >= NAME && isCapitalised(letters))) {
         isTyping = true
         letters = []
         return 'begins'
