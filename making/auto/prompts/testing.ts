@@ -1,4 +1,4 @@
-// A story in which things change, for tests: a coat changes hands, a storm ends, a room is tidied, somebody is on the phone.
+// For tests: a story in which a coat changes hands, a jug breaks, a lamp goes out and a storm ends.
 import { assignShotJoins, type Storyboard, storyboardFromModel } from '@/making/script'
 import { superviseContinuity } from '../bodies/supervise'
 import { DEFAULT_AUTO_BRIEF } from '../brief'

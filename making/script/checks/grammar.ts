@@ -42,7 +42,10 @@ const OPENING_TEXTS: Readonly<Record<Opening['why'], (found: Opening, names: str
     `The first picture of this scene has no "stage" for ${quoted(missing)}. Give each of them a "side" and "faces", so the viewer sees where everyone stands.`,
 }
 
-/** The first picture whose words speak of somebody that it does not list; where a screenplay says who is in it, that holds. */
+/**
+ * The first picture whose words speak of somebody that it does not list. Where a screenplay says who is in it, that
+ * holds.
+ */
 function firstUnlistedPerson({ scene, entities }: GrammarContext) {
   const people = namedCharacters(entities)
   for (const shot of scene.shots) {

@@ -24,7 +24,10 @@ function isSpoken(line: string, at: number, lines: readonly string[]): boolean {
 
 const NUMBER = /^\s*(\d+)[.)]\s+/
 
-/** A narration without headings, numbers and directions, which would be read out. It knows no words, so it holds in every language. */
+/**
+ * A narration without headings, numbers and directions, which would be read out. It knows no words, so it holds in every
+ * language.
+ */
 export function onlySpoken(text: string): string {
   const spoken = text
     .replace(ASIDES, '')
