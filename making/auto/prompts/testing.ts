@@ -20,7 +20,6 @@ const ENTITIES = [
     'a man of sixty with a grey beard',
     'green raincoat, brown cord trousers, boots',
   ),
-  person('lotte', 'Lotte', 'a girl of eight with freckles', 'blue pyjamas, felt slippers'),
   person('choir', 'Kinderchor', 'children of eight to ten', 'white shirts, black trousers', { heads: 12 }),
   person('pepe', 'Pepe', 'a small brown terrier', '', {
     animal: true,
