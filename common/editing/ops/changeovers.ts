@@ -24,13 +24,15 @@ function changeoverOf([one, next]: [Voice, Voice], [was, nextWas]: (Voice | unde
   if (end > cut + SAME_TIME_S) return null
   const isHeardBothSides = (time: number) =>
     time - one.sound.start > SEAM_S && clipEnd(next.sound) - time > SEAM_S
-  const hadOne =
-    was &&
-    nextWas &&
-    isSameTime(clipEnd(was.sound), nextWas.sound.start) &&
-    isSameTime(clipEnd(was.picture), nextWas.picture.start)
-  const asFar = hadOne ? cut + nextWas.sound.start - nextWas.picture.start : cut
-  const wanted = isSameTime(end, cut) ? asFar : Math.max(end, next.sound.start)
+  const haveMet = was && nextWas && isSameTime(clipEnd(was.sound), nextWas.sound.start)
+  const areNeighbours = isSameTime(end, cut)
+  const wereNeighbours = haveMet && isSameTime(clipEnd(was.picture), nextWas.picture.start)
+  // Where something was laid between them, the first one speaks as long as before.
+  const wanted = areNeighbours
+    ? cut + (wereNeighbours ? nextWas.sound.start - nextWas.picture.start : 0)
+    : haveMet
+      ? end + clipEnd(was.sound) - clipEnd(was.picture)
+      : Math.max(end, next.sound.start)
   return isHeardBothSides(wanted) ? wanted : cut
 }
 

@@ -36,7 +36,7 @@ function endedAt(sound: TimelineClip, duration: number): TimelineClip {
 }
 
 /** Whether a voice goes on below another picture until its next piece begins, which says what comes then. */
-function goesOn({ clip, picture }: Sound, next: TimelineClip): boolean {
+export function goesOn({ clip, picture }: Sound, next: TimelineClip): boolean {
   const isUntilNext = isAlmost(clipEnd(clip), next.start) && clipEnd(clip) > clipEnd(picture) + SEAM_S
   const end = clip.duration + (clip.hiddenTail ?? 0)
   return (
