@@ -13,6 +13,7 @@ import { keyframeValueAt } from '@/common/keyframes'
 import type { EditorState } from '@/common/project'
 import { callTool } from '../../testing'
 import type { ToolInput } from '../../types'
+import { STATE_CHARACTERS } from '../state/fit'
 import { createGraphicTool } from './create'
 import { matchGraphicProject } from './insert'
 
@@ -43,6 +44,22 @@ const list = async (state: EditorState) => {
 }
 
 const box = { shapeType: 'rectangle', name: 'Box', x: 860, y: 490, w: 200, h: 100, fill: '#ff0000' }
+
+test('of a graphic with many layers a model reads as much as it can take, and finds all of the others', async () => {
+  const script = Array.from(
+    { length: 90 },
+    (_, i) => `rect Feld${i} ${10 * i} 60 80 20 fill=#ff0000 x:0>50@0+1:out`,
+  )
+  const { after } = await callTool('draw', { script: script.join('\n') }, graphic())
+  const { result } = await callTool('list_graphic', {}, after)
+  expect(JSON.stringify(result).length).toBeLessThan(STATE_CHARACTERS + 1000)
+  const layers = result.layers as { id: string; name: string }[]
+  expect(layers).toHaveLength(90)
+  expect(result.note).toContain('of 90 layers')
+  const found = await callTool('list_graphic', { query: 'feld7' }, after)
+  expect((found.result.layers as { name: string }[]).map(({ name }) => name)).toContain('Feld77')
+  expect(found.result.layers).toHaveLength(11)
+})
 
 describe('in a graphic', () => {
   test('one script draws all layers, and one undo removes them', async () => {

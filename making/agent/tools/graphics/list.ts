@@ -1,16 +1,61 @@
 import { describeGraphicComp, describeTimelineShapes } from '../../graphics/list'
 import type { AgentTool } from '../../types'
+import { isText } from '../input'
+import { STATE_CHARACTERS } from '../state/fit'
 import { graphicContext } from './context'
 import { CANVAS_COORDS_NOTE } from './schema'
+
+interface Listed {
+  id: string
+  name?: string | null
+  start?: number
+  duration?: number
+}
+
+const size = (value: unknown) => JSON.stringify(value).length
+
+/** As many in full as a model can take, chosen ones first, then those that are seen now; of all others what to ask for. */
+function inShort<Item extends Listed>(items: readonly Item[], time: number, chosen: readonly string[]) {
+  const isSeen = ({ start = 0, duration = 0 }: Listed) => start <= time && time < start + duration
+  const rank = (item: Item) => (chosen.includes(item.id) ? 0 : isSeen(item) ? 1 : 2)
+  const brief = ({ id, name, start, duration }: Item) => ({ id, name, start, duration })
+  let room = STATE_CHARACTERS - size(items.map(brief))
+  const full = new Set<Item>()
+  for (const item of items.toSorted((a, b) => rank(a) - rank(b))) {
+    room -= size(item)
+    if (room < 0) break
+    full.add(item)
+  }
+  return { items: items.map((item) => (full.has(item) ? item : brief(item))), count: full.size }
+}
+
+/** The list of a composition or film, short enough to be read. */
+function readable<Field extends string, Item extends Listed>(
+  whole: Record<Field, Item[]>,
+  field: Field,
+  { query, time, chosen }: { query: unknown; time: number; chosen: readonly string[] },
+) {
+  const words = isText(query) ? query.toLowerCase().split(/\s+/).filter(Boolean) : []
+  const found = whole[field].filter((item) => {
+    const told = `${item.id} ${item.name}`.toLowerCase()
+    return words.every((word) => told.includes(word))
+  })
+  if (size(found) <= STATE_CHARACTERS) return { ...whole, [field]: found }
+  const { items, count } = inShort(found, time, chosen)
+  const note = `In full: ${count} of ${found.length} ${field}, first those that are selected or seen at the playhead. For all details of others call list_graphic with query (words of a name, or an id).`
+  return { ...whole, [field]: items, note }
+}
 
 export const listGraphic: AgentTool = {
   name: 'list_graphic',
   description: `List the shapes (layers) of the open graphic with their id, box, colours and animated properties, plus the canvas size and length. ${CANVAS_COORDS_NOTE} A composition shape layer also lists its contents tree (contents): every item's id, kind (group, rect, ellipse, star, polygon, path, fill, stroke, gfill, gstroke, trim, repeater, offset, pucker, roundCorners, zigzag, twist, wiggle, merge), name, path and key params; gfx_run_command prop.set takes "<path>/<param>" (e.g. "<fill path>/color") and shape.item.add / shape.item.* edit the tree. Each composition layer has time: stretch (%, negative = reversed), motionBlur switch, rovingKeys (when any), and on a precomp collapse and timeRemap {enabled, keys}; the comp has motionBlur {enabled, shutterAngle, shutterPhase, samples}. Call it before changing existing shapes: the other tools take these ids.`,
-  input: {},
-  run(project) {
+  input: { query: { type: 'string', description: 'Words of a name, or an id: lists only what has them.' } },
+  run(project, { query }) {
     const graphic = graphicContext(project)
+    const { playheadPosition: time = 0, selectedClipIds: chosen } = project.state()
+    const wanted = { query, time, chosen }
     return graphic
-      ? describeGraphicComp(graphic.doc, graphic.compId, graphic.t)
-      : describeTimelineShapes(project.state())
+      ? readable(describeGraphicComp(graphic.doc, graphic.compId, graphic.t), 'layers', wanted)
+      : readable(describeTimelineShapes(project.state()), 'shapes', wanted)
   },
 }
