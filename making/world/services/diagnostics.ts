@@ -15,7 +15,7 @@ const SERVICE_TESTS: Readonly<Record<string, ServiceTest>> = {
   assemblyai: { label: 'AssemblyAI', url: 'https://api.assemblyai.com/v2/transcript?limit=1' },
   runway: {
     label: 'Runway',
-    url: 'https://api.dev.runwayml.com/v1/tasks?limit=1',
+    url: 'https://api.dev.runwayml.com/v1/organization',
     headers: { 'X-Runway-Version': '2024-11-06' },
   },
   heygen: { label: 'HeyGen', url: 'https://api.heygen.com/v3/users/me' },
@@ -23,7 +23,7 @@ const SERVICE_TESTS: Readonly<Record<string, ServiceTest>> = {
   twelvelabs: { label: 'Twelve Labs', url: 'https://api.twelvelabs.io/v1.3/indexes?page_limit=1' },
   replicate: { label: 'Replicate', url: 'https://api.replicate.com/v1/models' },
   fal: { label: 'fal.ai', url: 'https://queue.fal.run/' },
-  sync: { label: 'Sync.so', url: 'https://api.sync.so/v2/generate?limit=1' },
+  sync: { label: 'Sync.so', url: 'https://api.sync.so/v2/generations' },
   revai: { label: 'Rev AI', url: 'https://api.rev.ai/speechtotext/v1/jobs?limit=1' },
   googleCloud: { label: 'Google Cloud', url: 'https://speech.googleapis.com/v1/operations' },
   youtube: {

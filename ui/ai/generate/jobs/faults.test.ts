@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { stubPageStorage } from '@/making/chat/storage/testing'
+import type { loadCloud } from '@/making/generation'
 import { type PaidService, type Refusal, WORDS } from '@/platform/standins/cloud'
 import { throughHost } from '@/tests/fixtures/throughHost'
 import type { RunnerInput } from '../types'
@@ -17,7 +18,7 @@ let keys: Record<string, string>
 let open = { path: '/projects/Meer', id: 'meer' }
 let jobs: typeof import('./run')
 let explain: (failure: unknown) => string
-let cloud: typeof import('@/making/generation/cloud')
+let cloud: Awaited<ReturnType<typeof loadCloud>>
 
 beforeEach(async () => {
   for (const method of ['log', 'warn', 'error'] as const)
@@ -30,7 +31,7 @@ beforeEach(async () => {
   const projects = await import('@/making/world/projects')
   vi.spyOn(projects.currentProject, 'get').mockImplementation(() => open as never)
   jobs = await import('./run')
-  cloud = await import('@/making/generation/cloud')
+  cloud = await (await import('@/making/generation')).loadCloud()
   explain = (await import('@/making/world/services')).explainFailure
 })
 afterEach(async () => {
