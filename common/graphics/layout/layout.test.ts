@@ -82,3 +82,17 @@ test('families are quoted, generic ones are not', () => {
   const style = { italic: true, weight: 700, size: 48, font: "'Baloo 2', M PLUS Rounded 1c, sans-serif" }
   expect(cssFontString(style)).toBe('italic 700 48px "Baloo 2", "M PLUS Rounded 1c", sans-serif')
 })
+
+test.each([
+  ['Hebrew is read from the right', 'שלום רב', 'בר םולש'],
+  ['a name in it from the left', 'שלום Anna רב', 'בר Anna םולש'],
+  ['a word of it among others too', 'Das ist שלום!', 'Das ist םולש!'],
+])('%s', (_, content, seen) => {
+  const letters = layout({ content }).glyphs.toSorted((a, b) => a.x - b.x)
+  expect(letters.map(({ text }) => text).join('')).toBe(seen)
+})
+
+test('Arabic letters that are drawn one by one still reach for each other', () => {
+  const letters = layout({ content: 'باب بيت' }).glyphs.map(({ text }) => text.replaceAll('\u200d', '-'))
+  expect(letters).toEqual(['ب-', '-ا', 'ب', ' ', 'ب-', '-ي-', '-ت'])
+})

@@ -7,6 +7,7 @@ import { breakLines, type LineRange } from './breaks'
 import { cssFontString } from './font'
 import { type TextItem, textItems } from './graphemes'
 import type { Lru } from './lru'
+import { joinedLetters, seenOrder } from './rightToLeft'
 import type { Box, TextLayout, TextLayoutGlyph, TextLayoutLine, TextMeasurer } from './types'
 
 interface Paragraph {
@@ -33,6 +34,25 @@ function gapsOf(items: readonly TextItem[]): Set<number> {
 
 const withoutTrailingSpaces = (items: readonly TextItem[]) =>
   items.slice(0, items.findLastIndex(({ isSpace }) => !isSpace) + 1)
+
+/** Where the letters of a line stand that is read from the right, at least in a part; null for all others. */
+function seenFromLeft(
+  items: readonly TextItem[],
+  widthOf: (i: number) => number,
+  between: (i: number) => number,
+): { text: string; x: number; w: number }[] | null {
+  const letters = items.map(({ text }) => text)
+  const order = seenOrder(letters)
+  if (!order) return null
+  const joined = joinedLetters(letters)
+  const places: { text: string; x: number; w: number }[] = []
+  let x = 0
+  for (const i of order) {
+    places[i] = { text: joined[i]!, x, w: widthOf(i) }
+    x += widthOf(i) + between(i)
+  }
+  return places
+}
 
 class Layouter {
   private readonly glyphs: TextLayoutGlyph[] = []
@@ -98,6 +118,8 @@ class Layouter {
     const mid = centre - this.style.baselineShift
     const y = mid + this.middle
     const glyphStart = this.glyphs.length
+    const between = (i: number) => this.tracking + (gaps?.has(i) ? justify : 0)
+    const seen = seenFromLeft(measured, (i) => positions[i + 1]! - positions[i]!, between)
     let passed = 0
     for (const [i, { text, scale, isSpace }] of items.entries()) {
       if (
@@ -106,14 +128,14 @@ class Layouter {
       )
         this.word++
       this.glyphs.push({
-        text,
+        text: seen?.[i]?.text ?? text,
         line: this.lines.length,
         index: this.glyphs.length,
         wordIndex: Math.max(0, this.word),
         // A letter ends where the next one begins; pairs that stand closer begin inside of each other.
-        x: x + positions[i + 1]! - widths[i]! + i * this.tracking + passed,
+        x: x + (seen?.[i]?.x ?? positions[i + 1]! - widths[i]! + i * this.tracking + passed),
         y,
-        w: widths[i]!,
+        w: seen?.[i]?.w ?? widths[i]!,
         scale,
       })
       if (gaps?.has(i)) passed += justify

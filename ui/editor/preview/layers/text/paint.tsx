@@ -1,10 +1,11 @@
 import { type CSSProperties, type ReactNode, useId } from 'react'
+import { joinedLetters } from '@/common/graphics'
 import type { ClipProps } from '@/common/project'
 import { resolveTextOutline, type TextOutline } from '@/common/text'
 import type { AnimatedTextUnit } from '@/ui/render/text'
 import { isTransparentFill, splitAlpha } from './colours'
 import { groundsOf } from './grounds'
-import { areBoxes, heldInWords, lineThrough } from './pieces'
+import { areBoxes, directionOf, heldInWords, lineThrough } from './pieces'
 import { SheerOutlineDefs, sheerOutlineStyle } from './SheerOutline'
 import { fallingAsBefore, outlineRing, textShadows } from './shadows'
 import { textPaintOf } from './typography'
@@ -179,6 +180,8 @@ export function PaintedText(text: PaintedTextProps) {
     const written = (words: string) => (layer === 'fill' && isOnGround ? onGround(words) : words)
     if (!units) return written(text.text)
     const line = areBoxes(units) ? String(text.props.textDecoration ?? '') : ''
+    const letters = units.map((unit) => unit.text)
+    const shaped = areBoxes(units) ? joinedLetters(letters) : letters
     const drawn = units.map((unit, i) => {
       const style = {
         ...(layer === 'fill' && grounds?.[i]),
@@ -191,7 +194,7 @@ export function PaintedText(text: PaintedTextProps) {
           className="indent-0"
           style={isInRoom && !unit.text.includes('\n') ? inRoom(style) : style}
         >
-          {written(unit.text)}
+          {written(shaped[i]!)}
         </span>
       )
     })
@@ -205,6 +208,7 @@ export function PaintedText(text: PaintedTextProps) {
       style={{
         filter: thrown ?? undefined,
         // The space behind the last letter belongs to nobody; boxes around lines leave it out by themselves.
+        direction: areBoxes(units) ? directionOf(text.text) : undefined,
         marginRight: (!lineBox && -Number(text.props.letterSpacing)) || undefined,
       }}
     >

@@ -1,5 +1,5 @@
 import type { CSSProperties, ReactNode } from 'react'
-import { splitGraphemes } from '@/common/graphics'
+import { isRightToLeft, splitGraphemes } from '@/common/graphics'
 import type { AnimatedTextUnit } from '@/ui/render/text'
 
 const PLAIN = { style: {}, transforms: {} }
@@ -49,27 +49,34 @@ export function lineThrough(units: readonly AnimatedTextUnit[], index: number, l
   return { textDecoration: line, ...(isBlank && { opacity: units[index - 1]?.style.opacity }) }
 }
 
+/** Boxes of letters stand in the order in which their line is read. */
+export const directionOf = (text: string) => (isRightToLeft(text) ? 'rtl' : undefined)
+
 /** Lines may break between any two boxes: a word whose letters have their own gets one around them. */
 export function heldInWords(
   units: readonly AnimatedTextUnit[],
   drawn: readonly ReactNode[],
   style?: CSSProperties,
 ): ReactNode[] {
-  const words: ReactNode[][] = []
+  const words: { text: string; letters: ReactNode[] }[] = []
   let isOpen = false
   units.forEach(({ text }, index) => {
     const isWord = /\S/.test(text)
-    if (isWord && isOpen) words.at(-1)!.push(drawn[index])
-    else words.push([drawn[index]])
+    if (!isWord || !isOpen) words.push({ text: '', letters: [] })
+    words.at(-1)!.text += text
+    words.at(-1)!.letters.push(drawn[index])
     isOpen = isWord
   })
   return words.map((word, index) =>
-    word.length > 1 ? (
-      <span key={`word ${index}`} style={{ display: 'inline-block', textIndent: 0, ...style }}>
-        {word}
+    word.letters.length > 1 ? (
+      <span
+        key={`word ${index}`}
+        style={{ display: 'inline-block', textIndent: 0, direction: directionOf(word.text), ...style }}
+      >
+        {word.letters}
       </span>
     ) : (
-      word[0]
+      word.letters[0]
     ),
   )
 }
