@@ -20,44 +20,50 @@ afterAll(() => {
   rmSync(folder, { recursive: true })
 })
 
-test('a clip plays backwards again after somebody has emptied the cache, also where the project was moved to', async () => {
-  const source = join(folder, 'Welle.mp4')
-  ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=64x64:r=10:d=2', source)
-  const made = await projectManager.createProject('Strand')
-  if (!made.success) throw new Error(made.error)
-  const { projectPath } = made
-  const medium = await assetRegistry.importAsset(projectPath, source)
-  if (!medium.success) throw new Error(medium.error)
-  const path = join(projectPath, medium.metadata.local_path!)
-  const { outputPath } = await reverseClip('a', path, { inSec: 0.5, outSec: 1.5 }, projectPath)
-  const clip = {
-    id: 'c',
-    type: 'video',
-    start: 0,
-    duration: 1,
-    mediaId: medium.uuid,
-    isReversed: true,
-    reversedMediaPath: outputPath,
-    reversedSourceIn: 0.5,
-    reversedSourceOut: 1.5,
-  } as const
-  const tracks = [{ id: 't', name: 'V', type: 'video', clips: [clip] }] as never
-  const media = [{ id: medium.uuid, path, url: toLocalMediaUrl(path) }] as never
-  await timelineManager.saveTimeline(projectPath, { tracks, media })
+test.each([
+  ['Welle.mp4', []],
+  ['Logo.mov', ['-c:v', 'qtrle', '-pix_fmt', 'argb']],
+])(
+  '%s plays backwards again after somebody has emptied the cache, also where the project was moved to',
+  async (name, options) => {
+    const source = join(folder, name)
+    ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=64x64:r=10:d=2', ...options, source)
+    const made = await projectManager.createProject(name)
+    if (!made.success) throw new Error(made.error)
+    const { projectPath } = made
+    const medium = await assetRegistry.importAsset(projectPath, source)
+    if (!medium.success) throw new Error(medium.error)
+    const path = join(projectPath, medium.metadata.local_path!)
+    const { outputPath } = await reverseClip('a', path, { inSec: 0.5, outSec: 1.5 }, projectPath)
+    const clip = {
+      id: 'c',
+      type: 'video',
+      start: 0,
+      duration: 1,
+      mediaId: medium.uuid,
+      isReversed: true,
+      reversedMediaPath: outputPath,
+      reversedSourceIn: 0.5,
+      reversedSourceOut: 1.5,
+    } as const
+    const tracks = [{ id: 't', name: 'V', type: 'video', clips: [clip] }] as never
+    const media = [{ id: medium.uuid, path, url: toLocalMediaUrl(path) }] as never
+    await timelineManager.saveTimeline(projectPath, { tracks, media })
 
-  await rm(join(projectPath, 'cache'), { recursive: true })
-  expect(await restoreReversed(join(projectPath, 'cache/reversed/0123_reversed.mp4'))).toBe(false)
-  const both = [restoreReversed(outputPath), restoreReversed(outputPath)]
-  expect(await Promise.all(both)).toEqual([true, true])
-  expect(existsSync(outputPath)).toBe(true)
+    await rm(join(projectPath, 'cache'), { recursive: true })
+    expect(await restoreReversed(join(projectPath, 'cache/reversed/0123_reversed.webm'))).toBe(false)
+    const both = [restoreReversed(outputPath), restoreReversed(outputPath)]
+    expect(await Promise.all(both)).toEqual([true, true])
+    expect(existsSync(outputPath)).toBe(true)
 
-  const moved = join(folder, 'Projects/Strand 2')
-  await rename(projectPath, moved)
-  await rm(join(moved, 'cache'), { recursive: true })
-  const there = outputPath.replace(projectPath, moved)
-  expect(await restoreReversed(there)).toBe(true)
-  expect(existsSync(there)).toBe(true)
-})
+    const moved = `${projectPath} 2`
+    await rename(projectPath, moved)
+    await rm(join(moved, 'cache'), { recursive: true })
+    const there = outputPath.replace(projectPath, moved)
+    expect(await restoreReversed(there)).toBe(true)
+    expect(existsSync(there)).toBe(true)
+  },
+)
 
 test('a clip of linked media plays backwards wherever its project came from', async () => {
   const source = join(folder, 'Verlinkt.mp4')

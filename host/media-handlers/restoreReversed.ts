@@ -4,10 +4,10 @@ import { isRecord } from '@/common/basics'
 import { filePathOf } from '@/common/media'
 import type { TimelineClip } from '@/common/project'
 import { messageOf, pathExists, replaceFile } from '@/host/ground'
-import { reverseClip } from '@/host/media'
+import { isMarkedFile, reverseClip } from '@/host/media'
 import { assetRegistry, timelineManager } from '@/host/projects'
 
-const COPY = /^(.+)[/\\]cache[/\\]reversed[/\\][^/\\]+(\.mp4|\.m4a)$/
+const COPY = /^(.+)[/\\]cache[/\\]reversed[/\\][^/\\]+(\.mp4|\.webm|\.m4a)$/
 
 /** The clip that plays a copy, at any depth of a timeline. */
 function findClip(value: unknown, path: string): TimelineClip | null {
@@ -32,8 +32,11 @@ async function restore(path: string): Promise<boolean> {
   if (!clip?.mediaId || !clip.reversedSourceOut) return false
   const source = await assetRegistry.resolveAssetPath(project, clip.mediaId)
   if (!source.success) return false
+  const mark = loaded.success && loaded.timeline.media?.find(({ id }) => id === clip.mediaId)?.fileMark
+  // Another card in its place would bring other pictures.
+  if (mark && !(await isMarkedFile(source.path, mark))) return false
   const { reversedSourceIn: inSec = 0, reversedSourceOut: outSec } = clip
-  const options = { inSec, outSec, hasVideo: extension === '.mp4' }
+  const options = { inSec, outSec, hasVideo: extension !== '.m4a' }
   const { outputPath } = await reverseClip(`restore ${path}`, source.path, options, project)
   // Of a project that lay elsewhere, the copy has another name now.
   if (outputPath !== path) await replaceFile(path, (part) => copyFile(outputPath, part))

@@ -12,9 +12,18 @@ export interface OtherFile {
   copies?: Readonly<Record<string, string>>
 }
 
+/** What the copy of a clip that runs backwards has to hold, so that it can last as long at another pace. */
+export function copiedAtPace(
+  { reversedSourceIn: from = 0, reversedSourceOut: to = 0 }: TimelineClip,
+  pace: number,
+) {
+  const length = Math.max(to - from, (to - from) / pace)
+  return { from: Math.max(0, to / pace - length), to: to / pace }
+}
+
 /**
  * A clip whose medium runs so many times as fast as before: it begins with the same picture and lasts as long. One with
- * a time of its own, or that runs backwards, shows what it showed.
+ * a time of its own shows what it showed.
  */
 function playing(clip: TimelineClip, { pace = 1, copies = {} }: OtherFile, fps: number): TimelineClip {
   const { speed, freezeSourceTime, originalDuration, reversedSourceIn, reversedSourceOut } = clip
@@ -24,20 +33,20 @@ function playing(clip: TimelineClip, { pace = 1, copies = {} }: OtherFile, fps: 
   if (old && !reversedMediaPath) return clip
   if (pace === 1) return reversedMediaPath ? { ...clip, reversedMediaPath } : clip
   const range = sourceRangeOf(clip)
-  const [from, length] = [range.in / pace, range.out - range.in]
+  const length = range.out - range.in
+  const copy = reversedMediaPath ? copiedAtPace(clip, pace) : null
+  // Backwards, seconds are counted from the copy's last picture.
+  const first = (reversedSourceIn ?? 0) + (reversedSourceOut ?? 0) - range.in
+  const from = copy ? copy.from + copy.to - first / pace : range.in / pace
   const isCurved = speedCurveOf(speed) !== undefined
-  const hasOwnTime = isRemapped(clip) || isCurved || Boolean(old)
+  const hasOwnTime = isRemapped(clip) || isCurved
   return {
     ...measuredAtPace(clip, pace, fps),
     ...sourceRange(from, from + (hasOwnTime ? length / pace : length)),
     ...(hasOwnTime && !isCurved && { speed: { ...speed, rate: (speed?.rate || 1) / pace } }),
     ...(freezeSourceTime !== undefined && { freezeSourceTime: freezeSourceTime / pace }),
     ...(originalDuration && { originalDuration: originalDuration / pace }),
-    ...(reversedMediaPath && {
-      reversedMediaPath,
-      reversedSourceIn: (reversedSourceIn ?? 0) / pace,
-      reversedSourceOut: reversedSourceOut && reversedSourceOut / pace,
-    }),
+    ...(copy && { reversedMediaPath, reversedSourceIn: copy.from, reversedSourceOut: copy.to }),
   }
 }
 

@@ -106,6 +106,26 @@ test('HDR footage has the colours of a screen backwards too', async () => {
   expect(Math.abs(grey! - 228)).toBeLessThan(4)
 })
 
+test('a picture that ends before its sound stays beside it backwards, too', async () => {
+  const source = await media.make(
+    'recorder.mkv',
+    ...['-f', 'lavfi', '-i', 'color=black:s=160x90:r=25:d=1', '-f', 'lavfi', '-i', 'sine=d=3'],
+    ...['-vf', "geq=lum='16+4*N':cb=128:cr=128", '-pix_fmt', 'yuv420p', '-c:v', 'libx264', '-crf', '10'],
+  )
+  const copy = await reverseClip('early', source, { outSec: 3 }, media.folder)
+  const greyAt = async (time: number) => {
+    const picture = await media.pipe(
+      ...['-ss', `${time}`, '-i', copy.outputPath, '-frames:v', '1'],
+      ...['-vf', 'scale=1:1:flags=area,format=gray', '-f', 'rawvideo'],
+    )
+    return picture[0]!
+  }
+  const [standing, first] = [await greyAt(1), await greyAt(2.9)]
+  expect(standing).toBeGreaterThan(first + 60)
+  expect(Number(await media.ask(copy.outputPath, '-show_entries', 'format=duration'))).toBeCloseTo(3, 0)
+  expect(Math.abs((await greyAt(2.5)) - standing / 2)).toBeLessThan(15)
+})
+
 test('half pictures are whole backwards too', async () => {
   const source = await media.make(
     'halves.mp4',

@@ -168,7 +168,7 @@ async function render({ partial, signal, ...job }: Render) {
         onProgress: ({ percent = 0 }) => job.onProgress(Math.min(99, Math.round(percent))),
       },
     )
-    if (picture) await reverseFrames(forward!, backward!, signal)
+    if (picture) await reverseFrames(forward!, backward!, job.duration, signal)
     await rm(forward!, { force: true })
     await runJob(
       [

@@ -275,7 +275,7 @@ describe('a film that is read at another rate', () => {
     expect(places().map(([, inPoint]) => inPoint)).toEqual([0, 3.75])
   })
 
-  test('goes on running backwards through the same pictures, as they look now', async () => {
+  test('runs backwards from the same picture on at its new pace, up to the first one', async () => {
     const back = {
       isReversed: true,
       reversedMediaPath: '/old.mp4',
@@ -285,10 +285,10 @@ describe('a film that is read at another rate', () => {
     const { history, read } = open(undefined, false, [clip('b', 0, 4, { ...back, inPoint: 3, outPoint: 7 })])
     await read(50)
     const [now] = history.getState().tracks[0]!.clips
-    const copy = `${history.getState().media[0]!.path} from 4 to 1`
-    expect(now).toMatchObject({ duration: 4, reversedMediaPath: copy, inPoint: 1.5, speed: { rate: 0.5 } })
+    const copy = `${history.getState().media[0]!.path} from 4 to 0`
+    expect(now).toMatchObject({ duration: 3.5, reversedMediaPath: copy, inPoint: 0.5 })
     const pictures = [0, 1, 3].map((time) => mediumTime(now!, clipFrameTime(now!, time)) * 2)
-    expect(pictures).toEqual([7, 6, 4])
+    expect(pictures).toEqual([7, 5, 1])
   })
 
   test('is read so also when its project was closed meanwhile', async () => {

@@ -2,6 +2,7 @@ import { type EditorAction, isClipLocked, type OpenProject, syncedReducer } from
 import { assetNeedsProxy, withSlashes } from '@/common/media'
 import { type EditorState, isRemapped, type MediaItem, SHORTEST_CLIP_S } from '@/common/project'
 import { sourceRangeOf, speedAdjustedDuration, speedCurveOf } from '@/common/speed'
+import { sourceLimits } from '@/common/timeline'
 import { applyActionsToProjectOnDisk } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { forgetWaveform } from '@/ui/editor/waveforms'
@@ -30,11 +31,12 @@ function shortened({ compositions, media }: EditorState, mediaId: string): Edito
     tracks.flatMap(({ id: trackId, locked, clips }) =>
       clips.flatMap((clip): EditorAction[] => {
         const range = sourceRangeOf(clip)
-        const { isFreezeFrame, isReversed, speed } = clip
-        const hasOwnTime = isRemapped(clip) || speedCurveOf(speed) || isFreezeFrame || isReversed
-        if (clip.mediaId !== mediaId || hasOwnTime || range.out < length + 0.001) return []
+        const { isFreezeFrame, speed } = clip
+        const hasOwnTime = isRemapped(clip) || speedCurveOf(speed) || isFreezeFrame
+        const end = sourceLimits(clip, length).to
+        if (clip.mediaId !== mediaId || hasOwnTime || range.out < end + 0.001) return []
         if (locked || isClipLocked(clip)) return []
-        const newDuration = Math.max(SHORTEST_CLIP_S, speedAdjustedDuration(length - range.in, speed))
+        const newDuration = Math.max(SHORTEST_CLIP_S, speedAdjustedDuration(end - range.in, speed))
         const action = { type: 'TRIM_CLIP', payload: { clipId: clip.id, trackId, newDuration } } as const
         return [{ type: 'IN_COMPOSITION', payload: { compositionId, action } }]
       }),

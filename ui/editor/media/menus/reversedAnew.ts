@@ -1,3 +1,4 @@
+import { copiedAtPace } from '@/common/editing'
 import type { EditorState, MediaItem } from '@/common/project'
 import { globalToast } from '@/ui/shell/toast'
 
@@ -19,9 +20,10 @@ export async function reversedAnew(
       .map((clip) => [clip.reversedMediaPath, clip]),
   )
   const copies: Record<string, string> = {}
-  for (const [old, { reversedSourceIn = 0, reversedSourceOut = 0 }] of played) {
+  for (const [old, clip] of played) {
     if (!old) continue
-    const range = { inSec: reversedSourceIn / pace, outSec: reversedSourceOut / pace }
+    const { from: inSec, to: outSec } = copiedAtPace(clip, pace)
+    const range = { inSec, outSec }
     const kinds = { hasVideo: true, hasAudio: hasAudio !== false }
     const made = await globalThis
       .desktopApi!.reverseClip.process(`reverse-${old}`, path, { ...range, ...kinds }, folder)
