@@ -12,6 +12,9 @@ const SAME =
 /** No music is called so: somebody speaks of what is there, or of none. */
 const OF_OLD =
   /(?<!\p{L})(?:nicht|not|kein\p{L}*|no(?:ne)?|keep\p{L}*|bleib\p{L}*|(?:bei)?behalt\p{L}*|unveränd\p{L}*|bisher\p{L}*|vorhanden\p{L}*|existing|weiterhin|as is|needed|nötig)(?!\p{L})/iu
+/** Some of what music is called; free words without any of these, quotes, times or a dash may say that there is none. */
+const MUSICAL =
+  /jazz|pop|rock|funk|soul|blues|folk|hip.?hop|lo-?fi|house|techno|electr|elektr|ambient|classic|klassi|orchest|cinematic|acoustic|akusti|piano|klavier|guitar|gitarr|violin|geige|cello|drum|schlagzeug|beat|synth|melod|chill|calm|ruhig|sanft|soft|warm|happy|fröhlich|heiter|sad|traurig|melanch|epi[cs]|drama|spann|suspense|dark|düster|upbeat|energ|treibend|inspir|motiv|corporate|romanti|world|latin|samba|walzer|waltz|march|marsch|christmas|weihnacht/iu
 /** "Spur [Music]: aus" mutes it, and a film without clips is no wish. */
 const ALWAYS_MEANT = new Set<PlanKind>(['Clip', 'Spur'])
 const CUT = /^(?:\p{L}+ )?(?:cut|schnitt)$/iu
@@ -37,7 +40,7 @@ export function nothingIn(line: PlanLine & { kind: PlanKind }): 'none' | 'same' 
       /(?:ohne|no|without|kein(?:e[nrs]?)?) (?:gesang|vocals|stimmen?|singing)/giu,
       '',
     )
-    return OF_OLD.test(wish) ? 'unsure' : null
+    return OF_OLD.test(wish) || !(/[\d—]/.test(wish) || MUSICAL.test(wish)) ? 'unsure' : null
   }
   return missing !== undefined && (kind === 'Untertitel' || kind === 'Ende') ? 'unsure' : null
 }

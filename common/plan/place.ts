@@ -54,6 +54,9 @@ const UNREAD = /(?:^|\s)(?:at|from|for|bei|von|ab|für|fuer)\s+(?<value>.*)$/iu
 /** "from 2 or 6 s", "from 2 for s" */
 const LOST_LENGTH =
   /^(?:\p{L}{0,3}\W+)?\d(?!.*\.\p{L})|\d\s?s(?:ec|ek)?(?!\p{L})|(?<!\p{L})(?:for|für|fuer|to|bis)(?!\p{L})/iu
+/** "for 3 beats", "for 3 s or 4 s" */
+const OTHER_UNIT =
+  /(?<!\p{L})(?:for|für|at|bei|from|ab)\s+\d+(?:[.,]\d+)?\s?(?:s\p{L}*\s+)?(?:(?:frames?|bilder|beats?|bars?|takte?)(?!\p{L})|(?:or|oder)\s+\d)/iu
 const LONGEST = 2000
 const TAKEN = '\0'
 const BEFORE_WORD = new RegExp(String.raw`${TAKEN}\s*\p{L}`, 'u')
@@ -180,6 +183,7 @@ export function placeIn(rest: string, { fps, isFile, isTrack = () => false }: Op
   const more = after.map(bare).filter(Boolean).join(' ')
   // Two pieces, and nobody knows which.
   isTwofold ||= isFile === true && head.isBare && RANGE.test(more)
+  isTwofold ||= OTHER_UNIT.test(dash < 0 ? line : line.slice(0, dash))
   return {
     ...found,
     track,
