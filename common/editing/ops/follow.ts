@@ -208,8 +208,13 @@ function withRests(
   return { ...state, tracks, linkedPairs: [...state.linkedPairs, ...pairs] }
 }
 
-/** The other clips that a clip names, which the same edit may have cut or joined. */
 const NAMES = clipFieldsWhere('names', 'clips')
+
+/** A clip made from how it was before an edit, which may have cut, joined or deleted others that it names. */
+export const namingAsNow = (made: TimelineClip, now: TimelineClip): TimelineClip => ({
+  ...dropFields(made, NAMES),
+  ...pickFields(now, NAMES),
+})
 
 /**
  * The picture leads: whatever edit trims, slips or speeds up a picture does the same to the sound that is linked
@@ -258,7 +263,7 @@ export function soundsFollow(before: EditorState, after: EditorState): EditorSta
     const rest =
       next && next !== was && leavesRest(picture.old, picture.now) && beyondPicture(was, picture.now)
     if (rest && rest.length > 0) rests.set(clip.id, rest)
-    return next && next !== was ? { ...dropFields(next, NAMES), ...pickFields(clip, NAMES) } : clip
+    return next && next !== was ? namingAsNow(next, clip) : clip
   })
   const whole = withRests(followers, rests, (id) => led.get(id)!.now.id)
   const trimmedToo = gone.size ? replaceClips(whole, (clip) => (gone.has(clip) ? [] : undefined)) : whole

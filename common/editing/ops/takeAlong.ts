@@ -12,7 +12,7 @@ import { READ_S } from './besideLeader'
 import { type Places, restOf } from './captionsAlong'
 import { pieceOf } from './cut'
 import { coverClips } from './find'
-import { soundsFollow } from './follow'
+import { namingAsNow, soundsFollow } from './follow'
 import { followMoves, withLinkedSounds } from './links'
 import { isHeld } from './locks'
 import { replaceClips } from './replace'
@@ -82,8 +82,9 @@ export function takeAlong(after: EditorState, places: Places): EditorState {
   let tracks = left.tracks.map((track) => {
     const come = new Set<string>()
     const clips = track.clips.flatMap((clip) => {
-      const place = places.get(clip.id)
-      if (!place || place === clip || isHeld(track, clip)) return clip
+      const wanted = places.get(clip.id)
+      if (!wanted || wanted === clip || isHeld(track, clip)) return clip
+      const place = gone.length > 0 ? namingAsNow(wanted, clip) : wanted
       come.add(clip.id)
       if (isLinked && place.start !== clip.start) moves.set(clip.id, place.start - clip.start)
       const rest = place.duration < clip.duration && places.get(restOf(clip))
