@@ -8,7 +8,7 @@ import {
   PRO_GOES_ON,
   RESUME_NOTICES,
 } from './texts'
-import type { CommandEnvironment } from './types'
+import type { ChatCommand, CommandEnvironment } from './types'
 
 type PlanFor<Action> = Extract<RunContinuePlan, { action: Action }>
 
@@ -64,7 +64,10 @@ async function continueRun(plan: RunContinuePlan, env: CommandEnvironment): Prom
  * "/continue": what was stopped last; a film from long before that only after a question, and one whose price was refused
  * once nothing else is left, at its price.
  */
-export async function continueLastRun(env: CommandEnvironment): Promise<void> {
+export async function continueLastRun(
+  env: CommandEnvironment,
+  { wantsRefused = false, isAfterTalk = false }: Pick<ChatCommand, 'wantsRefused' | 'isAfterTalk'> = {},
+): Promise<void> {
   const record = env.getLastRun(env.chatId) ?? env.inferRun()
   const isEdit = record?.mode === 'standard' && !record.autoRunId
   // It goes on itself, whatever film was begun before it.
@@ -78,10 +81,11 @@ export async function continueLastRun(env: CommandEnvironment): Promise<void> {
   const isRefused = film?.isDeclined === true
   const isOver =
     isRefused || film?.phase === 'done' || (plan.action === 'notice' && plan.reason !== 'still_running')
-  const isBeforeEdit = filmId !== null && isEdit
+  const isBeforeEdit = filmId !== null && isEdit && !isAfterTalk
   if (!isOver && !isBeforeEdit) return continueRun(plan, env)
   const left = isOver ? null : film
-  const older = left ?? (path ? await env.findUnfinishedManifest?.(path) : null)
+  const older =
+    left ?? (path && !(isRefused && wantsRefused) ? await env.findUnfinishedManifest?.(path) : null)
   const next = older?.runId ? older : isRefused ? film : null
   if (next)
     return env.runAuto?.({

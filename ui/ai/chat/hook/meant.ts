@@ -1,7 +1,9 @@
 import { clipsOfFilm } from '@/common/project'
 import { ordersPlainly, surely } from '@/making/chat/meaning'
 import { NO_INTERRUPTED_RUN_TEXT } from '@/making/chat/modes'
+import { lastRequest } from '@/making/chat/notes'
 import { isNewFilm, type Reading, readMessage } from '@/making/chat/reading'
+import { getChatRun } from '@/making/chat/records'
 import { loadChatMessages } from '@/making/chat/storage'
 import { globalToast } from '@/ui/shell/toast'
 import { type CommandEnvironment, continuePro, runSlashCommand } from '../commands'
@@ -59,21 +61,37 @@ export function ordersFilm({ text, attachments }: Request, { isEmpty, isFirst, r
   return isOrder
 }
 
+interface GoingOn {
+  onBegin(): void
+  /** Something waits since a stop: with nothing else to go on with, that is meant. */
+  isHeldUp: boolean
+}
+
 /** "Weiter" can mean a long run that was interrupted; false when there is none. */
 export async function continuesRun(
   chatId: string,
   environment: CommandEnvironment,
   text: string,
-  onBegin: () => void,
+  { onBegin, isHeldUp }: GoingOn,
 ): Promise<boolean> {
   const { projectPath, findUnfinishedManifest } = environment
+  const last = getChatRun(chatId)
   const isLong =
     unfinishedIn(chatId) !== null ||
     Boolean(projectPath && (await findUnfinishedManifest?.(projectPath).catch(() => null)))
+  if (!isLong && isHeldUp && last?.status !== 'stopped') {
+    environment.io.echoUser(text)
+    return true
+  }
   if (!isLong) globalToast.info(NO_INTERRUPTED_RUN_TEXT, 5000)
   else {
     onBegin()
-    await runSlashCommand({ name: 'continue', raw: text, typed: 'continue', args: '' }, environment)
+    // "Ach doch" means what was refused just now, and "weiter" first of all what was stopped.
+    const wantsRefused = last?.isDeclined === true && surely(text) === null
+    const isAfterTalk = lastRequest(loadChatMessages(chatId))?.reading?.want === 'talk'
+    const words = { name: 'continue', raw: text, typed: 'continue', args: '' } as const
+    const command = { ...words, wantsRefused, isAfterTalk }
+    await runSlashCommand(command, environment)
   }
   return isLong
 }

@@ -47,6 +47,9 @@ const AT_ANY_TIME = new Set(['help', 'style'])
 /** Also by a device, whose PC does the rest. */
 const ANSWERED_HERE = new Set([...AT_ANY_TIME, 'unknown'])
 
+/** What waits after a stop goes on behind them. */
+const GOES_ON = new Set<SlashCommand['name']>(['continue', 'retry'])
+
 const UNDO: SlashCommand = { name: 'undo', raw: '', typed: 'undo', args: '' }
 
 const NOT_READ =
@@ -162,6 +165,18 @@ export function createSender(
     return (await queue({ ...request, reading }, { ...options, forResult }, sending)) && DONE
   }
 
+  /** What waits since a stop comes behind what goes on now. */
+  async function resumeBehind<Result>(chatId: string, work: Promise<Result>): Promise<Result> {
+    const look = () => runRegistry.hasActiveRun(chatId) && resumeQueuedChatMessages(chatId)
+    const stopLooking = runRegistry.subscribe(look)
+    try {
+      return await work
+    } finally {
+      stopLooking()
+      resumeQueuedChatMessages(chatId)
+    }
+  }
+
   /** The first of two films, with the form as it is; the other one waits for it. */
   async function firstOf(request: Request, reading: Reading): Promise<Request> {
     const { first, also } = reading
@@ -195,10 +210,12 @@ export function createSender(
     const isNew = options.forResult === undefined && !runRegistry.hasActiveRun(chatId)
     for (const { id, text, opts } of isNew ? queuedChatMessages(chatId) : [])
       if (opts.forResult && text === given.text) cancelQueuedChatMessage(id)
-    if (isNew) resumeQueuedChatMessages(chatId)
+    const isHeldUp = queuedChatMessages(chatId).some(({ opts }) => opts.isOnHold)
+    const resume = () => isNew && resumeQueuedChatMessages(chatId)
     patch({ error: null }, chatId)
     if (remote.isUsed(chatId) && !ANSWERED_HERE.has(command?.name ?? '')) {
       sending.end()
+      resume()
       const mode = options.mode ?? modeFor(given, attachments, asked.agent)
       return (await remote.sendRemoteJob(given, mode)) ? DONE : null
     }
@@ -207,7 +224,8 @@ export function createSender(
       // Whatever goes on now says itself that the chat is busy.
       sending.end()
       const { undoCard = null, isAgreed } = options
-      await runSlashCommand({ ...command, undoCard, isAgreed }, environment)
+      const work = runSlashCommand({ ...command, undoCard, isAgreed }, environment)
+      await (GOES_ON.has(command.name) ? resumeBehind(chatId, work) : work)
       return DONE
     }
     const isSettled = options.mode !== undefined
@@ -218,6 +236,8 @@ export function createSender(
     const { reading } = meant
     if (reading && (answersCard(given, reading) || dropsWaiting(chat, chatId, given.text, reading)))
       return DONE
+    // Who only asks something after a stop wants nothing to begin.
+    if (reading?.want !== 'talk' && reading?.want !== 'continue') resume()
     const answered =
       listener && !isSettled ? await answersRun(listener, given, meant, options, sending) : undefined
     if (answered !== undefined) return answered
@@ -229,7 +249,8 @@ export function createSender(
         sayAlso(given, reading)
         sending.end()
       }
-      if (await continuesRun(chatId, environment, given.text, onBegin)) return DONE
+      const going = continuesRun(chatId, environment, given.text, { onBegin, isHeldUp })
+      if (await resumeBehind(chatId, going)) return DONE
     }
     const isChange = attachments.length === 0 && reading?.want === 'reorder'
     if (isChange && (await changesCut(chatId, environment, given.text, sending.end))) return DONE

@@ -44,7 +44,8 @@ test('what waits is there after a restart, for whoever comes first', () => {
   queue.moveQueuedChatMessages('draft', 'a')
   const again = createChatQueue(() => storage)
   expect(again.queuedChatMessages('a')).toMatchObject([
-    { id, text: 'eins', opts: { mode: 'standard' }, owner: null },
+    // Nothing begins by itself then.
+    { id, text: 'eins', opts: { mode: 'standard', isOnHold: true }, owner: null },
   ])
   queue.cancelQueuedChatMessage(id)
   expect(storage.values.size).toBe(0)

@@ -174,7 +174,29 @@ Wale: gestoppt
 ${HAIE_HELD}
 > was kostet das genau?
 KI: 12,40 $, einmalig.
+${HAIE_HELD}
+> weiter
+Wale: geht weiter
 ${HAIE}`,
+  'after “Stopp” at a price the next film still gets its turn': `${AT_PRICE}
+> danach ein Film über Haie
+${HAIE}
+> Stopp
+Wale: abgelehnt
+${HAIE_HELD}
+> weiter
+Wale: $12.40?
+${HAIE}
+> nein
+Wale: abgelehnt
+Haie: $12.40?`,
+  '“ach doch” means the film that was refused, and not the one that was stopped before it': `${STOPPED}
+> Ein Film über Haie
+Haie: $12.40?
+> nein
+Haie: abgelehnt
+> ach doch, mach ihn
+Haie: $12.40?`,
   'after “Stopp” to an edit no other edit begins by itself': `
 > Langsam: Titel gelb
 KI: Langsam: Titel gelb

@@ -12,6 +12,7 @@ import {
   sendRemoteAnswers,
   sendsJobsToPc,
 } from '@/making/chat/remote'
+import { holdQueuedChatMessages } from '../../queue'
 import type { Chat } from '../chat'
 import { tellFailure } from '../failure'
 import { projectOf } from '../project'
@@ -142,6 +143,7 @@ export function createRemoteChat(chat: Chat, inputs: (chatId?: string) => AIChat
   function stop(chatId = state.get().chatId): boolean {
     const job = pcJobOf(chatId)
     if (!job) return false
+    holdQueuedChatMessages(chatId)
     if (!job.id) job.stop.abort()
     else {
       void cancelRemoteJob(job.id).catch(() => {})
