@@ -1,4 +1,5 @@
 import { createReadStream } from 'node:fs'
+import type { IncomingHttpHeaders } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 import { type StandInServer, startServer } from '../server'
 import { STOCK_ANSWERS, type StockFile } from './answers'
@@ -23,7 +24,16 @@ interface StockOptions {
   slow?: { query: string; ms: number }
 }
 
-const SERVICES = ['PEXELS', 'FREESOUND', 'JAMENDO', 'GIPHY']
+/** Where each service takes its key. */
+const KEY_PLACES: Readonly<
+  Record<string, (headers: IncomingHttpHeaders, query: URLSearchParams) => string | null | undefined>
+> = {
+  pexels: ({ authorization }) => authorization,
+  freesound: ({ authorization }) => /^Token (.+)/.exec(authorization ?? '')?.[1],
+  jamendo: (_, query) => query.get('client_id'),
+  giphy: (_, query) => query.get('api_key'),
+}
+const SERVICES = Object.keys(KEY_PLACES).map((name) => name.toUpperCase())
 const TYPES: Record<StockFile, string> = {
   'film.mp4': 'video/mp4',
   'picture.jpg': 'image/jpeg',
@@ -43,12 +53,9 @@ export async function startStock({ files, key, trackSeconds = 2, slow }: StockOp
       createReadStream(files[file]).pipe(response)
       return
     }
-    const given = [
-      request.headers.authorization?.replace(/^Token /, ''),
-      ...['client_id', 'api_key'].map((name) => url.searchParams.get(name)),
-    ]
     const answer = STOCK_ANSWERS[url.pathname]
-    if (!answer || !given.includes(key)) {
+    const keyPlace = KEY_PLACES[url.pathname.split('/')[1]!]
+    if (!answer || keyPlace?.(request.headers, url.searchParams) !== key) {
       response.writeHead(answer ? 401 : 404).end('{}')
       return
     }
