@@ -96,6 +96,7 @@ it.each<[string, (all: Clients) => Promise<unknown>[]]>([
   [
     'Stability',
     ({ stability, upscaler }) => [
+      ...ratios.map((aspectRatio) => stability.generateImage(text, { aspectRatio })),
       stability.generateImage(text, { negativePrompt: 'Boot', seed: 3 }),
       stability.imageToImage(image, text),
       stability.inpaint(image, null, text),

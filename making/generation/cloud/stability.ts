@@ -45,6 +45,19 @@ async function edited(path: string, label: string, fields: Fields): Promise<Medi
 /** A number as the form takes it; 0 is left out. */
 const amount = (value?: number) => (value ? String(value) : undefined)
 
+const RATIOS = ['1:1', '5:4', '4:5', '3:2', '2:3', '16:9', '9:16', '21:9', '9:21']
+
+const shapeOf = (ratio: string) => {
+  const [width = 1, height = 1] = ratio.split(':').map(Number)
+  return Math.log(width / height)
+}
+
+/** The shape that the service draws and that comes nearest. */
+const drawnRatio = (wished: string): string =>
+  RATIOS.reduce((best, ratio) =>
+    Math.abs(shapeOf(ratio) - shapeOf(wished)) < Math.abs(shapeOf(best) - shapeOf(wished)) ? ratio : best,
+  )
+
 interface DrawOptions {
   aspectRatio?: string
   negativePrompt?: string
@@ -59,7 +72,7 @@ export async function generateImage(
   const { headers, ...result } = await send('/stable-image/generate/sd3', 'Stability AI error', {
     prompt,
     negative_prompt: negativePrompt,
-    aspect_ratio: aspectRatio || '1:1',
+    aspect_ratio: drawnRatio(aspectRatio || '1:1'),
     output_format: 'png',
     seed: amount(seed),
   })

@@ -26,13 +26,16 @@ interface Picture {
   blob?: Blob
 }
 
+/** What comes later is paid for all the same, and lost. */
+const LONGEST_S = 600
+
 /** Ends the wait, not the service's work. */
-function withTimeLimit<Result>(work: Promise<Result>, seconds: number, label: string): Promise<Result> {
+function withTimeLimit<Result>(work: Promise<Result>, label: string): Promise<Result> {
   let timer: ReturnType<typeof setTimeout>
   const late = new Promise<never>((_, reject) => {
     timer = setTimeout(
-      () => reject(new ServiceError(label, `${label}: keine Antwort nach ${seconds} Sekunden (time-out)`)),
-      seconds * 1000,
+      () => reject(new ServiceError(label, `${label}: keine Antwort nach ${LONGEST_S} Sekunden (time-out)`)),
+      LONGEST_S * 1000,
     )
   })
   return Promise.race([work, late]).finally(() => clearTimeout(timer))
@@ -96,8 +99,6 @@ export const runImageGeneration: Runner = async (input, onProgress) => {
           size: `${width}x${height}`,
           referenceImageFile: file ?? undefined,
         }),
-        // Its own word is two minutes; what comes later is paid for all the same.
-        180,
         'OpenAI',
       ),
     stability: () =>
@@ -105,13 +106,11 @@ export const runImageGeneration: Runner = async (input, onProgress) => {
         file
           ? cloud.stability.imageToImage(file, working, { strength: 0.7 })
           : cloud.stability.generateImage(working, { aspectRatio: ratio }),
-        60,
         'Stability',
       ),
     hf: () =>
       withTimeLimit(
         generateHuggingFaceImage(instruction, { model: HF_MODELS[name] ?? HF_MODELS['flux-schnell']! }),
-        60,
         'HuggingFace',
       ),
   }
