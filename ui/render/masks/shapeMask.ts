@@ -68,6 +68,16 @@ export function maskAtTime(mask: ShapeMask, keyframes: KeyframeMap | undefined, 
 const FEATHER_REACH = 6
 const SOFT_REACH = 60
 
+/** How far the edge of a soft shape may be spread without reaching its middle, as a part of the way there. */
+const LEAVES_MIDDLE = 0.4
+
+function softness({ feather, transform }: ShapeMask, { isSoft, half }: (typeof MASK_SHAPE_PRESETS)[number]) {
+  if (feather <= 0.01) return 0
+  const wanted = feather * (isSoft ? SOFT_REACH : FEATHER_REACH)
+  const most = half && half * LEAVES_MIDDLE * transform.scale
+  return most ? most * (1 - Math.exp(-wanted / most)) : wanted
+}
+
 /** A mask's outline on a frame in pixels, with how far it is softened. */
 export function drawnShape(mask: ShapeMask, { width, height }: { width: number; height: number }) {
   const preset = MASK_SHAPE_PRESETS.find(({ id }) => id === mask.presetId)
@@ -78,6 +88,6 @@ export function drawnShape(mask: ShapeMask, { width, height }: { width: number; 
   return {
     path: preset.outline({ ...preset.defaultParams, ...mask.params }, width / height),
     transform: `${place} rotate(${rotation}) scale(${Math.max(0.0001, scale) * unit})`,
-    blur: mask.feather > 0.01 ? mask.feather * (preset.isSoft ? SOFT_REACH : FEATHER_REACH) * unit : 0,
+    blur: softness(mask, preset) * unit,
   }
 }

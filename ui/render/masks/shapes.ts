@@ -7,6 +7,8 @@ interface MaskShape {
   outline(params: Record<string, number>, aspect: number): string
   /** Softer than the others from the start. */
   isSoft?: boolean
+  /** Of a soft one from its middle to its edge, where the middle is to stay whole. */
+  half?: number
 }
 
 const fixed = (value: number) => Number(value.toFixed(3))
@@ -83,7 +85,7 @@ export const MASK_SHAPE_PRESETS: readonly MaskShape[] = [
     'rect-soft',
     'Weicher Rahmen',
     (_, aspect) => roundedBox(84 * Math.max(1, aspect), 84 * Math.max(1, 1 / aspect), 4),
-    { isSoft: true },
+    { isSoft: true, half: 42 },
   ),
   // Reaches so far out that only its right edge is ever seen.
   shape('half-soft', 'Weiche Hälfte', () => 'M-900-900H0V900H-900Z', { isSoft: true }),

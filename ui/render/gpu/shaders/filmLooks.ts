@@ -73,16 +73,18 @@ const lightRays = glEffect(
 uniform int u_direction;
 uniform sampler2D u_before;
 void main() {
-  vec2 way = (vec2(u_centerX, u_centerY) / 100.0 - v_texCoord) * u_radius / 100.0 * 0.9;
-  // Once along all of the way, once between two steps of it.
-  if (u_direction == 1) way /= 24.0;
+  vec2 centre = vec2(u_centerX, u_centerY) / 100.0;
+  // Each step is the same share of what is left to the centre: once along all of the way, once between two steps of it.
+  float end = 1.0 - 0.9 * u_radius / 100.0;
   vec3 light = vec3(0.0);
   float weights = 0.0;
   for (int i = 0; i < 24; i++) {
     float t = float(i) / 24.0;
-    vec4 c = texture(u_texture, v_texCoord + way * t);
-    light += (u_direction == 0 ? lightOf(c, 0.7) : c.rgb * c.rgb) * (1.0 - t);
-    weights += 1.0 - t;
+    float left = pow(end, u_direction == 0 ? t : t / 24.0);
+    float weight = u_direction == 0 ? left * (left - end + 0.001) : 1.0;
+    vec4 c = texture(u_texture, mix(centre, v_texCoord, left));
+    light += (u_direction == 0 ? lightOf(c, 0.7) : c.rgb * c.rgb) * weight;
+    weights += weight;
   }
   light /= weights;
   if (u_direction == 0) {

@@ -1,12 +1,13 @@
 import { glEffect } from './glsl'
 
-/** Red from one side, blue from the other; where only one of them is there, nothing else darkens it. */
+/** Red from one side, blue from the other. Where only one of them is there, what lies below is seen through the others. */
 const SPLIT = `
 vec4 split(vec2 at, vec2 offset) {
   vec4 red = weighed(seen(at - offset));
   vec4 c = weighed(seen(at));
   vec4 blue = weighed(seen(at + offset));
-  return mean(vec4(red.r, c.g, blue.b, max(c.a, max(red.a, blue.a))), 1.0);
+  float alpha = max((red.a + c.a + blue.a) / 3.0, max(c.g, max(red.r, blue.b)));
+  return mean(vec4(red.r, c.g, blue.b, alpha), 1.0);
 }
 `
 

@@ -25,14 +25,15 @@ describe('both clips inside a transition', () => {
       { from: {}, to: null, dip: { color: 'black', amount: 0.5 } },
     ],
     [
-      'slide side by side',
-      'slide-left',
+      'push each other away',
+      'push-left',
       0.25,
       {
         from: { transform: 'translateX(-25%)' },
         to: { transform: 'translateX(75%)' },
       },
     ],
+    ['slide over each other', 'slide-left', 0.25, { from: {}, to: { transform: 'translateX(75%)' } }],
     [
       'share a frame',
       'wipe-left',

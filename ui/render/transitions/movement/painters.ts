@@ -34,6 +34,11 @@ const moving =
     to: { transform: `translate${axis}(${fixed(way * (p - 1) * 100)}%)` },
   })
 
+/** The coming picture lies down on the leaving one, which stays. */
+const covering =
+  (axis: 'X' | 'Y', way: 1 | -1): CutPainter =>
+  (moment) => ({ ...moving(axis, way)(moment), from: {} })
+
 const lit = (moment: CutMoment, background: string, least: number, most: number): CutPainting => {
   const glow = Math.sin(Math.PI * moment.p)
   const covers = glow > least ? [{ background, opacity: fixed(most * glow) }] : undefined
@@ -148,10 +153,10 @@ export const CUT_PAINTERS: Readonly<Record<string, CutPainter>> = {
     to: {},
     isLayered: true,
   }),
-  'slide-left': moving('X', -1),
-  'slide-right': moving('X', 1),
-  'slide-up': moving('Y', -1),
-  'slide-down': moving('Y', 1),
+  'slide-left': covering('X', -1),
+  'slide-right': covering('X', 1),
+  'slide-up': covering('Y', -1),
+  'slide-down': covering('Y', 1),
   'push-left': moving('X', -1),
   'push-right': moving('X', 1),
   'wipe-left': ({ p }) => partly(split('left', p)),

@@ -127,31 +127,32 @@ export function applyCCLightRays(
   const { width, height, part } = light
   const cx = (centerX / 100) * (image.width / part)
   const cy = (centerY / 100) * (image.height / part)
-  const gathered = ([reds, greens, blues]: Plane[], reach: number) => {
+  const end = 1 - (0.9 * radius) / 100
+  // Each step is the same share of what is left to the centre: once along all of the way, once between two steps of it.
+  const gathered = ([reds, greens, blues]: Plane[], isBetween: boolean) => {
+    const steps = Array.from({ length: RAY_STEPS }, (_, k) => {
+      const left = end ** (k / RAY_STEPS / (isBetween ? RAY_STEPS : 1))
+      return { left, weight: isBetween ? 1 : left * (left - end + 0.001) }
+    })
+    const weights = steps.reduce((sum, { weight }) => sum + weight, 0)
     const out = light.colours.map((plane) => new Float32Array(plane.length))
     for (let y = 0, p = 0; y < height; y++)
       for (let x = 0; x < width; x++, p++) {
-        const stepX = ((cx - x - 0.5) * reach) / RAY_STEPS
-        const stepY = ((cy - y - 0.5) * reach) / RAY_STEPS
         let [r, g, b] = [0, 0, 0]
-        for (let k = 0; k < RAY_STEPS; k++) {
-          const column = Math.min(Math.max(Math.floor(x + 0.5 + stepX * k), 0), width - 1)
-          const row = Math.min(Math.max(Math.floor(y + 0.5 + stepY * k), 0), height - 1)
+        for (const { left, weight } of steps) {
+          const column = Math.min(Math.max(Math.floor(cx + (x + 0.5 - cx) * left), 0), width - 1)
+          const row = Math.min(Math.max(Math.floor(cy + (y + 0.5 - cy) * left), 0), height - 1)
           const at = row * width + column
-          const weight = 1 - k / RAY_STEPS
           r += reds![at]! * weight
           g += greens![at]! * weight
           b += blues![at]! * weight
         }
-        // The weights of all steps together.
-        const weights = (RAY_STEPS + 1) / 2
         out[0]![p] = r / weights
         out[1]![p] = g / weights
         out[2]![p] = b / weights
       }
     return out
   }
-  const reach = (0.9 * radius) / 100
-  const colours = gathered(gathered(light.colours, reach), reach / RAY_STEPS)
+  const colours = gathered(gathered(light.colours, false), true)
   return shine(image, { ...light, colours }, intensity / 100)
 }

@@ -31,11 +31,13 @@ function splitColours({ image, dx, dy, jumpOf = () => 0, wraps = false }: Split)
       const red = (redRow + column(x + jump - shiftX)) * 4
       const green = (y * width + column(x + jump)) * 4
       const blue = (blueRow + column(x + jump + shiftX)) * 4
-      // Each colour brings its own transparency: what is clear must not darken the others.
-      const alpha = Math.max(data[red + 3]!, data[green + 3]!, data[blue + 3]!)
-      to[i] = (data[red]! * data[red + 3]!) / (alpha || 1)
-      to[i + 1] = (data[green + 1]! * data[green + 3]!) / (alpha || 1)
-      to[i + 2] = (data[blue + 2]! * data[blue + 3]!) / (alpha || 1)
+      const [ra, ga, ba] = [data[red + 3]!, data[green + 3]!, data[blue + 3]!]
+      const [r, g, b] = [data[red]! * ra, data[green + 1]! * ga, data[blue + 2]! * ba]
+      // Where only one colour is there, what lies below is seen through the others.
+      const alpha = Math.max((ra + ga + ba) / 3, r / 255, g / 255, b / 255) || 1
+      to[i] = r / alpha
+      to[i + 1] = g / alpha
+      to[i + 2] = b / alpha
       to[i + 3] = alpha
     }
   }
