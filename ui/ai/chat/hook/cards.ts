@@ -10,6 +10,9 @@ import { decidePlan } from './standard'
 import type { AIChatInputs } from './types'
 import { notice } from './userMessage'
 
+/** A price has its run, which hears the answer. */
+type FreeCard = Exclude<OpenCard, { role: 'auto_gate' }>
+
 /** Pictures are released as they are, and only by who hasn't begun to mark what is to be different. */
 export const hasAnswer = ({ id, role }: OpenCard, isYes: boolean): boolean =>
   role !== 'auto_review' ||
@@ -48,9 +51,8 @@ export function createCards(
   }
 
   /** Answers a card as its buttons do. */
-  function answer({ id, role }: OpenCard, isYes: boolean, undo: (cardId: string) => void): void {
-    if (role === 'auto_gate') decideGate(id, isYes)
-    else if (role === 'review_plan') void decideChanges(id, isYes ? 'apply' : 'discard')
+  function answer({ id, role }: FreeCard, isYes: boolean, undo: (cardId: string) => void): void {
+    if (role === 'review_plan') void decideChanges(id, isYes ? 'apply' : 'discard')
     else if (role === 'auto_review') answerReview(id, { approved: isYes, flags: [] })
     else if (isYes) undo(id)
     else chat.say(chat.state.get().chatId, notice('Alles bleibt, wie es ist.', null))

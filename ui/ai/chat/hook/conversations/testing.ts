@@ -197,6 +197,17 @@ Haie: $12.40?
 Haie: abgelehnt
 > ach doch, mach ihn
 Haie: $12.40?`,
+  'pictures are released by the word on their button': `
+* ein Film zeigt seine Bilder
+Bilder?
+> Freigeben
+Bilder freigegeben`,
+  'pictures with marks are not released by a short word, nor by a no': `
+* ein Film zeigt seine Bilder
+Bilder?
+> nein
+* ein Bild wird markiert
+> ja`,
   'after “Stopp” to an edit no other edit begins by itself': `
 > Langsam: Titel gelb
 KI: Langsam: Titel gelb
