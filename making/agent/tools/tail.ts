@@ -1,7 +1,7 @@
 import { clipAudioOf } from '@/common/audio'
 import { thousandths } from '@/common/basics'
 import { isCaption } from '@/common/captions'
-import { isVoice } from '@/common/editing'
+import { isHeld, isVoice } from '@/common/editing'
 import {
   CUT_TOLERANCE_S,
   canvasOf,
@@ -13,6 +13,7 @@ import {
   inTimeOrder,
   isDrawn,
   isMainTrack,
+  leadsFilm,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -22,13 +23,18 @@ import { listed } from './input'
 
 type Tracks = Pick<EditorState, 'tracks'>
 
-/** Captions end with what they say. */
-const endOf = ({ tracks }: Tracks, isMeant: (track: TimelineTrack) => boolean): number =>
-  timelineEnd(
-    tracks
-      .filter(isMeant)
-      .map((track) => ({ ...track, clips: track.clips.filter((clip) => !isCaption(clip)) })),
+/** Captions end with what they say, and a locked logo stays as long as it was when the film below it is cut. */
+function endOf({ tracks }: Tracks, isMeant: (track: TimelineTrack) => boolean): number {
+  const hasFilm = tracks.some((track) => leadsFilm(track) && track.clips.length > 0)
+  const isLeft = (clip: TimelineClip, track: TimelineTrack) =>
+    hasFilm && !leadsFilm(track) && isDrawn(track) && isHeld(track, clip)
+  return timelineEnd(
+    tracks.filter(isMeant).map((track) => ({
+      ...track,
+      clips: track.clips.filter((clip) => !isCaption(clip) && !isLeft(clip, track)),
+    })),
   )
+}
 
 /** Titles stand over black, too. */
 const picturesEnd = (film: Tracks) => endOf(film, isDrawn)

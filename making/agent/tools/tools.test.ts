@@ -7,6 +7,7 @@ import { callTool, localCheck, openProject } from '../testing'
 import type { ToolInput } from '../types'
 import { AGENT_TOOLS, offeredTools } from '.'
 import { executeToolCall } from './execute'
+import { filmLength } from './tail'
 
 const blur: EffectInstance = {
   instanceId: 'fx1',
@@ -480,4 +481,22 @@ test('ranges, notes and exports', async () => {
   expect(queued.after.backgroundExportQueue).toMatchObject([
     { preset_id: 'social-vertical', fps: 30, source: 'agent' },
   ])
+})
+
+test('names as other programs write them and a length alone are enough, and a locked logo ends no film', async () => {
+  const logo = clip('logo', 0, 20, { type: 'image', locked: true })
+  const film = project([
+    track('v2', [logo]),
+    track('text', [clip('title', 0, 3, { type: 'text', props: { text: 'Hallo' } })], { type: 'text' }),
+    track('t1', [clip('a', 0, 8)]),
+  ])
+  const larger = await callTool(
+    'update_clip_prop',
+    { clipId: 'title', property: 'font_size', value: 80 },
+    film,
+  )
+  expect(clipOf(larger.after, 'title').props!.fontSize).toBe(80)
+  const shorter = await callTool('trim_clip', { clipId: 'a', newDuration: 5 }, film)
+  expect(clipOf(shorter.after, 'a')).toMatchObject({ start: 0, duration: 5, inPoint: 0, outPoint: 5 })
+  expect(filmLength(shorter.after)).toBe(5)
 })

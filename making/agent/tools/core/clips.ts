@@ -67,8 +67,10 @@ const updateClipProp: AgentTool = {
   input: { clipId: { type: 'string' }, property: { type: 'string' }, value: {} },
   required: ['clipId', 'property', 'value'],
   changes: true,
-  run(project, { clipId, property, value }) {
+  run(project, { clipId, property: given, value }) {
     const state = project.state()
+    // Other programs write "font_size".
+    const property = given.replace(/_([a-z])/g, (_: string, letter: string) => letter.toUpperCase())
     const clips = clipsMeant(state, clipId, property)
     const [clip] = clips as [TimelineClip]
     if (clip.id !== clipId) {
@@ -135,6 +137,22 @@ function paceOf(clip: TimelineClip): number {
   return (range.out - range.in) / clip.duration || 1
 }
 
+/** What isn't given follows from the rest: a length alone cuts off the end. */
+function endsMeant(
+  clip: TimelineClip,
+  given: { newDuration?: number; newInPoint?: number; newOutPoint?: number },
+) {
+  const range = sourceRangeOf(clip)
+  const newInPoint = given.newInPoint ?? range.in
+  const length = ((given.newOutPoint ?? range.out) - newInPoint) / paceOf(clip)
+  const newDuration = given.newDuration ?? length
+  return {
+    newDuration,
+    newInPoint,
+    newOutPoint: given.newOutPoint ?? newInPoint + newDuration * paceOf(clip),
+  }
+}
+
 /** Whoever cuts off the beginning of a faster or slower clip often counts as many seconds of its source. */
 function inPointMeant(
   clip: TimelineClip,
@@ -176,11 +194,13 @@ const trimClip: AgentTool = {
     newInPoint: { type: 'number' },
     newOutPoint: { type: 'number', filmTime: 'length' },
   },
-  required: ['clipId', 'newStart', 'newDuration', 'newInPoint', 'newOutPoint'],
+  required: ['clipId'],
   changes: true,
-  run(project, { clipId, newStart, newDuration, newInPoint: wantedInPoint, newOutPoint }) {
+  run(project, { clipId, newStart: wantedStart, ...wanted }) {
     const { clip, track } = clipNamed(project.state(), clipId)
-    const newInPoint = inPointMeant(clip, { newDuration, newInPoint: wantedInPoint, newOutPoint })
+    const newStart = wantedStart ?? clip.start
+    const { newDuration, newOutPoint, ...ends } = endsMeant(clip, wanted)
+    const newInPoint = inPointMeant(clip, { newDuration, newOutPoint, ...ends })
     if (isMainTrack(track)) {
       project.apply(rippledTrim(clip, { newDuration, newInPoint, newOutPoint }))
       const note = 'the clips behind it on the main track follow, so it leaves no gap'

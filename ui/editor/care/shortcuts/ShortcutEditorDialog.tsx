@@ -72,9 +72,13 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
     refresh()
   }
   const words = query.trim().toLowerCase()
-  const shown = categories[category].actions.filter(({ id, shortcut }) =>
-    [labelOf(id), shortcutLabel(shortcut)].some((text) => text.toLowerCase().includes(words)),
-  )
+  // Who searches doesn't know in which group it is.
+  const groups = words ? Object.values(categories) : [categories[category]]
+  const shown = groups
+    .flatMap(({ actions }) => actions)
+    .filter(({ id, shortcut }) =>
+      [labelOf(id), shortcutLabel(shortcut)].some((text) => text.toLowerCase().includes(words)),
+    )
   const isChanged = Object.entries(all).some(([id, shortcut]) => !sameShortcut(shortcut, defaultShortcut(id)))
 
   return (
@@ -163,7 +167,7 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
                 // Each category begins at its top.
                 <ul
                   key={category}
-                  aria-label={categories[category].name}
+                  aria-label={words ? 'Gefunden' : categories[category].name}
                   className="min-h-0 flex-1 overflow-y-auto pr-1"
                 >
                   {shown.map((action) => (
