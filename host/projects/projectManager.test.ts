@@ -224,6 +224,14 @@ test('a deleted folder can be found again with its projects', async () => {
   })
 })
 
+test('a project that came by mail is found in the folder that it was unpacked into', async () => {
+  const path = await create('Film')
+  const around = await folderAt(join(place.root, 'Film-Paket'))
+  await rename(path, join(around, 'Film'))
+  const { projects } = await listAllProjects()
+  expect(projects.map(({ path }) => path)).toEqual([join(around, 'Film')])
+})
+
 test('a folder of another program is no film, and keeps its files', async () => {
   const foreign = await folderAt(join(place.root, 'Webseite'))
   await mkdir(join(foreign, 'assets'))

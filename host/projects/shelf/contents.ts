@@ -1,3 +1,4 @@
+import type { Dirent } from 'node:fs'
 import { readdir, realpath, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { isEqualOrUnder, pathExists, readJsonFile } from '@/host/ground'
@@ -56,7 +57,26 @@ export async function candidatesIn(folder: string): Promise<string[]> {
   const inside = entries
     .filter((_, i) => places[i] && places.indexOf(places[i]) === i)
     .map(({ name }) => join(folder, name))
-  return resolve(folder) === resolve(getBasePath()) ? [...inside, ...(await unlinkedIn())] : inside
+  if (resolve(folder) !== resolve(getBasePath())) return inside
+  const unpacked = await unpackedIn(entries, folder)
+  // A link may lead to one of these as well.
+  const isKnown = await Promise.all(unpacked.map(async (path) => places.includes(await realpath(path))))
+  return [...new Set([...inside, ...unpacked.filter((_, i) => !isKnown[i]), ...(await unlinkedIn())])]
+}
+
+/** Archives are mostly unpacked into a folder of their own, with the project's one in it. */
+async function unpackedIn(entries: readonly Dirent[], folder: string): Promise<string[]> {
+  const within = async (name: string) => {
+    const path = join(folder, name)
+    if ((await pathExists(join(path, MANIFEST))) || (await isProjectFolder(path))) return []
+    const inner = (await readdir(path, { withFileTypes: true }).catch(() => [])).filter((entry) =>
+      entry.isDirectory(),
+    )
+    const [only, ...others] = inner.map((entry) => join(path, entry.name))
+    return only && others.length === 0 && (await isOurs(only)) ? [only] : []
+  }
+  const names = entries.filter((entry) => entry.isDirectory()).map(({ name }) => name)
+  return (await Promise.all(names.map(within))).flat()
 }
 
 async function unlinkedIn(): Promise<string[]> {

@@ -5,6 +5,7 @@ import { counted, isRecord } from '@/common/basics'
 import { validateProjectName } from '@/common/names'
 import type { ListedProjectFolder, ProjectFolderRecord } from '@/common/project'
 import {
+  codeOf,
   ensureFolder,
   failed,
   messageOf,
@@ -19,10 +20,12 @@ import { refusalOfUse } from '../disk/inUse'
 import { DETAILS_ASSETS_DIR, FOLDER_MARKER, manifestPath } from '../disk/layout'
 import { checkLock, isOwnLock } from '../disk/lock'
 import { moveFolder } from '../disk/moveFolder'
+import { removeTree } from '../disk/removeTree'
 import { getBasePath, openRoot } from '../disk/root'
 import { makeFolder } from '../disk/wholeFolder'
 import { changeManifest, loadManifest } from '../manifest/manifestFile'
 import { candidatesIn, isProjectFolder, projectsIn } from './contents'
+import { copyTree } from './copyTree'
 import { type TrashAnswer, trashProject } from './trash'
 
 type Failure = { success: false; error: string; locked?: true }
@@ -166,7 +169,7 @@ export async function renameFolder(
   const path = await resolveFolder(folderPath)
   const check = validateProjectName(name)
   if (!check.valid) return failed(check.error)
-  const target = join(getBasePath(), name)
+  const target = await placeNamed(getBasePath(), name)
   if (resolve(target) !== path) {
     const refusal = await refusalToMove(path)
     if (refusal) return refusal
@@ -191,6 +194,16 @@ export async function deleteFolder(
   return (await refusalToMove(path)) ?? trashProject(path, { force: true })
 }
 
+/** To another disk, files can only be copied: the old ones go when all are there. */
+async function moveToDisk(path: string, target: string) {
+  const copy = (folder: string) => copyTree(path, folder, { isWanted: () => true, links: 'kept' })
+  await moveFolder(path, target).catch(async (error) => {
+    if (codeOf(error) !== 'EXDEV') throw error
+    await makeFolder(target, copy)
+    await removeTree(path, 3, 200)
+  })
+}
+
 export async function moveProjectToFolder(
   projectPath: string,
   folderPath: string | null,
@@ -207,7 +220,7 @@ export async function moveProjectToFolder(
   // Its name on the disk is the first one that it had; nobody sees it.
   const target = join(folder, await freeNameIn(folder, basename(path)))
   tellHost('projectLeaves', { path })
-  await moveFolder(path, target)
+  await moveToDisk(path, target)
   return { success: true, projectPath: target }
 }
 

@@ -53,6 +53,21 @@ test('a project on another disk can be copied and put into a folder', async () =
   expect(await pathExists(join(place.root, '../Platte/Film/project.json'))).toBe(true)
 })
 
+test('a project comes into a series’ folder on another disk, whole, and leaves its own', async () => {
+  const disk = await mkdtemp('/dev/shm/zq-disk-')
+  onTestFinished(() => rm(disk, { recursive: true }))
+  const folder = await createFolder('Serie')
+  if (!folder.success) throw new Error(folder.error)
+  await cp(folder.folder.path, join(disk, 'Serie'), { recursive: true })
+  await rm(folder.folder.path, { recursive: true })
+  await symlink(join(disk, 'Serie'), folder.folder.path)
+  const manifest = await readFile(join(path, 'project.json'), 'utf8')
+  const moved = await moveProjectToFolder(path, folder.folder.path)
+  expect(moved).toMatchObject({ success: true })
+  expect(await readFile(join(disk, 'Serie/Film/project.json'), 'utf8')).toBe(manifest)
+  expect([await pathExists(path), await listed()]).toEqual([false, ['Film']])
+})
+
 test('a project opens wherever the user moved it, and keeps its name and identity until then', async () => {
   const elsewhere = await mkdtemp('/var/tmp/zq-elsewhere-')
   await rename(path, join(elsewhere, 'Film'))

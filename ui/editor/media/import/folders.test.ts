@@ -3,9 +3,11 @@ import { globalToast } from '@/ui/shell/toast'
 import { openFolders } from './folders'
 
 const folders: Record<string, string[] | null> = {
-  '/Karte': ['DCIM', 'Gesperrt', 'INDEX.BDM'],
+  '/Karte': ['DCIM', 'Gesperrt', 'INDEX.BDM', '$RECYCLE.BIN', 'System Volume Information'],
   '/Karte/DCIM': ['Clip 10.mp4', 'Clip 2.mp4', '.Clip 2.mp4'],
   '/Karte/Gesperrt': null,
+  '/Karte/$RECYCLE.BIN': ['$RGelöscht.mp4'],
+  '/Karte/System Volume Information': ['alt.mp4'],
   '/Leer': [],
   '/Kamera': ['CLIP', 'SUB', 'THMBNL', 'Stills'],
   '/Kamera/CLIP': ['C0001.MP4', 'C0002.MP4'],

@@ -7,6 +7,9 @@ import type { ImportSource } from './byFeatures'
 /** Cards of cameras keep their films a few folders down. */
 const DEEPEST = 8
 
+/** Where systems keep what was deleted from a disk, and other things that nobody put there. */
+const HIDDEN = /^([.$]|recycler$|system volume information$|found\.\d+$|lost\+found$)/i
+
 const byName = new Intl.Collator('de', { numeric: true }).compare
 
 /** Where cameras keep small copies and thumbnails of their films, under the names of these with something behind. */
@@ -39,7 +42,7 @@ async function mediaIn(folder: string, depth = 0): Promise<ImportSource[] | null
     globalToast.warning(inWords(listed.error))
     return []
   }
-  const names = listed.entries.filter((name) => !name.startsWith('.')).sort(byName)
+  const names = listed.entries.filter((name) => !HIDDEN.test(name)).sort(byName)
   const found = names.map(async (name) => {
     const path = `${folder}/${name}`
     if (mediaKindOf(name)) return [{ name, type: '', size: 0, path }]
