@@ -3,6 +3,7 @@ import type { Size } from '@/common/geometry'
 import { clipAtTime, type LayoutScene, middleAt } from '@/common/layout'
 import { clipEnd, type Point, type TimelineClip, type TimelineTrack } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
+import { lineBreaksOf } from '@/ui/editor/kit'
 
 const NEW_TEXT = 'New Text'
 const NEW_LENGTH = 5
@@ -30,7 +31,7 @@ export const isNear = (one: Point, other: Point) =>
 
 export function newTextClip(point: Point, start: number, canvas: Size): TimelineClip {
   const random = Math.random().toString(36).slice(2, 6).padEnd(4, '0')
-  return {
+  const clip: TimelineClip = {
     id: `text_${Date.now()}_${random}`,
     type: 'text',
     title: NEW_TEXT,
@@ -47,6 +48,8 @@ export function newTextClip(point: Point, start: number, canvas: Size): Timeline
       textAlign: 'center',
     },
   }
+  // Begun at an edge it would grow out of the picture with each word.
+  return { ...clip, props: { ...clip.props, ...lineBreaksOf(clip, canvas.width) } }
 }
 
 /** The first track for titles that has room for a clip, so that nothing on the timeline moves for it; else none. */

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { Insets } from '@/common/geometry'
 import type { Point, TimelineClip, TimelineTrack } from '@/common/project'
 import { visibleClipsAt } from '@/common/timeline'
+import { titleWidth } from '@/ui/editor/kit'
 import { type CropHandle, croppedBy } from './crop'
 import { draggedAlong } from './draggedAlong'
 import { dragged, type GestureStart, resized, widened } from './gestures'
@@ -73,6 +74,9 @@ test.each([
 test('a new text stands where it was set, on a track that is free at its time', () => {
   const clip = newTextClip({ x: 25, y: 75 }, 10, canvas)
   expect(middleOf(clip, { ...canvas, time: 10, fps: 30, clips: [], tracks: [] })).toEqual({ x: 25, y: 75 })
+  const atEdge = newTextClip({ x: 1, y: 75 }, 10, canvas)
+  const left = 960 + atEdge.props!.posX! - titleWidth(atEdge) / 2
+  expect(left).toBeGreaterThan(0)
   const track = (id: string, start: number, locked = false) =>
     ({ id, type: 'text', locked, clips: [{ ...clip, id: `${id}-clip`, start }] }) as TimelineTrack
   expect(trackForText([track('busy', 12), track('locked', 40, true), track('free', 15)], clip)).toBe('free')

@@ -110,17 +110,19 @@ function TextLayer(layer: LayerProps) {
     ...(path && { position: 'relative', flex: 'none', maxWidth: 'none', ...textPathSize(path, props) }),
   }
   const box = backgroundBoxOf(props)
+  // Inside of columns a background would fall into as many pieces.
+  const { columnCount, columnGap, ...around } = element
+  const columns = columnCount !== undefined && { columnCount, columnGap, maxHeight: '100%' }
   return (
-    <div data-text-content="true" style={element}>
+    <div data-text-content="true" style={around}>
       {path ? (
         <TextOnPath props={props} path={path} text={text} units={units} showsPath={!scene.exportMode} />
       ) : (
         <div
-          style={
-            box && !props.bgBoxPerLine
-              ? { ...box.room, background: hexToRgba(box.color, box.opacity) }
-              : undefined
-          }
+          style={{
+            ...columns,
+            ...(box && !props.bgBoxPerLine && { ...box.room, background: hexToRgba(box.color, box.opacity) }),
+          }}
         >
           <PaintedText
             props={props}

@@ -17,7 +17,9 @@ function TimeField({ fps, onSeek }: { fps: FrameRate; onSeek: (ticks: number) =>
       value={shown}
       className="text-center tabular-nums"
       onCommit={(text) => {
-        const seconds = parseTimeInput(text, fps.num / fps.den)
+        // Graphics last seconds: two numbers are those and pictures.
+        const whole = text.trim().replace(/^\d+[:;]\d+$/, '0:0:$&')
+        const seconds = parseTimeInput(whole, fps.num / fps.den)
         if (seconds !== null) onSeek(secondsToTicks(seconds))
       }}
     />
