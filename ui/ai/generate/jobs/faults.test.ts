@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import type { loadCloud } from '@/making/generation'
 import { type PaidService, type Refusal, WORDS } from '@/platform/standins/cloud'
@@ -20,13 +20,10 @@ let jobs: typeof import('./run')
 let explain: (failure: unknown) => string
 let cloud: Awaited<ReturnType<typeof loadCloud>>
 
-beforeEach(async () => {
-  for (const method of ['log', 'warn', 'error'] as const)
+beforeAll(async () => {
+  for (const method of ['log', 'info', 'warn', 'error'] as const)
     vi.spyOn(console, method).mockImplementation(() => {})
-  stubPageStorage()
-  kept.length = 0
-  open = { path: '/projects/Meer', id: 'meer' }
-  keys = Object.fromEntries(Object.keys(WORDS).map((service) => [service, `key of ${service}`]))
+  keys = {}
   outside = await throughHost(keys)
   const projects = await import('@/making/world/projects')
   vi.spyOn(projects.currentProject, 'get').mockImplementation(() => open as never)
@@ -34,9 +31,17 @@ beforeEach(async () => {
   cloud = await (await import('@/making/generation')).loadCloud()
   explain = (await import('@/making/world/services')).explainFailure
 })
-afterEach(async () => {
-  await outside.end()
-  vi.restoreAllMocks()
+afterAll(() => outside.end())
+
+const readKeys = async () => (await import('@/making/world/proxy')).initKeyStatus()
+beforeEach(async () => {
+  stubPageStorage()
+  for (const list of [kept, outside.requests, outside.taken, outside.refusals]) list.length = 0
+  open = { path: '/projects/Meer', id: 'meer' }
+  for (const service of Object.keys(WORDS)) keys[service] = `key of ${service}`
+  await readKeys()
+  // The host lets so many requests through in a minute.
+  await vi.advanceTimersByTimeAsync(60_000)
 })
 
 /** Orders something, and answers why nothing came of it. */
@@ -173,7 +178,7 @@ const paid = (service: string) =>
 describe.each([...WAITED, ...AT_ONCE])('$service', ({ service, send, unwanted }) => {
   it('without a key is not asked', async () => {
     delete keys[service]
-    await (await import('@/making/world/proxy')).initKeyStatus()
+    await readKeys()
     expect(await outside.ended(send())).toMatch(/fehlt der Schlüssel/)
     expect(outside.requests).toEqual([])
   })
