@@ -21,7 +21,7 @@ Clip [Mitte]: Main Track from 12.2 for 2.5 s — target 2.mp4
 Clip [Schluss]: Main Track from 1.6 for 1.5 s — target 1.mp4
 Insert [Hafen]: Inserts at 0.5 for 1 s
 Untertitel: {"words_per_line": 2}
-Ende: {"holdS": 1.5, "strobePerS": 4, "strobeLow": 0.25, "text": {"text": "Bis bald"}}
+Ende: {"holdS": 1.5, "text": {"text": "Bis bald"}}
 Musik [Music 1]: Music at 0 — "soft jazz"
 Thumbnail: film.png
 Ausgabe: film.mp4
@@ -135,6 +135,9 @@ test('a recorded plan becomes a project with its clips at their times, and a fil
   const film = made.video!.outputPath
   expect(await frameNumber(film, 3)).toBe(SECOND + 13.2 * FPS)
   expect(Math.abs((await frameNumber(film, 5)) - 2.1 * FPS)).toBeLessThan(1)
+  // The ending holds the last picture before 3.1 s, where the recording goes on with others.
+  for (const time of [6.1, 7.4])
+    expect(Math.abs((await frameNumber(film, time)) - 3.08 * FPS)).toBeLessThan(2)
   expect(readdirSync(join(film, '..')).sort()).toEqual([expect.stringMatching(/Am Hafen\.mp4$/), 'film.png'])
 
   const told = report.join('\n')
