@@ -133,7 +133,7 @@ test('what nobody has imported can be deleted and brought back, and all of it co
   await click(page, button('Rückgängig'))
   await page.waitForSelector(card)
   await click(page, button('Alle KI-Projekte importieren (2)'))
-  await page.waitForSelector('text/2 KI-Projekt(e) importiert')
+  await page.waitForSelector('text/2 KI-Projekte importiert')
   const names = await page.evaluate(async () =>
     (await desktopApi!.projectAPI.listAll()).projects
       .filter(({ aiOrigin }) => aiOrigin)

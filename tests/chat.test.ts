@@ -230,7 +230,7 @@ test('a chat is found, and deleted with its project', async () => {
   await page.locator('button[title="Chat und Projekt löschen"]').click()
   await click(page, button('Löschen'))
   await page.waitForSelector('text/Noch keine Chats.')
-  await page.waitForSelector('text/1 Projekt(e) gelöscht')
+  await page.waitForSelector('text/1 Projekt gelöscht')
 })
 
 test('without a language model one sentence says what is missing', async () => {

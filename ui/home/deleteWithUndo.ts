@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import { isPlaceholderId, openDeletions, removePlaceholders, type useProjects } from '@/ui/projects'
 import type { HomeToasts } from './toasts'
 
@@ -34,6 +35,6 @@ export function deleteWithUndo(
   }
   openDeletions.add(finish)
   const timer = setTimeout(() => void finish(), UNDO_MS)
-  const text = `${ids.length} Projekt(e) gelöscht${runsText(deletion.stoppedRuns)}`
+  const text = `${counted(ids.length, 'Projekt', 'Projekte')} gelöscht${runsText(deletion.stoppedRuns)}`
   const toast = toasts.showUndo(text, undo, UNDO_MS)
 }

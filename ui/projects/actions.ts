@@ -68,6 +68,7 @@ export async function duplicate(
   const api = globalThis.desktopApi?.projectAPI
   if (!api) throw new Error('Kopieren geht nur in der Desktop-App.')
   const answer = await api.duplicate({ projectPath: entry.path, name: folderName }, watching)
+  if (folderName !== name) await api.setName(answer.projectPath, name)
   await loadProjects()
   return answer.projectId
 }

@@ -96,6 +96,13 @@ const trash = family('trash:', {
   purge: request<[options?: { entryName?: string }], ListResult<{ removed: number }>>(),
 })
 
+interface ProjectCopy {
+  projectPath: string
+  projectId: string
+  /** Media that it lacks, since their disks are away. */
+  away: string[]
+}
+
 export const projectAPI = family('project:', {
   /** Copies a medium from elsewhere into the project, under its own identifier. */
   gatherMedium: request<
@@ -163,15 +170,12 @@ export const projectAPI = family('project:', {
    */
   setRoot: request<[path: string | null], HandlerResult<{ path: string }>>(),
   /** Copies a project with its media into a folder beside it. */
-  copy: request<
-    [projectPath: string, name: string],
-    HandlerResult<{ projectPath: string; projectId: string }>
-  >(),
+  copy: request<[projectPath: string, name: string], HandlerResult<ProjectCopy>>(),
   /** The same for whoever waits for it, also at another place: a project can be as large as a disk. In percent. */
   duplicate: job<{
     input: { projectPath: string; name: string; place?: string }
     progress: number
-    result: { projectPath: string; projectId: string }
+    result: ProjectCopy
   }>(),
   moveToFolder: request<
     [projectPath: string, folderPath: string | null],

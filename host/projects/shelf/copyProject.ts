@@ -77,9 +77,9 @@ export async function copyProject(
     }
     const projectId = randomUUID()
     const identity = { project_id: projectId, name, created_at: new Date().toISOString() }
+    // Beside the project, the copy plays them from where they are.
+    const linked = place ? await linkedMedia(source) : null
     await makeFolder(target, async (folder) => {
-      // Beside the project, the copy plays them from where they are.
-      const linked = place ? await linkedMedia(source) : null
       const { files, links: places } = await filesOf(source, withLinked)
       const areThere = await watchDisks(
         ...[source, folder, ...(withLinked ? places.map(({ target }) => target) : [])],
@@ -95,7 +95,7 @@ export async function copyProject(
       await writeJsonFile(manifestPath(folder), { ...manifest, ...identity }, { writeBackup: false })
     })
     if (!(await isListed(parent))) keepElsewhere(target)
-    return { success: true, projectPath: target, projectId }
+    return { success: true, projectPath: target, projectId, away: linked?.away ?? [] }
   } catch (error) {
     signal?.throwIfAborted()
     console.error('[ProjectManager] Error copying project:', error)

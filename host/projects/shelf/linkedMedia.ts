@@ -25,6 +25,8 @@ interface LinkedMedium {
 export interface LinkedMedia {
   /** Without those whose files are away. */
   media: LinkedMedium[]
+  /** The names of those. */
+  away: string[]
   /** Of a project that holds them. */
   index: AssetIndex | undefined
   bytes: number
@@ -39,6 +41,7 @@ export async function linkedMedia(projectPath: string): Promise<LinkedMedia> {
     timeline: loaded.success ? loaded.timeline : {},
   })
   const assets: Record<string, Partial<AssetRecord>> = { ...index.assets }
+  const away: string[] = []
   const take = async ({ id, path, type, name, duration, width, height, fps }: MediaItem) => {
     // What could not be copied into the project is known to its timeline alone.
     const { [id]: record = { filename: name, type, duration, width, height, fps } } = assets
@@ -54,13 +57,13 @@ export async function linkedMedia(projectPath: string): Promise<LinkedMedia> {
       assets[id] = { ...record, ...own, size: info.size }
       return [{ from, place, size: info.size }]
     } catch {
-      // Its disk is away: whoever opens the copy is told.
+      away.push(name)
       return []
     }
   }
   const media = (await Promise.all(mediaItems.map(take))).flat()
   const bytes = media.reduce((sum, { size }) => sum + size, 0)
-  return { media, index: mendIndex({ ...index, assets })?.index, bytes }
+  return { media, away, index: mendIndex({ ...index, assets })?.index, bytes }
 }
 
 /** Has a copy hold them itself: it opens at any computer. */

@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import { inWords } from '@/common/reasons'
 import { globalToast } from '@/ui/shell/toast'
 import { backendProjects, note } from './store'
@@ -31,6 +32,6 @@ export async function importAllDuzProjects(): Promise<void> {
     if (await importDuzProject(String(id), { silent: true })) done++
     globalToast.info(`KI-Projekte importiert: ${at + 1}/${due.length}`, 2000)
   }
-  if (done === due.length) globalToast.success(`${done} KI-Projekt(e) importiert`)
+  if (done === due.length) globalToast.success(`${counted(done, 'KI-Projekt', 'KI-Projekte')} importiert`)
   else globalToast.warning(`${done} von ${due.length} KI-Projekten importiert`)
 }

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { counted } from '@/common/basics'
 import { inWords } from '@/common/reasons'
 import {
   clearDuzCredentials,
@@ -52,7 +53,10 @@ export function DuzBackendSection() {
       const place = isChanged ? { baseUrl: address.trim(), key: key.trim() } : undefined
       const { items } = await listProjects({ limit: 1 }, place)
       const next = isChanged ? ' Jetzt speichern, um die Änderung zu übernehmen.' : ''
-      setTested({ ok: true, text: `Verbindung erfolgreich. ${items.length} Projekt(e) erreichbar.${next}` })
+      setTested({
+        ok: true,
+        text: `Verbindung erfolgreich. ${counted(items.length, 'Projekt', 'Projekte')} erreichbar.${next}`,
+      })
     } catch (error) {
       setTested({ ok: false, text: failureText(error) })
     }

@@ -59,7 +59,6 @@ export function AudioGainDialog({ onClose }: DialogProps) {
       subtitle={`Current level: ${Number.isFinite(level) ? withComma(level, 1) : '-∞'} dB`}
       busy={busy}
       onClose={onClose}
-      cancelLabel="Cancel"
       onConfirm={() => void confirm()}
     >
       {GAIN_MODES.map(({ key, label, value: initial }) => (

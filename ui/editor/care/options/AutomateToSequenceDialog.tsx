@@ -73,7 +73,6 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
       subtitle={`${counted(items.length, 'clip', 'clips')} · Estimated duration: ${estimatedLength(getState(), items, clipOverlap)}`}
       size="lg"
       onClose={onClose}
-      cancelLabel="Cancel"
       onConfirm={confirm}
     >
       <ChoiceRow label="Ordering" fullWidth value={order} options={SEQUENCE_ORDERS} onChange={setOrder} />

@@ -126,7 +126,8 @@ export function keepUnsavedWork(editor: EditorContextValue): () => void {
   return () => {
     unsubscribe()
     unsubscribeFound()
-    clearTimeout(timer)
+    // The last steps have to be there where the save on leaving fails.
+    if (timer) record()
     savers.delete(folder)
     // Whatever is left is removed by the save on leaving, and stays when that fails.
     if (kept && unsavedSteps().length === 0) write(null)

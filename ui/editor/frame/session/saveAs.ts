@@ -54,7 +54,14 @@ export async function saveAs({ getState, saver, view }: Work) {
       saver.markClean(getState())
       return made
     })
-    if (copy) openOtherProject(copy.projectPath)
+    if (!copy) return
+    const away = 'away' in copy ? copy.away : []
+    if (away.length > 0)
+      globalToast.warning(
+        `In der Kopie fehlen Medien, deren Datenträger gerade nicht da sind: ${away.join(', ')}.`,
+        12_000,
+      )
+    openOtherProject(copy.projectPath)
   } catch (error) {
     globalToast.error(`Speichern fehlgeschlagen: ${inWords(error)}`)
   }

@@ -37,7 +37,7 @@ interface DialogActionsProps {
 export function DialogActions({
   onCancel,
   onConfirm,
-  cancelLabel = 'Cancel',
+  cancelLabel = 'Abbrechen',
   confirmLabel = 'OK',
   confirmDisabled = false,
   busy = false,

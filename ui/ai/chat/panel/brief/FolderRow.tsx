@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { counted } from '@/common/basics'
 import type { ListedProjectFolder } from '@/common/project'
 import type { AutoBrief } from '@/making/auto'
 import { folderName, useProjectFolders } from '@/ui/projects'
@@ -96,7 +97,7 @@ export function FolderRow(props: RowProps) {
                 value: folder.id,
                 label: folder.name,
                 hint: folder.kind === 'style' ? 'Stil' : 'Serie',
-                title: `${folder.projectCount} Projekt(e)${folder.hasDetails ? ' · mit Projekt-Details' : ''}`,
+                title: `${counted(folder.projectCount, 'Projekt', 'Projekte')}${folder.hasDetails ? ' · mit Projekt-Details' : ''}`,
               })),
               { value: NEW, label: '+ Neuer Ordner…' },
             ]}
