@@ -31,7 +31,7 @@ const post = (body: object): Call => ({
 })
 
 /** Whoever speaks in a video, or with whose voice. */
-export interface HeyGenChoice {
+interface HeyGenChoice {
   id: string
   name: string
   /** "Deutsch" */
@@ -66,7 +66,7 @@ export async function getVoices(): Promise<HeyGenChoice[]> {
   return voices.flat().map(({ voice_id: id, name, language }) => ({ id, name, badge: inGerman(language) }))
 }
 
-export interface AvatarOrder {
+interface AvatarOrder {
   text: string
   avatarId: string
   voiceId: string
