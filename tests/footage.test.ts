@@ -133,6 +133,8 @@ const kinds: Kind[] = [
       '2',
       '-pix_fmt',
       'yuvj422p',
+      '-c:a',
+      'pcm_s16le',
     ],
     input: fast60,
   },

@@ -129,6 +129,20 @@ test('a project that two links lead to, or that lies in a linked folder, is one 
   expect(await known()).toEqual(ids)
 })
 
+test('a copy at another place names the media whose disk is away', async () => {
+  const media = ['Welle.mp4', 'Ton.wav'].map((name) => ({
+    id: name,
+    name,
+    type: 'video',
+    path: join(place.root, '../Stick', name),
+  }))
+  await mkdir(join(place.root, '../Stick'))
+  await writeFile(media[0]!.path, 'Welle')
+  await saveTimeline(path, { tracks: [], media } as never)
+  const copied = await copyProject(path, 'Kopie', { place: join(place.root, '../Platte/Kopie') })
+  expect(copied).toMatchObject({ success: true, away: ['Ton.wav'] })
+})
+
 test('a copy in a new folder among the projects is listed', async () => {
   await mkdir(join(place.root, 'Kunden'))
   await copyProject(path, 'Kopie', { place: join(place.root, 'Kunden/Kopie') })

@@ -69,6 +69,13 @@ function open({ takes = 0 } = {}) {
   return { history, view, edit, startSave, kept, close, writes: () => writes }
 }
 
+test('steps right before a project is left are kept, in case that it can’t be saved then', () => {
+  const { edit, kept, close } = open()
+  edit(50)
+  close()
+  expect(kept()).toEqual({ steps: 1, opacity: 50 })
+})
+
 test.each([
   ['is written before the save ends', 1000],
   ['comes right before the save ends', 10],
