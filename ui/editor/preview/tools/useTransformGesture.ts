@@ -1,6 +1,6 @@
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
 import { tenths, thousandths } from '@/common/basics'
-import { type Gesture as EditGesture, type EditorAction, isHeld } from '@/common/editing'
+import type { Gesture as EditGesture, EditorAction } from '@/common/editing'
 import { type ClipRect, clipRectToCssInset, freePartOf, movedPart, normalizeClipRect } from '@/common/frame'
 import { ownWays, placementOf } from '@/common/layout'
 import { effectiveGuideAreas, type Point } from '@/common/project'

@@ -34,10 +34,10 @@ function splitColours({ image, dx, dy, jumpOf = () => 0, wraps = false }: Split)
       const [ra, ga, ba] = [data[red + 3]!, data[green + 3]!, data[blue + 3]!]
       const [r, g, b] = [data[red]! * ra, data[green + 1]! * ga, data[blue + 2]! * ba]
       // Where only one colour is there, what lies below is seen through the others.
-      const alpha = Math.max((ra + ga + ba) / 3, r / 255, g / 255, b / 255) || 1
-      to[i] = r / alpha
-      to[i + 1] = g / alpha
-      to[i + 2] = b / alpha
+      const alpha = Math.max((ra + ga + ba) / 3, r / 255, g / 255, b / 255)
+      to[i] = r / (alpha || 1)
+      to[i + 1] = g / (alpha || 1)
+      to[i + 2] = b / (alpha || 1)
       to[i + 3] = alpha
     }
   }

@@ -86,3 +86,10 @@ describe('stylize effects', () => {
     expect([red, alpha]).toEqual([255, 128])
   })
 })
+
+it('splits a logo’s colours with their transparency: nothing lies around it, and no colour is darkened', () => {
+  const logo = picture(8, 1, (x) => (x === 3 || x === 4 ? [200, 60, 30, 255] : CLEAR))
+  const split = draw('applyRGBSplit', logo, { amount: 1, angle: 0 })
+  // Blue goes to the left, red to the right.
+  expect([0, 2, 5].map((x) => pixel(split, x, 0))).toEqual([CLEAR, [0, 0, 90, 85], [255, 0, 0, 200]])
+})
