@@ -46,7 +46,9 @@ const linesIn = (text: string) => text.split('\n').map((line) => line.split(/\s+
 /** The wish that the captions of a film were made from, as far as they show it, for those of its next cut. */
 export function earlierCaptions({ tracks }: Pick<EditorState, 'tracks'>): CaptionRequest | null {
   const clips = tracks.flatMap((track) =>
-    track.clips.filter((clip) => clip.runId !== undefined && partOf(clip, track, undefined) === 'caption'),
+    track.clips.filter(
+      (clip) => (clip.runId ?? clip.runPart) !== undefined && partOf(clip, track, undefined) === 'caption',
+    ),
   )
   if (clips.length === 0) return null
   const props = clips.map((clip) => clip.props ?? {})

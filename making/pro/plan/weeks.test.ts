@@ -87,7 +87,7 @@ test.each([
 test('captions and an ending that somebody doesn’t want any more stay away', async () => {
   const again = ['clear track [Main Track]', ...CUT]
   const by = async (film: EditorState, plan: string[]) => {
-    const { state } = await carriedOut(film, { plan, runId: 'r2' })
+    const { state } = await carriedOut(film, { plan, runId: 'r2', captions: { words_per_line: 3 } })
     return [captionsOf(state).length, mainOf(state).clips.length]
   }
   expect(await by(first.state, [...again, 'Untertitel: keine', 'Ende: keins'])).toEqual([0, 3])

@@ -53,7 +53,9 @@ export const captions: Pass = {
         ),
       )
     const { captionRequest: wished, isWithoutCaptions, earlierCaptions } = lowering
-    const again = wished || isWithoutCaptions ? null : (input.captionRequestFallback ?? earlierCaptions)
+    // Where the film had none any more, somebody has taken them away.
+    const isWished = earlierCaptions && !wished && !isWithoutCaptions
+    const again = isWished ? (input.captionRequestFallback ?? earlierCaptions) : null
     const isAgain = again && isEmpty(await project.state())
     const request: Record<string, unknown> | null = lowering.captionRequest ?? (isAgain ? { ...again } : null)
     if (!request) return
