@@ -3,7 +3,7 @@ import { useEditor } from '@/ui/editor/state'
 import { cx, IconButton, SmallButton, SmallIconButton } from '@/ui/shell/kit'
 import { addMediaToTimeline, deleteMedium } from './actions'
 import { stopSound, toggleSound, useIsSounding } from './audioPlayer'
-import { UsageBadge } from './badges'
+import { FileBadge, UsageBadge } from './badges'
 import { startMediaDrag } from './drag'
 import type { MediaCardProps } from './MediaCard'
 import { formatListDuration } from './texts'
@@ -47,6 +47,7 @@ export const AudioMediaCard = memo(function AudioMediaCard({
         <span title={item.name} className="min-w-0 flex-1 truncate text-xs">
           {item.name}
         </span>
+        <FileBadge item={item} />
         <UsageBadge count={usage} />
       </div>
       <div className="flex items-center gap-1 text-[11px] text-muted">

@@ -1,4 +1,5 @@
 import { cx, Icon } from '@/ui/shell/kit'
+import { FileBadge } from './badges'
 import { useMediaClicks } from './clicks'
 import { startMediaDrag } from './drag'
 import type { MediaCardProps } from './MediaCard'
@@ -30,6 +31,7 @@ function MediaRow({ item, selected, usage, onContextMenu, ...clicks }: MediaCard
       <span className="flex min-w-0 items-center gap-2 font-sans text-text text-xs">
         <Icon name={MEDIA_TYPE_ICONS[item.type] ?? 'draft'} size={14} className="text-muted" />
         <span className="truncate">{item.name}</span>
+        <FileBadge item={item} />
         {usage > 0 && <span className="text-[11px] text-muted">×{usage}</span>}
       </span>
       <span>{formatListDuration(item.duration)}</span>

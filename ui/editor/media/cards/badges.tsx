@@ -11,6 +11,18 @@ const Badge = ({ title, children }: { title: string; children: React.ReactNode }
 export const UsageBadge = ({ count }: { count: number }) =>
   count > 0 && <Badge title={`Used ${count} time${count === 1 ? '' : 's'} in timeline`}>×{count}</Badge>
 
+/** Tells of a file that is gone, or has become another one. */
+export function FileBadge({ item: { status } }: { item: MediaItem }) {
+  if (status === 'offline')
+    return <Badge title="Die Datei ist nicht mehr an ihrem Platz — Rechtsklick zum Verknüpfen">fehlt</Badge>
+  if (status !== 'replaced') return null
+  return (
+    <Badge title="An ihrem Platz liegt eine andere Datei als die, aus der geschnitten wurde — Rechtsklick zum Übernehmen oder Verknüpfen">
+      andere Datei
+    </Badge>
+  )
+}
+
 function SubclipBadge({ item }: { item: MediaItem }) {
   const parent = useEditorSelector((state) => state.media.find(({ id }) => id === item.parentMediaId)?.name)
   const seconds = (value: number | undefined) => `${(value ?? 0).toFixed(1)}s`
@@ -25,14 +37,7 @@ export function MediaBadges({ item }: { item: MediaItem }) {
   const percent = Math.round(conforming?.progress ?? 0)
   return (
     <>
-      {item.status === 'offline' && (
-        <Badge title="Die Datei ist nicht mehr an ihrem Platz — Rechtsklick zum Verknüpfen">fehlt</Badge>
-      )}
-      {item.status === 'replaced' && (
-        <Badge title="An ihrem Platz liegt eine andere Datei als die, aus der geschnitten wurde — Rechtsklick zum Übernehmen oder Verknüpfen">
-          andere Datei
-        </Badge>
-      )}
+      <FileBadge item={item} />
       {item.missingFrom !== undefined && <Badge title={missingText(item)}>unvollständig</Badge>}
       {item.isSubclip && <SubclipBadge item={item} />}
       {conforming?.status === 'conforming' ? (
