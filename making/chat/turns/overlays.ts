@@ -3,17 +3,25 @@ import {
   inTimeOrder,
   isMainTrack,
   isSameTime,
+  type LinkedPair,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 
-type Tracks = Pick<{ tracks: TimelineTrack[] }, 'tracks'>
+interface Tracks {
+  tracks: TimelineTrack[]
+  linkedPairs?: unknown
+}
 
 const picturesIn = ({ tracks }: Tracks) => tracks.find(isMainTrack)?.clips ?? []
 const pictureAt = (pictures: readonly TimelineClip[], time: number) =>
   pictures.find((picture) => picture.start <= time && time < clipEnd(picture))
 
-/** Titles and the like stay over their pictures, wherever those lie once a turn is taken back. */
+/** The pictures that sounds belong to, by these. */
+const partnersIn = ({ linkedPairs = [] }: Tracks) =>
+  (linkedPairs as LinkedPair[]).map(({ audioClipId, videoClipId }) => [audioClipId, videoClipId] as const)
+
+/** Sounds and titles stay with their pictures, wherever those lie once a turn is taken back. */
 export function withPictures(
   tracks: TimelineTrack[],
   { before, after, current }: Record<'before' | 'after' | 'current', Tracks>,
@@ -23,10 +31,12 @@ export function withPictures(
   )
   const [was, , here] = starts
   const pictures = new Map(picturesIn({ tracks }).map((picture) => [picture.id, picture]))
-  const place = (clip: TimelineClip) => {
+  const partners = new Map([before, after, current].flatMap(partnersIn))
+  const place = (clip: TimelineClip, isOverlay: boolean) => {
     const now = here!.get(clip.id)
-    const under = pictureAt(picturesIn(now === undefined ? before : current), now ?? was!.get(clip.id) ?? 0)
-    const picture = pictures.get(under?.id ?? '')
+    const under = () =>
+      pictureAt(picturesIn(now === undefined ? before : current), now ?? was!.get(clip.id) ?? 0)?.id
+    const picture = pictures.get(partners.get(clip.id) ?? (isOverlay ? under() : undefined) ?? '')
     if (!picture) return clip
     /** How far behind the start of its picture it lay then. */
     const [old, made, left] = starts.map((state) => state.get(clip.id)! - state.get(picture.id)!)
@@ -35,6 +45,8 @@ export function withPictures(
     return isSameTime(start, clip.start) ? clip : { ...clip, start }
   }
   return tracks.map((track) =>
-    isMainTrack(track) || !track.syncLock ? track : { ...track, clips: inTimeOrder(track.clips.map(place)) },
+    isMainTrack(track)
+      ? track
+      : { ...track, clips: inTimeOrder(track.clips.map((clip) => place(clip, track.syncLock === true))) },
   )
 }

@@ -8,9 +8,11 @@ export interface Then<Value> {
   here: Value
 }
 
-type Item = { id: unknown }
+type Item = { id?: unknown; id1?: unknown; id2?: unknown }
+/** Links have the ids of both clips. */
+const idOf = ({ id, id1, id2 }: Item) => id ?? (id1 && `${id1} ${id2}`)
 const isList = (value: unknown): value is Item[] =>
-  Array.isArray(value) && value.every((item) => isRecord(item) && item.id !== undefined)
+  Array.isArray(value) && value.every((item) => isRecord(item) && idOf(item) !== undefined)
 
 /** Collections: each of their values stands for itself, also where there was none before. */
 const COLLECTIONS = new Set(['props', 'audio', 'keyframes'])
@@ -34,7 +36,7 @@ export function takeBack({ old, made, here }: Then<unknown>, lose: () => void, f
   }
   const lists = [old ?? [], made ?? [], here ?? []]
   if (lists.every(isList)) {
-    const [was, then, is] = lists.map((list) => new Map(list.map((item) => [item.id, item])))
+    const [was, then, is] = lists.map((list) => new Map(list.map((item) => [idOf(item), item])))
     return [...new Set([...is!.keys(), ...was!.keys()])].flatMap(
       (id) => takeBack({ old: was!.get(id), made: then!.get(id), here: is!.get(id) }, lose) ?? [],
     )
