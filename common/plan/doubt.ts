@@ -1,4 +1,4 @@
-import { isMainTrack, type MediaItem, trackEnd } from '@/common/project'
+import { clipEnd, isMainTrack, type MediaItem } from '@/common/project'
 import type { Draft } from './draft'
 import { allNamed, allNamedIn } from './names'
 import { usualTrack } from './parts'
@@ -38,7 +38,9 @@ export function mayBeNewCut(lines: readonly PlanLine[], draft: Draft): boolean {
   if (!main || old.length === 0) return false
   const clips = lines.filter(({ kind }) => kind === 'Clip')
   const places = clips.map(({ rest }) => placeOf(draft, rest, { isFile: true }).at)
-  const isFromStart = places.some((at) => at !== undefined && at < trackEnd(main) - NEAR_S)
+  // What follows the film begins where its ending does.
+  const end = Math.max(...main.clips.filter(({ isEnding }) => !isEnding).map(clipEnd))
+  const isFromStart = places.some((at) => at !== undefined && at < end - NEAR_S)
   const isListed = ({ names: [name] }: PlanLine) =>
     allNamed(old, ({ planName, title }) => planName ?? title, name).length > 0
   return (

@@ -30,6 +30,11 @@ const weeksLater = byHand(
   chapter('Abschied', 14),
   actionWith('UPDATE_CLIP_PROPS', { clipId: wrong.id, props: { text: 'GRÜSSE AN ÄNNE' } }),
 )
+const lastOf = (state: EditorState) =>
+  shown(state)
+    .find((one) => one.startsWith('Main Track'))!
+    .split(', ')
+    .slice(-2)
 const chaptersOf = ({ markers }: EditorState) =>
   markers.toSorted((a, b) => a.time - b.time).map(({ label, time }) => `${label} ${time}`)
 
@@ -96,6 +101,12 @@ test('captions and an ending that somebody doesn’t want any more stay away', a
   )
   const without = byHand(first.state, actionWith('DELETE_SELECTED_CLIPS', { clipIds, forceRipple: false }))
   expect(await by(without, again)).toEqual([0, 3])
+})
+
+test('a clip that is to follow the film is no new cut', async () => {
+  const plan = 'Clip [Zugabe]: Main Track at 18 from 50 for 4 s — target 1.mp4'
+  const { state, asked } = await carriedOut(first.state, { plan, runId: 'r2' })
+  expect([asked, lastOf(state)]).toEqual([[], ['Zugabe 18–22', 'Zugabe · Ende 22–23.5']])
 })
 
 const WISHES = ['Musik [Music 1]: Music at 0 — "jazz"', LOOK, 'Ende: {"holdS": 1.5}']
