@@ -1,5 +1,12 @@
 import { isRecord } from '@/common/basics'
-import { isMainTrack, isPieceOf, type TimelineClip, type TimelineTrack } from '@/common/project'
+import {
+  clipEnd,
+  isMainTrack,
+  isPieceOf,
+  SAME_TIME_S,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import { isWorkedOn, type PlacedClip, takeBackClip } from './clips'
 import { COMPOSITION, flatten, isEqual, nestedIn, type Timeline } from './flatten'
@@ -12,7 +19,7 @@ const TRACK = 'track#'
 const CLIP = 'clip#'
 
 const overlap = (a: TimelineClip, b: TimelineClip) =>
-  a.start < b.start + b.duration && b.start < a.start + a.duration
+  a.start + SAME_TIME_S < clipEnd(b) && b.start + SAME_TIME_S < clipEnd(a)
 
 function setTrack(timeline: Timeline, id: string, value: Omit<TimelineTrack, 'clips'>, order: string[]) {
   const at = timeline.tracks.findIndex((track) => String(track.id) === id)
