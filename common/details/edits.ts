@@ -34,7 +34,7 @@ export function withNewLooks(base: ProjectDetails, edited: ProjectDetails): Proj
         const said = (old as Loose)[name] as string | string[] | undefined
         return said?.length && !same(said, (entry as Loose)[name])
       })
-      return isOther && entry.images.length > 0 ? { ...entry, newLook: true } : entry
+      return isOther ? { ...entry, newLook: true } : entry
     })
   return {
     ...edited,

@@ -84,7 +84,7 @@ function mergeDetailsList<Item extends Entity>(
     const next = mergeDetailsRecord(stored, Object.fromEntries(news), normalize)
     // Somebody who has lost an eye in this film still has both in its pictures.
     if (entry.newLook && !given.isChanged) next.newLook = stored.images.length + entry.images.length > 0
-    else if (entry.images.length > 0) next.newLook = false
+    else if (entry.images.length > 0 || stored.images.length === 0) next.newLook = false
     for (const name of given.isChanged ? LOOKS : []) {
       const [before, now] = [(stored as Loose)[name], (entry as Loose)[name]].map(String)
       if (isRewritten(before!, now!)) Object.assign(next, { [name]: now })

@@ -108,6 +108,8 @@ export interface Entity {
   name: string
   /** How it looks. */
   descriptor: string
+  /** What somebody wore, how a thing looked, or what was different in a place when the last episode ended. */
+  leftAs?: string
   must: string[]
   never: string[]
   real: boolean
@@ -116,8 +118,6 @@ export interface Entity {
   /** Of a choir or of twins, who are always seen together. */
   heads?: number
   wardrobe: string
-  /** What they had on when the last episode ended, where that was something else. */
-  wears?: string
   gear: string
   /** The person of a reference film who plays this character. */
   figure: string

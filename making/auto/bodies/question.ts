@@ -10,7 +10,7 @@ const RULES = [
   'Of a character:',
   '- "posture": standing | sitting | kneeling | lying, or else what they do: swimming, running…; "near": where they are: on the sofa, at the desk. Give both together.',
   '- "holding": everything that is in their hands then; [] for nothing.',
-  '- "puts_on": what is new on their body (put on, given to them, soaked, torn), "" for nothing; "keeps_on": every garment of before that they still wear. Give both together, whenever clothes change; also for whoever gives a garment away. In "start" give "wears" instead: everything that they have on, if they have changed since the scene before.',
+  '- "puts_on": what is new on their body (put on, given to them, soaked, torn), "" for nothing; "keeps_on": every garment of before that they still wear, "" if all is new. Give both together, whenever clothes change; also for whoever gives a garment away. In "start" give "wears" instead: everything that they have on, if they have changed since the scene before.',
   '- "note": what happened to them: fell, was hit…',
   'Of "place":',
   '- "changed": EVERYTHING that is otherwise there then than the place is described, one short sentence each. It replaces the list of before: repeat what still holds, leave out what was undone, moved away or used up.',

@@ -175,9 +175,9 @@ test('somebody looks as the request has them now', () => {
     wardrobe: 'Mantel',
   })
   const edited = { ...known, characters: known.characters.map((one) => ({ ...one, newLook: true })) }
-  const before = { id: 'ida', name: 'Ida', must: ['the green coat'], gear: 'a green hat' }
+  const before = { id: 'ida', name: 'Ida', must: ['the green coat'], gear: 'a green hat', leftAs: 'a robe' }
   const [ida] = canonicalEntities(entity(before), edited)
-  expect(ida).toMatchObject({ descriptor: 'rote Haare, age 30', must: [], gear: '' })
+  expect(ida).toMatchObject({ descriptor: 'rote Haare, age 30', must: [], gear: '', leftAs: undefined })
   expect(ida!.change).toBe('looks as described here')
 })
 

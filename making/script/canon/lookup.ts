@@ -102,7 +102,7 @@ export function canonicalEntities(
         anchorPositions: undefined,
         must: [],
         gear: '',
-        wears: undefined,
+        leftAs: undefined,
       }),
     }
   })

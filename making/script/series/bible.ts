@@ -113,11 +113,18 @@ function mergedPacks(stored: SeriesBible['packs'], added: SeriesBible['packs'] =
   return packs
 }
 
-/** Somebody in what they have on when the film ends. */
+/** Somebody or something as the film leaves them. */
 function asLastSeen(entity: Entity, { scenes }: Pick<Storyboard, 'scenes'>): Entity {
-  const ends = scenes.flatMap(({ shots }) => shots.flatMap(({ state }) => state?.end[entity.id] ?? []))
-  const last = ends.at(-1)
-  return last && last.wears !== entity.wears ? { ...entity, wears: last.wears } : entity
+  const { id, kind, leftAs } = entity
+  const told = scenes.flatMap(({ environmentId, shots }) =>
+    shots.flatMap(({ state }) => {
+      if (kind === 'character') return state?.end[id] ? [state.end[id].wears] : []
+      if (kind === 'object') return state?.things ? [state.things.end[id]] : []
+      return environmentId === id && state?.place ? [state.place.end.changed.join('; ')] : []
+    }),
+  )
+  const now = told.length > 0 ? told.at(-1) || undefined : leftAs
+  return now === leftAs ? entity : { ...entity, leftAs: now }
 }
 
 /** The series after another episode; the one before stays as it was. */

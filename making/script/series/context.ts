@@ -10,20 +10,20 @@ function castLines({ cast, places, objects = [] }: SeriesBible): string[] {
   return [
     ...(cast.length > 0
       ? [
-          'THE CAST SO FAR — a returning character keeps EXACTLY this "id", "name", "descriptor", "wardrobe", "gear" and "voice" (copy them); new characters may join:',
-          pick(cast, ['id', 'name', 'descriptor', 'wardrobe', 'gear', 'voice']),
+          'THE CAST SO FAR — a returning character keeps EXACTLY this "id", "name", "descriptor", "wardrobe", "gear" and "voice" (copy them; "leftAs" is what they wore last); new characters may join:',
+          pick(cast, ['id', 'name', 'descriptor', 'wardrobe', 'gear', 'voice', 'leftAs']),
         ]
       : []),
     ...(places.length > 0
       ? [
-          'THE PLACES SO FAR — reuse an id when the episode returns there:',
-          pick(places, ['id', 'name', 'descriptor']),
+          'THE PLACES SO FAR — reuse an id when the episode returns there ("leftAs" is what is different there by now):',
+          pick(places, ['id', 'name', 'descriptor', 'leftAs']),
         ]
       : []),
     ...(objects.length > 0
       ? [
-          'THE THINGS SO FAR — a returning thing keeps EXACTLY this "id", "name" and "descriptor":',
-          pick(objects, ['id', 'name', 'descriptor']),
+          'THE THINGS SO FAR — a returning thing keeps EXACTLY this "id", "name" and "descriptor" ("leftAs" is how it looks by now):',
+          pick(objects, ['id', 'name', 'descriptor', 'leftAs']),
         ]
       : []),
   ]

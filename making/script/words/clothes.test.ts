@@ -23,6 +23,7 @@ test.each<[string, object, string]>([
     `a yellow coat, ${WORN}`,
   ],
   ['another outfit of fewer pieces', { wears: 'a red dress, silver shoes' }, 'a red dress, silver shoes'],
+  ['a whole outfit of one piece', { wears: 'a white nightgown' }, 'a white nightgown'],
   ['the only thing that is left', { puts_on: 'a bathing suit', keeps_on: '' }, 'a bathing suit'],
   ['what is taken off', { puts_on: '', keeps_on: 'the jeans and the boots' }, 'blue jeans, brown boots'],
   [

@@ -51,7 +51,7 @@ export function outfitAfter(told: Readonly<Record<string, unknown>>, worn: strin
   const before = garmentsIn(worn)
   const isKept = (garment: string) => kept.some((one) => isSame(one, garment))
   const named = before.length > 0 ? before.filter(isKept) : kept
-  const isWhole = added.length > 1 && (added === wears || added.length >= before.length)
+  const isWhole = added === wears || (added.length > 1 && added.length >= before.length)
   // "Everything else" names none of them, and the dots of the example say nothing.
   const isToldOf =
     kept.length > 0 ? named.length > 0 : 'keeps_on' in told && !/^\.+$/.test(String(told.keeps_on))
