@@ -1,6 +1,6 @@
 // Everything that edits a film: the editor's own commands, and what menus, panels and the mouse send beside them.
 import type { EditorAction } from '@/common/editing'
-import { findClip, isMainTrack, type SpeedSettings, type TimelineClip } from '@/common/project'
+import { findClip, leadsFilm, type SpeedSettings, type TimelineClip } from '@/common/project'
 import { DEFAULT_SPEED } from '@/common/speed'
 import { BUILT_IN_COMMANDS, type CommandContext, runCommand } from '@/ui/editor/commands'
 import type { DragMode } from '../gestures/press'
@@ -208,7 +208,7 @@ export const EDITS: Record<string, Edit> = Object.fromEntries([
     {
       effect: 'cut',
       run({ state, history }) {
-        const main = state().tracks.find(isMainTrack)!
+        const main = state().tracks.find(leadsFilm)!
         const clips = main.clips.toSorted((a, b) => a.start - b.start)
         const before = clips.find(
           (clip, i) => clips[i + 1] && clips[i + 1]!.start - clip.start - clip.duration > 0.1,

@@ -14,6 +14,7 @@ const OF_ITS_CUT = 'A transition belongs to its cut and ends with it.'
 const IN_PICTURES = 'sounds in their pictures fade'
 
 export const ALLOWED: Exception[] = [
+  { edit: 'playback.multicam', rule: '*', why: 'Another camera is seen from there on.' },
   ...[
     'titles and music',
     'groups and locks',

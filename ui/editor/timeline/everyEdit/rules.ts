@@ -218,12 +218,13 @@ export const RULES: Record<string, (step: Step) => string | null | undefined | f
     return null
   },
 
-  'music that is not meant plays on where it is'({ edit, after, was, is, chosen }) {
+  'music that is not meant plays on where it is'({ edit, before, after, was, is, chosen }) {
     if (edit.takesAll) return null
+    const led = new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))
     const pictures = new Set(was.flatMap(({ shown }) => shown.map(({ what }) => what)))
     const off = was.flatMap(({ heard }, frame) =>
       heard
-        .filter(({ key, what }) => !pictures.has(what) && !isMeant(chosen, key))
+        .filter(({ key, what, clipId }) => !pictures.has(what) && !led.has(clipId) && !isMeant(chosen, key))
         .filter(
           ({ what, at }) =>
             is[frame] &&
