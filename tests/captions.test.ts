@@ -1,0 +1,267 @@
+import { execFileSync } from 'node:child_process'
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { ElementHandle, Page } from 'puppeteer-core'
+import { expect, test } from 'vitest'
+import { readCaptions } from '@/common/captions'
+import type { TimelineClip } from '@/common/project'
+import type { currentProject as openProject } from '@/making/world/projects'
+import { startCloud } from '@/platform/standins/cloud'
+import { type RunningApp, startApp } from './app'
+import { click, ffmpeg, ffprobe, foldersIn, prepareTests, pressKeys, testFolder } from './helpers'
+
+declare const currentProject: typeof openProject
+declare const setApiKey: (service: string, key: string) => Promise<void>
+
+const folder = testFolder('captions')
+const source = join(folder, 'Rede.mp4')
+let outside: Awaited<ReturnType<typeof startCloud>>
+let app: RunningApp
+let page: Page
+
+const WHO = ['Anna', 'Bernd', 'Clara', 'David', 'Emma', 'Frieda']
+const WHAT = [
+  ['backt heute frisches Brot', 'bakes fresh bread today'],
+  ['holt Wasser vom Brunnen', 'fetches water from the well'],
+  ['ruft beim Nachbarn an', 'calls the neighbour'],
+  ['schneidet den alten Film', 'cuts the old film'],
+  ['lacht über ihren Hund', 'laughs about the dog'],
+  ['sucht den roten Schal', 'looks for the red scarf'],
+  ['malt ein kleines Haus', 'paints a small house'],
+  ['wartet auf den Bus', 'waits for the bus'],
+  ['liest die Zeitung vor', 'reads the paper aloud'],
+]
+
+interface Sentence {
+  german: string
+  english: string
+  /** Seconds in the recording. */
+  from: number
+  to: number
+}
+let sentences: Sentence[] = []
+
+const PAUSE = 0.4
+const [WIDTH, HEIGHT] = [640, 360]
+
+/** Somebody who says a sentence after the other. */
+function record(): Sentence[] {
+  let from = 0
+  const parts: string[] = []
+  const spoken = WHAT.flatMap(([german, english], what) =>
+    WHO.map((who, at) => {
+      const wav = join(folder, `${what}-${at}.wav`)
+      execFileSync('espeak-ng', ['-v', 'de', '-s', '210', '-w', wav, `${who} ${german}.`])
+      const to = from + Number(ffprobe(wav, 'format=duration'))
+      const sentence = { german: `${who} ${german}`, english: `${who} ${english}`, from, to }
+      parts.push(`file '${wav}'`, `file '${join(folder, 'pause.wav')}'`)
+      from = to + PAUSE
+      return sentence
+    }),
+  )
+  ffmpeg('-f', 'lavfi', '-i', 'anullsrc=r=22050:cl=mono', '-t', `${PAUSE}`, join(folder, 'pause.wav'))
+  writeFileSync(join(folder, 'parts.txt'), parts.join('\n'))
+  const picture = ['-f', 'lavfi', '-i', `color=0x335544:s=${WIDTH}x${HEIGHT}:r=25`]
+  const sound = ['-f', 'concat', '-safe', '0', '-i', join(folder, 'parts.txt')]
+  ffmpeg(...picture, ...sound, '-shortest', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', source)
+  return spoken
+}
+
+async function makeProject(film: string, duration: number, width: number, height: number) {
+  const path = localStorage.getItem('dev_editor_project')!
+  const asset = await desktopApi!.assetAPI.import(path, film, 'copy')
+  if (!asset.success) throw new Error(asset.error)
+  const clip = { id: 'film', type: 'video', title: 'Rede', mediaId: asset.uuid, start: 0, duration }
+  const tracks = [{ id: 't1', name: 'Main Track', type: 'video', clips: [clip] }]
+  const canvasSettings = { width, height, fps: 25, aspectRatio: '16:9', backgroundColor: '#000000' }
+  await desktopApi!.timelineAPI.save(path, {
+    tracks,
+    projectDuration: duration,
+    fps: 25,
+    canvasSettings,
+  } as never)
+}
+
+prepareTests(async () => {
+  sentences = record()
+  outside = await startCloud()
+  app = await startApp({ ...foldersIn(folder), devPage: 'generation', env: outside.env })
+  page = app.page
+  await page.waitForSelector('body[data-generation]')
+  await page.evaluate(() => setApiKey('assemblyai', 'key'))
+  await page.waitForSelector('text/Noch keine Medien')
+  await page.evaluate(makeProject, source, Number(ffprobe(source, 'format=duration')), WIDTH, HEIGHT)
+  await page.reload()
+  await page.waitForSelector('body[data-generation]')
+  await page.waitForSelector('[data-clip-id=film]')
+})
+
+const clips = () =>
+  page.evaluate(() =>
+    currentProject
+      .get()!
+      .state()
+      .tracks.flatMap((track) =>
+        track.clips.map((clip): TimelineClip & { track: string } => ({ ...clip, track: track.name })),
+      ),
+  )
+const german = async () =>
+  (await clips())
+    .filter(({ type, captionData }) => type === 'text' && !captionData)
+    .sort((a, b) => a.start - b.start)
+
+/** What is heard of the recording, at its time in the film. */
+async function heard(): Promise<Sentence[]> {
+  const film = (await clips()).filter(({ type }) => type === 'video')
+  return film
+    .flatMap((clip) => {
+      const first = clip.inPoint ?? 0
+      const own = sentences.filter(({ from, to }) => from > first - 0.05 && to < first + clip.duration + 0.05)
+      const by = clip.start - first
+      return own.map((one) => ({ ...one, from: one.from + by, to: one.to + by }))
+    })
+    .sort((a, b) => a.from - b.from)
+}
+
+/** The service writes down what there is to hear. */
+async function writeDown() {
+  const words = (await heard()).flatMap(({ german: text, from, to }) => {
+    const each = ((to - from) * 1000) / text.split(' ').length
+    return `${text}.`.split(' ').map((word, i) => ({
+      text: word,
+      start: Math.round(from * 1000 + i * each),
+      end: Math.round(from * 1000 + (i + 1) * each),
+    }))
+  })
+  const json = { id: 'job-1', status: 'completed', language_code: 'de', words, utterances: null }
+  outside.refusals.push({ service: 'assemblyai', method: 'GET', status: 200, json })
+  const before = new Set((await german()).map(({ id }) => id))
+  await click(page, 'button[title="Untertitel generieren"]')
+  await click(page, '[role=menu] ::-p-text(Aus Sprache generieren)')
+  await expect.poll(async () => (await german()).some(({ id }) => !before.has(id))).toBe(true)
+}
+
+/** The middle of a clip on the timeline, or another part of it, once that is in sight. */
+async function placeOf(id: string, part = 0.5): Promise<[number, number]> {
+  const { start, duration } = (await clips()).find((clip) => clip.id === id)!
+  // Fifty pixels a second.
+  await page.$eval(
+    '[data-track-type=video]',
+    (lane, left) => {
+      lane.closest('.overflow-auto')!.scrollLeft = left
+    },
+    (start + duration * part) * 50 - 500,
+  )
+  const clip = (await page.waitForSelector(`[data-track-type] [data-clip-id="${id}"]`))!
+  const box = (await clip.boundingBox())!
+  return [box.x + box.width * part, box.y + box.height / 2]
+}
+const choose = async (id: string) => {
+  await page.mouse.click(...(await placeOf(id)))
+  await page.waitForSelector(`[data-track-type] [data-clip-id="${id}"][data-selected]`)
+  expect(await page.$$('[data-track-type] [data-clip-id][data-selected]')).toHaveLength(1)
+}
+
+test('fifty captions are handled by mouse, the talk is cut, and both languages say what is heard, each line once', async () => {
+  await writeDown()
+  expect((await german()).map(({ props }) => props!.text)).toEqual(sentences.map((one) => one.german))
+  const file = join(folder, 'Rede.en.srt')
+  const time = (seconds: number) => new Date(seconds * 1000).toISOString().slice(11, 23).replace('.', ',')
+  const entries = sentences.map(
+    ({ english, from, to }, i) => `${i + 1}\n${time(from)} --> ${time(to)}\n${english}\n`,
+  )
+  writeFileSync(file, entries.join('\n'))
+  const chooser = (await page.$('input[aria-label=Untertiteldatei]')) as ElementHandle<HTMLInputElement>
+  await chooser.uploadFile(file)
+  await page.waitForSelector(`::-p-text(${sentences.length} Untertitel eingefügt)`)
+
+  const all = await german()
+  const corrected = all.slice(0, 10)
+  for (const { id, props } of corrected) {
+    await choose(id)
+    await click(page, 'aside textarea[aria-label=Text]')
+    await pressKeys(page, 'Control+End')
+    await page.keyboard.sendCharacter(' gern')
+    await expect
+      .poll(async () => (await german()).find((one) => one.id === id)?.props?.text)
+      .toBe(`${props!.text} gern`)
+  }
+  for (const { id } of all.slice(10, 20)) {
+    await choose(id)
+    await page.keyboard.press('Delete')
+    await page.waitForSelector(`[data-track-type] [data-clip-id="${id}"]`, { hidden: true })
+  }
+  expect(await german()).toHaveLength(all.length - 10)
+  for (const { id } of [...corrected.slice(0, 4), ...all.slice(20, 30)]) {
+    await page.mouse.click(...(await placeOf(id, 0.55)), { count: 2 })
+    await page.waitForSelector(`[data-track-type] [data-clip-id="${id}"]`, { hidden: true })
+  }
+  for (const { id, start } of all.slice(30, 40)) {
+    const [x, y] = await placeOf(id)
+    await page.mouse.move(x, y)
+    await page.mouse.down()
+    await page.mouse.move(x + 10, y, { steps: 3 })
+    await page.mouse.up()
+    await expect.poll(async () => (await german()).find((one) => one.id === id)?.start).not.toBe(start)
+  }
+  await choose(all[40]!.id)
+  await page.keyboard.down('Control')
+  for (const { id } of all.slice(41, 50)) await page.mouse.click(...(await placeOf(id)))
+  await page.keyboard.up('Control')
+  await click(page, '::-p-xpath(//aside//*[@role="tab"][normalize-space(.)="Stil"])')
+  await click(page, '[aria-label="Schriftgröße: Wert"]')
+  await page.keyboard.type('72')
+  await page.keyboard.press('Enter')
+  await expect
+    .poll(async () => (await german()).filter(({ props }) => props!.fontSize === 72).length)
+    .toBe(10)
+
+  // Out of the middle goes what nobody wants to hear, from a pause to within a sentence.
+  const pieceAt = async (time: number) =>
+    (await clips()).find(
+      ({ type, start, duration }) => type === 'video' && start <= time && time < start + duration,
+    )!
+  const [from, to] = [sentences[20]!.to + PAUSE / 2, (sentences[27]!.from + sentences[27]!.to) / 2]
+  for (const time of [from, to]) {
+    const { id, start, duration } = await pieceAt(time)
+    await page.mouse.click(...(await placeOf(id, (time - start) / duration)), { count: 2 })
+    await expect.poll(async () => (await pieceAt(time)).id).not.toBe(id)
+  }
+  await choose((await pieceAt((from + to) / 2)).id)
+  await pressKeys(page, 'Shift+Delete')
+  await expect.poll(async () => (await pieceAt(from + 0.1)).start).toBeCloseTo(from, 0)
+  await writeDown()
+
+  await pressKeys(page, 'Control+KeyE')
+  await page.locator('[role=dialog] ::-p-text(Untertitel als SRT-Datei)').click()
+  await page.locator('[role=dialog] ::-p-text(Untertitel im Video, zum Einschalten)').click()
+  const film = join(folder, 'Film.mp4')
+  app.chooseFiles([film])
+  await page.locator('[role=dialog] button:last-child::-p-text(Exportieren)').click()
+  await page.locator('[role=dialog] ::-p-text(Video exportiert)').setTimeout(300_000).wait()
+
+  const said = await heard()
+  const end = Math.max(
+    ...(await clips()).flatMap((one) => (one.type === 'video' ? one.start + one.duration : [])),
+  )
+  expect(Number(ffprobe(film, 'format=duration'))).toBeCloseTo(end, 0)
+  const better = new Set(corrected.map(({ props }) => props!.text))
+  const texts = {
+    de: ({ german: text }: Sentence) => (better.has(text) ? `${text} gern` : text),
+    en: ({ english }: Sentence) => english,
+  }
+  const inside = join(folder, 'inside.srt')
+  ffmpeg('-i', film, '-map', '0:s', inside)
+  const switched = readCaptions(readFileSync(inside, 'utf8'))
+  for (const [language, textOf] of Object.entries(texts)) {
+    const lines = readCaptions(readFileSync(join(folder, `Film.${language}.srt`), 'utf8'))
+    const half = textOf(sentences[27]!)
+    expect(lines.map(({ text }) => text).filter((text) => text !== half)).toEqual(said.map(textOf))
+    for (const sentence of said) {
+      const middle = (sentence.from + sentence.to) / 2
+      const isThen = ({ start, end }: { start: number; end: number }) => start <= middle && middle < end
+      expect(lines.filter(isThen).map(({ text }) => text)).toEqual([textOf(sentence)])
+      expect(switched.find(isThen)?.text.split('\n')).toContain(textOf(sentence))
+    }
+  }
+}, 900_000)
