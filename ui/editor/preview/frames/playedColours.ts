@@ -2,7 +2,7 @@ import type { InputVideoTrack } from 'mediabunny'
 
 /** Below this many lines players take a video that names no colours for one of old television. */
 const HD_LINES = 720
-const GUESSED_BY_SIZE: readonly (string | null)[] = ['avc', 'hevc', 'vp8']
+const GUESSED: readonly (string | null)[] = ['avc', 'hevc', 'vp8', 'vp9']
 
 const coloursOf = (name: 'bt709' | 'smpte170m') => ({ primaries: name, transfer: name, matrix: name })
 
@@ -11,9 +11,11 @@ export async function decodeAsPlayed(track: InputVideoTrack): Promise<void> {
   const config = await track.getDecoderConfig()
   const { primaries, transfer, matrix, fullRange } = config?.colorSpace ?? {}
   // Players don't heed a file that names only some of them.
-  if (!config || (primaries && transfer && matrix) || !GUESSED_BY_SIZE.includes(track.codec)) return
+  if (!config || (primaries && transfer && matrix) || !GUESSED.includes(track.codec)) return
   const lines = config.displayAspectHeight ?? config.codedHeight ?? HD_LINES
-  const guessed = coloursOf(lines < HD_LINES ? 'smpte170m' : 'bt709')
+  // They take VP9 of any size for that.
+  const isOld = lines < HD_LINES || track.codec === 'vp9'
+  const guessed = coloursOf(isOld ? 'smpte170m' : 'bt709')
   const colorSpace = { ...guessed, fullRange: fullRange ?? false }
   track.getDecoderConfig = async () => ({ ...config, colorSpace })
 }

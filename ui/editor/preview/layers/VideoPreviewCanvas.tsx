@@ -3,7 +3,7 @@ import { clamp, extentOf } from '@/common/basics'
 import { fitInto } from '@/common/geometry'
 import { fitOf, reframeScale } from '@/common/layout'
 import type { EffectInstance } from '@/common/project'
-import { type ActiveClip, parentIdOf } from '@/common/timeline'
+import { type ActiveClip, parentIdOf, pictureGiversOf } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
 import {
   type ClipPicture,
@@ -54,12 +54,13 @@ export const mostScaleOf = ({ props, keyframes }: ActiveClip) =>
 const shownPartOf = (clip: ActiveClip, { seen = 1 }: Scene) =>
   parentIdOf(clip) ? 1 : clamp(mostScaleOf(clip) * Math.min(1, seen), 0.05, 1)
 
-/** What a source shows, where that can be told: photos and paused films. */
-function stillAddress(source: ClipPicture): string | null {
-  if (source instanceof HTMLImageElement) return source.currentSrc
-  if (!(source instanceof HTMLVideoElement) || !source.paused || source.seeking) return null
-  return `${source.currentSrc} ${source.currentTime}`
-}
+const stillAddress = (source: ClipPicture) => (source instanceof HTMLImageElement ? source.currentSrc : null)
+
+/** The same for films that stand. */
+const standingAddress = (source: ClipPicture) =>
+  source instanceof HTMLVideoElement && source.paused && !source.seeking
+    ? `${source.currentTime} ${source.currentSrc}`
+    : stillAddress(source)
 
 /** A clip's picture with its effects, over the element that brings the picture. */
 export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
@@ -77,6 +78,9 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
     exportMode ? Number.POSITIVE_INFINITY : Math.max(scene.width, scene.height),
   )
 
+  /** All that the picture of the film follows from that is seen now. */
+  const whole = useRef<string | null>(null)
+
   const take = useRef<ReturnType<typeof playedPictures> | null>(null)
   const draw = (cause: RedrawCause, taken?: OffscreenCanvas | null) => {
     const source = elements.pictures.get(clip.layerKey)
@@ -85,8 +89,6 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
     if (!exportMode && scene.playing && pace.isTooSoon()) return
     // Paused, the picture is the film's own, which is scaled when all is drawn.
     const isStill = !scene.playing && scene.motion !== 'drag' && !frameByFrame.get()
-    const isWhole =
-      exportMode || (isStill && (cause === 'frame' || pace.isWhole(() => latest.current('frame'))))
     const [mediumWidth, mediumHeight] = sizeOfPicture(source)
     const { mediaItem } = clip
     // A light copy of the medium is smaller than what the film is made of.
@@ -94,6 +96,20 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
     const medium = { width: mediumWidth * lightness, height: mediumHeight * lightness }
     const fit = fitOf(clip)
     const cutOut = reframeScale(clip, scene, fitInto(medium, scene, fit))
+    const address = isStill && pictureGiversOf(clip).length === 0 ? standingAddress(source) : null
+    const seenScale = exportMode ? 1 : screenScaleOf(canvas.current)
+    const standing =
+      address &&
+      address +
+        effectValuesKey(effects, effectFrameOf(clip, scene, scene, { scale: 1 }), [
+          ...[medium.width, medium.height, scene.width, scene.height],
+          ...[cutOut, mostScaleOf(clip), seenScale],
+        ]) +
+        fit
+    // The page may have changed somewhere else, such as in a title over it.
+    if (cause === 'page' && standing && standing === whole.current) return
+    const isWhole =
+      exportMode || (isStill && (cause === 'frame' || pace.isWhole(() => latest.current('frame'))))
     // A film may be larger than its project.
     const zoom = isWhole ? mostScaleOf(clip) * (exportMode ? Math.max(1, scene.seen ?? 1) : 1) : 1
     const film = filmPictureSize(medium, { frame: scene, fit, zoom: zoom * cutOut })
@@ -118,10 +134,8 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
         .then((next) => next !== undefined && latest.current(cause, next))
       return
     }
-    const address = stillAddress(source)
-    // Its element may have shown the picture before until now.
-    if (cause !== 'page' && source instanceof HTMLVideoElement) still.current = { source: null, values: null }
-    const sourceKey = address && `${width}x${height} ${address}`
+    const photo = stillAddress(source)
+    const sourceKey = photo && `${width}x${height} ${photo}`
     small.current ??= new OffscreenCanvas(1, 1)
     const picture =
       sourceKey && sourceKey === still.current.source
@@ -148,12 +162,13 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
         getDepthMap: () => depthMapOf(clip, scene, elements, { width, height }),
       },
     )
-    const seen = isWhole && !exportMode ? sharpShare(screenScaleOf(canvas.current) / film.scale) : 1
+    const seen = isWhole && !exportMode ? sharpShare(seenScale / film.scale) : 1
     const values = sourceKey && sourceKey + effectValuesKey(effects, frame, [width, height, seen])
     if (values && values === still.current.values && canvas.current.dataset.frameReady) return
     if (scene.playing && !exportMode) earlier.keep(picture, width, height)
     const drawn = renderClipEffects(picture, effects, frame)
     still.current.values = drawn.moves ? null : values
+    whole.current = isWhole && !drawn.moves ? standing : null
     for (const effectId of drawn.undrawn) undrawnEffects.add(effectId)
     show(drawn.picture, canvas.current, seen)
     if (!canvas.current.dataset.frameReady) canvas.current.dataset.frameReady = 'true'
