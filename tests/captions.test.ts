@@ -209,11 +209,12 @@ test('fifty captions are handled by mouse, the talk is cut, and both languages s
   for (const { id } of all.slice(41, 50)) await page.mouse.click(...(await placeOf(id)))
   await page.keyboard.up('Control')
   await click(page, '::-p-xpath(//aside//*[@role="tab"][normalize-space(.)="Stil"])')
-  await click(page, '[aria-label="Schriftgröße: Wert"]')
-  await page.keyboard.type('72')
+  await click(page, '[aria-label="Schriftfarbe: Farbwert"]')
+  await pressKeys(page, 'Control+KeyA')
+  await page.keyboard.type('#ffff00')
   await page.keyboard.press('Enter')
   await expect
-    .poll(async () => (await german()).filter(({ props }) => props!.fontSize === 72).length)
+    .poll(async () => (await german()).filter(({ props }) => props!.color === '#ffff00').length)
     .toBe(10)
 
   // Out of the middle goes what nobody wants to hear, from a pause to within a sentence.
