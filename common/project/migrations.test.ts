@@ -229,3 +229,12 @@ test('a clip that was linked to itself has no partner, and others keep theirs', 
   const now = migrated({ version: '1.5.0', tracks: [{ clips }] })
   expect(now.tracks[0]!.clips).toEqual([{ id: 'a', props: {} }, clips[1]])
 })
+
+test('cameras below what was cut of them are seen no more, and layers above it are', () => {
+  const tracks = [{ id: 'logo' }, { id: 'cut', isMulticamOutput: true }, { id: 'one' }, { id: 'two' }].map(
+    (one) => ({ ...one, type: 'video', clips: [] }),
+  )
+  const file = { version: '1.5.0', tracks: [], editorExtensions: { compositions: [{ id: 'c', tracks }] } }
+  const now = migrated(file).editorExtensions.compositions[0]!.tracks
+  expect(now.flatMap((one) => ('hidden' in one ? one.id : []))).toEqual(['one', 'two'])
+})
