@@ -21,7 +21,8 @@ const ID = /[a-z0-9]+(?:_[a-z0-9]+)+/g
 const withNames = (text: string, nameOf?: NameOf) =>
   nameOf ? text.replace(ID, (id) => nameOf(id) || id.replaceAll('_', ' ')) : text
 
-const HAS_PLACE = /^(?:in|on|at|by|near|next to|beside|behind|under|inside|against|between|over|above)\s/i
+const HAS_PLACE =
+  /^(?:in|on|at|by|near|next to|beside|behind|under|inside|outside|against|between|over|above|below|among|amid|along|across|around|through|opposite)\s/i
 
 export function describeBodyState(state: BodyState, nameOf?: NameOf): string {
   const { posture, doing, near, holding } = state

@@ -14,6 +14,7 @@ const RULES = [
   '- "note": what happened to them: fell, was hit…',
   'Of "place":',
   '- "changed": EVERYTHING that is otherwise there then than the place is described, one short sentence each. It replaces the list of before: repeat what still holds, leave out what was undone, moved away or used up.',
+  '- "looks": only once the description of the place above is no longer true (tidied, painted, burnt down): all of it as it is from then on.',
   '- "light": only if the light changes within the scene: how the place is lit from then on. "sounds": what is heard there from then on, without voices; in "start", what fits this scene and its weather.',
   'Of a thing, by its id: "looks": how it looks from then on, once it is no longer as above: broken, burnt, half eaten.',
   'If a shot\'s action contradicts its start state (someone who already stands stands up, someone who lies on the floor walks, a thing is used that nobody holds), put what is wrong into "conflict" and the action rewritten so that it follows from the state into "fix", for example "Lord X, still on the floor, pushes himself up". Otherwise leave both out.',
@@ -22,6 +23,7 @@ const RULES = [
 
 export interface SceneStart {
   scene: Scene
+  /** As it looks by then. */
   place?: Pick<Entity, 'id' | 'name' | 'descriptor' | 'ambience' | 'lighting'>
   cast: readonly Entity[]
   /** As they look by then. */

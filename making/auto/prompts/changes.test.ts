@@ -36,6 +36,8 @@ test.each<[string, string, RegExp, RegExp]>([
   ['of a dog', 'sc2_s3', /terrier, with a blue leather collar/, /carrying/],
   ['of a broken jug', 'sc2_s4', /Krug, blue shards on the floor/, /tall blue/],
   ['after the storm', 'sc3_s1', /room tone: small waves, gulls/, /storm/],
+  ['of a place that was cleared out', 'sc2_s4', /Setting: a kitchen that is cleared out/, /round table/],
+  ['in which nobody is', 'sc3_s3', /over the empty pier/, /Kinderchor|Mara/],
   ['of a choir', 'sc3_s2', /Kinderchor/, /storm|waves, gulls, then/],
 ])('the order of a clip %s shows what is so by then', (_, id, shows, never) => {
   const { prompt, negative } = clipOf(id)

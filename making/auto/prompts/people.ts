@@ -20,9 +20,13 @@ const CLAUSE_JOINERS =
 export const headsOf = (people: readonly Entity[]): number =>
   people.reduce((sum, { heads = 1 }) => sum + heads, 0)
 
-export function nameWithDescriptor({ name, descriptor, real, kind, animal, heads }: Entity): string {
-  const group = labelled('', heads ? `${heads} people` : '', ': ')
-  const short = group + firstParts(descriptor, DESCRIPTOR_WORD_LIMIT)
+/** "30 people"; empty for one alone. */
+export const groupOf = ({ heads, animal }: Pick<Entity, 'heads' | 'animal'>): string =>
+  heads ? `${heads} ${animal ? 'animals' : 'people'}` : ''
+
+export function nameWithDescriptor(entity: Entity): string {
+  const { name, descriptor, real, kind, animal } = entity
+  const short = labelled('', groupOf(entity), ': ') + firstParts(descriptor, DESCRIPTOR_WORD_LIMIT)
   // Of animals and things the name is often no English word.
   const told = real && kind === 'character' && !animal ? joinPresent([`the real ${name}`, short]) : short
   return told ? `${name} (${told})` : name
@@ -30,9 +34,7 @@ export function nameWithDescriptor({ name, descriptor, real, kind, animal, heads
 
 /** Models like to add passers-by; who has no name counts where the script wants them. */
 export function peopleCountLine({ people, shoulder, shot }: Seen): string {
-  const names = people
-    .map(({ name, heads }) => (heads ? `the ${heads} people of ${name}` : name))
-    .join(' and ')
+  const names = people.map((one) => labelled('the ', groupOf(one), ' of ') + one.name).join(' and ')
   const more = joinPresent(
     [shot.others, shoulder && `the head and shoulder of ${shoulder.name} from behind`],
     ' and ',

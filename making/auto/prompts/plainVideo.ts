@@ -17,7 +17,7 @@ import {
   WRITING_NEGATIVES,
   walkNegatives,
 } from './negatives'
-import { inFrame, letteringLine, whoseExpression } from './people'
+import { groupOf, inFrame, letteringLine, whoseExpression } from './people'
 import { PHYSICS_SENTENCE } from './physics'
 import { placements, positionLine, whereThingsStand } from './placement'
 import { readShot, type Seen } from './seen'
@@ -45,14 +45,8 @@ export interface PlainVideoOptions {
   userNote?: string
 }
 
-const looks = ({ name, descriptor, wardrobe, gear, heads }: Entity): string =>
-  joinPresent([
-    name,
-    Boolean(heads) && `${heads} people`,
-    descriptor,
-    labelled('wearing ', wardrobe),
-    labelled('with ', gear),
-  ])
+const looks = ({ name, descriptor, wardrobe, gear, ...group }: Entity): string =>
+  joinPresent([name, groupOf(group), descriptor, labelled('wearing ', wardrobe), labelled('with ', gear)])
 
 /** Who and where: a start picture shows it already. */
 function whoAndWhere(seen: Seen, hasStartImage: boolean): string[] {
@@ -88,7 +82,8 @@ function speechSentences(seen: Seen, isTalking: boolean, isHeard: boolean): stri
     ]
   if (unseen && line && isHeard)
     return [
-      spokenLineSentence(line, unseen, storyboard.brief.language),
+      // Whoever is described is drawn.
+      spokenLineSentence(line, { ...unseen, descriptor: '', real: false }, storyboard.brief.language),
       asSentence(
         `The voice comes ${heardFrom(seen)}; ${unseen.name}'s face is never in the picture, and nobody in it speaks`,
       ),

@@ -16,7 +16,14 @@ import {
   SILENT_NEGATIVES,
   WRITING_NEGATIVES,
 } from './negatives'
-import { letteringLine, nameWithDescriptor, peopleCountLine, whoseExpression, withoutCrowds } from './people'
+import {
+  groupOf,
+  letteringLine,
+  nameWithDescriptor,
+  peopleCountLine,
+  whoseExpression,
+  withoutCrowds,
+} from './people'
 import { placements, positionLine, whereThingsStand } from './placement'
 import { readShot, type Seen } from './seen'
 import { audioLine, type EngineFacts, lineSentence, listenerPhrase, makesSound, speaksInClip } from './speech'
@@ -83,10 +90,10 @@ const clipLines = ({ shot }: Seen): string[] => [
   `SUBJECT ACTION: ${withoutEnd(actionNow(shot))}.`,
 ]
 
-const subjectLine = ({ name, descriptor, real, wardrobe, gear, must, heads }: Entity): string =>
+const subjectLine = ({ name, descriptor, real, wardrobe, gear, must, ...group }: Entity): string =>
   joinPresent(
     [
-      `${name}: ${heads ? `${heads} people, ` : ''}${descriptor}.`,
+      `${name}: ${labelled('', groupOf(group), ', ')}${descriptor}.`,
       real && `This is the real ${name}, drawn exactly as they look in reality.`,
       labelled('Wearing: ', wardrobe, '.'),
       labelled('With: ', gear, '.'),
@@ -126,6 +133,9 @@ function lookLines(
         : hasOwnLight
           ? 'The attached pictures are the source of truth for identity, clothing and the place. Reproduce these exactly.'
           : 'The attached pictures are the source of truth for identity, clothing, the place and the light. Reproduce them exactly and change nothing about how anything looks.',
+      place && altered.includes(place)
+        ? `THE PLACE BY NOW, also where its picture shows it otherwise: ${settingLine(place)}`
+        : '',
       labelled(
         'SUBJECTS, as far as the framing shows them: ',
         (closing ? dressed : shown).map(shortly).join('; '),

@@ -78,6 +78,7 @@ const SCENES = [
     'calm golden morning',
     shot('Mara throws a stone into the sea', ['mara']),
     shot('Kinderchor waves from the shore', ['choir']),
+    shot('Waves wash over the empty pier', []),
   ),
 ]
 
@@ -97,7 +98,10 @@ const TOLD: Readonly<Record<string, object[]>> = {
   sc2: [
     { id: 'sc2_s1', end: { place: { changed: ['two plates stand on the table'] } } },
     { id: 'sc2_s2', end: { Mara: {}, place: { changed: ['one plate stands on the table'], light: 'dark' } } },
-    { id: 'sc2_s3', end: { jug: { looks: 'blue shards on the floor' } } },
+    {
+      id: 'sc2_s3',
+      end: { jug: { looks: 'blue shards on the floor' }, place: { looks: 'a kitchen that is cleared out' } },
+    },
   ],
   sc3: [{ id: 'sc3_s1', start: { mara: { puts_on: COAT }, place: { sounds: 'small waves, gulls' } } }],
 }

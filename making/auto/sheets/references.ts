@@ -43,7 +43,9 @@ export function packReferencesForShot<Sheet>(
     if (entity.kind === 'object' && altered.includes(entity)) return
     const isOutside = entity === place && shot.viewpoint === 'pov' && shot.position
     const use = altered.includes(entity)
-      ? ', for the face and the body only: the clothes are others by now'
+      ? entity === place
+        ? ', for its shape only: it looks as told here by now'
+        : ', for the face and the body only: the clothes are others by now'
       : clothes
         ? ', for the clothes only'
         : isOutside

@@ -167,6 +167,7 @@ test.each<[string, string, string[], string | null]>([
   ['Frau Kern hands Herr Kern the key', 'Frau Kern', ['Herr Kern'], 'Herr Kern'],
   ['Anton opens the case', 'Anton', ['Der junge Anton'], null],
   ['Der junge Anton opens the case', 'Der junge Anton', ['Anton'], null],
+  ['The watch slips out of Anton’s hand', 'Der junge Anton', ['Anton'], null],
   ['Der junge Anton opens the case', 'Anton', ['Der junge Anton'], 'Der junge Anton'],
 ])('a picture in which "%s" and that lists %s', (action, listed, others, missing) => {
   const people = [listed, ...others].map((name) => ({

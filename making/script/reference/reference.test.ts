@@ -165,6 +165,7 @@ test('characters keep the names that the film gives them, and can be told apart'
     { name: 'Zebra', descriptor: 'a zebra with black and white stripes', animal: true },
   )
   expect(lookAlikeFaults(twins).map((fault) => fault.slice(0, 13))).toEqual(['Eins und Zwei'])
+  expect(lookAlikeFaults(characters({ name: 'Anton' }, { name: 'Der junge Anton' }))).toEqual([])
 })
 
 test.each([

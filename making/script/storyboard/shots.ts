@@ -12,7 +12,7 @@ import {
   type Travel,
   VIEWPOINTS,
 } from '../records'
-import { meantIn } from '../words/characters'
+import { meantIn, namedCharacters, spokenOf } from '../words/characters'
 import { directionIn } from '../words/direction'
 import { leadsWithTravelVerb } from '../words/motion'
 import {
@@ -60,6 +60,9 @@ function stageOf(item: Raw, { entities, sceneId, warnings }: ShotContext): Stage
   return [...stage.values()]
 }
 
+const MOVEMENT = ['subject_action', 'subjectAction', 'action', 'description']
+const SOMEBODY = wholeWords('he she they him her his their them er sie ihr ihre sein seine'.split(' '))
+
 function namedIds(item: Raw, { entities, sceneId, previousIds, warnings }: ShotContext): string[] {
   const written = memberOf(item, 'entity_ids', 'entityIds')
   const ids = new Set<string>()
@@ -69,6 +72,11 @@ function namedIds(item: Raw, { entities, sceneId, previousIds, warnings }: ShotC
     else warnings.push(`Shot in "${sceneId}" verweist auf unbekannte Entität "${value}" — Verweis entfernt.`)
   }
   if (ids.size > 0 || previousIds.length === 0) return [...ids]
+  // Who lists nobody, and speaks of nobody, wants an empty picture.
+  if (Array.isArray(written) && written.length === 0 && !SOMEBODY.test(textOf(item, MOVEMENT))) {
+    const named = spokenOf(textOf(item, MOVEMENT), namedCharacters(entities))
+    return named.flatMap(([person]) => person!.id)
+  }
   warnings.push(`Shot in "${sceneId}" nennt keine Figur — Besetzung des vorherigen Shots übernommen.`)
   return [...previousIds]
 }

@@ -35,7 +35,11 @@ export function spokenOf<T extends Named>(text: string, people: readonly T[]): T
     rest = rest.replace(words, ' ')
   }
   // The longest name first: "Der junge Anton" is not Anton.
-  for (const person of people.toSorted((a, b) => b.name.length - a.name.length)) find(person.name, [person])
+  for (const person of people.toSorted((a, b) => b.name.length - a.name.length))
+    find(person.name, [
+      person,
+      ...people.filter((other) => other !== person && callName(other.name) === person.name),
+    ])
   for (const call of new Set(people.map(({ name }) => callName(name))))
     find(
       call,

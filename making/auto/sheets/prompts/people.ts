@@ -1,5 +1,6 @@
 import type { Entity, StyleBible } from '@/making/script'
 import { cleanStyleText } from '../../prompts/look'
+import { groupOf } from '../../prompts/people'
 import { labelled } from '../../prompts/words'
 import type { PackView } from '../views'
 import {
@@ -16,9 +17,9 @@ import {
 } from './clauses'
 
 /** Those who are always seen together are drawn together, in one picture. */
-export const groupPrompt = ({ name, descriptor, wardrobe, gear, heads }: Entity, styleBible: StyleBible) =>
+export const groupPrompt = ({ name, descriptor, wardrobe, gear, ...group }: Entity, styleBible: StyleBible) =>
   linesOf(
-    `A studio photograph of a group of ${heads} people side by side, full length from head to toe, each another one with a face of their own: ${name}.`,
+    `A studio photograph of a group of ${groupOf(group)} side by side, full length from head to toe, each another one with a face of their own: ${name}.`,
     `${name}: ${descriptor}`,
     labelled('Wearing: ', wardrobe),
     labelled('With: ', gear),

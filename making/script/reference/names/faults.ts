@@ -1,4 +1,5 @@
 import type { Entity } from '../../records'
+import { callName } from '../../words/characters'
 import { wordsOf } from '../../words/sentences'
 import { escaped, wholeWords } from '../../words/values'
 import type { ReferenceStory } from '../types'
@@ -79,6 +80,9 @@ export function lookAlikeFaults(entities: readonly Entity[]): string[] {
   const people = entities.filter(({ kind, real, heads }) => kind === 'character' && !real && !heads)
   return people.flatMap((one, index) =>
     people.slice(index + 1).flatMap((other) => {
+      // Somebody then and now.
+      if ([one, other].some(({ name }) => name === callName(one.name) && name === callName(other.name)))
+        return []
       const [a, b] = [looksOf(one), looksOf(other)]
       // Animals have neither hair colours nor clothes to be told apart by.
       const isTold = one.animal !== other.animal || one.animal || differences(a, b) >= 3
