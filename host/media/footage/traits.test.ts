@@ -42,6 +42,7 @@ test.each([
   ['h264', 576, 'smpte170m'],
   ['vp8', 1080, 'bt709'],
   ['vp9', 1080, 'smpte170m'],
+  ['av1', 1080, 'smpte170m'],
 ])('%s of %i lines without colour labels has those that pages show: %s', (codec_name, height, matrix) => {
   expect(traitsOf(probed({ codec_name, height })).colours).toMatchObject({ matrix })
 })

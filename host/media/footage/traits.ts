@@ -33,8 +33,8 @@ function coloursOf({
   codec_name,
   height = HD_LINES,
 }: Partial<ProbedStream>) {
-  // Pages take each VP9 film for an old one.
-  const guess = height < HD_LINES || codec_name === 'vp9' ? 'smpte170m' : 'bt709'
+  // Pages take the newest kinds for old ones at any size.
+  const guess = height < HD_LINES || codec_name === 'vp9' || codec_name === 'av1' ? 'smpte170m' : 'bt709'
   const labels = [color_space, color_primaries, color_transfer]
   const isSaid = labels.every((label) => label && !/^(unknown|reserved|gbr)$/.test(label))
   const [matrix, primaries, transfer] = isSaid ? (labels as string[]) : [guess, guess, guess]

@@ -2,7 +2,7 @@ import type { InputVideoTrack } from 'mediabunny'
 
 /** Below this many lines players take a video that names no colours for one of old television. */
 const HD_LINES = 720
-const GUESSED: readonly (string | null)[] = ['avc', 'hevc', 'vp8', 'vp9']
+const GUESSED: readonly (string | null)[] = ['avc', 'hevc', 'vp8', 'vp9', 'av1']
 
 const coloursOf = (name: 'bt709' | 'smpte170m') => ({ primaries: name, transfer: name, matrix: name })
 
@@ -13,8 +13,8 @@ export async function decodeAsPlayed(track: InputVideoTrack): Promise<void> {
   // Players don't heed a file that names only some of them.
   if (!config || (primaries && transfer && matrix) || !GUESSED.includes(track.codec)) return
   const lines = config.displayAspectHeight ?? config.codedHeight ?? HD_LINES
-  // They take VP9 of any size for that.
-  const isOld = lines < HD_LINES || track.codec === 'vp9'
+  // They take the newest kinds for that at any size.
+  const isOld = lines < HD_LINES || track.codec === 'vp9' || track.codec === 'av1'
   const guessed = coloursOf(isOld ? 'smpte170m' : 'bt709')
   const colorSpace = { ...guessed, fullRange: fullRange ?? false }
   track.getDecoderConfig = async () => ({ ...config, colorSpace })
