@@ -3,7 +3,7 @@ import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { downloadToBuffer, downloadToFile, MAX_DOWNLOAD_SIZE } from './download'
 
 const answers: Record<string, RequestListener> = {
@@ -29,6 +29,7 @@ let folder: string
 beforeAll(async () => {
   await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
   address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  vi.stubEnv('ZQ_FILES_BASE', address)
   folder = await mkdtemp(join(tmpdir(), 'zq-download-'))
 })
 afterAll(async () => {
@@ -43,13 +44,11 @@ test('five redirects are followed, a sixth is not', async () => {
   await expect(downloadToBuffer(`${address}/redirect/6`)).rejects.toThrow('Too many redirects')
 })
 
-test('what a search has found leads nowhere into the own network', async () => {
-  vi.stubEnv('ZQ_OWN_NETWORK', '')
-  onTestFinished(() => void vi.unstubAllEnvs())
-  await expect(downloadToBuffer(`${address}/file`, { isFound: true })).rejects.toThrow('im eigenen Netz')
-  const named = address.replace('127.0.0.1', 'localhost')
-  await expect(downloadToBuffer(`${named}/file`, { isFound: true })).rejects.toThrow('im eigenen Netz')
-  expect((await downloadToBuffer(`${named}/file`)).buffer.toString()).toBe('film')
+test('only a server that is set is asked in the own network, and none by what a search has found', async () => {
+  const refused = 'im eigenen Netz'
+  await expect(downloadToBuffer(`${address}/file`, { isFound: true })).rejects.toThrow(refused)
+  await expect(downloadToBuffer(`${address.replace('127.0.0.1', 'localhost')}/file`)).rejects.toThrow(refused)
+  expect((await downloadToBuffer(`${address}/file`)).buffer.toString()).toBe('film')
 })
 
 test('a body may be as large as the limit', async () => {

@@ -2,7 +2,7 @@ import { createWriteStream } from 'node:fs'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { openDownload, replaceFile } from '@/host/ground'
-import { outsideOnly, placeOf } from '@/host/ground/http'
+import { isSet, outsideOnly, placeOf } from '@/host/ground/http'
 
 export const MAX_DOWNLOAD_SIZE = 100 * 1024 * 1024
 export const MAX_STREAM_SIZE = 2 * 1024 * 1024 * 1024
@@ -13,7 +13,7 @@ interface Limits {
   idleMs?: number
   /** A page is what is wanted; else it stands for a file that is gone. */
   acceptsPages?: boolean
-  /** Somebody else chose the address: it must not lead into the own network. */
+  /** By a search, or on a page of others: no server of the own network is asked, also none that is set. */
   isFound?: boolean
 }
 
@@ -26,10 +26,10 @@ async function ask(
   { idleMs = DOWNLOAD_IDLE_MS, acceptsPages = false, isFound = false }: Limits,
 ) {
   const url = placeOf(wanted)
-  // A server that is set in place of a service may be one of this machine.
-  const limits = isFound && url === wanted ? outsideOnly(url) : {}
+  // Services name addresses too. One that is set may run on this machine, and keep its files there.
+  const isOwn = url !== wanted || (!isFound && isSet(new URL(url)))
   const headers = { 'User-Agent': 'Zerquillworks/1.0' }
-  const answer = await openDownload(url, { headers, idleMs, ...limits })
+  const answer = await openDownload(url, { headers, idleMs, ...(!isOwn && outsideOnly(url)) })
   if (acceptsPages || !/^text\/html\b/i.test(answer.headers['content-type'] ?? '')) return answer
   answer.on('error', () => {}).destroy()
   throw new Error(PAGE)

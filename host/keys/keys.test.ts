@@ -38,7 +38,9 @@ async function serve(answer: (request: IncomingMessage, response: ServerResponse
   const server = http.createServer(answer).listen(0, '127.0.0.1')
   servers.push(server)
   await once(server, 'listening')
-  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  vi.stubEnv(`TEST_${servers.length}_URL`, url)
+  return url
 }
 
 const echoHeaders = () => serve((request, response) => response.end(JSON.stringify(request.headers)))
@@ -277,6 +279,7 @@ describe('a relayed request', () => {
     expect([...((await proxy.request({ url, responseType: 'arraybuffer' })).body as Uint8Array)]).toEqual([
       110, 195, 182,
     ])
+    vi.stubEnv('DEAD_URL', 'http://127.0.0.1:1')
     const dead = await proxy.request({ url: 'http://127.0.0.1:1/' })
     expect(dead).toMatchObject({ status: 500, transportError: true, errorCode: 'ECONNREFUSED' })
     expect(await proxy.request({ url: 'nonsense' })).toMatchObject({ status: 500, transportError: true })

@@ -7,6 +7,8 @@ import {
   connectionFailure,
   type HttpAnswer,
   type HttpRequest,
+  isSet,
+  outsideOnly,
   readBytes,
   send,
   textPieces,
@@ -96,6 +98,8 @@ export function createProxy(keys: UserKeyStore, { silence = SILENCE_MS } = {}) {
     const secretHeaders = Object.keys(addressed.headers).filter(
       (name) => addressed.headers[name] !== headers[name],
     )
+    // Services name addresses, too: where to send a film, or where to ask again.
+    const isFree = isKeyless || service === 'gateway' || isSet(new URL(address))
     const { body, headers: own } = await bodyOf(params, onSent)
     return {
       url: addressed.url,
@@ -103,6 +107,7 @@ export function createProxy(keys: UserKeyStore, { silence = SILENCE_MS } = {}) {
       headers: withHeaders(addressed.headers, own),
       body,
       secretHeaders,
+      ...(!isFree && outsideOnly(address)),
     }
   }
 
@@ -118,6 +123,7 @@ export function createProxy(keys: UserKeyStore, { silence = SILENCE_MS } = {}) {
           headers,
           body: await bodyAs(params.responseType, answer),
           contentType: headers['content-type'] ?? '',
+          from: new URL(outgoing.url).origin,
         }
       } catch (error) {
         if (!signal?.aborted) console.error('[ApiProxy] Request error:', messageOf(error))

@@ -171,6 +171,8 @@ export interface ApiAnswer<Body = unknown> {
   headers: Record<string, string>
   body: Body
   contentType?: string
+  /** The server that answered, as "https://api.example.com"; one that is set may stand in place of a service. */
+  from?: string
   /** Nobody answered; `errorCode` is the system's. */
   transportError?: true
   errorCode?: string | null

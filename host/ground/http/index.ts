@@ -1,5 +1,5 @@
 export { connectionFailure } from './inWords'
-export { outsideOnly, requireOutside } from './outside'
+export { isSet, outsideOnly, requireOutside } from './outside'
 export { placeOf } from './place'
 export { askJson, linesOf, readBytes, readText, StatusError, textPieces } from './read'
 export { type HttpAnswer, type HttpRequest, send, TimeoutError } from './request'

@@ -32,6 +32,16 @@ function isNamed({ host, hostname }: URL): boolean {
   return named.includes(host) || named.includes(hostname)
 }
 
+/** Whether a setting names this server, such as one that answers in place of a service. */
+export function isSet({ host }: URL): boolean {
+  const servers = Object.entries(process.env).filter(([name]) =>
+    /_(BASE|URL|HOST)$|^REFERENCE_UPLOAD/.test(name),
+  )
+  return servers.some(
+    ([, server = '']) => URL.parse(server.replace(/^(?!https?:)/, 'http://'))?.host === host,
+  )
+}
+
 const lookupOutside: LookupFunction = (hostname, options, answer) =>
   dns.lookup(hostname, options, (error, address, family) => {
     const found = Array.isArray(address) ? address.map((one) => one.address) : [address]

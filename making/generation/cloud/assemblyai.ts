@@ -51,7 +51,7 @@ export async function uploadToAssemblyAI(audio: Blob): Promise<string> {
     responseType: 'json',
   })
   if (answer.status !== 200) throw assemblyai.fail(formatApiError('AssemblyAI upload', answer), answer)
-  return answer.body.upload_url
+  return assemblyai.addressIn(answer.body.upload_url)
 }
 
 const bodyOf = (options: TranscribeOptions) => ({
@@ -89,7 +89,7 @@ export async function transcribeWithAssemblyAI(
     signal?.throwIfAborted()
     const asked = await assemblyai.post<SpeechTranscript>('/transcript', { audio_url: address, ...body })
     if (asked.status !== 200) throw assemblyai.fail(formatApiError('AssemblyAI transcribe', asked), asked)
-    return asked.body.id
+    return assemblyai.idIn(asked.body.id)
   }
   const wait = (id: string) =>
     pollJob({

@@ -98,9 +98,9 @@ it('a film goes to the service piece by piece, without its bytes in the page', a
 })
 
 it.each([
-  [{ status: 'completed', video_url: 'film' }, 'film'],
+  [{ status: 'completed', video_url: 'https://heygen.ai/film' }, 'https://heygen.ai/film'],
   [{ status: 'failed', failure_message: 'no speech' }, 'no speech'],
-  [{ status: 'completed' }, 'no video URL'],
+  [{ status: 'completed' }, 'no address'],
 ])('a translation that answers %j ends', async (data, expected) => {
   host.answers.push({ body: { data: { video_translation_ids: ['t'] } } }, { body: { data } })
   const made = orderTranslation('address', 'en', 'Film').then((id) => waitForTranslation(id, { everyMs: 1 }))

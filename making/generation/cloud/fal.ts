@@ -15,7 +15,6 @@ const MODEL = `${JOBS}/seedance/v1.5/pro`
 
 interface Finished {
   video?: { url?: string }
-  output?: { video?: { url?: string } }
 }
 
 async function submit(prompt: string, options: CloudVideoOptions) {
@@ -36,8 +35,7 @@ async function submit(prompt: string, options: CloudVideoOptions) {
     const what = imageUrl ? 'i2v error' : 'submit error'
     throw fal.fail(`fal.ai Seedance ${what} (${status}): ${bodyText(body)}`, answer)
   }
-  const { request_id: id } = body
-  if (!id) throw fal.fail('fal.ai returned no job')
+  const id = fal.idIn(body.request_id)
   const resultAt = `${fal.base}${JOBS}/requests/${id}`
   return { id, statusAt: `${resultAt}/status`, resultAt }
 }
@@ -62,8 +60,6 @@ export const generateVideoWithPolling = videoClient({
       throw fal.failedJob(refusal)
     if (!result.isOk) throw fal.fail(refusal, result)
     onProgress(100)
-    const url = result.body.video?.url ?? result.body.output?.video?.url
-    if (!url) throw fal.fail('Seedance: Kein Video in der Antwort.')
-    return url
+    return fal.addressIn(result.body.video?.url)
   },
 })

@@ -70,9 +70,7 @@ export async function generateImage(prompt: string, options: FluxOptions = {}): 
   if (status !== 200)
     throw bfl.fail(REFUSALS[status] ?? `Flux API error (${status}): ${bodyText(body)}`, submitted)
   const { id, polling_url: pollingUrl } = body
-  if (!id && !pollingUrl) throw bfl.fail('Flux API returned no task ID or polling URL')
-  console.log(`[Flux] Task submitted: ${id ?? 'via polling_url'}`)
-  const job = { at: pollingUrl ?? `/get_result?id=${id}` }
+  const job = { at: pollingUrl ? bfl.addressIn(pollingUrl) : `/get_result?id=${bfl.idIn(id)}` }
   options.onJob?.(job)
   return resume(job)
 }
@@ -93,7 +91,7 @@ export async function resume(job: object): Promise<Picture> {
         throw bfl.failedJob(`Flux generation failed: ${reason}`)
       }
       // "Request Moderated", "Content Moderated"
-      if (state?.endsWith('Moderated')) throw bfl.failedJob(`Flux generation failed: ${state}`)
+      if (/Moderated$/.test(String(state))) throw bfl.failedJob(`Flux generation failed: ${state}`)
       if (state !== 'Ready' || !result?.sample) {
         console.log(`[Flux] Status: ${state}, waiting...`)
         return undefined

@@ -17,10 +17,10 @@ export const isHeyGenAvailable = heygen.isAvailable
 /** Every answer holds what was asked for in `data`. */
 async function ask<Data>(path: string, what: string, call?: Call, watch?: UploadWatch): Promise<Data> {
   heygen.requireKey()
-  const answer = await heygen.request<{ data?: Data } | null>(path, call, watch)
+  const answer = await heygen.request<{ data?: Data }>(path, call, watch)
   const { status, body, isOk } = answer
   if (!isOk) throw heygen.fail(`HeyGen ${what} error (${status}): ${apiBodyText(body)}`, answer)
-  if (!body?.data) throw heygen.fail('HeyGen returned no data')
+  if (!body.data) throw heygen.fail('HeyGen returned no data')
   return body.data
 }
 
@@ -87,8 +87,7 @@ export async function createAvatarVideo(order: AvatarOrder): Promise<string> {
     background: { type: 'color', value: '#ffffff' },
   }
   const { video_id: id } = await ask<{ video_id?: string }>('/videos', 'create', post(body))
-  if (id) return id
-  throw heygen.fail('HeyGen returned no job')
+  return heygen.idIn(id)
 }
 
 interface Made {
@@ -119,8 +118,7 @@ const waitFor = (
       onProgress?.({ status, attempt: index + 1, maxAttempts: looks })
       if (status === 'failed') throw heygen.failedJob(`HeyGen ${what} failed: ${reason || 'Unknown error'}`)
       if (status !== 'completed') return undefined
-      if (url) return url
-      throw heygen.fail('HeyGen returned no video URL')
+      return heygen.addressIn(url)
     },
     timedOut: () => heygen.fail(`HeyGen ${what} timed out`),
   })
@@ -132,8 +130,7 @@ export const waitForAvatar = (id: string, options: Waiting = {}): Promise<string
 export async function uploadHeyGenAsset(file: Sendable, watch?: UploadWatch): Promise<string> {
   const form = { method: 'POST', formDataFields: [await fileField('file', file, file.name, file.type)] }
   const { url } = await ask<{ url?: string }>('/assets', 'upload', form, watch)
-  if (url) return url
-  throw heygen.fail('Upload fehlgeschlagen.')
+  return heygen.addressIn(url)
 }
 
 /** Has what people say in a video said in another language, by the same voices; answers the job. */
@@ -147,9 +144,7 @@ export async function orderTranslation(address: string, language: string, title:
     if (error.status !== 400) throw error
     return order(languageName(language))
   })
-  const [id] = started.video_translation_ids ?? []
-  if (id) return id
-  throw heygen.fail('HeyGen returned no job')
+  return heygen.idIn(started.video_translation_ids?.[0])
 }
 
 export const waitForTranslation = (id: string, options: Waiting = {}): Promise<string> =>

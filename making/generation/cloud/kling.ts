@@ -17,7 +17,7 @@ interface Task {
   task_status_msg?: string
   task_result?: { videos?: { url?: string }[] }
 }
-type Answer = CloudAnswer<{ code?: number; message?: string; data?: Task } | null>
+type Answer = CloudAnswer<{ code?: number; message?: string; data?: Task }>
 
 /** The task, or the refusal: also a 200 may hold one. */
 function taskOf(answer: Answer, what: string): Task {
@@ -42,7 +42,7 @@ async function submit(prompt: string, options: CloudVideoOptions) {
     ...(imageUrl && { image: imageUrl.startsWith('data:') ? imageUrl.split(',')[1] : imageUrl }),
   }
   const answer: Answer = await kling.post(`/videos/${kind}`, body)
-  return { id: taskOf(answer, imageUrl ? 'i2v error' : 'error').task_id, kind }
+  return { id: kling.idIn(taskOf(answer, imageUrl ? 'i2v error' : 'error').task_id), kind }
 }
 
 export const generateVideoWithPolling = videoClient({
@@ -60,9 +60,7 @@ export const generateVideoWithPolling = videoClient({
       onProgress(task.task_status === 'processing' ? 50 : 14)
       return undefined
     }
-    const url = task.task_result?.videos?.[0]?.url
-    if (!url) throw kling.fail('Kling returned no video URL')
     onProgress(100)
-    return url
+    return kling.addressIn(task.task_result?.videos?.[0]?.url)
   },
 })

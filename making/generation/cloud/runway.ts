@@ -30,8 +30,7 @@ function ratioOf(aspectRatio?: string): string {
 
 export async function submitTask(path: string, body: object, what: string): Promise<{ jobId: string }> {
   const answer = await runway.post<{ id: string; error?: string }>(path, body)
-  if (answer.status === 200 && answer.body.id) return { jobId: answer.body.id }
-  if (answer.status === 200) throw runway.fail('Runway returned no job')
+  if (answer.status === 200) return { jobId: runway.idIn(answer.body.id) }
   throw runway.fail(answer.body?.error || `Runway ${what} (${answer.status})`, answer)
 }
 
@@ -68,7 +67,7 @@ export async function pollVideoJob(jobId: string) {
   return {
     status: body.status,
     progress: body.progress ?? 0,
-    outputUrl: body.output?.[0] ?? null,
+    outputUrl: body.status === 'SUCCEEDED' ? runway.addressIn(body.output?.[0]) : undefined,
     failureReason: body.failure ?? null,
   }
 }
@@ -83,12 +82,8 @@ export const generateVideoWithPolling = videoClient({
     if (status === 'FAILED')
       throw runway.failedJob(`Video generation failed: ${failureReason ?? 'Unknown error'}`)
     if (status === 'CANCELLED') throw runway.failedJob('Video generation was cancelled')
-    if (status === 'SUCCEEDED' && outputUrl) {
-      onProgress(100)
-      return outputUrl
-    }
-    onProgress(Math.min(95, 5 + progress * 90))
-    return undefined
+    onProgress(outputUrl ? 100 : Math.min(95, 5 + progress * 90))
+    return outputUrl
   },
 })
 
@@ -104,7 +99,7 @@ export async function generateImage(
     ratio: RATIOS[aspectRatio ?? ''] ?? '1280:720',
   })
   if (answer.status !== 200) throw runway.fail(formatApiError('Runway image', answer), answer)
-  return { jobId: answer.body.id }
+  return { jobId: runway.idIn(answer.body.id) }
 }
 
 export const { isAvailable } = runway

@@ -78,7 +78,7 @@ async function changeVideo(
         if (status === 'FAILED')
           throw runway.failedJob(`${title} failed: ${failureReason ?? 'Unknown error'}`)
         if (status === 'CANCELLED') throw runway.failedJob(`${title} was cancelled`)
-        if (status !== 'SUCCEEDED' || !outputUrl) {
+        if (!outputUrl) {
           reached = Math.min(90, 35 + progress * 55)
           return undefined
         }

@@ -23,7 +23,7 @@ export async function uploadVideoToRunway(file: Sendable, watch?: UploadWatch): 
     await fileField('file', file, file.name || 'video.mp4', file.type || 'video/mp4'),
   ]
   // The service's store is not the service: no key goes there.
-  const answer = await apiRequest({ url: uploadUrl, method: 'POST', formDataFields }, watch)
+  const answer = await apiRequest({ url: runway.addressIn(uploadUrl), method: 'POST', formDataFields }, watch)
   if (answer.status < 200 || answer.status > 299)
     throw runway.fail(`Runway file upload failed (${answer.status})`, answer)
   console.log(`[Runway] Video uploaded: ${runwayUri}`)

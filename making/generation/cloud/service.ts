@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/basics'
 import { isMessage } from '@/common/media'
 import type { ApiAnswer, ApiProxyRequest } from '@/host/bridge'
 import { apiRequest, hasKey, type UploadWatch } from '@/making/world/proxy'
@@ -24,8 +25,10 @@ export type Call = Omit<ApiProxyRequest, 'service' | 'url'> & {
 
 /** What all clients of a service share: its address, its key and how it fails. */
 export function cloudService({ service, label, base, noKey, headers }: ServiceSettings) {
-  const fail = (message: string, { status, body }: Partial<ApiAnswer> = {}) =>
-    new ServiceError(label, message, status, body)
+  let home: string | undefined
+  /** The message may be the service's own, and anything but a text. */
+  const fail = (message: unknown, { status, body }: Partial<ApiAnswer> = {}) =>
+    new ServiceError(label, typeof message === 'string' ? message : `${label} refused`, status, body)
 
   async function request<Body = unknown>(
     path: string,
@@ -40,16 +43,30 @@ export function cloudService({ service, label, base, noKey, headers }: ServiceSe
       ...((headers || call.headers) && { headers: { ...headers, ...call.headers } }),
     }
     const answer = await apiRequest<Body>(outgoing, watch)
+    home = answer.from
     const isOk = answer.status >= 200 && answer.status <= 299
     // Half an answer, or the page of a network that wants a login, is no word of the service.
-    if (isOk && (call.responseType ?? 'json') === 'json' && typeof answer.body === 'string')
+    if (isOk && (call.responseType ?? 'json') === 'json' && !isRecord(answer.body))
       return { ...answer, status: 502, isOk: false }
     return { ...answer, isOk }
+  }
+
+  /** Where a result lies by the service's own words: out there, or where it runs itself, and in no file of the user. */
+  function addressIn(said: unknown): string {
+    const url = typeof said === 'string' ? URL.parse(said) : null
+    if (url?.protocol === 'https:' || (url && url.origin === home)) return url.href
+    throw new JobFailedError(label, `${label} returned no address of a file`)
   }
 
   return {
     base,
     fail,
+    addressIn,
+    /** By what a job is asked for later. */
+    idIn(said: unknown): string {
+      if (said && typeof said === 'string') return said
+      throw fail(`${label} returned no job`)
+    },
     /** What became of a job that the service has ended. */
     failedJob: (message: string) => new JobFailedError(label, message),
     request,
@@ -60,8 +77,8 @@ export function cloudService({ service, label, base, noKey, headers }: ServiceSe
     post: <Body = unknown>(path: string, body: object) =>
       request<Body>(path, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body }),
     /** A finished file, wherever the service keeps it; no key goes along. */
-    async download(address: string, refused: (status: number | string) => string): Promise<Blob> {
-      const answer = await loadMedia(address)
+    async download(address: unknown, refused: (status: number | string) => string): Promise<Blob> {
+      const answer = await loadMedia(addressIn(address))
       if (answer.ok) return answer.blob
       throw fail(refused(answer.status))
     },

@@ -26,7 +26,6 @@ interface LipSyncJob {
   status: string
   error?: string
   outputUrl?: string
-  output_url?: string
 }
 
 const ENDED = ['COMPLETED', 'FAILED', 'REJECTED']
@@ -92,7 +91,7 @@ export async function lipSyncVideo(
     onProgress(30)
     const { id, status } = await createLipSyncJob(small, audio, options)
     console.log(`[Sync] Job created: ${id}, status: ${status}`)
-    return id
+    return sync.idIn(id)
   }
   return orderedOnce({
     request: ['sync', await fileMark(video), await fileMark(audio), options.syncMode],
@@ -124,8 +123,7 @@ async function waitForLipSync(
     throw sync.failedJob(`Lip-Sync fehlgeschlagen: ${job.error || 'Unbekannter Fehler'}`)
   if (job.status === 'REJECTED')
     throw sync.failedJob('Lip-Sync wurde abgelehnt. Bitte prüfe die Eingabedateien.')
-  const outputUrl = job.outputUrl || job.output_url
-  if (!outputUrl) throw sync.fail('Lip-Sync hat kein Ergebnis zurückgegeben.')
+  const outputUrl = sync.addressIn(job.outputUrl)
   onProgress(95)
   const blob = await sync.download(outputUrl, (status) => `Lip-Sync Download-Fehler (${status})`)
   onProgress(100)

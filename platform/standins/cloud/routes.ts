@@ -194,7 +194,10 @@ export function createCloud(at: Situation['at'], refusals: Refusal[] = []) {
   const requests: CloudRequest[] = []
   /** Those that were not refused: what costs money was paid with them. */
   const taken: CloudRequest[] = []
+  /** Changes what is said by a service that isn't to be trusted. */
+  const twists: ((said: unknown) => unknown)[] = []
   return {
+    twists,
     requests,
     taken,
     /** Refusals to come. */

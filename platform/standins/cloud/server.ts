@@ -68,7 +68,7 @@ export async function startCloud(refusals: Refusal[] = []) {
     const type = file ? typeOf(file) : 'application/json'
     const said = picture
       ? { data: [{ b64_json: (await fileBytes('picture.png')).toString('base64') }] }
-      : json
+      : cloud.twists.reduce((changed, twist) => twist(changed), json)
     response.writeHead(status, { 'content-type': type, ...headers })
     response.end(file ? await fileBytes(file) : typeof said === 'string' ? said : JSON.stringify(said ?? {}))
   })

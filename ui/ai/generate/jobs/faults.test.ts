@@ -36,7 +36,8 @@ afterAll(() => outside.end())
 const readKeys = async () => (await import('@/making/world/proxy')).initKeyStatus()
 beforeEach(async () => {
   stubPageStorage()
-  for (const list of [kept, outside.requests, outside.taken, outside.refusals]) list.length = 0
+  for (const list of [kept, outside.requests, outside.taken, outside.refusals, outside.twists])
+    list.length = 0
   open = { path: '/projects/Meer', id: 'meer' }
   for (const service of Object.keys(WORDS)) keys[service] = `key of ${service}`
   await readKeys()
@@ -195,6 +196,39 @@ describe.each([...WAITED, ...AT_ONCE])('$service', ({ service, send, unwanted })
     outside.refusals.push({ service, ...unwanted })
     expect(await outside.ended(send())).toMatch(/lehnt diesen Inhalt ab/)
     expect(await outside.ended(send())).toBeNull()
+  })
+})
+
+/** The same answer with other values in it. */
+const each = (change: (value: unknown) => unknown) =>
+  function twist(said: unknown): unknown {
+    if (typeof said !== 'object' || said === null) return change(said)
+    if (Array.isArray(said)) return said.map(twist)
+    return Object.fromEntries(Object.entries(said).map(([name, value]) => [name, twist(value)]))
+  }
+const addresses = (other: string) =>
+  each((value) => (typeof value === 'string' && /^https?:/.test(value) ? other : value))
+
+/** What a service that isn't to be trusted, or one that has changed, may say. */
+const TWISTED: readonly (readonly [string, (said: unknown) => unknown])[] = [
+  ['a file of the user', addresses('local-media://%2Fhome%2Fanna%2Fprivat.mp4')],
+  ['a path', addresses('/home/anna/privat.mp4')],
+  ['another server of the own network', addresses('http://127.0.0.1:9/film.mp4')],
+  ['numbers for words', each((value) => (typeof value === 'string' ? 5 : value))],
+  ['records for words', each(() => ({}))],
+  ['nothing', () => null],
+  ['no values', each(() => null)],
+  ['an empty list', () => []],
+  ['a word', () => 'ok'],
+]
+
+describe.each(WAITED)('$service that answers', ({ send }) => {
+  it.each(TWISTED)('%s gets nothing, and a sentence says so', async (_, twist) => {
+    outside.twists.push(twist)
+    const said = await outside.ended(send())
+    outside.twists.length = 0
+    expect(kept).toEqual([])
+    if (said !== null) expect(said).toMatch(/^(?!Im Programm).*\.$/)
   })
 })
 

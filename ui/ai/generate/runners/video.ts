@@ -29,7 +29,7 @@ async function fromVideo(
       onProgress(Math.min(95, 5 + progress * 90))
       if (status === 'FAILED' || status === 'CANCELLED')
         throw new JobFailedError('Runway', failureReason || 'Runway-Job fehlgeschlagen.')
-      return status === 'SUCCEEDED' && outputUrl ? outputUrl : undefined
+      return outputUrl
     },
   })
 }
