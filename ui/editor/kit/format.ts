@@ -13,6 +13,7 @@ import {
 import type { EditorContextValue } from '@/ui/editor/state'
 import { defaultTextMeasure, type TextMeasure } from '@/ui/render/text'
 import { boxAnew } from './boxAnew'
+import { enlargedInFormat } from './enlarged'
 import { insetInFormat } from './insetInFormat'
 import { splitAnew } from './splitAnew'
 import { titleInside } from './titleInside'
@@ -48,8 +49,8 @@ function placed(
   // It goes with the film below it.
   if (isHeldOnFilm(clip)) return null
   const frame = { width: from.canvasWidth, height: from.canvasHeight }
-  const boxed = boxAnew(clip, medium, frame, size)
-  if (boxed) return boxed
+  const laidAnew = boxAnew(clip, medium, frame, size) ?? enlargedInFormat(clip, medium, frame, size)
+  if (laidAnew) return laidAnew
   const { props: old = {}, keyframes = {} } = clip
   const isSplit = (old.splitLayout ?? 'none') !== 'none'
   const laid = isInPixels(clip) || isSplit ? null : insetInFormat(clip, medium, frame, size)

@@ -1,6 +1,6 @@
 import { canvasOf, clipTypesThatAre, type TimelineClip } from '@/common/project'
 import { picturesInside } from '@/common/timeline'
-import { coversItsPart, FixedSection, rowsOf } from '@/ui/editor/kit'
+import { coversItsPart, enlargedToFill, FixedSection, rowsOf } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { LabeledRow, SegmentedControl } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -35,7 +35,14 @@ function useFit(clips: readonly TimelineClip[]) {
     apply(
       others.map(({ clip, compositionId }) => ({
         type: 'UPDATE_CLIP_PROPS',
-        payload: { clipId: clip.id, compositionId, props: { fitMode } },
+        payload: {
+          clipId: clip.id,
+          compositionId,
+          props: {
+            ...(fitMode === 'cover' && enlargedToFill(clip, mediumOf(clip), canvasOf(state))),
+            fitMode,
+          },
+        },
       })),
       { label: fitMode === 'cover' ? 'Rahmen ausgefüllt' : 'Ganzes Bild gezeigt' },
     )

@@ -1,0 +1,170 @@
+import { clamp, hundredths, numberOr } from '@/common/basics'
+import { cropOf, croppedPart, fitInto, type Size } from '@/common/geometry'
+import { keyframeValueAt } from '@/common/keyframes'
+import { drawnPicture, fitOf, hiddenRoom, partShift } from '@/common/layout'
+import type { ClipProps, Keyframe, KeyframeMap, MediaItem, TimelineClip } from '@/common/project'
+import { isInFrame } from './titles'
+
+const SIDES = [
+  { name: 'posX', along: 'width', at: 'x', flip: 'flipH', part: 'fitX' },
+  { name: 'posY', along: 'height', at: 'y', flip: 'flipV', part: 'fitY' },
+] as const
+const NAMES = ['scale', 'posX', 'posY'] as const
+
+/** Where a picture lies in its frame, and its ways there. */
+interface Place {
+  props: ClipProps
+  keyframes: KeyframeMap
+}
+
+/** What other frames have changed of a picture, so that it gets it back. */
+interface Narrowed {
+  home: Size
+  made: Place
+  became: Place
+}
+
+const placeOf = ({ props = {}, keyframes = {} }: Partial<Place>): Place => ({
+  props: { scale: 100, posX: 0, posY: 0, fitMode: 'contain', ...pick(props, [...NAMES, 'fitMode']) },
+  keyframes: Object.fromEntries(Object.entries(pick(keyframes, NAMES)).filter(([, list]) => list.length)),
+})
+
+function pick<Value>(record: Readonly<Record<string, Value>>, names: readonly string[]) {
+  return Object.fromEntries(names.flatMap((name) => (record[name] == null ? [] : [[name, record[name]]])))
+}
+
+/** The size of a medium of which a clip shows an enlarged part, be it for a moment; null for all others. */
+function enlargedSize(clip: TimelineClip, medium?: MediaItem): Size | null {
+  const { props = {}, keyframes: { scale } = {}, type } = clip
+  const { width, height } = medium ?? {}
+  const isLaid = (props.splitLayout ?? 'none') !== 'none' || props.clipRect
+  // What fills the frame is cropped as it is seen there.
+  const isCut = fitOf(clip) === 'cover' && cropOf(props).some((side) => side > 0)
+  const isPicture = type === 'video' || type === 'image'
+  if (!width || !height || !isPicture || isLaid || isCut || !isInFrame(clip)) return null
+  const sizes = scale?.length ? scale.map(({ value }) => value) : [props.scale]
+  return sizes.some((size) => numberOr(size, 100) > 100) ? { width, height } : null
+}
+
+/** By how much a picture has to grow in another frame to show all that was seen of it, or to fill that if it did. */
+function growthIn({ props = {}, keyframes = {} }: TimelineClip, medium: Size, from: Size, to: Size): number {
+  const { fills, before, after } = sizesIn(props, medium, from, to)
+  const choose = fills ? Math.max : Math.min
+  const sizes = keyframes.scale?.map(({ value }) => value) ?? [props.scale]
+  return Math.max(
+    ...sizes.map((size) => {
+      const seen = (along: 'width' | 'height') =>
+        Math.min(numberOr(size, 100) / 100, from[along] / before[along])
+      return choose(...SIDES.map(({ along }) => to[along] / after[along] / seen(along)))
+    }),
+  )
+}
+
+function sizesIn(props: ClipProps, medium: Size, from: Size, to: Size) {
+  const fills = fitOf({ props }) === 'cover'
+  return fills
+    ? { fills, before: fitInto(medium, from, 'cover'), after: fitInto(medium, to, 'contain') }
+    : { fills, before: drawnPicture({ props }, medium, from), after: drawnPicture({ props }, medium, to) }
+}
+
+function laidIn(
+  clip: TimelineClip,
+  medium: Size,
+  from: Size,
+  to: Size,
+  growth = growthIn(clip, medium, from, to),
+): Place {
+  const { props = {}, keyframes = {} } = clip
+  const { fills, before, after } = sizesIn(props, medium, from, to)
+  const shift = partShift(clip, medium, from)
+  const valueAt = (name: (typeof NAMES)[number], time: number) =>
+    keyframeValueAt(keyframes, name, time, numberOr(props[name], name === 'scale' ? 100 : 0))
+  const valueIn = (name: (typeof NAMES)[number], time: number) => {
+    const size = valueAt('scale', time) / 100
+    const side = SIDES.find((one) => one.name === name)
+    if (!side) return hundredths(100 * size * growth)
+    const { along, at, flip } = side
+    const partOf = ({ width, height }: Size, size: number) =>
+      croppedPart({ width: width * size, height: height * size }, props)
+    const [old, now] = [partOf(before, size), partOf(after, size * growth)]
+    const place = valueAt(name, time) + old[at] + (props[flip] ? -1 : 1) * shift[at] * size
+    // Where there was room beside it, the place was one in the frame.
+    const hadRoom = old[along] < from[along] - 1
+    const there = place * (hadRoom ? to[along] / from[along] : now[along] / old[along])
+    const most = hadRoom ? Math.abs(now[along] - to[along]) / 2 : Math.max(0, now[along] - to[along]) / 2
+    const wasInside = Math.abs(place) <= Math.abs(old[along] - from[along]) / 2 + 1
+    return hundredths((wasInside ? clamp(there, -most, most) : there) - now[at])
+  }
+  return {
+    props: {
+      ...Object.fromEntries(NAMES.map((name) => [name, valueIn(name, 0)])),
+      fitMode: fills ? 'contain' : props.fitMode,
+    },
+    keyframes: Object.fromEntries(
+      Object.entries(pick(keyframes, NAMES)).map(([name, list]) => [
+        name,
+        list.map((keyframe) => ({ ...keyframe, value: valueIn(name as 'scale', keyframe.time) })),
+      ]),
+    ),
+  }
+}
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+
+/** Where an enlarged picture shows the same part in a frame of another size; null for all others. */
+export function enlargedInFormat(
+  clip: TimelineClip,
+  medium: MediaItem | undefined,
+  from: Size,
+  to: Size,
+): { props: ClipProps; ways: { property: string; keyframes: Keyframe[] }[] } | null {
+  const now = placeOf(clip)
+  const known = clip.props?.narrowed as Narrowed | undefined
+  const withPlace = ({ props, keyframes }: Place) => ({
+    ...clip,
+    props: { ...clip.props, ...props },
+    keyframes,
+  })
+  // What people have changed since is theirs.
+  const { home, made } = known && isSame(known.became, now) ? known : { home: from, made: now }
+  const then = withPlace(made)
+  const size = enlargedSize(then, medium)
+  const isInMiddle = !NAMES.slice(1).some((name) => made.props[name] || made.keyframes[name])
+  if (!size || (isInMiddle && fitOf(then) === 'cover')) return null
+  const isMovedOnly = known && made === now && isSame(sizeOf(known.became), sizeOf(now))
+  const growth = isMovedOnly
+    ? (growthIn(withPlace(known.made), size, known.home, to) * Number(known.made.props.scale)) /
+      Number(now.props.scale)
+    : undefined
+  const isHome = home.width === to.width && home.height === to.height
+  const became = isHome ? made : laidIn(then, size, home, to, growth)
+  return {
+    props: { ...became.props, narrowed: { home, made, became } },
+    ways: Object.entries(became.keyframes).map(([property, keyframes]) => ({ property, keyframes })),
+  }
+}
+
+const sizeOf = ({ props: { scale, fitMode }, keyframes }: Place) => [scale, fitMode, keyframes.scale]
+
+/** How an enlarged picture fills its frame with the part that it shows, instead of growing once more. */
+export function enlargedToFill(clip: TimelineClip, medium: MediaItem | undefined, frame: Size): ClipProps {
+  const { props = {}, keyframes = {} } = clip
+  const size = NAMES.some((name) => keyframes[name]?.length) ? null : enlargedSize(clip, medium)
+  if (!size || fitOf(clip) === 'cover') return {}
+  const [whole, filling] = [fitInto(size, frame, 'contain'), fitInto(size, frame, 'cover')]
+  const now = numberOr(props.scale, 100) / 100
+  const scale = Math.max(1, (now * whole.width) / filling.width)
+  const room = hiddenRoom(size, frame)
+  const places = SIDES.flatMap(({ name, along, flip, part }) => {
+    const way = ((numberOr(props[name], 0) / now) * filling[along]) / whole[along]
+    const side = props[flip] ? -1 : 1
+    const shown = room[along] > 1 ? clamp(0.5 - (side * way) / room[along], 0, 1) : 0.5
+    const rest = (way - side * room[along] * (0.5 - shown)) * scale
+    const most = ((scale - 1) * frame[along]) / 2
+    return [
+      [part, hundredths(100 * shown)],
+      [name, hundredths(clamp(rest, -most, most))],
+    ]
+  })
+  return { scale: hundredths(100 * scale), ...Object.fromEntries(places) }
+}
