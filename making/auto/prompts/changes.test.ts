@@ -118,4 +118,5 @@ test('the next episode begins as the last one has ended, also for whom it gives 
     buildVideoPrompt(allShots(next)[at]!, next, { engine: videoEngineById('ltx-2.5-local')! }).prompt
   expect(order(0)).toContain('wearing green raincoat, thin white dress, red sandals')
   expect(order(6)).toContain('Krug, blue shards on the floor')
+  expect(order(3)).toContain('As far as it is seen: one plate stands on the table')
 })

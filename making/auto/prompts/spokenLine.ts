@@ -44,10 +44,10 @@ export function spokenLineSentence(line: NarrationLine, speaker: Entity, languag
     .filter(Boolean)
   const quoted = pieces.map((piece) => `"${piece}"`).join(', a beat of silence, ')
   const who = nameWithDescriptor(speaker).replace(/ \((.*)\)$/, ', $1')
-  const how = deliveryWords(line)
+  const teller = joinPresent([who, deliveryWords(line)])
   const opening = line.delivery?.includes('pause') ? 'A beat of silence, then ' : ''
   const voice = labelled(`${speaker.name}'s voice: `, voiceWords(speaker), '. ')
-  return `${voice}${opening}${who}${labelled(', ', how)}, says${language && ` in ${languageName(language)}`}: ${quoted}.`
+  return `${voice}${opening}${teller}${teller === speaker.name ? '' : ','} says${language && ` in ${languageName(language)}`}: ${quoted}.`
 }
 
 const THEIR = '(?:his|her|their)'

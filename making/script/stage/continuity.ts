@@ -75,7 +75,7 @@ function stageScene(scene: Scene, memory: PlaceMemory | undefined, names: Names)
     scene.shots.flatMap(({ entityIds, stage }) => [...entityIds, ...stage.map(({ id }) => id)]),
   )
   const positions: Positions = new Map([...(memory?.positions ?? [])].filter(([id]) => inScene.has(id)))
-  let changes = memory?.changes ?? []
+  let changes = memory?.changes ?? names.get(scene.environmentId ?? '')?.leftAs?.split('; ') ?? []
   const returnsTo = memory ? returnTo(scene, memory, names) : null
   let opensWith = ''
   const shots: Shot[] = []
