@@ -1,7 +1,8 @@
 // Films in which several pictures share a recording.
-import { findClip, isMainTrack, type TimelineClip } from '@/common/project'
+import type { EditorAction } from '@/common/editing'
+import { findClip, isMainTrack, sourceRange, type TimelineClip } from '@/common/project'
 import { clipOfMedium } from '@/common/timeline'
-import { planLink } from '../../commands/catalogue/link'
+import { BUILT_IN_COMMANDS } from '@/ui/editor/commands'
 import { base, extract, type Hand, medium } from './hand'
 
 /** A recorder that ran beside the pictures from a time on, in one clip. */
@@ -16,7 +17,9 @@ function recorder(hand: Hand, id: string, start: number, duration: number, from:
     })
   const clip: TimelineClip = {
     ...clipOfMedium(state().media.find((item) => item.id === 'recorder')!, start),
-    ...{ id, duration, inPoint: from, sourceIn: from, outPoint: from + duration, sourceOut: from + duration },
+    id,
+    duration,
+    ...sourceRange(from, from + duration),
   }
   hand.do({ type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 'recorder', clip } })
 }
@@ -39,7 +42,8 @@ export const INTERVIEWS: Record<string, () => Hand> = {
       .tracks.find(isMainTrack)!
       .clips.map(({ id }) => id)
     hand.click(...clipIds, 'R1')
-    hand.do(...planLink(hand.state()))
+    const { plan } = BUILT_IN_COMMANDS.find(({ id }) => id === 'clip.link')!
+    hand.do(...([plan!(hand.state(), {})].flat() as EditorAction[]))
     return hand
   },
   'an open multicam film with its recorder': () => {
