@@ -237,6 +237,8 @@ export interface Shot {
   /** The framing before the camera went close to a speaking face. */
   framedForLips?: Framing | null
   state?: ShotState
+  /** What the user wants somebody to have on from this picture on. */
+  wears?: Readonly<Record<string, string>>
   layout?: ShotLayout
   /** Its clip takes the place of one that is as long. */
   lasts?: Record<'requestedSeconds' | 'wantedSeconds' | 'quantisedSeconds', number>

@@ -139,7 +139,9 @@ export async function superviseContinuity(
         const bodyAt = (moment: Moment, before?: BodyState) =>
           normaliseBodyState(toldOf(answer, moment, person), before, describedOutfit(person))
         // Of somebody who appears for the first time in a scene the model knows better.
-        const start = (!seen.has(id) && bodyAt('start', states.get(id))) || states.get(id)
+        const known = (!seen.has(id) && bodyAt('start', states.get(id))) || states.get(id)
+        const wished = planned.wears?.[id]
+        const start = wished ? { ...STANDING, ...known, wears: wished } : known
         const posture = id === actorId && postureAfter(shot.subjectAction || shot.action, name)
         const end =
           bodyAt('end', start) ??

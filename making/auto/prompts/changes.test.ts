@@ -9,6 +9,7 @@ import {
   normalizeEpisodeRecord,
   parseEntities,
 } from '@/making/script'
+import { superviseContinuity } from '../bodies/supervise'
 import { withWish } from '../run/revise'
 import { neededPackViews } from '../sheets/needed'
 import { packViewPrompt } from '../sheets/prompts'
@@ -84,7 +85,7 @@ test('nobody walks towards what they hold', () => {
   expect(directionOf(shot)).toBe('walking AWAY from the camera, deeper into the place, back to the camera')
 })
 
-test('who wants other clothes in one clip gets them there, and its first picture is drawn anew', async () => {
+test('who wants other clothes in a picture gets them, also once the script is followed anew', async () => {
   const { transport } = scriptedTransport(() => ({
     shots: [
       { id: 'sc3_s1', wears: { mara: { puts_on: 'a blue hat', keeps_on: 'the white dress, sandals' } } },
@@ -96,6 +97,9 @@ test('who wants other clothes in one clip gets them there, and its first picture
   const order = buildVideoPrompt(shot, revised!.storyboard, { engine: videoEngineById('ltx-2.5-local')! })
   expect(order.prompt).toContain('wearing a blue hat, thin white dress, red sandals')
   expect(revised!.looks).toBe(true)
+  const { storyboard: followed } = await superviseContinuity(revised!.storyboard, { throwIfStopped() {} })
+  const again = allShots(followed).find(({ id }) => id === 'sc3_s1')!
+  expect(again.state!.end.mara!.wears).toBe('a blue hat, thin white dress, red sandals')
 })
 
 test('whoever follows the next scene knows what everybody wears, and how it looks elsewhere', () => {

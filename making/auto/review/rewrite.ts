@@ -55,7 +55,7 @@ function retold(shot: Shot, { action, endsWith, wears, ...look }: Partial<Change
   const next = {
     ...shot,
     ...look,
-    ...(wears && { state: dressed(shot, wears) }),
+    ...(wears && { wears: { ...shot.wears, ...wears }, state: dressed(shot, wears) }),
     continuity: { ...continuity, ...(endsWith && { lastFrameHint: endsWith }) },
   }
   if (!action || action === (shot.subjectAction || shot.action)) return next
