@@ -120,7 +120,11 @@ export function alongByHand(before: EditorState, after: EditorState): Places {
   const picturePlace = (clip: TimelineClip): TimelineClip => {
     if (clip.start < CUT_TOLERANCE_S && isOverFirstCut(clipEnd(clip)))
       return throughFilm(clip, behindFilm.from, behindFilm.by!)
-    const { start } = beginningOf(clip, touchedBy(clip)) ?? { start: cutNow(clip.start).time }
+    const touched = touchedBy(clip)
+    // What begins with its picture goes on doing so, however much of that is cut off or comes back.
+    const first = touched.find(({ from }) => isSameTime(from, clip.start))?.left[0]
+    if (first) return shifted(clip, first.now.start - clip.start)
+    const { start } = beginningOf(clip, touched) ?? { start: cutNow(clip.start).time }
     return shifted(clip, start - clip.start)
   }
 
@@ -130,7 +134,8 @@ export function alongByHand(before: EditorState, after: EditorState): Places {
   for (const track of tracks) {
     const now = after.tracks.find(({ id }) => id === track.id)
     for (const clip of now ? unmoved(track, now) : []) {
-      if (led.has(clip.id) || !goesWithPicture(clip, track)) continue
+      // A look lies over the film's time, whatever is seen there.
+      if (led.has(clip.id) || clip.type === 'effect' || !goesWithPicture(clip, track)) continue
       if (isCaption(clip)) captions.push(clip)
       else if (isVoice(clip, track)) {
         const begins = beginningOf(clip, touchedBy(clip))

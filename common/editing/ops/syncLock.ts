@@ -1,7 +1,6 @@
 import { isCaption } from '@/common/captions'
 import {
   type EditorState,
-  hasPlace,
   holdsWords,
   inTimeOrder,
   isDrawn,
@@ -29,7 +28,7 @@ export const belongsToPicture = (clip: TimelineClip, track: TimelineTrack) =>
 
 /** These go with the picture that they lie over, not with the time of the film; so do cutaways, photos and logos. */
 export const goesWithPicture = (clip: TimelineClip, track: TimelineTrack) =>
-  belongsToPicture(clip, track) || hasPlace(clip)
+  belongsToPicture(clip, track) || clip.type !== 'audio'
 
 /** A track above the film or for voices begins with Sync Lock; whoever has switched that off knows better. */
 export const withSyncLock = (track: TimelineTrack): TimelineTrack =>
