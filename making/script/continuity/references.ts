@@ -65,7 +65,7 @@ function placeName(shot: Shot, { scenes, entities }: Board): string {
 
 /** Cameras change, and with them who is seen. */
 const AS_HERE =
-  'whoever and whatever is also in this shot stands, sits or lies as here and holds the same, with the face of their own sheet; nobody else comes from it'
+  'whoever and whatever is also in this shot stands, sits or lies as here, holds and wears the same, but for what is told otherwise, with the face of their own sheet; nobody else comes from it'
 
 const isOpposite = (shot?: Shot) => shot?.viewpoint === 'opposite'
 
@@ -107,7 +107,7 @@ export function memoryReferencesForShot(
   if (elsewhere && elsewhere.picture !== inScene?.picture)
     references.push({
       ...elsewhere.picture,
-      label: `${place} as it was last seen — the same place with all that belongs to it; not its light, and nobody in it${turnedFrom(shot, elsewhere.of)}`,
+      label: `${place} as it was last seen — the same place with all that belongs to it, but for what is told otherwise; not its light, and nobody in it${turnedFrom(shot, elsewhere.of)}`,
     })
   return references
 }

@@ -9,6 +9,7 @@ import {
   takeFaultsOf,
 } from '../checks'
 import type { Entity, Scene } from '../records'
+import { keepSides } from '../stage'
 import { isLitAs, parseScenes } from '../storyboard'
 import { namedCharacters, spokenOf } from '../words/characters'
 import type { RowLine, SceneRow } from '../words/sceneRows'
@@ -112,6 +113,7 @@ export function readPictures(
   }
 
   holdShotsToScript(scene, entities)
+  keepSides(scene, context.placed)
   const isCarried = isLitAs(context.earlier.at(-1), scene)
   const found = { ...context, scene, carriedFrom: isCarried ? context.carriedFrom : null }
   const faults = isLastAttempt ? [] : answerFaults(found)

@@ -177,6 +177,23 @@ test('only the wrong picture is asked for again, and the others stay as they wer
   expect(String(requests.at(-1)!.messages[2]!.content)).toContain('throws her bag')
 })
 
+test('nobody is suddenly on the other side, and no scene is written anew for that', async () => {
+  const [first, next] = answer('Ida opens the gate', 'Bo throws her bag').shots
+  const at = (side: string, faces: string) => ({
+    entity_ids: ['bo', 'ida'],
+    stage: [{ id: 'ida', side, faces }],
+  })
+  const shots = [
+    { ...first, ...at('left', 'right') },
+    { ...next, ...at('right', 'left') },
+  ]
+  const { scenes, faults } = await written(() => ({ shots }), {
+    rows: [rowOf('A', line('Eins.'), line('Zwei.'))],
+  })
+  expect(faults.join()).not.toContain('moves from')
+  expect(scenes[0]!.shots[1]!.stage).toMatchObject([{ side: 'left', faces: 'right' }])
+})
+
 test.each([
   [line('Bo wartet.'), ['bo']],
   [line('Es regnet.'), []],

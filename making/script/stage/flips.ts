@@ -20,6 +20,20 @@ export function firstSideFlip(
   return null
 }
 
+const TURNED = { left: 'right', right: 'left', camera: 'camera', away: 'away' } as const
+
+/** Leaves everybody on the side where they were, unless a picture shows why not. */
+export function keepSides(scene: Pick<Scene, 'shots'>, placed?: readonly { id: string; side: Side }[]): void {
+  for (let flip = firstSideFlip(scene, { placed }); flip; flip = firstSideFlip(scene, { placed })) {
+    const { shotId, entityId, was } = flip
+    for (const shot of scene.shots)
+      if (shot.id === shotId)
+        shot.stage = shot.stage.map((entry) =>
+          entry.id === entityId ? { ...entry, side: was, faces: TURNED[entry.faces] } : entry,
+        )
+  }
+}
+
 /** The first picture of several people that does not say where they stand. */
 export function firstUnstagedGroupShot(
   scene: Pick<Scene, 'shots'>,
