@@ -27,6 +27,8 @@ export interface PictureTraits {
   firstPicture?: number
   /** Where there is more than one: pages don't play all of them. */
   microphones?: Microphones
+  /** Names of its sounds, where only the first of several is played. */
+  soundTracks?: string[]
   /** The colours in which players show it: what the file says, or what they guess from its size. */
   colours: ColourLabels
 }

@@ -91,6 +91,8 @@ export interface MediaItem {
   /** A short piece of another medium, and the second at which it begins there. */
   excerptOf?: string
   excerptStartS?: number
+  /** The film that it is another sound of, and the name of that there. */
+  soundOf?: { mediaId: string; title: string }
   /** It covers for a medium that was not found. */
   standInFor?: string
   /** Cut out, to lie over the film. */

@@ -1,4 +1,4 @@
-import { handleForPage } from '@/host/handlers'
+import { handleForPage, handleJob } from '@/host/handlers'
 import { ffmpegHandler } from '@/host/media'
 
 /** Stretches, frames and sound of media files. */
@@ -10,6 +10,9 @@ export function registerExtractionHandlers() {
   handleForPage('ffmpeg:frameStrip', (_, path, options) => ffmpegHandler.frameStrip(path, options))
   handleForPage('ffmpeg:extractAudioClip', (_, path, options) =>
     ffmpegHandler.extractAudioClip(path, options ?? {}),
+  )
+  handleJob('ffmpeg:otherSounds', ({ path, outputs }, steps) =>
+    ffmpegHandler.otherSounds(path, outputs, steps),
   )
   handleForPage('ffmpeg:extractVideoClip', (_, path, options) =>
     ffmpegHandler.extractVideoClip(path, options ?? {}),

@@ -19,7 +19,7 @@ import { coverClips, filmTrack, findTrack, updateClipById, updateTrack } from '.
 import { measuredFrom, withoutMeasured } from '../ops/measured'
 import { wouldShowItself } from '../ops/nesting'
 import { placeClip } from '../ops/place'
-import { extractSound, withFreeSoundTrack } from '../ops/sound'
+import { extractSound, type SoundTrack, withFreeSoundTrack } from '../ops/sound'
 import { step } from '../reducer/definition'
 import { addTrack } from './tracks'
 
@@ -250,7 +250,8 @@ export const clipActions = {
     }),
   ),
   REPLACE_CLIP_SOURCE: step(replaceSource),
-  EXTRACT_AUDIO_FROM_CLIP: step((state, { clipId }: { clipId: string; trackId?: string }) =>
-    extractSound(state, clipId),
+  EXTRACT_AUDIO_FROM_CLIP: step(
+    (state, { clipId, tracks }: { clipId: string; trackId?: string; tracks?: SoundTrack[] }) =>
+      extractSound(state, clipId, tracks),
   ),
 }

@@ -37,6 +37,35 @@ test('the sound of a clip gets a track of its own and stays linked', () => {
   expect(run(split, { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'V' } })).toBe(split)
 })
 
+test('of a recording with several sounds each lies beside its picture, cut as that is', () => {
+  const pieces = [
+    clip('A', 0, 3, { mediaId: 'm' }),
+    clip('B', 3, 4, { mediaId: 'm', inPoint: 9, outPoint: 13 }),
+  ]
+  const voice = { id: 'voice', url: 'voice.m4a', path: null }
+  const tracks = [{ title: 'Spiel' }, { title: 'Mikrofon', medium: voice }]
+  const split = run(
+    project([track('t1', pieces)]),
+    { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'A', tracks } },
+    { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'B', tracks } },
+  )
+  const rows = split.tracks
+    .slice(1)
+    .map(({ clips }) => clips.map((one) => [one.title, one.mediaId, one.inPoint]))
+  expect(rows).toEqual([
+    [
+      ['Spiel', 'm', 0],
+      ['Spiel', 'm', 9],
+    ],
+    [
+      ['Mikrofon', 'voice', 0],
+      ['Mikrofon', 'voice', 9],
+    ],
+  ])
+  const trimmed = run(split, { type: 'TRIM_CLIP', payload: { clipId: 'B', trackId: 't1', newDuration: 2 } })
+  expect(trimmed.tracks.map(({ clips }) => clips[1]!.duration)).toEqual([2, 2, 2])
+})
+
 test.each<[string, Partial<TimelineTrack>, EditorState['trackControls']]>([
   ['is turned down', { gauge: 50 }, { v: { volume: 50 }, main: { volume: 60 } }],
   ['fades', { automationKeyframes: { volume: [1, 5].map((time) => ({ time, value: 20 * time })) } }, {}],

@@ -5,6 +5,7 @@ import {
   emptyTrack,
   holdsSounds,
   isOpenTrack,
+  type MediaItem,
   sourceRange,
   type TimelineClip,
   type TimelineTrack,
@@ -151,17 +152,27 @@ export const soundBeside = (
     .map((soundId) => findClip(state.tracks, soundId)?.clip)
     .find((sound) => sound?.mediaId === mediaId)
 
+/** One of several sounds of a film; those that it doesn't play are media of their own. */
+export interface SoundTrack {
+  title: string
+  medium?: Pick<MediaItem, 'id' | 'url' | 'path'>
+}
+
 /** Puts the sound of a video clip on a track of its own, linked to its picture, which falls silent. */
-export function extractSound(state: EditorState, clipId: string): EditorState {
+export function extractSound(state: EditorState, clipId: string, tracks: SoundTrack[] = []): EditorState {
   const found = findClip(state.tracks, clipId)
   const video = found?.clip
   // A second one would be heard on top of the first.
   if (video?.type !== 'video' || soundBeside(state, video)) return state
   const made = linkedAudioClipFor(video)
-  const sound = { ...made, id: freeClipId(state, made.id) }
   const like = likeVideoTrack(state, found!.track) ?? undefined
-  const { state: opened, trackId } = withFreeSoundTrack(state, sound.start, sound.duration, like)
-  const placed = updateTrack(opened, trackId, (track) => insertClip(track, sound))
+  const put = (before: EditorState, wanted: TimelineClip) => {
+    const sound = { ...wanted, id: freeClipId(before, wanted.id) }
+    const { state: opened, trackId } = withFreeSoundTrack(before, sound.start, sound.duration, like)
+    return { sound, placed: updateTrack(opened, trackId, (track) => insertClip(track, sound)) }
+  }
+  const [first, ...others] = tracks
+  const { sound, placed } = put(state, { ...made, ...(first && { title: first.title }) })
   const silenced = updateClipById(placed, clipId, (clip) => ({
     ...clip,
     linkedClipId: sound.id,
@@ -170,5 +181,10 @@ export function extractSound(state: EditorState, clipId: string): EditorState {
     ...(clip.crossfadeOut && { crossfadeOut: null }),
   }))
   const faded = withFadesTo(silenced, video, sound.id)
-  return { ...faded, linkedPairs: [...faded.linkedPairs, linkPair(clipId, sound.id)] }
+  const linked = { ...faded, linkedPairs: [...faded.linkedPairs, linkPair(clipId, sound.id)] }
+  const { crossfadeIn, crossfadeOut, ...alone } = made
+  return others.reduce((next, { title, medium: { id: mediaId, url, path } = {} }) => {
+    const { sound, placed } = put(next, { ...alone, title, mediaId, url, path })
+    return { ...placed, linkedPairs: [...placed.linkedPairs, linkPair(clipId, sound.id)] }
+  }, linked)
 }

@@ -109,6 +109,8 @@ export const ffmpegEncodeAPI = family('ffmpeg:', {
     [inputPath: string, opts?: OpenRecord],
     HandlerResult<{ path: string; kept?: boolean }>
   >(),
+  /** Writes all sounds of a file but the first, each into one of its own. Progress in percent. */
+  otherSounds: job<{ input: { path: string; outputs: string[] }; progress: number; result: undefined }>(),
   extractVideoClip: request<
     [inputPath: string, opts?: OpenRecord],
     HandlerResult<{

@@ -90,6 +90,7 @@ export const PATH_ARGUMENTS = {
   'ffmpeg:extractFrame': ['0'],
   'ffmpeg:frameStrip': ['0'],
   'ffmpeg:extractAudioClip': ['0'],
+  'ffmpeg:otherSounds': ['1.path', '1.outputs[]'],
   'ffmpeg:extractVideoClip': ['0'],
   'ffmpeg:audioOffset': ['0', '1'],
   'ffmpeg:pictureOffset': ['0', '1'],

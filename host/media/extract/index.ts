@@ -1,6 +1,7 @@
 export { extractVideoClip } from './clip'
 export { deinterlaceIfNeeded } from './deinterlace'
 export { extractFrame } from './frame'
+export { otherSounds } from './otherSounds'
 export { frameStrip } from './strip'
 export { extractTimelineAudio } from './timelineAudio'
 export { extractAudioClip } from './voice'

@@ -48,6 +48,23 @@ export const pictureOf = ({ streams = [] }: Probed): ProbedStream | undefined =>
 /** As recorders and cameras write it; films on discs have codecs of their own. */
 const isRecorded = ({ codec_name = '' }: ProbedStream) => /^pcm_[sfu]\d/.test(codec_name)
 
+/** Those of which players play only the first, as recordings of a screen have them. What nobody can read has no codec. */
+export function soundsToChoose(probed: Probed): ProbedStream[] {
+  const sounds = (probed.streams ?? []).filter(
+    ({ codec_type, codec_name }) => codec_type === 'audio' && codec_name && codec_name !== 'none',
+  )
+  return sounds.length > 1 && microphonesOf(probed) === 1 ? sounds : []
+}
+
+/** What these are called. */
+export function soundTracksOf(probed: Probed): string[] {
+  const sounds = soundsToChoose(probed)
+  const names = (['title', 'handler_name', 'language'] as const)
+    .map((tag) => sounds.map(({ tags }) => tags?.[tag]?.trim() ?? ''))
+    .find((found) => new Set(found.filter(Boolean)).size === sounds.length)
+  return names ?? sounds.map((_, i) => `Ton ${i + 1}`)
+}
+
 /** In other files one chooses between several tracks, such as languages, and players begin with the first. */
 export function microphonesOf({ format, streams = [] }: Probed): Microphones {
   const sounds = streams.filter(({ codec_type }) => codec_type === 'audio')

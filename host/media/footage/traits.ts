@@ -5,7 +5,7 @@ import { runFfmpeg, runFfprobe } from '../run/programs'
 import { timeArg } from '../run/seek'
 import { type FieldCounts, readFieldCounts } from './fields'
 import { hasOpenGroups } from './openGroups'
-import { microphonesOf, type Probed, type ProbedStream, pictureOf } from './probed'
+import { microphonesOf, type Probed, type ProbedStream, pictureOf, soundTracksOf } from './probed'
 
 const FIELD_ORDERS: Record<string, FieldOrder> = {
   tt: 'upper-first',
@@ -67,6 +67,7 @@ export function traitsOf(probed: Probed): PictureTraits {
   const zero = begins > LATE ? begins : 0
   const firstPicture = firstPictureOf({ ...stream, start_time: `${Number(stream.start_time) - zero}` })
   const microphones = microphonesOf(probed)
+  const soundTracks = soundTracksOf(probed)
   const hasHiddenAlpha = (tags?.alpha_mode ?? tags?.ALPHA_MODE) === '1' && codec in ALPHA_DECODERS
   return {
     fields: FIELD_ORDERS[stream.field_order ?? ''] ?? null,
@@ -77,6 +78,7 @@ export function traitsOf(probed: Probed): PictureTraits {
     startsLate: startsLate(probed),
     ...(firstPicture && { firstPicture }),
     ...(microphones !== 1 && { microphones }),
+    ...(soundTracks.length > 0 && { soundTracks }),
     colours: coloursOf(stream),
     isStretched: Boolean(aspect && !['1:1', '0:1', 'N/A'].includes(aspect)),
   }

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { isEndless } from '@/common/editing'
 import type { InspectorCategory } from '@/common/panels'
 import { timelineEnd } from '@/common/timeline'
 import { type CommandContext, WindowCommands } from '@/ui/editor/commands'
@@ -69,7 +70,10 @@ function commandContextOf({ editor }: EditorSession): CommandContext {
       ...(dialogs.KeyboardShortcuts && { openShortcuts: () => editor.setShowKeyboardShortcuts(true) }),
       ...(dialogs.FindReplace && { openFindReplace: () => editor.setShowFindReplace(true) }),
       resetLayout: editor.resetLayout,
-      openSpeed: inspect('speed'),
+      openSpeed(clip) {
+        if (isEndless(clip)) editor.openTimeStretch?.(clip)
+        else inspect('speed')()
+      },
       openAudioGain: dialogs.AudioGain ? () => editor.setShowAudioGain(true) : inspect('audio'),
       toastError: (text: string) => globalToast.error(text),
       toastInfo: (text: string) => globalToast.info(text),

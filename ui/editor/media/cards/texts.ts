@@ -37,3 +37,16 @@ export function formatListCodec(item: MediaItem): string {
 /** What is wrong with a file that is cut off, and what helps. */
 export const missingText = ({ type, missingFrom = 0 }: Pick<MediaItem, 'type' | 'missingFrom'>) =>
   `${type === 'image' ? 'Ein Teil des Bildes fehlt' : `Ab ${formatListDuration(missingFrom)} fehlt der Rest`}. Kopiere die Datei noch einmal von ihrer Quelle.`
+
+/** That the film plays only one of several sounds, and what helps; null where it plays all. */
+export function unheardText(items: readonly MediaItem[]): string | null {
+  const several = items.filter(({ traits }) => traits?.soundTracks)
+  const [first] = several
+  if (!first) return null
+  const titles = first.traits!.soundTracks!.map((title) => `„${title}“`)
+  const what =
+    several.length === 1
+      ? `„${first.name}“ hat ${titles.length} Tonspuren: ${new Intl.ListFormat('de').format(titles)}. Der Film spielt nur die erste.`
+      : `${several.length} Dateien haben mehrere Tonspuren. Der Film spielt nur ihre ersten.`
+  return `${what} „Extract Audio“ im Menü eines Clips legt alle einzeln unter das Bild.`
+}

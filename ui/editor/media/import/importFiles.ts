@@ -19,7 +19,7 @@ import { loadImage } from '@/ui/pictures'
 import { whileAtWork } from '@/ui/projects'
 import { pathForFile } from '@/ui/shell/bridge'
 import { globalToast } from '@/ui/shell/toast'
-import { missingText } from '../cards/texts'
+import { missingText, unheardText } from '../cards/texts'
 import { type ImportSource, importByFeatures } from './byFeatures'
 import { openFolders } from './folders'
 import { followGrowingFile } from './growing'
@@ -315,6 +315,8 @@ async function importAll(
   }
   onProgress(accepted.length, accepted.length)
   showKnown(known, editor, known.length === items.length)
+  const unheard = unheardText(items.filter((item) => !known.includes(item)))
+  if (unheard) globalToast.warning(unheard)
   return items
 }
 

@@ -106,4 +106,6 @@ export interface EditorContextValue extends DialogSetters, ProjectHistory {
   setEditingSmartBin(bin: SmartBin | null): void
   openAutomateToSequence?(items: MediaItem[], onPlaced?: () => void): void
   openRenderReplace?(clip: TimelineClip): void
+  /** How long a clip lasts that has no speed. */
+  openTimeStretch?(clip: TimelineClip): void
 }

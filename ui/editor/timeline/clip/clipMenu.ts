@@ -9,10 +9,12 @@ import {
 } from '@/common/project'
 import { follows, parentIdOf } from '@/common/timeline'
 import { featuresWith } from '@/ui/editor/features'
+import type { EditorContextValue } from '@/ui/editor/state'
 import { keyOf } from '@/ui/settings'
 import type { MenuEntry, MenuItem } from '@/ui/shell/kit'
 import { dissolveComposition } from '../dialogs/precompose'
 import type { Stage } from '../stage'
+import { extractSounds } from './extractSounds'
 
 const LABEL_COLORS: [name: string, color: string | null][] = [
   ['Rot', '#ef4444'],
@@ -87,7 +89,7 @@ function ownEntries(context: Context): MenuEntry[] {
    * already.
    */
   const editAll = (
-    type: ActionType,
+    how: ActionType | ((editor: EditorContextValue, clips: TimelineClip[]) => unknown),
     item: Item,
     payload: object = {},
     switches?: 'disabled' | 'shy' | 'guideLayer',
@@ -100,7 +102,8 @@ function ownEntries(context: Context): MenuEntry[] {
         (other.type === 'audio') === isSound &&
         (!switches || Boolean(other[switches]) === Boolean(clip[switches]))
       const clips = stage.tracks().flatMap((one) => one.clips.filter(isMeant))
-      editor.apply(clips.map(({ id }) => actionWith(type, { clipId: id, ...payload })))
+      if (typeof how === 'function') how(editor, clips)
+      else editor.apply(clips.map(({ id }) => actionWith(how, { clipId: id, ...payload })))
     },
   })
   /** Takes away the selection that the clip belongs to, as the keys do: a picture goes with its sound. */
@@ -131,7 +134,7 @@ function ownEntries(context: Context): MenuEntry[] {
 
   return [
     clip.type === 'video' &&
-      editAll('EXTRACT_AUDIO_FROM_CLIP', {
+      editAll(extractSounds, {
         label: 'Extract Audio',
         icon: 'audio',
         disabled: soundBeside(state, clip) !== undefined,

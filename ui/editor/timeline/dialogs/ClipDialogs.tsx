@@ -1,15 +1,6 @@
 import { useState } from 'react'
 import { searchable, withComma } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
-import {
-  findClip,
-  isFreeDurationClip,
-  listedMedia,
-  type MediaItem,
-  type TimelineClip,
-} from '@/common/project'
-import { DEFAULT_SPEED } from '@/common/speed'
-import { chosenAt } from '@/ui/editor/commands'
+import { listedMedia, type MediaItem, type TimelineClip } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { cx, EmptyState, Icon, inputClass, Modal, SearchField } from '@/ui/shell/kit'
 import type { ProjectFormat } from '../drops/formatCheck'
@@ -17,6 +8,7 @@ import { sourceStretch } from '../gestures/source'
 import { useStage } from '../stage'
 import { NumberText } from './NumberText'
 import { replaceSource } from './replaceSource'
+import { stretchActions, stretchedWith } from './timeStretch'
 
 interface Props {
   clip: TimelineClip
@@ -26,29 +18,11 @@ interface Props {
 const seconds = (value: number) => `${withComma(value, 2)} s`
 
 export function TimeStretchDialog({ clip, onClose }: Props) {
-  const { apply: change, getState } = useStage().editor
+  const { apply, getState } = useStage().editor
   const source = sourceStretch(clip)
   const base = source.out - source.in || 1
   const [factor, setFactor] = useState(() => Math.round(100 / source.rate))
-  const { selectedClipIds } = getState()
-  const isOneOfMany = selectedClipIds.includes(clip.id)
-  // Sounds follow their pictures, and what stands still has no speed.
-  const meant = isOneOfMany
-    ? chosenAt(getState(), (one) => one.id === clip.id || (!isFreeDurationClip(one) && !one.isFreezeFrame))
-    : [findClip(getState().tracks, clip.id)].filter((found) => found !== undefined)
-  const apply = () => {
-    const trackIds = new Set(meant.map(({ track }) => track.id))
-    change([
-      ...meant.map(({ clip: { id: clipId, speed } }): EditorAction => {
-        const slower = { ...DEFAULT_SPEED, ...speed, mode: 'standard' as const, rate: 100 / factor }
-        return { type: 'UPDATE_CLIP_SPEED', payload: { clipId, speed: slower } }
-      }),
-      ...[...trackIds].map(
-        (trackId): EditorAction => ({ type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId } }),
-      ),
-    ])
-    onClose()
-  }
+  const meant = stretchedWith(getState(), clip)
   return (
     <Modal
       variant="plain"
@@ -57,7 +31,10 @@ export function TimeStretchDialog({ clip, onClose }: Props) {
       onClose={onClose}
       bodyClassName="my-4 flex flex-col gap-3"
       confirmLabel="Anwenden"
-      onConfirm={apply}
+      onConfirm={() => {
+        apply(stretchActions(meant, factor))
+        onClose()
+      }}
     >
       <NumberText
         label="Dehnungsfaktor (%)"

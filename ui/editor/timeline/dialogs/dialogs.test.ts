@@ -12,6 +12,7 @@ import { draggedWorkArea } from '../lanes/WorkAreaBar'
 import { flagUpdates } from '../panel/TrackListHeader'
 import { leftBehind, replaceSourceActions } from './replaceSource'
 import { sequenceActions } from './sequence'
+import { stretchActions, stretchedWith } from './timeStretch'
 import { type WiggleSettings, wiggleAction, wiggleKeyframes } from './wiggle'
 
 test('layers follow one another, the one in front fades where they overlap', () => {
@@ -223,4 +224,20 @@ test.each([
 ])('the first medium %j offers the format %j', (size, format) => {
   const media = { id: 'm', name: 'm', type: 'video' as const, ...size }
   expect(differingFormat(createEditorState(), media)).toEqual(format)
+})
+
+test.each(['t1', 'v2'])('600 chosen photos on %s all last twice as long, one behind the other', (trackId) => {
+  const photos = Array.from({ length: 600 }, (_, i) => clip(`p${i}`, 3 * i, 3, { type: 'image' }))
+  const film = clip('film', 1800, 4, { inPoint: 0, outPoint: 4 })
+  const state = project([track(trackId, [...photos, film])], {
+    selectedClipIds: [...photos, film].map(({ id }) => id),
+  })
+  const meant = stretchedWith(state, photos[7]!)
+  expect(meant).toHaveLength(600)
+  const longer = run(state, ...stretchActions(meant, 200))
+  expect(longer.tracks[0]!.clips.map(({ start, duration }) => [start, duration])).toEqual([
+    ...photos.map((_, i) => [6 * i, 6]),
+    [3600, 4],
+  ])
+  expect(stretchedWith(state, film).map(({ clip }) => clip.id)).toEqual(['film'])
 })

@@ -69,6 +69,7 @@ export function useTimelineKeys(stage: Stage) {
   const { editor } = stage
   useEffect(() => {
     if (stage.secondary) return
+    editor.openTimeStretch = ({ id: clipId }) => stage.overlay.set({ kind: 'timeStretch', clipId })
     const press = (event: KeyboardEvent) => {
       if (event.defaultPrevented || isTypingTarget(event.target, event.key) || isModalOpen()) return
       const key = KEYS.find((candidate) => candidate.matches(event))

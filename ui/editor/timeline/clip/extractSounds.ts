@@ -1,0 +1,69 @@
+import { compositionOf, type EditorAction, type SoundTrack } from '@/common/editing'
+import { filePathOf } from '@/common/media'
+import type { MediaItem, TimelineClip } from '@/common/project'
+import { inWords } from '@/common/reasons'
+import { desktop } from '@/host/bridge'
+import { currentProject } from '@/making/world/projects'
+import { importRender } from '@/ui/editor/media'
+import type { EditorContextValue } from '@/ui/editor/state'
+import { whileAtWork } from '@/ui/projects'
+import { globalToast } from '@/ui/shell/toast'
+
+/** The sounds of a recording that nobody hears in it, as media; those of an earlier time are taken again. */
+async function othersOf(
+  editor: EditorContextValue,
+  item: MediaItem,
+  titles: string[],
+): Promise<SoundTrack[]> {
+  const isOther = (title: string) => (medium: MediaItem) =>
+    medium.soundOf?.mediaId === item.id && medium.soundOf.title === title && medium.status !== 'offline'
+  const known = titles.map((title) => editor.getState().media.find(isOther(title)))
+  if (known.every((medium) => medium !== undefined))
+    return titles.map((title, i) => ({ title, medium: known[i]! }))
+  globalToast.info(`Die Tonspuren von „${item.name}“ werden einzeln geschrieben.`)
+  const folder = editor.view.get().currentProjectPath
+  const base = item.name.replace(/\.\w{2,4}$/, '')
+  const outputs: string[] = []
+  for (const title of titles) {
+    const place = await desktop().exportAPI.renderPath(`${base} ${title}`, folder)
+    if (!place.success) throw new Error(place.error)
+    outputs.push(place.path.replace(/\.mp4$/, '.m4a'))
+  }
+  await desktop().ffmpegEncodeAPI.otherSounds({ path: filePathOf(item.path ?? item.url), outputs })
+  const tracks: SoundTrack[] = []
+  for (const [i, title] of titles.entries()) {
+    const name = `${base} ${title}.m4a`
+    const medium = await importRender(editor, { path: outputs[i]!, name, type: 'audio/mp4' })
+    if (!medium) throw new Error(`„${title}“ konnte nicht ins Projekt übernommen werden.`)
+    const updates = { soundOf: { mediaId: item.id, title } }
+    editor.dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: medium.id, updates } })
+    tracks.push({ title, medium })
+  }
+  return tracks
+}
+
+/** Lays the sounds of films beside them: of a recording with several tracks each. */
+export async function extractSounds(editor: EditorContextValue, clips: readonly TimelineClip[]) {
+  const { media } = editor.getState()
+  const several = media.filter(
+    ({ id, traits }) => traits?.soundTracks && clips.some(({ mediaId }) => mediaId === id),
+  )
+  const extract = (tracks?: ReadonlyMap<string, SoundTrack[]>) =>
+    clips.map(
+      ({ id: clipId, mediaId }): EditorAction => ({
+        type: 'EXTRACT_AUDIO_FROM_CLIP',
+        payload: { clipId, ...(tracks?.has(mediaId!) && { tracks: tracks.get(mediaId!) }) },
+      }),
+    )
+  const project = currentProject.get()
+  if (several.length === 0 || !project) return editor.apply(extract())
+  const film = compositionOf(project)
+  await whileAtWork(project.path, async () => {
+    const tracks = new Map<string, SoundTrack[]>()
+    for (const item of several) {
+      const [first, ...others] = item.traits!.soundTracks!
+      tracks.set(item.id, [{ title: first! }, ...(await othersOf(editor, item, others))])
+    }
+    film.apply(extract(tracks), { label: 'Ton vom Bild lösen' })
+  }).catch((error) => globalToast.error(`Die Tonspuren fehlen noch: ${inWords(error)}`))
+}
