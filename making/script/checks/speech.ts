@@ -67,3 +67,14 @@ export function holdShotsToScript({ narration, shots }: Scene, entities: Entitie
     shot.stage = shot.stage.filter(({ id }) => !isGone(id))
   }
 }
+
+/** A recording drives one face: whoever listens is beside the frame. */
+export function leaveSpeakersAlone(scene: Scene, entities: Entities): void {
+  for (const shot of scene.shots) {
+    const speaker = speakerOf(shot, scene)
+    if (!speaker || !shot.entityIds.includes(speaker)) continue
+    const listeners = charactersOf(shot, entities).filter((id) => id !== speaker)
+    shot.entityIds = shot.entityIds.filter((id) => !listeners.includes(id))
+    shot.stage = shot.stage.filter(({ id }) => !listeners.includes(id))
+  }
+}

@@ -6,6 +6,7 @@ import {
   formFaultsOf,
   grammarFaultsOf,
   holdShotsToScript,
+  leaveSpeakersAlone,
   takeFaultsOf,
 } from '../checks'
 import type { Entity, Scene } from '../records'
@@ -113,6 +114,7 @@ export function readPictures(
   }
 
   holdShotsToScript(scene, entities)
+  if (context.speakerAlone) leaveSpeakersAlone(scene, entities)
   keepSides(scene, context.placed)
   const isCarried = isLitAs(context.earlier.at(-1), scene)
   const found = { ...context, scene, carriedFrom: isCarried ? context.carriedFrom : null }

@@ -147,6 +147,17 @@ test.each([
   expect(faults[1] ?? '').toContain(fault)
 })
 
+test('whoever listens is beside the picture of a face that an engine moves', async () => {
+  const both = { ...answer('Ida opens the gate').shots[0], framing: 'close', entity_ids: ['ida', 'bo'] }
+  const { scenes, faults } = await written(() => ({ shots: [both] }), {
+    rows: [rowOf('A', line('Da bin ich.', { speaker: 'ida' }))],
+    brief: { videoTypeId: 'vlog' },
+    engine: mouths,
+  })
+  expect(faults.join()).not.toContain('beside Ida')
+  expect(scenes[0]!.shots[0]!.entityIds).toEqual(['ida'])
+})
+
 test('one thing is mended at a time, the worst first', async () => {
   const { faults, warnings } = await written(
     () => ({ shots: [{ ...answer('Bo opens the gate').shots[0], entity_ids: ['bo'], proves: '' }] }),
