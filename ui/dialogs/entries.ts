@@ -1,5 +1,6 @@
 import { searchable } from '@/common/basics'
 import type { FileFilter, FolderEntry } from '@/common/dialogs'
+import { compareNames } from '@/common/names'
 
 export type SortKey = 'name' | 'size' | 'modifiedAt'
 
@@ -10,8 +11,6 @@ interface ListView {
   descending: boolean
   foldersOnly: boolean
 }
-
-const collator = new Intl.Collator('de', { numeric: true, sensitivity: 'base' })
 
 export function fitsFilter(name: string, filter?: FileFilter): boolean {
   if (!filter || filter.extensions.includes('*') || filter.extensions.length === 0) return true
@@ -30,7 +29,7 @@ export function visibleEntries(entries: readonly FolderEntry[], view: ListView):
     .sort((a, b) => {
       if (a.isFolder !== b.isFolder) return a.isFolder ? -1 : 1
       const order = sortBy === 'name' ? 0 : a[sortBy] - b[sortBy]
-      return direction * (order || collator.compare(a.name, b.name))
+      return direction * (order || compareNames(a.name, b.name))
     })
 }
 

@@ -63,12 +63,15 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
     .filter(Number.isFinite)
     .sort((a, b) => a - b)
   const added: Record<'video' | 'audio', TimelineClip[]> = { video: [], audio: [] }
-  items.forEach((item, n) => {
+  const hasPictures = items.some(({ type }) => type !== 'audio')
+  for (const item of items) {
     const kind = item.type === 'audio' ? 'audio' : 'video'
     const { from, to } = markedRange(state, item)
     const duration = to - from
     const previous = added[kind].at(-1)
-    const marked = placement === 'atMarkers' ? markers[n] : undefined
+    // Music lies under the pictures, and takes none of their places.
+    const isMarked = placement === 'atMarkers' && (kind === 'video' || !hasPictures)
+    const marked = isMarked ? markers[added[kind].length] : undefined
     const overlapped = previous && clipOverlap > 0
     const wanted = marked ?? (overlapped ? cursor[kind] - clipOverlap : cursor[kind])
     // A gap shorter than a picture would only flash.
@@ -98,7 +101,7 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
       const shown = Math.min(start - previous.start, isStretched ? source : previous.duration)
       Object.assign(previous, { duration: shown, ...sourceRange(from, from + shown) })
     }
-  })
+  }
   const preset = BATCH_TRANSITIONS[payload.transition ?? 'none']
   if (preset) {
     const transition = { ...preset, duration: transitionDuration }

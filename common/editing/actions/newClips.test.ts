@@ -74,6 +74,16 @@ describe('a new clip', () => {
     )
   })
 
+  test('leave each marker to a picture, wherever the song was chosen', () => {
+    const markers = [0, 3, 6].map((time) => ({ id: `m${time}`, time, label: '', color: '#fff' }))
+    const photo: MediaItem = { id: 'p', name: 'Foto', type: 'image' }
+    const song = { ...film, id: 's', type: 'audio' as const, duration: 30 }
+    const payload = { mediaItems: [song, photo, photo, photo], placement: 'atMarkers' }
+    const state = project([track('t1', [], { isMainTrack: true })], { markers: markers as never })
+    const { tracks } = run(state, { type: 'ADD_CLIPS_BATCH', payload } as EditorAction)
+    expect(tracks.map(({ clips }) => clips.map(({ start }) => start))).toEqual([[0, 3, 6], [0]])
+  })
+
   test.each([
     ['of a longer file', { in: 2, out: 100 }, [2, 20]],
     ['behind its end', { in: 30 }, [0, 20]],

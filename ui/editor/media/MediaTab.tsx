@@ -114,7 +114,7 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
 
   const select = useCallback(
     (item: MediaItem, event: MouseEvent) =>
-      setSelection((current) => selectMediaItems(current, list.current, item.id, event)),
+      setSelection((current) => selectMediaItems(current, list.current, item, event)),
     [],
   )
   const activate = useCallback(

@@ -96,14 +96,35 @@ test("the editor's own sounds are found by a part of their names", () => {
 
 test('clicks select one, toggle with Ctrl and extend with Shift', () => {
   const list = ['a', 'b', 'c', 'd'].map((id) => item(id))
-  const one = selectMediaItems({ ids: ['x'], anchor: 'x' }, list, 'b', plain)
-  expect(one).toEqual({ ids: ['b'], anchor: 'b' })
-  const range = selectMediaItems(one, list, 'd', { ...plain, shiftKey: true })
+  const one = selectMediaItems({ ids: ['x'], anchor: 'x' }, list, item('b'), plain)
+  expect(one).toEqual({ ids: ['b'], anchor: 'b', clickedIn: 'video' })
+  const range = selectMediaItems(one, list, item('d'), { ...plain, shiftKey: true })
   expect(range).toEqual({ ids: ['b', 'c', 'd'], anchor: 'b' })
-  const toggled = selectMediaItems(range, list, 'c', { ...plain, ctrlKey: true })
+  const toggled = selectMediaItems(range, list, item('c'), { ...plain, ctrlKey: true })
   expect(toggled).toEqual({ ids: ['b', 'd'], anchor: 'c' })
-  const filteredOut = selectMediaItems({ ids: [], anchor: 'x' }, list, 'd', { ...plain, shiftKey: true })
+  const filteredOut = selectMediaItems({ ids: [], anchor: 'x' }, list, item('d'), {
+    ...plain,
+    shiftKey: true,
+  })
   expect(filteredOut.ids).toEqual(['d'])
+})
+
+test('a song that was only clicked is not laid with the photos that are chosen next, one chosen with Ctrl is', () => {
+  const [photo, other, song] = [
+    item('a', { type: 'image' }),
+    item('b', { type: 'image' }),
+    item('s', { type: 'audio' }),
+  ]
+  const held = { ...plain, ctrlKey: true }
+  const choose = (event: typeof plain) =>
+    [photo, other].reduce(
+      (chosen, one) => selectMediaItems(chosen, [photo, other], one, held),
+      selectMediaItems({ ids: [], anchor: null }, [song], song, event),
+    )
+  expect([plain, held].map((event) => choose(event).ids)).toEqual([
+    ['a', 'b'],
+    ['s', 'a', 'b'],
+  ])
 })
 
 test('counts the uses of a medium over all compositions', () => {

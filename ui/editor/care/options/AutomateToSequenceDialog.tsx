@@ -4,8 +4,9 @@ import { findClip } from '@/common/project'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
 import { ChoiceRow, inputClass, LabeledRow, Modal, NumberInput, SelectField, Toggle } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
 import { chosenMedia } from './chosenMedia'
-import { estimatedLength, inSequenceOrder, SEQUENCE_ORDERS } from './rules'
+import { estimatedLength, inSequenceOrder, SEQUENCE_ORDERS, shorterThanBeat } from './rules'
 
 const PLACEMENTS = [
   { value: 'sequential', label: 'Sequentially' },
@@ -49,6 +50,11 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
       },
     ])
     const { tracks, selectedClipId } = getState()
+    const short = placement === 'atMarkers' ? shorterThanBeat(getState()) : 0
+    if (short > 0)
+      globalToast.info(
+        `${counted(short, 'Film ist', 'Filme sind')} kürzer als der Abstand der Marker: Dahinter bleibt das Bild schwarz.`,
+      )
     const first = findClip(tracks, selectedClipId)?.clip
     if (first) zoom.bringIntoView(first.start)
     onPlaced?.()

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import { clip, project, track } from '@/common/editing/testing'
 import type { SpeedSettings, TimelineClip } from '@/common/project'
 import { DEFAULT_SPEED } from '@/common/speed'
-import { PASTE_ATTRIBUTES } from './rules'
+import { inSequenceOrder, PASTE_ATTRIBUTES, shorterThanBeat } from './rules'
 
 test.each<[string, Partial<SpeedSettings>, boolean]>([
   ['twice as fast', { rate: 2 }, true],
@@ -10,4 +11,23 @@ test.each<[string, Partial<SpeedSettings>, boolean]>([
 ])('the speed of a clip that plays %s can be pasted: %s', (_name, speed, isOffered) => {
   const clip = { id: 'c', start: 0, duration: 1, speed: { ...DEFAULT_SPEED, ...speed } } as TimelineClip
   expect(PASTE_ATTRIBUTES.find(({ key }) => key === 'speed')!.isIn(clip)).toBe(isOffered)
+})
+
+test('days of a journey follow one another by their numbers', () => {
+  const items = ['Tag 10.mp4', 'Tag 2.mp4', 'tag 1.mp4'].map((name) => ({
+    id: name,
+    name,
+    type: 'video' as const,
+  }))
+  expect(inSequenceOrder(items, 'name').map(({ name }) => name)).toEqual([
+    'tag 1.mp4',
+    'Tag 2.mp4',
+    'Tag 10.mp4',
+  ])
+})
+
+test('films that end before the next marker are counted', () => {
+  const clips = [clip('a', 0, 2), clip('b', 3, 3), clip('c', 6, 1), clip('d', 9, 1)]
+  const state = project([track('t1', clips)], { selectedClipIds: clips.map(({ id }) => id) })
+  expect(shorterThanBeat(state)).toBe(2)
 })

@@ -1,9 +1,12 @@
 import { isHeld, markedRange, searchPattern, type TextSearch } from '@/common/editing'
 import { effectsBesideGrade, hasGrade } from '@/common/editing/effects'
+import { compareNames } from '@/common/names'
 import {
   CLIP_PROPERTIES,
   clipPropertiesOf,
   type EditorState,
+  inTimeOrder,
+  isCutBetween,
   type MediaItem,
   type TimelineClip,
 } from '@/common/project'
@@ -108,7 +111,7 @@ export const SEQUENCE_ORDERS = [
   {
     value: 'name',
     label: 'Alphabetisch (Name)',
-    compare: (a: MediaItem, b: MediaItem) => (a.name ?? '').localeCompare(b.name ?? ''),
+    compare: (a: MediaItem, b: MediaItem) => compareNames(a.name ?? '', b.name ?? ''),
   },
   {
     value: 'duration',
@@ -125,6 +128,14 @@ export const SEQUENCE_ORDERS = [
 export function inSequenceOrder(items: readonly MediaItem[], order: string): MediaItem[] {
   const compare = SEQUENCE_ORDERS.find(({ value }) => value === order)?.compare
   return compare ? items.toSorted(compare) : [...items]
+}
+
+/** How many of the clips that were just laid at markers end before the next one begins. */
+export function shorterThanBeat({ tracks, selectedClipIds }: EditorState): number {
+  const laid = tracks
+    .flatMap(({ clips }) => clips)
+    .filter(({ id, type }) => type !== 'audio' && selectedClipIds.includes(id))
+  return inTimeOrder(laid).filter((clip, i, all) => all[i + 1] && !isCutBetween(clip, all[i + 1]!)).length
 }
 
 /** Minutes and seconds that the items take one after the other. */

@@ -4,17 +4,21 @@ export interface MediaSelection {
   ids: readonly string[]
   /** Where a shift click extends from. */
   anchor: string | null
+  /** It is one that somebody has clicked in the tab of its kind, with no key held. */
+  clickedIn?: MediaItem['type']
 }
 
 export const NO_SELECTION: MediaSelection = { ids: [], anchor: null }
 
 /** The selection after a click, in a list as it is filtered. */
 export function selectMediaItems(
-  { ids, anchor }: MediaSelection,
+  selection: MediaSelection,
   list: readonly MediaItem[],
-  clicked: string,
+  { id: clicked, type }: Pick<MediaItem, 'id' | 'type'>,
   { shiftKey, ctrlKey, metaKey }: { shiftKey: boolean; ctrlKey: boolean; metaKey: boolean },
 ): MediaSelection {
+  // Nobody who chooses others in the next tab still sees it.
+  const { ids, anchor } = (selection.clickedIn ?? type) === type ? selection : NO_SELECTION
   if (shiftKey && anchor) {
     const places = [anchor, clicked]
       .map((id) => list.findIndex((item) => item.id === id))
@@ -26,5 +30,5 @@ export function selectMediaItems(
     const isOn = ids.includes(clicked)
     return { ids: isOn ? ids.filter((id) => id !== clicked) : [...ids, clicked], anchor: clicked }
   }
-  return { ids: [clicked], anchor: clicked }
+  return { ids: [clicked], anchor: clicked, clickedIn: type }
 }

@@ -1,5 +1,6 @@
 import { counted } from '@/common/basics'
 import { mediaKindOf } from '@/common/media'
+import { compareNames } from '@/common/names'
 import { inWords } from '@/common/reasons'
 import { globalToast } from '@/ui/shell/toast'
 import type { ImportSource } from './byFeatures'
@@ -9,8 +10,6 @@ const DEEPEST = 8
 
 /** Where systems keep what was deleted from a disk, and other things that nobody put there. */
 const HIDDEN = /^([.$]|recycler$|system volume information$|found\.\d+$|lost\+found$)/i
-
-const byName = new Intl.Collator('de', { numeric: true }).compare
 
 /** Where cameras keep small copies and thumbnails of their films, under the names of these with something behind. */
 const BESIDE_FILMS = /^(sub|proxy|proxies|icon|thmbnl|thumbnails?)$/i
@@ -42,7 +41,7 @@ async function mediaIn(folder: string, depth = 0): Promise<ImportSource[] | null
     globalToast.warning(inWords(listed.error))
     return []
   }
-  const names = listed.entries.filter((name) => !HIDDEN.test(name)).sort(byName)
+  const names = listed.entries.filter((name) => !HIDDEN.test(name)).sort(compareNames)
   const found = names.map(async (name) => {
     const path = `${folder}/${name}`
     if (mediaKindOf(name)) return [{ name, type: '', size: 0, path }]
