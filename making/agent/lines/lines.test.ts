@@ -15,7 +15,13 @@ const film = () =>
     [
       { ...track('tx', [titled('t', 1, 3, 'Sommer', { type: 'text', text: 'Sommer' })]), type: 'text' },
       { ...track('u', [titled('u1', 5, 2, 'Ahoi', { type: 'text', isCaption: true })]), type: 'text' },
-      { ...track('t1', [titled('a', 0, 4, 'Strand'), titled('b', 4, 6, 'Meer')]), name: 'Bilder' },
+      {
+        ...track('t1', [
+          titled('a', 0, 4, 'Strand'),
+          titled('b', 4, 6, 'Meer', { inPoint: 4, outPoint: 10 }),
+        ]),
+        name: 'Bilder',
+      },
       { ...track('a1', [titled('s', 0, 10, 'Lied', { type: 'audio' })]), name: 'Musik', type: 'audio' },
     ],
     { media: [{ id: 'm', name: 'Meer.mp4', type: 'video', url: 'x', duration: 20 }] },
@@ -58,7 +64,7 @@ test.each<[string, ToolInput, string[]]>([
   ],
   [
     'trim_clip',
-    { clipId: 'b', newStart: 5.2, newDuration: 4.8, newInPoint: 1.2, newOutPoint: 6 },
+    { clipId: 'b', newStart: 5.2, newDuration: 4.8, newInPoint: 5.2, newOutPoint: 10 },
     ['„Meer“ vorne zuschneiden: dann 4,8 s lang'],
   ],
   ['delete_clip', { clipId: 'b' }, ['„Meer“ löschen (löscht auch 1 Untertitel)']],
