@@ -1,12 +1,12 @@
-import { quoted, type VideoForm } from '../kinds'
+import type { VideoForm } from '../kinds'
 import type { Entity, Scene, Shot } from '../records'
 import { wordsOf } from '../words/sentences'
 import { type Check, check, firstFaults } from './check'
 import { formShotFaults } from './form'
-import { type GrammarOptions, sceneGrammarFaults } from './grammar'
+import { sceneGrammarFaults } from './grammar'
 import { firstAbstractSubject, firstEmptyShot, firstRepeatedPicture, firstStaticShot } from './movement'
 import { uniformJoins } from './scene'
-import { firstCrowdedSpeech, firstShotOffScript, firstShotWithoutSpeaker } from './speech'
+import { firstCrowdedSpeech, firstShotWithoutSpeaker } from './speech'
 import { takeFaults } from './take'
 import { movementOf, speakerOf } from './terms'
 
@@ -17,7 +17,6 @@ export interface AnswerContext {
   earlier: readonly Scene[]
   language: string
   form: VideoForm
-  placed: GrammarOptions['placed']
   seamless: boolean
   speakerAlone: boolean
   carriedFrom: Shot | null
@@ -39,27 +38,13 @@ const REPEATED_TEXTS: Readonly<Record<Repeated['why'], (found: Repeated) => stri
     `two pictures in a row make the same camera move (${earlier}); consecutive pictures need moves from different families — a reveal, a track, a push, an arc, a point-of-view`,
 }
 
-export const grammarFaultsOf = ({
-  scene,
-  entities,
-  language,
-  placed,
-  form,
-  seamless,
-  speakerAlone,
-}: AnswerContext): string[] =>
-  sceneGrammarFaults(scene, entities, language, { placed, form, seamless, speakerAlone })
+export const grammarFaultsOf = ({ scene, entities, language, ...options }: AnswerContext): string[] =>
+  sceneGrammarFaults(scene, entities, language, options)
 
-export const formFaultsOf = ({ scene, entities, form, isFirst, isLast }: AnswerContext): string[] =>
-  formShotFaults(scene, entities, form, { isFirst, isLast })
+export const formFaultsOf = ({ scene, entities, form, ...place }: AnswerContext): string[] =>
+  formShotFaults(scene, entities, form, place)
 
-export const takeFaultsOf = ({
-  scene,
-  entities,
-  seamless,
-  carriedFrom,
-  speakerAlone,
-}: AnswerContext): string[] =>
+export const takeFaultsOf = ({ scene, entities, seamless, carriedFrom, speakerAlone }: AnswerContext) =>
   seamless ? takeFaults(scene, entities, { carriedFrom, speechCloser: speakerAlone }) : []
 
 /** What must be right about the pictures of a scene, the worst first. */
@@ -78,12 +63,6 @@ const ANSWER_CHECKS: readonly Check<AnswerContext>[] = [
         others.length > 0 ? `shows ${others.join(' and ')} beside ${name}, who speaks it` : `is "${framing}"`
       return `The picture for "${text}" ${crowded}. On this engine the recording drives ONE face: make it "medium" or "close" on ${name} with "entity_ids": ["${speaker}"] and nobody else's face in the frame — the others turned away, behind, or just out of frame.`
     },
-  }),
-  check({
-    when: ({ speakerAlone }) => !speakerAlone,
-    find: ({ scene, entities }) => firstShotOffScript(scene, entities),
-    text: ({ text, missing }) =>
-      `The picture for "${text}" does not show ${quoted(missing)}, who the screenplay puts in the frame. "entity_ids" holds exactly the ids named "in frame".`,
   }),
   check({
     find: ({ scene }) => firstEmptyShot([scene]),

@@ -5,11 +5,11 @@ import {
   firstCrowdedSpeech,
   firstEmptyShot,
   firstRepeatedPicture,
-  firstShotOffScript,
   firstShotWithoutSpeaker,
   firstStaticShot,
   formShotFaults,
   hasAbstractSubject,
+  holdShotsToScript,
   sceneGrammarFaults,
   takeFaults,
   uniformJoins,
@@ -93,11 +93,6 @@ test.each([
     'without places for people',
     changed(0, { stage: [] }),
     ['no "stage" for "ida", "bo"', 'shows two or more people'],
-  ],
-  [
-    'in which Bo changes sides',
-    changed(1, { stage: [{ id: 'bo', side: 'left' }] }),
-    ['Bo moves from the right to the left'],
   ],
   [
     'in which Ida is suddenly at the table',
@@ -263,11 +258,17 @@ test('who speaks is in the picture, and alone where the engine draws one mouth',
   expect(firstCrowdedSpeech(sceneOf(TALK), entities)).toBeNull()
   const crowd = sceneOf(changed(1, { entity_ids: ['ida', 'bo'] }))
   expect(firstCrowdedSpeech(crowd, entities)).toMatchObject({ others: ['Bo'] })
-  expect(
-    firstShotOffScript(sceneOf(changed(1, { in_frame: ['ida', 'oil', 'hall'] })), entities),
-  ).toMatchObject({
-    missing: ['oil'],
-  })
+})
+
+test.each([
+  ['master', ['ida', 'oil']],
+  ['pov', ['ida']],
+])('a picture from “%s” shows %j of those whom its screenplay has in it', (viewpoint, seen) => {
+  const scene = sceneOf(changed(1, { in_frame: ['ida', 'oil', 'hall'], viewpoint }))
+  scene.environmentId = 'hall'
+  scene.narration[1]!.action = 'Ida pours'
+  holdShotsToScript(scene, entities)
+  expect(scene.shots[1]!.entityIds).toEqual(seen)
 })
 
 test.each([

@@ -1,6 +1,6 @@
 import { quoted, type VideoForm } from '../kinds'
-import type { Entity, Scene, Side } from '../records'
-import { firstSideFlip, firstUnstagedGroupShot } from '../stage/flips'
+import type { Entity, Scene } from '../records'
+import { firstUnstagedGroupShot } from '../stage/flips'
 import { namedCharacters, spokenOf } from '../words/characters'
 import { allFaults, type Check, check } from './check'
 import { cameraCoverageFaults } from './coverage'
@@ -14,8 +14,6 @@ import { lineOf, movementOf, nameOf } from './terms'
 import { viewFaults } from './views'
 
 export interface GrammarOptions {
-  /** Where people stood when the place was last seen. */
-  placed?: readonly { id: string; side: Side }[]
   form?: VideoForm | null
   /** One take in each place, without cuts. */
   seamless?: boolean
@@ -73,18 +71,6 @@ const GRAMMAR_CHECKS: readonly Check<GrammarContext>[] = [
     find: ({ scene, entities }) => firstUnstagedGroupShot(scene, entities),
     text: ({ action }) =>
       `The picture "${action}" shows two or more people and no "stage". Give each id in "entity_ids" a "side" (left, centre, right) and "faces" (left, right, camera, away), seen from the master angle.`,
-  }),
-  check({
-    find: ({ scene, placed }) => firstSideFlip(scene, { placed }),
-    text: ({ shotId, entityId, was, now }, { scene, entities }) => {
-      const name = nameOf(entityId, entities)
-      const shot = scene.shots.find(({ id }) => id === shotId)!
-      const advice =
-        shot === scene.shots[0]
-          ? `${name} was on the ${was} when we last saw this place: start from those sides, or show the crossing in "subject_action".`
-          : 'Keep the sides from the picture before, or show the crossing in "subject_action".'
-      return `In "${movementOf(shot) || shotId}", ${name} moves from the ${was} to the ${now} without walking there, and the camera has not crossed to "opposite". ${advice}`
-    },
   }),
   check({
     when: ({ speakerAlone }) => !speakerAlone,

@@ -41,19 +41,8 @@ export function firstCrowdedSpeech(scene: Scene, entities: Entities) {
   return null
 }
 
-/** The first picture that leaves out whom the screenplay put into it. */
-export function firstShotOffScript(scene: Scene, entities: Entities) {
-  const isPlace = (id: string) => entities.some((entity) => entity.id === id && entity.kind === 'environment')
-  for (const shot of scene.shots) {
-    const line = lineOf(shot, scene)
-    const missing = (line?.inFrame ?? []).filter((id) => !isPlace(id) && !shot.entityIds.includes(id))
-    if (line && missing.length > 0) return { shotId: shot.id, text: line.text, missing }
-  }
-  return null
-}
-
-/** Pictures of a screenplay show nobody who isn't there, and sound where it says so, in the words of the picture. */
-export function holdShotsToScript({ narration, shots }: Scene, entities: Entities): void {
+/** Pictures of a screenplay show whom it has in them, and sound where it says so, in the words of the picture. */
+export function holdShotsToScript({ environmentId, narration, shots }: Scene, entities: Entities): void {
   const here = new Set(narration.flatMap(({ inFrame }) => inFrame ?? []))
   for (const shot of shots) {
     const line = lineOf(shot, { narration })
@@ -63,7 +52,10 @@ export function holdShotsToScript({ narration, shots }: Scene, entities: Entitie
     const isGone = (id: string) =>
       people.includes(id) && (!here.has(id) || (id === line.speaker && isOnlyHeard(line)))
     const left = shot.entityIds.filter((id) => !isGone(id))
-    shot.entityIds = left.length > 0 ? left : [...(line.inFrame ?? [])]
+    // Whose eyes one sees through is in no picture.
+    const isMissing = (id: string) =>
+      left.length === 0 || (shot.viewpoint !== 'pov' && id !== environmentId && !left.includes(id))
+    shot.entityIds = [...left, ...(line.inFrame ?? []).filter(isMissing)]
     shot.stage = shot.stage.filter(({ id }) => !isGone(id))
   }
 }

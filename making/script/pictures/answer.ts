@@ -58,13 +58,15 @@ interface AnswerOptions {
   /** How many scenes stand already. */
   index: number
   context: Omit<AnswerContext, 'scene'>
+  /** Where people stood when the place was last seen. */
+  placed?: Parameters<typeof keepSides>[1]
   isLastAttempt: boolean
 }
 
 /** The scene with the pictures of an answer, or what to mend in them. */
 export function readPictures(
   answer: unknown,
-  { row, index, context, isLastAttempt }: AnswerOptions,
+  { row, index, context, placed, isLastAttempt }: AnswerOptions,
 ): Verdict<{ scene: Scene; warnings: string[] }> {
   const { entities } = context
   const shots = isRecord(answer) && Array.isArray(answer.shots) ? answer.shots : []
@@ -115,7 +117,7 @@ export function readPictures(
 
   holdShotsToScript(scene, entities)
   if (context.speakerAlone) leaveSpeakersAlone(scene, entities)
-  keepSides(scene, context.placed)
+  keepSides(scene, placed)
   const isCarried = isLitAs(context.earlier.at(-1), scene)
   const found = { ...context, scene, carriedFrom: isCarried ? context.carriedFrom : null }
   const faults = isLastAttempt ? [] : answerFaults(found)

@@ -109,12 +109,12 @@ export async function writeShotsForScenes(request: PicturesRequest): Promise<Sce
           return readPictures(answer, {
             row,
             index: scenes.length,
+            placed: memory?.stage,
             isLastAttempt: attempt === attempts - 1,
             context: {
               ...settings,
               entities,
               earlier: scenes,
-              placed: memory?.stage,
               carriedFrom,
               isFirst: index === 0,
               isLast: index === total - 1,
