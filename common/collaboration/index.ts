@@ -1,6 +1,7 @@
 export * from './changes'
 export * from './clips'
 export * from './content'
+export * from './intact'
 export * from './keep'
 export * from './messages'
 export * from './roles'

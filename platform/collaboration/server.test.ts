@@ -1,7 +1,8 @@
 import { once } from 'node:events'
 import { expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import type { CollaborationRole, ServerMessage } from '@/common/collaboration'
+import { type CollaborationRole, type ServerMessage, sharedContent } from '@/common/collaboration'
+import { clip, project, track } from '@/common/editing/testing'
 import { startCollaborationServer } from './server'
 
 test('nobody gets the identifier or name of somebody else, and everybody keeps their own', async () => {
@@ -47,6 +48,37 @@ test('who may only look neither begins a session nor holds its clips', async () 
     expect(await heard()).toEqual({ kind: 'heartbeat' })
   }
   expect((await join('ada', 'owner')).greeting).toMatchObject({ kind: 'sync', content: null, locks: {} })
+  await server.close()
+})
+
+test('an edit that would break the film is refused, and the sender hears why', async () => {
+  const server = await startCollaborationServer()
+  const socket = new WebSocket(`ws://127.0.0.1:${server.port}${server.pathOf.editor}`)
+  await once(socket, 'open')
+  const ask = async (message: object) => {
+    socket.send(JSON.stringify(message))
+    return JSON.parse(String((await once(socket, 'message'))[0])) as ServerMessage
+  }
+  const hello = { kind: 'join', userId: 'eve', userName: 'eve', projectId: 'film' }
+  await ask(hello)
+  socket.send(
+    JSON.stringify({ kind: 'content', content: sharedContent(project([track('v', [clip('a', 0, 4)])])) }),
+  )
+  const broken = [
+    { inside: { compositions: { inside: { 'comp-main': { inside: { tracks: { to: null } } } } } } },
+    { removed: ['media'] },
+    { inside: 5 },
+    null,
+  ]
+  for (const [at, payload] of broken.entries()) {
+    const operation = { id: `${at}`, type: 'UPDATE_CLIP', payload, version: 0 }
+    expect(await ask({ kind: 'operation', operation })).toMatchObject({
+      kind: 'error',
+      operationId: `${at}`,
+      message: expect.stringContaining('beschädigt'),
+    })
+  }
+  expect(await ask({ kind: 'heartbeat' })).toEqual({ kind: 'heartbeat' })
   await server.close()
 })
 

@@ -12,6 +12,7 @@ import {
   canHoldClips,
   clipsInWork,
   disputedClip,
+  isIntact,
   mayChange,
   SESSION_ENDED,
   type ServerMessage,
@@ -32,6 +33,8 @@ const LOCKED_MS = 5 * 60_000
 const SILENT_MS = 35_000
 const OTHER_PROJECT =
   'Du bist hier allein: Die anderen haben ein anderes Projekt offen. Lass dir von ihnen den Projektordner geben und öffne ihn.'
+const BROKEN =
+  'Deine letzte Änderung gilt nicht: Sie hätte das gemeinsame Projekt beschädigt. Habt ihr alle dieselbe Version von Zerquill?'
 const CLOSES_WITHIN_MS = 1000
 const LARGEST_MESSAGE = 64 * 1024 * 1024
 
@@ -134,6 +137,15 @@ class Session {
 
   /** Takes an edit into the project, in the order in which they come. */
   operate(member: Member, operation: CollabOperation, isLate = false) {
+    try {
+      this.#operate(member, operation, isLate)
+    } catch (error) {
+      console.warn('[Collaboration] edit not understood:', error)
+      this.refuse(member, operation, BROKEN)
+    }
+  }
+
+  #operate(member: Member, operation: CollabOperation, isLate: boolean) {
     const { type, payload, version } = operation
     const own = { ...operation, userId: member.user.id }
     if (!this.content) return
@@ -153,7 +165,9 @@ class Session {
     )
     if (meanwhile)
       return this.refuse(member, own, 'Ihr habt gleichzeitig denselben Clip geändert.', meanwhile)
-    this.content = withEdit(this.content, payload)
+    const edited = withEdit(this.content, payload)
+    if (!isIntact(this.content, edited)) return this.refuse(member, own, BROKEN)
+    this.content = edited
     const taken = { ...own, version: this.version++ }
     this.operations = [...this.operations, taken].slice(-500)
     this.send(member, { kind: 'ack', version: this.version, operationId: operation.id })
@@ -185,7 +199,9 @@ function receive(session: Session, member: Member, message: ClientMessage) {
       session.content ??= message.content
       return
     case 'presence': {
-      const { playheadPosition, selectedClipId } = message
+      // Other windows show it as it is.
+      const playheadPosition = Number(message.playheadPosition) || 0
+      const selectedClipId = message.selectedClipId && String(message.selectedClipId)
       Object.assign(member.user, { playheadPosition, selectedClipId })
       const { id: userId, name: userName, color } = member.user
       return session.tell(
@@ -194,7 +210,7 @@ function receive(session: Session, member: Member, message: ClientMessage) {
       )
     }
     case 'lock':
-      return session.lock(member, message.clipId)
+      return session.lock(member, String(message.clipId))
     case 'unlock':
       return session.unlock(member, message.clipId)
     case 'leave':
@@ -237,7 +253,11 @@ export async function startCollaborationServer({
         sessions.set(message.projectId, session)
         const taken = [...session.members].map(({ user }) => user.color)
         const color = COLOURS.find((colour) => !taken.includes(colour)) ?? COLOURS[0]!
-        const person = session.personOf(message.key ?? randomUUID(), message.userId, message.userName)
+        const person = session.personOf(
+          message.key ?? randomUUID(),
+          String(message.userId),
+          String(message.userName),
+        )
         const user = { ...person, color, lastSeen: Date.now() }
         member = { socket, user, role, heardAt: Date.now() }
         session.members.add(member)

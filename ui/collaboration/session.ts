@@ -8,6 +8,7 @@ import {
   disputedClip,
   disputedInPlace,
   inPlace,
+  isIntact,
   keptVersion,
   remoteChange,
   type SharedContent,
@@ -85,7 +86,14 @@ export class CollaborationSession {
       this.#collect()
       for (const id of clipsInWork(payload)) this.#shared.add(id)
       const [before, own] = [this.#confirmed, this.#seen]
-      this.#confirmed = withEdit(before, inFolder(payload, this.#folder))
+      const next = withEdit(before, inFolder(payload, this.#folder))
+      // The session may run in an older version, which takes everything.
+      if (!isIntact(before, next)) {
+        this.#leave()
+        globalToast.warning('Du bist nicht mehr in der Sitzung: Eine Änderung hätte dein Projekt beschädigt.')
+        return
+      }
+      this.#confirmed = next
       this.#show()
       // Else the user is asked first.
       if (!this.#pending.some(({ change }) => disputedClip(change, payload))) this.#makeRoom(before, own)

@@ -9,6 +9,14 @@ interface MendedTimeline extends Report {
   timeline: TimelineFile
 }
 
+/** Whether all of a project can be used as it is; only fields of the saved file are looked at. */
+export function isWhole(content: object): boolean {
+  const report: Report = { losses: {}, isWhole: true }
+  return (
+    Boolean(timelineShape({ tracks: [], ...content, editorExtensions: content }, report)) && report.isWhole
+  )
+}
+
 /** A saved timeline that nothing stumbles over, whoever wrote the file; null for what is no timeline. */
 export function mendTimeline(saved: unknown): MendedTimeline | null {
   const report: Report = { losses: {}, isWhole: true }

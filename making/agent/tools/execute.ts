@@ -5,6 +5,7 @@ import {
   dryRun,
   type EditOptions,
   type EditorAction,
+  faultOfChanges,
   isOffScreen,
   markOffScreen,
   type OpenProject,
@@ -21,7 +22,6 @@ import { alongWith } from './along'
 import { hardCutWarnings } from './core/transition'
 import { type Place, readFields } from './fields'
 import { isGiven, listed, refuse, UNCHANGED, withWarnings } from './input'
-import { faultOfChanges } from './intact'
 import { onEachOtherWarnings } from './onEachOther'
 import { outsideWarnings } from './outside'
 import { loudMusicWarnings } from './sound/givingWay'

@@ -11,9 +11,6 @@ export const isGiven = <Value>(value: Value): value is NonNullable<Value> =>
 
 export const isText = (value: unknown): value is string => typeof value === 'string'
 
-/** No film lasts longer than a day; beyond it a model has mistaken its unit. */
-export const LONGEST_S = 86_400
-
 /** The clip with its track, the first in track order. */
 export const clipNamed = (state: EditorState, clipId: string) =>
   findClip(state.tracks, clipId) ??

@@ -1,9 +1,10 @@
 import { isNumber, isRecord } from '@/common/basics'
+import { LONGEST_S } from '@/common/editing'
 import { fpsToRational, normalizeMotionBlur } from '@/common/graphics'
 import { secondsToTicks } from '@/common/time'
 import { clipColor } from '../../shapes'
 import { numberFrom, percentFrom, switchFrom } from '../fields'
-import { isText, LONGEST_S, refuse } from '../input'
+import { isText, refuse } from '../input'
 
 const TIMES: ReadonlySet<string> = new Set(
   't delta deltaTicks duration inPoint outPoint startTime'.split(' '),

@@ -1,12 +1,15 @@
 import { isNumber, isRecord } from '@/common/basics'
-import { allClips } from '@/common/editing'
 import { isFiniteThroughout } from '@/common/graphics'
 import { clipIs, clipPropertiesOf, type EditorState, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
-import { isText, LONGEST_S } from './input'
+import { allClips } from './ops/find'
+
+/** No film lasts longer than a day; beyond it somebody has mistaken their unit. */
+export const LONGEST_S = 86_400
 
 const NUMBERS = clipPropertiesOf('place', 'opacity', 'stretch', 'space', 'light', 'sound')
 
+const isText = (value: unknown): value is string => typeof value === 'string'
 const isTime = (value: unknown) => isNumber(value) && value >= 0 && value <= LONGEST_S
 const isLeftOut = (value: unknown) => value === undefined || value === null
 const isListOfRecords = (value: unknown) =>
