@@ -1,7 +1,7 @@
 import { isNumber, isRecord } from '@/common/basics'
 import { LAYER_KIND_LABELS, makeGraphicLayer } from '../layers/create'
 import { isFilledText, isHexColor, isNumberList } from '../model/checks'
-import { findComp } from '../model/document'
+import { compsWithin, findComp } from '../model/document'
 import { makeGraphicId } from '../model/ids'
 import { updatePropertyAt } from '../model/tree'
 import type {
@@ -163,17 +163,6 @@ const newText = newLayer<{ text?: TextSource }>(
   },
 )
 
-/** Whether a composition is another one or shows it, at any depth. */
-function containsComp(doc: GraphicDocument, outer: string, inner: string, seen = new Set<string>()): boolean {
-  if (outer === inner) return true
-  if (seen.has(outer)) return false
-  seen.add(outer)
-  return (findComp(doc, outer)?.layers ?? []).some(
-    ({ kind, source }) =>
-      kind === 'precomp' && source?.compId && containsComp(doc, source.compId, inner, seen),
-  )
-}
-
 const newPrecomp = newLayer<{ sourceCompId: string }>(
   'precomp',
   'Neue Ebene aus Komposition',
@@ -181,7 +170,7 @@ const newPrecomp = newLayer<{ sourceCompId: string }>(
     firstRefusal(
       () => checkComp(doc, sourceCompId),
       () =>
-        !containsComp(doc, sourceCompId as string, compId as string) ||
+        (sourceCompId !== compId && !compsWithin(doc, sourceCompId as string).has(compId as string)) ||
         'Eine Komposition kann sich nicht selbst enthalten',
     ),
   (comp, { sourceCompId }, _id, doc) =>

@@ -2,7 +2,7 @@ import { getGraphicExportMeta } from '../clip/timing'
 import { fallbackTextMeasurer } from '../layout/cache'
 import type { TextMeasurer } from '../layout/types'
 import { isFiniteThroughout } from '../model/checks'
-import { findComp, makeComp } from '../model/document'
+import { compsWithin, findComp, makeComp } from '../model/document'
 import type { GraphicComp, GraphicDocument } from '../model/types'
 import { fpsToRational } from '../timeline/document'
 import { ticksOf } from './read'
@@ -18,17 +18,6 @@ export interface WrittenLottie {
   json: LottieAnimation
   /** What the format can't hold, in words for the user. */
   warnings: string[]
-}
-
-/** The compositions that a composition shows, however deep. */
-function compsWithin(doc: GraphicDocument, compId: string, found = new Set<string>()): Set<string> {
-  for (const { source } of findComp(doc, compId)?.layers ?? []) {
-    const id = source?.compId
-    if (!id || found.has(id) || !findComp(doc, id)) continue
-    found.add(id)
-    compsWithin(doc, id, found)
-  }
-  return found
 }
 
 /** Texts stand exactly where they are here only with the letters of a page. */

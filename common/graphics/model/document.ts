@@ -33,6 +33,17 @@ export function findComp(doc: GraphicDocument | null | undefined, compId: unknow
   return doc?.items.find(({ id, kind }) => id === compId && kind === 'comp')?.comp ?? null
 }
 
+/** The compositions that a composition shows, however deep. */
+export function compsWithin(doc: GraphicDocument, compId: string, found = new Set<string>()): Set<string> {
+  for (const { source } of findComp(doc, compId)?.layers ?? []) {
+    const id = source?.compId
+    if (!id || found.has(id) || !findComp(doc, id)) continue
+    found.add(id)
+    compsWithin(doc, id, found)
+  }
+  return found
+}
+
 const layersById = new WeakMap<readonly GraphicLayer[], Map<string, GraphicLayer>>()
 
 /** Kept for each list of layers: a frame asks for parents and mattes over and over. */

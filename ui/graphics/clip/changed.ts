@@ -1,28 +1,43 @@
-import { GRAPHIC_CLIP_TYPE, type GraphicClip, graphicDocumentOfState, valuesEqual } from '@/common/graphics'
+import {
+  compsWithin,
+  findComp,
+  GRAPHIC_CLIP_TYPE,
+  type GraphicClip,
+  type GraphicDocument,
+  graphicDocumentOfState,
+  valuesEqual,
+} from '@/common/graphics'
 import { wholeCompositions } from '@/common/project'
 import { loadSavedGraphic } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { refreshGraphic } from './edit'
+import { hasOnlyFilm, refreshGraphic } from './edit'
 import { findGraphicProject } from './project'
 
 type Film = Pick<EditorContextValue, 'getState'>
 
-/** One clip of each graphic whose project was saved with another look since it came into the film. */
+/** All that the picture of a composition is made of. */
+const looksOf = (doc: GraphicDocument, compId: string) =>
+  JSON.parse(JSON.stringify([compId, ...compsWithin(doc, compId)].map((id) => findComp(doc, id))))
+
+/** One clip of each graphic whose project was saved with another look of what a clip shows since it came into the film. */
 async function changedGraphics({ getState }: Film): Promise<GraphicClip[]> {
   const clips = wholeCompositions(getState()).flatMap(({ tracks }) => tracks.flatMap((track) => track.clips))
-  const graphics = new Map<string, GraphicClip>()
+  const projects = new Map<string, GraphicDocument | null>()
+  const found = new Map<string, GraphicClip>()
   for (const clip of clips as GraphicClip[]) {
+    const { graphicDocument, graphicCompId } = clip
     const place = clip.graphicProjectId ?? clip.graphicProjectPath
-    if (clip.type === GRAPHIC_CLIP_TYPE && place && !graphics.has(place)) graphics.set(place, clip)
+    if (clip.type !== GRAPHIC_CLIP_TYPE || !place || found.has(place)) continue
+    if (!projects.has(place)) {
+      const path = await findGraphicProject(clip)
+      projects.set(place, path ? graphicDocumentOfState(await loadSavedGraphic(path)) : null)
+    }
+    const saved = projects.get(place)
+    if (!saved || hasOnlyFilm(clip, saved)) continue
+    if (!valuesEqual(looksOf(saved, graphicCompId), looksOf(graphicDocument, graphicCompId)))
+      found.set(place, clip)
   }
-  const found: GraphicClip[] = []
-  for (const clip of graphics.values()) {
-    const path = await findGraphicProject(clip)
-    const saved = path && graphicDocumentOfState(await loadSavedGraphic(path))
-    const { items } = clip.graphicDocument as { items?: unknown }
-    if (saved && !valuesEqual(JSON.parse(JSON.stringify(saved.items)), items)) found.push(clip)
-  }
-  return found
+  return [...found.values()]
 }
 
 export interface ChangedGraphics {

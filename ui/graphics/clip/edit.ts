@@ -1,8 +1,10 @@
 import { actionWith, type EditorAction, isHeld } from '@/common/editing'
 import {
   buildGraphicClip,
+  findComp,
   GRAPHIC_CLIP_TYPE,
   type GraphicClip,
+  type GraphicDocument,
   graphicDocumentOfState,
   resolveGraphicComp,
   valuesEqual,
@@ -95,13 +97,19 @@ export async function editGraphic(editor: EditorContextValue, clip: GraphicClip)
   openOtherProject(place.graphicProjectPath!)
 }
 
+/** Whether a clip shows a composition that was deleted in its graphic since: in the film it stays. */
+export const hasOnlyFilm = ({ graphicCompId, graphicDocument }: GraphicClip, saved: GraphicDocument) =>
+  !findComp(saved, graphicCompId) && graphicDocument.items.some(({ id }) => findComp(saved, id))
+
 /** Has a clip, and wherever else the film uses it, show its graphic as it was saved last. */
 export async function refreshGraphic(editor: EditorContextValue, clip: GraphicClip): Promise<void> {
   const path = await findGraphicProject(clip)
   if (!path) throw new Error('Das Projekt dieser Grafik gibt es nicht mehr.')
   const doc = graphicDocumentOfState(await loadSavedGraphic(path))
-  if (!buildGraphicClip({ doc })) throw new Error('Die Grafik hat keine Komposition.')
+  if (!doc || !buildGraphicClip({ doc })) throw new Error('Die Grafik hat keine Komposition.')
+  if (hasOnlyFilm(clip, doc)) throw new Error('Diese Komposition wurde in der Grafik gelöscht.')
   // Each clip keeps the composition that it shows.
   const freshOf = (now: GraphicClip) => buildGraphicClip({ doc, compId: now.graphicCompId })!
-  changeUses(editor, clip, (now) => withFreshGraphic(now, freshOf(now)), 'Grafik neu geladen')
+  const refreshed = (now: GraphicClip) => (hasOnlyFilm(now, doc) ? now : withFreshGraphic(now, freshOf(now)))
+  changeUses(editor, clip, refreshed, 'Grafik neu geladen')
 }

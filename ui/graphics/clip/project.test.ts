@@ -79,6 +79,18 @@ test('three compositions of one graphic stay three in the film when it is loaded
   const clips = history.getState().tracks[0]!.clips as GraphicClip[]
   expect(clips.map((clip) => resolveGraphicComp(clip)!.id)).toEqual(comps)
   expect(await tellChanged(editor)).toBeNull()
+
+  // Another composition is none of the film's concern, and one that was deleted there stays in it.
+  desk.run('comp.new', COMP)
+  saved = { ...desk.doc, items: desk.doc.items.filter(({ id }) => id !== comps[0]) }
+  expect(await tellChanged(editor)).toBeNull()
+  // The first clip may be as its project is, and the next one older.
+  desk.doc = { ...saved, settings: { ...saved.settings, activeCompId: comps[2]! } }
+  saved = desk.run('layer.new.solid').doc
+  await (await tellChanged(editor))!.refresh()
+  const fresh = history.getState().tracks[0]!.clips as GraphicClip[]
+  expect(fresh.map((clip) => resolveGraphicComp(clip)!.id)).toEqual(comps)
+  expect(await tellChanged(editor)).toBeNull()
 })
 
 test('a graphic that lands behind the clips of a track is chosen and shown', async () => {
