@@ -1,4 +1,4 @@
-import { toLocalMediaUrl } from '@/common/media'
+import { filePathOf, toLocalMediaUrl } from '@/common/media'
 import type { MediaItem } from '@/common/project'
 import { latestFirst } from './latestFirst'
 import { createImageThumbnailFromUrl, createVideoThumbnailFromUrl } from './thumbnails'
@@ -7,8 +7,8 @@ const AT_SECONDS = 0.1
 const inTurn = latestFirst(6)
 
 /**
- * A small picture of a medium. The host keeps those of videos beside the project and reads every codec; the
- * page helps itself where there is no host or no project.
+ * A small picture of a medium. The host keeps it beside the project and reads every codec; the page helps itself where
+ * there is no host or no project, and for drawings.
  */
 export const mediaThumbnail = (item: MediaItem, projectPath: string | null) =>
   inTurn(() => makeThumbnail(item, projectPath))
@@ -16,12 +16,13 @@ export const mediaThumbnail = (item: MediaItem, projectPath: string | null) =>
 async function makeThumbnail(item: MediaItem, projectPath: string | null): Promise<string | null> {
   const address = item.displayUrl || item.url
   if (!address || item.type === 'audio') return null
-  if (item.type === 'image') return createImageThumbnailFromUrl(address)
   const api = globalThis.desktopApi
+  const isImage = item.type === 'image'
   if (api && projectPath && item.path) {
-    const time = Math.min(AT_SECONDS, (item.duration ?? 0) / 2)
-    const answer = await api.cacheAPI.getThumbnail(projectPath, item.id, item.path, time).catch(() => null)
+    const path = isImage ? filePathOf(item.displayUrl || item.path) : item.path
+    const time = isImage ? 0 : Math.min(AT_SECONDS, (item.duration ?? 0) / 2)
+    const answer = await api.cacheAPI.getThumbnail(projectPath, item.id, path, time).catch(() => null)
     if (answer?.success) return toLocalMediaUrl(answer.path)
   }
-  return createVideoThumbnailFromUrl(address)
+  return (isImage ? createImageThumbnailFromUrl : createVideoThumbnailFromUrl)(address)
 }

@@ -100,6 +100,21 @@ test('a filmstrip shows the seconds it names', async () => {
   }
 }, 300_000)
 
+test('the small picture of a photo stands upright, and is black where that is transparent', async () => {
+  const drawn = [
+    '-f',
+    'lavfi',
+    '-i',
+    'color=white:s=800x1200,format=rgba,geq=r=255:g=255:b=255:a=255*lt(Y\\,600)',
+  ]
+  const source = await media.make('logo.png', ...drawn, '-frames:v', '1')
+  const made = await cacheManager.generateThumbnail(media.folder, 'logo', source)
+  if (!made.success) throw new Error(made.error)
+  const pixels = await media.decode(made.path, '-f', 'rawvideo', '-pix_fmt', 'gray')
+  expect(pixels.length).toBe(320 * 480)
+  expect([pixels[320 * 100]! > 250, pixels[320 * 400]! < 5]).toEqual([true, true])
+})
+
 test('a thumbnail past the end is a failure and leaves no file', async () => {
   const source = await media.make('short.mp4', '-f', 'lavfi', '-i', 'testsrc=s=160x90:d=1')
   expect(await cacheManager.generateThumbnail(media.folder, 'short', source, 0.5)).toMatchObject({

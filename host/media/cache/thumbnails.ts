@@ -1,9 +1,12 @@
 import { join } from 'node:path'
+import { mediaKindOf } from '@/common/media'
 import type { HandlerResult } from '@/common/results'
 import { messageOf } from '@/host/ground'
 import { readFrom } from '../footage'
+import { pictureInput } from '../run/input'
 import { runJob } from '../run/job'
 import { hasContent, makeFile } from '../run/makeFile'
+import { AS_STORED, uprightPicture } from '../still/upright'
 import { cachePath } from './folders'
 import { smallPicture } from './look'
 
@@ -13,6 +16,22 @@ const fileOf = async (projectPath: string, assetUuid: string, time: number) =>
     await cachePath(projectPath, 'thumbnails', assetUuid),
     `frame_${String(Math.floor(time * 10)).padStart(4, '0')}.jpg`,
   )
+
+const SIZE = '320:-1'
+
+async function film(path: string, time: number) {
+  const { seek, picture } = await readFrom(path, time)
+  return { input: [...seek, '-i', path], filters: [...picture, ...(await smallPicture(path, SIZE))] }
+}
+
+/** What is transparent in a picture is black in its small one, whatever lies there. */
+async function photo(path: string) {
+  const { filters } = await uprightPicture(path)
+  return {
+    input: [...AS_STORED, ...pictureInput(path)],
+    filters: [...filters, `scale=${SIZE}`, 'format=gbrap', 'premultiply=inplace=1'],
+  }
+}
 
 export async function generateThumbnail(
   projectPath: string,
@@ -24,9 +43,8 @@ export async function generateThumbnail(
     const path = await fileOf(projectPath, assetUuid, time)
     if (await hasContent(path)) return { success: true, path, cached: true }
     console.log(`[CacheManager] Generating thumbnail for ${assetUuid} at ${time}s`)
-    const { seek, picture } = await readFrom(assetPath, time)
-    const filters = [...picture, ...(await smallPicture(assetPath, '320:-1'))].join()
-    await makeFile(path, (partial) => runJob([...seek, '-i', assetPath, ...stillArgs(filters, 2), partial]))
+    const { input, filters } = await (mediaKindOf(assetPath) === 'image' ? photo : film)(assetPath, time)
+    await makeFile(path, (partial) => runJob([...input, ...stillArgs(filters.join(), 2), partial]))
     return { success: true, path, cached: false }
   } catch (error) {
     console.error('[CacheManager] Thumbnail failed:', messageOf(error))

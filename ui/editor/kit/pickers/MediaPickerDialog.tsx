@@ -16,7 +16,7 @@ interface MediaPickerDialogProps {
   title?: string
 }
 
-function TilePicture({ item }: { item: MediaItem }) {
+export function MediumPicture({ item }: { item: MediaItem }) {
   useThumbnail(item)
   if (item.type === 'audio') return <Icon name="music_note" size={24} className="text-muted" />
   if (item.thumbnail) return <img src={item.thumbnail} alt="" className="size-full object-cover" />
@@ -58,7 +58,7 @@ export function MediaPickerDialog({
                     }}
                     className="group/tile relative flex aspect-square items-center justify-center overflow-hidden rounded-lg bg-surface-3"
                   >
-                    <TilePicture item={item} />
+                    <MediumPicture item={item} />
                     <span className="absolute inset-x-0 bottom-0 truncate bg-scrim px-1.5 py-0.5 text-left text-[11px]">
                       {item.name}
                     </span>

@@ -18,11 +18,11 @@ function deliver(dispatch: (action: EditorAction) => void, mediaId: string, thum
   }, BUNDLE_MS)
 }
 
-/** A card without a picture asks for one, once. */
-export function useThumbnail(item: MediaItem) {
+/** What shows a medium that has no small picture yet asks for one, once. */
+export function useThumbnail(item: MediaItem | undefined) {
   const { dispatch, view } = useEditor()
   useEffect(() => {
-    if (item.thumbnail || asked.has(item)) return
+    if (!item || item.thumbnail || asked.has(item)) return
     asked.add(item)
     void mediaThumbnail(item, view.get().currentProjectPath).then((thumbnail) => {
       if (thumbnail) deliver(dispatch, item.id, thumbnail)

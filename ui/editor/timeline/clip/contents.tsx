@@ -1,5 +1,6 @@
 import { type ComponentType, useMemo } from 'react'
 import { type ClipType, isShapeType, type MediaItem, SHAPE_TYPES, type TimelineClip } from '@/common/project'
+import { useThumbnail } from '@/ui/editor/kit'
 import { useWaveform } from '@/ui/editor/waveforms'
 import { Icon } from '@/ui/shell/kit'
 import { mediaSourcePath } from '../mediaPath'
@@ -22,8 +23,9 @@ const CLIP_HEIGHT = 47
 
 const partStyle = ({ fromPx, toPx }: ContentProps) => ({ left: fromPx, width: toPx - fromPx })
 
+/** Never the whole file of a photo: hundreds of them would be read at once. */
 const pictureOf = (clip: TimelineClip, media: MediaItem | undefined) =>
-  clip.thumbnail || media?.thumbnail || (clip.type === 'image' ? clip.url || media?.url : null)
+  clip.thumbnail || media?.thumbnail || (clip.type === 'image' && !media ? clip.url : null)
 
 function Picture({ url, size }: { url: string; size?: string }) {
   const style = { backgroundImage: `url("${url}")`, backgroundSize: size }
@@ -57,6 +59,7 @@ function AudioContent(props: ContentProps) {
 }
 
 function ImageContent({ clip, media }: ContentProps) {
+  useThumbnail(clip.thumbnail ? undefined : media)
   if (clip.isFreezeFrame) {
     return (
       <div className="timeline-clip-centre">

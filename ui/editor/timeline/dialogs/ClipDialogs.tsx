@@ -1,8 +1,9 @@
 import { useState } from 'react'
 import { searchable, withComma } from '@/common/basics'
 import { listedMedia, type MediaItem, type TimelineClip } from '@/common/project'
+import { MediumPicture } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
-import { cx, EmptyState, Icon, inputClass, Modal, SearchField } from '@/ui/shell/kit'
+import { cx, EmptyState, inputClass, Modal, SearchField } from '@/ui/shell/kit'
 import type { ProjectFormat } from '../drops/formatCheck'
 import { sourceStretch } from '../gestures/source'
 import { useStage } from '../stage'
@@ -85,17 +86,6 @@ export function NotesDialog({ clip, onClose }: Props) {
   )
 }
 
-function Thumbnail({ item }: { item: MediaItem }) {
-  const picture = item.thumbnail || (item.type === 'image' ? item.url : null)
-  return picture ? (
-    <img src={picture} alt="" className="h-8 w-14 shrink-0 rounded object-cover" />
-  ) : (
-    <span className="flex h-8 w-14 shrink-0 items-center justify-center rounded bg-surface-3 text-muted">
-      <Icon name={item.type} size={16} />
-    </span>
-  )
-}
-
 /** The clip keeps its place and look and shows another medium. */
 export function ReplaceSourceDialog({ clip, onClose }: Props) {
   const { editor } = useStage()
@@ -126,7 +116,9 @@ export function ReplaceSourceDialog({ clip, onClose }: Props) {
               onClick={() => replace(item)}
               className="flex h-11 shrink-0 items-center gap-3 rounded-lg px-2 text-left text-[13px] hover:bg-text/8"
             >
-              <Thumbnail item={item} />
+              <span className="flex h-8 w-14 shrink-0 items-center justify-center overflow-hidden rounded bg-surface-3">
+                <MediumPicture item={item} />
+              </span>
               <span className="min-w-0 flex-1 truncate">{item.name}</span>
               {item.duration ? (
                 <span className="text-[11px] text-muted tabular-nums">{withComma(item.duration, 1)} s</span>
