@@ -12,6 +12,8 @@ import {
   inOneStep,
   type MarkerKey,
   markerAction,
+  markerOf,
+  mediaOf,
   type Placing,
   sameLooks,
 } from './results'
@@ -70,8 +72,17 @@ export async function runTool(tool: MediaTool, task: ToolTask) {
   const kept = ready ?? (await addAIResultToMediaLibrary(project, url, tool.kind, name, signal))
   if (kept.url !== url && url.startsWith('blob:')) URL.revokeObjectURL(url)
   const [take] = piecesOfTake(project.state().tracks, clip)
-  const begins = tool.isBeside && take?.later ? { begins: (marker?.begins ?? 0) - take.later } : {}
-  const value = { ...marker, ...begins, mediaId: kept.mediaId, url: kept.url ?? url }
+  const begins =
+    (tool.isBeside || tool.isPlayed) && take?.later ? { begins: (marker?.begins ?? 0) - take.later } : {}
+  const before = take ? markerOf(take.clip, tool.marker) : null
+  const earlier = [...(before?.earlier ?? []), ...mediaOf(before)]
+  const value = {
+    ...marker,
+    ...begins,
+    ...(earlier.length > 0 && { earlier }),
+    mediaId: kept.mediaId,
+    url: kept.url ?? url,
+  }
   const looks = tool.isNewPicture ? [] : sameLooks(media, { ...value, type: tool.kind })
   const notes = take ? markerAction(project, clip.id, tool.marker, value) : []
   project.apply([...looks, ...notes])

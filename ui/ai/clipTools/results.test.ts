@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { describe, expect, it } from 'vitest'
 import { createShadow } from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
 import {
@@ -61,7 +61,7 @@ it.each([
   ['what the sound was made for', { inPoint: 60, duration: 4 }, 60, { duration: 4, inPoint: 0, outPoint: 4 }],
 ])('a sound stays with the picture of a clip that plays %s', (_, film, begins, placed) => {
   const project = projectWith()
-  placeBeside(project, 's', { ...clip('film', 5), ...film }, begins)
+  placeBeside(project, 's', { ...clip('film', 5), ...film }, { begins })
   expect(project.state().tracks.flatMap(({ clips }) => clips)).toMatchObject([{ start: 5, ...placed }])
 })
 
@@ -122,4 +122,80 @@ it.each([
   const project = projectWith(spoken)
   placeResult(project, spoken, { at: 0, mediaId: 's' }, { isBeside: true, ...how })
   expect(findClip(project.state().tracks, 'film')!.clip.audio?.muted).toBe(muted)
+})
+
+describe('a talk that gets another language', () => {
+  const talk: TimelineClip = {
+    ...{ id: 'talk', type: 'video', mediaId: 'f', start: 10, duration: 60, inPoint: 5, outPoint: 65 },
+    audio: { volume: 15 },
+    props: { isSpeech: true },
+  }
+  const spoken = { isBeside: true, isInstead: true }
+
+  function open() {
+    const video = { ...emptyTrack({ id: 'v', name: 'Main Track', type: 'video' }), clips: [talk] }
+    const media = [
+      { ...film, duration: 90 },
+      ...['en', 'en2'].map((id) => ({ ...sound, id, duration: 90 })),
+      { ...film, id: 'lips', duration: 60 },
+    ]
+    const project = createShadow({
+      ...{ path: '/p', id: null, signal: new AbortController().signal, apply() {}, save: async () => false },
+      state: () => ({ ...createEditorState(), media, tracks: [video] }),
+    })
+    const clips = () =>
+      project
+        .state()
+        .tracks.flatMap((track) => track.clips)
+        .toSorted((one, other) => one.start - other.start)
+    return {
+      project,
+      clips,
+      /** What is heard at a second of the film, and at which of its own. */
+      heardAt: (time: number) =>
+        clips()
+          .filter((clip) => !clip.audio?.muted && clip.start <= time && clip.start + clip.duration > time)
+          .map((clip) => `${clip.mediaId} ${time - clip.start + (clip.inPoint ?? 0)}`),
+    }
+  }
+
+  it('speaks it as loud as before, and goes on doing so in step after a cut', () => {
+    const { project, clips, heardAt } = open()
+    placeResult(project, talk, { at: 0, mediaId: 'en' }, spoken)
+    expect(heardAt(30)).toEqual(['en 25'])
+    expect(clips().find(({ mediaId }) => mediaId === 'en')).toMatchObject({
+      audio: { volume: 15 },
+      props: { isSpeech: true },
+    })
+    project.apply([{ type: 'TRIM_CLIP_LEFT', payload: { clipId: 'talk', newStart: 20 } }])
+    const [picture, voice] = clips()
+    expect(picture).toMatchObject({ inPoint: 15, duration: 50 })
+    expect(voice).toMatchObject({ start: picture!.start, inPoint: 15, duration: 50 })
+  })
+
+  it('has the second version alone where it was spoken anew, also in one sentence', () => {
+    const { project, clips, heardAt } = open()
+    placeResult(project, talk, { at: 0, mediaId: 'en' }, spoken)
+    for (const splitTime of [30, 40]) {
+      const [last] = clips()
+        .filter(({ type }) => type === 'video')
+        .slice(-1)
+      project.apply([{ type: 'SPLIT_CLIP', payload: { clipId: last!.id, splitTime } }])
+    }
+    const sentence = clips().find(({ type, start }) => type === 'video' && start === 30)!
+    placeResult(project, sentence, { at: 0, mediaId: 'en2', earlier: ['en'], begins: 20 }, spoken)
+    expect([29, 35, 41].map(heardAt)).toEqual([['en 24'], ['en2 10'], ['en 36']])
+  })
+
+  it.each([
+    ['with its own sound', {}, ['lips 20']],
+    ['with the voice that lies beside it already', { audioMediaId: 'en' }, ['en 25']],
+  ])('plays the film whose lips speak it %s', (_, made, heard) => {
+    const { project, clips, heardAt } = open()
+    placeResult(project, talk, { at: 0, mediaId: 'en' }, spoken)
+    const marker = { at: 0, mediaId: 'lips', begins: 5, ...made }
+    placeResult(project, clips()[0]!, marker, { isPlayed: true })
+    expect(clips().filter(({ type }) => type === 'video')).toMatchObject([{ start: 10, mediaId: 'lips' }])
+    expect(heardAt(30)).toEqual(heard)
+  })
 })

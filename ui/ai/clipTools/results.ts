@@ -1,5 +1,13 @@
+import { clipAudioOf, GIVING_WAY } from '@/common/audio'
 import { generateId } from '@/common/basics'
-import { type EditorAction, type OpenProject, piecesOf, propertyActions } from '@/common/editing'
+import {
+  type EditorAction,
+  newSourceOf,
+  type OpenProject,
+  piecesOf,
+  propertyActions,
+  soundBeside,
+} from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
 import {
   clipEnd,
@@ -20,6 +28,8 @@ export interface AiResultMarker {
   mediaId?: string
   /** Further media that were made with it. */
   others?: readonly string[]
+  /** Media of the results before it. */
+  earlier?: readonly string[]
   url?: string | null
   size?: string
   /** Why it was made in a simpler way. */
@@ -145,13 +155,13 @@ export function addAIResultToTrack(
   return start
 }
 
-/** What a clip plays of a sound that goes with its source: the clip may begin anywhere in that. */
-function soundFor(film: TimelineClip, item: MediaItem, begins: number): TimelineClip {
+/** What a clip plays of a sound that goes with its source: the clip may begin anywhere in that. Null when nothing. */
+function soundFor(film: TimelineClip, item: MediaItem, begins: number): TimelineClip | null {
   const sound = clipOfMedium(item, film.start)
   const played = sourceRangeOf(film)
   const from = Math.max(0, played.in - begins)
   const to = Math.min(played.out - begins, item.duration || Infinity)
-  if (to <= from) return sound
+  if (to <= from) return null
   const pace = film.duration / (played.out - played.in)
   return {
     ...sound,
@@ -162,17 +172,56 @@ function soundFor(film: TimelineClip, item: MediaItem, begins: number): Timeline
   }
 }
 
-/** Lays a sound under the clip that it was made for, on the first track with room there, and answers where it begins. */
+/** A sound as loud as the one that it is heard in place of, and as important to the music around it. */
+function heardLike(sound: TimelineClip, old: TimelineClip): TimelineClip {
+  const { effects: { autoLevel: _, ...effects } = {}, ...audio } = clipAudioOf(old)
+  const drawn = (['volume', 'pan'] as const).flatMap((name) => {
+    const keys = old.keyframes?.[name]?.map((key) => ({ ...key, time: key.time + old.start - sound.start }))
+    return keys ? [[name, keys]] : []
+  })
+  const roles = GIVING_WAY.flatMap((name) =>
+    old.props?.[name] === undefined ? [] : [[name, old.props[name]]],
+  )
+  return {
+    ...sound,
+    ...(old.essentialSoundType && { essentialSoundType: old.essentialSoundType }),
+    audio: { ...audio, effects, muted: false },
+    props: { ...sound.props, ...Object.fromEntries(roles) },
+    keyframes: Object.fromEntries(drawn),
+  }
+}
+
+/** Takes what was placed for a clip before off its stretch of the timeline: two voices would say the same. */
+function liftEarlier(project: OpenProject, film: TimelineClip, marker: AiResultMarker) {
+  const made = new Set([...(marker.earlier ?? []), ...mediaOf(marker)])
+  const actions = project.state().tracks.flatMap(({ id, type, clips }) =>
+    clips.flatMap((clip): EditorAction[] => {
+      const inTime = Math.max(clip.start, film.start)
+      const outTime = Math.min(clipEnd(clip), clipEnd(film))
+      return type === 'audio' && made.has(clip.mediaId ?? '') && outTime > inTime
+        ? [{ type: 'LIFT_RANGE', payload: { inTime, outTime, trackIds: [id] } }]
+        : []
+    }),
+  )
+  if (actions.length > 0) project.apply(actions)
+}
+
+/**
+ * Lays a sound under the clip that it was made for, on the first track with room there, and answers where it begins. It
+ * goes along with the picture from then on.
+ */
 export function placeBeside(
   project: OpenProject,
   mediaId: string,
   film: TimelineClip,
-  begins = 0,
+  { begins = 0, isInstead = false }: { begins?: number; isInstead?: boolean } = {},
 ): number | null {
-  const { media, tracks } = project.state()
+  const state = project.state()
+  const { media, tracks, linkedPairs } = state
   const item = media.find(({ id }) => id === mediaId)
-  if (!item) return null
-  const clip = soundFor(film, item, begins)
+  const sound = item && soundFor(film, item, begins)
+  if (!sound) return null
+  const clip = isInstead ? heardLike(sound, soundBeside(state, film) ?? film) : sound
   const sounds = tracks.filter(({ type }) => type === 'audio')
   const isFree = (other: TimelineClip) => clipEnd(clip) <= other.start || clipEnd(other) <= clip.start
   const free = sounds.find(
@@ -180,9 +229,51 @@ export function placeBeside(
   )
   const track =
     free ?? emptyTrack({ id: generateId('track'), name: `Audio ${sounds.length + 1}`, type: 'audio' })
-  const actions: EditorAction[] = [{ type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } }]
+  const picture = linkedPairs.find(({ audioClipId }) => audioClipId === film.id)?.videoClipId ?? film.id
+  const actions: EditorAction[] = [
+    { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } },
+    { type: 'LINK_CLIPS', payload: { clipId1: clip.id, clipId2: picture } },
+  ]
   if (!free) actions.unshift({ type: 'ADD_TRACK', payload: { track } })
   project.apply(actions, { label: 'KI-Ergebnis zur Timeline' })
+  return clip.start
+}
+
+/** Seconds that a film may be shorter than what it was made of. */
+const ROUNDING_S = 0.1
+
+/**
+ * Has a clip play the film that was made of it, and answers where it begins. Its sound takes the place of the old one,
+ * unless the recording that it was made with lies beside the clip. Null when the film has not all that the clip shows.
+ */
+function playMade(project: OpenProject, clip: TimelineClip, marker: AiResultMarker): number | null {
+  const { media, tracks, linkedPairs } = project.state()
+  if (clip.mediaId === marker.mediaId) return clip.start
+  const item = media.find(({ id }) => id === marker.mediaId)
+  const { in: from, out: to } = sourceRangeOf(clip)
+  const begins = marker.begins ?? 0
+  const newInPoint = Math.max(0, from - begins)
+  const newOutPoint = newInPoint + to - from
+  if (!item || from < begins - ROUNDING_S || newOutPoint > (item.duration || Infinity) + ROUNDING_S)
+    return null
+  const sounds = tracks.flatMap(({ type, clips }) => (type === 'audio' ? clips : []))
+  const isBeside = (sound: TimelineClip) => sound.start < clipEnd(clip) && clipEnd(sound) > clip.start
+  const isSpoken = sounds.some((sound) => sound.mediaId === marker.audioMediaId && isBeside(sound))
+  const partners = new Set(
+    linkedPairs.flatMap((pair) => (pair.videoClipId === clip.id ? [pair.audioClipId] : [])),
+  )
+  const made = new Set(media.flatMap(({ id, source }) => (source === 'ai-generated' ? [id] : [])))
+  const silenced = isSpoken ? [] : sounds.filter(({ id, mediaId }) => partners.has(id) && !made.has(mediaId!))
+  const mute = (one: TimelineClip, muted: boolean): EditorAction => ({
+    type: 'UPDATE_CLIP_AUDIO',
+    payload: { clipId: one.id, audio: { ...clipAudioOf(one), muted } },
+  })
+  const payload = { clipId: clip.id, ...newSourceOf(item), newInPoint, newOutPoint, sameTakeFrom: begins }
+  project.apply([
+    ...silenced.map((sound) => mute(sound, true)),
+    mute(clip, isSpoken),
+    { type: 'REPLACE_CLIP_SOURCE', payload },
+  ])
   return clip.start
 }
 
@@ -190,6 +281,8 @@ export function placeBeside(
 export interface Placing {
   /** People speak in them. */
   isHeard?: boolean
+  /** The clip plays them from then on. */
+  isPlayed?: boolean
   /** They are sounds that belong under the clip. */
   isBeside?: boolean
   /** They are heard in place of the clip, which falls silent. */
@@ -201,14 +294,17 @@ export function placeResult(
   project: OpenProject,
   clip: TimelineClip,
   marker: AiResultMarker,
-  { isHeard, isBeside, isInstead }: Placing,
+  { isHeard, isPlayed, isBeside, isInstead }: Placing,
 ): number | null {
   const step = inOneStep(project, 'KI-Ergebnis zur Timeline')
+  const played = isPlayed && runsForwards(clip) ? playMade(step, clip, marker) : null
+  if (played !== null) return played
   const goesAlong = isBeside && runsForwards(clip)
   const { masterClipEffects: looks } = project.state().media.find(({ id }) => id === clip.mediaId) ?? {}
+  if (goesAlong) liftEarlier(step, clip, marker)
   const starts = mediaOf(marker).map((id) =>
     goesAlong
-      ? placeBeside(step, id, clip, marker.begins)
+      ? placeBeside(step, id, clip, { begins: marker.begins, isInstead })
       : addAIResultToTrack(step, id, { isHeard, effect: marker.effect, looks }),
   )
   const start = starts.find((found) => found !== null) ?? null
