@@ -29,11 +29,18 @@ import { Choices } from './choices'
 import { FormatDetails, FormatPicker } from './FormatPicker'
 import { filmRequest } from './film'
 import { proposedHdr } from './hdrFootage'
-import { saveLastPreset } from './lastPreset'
+import { loadLastExport, saveLastExport } from './lastExport'
 import { MulticamBanner } from './MulticamBanner'
 import { ExportFooter } from './progress'
 import { queueFilm } from './queueFilm'
-import { changedByHand, type ExportSettings, firstSettings, takesHardware, withPreset } from './settings'
+import {
+  changedByHand,
+  type ExportSettings,
+  firstSettings,
+  lastingOf,
+  takesHardware,
+  withPreset,
+} from './settings'
 import { frameRates, resolutionOf, resolutionsFor, sameSize } from './sizes'
 import { SuccessView } from './success'
 import { useExport } from './useExport'
@@ -120,7 +127,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const [withHardware, setWithHardware] = useState(
     () => editorSettings.get('export.hardwareAcceleration') !== false,
   )
-  const [matchLoudness, setMatchLoudness] = useState(false)
+  const [matchLoudness, setMatchLoudness] = useState(() => loadLastExport().matchLoudness ?? false)
   const [captions, setCaptions] = useState(project.captions)
   const changeCaptions = (wish: CaptionWish) => {
     setCaptions(wish)
@@ -146,9 +153,10 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
     filmRequest({ ...order, state: exportedState(getState()) }, ''),
   )
 
-  const choose = (next: ExportSettings) => {
+  const choose = (next: ExportSettings, isMatched = matchLoudness) => {
     setSettings(next)
-    if (next.presetId !== settings.presetId) saveLastPreset(next.presetId)
+    setMatchLoudness(isMatched)
+    saveLastExport({ ...lastingOf(next, canvas), matchLoudness: isMatched })
   }
   const change = (changed: Parameters<typeof changedByHand>[1]) =>
     choose(changedByHand(settings, changed, { ...project, canvas }))
@@ -316,7 +324,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
               }
               checked={matchLoudness}
               disabled={isBusy}
-              onChange={setMatchLoudness}
+              onChange={(isMatched) => choose(settings, isMatched)}
             />
           )}
           {project.hasTexts && controls.captions && (

@@ -3,8 +3,15 @@ import { findExportPreset, groupFormats, offeredPresets, presetAspectNote } from
 import type { PictureTraits } from '@/common/media'
 import type { Composition, MediaItem, TimelineTrack } from '@/common/project'
 import { hdrFootageOf, proposedHdr } from './hdrFootage'
-import { saveLastPreset } from './lastPreset'
-import { changedByHand, encoderOf, firstSettings, withPreset } from './settings'
+import { loadLastExport, saveLastExport } from './lastExport'
+import {
+  changedByHand,
+  type ExportSettings,
+  encoderOf,
+  firstSettings,
+  lastingOf,
+  withPreset,
+} from './settings'
 import { EXPORT_RESOLUTIONS, frameRates, resolutionSize, resolutionsFor } from './sizes'
 
 const project = { fps: 25, canvas: { width: 1920, height: 1080 } }
@@ -84,8 +91,30 @@ test.each([
   ['social-vertical', { presetId: 'custom', resolution: '1080p', fps: 25 }],
   ['gone', { presetId: 'custom' }],
 ])('with the last preset %s the dialog opens as %o', (id, settings) => {
-  saveLastPreset(id)
+  saveLastExport({ presetId: id })
   expect(firstSettings(project)).toMatchObject(settings)
+})
+
+test.each<[string, Partial<ExportSettings>, object, object]>([
+  [
+    'smaller and as loud as wished',
+    { resolution: '720p', quality: 95 },
+    { resolution: '720p', quality: 95 },
+    { resolution: '720p' },
+  ],
+  ['in its own size', { quality: 95 }, { resolution: '1080p', quality: 95 }, { resolution: '4k' }],
+  ['as a GIF', { format: 'gif' }, { format: 'mp4', resolution: '1080p', quality: 80 }, { resolution: '4k' }],
+])('after a film that was exported %s the next one is, too', (_, change, next, inFour) => {
+  const left = changedByHand(firstSettings(project), change, project)
+  saveLastExport({ ...lastingOf(left, project.canvas), matchLoudness: true })
+  expect(firstSettings(project)).toMatchObject(next)
+  expect(firstSettings({ ...project, canvas: { width: 3840, height: 2160 } })).toMatchObject(inFour)
+  expect(loadLastExport().matchLoudness).toBe(true)
+})
+
+test('the preset that an earlier version remembered is still there', () => {
+  stored.set('zq.export.lastPreset', 'youtube-4k')
+  expect(firstSettings(project)).toMatchObject({ presetId: 'youtube-4k' })
 })
 
 test.each([
@@ -96,7 +125,7 @@ test.each([
 ])('with the preset %s, clicked now or last time, HDR footage is exported as %o', (id, settings) => {
   const source = { ...project, hdr: 'hlg' as const }
   const clicked = withPreset(firstSettings(source), id, source)
-  saveLastPreset(id)
+  saveLastExport({ presetId: id })
   for (const film of [clicked, firstSettings(source)])
     expect({ hdr: undefined, ...film }).toMatchObject(settings)
 })

@@ -12,8 +12,8 @@ import {
   usualCodec,
 } from '@/common/export'
 import type { Size } from '@/common/geometry'
-import { loadLastPreset } from './lastPreset'
-import { resolutionOf } from './sizes'
+import { type LastExport, loadLastExport } from './lastExport'
+import { resolutionOf, resolutionsFor } from './sizes'
 
 export interface ExportSettings extends ExportPresetSettings {
   presetId: string
@@ -73,18 +73,26 @@ const canHoldLight = ({ format, codec }: ExportSettings) =>
 export const withLight = (settings: ExportSettings, hdr: ExportSettings['hdr']): ExportSettings =>
   hdr && canHoldLight(settings) ? { ...settings, codec: 'h265', hdr } : settings
 
-/** What the dialog opens with: the last preset, where it suits the film. */
+/** What of them the next film gets, too: no film has the size of a small animation. */
+export const lastingOf = (
+  { presetId, format, resolution, quality }: ExportSettings,
+  canvas: Size,
+): LastExport => ({
+  presetId,
+  ...(purposeOf(format) === 'film' && {
+    quality,
+    ...(resolution !== resolutionOf(canvas) && { resolution }),
+  }),
+})
+
+/** What the dialog opens with: as it was left, where that suits the film. */
 export function firstSettings(source: ExportSource): ExportSettings {
   const { fps, canvas, hdr } = source
-  const own = {
-    format: 'mp4',
-    resolution: resolutionOf(canvas),
-    fps,
-    quality: 80,
-    presetId: CUSTOM_PRESET_ID,
-  }
+  const { presetId, resolution, quality = 80 } = loadLastExport()
+  const size = resolutionsFor(canvas).find(({ id }) => id === resolution)?.id ?? resolutionOf(canvas)
+  const own = { format: 'mp4', resolution: size, fps, quality, presetId: CUSTOM_PRESET_ID }
   const settings = withLight(own, hdr)
-  const last = findExportPreset(loadLastPreset())
+  const last = findExportPreset(presetId)
   const fits =
     last && isPresetOffered(last, 'desktop') && !presetAspectNote(last, canvas.width, canvas.height)
   return fits ? withPreset(settings, last.id, source) : settings
