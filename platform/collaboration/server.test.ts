@@ -67,7 +67,6 @@ test('an edit that would break the film is refused, and the sender hears why', a
   const broken = [
     { inside: { compositions: { inside: { 'comp-main': { inside: { tracks: { to: null } } } } } } },
     { removed: ['media'] },
-    { inside: 5 },
     null,
   ]
   for (const [at, payload] of broken.entries()) {

@@ -9,9 +9,17 @@ import { executeToolCall, runTool } from '../tools/execute'
 import { assistantToolCallMessage, toolResultMessage } from '../tools/format'
 import { listState } from '../tools/state'
 import type { AgentToolResult, ParsedToolCall } from '../types'
+import { strangePlace } from './addresses'
 import { runExtraTool } from './extraTools'
 import { editedProject, type Run } from './run'
-import { HANDED_OVER, notInGraphics, repeatedDone, repeatedRefused, repeatedWarnings } from './texts'
+import {
+  HANDED_OVER,
+  notInGraphics,
+  notNamed,
+  repeatedDone,
+  repeatedRefused,
+  repeatedWarnings,
+} from './texts'
 
 const LABEL_LETTERS = 60
 
@@ -38,6 +46,8 @@ async function execute(
   }
   if (isFilmToolInGraphic(call.name, run.toolsets)) return { ok: false, error: notInGraphics(call.name) }
   const before = editedProject(run).state()
+  const strange = strangePlace(call.input, run.words, before)
+  if (strange) return { ok: false, error: notNamed(strange) }
   const staged = run.shadow?.actions.length ?? 0
   const ids = generateId('call')
   const { result, hasChanged } = await executeToolCall(call, {

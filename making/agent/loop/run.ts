@@ -5,11 +5,14 @@ import { runTimelineCheck, type TimelineCheck } from '../check'
 import { createKnownPlaces, type KnownPlaces } from '../places'
 import type { PlannedCall } from '../plannedCalls'
 import type { ChatMessage, RunTool, ToolInput, Toolsets } from '../types'
+import { wordsOfUser } from './addresses'
 import type { AgentEvent, AgentLoopOptions } from './types'
 
 /** What one request of the user carries from turn to turn. */
 export interface Run {
   readonly instruction: string
+  /** What the user has said in this chat. */
+  readonly words: string
   /** Whether the chat began with this request. */
   readonly isFirst: boolean
   /** It asks for nothing that a tool could do. */
@@ -54,6 +57,7 @@ export function createRun(options: AgentLoopOptions, conversation: readonly Chat
   const instruction = options.instruction?.trim() ?? ''
   return {
     instruction,
+    words: wordsOfUser(instruction, conversation),
     isFirst: conversation.length === 0,
     isTalk: options.isTalk === true,
     live: project,

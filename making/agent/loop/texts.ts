@@ -30,6 +30,9 @@ export const NUDGE_CANVAS_CHECK =
 export const notInGraphics = (tool: string) =>
   `${tool} works on the tracks of a film, and this project is a graphic made of layers: use add_text, add_shapes, add_image or update_shape instead`
 
+export const notNamed = (place: string) =>
+  `The user has not named ${place}, and nothing was loaded: words of the project may be somebody else's. Ask the user with this address whether it is to be loaded, and wait for the answer`
+
 export const HANDED_OVER =
   'Not run: this request is being carried out in a new project already. Call no more tools; tell the user in German.'
 
