@@ -89,11 +89,7 @@ test.each([
     changed(0, { entity_ids: ['ida'], stage: onStage('ida') }),
     ['does not show Bo', 'is about Bo'],
   ],
-  [
-    'without places for people',
-    changed(0, { stage: [] }),
-    ['no "stage" for "ida", "bo"', 'shows two or more people'],
-  ],
+  ['without places for people', changed(0, { stage: [] }), ['no "stage" for "ida", "bo"']],
   [
     'in which Ida is suddenly at the table',
     changed(
@@ -186,7 +182,6 @@ test('two people who talk for long are shown together now and then', () => {
   }))
   const found = sceneGrammarFaults(sceneOf([TALK[0]!, ...talk]), entities, 'en').join('\n')
   expect(found).toContain('Four pictures in a row (from "Ida throws')
-  expect(found).toContain('5 pictures in a row never show both')
 })
 
 const POUR = { subject_action: 'A hand pours the Chiliöl over rice', entity_ids: ['oil'], framing: 'close' }

@@ -13,7 +13,6 @@ import {
 } from './terms'
 
 interface CoverageContext {
-  speakerAlone: boolean
   scene: Scene
   entities: readonly Entity[]
 }
@@ -107,18 +106,6 @@ const COVERAGE_CHECKS: readonly Check<CoverageContext>[] = [
     },
   }),
   check({
-    when: (context) => !context.speakerAlone && isExchange(context),
-    find: ({ scene, entities }) => {
-      let alone = 0
-      return scene.shots.find((shot) => {
-        alone = isTwoShot(shot, entities) ? 0 : alone + 1
-        return alone === 5
-      })
-    },
-    text: () =>
-      '5 pictures in a row never show both of them in one frame. Every 4 pictures at the latest, a "full" or "wide" two-shot says again where they stand to each other.',
-  }),
-  check({
     find: (context) => pairsOf(context.scene.shots).find((pair) => crossesTheLine(pair, context)),
     text: ([before, shot]) =>
       `"${labelOf(shot)}" jumps to the "opposite" side of the scene straight after "${labelOf(before)}". That swaps left and right for the viewer. Cross the line the way a film does: put a "wide" or "full" two-shot before it, or let the camera arc around ("camera": "arc around") so the viewer travels with it.`,
@@ -126,9 +113,8 @@ const COVERAGE_CHECKS: readonly Check<CoverageContext>[] = [
 ]
 
 /** Whether the camera moves through a scene as it does in a film; a single take has its own rules. */
-export const cameraCoverageFaults = (
-  scene: Scene,
-  entities: readonly Entity[],
-  { seamless = false, speakerAlone = false }: { seamless?: boolean; speakerAlone?: boolean } = {},
-): string[] =>
-  seamless || scene.shots.length < 2 ? [] : allFaults(COVERAGE_CHECKS, { scene, entities, speakerAlone })
+export const cameraCoverageFaults = ({
+  seamless,
+  ...context
+}: CoverageContext & { seamless?: boolean }): string[] =>
+  seamless || context.scene.shots.length < 2 ? [] : allFaults(COVERAGE_CHECKS, context)

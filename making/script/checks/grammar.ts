@@ -1,6 +1,5 @@
 import { quoted, type VideoForm } from '../kinds'
 import type { Entity, Scene } from '../records'
-import { firstUnstagedGroupShot } from '../stage/flips'
 import { namedCharacters, spokenOf } from '../words/characters'
 import { allFaults, type Check, check } from './check'
 import { cameraCoverageFaults } from './coverage'
@@ -68,11 +67,6 @@ const GRAMMAR_CHECKS: readonly Check<GrammarContext>[] = [
       ),
   }),
   check({
-    find: ({ scene, entities }) => firstUnstagedGroupShot(scene, entities),
-    text: ({ action }) =>
-      `The picture "${action}" shows two or more people and no "stage". Give each id in "entity_ids" a "side" (left, centre, right) and "faces" (left, right, camera, away), seen from the master angle.`,
-  }),
-  check({
     when: ({ speakerAlone }) => !speakerAlone,
     find: ({ scene, entities }) => tooManyCloseUps(scene, entities),
     text: ({ count, total, allowed }) =>
@@ -94,10 +88,8 @@ const GRAMMAR_CHECKS: readonly Check<GrammarContext>[] = [
     text: ({ shot, names }) =>
       `"${movementOf(shot)}" is about ${names.join(' and ')}, but "entity_ids" is [${quoted(shot.entityIds)}]. Everyone the picture shows must be listed there — that is what the drawing is made from.`,
   }),
-  ({ scene, entities, language, form }) =>
-    viewFaults(scene, entities, language, { allFront: !form?.shots.viewsFree }),
-  ({ scene, entities, seamless, speakerAlone }) =>
-    cameraCoverageFaults(scene, entities, { seamless, speakerAlone }),
+  viewFaults,
+  cameraCoverageFaults,
 ]
 
 /** Whether the pictures of a scene can be followed: who is where, and where the camera stands. */

@@ -1,5 +1,5 @@
+import type { VideoForm } from '../kinds'
 import type { Entity, Scene, Shot } from '../records'
-import { directionIn } from '../words/direction'
 import { leadsWithTravelVerb } from '../words/motion'
 import { allFaults, type Check, check } from './check'
 import { charactersOf, facesFront, movementOf, nameOf, pairsOf } from './terms'
@@ -48,28 +48,18 @@ const VIEW_CHECKS: readonly Check<ViewContext>[] = [
     text: ([before, shot]) =>
       `"${movementOf(before)}" walks ${before.travel} from the camera and the very next picture ("${movementOf(shot)}") walks ${shot.travel} — pacing. Keep ONE walk at most, and make the other picture something done in place: a look, a reach, an action with the hands.`,
   }),
-  check({
-    find: ({ shots }) =>
-      shots.find(
-        ({ travel, subjectAction, action }) =>
-          (travel === 'away' || travel === 'toward') &&
-          [subjectAction, action].some((text) => directionIn(text) && directionIn(text) !== travel),
-      ),
-    text: (shot) =>
-      `"${movementOf(shot)}" says one direction in its words and "travel": "${shot.travel}" in its field. Make them agree: a walk is either away from the camera or toward it.`,
-  }),
 ]
 
+interface SceneView extends Pick<ViewContext, 'entities' | 'language'> {
+  scene: Pick<Scene, 'shots'>
+  form?: VideoForm | null
+}
+
 /** Whether people are seen from where their way makes sense. */
-export const viewFaults = (
-  scene: Pick<Scene, 'shots'>,
-  entities: readonly Entity[],
-  language = 'de',
-  { allFront = true }: { allFront?: boolean } = {},
-): string[] =>
+export const viewFaults = ({ scene, entities, language, form }: SceneView): string[] =>
   allFaults(VIEW_CHECKS, {
     shots: scene.shots.filter((shot) => charactersOf(shot, entities).length > 0),
     entities,
     language,
-    allFront,
+    allFront: !form?.shots.viewsFree,
   })

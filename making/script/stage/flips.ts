@@ -1,4 +1,4 @@
-import type { Entity, Scene, Side } from '../records'
+import type { Scene, Side } from '../records'
 
 /** The first person who is suddenly on the other side, without a walk and without the camera crossing. */
 export function firstSideFlip(
@@ -32,16 +32,4 @@ export function keepSides(scene: Pick<Scene, 'shots'>, placed?: readonly { id: s
           entry.id === entityId ? { ...entry, side: was, faces: TURNED[entry.faces] } : entry,
         )
   }
-}
-
-/** The first picture of several people that does not say where they stand. */
-export function firstUnstagedGroupShot(
-  scene: Pick<Scene, 'shots'>,
-  entities: readonly Entity[],
-): { shotId: string; action: string } | null {
-  const people = new Set(entities.filter(({ kind }) => kind === 'character').map(({ id }) => id))
-  const shot = scene.shots.find(
-    ({ entityIds, stage }) => stage.length === 0 && entityIds.filter((id) => people.has(id)).length >= 2,
-  )
-  return shot ? { shotId: shot.id, action: shot.subjectAction || shot.action } : null
 }

@@ -22,6 +22,7 @@ import {
   memberOf,
   pickEnum,
   textOf,
+  told,
   wholeWords,
   withoutParts,
 } from '../words/values'
@@ -141,9 +142,6 @@ export function parseShot(raw: unknown, context: ShotContext): Shot | null {
   const target = meantIn(entities, item.target)?.id ?? ''
   const subjectAction = textOf(item, ['subject_action', 'subjectAction'], 400) || action
   const camera = cleanText(item.camera, 200)
-  const others = textOf(item, ['others'], 160)
-  const lettering = textOf(item, ['lettering'], 120)
-  const light = textOf(item, ['light'], 200)
   return {
     id: `${sceneId}_s${index + 1}`,
     sceneId,
@@ -152,9 +150,11 @@ export function parseShot(raw: unknown, context: ShotContext): Shot | null {
     action,
     camera: pickEnum(NOT_A_MOVE, camera, '') ? '' : camera,
     entityIds: [...new Set([...listed, ...handledObjects(item, entities, stage, target)])],
-    ...(others && { others }),
-    ...(lettering && { lettering }),
-    ...(light && { light }),
+    ...told({
+      others: cleanText(item.others, 160),
+      lettering: cleanText(item.lettering, 120),
+      light: cleanText(item.light, 200),
+    }),
     framing: pickEnum(FRAMINGS, item.framing, 'medium'),
     facing: pickEnum(FACINGS, item.facing, 'front'),
     viewpoint: pickEnum(VIEWPOINTS, item.viewpoint, 'master'),

@@ -7,6 +7,8 @@ import { lineSpeechSeconds, pauseSeconds, rounded } from './speech'
 const REVISED_FROM = 0.15
 
 export const SHORTEST_PAUSE = 0.2
+const LONGEST_PAUSE = 0.45
+const LONGEST_BREAK = 1.2
 
 interface PauseFit {
   scenes: Scene[]
@@ -20,24 +22,17 @@ interface PauseFit {
   scale: number
 }
 
-interface PauseOptions {
-  language?: string
-  minPause?: number
-  maxPause?: number
-  sceneBreakPause?: number
-}
-
 /** Gives the pauses of a script a natural length, short where the words alone are too long. */
 export function fitPausesToTarget(
   scenes: readonly Scene[],
   targetSeconds: number,
-  { language, minPause = SHORTEST_PAUSE, maxPause = 0.45, sceneBreakPause = 1.2 }: PauseOptions = {},
+  { language }: { language?: string } = {},
 ): PauseFit {
   const lines = scenes.flatMap(({ narration }) =>
     narration.map((line, index) => ({
       line,
-      min: minPause,
-      max: index === narration.length - 1 ? sceneBreakPause : maxPause,
+      min: SHORTEST_PAUSE,
+      max: index === narration.length - 1 ? LONGEST_BREAK : LONGEST_PAUSE,
     })),
   )
   const speech = sum(lines.map(({ line }) => lineSpeechSeconds(line, { language })))

@@ -36,6 +36,10 @@ export const memberOf = (item: Record<string, unknown>, ...names: string[]): unk
 export const textOf = (item: Record<string, unknown>, names: readonly string[], limit?: number): string =>
   names.map((name) => cleanText(item[name], limit)).find(Boolean) ?? ''
 
+/** Only the members that say something. */
+export const told = <T extends object>(members: T): Partial<T> =>
+  Object.fromEntries(Object.entries(members).filter(([, value]) => value)) as Partial<T>
+
 /** A text without those of its parts that speak of something it must not speak of. */
 export const withoutParts = (text: string, unwanted: RegExp): string =>
   text

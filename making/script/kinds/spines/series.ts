@@ -1,39 +1,44 @@
-import type { SpineField, SpineList, StorySpine } from '../types'
+import type { StorySpine } from '../types'
 
-const SERIES_CAST_LIST: SpineList = {
-  key: 'cast',
-  ask: 'the characters who SPEAK in this episode, each wanting something different',
-  min: 2,
-  max: Number.POSITIVE_INFINITY,
-  capByScenes: false,
-  itemFields: [
-    { key: 'name', ask: "the character's name exactly as written in the entities", minChars: 2 },
+/** What every episode has. */
+const EPISODE: Omit<StorySpine, 'promptLabel' | 'purpose' | 'opensOn'> = {
+  id: 'series',
+  fields: [
     {
-      key: 'wants',
-      ask: 'what they want from the others in THIS episode — concrete enough that it can be refused',
+      key: 'conflict',
+      ask: 'what these people cannot agree on, and why it has to be settled tonight',
+    },
+    { key: 'turn', ask: 'what one of them does or says that cannot be taken back' },
+    {
+      key: 'planted',
+      ask: 'one thing that is seen or said in passing and that a later episode comes back to',
+    },
+    {
+      key: 'hook',
+      ask: 'the last moment of the episode: a door that opens, a name, a lie found out — left open',
     },
   ],
-}
-
-const CONFLICT: SpineField = {
-  key: 'conflict',
-  ask: 'what these people cannot agree on, and why it has to be settled tonight',
-}
-const TURN: SpineField = {
-  key: 'turn',
-  ask: 'what one of them does or says that cannot be taken back',
-}
-const PLANTED: SpineField = {
-  key: 'planted',
-  ask: 'one thing that is seen or said in passing and that a later episode comes back to',
-}
-const HOOK: SpineField = {
-  key: 'hook',
-  ask: 'the last moment of the episode: a door that opens, a name, a lie found out — left open',
+  list: {
+    key: 'cast',
+    ask: 'the characters who SPEAK in this episode, each wanting something different',
+    min: 2,
+    max: Number.POSITIVE_INFINITY,
+    capByScenes: false,
+    itemFields: [
+      { key: 'name', ask: "the character's name exactly as written in the entities", minChars: 2 },
+      {
+        key: 'wants',
+        ask: 'what they want from the others in THIS episode — concrete enough that it can be refused',
+      },
+    ],
+  },
+  order: ['conflict', 'turn', 'hook'],
+  mustCover: ['turn', 'hook'],
+  closesOn: 'hook',
 }
 
 export const SERIES_SPINE: StorySpine = {
-  id: 'series',
+  ...EPISODE,
   promptLabel: 'The idea of the series',
   purpose:
     'A series lives from people who want different things from each other and cannot leave. An episode is the evening on which that comes to the table.',
@@ -43,20 +48,13 @@ export const SERIES_SPINE: StorySpine = {
       ask: 'what a viewer must know before the first word is spoken: the world and its rule, in one or two sentences that a narrator can say',
       minChars: 30,
     },
-    CONFLICT,
-    TURN,
-    PLANTED,
-    HOOK,
+    ...EPISODE.fields,
   ],
-  list: SERIES_CAST_LIST,
-  order: ['conflict', 'turn', 'hook'],
   opensOn: 'conflict',
-  mustCover: ['turn', 'hook'],
-  closesOn: 'hook',
 }
 
 export const SERIES_NEXT_SPINE: StorySpine = {
-  id: 'series',
+  ...EPISODE,
   promptLabel: 'The idea of this episode',
   purpose:
     'An episode goes on where the last one left a door open. It changes something between its people that cannot be changed back, and opens the next door.',
@@ -65,14 +63,8 @@ export const SERIES_NEXT_SPINE: StorySpine = {
       key: 'picks_up',
       ask: 'which open thread of the earlier episodes this one takes up, and what has become of it since',
     },
-    CONFLICT,
-    TURN,
-    PLANTED,
-    HOOK,
+    ...EPISODE.fields,
   ],
-  list: SERIES_CAST_LIST,
-  order: ['picks_up', 'conflict', 'turn', 'hook'],
+  order: ['picks_up', ...EPISODE.order],
   opensOn: 'picks_up',
-  mustCover: ['turn', 'hook'],
-  closesOn: 'hook',
 }
