@@ -114,8 +114,9 @@ export const codecsOf = (formatId: string) =>
 export const usualCodec = (formatId: string) =>
   findFormat(formatId)?.contents ?? codecsOf(formatId)[0]?.value ?? 'h264'
 
+/** Of a film that has more pictures than a format takes, every second, third or fourth one: others would stutter. */
 export const fpsOf = (formatId: string, fps: number) =>
-  Math.min(fps, findFormat(formatId)?.mostFps ?? Number.POSITIVE_INFINITY)
+  fps / Math.max(1, Math.ceil(fps / (findFormat(formatId)?.mostFps ?? fps)))
 
 /** Only the host writes files. */
 export const isFormatOffered = (formatId: string, mode: ExportMode): boolean =>

@@ -295,7 +295,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
             >
               {rate < settings.fps && (
                 <p className="mt-1.5 text-[11px] text-muted">
-                  {format.label}s laufen mit höchstens {rate} Bildern in der Sekunde.
+                  {format.label}s laufen hier mit {rate.toLocaleString('de-DE')} Bildern in der Sekunde.
                 </p>
               )}
             </Choices>

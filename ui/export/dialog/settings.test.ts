@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { findExportPreset, groupFormats, offeredPresets, presetAspectNote } from '@/common/export'
+import { findExportPreset, fpsOf, groupFormats, offeredPresets, presetAspectNote } from '@/common/export'
 import type { PictureTraits } from '@/common/media'
 import type { Composition, MediaItem, TimelineTrack } from '@/common/project'
 import { hdrFootageOf, proposedHdr } from './hdrFootage'
@@ -188,6 +188,13 @@ test.each([
   [320, 240, false],
 ])('a GIF of a film of %i × %i is smaller than that: %s', (width, height, isSmaller) =>
   expect(resolutionsFor({ width, height }).some(({ id }) => id === '360p')).toBe(isSmaller),
+)
+
+test.each([
+  ['gif', [24, 25, 30, 60, 12, 29.97], [12, 12.5, 15, 15, 12, 14.985]],
+  ['mp4', [24, 60], [24, 60]],
+])('a %s of films at %j pictures a second shows each of its own as long', (format, rates, own) =>
+  expect(rates.map((rate) => fpsOf(format, rate))).toEqual(own),
 )
 
 test('only what can be made is offered', () => {

@@ -19,6 +19,9 @@ describe('a number field', () => {
     ['abc', null],
   ])('reads "%s" as %s', (text, value) => expect(typedNumber(text, format)).toBe(value))
 
+  it('takes a quarter of the speed where it shows two decimals', () =>
+    expect(typedNumber('0,25', { min: 0.1, max: 10, step: 0.1, decimals: 2 })).toBe(0.25))
+
   it.each([
     [1, 0],
     [0.5, 1],

@@ -30,10 +30,14 @@ function readNumber(text: string): number {
   return Number.parseFloat(plain.replace(grouping, '').replace(',', '.'))
 }
 
-/** The number a typed text stands for, or null when it holds none. */
-export function typedNumber(text: string, { min, max, step }: NumberFormat): number | null {
+/** The number a typed text stands for, or null when it holds none. What a field can show people can also type. */
+export function typedNumber(
+  text: string,
+  { min, max, decimals = 0, ...format }: NumberFormat,
+): number | null {
   const typed = readNumber(text)
   if (!Number.isFinite(typed)) return null
+  const step = decimals > 0 ? Math.min(format.step, 10 ** -decimals) : format.step
   const snapped = step > 0 ? Number((Math.round(typed / step) * step).toFixed(stepDecimals(step))) : typed
   return Math.min(max, Math.max(min, snapped))
 }
