@@ -3,26 +3,17 @@ import { emptyTrack, type TimelineClip } from '@/common/project'
 import { analyzeMusic, type Section } from './analyse'
 import { targetLength } from './remixClip'
 import { encodeWav16, renderSections } from './render'
-import { fittingSections, retimeSections } from './retime'
+import { fittingSections } from './retime'
 
 const section = (label: string, start: number, end: number): Section => ({ label, start, end })
 const piece = [section('A', 0, 4), section('B', 4, 12), section('C', 12, 20), section('D', 20, 30)]
-const labels = (sections: readonly Section[]) => sections.map(({ label }) => label).join('')
 
 it.each([
-  ['longer', 45, 'ABBBCD'],
-  ['shorter', 22, 'ACD'],
-  ['shorter than its ends', 5, 'AD'],
-  ['nearly as long', 30.3, 'ABCD'],
-])('music becomes %s', (_, target, expected) => {
-  expect(labels(retimeSections(piece, 30, target))).toBe(expected)
-})
-
-it.each([
-  ['a film that is much shorter', 30],
-  ['a film that is a little shorter', 108],
-  ['a film that is longer', 240],
-])('music ends with %s, bar by bar', (_, target) => {
+  ['a film that is much shorter', 30, 1],
+  ['a film that is a little shorter', 108, 1],
+  ['a film that is longer', 240, 1],
+  ['one of ten minutes', 600, 3],
+])('music ends with %s, bar by bar, and leaps as seldom as it can', (_, target, leaps) => {
   const bars = (label: string, start: number, barCount: number) => ({
     ...section(label, start, start + 2 * barCount),
     barCount,
@@ -35,6 +26,9 @@ it.each([
   expect(length).toBeLessThanOrEqual(target + 0.5)
   expect(length).toBeGreaterThan(target - 2)
   expect([fitting[0]!.start, fitting.at(-1)!.end]).toEqual([0, 180])
+  // Where it is joined a part begins, as far as there is a choice.
+  expect(fitting).toHaveLength(leaps + 1)
+  expect(fitting.every(({ start, end }) => end > start && start % 2 === 0)).toBe(true)
 })
 
 it('music without a beat is refused, not called remixed', () => {
@@ -78,7 +72,7 @@ it('joins parts to exactly their length, without a click', async () => {
   const samples = Float32Array.from({ length: 30 * RATE }, (_, at) => Math.sin(at / 7) * 0.5)
   const joined = renderSections(
     { sampleRate: RATE, channels: [samples, samples] },
-    retimeSections(piece, 30, 45),
+    [0, 1, 1, 1, 2, 3].map((at) => piece[at]!),
   )
   expect(joined.channels.map(({ length }) => length / RATE)).toEqual([46, 46])
   const steps = joined.channels[0]!.slice(1).map((value, at) => Math.abs(value - joined.channels[0]![at]!))
