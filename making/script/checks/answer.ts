@@ -6,7 +6,7 @@ import { formShotFaults } from './form'
 import { sceneGrammarFaults } from './grammar'
 import { firstAbstractSubject, firstEmptyShot, firstRepeatedPicture, firstStaticShot } from './movement'
 import { uniformJoins } from './scene'
-import { firstCrowdedSpeech, firstShotWithoutSpeaker } from './speech'
+import { firstDistantSpeech, firstShotWithoutSpeaker } from './speech'
 import { takeFaults } from './take'
 import { movementOf, speakerOf } from './terms'
 
@@ -57,12 +57,9 @@ const ANSWER_CHECKS: readonly Check<AnswerContext>[] = [
   }),
   check({
     when: ({ speakerAlone }) => speakerAlone,
-    find: ({ scene, entities }) => firstCrowdedSpeech(scene, entities),
-    text: ({ text, name, speaker, others, framing }) => {
-      const crowded =
-        others.length > 0 ? `shows ${others.join(' and ')} beside ${name}, who speaks it` : `is "${framing}"`
-      return `The picture for "${text}" ${crowded}. On this engine the recording drives ONE face: make it "medium" or "close" on ${name} with "entity_ids": ["${speaker}"] and nobody else's face in the frame — the others turned away, behind, or just out of frame.`
-    },
+    find: ({ scene, entities }) => firstDistantSpeech(scene, entities),
+    text: ({ text, name, speaker, framing }) =>
+      `The picture for "${text}" is "${framing}". On this engine the recording drives ONE face: make it "medium" or "close" on ${name} with "entity_ids": ["${speaker}"] and nobody else's face in the frame — the others turned away, behind, or just out of frame.`,
   }),
   check({
     find: ({ scene }) => firstEmptyShot([scene]),

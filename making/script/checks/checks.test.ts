@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { videoFormFor } from '../kinds'
 import { parseEntities, parseScenes } from '../storyboard'
 import {
-  firstCrowdedSpeech,
+  firstDistantSpeech,
   firstEmptyShot,
   firstRepeatedPicture,
   firstShotWithoutSpeaker,
@@ -10,6 +10,7 @@ import {
   formShotFaults,
   hasAbstractSubject,
   holdShotsToScript,
+  leaveSpeakersAlone,
   sceneGrammarFaults,
   takeFaults,
   uniformJoins,
@@ -250,9 +251,13 @@ test('who speaks is in the picture, and alone where the engine draws one mouth',
   expect(firstShotWithoutSpeaker(sceneOf(changed(1, { entity_ids: ['bo'] })), entities)).toMatchObject({
     name: 'Ida',
   })
-  expect(firstCrowdedSpeech(sceneOf(TALK), entities)).toBeNull()
+  expect(firstDistantSpeech(sceneOf(TALK), entities)).toBeNull()
+  expect(firstDistantSpeech(sceneOf(changed(1, { framing: 'wide' })), entities)).toMatchObject({
+    name: 'Ida',
+  })
   const crowd = sceneOf(changed(1, { entity_ids: ['ida', 'bo'] }))
-  expect(firstCrowdedSpeech(crowd, entities)).toMatchObject({ others: ['Bo'] })
+  leaveSpeakersAlone(crowd, entities)
+  expect(crowd.shots[1]!.entityIds).toEqual(['ida'])
 })
 
 test.each([

@@ -22,23 +22,12 @@ export function firstShotWithoutSpeaker(
   return null
 }
 
-/** The first spoken picture with another face in it, or with a face too small to speak. */
-export function firstCrowdedSpeech(scene: Scene, entities: Entities) {
-  for (const shot of scene.shots) {
-    const speaker = speakerOf(shot, scene)
-    if (!speaker) continue
-    const others = charactersOf(shot, entities).filter((id) => id !== speaker)
-    if (others.length > 0 || isWide(shot))
-      return {
-        shotId: shot.id,
-        text: lineOf(shot, scene)!.text,
-        name: nameOf(speaker, entities),
-        speaker,
-        others: others.map((id) => nameOf(id, entities)),
-        framing: shot.framing,
-      }
-  }
-  return null
+/** The first spoken picture in which the face is too small to speak. */
+export function firstDistantSpeech(scene: Scene, entities: Entities) {
+  const shot = scene.shots.find((one) => isWide(one) && speakerOf(one, scene))
+  if (!shot) return null
+  const speaker = speakerOf(shot, scene)!
+  return { text: lineOf(shot, scene)!.text, name: nameOf(speaker, entities), speaker, framing: shot.framing }
 }
 
 /** Pictures of a screenplay show whom it has in them, and sound where it says so, in the words of the picture. */

@@ -1,6 +1,4 @@
-import { DELIVERY_TAGS, MAX_DELIVERY_TAGS, normalizeDeliveryTag } from '@/common/speech'
 import { type Check, check } from '../checks/check'
-import { quoted } from '../kinds'
 import type { Entity } from '../records'
 import { countStrongMotionVerbs } from '../words/motion'
 import { wordsOf } from '../words/sentences'
@@ -13,12 +11,9 @@ interface BeatContext extends NumberedBeat {
   language: string
 }
 
-const SOUNDS = ['speech', 'sfx', 'silence']
-
 const isSpoken = ({ sound }: BeatContext) => sound === 'speech'
 const isSilent = ({ sound }: BeatContext) => sound !== 'speech'
 const speakerOf = ({ speaker, entities }: BeatContext) => entities.find(({ id }) => id === speaker)
-const unknownTags = ({ beat }: BeatContext) => beat.line!.delivery.filter((tag) => !normalizeDeliveryTag(tag))
 
 export const BEAT_CHECKS: readonly Check<BeatContext>[] = [
   check({
@@ -31,29 +26,12 @@ export const BEAT_CHECKS: readonly Check<BeatContext>[] = [
     },
   }),
   check({
-    find: ({ beat }) => {
-      if (!SOUNDS.includes(beat.sound)) return 'unknown'
-      return beat.line?.text && beat.sound !== 'speech' ? beat.sound : null
-    },
-    text: (sound, { label }) =>
-      sound === 'unknown'
-        ? `${label}: "sound" must be "speech", "sfx" or "silence".`
-        : `${label}: a "${sound}" beat has no "line". Either it is "speech", or the line goes.`,
-  }),
-  check({
     find: ({ beat, language }) => {
       const count = countStrongMotionVerbs(beat.action, language)
       return count >= 2 ? count : null
     },
     text: (count, { label }) =>
       `${label}: ${count} actions in one beat. ONE action per beat — the second is the next beat, with its own picture.`,
-  }),
-  check({
-    find: ({ beat, entities }) => {
-      const strangers = beat.in_frame.filter((id) => !entities.some((entity) => entity.id === id))
-      return strangers.length > 0 ? { strangers } : null
-    },
-    text: ({ strangers }, { label }) => `${label}: "in_frame" names ${quoted(strangers)}, not an entity id.`,
   }),
   check({
     find: ({ bodies }) => (bodies.length === 0 ? bodies : null),
@@ -77,32 +55,8 @@ export const BEAT_CHECKS: readonly Check<BeatContext>[] = [
       `${label}: ${name} has no voice and cannot speak. Give the line to a character with a voice, or make this an "sfx" or "silence" beat.`,
   }),
   check({
-    when: isSpoken,
-    find: (context) => (unknownTags(context).length > 0 ? { tags: unknownTags(context) } : null),
-    text: ({ tags }, { label }) =>
-      `${label}: "delivery" has ${quoted(tags)}, which is not on the list. Use only: ${DELIVERY_TAGS.join(', ')}.`,
-  }),
-  check({
-    when: isSpoken,
-    find: ({ beat }) => (beat.line!.delivery.length > MAX_DELIVERY_TAGS ? beat.line : null),
-    text: ({ delivery }, { label }) =>
-      `${label}: "delivery" has ${delivery.length} tags; at most ${MAX_DELIVERY_TAGS}.`,
-  }),
-  check({
     when: isSilent,
     find: ({ beat }) => (beat.sound === 'speech' ? beat : null),
     text: (_, { label }) => `${label}: a "speech" beat needs "line.text".`,
-  }),
-  check({
-    when: ({ sound }) => sound === 'sfx',
-    find: ({ beat }) => (wordsOf(beat.sfx).length < 2 ? beat : null),
-    text: (_, { label }) =>
-      `${label}: an "sfx" beat needs "sfx" — the sound of what happens, three to eight words.`,
-  }),
-  check({
-    when: ({ sound }) => sound === 'silence',
-    find: ({ beat }) => beat.sfx || null,
-    text: (_, { label }) =>
-      `${label}: a "silence" beat carries no "sfx"; make it an "sfx" beat or drop the sound.`,
   }),
 ]

@@ -2,22 +2,14 @@ import { clamp } from '@/common/basics'
 import type { Entity } from '../records'
 import { estimateSpeechSeconds } from '../timing'
 import { characterIdForName, namedCharacters } from '../words/characters'
-import { leadsWithTravelVerb, letterWords } from '../words/motion'
+import { leadsWithTravelVerb } from '../words/motion'
 import type { Screenplay, ScreenplayBeat } from './records'
 
 type BeatSound = 'speech' | 'sfx' | 'silence'
 
-const SFX_WORDS = 'sfx sound sounds effect effects noise fx geräusch geräusche ton'.split(' ')
-const SILENCE_WORDS = 'silence silent quiet none still stille ruhe mute no'.split(' ')
-
-/** What carries a beat, however the model called it; words always do. */
-export function beatSoundKind({ line, sound, sfx }: ScreenplayBeat): BeatSound {
-  if (line?.text) return 'speech'
-  const words = letterWords(sound)
-  if (words.some((word) => SFX_WORDS.includes(word))) return 'sfx'
-  if (words.some((word) => SILENCE_WORDS.includes(word))) return 'silence'
-  return sfx ? 'sfx' : 'silence'
-}
+/** What carries a beat. */
+export const beatSoundKind = ({ line, sfx }: ScreenplayBeat): BeatSound =>
+  line?.text ? 'speech' : sfx ? 'sfx' : 'silence'
 
 export const isSpoken = (beat: ScreenplayBeat): boolean => beatSoundKind(beat) === 'speech'
 

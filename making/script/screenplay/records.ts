@@ -64,7 +64,7 @@ function readBeat(raw: unknown, entities: readonly Entity[]): ScreenplayBeat {
       delivery: [...new Set([...textsOf(line.delivery), ...asides])],
       ...(!isNothing(cleanText(line.off_screen)) && { off_screen: cleanText(line.off_screen, 60) }),
     },
-    sfx: cleanText(beat.sfx),
+    sfx: isNothing(cleanText(beat.sfx)) ? '' : cleanText(beat.sfx),
     covers: cleanText(beat.covers) || null,
   }
 }
