@@ -108,7 +108,7 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
   [/too many requests|rate limit/i, 'Der Server bekommt zu viele Anfragen.'],
   [/^(connection reset|broken pipe)(\W*$|: | by )/i, NETWORK_REASONS.ECONNRESET!()],
   [
-    /too many redirects|the answer is larger than|<(!doctype|html|head)\b/i,
+    /too many redirects|answer is larger than|<(!doctype|html|head)\b/i,
     'Der Server antwortet anders als erwartet.',
   ],
   // How a helper program ended, where it said nothing that is known.

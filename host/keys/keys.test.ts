@@ -285,6 +285,36 @@ describe('a relayed request', () => {
     expect(await proxy.request({ url: 'nonsense' })).toMatchObject({ status: 500, transportError: true })
   })
 
+  it('tells no key that a service quotes', async () => {
+    const url = await serve((request, response) => {
+      const said = JSON.stringify({ error: `Incorrect API key: ${request.headers['x-key'] ?? request.url}` })
+      response.writeHead(401).end(said)
+    })
+    vi.stubEnv('ZQ_BFL_BASE', url)
+    vi.stubEnv('ZQ_PIXABAY_BASE', url)
+    const proxy = proxyWith({ bfl: 'geheim/1', pixabay: 'geheim/2' })
+    for (const [service, host] of [
+      ['bfl', 'api.bfl.ai'],
+      ['pixabay', 'pixabay.com'],
+    ] as const)
+      for (const responseType of ['json', 'arraybuffer'] as const) {
+        const { status, body } = await proxy.request({ service, url: `https://${host}/a`, responseType })
+        const text = responseType === 'json' ? JSON.stringify(body) : String(body)
+        expect([status, text]).toEqual([401, expect.stringMatching(/^(?!.*geheim).*\[key\]/)])
+      }
+  })
+
+  it('ends with a service that never ends, and keeps the memory level', async () => {
+    const piece = Buffer.alloc(1024 ** 2, ' ')
+    const url = await serve(async (request, response) => {
+      while (!request.socket.destroyed)
+        if (!response.write(piece)) await new Promise((go) => response.once('drain', go).once('close', go))
+    })
+    const before = process.memoryUsage().rss
+    expect(await proxyWith({}).request({ url })).toMatchObject({ status: 500, transportError: true })
+    expect(process.memoryUsage().rss - before).toBeLessThan(400 * 1024 ** 2)
+  })
+
   it('is refused from the 121st of a minute on, for each service alone', () => {
     let now = 1000
     const allows = createRateLimit(() => now)

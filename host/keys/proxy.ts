@@ -10,8 +10,10 @@ import {
   isSet,
   outsideOnly,
   readBytes,
+  readText,
   send,
   textPieces,
+  withoutKey,
 } from '@/host/ground/http'
 import { keyedAddress } from './address'
 import { streamForm, UnreadableFile } from './form'
@@ -63,10 +65,14 @@ function withHeaders(headers: Record<string, string>, own: Record<string, string
   return { ...Object.fromEntries(others), ...own }
 }
 
-async function bodyAs(responseType: string | undefined, answer: HttpAnswer): Promise<unknown> {
-  const bytes = await readBytes(answer)
-  if (responseType === 'arraybuffer') return bytes
-  const text = bytes.toString('utf8')
+async function bodyAs(
+  responseType: string | undefined,
+  answer: HttpAnswer,
+  key: string | null,
+): Promise<unknown> {
+  if (responseType === 'arraybuffer' && answer.isOk) return readBytes(answer)
+  const text = withoutKey(await readText(answer), key)
+  if (responseType === 'arraybuffer') return Buffer.from(text)
   if (responseType === 'text') return text
   return attempt(() => JSON.parse(text), text)
 }
@@ -80,7 +86,7 @@ export function createProxy(keys: UserKeyStore, { silence = SILENCE_MS } = {}) {
     params: ApiProxyRequest,
     mayUsePc: boolean,
     onSent?: (share: SentShare) => void,
-  ): Promise<HttpRequest | ApiAnswer> {
+  ): Promise<(HttpRequest & { key: string | null }) | ApiAnswer> {
     const { service, url, method = 'GET', headers = {} } = params
     const entry = service ? serviceEntry(service) : undefined
     const isKeyless = entry?.injection === 'none'
@@ -102,6 +108,7 @@ export function createProxy(keys: UserKeyStore, { silence = SILENCE_MS } = {}) {
     const isFree = isKeyless || service === 'gateway' || isSet(new URL(address))
     const { body, headers: own } = await bodyOf(params, onSent)
     return {
+      key,
       url: addressed.url,
       method,
       headers: withHeaders(addressed.headers, own),
@@ -121,7 +128,7 @@ export function createProxy(keys: UserKeyStore, { silence = SILENCE_MS } = {}) {
         return {
           status,
           headers,
-          body: await bodyAs(params.responseType, answer),
+          body: await bodyAs(params.responseType, answer, outgoing.key),
           contentType: headers['content-type'] ?? '',
           from: new URL(outgoing.url).origin,
         }
@@ -144,7 +151,7 @@ export function createProxy(keys: UserKeyStore, { silence = SILENCE_MS } = {}) {
         if ('status' in outgoing) return outgoing
         const answer = await send({ ...outgoing, signal: stop.signal })
         const head = { status: answer.status, headers: answer.headers }
-        if (head.status >= 400) return { ...head, body: await bodyAs('json', answer) }
+        if (head.status >= 400) return { ...head, body: await bodyAs('json', answer, outgoing.key) }
         isStreaming = true
         for await (const text of textPieces(answer.body)) if (text) events.onText(text)
         events.onEnd()

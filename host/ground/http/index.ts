@@ -1,5 +1,5 @@
 export { connectionFailure } from './inWords'
 export { isSet, outsideOnly, requireOutside } from './outside'
 export { placeOf } from './place'
-export { askJson, linesOf, readBytes, readText, StatusError, textPieces } from './read'
+export { askJson, linesOf, readBytes, readText, StatusError, textPieces, withoutKey } from './read'
 export { type HttpAnswer, type HttpRequest, send, TimeoutError } from './request'

@@ -1,8 +1,21 @@
 import { StringDecoder } from 'node:string_decoder'
 import { type HttpAnswer, type HttpRequest, send } from './request'
 
-/** The whole body; a wrong or hostile address must not fill the memory where `most` is given. */
-export async function readBytes({ body }: Pick<HttpAnswer, 'body'>, most = Infinity): Promise<Buffer> {
+const MEBIBYTE = 1024 ** 2
+/** Of a film that comes with the answer. */
+const MOST_BYTES = 512 * MEBIBYTE
+/** Some texts hold a whole picture. */
+const MOST_TEXT = 64 * MEBIBYTE
+
+/** A server may quote the key that it refuses, or an address with it: it must reach neither a log nor a page. */
+export const withoutKey = (text: string, key: string | null): string =>
+  key && key.length > 3 ? text.replaceAll(key, '[key]').replaceAll(encodeURIComponent(key), '[key]') : text
+
+/** The whole body; a wrong or hostile server must not fill the memory. */
+export async function readBytes(
+  { body }: Pick<HttpAnswer, 'body'>,
+  most: number = MOST_BYTES,
+): Promise<Buffer> {
   const pieces: Buffer[] = []
   let size = 0
   for await (const piece of body) {
@@ -14,7 +27,7 @@ export async function readBytes({ body }: Pick<HttpAnswer, 'body'>, most = Infin
   return Buffer.concat(pieces, size)
 }
 
-export const readText = async (answer: Pick<HttpAnswer, 'body'>, most?: number): Promise<string> =>
+export const readText = async (answer: Pick<HttpAnswer, 'body'>, most = MOST_TEXT): Promise<string> =>
   (await readBytes(answer, most)).toString('utf8')
 
 /** The text as it comes; a character that is cut in two waits for its rest. */
@@ -28,13 +41,17 @@ export async function* textPieces(body: AsyncIterable<Uint8Array>): AsyncGenerat
 export async function* linesOf(body: AsyncIterable<Uint8Array>): AsyncGenerator<string> {
   // Kept in pieces: a line may hold a whole picture.
   let begun: string[] = []
+  let length = 0
   for await (const text of textPieces(body)) {
     const [first, ...others] = text.split('\n')
     begun.push(first!)
+    length += first!.length
     for (const next of others) {
       yield begun.join('').replace(/\r$/, '')
       begun = [next]
+      length = next.length
     }
+    if (length > MOST_TEXT) throw new Error(`A line of the answer is larger than ${MOST_TEXT} letters`)
   }
   const rest = begun.join('')
   if (rest) yield rest

@@ -1,4 +1,5 @@
 import type { ChatCall } from '@/host/bridge'
+import { withoutKey } from '@/host/ground/http'
 
 /** Where a chat server is reached and how it knows us. */
 export interface Endpoint {
@@ -19,10 +20,6 @@ export const chatHeaders = (apiKey: string): Record<string, string> => ({
   Accept: 'text/event-stream',
   ...(apiKey && { Authorization: `Bearer ${apiKey}` }),
 })
-
-/** A server may quote the key it refuses; it must reach neither a log nor a page. */
-export const withoutKey = (text: string, apiKey: string): string =>
-  apiKey ? text.replaceAll(apiKey, '[key]') : text
 
 const BODY_CHARS = 500
 

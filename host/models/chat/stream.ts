@@ -1,7 +1,15 @@
 import type { StreamAnswer, StreamEnd, StreamFailure, StreamPhase, StreamPiece } from '@/host/bridge'
-import { connectionFailure, type HttpAnswer, linesOf, readText, send, TimeoutError } from '@/host/ground/http'
+import {
+  connectionFailure,
+  type HttpAnswer,
+  linesOf,
+  readText,
+  send,
+  TimeoutError,
+  withoutKey,
+} from '@/host/ground/http'
 import type { LogFile } from '@/host/ground/log'
-import { chatHeaders, refusalText, withoutKey } from './endpoint'
+import { chatHeaders, refusalText } from './endpoint'
 import { parseSseLine } from './streamLine'
 import { IDLE, NO_TEXT, STREAM_LIMITS, watched } from './watch'
 

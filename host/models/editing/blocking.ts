@@ -1,8 +1,8 @@
 import { messageOf } from '@/common/basics'
 import type { ChatCall } from '@/host/bridge'
-import { connectionFailure, type HttpAnswer, send, textPieces } from '@/host/ground/http'
+import { connectionFailure, type HttpAnswer, send, textPieces, withoutKey } from '@/host/ground/http'
 import type { LogFile } from '@/host/ground/log'
-import { chatBody, chatHeaders, hasMessages, refusalText, withoutKey } from '../chat'
+import { chatBody, chatHeaders, hasMessages, refusalText } from '../chat'
 import { decodeChatBody } from './decode'
 import { addressOf, getConfig } from './settings'
 
