@@ -1,5 +1,6 @@
 export { failureOf, killRunningPrograms, type RunOptions, runProgram } from '@/host/ground/process'
 export * from './cache'
+export { leastShownBytes } from './conversions/analysis'
 export { buildCodecOutputOptions } from './encode/codecOptions'
 export { concatList } from './encode/join'
 export { mixTimelineAudio } from './extract/timelineMix'

@@ -56,6 +56,13 @@ test('a video is made small once, whoever asks, and under any name', async () =>
   expect(await copyOf(small).made).toEqual({ path: small, size: 1, isCopy: false })
 })
 
+test('what would only fit as a blur is refused before the work', async () => {
+  const inputPath = await film('d.mp4', 3)
+  const order = { inputPath, targetBytes: MOST / 2, isShown: true }
+  const made = uploadCopyOf(order, { progress() {}, signal: new AbortController().signal })
+  await expect(made).rejects.toThrow(/Bitte verwende ein kürzeres/)
+})
+
 test('a copy that nobody waits for any more leaves nothing; a video that can not be read says so', async () => {
   const before = await readdir(copiesFolder())
   const stop = new AbortController()

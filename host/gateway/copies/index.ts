@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { Jobs } from '@/host/bridge'
 import { createSerialQueue, createSharedWork, ensureFolder } from '@/host/ground'
-import { detectHwEncoder, ffmpegHandler, SOFTWARE_ENCODER, writeWhole } from '@/host/media'
+import { detectHwEncoder, ffmpegHandler, leastShownBytes, SOFTWARE_ENCODER, writeWhole } from '@/host/media'
 import { fingerprintOf } from './fingerprint'
 import { copiesFolder, removeOldCopies, takeCopy } from './store'
 
@@ -11,7 +11,9 @@ export { removeOldCopies } from './store'
 type Copy = Jobs['ffmpeg:transcodeForAnalysis']
 type Progress = Copy['progress']
 
-const TARGET_BYTES = 100 * 1024 * 1024
+const MEBIBYTE = 1024 ** 2
+const TARGET_BYTES = 100 * MEBIBYTE
+const megabytes = (bytes: number) => (bytes / MEBIBYTE).toFixed(1)
 /** The container takes its share, and no encoder keeps its rate to the bit. */
 const FILLED = 0.97
 
@@ -19,9 +21,9 @@ const shared = createSharedWork<void, Progress>()
 /** A long film takes all cores as it is. */
 const encoding = createSerialQueue(2)
 
-async function lengthOf(path: string): Promise<number> {
+async function factsOf(path: string) {
   const facts = await ffmpegHandler.getVideoMetadata(path)
-  if (facts.success && facts.duration > 0) return facts.duration
+  if (facts.success && facts.duration > 0) return facts
   throw new Error(`„${basename(path)}“ lässt sich nicht lesen: Die Länge ist unbekannt.`)
 }
 
@@ -30,7 +32,12 @@ async function encode(
   output: string,
   { signal, onProgress }: { signal: AbortSignal; onProgress(progress: Progress): void },
 ) {
-  const durationS = await lengthOf(input)
+  const { duration: durationS, width = 0, height = 0 } = await factsOf(input)
+  const least = isShown ? leastShownBytes(durationS, Math.min(width, height)) : 0
+  if (least > targetBytes)
+    throw new Error(
+      `Video ist nach Komprimierung noch ${megabytes(least)}MB groß. Bitte verwende ein kürzeres oder niedrig aufgelöstes Video (max. ${Math.round(targetBytes / MEBIBYTE)}MB).`,
+    )
   const encoder = await detectHwEncoder().catch(() => SOFTWARE_ENCODER)
   await writeWhole(output, async (partial) => {
     const made = await ffmpegHandler.transcodeForAnalysis(input, partial, {

@@ -37,12 +37,20 @@ const SIZES = [
   { above: 200, height: 360 },
 ]
 
+/** What becomes part of a film needs so many lines, and so many thousand bits a second for them. */
+const SHOWN = { height: 720, kbps: 600 }
+
 /** What a video of this length may cost, so that the file fits. */
-export function analysisBudget(durationS: number, targetBytes: number): Budget {
+export function analysisBudget(durationS: number, targetBytes: number, isShown = false): Budget {
   const bits = Math.max(0, targetBytes * 8 - AUDIO_BITS * durationS)
   const videoKbps = Math.max(60, Math.floor(bits / durationS / 1000))
-  return { videoKbps, targetHeight: SIZES.find(({ above }) => videoKbps > above)?.height ?? 240 }
+  const height = SIZES.find(({ above }) => videoKbps > above)?.height ?? 240
+  return { videoKbps, targetHeight: isShown && height ? Math.max(height, SHOWN.height) : height }
 }
+
+/** The bytes that a copy has at least which can be shown; `side` is the video's own shorter one. */
+export const leastShownBytes = (durationS: number, side: number) =>
+  (durationS * (AUDIO_BITS + 1000 * SHOWN.kbps * Math.min(1, side / SHOWN.height) ** 2)) / 8
 
 /** How a hardware encoder that can't start words it. */
 const NO_HARDWARE =
@@ -55,7 +63,7 @@ export async function transcodeForAnalysis(
   { targetBytes, durationS, isShown, hwEncoder, signal, onProgress }: AnalysisOptions,
 ): Promise<AnalysisTranscodeResult> {
   if (!programs.initialized) return NOT_INITIALIZED
-  const budget = analysisBudget(durationS, targetBytes)
+  const budget = analysisBudget(durationS, targetBytes, isShown)
   // What can't be read is told when it is encoded.
   const traits = await readTraits(inputPath).catch(() => null)
   const picture = [

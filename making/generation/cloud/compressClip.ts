@@ -20,6 +20,8 @@ interface Compression {
   /** Bytes that need no compressing. */
   limit?: number
   crf?: string
+  /** Nobody sees the copy, nor anything that is made of it. */
+  isHidden?: boolean
 }
 
 async function compress(
@@ -38,11 +40,15 @@ async function compress(
 }
 
 /** The host's copy of a file on the disk, whatever the size of that. */
-async function smallCopyOf({ path, name }: FileOnDisk, limit: number, onProgress: (percent: number) => void) {
+async function smallCopyOf(
+  { path, name }: FileOnDisk,
+  { limit = LIMIT, isHidden }: Compression,
+  onProgress: (percent: number) => void,
+) {
   const stop = new AbortController()
   const { transcodeForAnalysis } = desktop().ffmpegEncodeAPI
   const copy = await transcodeForAnalysis(
-    { inputPath: path, targetBytes: limit, isShown: true },
+    { inputPath: path, targetBytes: limit, isShown: !isHidden },
     {
       signal: stop.signal,
       onProgress({ percent }) {
@@ -70,5 +76,5 @@ export async function compressClip(
   const { purpose, limit = LIMIT } = compression
   if (file.size <= limit) return inPage(file)
   console.log(`[FFmpeg] Video is ${megabytes(file.size)}MB — compressing for ${purpose}...`)
-  return isOnDisk(file) ? smallCopyOf(file, limit, onProgress) : compress(file, compression, onProgress)
+  return isOnDisk(file) ? smallCopyOf(file, compression, onProgress) : compress(file, compression, onProgress)
 }

@@ -9,6 +9,8 @@ interface AiToolSectionProps {
   job: AiJob
   clipId: string
   hasResult: boolean
+  /** It can make a further result beside that, such as one in another language. */
+  again?: boolean
   /** Why it can't be started. */
   blockedReason: string | null
   onStart: () => void
@@ -19,7 +21,8 @@ interface AiToolSectionProps {
 
 /** A tool that sends the clip somewhere and brings something back. */
 export function AiToolSection(props: AiToolSectionProps) {
-  const { title, icon, job, clipId, hasResult, blockedReason, onStart, onDelete, leading, children } = props
+  const { title, icon, job, clipId, hasResult, again, blockedReason, onStart, onDelete, leading, children } =
+    props
   const isOwn = job.clipId === clipId
   const isRunning = job.running && isOwn
   const reason = blockedReason ?? (job.running && !isOwn ? 'Ein anderer Clip wird gerade verarbeitet' : null)
@@ -34,17 +37,22 @@ export function AiToolSection(props: AiToolSectionProps) {
       aria-label={`${title} stoppen`}
       onClick={job.cancel}
     />
-  ) : hasResult ? (
-    <IconButton icon="delete" size="xs" danger title={`${title}-Ergebnis entfernen`} onClick={onDelete} />
   ) : (
-    <IconButton
-      icon="play_arrow"
-      size="xs"
-      disabled={reason !== null}
-      title={reason ?? `${title} starten`}
-      aria-label={`${title} starten`}
-      onClick={onStart}
-    />
+    <>
+      {(again || !hasResult) && (
+        <IconButton
+          icon="play_arrow"
+          size="xs"
+          disabled={reason !== null}
+          title={reason ?? `${title} starten`}
+          aria-label={`${title} starten`}
+          onClick={onStart}
+        />
+      )}
+      {hasResult && (
+        <IconButton icon="delete" size="xs" danger title={`${title}-Ergebnis entfernen`} onClick={onDelete} />
+      )}
+    </>
   )
   return (
     <SearchableSection

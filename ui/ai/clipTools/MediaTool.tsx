@@ -108,6 +108,7 @@ function ToolView({ tool, clip, media }: { tool: MediaTool; clip: TimelineClip; 
       job={job}
       clipId={clip.id}
       hasResult={Boolean(marker?.mediaId)}
+      again
       blockedReason={blocked}
       onStart={begin}
       onDelete={() => void remove()}

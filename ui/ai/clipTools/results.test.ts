@@ -126,7 +126,12 @@ it.each([
 
 describe('a talk that gets another language', () => {
   const talk: TimelineClip = {
-    ...{ id: 'talk', type: 'video', mediaId: 'f', start: 10, duration: 60, inPoint: 5, outPoint: 65 },
+    ...clip('talk', 10),
+    type: 'video',
+    mediaId: 'f',
+    duration: 60,
+    inPoint: 5,
+    outPoint: 65,
     audio: { volume: 15 },
     props: { isSpeech: true },
   }
@@ -140,7 +145,11 @@ describe('a talk that gets another language', () => {
       { ...film, id: 'lips', duration: 60 },
     ]
     const project = createShadow({
-      ...{ path: '/p', id: null, signal: new AbortController().signal, apply() {}, save: async () => false },
+      path: '/p',
+      id: null,
+      signal: new AbortController().signal,
+      apply() {},
+      save: async () => false,
       state: () => ({ ...createEditorState(), media, tracks: [video] }),
     })
     const clips = () =>

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { clipsOfFilm, findClip, type MediaItem, type TimelineClip } from '@/common/project'
 import { currentProject } from '@/making/world/projects'
 import { onKeyStatus } from '@/making/world/proxy'
+import { askConfirm } from '@/ui/editor/kit'
 import { removeMedia } from '@/ui/editor/media'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
@@ -43,7 +44,15 @@ export function useClipTool({ id, title, marker: key }: Tool, clip: TimelineClip
     const played = new Set(clipsOfFilm(editor.getState()).map(({ mediaId }) => mediaId))
     if (made.some((id) => played.has(id)))
       globalToast.info('Ergebnis liegt auf der Timeline — Medien bleiben erhalten.')
-    else if (made.length > 0) await removeMedia(editor, made)
+    else if (made.length > 0) {
+      const question = {
+        title: `${title}-Ergebnis entfernen?`,
+        text: 'Es verschwindet auch aus den Medien und müsste neu gemacht werden.',
+        confirmLabel: 'Entfernen',
+      }
+      if (!(await askConfirm(question))) return
+      await removeMedia(editor, made)
+    }
     forget()
   }
   const forget = () => {
