@@ -5,17 +5,19 @@ import { openEditor } from '@/making/world/projects/testing'
 import type { MixOptions } from '@/ui/render/mix'
 import { levelClips } from './levelClips'
 
-// One loud microphone left, a quiet one right, in a page without sound.
+// One loud microphone left, a quiet one right, and another recording with a clap, in a page without sound.
 vi.mock('@/ui/render/mix', () => ({
   Mixer: class {
     skipped = []
     constructor(readonly options: MixOptions) {}
     async *mix() {
-      const isLeft = this.options.tracks[0]!.clips[0]!.audio?.effects?.channelFill?.mode === 'mono-left'
+      const [clip] = this.options.tracks[0]!.clips
+      const isLeft = clip!.audio?.effects?.channelFill?.mode === 'mono-left'
       const tone = Float32Array.from(
         { length: 96_000 },
         (_, n) => (isLeft ? 0.4 : 0.1) * Math.sin((n * 2 * Math.PI) / 48),
       )
+      if (clip!.mediaId === 'clap') tone[48_000] = 0.9
       yield [tone, tone]
     }
     close() {}
@@ -37,4 +39,19 @@ test('two speakers of one recording, each on a microphone of their own, become e
   const gain = (id: string) => clipOf(history.getState(), id).audio?.effects?.autoLevel?.offsetDb
   expect(Number(gain('b')) - Number(gain('a'))).toBeCloseTo(12, 0)
   expect(gain('c')).toBe(gain('a'))
+})
+
+test('speakers who are chosen together come out alike, also where somebody claps', async () => {
+  vi.stubGlobal('desktopApi', { ffmpegEncodeAPI: {} })
+  const speaker = (id: string, start: number, mediaId: string) =>
+    clip(id, start, 2, { type: 'audio', mediaId, audio: { effects: {} } })
+  const clips = [speaker('a', 0, 'clap'), speaker('b', 2, 'm')]
+  const media = ['clap', 'm'].map((id): MediaItem => ({ id, name: id, type: 'audio', path: `/${id}.wav` }))
+  const { history } = openEditor('/p', project([track('t', clips, { type: 'audio' })], { media }))
+  expect(await levelClips(clips, { targetLUFS: -14, maxPeak: -1 })).toMatchObject({ isHeld: true })
+  const [one, other] = ['a', 'b'].map(
+    (id) =>
+      clipOf(history.getState(), id).audio!.effects!.autoLevel as { measuredLUFS: number; offsetDb: number },
+  )
+  expect(other!.measuredLUFS + other!.offsetDb).toBeCloseTo(one!.measuredLUFS + one!.offsetDb, 0)
 })

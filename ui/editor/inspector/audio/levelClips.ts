@@ -92,6 +92,16 @@ function voiceOf({ mediaId, audio }: TimelineClip): string {
   return `${mediaId} ${enabled ? mode : ''}`
 }
 
+/** The same wish for another sound. */
+export function levelAnew({ audio }: TimelineClip, clip: TimelineClip) {
+  const {
+    enabled,
+    targetLUFS,
+    maxPeak = -1,
+  } = (audio?.effects?.autoLevel ?? {}) as AutoLevel & Partial<Wanted>
+  return enabled ? levelClips([clip], { targetLUFS, maxPeak }) : undefined
+}
+
 interface Wanted {
   /** Neither louder than this, nor with higher peaks than that. */
   targetLUFS?: number
@@ -100,14 +110,15 @@ interface Wanted {
 
 /**
  * Makes clips as loud as wanted, with their volume and effects. Pieces of one voice's recording that are chosen together
- * get one gain: the same voice would jump from one to the next. Answers what to tell.
+ * get one gain: the same voice would jump from one to the next. All come out alike, as loud as the one that has the
+ * highest peaks can be. Answers what to tell.
  */
 export async function levelClips(clips: readonly TimelineClip[], { targetLUFS, maxPeak }: Wanted) {
   // Measuring takes a while, in which the clips may have changed and another composition been opened.
   const film = compositionOf(currentProject.get()!)
   const { media } = film.state()
   const failures: string[] = []
-  const levels: [clip: TimelineClip, level: AutoLevel & AudioEffectParams][] = []
+  const voices: { integrated: number; gain: number; heard: [clip: TimelineClip, volume: number][] }[] = []
   for (const voice of new Set(clips.map(voiceOf))) {
     const pieces = clips.filter((clip) => voiceOf(clip) === voice)
     const medium = media.find(({ id }) => id === pieces[0]!.mediaId)
@@ -126,12 +137,17 @@ export async function levelClips(clips: readonly TimelineClip[], { targetLUFS, m
       }
     const { integrated, truePeakDb } = meter
     const gain = loudnessGainOffset(integrated, truePeakDb, targetLUFS ?? Number.POSITIVE_INFINITY, maxPeak)
-    for (const [clip, volume] of heard) {
-      const own = 20 * Math.log10(volume)
-      const offsetDb = Math.round((gain - own) * 10) / 10
-      levels.push([clip, { enabled: true, targetLUFS, maxPeak, measuredLUFS: integrated + own, offsetDb }])
-    }
+    if (heard.length > 0) voices.push({ integrated, gain, heard })
   }
+  const reached = targetLUFS === undefined ? [] : voices.map(({ integrated, gain }) => integrated + gain)
+  const levels = voices.flatMap(({ integrated, gain, heard }) =>
+    heard.map(([clip, volume]): [TimelineClip, AutoLevel & AudioEffectParams] => {
+      const own = 20 * Math.log10(volume)
+      const offsetDb =
+        Math.round((Math.min(gain, ...reached.map((level) => level - integrated)) - own) * 10) / 10
+      return [clip, { enabled: true, targetLUFS, maxPeak, measuredLUFS: integrated + own, offsetDb }]
+    }),
+  )
   const now = film.state()
   const actions = levels.flatMap(([measured, level]) =>
     piecesOfTake(now.tracks, measured).flatMap(({ clip }) => levelAction(now, clip.id, level)),
