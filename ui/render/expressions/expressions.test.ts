@@ -194,6 +194,10 @@ describe('custom code', () => {
     'const a = []; a.length = 4e9; a.indexOf(1)',
     'const a = []; a.length = 4e9; [a].flat().length',
     '"x".repeat(4e6).indexOf("x".repeat(2e6) + "y")',
+    '"".indexOf.call({ toString: () => "x".repeat(4e6) }, "x".repeat(2e6) + "y")',
+    '"\\u0315\\u0301".repeat(1e6).normalize().length',
+    '"".normalize.call({ toString: () => "\\u0315\\u0301".repeat(1e6) })',
+    '"\\u0315\\u0301".repeat(1e6).localeCompare("a")',
   ])('built-in functions get no endless work: %s', (code) => {
     expect(run(code)).toBe(0)
     expect(expressionErrorsFor('clip').get('posX')).toBe('Die Expression rechnet zu lange')

@@ -468,10 +468,20 @@
     const changed = this.map(change)
     return changed.flat()
   }
-  const workOnText = (text, [wanted]) =>
-    typeof text === 'string' ? text.length * (typeof wanted === 'string' ? wanted.length : 1) : 0
+  const { prototype: ofPattern } = RegExp
+  // Patterns can be interrupted; other objects may become a text of any length.
+  const textLength = (value) => {
+    if (typeof value === 'string') return value.length
+    if ((typeof value !== 'object' && typeof value !== 'function') || !value) return 1
+    const isPattern = Reflect.getPrototypeOf(value) === ofPattern && Reflect.ownKeys(value).length === 1
+    return isPattern ? 1 : Number.POSITIVE_INFINITY
+  }
+  const workOnText = (text, [wanted]) => textLength(text) * textLength(wanted)
   for (const name of ['indexOf', 'lastIndexOf', 'includes', 'split', 'replace', 'replaceAll'])
     guard(String, name, workOnText)
+  // Accents are put in order one by one.
+  for (const name of ['normalize', 'localeCompare'])
+    guard(String, name, (text, [other]) => (textLength(text) + textLength(other)) ** 2)
 
   // Code can reach the built-in types by way of its own values; what it changed there, the next code would meet.
   const frozen = new Set()
