@@ -4,15 +4,13 @@ import { failedLines, labelsOf, scriptOf } from './scriptOf'
 it('gives roles their words, and reads aloud what only looks like one', () => {
   const text =
     'Erzähler: Es war Abend.\n\nOpa (lacht): Na so was.\nAnna: Ja: um zehn (glaube ich).\nTipp: Mehl sieben.'
-  expect(labelsOf(text)).toEqual({ sure: ['opa'], unsure: ['Anna', 'Tipp'], repeated: [] })
-  const { lines, roles } = scriptOf(text, ['opa', 'anna'])
-  expect(lines).toEqual([
+  expect(labelsOf(text)).toEqual({ labels: ['Opa', 'Anna', 'Tipp'], sure: ['opa'], repeated: [] })
+  expect(scriptOf(text, [{ id: 'opa' }, { id: 'anna' }])).toEqual([
     { id: '1', text: 'Es war Abend.' },
     { id: '2', text: 'Na so was.', speaker: 'opa', delivery: 'lacht' },
     { id: '3', text: 'Ja: um zehn (glaube ich).', speaker: 'anna' },
     { id: '4', text: 'Tipp: Mehl sieben.' },
   ])
-  expect(roles.map(({ id }) => id)).toEqual(['opa', 'anna'])
 })
 
 it('names the line that was not spoken', () => {

@@ -15,30 +15,28 @@ const rowsOf = (text: string): { text: string; label?: string; delivery?: string
 
 const keyOf = (label: string) => label.toLowerCase()
 
-/** What lines begin with that may be a role, "Anna:", or belong to the text, "Tipp:"; sure is who is told how to speak. */
-export function labelsOf(text: string): { sure: string[]; unsure: string[]; repeated: string[] } {
-  const labelled = rowsOf(text).filter(({ label }) => label && !NARRATOR.test(label))
-  const sure = labelled.flatMap(({ label, delivery }) => (delivery ? keyOf(label!) : []))
-  const others = labelled.map(({ label }) => label!).filter((label) => !sure.includes(keyOf(label)))
-  const isFirst = (label: string, i: number) => others.findIndex((one) => keyOf(one) === keyOf(label)) === i
-  const repeated = others.filter((label, i) => !isFirst(label, i) && !/\d/.test(label)).map(keyOf)
-  return { sure: [...new Set(sure)], unsure: others.filter(isFirst), repeated }
+/**
+ * What lines begin with, each once as it is written: a role, "Anna:", or a part of the text, "Tipp:". Sure is who is told
+ * how to speak.
+ */
+export function labelsOf(text: string): { labels: string[]; sure: string[]; repeated: string[] } {
+  const rows = rowsOf(text).filter(({ label }) => label && !NARRATOR.test(label))
+  const sure = rows.flatMap(({ label, delivery }) => (delivery ? keyOf(label!) : []))
+  const all = rows.map(({ label }) => label!)
+  const isFirst = (label: string, i: number) => all.findIndex((one) => keyOf(one) === keyOf(label)) === i
+  const repeated = all.filter((label, i) => !isFirst(label, i) && !/\d/.test(label)).map(keyOf)
+  return { labels: all.filter(isFirst), sure: [...new Set(sure)], repeated }
 }
 
 /** Lines of a text; "Anna: Guten Tag." gives a role its words, and what stands in brackets is how she says them. */
-export function scriptOf(
-  text: string,
-  speakers: readonly string[],
-): { lines: ScriptLine[]; roles: CastEntity[] } {
-  const lines = rowsOf(text).map(({ text, label = '', delivery, words }, index): ScriptLine => {
+export const scriptOf = (text: string, roles: readonly CastEntity[]): ScriptLine[] =>
+  rowsOf(text).map(({ text, label = '', delivery, words }, index): ScriptLine => {
     const id = `${index + 1}`
     const way = delivery && { delivery }
     if (NARRATOR.test(label)) return { id, text: words, ...way }
     const speaker = keyOf(label)
-    return speakers.includes(speaker) ? { id, text: words, speaker, ...way } : { id, text }
+    return roles.some((one) => one.id === speaker) ? { id, text: words, speaker, ...way } : { id, text }
   })
-  return { lines, roles: speakers.map((id) => ({ id, kind: 'character' })) }
-}
 
 /** Engines put the kind of their failure first. */
 const plain = (error: string) => inWords(error.replace(/^[A-Za-z_.]*(Error|Exception):\s*/, ''))

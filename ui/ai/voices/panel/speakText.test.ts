@@ -11,7 +11,16 @@ vi.mock('@/making/voices', async (original) => ({
   VoiceStudioClient: { health: async () => ({ ok: false }) },
 }))
 vi.mock('@/making/world/proxy', async (original) => ({ ...(await original<object>()), hasKey: () => true }))
-vi.mock('./speakersOf', () => ({ speakersOf: async () => ({ speakers: ['anna', 'opa'], unread: [] }) }))
+const roles = [
+  { id: 'anna', label: 'Anna', kind: 'character', voice: 'female' },
+  { id: 'opa', label: 'Opa', kind: 'character', voice: 'male' },
+]
+vi.mock('./speakersOf', () => ({
+  speakersOf: async (text: string) => ({
+    roles: roles.filter(({ label }) => text.includes(`${label}:`)),
+    unread: [],
+  }),
+}))
 
 const join = vi.fn(async (_: { lines: object[] }) => ({ ok: true, wavPath: '/a.wav', skipped: [] }))
 beforeEach(() => {
@@ -68,5 +77,8 @@ test('what costs is asked for with its amount, and a no costs nothing', async ()
   mayPay.mockResolvedValueOnce(false)
   expect(await speak('It was late.', 'openai')).toBeNull()
   expect(mayPay).toHaveBeenLastCalledWith('OpenAI: bis zu 12 Zeichen')
+  mayPay.mockResolvedValueOnce(false)
+  await speak(TALK, 'openai')
+  expect(mayPay.mock.lastCall![0]).toMatch(/Es sprechen Anna: Isabella .*, Opa: Alan /)
   expect(tts.speak).not.toHaveBeenCalled()
 })

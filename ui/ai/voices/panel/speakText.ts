@@ -85,13 +85,13 @@ export async function speakText({ text, language, narrator, signal, mayPay, onPr
   const throwIfCancelled = () => {
     if (signal.aborted) throw cancelError()
   }
-  const { speakers, unread } = await speakersOf(text, signal)
+  const { roles, unread } = await speakersOf(text, signal)
   throwIfCancelled()
   if (unread.length > 0)
     onNotice(
       `Wird mitgelesen: „${unread.join('“, „')}“. Eine Rolle spricht, wenn dabeisteht, wie: „Anna (ruhig): …“`,
     )
-  const { lines, roles } = scriptOf(text, speakers)
+  const lines = scriptOf(text, roles)
   const isFree = isFreeVoice(narrator)
   const tts = withEarlierLines(restrictTts(await createDefaultTts({ hasKey }), isFree ? 'free' : 'auto'))
   const states = await tts.preflight({ chars: text.length, language })
@@ -104,7 +104,12 @@ export async function speakText({ text, language, narrator, signal, mayPay, onPr
     const spoken = lines.filter((line) => providerOf(line) === provider)
     return `${providerLabel(provider)}: bis zu ${lettersOf(spoken)} Zeichen`
   })
-  if (paid.length > 0 && !(await mayPay(prices.join(', ')))) return null
+  const nameOf = (id = '') => [narrator, ...usable].find((voice) => voice.id === id)?.name ?? id
+  const speaking = roles.map(
+    ({ id, label }) => `${label}: ${nameOf((voices[id] ?? voices.narrator)?.voiceId)}`,
+  )
+  const price = [prices.join(', '), ...(speaking.length > 0 ? [`Es sprechen ${speaking.join(', ')}`] : [])]
+  if (paid.length > 0 && !(await mayPay(price.join('. ')))) return null
   // Nobody was asked about the price of others.
   const catalogue = cast.filter((voice) => isFreeVoice(voice) || paid.includes(providerOfVoice(voice)))
   const { results, failures } = await synthesiseScript(lines, {

@@ -12,9 +12,25 @@ const TALK =
   'Opa (lacht): Na so was.\nTipp: Mehl sieben.\nAnna: Wo?\nSchritt 1: Rühren.\nBen: Hier.\nAnna: Ah.'
 
 test.each([
-  ['the language model says', { speakers: ['Anna', 'Ben'] }, ['opa', 'anna', 'ben'], []],
-  ['nobody can say, but who speaks twice', null, ['opa', 'anna'], ['Tipp', 'Schritt 1', 'Ben']],
+  [
+    'the language model says',
+    { speakers: [{ label: 'Anna', voice: 'female', age: 'young' }, 'Ben'] },
+    ['Opa', 'Anna female young', 'Ben'],
+    [],
+  ],
+  ['nobody can say, but who speaks twice', null, ['Opa', 'Anna'], ['Tipp', 'Schritt 1', 'Ben']],
 ])('who speaks is what %s', async (_, answer, speakers, unread) => {
   askWorldJson.mockResolvedValue(answer)
-  expect(await speakersOf(TALK, new AbortController().signal)).toEqual({ speakers, unread })
+  const found = await speakersOf(TALK, new AbortController().signal)
+  const told = found.roles.map(({ label, voice, voiceAge }) =>
+    [label, voice, voiceAge].filter(Boolean).join(' '),
+  )
+  expect([told, found.unread]).toEqual([speakers, unread])
+})
+
+test('Frau Brunner has a woman’s voice and Herr Kern a man’s, also when nobody can be asked', async () => {
+  askWorldJson.mockResolvedValue(null)
+  const talk = 'Frau Brunner (ruhig): Ja.\nHerr Kern (laut): Nein.'
+  const { roles } = await speakersOf(talk, new AbortController().signal)
+  expect(roles.map(({ voice }) => voice)).toEqual(['female', 'male'])
 })

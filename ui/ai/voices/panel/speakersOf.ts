@@ -1,3 +1,5 @@
+import { isRecord } from '@/common/basics'
+import type { CastEntity } from '@/common/voices'
 import { askWorldJson, createQwenTransport, stoppable, untilStopped } from '@/making/model'
 import { labelsOf } from './scriptOf'
 
@@ -7,29 +9,58 @@ const TASK = [
   'A text will be read aloud. Some of its lines begin with a label and a colon.',
   'Some labels name who speaks the line: a person, an animal, a character, a part such as "Moderatorin" or "Kind 2".',
   'Others belong to the text and are read aloud with it: headings, steps, ingredients, tips, places, dates.',
-  'Answer with JSON alone: {"speakers": [the labels that name who speaks]}.',
+  'Answer with JSON alone, one entry for each label that names who speaks: {"speakers": [{"label": the label as it is written, "voice": "female" or "male", "age": "young", "adult" or "old"}]}.',
+  'Take voice and age from the label and from the text; leave one out where neither tells.',
 ].join(' ')
 
-/** Who speaks in a text, in small letters; `unread` are labels, as written, of which nobody could say what they are. */
+/** Forms of address that say it in every text, for when nobody can be asked. */
+const ADDRESSES = { female: /^(frau|mrs|ms)\b/i, male: /^(herr|mr)\b/i }
+
+interface Named {
+  label?: unknown
+  voice?: unknown
+  age?: unknown
+}
+
+/** Somebody who speaks in a text, whose label is as it is written there. */
+export interface Role extends CastEntity {
+  label: string
+}
+
+/** Who speaks in a text; `unread` are labels, as written, of which nobody could say what they are. */
 export async function speakersOf(
   text: string,
   signal: AbortSignal,
-): Promise<{ speakers: string[]; unread: string[] }> {
-  const { sure, unsure, repeated } = labelsOf(text)
-  if (unsure.length === 0) return { speakers: sure, unread: [] }
-  const user = `Labels: ${JSON.stringify(unsure)}\n\nText:\n${text.slice(0, 6000)}`
+): Promise<{ roles: Role[]; unread: string[] }> {
+  const { labels, sure, repeated } = labelsOf(text)
+  if (labels.length === 0) return { roles: [], unread: [] }
+  const user = `Labels: ${JSON.stringify(labels)}\n\nText:\n${text.slice(0, 6000)}`
   const wait = AbortSignal.any([AbortSignal.timeout(LONGEST_WAIT_MS), signal])
   const transport = stoppable(createQwenTransport())
   const asked = askWorldJson({ transport, system: TASK, user })
   const answer = (await untilStopped(asked, wait).catch(() => null)) as { speakers?: unknown } | null
   // Nobody waits for a late answer.
   transport.stop()
-  const named = Array.isArray(answer?.speakers)
-    ? answer.speakers.map((name) => `${name}`.toLowerCase())
+  // Small models write the label alone.
+  const named: Named[] | null = Array.isArray(answer?.speakers)
+    ? answer.speakers.map((one: unknown) => (isRecord(one) ? one : { label: one }))
     : null
-  const found = unsure.filter((label) => (named ?? repeated).includes(label.toLowerCase()))
-  return {
-    speakers: [...sure, ...found.map((label) => label.toLowerCase())],
-    unread: named ? [] : unsure.filter((label) => !found.includes(label)),
-  }
+  const roles = labels.flatMap((label): Role[] => {
+    const id = label.toLowerCase()
+    const found = named?.find((one) => `${one.label}`.toLowerCase() === id)
+    if (!found && !sure.includes(id) && (named || !repeated.includes(id))) return []
+    const address = Object.entries(ADDRESSES).find(([, form]) => form.test(label))?.[0]
+    const voice = found?.voice ? `${found.voice}` : address
+    return [
+      {
+        id,
+        label,
+        kind: 'character',
+        ...(voice && { voice }),
+        ...(found?.age ? { voiceAge: `${found.age}` } : {}),
+      },
+    ]
+  })
+  const isRead = (label: string) => named || roles.some(({ id }) => id === label.toLowerCase())
+  return { roles, unread: labels.filter((label) => !isRead(label)) }
 }
