@@ -31,6 +31,7 @@ export { clipsWithSounds, isBoundToPicture, soundsOf, withLinkedSounds, withoutF
 export { heldClips, isClipLocked, isHeld } from './ops/locks'
 export { freeWithSounds } from './ops/many'
 export { isOfPicture, markersAlong } from './ops/markersAlong'
+export { madeForSource } from './ops/measured'
 export { giverOutside, ledOutside, wouldShowItself } from './ops/nesting'
 export { copiedAtPace } from './ops/otherFile'
 export { freeOffset, nearestFree, placeClip } from './ops/place'

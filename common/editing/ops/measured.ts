@@ -24,14 +24,27 @@ interface MadeSound {
   /** The seconds of the source that a cleaned voice has; null for all. */
   span?: { from: number; to: number } | null
 }
-const MADE_SOUNDS = ['aiFoley', 'aiVoiceSwap', 'aiDubbedSound', 'aiStems', 'aiVoiceIsolate']
+/** With the names of their tools. */
+const MADE_SOUNDS: Readonly<Record<string, string>> = {
+  aiFoley: 'Ton zum Bild',
+  aiVoiceSwap: 'Stimme tauschen',
+  aiDubbedSound: 'Ton übersetzen',
+  aiStems: 'Spuren trennen',
+  aiVoiceIsolate: 'Stimme optimieren',
+}
+
+/** Which tools made something for a clip that belongs to its source, and costs what it did to have again. */
+export function madeForSource({ props }: TimelineClip): string[] {
+  const made = Object.keys(props?.quality ?? {}).flatMap((name) => MADE_SOUNDS[name] ?? [])
+  return [...new Set([...made, ...(props?.enhancedAudioSrc ? [MADE_SOUNDS.aiVoiceIsolate!] : [])])]
+}
 
 /** What tools made to be heard with the source, and nobody has laid under the clip yet. */
 function madeSounds(clip: TimelineClip, place: Place, length: number): TimelineClip {
   const quality = Object.entries((clip.props?.quality ?? {}) as Record<string, MadeSound>)
-  if (!quality.some(([name]) => MADE_SOUNDS.includes(name))) return clip
+  if (!quality.some(([name]) => MADE_SOUNDS[name])) return clip
   const moved = quality.flatMap(([name, made]) => {
-    if (!MADE_SOUNDS.includes(name)) return [[name, made]]
+    if (!MADE_SOUNDS[name]) return [[name, made]]
     if (!place) return []
     if (made.span === undefined) return [[name, { ...made, begins: place(made.begins ?? 0) }]]
     const { from, to } = made.span ?? { from: 0, to: length }

@@ -1,5 +1,6 @@
 import { clipIs, selectedClipIdsOf } from '@/common/project'
 import { type EditorFeature, panel } from '@/ui/editor/features'
+import { levelAnew } from '@/ui/editor/inspector'
 import { followRecordings } from '@/ui/editor/media'
 import { followProxies } from './media/autoProxies'
 import { followFiles } from './media/files'
@@ -69,6 +70,7 @@ export const careFeature: EditorFeature = {
       },
     },
   ],
+  measureAnew: levelAnew,
   follow(editor) {
     editor.openAutomateToSequence = (items, onPlaced) => {
       chosenMedia.set({ items, onPlaced })

@@ -1,6 +1,8 @@
+import type { AutoExposure } from '@/common/colour'
 import { SHAPE_INSPECTOR } from '@/common/panels'
 import { clipTypesThatAre } from '@/common/project'
 import { type EditorFeature, panel } from '@/ui/editor/features'
+import { measureFaces } from './exposure/measureFaces'
 import { ScopesPlace, StylesTab } from './parts'
 
 export const colourFeature: EditorFeature = {
@@ -15,5 +17,9 @@ export const colourFeature: EditorFeature = {
     },
     { id: 'shapeGrading', category: SHAPE_INSPECTOR, tab: 'styles', Section: StylesTab },
   ],
+  measureAnew({ props }, clip) {
+    const { enabled, faces } = (props?.autoExposure ?? {}) as Partial<AutoExposure>
+    return enabled && faces ? measureFaces(clip) : undefined
+  },
   panels: [panel({ key: 'scopes', slot: 'upper', load: async () => ScopesPlace })],
 }

@@ -138,6 +138,8 @@ export interface EditorFeature {
   /** Further entries of a medium's and of a clip's menu; null leaves one out. */
   mediaMenu?(editor: EditorContextValue, item: MediaItem): MenuEntry[]
   clipMenu?(editor: EditorContextValue, clip: TimelineClip): MenuEntry[]
+  /** Finds out of a clip's new source what is known of its old one; nothing where that is nothing. */
+  measureAnew?(old: TimelineClip, clip: TimelineClip): Promise<unknown> | undefined
   /** Answers whether the drop was its own. */
   dropOnLane?(drop: LaneDrop): boolean
   importFile?: FileImport

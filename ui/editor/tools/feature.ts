@@ -1,9 +1,11 @@
 import { clipById } from '@/common/editing/effects'
 import { SHAPE_INSPECTOR, TEXT_SUBCATEGORIES } from '@/common/panels'
-import { type EditorState, MEDIUM_PICTURES } from '@/common/project'
+import { type EditorState, MEDIUM_PICTURES, type QualitySettings } from '@/common/project'
 import type { CommandContext } from '@/ui/editor/commands'
 import type { EditorFeature } from '@/ui/editor/features'
+import { findFocus } from './reframe/findFocus'
 import { ReframeSection } from './reframe/ReframeSection'
+import { steadyAnew } from './stabilize/measure'
 import { StabilizerSection } from './stabilize/StabilizerSection'
 import { TrackingSection } from './tracking/TrackingSection'
 import { FOLLOWERS, VIEWER_TOOLS } from './viewerTools'
@@ -86,6 +88,14 @@ export const motionToolsFeature: EditorFeature = {
       }
     }),
   ],
+  measureAnew(old, clip) {
+    const { enabled, focusPoint, focusPath } = (old.props?.quality as QualitySettings)?.autoReframe ?? {}
+    const works = [
+      old.stabilization?.status === 'applied' && clip.type === 'video' && steadyAnew(old, clip),
+      enabled && focusPath && focusPoint && focusPoint !== 'center' && findFocus(clip, focusPoint),
+    ].filter(Boolean)
+    return works.length > 0 ? Promise.all(works) : undefined
+  },
   clipMenu: (editor, clip) => [
     clip.type === 'video' && {
       label: 'Stabilisieren…',

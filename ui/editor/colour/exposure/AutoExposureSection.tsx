@@ -1,20 +1,16 @@
 import { type AutoExposure, DEFAULT_AUTO_EXPOSURE } from '@/common/colour'
-import { compositionWith, keepFound } from '@/common/editing'
 import { clipById } from '@/common/editing/effects'
-import { sourceStretchOf } from '@/common/timeline'
-import { desktop } from '@/host/bridge'
-import { currentProject } from '@/making/world/projects'
 import { CheckRow, FixedSection, OfOneNote, rowsOf } from '@/ui/editor/kit'
-import { stopLastingWork, useEditor, useLastingWork, workOn } from '@/ui/editor/state'
+import { stopLastingWork, useEditor, useLastingWork } from '@/ui/editor/state'
 import { ProgressBar, SmallButton } from '@/ui/shell/kit'
-import { globalToast } from '@/ui/shell/toast'
 import type { GradingProps } from '../useGrading'
+import { faceWork, measureFaces } from './measureFaces'
 
 const STOPS = { max: 4, step: 0.1, unit: ' Blenden' }
 
 export function AutoExposureSection({ grading: { clip } }: GradingProps) {
   const { apply, getState } = useEditor()
-  const work = `faceLight|${clip.id}`
+  const work = faceWork(clip)
   const progress = useLastingWork(work)
   const stop = () => stopLastingWork(work)
 
@@ -30,30 +26,6 @@ export function AutoExposureSection({ grading: { clip } }: GradingProps) {
     })
   }
   const rows = rowsOf(settings, change)
-  const measure = async () => {
-    const stretch = sourceStretchOf(
-      clip,
-      getState().media.find(({ id }) => id === clip.mediaId),
-    )
-    if (!stretch) return globalToast.error('Die Datei dieses Clips liegt nicht auf diesem Computer.')
-    const project = compositionWith(currentProject.get()!, clip.id)
-    try {
-      const faces = await workOn(work, (options) => desktop().motion.faceLight(stretch, options))
-      if (!faces) return
-      keepFound(project, clip, 'autoExposure', 'Automatische Belichtung', ({ props }, placed) => ({
-        ...(props?.autoExposure as AutoExposure | undefined),
-        enabled: true,
-        faces: faces.map(([time, light]) => [placed(time), light]),
-      }))
-    } catch (error) {
-      console.warn('[AutoExposure] No light of faces:', error)
-      // The clip may not be the one that is looked at any more.
-      const title = clip.title || clip.name
-      globalToast.error(
-        `Automatische Belichtung${title ? ` von „${title}“` : ''}: ${(error as Error).message}`,
-      )
-    }
-  }
   return (
     <FixedSection
       title="Automatische Belichtung"
@@ -70,7 +42,7 @@ export function AutoExposureSection({ grading: { clip } }: GradingProps) {
         checked={settings.enabled || progress !== null}
         onChange={(enabled) => {
           stop()
-          if (enabled && !stored?.faces) void measure()
+          if (enabled && !stored?.faces) void measureFaces(clip)
           else change({ enabled })
         }}
       />
@@ -88,7 +60,7 @@ export function AutoExposureSection({ grading: { clip } }: GradingProps) {
         <>
           {rows.slider('maxStops', 'Größte Korrektur', { ...STOPS, initial: DEFAULT_AUTO_EXPOSURE.maxStops })}
           {rows.slider('smoothing', 'Glättung', { max: 98, initial: DEFAULT_AUTO_EXPOSURE.smoothing })}
-          {progress === null && <SmallButton onClick={measure}>Neu messen</SmallButton>}
+          {progress === null && <SmallButton onClick={() => void measureFaces(clip)}>Neu messen</SmallButton>}
         </>
       )}
     </FixedSection>

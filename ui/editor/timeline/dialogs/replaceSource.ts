@@ -1,5 +1,5 @@
 import { withComma } from '@/common/basics'
-import { compositionWith, type EditorAction, newSourceOf } from '@/common/editing'
+import { allClips, compositionWith, type EditorAction, madeForSource, newSourceOf } from '@/common/editing'
 import {
   CUT_TOLERANCE_S,
   clipEnd,
@@ -9,13 +9,33 @@ import {
   isMainTrack,
   type MediaItem,
   type TimelineClip,
+  type TimelineTrack,
 } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { currentProject } from '@/making/world/projects'
+import { featuresWith } from '@/ui/editor/features'
 import { reversedCopy, splitAnew } from '@/ui/editor/kit'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { mediaOf, sourceStretch } from '../gestures/source'
+
+/** The same second, or where a shorter recording has none, one that isn't heard in the film yet. */
+function placeIn(
+  tracks: TimelineTrack[],
+  { id }: MediaItem,
+  wanted: number,
+  stretch: number,
+  length: number,
+): number {
+  const last = length - stretch
+  if (wanted <= last) return wanted
+  const used = allClips(tracks).flatMap((clip) => (clip.mediaId === id ? [sourceStretch(clip)] : []))
+  const isFree = (start: number) =>
+    used.every(
+      ({ in: from, out }) => start >= out - CUT_TOLERANCE_S || start + stretch <= from + CUT_TOLERANCE_S,
+    )
+  return [last, 0, ...used.map(({ out }) => out)].find((start) => start <= last && isFree(start)) ?? last
+}
 
 /** Lets a clip play another medium, and the sound that was taken out of the old one with it. */
 export function replaceSourceActions(
@@ -33,7 +53,7 @@ export function replaceSourceActions(
   const source = sourceStretch(clip)
   const length = item.type === 'image' ? undefined : item.duration
   const stretch = Math.min(source.out - source.in, length || Number.POSITIVE_INFINITY)
-  const start = length ? Math.min(source.in, length - stretch) : 0
+  const start = length ? placeIn(tracks, item, source.in, stretch, length) : 0
   const frame = { width, height }
   const medium = mediaOf(media, clip)
   const split = splitAnew(clip, { frame, medium }, { frame, medium: item })
@@ -104,10 +124,30 @@ export function leftBehind(
   return type !== 'image' && wasWhole ? Math.max(0, duration - out) : 0
 }
 
+/** What was found out of the old source is found out of the new one; what cost something is only named. */
+function measureAnew(before: EditorState, now: EditorState, item: MediaItem) {
+  const changed = allClips(now.tracks).flatMap((clip) => {
+    const old = findClip(before.tracks, clip.id)?.clip
+    return old && old.mediaId !== clip.mediaId ? [[old, clip] as const] : []
+  })
+  for (const { measureAnew } of featuresWith('measureAnew'))
+    for (const [old, clip] of changed)
+      measureAnew(old, clip)?.catch((error) =>
+        globalToast.error(`„${item.name}“ konnte nicht gemessen werden: ${inWords(error)}`),
+      )
+  const tools = [...new Set(changed.flatMap(([old]) => madeForSource(old)))].map((name) => `„${name}“`)
+  if (tools.length > 0)
+    globalToast.warning(
+      `Was ${new Intl.ListFormat('de').format(tools)} für die alte Aufnahme gemacht hat, fehlt jetzt. Wiederhole es für „${item.name}“, wenn du es brauchst.`,
+    )
+}
+
 /** Lets a clip play another medium, backwards if it did so before, and says what of that isn't heard. */
 export async function replaceSource(editor: EditorContextValue, clip: TimelineClip, item: MediaItem) {
   const left = leftBehind(clip, mediaOf(editor.getState().media, clip), item)
-  editor.apply(replaceSourceActions(editor.getState(), clip, item), { label: 'Quelle ersetzen' })
+  const before = editor.getState()
+  editor.apply(replaceSourceActions(before, clip, item), { label: 'Quelle ersetzen' })
+  measureAnew(before, editor.getState(), item)
   if (left > 0.1)
     globalToast.info(
       `„${item.name}“ geht ${withComma(left, 1)} s länger als der Clip. Zieh dessen Ende nach rechts, um den Rest zu hören.`,

@@ -1,16 +1,11 @@
-import { compositionWith, keepFound } from '@/common/editing'
 import { type AutoReframe, canvasOf, type QualitySettings } from '@/common/project'
-import { sourceStretchOf } from '@/common/timeline'
-import { desktop } from '@/host/bridge'
-import { currentProject } from '@/making/world/projects'
 import { useClip } from '@/ui/editor/inspector'
 import { FixedSection, OfOneNote, ResettableSlider, splitAnew } from '@/ui/editor/kit'
-import { stopLastingWork, useEditor, useEditorSelector, useLastingWork, workOn } from '@/ui/editor/state'
+import { stopLastingWork, useEditor, useLastingWork } from '@/ui/editor/state'
 import { ChoiceRow, SmallButton } from '@/ui/shell/kit'
-import { globalToast } from '@/ui/shell/toast'
+import { type FocusPoint, findFocus, searchFor, withReframe } from './findFocus'
 
 const FORMATS = ['16:9', '9:16', '1:1', '4:5'].map((value) => ({ value, label: value }))
-type FocusPoint = NonNullable<AutoReframe['focusPoint']>
 const OFF = { value: '', label: 'Aus' }
 const FOCUS = [
   { value: 'center', label: 'Mitte' },
@@ -18,19 +13,10 @@ const FOCUS = [
   { value: 'motion', label: 'Bewegung' },
 ]
 
-const withReframe = (
-  quality: QualitySettings | undefined,
-  values: Partial<AutoReframe>,
-): QualitySettings => ({
-  ...quality,
-  autoReframe: { ...quality?.autoReframe, enabled: true, ...values },
-})
-
 /** Cuts another format out of a clip, around what matters in it. */
 export function ReframeSection() {
   const { clip, changeProps, editClipProperties } = useClip()
   const { getState } = useEditor()
-  const media = useEditorSelector((state) => state.media.find(({ id }) => id === clip.mediaId))
   const quality = (clip.props?.quality ?? {}) as QualitySettings
   const stored = quality.autoReframe
   const isOn = Boolean(stored?.enabled)
@@ -44,38 +30,14 @@ export function ReframeSection() {
       return { quality, ...splitAnew(one, shown, { ...shown, props: { ...one.props, quality } }) }
     })
   }
-  const searchFor = (focusPoint: FocusPoint) => `${focusPoint}|${clip.id}`
-  const facePercent = useLastingWork(searchFor('face'))
-  const motionPercent = useLastingWork(searchFor('motion'))
+  const facePercent = useLastingWork(searchFor('face', clip))
+  const motionPercent = useLastingWork(searchFor('motion', clip))
   const percent = facePercent ?? motionPercent
   const sought = percent === null ? null : facePercent === null ? 'motion' : 'face'
-  const stopSearch = () => sought && stopLastingWork(searchFor(sought))
+  const stopSearch = () => sought && stopLastingWork(searchFor(sought, clip))
 
-  async function chooseFocus(focusPoint: FocusPoint) {
-    if (focusPoint === 'center') return change({ focusPoint })
-    const found = sourceStretchOf(clip, media)
-    // A still picture has one moment.
-    const stretch = found && clip.type === 'image' ? { ...found, start: 0, end: 0 } : found
-    if (!stretch) return globalToast.error('Die Datei dieses Clips liegt nicht auf diesem Computer.')
-    const project = compositionWith(currentProject.get()!, clip.id)
-    try {
-      const focusPath = await workOn(searchFor(focusPoint), (options) =>
-        desktop().motion.focus({ ...stretch, on: focusPoint }, options),
-      )
-      if (!focusPath) return
-      keepFound(project, clip, 'quality', 'Auto-Reframe', ({ props }, placed) =>
-        withReframe(props?.quality as QualitySettings, {
-          focusPoint,
-          focusPath: focusPath.map((point) => ({ ...point, time: placed(point.time) })),
-        }),
-      )
-    } catch (error) {
-      console.warn('[AutoReframe] Nothing to look at found:', error)
-      globalToast.error(
-        `${focusPoint === 'face' ? 'Ein Gesicht' : 'Die Bewegung'} konnte nicht gefunden werden: ${(error as Error).message}`,
-      )
-    }
-  }
+  const chooseFocus = (focusPoint: FocusPoint) =>
+    focusPoint === 'center' ? change({ focusPoint }) : findFocus(clip, focusPoint)
   return (
     <FixedSection
       title="Auto-Reframe"

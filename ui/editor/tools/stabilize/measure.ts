@@ -1,6 +1,9 @@
-import type { CameraMotion } from '@/common/motion'
-import type { SourceStretch } from '@/common/timeline'
+import { compositionWith, type EditorAction, piecesOfTake } from '@/common/editing'
+import { type CameraMotion, STEADY_DEFAULTS, type SteadySettings, steady } from '@/common/motion'
+import type { TimelineClip } from '@/common/project'
+import { type SourceStretch, sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
+import { currentProject } from '@/making/world/projects'
 import { workOn } from '@/ui/editor/state'
 
 const known = new Map<string, CameraMotion>()
@@ -20,4 +23,42 @@ export async function measureMotion(stretch: SourceStretch): Promise<void> {
     if (known.size >= MOST_KNOWN) known.delete(known.keys().next().value!)
     known.set(name, motion)
   })
+}
+
+export function settingsOf({ stabilization }: TimelineClip): SteadySettings {
+  const { mode, method, strength, smoothness, autoCrop } = stabilization ?? {}
+  const given = Object.entries({ mode, method, strength, smoothness, autoCrop })
+  return { ...STEADY_DEFAULTS, ...Object.fromEntries(given.filter(([, value]) => value !== undefined)) }
+}
+
+export function steadyAction(
+  { id: clipId }: TimelineClip,
+  motion: CameraMotion,
+  settings: SteadySettings,
+): EditorAction {
+  const { width, height } = motion
+  const stabilization = {
+    status: 'applied' as const,
+    ...settings,
+    ...steady(motion, settings),
+    width,
+    height,
+  }
+  return { type: 'SET_STABILIZATION', payload: { clipId, stabilization } }
+}
+
+/** Holds a clip as still as another one. */
+export async function steadyAnew(old: TimelineClip, clip: TimelineClip) {
+  const project = compositionWith(currentProject.get()!, clip.id)
+  const medium = project.state().media.find(({ id }) => id === clip.mediaId)
+  const stretch = sourceStretchOf(clip, medium)
+  if (!stretch) return
+  await measureMotion(stretch)
+  const motion = knownMotion(stretch)
+  const pieces = piecesOfTake(project.state().tracks, clip)
+  if (motion)
+    project.apply(
+      pieces.map((piece) => steadyAction(piece.clip, motion, settingsOf(old))),
+      { label: 'Stabilisieren' },
+    )
 }

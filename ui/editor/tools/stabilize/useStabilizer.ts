@@ -1,16 +1,10 @@
 import { useState } from 'react'
-import { STEADY_DEFAULTS, type SteadySettings, steadiesAll, steady } from '@/common/motion'
+import { type SteadySettings, steadiesAll, steady } from '@/common/motion'
 import type { Stabilization, TimelineClip } from '@/common/project'
 import { sourceStretchOf } from '@/common/timeline'
 import { stopLastingWork, useDispatch, useEditorSelector, useLastingWork } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
-import { knownMotion, measureMotion, measuringName } from './measure'
-
-const settingsOf = ({ stabilization }: TimelineClip): SteadySettings => {
-  const { mode, method, strength, smoothness, autoCrop } = stabilization ?? {}
-  const given = Object.entries({ mode, method, strength, smoothness, autoCrop })
-  return { ...STEADY_DEFAULTS, ...Object.fromEntries(given.filter(([, value]) => value !== undefined)) }
-}
+import { knownMotion, measureMotion, measuringName, settingsOf, steadyAction } from './measure'
 
 /** Measures a clip's shaking and takes it out. */
 export function useStabilizer(clip: TimelineClip) {
@@ -38,16 +32,7 @@ export function useStabilizer(clip: TimelineClip) {
   }
   const cancel = () => stretch && stopLastingWork(measuringName(stretch))
   const apply = () => {
-    if (!motion) return
-    const { width, height } = motion
-    const stabilization: Stabilization = {
-      status: 'applied',
-      ...settings,
-      ...steady(motion, settings),
-      width,
-      height,
-    }
-    dispatch({ type: 'SET_STABILIZATION', payload: { clipId: clip.id, stabilization } })
+    if (motion) dispatch(steadyAction(clip, motion, settings))
   }
   const remove = () => {
     const stabilization: Stabilization = { status: null, corrections: [], cropRect: null }

@@ -1,0 +1,48 @@
+import { compositionWith, keepFound } from '@/common/editing'
+import type { AutoReframe, QualitySettings, TimelineClip } from '@/common/project'
+import { sourceStretchOf } from '@/common/timeline'
+import { desktop } from '@/host/bridge'
+import { currentProject } from '@/making/world/projects'
+import { workOn } from '@/ui/editor/state'
+import { globalToast } from '@/ui/shell/toast'
+
+export type FocusPoint = NonNullable<AutoReframe['focusPoint']>
+
+export const withReframe = (
+  quality: QualitySettings | undefined,
+  values: Partial<AutoReframe>,
+): QualitySettings => ({
+  ...quality,
+  autoReframe: { ...quality?.autoReframe, enabled: true, ...values },
+})
+
+export const searchFor = (focusPoint: FocusPoint, { id }: TimelineClip) => `${focusPoint}|${id}`
+
+/** Finds what a clip's new format is cut out around. */
+export async function findFocus(clip: TimelineClip, focusPoint: Exclude<FocusPoint, 'center'>) {
+  const project = compositionWith(currentProject.get()!, clip.id)
+  const found = sourceStretchOf(
+    clip,
+    project.state().media.find(({ id }) => id === clip.mediaId),
+  )
+  // A still picture has one moment.
+  const stretch = found && clip.type === 'image' ? { ...found, start: 0, end: 0 } : found
+  if (!stretch) return globalToast.error('Die Datei dieses Clips liegt nicht auf diesem Computer.')
+  try {
+    const focusPath = await workOn(searchFor(focusPoint, clip), (options) =>
+      desktop().motion.focus({ ...stretch, on: focusPoint }, options),
+    )
+    if (!focusPath) return
+    keepFound(project, clip, 'quality', 'Auto-Reframe', ({ props }, placed) =>
+      withReframe(props?.quality as QualitySettings, {
+        focusPoint,
+        focusPath: focusPath.map((point) => ({ ...point, time: placed(point.time) })),
+      }),
+    )
+  } catch (error) {
+    console.warn('[AutoReframe] Nothing to look at found:', error)
+    globalToast.error(
+      `${focusPoint === 'face' ? 'Ein Gesicht' : 'Die Bewegung'} konnte nicht gefunden werden: ${(error as Error).message}`,
+    )
+  }
+}
