@@ -25,6 +25,8 @@ export interface SoundSpan {
   duration: number
   /** How many times as fast it is heard. */
   speed?: number
+  /** As a factor; as it was recorded when absent. */
+  volume?: number
   cleaning?: SoundCleaning
 }
 

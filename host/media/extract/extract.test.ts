@@ -121,6 +121,7 @@ test('sounds of the timeline lie at their times, equally loud, and a silent or m
   const spans = [0, 1, 2, 3].map((i) => ({ filePath: mono, startTime: i * 2, sourceIn: i, duration: 1 }))
   // Twice as fast it is as long as the others.
   Object.assign(spans[1]!, { duration: 2, speed: 2 })
+  Object.assign(spans[2]!, { volume: 0.1 })
   const silent = { filePath: await ramp(), startTime: 0, duration: 1 }
   const path = await keep(
     await ffmpegHandler.extractTimelineAudio([...spans, silent, { ...silent, filePath: '/weg.wav' }], {
@@ -132,8 +133,9 @@ test('sounds of the timeline lie at their times, equally loud, and a silent or m
   )
   const sound = await listen(media, path)
   expect(sound.seconds).toBeCloseTo(8, 1)
-  for (const { startTime } of spans) {
-    expect(sound.level(startTime + 0.1, startTime + 0.9)).toBeCloseTo(0.3 / Math.SQRT2, 2)
+  for (const [i, { startTime }] of spans.entries()) {
+    const level = (i === 2 ? 0.03 : 0.3) / Math.SQRT2
+    expect(sound.level(startTime + 0.1, startTime + 0.9)).toBeCloseTo(level, 2)
     if (startTime < 6) expect(sound.level(startTime + 1.1, startTime + 1.9)).toBeLessThan(0.001)
   }
   await rm(path)

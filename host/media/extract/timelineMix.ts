@@ -72,7 +72,7 @@ export async function mixTimelineAudio(
       ...['-t', timeArg(duration + delayOf(filePath)), ...listenTo(filePath, sourceIn)],
     ])
     const parts = await Promise.all(
-      spans.map(async ({ filePath, startTime = 0, speed = 1, cleaning }, i) => {
+      spans.map(async ({ filePath, startTime = 0, speed = 1, volume = 1, cleaning }, i) => {
         const { sound, microphones } = sources.get(filePath)!
         const delay = Math.round(startTime * 1000)
         const filters = [
@@ -80,6 +80,7 @@ export async function mixTimelineAudio(
           ...(channels === 2 ? [toStereo(sound!.channels)] : []),
           ...(await cleaningFilters(filePath, cleaning, i)),
           ...(speed > 0 && speed !== 1 ? [tempoFilters(speed)] : []),
+          ...(volume === 1 ? [] : [`volume=${volume.toFixed(4)}`]),
           ...(delay > 0 ? [`adelay=${delay}:all=1`] : []),
         ]
         return `${heardFrom(microphones, i)}${filters.join()}[a${i}]`

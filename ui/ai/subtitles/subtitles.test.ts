@@ -41,8 +41,8 @@ it('sends trimmed clips at their time, and fast ones as they were spoken', () =>
     ]),
   )
   expect(sound.descriptors).toEqual([
-    { filePath: '/rede.mp4', startTime: 2, sourceIn: 10, duration: 4 },
-    { filePath: '/rede.mp4', startTime: 7, sourceIn: 20, duration: 6 },
+    { filePath: '/rede.mp4', startTime: 2, sourceIn: 10, duration: 4, volume: 1 },
+    { filePath: '/rede.mp4', startTime: 7, sourceIn: 20, duration: 6, volume: 1 },
   ])
   expect(sound.duration).toBe(13)
   const { utterances } = wordsOnTimeline(
@@ -58,6 +58,18 @@ it('sends trimmed clips at their time, and fast ones as they were spoken', () =>
       ],
     },
   ])
+})
+
+it('sends music as quiet as it lies under the speaker, who may be quiet, too', () => {
+  const speaker = { audio: { volume: 40 } }
+  const rises = [
+    { time: 0, value: 40 },
+    { time: 0.3, value: 4 },
+    { time: 4, value: 4 },
+  ]
+  const music = { keyframes: { volume: rises.map((key) => ({ ...key, easing: 'linear' })) } }
+  const { descriptors } = collectClipDescriptors(stateWith([speaker, music as Partial<TimelineClip>]))
+  expect(descriptors.map(({ volume }) => volume)).toEqual([1, expect.closeTo(0.1, 2)])
 })
 
 it.each<[string, Partial<TimelineClip>[], object, boolean]>([
