@@ -11,35 +11,28 @@ const plain = (text: string) =>
     .replace(/\s+/g, ' ')
     .trim()
 
+/** "Jaaa" and "stop" as they sound. */
+const spoken = (text: string) => plain(text).replace(/(.)\1+/g, '$1')
+const saysOneOf = (words: readonly string[], said: string) => words.some((word) => spoken(word) === said)
+
 /** Messages that are nothing but one of these. */
 const SURE = {
   continue: ['weiter', 'mach weiter', 'weitermachen', 'fortsetzen', 'continue', 'go on'],
-  stop: ['stopp', 'stop', 'halt', 'hoer auf', 'brich ab', 'abbrechen', 'abbruch', 'cancel'],
+  stop: ['stopp', 'halt', 'hoer auf', 'brich ab', 'abbrechen', 'abbruch', 'cancel'],
 }
-const YES = ['ja', 'ok', 'okay', 'mach das', 'yes']
+const YES = ['ja', 'jo', 'joa', 'ok', 'okay', 'mach das', 'yes']
 const TO_OFFER = {
   accept: [
     ...YES,
-    ...[
-      'jo',
-      'jep',
-      'ja gerne',
-      'gerne',
-      'passt',
-      'passt so',
-      'einverstanden',
-      'los',
-      'los gehts',
-      'leg los',
-    ],
+    ...['jep', 'ja gerne', 'gerne', 'passt', 'passt so', 'einverstanden', 'los', 'los gehts', 'leg los'],
     // As the buttons of cards say it.
     ...['starten', 'trotzdem starten', 'uebernehmen', 'freigeben'],
   ],
-  decline: ['nein', 'ne', 'nee', 'noe', 'nein danke', 'no', 'verwerfen'],
+  decline: ['nein', 'ne', 'noe', 'nein danke', 'no', 'verwerfen'],
 }
 /** Whether somebody agrees in so many words, whatever they add. */
 export const saysYes = (text: string): boolean =>
-  YES.some((yes) => `${plain(text)} `.startsWith(`${yes} `)) || TO_OFFER.accept.includes(plain(text))
+  YES.some((yes) => `${spoken(text)} `.startsWith(`${yes} `)) || saysOneOf(TO_OFFER.accept, spoken(text))
 
 /** Their last step shall be as if it had not been. */
 export const wantsUndo = (text: string): boolean =>
@@ -56,14 +49,13 @@ export function surely(
   text: string,
   { place, choices = [], ...since }: Partial<Situation> = {},
 ): Reading | null {
-  const said = plain(text)
   const choice = choices.find((one) => namesChoice(one, text))
   if (choice) return readingIn({ want: 'answer', choice })
   // Who has been asked something else since answers that.
   const isOffer = (place === 'offer' || place === 'release') && !since.said?.includes('?')
   const forms = Object.entries({ ...SURE, ...(isOffer && TO_OFFER) })
-  const [want] = forms.find(([, words]) => words.includes(said)) ?? []
-  const [, clip] = CLIP.exec(said) ?? []
+  const [want] = forms.find(([, words]) => saysOneOf(words, spoken(text))) ?? []
+  const [, clip] = CLIP.exec(plain(text)) ?? []
   return readingIn(clip ? { want: 'clip', clip } : { want })
 }
 

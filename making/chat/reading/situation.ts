@@ -26,6 +26,8 @@ const PLACES = {
   cutting: "MAKING: the user's own videos are being cut",
   editing: 'MAKING: the assistant works at their last wish',
   stopped: 'STOPPED: a film was stopped or interrupted',
+  refused:
+    'OFFER: they have just refused this film at its price; "accept" if they want it after all, "continue" if what was stopped before it shall go on',
   asked: 'ASKED: a run waits for the answer to a question',
   offer: 'OFFER: something waits for their yes before it begins',
   release: 'OFFER: pictures or the script of their film wait for their yes before it goes on',

@@ -63,6 +63,8 @@ export function ordersFilm({ text, attachments }: Request, { isEmpty, isFirst, r
 
 interface GoingOn {
   onBegin(): void
+  /** What was refused just now is wanted after all, and not what was stopped before it. */
+  wantsRefused: boolean
   /** Something waits since a stop: with nothing else to go on with, that is meant. */
   isHeldUp: boolean
 }
@@ -72,7 +74,7 @@ export async function continuesRun(
   chatId: string,
   environment: CommandEnvironment,
   text: string,
-  { onBegin, isHeldUp }: GoingOn,
+  { onBegin, wantsRefused, isHeldUp }: GoingOn,
 ): Promise<boolean> {
   const { projectPath, findUnfinishedManifest } = environment
   const last = getChatRun(chatId)
@@ -86,8 +88,6 @@ export async function continuesRun(
   if (!isLong) globalToast.info(NO_INTERRUPTED_RUN_TEXT, 5000)
   else {
     onBegin()
-    // "Ach doch" means what was refused just now, and "weiter" first of all what was stopped.
-    const wantsRefused = last?.isDeclined === true && surely(text) === null
     const isAfterTalk = lastRequest(loadChatMessages(chatId))?.reading?.want === 'talk'
     const words = { name: 'continue', raw: text, typed: 'continue', args: '' } as const
     const command = { ...words, wantsRefused, isAfterTalk }

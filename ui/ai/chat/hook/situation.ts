@@ -103,6 +103,9 @@ export function unfinishedIn(chatId: string) {
   return plan.action === 'auto' || plan.action === 'pro' ? plan : null
 }
 
+/** Whether the last film was refused at its price. */
+export const isRefusedIn = (chatId: string): boolean => getChatRun(chatId)?.isDeclined === true
+
 /** Whether nothing was asked for since a film or cut was stopped. */
 export function isLastUnfinished(chatId: string): boolean {
   const last = getChatRun(chatId)
@@ -121,6 +124,7 @@ export function inChat(chatId: string, isEmpty: boolean): Situation {
   const unfinished = unfinishedIn(chatId)
   const said = lastSaid(messages)
   const waiting = waitingIn(chatId)
-  if (unfinished) return { place: 'stopped', about: unfinished.prompt, beside, said, waiting }
+  const place = isRefusedIn(chatId) ? 'refused' : 'stopped'
+  if (unfinished) return { place, about: unfinished.prompt, beside, said, waiting }
   return { place: beside ?? 'empty', films: isEmpty ? [] : messages.flatMap(titleOf), said, waiting }
 }

@@ -29,13 +29,13 @@ const TOO_LATE =
  * What is to be done with a film in the making waits for that, also when it is stopped, but not what is to be made in
  * its place.
  */
-export const isForResult = (listener: Listener | null, reading: Reading) =>
+export const isForResult = (listener: Listener | null, reading: Reading, isEmpty = false) =>
   listener !== null &&
   listener.run.kind !== 'standard' &&
   !listener.run.cancelling &&
   !isNewFilm(reading) &&
   reading.when !== 'instead' &&
-  (reading.when === 'later' || (!listener.run.gate && CHANGES.includes(reading.want)))
+  (reading.when === 'later' || ((isEmpty || !listener.run.gate) && CHANGES.includes(reading.want)))
 
 const untilBegun = (chatId: string) =>
   new Promise<void>((done) => {

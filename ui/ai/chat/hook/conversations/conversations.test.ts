@@ -169,15 +169,17 @@ function openChat() {
   const running = () =>
     runRegistry.getSnapshot().jobs.filter((job) => job.chatId === chatId && !job.finishedAt)
 
+  const unwritten = ['Urlaub', 'Reise']
   /** A step of the assistant, with its card. */
   async function writeTitle() {
+    const name = unwritten.shift()!
     const ofProject = { projectPath: PATH, agent, api: disk.api as unknown as TurnApi }
     const snapshot = await takeTurnSnapshot(ofProject)
-    agent.apply([title('Urlaub', 0)], { by: 'assistant', label: 'Titel' })
+    agent.apply([title(name, 5 - unwritten.length * 5)], { by: 'assistant', label: 'Titel' })
     const { version: after } = await takeTurnSnapshot(ofProject)
     chat.say(
       chatId,
-      turnChangesCard({ id: 'step', lines: ['Titel „Urlaub“'], snapshot, after, prompt: 'Titel dazu' }),
+      turnChangesCard({ id: name, lines: [`Titel „${name}“`], snapshot, after, prompt: 'Titel dazu' }),
     )
     events.push('Schritt')
   }
@@ -207,6 +209,8 @@ function openChat() {
           label: 'Titel',
         },
       ),
+    'das Projekt wird leer': () =>
+      void agent.apply([{ type: 'DELETE_CLIP', payload: { clipId: 'a' } }], { by: 'user', label: 'Leer' }),
     'Stopp-Taste': () => void sender.stop(),
     'fragt nach der Stimme': () => {
       const options = ['Anna', 'Bernd'].map((label) => ({ id: label, label }))
@@ -274,9 +278,18 @@ test.each(Object.entries(CONVERSATIONS))('%s', async (_, conversation) => {
   expect(await chat.go(conversation)).toBeNull()
 })
 
-test.each(['passt', 'gerne', 'jo', "los geht's", 'einverstanden', 'Starten', 'Mach das bitte', 'OK!'])(
-  '“%s” pays right under a price',
-  async (yes) => expect(await chat.go(`${AT_PRICE}\n> ${yes}\nWale: bezahlt`)).toBeNull(),
+test.each([
+  'passt',
+  'gerne',
+  'joa',
+  'Jaaa',
+  "los geht's",
+  'einverstanden',
+  'Starten',
+  'Mach das bitte',
+  'OK!',
+])('“%s” pays right under a price', async (yes) =>
+  expect(await chat.go(`${AT_PRICE}\n> ${yes}\nWale: bezahlt`)).toBeNull(),
 )
 
 test.each(['Nein', 'nö', 'Verwerfen', 'nein danke'])('“%s” refuses a price', async (no) =>
@@ -287,6 +300,20 @@ const STEP = `
 * KI schreibt einen Titel
 Schritt
 * noch ein Titel, von Hand`
+const FILM_SINCE = `
+* KI schreibt einen Titel
+Schritt
+${AT_PRICE}
+> ja
+Wale: bezahlt
+> Rückgängig
+wartet: Rückgängig
+* KI schreibt einen Titel
+Schritt
+wartet: Rückgängig
+* Wale ist fertig
+Wale: fertig
+Schritt zurück`
 const WORKED_ON = `${STEP}
 * ihr Titel wird von Hand geändert
 > Rückgängig
@@ -296,6 +323,7 @@ test.each([
   ['takes back its step alone', `${STEP}\n> Rückgängig\nSchritt zurück`, ['Am See']],
   ['asks first where work by hand would go along', WORKED_ON, ['Urlaub', 'Am See']],
   ['leaves all as it is after a no', `${WORKED_ON}\n> nein\n> ja\nKI: ja`, ['Urlaub', 'Am See']],
+  ['means what was there before the film that is in the making', FILM_SINCE, ['Reise']],
   ['takes only that along after a yes', `${WORKED_ON}\n> ja\nSchritt zurück`, ['Am See']],
 ])('“Rückgängig” %s', async (_, conversation, titles) => {
   expect(await chat.go(conversation)).toBeNull()

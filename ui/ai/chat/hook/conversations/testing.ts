@@ -8,13 +8,12 @@ export const READS: Record<string, object> = {
   'Ein Film über Wale': film('Wale'),
   'Ein Film über Haie': film('Haie'),
   'danach ein Film über Haie': later('Haie'),
-  'danach ein Film über Robben': later('Robben'),
   'Plane: Clip weg': { want: 'edit' },
   'Plane: ohne Clip': { want: 'edit' },
   'Langsam: Titel gelb': { want: 'edit' },
   'Musik leiser': { want: 'edit' },
   'am Ende soll Danke stehen': { want: 'edit' },
-  'ach doch, mach ihn': { want: 'continue' },
+  'ach doch, mach ihn': { want: 'accept' },
   'ne, haie doch nicht': { want: 'stop', film: 'danach ein Film über Haie' },
   'haun wir raus': { want: 'accept' },
   'ja genau so übernehmen': { want: 'accept' },
@@ -22,6 +21,9 @@ export const READS: Record<string, object> = {
   'viel zu teuer': { want: 'decline' },
   'nimm den bernd': { want: 'answer', choice: 'Bernd' },
   'stopp, lieber einen Film über Haie': { want: 'film', about: 'Haie', when: 'instead' },
+  'mach weida': { want: 'continue' },
+  'nee lass ma': { want: 'decline' },
+  'na gut': { want: 'accept' },
   // No answer that could be read.
   'was heißt einmalig': [],
 }
@@ -273,4 +275,43 @@ Plan
 Wale: $12.40?
 > ja
 Wale: bezahlt`,
+  '“weiter” in dialect means the stopped film, too, and not the one that was refused': `${STOPPED}
+> Ein Film über Haie
+Haie: $12.40?
+> nee lass ma
+Haie: abgelehnt
+> mach weida
+Wale: geht weiter`,
+  'what is wanted beside a price in an empty project waits for that film': `
+* das Projekt wird leer
+${AT_PRICE}
+> am Ende soll Danke stehen
+wartet: am Ende soll Danke stehen
+> nee lass ma
+Wale: abgelehnt
+wartet: am Ende soll Danke stehen`,
+  'a refused film is wanted after all': `${AT_PRICE}
+> nein
+Wale: abgelehnt
+> na gut
+Wale: $12.40?`,
+  '“Stopp” under a plan discards it': `
+> Plane: Clip weg
+Plan
+> stopp
+Plan discarded`,
+  'a yes after an answer is still for the plan, and makes no second one': `
+> Plane: Clip weg
+Plan
+> was kostet das genau?
+KI: 12,40 $, einmalig.
+> ja
+Plan applied`,
+  'a yes after another step no longer means the plan before it': `
+> Plane: Clip weg
+Plan
+* KI schreibt einen Titel
+Schritt
+> ja
+KI: ja`,
 }
