@@ -67,6 +67,16 @@ describe('a repeater', () => {
     ])
   })
 
+  test('inside others makes no more copies than a picture can show', () => {
+    const nested = (depth: number): GraphicGroup[] => [
+      ...(depth ? [item('group', {}, nested(depth - 1))] : [rect(), item('fill')]),
+      item('repeater', { copies: 10_000 }),
+    ]
+    expect(draws(...nested(5)).length).toBeLessThanOrEqual(20_000)
+    const grid = item('group', {}, [rect(), item('fill'), item('repeater', { copies: 100 })])
+    expect(draws(grid, item('repeater', { copies: 100 }))).toHaveLength(10_000)
+  })
+
   test('gives an operator after it each copy by itself', () => {
     const repeated = [rect(), item('fill'), item('repeater', { copies: 2 })]
     const oneLine = item('trim', { end: 50, mode: 'individually' })

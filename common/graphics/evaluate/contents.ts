@@ -65,7 +65,11 @@ class ContentsWalk {
   /** Each entry was drawn by one item; the first item lies on top. */
   private layers: PendingDraw[][] = []
 
-  constructor(private readonly t: number) {}
+  constructor(
+    private readonly t: number,
+    /** Shared by all repeaters: those inside each other multiply. */
+    private readonly room: { copies: number },
+  ) {}
 
   get draws(): PendingDraw[] {
     return this.layers.toReversed().flat()
@@ -98,7 +102,7 @@ class ContentsWalk {
   }
 
   private addGroup(group: GraphicGroup, after: Following) {
-    const inner = new ContentsWalk(this.t).walk(itemChildren(group, false), after)
+    const inner = new ContentsWalk(this.t, this.room).walk(itemChildren(group, false), after)
     const matrix = groupTransformMatrix(group, this.t)
     const opacity = groupReader(findGroup(group, 'transform'), this.t).number('opacity', 100) / 100
     this.layers.push(
@@ -139,7 +143,11 @@ class ContentsWalk {
   }
 
   private repeat(item: GraphicGroup, after: Following) {
-    const copies = repeaterCopies(item, this.t).map((copy) => this.copied(copy, after))
+    const each = Math.max(1, this.draws.length, after.reader ? flatEntries(this.nodes).length : 0)
+    const most = Math.floor(this.room.copies / each)
+    if (most === 0) return
+    const copies = repeaterCopies(item, this.t, most).map((copy) => this.copied(copy, after))
+    this.room.copies -= copies.length * each
     const isAbove = groupReader(item, this.t).read('composite') === 'above'
     this.layers = [(isAbove ? copies : copies.toReversed()).flatMap(({ draws }) => draws)]
     this.nodes = copies.flatMap(({ nodes }) => nodes)
@@ -178,8 +186,9 @@ class ContentsWalk {
 const moved = (nodes: readonly PathNode[], matrix: Mat3): readonly PathNode[] =>
   isIdentity(matrix) ? nodes : mapEntries(nodes, ({ store, chain }) => ({ store, chain: [...chain, matrix] }))
 
-function evaluate(contents: GraphicGroup, t: number): ShapeDraw[] {
-  const { draws } = new ContentsWalk(t).walk(itemChildren(contents, true), { reader: false, operator: false })
+function evaluate(contents: GraphicGroup, t: number, copies: number): ShapeDraw[] {
+  const walk = new ContentsWalk(t, { copies })
+  const { draws } = walk.walk(itemChildren(contents, true), { reader: false, operator: false })
   const resolved = new Map<readonly PathNode[], ResolvedPaths>()
   return draws.map(({ nodes, ...draw }) => {
     let paths = resolved.get(nodes)
@@ -188,14 +197,15 @@ function evaluate(contents: GraphicGroup, t: number): ShapeDraw[] {
   })
 }
 
-const hasActiveWiggle = (container: GraphicGroup, top = true): boolean =>
+const hasActive = (kind: ShapeItemKind, container: GraphicGroup, top = true): boolean =>
   itemChildren(container, top)
     .filter(isActiveItem)
-    .some((item) => itemKind(item) === 'wiggle' || hasActiveWiggle(item, false))
+    .some((item) => itemKind(item) === kind || hasActive(kind, item, false))
 
 interface ContentsFacts {
   /** Changes although no value does. */
   wiggles: boolean
+  repeats: boolean
   animated: ReturnType<typeof leavesOf>
   still?: ShapeDraw[]
 }
@@ -206,13 +216,27 @@ export function contentsFacts(contents: GraphicGroup): ContentsFacts {
   let known = facts.get(contents)
   if (!known) {
     const animated = leavesOf(contents).filter(({ keys }) => keys.length > 0)
-    facts.set(contents, (known = { wiggles: hasActiveWiggle(contents), animated }))
+    facts.set(
+      contents,
+      (known = {
+        wiggles: hasActive('wiggle', contents),
+        repeats: hasActive('repeater', contents),
+        animated,
+      }),
+    )
   }
   return known
 }
 
-export function evaluateShapeContents(contents: GraphicGroup, t: number): ShapeDraw[] {
+/** Copies that a picture may have in all; its layers share them. */
+export const MOST_IN_PICTURE = 20_000
+
+export function evaluateShapeContents(
+  contents: GraphicGroup,
+  t: number,
+  copies = MOST_IN_PICTURE,
+): ShapeDraw[] {
   const known = contentsFacts(contents)
-  if (known.wiggles || known.animated.length > 0) return evaluate(contents, t)
-  return (known.still ??= evaluate(contents, t))
+  if (known.wiggles || known.animated.length > 0) return evaluate(contents, t, copies)
+  return (known.still ??= evaluate(contents, t, copies))
 }

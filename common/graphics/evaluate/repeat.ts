@@ -22,10 +22,10 @@ function scaleAfter(percent: number, steps: number): number {
   return steps === 0 ? 1 : 0
 }
 
-export function repeaterCopies(item: GraphicGroup, t: number): RepeaterCopy[] {
+export function repeaterCopies(item: GraphicGroup, t: number, most = MOST_COPIES): RepeaterCopy[] {
   const { number } = groupReader(item, t)
   const transform = groupReader(findGroup(item, 'transform'), t)
-  const copies = Math.min(MOST_COPIES, Math.max(0, finiteOr(number('copies', 3), 0)))
+  const copies = Math.min(MOST_COPIES, most, Math.max(0, finiteOr(number('copies', 3), 0)))
   const offset = finiteOr(number('offset', 0), 0)
   const whole = Math.floor(copies)
   const anchor = transform.pair('anchor', [0, 0])

@@ -7,7 +7,14 @@ import type { GraphicCompBody, GraphicDocument, GraphicLayer } from '../model/ty
 import { layerStylesAt } from '../styles/styles'
 import { collapseBlockers, foldCollapsedPrecomp, warnOfBlockers } from './collapse'
 import { mergeMotionOnlyLayers, motionBlurSampleTicks, normalizeMotionBlur } from './motion'
-import { type BuildFrame, emptyFrame, type FrameMode, layerRenderSource, MAX_PRECOMP_DEPTH } from './sources'
+import {
+  type BuildFrame,
+  emptyFrame,
+  type FrameMode,
+  layerRenderSource,
+  MAX_PRECOMP_DEPTH,
+  newRoom,
+} from './sources'
 import type { CompFrame, FrameLayer } from './types'
 
 const isActive = ({ inPoint, outPoint }: GraphicLayer, t: number) => inPoint <= t && t < outPoint
@@ -17,11 +24,13 @@ const isCollapsed = ({ kind, switches }: GraphicLayer) => kind === 'precomp' && 
 const wantsBlur = ({ kind, switches }: GraphicLayer) =>
   switches.motionBlur === true && kind !== 'adjustment' && kind !== 'null'
 
-function bringsBlur(doc: GraphicDocument, layer: GraphicLayer, chain: readonly string[]): boolean {
+/** `asked` are the compositions that were looked into already. */
+function bringsBlur(doc: GraphicDocument, layer: GraphicLayer, asked: Set<string>): boolean {
   if (wantsBlur(layer)) return true
   const id = layer.source?.compId
-  if (!isCollapsed(layer) || !id || chain.includes(id) || chain.length > MAX_PRECOMP_DEPTH) return false
-  return findComp(doc, id)?.layers.some((inner) => bringsBlur(doc, inner, [...chain, id])) ?? false
+  if (!isCollapsed(layer) || !id || asked.has(id)) return false
+  asked.add(id)
+  return findComp(doc, id)?.layers.some((inner) => bringsBlur(doc, inner, asked)) ?? false
 }
 
 function shutterTicks(
@@ -35,7 +44,8 @@ function shutterTicks(
   if (!enabled) return null
   const ticks = motionBlurSampleTicks(t, comp.fps, shutterAngle, shutterPhase, Math.min(samples, mostSamples))
   const isSeen = (layer: GraphicLayer) => ticks.some((tick) => isActive(layer, tick))
-  return comp.layers.some((layer) => isSeen(layer) && bringsBlur(doc, layer, chain)) ? ticks : null
+  const asked = new Set(chain)
+  return comp.layers.some((layer) => isSeen(layer) && bringsBlur(doc, layer, asked)) ? ticks : null
 }
 
 /** Evaluates a composition, and those in it, at one time. */
@@ -46,7 +56,7 @@ const buildCompFrame: BuildFrame = (doc, compId, comp, tick, depth, above, mode)
   const mattes = new Set(comp.layers.map(({ trackMatte }) => trackMatte?.layerId))
 
   const frameLayers = (layer: GraphicLayer): FrameLayer[] => {
-    if (layer.kind === 'null' || !isActive(layer, tick)) return []
+    if (layer.kind === 'null' || !isActive(layer, tick) || mode.room.layers-- <= 0) return []
     const isMatteSource = mattes.has(layer.id)
     const isShown = layer.switches.visible && (!hasSolo || layer.switches.solo)
     if (!isShown && !isMatteSource) return []
@@ -85,7 +95,11 @@ const buildCompFrame: BuildFrame = (doc, compId, comp, tick, depth, above, mode)
   const samples = ticks.map((time) => {
     // Nothing was there before the beginning: mixed in, it would make the first picture see-through.
     const sample = tick >= 0 ? Math.max(0, time) : time
-    return buildCompFrame(doc, compId, comp, sample, depth, above, { blur: false, off: sample - tick })
+    return buildCompFrame(doc, compId, comp, sample, depth, above, {
+      blur: false,
+      off: sample - tick,
+      room: newRoom(),
+    })
   })
   const layers = mergeMotionOnlyLayers(frame.layers, samples)
   return layers.some(({ motionBlur }) => motionBlur)
@@ -102,7 +116,7 @@ export function buildLayerTree(
 ): CompFrame {
   const comp = findComp(doc, compId)
   if (!comp || depth > MAX_PRECOMP_DEPTH) return emptyFrame(comp)
-  return buildCompFrame(doc, compId!, comp, tick, depth, [], { blur: false, off: 0 })
+  return buildCompFrame(doc, compId!, comp, tick, depth, [], { blur: false, off: 0, room: newRoom() })
 }
 
 /** A composition as it is shown. */
@@ -114,6 +128,11 @@ export function buildRenderFrame(
 ): CompFrame {
   const comp = findComp(doc, compId)
   return comp
-    ? buildCompFrame(doc, compId!, comp, tick, 0, [], { blur: motionBlur, off: 0, mostSamples })
+    ? buildCompFrame(doc, compId!, comp, tick, 0, [], {
+        blur: motionBlur,
+        off: 0,
+        mostSamples,
+        room: newRoom(),
+      })
     : emptyFrame()
 }

@@ -69,6 +69,27 @@ function nested() {
   return work.run('prop.set', { layerId: 'P', path: 'transform/opacity', value: 50 })
 }
 
+test('compositions that hold each other many times end with what a picture can show', () => {
+  const work = new Desk().run(...box('A'))
+  const item = work.doc.items.find(({ id }) => id === work.compId)!
+  const [layer] = item.comp!.layers
+  const names = Array.from({ length: 12 }, (_, at) => `c${at}`)
+  const items = names.map((name, at) => {
+    const source = { compId: names[at + 1] ?? item.id }
+    const layers = Array.from({ length: 10 }, (_, copy) => ({
+      ...layer!,
+      id: `${name}-${copy}`,
+      kind: 'precomp' as const,
+      source,
+    }))
+    return { ...item, id: name, comp: { ...item.comp!, layers } }
+  })
+  const doc = { ...work.doc, items: [...work.doc.items, ...items] }
+  const count = ({ layers }: ReturnType<typeof buildLayerTree>): number =>
+    layers.reduce((sum, { source }) => sum + 1 + (source.kind === 'precomp' ? count(source.frame) : 0), 0)
+  expect(count(buildLayerTree(doc, 'c0', 0))).toBeLessThan(25_000)
+})
+
 test('a precomposition is one picture, or gives its layers to the frame around it', () => {
   const work = nested()
   expect(shown(work)).toBe('P')

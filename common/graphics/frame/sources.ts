@@ -1,5 +1,5 @@
 import { clamp } from '@/common/basics'
-import { contentsFacts, evaluateShapeContents } from '../evaluate/contents'
+import { contentsFacts, evaluateShapeContents, MOST_IN_PICTURE } from '../evaluate/contents'
 import { groupReader } from '../evaluate/transform'
 import { propertyValueAt } from '../keys/value'
 import { lastFrameTick, layerSourceFrame, layerSourceTime } from '../layers/time'
@@ -30,7 +30,12 @@ export interface FrameMode {
   off: number
   /** Not more moments of a blurred movement than these. */
   mostSamples?: number
+  /** How many layers the picture may still have, with all that lie in others: those multiply, too. */
+  room: { layers: number }
 }
+
+const MOST_LAYERS = 20_000
+export const newRoom = () => ({ layers: MOST_LAYERS })
 
 export type BuildFrame = (
   doc: GraphicDocument,
@@ -82,7 +87,20 @@ function shapeSourceKey(contents: GraphicGroup, t: number): string {
 
 const NO_SHAPES: ShapeSource = { kind: 'shape', draws: [], key: '' }
 
-function shapeAt(layer: GraphicLayer, t: number): ShapeSource {
+const repeating = new WeakMap<GraphicCompBody, number>()
+
+/** What each layer may have of the copies of a picture. */
+function copiesEach(comp: GraphicCompBody): number {
+  let count = repeating.get(comp)
+  if (count === undefined) {
+    const all = comp.layers.map((layer) => contentsOf(withMigratedContents(layer)))
+    count = all.filter((contents) => contents && contentsFacts(contents).repeats).length
+    repeating.set(comp, count)
+  }
+  return Math.floor(MOST_IN_PICTURE / Math.max(1, count))
+}
+
+function shapeAt(layer: GraphicLayer, comp: GraphicCompBody, t: number): ShapeSource {
   const contents = contentsOf(withMigratedContents(layer))
   if (!contents) return NO_SHAPES
   const key = shapeSourceKey(contents, t)
@@ -92,7 +110,7 @@ function shapeAt(layer: GraphicLayer, t: number): ShapeSource {
     kind: 'shape',
     key,
     get draws() {
-      return (draws ??= evaluateShapeContents(contents, t))
+      return (draws ??= evaluateShapeContents(contents, t, copiesEach(comp)))
     },
   }
 }
@@ -127,7 +145,7 @@ export function layerRenderSource(
     case 'solid':
       return solidAt(layer, comp, tick)
     case 'shape':
-      return shapeAt(layer, tick)
+      return shapeAt(layer, comp, tick)
     case 'text': {
       const animators = textAnimatorsAt(layer, tick)
       return { kind: 'text', doc: textStyleAt(layer, tick), ...(animators.length > 0 && { animators }) }
@@ -138,7 +156,7 @@ export function layerRenderSource(
       if (!id || !source || depth >= MAX_PRECOMP_DEPTH || chain.includes(id))
         return { kind: 'precomp', frame: emptyFrame(source) }
       const nested = nestedTick(layer, source, tick, comp, mode.off)
-      const inner = mode.off === 0 ? mode : { blur: false, off: nested.off }
+      const inner = mode.off === 0 ? mode : { ...mode, blur: false, off: nested.off }
       return { kind: 'precomp', frame: build(doc, id, source, nested.tick, depth + 1, chain, inner) }
     }
     default:
