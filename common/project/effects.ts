@@ -1,4 +1,5 @@
 import type { Keyframe } from './keyframe'
+import type { BezierMask } from './masks'
 
 /** One effect on a clip; the order of a clip's list is the order of drawing. */
 export interface EffectInstance {
@@ -29,6 +30,8 @@ export interface EffectPreset {
   id: string
   name: string
   effectInstances: EffectInstance[]
+  /** Those that its effects are limited to. */
+  bezierMasks?: BezierMask[]
 }
 
 /** One of the editor's own sounds, as loud as told. */

@@ -81,6 +81,17 @@ test('masks are pasted by themselves, and those that an effect acts in come with
   expect(masked).toMatchObject({ bezierMasks: [cut], props: { mask } })
   const blurred = clipOf(pasted(state, 'A', 'B', { effects: true }), 'B')
   expect(blurred).toMatchObject({ bezierMasks: [forBlur], effectInstances: [{ maskIds: ['forBlur'] }] })
+  // “Auf Auswahl”, and an own preset.
+  const stack = { effectInstances: [blur], bezierMasks: [cut!, forBlur!] }
+  const stacked = run(state, { type: 'APPLY_EFFECT_STACK', payload: { clipId: 'B', ...stack } })
+  const saved = run(state, { type: 'SAVE_EFFECT_PRESET', payload: { name: 'Gesicht', ...stack } })
+  const presetId = saved.effectPresets[0]!.id
+  const loaded = run(saved, { type: 'LOAD_EFFECT_PRESET', payload: { clipId: 'B', presetId } })
+  for (const film of [stacked, loaded])
+    expect(clipOf(film, 'B')).toMatchObject({
+      bezierMasks: [forBlur],
+      effectInstances: [{ maskIds: ['forBlur'] }],
+    })
 })
 
 test('a pasted value shows at the playhead where the clip is animated', () => {

@@ -10,6 +10,7 @@ import {
 } from '@/common/project'
 import { takesEffects } from '../effects/takers'
 import { pushApart } from '../ops/apart'
+import { withMasksOf } from '../ops/effectMasks'
 import { findClip, mapAllClips } from '../ops/find'
 import { effectsBesideGrade, gradeOf, withEffects, withGrade } from '../ops/grade'
 import { soundsOf, soundsOfAll } from '../ops/links'
@@ -33,20 +34,6 @@ const pasteProps =
     hasPlace(to)
       ? withPropsAt({ ...state, autoKeyframe: false }, to, pick(from.props, keys), state.playheadPosition)
       : to
-
-const named = ({ effectInstances = [] }: TimelineClip) =>
-  new Set(effectInstances.flatMap(({ maskIds }) => maskIds ?? []))
-
-/** The clip with the masks of another that its effects act in, or with those that cut it out, in place of its own. */
-function withMasksOf(to: TimelineClip, from: TimelineClip, areForEffects: boolean): TimelineClip {
-  const [ofTo, ofFrom] = [named(to), named(from)]
-  const taken = (from.bezierMasks ?? []).filter(({ id }) => ofFrom.has(id) === areForEffects)
-  const ids = new Set(taken.map(({ id }) => id))
-  const kept = (to.bezierMasks ?? []).filter(({ id }) => !ids.has(id) && ofTo.has(id) !== areForEffects)
-  return kept.length + taken.length > 0 || to.bezierMasks
-    ? { ...to, bezierMasks: [...kept, ...structuredClone(taken)] }
-    : to
-}
 
 /** What each attribute group takes from the copied clip for a picture. */
 const PICTURE = {

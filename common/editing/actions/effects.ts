@@ -9,6 +9,7 @@ import {
   type Transition,
 } from '@/common/project'
 import { clipTitle, labelled } from '../history/names'
+import { withMasksOf } from '../ops/effectMasks'
 import { mapKeeping, updateClipById } from '../ops/find'
 import { withEffects } from '../ops/grade'
 import { setKeyframeAt } from '../ops/keyframes'
@@ -22,8 +23,16 @@ export const withRecentEffect = (state: EditorState, effectId: string): EditorSt
   effectRecent: [effectId, ...state.effectRecent.filter((id) => id !== effectId)].slice(0, RECENT_EFFECTS),
 })
 
-const stackOnto = (state: EditorState, clipId: string, effects: EffectInstance[]) =>
-  updateClipById(state, clipId, (clip) => withEffects(clip, effects))
+/** Effects, with the masks that they are limited to. */
+interface Stack {
+  effectInstances: EffectInstance[]
+  bezierMasks?: TimelineClip['bezierMasks']
+}
+
+const stackOnto = (state: EditorState, clipId: string, stack: Stack) =>
+  updateClipById(state, clipId, (clip) =>
+    withEffects(stack.bezierMasks ? withMasksOf(clip, stack, true) : clip, stack.effectInstances),
+  )
 
 interface InstanceTarget {
   clipId: string
@@ -143,9 +152,8 @@ export const effectActions = {
       updateClipById(state, clipId, (clip) => reorder(clip, instanceIds)),
     'Effekte umsortieren',
   ),
-  APPLY_EFFECT_STACK: step(
-    (state, { clipId, effectInstances }: { clipId: string; effectInstances: EffectInstance[] }) =>
-      stackOnto(state, clipId, effectInstances),
+  APPLY_EFFECT_STACK: step((state, { clipId, ...stack }: { clipId: string } & Stack) =>
+    stackOnto(state, clipId, stack),
   ),
   ADD_EFFECT_TO_CLIP: step(
     (state, { clipId, effect }: { clipId: string; effect: ClipEffect }) =>
@@ -165,17 +173,16 @@ export const effectActions = {
     'Effekt-Keyframe entfernen',
   ),
 
-  SAVE_EFFECT_PRESET: step((state, preset: { name: string; effectInstances: EffectInstance[] }) => {
-    const { name } = preset
-    const effectInstances = structuredClone(preset.effectInstances)
-    return {
+  SAVE_EFFECT_PRESET: step(
+    (state, preset: { name: string } & Stack) => ({
       ...state,
-      effectPresets: [...state.effectPresets, { id: generateId('preset'), name, effectInstances }],
-    }
-  }, 'Effekt-Voreinstellung speichern'),
+      effectPresets: [...state.effectPresets, { id: generateId('preset'), ...structuredClone(preset) }],
+    }),
+    'Effekt-Voreinstellung speichern',
+  ),
   LOAD_EFFECT_PRESET: step((state, { clipId, presetId }: { clipId: string; presetId: string }) => {
     const preset = state.effectPresets.find(({ id }) => id === presetId)
-    return preset ? stackOnto(state, clipId, preset.effectInstances) : state
+    return preset ? stackOnto(state, clipId, preset) : state
   }, 'Effekt-Voreinstellung laden'),
   DELETE_EFFECT_PRESET: step((state, { presetId }: { presetId: string }) => {
     const effectPresets = state.effectPresets.filter(({ id }) => id !== presetId)

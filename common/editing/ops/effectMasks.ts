@@ -1,8 +1,21 @@
 import type { EditorState, TimelineClip } from '@/common/project'
 import { mapKeeping, withClips } from './find'
 
-const namedIn = ({ effectInstances = [] }: TimelineClip) =>
+type Masked = Pick<TimelineClip, 'effectInstances' | 'bezierMasks'>
+
+const namedIn = ({ effectInstances = [] }: Masked) =>
   new Set(effectInstances.flatMap(({ maskIds }) => maskIds ?? []))
+
+/** The clip with the masks of another that its effects act in, or with those that cut it out, in place of its own. */
+export function withMasksOf(to: TimelineClip, from: Masked, areForEffects: boolean): TimelineClip {
+  const [ofTo, ofFrom] = [namedIn(to), namedIn(from)]
+  const taken = (from.bezierMasks ?? []).filter(({ id }) => ofFrom.has(id) === areForEffects)
+  const ids = new Set(taken.map(({ id }) => id))
+  const kept = (to.bezierMasks ?? []).filter(({ id }) => !ids.has(id) && ofTo.has(id) !== areForEffects)
+  return kept.length + taken.length > 0 || to.bezierMasks
+    ? { ...to, bezierMasks: [...kept, ...structuredClone(taken)] }
+    : to
+}
 
 /** The clip whose masks go on cutting nothing that told where an effect acts. */
 function withFreedMasks(clip: TimelineClip, was: TimelineClip): TimelineClip {

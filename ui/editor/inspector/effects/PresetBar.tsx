@@ -48,10 +48,11 @@ export function EffectPresetBar({ clip, effects }: EffectPresetBarProps) {
   const [typed, setTyped] = useState('')
   const others = selectedIds.filter((id) => id !== clip.id)
   const isEmpty = effects.length === 0
+  const stack = { effectInstances: [...effects], bezierMasks: clip.bezierMasks ?? [] }
 
   const save = () => {
     const name = typed.trim() || `Preset ${presets.length + 1}`
-    dispatch({ type: 'SAVE_EFFECT_PRESET', payload: { name, effectInstances: [...effects] } })
+    dispatch({ type: 'SAVE_EFFECT_PRESET', payload: { name, ...stack } })
     setNaming(false)
     setTyped('')
   }
@@ -59,7 +60,7 @@ export function EffectPresetBar({ clip, effects }: EffectPresetBarProps) {
     apply(
       others.map((clipId) => ({
         type: 'APPLY_EFFECT_STACK',
-        payload: { clipId, effectInstances: [...effects] },
+        payload: { clipId, ...stack },
       })),
     )
 
