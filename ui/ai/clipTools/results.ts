@@ -2,6 +2,7 @@ import { clipAudioOf, GIVING_WAY } from '@/common/audio'
 import { generateId } from '@/common/basics'
 import {
   type EditorAction,
+  layClip,
   newSourceOf,
   type OpenProject,
   piecesOf,
@@ -130,29 +131,15 @@ export function addAIResultToTrack(
   const item = state.media.find(({ id }) => id === mediaId)
   if (!item) return null
   const kind = item.type === 'audio' ? 'audio' : 'video'
-  const { track, isNew, start } = placeMedium(state, kind, state.playheadPosition ?? 0)
-  const clip = clipOfMedium(item, start)
-  const volume = kind === 'audio' || isHeard ? 100 : 0
+  const place = placeMedium(state, kind, state.playheadPosition ?? 0)
+  const clip = clipOfMedium(item, place.start)
+  const props = { ...clip.props, volume: kind === 'audio' || isHeard ? 100 : 0 }
   const instance = effect ? createEffectInstance(effect) : null
   const effectInstances = instance && [instance, ...looks].map((one, order) => ({ ...one, order }))
-  project.apply(
-    [
-      ...(isNew ? ([{ type: 'ADD_TRACK', payload: { track } }] as EditorAction[]) : []),
-      {
-        type: 'ADD_CLIP_TO_TRACK',
-        payload: {
-          trackId: track.id,
-          clip: {
-            ...clip,
-            props: { ...clip.props, volume },
-            ...(effectInstances && { effectInstances }),
-          },
-        },
-      },
-    ],
-    { label: 'KI-Ergebnis zur Timeline' },
-  )
-  return start
+  project.apply(layClip(place, { ...clip, props, ...(effectInstances && { effectInstances }) }), {
+    label: 'KI-Ergebnis zur Timeline',
+  })
+  return place.start
 }
 
 /** What a clip plays of a sound that goes with its source: the clip may begin anywhere in that. Null when nothing. */
@@ -230,12 +217,8 @@ export function placeBeside(
   const track =
     free ?? emptyTrack({ id: generateId('track'), name: `Audio ${sounds.length + 1}`, type: 'audio' })
   const picture = linkedPairs.find(({ audioClipId }) => audioClipId === film.id)?.videoClipId ?? film.id
-  const actions: EditorAction[] = [
-    { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } },
-    { type: 'LINK_CLIPS', payload: { clipId1: clip.id, clipId2: picture } },
-  ]
-  if (!free) actions.unshift({ type: 'ADD_TRACK', payload: { track } })
-  project.apply(actions, { label: 'KI-Ergebnis zur Timeline' })
+  const link: EditorAction = { type: 'LINK_CLIPS', payload: { clipId1: clip.id, clipId2: picture } }
+  project.apply([...layClip({ track, isNew: !free }, clip), link], { label: 'KI-Ergebnis zur Timeline' })
   return clip.start
 }
 

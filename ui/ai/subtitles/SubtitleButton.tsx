@@ -1,5 +1,6 @@
 import { useRef } from 'react'
 import { messageOf } from '@/common/basics'
+import { CLIP_FILES } from '@/common/media'
 import { useAiJob } from '@/ui/ai/clipTools'
 import { askConfirm } from '@/ui/editor/kit'
 import { importMediaFiles } from '@/ui/editor/media'
@@ -13,6 +14,8 @@ const REPLACE = {
   text: 'Die vorhandenen Untertitel sind offenbar in einer anderen Sprache. Ohne „Ersetzen“ bleiben sie, und die neuen kommen auf eine eigene Spur.',
   confirmLabel: 'Ersetzen',
 }
+
+const FILES = CLIP_FILES.captions.map((extension) => `.${extension}`).join(', ')
 
 /** Brings captions in: from a file, or written from what is said on the timeline. */
 export function SubtitleButton() {
@@ -53,7 +56,7 @@ export function SubtitleButton() {
         ref={chooser}
         type="file"
         hidden
-        accept=".srt,.vtt"
+        accept={FILES}
         aria-label="Untertiteldatei"
         onChange={({ target }) => {
           if (target.files?.length) void importMediaFiles(target.files, editor)
@@ -68,7 +71,7 @@ export function SubtitleButton() {
         menuWidth={300}
         entries={[
           {
-            label: 'Aus Datei einfügen (.srt, .vtt)…',
+            label: `Aus Datei einfügen (${FILES})…`,
             icon: 'folder_open',
             onSelect: () => chooser.current?.click(),
           },

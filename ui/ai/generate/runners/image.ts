@@ -1,3 +1,4 @@
+import type { ImageProvider } from '@/common/generation'
 import { loadCloud } from '@/making/generation'
 import { inEnglish } from '@/making/model'
 import { inPage } from '@/making/world/media'
@@ -75,7 +76,7 @@ export const runImageGeneration: Runner = async (input, onProgress) => {
     : working
   const cloud = await loadCloud()
 
-  const draw: Record<string, () => Promise<Picture>> = {
+  const draw: Record<ImageProvider | 'hf', () => Promise<Picture>> = {
     bfl: () =>
       cloud.flux.generateImage(working, {
         width,
@@ -114,7 +115,8 @@ export const runImageGeneration: Runner = async (input, onProgress) => {
         'HuggingFace',
       ),
   }
-  if (!Object.hasOwn(draw, provider)) throw new Error(`Unbekannter Bildgenerator: ${provider}`)
-  const { url = '' } = await draw[provider]!()
+  const drawn = Object.entries(draw).find(([known]) => known === provider)?.[1]
+  if (!drawn) throw new Error(`Unbekannter Bildgenerator: ${provider}`)
+  const { url = '' } = await drawn()
   return { type: 'image', url }
 }

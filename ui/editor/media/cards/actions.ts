@@ -1,5 +1,5 @@
 import { counted } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
+import { layClip } from '@/common/editing'
 import { listedMedia, mediaUsageCounts } from '@/common/project'
 import { clipOfMedium, placeMedium } from '@/common/timeline'
 import { askConfirm } from '@/ui/editor/kit'
@@ -18,15 +18,10 @@ export function addMediaToTimeline(editor: Editor, mediaId: string) {
     return
   }
   const kind = item.type === 'audio' ? 'audio' : 'video'
-  const { track, isNew, start } = placeMedium(state, kind, playhead.getEditTime())
-  const clip = clipOfMedium(item, start)
-  const makeRoom: EditorAction[] = isNew ? [{ type: 'ADD_TRACK', payload: { track } }] : []
-  apply([
-    ...makeRoom,
-    { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } },
-    { type: 'SELECT_CLIP', payload: clip.id },
-  ])
-  zoom.bringIntoView(start)
+  const place = placeMedium(state, kind, playhead.getEditTime())
+  const clip = clipOfMedium(item, place.start)
+  apply([...layClip(place, clip), { type: 'SELECT_CLIP', payload: clip.id }])
+  zoom.bringIntoView(place.start)
   offerFormat(editor, state, item)
 }
 

@@ -1,6 +1,6 @@
 import { generateId } from '@/common/basics'
 import { isForCaptions } from '@/common/captions'
-import type { EditorAction } from '@/common/editing'
+import { type EditorAction, layClip } from '@/common/editing'
 import { type EditorState, emptyTrack, isOpenTrack, type TimelineClip, trackEnd } from '@/common/project'
 
 const SECONDS = 5
@@ -38,10 +38,5 @@ export function fontTitleActions(
       shadowOffsetY: 0,
     },
   }
-  const makeRoom: EditorAction[] = found ? [] : [{ type: 'ADD_TRACK', payload: { track, position: 0 } }]
-  return [
-    ...makeRoom,
-    { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } },
-    { type: 'SELECT_CLIP', payload: clip.id },
-  ]
+  return [...layClip({ track, isNew: !found, position: 0 }, clip), { type: 'SELECT_CLIP', payload: clip.id }]
 }

@@ -1,4 +1,4 @@
-import type { EditorAction } from '@/common/editing'
+import { type EditorAction, layClip } from '@/common/editing'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import { placeSticker } from '@/common/timeline'
 import type { Gif, StockItem } from '@/making/stock'
@@ -10,13 +10,8 @@ type Unplaced = Omit<TimelineClip, 'start'>
 
 export function stickerClipActions(state: EditorState, clip: Unplaced, time: number): EditorAction[] {
   const placed = { ...clip, start: time }
-  const { track, isNew } = placeSticker(state, placed)
-  const makeRoom: EditorAction[] = isNew ? [{ type: 'ADD_TRACK', payload: { track, position: 0 } }] : []
-  return [
-    ...makeRoom,
-    { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip: placed } },
-    { type: 'SELECT_CLIP', payload: clip.id },
-  ]
+  const place = { ...placeSticker(state, placed), position: 0 }
+  return [...layClip(place, placed), { type: 'SELECT_CLIP', payload: clip.id }]
 }
 
 const LOOK = { posX: 0, posY: 0, opacity: 100, scale: 100, rotation: 0, animation: 'none' }

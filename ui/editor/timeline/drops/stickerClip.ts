@@ -1,4 +1,4 @@
-import type { EditorAction } from '@/common/editing'
+import { type EditorAction, layClip } from '@/common/editing'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { placeSticker } from '@/common/timeline'
 import { timeStamp } from '../newTrack'
@@ -45,11 +45,6 @@ export function stickerActions(state: EditorState, sticker: StickerDragData, sta
       animation: 'none',
     },
   }
-  const { track, isNew } = placeSticker(state, clip)
-  const makeRoom: EditorAction[] = isNew ? [{ type: 'ADD_TRACK', payload: { track, position: 0 } }] : []
-  return [
-    ...makeRoom,
-    { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } },
-    { type: 'SELECT_CLIP', payload: clip.id },
-  ]
+  const place = { ...placeSticker(state, clip), position: 0 }
+  return [...layClip(place, clip), { type: 'SELECT_CLIP', payload: clip.id }]
 }
