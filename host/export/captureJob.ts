@@ -10,8 +10,6 @@ export interface CaptureJob
   codec?: string
   encoderArgs?: string[]
   shardCap?: number
-  /** Leaves nothing to FFmpeg alone. */
-  drawsAll?: boolean
   /** Where copies of sources that the windows can't draw are kept; without it there are none. */
   intraCacheDir?: string
 }

@@ -7,8 +7,9 @@ import { isOnlyPlaced, type Timeline, visibleClipsAt, withoutColours, withoutCut
 import { createSerialQueue } from '@/host/ground'
 import { resolveFfmpegPath } from '@/host/media'
 import { runCounted } from '../encoding/countedJob'
+import type { Pieces } from '../encoding/pieces'
 import { buildGraphArgs, buildMixedArgs, type ShardEncode } from '../encoding/wysiwygEncode'
-import { type Lanes, mostLanes, type Probe } from '../plain'
+import { mostLanes, type Probe } from '../plain'
 import type { FrameRange } from '../windows/framePlan'
 import type { ExportWindow } from '../windows/wysiwygWindow'
 import { graphArgs } from './graph'
@@ -93,9 +94,7 @@ interface MixOptions extends Pick<ShardEncode, 'fps' | 'codec' | 'encoderArgs'> 
   probe: Probe
   /** Of an HDR film: all that FFmpeg makes of it is footage in its own light, with what stands still above it. */
   light?: FilmLight
-  lanes: Lanes
-  /** What must have ended before the film's pieces can be removed; told also when asking the page fails. */
-  making: Promise<unknown>[]
+  pieces: Pieces
   onFrames(count: number): void
   signal: AbortSignal
 }
@@ -152,7 +151,7 @@ async function mixPart(job: MixJob, onFrame: () => void, signal: AbortSignal) {
       worker.on('message', (news: MixNews) => {
         if (news === 'frame') onFrame()
         else if (news === 'done') resolve()
-        else reject(new Error(news.error))
+        else reject(Object.assign(new Error(news.error), { code: news.code }))
       })
       worker.on('error', reject)
       worker.on('exit', () => reject(new Error('the mixing thread has ended')))
@@ -166,16 +165,14 @@ async function mixPart(job: MixJob, onFrame: () => void, signal: AbortSignal) {
 
 /**
  * Mixes what a page would only put together from pictures of videos: FFmpeg reads them, a thread lays them over each
- * other as the page says. Answers which frames it takes as soon as that is known; `done` then says that they are there.
+ * other as the page says. All that it takes is among the pieces when it ends.
  */
 export async function mixFilm(window: ExportWindow, open: readonly FrameRange[], options: MixOptions) {
-  const { fileOf, background, folder, probe, light, lanes, making, onFrames, signal, ...encode } = options
+  const { fileOf, background, folder, probe, light, pieces, onFrames, signal, ...encode } = options
   const ground = [1, 3, 5].map((at) => Number.parseInt(background.slice(at, at + 2), 16))
   const reader = createRecipeReader(window, { probe, folder, least: light ? 1 : undefined })
   const { film, sources, stills } = reader
   const queue = createSerialQueue(mixers())
-  const parts: FrameRange[] = []
-  const running: Promise<void>[] = []
   const tables = new Map<string, Promise<string>>()
 
   const layersOf = (frames: readonly MixedFrame[]) =>
@@ -200,7 +197,6 @@ export async function mixFilm(window: ExportWindow, open: readonly FrameRange[],
   }
 
   async function makeGraph(part: MixedStretch, layers: readonly SteadyLayer[]) {
-    signal.throwIfAborted()
     const { from, to, frames } = part
     const common = { fps: encode.fps, folder, name: `graph${from}`, film, ground, layers }
     const graph = light
@@ -211,7 +207,6 @@ export async function mixFilm(window: ExportWindow, open: readonly FrameRange[],
   }
 
   async function makeMix(part: MixedStretch, own: OwnLight | null) {
-    signal.throwIfAborted()
     const { from, to, frames } = part
     const dst = fileOf({ from, to })
     const common = { isMix: true, film, ground, frames, program: resolveFfmpegPath() } as const
@@ -235,18 +230,22 @@ export async function mixFilm(window: ExportWindow, open: readonly FrameRange[],
       const encodeArgs = buildMixedArgs({ ...encode, ...film, dst })
       return { ...common, sources: [...sources], stills: shown, encodeArgs }
     }
-    await mixPart(await mix(), () => onFrames(1), signal)
+    let mixed = 0
+    const onFrame = () => {
+      mixed++
+      onFrames(1)
+    }
+    await mixPart(await mix(), onFrame, signal).catch((error) => {
+      onFrames(-mixed)
+      throw error
+    })
   }
 
   const start = (part: MixedStretch, own: OwnLight | null, onMade: () => void) => {
     const layers = own ? own.layers : layersOf(part.frames)
-    const work = layers
-      ? lanes.enqueue(() => makeGraph(part, layers))
-      : queue.enqueue(() => makeMix(part, own))
-    const made = work.finally(onMade)
-    making.push(made.catch(() => {}))
-    running.push(made)
-    parts.push({ from: part.from, to: part.to })
+    const piece = { from: part.from, to: part.to }
+    const make = () => (layers ? makeGraph(part, layers) : makeMix(part, own)).then(onMade)
+    pieces.add(piece, make, layers ? undefined : queue)
   }
 
   for (const { from, to } of open)
@@ -262,5 +261,4 @@ export async function mixFilm(window: ExportWindow, open: readonly FrameRange[],
         start(part, own, await reader.look(part.frames))
       }
     }
-  return { parts, done: Promise.all(running) }
 }

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { onlyFiles } from '@/host/ground/process'
+import { KILLED, onlyFiles } from '@/host/ground/process'
 
 const NOTHING: Uint8Array = new Uint8Array()
 const ERROR_TAIL = 2048
@@ -14,13 +14,17 @@ export function openPictures(program: string, args: readonly string[]) {
   child.stderr.setEncoding('utf8').on('data', (text: string) => {
     tail = (tail + text).slice(-ERROR_TAIL)
   })
+  let killedBy: NodeJS.Signals | null = null
   const ended = new Promise<void>((resolve) => {
     child.once('error', ({ message }) => {
       tail ||= message
       resolve()
     })
     // Its output may never close: nobody reads what is left of it.
-    child.once('exit', () => resolve())
+    child.once('exit', (_, signal) => {
+      killedBy = signal
+      resolve()
+    })
   })
   const chunks = child.stdout[Symbol.asyncIterator]() as AsyncIterator<Uint8Array>
   let rest = NOTHING
@@ -30,7 +34,11 @@ export function openPictures(program: string, args: readonly string[]) {
       for (let at = 0; at < picture.length; ) {
         if (rest.length === 0) {
           const { value, done } = await chunks.next()
-          if (done) throw new Error(`a source has no more pictures ${tail.trim()}`)
+          if (done) {
+            await ended
+            const error = new Error(`a source has no more pictures ${tail.trim()}`)
+            throw killedBy ? Object.assign(error, { code: KILLED }) : error
+          }
           rest = value
         }
         const taken = rest.subarray(0, picture.length - at)

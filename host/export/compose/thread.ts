@@ -12,7 +12,7 @@ export interface MixJob extends MixPlan {
   encodeArgs: readonly string[]
 }
 
-export type MixNews = 'frame' | 'done' | { error: string }
+export type MixNews = 'frame' | 'done' | { error: string; code?: string }
 
 /** This file as the host finds it, to start a thread from. */
 export const threadFile = import.meta.filename
@@ -46,7 +46,7 @@ async function run({ program, encodeArgs, ...plan }: MixJob) {
   } catch (error) {
     if (isStopped) return
     await stop()
-    tell({ error: messageOf(error) })
+    tell({ error: messageOf(error), code: (error as NodeJS.ErrnoException).code })
   }
 }
 

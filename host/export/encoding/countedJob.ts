@@ -12,12 +12,15 @@ interface CountedJob {
 /** Has FFmpeg make a part of a film, and tells of its frames as they come. One that lacks some is none. */
 export async function runCounted(args: readonly string[], { count, onFrames, ...run }: CountedJob) {
   let written = 0
-  await runJob(['-stats_period', '0.2', ...args], {
-    ...run,
-    onProgress({ frames }) {
-      onFrames(frames - written)
-      written = frames
-    },
-  })
-  if (written !== count) throw new Error(`${written} of ${count} frames were written`)
+  const tell = (frames: number) => {
+    onFrames(frames - written)
+    written = frames
+  }
+  try {
+    await runJob(['-stats_period', '0.2', ...args], { ...run, onProgress: ({ frames }) => tell(frames) })
+    if (written !== count) throw new Error(`${written} of ${count} frames were written`)
+  } catch (error) {
+    tell(0)
+    throw error
+  }
 }

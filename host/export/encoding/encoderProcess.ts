@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { hasLostEnd } from '@/host/ground/process'
+import { hasLostEnd, KILLED } from '@/host/ground/process'
 
 const ERROR_TAIL = 8192
 
@@ -8,6 +8,7 @@ export function startEncoder(program: string, args: readonly string[]) {
   const child = spawn(program, args, { windowsHide: true, stdio: ['pipe', 'ignore', 'pipe'] })
   let tail = ''
   let broken: NodeJS.ErrnoException | null = null
+  let killedBy: NodeJS.Signals | null = null
   child.stderr.setEncoding('utf8').on('data', (text: string) => {
     tail = (tail + text).slice(-ERROR_TAIL)
   })
@@ -16,7 +17,10 @@ export function startEncoder(program: string, args: readonly string[]) {
       broken = error
       resolve(null)
     })
-    child.once('close', resolve)
+    child.once('close', (code, signal) => {
+      killedBy = signal
+      resolve(code)
+    })
   })
   child.stdin.on('error', (error) => {
     broken ??= error
@@ -25,7 +29,7 @@ export function startEncoder(program: string, args: readonly string[]) {
   /** A broken pipe alone tells nobody what was wrong. */
   const explained = async (error: NodeJS.ErrnoException) => {
     await ended
-    const { code } = error
+    const code = killedBy ? KILLED : error.code
     return Object.assign(new Error([error.message, tail.trim()].filter(Boolean).join(': ')), { code })
   }
 
@@ -42,7 +46,7 @@ export function startEncoder(program: string, args: readonly string[]) {
       child.stdin.end()
       const code = await ended
       if (broken) throw await explained(broken)
-      if (code !== 0 || hasLostEnd(tail)) throw new Error(`ffmpeg exited ${code}: ${tail.trim()}`)
+      if (code !== 0 || hasLostEnd(tail)) throw await explained(new Error(`ffmpeg exited ${code}`))
     },
     async kill() {
       child.kill('SIGKILL')

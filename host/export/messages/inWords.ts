@@ -1,6 +1,7 @@
 import { dirname, join, parse } from 'node:path'
 import { diskCodeIn } from '@/common/reasons'
 import { codeOf, messageOf } from '@/host/ground'
+import { KILLED } from '@/host/ground/process'
 import { ShownError } from './failures'
 
 interface Refusal {
@@ -17,6 +18,11 @@ const REFUSALS: readonly Refusal[] = [
   {
     codes: ['ENOSPC', 'EDQUOT'],
     sentence: () => 'Der Datenträger ist voll: Schaffe Platz oder speichere den Film an einem anderen Ort.',
+  },
+  {
+    codes: [KILLED],
+    sentence: () =>
+      'Der Arbeitsspeicher reicht nicht für diesen Film: Schließe andere Programme und exportiere noch einmal.',
   },
   {
     codes: ['EFBIG'],

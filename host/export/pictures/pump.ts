@@ -54,6 +54,10 @@ function runPump({ picture: file, program }: PumpData) {
         encoder = startEncoder(program, order.args)
         encoders.add(encoder)
         last = null
+        // Pictures that a lost encoder didn't take keep none from the next.
+        written = written.catch(() => {})
+        oldest = oldest.catch(() => {})
+        room = room.catch(() => {})
         return false
       case 'take': {
         const picture = pictures[0]!

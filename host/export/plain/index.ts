@@ -2,8 +2,9 @@ import { availableParallelism } from 'node:os'
 import type { ExportSurfaceMeta, HdrMode } from '@/common/export'
 import type { ExportTimelinePayload } from '@/common/project'
 import { mediaFrameRate } from '@/common/timeline'
-import { type createSerialQueue, messageOf } from '@/host/ground'
+import { messageOf } from '@/host/ground'
 import { runCounted } from '../encoding/countedJob'
+import type { Pieces } from '../encoding/pieces'
 import { buildPlainArgs, type ShardEncode } from '../encoding/wysiwygEncode'
 import { type PlainStretch, plainStretches } from './frames'
 import { type Probe, partsOf } from './source'
@@ -37,20 +38,12 @@ export async function findPlainParts(
   return parts.flat().sort((one, other) => one.from - other.from)
 }
 
-/** The film is then drawn whole. */
-export class PlainPartError extends Error {
-  override name = 'PlainPartError'
-}
-
-/** Where parts that need no window wait for their turn. */
-export type Lanes = ReturnType<typeof createSerialQueue>
-
-/** How many of them are made at once: their decoders have threads of their own. */
+/** How many pieces that need no window are made at once: their decoders have threads of their own. */
 export const mostLanes = () => Math.max(1, Math.round((availableParallelism() * 3) / 4))
 
 interface PlainEncode extends Pick<ShardEncode, 'fps' | 'codec' | 'encoderArgs'> {
   fileOf(part: PlainStretch): string
-  lanes: Lanes
+  pieces: Pieces
   onFrames(count: number): void
   /** Leaves the processor to windows that draw. */
   background: boolean
@@ -58,15 +51,11 @@ interface PlainEncode extends Pick<ShardEncode, 'fps' | 'codec' | 'encoderArgs'>
 }
 
 /** Makes them beside the windows. */
-export async function makePlainParts(parts: readonly PlainStretch[], options: PlainEncode) {
-  const { fileOf, lanes, onFrames, background, signal, ...encode } = options
-  await Promise.all(
-    parts.map((part) =>
-      lanes.enqueue(async () => {
-        signal.throwIfAborted()
-        const args = buildPlainArgs({ ...encode, part, dst: fileOf(part) })
-        await runCounted(args, { count: part.to - part.from, onFrames, background, signal })
-      }),
-    ),
-  )
+export function makePlainParts(parts: readonly PlainStretch[], options: PlainEncode) {
+  const { fileOf, pieces, onFrames, background, signal, ...encode } = options
+  for (const part of parts)
+    pieces.add(part, () => {
+      const args = buildPlainArgs({ ...encode, part, dst: fileOf(part) })
+      return runCounted(args, { count: part.to - part.from, onFrames, background, signal })
+    })
 }

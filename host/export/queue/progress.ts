@@ -24,6 +24,8 @@ export function progressSink(jobId: string, send: (message: ExportProgressEvent)
   }
   tell('mount', 1)
   let isCapturing = false
+  let captured = 0
+  let again = ''
   return {
     write(event) {
       switch (event.event) {
@@ -40,7 +42,9 @@ export function progressSink(jobId: string, send: (message: ExportProgressEvent)
         case 'progress':
           isCapturing = true
           total = event.total || total
-          tell('capture', 8 + (total ? (87 * event.frame) / total : 0), event.frame)
+          if (event.frame < captured) again = ' Ein Teil wird noch einmal gemacht.'
+          captured = event.frame
+          tell('capture', 8 + (total ? (87 * captured) / total : 0), captured, again)
           if (event.frame >= total) tell('concat', FINISHING, event.frame)
           return
         case 'finish':

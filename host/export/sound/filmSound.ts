@@ -8,6 +8,7 @@ import { messageOf } from '@/host/ground'
 import { resolveFfmpegPath, runJob } from '@/host/media'
 import type { Shell } from '@/platform/shell'
 import type { SoundCodec } from '../encoding/codecs'
+import { againIfKilled } from '../encoding/pieces'
 import type { ExportWindow } from '../windows/wysiwygWindow'
 import { prepareAudioSegments } from './audioSegments'
 
@@ -132,7 +133,8 @@ export function prepareFilmSound(payload: ExportTimelinePayload, options: Omit<F
     // Sound that ends a moment early would cut off the last pictures.
     const length = ['-af', 'apad', '-t', `${seconds}`]
     // Very long films have more of it than the file's head can say.
-    await runJob(['-ignore_length', '1', '-i', wav, ...length, ...codec.options, '-y', path], { signal })
+    const args = ['-ignore_length', '1', '-i', wav, ...length, ...codec.options, '-y', path]
+    await againIfKilled(() => runJob(args, { signal }))
     return { path, isMissing: false, skipped: mix.skippedClips }
   }
 }

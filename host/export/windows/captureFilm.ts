@@ -1,5 +1,6 @@
 import { messageOf } from '@/host/ground'
 import type { Shell } from '@/platform/shell'
+import { isKilled, MOST_KILLED } from '../encoding/pieces'
 import { buildFfmpegArgs, type ShardEncode } from '../encoding/wysiwygEncode'
 import { throwIfAborted, withCode } from '../messages/failures'
 import { captureWindow } from './captureWindow'
@@ -24,7 +25,8 @@ interface FilmOptions extends Omit<MountOptions, 'signal'> {
   onMounted(): void
   /** Runs in one of the windows while it draws, and in another one when that dies. */
   besides(window: ExportWindow): Promise<unknown>
-  onFrame(): void
+  /** Fewer than none are to be drawn again. */
+  onFrames(count: number): void
   signal: AbortSignal
 }
 
@@ -51,7 +53,7 @@ function createCrashCount() {
 
 /** Draws all frames of a film, in several windows at once, into one file for each stretch. */
 export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
-  const { shell, totalFrames, drawnByOthers, encode, fileOf, onMounted, besides, onFrame, log, ...mount } =
+  const { shell, totalFrames, drawnByOthers, encode, fileOf, onMounted, besides, onFrames, log, ...mount } =
     options
   const wanted = options.windows
   const plan = createFramePlan(totalFrames, wanted, drawnByOthers)
@@ -74,6 +76,7 @@ export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
   const undrawn = new Set<string>()
   let captured = 0
   const crashes = createCrashCount()
+  let killed = 0
   const failures: unknown[] = []
 
   let first: Promise<ExportWindow> | null = options.first
@@ -118,13 +121,24 @@ export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
         onFrame(moved) {
           if (moved) film.moving++
           captured++
-          onFrame()
+          onFrames(1)
+        },
+        onLost(frames) {
+          captured -= frames
+          onFrames(-frames)
         },
       })
       film.stale += stale
       for (const effectId of undrawnEffects) undrawn.add(effectId)
     } catch (error) {
       const { gone } = window.state
+      if (!gone && isKilled(error) && !signal.aborted) {
+        log(`window ${number}: an encoder was killed (${messageOf(error)})`)
+        if (++killed > MOST_KILLED) throw error
+        // With one encoder fewer the memory may do for the others.
+        if (hasMore) await beside
+        return close(window)
+      }
       if (!gone || signal.aborted) throw error
       const message = `${gone} — capture lost the page (${messageOf(error)})`
       if (crashes.add(bornAfter) > MOST_CRASHES) throw withCode(message, 'ENCODE_FAILED')
@@ -149,6 +163,7 @@ export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
         }),
       ),
     )
+    for (let again = 0; again < killed && !isDrawn(); again++) await draw(1)
     throwIfAborted(options.signal)
     if (!isDrawn()) throw failures[0] ?? new Error(`only ${captured} of ${toDraw} frames were drawn`)
     return { ...film, undrawnEffects: [...undrawn], stretches: plan.stretches }

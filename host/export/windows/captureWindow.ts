@@ -1,5 +1,6 @@
 import type { ExportSurfaceStats } from '@/common/export'
 import { messageOf } from '@/host/ground'
+import { isKilled } from '../encoding/pieces'
 import { LONGEST_WORK_MS, ShownError, throwIfAborted, withTimeout } from '../messages/failures'
 import type { FramePlan, Stretch } from './framePlan'
 import type { ExportWindow } from './wysiwygWindow'
@@ -12,6 +13,8 @@ interface CaptureWindowOptions {
   /** FFmpeg's arguments for the file of a stretch. */
   argsFor(stretch: Stretch): string[]
   onFrame(moved: boolean): void
+  /** Hears how many frames are to be drawn again. */
+  onLost(frames: number): void
   log(message: string): void
   signal: AbortSignal
 }
@@ -92,28 +95,40 @@ export async function captureWindow(
 ): Promise<WindowFaults> {
   const { plan, log } = options
   const encoders: Promise<unknown>[] = []
-  const finish = () => {
-    const encoder = withTimeout(target.pump.finish(), ENCODE_TIMEOUT_MS, 'ffmpeg')
+  let killed: unknown
+  const lose = (stretch: Stretch, error: unknown) => {
+    if (!isKilled(error)) throw error
+    killed = error
+    options.onLost(stretch.at - stretch.from)
+    plan.drawAgain(stretch)
+  }
+  const finish = (stretch: Stretch) => {
+    const finished = withTimeout(target.pump.finish(), ENCODE_TIMEOUT_MS, 'ffmpeg')
+    const encoder = finished.catch((error) => lose(stretch, error))
     encoder.catch(() => {})
     encoders.push(encoder)
   }
   const started = performance.now()
-  for (let stretch = plan.next(); stretch; stretch = plan.next()) {
+  for (let stretch = plan.next(); stretch; stretch = killed ? null : plan.next()) {
     try {
       await captureStretch(target, stretch, options)
     } catch (error) {
-      if (!target.state.gone) throw error
+      if (!target.state.gone) {
+        lose(stretch, error)
+        break
+      }
       // What a lost page has drawn is good; the rest is for others.
-      if (plan.giveBack(stretch)) finish()
+      if (plan.giveBack(stretch)) finish(stretch)
       await Promise.all(encoders)
       throw error
     }
-    finish()
+    finish(stretch)
   }
   const faults = await logTimes(target, performance.now() - started, log).catch(() => ({
     stale: 0,
     undrawnEffects: [],
   }))
   await Promise.all(encoders)
+  if (killed) throw killed
   return faults
 }

@@ -39,6 +39,9 @@ export interface RunResult {
   cancelled: boolean
 }
 
+/** What errors are called where somebody else has ended a program: the system does when memory is short. */
+export const KILLED = 'KILLED'
+
 /** FFmpeg ends as if all was well when only the end of its file found no room: nobody can open such a film. */
 export const hasLostEnd = (log: string) => /Error (writing trailer|closing file)/.test(log)
 

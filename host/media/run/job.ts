@@ -1,4 +1,4 @@
-import { failureOf, type RunOptions } from '@/host/ground/process'
+import { failureOf, KILLED, type RunOptions } from '@/host/ground/process'
 import { causeIn } from './inWords'
 import { runFfmpeg } from './programs'
 
@@ -45,6 +45,7 @@ export async function runJob(args: readonly string[], options: JobOptions = {}):
 function check(result: Awaited<ReturnType<typeof runFfmpeg>>) {
   const failure = failureOf('FFmpeg', result)
   if (!failure) return
+  if (result.killedBy) throw Object.assign(new Error(failure), { code: KILLED })
   const { words, code } = causeIn(result.stderr)
   if (!words) throw new Error(failure)
   console.error(failure)
