@@ -35,7 +35,7 @@ export function stagePosition(value?: AnyPosition | null): StagePosition | null 
   return { ...(side && { side }), ...(depth && { depth }), ...(value?.faces && { faces: value.faces }) }
 }
 
-const OTHER_SIDE = { left: 'right', right: 'left', centre: 'centre' } as const
+export const OTHER_SIDE = { left: 'right', right: 'left', centre: 'centre' } as const
 const OTHER_DEPTH = { near: 'far', far: 'near', mid: 'mid' } as const
 const OTHER_WAY = { left: 'right', right: 'left', camera: 'away', away: 'camera' } as const
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { placeMemoryByEnvironment } from '../continuity'
-import type { Entity, Scene, Shot } from '../records'
+import type { Entity, Scene, Shot, Side } from '../records'
 import { storyboardFromModel } from '../storyboard'
-import { firstSideFlip } from './flips'
+import { keepSides } from './flips'
 import { advanceStaging } from './staging'
 
 const entities = [
@@ -96,12 +96,23 @@ test.each([
   expect(advanceStaging(floor, shot, names).people.anna).toEqual(point)
 })
 
-test('somebody who changes sides between two pictures is found, unless they walked or the camera crossed', () => {
+test('people keep their sides from picture to picture, unless they walked or the camera crossed', () => {
   const shot = (side: string, more: Partial<Shot> = {}) =>
     ({ id: side, entityIds: ['ben'], viewpoint: 'master', stage: [stage('anna', side)], ...more }) as Shot
   const scene = (...shots: Shot[]) => ({ shots }) as Scene
-  expect(firstSideFlip(scene(shot('left'), shot('right')))).toMatchObject({ entityId: 'anna', was: 'left' })
-  expect(firstSideFlip(scene(shot('right')), { placed: [{ id: 'anna', side: 'left' }] })).not.toBeNull()
-  expect(firstSideFlip(scene(shot('left', { entityIds: ['anna'] }), shot('right')))).toBeNull()
-  expect(firstSideFlip(scene(shot('left'), shot('right', { viewpoint: 'opposite' })))).toBeNull()
+  const sidesOf = (placed: Side[], ...shots: Shot[]) => {
+    keepSides(
+      scene(...shots),
+      placed.map((side) => ({ id: 'anna', side })),
+    )
+    return shots.map(({ stage }) => stage.map(({ side }) => side).join())
+  }
+  expect(sidesOf([], shot('left'), shot('right'))).toEqual(['left', 'left'])
+  expect(sidesOf(['left'], shot('right'))).toEqual(['left'])
+  expect(sidesOf([], shot('left', { entityIds: ['anna'] }), shot('right'))).toEqual(['left', 'right'])
+  expect(sidesOf([], shot('left'), shot('right', { viewpoint: 'opposite' }))).toEqual(['left', 'right'])
+  const both = (one: string, other: string) =>
+    shot(one, { entityIds: ['anna'], stage: [stage('anna', one), stage('ben', other)] as Shot['stage'] })
+  expect(sidesOf([], both('left', 'right'), both('right', 'left'))).toEqual(['left,right', 'left,right'])
+  expect(sidesOf([], shot('left'), both('right', 'left'))).toEqual(['left', 'left,right'])
 })

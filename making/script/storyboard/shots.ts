@@ -64,7 +64,11 @@ function stageOf(item: Raw, { entities, sceneId, warnings }: ShotContext): Stage
 const MOVEMENT = ['subject_action', 'subjectAction', 'action', 'description']
 const SOMEBODY = wholeWords('he she they him her his their them er sie ihr ihre sein seine'.split(' '))
 
-function namedIds(item: Raw, { entities, sceneId, previousIds, warnings }: ShotContext): string[] {
+function namedIds(
+  item: Raw,
+  { entities, sceneId, previousIds, warnings }: ShotContext,
+  stage: readonly StageEntry[],
+): string[] {
   const written = memberOf(item, 'entity_ids', 'entityIds')
   const ids = new Set<string>()
   for (const value of Array.isArray(written) ? written : []) {
@@ -76,7 +80,7 @@ function namedIds(item: Raw, { entities, sceneId, previousIds, warnings }: ShotC
   // Who lists nobody, and speaks of nobody, wants an empty picture.
   if (Array.isArray(written) && written.length === 0 && !SOMEBODY.test(textOf(item, MOVEMENT))) {
     const named = spokenOf(textOf(item, MOVEMENT), namedCharacters(entities))
-    return named.flatMap(([person]) => person!.id)
+    return [...stage.map(({ id }) => id), ...named.flatMap(([person]) => person!.id)]
   }
   warnings.push(`Shot in "${sceneId}" nennt keine Figur — Besetzung des vorherigen Shots übernommen.`)
   return [...previousIds]
@@ -138,7 +142,7 @@ export function parseShot(raw: unknown, context: ShotContext): Shot | null {
   const { entities, sceneId, index, lineId } = context
   const hints = isRecord(item.continuity) ? item.continuity : {}
   const stage = stageOf(item, context)
-  const listed = namedIds(item, context)
+  const listed = namedIds(item, context, stage)
   const target = meantIn(entities, item.target)?.id ?? ''
   const subjectAction = textOf(item, ['subject_action', 'subjectAction'], 400) || action
   const camera = cleanText(item.camera, 200)
