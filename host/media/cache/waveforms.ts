@@ -16,7 +16,8 @@ const LEVELS = 2000
 const FINE_RATE = 100
 const SAMPLE_RATE = 8000
 const MAX_DECODED_BYTES = 300 * 1024 * 1024
-const DECODE_LIMIT_MS = 120_000
+/** Hours of sound take their time; a reading that says nothing for so long has failed. */
+const STANDSTILL_MS = 120_000
 
 /** `cache/waveforms/<uuid>.json`; of a sound that was too long to read, the levels are all zero. */
 interface WaveformPeaksFile extends Waveform {
@@ -66,7 +67,9 @@ export async function getCachedWaveform(
 /** Decodes a file's sound as it streams by; only its levels stay in memory. */
 async function measure(path: string, sampleRate: number) {
   const meter = createLevelMeter()
-  const tooLong = new AbortController()
+  const stop = new AbortController()
+  const fail = () => stop.abort(new Error('FFmpeg reads no further'))
+  let watch = setTimeout(fail, STANDSTILL_MS)
   let bytes = 0
   // What can't be read is told when it is decoded.
   const { microphones, pictureDelay } = await streamsOf(path).catch(() => ({
@@ -80,16 +83,18 @@ async function measure(path: string, sampleRate: number) {
       ...['-ac', '1', '-ar', `${sampleRate}`, '-f', 's16le', '-'],
     ],
     {
-      timeoutMs: DECODE_LIMIT_MS,
-      signal: tooLong.signal,
+      signal: stop.signal,
       onOutput: (chunk) => {
+        clearTimeout(watch)
+        watch = setTimeout(fail, STANDSTILL_MS)
         bytes += chunk.length
-        if (bytes > MAX_DECODED_BYTES) tooLong.abort()
+        if (bytes > MAX_DECODED_BYTES) stop.abort()
         else meter.push(chunk)
       },
     },
   )
-  return { result, meter, isTooLong: tooLong.signal.aborted }
+  clearTimeout(watch)
+  return { result, meter, isTooLong: bytes > MAX_DECODED_BYTES }
 }
 
 /** Callers run one job for an identifier at a time. */

@@ -1,7 +1,8 @@
 import { createStore, type ReadableStore } from '@/common/store'
 
 const ZOOM_START = 50
-export const ZOOM_MIN = 0.4
+/** Half a day fits into a window. */
+export const ZOOM_MIN = 0.02
 export const ZOOM_MAX = 200
 
 /** Pixels per second of the timeline. */

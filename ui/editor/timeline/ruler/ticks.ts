@@ -2,6 +2,8 @@ import { clock, formatSamples } from '@/common/time'
 
 /** Steps in seconds for zooms below each number of pixels per second. */
 const STEPS: [below: number, major: number, minor: number][] = [
+  [0.05, 3600, 900],
+  [0.2, 1800, 300],
   [1, 300, 60],
   [2, 120, 30],
   [5, 60, 10],

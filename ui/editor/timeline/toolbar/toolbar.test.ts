@@ -30,7 +30,7 @@ test.each([1300, 900, 500, 250, 40])('at %i px every tool is a button or once in
 })
 
 test('the zoom slider covers the whole range evenly for the eye', () => {
-  expect([0, 0.5, 1].map((position) => Number(sliderToZoom(position).toFixed(1)))).toEqual([0.4, 8.9, 200])
+  expect([0, 0.5, 1].map((position) => Number(sliderToZoom(position).toFixed(2)))).toEqual([0.02, 2, 200])
   expect(zoomToSlider(sliderToZoom(0.3))).toBeCloseTo(0.3)
 })
 

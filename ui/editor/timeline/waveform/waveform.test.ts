@@ -70,6 +70,14 @@ test('levels that a missing file had not are asked for again once the medium is 
   vi.restoreAllMocks()
 })
 
+test('screams in a recording of four hours rise above its speech, which is still high', () => {
+  const seconds = 4 * 3600
+  const levels = Array.from({ length: 10 * seconds }, (_, i) => (i % 6000 < 20 ? 0.8 : i % 3 ? 0.1 : 0))
+  const [scream, , speech] = barLevels(makeEnvelope(levels, seconds), [0, 1, 10, 20])
+  expect(scream).toBe(1)
+  expect(speech).toBeCloseTo(0.6)
+})
+
 test('a single clap in an hour of silence fills its bar', () => {
   const levels = Array.from({ length: 360_000 }, (_, i) => (i > 1000 && i < 1010 ? 0.1 : 0))
   expect(barLevels(makeEnvelope(levels, 3600), [10, 10.1])[0]).toBe(1)
