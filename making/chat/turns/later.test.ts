@@ -1,7 +1,16 @@
 import { expect, test } from 'vitest'
 import type { EditorAction } from '@/common/editing'
+import { actionsOf, type Edit } from '@/common/editing/anyInterview/edits'
+import { interview } from '@/common/editing/anyInterview/film'
 import { clip, project, round, run, sound, text, track } from '@/common/editing/testing'
-import { type EditorState, inTimeOrder, sourceRange, timelineStateOf } from '@/common/project'
+import {
+  clipEnd,
+  type EditorState,
+  inTimeOrder,
+  SAME_TIME_S,
+  sourceRange,
+  timelineStateOf,
+} from '@/common/project'
 import type { Timeline } from './flatten'
 import { reverseTurn } from './reverse'
 
@@ -95,3 +104,60 @@ test('a title that comes back lies over its picture, though film was cut out bef
     ['Bert', 9],
   ])
 })
+
+test('a title that was cut in two since goes whole', () => {
+  const after = run(film, write('Ende', 15))
+  const cut: EditorAction = { type: 'SPLIT_CLIP', payload: { clipId: 'Ende', splitTime: 15.5 } }
+  const { timeline, dependent } = reverseTurn({
+    before: saved(film),
+    after: saved(after),
+    current: saved(run(after, cut)),
+  })
+  expect(dependent).toEqual([])
+  expect(seen(timeline)).toEqual(seen(saved(film)))
+})
+
+const overlapsIn = ({ tracks }: Timeline) =>
+  tracks.flatMap(({ clips }) =>
+    inTimeOrder(clips).flatMap(({ id, start }, at, row) => {
+      const last = row[at - 1]
+      return last && start < clipEnd(last) - SAME_TIME_S ? [`${last.id} and ${id}`] : []
+    }),
+  )
+
+test.each<[string, number, Edit, string, Edit]>([
+  [
+    'laid one over another',
+    895,
+    { name: 'overwrite', at: 10, by: 1 },
+    'cut the one before',
+    { name: 'split', at: 10, by: 0 },
+  ],
+  [
+    'laid one over the first',
+    1014,
+    { name: 'overwrite', at: 6, by: 1 },
+    'made that longer',
+    { name: 'trim end', at: 7, by: 1.2 },
+  ],
+  [
+    'made one longer',
+    1058,
+    { name: 'trim start', at: 8, by: -0.6 },
+    'cut it',
+    { name: 'split', at: 8, by: 0 },
+  ],
+])(
+  'in an interview where a step %s (%i, %j) and somebody %s, no sound lies over another without it',
+  (_, seed, step, __, byHand) => {
+    const before = interview(seed)
+    const after = run(before, ...actionsOf(before, step))
+    const current = run(after, ...actionsOf(after, byHand))
+    const { timeline, dependent, lost } = reverseTurn({
+      before: saved(before),
+      after: saved(after),
+      current: saved(current),
+    })
+    expect([dependent, lost, overlapsIn(timeline)]).toEqual([[], [], []])
+  },
+)

@@ -1,4 +1,4 @@
-import { clipEnd, inTimeOrder, isSameTime, type TimelineClip } from '@/common/project'
+import { clipEnd, inTimeOrder, isPieceOf, isSameTime, type TimelineClip } from '@/common/project'
 import { inFormerOrder } from './order'
 
 interface Rows {
@@ -22,16 +22,16 @@ function gapsIn(clips: TimelineClip[]): Map<string, number> {
 /** Puts what comes back behind the clip that it followed. */
 function inTurn({ before, current }: Rows, clips: readonly TimelineClip[]): TimelineClip[] {
   const here = new Map(clips.map((clip) => [clip.id, clip]))
-  const row = inTimeOrder(current).flatMap(({ id }) => here.get(id) ?? [])
-  for (const [at, { id }] of inTimeOrder(before).entries()) {
+  const former = inTimeOrder(before)
+  /** What is whole again lies where its pieces did. */
+  const wholeOf = (piece: string) => former.flatMap(({ id }) => (isPieceOf(piece, id) && here.get(id)) || [])
+  const row = [...new Set(inTimeOrder(current).flatMap(({ id }) => here.get(id) ?? wholeOf(id)))]
+  for (const [at, { id }] of former.entries()) {
     const back = here.get(id)
     if (!back || row.includes(back)) continue
-    const earlier = new Set(
-      inTimeOrder(before)
-        .slice(0, at)
-        .map((clip) => clip.id),
-    )
-    row.splice(row.findLastIndex((clip) => earlier.has(clip.id)) + 1, 0, back)
+    const isEarlier = (clip: TimelineClip) =>
+      former.slice(0, at).some((one) => one.id === clip.id || isPieceOf(clip.id, one.id))
+    row.splice(row.findLastIndex(isEarlier) + 1, 0, back)
   }
   return row
 }

@@ -2,6 +2,7 @@ import {
   clipEnd,
   inTimeOrder,
   isMainTrack,
+  isPieceOf,
   isSameTime,
   type LinkedPair,
   type TimelineClip,
@@ -30,8 +31,17 @@ export function withPictures(
     (state) => new Map(state.tracks.flatMap(({ clips }) => clips.map(({ id, start }) => [id, start]))),
   )
   const [was, , here] = starts
+  for (const state of starts.slice(0, 2)) {
+    const whole = [...state]
+    // The first piece of a clip lies where that did.
+    for (const [piece] of [...here!].toSorted(([, one], [, other]) => one - other)) {
+      const at = state.has(piece) ? -1 : whole.findIndex(([id]) => isPieceOf(piece, id))
+      if (at >= 0) state.set(piece, whole.splice(at, 1)[0]![1])
+    }
+  }
   const pictures = new Map(picturesIn({ tracks }).map((picture) => [picture.id, picture]))
-  const partners = new Map([before, after, current].flatMap(partnersIn))
+  const pairs = [before, after, current].flatMap(partnersIn)
+  const partners = new Map(pairs.filter(([, picture]) => pictures.has(picture)))
   const place = (clip: TimelineClip, isOverlay: boolean) => {
     const now = here!.get(clip.id)
     const under = () =>
@@ -41,7 +51,7 @@ export function withPictures(
     /** How far behind the start of its picture it lay then. */
     const [old, made, left] = starts.map((state) => state.get(clip.id)! - state.get(picture.id)!)
     const moved = isSameTime(old!, left!) ? 0 : old! - made! || 0
-    const start = Math.max(0, picture.start + (now === undefined ? old! : left! + moved))
+    const start = Math.max(0, picture.start + (Number.isNaN(left) ? old! : left! + moved))
     return isSameTime(start, clip.start) ? clip : { ...clip, start }
   }
   return tracks.map((track) =>

@@ -103,6 +103,7 @@ interface Reversal {
   lost: string[]
 }
 
+const nameOf = (key: string) => key.slice(key.indexOf('#') + 1)
 const NOTHING: ReadonlySet<string> = new Set()
 const isOf = (kind: string) => (key: string) => key.startsWith(kind)
 const [isTrack, isClip, isComposition] = [isOf(TRACK), isOf(CLIP), isOf(COMPOSITION)]
@@ -111,8 +112,12 @@ const [isTrack, isClip, isComposition] = [isOf(TRACK), isOf(CLIP), isOf(COMPOSIT
 function reverse(states: TurnStates, kept = NOTHING): Reversal {
   const { before, after, current } = states
   const [was, then, now] = [flatten(before), flatten(after), flatten(current)]
+  /** What was made by the turn and cut since is still there. */
+  const isBack = (key: string) =>
+    isEqual(now.get(key), was.get(key)) &&
+    (now.has(key) || !isClip(key) || piecesIn(now, nameOf(key)).length === 0)
   const changed = [...new Set([...was.keys(), ...then.keys()])].filter(
-    (key) => !kept.has(key) && !isEqual(was.get(key), then.get(key)) && !isEqual(now.get(key), was.get(key)),
+    (key) => !kept.has(key) && !isEqual(was.get(key), then.get(key)) && !isBack(key),
   )
   const dependent = new Set<string>()
   const lost = new Set<string>()
@@ -123,7 +128,6 @@ function reverse(states: TurnStates, kept = NOTHING): Reversal {
   const order = before.tracks.map(({ id }) => String(id))
   const valuesOf = <Value>(key: string) =>
     ({ old: was.get(key), made: then.get(key), here: now.get(key) }) as Then<Value | undefined>
-  const nameOf = (key: string) => key.slice(key.indexOf('#') + 1)
 
   for (const key of changed.filter(isTrack)) {
     const { old, made, here } = valuesOf<TimelineTrack>(key)
