@@ -8,8 +8,12 @@ const track = (id: string, type: TimelineTrack['type'], clips: TimelineClip[] = 
 
 test('in a new project videos start the main track and sound gets a lane that shows it', () => {
   const tracks = defaultTracks()
-  expect(placeMedium({ tracks }, 'video', 7)).toMatchObject({ track: { id: 't1' }, start: 0, isNew: false })
-  expect(placeMedium({ tracks }, 'audio', 7)).toMatchObject({
+  expect(placeMedium({ tracks }, 'video', 7, 5)).toMatchObject({
+    track: { id: 't1' },
+    start: 0,
+    isNew: false,
+  })
+  expect(placeMedium({ tracks }, 'audio', 7, 5)).toMatchObject({
     track: { name: 'Audio 2', type: 'audio' },
     isNew: true,
     start: 7,
@@ -21,8 +25,23 @@ test.each([
   ['at the playhead when that is later', 9, 9],
 ])('a clip goes %s', (_name, time, start) => {
   const tracks = [track('v2', 'video', [clip(0, 2), clip(3, 2)])]
-  expect(placeMedium({ tracks }, 'video', time).start).toBe(start)
+  expect(placeMedium({ tracks }, 'video', time, 5).start).toBe(start)
 })
+
+test('a sound lies at the playhead, where a track has room for it', () => {
+  const tracks = [track('music', 'audio', [clip(0, 180)]), track('noises', 'audio', [clip(0, 3), clip(9, 1)])]
+  const placed = (time: number, duration: number) => placeMedium({ tracks }, 'audio', time, duration)
+  expect(placed(4, 2)).toMatchObject({ track: { id: 'noises' }, start: 4, isNew: false })
+  expect(placed(8, 2)).toMatchObject({ start: 8, isNew: true })
+})
+
+test.each([4, { channels: 4, isNamed: false }])(
+  'all who speak into a recorder are heard in the middle',
+  (microphones) => {
+    const item = { id: 'm', name: 'm', type: 'audio', duration: 5, traits: { microphones } } as MediaItem
+    expect(clipOfMedium(item, 0).audio?.effects).toEqual({ channelFill: { enabled: true, mode: 'mono-mix' } })
+  },
+)
 
 test('a sticker lies at its time, on another track where one is already', () => {
   const tracks = [track('s', 'sticker', [clip(3, 2)])]
@@ -34,7 +53,7 @@ test('a film goes on behind the main track, whatever lies above it', () => {
   const shapes = track('shape', 'video', [clip(2, 5)])
   const main = track('t1', 'video', [clip(0, 8)])
   const lastEditedTrackByType = { video: 'shape', audio: null }
-  expect(placeMedium({ tracks: [shapes, main], lastEditedTrackByType }, 'video', 3)).toMatchObject({
+  expect(placeMedium({ tracks: [shapes, main], lastEditedTrackByType }, 'video', 3, 5)).toMatchObject({
     track: { id: 't1' },
     start: 8,
   })
@@ -44,7 +63,7 @@ test('the last edited track wins while it exists and is open', () => {
   const lastEditedTrackByType = { video: 'v2', audio: null }
   const tracks = [track('v1', 'video'), track('v2', 'video')]
   const chosen = (list: TimelineTrack[]) =>
-    placeMedium({ tracks: list, lastEditedTrackByType }, 'video', 0).track.id
+    placeMedium({ tracks: list, lastEditedTrackByType }, 'video', 0, 5).track.id
   expect(chosen(tracks)).toBe('v2')
   expect(chosen([tracks[0]!])).toBe('v1')
   expect(chosen([tracks[0]!, { ...tracks[1]!, locked: true }])).toBe('v1')
@@ -56,8 +75,8 @@ test.each<[string, 'video' | 'audio', Partial<TimelineTrack>]>([
   ['sound that is muted', 'audio', { muted: true }],
 ])('what is added by a click never lands on a track of %s', (_, kind, more) => {
   const off = track('off', kind, [], more)
-  expect(placeMedium({ tracks: [off] }, kind, 3)).toMatchObject({ isNew: true, start: 3 })
-  expect(placeMedium({ tracks: [off, track('on', kind)] }, kind, 3).track.id).toBe('on')
+  expect(placeMedium({ tracks: [off] }, kind, 3, 5)).toMatchObject({ isNew: true, start: 3 })
+  expect(placeMedium({ tracks: [off, track('on', kind)] }, kind, 3, 5).track.id).toBe('on')
 })
 
 test.each([

@@ -1,3 +1,4 @@
+import { withAudioEffect } from '@/common/audio'
 import { emptyTrack } from '@/common/project'
 import { generateId } from '../basics'
 import {
@@ -33,19 +34,33 @@ const startOn = (track: TimelineTrack, time: number) =>
 const takes = (kind: 'video' | 'audio') => (track: TimelineTrack) =>
   track.type === kind && isOpenTrack(track) && !track.isMainAudioTrack && !isSfxTrack(track)
 
-/** Where a medium goes that is added without pointing at a place. */
+type Span = Pick<TimelineClip, 'start' | 'duration'>
+
+const hasRoom = (track: TimelineTrack, { start, duration }: Span) =>
+  !track.clips.some(
+    (clip) => clip.start < start + duration - CUT_TOLERANCE_S && clipEnd(clip) > start + CUT_TOLERANCE_S,
+  )
+
+/**
+ * Where a medium goes that is added without pointing at a place: pictures behind others, sounds at the given time. Behind
+ * the music they would make the film longer.
+ */
 export function placeMedium(
   { tracks, lastEditedTrackByType }: PlacementState,
   kind: 'video' | 'audio',
   time: number,
+  duration: number,
 ): Placement {
-  const fitting = tracks.filter(takes(kind))
+  const isSound = kind === 'audio'
+  const fitting = tracks
+    .filter(takes(kind))
+    .filter((track) => !isSound || hasRoom(track, { start: time, duration }))
   // The film itself goes on where it is, whatever was laid over it last.
   const track =
     fitting.find(isMainTrack) ?? fitting.find(({ id }) => id === lastEditedTrackByType?.[kind]) ?? fitting[0]
-  if (track) return { track, isNew: false, start: startOn(track, time) }
+  if (track) return { track, isNew: false, start: isSound ? time : startOn(track, time) }
   const count = tracks.filter(({ type }) => type === kind).length
-  const name = `${kind === 'audio' ? 'Audio' : 'Video'} ${count + 1}`
+  const name = `${isSound ? 'Audio' : 'Video'} ${count + 1}`
   return {
     track: { id: generateId('track'), name, type: kind, clips: [] },
     isNew: true,
@@ -54,14 +69,9 @@ export function placeMedium(
 }
 
 /** Stickers, emoji and GIFs share the first track of theirs with room at their time; a new one lies before all others. */
-export function placeSticker(
-  { tracks }: PlacementState,
-  { start, duration }: Pick<TimelineClip, 'start' | 'duration'>,
-): Pick<Placement, 'track' | 'isNew'> {
-  const isInWay = (clip: TimelineClip) =>
-    clip.start < start + duration - CUT_TOLERANCE_S && clipEnd(clip) > start + CUT_TOLERANCE_S
+export function placeSticker({ tracks }: PlacementState, span: Span): Pick<Placement, 'track' | 'isNew'> {
   const own = tracks.filter(({ type }) => type === 'sticker')
-  const free = own.find((track) => isOpenTrack(track) && !track.clips.some(isInWay))
+  const free = own.find((track) => isOpenTrack(track) && hasRoom(track, span))
   if (free) return { track: free, isNew: false }
   const name = `Sticker ${own.length + 1}`
   return { track: emptyTrack({ id: generateId('sticker_track'), name, type: 'sticker' }), isNew: true }
@@ -89,5 +99,9 @@ export function clipOfMedium(item: MediaItem, start: number): TimelineClip {
     url: item.url ?? null,
     path: item.path ?? null,
     props: { opacity: 100, scale: 100, volume: item.type === 'image' ? 0 : 100 },
+    // Else one person would be heard on the left and another on the right.
+    ...(item.traits?.microphones && {
+      audio: withAudioEffect(undefined, 'channelFill', { mode: 'mono-mix' }),
+    }),
   }
 }

@@ -67,7 +67,7 @@ it.each([
 
 it.each([
   ['under its clip', {}, [5, 5]],
-  ['behind each other for a clip that runs backwards by now', { isReversed: true }, [0, 4]],
+  ['at the playhead for a clip that runs backwards by now', { isReversed: true }, [0, 0]],
 ])('all tracks that a piece of music was parted into are placed, %s', (_, now, starts) => {
   const project = projectWith()
   project.apply([{ type: 'ADD_MEDIA', payload: { ...sound, id: 'drums' } }])

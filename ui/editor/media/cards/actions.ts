@@ -8,7 +8,7 @@ import { offerFormat } from './firstFormat'
 
 type Editor = Pick<EditorContextValue, 'apply' | 'dispatch' | 'getState' | 'playhead' | 'view' | 'zoom'>
 
-/** Puts a medium behind the last clip of a fitting track. */
+/** Puts a medium on a fitting track. */
 export function addMediaToTimeline(editor: Editor, mediaId: string) {
   const { apply, getState, playhead, zoom } = editor
   const state = getState()
@@ -18,7 +18,7 @@ export function addMediaToTimeline(editor: Editor, mediaId: string) {
     return
   }
   const kind = item.type === 'audio' ? 'audio' : 'video'
-  const place = placeMedium(state, kind, playhead.getEditTime())
+  const place = placeMedium(state, kind, playhead.getEditTime(), clipOfMedium(item, 0).duration)
   const clip = clipOfMedium(item, place.start)
   apply([...layClip(place, clip), { type: 'SELECT_CLIP', payload: clip.id }])
   zoom.bringIntoView(place.start)
