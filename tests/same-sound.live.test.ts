@@ -99,6 +99,25 @@ test.each<[string, () => Timeline]>([
     () => ({ tracks: [track('t', [clip({ mediaId: 'voice', audio: { effects: voiceEffects } })])] }),
   ],
   [
+    'a voice that the razor has cut, with its effects',
+    () => ({
+      tracks: [
+        track(
+          't',
+          [0, 0.8, 1.5].map((start, i, all) =>
+            clip({
+              mediaId: 'voice',
+              start,
+              inPoint: start,
+              duration: (all[i + 1] ?? 4) - start,
+              audio: { effects: { ...voiceEffects, pitchShift: { enabled, semitones: 3 } } },
+            }),
+          ),
+        ),
+      ],
+    }),
+  ],
+  [
     'a drawn volume and pan on a lowered track',
     () => ({
       tracks: [

@@ -1,5 +1,6 @@
 import { clamp, numberOr } from '@/common/basics'
-import type { ClipAudio } from '@/common/project'
+import type { TimelineClip } from '@/common/project'
+import { playedPiece } from '@/common/speed'
 import { SOUND_LEAD } from './clipSound'
 
 /** What is taken out of a recording before anything else is done to it, each from 0 to 1. */
@@ -13,22 +14,32 @@ export interface SoundCleaning {
   pauses: number
   /** The sharp part of an S. */
   hissing: number
+  /** Seconds of the file that tell what of it is noise: elsewhere it may have been quieter. */
+  from: number
+  to: number
 }
 
-/** What the effects of a clip take out of its recording; undefined when nothing. FFmpeg does it, for films as for the preview. */
-export function cleaningOf(effects: ClipAudio['effects']): SoundCleaning | undefined {
+/** In less than so many seconds nobody may have paused. */
+const HEARD_S = 10
+
+/** What the effects of a clip take out of its recording; undefined when nothing. FFmpeg does it, for films as for the preview. `begins`: the source second of the clip with which its file begins. */
+export function cleaningOf(clip: TimelineClip, begins = 0): SoundCleaning | undefined {
   const share = (effect: string, key: string, usual: number) => {
-    const params = effects?.[effect]
+    const params = clip.audio?.effects?.[effect]
     return params?.enabled === true ? clamp(numberOr(params[key], usual) / 100, 0, 1) : 0
   }
-  const cleaning = {
+  const amounts = {
     noise: share('denoise', 'strength', 50),
     sensitivity: share('denoise', 'sensitivity', 50),
     others: share('voiceIsolate', 'strength', 50),
     pauses: share('voiceEnhance', 'noiseGate', 20),
     hissing: share('voiceEnhance', 'deEsser', 30),
   }
-  return cleaning.noise || cleaning.others || cleaning.pauses || cleaning.hissing ? cleaning : undefined
+  if (!Object.values(amounts).some(Boolean)) return undefined
+  const played = playedPiece(clip)
+  const around = Math.max(0, HEARD_S - (played.out - played.in)) / 2
+  const [from, to] = [played.in - around - begins, played.out + around - begins]
+  return { ...amounts, from: Math.ceil(from), to: Math.floor(to) }
 }
 
 /** Seconds for which filters that clean listen before they give what they would if they had heard all of a sound. */

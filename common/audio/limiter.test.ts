@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { LimitedLoudness } from './limitedLoudness'
 import { PeakLimiter } from './limiter'
 import { measureLoudness } from './meter'
 import { applyGain } from './normalize'
@@ -43,6 +44,29 @@ test('a voice gets as loud as it should, however high its peaks are, and no peak
   expect(Math.abs(integrated + 14)).toBeLessThan(2)
   expect(after.map(({ length }) => length)).toEqual([8 * RATE, 8 * RATE])
   expect(furthest(limited(channels, -1, 777), after)).toBe(0)
+})
+
+/** A beat on 1 and 3 that is hard against what plays between. */
+const drums = Float32Array.from({ length: 8 * RATE }, (_, i) => {
+  const since = (i / RATE) % 0.5
+  return (
+    0.9 * Math.exp(-since * 60) * Math.sin(400 * since) + 0.05 * Math.sin(i / 9) + 0.03 * Math.sin(i / 31)
+  )
+})
+
+test.each([
+  ['a song with hard drums', [drums, drums]],
+  ['a voice', [voice(0), voice(1)]],
+])('%s is as loud behind the limiter as wanted', (_, channels) => {
+  const heard = new LimitedLoudness(RATE)
+  heard.push(channels)
+  const { decibels, isLimited } = heard.gainFor(-14, -1)
+  expect(isLimited).toBe(true)
+  const raised = channels.map((samples) => samples.slice())
+  applyGain(raised, decibels)
+  const { integrated, truePeakDb } = measureLoudness(limited(raised, -1, 10_000), RATE)
+  expect(Math.abs(integrated + 14)).toBeLessThan(0.3)
+  expect(truePeakDb).toBeLessThan(-0.95)
 })
 
 test('sound below the limit stays as it is, to the sample', () => {

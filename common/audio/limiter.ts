@@ -1,8 +1,8 @@
 import { INTERPOLATORS, MOST_OVERSHOOT, TAPS } from './truePeak'
 
 /** Seconds before a peak in which the sound gets quieter for it: at once it would crackle. */
-const ATTACK = 0.005
-const RELEASE = 0.1
+export const ATTACK = 0.005
+export const RELEASE = 0.1
 
 type Samples = Float32Array<ArrayBuffer>
 

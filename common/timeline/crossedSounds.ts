@@ -46,7 +46,8 @@ function soundBeyond(clip: TimelineClip, sources: Sources): { before: number; be
   }
 }
 
-function isOneSound(before: TimelineClip, after: TimelineClip): boolean {
+/** Whether a clip plays on in its source, at its pace, where the one before it ends. */
+export function isOneSound(before: TimelineClip, after: TimelineClip): boolean {
   const source = before.mediaId ?? before.url
   return (
     Boolean(source) &&

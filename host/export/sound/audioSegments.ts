@@ -169,7 +169,7 @@ export async function prepareAudioSegments(payload: ExportTimelinePayload, optio
     const { path: source, begins } = soundSourceOf(clip, uses[0]!.media)
     if (!source) continue
     if (source === clip.reversedMediaPath && !(await pathExists(source))) await restoreReversed(source)
-    const cleaning = cleaningOf(clip.audio?.effects)
+    const cleaning = cleaningOf(clip, begins)
     const start = readFrom(span.from - begins, cleaning)
     const length = span.to - begins - start + PAD_SECONDS
     const key = JSON.stringify([source, start, length, cleaning])

@@ -1,14 +1,16 @@
 import { stat } from 'node:fs/promises'
 
 /** Finds something out about files, once for each state of a file, however many want to know. */
-export function onceForEachState<Result>(find: (path: string) => Promise<Result>) {
+export function onceForEachState<Result, Rest extends number[]>(
+  find: (path: string, ...rest: Rest) => Promise<Result>,
+) {
   const known = new Map<string, Promise<Result>>()
-  return async (path: string): Promise<Result> => {
+  return async (path: string, ...rest: Rest): Promise<Result> => {
     const { size, mtimeMs } = await stat(path).catch(() => ({ size: 0, mtimeMs: 0 }))
-    const key = `${path}|${size}|${mtimeMs}`
+    const key = [path, size, mtimeMs, ...rest].join('|')
     let result = known.get(key)
     if (!result) {
-      result = find(path)
+      result = find(path, ...rest)
       known.set(key, result)
       result.catch(() => known.delete(key))
     }

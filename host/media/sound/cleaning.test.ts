@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { expect, test } from 'vitest'
 import { cleaningOf } from '@/common/audio'
+import { clip } from '@/common/project/testing'
 import { prepareTestMedia } from '@/tests/fixtures/media'
 import { listen } from '@/tests/fixtures/sound'
 import { extractTimelineAudio } from '../extract'
@@ -16,8 +17,11 @@ const talk = (name: string, under: string) =>
     ...['-f', 'lavfi', '-i', under, '-filter_complex', 'amix=normalize=0:duration=shortest'],
   )
 
-async function heard(filePath: string, effects = {}, from = 0) {
-  const span = { filePath, sourceIn: from, duration: 12 - from, cleaning: cleaningOf(effects) }
+/** `inPoint`: where the clip of 12 seconds begins in its file. */
+async function heard(filePath: string, effects = {}, from = 0, inPoint = 0) {
+  const played = clip('a', 0, 12, { inPoint, outPoint: inPoint + 12, audio: { effects } })
+  const cleaning = cleaningOf(played)
+  const span = { filePath, sourceIn: inPoint + from, duration: 12 - from, cleaning }
   const answer = await extractTimelineAudio([span], { channels: 2, sampleRate: 48_000, isFloat: true })
   if (!answer.success) throw new Error(answer.error)
   const sound = await listen(media, answer.path)
@@ -41,6 +45,52 @@ test.each([
   expect(plain.pause - alone.pause).toBeGreaterThan(20)
   // What lay under it was heard with it.
   for (const { word } of [usual, most, closed, alone]) expect(Math.abs(word - plain.word)).toBeLessThan(2)
+})
+
+/** A walk with a microphone: a quiet room, a road, a car and a hall. */
+const PLACES = [
+  ['pink', 0.003],
+  ['white', 0.03],
+  ['brown', 0.3],
+  ['pink', 0.1],
+] as const
+const STAY = 15
+
+test('each place of a recording is cleaned as well as if it had been recorded alone', async () => {
+  const voice = `0.3*sin(1200*t)*(0.6+0.4*sin(30*t))*lt(mod(t,1),0.5)`
+  const noises = PLACES.flatMap(([colour, loud], i) => [
+    ...['-f', 'lavfi', '-i', `anoisesrc=c=${colour}:a=${loud}:r=48000:seed=${i + 1}:d=${STAY}`],
+  ])
+  const joined = `${PLACES.map((_, i) => `[${i}]`).join('')}concat=n=${PLACES.length}:v=0:a=1[n]`
+  const spoken = ['-f', 'lavfi', '-i', `aevalsrc='${voice}':s=48000:d=${STAY * PLACES.length}`]
+  const mixed = ['-filter_complex', `${joined};[n][${PLACES.length}]amix=normalize=0`]
+  const walk = await media.make('walk.wav', ...noises, ...spoken, ...mixed)
+  const effects = { denoise: { enabled, strength: 100 } }
+  for (const [i] of PLACES.entries()) {
+    const alone = await media.make(`place${i}.wav`, '-ss', `${i * STAY}`, '-t', `${STAY}`, '-i', walk)
+    const [own, within] = [await heard(alone, effects), await heard(walk, effects, 0, i * STAY)]
+    expect(Math.abs(own.pause - within.pause)).toBeLessThan(2)
+    expect(Math.abs(own.word - within.word)).toBeLessThan(1)
+  }
+})
+
+test('a quiet voice with sharp sounds taken out is cleaned like any other', async () => {
+  const path = await media.make(
+    'quiet.wav',
+    ...[
+      '-f',
+      'lavfi',
+      '-i',
+      "aevalsrc='0.006*sin(1200*t)*lt(mod(t,1),0.5)+0.0004*(random(0)-0.5)':s=48000:d=12",
+    ],
+  )
+  const effects = {
+    denoise: { enabled, strength: 100 },
+    voiceEnhance: { enabled, deEsser: 100, noiseGate: 0 },
+  }
+  const [plain, cleaned] = [await heard(path), await heard(path, effects)]
+  expect(plain.pause - cleaned.pause).toBeGreaterThan(15)
+  expect(Math.abs(plain.word - cleaned.word)).toBeLessThan(2)
 })
 
 test('music keeps its tones where noise is taken away', async () => {

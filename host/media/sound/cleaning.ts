@@ -9,7 +9,10 @@ const LATE = 1200
 /** Decibels by which noise becomes quieter at most. */
 const MOST = 30
 
-const gain = (decibels: number) => (10 ** (decibels / 20)).toFixed(6)
+/** FFmpeg's compressors refuse to begin below that. */
+const LEAST_GAIN = 0.000977
+
+const gain = (decibels: number) => Math.max(LEAST_GAIN, 10 ** (decibels / 20)).toFixed(6)
 const part = (value: unknown) => clamp(Number(value) || 0, 0, 1)
 
 /** Takes away what the recording has in its pauses, and leaves alone what stands out of it. */
@@ -67,7 +70,7 @@ export async function cleaningFilters(
   wanted: SoundCleaning | undefined,
   name: number,
 ): Promise<string[]> {
-  const noise = wanted && (await noiseOf(path))
+  const noise = wanted && (await noiseOf(path, wanted.from, wanted.to))
   if (!noise) return []
   const [others, pauses, hissing] = [part(wanted.others), part(wanted.pauses), part(wanted.hissing)]
   const amount = Math.max(part(wanted.noise), others)

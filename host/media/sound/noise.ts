@@ -1,3 +1,4 @@
+import { clamp } from '@/common/basics'
 import { failureOf } from '@/host/ground/process'
 import type { Noise } from '../measure/noiseIn'
 import { measure } from '../measure/thread'
@@ -10,15 +11,17 @@ import { heardFrom } from './microphones'
 const PART = 4
 const PARTS = 12
 
-async function listen(path: string): Promise<Noise | null> {
+async function listen(path: string, wantedFrom: number, wantedTo: number): Promise<Noise | null> {
   const streams = await streamsOf(path)
   const { sound, microphones, duration, pictureDelay } = streams
   if (!sound) return null
-  const isShort = duration <= PART * PARTS
+  const whole = wantedTo - wantedFrom
+  const from = clamp(wantedFrom, 0, Math.max(0, duration - whole))
+  const isShort = whole <= PART * PARTS
   const starts = isShort
-    ? [0]
-    : Array.from({ length: PARTS }, (_, i) => ((duration - PART) * i) / (PARTS - 1))
-  const inputs = starts.flatMap((start) => [...(isShort ? [] : ['-t', `${PART}`]), ...listenTo(path, start)])
+    ? [from]
+    : Array.from({ length: PARTS }, (_, i) => from + ((whole - PART) * i) / (PARTS - 1))
+  const inputs = starts.flatMap((start) => ['-t', `${isShort ? whole : PART}`, ...listenTo(path, start)])
   const parts = starts.map(
     (_, i) =>
       `${heardFrom(microphones, i)}${soundInTime(pictureDelay)},${toStereo(sound.channels)},aresample=${SAMPLE_RATE}[a${i}]`,
@@ -39,5 +42,5 @@ async function listen(path: string): Promise<Noise | null> {
   return measure('noiseIn', new Float32Array(buffer, 0, 2 * Math.floor(buffer.byteLength / 8)))
 }
 
-/** The noise of a file's sound; null where there is no sound. */
+/** The noise of a file's sound between two seconds; null where there is no sound. */
 export const noiseOf = onceForEachState(listen)

@@ -36,9 +36,16 @@ const activeStages = (effects: Effects): [AudioStage, AudioEffectParams][] =>
 
 export const hasAudioEffects = (effects: Effects) => activeStages(effects).length > 0
 
+/** Seconds of silence behind a sound in which its filters ring out. They would fall silent with its last sample, and click. */
+export const RINGS_OUT = 0.5
+
 /** Seconds of sound before a moment that decide how it sounds. */
 export const effectMemory = (effects: Effects) =>
   activeStages(effects).reduce((sum, [stage, params]) => sum + stage.memory(params), 0)
+
+/** Samples by which all of them together come late: whoever plays a sound through them begins so much earlier. */
+export const effectDelay = (effects: Effects, rate: number) =>
+  activeStages(effects).reduce((sum, [stage, params]) => sum + (stage.late?.(params, rate) ?? 0), 0)
 
 /** Whatever must be there before a context can build these effects. */
 export async function prepareEffects(context: BaseAudioContext, effects: Effects): Promise<void> {

@@ -12,6 +12,8 @@ export interface AudioStage {
   build(tail: AudioNode, params: AudioEffectParams, keep: Keep): AudioNode
   /** Seconds for which what it once heard still changes what it gives. */
   memory(params: AudioEffectParams): number
+  /** Samples by which it gives sound later than it takes it. */
+  late?(params: AudioEffectParams, rate: number): number
 }
 
 export const isEnabled = ({ enabled }: AudioEffectParams) => enabled === true

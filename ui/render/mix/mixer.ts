@@ -1,14 +1,22 @@
-import { applyGain, LoudnessMeter, PeakLimiter } from '@/common/audio'
+import { applyGain, LimitedLoudness, PeakLimiter } from '@/common/audio'
 import type { SegmentedClip } from '@/common/export'
 import type { Composition, LoudnessTarget, TimelineTrack, TrackControls } from '@/common/project'
-import { type PlannedMedia, type PlannedSound, planSounds } from '@/common/timeline'
+import {
+  type JoinedSound,
+  joinedSounds,
+  type PlannedMedia,
+  type PlannedSound,
+  planSounds,
+} from '@/common/timeline'
 import {
   AUDIO_BLOCK,
   type ClipAudioEffects,
   ExtractedSounds,
+  effectDelay,
   effectMemory,
   effectsAfterReading,
   openSound,
+  RINGS_OUT,
   type SoundReader,
   type Stereo,
   withMakeup,
@@ -42,7 +50,7 @@ const endOf = ({ pieces }: PlannedSound) => pieces.at(-1)!.end
 const memoryOf = (sound: PlannedSound) => Math.min(LONGEST_MEMORY, effectMemory(effectsAfterReading(sound)))
 
 /** The sounds that belong to a range, first ones first. */
-function collectMixClips(options: MixOptions): PlannedSound[] {
+function collectMixClips(options: MixOptions): JoinedSound[] {
   const { tracks, media, compositions, trackControls, startSec = 0, durationSec } = options
   const mediaById = new Map(media.map((item) => [item.id, item]))
   const hasSound = ({ clip }: PlannedSound) => {
@@ -52,14 +60,13 @@ function collectMixClips(options: MixOptions): PlannedSound[] {
   // A clip that ends before the range may still ring in it.
   const isInRange = (sound: PlannedSound) =>
     startOf(sound) < startSec + durationSec && endOf(sound) + memoryOf(sound) > startSec
-  return planSounds({ tracks, mediaById, compositions, trackControls })
-    .filter((sound) => isInRange(sound) && hasSound(sound))
-    .sort((a, b) => startOf(a) - startOf(b))
+  const sounds = planSounds({ tracks, mediaById, compositions, trackControls }).filter(hasSound)
+  return joinedSounds(sounds).filter(isInRange)
 }
 
 /** A sound with what the mixer needs to know of it again and again. */
 interface Voice {
-  sound: PlannedSound
+  sound: JoinedSound
   /** All but its pitch, which is changed before. */
   effects: ClipAudioEffects
   measured?: Promise<ClipAudioEffects>
@@ -68,12 +75,14 @@ interface Voice {
   end: number
   /** Frames before a moment that its effects still hear. */
   memory: number
+  /** Frames by which they are late. */
+  late: number
 }
 
 /** Mixes a range stretch by stretch. Sounds that can't be read are told and left out. */
 export class Mixer {
   readonly rate: number
-  readonly sounds: readonly PlannedSound[]
+  readonly sounds: readonly JoinedSound[]
   readonly skipped: PlannedSound[] = []
   private readonly files: ExtractedSounds
   private readonly voices: Voice[]
@@ -84,13 +93,16 @@ export class Mixer {
     this.sounds = collectMixClips(options)
     this.voices = this.sounds.map((sound) => {
       const effects = effectsAfterReading(sound)
+      const late = effectDelay(effects, this.rate)
+      const memory = memoryOf(sound)
       return {
         sound,
         effects,
         reader: null,
         first: Math.round(startOf(sound) * this.rate),
-        end: Math.round(endOf(sound) * this.rate),
-        memory: Math.ceil(memoryOf(sound) * this.rate),
+        end: Math.round((endOf(sound) + Math.min(memory, RINGS_OUT)) * this.rate),
+        memory: Math.ceil(memory * this.rate) + late,
+        late,
       }
     })
   }
@@ -119,13 +131,12 @@ export class Mixer {
   async *mix(): AsyncGenerator<Stereo> {
     const { loudnessTarget } = this.options
     if (!loudnessTarget) return yield* this.stretches()
-    const meter = new LoudnessMeter(this.rate, 2)
-    for await (const stretch of this.stretches(0, 0.5)) meter.push(stretch)
+    const heard = new LimitedLoudness(this.rate)
+    for await (const stretch of this.stretches(0, 0.5)) heard.push(stretch)
     const { targetLUFS, truePeakLimit } = loudnessTarget
-    const decibels = Number.isFinite(meter.integrated) ? targetLUFS - meter.integrated : 0
     // Voices have peaks far above their loudness: with room for them alone, hardly any film would reach its target.
-    const isTooHigh = meter.truePeakDb + decibels > truePeakLimit
-    const limiter = isTooHigh ? new PeakLimiter(this.rate, truePeakLimit) : null
+    const { decibels, isLimited } = heard.gainFor(targetLUFS, truePeakLimit)
+    const limiter = isLimited ? new PeakLimiter(this.rate, truePeakLimit) : null
     for await (const stretch of this.stretches(0.5, 1)) {
       applyGain(stretch, decibels)
       yield limiter ? (limiter.push(stretch) as Stereo) : stretch
@@ -169,16 +180,15 @@ export class Mixer {
   }
 
   private async part(voice: Voice, from: number, to: number) {
-    const { sound, effects, memory } = voice
-    const first = Math.max(voice.first, from - memory)
-    const last = Math.min(voice.end, to)
+    const { sound, effects, memory, late } = voice
+    const first = Math.max(voice.first, from - memory + late)
+    const last = Math.min(voice.end, to + late)
     if (last <= first) return null
     try {
       const reader = await this.open(voice)
       voice.effects = await (voice.measured ??= withMakeup(this.files, sound, effects))
-      return (
-        reader && { sound, effects: voice.effects, first, samples: await reader.read(first, last - first) }
-      )
+      const samples = await reader?.read(first, last - first)
+      return samples ? { sound, effects: voice.effects, first, late, samples } : null
     } catch (error) {
       voice.reader = Promise.resolve(null)
       return this.skip(sound, error as Error)

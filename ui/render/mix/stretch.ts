@@ -7,8 +7,9 @@ interface StretchPart {
   sound: PlannedSound
   effects?: ClipAudioEffects
   samples: Stereo
-  /** Frame of the timeline at which the samples begin. */
+  /** Frame of the timeline at which the samples begin, and how late they come out of the effects. */
   first: number
+  late: number
 }
 
 interface StretchPlace {
@@ -26,11 +27,11 @@ export async function renderStretch(parts: readonly StretchPart[], place: Stretc
   const context = new OfflineAudioContext(2, to - origin, rate)
   const master = new GainNode(context, { gain: place.gain })
   master.connect(context.destination)
-  for (const { sound, effects, samples, first } of parts) {
+  for (const { sound, effects, samples, first, late } of parts) {
     const frames = samples[0].length
     const buffer = new AudioBuffer({ numberOfChannels: 2, length: frames, sampleRate: rate })
     for (const side of [0, 1] as const) buffer.copyToChannel(samples[side], side)
-    const start = (first - origin) / rate
+    const start = (first - late - origin) / rate
     const source = new AudioBufferSourceNode(context, { buffer })
     const volume = new GainNode(context)
     follow(volume.gain, sound.volumeAt, { time: first / rate, at: start, duration: frames / rate })

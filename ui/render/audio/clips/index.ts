@@ -1,10 +1,11 @@
-import type { PlannedSound } from '@/common/timeline'
+import type { JoinedSound, PlannedSound } from '@/common/timeline'
 import { pitchShiftOf } from '../pitch'
 import type { ClipAudioEffects } from '../types'
 import { ClipReader } from './clipReader'
+import { openParts } from './parts'
 import { PitchedReader } from './pitchedReader'
 import type { Stereo } from './samples'
-import { openClip, type SoundFiles } from './sources'
+import type { SoundFiles } from './sources'
 
 export { openWav, type Stereo, silence } from './samples'
 export { type ClipSource, ExtractedSounds, extractSound, type SoundFiles } from './sources'
@@ -16,8 +17,8 @@ export interface SoundReader {
 }
 
 /** `memory`: frames before a new stretch that will be asked for once more. */
-export async function openSound(files: SoundFiles, sound: PlannedSound, memory = 0): Promise<SoundReader> {
-  const reader = new ClipReader(sound, await openClip(files, sound), files.rate)
+export async function openSound(files: SoundFiles, sound: JoinedSound, memory = 0): Promise<SoundReader> {
+  const reader = new ClipReader(sound, await openParts(files, sound), files.rate)
   const semitones = pitchShiftOf(sound.clip.audio?.effects)
   return semitones ? new PitchedReader(reader, semitones, memory) : reader
 }

@@ -1,5 +1,5 @@
 import { cleaningOf } from '@/common/audio'
-import type { PlannedSound } from '@/common/timeline'
+import type { JoinedSound } from '@/common/timeline'
 import { isSaturationActive, saturationCompensationGain } from '../saturation'
 import type { ClipAudioEffects } from '../types'
 import { effectsAfterReading, openSound } from '.'
@@ -18,7 +18,7 @@ interface Excerpt {
 
 const measured = new Map<string, Promise<Excerpt[]>>()
 
-async function read(files: SoundFiles, sound: PlannedSound): Promise<Excerpt[]> {
+async function read(files: SoundFiles, sound: JoinedSound): Promise<Excerpt[]> {
   const { clip, pieces } = sound
   const plain = { ...sound, clip: { ...clip, audio: { ...clip.audio, effects: effectsAfterReading(sound) } } }
   const reader = await openSound(files, plain)
@@ -35,10 +35,10 @@ async function read(files: SoundFiles, sound: PlannedSound): Promise<Excerpt[]> 
   return excerpts
 }
 
-function excerptsOf(files: SoundFiles, sound: PlannedSound): Promise<Excerpt[]> {
+function excerptsOf(files: SoundFiles, sound: JoinedSound): Promise<Excerpt[]> {
   const { clip, pieces } = sound
-  const { mediaId, path, url, toneParams, audio } = clip
-  const key = JSON.stringify([files.rate, mediaId, path, url, toneParams, cleaningOf(audio?.effects), pieces])
+  const { mediaId, path, url, toneParams } = clip
+  const key = JSON.stringify([files.rate, mediaId, path, url, toneParams, cleaningOf(clip), pieces])
   const known = measured.get(key)
   if (known) return known
   if (measured.size >= KEPT) measured.delete(measured.keys().next().value!)
@@ -51,7 +51,7 @@ function excerptsOf(files: SoundFiles, sound: PlannedSound): Promise<Excerpt[]> 
 /** The effects of a clip, with what keeps a saturated one as loud as it is by itself. */
 export async function withMakeup(
   files: SoundFiles,
-  sound: PlannedSound,
+  sound: JoinedSound,
   effects: ClipAudioEffects,
 ): Promise<ClipAudioEffects> {
   const { distortion } = effects

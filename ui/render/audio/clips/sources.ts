@@ -111,12 +111,13 @@ export async function openClip(files: SoundFiles, sound: PlannedSound): Promise<
   if (audioSegment && 'url' in audioSegment)
     return { samples: await openWav(audioSegment.url), begins: audioSegment.offset }
   const { path, address, begins } = soundSourceOf(clip, sound.media)
+  const cleaning = cleaningOf(clip, begins)
   if (path && globalThis.desktopApi) {
-    const cleaning = cleaningOf(clip.audio?.effects)
     const { from, length } = stretchOf(sound, begins, cleaning)
     const file = await files.openFile(path, from, length, cleaning)
     return { ...file, begins: file.begins + begins }
   }
   if (!address) throw new Error('Die Tondatei fehlt')
+  if (cleaning) throw new Error('Der Ton lässt sich nicht bereinigen')
   return { samples: await files.openAddress(toLocalMediaUrl(address)!), begins }
 }

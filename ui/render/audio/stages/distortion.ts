@@ -13,4 +13,6 @@ export const distortion: AudioStage = {
     return end
   },
   memory: () => 0.01,
+  // Its filters for four times as many samples.
+  late: () => 192,
 }

@@ -7,6 +7,10 @@ const FILTER_MEMORY = 1
 /** Compressors reach the same state from any other within this time and a few releases. */
 const COMPRESSOR_MEMORY = 2
 
+/** They listen ahead for so many seconds. */
+const COMPRESSOR_AHEAD = 0.006
+const compressorDelay = (rate: number) => Math.floor(COMPRESSOR_AHEAD * rate + 1e-6)
+
 type Filter = [type: BiquadFilterType, frequency: number, options?: { Q?: number; gain?: number }]
 
 const filterChain = (tail: AudioNode, keep: Keep, filters: readonly Filter[]) =>
@@ -19,10 +23,12 @@ const filterChain = (tail: AudioNode, keep: Keep, filters: readonly Filter[]) =>
 const compress = (tail: AudioNode, keep: Keep, options: DynamicsCompressorOptions) =>
   tail.connect(keep(new DynamicsCompressorNode(tail.context, options)))
 
+const VOICE = { warmth: 20, presence: 30, compression: 40 }
+
 export const voiceEnhance: AudioStage = {
   isActive: isEnabled,
   build(tail, params, keep) {
-    const { warmth, presence, compression } = numbersOf(params, { warmth: 20, presence: 30, compression: 40 })
+    const { warmth, presence, compression } = numbersOf(params, VOICE)
     const filters: [boolean, Filter][] = [
       [true, ['highpass', 80, { Q: 0.7 }]],
       [warmth > 0, ['lowshelf', 200, { gain: (warmth / 100) * 12 }]],
@@ -44,6 +50,7 @@ export const voiceEnhance: AudioStage = {
     })
   },
   memory: () => COMPRESSOR_MEMORY,
+  late: (params, rate) => (numbersOf(params, VOICE).compression > 0 ? compressorDelay(rate) : 0),
 }
 
 export const bassTreble: AudioStage = {
@@ -80,4 +87,5 @@ export const compressor: AudioStage = {
   isActive: isEnabled,
   build: (tail, params, keep) => compress(tail, keep, numbersOf(params, COMPRESSOR)),
   memory: (params) => COMPRESSOR_MEMORY + 5 * numbersOf(params, COMPRESSOR).release,
+  late: (_, rate) => compressorDelay(rate),
 }

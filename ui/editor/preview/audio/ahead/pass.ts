@@ -1,7 +1,7 @@
-import type { PlannedSound, Timeline } from '@/common/timeline'
+import type { JoinedSound, Timeline } from '@/common/timeline'
 import type { SoundFiles } from '@/ui/render/audio'
 import { soundsBetween } from './soundsBetween'
-import { LEAD, timingOf, Voice } from './voice'
+import { LEAD, Voice } from './voice'
 import { warm } from './warm'
 
 /** Seconds that are planned ahead: for so long the page may be busy without a gap in the sound. */
@@ -14,7 +14,7 @@ const WINDOW_REST = 10
 
 /** The timeline as it is heard without a jump. A loop plays one pass after the other, and plans the next in time. */
 export class Pass {
-  private planned: PlannedSound[] = []
+  private planned: JoinedSound[] = []
   private plannedUntil = Number.NEGATIVE_INFINITY
   /** Up to here files have been decoded, or are being so. */
   private warmUntil = Number.NEGATIVE_INFINITY
@@ -46,7 +46,7 @@ export class Pass {
   }
 
   plays(layerKey: string, time: number): boolean {
-    return this.voices.get(layerKey)?.covers(time) ?? false
+    return [...this.voices.values()].some((voice) => voice.plays(layerKey, time))
   }
 
   /** The timeline was edited. */
@@ -89,14 +89,16 @@ export class Pass {
 
   /** After an edit: what is heard differently goes on so, what lies elsewhere starts anew. */
   private compare(now: number): void {
-    const planned = new Map(this.planned.map((sound) => [sound.layerKey, sound]))
-    for (const [layerKey, voice] of this.voices) {
-      const sound = planned.get(layerKey)
-      if (sound && timingOf(sound) === voice.timing) voice.change(sound, now)
-      else if (sound || !voice.isRinging(now)) {
-        voice.stop()
-        this.voices.delete(layerKey)
-      }
+    const before = [...this.voices]
+    this.voices.clear()
+    for (const [layerKey, voice] of before) {
+      const sound = this.planned.find(
+        (sound) => voice.goesOnAs(sound, now) && !this.voices.has(sound.layerKey),
+      )
+      if (sound) voice.change(sound, now)
+      const isPlanned = this.planned.some(({ parts }) => parts.some((part) => part.layerKey === layerKey))
+      if (sound || (!isPlanned && voice.isRinging(now))) this.voices.set(sound?.layerKey ?? layerKey, voice)
+      else voice.stop()
     }
   }
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { editorReducer } from '@/common/editing'
 import { createEditorState, type MediaItem, type TimelineTrack } from '@/common/project'
-import { clipOfMedium, planSounds } from '@/common/timeline'
+import { clipOfMedium, joinedSounds, planSounds } from '@/common/timeline'
 import { soundsBetween } from './soundsBetween'
 
 test('music comes back after speech while it plays as it does in a film', () => {
@@ -43,8 +43,8 @@ test('music that was cut with a crossfade plays on at the cut as in a film, wher
     mediaById: new Map([['m', medium]]),
   }
   const piecesOf = (sounds: ReturnType<typeof planSounds>) => sounds.map(({ pieces }) => pieces)
-  const film = piecesOf(planSounds(timeline))
-  expect(film).toMatchObject([[{ start: 0, end: 100.5 }], [{ start: 99.5 }]])
+  const film = piecesOf(joinedSounds(planSounds(timeline)))
+  expect(film).toMatchObject([[{ start: 0, end: 200 }]])
   for (const [from, to] of [
     [0, 99.8],
     [100.2, 160],

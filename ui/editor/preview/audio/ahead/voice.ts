@@ -1,16 +1,19 @@
 import { cleaningOf, soundSourceOf } from '@/common/audio'
-import type { PlannedSound } from '@/common/timeline'
+import type { JoinedSound, PlannedSound } from '@/common/timeline'
 import {
   BALANCE,
+  effectDelay,
   effectMemory,
   effectsAfterReading,
   isSaturationActive,
   openSound,
+  RINGS_OUT,
   type SoundFiles,
   type SoundReader,
   type Stereo,
   withMakeup,
 } from '@/ui/render/audio'
+import { globalToast } from '@/ui/shell/toast'
 import { registerClipAnalyser, unregisterClipAnalyser } from '../levels'
 import { SoundStrip } from '../strip'
 import { Automation, type ClockMap } from './automation'
@@ -33,28 +36,46 @@ const PATIENCE = 250
 /** Seconds in which an element that helped out falls silent again: both at once would be twice as loud. */
 const HAND_OVER = 0.06
 
-/** Whatever changes when and how a clip's samples are read. Its volume and effects may change while it plays. */
-export function timingOf({ clip, media, pieces }: PlannedSound): string {
+const endOf = ({ pieces }: PlannedSound) => pieces.at(-1)!.end
+
+/** Whatever decides from a moment on when and how a sound's samples are read, but for its end. Its volume and most effects may change while it plays. */
+function timingFrom({ clip, media, pieces, parts }: JoinedSound, now: number): string {
   const { speed, audio, toneParams, isToneGenerator } = clip
+  const ahead = pieces
+    .filter(({ end }) => end > now)
+    .map(({ start, source, rate }) => [Math.max(0, start - now), source - start * rate, rate])
   return JSON.stringify([
-    ...[pieces, soundSourceOf(clip, media)],
-    ...[speed?.audio?.keepPitch, audio?.effects?.pitchShift, cleaningOf(audio?.effects)],
-    isToneGenerator && toneParams,
+    ...[ahead.flat().map((value) => Math.round(value * 1000)), soundSourceOf(clip, media)],
+    ...[speed?.audio?.keepPitch, audio?.effects?.pitchShift],
+    parts.filter((part) => endOf(part) > now).map(({ clip }) => cleaningOf(clip)),
+    ...[isToneGenerator && toneParams, effectDelay(audio?.effects, 48_000)],
   ])
+}
+
+const told = new Set<string>()
+
+/** A clip's element goes on without what FFmpeg does to its sound. */
+function tellUncleaned({ clip }: PlannedSound): void {
+  if (!cleaningOf(clip) || told.has(clip.id)) return
+  told.add(clip.id)
+  globalToast.warning(
+    `„${clip.title || clip.name || 'Ein Clip'}“ ist unbereinigt zu hören: Sein Ton lässt sich nicht bereinigen.`,
+  )
 }
 
 let voices = 0
 
 /** Plays one clip's sound on the audio clock, to the sample where the timeline has it. */
 export class Voice {
-  readonly timing: string
   private readonly strip: SoundStrip
   private readonly volume: Automation
   private readonly left: Automation
   private readonly right: Automation
   private readonly level: Automation
   private readonly playing = new Set<AudioBufferSourceNode>()
-  private readonly end: number
+  private end = 0
+  /** When its samples must be there to come out of its effects in time. */
+  private readonly early: ClockMap
   /** Where the timeline goes back in a loop; nothing is heard behind it. */
   private last = Number.POSITIVE_INFINITY
   private readonly meterKey: string
@@ -71,12 +92,11 @@ export class Voice {
   constructor(
     private readonly context: AudioContext,
     private readonly files: SoundFiles,
-    private sound: PlannedSound,
+    private sound: JoinedSound,
     /** Tells which frame of the context plays a time of the timeline. */
     private readonly at: ClockMap,
     from: number,
   ) {
-    this.timing = timingOf(sound)
     this.strip = new SoundStrip(context)
     this.strip.join(sound.trackId)
     this.measured = this.measure()
@@ -86,19 +106,40 @@ export class Voice {
     this.level = new Automation(this.strip.level.gain)
     const { rate } = files
     this.next = Math.max(Math.round(sound.pieces[0]!.start * rate), Math.ceil(from * rate))
-    this.end = Math.round(sound.pieces.at(-1)!.end * rate)
+    this.setEnd()
+    const late = effectDelay(effectsAfterReading(sound), rate) / rate
+    this.early = (time) => at(time) - late
     // In a loop a clip's end still plays while its beginning is planned.
     this.meterKey = `${sound.layerKey}/${++voices}`
     registerClipAnalyser(this.meterKey, this.strip.analyser)
   }
 
-  /** The clip is as long and as fast as before, but sounds different. */
-  change(sound: PlannedSound, now: number): void {
+  private setEnd() {
+    const { sound, files } = this
+    const rings = Math.min(RINGS_OUT, effectMemory(effectsAfterReading(sound)))
+    this.end = Math.round((endOf(sound) + rings) * files.rate)
+  }
+
+  /** Whether a sound plays on what is heard here. It may end elsewhere, but not where it was read already. */
+  goesOnAs(sound: JoinedSound, now: number): boolean {
+    const isSameEnd = endOf(sound) === endOf(this.sound)
+    const read = this.next / this.files.rate + BLOCK
+    return (
+      (isSameEnd || Math.min(endOf(sound), endOf(this.sound)) > read) &&
+      timingFrom(sound, now) === timingFrom(this.sound, now)
+    )
+  }
+
+  /** What is read is the same as before up to its end, but may sound different. */
+  change(sound: JoinedSound, now: number): void {
     if (sound === this.sound) return
+    if (endOf(sound) !== endOf(this.sound)) this.reader = null
     this.sound = sound
+    this.setEnd()
     this.strip.join(sound.trackId)
     this.measured = this.measure()
-    for (const automation of [this.volume, this.left, this.right, this.level]) automation.cut(now, this.at)
+    this.volume.cut(now, this.early)
+    for (const automation of [this.left, this.right, this.level]) automation.cut(now, this.at)
   }
 
   /** Its effects, which may have to hear the clip before they are set. */
@@ -110,8 +151,9 @@ export class Voice {
     if (sound === this.sound) this.strip.setEffects(measured)
   }
 
-  /** Whether the timeline hears the clip from here at a time, so that its element keeps still. */
-  covers(time: number): boolean {
+  /** Whether the timeline hears a clip from here at a time, so that its element keeps still. */
+  plays(layerKey: string, time: number): boolean {
+    if (!this.sound.parts.some((part) => part.layerKey === layerKey)) return false
     if (this.first === Number.POSITIVE_INFINITY)
       return !this.hasFailed && performance.now() - this.since < PATIENCE
     const { rate } = this.files
@@ -134,7 +176,7 @@ export class Voice {
     this.last = Math.round(last * this.files.rate)
     const { volumeAt, panAt, levelAt } = this.sound
     const soon = now + SOON
-    this.volume.extend(volumeAt, now, soon, this.at)
+    this.volume.extend(volumeAt, now, soon, this.early)
     this.left.extend((time) => BALANCE.left(panAt(time)), now, soon, this.at)
     this.right.extend((time) => BALANCE.right(panAt(time)), now, soon, this.at)
     this.level.extend(levelAt, now, soon, this.at)
@@ -163,6 +205,7 @@ export class Voice {
       }
     } catch (error) {
       this.hasFailed = true
+      tellUncleaned(this.sound)
       console.warn(
         '[previewAudio] decode failed, clip stays on element audio:',
         this.sound.clip.id,
@@ -175,7 +218,7 @@ export class Voice {
 
   private play(samples: Stereo, from: number): void {
     const { rate } = this.files
-    const start = this.at(from / rate)
+    const start = this.early(from / rate)
     const isTakingOver = this.first === Number.POSITIVE_INFINITY && performance.now() - this.since >= PATIENCE
     const earliest = this.context.currentTime + LEAD + (isTakingOver ? HAND_OVER : 0)
     // What came too late is left out.
