@@ -95,7 +95,7 @@ export async function runTool(tool: MediaTool, task: ToolTask) {
 
 function ToolView({ tool, clip, media }: { tool: MediaTool; clip: TimelineClip; media: MediaItem | null }) {
   const { job, marker, remove, start, place } = useClipTool(tool, clip)
-  useStoreSelector(tool.choice ?? NO_CHOICE, (chosen) => chosen)
+  useStoreSelector(tool.choice ?? NO_CHOICE)
   const blocked = tool.blocked(clip, media) ?? (tool.isBeside && !runsForwards(clip) ? NOT_FORWARDS : null)
   const begin = () => void start((context) => runTool(tool, { ...context, clip, media }))
   const note = marker && tool.note?.(marker)

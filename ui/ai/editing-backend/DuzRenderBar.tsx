@@ -58,7 +58,7 @@ function Bar({ origin, onBackToDashboard }: DuzRenderBarProps & { origin: DuzOri
 }
 
 function RenderControls({ renders, title }: { renders: Renders; title: string }) {
-  const job = useStoreSelector(renders.job, (now) => now)
+  const job = useStoreSelector(renders.job)
   const [isWatching, setWatching] = useState(false)
   const works = isAtWork(job)
   return (

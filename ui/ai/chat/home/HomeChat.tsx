@@ -44,7 +44,7 @@ async function isThere(path: string): Promise<boolean> {
 
 export function HomeChat(props: HomeChatProps) {
   const { active, visible, onOpenProject, onShow, onDeleteProjects } = props
-  const prompt = useStoreSelector(chatPrompt, (text) => text)
+  const prompt = useStoreSelector(chatPrompt)
   const openProject = useRef(onOpenProject)
   openProject.current = onOpenProject
   const start = useCallback(
@@ -68,7 +68,7 @@ export function HomeChat(props: HomeChatProps) {
   useEffect(() => {
     if (wanted) onShow()
   }, [wanted])
-  const saved = useStoreSelector(savedForChat, (item) => item)
+  const saved = useStoreSelector(savedForChat)
   // biome-ignore lint/correctness/useExhaustiveDependencies: an item is brought once
   useEffect(() => {
     if (saved) onShow()

@@ -91,7 +91,7 @@ export function useAIChat(inputs: AIChatInputs = {}) {
   const latest = useRef(inputs)
   latest.current = inputs
   const [{ chat, sender, remote, operations }] = useState(() => createOperations(() => latest.current))
-  const state = useStoreSelector(chat.state, (now) => now)
+  const state = useStoreSelector(chat.state)
   const { chatId } = state
   const { pinnedChatId, agent, onProjectHandoff, unseen } = inputsOf(state, inputs)
 

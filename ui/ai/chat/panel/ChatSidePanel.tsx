@@ -37,7 +37,7 @@ export function ChatSidePanel() {
   const { undo, redo } = useEditor()
   const projectId = useEditorView((view) => view.projectId)
   const isGraphic = useEditorView((view) => view.projectManifest?.project_type === 'graphic')
-  const agent = useStoreSelector(currentProject, (project) => project)
+  const agent = useStoreSelector(currentProject)
   if (!projectId)
     return (
       <EmptyState icon="forum" message="Kein Projekt geöffnet — jeder Chat gehört zu einem Projekt.">

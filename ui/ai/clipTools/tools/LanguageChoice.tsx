@@ -7,7 +7,7 @@ export const germanName = (id: string): string =>
   new Intl.DisplayNames('de', { type: 'language' }).of(id) ?? id
 
 export function LanguageChoice({ title, store }: { title: string; store: Store<string> }) {
-  const chosen = useStoreSelector(store, (id) => id)
+  const chosen = useStoreSelector(store)
   return (
     <MenuButton
       icon="translate"

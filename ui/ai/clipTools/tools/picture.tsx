@@ -61,7 +61,7 @@ export const imageUpscale: MediaTool = {
 const roto = createStore({ subject: 'the main subject', background: 'transparent' })
 
 function RotoChoice() {
-  const { subject, background } = useStoreSelector(roto, (all) => all)
+  const { subject, background } = useStoreSelector(roto)
   const set = (part: Partial<ReturnType<typeof roto.get>>) => roto.set((all) => ({ ...all, ...part }))
   return (
     <MenuButton

@@ -59,7 +59,7 @@ const painted = createStore<{ clipId: string; mask: File } | null>(null)
 function Brush() {
   const [isOpen, setOpen] = useState(false)
   const chosen = useToolClip()
-  const mask = useStoreSelector(painted, (now) => now)
+  const mask = useStoreSelector(painted)
   const src = chosen && clipSourceAddress(chosen.clip, chosen.media)
   if (!chosen || !src) return null
   return (

@@ -100,7 +100,7 @@ function useAccountVoices() {
 
 function VoiceChoice() {
   const { voices, why } = useAccountVoices()
-  const chosen = useStoreSelector(newVoice, (voice) => voice)
+  const chosen = useStoreSelector(newVoice)
   const entries = voices.map(({ id, name }) => ({
     label: name,
     checked: id === chosen?.id,

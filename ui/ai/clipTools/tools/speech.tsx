@@ -18,7 +18,7 @@ const chosenAudio = createStore<string | null>(null)
 function AudioChoice() {
   const [isOpen, setOpen] = useState(false)
   const media = useEditorSelector((state) => state.media)
-  const id = useStoreSelector(chosenAudio, (audio) => audio)
+  const id = useStoreSelector(chosenAudio)
   const chosen = media.find((item) => item.id === id)
   return (
     <>

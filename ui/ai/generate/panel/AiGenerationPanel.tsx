@@ -42,7 +42,7 @@ type Settings = ReturnType<typeof settings.get>
 const choose = (part: Partial<Settings>) => settings.set((before) => ({ ...before, ...part }))
 
 function Panel({ spec }: { spec: GenerationToolSpec }) {
-  const all = useStoreSelector(settings, (now) => now)
+  const all = useStoreSelector(settings)
   const { prompt, ratio: anyRatio, duration: anyDuration, styleId, models } = all
   const { zoom } = useEditor()
   const media = useEditorSelector((state) => state.media)

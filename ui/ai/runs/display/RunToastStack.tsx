@@ -54,7 +54,7 @@ function Column({
 
 /** Follows the runs whose chats the user doesn't see right now. */
 export function RunToastStack({ onOpen }: { onOpen: (job: RunJob) => void }) {
-  const { jobs, focus, overlay } = useStoreSelector(runSnapshots, (snapshot) => snapshot)
+  const { jobs, focus, overlay } = useStoreSelector(runSnapshots)
   const shown = jobs.filter((job) => !isJobInFocus(job, focus))
   if (shown.length === 0) return null
   return <Column jobs={shown} isHigh={overlay.editorExport} onOpen={onOpen} />

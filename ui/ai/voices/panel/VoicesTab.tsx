@@ -25,8 +25,8 @@ const write = (part: Partial<ReturnType<typeof draft.get>>) => draft.set((all) =
 export function VoicesTab() {
   const [probe, setProbe] = useState<LocalVoiceProbe | null>(null)
   const [voices, setVoices] = useState<CatalogueVoice[]>([])
-  const { text, language, voiceId } = useStoreSelector(draft, (all) => all)
-  const { share, error } = useStoreSelector(speaking, (now) => now)
+  const { text, language, voiceId } = useStoreSelector(draft)
+  const { share, error } = useStoreSelector(speaking)
 
   const look = useCallback(async () => {
     setProbe(await LocalVoiceClient.probe())

@@ -8,7 +8,7 @@ import { QuestionForm } from './QuestionForm'
 /** What the chat's run would like to know while it works. */
 export function CraftPanel({ run }: { run: RunJob | null }) {
   const questions = useStoreSelector(craftQuestionBroker.store, ({ byRun }) => byRun[run?.id ?? ''])
-  useStoreSelector(turnedTo, (id) => id)
+  useStoreSelector(turnedTo)
   if (!questions?.length) return null
   const question = questionInView(questions)!
   return (
