@@ -9,7 +9,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { UnsavedWork } from '@/host/bridge'
 import { runHandler, type Sender } from '@/host/handlers'
@@ -109,7 +109,7 @@ test('an archive is whole, and opens with all media as a project where it is unp
   writeFileSync(join(path, 'cache/thing'), 'made again')
   const target = join(getBasePath(), 'Reise.zip')
   const percents: number[] = []
-  await archiveProject(path, target, (percent) => percents.push(percent))
+  await archiveProject(path, target, (percent) => percents.push(percent), undefined, true)
   expect(percents.at(-1)).toBe(100)
   const python = (...args: string[]) =>
     execFileSync('python3', ['-m', 'zipfile', ...args], { encoding: 'utf8' })
@@ -125,6 +125,24 @@ test('an archive is whole, and opens with all media as a project where it is unp
   expect([linked!.storage, existsSync(join(unpacked, linked!.local_path!))]).toEqual(['internal', true])
   // Nothing is copied into the project itself.
   expect((await loadIndex(path)).assets[uuid]).toMatchObject({ storage: 'external' })
+})
+
+test('a file that a project names elsewhere comes along only when the user says so', async () => {
+  const { path, outside } = await projectWithOutsideFile()
+  const target = join(getBasePath(), 'Reise.zip')
+  const asked: (string | undefined)[] = []
+  const packedAfter = async (answer: number) => {
+    registerCareHandlers(async ({ detail }) => {
+      asked.push(detail)
+      return answer
+    })
+    const sender = { gone: new AbortController().signal, notifyKey() {} } as unknown as Sender
+    await runHandler(sender, 'project:archive', ['a', { projectPath: path, targetPath: target }])
+    return execFileSync('python3', ['-m', 'zipfile', '-l', target], { encoding: 'utf8' })
+  }
+  expect(await packedAfter(0)).not.toContain('.wav')
+  expect(await packedAfter(1)).toContain('.wav')
+  expect(asked).toEqual(Array(2).fill(`${basename(outside)} → ${dirname(outside)}`))
 })
 
 test('an archive and a copy made while the project is saved hold only what is whole', async () => {

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises'
+import fs, { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
@@ -18,7 +18,7 @@ import { askBackend } from '../ask'
 import { connectBackend, triedPlace } from '../place'
 import { retireGoneProjects } from '../retire'
 import { materializeDuzProject } from '.'
-import { placeInside } from './unpack'
+import { extractTarGz, placeInside } from './unpack'
 
 const place = givenProjectsRoot()
 let folder: string
@@ -216,6 +216,22 @@ test('an archive that would fill the disk is given up before it does', async () 
   const answer = await run('16')
   expect(answer).toMatchObject({ success: false, error: expect.stringContaining('zu wenig Platz') })
   expect(readdirSync(place.root).filter((name) => name.startsWith('.'))).toEqual([])
+})
+
+test('so is one in an old form, which another program reads', async () => {
+  const into = await mkdtemp(join(folder, 'old-'))
+  await mkdir(join(into, 'project'))
+  await writeFile(join(into, 'project/film.mp4'), Buffer.alloc(2 * 1024 ** 2))
+  const packed = join(into, 'a.tar.gz')
+  execFileSync('tar', ['-czf', packed, '--format=v7', '-C', into, 'project'])
+  await rm(join(into, 'project'), { recursive: true })
+  const statfs = vi.spyOn(fs, 'statfs').mockResolvedValue({ bavail: 257, bsize: 1024 ** 2 } as never)
+  onTestFinished(() => statfs.mockRestore())
+  await expect(extractTarGz(packed, into, [])).rejects.toThrow('zu wenig Platz')
+  expect(readdirSync(into)).toEqual(['a.tar.gz'])
+  statfs.mockRestore()
+  await extractTarGz(packed, into, [])
+  expect(readdirSync(into)).toContain('film.mp4')
 })
 
 test.each([

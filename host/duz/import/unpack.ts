@@ -56,6 +56,19 @@ async function removeLinks(folder: string): Promise<void> {
   }
 }
 
+/** Some archives are read by the system's program alone, which looks at no disk. */
+async function requireRoomForAll(archive: string, folder: string): Promise<void> {
+  const free = (await freeBytes(folder)) ?? Number.POSITIVE_INFINITY
+  let bytes = LEFT_FREE
+  const count = async (pieces: AsyncIterable<Buffer>) => {
+    for await (const { length } of pieces) if ((bytes += length) > free) return
+  }
+  const reading = pipeline((await openFile(archive)).createReadStream(), createGunzip(), count)
+  // What is damaged further on is left to that program.
+  await reading.catch(() => {})
+  if (bytes > free) throw new TooLarge()
+}
+
 function systemTar(): string {
   if (process.platform !== 'win32') return 'tar'
   // The first one on the path can be one that takes the letter of a drive for another computer.
@@ -76,6 +89,7 @@ export async function extractTarGz(archive: string, folder: string, warnings: st
     if (error instanceof TooLarge) throw error
     failure = error
   }
+  await requireRoomForAll(archive, folder)
   const options = ['-xzf', archive, '-C', folder, '--strip-components=1']
   const { code, stderr, spawnError } = await runProgram(systemTar(), options)
   if (code !== 0) {

@@ -7,8 +7,15 @@ import { bytesOf, filesOf, type LinkedPlace, REMADE, watchDisks } from './files'
 import { ZipWriter } from './zip'
 
 /** What else than the project itself an archive could hold: it may have come from somebody else, links and all. */
-export const linkedPlaces = async (projectPath: string): Promise<LinkedPlace[]> =>
-  (await filesOf(await realpath(projectPath), false)).links
+export async function linkedPlaces(projectPath: string): Promise<LinkedPlace[]> {
+  const source = await realpath(projectPath)
+  const { media } = await linkedMedia(source)
+  const named = [...new Set(media.map(({ from }) => dirname(from)))].map((target) => {
+    const files = media.flatMap(({ from }) => (dirname(from) === target ? [basename(from)] : []))
+    return { name: files.length > 1 ? `${files.length} Medien` : files[0]!, target }
+  })
+  return [...(await filesOf(source, false)).links, ...named]
+}
 
 /** Packs a project with its media into one file that opens as a project wherever it is unpacked. */
 export async function archiveProject(
@@ -20,13 +27,14 @@ export async function archiveProject(
 ): Promise<{ path: string; bytes: number }> {
   const [root, part] = [resolve(projectPath), `${target}.part`]
   const source = await realpath(root)
-  const linked = await linkedMedia(source)
+  const linked = withLinked ? await linkedMedia(source) : null
   const { files: own, links } = await filesOf(source, withLinked)
   const areThere = await watchDisks(root, ...(withLinked ? links.map(({ target }) => target) : []))
   const files = own.filter(
-    (name) => name !== ASSET_INDEX && ![target, part].some((own) => resolve(own) === join(root, name)),
+    (name) =>
+      !(linked && name === ASSET_INDEX) && ![target, part].some((own) => resolve(own) === join(root, name)),
   )
-  const all = (await bytesOf(root, files)) + linked.bytes || 1
+  const all = (await bytesOf(root, files)) + (linked?.bytes ?? 0) || 1
   const name = basename(root)
   // Media don't get smaller by packing.
   if (all > (await largestFileIn(dirname(target))))
@@ -43,12 +51,12 @@ export async function archiveProject(
         const percent = Math.min(99, Math.floor((done / all) * 100))
         if (percent !== told) onProgress((told = percent))
       })
-    await zip.addText(`${name}/${ASSET_INDEX}`, jsonText(linked.index))
+    if (linked) await zip.addText(`${name}/${ASSET_INDEX}`, jsonText(linked.index))
     for (const file of files)
       await add(file, join(root, file)).catch((error) => {
         if (codeOf(error) !== 'ENOENT') throw error
       })
-    for (const { place, from } of linked.media) await add(place, from)
+    for (const { place, from } of linked?.media ?? []) await add(place, from)
     signal?.throwIfAborted()
     await areThere()
     await zip.finish()

@@ -16,7 +16,7 @@ export type Ask = (question: MessageOptions) => Promise<number>
 /** Whether an archive or a copy takes along what a project only links to; fails when there shall be none. */
 async function takesLinked(projectPath: string, title: string, ask: Ask): Promise<boolean> {
   const links = await linkedPlaces(projectPath)
-  if (links.length === 0) return false
+  if (links.length === 0) return true
   const answer = await ask({
     type: 'question',
     title,

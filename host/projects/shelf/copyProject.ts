@@ -40,9 +40,9 @@ const isCopied = (name: string) =>
   !UNFINISHED.test(name) && !LEFT_BEHIND.has(name.split('/')[0]!) && !LEFT_BEHIND.has(name)
 
 interface CopyOptions {
-  /** The folder of the copy, which then holds all media itself; else it lies beside the project. */
+  /** The folder of the copy; else it lies beside the project. */
   place?: string
-  /** Whether what the project has behind links comes along there, too. */
+  /** Whether what lies in other folders comes along there, too. */
   withLinked?: boolean
   onProgress?(percent: number): void
   signal?: AbortSignal
@@ -78,7 +78,7 @@ export async function copyProject(
     const projectId = randomUUID()
     const identity = { project_id: projectId, name, created_at: new Date().toISOString() }
     // Beside the project, the copy plays them from where they are.
-    const linked = place ? await linkedMedia(source) : null
+    const linked = place && withLinked ? await linkedMedia(source) : null
     await makeFolder(target, async (folder) => {
       const { files, links: places } = await filesOf(source, withLinked)
       const areThere = await watchDisks(

@@ -139,7 +139,10 @@ test('a copy at another place names the media whose disk is away', async () => {
   await mkdir(join(place.root, '../Stick'))
   await writeFile(media[0]!.path, 'Welle')
   await saveTimeline(path, { tracks: [], media } as never)
-  const copied = await copyProject(path, 'Kopie', { place: join(place.root, '../Platte/Kopie') })
+  const copied = await copyProject(path, 'Kopie', {
+    place: join(place.root, '../Platte/Kopie'),
+    withLinked: true,
+  })
   expect(copied).toMatchObject({ success: true, away: ['Ton.wav'] })
 })
 
