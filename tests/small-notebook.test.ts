@@ -48,7 +48,10 @@ test.each([
     // The open editor and the system take the half.
     writeFileSync(memory, `MemAvailable: ${(gigabytes / 2) * 1024 ** 2} kB`)
     const payload = payloadOf({
-      ...{ width, height, fps, seconds },
+      width,
+      height,
+      fps,
+      seconds,
       tracks: [[{ type: 'video', mediaId: 'm', duration: seconds, ...clip }]],
       media: [
         {

@@ -56,6 +56,8 @@ export interface MediaItem {
   file?: unknown
   url?: string | null
   path?: string | null
+  /** Whether it lies in the project's folder. */
+  storage?: 'internal' | 'external'
   assetUUID?: string
   displayUrl?: string | null
   originalPath?: string | null

@@ -30,6 +30,10 @@ const MAIN_DISPLAY = `(async () => {
   return { left: availLeft ?? 0, top: availTop ?? 0, width: availWidth, height: availHeight }
 })()`
 
+/** The one that a window stands on. */
+const OWN_DISPLAY =
+  '({ left: screen.availLeft ?? 0, top: screen.availTop ?? 0, width: screen.availWidth, height: screen.availHeight })'
+
 /** As when its window is closed: a page with unsaved work begins to save it, and objects as long as it has any. */
 const HAS_WORK = "!dispatchEvent(new Event('beforeunload', { cancelable: true }))"
 /** What a page says to whoever closes it, beside unsaved work. */
@@ -233,8 +237,17 @@ export class OwnWindow implements ShellWindow {
     await this.#surroundings.browser.send('Target.openDevTools', { targetId: this.id })
   }
 
-  resize(width: number, height: number) {
-    return this.#setBounds({ width, height })
+  /** A window that grows over the edge of its display moves back onto it. */
+  async resize(width: number, height: number) {
+    const display = await this.evaluate<DisplayArea>(OWN_DISPLAY)
+    const { bounds } = await this.session.send('Browser.getWindowForTarget')
+    const place = (at = 0, from: number, room: number) => Math.max(from, Math.min(at, from + room))
+    await this.#setBounds({
+      left: place(bounds.left, display.left, display.width - width),
+      top: place(bounds.top, display.top, display.height - height),
+      width,
+      height,
+    })
   }
 
   evaluate<T>(expression: string): Promise<T> {

@@ -32,7 +32,7 @@ export function MediaInputPanel() {
         <nav
           ref={sources}
           aria-label="Medienquellen"
-          className="w-36 shrink-0 overflow-y-auto border-line border-r p-1 @max-[23.5rem]:w-10"
+          className="w-36 shrink-0 overflow-x-hidden overflow-y-auto border-line border-r p-1 @max-[23.5rem]:w-10"
         >
           {GROUPS.map((group) => (
             <Fragment key={group.heading}>
@@ -54,7 +54,7 @@ export function MediaInputPanel() {
                       setActiveId(id)
                     }}
                     className={cx(
-                      'flex h-7 w-full items-center gap-2 rounded-md pr-1 pl-2 text-xs',
+                      'flex h-7 w-full items-center gap-2 rounded-md pr-1 pl-2 text-xs @max-[23.5rem]:px-1',
                       id === activeId
                         ? 'bg-accent/15 text-accent'
                         : 'text-muted hover:bg-text/5 hover:text-text',

@@ -12,7 +12,11 @@ interface FrameRun {
 }
 
 const MEGABYTE = 1024 ** 2
-const DEFAULT_MB = 2048
+/** 2 GB, but never more than a quarter of the memory; browsers tell its gigabytes. */
+const DEFAULT_MB = Math.min(
+  2048,
+  ((globalThis.navigator as { deviceMemory?: number } | undefined)?.deviceMemory ?? 8) * 256,
+)
 
 /**
  * The frames of a RAM preview, counted from the start of its range. It owns them up to a budget of memory; what was

@@ -182,7 +182,7 @@ export function AIChatSection(props: AIChatSectionProps) {
       </div>
       <div
         ref={foot}
-        className="mx-auto flex w-full max-w-208 flex-col gap-2 px-3 pt-1 pb-3 [@media(max-height:850px)]:[&:has([data-craft])_[data-spare]]:hidden"
+        className="mx-auto flex min-h-0 w-full max-w-208 flex-col gap-2 px-3 pt-1 pb-3 [@media(max-height:850px)]:[&:has([data-craft])_[data-spare]]:hidden"
       >
         <MissingModel text={isToldAbove ? null : missingModel} />
         {chat.error && <Told isError text={inWords(chat.error)} />}
@@ -199,7 +199,7 @@ export function AIChatSection(props: AIChatSectionProps) {
         )}
         {chat.mode === 'auto' && (chat.handsOffToProject || props.agent) && (
           <Suspense fallback={null}>
-            <div data-spare>
+            <div data-spare className="flex min-h-9 shrink-[999] flex-col">
               <AutoBriefForm
                 chatId={chat.chatId}
                 project={props.agent}

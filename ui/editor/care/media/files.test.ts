@@ -39,6 +39,20 @@ test.each<[string, () => Promise<unknown>, string | undefined]>([
   expect(editor.getState().media[0]!.status).toBeUndefined()
 })
 
+test('a film that was cut in an older version, and whose card was filled again before it was opened', async () => {
+  const path = await cards.write(CLIP, 'Ostern', { size: 150_000 })
+  const linked = { ...medium(CLIP), storage: 'external' as const, size: 200_000 }
+  const editor = createEditorHistory({ ...project([track('v1', [])]), media: [linked] })
+  for (const _ of ['opened', 'looked at again']) {
+    await checkFiles(editor)
+    expect(editor.getState().media[0]).toMatchObject({ path, status: 'replaced' })
+  }
+  await cards.write(CLIP, 'Hochzeit')
+  await checkFiles(editor)
+  const [item] = editor.getState().media
+  expect([item!.status, item!.fileMark?.size]).toEqual([undefined, 200_000])
+})
+
 test('a file that is written anew on purpose is the one that is meant from then on', async () => {
   const path = await cards.write(CLIP, 'Fassung 1')
   const editor = await cutFrom(CLIP)

@@ -50,8 +50,12 @@ export async function checkFiles(editor: Media, items: readonly MediaItem[] = ed
     const found = isLookedAt ? await api.assetAPI.look(path, item.fileMark).catch(() => null) : null
     const now = getState().media.find(({ id }) => id === item.id)
     if (!now || pathOf(now) !== path || now.fileMark !== item.fileMark) return
-    if (found?.success && !item.fileMark) marks.set(item.id, { path, mark: found.mark })
-    const status = !exists ? 'offline' : found?.success && found.isOther ? 'replaced' : undefined
+    const { fileMark, storage, size } = item
+    // Linked media of older projects know no more than how large their file was.
+    const isOtherSize = !fileMark && storage === 'external' && found?.success && found.mark.size !== size
+    const isOther = found?.success && (found.isOther || (Boolean(size) && isOtherSize))
+    if (found?.success && !fileMark && !isOther) marks.set(item.id, { path, mark: found.mark })
+    const status = !exists ? 'offline' : isOther ? 'replaced' : undefined
     if (status ? status !== now.status : isLost(now))
       dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: item.id, updates: { status } } })
     const { proxyPath } = now

@@ -18,7 +18,13 @@ const formatRate = (fps: number) => `${Number(fps.toFixed(3))} FPS`
 
 function MonitorTimecode({ fps }: { fps: number }) {
   const text = usePlayheadText((time) => formatTimecode(Math.max(0, time), fps))
-  return <span ref={text} className="font-mono text-xs tabular-nums" data-testid="monitor-timecode" />
+  return (
+    <span
+      ref={text}
+      className="font-mono text-xs tabular-nums @max-3xs:hidden"
+      data-testid="monitor-timecode"
+    />
+  )
 }
 
 function MonitorTitleBar({ projectName }: { projectName?: string | null }) {
@@ -41,7 +47,7 @@ function MonitorTitleBar({ projectName }: { projectName?: string | null }) {
       <span className="min-w-0 flex-1 truncate text-xs">
         {hasSource ? 'Programm' : 'Editor'} — {projectName || ownName || 'Projekt'}
       </span>
-      <span className="whitespace-nowrap text-[11px]">{formatRate(fps)}</span>
+      <span className="whitespace-nowrap text-[11px] @max-sm:hidden">{formatRate(fps)}</span>
       <MonitorTimecode fps={fps} />
       <PreviewZoomMenu />
       <CompareMenu />
@@ -127,7 +133,7 @@ export function ProgramMonitor({ projectName, children }: ProgramMonitorProps) {
       className={
         active
           ? 'group/monitor fixed inset-0 z-[900] bg-black'
-          : 'group/monitor flex size-full flex-col overflow-hidden bg-surface'
+          : 'group/monitor @container flex size-full flex-col overflow-hidden bg-surface'
       }
     >
       <MonitorTitleBar projectName={projectName} />

@@ -24,7 +24,7 @@ function Slot({ name }: { name: PanelSlot }) {
 
 const MONITOR_TITLE_HEIGHT = 32
 
-/** A dock takes its height from the upper tier: the timeline keeps its bars and three tracks. */
+/** A dock takes its height from the upper tier: the timeline keeps its bars and three tracks, in low windows one. */
 const useHasDock = () =>
   useEditorSelector((state) => panelsIn('dock').some(({ isShown }) => !isShown || isShown(state)))
 
@@ -112,7 +112,7 @@ export function PanelFrame() {
         <UpperTier />
         <TierResizer onResize={(upperTierHeight) => updateLayout({ upperTierHeight })} />
         <Slot name="dock" />
-        <div className={cx('flex-1', hasDock ? 'min-h-76' : 'min-h-0')}>
+        <div className={cx('flex-1', hasDock ? 'min-h-[min(19rem,calc(100vh-28rem))]' : 'min-h-0')}>
           <Slot name="timeline" />
         </div>
       </div>

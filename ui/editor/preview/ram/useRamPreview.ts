@@ -3,9 +3,11 @@ import { flushSync } from 'react-dom'
 import type { EditorState } from '@/common/project'
 import type { Timeline } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { listen } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { animationFrames } from '../frames/presented'
 import type { PreviewScope } from '../panel/previewScope'
+import { useToolKeys } from '../tools/useToolKeys'
 import { Camera } from './camera'
 import {
   beginRange,
@@ -36,6 +38,8 @@ interface RamPreviewOptions {
 
 type Segments = EditorState['renderPreviewSegments']
 
+const isOnRuler = ({ target }: Event) => Boolean((target as Element).closest('[data-testid=timeline-ruler]'))
+
 /** Takes a picture of every frame of the work area when asked to, and tells the ruler which ones are ready. */
 export function useRamPreview(options: RamPreviewOptions) {
   const { enabled, timeline, settings } = options
@@ -43,8 +47,17 @@ export function useRamPreview(options: RamPreviewOptions) {
   const isWanted = useEditorSelector((state) => state.ramPreviewBuilding)
   const hasRange = useEditorSelector((state) => Boolean(state.ramPreviewRange))
   const isBuilding = useRef(false)
+  const isSought = useRef(false)
   const latest = useRef(options)
   latest.current = options
+
+  /** What is ready stays. */
+  const stop = () => dispatch({ type: 'SET_RAM_PREVIEW_BUILDING', payload: { building: false } })
+  useToolKeys(({ key }) => {
+    if (key !== 'Escape' && key !== ' ') return false
+    stop()
+    return true
+  }, enabled && isWanted)
 
   const publish = (rest: Segments = []) => {
     const { timeline, settings } = latest.current
@@ -98,16 +111,24 @@ export function useRamPreview(options: RamPreviewOptions) {
     if (getState().ramPreviewBuilding || ready.length > 0) publishRange(ready)
     if (count > 0 && ready.length === 0 && getState().ramPreviewBuilding)
       globalToast.error('Die RAM-Vorschau konnte nicht berechnet werden.')
-    onSeek?.(range.start)
+    if (!isSought.current) onSeek?.(range.start)
   }
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: reads what is newest through references
   useEffect(() => {
     if (!enabled || !isWanted || isBuilding.current) return
     isBuilding.current = true
+    isSought.current = false
+    const onPress = (event: Event) => {
+      if (!isOnRuler(event)) return
+      isSought.current = true
+      stop()
+    }
+    const unlisten = listen(window, { pointerdown: onPress }, { capture: true })
     void build().finally(() => {
       isBuilding.current = false
-      dispatch({ type: 'SET_RAM_PREVIEW_BUILDING', payload: { building: false } })
+      unlisten()
+      stop()
     })
   }, [enabled, isWanted])
 

@@ -82,7 +82,7 @@ export function useSavedScroll(area: RefObject<HTMLElement | null>, saved: numbe
 function showRow({ area, editor }: Stage, rows: readonly TimelineTrack[], index: number) {
   const top = rowTops(rows, editor.getState().trackControls)[index]
   if (!area || top === undefined) return
-  const room = area.clientHeight - RULER_HEIGHT - SUMMARY_HEIGHT - ROW_HEIGHT
+  const room = Math.max(0, area.clientHeight - RULER_HEIGHT - SUMMARY_HEIGHT - ROW_HEIGHT)
   if (top < area.scrollTop || top > area.scrollTop + room) area.scrollTop = top - room / 2
 }
 

@@ -60,7 +60,7 @@ function Fields({ facts, hasKey, simple, series, ...row }: FieldsProps) {
   const { brief, onChange, disabled } = row
   const lacksLips = useLacksLips(needsLips(brief, facts, hasKey, simple))
   return (
-    <div className="max-h-[38vh] overflow-y-auto px-3 pb-3">
+    <div className="max-h-[38vh] min-h-0 overflow-y-auto px-3 pb-3">
       <div className="grid grid-cols-[repeat(auto-fit,minmax(min(300px,100%),1fr))] gap-x-8">
         <div>
           <LengthRow {...row} engine={facts.engine} />
@@ -157,12 +157,15 @@ export default function AutoBriefForm({
   if (!hasKey) return null
   const facts = engineFacts(brief, hasKey, whyNotLocal)
   return (
-    <section aria-label="Auto-Video" className="rounded-xl border border-line bg-surface-2">
+    <section
+      aria-label="Auto-Video"
+      className="flex min-h-0 flex-col rounded-xl border border-line bg-surface-2"
+    >
       <button
         type="button"
         aria-expanded={isOpen}
         title={isOpen ? 'Einstellungen einklappen' : 'Einstellungen einblenden'}
-        className="flex h-9 w-full items-center gap-2 px-3 text-left text-[13px]"
+        className="flex h-9 w-full shrink-0 items-center gap-2 px-3 text-left text-[13px]"
         onClick={() => setOpen(!isOpen)}
       >
         <Icon

@@ -172,10 +172,10 @@ function TrackSurface(props: TrackSurfaceProps) {
       <div
         role="status"
         onPointerDown={(event) => event.stopPropagation()}
-        className="absolute bottom-3 left-1/2 flex -translate-x-1/2 cursor-default items-center gap-3 rounded-full bg-surface-2/95 py-1.5 pr-1.5 pl-4 text-xs shadow-xl"
+        className="absolute bottom-3 left-1/2 flex w-max max-w-[calc(100%-8px)] -translate-x-1/2 cursor-default items-center gap-3 rounded-full bg-surface-2/95 py-1.5 pr-1.5 pl-4 text-xs shadow-xl"
       >
         <Icon name="my_location" size={16} className="text-accent" />
-        <span className="whitespace-nowrap">
+        <span className="truncate" title={title}>
           {progress === null
             ? `Klicke auf die Stelle, der „${title}“ folgen soll`
             : `Stelle wird verfolgt… ${Math.round(progress)} %`}
