@@ -27,7 +27,7 @@ const paceOf = (clip: TimelineClip) => clip.duration / (lengthOf(clip) || clip.d
 export function takeBackClip(
   clip: Then<PlacedClip>,
   lose: () => void,
-  { isFirst, isLast } = { isFirst: true, isLast: true },
+  { isFirst, isLast }: { isFirst: boolean; isLast: boolean },
 ): PlacedClip {
   const { old, made, here } = clip
   if (isEqual(made, here)) return old

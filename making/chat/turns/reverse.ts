@@ -115,7 +115,7 @@ function reverse(states: TurnStates, kept = NOTHING): Reversal {
   /** What was made by the turn and cut since is still there. */
   const isBack = (key: string) =>
     isEqual(now.get(key), was.get(key)) &&
-    (now.has(key) || !isClip(key) || piecesIn(now, nameOf(key)).length === 0)
+    (was.has(key) || !isClip(key) || partsIn(now, nameOf(key)).length === 0)
   const changed = [...new Set([...was.keys(), ...then.keys()])].filter(
     (key) => !kept.has(key) && !isEqual(was.get(key), then.get(key)) && !isBack(key),
   )
@@ -140,24 +140,14 @@ function reverse(states: TurnStates, kept = NOTHING): Reversal {
   for (const key of changed.filter(isClip)) {
     const { old, made, here } = valuesOf<PlacedClip>(key)
     const lose = () => lost.add(key)
-    const id = nameOf(key)
-    const pieces = here ? [] : piecesIn(now, id)
-    if (!made) {
-      if (here) dependent.add(key)
-      setClip(timeline, id, old)
-    } else if (!old) {
-      if ([...(here ? [here] : []), ...pieces].some((one) => isWorkedOn(made, one))) lose()
-      for (const one of [id, ...pieces.map((piece) => piece.id)]) setClip(timeline, one, undefined)
-    } else if (here) setClip(timeline, id, takeBackClip({ old, made, here }, lose))
-    for (const [at, piece] of old && made ? pieces.entries() : [])
-      setClip(
-        timeline,
-        piece.id,
-        takeBackClip({ old: old!, made: made!, here: piece }, lose, {
-          isFirst: at === 0,
-          isLast: at === pieces.length - 1,
-        }),
-      )
+    const parts = partsIn(now, nameOf(key))
+    if (!made && here) dependent.add(key)
+    if (!made) setClip(timeline, nameOf(key), old)
+    else if (!old && parts.some((part) => isWorkedOn(made, part))) lose()
+    for (const [at, part] of made ? parts.entries() : []) {
+      const ends = { isFirst: at === 0, isLast: at === parts.length - 1 }
+      setClip(timeline, part.id, old && takeBackClip({ old, made: made!, here: part }, lose, ends))
+    }
   }
 
   for (const key of changed.filter(isComposition)) {
@@ -190,13 +180,12 @@ function reverse(states: TurnStates, kept = NOTHING): Reversal {
   return { timeline, dependent: [...dependent], lost: [...lost] }
 }
 
-/** What is left of a clip that somebody has cut, from left to right. */
-const piecesIn = (now: Map<string, unknown>, id: string): PlacedClip[] =>
-  [...now]
-    .flatMap(([key, clip]) =>
-      isClip(key) && isPieceOf(key.slice(CLIP.length), id) ? [clip as PlacedClip] : [],
-    )
-    .sort((a, b) => a.start - b.start)
+/** A clip, or what is left of it since somebody has cut it, from left to right. */
+function partsIn(now: Map<string, unknown>, id: string): PlacedClip[] {
+  const whole = now.get(CLIP + id)
+  const parts = whole ? [whole] : [...now].flatMap(([key, clip]) => (isPieceOf(key, CLIP + id) ? [clip] : []))
+  return (parts as PlacedClip[]).sort((a, b) => a.start - b.start)
+}
 
 function laid(track: TimelineTrack, { before, after, current }: TurnStates): TimelineTrack {
   const [was, then, now] = [before, after, current].map(
