@@ -90,6 +90,39 @@ test('a moved slider changes the picture at once', async () => {
   for (const step of steps) expect(step).toBeGreaterThan(4)
 })
 
+test.each([
+  'blur',
+  // Another picture at each moment.
+  'grain',
+])('a title that is written over a standing film doesn’t draw its effects anew: %s', async (id) => {
+  const film = timelineOf([effect(id, {})])
+  const states = ['G', 'Gr', 'Grü', 'Grün'].map((text) => {
+    const title = { id: 'title', type: 'text' as const, start: 0, duration: 2, props: { text } }
+    return {
+      ...film,
+      tracks: [{ id: 'over', name: 'Text', type: 'text' as const, clips: [title] }, ...film.tracks!],
+    }
+  })
+  const drawn = await app.page.evaluate(async (states) => {
+    preview.show(states[0]!)
+    preview.seek(0.8)
+    await preview.api.settle()
+    const canvas = document.querySelector<HTMLCanvasElement>('canvas[data-frame-ready]')!
+    const context = canvas.getContext('2d')!
+    // Whoever draws it begins by emptying it.
+    context.fillRect(0, 0, 9, 9)
+    const corner = () => [...context.getImageData(4, 4, 1, 1).data]
+    const before = corner()
+    for (const state of states.slice(1)) {
+      preview.change(state)
+      await preview.onScreen()
+    }
+    return { before, after: corner(), text: document.querySelector('[data-preview-container]')!.textContent }
+  }, states)
+  expect(drawn.text).toContain('Grün')
+  expect(drawn.after).toEqual(drawn.before)
+})
+
 test('colour sliders and curves look the same alone and beside an effect', async () => {
   const points = (y: number) => [
     { x: 0, y: 0 },

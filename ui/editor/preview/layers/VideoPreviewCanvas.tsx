@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { clamp, extentOf } from '@/common/basics'
 import { fitInto } from '@/common/geometry'
-import { fitOf, reframeScale } from '@/common/layout'
+import { fitOf, isInSpace, reframeScale } from '@/common/layout'
 import type { EffectInstance } from '@/common/project'
 import { type ActiveClip, parentIdOf, pictureGiversOf } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
@@ -96,18 +96,22 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
     const medium = { width: mediumWidth * lightness, height: mediumHeight * lightness }
     const fit = fitOf(clip)
     const cutOut = reframeScale(clip, scene, fitInto(medium, scene, fit))
-    const address = isStill && pictureGiversOf(clip).length === 0 ? standingAddress(source) : null
+    const isAlone = pictureGiversOf(clip).length === 0 && !isInSpace(clip)
+    const address = isStill && isAlone ? standingAddress(source) : null
     const seenScale = exportMode ? 1 : screenScaleOf(canvas.current)
+    const now = address && effectFrameOf(clip, scene, scene, { scale: 1 })
     const standing =
-      address &&
+      now &&
       address +
-        effectValuesKey(effects, effectFrameOf(clip, scene, scene, { scale: 1 }), [
+        effectValuesKey(effects, now, [
           ...[medium.width, medium.height, scene.width, scene.height],
           ...[cutOut, mostScaleOf(clip), seenScale],
         ]) +
         fit
+    /** The same for effects that move by themselves. */
+    const moment = now && [standing, now.currentTime, now.time, now.clipSourceTime, now.frequencyData].join()
     // The page may have changed somewhere else, such as in a title over it.
-    if (cause === 'page' && standing && standing === whole.current) return
+    if (cause === 'page' && standing && [standing, moment].includes(whole.current)) return
     const isWhole =
       exportMode || (isStill && (cause === 'frame' || pace.isWhole(() => latest.current('frame'))))
     // A film may be larger than its project.
@@ -168,7 +172,7 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
     if (scene.playing && !exportMode) earlier.keep(picture, width, height)
     const drawn = renderClipEffects(picture, effects, frame)
     still.current.values = drawn.moves ? null : values
-    whole.current = isWhole && !drawn.moves ? standing : null
+    whole.current = isWhole ? (drawn.moves ? moment : standing) : null
     for (const effectId of drawn.undrawn) undrawnEffects.add(effectId)
     show(drawn.picture, canvas.current, seen)
     if (!canvas.current.dataset.frameReady) canvas.current.dataset.frameReady = 'true'
