@@ -9,13 +9,13 @@ import { messageOf, reasonOf } from '@/host/ground'
 import { acceptPage, answerNow, notifyPages } from '@/host/handlers'
 import { ffmpegHandler } from '@/host/media'
 import { restoreReversed } from '@/host/media-handlers'
-import { allowChosen, systemFolder, validatePath } from '@/host/paths'
+import { allowChosen, loadConfig, saveConfig, systemFolder, validatePath } from '@/host/paths'
 import { projectManager } from '@/host/projects'
 import { registerLocalMedia } from '@/host/protocol'
 import { initCacheDir } from '@/host/system'
 import { startAutoUpdate } from '@/host/update'
 import { askDisksInTurn } from '@/platform/disks'
-import { openOutside, type Shell, type ShellOptions, startShell } from '@/platform/shell'
+import { type LastFolders, openOutside, type Shell, type ShellOptions, startShell } from '@/platform/shell'
 import { startBackends } from './backends'
 import { app } from './context'
 import { registerFamilies } from './families'
@@ -83,6 +83,8 @@ export async function startApplication() {
     switches: pageEngineSwitches(thisMachine()),
     openExternal: (address) => void openOutside(address),
     places,
+    lastFolders: loadConfig().lastFolders as LastFolders | undefined,
+    onFolders: (lastFolders) => saveConfig({ ...loadConfig(), lastFolders }),
     onChosen: allowChosen,
     leavingNote: exportsNote,
     downloadsFolder: systemFolder('downloads'),

@@ -9,11 +9,11 @@ import { DIALOG_PATH } from '@/common/dialogs'
 import { Dialogs } from './dialogs'
 import { chooseForField } from './fileChooser'
 import { freePath } from './fileDialogs'
-import type { ShellWindow } from './types'
+import type { LastFolders, ShellOptions, ShellWindow } from './types'
 import type { OwnWindow } from './window'
 
 /** Dialogs in windows of their own, and how such a window asks. */
-async function openDialogs(home: string) {
+async function openDialogs(home: string, kept: Pick<ShellOptions, 'lastFolders' | 'onFolders'> = {}) {
   let id = ''
   const dialogs = new Dialogs(
     async ({ path }) => {
@@ -23,6 +23,7 @@ async function openDialogs(home: string) {
     {
       places: async () => [{ name: 'Filme', path: home, icon: 'folder' }],
       reasonOf: (error) => `in Worten: ${(error as NodeJS.ErrnoException).code}`,
+      ...kept,
     },
   )
   const server = createServer((request, response) =>
@@ -63,6 +64,26 @@ test('a proposed name never stands for a file that is there, in whatever folder 
   expect(await ask('content')).toMatchObject({ start: folder, name: 'clip (2).mp4' })
   await ask('answer')
   expect(await chosen).toBeNull()
+})
+
+test('the next start saves films where the last one did, whatever was opened since', async () => {
+  const [home, films] = ['zq-home-', 'zq-films-'].map((name) => mkdtempSync(join(tmpdir(), name)))
+  onTestFinished(() => {
+    for (const folder of [home!, films!]) rmSync(folder, { recursive: true })
+  })
+  let lastFolders: LastFolders = {}
+  const onFolders = (folders: LastFolders) => {
+    lastFolders = folders
+  }
+  const first = await openDialogs(home!, { onFolders })
+  const saved = first.dialogs.saveFile(null, { defaultPath: 'Film.mp4' })
+  await first.ask('answer', join(films!, 'Film.mp4'))
+  await saved
+  const next = await openDialogs(home!, { lastFolders })
+  const asked = next.dialogs.saveFile(null, { defaultPath: 'Film.mp4' })
+  expect(await next.ask('content')).toMatchObject({ start: films })
+  await next.ask('answer')
+  await asked
 })
 
 test('a file field that is pressed twice asks once', async () => {

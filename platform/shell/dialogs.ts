@@ -12,7 +12,9 @@ import {
 } from '@/common/dialogs'
 import { soonAtDisk } from '@/platform/disks'
 import { freePath, listFolder } from './fileDialogs'
-import type { RouteHandler, ShellOptions, ShellWindow, WindowOptions } from './types'
+import type { LastFolders, RouteHandler, ShellOptions, ShellWindow, WindowOptions } from './types'
+
+type DialogOptions = Pick<ShellOptions, 'places' | 'onChosen' | 'reasonOf' | 'lastFolders' | 'onFolders'>
 
 interface OpenDialog {
   content: DialogContent
@@ -25,18 +27,20 @@ const SIZES = { message: [520, 260], open: [960, 640], save: [960, 640] } as con
 export class Dialogs {
   readonly #open = new Map<string, OpenDialog>()
   readonly #openWindow: (options: WindowOptions) => Promise<ShellWindow>
-  readonly #options: Pick<ShellOptions, 'places' | 'onChosen' | 'reasonOf'>
+  readonly #options: DialogOptions
   #prepared: string[][] = []
   #shown = 0
-  /** Films are kept apart from the footage that they are made of. */
-  readonly #lastFolders: Partial<Record<'open' | 'save', string>> = {}
+  #lastFolders: LastFolders
 
-  constructor(
-    openWindow: (options: WindowOptions) => Promise<ShellWindow>,
-    options: Pick<ShellOptions, 'places' | 'onChosen' | 'reasonOf'>,
-  ) {
+  constructor(openWindow: (options: WindowOptions) => Promise<ShellWindow>, options: DialogOptions) {
     this.#openWindow = openWindow
     this.#options = options
+    this.#lastFolders = options.lastFolders ?? {}
+  }
+
+  #remember(kind: keyof LastFolders, path: string) {
+    this.#lastFolders = { ...this.#lastFolders, [kind]: dirname(path) }
+    this.#options.onFolders?.(this.#lastFolders)
   }
 
   answerNext(paths: string[]) {
@@ -62,7 +66,7 @@ export class Dialogs {
     const start = await this.#startFolder('open', options.defaultPath, places)
     const answer = await this.#show(window, { kind: 'open', options, places, start })
     const paths = Array.isArray(answer) ? answer.filter((path) => typeof path === 'string') : []
-    if (paths[0]) this.#lastFolders.open = dirname(paths[0])
+    if (paths[0]) this.#remember('open', paths[0])
     return paths
   }
 
@@ -75,7 +79,7 @@ export class Dialogs {
     const name = defaultPath ? basename(await freePath(join(start, basename(defaultPath)))) : ''
     const answer = await this.#show(window, { kind: 'save', options, places, start, name })
     if (typeof answer !== 'string' || !answer) return null
-    this.#lastFolders.save = dirname(answer)
+    this.#remember('save', answer)
     return answer
   }
 

@@ -25,6 +25,9 @@ interface SchemeAnswer {
 
 export type SchemeHandler = (request: SchemeRequest) => Promise<SchemeAnswer>
 
+/** Films are kept apart from the footage that they are made of. */
+export type LastFolders = Readonly<Partial<Record<'open' | 'save', string>>>
+
 export interface ShellOptions {
   /** The browser profile: page storage, cookies. */
   profileDir: string
@@ -45,6 +48,10 @@ export interface ShellOptions {
   leavingNote?(): string | null
   /** The folders at the side of the file dialogs; they open in the first one. */
   places(): Promise<Place[]>
+  /** Where somebody opened and saved files last, also before a new start. */
+  lastFolders?: LastFolders
+  /** Keeps them. */
+  onFolders?(folders: LastFolders): void
   /** Files and folders that the user picked in a dialog or dropped on a window. */
   onChosen?(paths: string[]): void
   /** Where downloads of pages are offered to be saved. */

@@ -28,7 +28,7 @@ export const keepTrash = (folder: string) =>
   keep('trashesElsewhere', [...listOf('trashesElsewhere'), join(folder, TRASH)])
 export const trashesElsewhere = () => listOf('trashesElsewhere')
 
-export const linkedProjects = () => listOf('projectsLinked')
+const linkedProjects = () => listOf('projectsLinked')
 
 /** A link of ours leads there: what is deleted in the list goes from there, too. */
 export const noteLinked = (...projects: string[]) =>

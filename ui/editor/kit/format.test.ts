@@ -7,7 +7,7 @@ import { type ClipProps, emptyTrack, findClip, type TimelineClip } from '@/commo
 import { estimateTextWidth } from '@/ui/render/text'
 import { changeFormat, coversItsPart, placesInFormat } from './format'
 import { splitAnew } from './splitAnew'
-import { lineBreaksOf, titleHeight, writtenTitle } from './titles'
+import { lineBreaksOf, scaleInFrame, titleHeight, writtenTitle } from './titles'
 
 const pins = Object.fromEntries(PIN_KEYS.map((key) => [key, 30]))
 const upright = { width: 1080, height: 1920 }
@@ -270,6 +270,15 @@ test.each<[string, ClipProps, ClipProps]>([
   const state = { tracks: [{ clips: [clip] }], canvasWidth: 1920, canvasHeight: 1080 }
   const [action] = placesInFormat(state as never, { width: 3840, height: 2160 }, estimateTextWidth)
   expect(action).toMatchObject({ payload: { props: expected } })
+})
+
+test.each([
+  ['new', {}, { scale: 200 }],
+  ['one that somebody has enlarged', { scale: 150 }, {}],
+])('the letters of a title in 4K are as large as in HD: %s', (_, props, expected) => {
+  const clip = { id: 't', type: 'text' as const, start: 0, duration: 5, props }
+  expect(scaleInFrame(clip, { width: 3840, height: 2160 })).toEqual(expected)
+  expect(scaleInFrame(clip, wide)).toEqual({})
 })
 
 test.each([

@@ -24,6 +24,14 @@ export { splitAnew } from './splitAnew'
 export * from './splitSizes'
 export { TextEntry } from './TextEntry'
 export * from './TroubleNote'
-export { breaksAtFrame, centredOnPath, lineBreaksOf, titleHeight, titleWidth, writtenTitle } from './titles'
+export {
+  breaksAtFrame,
+  centredOnPath,
+  lineBreaksOf,
+  scaleInFrame,
+  titleHeight,
+  titleWidth,
+  writtenTitle,
+} from './titles'
 export * from './windowSize'
 export { whileNothingIsEdited } from './work'

@@ -1,6 +1,6 @@
 import { numberOr } from '@/common/basics'
 import type { ResponsivePlacement } from '@/common/frame'
-import type { Size } from '@/common/geometry'
+import { type Size, shorterSide } from '@/common/geometry'
 import { isPinned } from '@/common/motion'
 import { type ClipProps, FRAME_PLACES, type PropsPatch, TEXT_LOOK, type TimelineClip } from '@/common/project'
 import { textBoxPadding, textOf } from '@/common/text'
@@ -92,6 +92,12 @@ export const linesWithin = (width: number, scale: number) => ({
   wrapToWidth: true,
   textHeight: undefined,
 })
+
+/** Sizes of letters are those of a film in HD: in a finer one a title is larger, unless somebody chose how large. */
+export const scaleInFrame = ({ props = {} }: TimelineClip, frame: Size): ClipProps =>
+  (props.scale ?? 100) === 100 && shorterSide(frame) > 1080
+    ? { scale: Math.round(shorterSide(frame) / 10.8) }
+    : {}
 
 /** Whether a title is there to be read at once: its lines then break where the frame ends. */
 export function breaksAtFrame(clip: TimelineClip): boolean {

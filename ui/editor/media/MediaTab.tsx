@@ -235,20 +235,24 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
         }}
       >
         {shown.length === 0 && !importing && (
-          <EmptyState icon="folder_open" message={search ? 'Nichts gefunden' : 'Noch keine Medien'}>
+          <EmptyState
+            icon="folder_open"
+            message={
+              search ? 'Nichts gefunden' : found.length > 0 ? 'Keine Medien dieser Art' : 'Noch keine Medien'
+            }
+          >
             {!search && (
               <Button variant="secondary" className="mt-3" onClick={() => chooser.current?.click()}>
                 Medien importieren
               </Button>
             )}
-            {search &&
-              CATEGORIES.filter(({ type }) => found.some((item) => item.type === type)).map(
-                ({ key, label }) => (
-                  <Button key={key} variant="secondary" className="mt-3" onClick={() => setCategory(key)}>
-                    Treffer unter „{label}“
-                  </Button>
-                ),
-              )}
+            {CATEGORIES.filter(({ type }) => found.some((item) => item.type === type)).map(
+              ({ key, label }) => (
+                <Button key={key} variant="secondary" className="mt-3" onClick={() => setCategory(key)}>
+                  {search ? 'Treffer' : 'Medien'} unter „{label}“
+                </Button>
+              ),
+            )}
           </EmptyState>
         )}
         {shown.length > 0 && view === 'list' && <MediaListView cards={shown.map(cardProps)} />}

@@ -1,8 +1,11 @@
 import { useRef } from 'react'
 import { keptLut, parseLutFile } from '@/common/colour'
+import { simpleColorOf } from '@/common/editing/effects'
 import { LUT_LOOK_FILTERS } from '@/common/effects'
+import { valuesEqual } from '@/common/graphics'
+import type { EditorState } from '@/common/project'
 import { FixedSection, ResettableSlider } from '@/ui/editor/kit'
-import { useEditor } from '@/ui/editor/state'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { SelectField, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import type { GradingProps } from '../useGrading'
@@ -16,12 +19,25 @@ const BUILT_IN: Record<string, string> = {
   warm: 'Warm',
   cool: 'Kühl',
 }
-const OWN = 'own'
+/** The tables that clips of the film have, by their names. */
+const ownLuts = ({ tracks, compositions }: EditorState): [table: string, filename: string][] =>
+  Object.entries(
+    Object.fromEntries(
+      [tracks, ...compositions.map(({ tracks }) => tracks)].flat().flatMap(({ clips }) =>
+        clips.flatMap((clip) => {
+          const { table, filename } = simpleColorOf(clip).lut ?? {}
+          return table ? [[table, filename ?? 'Eigene LUT']] : []
+        }),
+      ),
+    ),
+  )
+
 /** Twice what 65 steps take; the window would wait for others. */
 const LARGEST_BYTES = 20_000_000
 
 export function LutSection({ grading }: GradingProps) {
-  const { apply, dispatch } = useEditor()
+  const { apply, dispatch, getState } = useEditor()
+  const own = useEditorSelector(ownLuts, valuesEqual)
   const input = useRef<HTMLInputElement>(null)
   const { clip, settings } = grading
   const { lut } = settings
@@ -43,21 +59,24 @@ export function LutSection({ grading }: GradingProps) {
     }
   }
   const choose = (name: string) => {
-    if (name === OWN) return
     if (!name) return remove()
-    dispatch({ type: 'APPLY_LUT', payload: { clipId: clip.id, lutFilename: name, lutIntensity: 1 } })
+    const lutTable = getState().lutTables[name]
+    const lutFilename = own.find(([table]) => table === name)?.[1] ?? name
+    dispatch({
+      type: 'APPLY_LUT',
+      payload: { clipId: clip.id, lutFilename, lutIntensity: 1, ...(lutTable && { lutTable }) },
+    })
   }
-  const own = lut?.table ? [{ value: OWN, label: lut.filename ?? 'Eigene LUT' }] : []
   return (
     <FixedSection title="LUT" icon="grid_on" hasChanges={Boolean(lut)} onReset={remove}>
       <div className="flex items-center gap-2">
         <SelectField
           title="LUT"
           aria-label="LUT"
-          value={lut?.table ? OWN : (lut?.filename ?? '')}
+          value={lut?.table ?? lut?.filename ?? ''}
           options={[
             { value: '', label: 'Keine' },
-            ...own,
+            ...own.map(([value, label]) => ({ value, label })),
             ...Object.keys(LUT_LOOK_FILTERS).map((name) => ({ value: name, label: BUILT_IN[name] ?? name })),
           ]}
           onChange={({ target }) => choose(target.value)}

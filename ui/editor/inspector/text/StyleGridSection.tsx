@@ -1,5 +1,7 @@
 import { useState } from 'react'
-import { askText, lineBreaksOf, SearchableSection } from '@/ui/editor/kit'
+import { canvasOf } from '@/common/project'
+import { shallowEqual } from '@/common/store'
+import { askText, lineBreaksOf, SearchableSection, scaleInFrame } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { EmptyState, SearchField, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -41,7 +43,7 @@ export function TextStyleSection() {
   const { clip } = useClip()
   const { apply } = useEditor()
   const titles = useChosenClips(TEXTS).clips.filter(({ captionData }) => !captionData)
-  const frameWidth = useEditorSelector((state) => state.canvasWidth)
+  const frame = useEditorSelector(canvasOf, shallowEqual)
   const [own, setOwn] = useState(loadUserTextStyles)
   const [category, setCategory] = useState('all')
   const [search, setSearch] = useState('')
@@ -51,11 +53,11 @@ export function TextStyleSection() {
     const styleProps = textStyleToStyleProps(config)
     apply(
       titles.map((clip) => {
-        const styled = { ...clip, props: { ...clip.props, ...styleProps } }
-        const breaks = lineBreaksOf(styled, frameWidth)
+        const look = { ...styleProps, ...scaleInFrame(clip, frame) }
+        const breaks = lineBreaksOf({ ...clip, props: { ...clip.props, ...look } }, frame.width)
         return {
           type: 'APPLY_TEXT_STYLE_PRESET',
-          payload: { clipId: clip.id, presetId, styleProps: { ...styleProps, ...breaks } },
+          payload: { clipId: clip.id, presetId, styleProps: { ...look, ...breaks } },
         }
       }),
     )

@@ -3,7 +3,7 @@ import type { Size } from '@/common/geometry'
 import { clipAtTime, type LayoutScene, middleAt } from '@/common/layout'
 import { clipEnd, type Point, type TimelineClip, type TimelineTrack } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { lineBreaksOf } from '@/ui/editor/kit'
+import { lineBreaksOf, scaleInFrame } from '@/ui/editor/kit'
 
 const NEW_TEXT = 'New Text'
 const NEW_LENGTH = 5
@@ -48,8 +48,9 @@ export function newTextClip(point: Point, start: number, canvas: Size): Timeline
       textAlign: 'center',
     },
   }
+  const sized = { ...clip, props: { ...clip.props, ...scaleInFrame(clip, canvas) } }
   // Begun at an edge it would grow out of the picture with each word.
-  return { ...clip, props: { ...clip.props, ...lineBreaksOf(clip, canvas.width) } }
+  return { ...sized, props: { ...sized.props, ...lineBreaksOf(sized, canvas.width) } }
 }
 
 /** The first track for titles that has room for a clip, so that nothing on the timeline moves for it; else none. */
