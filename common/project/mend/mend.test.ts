@@ -138,6 +138,13 @@ test('what is lost is counted, and the rest is kept', () => {
   expect(mended?.timeline.tracks.map(({ clips }) => clips.map(({ id }) => id))).toEqual([['N'], ['S']])
 })
 
+test('a title that nobody could read to its end is cut, and the file is kept as it was', () => {
+  const damaged = withValue(file, ['tracks', 0, 'clips', 0, 'props'], { text: 'A'.repeat(20_000_000) })
+  const mended = use(damaged)
+  expect(mended?.isWhole).toBe(false)
+  expect(JSON.stringify(mended).length).toBeLessThan(1_000_000)
+})
+
 test.each([[null], [[]], ['x'], [{}], [{ name: 'web', version: '1.0.0' }], [{ tracks: {} }]])(
   '%j is no timeline',
   (value) => expect(mendTimeline(value)).toBeNull(),

@@ -17,6 +17,16 @@ const leaveOut = (value: unknown, report: Report) => {
 export const text: Shape = (value) =>
   typeof value === 'string' ? value : Number.isFinite(value) ? String(value) : undefined
 
+/** More than anybody reads in a picture: a title of 20 MB stops the window for half a minute. */
+const LONGEST_WORDS = 100_000
+
+export const words: Shape = (value, report) => {
+  const known = text(value, report)
+  if (typeof known !== 'string' || known.length <= LONGEST_WORDS) return known
+  report.isWhole = false
+  return known.slice(0, LONGEST_WORDS)
+}
+
 /** Numbers that were written as text count, as they do for their readers. */
 export const number: Shape = (value) => {
   const known = typeof value === 'string' && value.trim() ? Number(value) : value

@@ -11,6 +11,7 @@ import {
   record,
   type Shape,
   text,
+  words,
 } from './shape'
 
 const numbers = (...names: string[]) => Object.fromEntries(names.map((name) => [name, number]))
@@ -86,7 +87,8 @@ const audio = record({
 
 const props = record({
   ...numbers(...clipPropertiesOf('place', 'opacity', 'stretch', 'space', 'light', 'sound'), 'fontSize'),
-  ...texts('text', 'color', 'fontFamily', 'textAlign', 'appliedStylePresetId'),
+  text: words,
+  ...texts('color', 'fontFamily', 'textAlign', 'appliedStylePresetId'),
   expressions: mapOf(record({ type: text }, ['type'])),
   stabilizationKeyframes: keyframes,
   enhancedAudioSpan: orNothing(record(numbers('from', 'to'), ['from', 'to'])),
@@ -113,7 +115,8 @@ const clip = record(
       'reversedSourceOut',
     ),
     ...numbers('freezeSourceTime'),
-    ...texts('title', 'name', 'blendMode', 'notes', 'groupId', 'linkedClipId', 'linkedVideoClipId'),
+    ...all(words, 'title', 'name', 'text'),
+    ...texts('blendMode', 'notes', 'groupId', 'linkedClipId', 'linkedVideoClipId'),
     ...texts('compositionId', 'effectId', 'frameBlending', 'meshDensity', 'rating', 'trackMatteType'),
     ...all(orNothing(text), 'mediaId', 'url', 'path', 'src', 'thumbnail', 'reversedMediaPath', 'labelColor'),
     ...all(orNothing(text), 'parentClipId', 'essentialSoundType'),
@@ -121,7 +124,7 @@ const clip = record(
     timeRemap: record({ keyframes: listOf(keyframe), curveLength: number }, ['keyframes']),
     props,
     keyframes,
-    sourceTextKeyframes: listOf(record({ time: number, value: text }, ['time', 'value'])),
+    sourceTextKeyframes: listOf(record({ time: number, value: words }, ['time', 'value'])),
     animation: record(all(animationPart, 'in', 'out', 'loop', 'combo')),
     effectInstances: listOf(effect),
     effects: listOf(record({ id: text, type: text, parameters: anyRecord }, ['id', 'type'])),
@@ -136,7 +139,7 @@ const clip = record(
     stabilization: record({ corrections: listOf(anyRecord) }, ['corrections']),
     markers: listOf(marker),
     captionData: record({
-      text,
+      text: words,
       words: listOf(record({ text, ...numbers('start', 'end') }, ['text', 'start', 'end'])),
       style: anyRecord,
       language: text,

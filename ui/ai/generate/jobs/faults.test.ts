@@ -167,6 +167,7 @@ const REFUSED: readonly (readonly [string, (words: (typeof WORDS)[PaidService]) 
   ['too many requests', (words) => words.tooMany, /bekommt zu viele Anfragen/],
   ['a fault of its own', () => ({ status: 500, json: {} }), AWAY],
   ['half an answer', () => ({ status: 200, json: half }), NOTHING],
+  ['an empty answer', () => ({ status: 200, json: '' }), NOTHING],
   ['a page in its place', () => ({ status: 200, json: page }), NOTHING],
   ['a line that breaks', () => ({ status: 0, isCut: true }), AWAY],
 ]

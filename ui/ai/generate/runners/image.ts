@@ -2,8 +2,7 @@ import type { ImageProvider } from '@/common/generation'
 import { loadCloud } from '@/making/generation'
 import { inEnglish } from '@/making/model'
 import { inPage } from '@/making/world/media'
-import { apiRequest, hasKey } from '@/making/world/proxy'
-import { formatApiError, MissingKeyError, ServiceError } from '@/making/world/services'
+import { ServiceError } from '@/making/world/services'
 import type { Runner } from '../types'
 import { attachedFile } from './attached'
 import { waitingIn } from './waiting'
@@ -14,12 +13,6 @@ const SIZES: Readonly<Record<string, { width: number; height: number }>> = {
   '9:16': { width: 768, height: 1344 },
   '4:3': { width: 1152, height: 896 },
   '3:4': { width: 896, height: 1152 },
-}
-
-const HF_INFERENCE_BASE_URL = 'https://router.huggingface.co/hf-inference/models'
-const HF_MODELS: Readonly<Record<string, string>> = {
-  'flux-schnell': 'black-forest-labs/FLUX.1-schnell',
-  'sd-xl': 'stabilityai/stable-diffusion-xl-base-1.0',
 }
 
 interface Picture {
@@ -40,27 +33,6 @@ function withTimeLimit<Result>(work: Promise<Result>, label: string): Promise<Re
     )
   })
   return Promise.race([work, late]).finally(() => clearTimeout(timer))
-}
-
-async function generateHuggingFaceImage(
-  prompt: string,
-  { model = HF_MODELS['flux-schnell']!, negativePrompt = '' } = {},
-): Promise<Picture> {
-  const label = 'HuggingFace'
-  if (!hasKey('huggingface'))
-    throw new MissingKeyError(label, 'Configure your Hugging Face API key in Settings')
-  const answer = await apiRequest<Uint8Array>({
-    service: 'huggingface',
-    url: `${HF_INFERENCE_BASE_URL}/${model}`,
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: { inputs: prompt, parameters: { negative_prompt: negativePrompt } },
-    responseType: 'arraybuffer',
-  })
-  if (answer.status !== 200)
-    throw new ServiceError(label, formatApiError('HuggingFace image', answer), answer.status, answer.body)
-  const blob = new Blob([new Uint8Array(answer.body)], { type: 'image/png' })
-  return { url: URL.createObjectURL(blob), blob }
 }
 
 export const runImageGeneration: Runner = async (input, onProgress) => {
@@ -109,11 +81,7 @@ export const runImageGeneration: Runner = async (input, onProgress) => {
           : cloud.stability.generateImage(working, { aspectRatio: ratio }),
         'Stability',
       ),
-    hf: () =>
-      withTimeLimit(
-        generateHuggingFaceImage(instruction, { model: HF_MODELS[name] ?? HF_MODELS['flux-schnell']! }),
-        'HuggingFace',
-      ),
+    hf: () => withTimeLimit(cloud.huggingface.generateImage(instruction, name), 'HuggingFace'),
   }
   const drawn = Object.entries(draw).find(([known]) => known === provider)?.[1]
   if (!drawn) throw new Error(`Unbekannter Bildgenerator: ${provider}`)
