@@ -34,7 +34,6 @@ export function IngestSettingsDialog({ onClose }: DialogProps) {
       icon="settings"
       size="lg"
       onClose={onClose}
-      cancelLabel="Cancel"
       confirmLabel="Speichern"
       onConfirm={() => {
         dispatch({ type: 'SET_INGEST_SETTINGS', payload: settings })

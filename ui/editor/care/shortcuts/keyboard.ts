@@ -35,6 +35,6 @@ export const CATEGORY_LOOKS: Readonly<Record<string, { icon: string; color: stri
   timeline: { icon: 'timeline', color: '#48c78e' },
   playback: { icon: 'play', color: '#e05c5c' },
   view: { icon: 'preview', color: '#9b59b6' },
-  tool: { icon: 'tool', color: '#3498db' },
+  tool: { icon: 'construction', color: '#3498db' },
   clip: { icon: 'video', color: '#e67e22' },
 }

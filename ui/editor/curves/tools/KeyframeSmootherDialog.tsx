@@ -26,7 +26,6 @@ export function KeyframeSmootherDialog(props: KeyframeSmootherDialogProps) {
       variant="plain"
       size="sm"
       onClose={onCancel}
-      cancelLabel="Cancel"
       confirmLabel="Apply"
       onConfirm={() => onApply(result)}
     >

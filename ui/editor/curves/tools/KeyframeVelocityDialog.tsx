@@ -49,14 +49,7 @@ export function KeyframeVelocityDialog(props: KeyframeVelocityDialogProps) {
     })
   }
   return (
-    <Modal
-      title="Keyframe Velocity"
-      variant="plain"
-      width={320}
-      onClose={onCancel}
-      cancelLabel="Cancel"
-      onConfirm={apply}
-    >
+    <Modal title="Keyframe Velocity" variant="plain" width={320} onClose={onCancel} onConfirm={apply}>
       <div className="my-4 flex flex-col gap-4">
         {SECTIONS.filter(({ title }) => (title === 'Incoming' ? prevKeyframe : nextKeyframe)).map(
           ({ title, speed, influence }) => (

@@ -44,7 +44,7 @@ export function MaskPathRows({ mask, update }: MaskPathRowsProps) {
           title={stopwatch}
           onClick={() => (isKeyed ? update({ keyframes: {}, vertices: outline() }) : key())}
         />
-        <IconButton icon="keyframe" size="xs" title={add} onClick={key} />
+        <IconButton icon="diamond" size="xs" title={add} onClick={key} />
         {isKeyed && (
           <span className="text-[11px] text-muted">{counted(keyframes.length, 'Keyframe', 'Keyframes')}</span>
         )}

@@ -87,7 +87,6 @@ export function MulticamSync({ onClose }: { onClose: () => void }) {
       title="Multicam-Sequenz"
       icon="video"
       onClose={onClose}
-      cancelLabel="Cancel"
       confirmLabel={isSyncing ? 'Synchronisiere…' : 'Sequenz erstellen'}
       confirmDisabled={entries.length < 2 || isSyncing}
       onConfirm={() => void sync()}

@@ -35,7 +35,7 @@ export const MULTICAM_SYNC_METHODS = [
     value: 'markers',
     label: 'Marker',
     title: 'Über übereinstimmende Clip-Marker synchronisieren',
-    icon: 'marker',
+    icon: 'bookmark',
   },
 ] as const
 
