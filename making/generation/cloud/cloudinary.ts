@@ -10,7 +10,12 @@ const CLOUDINARY_DELIVERY_BASE_URL = 'https://res.cloudinary.com'
 /** Less is an error page. */
 const LEAST_BYTES = 500
 
+/** Too many requests, or still at work. */
+const IS_BEING_MADE = [420, 423, 429]
+
 const fail = (message: string, status?: number) => new ServiceError('Cloudinary', message, status)
+const NOT_SET_UP =
+  'Cloudinary nimmt nichts an. Prüfe Cloud Name und Upload Preset: Es muss für Uploads ohne Signatur freigegeben sein.'
 const stored = (name: string) => globalThis.localStorage?.getItem(`videoeditor_cloudinary_${name}`) ?? ''
 
 interface Config {
@@ -86,8 +91,10 @@ async function uploadToCloudinary(file: Sendable, { onSent, signal }: Sending = 
     if (transportError) throw fail('Cloudinary Upload fehlgeschlagen (Netzwerkfehler)', status)
     if (status < 200 || status > 299) {
       const told = (body as { error?: { message?: string } } | null)?.error?.message
+      if (status === 401 || /preset/i.test(told ?? '')) throw fail(NOT_SET_UP)
       // A refusal says itself what is wrong; what passes is tried again.
-      throw fail(told || `Cloudinary Upload Fehler (${status})`, status >= 500 ? status : 0)
+      const isPassing = IS_BEING_MADE.includes(status) || status >= 500
+      throw fail(told || `Cloudinary Upload Fehler (${status})`, isPassing ? Math.max(429, status) : 0)
     }
     return body
   }
@@ -246,12 +253,9 @@ async function whenMade<Made>({
   throw fail(failure)
 }
 
-/** Whatever is still being made is locked; another refusal is the last word. */
-const IS_BEING_MADE = [420, 423, 429]
-
 function notYet(status: number | string, told?: string): null {
   if (typeof status === 'string' || status >= 500 || IS_BEING_MADE.includes(status)) return null
-  throw fail(told || `Cloudinary Fehler (${status})`)
+  throw fail(told || `Cloudinary gibt das Ergebnis nicht heraus (${status}). Versuche es später noch einmal.`)
 }
 
 /** The size of a finished film, by its first bytes: it may be too large for the page. */

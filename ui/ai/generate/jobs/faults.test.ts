@@ -200,6 +200,28 @@ describe.each([...WAITED, ...AT_ONCE])('$service', ({ service, send, unwanted })
   })
 })
 
+describe.each([
+  ['a smaller film', () => cloud.cloudinary.compressVideo(film, { preset: 'email' })],
+  ['a thumbnail', () => cloud.cloudinary.generateThumbnail(film)],
+])('Cloudinary, asked for %s', (_, work) => {
+  const service = 'cloudinary'
+  it.each([
+    ['a wrong preset', WORDS.cloudinary.wrongKey, /Prüfe Cloud Name und Upload Preset/],
+    ['no credit', WORDS.cloudinary.noCredit, /Guthaben bei .* ist aufgebraucht/],
+    ['too many requests', WORDS.cloudinary.tooMany, /bekommt zu viele Anfragen/],
+    ['a fault of its own', { status: 500, json: {} }, AWAY],
+    ['half an answer', { status: 200, json: half }, /nicht angenommen/],
+    ['a page in its place', { status: 200, json: page }, /nicht angenommen/],
+    ['a line that breaks', { status: 0, isCut: true }, /Verbindung/],
+  ] as const)('and with %s, says so, and waits for what it has taken', async (_, answer, sentence) => {
+    outside.refusals.push({ service, method: 'POST', ...answer })
+    expect(await outside.ended(byTool(work)())).toMatch(sentence)
+    if (answer.status !== 401) outside.refusals.push({ service, method: 'GET', ...answer })
+    expect(await outside.ended(byTool(work)())).toBeNull()
+    expect(outside.requests.filter(({ method }) => method === 'POST')).toHaveLength(2)
+  })
+})
+
 /** The same answer with other values in it. */
 const each = (change: (value: unknown) => unknown) =>
   function twist(said: unknown): unknown {
