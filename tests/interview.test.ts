@@ -2,9 +2,9 @@ import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
-import { SCREEN_COLOURS } from '@/platform/standins/screenColours'
 import { type RunningApp, startApp } from './app'
 import { ffmpeg, prepareTests, pressKeys, testFolder } from './helpers'
+import { likeness, numberedFilm, picturesOf, RATE, soundOf } from './talk'
 
 const folder = testFolder('interview')
 const [talk, camera, recorder] = ['talk.wav', 'Kamera.mp4', 'Rekorder.wav'].map((name) => join(folder, name))
@@ -14,7 +14,6 @@ const AHEAD_S = 3
 let app: RunningApp
 let page: Page
 
-/** Somebody speaks; each picture says in black and white which one it is. */
 function record() {
   const words = Array.from(
     { length: SECONDS },
@@ -23,22 +22,7 @@ function record() {
   execFileSync('espeak-ng', ['-v', 'de', '-w', join(folder, 'said.wav'), words.join(' ')])
   ffmpeg('-i', join(folder, 'said.wav'), '-t', String(SECONDS), '-ar', '48000', talk!)
   ffmpeg('-i', talk!, '-af', `adelay=${AHEAD_S * 1000}:all=1`, recorder!)
-  const bits = "geq=lum='16+219*mod(floor(N/pow(2,floor(X/6))),2)':cb=128:cr=128"
-  const picture = ['-f', 'lavfi', '-i', `color=black:s=66x36:r=25:d=${SECONDS}`]
-  const quiet = ['-af', 'volume=0.3']
-  const scaled = ['-vf', `${bits},scale=320:180:flags=neighbor`]
-  ffmpeg(
-    ...picture,
-    '-i',
-    talk!,
-    ...scaled,
-    ...quiet,
-    '-preset',
-    'ultrafast',
-    ...SCREEN_COLOURS,
-    '-shortest',
-    camera!,
-  )
+  numberedFilm(talk!, camera!, SECONDS)
 }
 
 async function makeProject([film, sound]: string[], seconds: number, ahead: number) {
@@ -79,37 +63,6 @@ prepareTests(async () => {
   await page.reload()
   await page.waitForSelector('[data-clip-id="Rekorder"]')
 })
-
-const raw = (path: string, ...options: string[]) =>
-  execFileSync('ffmpeg', ['-v', 'error', '-i', path, ...options, '-'], { maxBuffer: 1e9 })
-const RATE = 8000
-const soundOf = (path: string) => {
-  const bytes = raw(path, '-vn', '-ac', '1', '-ar', String(RATE), '-f', 's16le')
-  return new Int16Array(bytes.buffer, bytes.byteOffset, bytes.length >> 1)
-}
-const BITS = 11
-/** Which picture of the talk each one of a film is. */
-function picturesOf(path: string): number[] {
-  const cells = raw(path, '-an', '-vf', `fps=25,scale=${BITS}:1:flags=area,format=gray`, '-f', 'rawvideo')
-  return Array.from({ length: cells.length / BITS }, (_, i) =>
-    [...cells.subarray(i * BITS, (i + 1) * BITS)].reduce(
-      (sum, cell, bit) => sum + (cell > 128 ? 2 ** bit : 0),
-      0,
-    ),
-  )
-}
-
-/** How alike two sounds are for a while, from -1 to 1. */
-function likeness(one: Int16Array, from: number, other: Int16Array, start: number, length: number) {
-  let [both, first, second] = [0, 0, 0]
-  for (let i = 0; i < length; i++) {
-    const [a, b] = [one[from + i] ?? 0, other[start + i] ?? 0]
-    both += a * b
-    first += a * a
-    second += b * b
-  }
-  return both / Math.sqrt(first * second || 1)
-}
 
 /** Each half second of a film: which moment of the talk is seen, and whether that is what is heard. */
 function watch(film: string) {

@@ -300,7 +300,14 @@ export const STATE_FIELDS = {
   /** The tracks and links of the copied clips, as they were then: what is cut is gone when it is pasted. */
   clipboardOrigin: {
     kind: 'session',
-    initial: unset<{ trackIds: Record<string, string>; linkedPairs: LinkedPair[]; mainTrackId?: string }>,
+    initial: unset<{
+      trackIds: Record<string, string>
+      linkedPairs: LinkedPair[]
+      mainTrackId?: string
+      compositionId: string
+      /** Those that begin over copied pictures of the film. */
+      chapters: Marker[]
+    }>,
   },
   colorClipboard: { kind: 'session', initial: unset<unknown> },
   audioOutputDeviceId: { kind: 'session', initial: unset<string | null> },

@@ -25,6 +25,36 @@ test('captions of a file go with silent pictures, whatever song plays there', ()
   expect(layout(run(silent, edit), 'words')).toBe('a 8–10')
 })
 
+test.each<[string, boolean, EditorAction, string]>([
+  [
+    'a still below them',
+    true,
+    { type: 'FREEZE_FRAME', payload: { clipId: 'B', freezeTime: 6, duration: 2 } },
+    'a 1–3, b 5–7, c 9–11 | v 0.5–3.5, w 4.5–7.5, x 8.8–11.5',
+  ],
+  [
+    'a picture that is deleted',
+    false,
+    { type: 'DELETE_CLIP', payload: { clipId: 'A', forceRipple: true } },
+    'a 1–3, b 5–7, c 9–11 | v 0.5–3.5, w 4.5–7.5, x 8.8–11.5',
+  ],
+])('captions stay with a narrator whom nobody has named, beside %s', (_, hasAudio, edit, expected) => {
+  const media = ['A', 'B', 'C', 'D'].map((id) => ({ id, name: id, type: 'video' as const, hasAudio }))
+  const before = project(
+    [
+      track('words', [caption('a', 1, 2), caption('b', 5, 2), caption('c', 9, 2)], {
+        type: 'text',
+        syncLock: true,
+      }),
+      four(),
+      track('Audio 2', [sound('v', 0.5, 3), sound('w', 4.5, 3), sound('x', 8.8, 2.7)], { type: 'audio' }),
+    ],
+    { media },
+  )
+  const after = run(before, edit)
+  expect([layout(after, 'words'), layout(after, 'Audio 2')].join(' | ')).toBe(expected)
+})
+
 test('a voice that other pictures have as well stays when one of them is deleted', () => {
   const before = (length: number) =>
     project([

@@ -20,6 +20,7 @@ import { measuredFrom, withoutMeasured } from '../ops/measured'
 import { wouldShowItself } from '../ops/nesting'
 import { placeClip } from '../ops/place'
 import { extractSound, type SoundTrack, withFreeSoundTrack } from '../ops/sound'
+import { withSyncLock } from '../ops/syncLock'
 import { step } from '../reducer/definition'
 import { addTrack } from './tracks'
 
@@ -41,7 +42,10 @@ function addClip(state: EditorState, { trackId, clip }: AddClip): EditorState {
     const free = withFreeSoundTrack(state, clip.start, clip.duration)
     return addClip(free.state, { clip, trackId: free.trackId })
   }
-  const added = updateTrack(state, trackId!, (track) => placeClip(track, inOnePlace(clip)))
+  const added = updateTrack(state, trackId!, (track) => {
+    const placed = placeClip(track, inOnePlace(clip))
+    return track.type === 'audio' && track.clips.length === 0 ? withSyncLock(placed) : placed
+  })
   // Shapes and the like get tracks of their own, where no film is looked for.
   const isPlaceForMore = kindOf(clip) !== 'video' || Boolean(clip.mediaId)
   return coverClips(

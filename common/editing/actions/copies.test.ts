@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { type EditorState, isMainTrack } from '@/common/project'
 import { createEditorHistory } from '../history/history'
 import { linkPair } from '../ops/links'
-import { clip, project, round, track } from '../testing'
+import { clip, project, round, run, track } from '../testing'
 
 /** Four pictures of 4 s with the sound of each below, and a title over B and C. */
 function film({ head = 0, tail = 0 } = {}) {
@@ -177,4 +177,22 @@ test('copies keep the transitions among them, and none to who stayed', () => {
     .clips.slice(-2)
   expect([first!.transitionIn, first!.transitionOut]).toEqual([null, transition])
   expect([second!.transitionIn, second!.transitionOut]).toEqual([transition, null])
+})
+
+test('a film that is copied into another composition has its chapters there, and none twice in its own', () => {
+  const markers = [2, 8].map((time) => ({ id: `m${time}`, time, label: `Kapitel ${time}`, isChapter: true }))
+  const copied = run(
+    { ...film(), markers },
+    { type: 'SELECT_CLIPS', payload: ['B', 'C', 'D'] },
+    { type: 'COPY_CLIPS' },
+  )
+  const paste = { type: 'PASTE_CLIPS', payload: { pasteTime: 0 } } as const
+  const second = run(
+    copied,
+    { type: 'CREATE_COMPOSITION', payload: { id: 'second', name: 'Kurz' } },
+    { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: 'second' } },
+    paste,
+  )
+  expect(second.markers.map(({ label, time }) => [label, time])).toEqual([['Kapitel 8', 4]])
+  expect(run(copied, paste).markers).toHaveLength(2)
 })

@@ -99,7 +99,7 @@ test('a sound stays with its picture when a track without it ripples', () => {
 test.each<[string, Partial<TimelineTrack>, boolean]>([
   ['titles', { type: 'text' }, true],
   ['subtitles', { type: 'caption' }, true],
-  ['a voice of a run', { type: 'audio', name: 'Sprecher' }, true],
+  ['a voice', { type: 'audio', clips: [{ ...sound('v', 0, 2), props: { isSpeech: true } }] }, true],
   ['music', { type: 'audio', name: 'Musik' }, false],
   ['pictures', { type: 'video' }, true],
   ['titles, switched off', { type: 'text', syncLock: false }, false],

@@ -10,10 +10,10 @@ import {
 import { restOfWords, shifted, withWords } from './besideLeader'
 import { type Piece, saidIn } from './filmPieces'
 import { freeClipId } from './find'
-import { leaderOf } from './leaders'
+import { leaderOf, sharing } from './leaders'
 import { heardIn } from './pictures'
 import { isSaidBy, speakersAmong } from './speakers'
-import { isNamedMusic, isVoice } from './voices'
+import { isNamedMusic, isSpoken, isVoice } from './voices'
 
 /** What goes with its picture is null when that is gone; what may belong to it and stays is as it was. */
 export type Places = ReadonlyMap<string, TimelineClip | null>
@@ -33,20 +33,17 @@ export function put(
   if (!place || !isAtSameTime(place, clip)) places.set(clip.id, place)
 }
 
-/** Finds who says a caption beside the film: a voice, or where the pictures are silent a sound in which speech was heard. */
+/** Seconds by which captions may begin before their speaker, and end behind. */
+const BESIDE_S = 0.4
+
+/**
+ * Finds who says a caption beside the film: a voice, or a sound from which captions were written. Where the pictures are
+ * heard, too, none of these reaches over its edges.
+ */
 function speakersBeside(
   { tracks, linkedPairs, ...state }: EditorState,
   reachesOver: (sound: TimelineClip) => boolean,
 ) {
-  const led = new Set(linkedPairs.map(({ audioClipId }) => audioClipId))
-  const voices = new Set<TimelineClip>()
-  const others: TimelineClip[] = []
-  for (const track of tracks)
-    for (const clip of isMainTrack(track) ? [] : track.clips) {
-      if (clip.type !== 'audio' || led.has(clip.id)) continue
-      if (isVoice(clip, track)) voices.add(clip)
-      else if (!isNamedMusic(clip, track)) others.push(clip)
-    }
   const isHeard = heardIn({ ...state, tracks, linkedPairs })
   const film = tracks.find(isMainTrack)?.clips ?? []
   const isSilent = ({ start, duration }: TimelineClip) => {
@@ -55,11 +52,21 @@ function speakersBeside(
     return picture !== undefined && !isHeard(picture)
   }
   // Those of a file say nothing about the sound that they lie over.
-  const isWrittenDown = (clip: TimelineClip) => isCaption(clip) && !clip.captionData && isSilent(clip)
-  const written = tracks.flatMap(({ clips }) => clips.filter(isWrittenDown))
-  const isSpeech = (sound: TimelineClip) =>
-    written.some(({ start }) => sound.start <= start && start < clipEnd(sound))
-  const speakerOf = speakersAmong([...voices, ...others.filter(isSpeech)])
+  const written = tracks.flatMap(({ clips }) => clips.filter((clip) => isCaption(clip) && !clip.captionData))
+  const writtenOver = sharing(written.map((clip) => ({ clip, from: clip.start, to: clipEnd(clip) })))
+  const led = new Set(linkedPairs.map(({ audioClipId }) => audioClipId))
+  const voices = new Set<TimelineClip>()
+  const others: TimelineClip[] = []
+  for (const track of tracks)
+    for (const clip of isMainTrack(track) ? [] : track.clips) {
+      if (clip.type !== 'audio' || led.has(clip.id)) continue
+      const said = writtenOver(clip)
+      const isWhole = ({ from, to }: (typeof said)[number]) =>
+        from > clip.start - BESIDE_S && to < clipEnd(clip) + BESIDE_S
+      if (isSpoken(clip) || (said.length > 0 && isVoice(clip, track) && said.every(isWhole))) voices.add(clip)
+      else if (!isNamedMusic(clip, track) && said.some((one) => isSilent(one.clip))) others.push(clip)
+    }
+  const speakerOf = speakersAmong([...voices, ...others])
   return (caption: TimelineClip) => {
     const sound = speakerOf(caption, (one) =>
       voices.has(one) ? isSaidBy(caption, one) : reachesOver(one) && isSilent(caption),

@@ -13,7 +13,7 @@ import { hiding, READ_S } from './besideLeader'
 import { sourceOf } from './follow'
 import { sourceWaysOf } from './limits'
 import { overlaps } from './ripple'
-import { isVoice } from './voices'
+import { isSpoken } from './voices'
 
 const middleOf = ({ start, duration }: TimelineClip) => start + duration / 2
 const isAt = (clip: TimelineClip, time: number) => clip.start <= time && time < clipEnd(clip)
@@ -30,7 +30,7 @@ const showing = (film: readonly TimelineClip[], source: string, moment: number) 
 
 /** A caption that the film says no more, with the source of its sentence and the time there. */
 function unsaidOf(before: EditorState, film: readonly TimelineClip[], now: readonly TimelineClip[]) {
-  const voices = before.tracks.flatMap((track) => track.clips.filter((clip) => isVoice(clip, track)))
+  const voices = before.tracks.flatMap((track) => track.clips.filter(isSpoken))
   return (caption: TimelineClip): TimelineClip[] => {
     const time = middleOf(caption)
     const speaker = film.find((clip) => isAt(clip, time))

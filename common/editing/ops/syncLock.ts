@@ -11,7 +11,7 @@ import {
 import { allClips, setClips } from './find'
 import { followMoves, ledOn, movesBetween } from './links'
 import { isHeld } from './locks'
-import { isOfVoices, isVoice } from './voices'
+import { isSpoken, isVoice } from './voices'
 
 /** How far a ripple takes what begins at a time. */
 export type Ripple = (time: number) => number
@@ -32,7 +32,9 @@ export const goesWithPicture = (clip: TimelineClip, track: TimelineTrack) =>
 
 /** A track above the film or for voices begins with Sync Lock; whoever has switched that off knows better. */
 export const withSyncLock = (track: TimelineTrack): TimelineTrack =>
-  track.syncLock === undefined && !leadsFilm(track) && (isDrawn(track) || isOfVoices(track))
+  track.syncLock === undefined &&
+  !leadsFilm(track) &&
+  (isDrawn(track) || (track.clips.length > 0 && track.clips.every(isSpoken)))
     ? { ...track, syncLock: true }
     : track
 

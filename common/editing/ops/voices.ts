@@ -3,21 +3,10 @@ import {
   clipEnd,
   inTimeOrder,
   isSameTime,
+  isSfxTrack,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-
-const VOICE = /^(sprecher|stimme|narrat|voice(-?over)?\b)/i
-
-/** Whether a sound is somebody who speaks beside the pictures. Most people say it by a name alone. */
-export const isVoice = ({ type, title, props }: TimelineClip, track: TimelineTrack): boolean =>
-  type === 'audio' &&
-  (props?.isSpeech === true || (!props?.isDuckable && (VOICE.test(track.name) || VOICE.test(title ?? ''))))
-
-/** Whether a track has only voices; an empty one says it by its name. */
-export const isOfVoices = (track: TimelineTrack): boolean =>
-  track.type === 'audio' &&
-  (track.clips.length > 0 ? track.clips.every((clip) => isVoice(clip, track)) : VOICE.test(track.name))
 
 const MUSIC = /musi[ck]|song|\blied\b/i
 
@@ -32,6 +21,20 @@ const MUSIC_S = 10
 export const isLikeMusic = (sound: TimelineClip, { clips }: TimelineTrack, isOverOne: boolean): boolean =>
   (!isOverOne && sound.duration > MUSIC_S) ||
   clips.some((other) => isSameTime(clipEnd(other), sound.start) || isSameTime(other.start, clipEnd(sound)))
+
+/** Whether somebody is marked as speaking in a sound: by hand, or by the run that made it. */
+export const isSpoken = ({ type, props, runPart }: TimelineClip): boolean =>
+  type === 'audio' && (props?.isSpeech === true || runPart === 'voice')
+
+/** Whether a sound is a voice beside the pictures: marked so, or by itself and neither music nor an effect. */
+export const isVoice = (clip: TimelineClip, track: TimelineTrack): boolean =>
+  isSpoken(clip) ||
+  (clip.type === 'audio' &&
+    !clip.runPart &&
+    !clip.sfxId &&
+    !isSfxTrack(track) &&
+    !isNamedMusic(clip, track) &&
+    !isLikeMusic(clip, track, false))
 
 /** Those of several voices that have to wait until another one has spoken. */
 export function waiting(voices: TimelineClip[]): TimelineClip[] {

@@ -193,9 +193,10 @@ export function buildAutoCommit(request: CommitRequest): {
     media({ id, name: mediumName(text), type: 'audio', url, path, duration: sourceSeconds })
     return placedClip({ runId, type: 'audio', file, title: clipTitle(text), sourceSeconds, ...place })
   }
-  const lineClips = spoken.map(({ id, startS: start, durationS: duration }) =>
-    soundClip(assets.lines[id]!, texts.get(id), { start, duration, volume: 100 }),
-  )
+  const lineClips = spoken.map(({ id, startS: start, durationS: duration }) => ({
+    ...soundClip(assets.lines[id]!, texts.get(id), { start, duration, volume: 100 }),
+    runPart: 'voice' as const,
+  }))
   const noises = layout.shots.filter(({ id }) => assets.sfx[id])
   const noiseClips = noises.map(({ id, startS: start, durationS }) => {
     const asset = assets.sfx[id]!

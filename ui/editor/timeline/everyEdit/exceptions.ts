@@ -26,6 +26,12 @@ export const ALLOWED: Exception[] = [
     timeline,
     why: 'A title keeps its length, and moves within a picture that has become short.',
   })),
+  {
+    edit: 'trim the start by mouse',
+    rule: 'opposite',
+    timeline: 'titles and music',
+    why: 'The logo has come to begin with its picture, and what does so stays at that cut.',
+  },
   { edit: 'Ctrl+X, then', rule: 'opposite', timeline: IN_PICTURES, why: OF_ITS_CUT },
   { edit: 'Ctrl+X, then', rule: 'opposite', timeline: 'transitions', why: OF_ITS_CUT },
   { edit: 'Ctrl+X, then', rule: 'opposite', timeline: 'sound fades', why: OF_ITS_CUT },
