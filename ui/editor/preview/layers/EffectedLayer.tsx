@@ -1,10 +1,12 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { matrixOfText, onFrame, throughMatrix } from '@/common/layout'
 import type { EffectInstance } from '@/common/project'
+import { pictureGiversOf } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
 import {
   askForPaint,
   drawElement,
+  effectValuesKey,
   hasNoCard,
   movedMasks,
   placeCanvases,
@@ -47,6 +49,7 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
     const longest = Math.max(width, height)
     const isStill = !exportMode && !scene.playing && scene.motion !== 'drag' && !frameByFrame.get()
     const isWhole = isStill && (cause.current === 'frame' || pace.isWhole(() => ask('frame')))
+    cause.current = 'page'
     const scale = exportMode ? seen : isWhole ? 1 : Math.min(seen, pace.longestSide(scene.playing) / longest)
     const [wide, high] = [width, height].map((side) => Math.max(1, Math.round(side * scale))) as [
       number,
@@ -78,8 +81,24 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
     pace.drawn(started, isWhole)
   }
   const latest = useRef(draw)
+  const now = effectFrameOf(clip, scene, scene, { scale: 1 })
+  /** All that the effects make of what the page draws, whose own changes ask for a new picture by themselves. */
+  const values = [
+    ...[
+      effectValuesKey(effects, now, [width, height]),
+      style.transform,
+      scene.seen,
+      scene.playing,
+      scene.motion,
+    ],
+    ...[now.currentTime, now.time, now.frequencyData],
+  ].join()
+  const asked = useRef('')
   const ask = (why: RedrawCause) => {
     if (!canvas.current || !source.current) return
+    const isSame = !exportMode && pictureGiversOf(clip).length === 0 && values === asked.current
+    if (why === 'page' && isSame) return
+    asked.current = values
     cause.current = why
     placeCanvases(source.current)
     askForPaint(canvas.current)
