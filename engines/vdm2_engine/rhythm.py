@@ -5,6 +5,8 @@ import numpy as np
 SLOWEST, FASTEST = 40, 220
 # People tap along near this tempo where several would fit.
 USUAL = 120
+# A song that seems slower may have twice as many beats.
+SLOW = 76
 # How much of the curve must come again after one beat.
 LEAST_REPEAT = 0.25
 TIGHTNESS = 100
@@ -25,6 +27,10 @@ def tempo(onsets, rate):
     strength = np.maximum(repeats[lags], (repeats[lags - 1] + repeats[lags] + repeats[lags + 1]) / 1.5)
     liking = np.exp(-0.5 * (np.log2(60 * rate / lags / USUAL) / 0.9) ** 2)
     best = int(np.argmax(strength * liking))
+    # Bass and snare take turns: every second beat comes again most clearly, and each one clearly enough.
+    each = round(int(lags[best]) / 2) - int(lags[0])
+    if 60 * rate / lags[best] < SLOW and strength[each] > 0.4 * strength[best]:
+        best = each
     return 60 * rate / float(lags[best]) if strength[best] > LEAST_REPEAT else None
 
 

@@ -10,7 +10,7 @@ const ROLES = AUDIO_ROLES.map(({ value }) => value)
 export const setAudioRole: AgentTool = {
   name: 'set_audio_role',
   description:
-    "Audio type (Clip-Typ) of an audio or video clip: dialogue (marks it as speech, the source for ducking), music or ambience (marks it duckable), sfx. Same as Eigenschaften › Audio › Einfach › Clip-Typ — it resets the clip's audio effects.",
+    "Audio type (Clip-Typ) of an audio or video clip: dialogue (marks it as speech, the source for ducking), music or ambience (marks it duckable), sfx. Same as Eigenschaften › Audio › Einfach › Clip-Typ; the clip's audio effects stay.",
   input: { clip_id: { type: 'string' }, role: { type: 'string', enum: ROLES } },
   required: ['clip_id', 'role'],
   changes: true,
