@@ -2,7 +2,7 @@ import { clipEnd, isMainTrack, type MediaItem } from '@/common/project'
 import type { Draft } from './draft'
 import { allNamed, allNamedIn } from './names'
 import { usualTrack } from './parts'
-import { placeOf } from './pictures'
+import { clipPlace } from './pictures'
 import type { PlanLine } from './read'
 
 const NEAR_S = 0.5
@@ -28,6 +28,28 @@ function mayClear({ kind, names: [name = ''], rest, isDoubtful }: PlanLine, draf
   return isMain && (EMPTIES.test(around) || (all !== '' && TRACK.test(around))) && !NOT.test(around)
 }
 
+/** The pieces that are laid one behind the other, each with the time that its line gives it. */
+const piecesOf = (lines: readonly PlanLine[], draft: Draft) =>
+  lines.flatMap((line) => {
+    const { isMain, place } = clipPlace(line, draft)
+    return line.kind === 'Clip' && isMain ? [{ line, at: place.at }] : []
+  })
+
+/** What follows the film begins where its ending does. */
+const endOf = ({ state }: Draft) =>
+  Math.max(
+    0,
+    ...(state.tracks.find(isMainTrack)?.clips ?? []).filter(({ isEnding }) => !isEnding).map(clipEnd),
+  )
+
+/** Pieces for the middle of the cut that is there: as a film of their own, or behind it, they are not what is meant. */
+export function piecesWithin(lines: readonly PlanLine[], draft: Draft): PlanLine[] {
+  const pieces = piecesOf(lines, draft)
+  const [first = 0, last = 0] = [Math.min, Math.max].map((of) => of(...pieces.map(({ at = 0 }) => at)))
+  const isWithin = first > NEAR_S && last < endOf(draft) - NEAR_S
+  return isWithin && !lines.some((line) => mayClear(line, draft)) ? pieces.map(({ line }) => line) : []
+}
+
 /**
  * Whether new clips may take the place of the cut that is there, though no line clears it: somebody speaks of that, or
  * lists the whole film anew, from its beginning or with the same names.
@@ -35,17 +57,12 @@ function mayClear({ kind, names: [name = ''], rest, isDoubtful }: PlanLine, draf
 export function mayBeNewCut(lines: readonly PlanLine[], draft: Draft): boolean {
   const main = draft.state.tracks.find(isMainTrack)
   const old = main?.clips.filter((clip) => draft.isOld(clip) && !clip.isEnding) ?? []
-  if (!main || old.length === 0) return false
-  const clips = lines.filter(({ kind }) => kind === 'Clip')
-  const places = clips.map(({ rest }) => placeOf(draft, rest, { isFile: true }).at)
-  // What follows the film begins where its ending does.
-  const end = Math.max(...main.clips.filter(({ isEnding }) => !isEnding).map(clipEnd))
-  const isFromStart = places.some((at) => at !== undefined && at < end - NEAR_S)
-  const isListed = ({ names: [name] }: PlanLine) =>
-    allNamed(old, ({ planName, title }) => planName ?? title, name).length > 0
-  return (
-    isFromStart ||
-    clips.filter(isListed).length * 2 > clips.length ||
-    lines.some((line) => mayClear(line, draft))
+  if (old.length === 0) return false
+  const pieces = piecesOf(lines, draft)
+  const end = endOf(draft)
+  const isFromStart = pieces.some(({ at }) => at !== undefined && at < end - NEAR_S)
+  const listed = pieces.filter(
+    ({ line }) => allNamed(old, ({ planName, title }) => planName ?? title, line.names[0]).length > 0,
   )
+  return isFromStart || listed.length * 2 > pieces.length || lines.some((line) => mayClear(line, draft))
 }

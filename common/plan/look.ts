@@ -137,7 +137,7 @@ export function lookAtFilm(
     for (const { clip: sound } of sounds) look.actions.push(ending(sound, 0))
   }
   const moves: { clipId: string; newStart: number }[] = []
-  for (const { clip, track } of others) {
+  for (const { clip, track, part } of others) {
     if (clip.isEnding && !isOfRun(clip)) {
       const isLeft = !last.isEnding && endingS === 0 && !track.locked && !clip.locked
       const newStart = Math.max(0, thousandths(end - clip.duration))
@@ -162,7 +162,9 @@ export function lookAtFilm(
         moves.push({ clipId: clip.id, newStart })
       continue
     }
-    const over = clipEnd(clip) - Math.max(end, plannedEnd) - (isOfRun(clip) ? 0 : endingS)
+    // The run's own music is played out with the ending; whatever is the user's ends with that.
+    const heldS = isOfRun(clip) ? 0 : endingS
+    const over = clipEnd(clip) - Math.max(end, plannedEnd) - heldS
     if (clip.disabled || over < ROUNDING_S) continue
     // So little would be one black picture.
     if (over <= TINY_S) {
@@ -171,12 +173,14 @@ export function lookAtFilm(
       continue
     }
     if (mayShorten.includes(clip.id) || (isOfRun(clip) && !track.locked && !clip.locked)) {
-      look.actions.push(...despiteLocks(track, clip, ending(clip, end)))
+      const filmEnd = end + heldS
+      look.actions.push(...despiteLocks(track, clip, ending(clip, filmEnd)))
+      if (isOfRun(clip) && part === 'music' && endingS > 0) continue
       const name = clip.title || track.name
       look.notes.push(
-        clip.start > end - TINY_S
-          ? `„${name}“ (${track.name}) fehlt: der Film endet bei ${seconds(end)} s`
-          : `„${name}“ (${track.name}) endet mit dem Film bei ${seconds(end)} s`,
+        clip.start > filmEnd - TINY_S
+          ? `„${name}“ (${track.name}) fehlt: der Film endet bei ${seconds(filmEnd)} s`
+          : `„${name}“ (${track.name}) endet mit dem Film bei ${seconds(filmEnd)} s`,
       )
     } else look.longer.push({ id: clip.id, name: clip.title || track.name, track: track.name })
   }

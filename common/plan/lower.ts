@@ -10,7 +10,7 @@ import {
   trackEnd,
 } from '@/common/project'
 import { laidBehind, ownAlong } from './along'
-import { isPiece, mayBeNewCut } from './doubt'
+import { isPiece, mayBeNewCut, piecesWithin } from './doubt'
 import { Draft, type Effect, type LoweringOptions } from './draft'
 import { clearLine, formatLine } from './frame'
 import { type PlanKind, planKind } from './kinds'
@@ -19,7 +19,7 @@ import { looseName } from './names'
 import { nothingIn } from './nothing'
 import { removing, withoutPart } from './old'
 import { usualTrack } from './parts'
-import { boxLine, clipLine, insertLine, placeOf, transitionLine, wholeSources } from './pictures'
+import { boxLine, clipLine, clipPlace, insertLine, placeOf, transitionLine, wholeSources } from './pictures'
 import { type PlanLine, readPlan } from './read'
 import {
   duckingLine,
@@ -117,8 +117,10 @@ function endingLength({ requests: { endingRequest: wish } }: Draft, before: Edit
   return (Number.isFinite(wished) ? wished : held?.duration) ?? 0
 }
 
-const bringsPictures = ({ kind, rest }: PlanLine, draft: Draft) =>
-  kind === 'Clip' || (kind === 'Insert' && draft.track(placeOf(draft, rest).track) === mainOf(draft.state))
+const bringsPictures = (line: PlanLine, draft: Draft) =>
+  line.kind === 'Clip'
+    ? clipPlace(line, draft).isMain
+    : line.kind === 'Insert' && draft.track(placeOf(draft, line.rest).track) === mainOf(draft.state)
 
 /** New pictures follow the film itself, not its old ending, and are seen and heard. */
 function openedMain(draft: Draft, lines: readonly PlanLine[], isWhole: boolean): Effect {
@@ -143,17 +145,30 @@ function openedMain(draft: Draft, lines: readonly PlanLine[], isWhole: boolean):
 
 const mainOf = ({ tracks }: EditorState) => tracks.find(isMainTrack)
 
+const clearsMain = ({ kind, names: [name = ''] }: PlanLine, draft: Draft) =>
+  kind === 'clear track' && draft.track(name) === mainOf(draft.state)
+
 /** Turns a plan into edits of the film, and into what a run has to find or make for it. */
 export function lowerPlan(state: EditorState, text: string, options: LoweringOptions = {}): PlanLowering {
   const draft = new Draft(state, options)
   const lines = readPlan(text)
   const said = lines.filter((line): line is PlanLine & { kind: PlanKind } => line.kind !== null)
   const nothing = new Map(said.map((line) => [line, nothingIn(line)]))
-  const known = said.filter((line) => !nothing.get(line))
+  const isClearing = said.some((line) => clearsMain(line, draft))
+  const within = new Set(isClearing ? [] : piecesWithin(lines, draft))
+  const known = said.filter((line) => !nothing.get(line) && !within.has(line))
+  const isCut = known.some(({ kind }) => kind === 'Clip' || kind === 'clear track')
+  const isUnsure = (line: PlanLine & { kind: PlanKind }) => {
+    const what = nothing.get(line)
+    // "Clip [A]: unverändert" lays nothing, and a new cut would do without it.
+    return what === 'unsure' || (what === 'same' && line.kind === 'Clip' && isCut)
+  }
   const { doubtful } = draft
   doubtful.push(
     ...lines
-      .filter((line) => line.isDoubtful || nothing.get(line as PlanLine & { kind: PlanKind }) === 'unsure')
+      .filter(
+        (line) => line.isDoubtful || within.has(line) || isUnsure(line as PlanLine & { kind: PlanKind }),
+      )
       .map(({ raw }) => raw),
   )
   draft.awaitedMusic = known.flatMap(({ kind, names }) => (kind === 'Musik' ? [names[0] || 'Music 1'] : []))
@@ -193,13 +208,11 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   if (without('Untertitel')) draft.take({ actions: withoutPart(draft, 'caption') }, '')
   if (without('Ende')) draft.take({ actions: withoutPart(draft, 'ending') }, '')
   if (known.some(({ kind }) => kind === 'Musik')) attempt(() => usualMusicVolume(draft), 'Musik')
-  const clearsMain = ({ kind, names: [name = ''] }: PlanLine) =>
-    kind === 'clear track' && draft.track(name) === mainOf(draft.state)
   const hasClips = known.some(({ kind }) => kind === 'Clip')
-  const isOpenCut = hasClips && !known.some(clearsMain) && mayBeNewCut(lines, draft)
+  const isOpenCut = hasClips && !isClearing && mayBeNewCut(lines, draft)
   if (isOpenCut && options.isNewCut) known.unshift(CLEARING)
   run((kind) => kind === 'clear track')
-  const isCleared = known.some(clearsMain)
+  const isCleared = isClearing || known.includes(CLEARING)
   const main = mainOf(draft.state)
   // A sound that belongs to a clip and can't move holds the clip, and with it the old cut in front of the new one.
   const isStuck = isCleared && main?.clips.some(draft.isOld)

@@ -86,18 +86,24 @@ function hasMoreNumbers({ track, text, atClip }: Place, { name }: MediaItem): bo
   return /\d/.test(`${track} ${text}`.replace(file, atClip?.name ?? ''))
 }
 
-/** A piece of a source. */
-export function clipLine({ names: [title, ...more], rest: said }: PlanLine, draft: Draft): Effect {
+/** Where a piece of a source is to lie. */
+export function clipPlace({ names: [, ...more], rest: said }: PlanLine, draft: Draft) {
   // "Clip [A] (0:02–0:08): target 1.mp4"
   const rest = [...more.filter((name) => /\d/.test(name)), said].join(' ')
   const place = placeOf(draft, rest, { isFile: true })
-  if (place.unread || place.isLengthLost || !said || UNREAD.test(rest)) throw unreadable()
   const isFile = (name: string) => allNamedIn(draft.state.media, (medium) => medium.name, name).length > 0
   const isTrack =
     !place.track ||
     draft.track(place.track) !== null ||
     (place.text !== '' && (isFile(place.text) || !isFile(place.track)))
   const trackName = pictureTrack(draft, isTrack ? place.track : '', 'Main Track')
+  return { rest, place, isTrack, trackName, isMain: isOnMain(draft, trackName) }
+}
+
+/** A piece of a source. */
+export function clipLine(line: PlanLine, draft: Draft): Effect {
+  const { rest, place, isTrack, trackName, isMain } = clipPlace(line, draft)
+  if (place.unread || place.isLengthLost || !line.rest || UNREAD.test(rest)) throw unreadable()
   const hasTimes = place.from !== undefined || place.length !== undefined
   const medium = sourceOf(draft, isTrack ? place.text : place.track, hasTimes)
   if (place.length === undefined && hasMoreNumbers(place, medium)) throw unreadable()
@@ -107,11 +113,18 @@ export function clipLine({ names: [title, ...more], rest: said }: PlanLine, draf
   const length = Math.min(wanted, end - from)
   if (!Number.isFinite(length)) throw unreadable()
   if (length <= 0) throw new Unfit(`„${medium.name}“ endet bei ${seconds(end)} s`)
-  const isMain = isOnMain(draft, trackName)
   const start = isMain ? mainEnd(draft) : momentOf(draft, { ...place, from: undefined })
   if (start === undefined) throw unreadable()
   const id = draft.newId('clip')
-  const clip = planClip({ id, medium, title: title || medium.name, start, from, length, isSilent: !isMain })
+  const clip = planClip({
+    id,
+    medium,
+    title: line.names[0] || medium.name,
+    start,
+    from,
+    length,
+    isSilent: !isMain,
+  })
   const isShort = wanted - length > SHORT_S
   const left = tempoIn(place.text)
   if (isMain) draft.clock.follow(start, wanted, length)

@@ -11,7 +11,7 @@ const LENGTH = field('for|für|fuer')
 const RANGE = new RegExp(String.raw`(?<=^|\s)(?<time>${TIME})${UNTIL}`, 'iu')
 const ALONE = new RegExp(String.raw`^\s*(?<time>${TIME})(?=\s*(?:[,;(]|$))`, 'iu')
 const CLIP = new RegExp(
-  String.raw`(?:(?<![\p{L}\d])(?:at|bei)\s+(?:(?:the|start of|anfang von)\s+)?)?\[\s*(?<clip>[^\]]+?)\s*\](?:\s*\+\s*(?<time>${TIME}))?`,
+  String.raw`(?:(?<![\p{L}\d])(?:at|bei|over|über|during|während)\s+(?:(?:the|start of|anfang von)\s+)?)?\[\s*(?<clip>[^\]]+?)\s*\](?:\s*\+\s*(?<time>${TIME}))?`,
   'iu',
 )
 const word = String.raw`(?<![\p{L}\d])`
@@ -51,6 +51,8 @@ const withPlainPieces = (text: string) =>
 const RANGES = new RegExp(String.raw`${TIME}\s*[-—]\s*${TIME}`, 'giu')
 /** A field whose value nobody can read. */
 const UNREAD = /(?:^|\s)(?:at|from|for|bei|von|ab|für|fuer)\s+(?<value>.*)$/iu
+/** "after [B]" */
+const BESIDE = /(?:^|\s)(?<value>after|nach|before|vor|until|bis)\s*$/iu
 /** "from 2 or 6 s", "from 2 for s" */
 const LOST_LENGTH =
   /^(?:\p{L}{0,3}\W+)?\d(?!.*\.\p{L})|\d\s?s(?:ec|ek)?(?!\p{L})|(?<!\p{L})(?:for|für|fuer|to|bis)(?!\p{L})/iu
@@ -178,7 +180,7 @@ export function placeIn(rest: string, { fps, isFile, isTrack = () => false }: Op
   }
   const [before = '', ...after] = head.left.split(TAKEN)
   let track = named ? (named[1] ?? named[2])! : bare(before)
-  const unread = isTrack(track) ? undefined : UNREAD.exec(before)
+  const unread = isTrack(track) ? undefined : (UNREAD.exec(before) ?? BESIDE.exec(before))
   if (unread && !named) track = bare(before.slice(0, unread.index))
   const more = after.map(bare).filter(Boolean).join(' ')
   // Two pieces, and nobody knows which.

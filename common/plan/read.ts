@@ -82,15 +82,26 @@ const TORN_CLEAR = /^clear\b.*(?:\[|\btrack)/i
 /** "Szenenbild [Mond]: 12 s" names something, and only edits have decibels. */
 const NAMES_SOMETHING = /^[\p{L}\d /-]{1,40}\[[^\]]+\]\s*:\s*\S|:\s*[+-]?\s?\d+(?:[.,]\d+)?\s?db(?!\p{L})/iu
 
+/** "Delete clip [B]" wishes for an edit that no line of a plan can do. */
+const EDITS_CLIP =
+  /^(?:delete|remove|drop|trim|shorten|move|swap|replace|(?:lösch|entfern|kürz|verschieb|tausch|ersetz)\p{L}*)\s(?:\p{L}{3}\s)?(?:clip|insert|szene|scene|shot|sticker)\s*\[/iu
+
 /** Nobody can read it, but it is no text for people either: "Clip [Anf". */
 const isDoubtful = (text: string) =>
   UNKNOWN_CLIP.test(text) ||
   NAMES_SOMETHING.test(text) ||
+  EDITS_CLIP.test(text) ||
   TORN_CLEAR.test(text) ||
   WORDS.some(
     ({ kind, word }) =>
       planKind(kind).carries && text.toLowerCase().startsWith(word) && /^\s*\[/.test(text.slice(word.length)),
   )
+
+/** "Scene 1 — Clip [A]: …" is the line of that clip. */
+function withoutScene(text: string): string {
+  const own = /^(?:szene|scene|shot|schritt|step)\s*\d+\s*[—:.-]\s*(.*\[.*)$/iu.exec(text)?.[1]
+  return own && kindIn(own) ? own : text
+}
 
 /** "Keine Musik" is "Musik: keine". */
 function withoutKind(text: string): string {
@@ -102,7 +113,7 @@ function withoutKind(text: string): string {
 const CONDITION = /(?<!\p{L})(?:if|unless|wenn|falls)(?!\p{L})/iu
 
 function readLine(raw: string): PlanLine[] {
-  const text = withoutKind(cleanedLine(raw))
+  const text = withoutKind(withoutScene(cleanedLine(raw)))
   const line = kindIn(text)
   // Music may sound crystal clear, and empties no track.
   if (line && line.kind !== 'clear track' && !/\bclear (?:the )?tracks?\b/i.test(text))

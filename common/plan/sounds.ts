@@ -112,12 +112,19 @@ function withDash(rest: string): string {
   return opened === undefined || before.includes('—') ? rest : `${before} — ${rest.slice(opened.length)}`
 }
 
+/** When it plays, in words: "at the end", "die ersten 5 Sekunden". Fades have lengths of their own. */
+const SOMETIME =
+  /(?<!\p{L})(?:\d+\s+s|\d+\s?(?:sek|sec|min)\p{L}*|ende?|schluss|halfway|half|hälfte|middle|mitte|(?:from|after|ab|nach|bis|until|bei)(?: \p{L}+)? (?:intro|refrain|chorus|clip|szene|scene)|sekunden?|seconds?|clip|letzte\p{L}*|last)(?!\p{L})/iu
+const FADE = /fade|blend|kling/i
+
 export function musicLine({ names: [clipName = ''], rest }: PlanLine, draft: Draft): Effect {
   const place = placeOf(draft, withDash(rest.replace(TO_THE_END, ' ')))
   const isTrack = draft.track(place.track) !== null || usualTrack(place.track) !== null
   const hasPlace = [place.at, place.from, place.length].some((field) => field !== undefined)
   const isName = isTrack || ((hasPlace || rest.includes(' — ')) && !place.track.includes(','))
   const wish = musicIn(isName ? place.text : [place.track, place.text].filter(Boolean).join(', '))
+  const said = [isTrack ? '' : place.track, place.unread ?? '', ...wish.moods]
+  if (said.some((words) => SOMETIME.test(words) && !FADE.test(words))) throw unreadable()
   // Clips of an earlier cut that stay in front of the new ones had music, too.
   const stays = draft.state.tracks.find(isMainTrack)?.clips.some(({ planName }) => planName !== undefined)
   const isFromStart = !place.atClip && !(place.at ?? place.from) && stays

@@ -65,7 +65,7 @@ test.each<[string, string[], string[]]>([
     const cut = mainOf(state).clips.filter(({ isEnding }) => !isEnding)
     const end = Math.max(...cut.map(clipEnd))
     expect(shown(state)).toContain(`Ende-Text: Danke! ${end}–${end + 1.5}`)
-    expect(faults(state).join()).not.toContain('black')
+    expect(faults(state)).toEqual([])
     expect(chaptersOf(state)).toEqual(chapters)
     expect(told.join()).toMatch(plan.length < 3 ? /„Begrüßung“/ : /^/)
   },
@@ -103,10 +103,22 @@ test('captions and an ending that somebody doesn’t want any more stay away', a
   expect(await by(without, again)).toEqual([0, 3])
 })
 
-test('a clip that is to follow the film is no new cut', async () => {
-  const plan = 'Clip [Zugabe]: Main Track at 18 from 50 for 4 s — target 1.mp4'
-  const { state, asked } = await carriedOut(first.state, { plan, runId: 'r2' })
-  expect([asked, lastOf(state)]).toEqual([[], ['Zugabe 18–22', 'Zugabe · Ende 22–23.5']])
+test('a clip that is to follow the film, or to lie over it, is no new cut', async () => {
+  const by = async (plan: string) => {
+    const { state, asked } = await carriedOut(first.state, { plan, runId: 'r2' })
+    return [asked, lastOf(state)]
+  }
+  expect(await by('Clip [Zugabe]: Main Track at 18 from 50 for 4 s — target 1.mp4')).toEqual([
+    [],
+    ['Zugabe 18–22', 'Zugabe · Ende 22–23.5'],
+  ])
+  expect(await by('Clip [Mitte]: Inserts at 3 from 20 for 3 s — target 2.mp4')).toEqual([
+    [],
+    ['Schluss 12–18', 'Schluss · Ende 18–19.5'],
+  ])
+  // Neither a film of its own nor something behind it is meant.
+  const within = 'Clip [Mitte]: Main Track at 6 from 20 for 6 s — target 2.mp4'
+  await expect(by(within)).rejects.toThrow(/nicht ganz lesbar/)
 })
 
 const WISHES = ['Musik [Music 1]: Music at 0 — "jazz"', LOOK, 'Ende: {"holdS": 1.5}']

@@ -30,11 +30,8 @@ const givenIn = (request: Given, name: string) =>
   Object.entries(request).find(([key]) => key.replaceAll('_', '').toLowerCase() === name.toLowerCase())?.[1]
 
 export function endingWish(request: Given): EndingWish {
-  const [sticker, text, sparks] = [request.sticker, request.text, request.sparks].map(recordOf) as [
-    Given,
-    Given,
-    Given,
-  ]
+  const [sticker, sparks] = [recordOf(request.sticker), recordOf(request.sparks)]
+  const text: Given = isRecord(request.text) ? request.text : { text: request.text }
   const [emoji, what, words] = [textIn(sticker.emoji), textIn(sticker.what), textIn(text.text)]
   const hex = textIn(sparks.hex)
   return {
