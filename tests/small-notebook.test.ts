@@ -38,49 +38,41 @@ const encoders = () =>
     .filter((child) => /ffmpeg.*\.seg/s.test(read(`/proc/${Number(child)}/cmdline`)))
     .map(Number)
 
-test.each([
-  ['H.264 as it was recorded', 'h264', {}, 4],
-  ['H.264 with a larger picture', 'h264', { props: { scale: 150 } }, 8],
-  ['H.265', 'h265', {}, 4],
-])(
-  'a 4K film in %s is whole on a small notebook that ends its encoders',
-  async (name, codecWord, clip, gigabytes) => {
-    // The open editor and the system take the half.
-    writeFileSync(memory, `MemAvailable: ${(gigabytes / 2) * 1024 ** 2} kB`)
-    const payload = payloadOf({
-      width,
-      height,
-      fps,
-      seconds,
-      tracks: [[{ type: 'video', mediaId: 'm', duration: seconds, ...clip }]],
-      media: [
-        {
-          id: 'm',
-          name: 'm',
-          type: 'video',
-          fps,
-          duration: seconds,
-          width,
-          height,
-          url: toLocalMediaUrl(source),
-        },
-      ],
-    })
-    const request = requestOf(payload, join(folder, `${name}.mp4`), { encoder: { codecWord } })
-    let hasEnded = false
-    const film = makeFilm(app, request).finally(() => (hasEnded = true))
-    let [killed, most] = [0, 0]
-    for (; !hasEnded; await sleep(10)) {
-      const running = encoders()
-      most = Math.max(most, running.length)
-      if (running.length > 0 && killed < 3) {
-        process.kill(running[0]!, 'SIGKILL')
-        killed++
-      }
-    }
-    expect(await film).toMatchObject({ success: true })
-    expect(killed).toBe(3)
-    expect(most).toBeLessThanOrEqual(codecWord === 'h265' ? 1 : gigabytes)
-    expect(numbersIn(request.outputPath)).toEqual(Array.from({ length: fps * seconds }, (_, frame) => frame))
-  },
-)
+const KILLED = Array<NodeJS.Signals>(3).fill('SIGKILL')
+
+test.each<[string, string, object, number, NodeJS.Signals[]]>([
+  ['H.264 as it was recorded', 'h264', {}, 4, KILLED],
+  // Asked to end, FFmpeg says that it could not do its work.
+  ['H.264 of which FFmpeg can’t make a piece', 'h264', {}, 4, ['SIGTERM', 'SIGTERM']],
+  ['H.264 with a larger picture', 'h264', { props: { scale: 150 } }, 8, KILLED],
+  ['H.265', 'h265', {}, 4, KILLED],
+])('a 4K film in %s is whole on a small notebook', async (name, codecWord, clip, gigabytes, signals) => {
+  // The open editor and the system take the half.
+  writeFileSync(memory, `MemAvailable: ${(gigabytes / 2) * 1024 ** 2} kB`)
+  const medium = { id: 'm', name: 'm', type: 'video', fps, duration: seconds, width, height }
+  const payload = payloadOf({
+    width,
+    height,
+    fps,
+    seconds,
+    tracks: [[{ type: 'video', mediaId: 'm', duration: seconds, ...clip }]],
+    media: [{ ...medium, url: toLocalMediaUrl(source) }],
+  })
+  const request = requestOf(payload, join(folder, `${name}.mp4`), { encoder: { codecWord } })
+  let hasEnded = false
+  const film = makeFilm(app, request).finally(() => (hasEnded = true))
+  const ended = new Set<number>()
+  let most = 0
+  for (; !hasEnded; await sleep(10)) {
+    const running = encoders()
+    most = Math.max(most, running.length)
+    const next = running.find((encoder) => !ended.has(encoder))
+    if (!next || ended.size === signals.length) continue
+    process.kill(next, signals[ended.size])
+    ended.add(next)
+  }
+  expect(await film).toMatchObject({ success: true })
+  expect(ended.size).toBe(signals.length)
+  expect(most).toBeLessThanOrEqual(codecWord === 'h265' ? 1 : gigabytes)
+  expect(numbersIn(request.outputPath)).toEqual(Array.from({ length: fps * seconds }, (_, frame) => frame))
+})

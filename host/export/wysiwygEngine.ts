@@ -10,7 +10,7 @@ import type { Capture, CaptureJob, CaptureSink } from './captureJob'
 import { isMostlyMixed, mixFilm } from './compose'
 import { pageLight, withBrightFootage } from './compose/pageLight'
 import { codecWordOf, SOUND_FILES, soundCodecOf } from './encoding/codecs'
-import { createPieces, encodersThatFit, type Pieces } from './encoding/pieces'
+import { createPieces, type Pieces, roomFor } from './encoding/pieces'
 import { shardCount } from './encoding/wysiwygEncode'
 import { prepareIntraProxies } from './intra/intraProxy'
 import { AbortedError, codeOrElse, ShownError, throwIfAborted, withCode } from './messages/failures'
@@ -154,9 +154,9 @@ const renderFilm: Capture = async (job, sink, log, options) => {
     )
     if (reusedFrames > 0) tell(`${reusedFrames} of ${total} frames are taken over from an earlier film`)
     const plainFrames = framesIn(plain)
-    const fitting = await encodersThatFit(job, job.codec)
+    const room = await roomFor(job, job.codec)
     // Windows that draw go first.
-    const atOnce = Math.min(fitting, isAskedFirst ? mostLanes() : Math.ceil(mostLanes() / 2))
+    const atOnce = Math.min(room.encoders, isAskedFirst ? mostLanes() : Math.ceil(mostLanes() / 2))
     pieces = createPieces({
       atOnce,
       log: tell,
@@ -188,9 +188,9 @@ const renderFilm: Capture = async (job, sink, log, options) => {
     }
     const othersFrames = framesIn(pieces.ranges)
     const windowsFor = (frames: number) =>
-      shardCount(frames, job.shards, { cap: Math.min(job.shardCap || fitting, fitting) })
+      shardCount(frames, job.shards, { cap: Math.min(job.shardCap || room.windows, room.windows) })
     // Where there is no room for both, one after the other.
-    if (othersFrames < total && atOnce + windowsFor(total - othersFrames) > fitting) await pieces.made()
+    if (othersFrames < total && atOnce + windowsFor(total - othersFrames) > room.encoders) await pieces.made()
 
     const drawing = {
       ...page,

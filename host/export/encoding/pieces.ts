@@ -4,14 +4,16 @@ import { codeOf, createSerialQueue, freeMemory, messageOf } from '@/host/ground'
 import { KILLED } from '@/host/ground/process'
 import type { FrameRange } from '../windows/framePlan'
 
-/** MiB that an encoder takes for pictures of this size. */
+/** MiB that encoders, and windows beside them, take for pictures of this size. */
 const OF_4K = 3840 * 2160
-const MEMORY = { libx265: 1900, others: 650 }
+const MEMORY = { libx265: 1900, others: 650, window: 800 }
 
-/** How many encoders the free memory has room for. */
-export async function encodersThatFit({ width, height }: Size, encoder = ''): Promise<number> {
+/** How many encoders the free memory has room for, and how many windows with one each. */
+export async function roomFor({ width, height }: Size, encoder = '') {
+  const free = ((await freeMemory()) * OF_4K) / (width * height)
   const each = encoder === 'libx265' ? MEMORY.libx265 : MEMORY.others
-  return Math.max(1, Math.floor((await freeMemory()) / ((each * width * height) / OF_4K)))
+  const [encoders, windows] = [each, each + MEMORY.window].map((size) => Math.max(1, Math.floor(free / size)))
+  return { encoders: encoders!, windows: windows! }
 }
 
 /** Where memory is short for good, the system ends one program after the other. */
