@@ -1,0 +1,103 @@
+import { join } from 'node:path'
+import type { Page } from 'puppeteer-core'
+import { expect, test, vi } from 'vitest'
+import { type RunningApp, startApp } from './app'
+import { button, click, ffmpeg, foldersIn, prepareChain, pressKeys, testFolder } from './helpers'
+
+const folder = testFolder('second-step')
+let app: RunningApp
+let page: Page
+
+/** The sea, with a child at its lower left; a second photo, and a song. */
+prepareChain(async () => {
+  const sea = 'color=blue:s=3840x2160,drawbox=x=0:y=1440:w=1280:h=720:color=lime:t=fill'
+  const files = ['Strand.png', 'Wald.png', 'Lied.wav'].map((name) => join(folder, name))
+  ffmpeg('-f', 'lavfi', '-i', sea, '-frames:v', '1', files[0]!)
+  ffmpeg('-f', 'lavfi', '-i', 'color=red:s=3840x2160', '-frames:v', '1', files[1]!)
+  ffmpeg('-f', 'lavfi', '-i', 'sine=d=20', files[2]!)
+  app = await startApp({ devPage: 'editor-window', isSeen: true, ...foldersIn(folder) })
+  page = app.page
+  await page.waitForSelector('text/Noch keine Medien')
+  app.chooseFiles(files)
+  await click(page, 'button[title="Medien importieren"]')
+  await vi.waitFor(async () => expect(await page.$$('[data-media-id]')).toHaveLength(2), 60_000)
+})
+
+const clips = (type: string) => page.$$(`[data-clip-id][data-type="${type}"]`)
+
+test('photos that are chosen with Ctrl are laid without the song that was only clicked', async () => {
+  await click(page, `[aria-label="Art der Medien"] ${button('Audio')}`)
+  await click(page, '[data-media-id]')
+  await click(page, `[aria-label="Art der Medien"] ${button('Bilder')}`)
+  await vi.waitFor(async () => expect(await page.$$('[data-media-id] button[draggable]')).toHaveLength(2))
+  await page.keyboard.down('Control')
+  for (const card of await page.$$('[data-media-id] button[draggable]')) await card.click()
+  await page.keyboard.up('Control')
+  await click(page, '[data-media-id] button[draggable]', { button: 'right' })
+  await click(page, '[role=menu] ::-p-text(Automatisch in Sequenz…)')
+  await page.waitForSelector('[role=dialog] ::-p-text(2 clips)')
+  await click(page, `[role=dialog] ${button('OK')}`)
+  await vi.waitFor(async () => expect(await clips('image')).toHaveLength(2))
+  expect(await clips('audio')).toHaveLength(0)
+})
+
+/** The colours of the film's picture at places, in percent of it. */
+async function coloursAt(name: string, ...places: [x: number, y: number][]) {
+  const picture = join(folder, name)
+  app.chooseFiles([picture])
+  await pressKeys(page, 'Shift+KeyE')
+  await page.waitForSelector(`text/${name}`)
+  return places.map(([x, y]) => {
+    const one = `crop=2:2:iw*${x / 100}:ih*${y / 100}`
+    const [r, g, b] = ffmpeg('-i', picture, '-vf', one, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-')
+    return r! > 200 ? 'red' : g! > 200 ? 'green' : b! > 200 ? 'blue' : 'black'
+  })
+}
+
+test('a detail that was enlarged is seen in an upright film, and as before in the wide one', async () => {
+  await (await clips('image'))[0]!.click()
+  for (const [label, value] of [
+    ['Skalierung: Wert', '300'],
+    ['Position X', '1920'],
+    ['Position Y', '-1080'],
+  ]) {
+    await click(page, `aside [aria-label="${label}"]`)
+    await page.keyboard.type(value!)
+    await page.keyboard.press('Enter')
+  }
+  await page.keyboard.press('Home')
+  const corners: [number, number][] = [
+    [3, 5],
+    [50, 50],
+    [97, 95],
+  ]
+  expect(await coloursAt('breit.png', ...corners)).toEqual(['green', 'green', 'green'])
+  const become = async (ratio: string) => {
+    await click(page, '[title="Bildformat des Projekts"]')
+    await click(page, `[role=menu] ::-p-text(${ratio})`)
+  }
+  await become('9:16')
+  expect(await coloursAt('hoch.png', ...corners)).toEqual(['blue', 'blue', 'green'])
+  await become('16:9')
+  expect(await coloursAt('zurück.png', ...corners)).toEqual(['green', 'green', 'green'])
+})
+
+test('the export dialog opens as it was left', async () => {
+  const open = async () => {
+    await pressKeys(page, 'Control+KeyE')
+    await page.waitForSelector('[role=dialog] ::-p-text(Video exportieren)')
+  }
+  const chosen = () =>
+    page.$$eval('[role=dialog] [aria-checked=true]', (all) =>
+      all.map(({ textContent }) => textContent).join(),
+    )
+  await open()
+  await click(page, '[role=dialog] ::-p-text(Ton auf das Lautheitsziel bringen)')
+  await click(page, '[role=dialog] ::-p-text(1280 × 720)')
+  const left = await chosen()
+  expect(left).toContain('1280 × 720')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('[role=dialog]', { hidden: true })
+  await open()
+  expect(await chosen()).toBe(left)
+})
