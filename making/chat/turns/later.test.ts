@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import type { EditorAction } from '@/common/editing'
-import { actionsOf, type Edit } from '@/common/editing/anyInterview/edits'
+import { createEditorHistory, type EditorAction } from '@/common/editing'
+import { chance } from '@/common/editing/anyEdit/chance'
+import { actionsOf, anyEditOf } from '@/common/editing/anyInterview/edits'
 import { interview } from '@/common/editing/anyInterview/film'
 import { clip, project, round, run, sound, text, track } from '@/common/editing/testing'
 import {
@@ -125,39 +126,27 @@ const overlapsIn = ({ tracks }: Timeline) =>
     }),
   )
 
-test.each<[string, number, Edit, string, Edit]>([
-  [
-    'laid one over another',
-    895,
-    { name: 'overwrite', at: 10, by: 1 },
-    'cut the one before',
-    { name: 'split', at: 10, by: 0 },
-  ],
-  [
-    'laid one over the first',
-    1014,
-    { name: 'overwrite', at: 6, by: 1 },
-    'made that longer',
-    { name: 'trim end', at: 7, by: 1.2 },
-  ],
-  [
-    'made one longer',
-    1058,
-    { name: 'trim start', at: 8, by: -0.6 },
-    'cut it',
-    { name: 'split', at: 8, by: 0 },
-  ],
-])(
-  'in an interview where a step %s (%i, %j) and somebody %s, no sound lies over another without it',
-  (_, seed, step, __, byHand) => {
-    const before = interview(seed)
-    const after = run(before, ...actionsOf(before, step))
-    const current = run(after, ...actionsOf(after, byHand))
+test('in an interview a step goes alone, and lays no voice over another', () => {
+  const FILMS = 250
+  let asked = 0
+  for (let seed = 1; seed <= FILMS; seed++) {
+    const by = chance(seed * 31)
+    const history = createEditorHistory(interview(seed))
+    const change = (isStep: boolean) => {
+      const actions = actionsOf(history.getState(), anyEditOf(by))
+      history.apply(isStep ? actions.map((action) => ({ ...action, takesAlong: true })) : actions)
+      return history.getState()
+    }
+    const before = history.getState()
+    const after = change(true)
+    const current = change(false)
     const { timeline, dependent, lost } = reverseTurn({
       before: saved(before),
       after: saved(after),
       current: saved(current),
     })
-    expect([dependent, lost, overlapsIn(timeline)]).toEqual([[], [], []])
-  },
-)
+    if (dependent.length + lost.length > 0) asked++
+    else expect(overlapsIn(timeline), `film ${seed}`).toEqual([])
+  }
+  expect(asked).toBeLessThan(FILMS / 25)
+})

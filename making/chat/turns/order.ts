@@ -1,3 +1,4 @@
+import { isPieceOf } from '@/common/project'
 import { isEqual } from './flatten'
 
 type Item = { id: string }
@@ -13,7 +14,8 @@ export function inFormerOrder<Thing extends Item>(
       .filter((id) => [before, after, current].every((state) => state.some((thing) => thing.id === id)))
   const isMoved = !isEqual(orderIn(before), orderIn(after)) && isEqual(orderIn(after), orderIn(current))
   if (!isMoved) return [...things]
-  const former = before.flatMap(({ id }) => things.find((thing) => thing.id === id) ?? [])
+  const isOf = (whole: string) => (thing: Thing) => thing.id === whole || isPieceOf(thing.id, whole)
+  const former = [...new Set(before.flatMap(({ id }) => things.filter(isOf(id))))]
   const places = new Set(former)
   return things.map((thing) => (places.has(thing) ? former.shift()! : thing))
 }

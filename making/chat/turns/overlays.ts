@@ -1,3 +1,4 @@
+import { pieceOf } from '@/common/editing'
 import {
   clipEnd,
   inTimeOrder,
@@ -5,9 +6,13 @@ import {
   isPieceOf,
   isSameTime,
   type LinkedPair,
+  SAME_TIME_S,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+
+/** No sound reaches further below the next picture. */
+const MOST_SHARED_S = 2
 
 interface Tracks {
   tracks: TimelineTrack[]
@@ -54,9 +59,16 @@ export function withPictures(
     const start = Math.max(0, picture.start + (Number.isNaN(left) ? old! : left! + moved))
     return isSameTime(start, clip.start) ? clip : { ...clip, start }
   }
-  return tracks.map((track) =>
-    isMainTrack(track)
-      ? track
-      : { ...track, clips: inTimeOrder(track.clips.map((clip) => place(clip, track.syncLock === true))) },
-  )
+  /** Of pictures that follow each other anew, one is heard until the next one is. */
+  const untilNext = (clip: TimelineClip, at: number, row: TimelineClip[]) => {
+    const next = row[at + 1]
+    const shared = next && partners.has(clip.id) && partners.has(next.id) ? clipEnd(clip) - next.start : 0
+    const isShort = shared > SAME_TIME_S && shared < Math.min(MOST_SHARED_S, clip.duration)
+    return isShort ? pieceOf(clip, 0, clip.duration - shared, clip.id) : clip
+  }
+  return tracks.map((track) => {
+    if (isMainTrack(track)) return track
+    const clips = inTimeOrder(track.clips.map((clip) => place(clip, track.syncLock === true)))
+    return { ...track, clips: clips.map(untilNext) }
+  })
 }
