@@ -171,7 +171,8 @@ export function extractSound(state: EditorState, clipId: string, tracks: SoundTr
     const { state: opened, trackId } = withFreeSoundTrack(before, sound.start, sound.duration, like)
     return { sound, placed: updateTrack(opened, trackId, (track) => insertClip(track, sound)) }
   }
-  const [first, ...others] = tracks
+  // Only the first one has a copy that runs backwards.
+  const [first, ...others] = video.isReversed ? tracks.slice(0, 1) : tracks
   const { sound, placed } = put(state, { ...made, ...(first && { title: first.title }) })
   const silenced = updateClipById(placed, clipId, (clip) => ({
     ...clip,
