@@ -91,11 +91,13 @@ test('a moved slider changes the picture at once', async () => {
 })
 
 test.each([
-  'blur',
+  ['film', 'blur'],
   // Another picture at each moment.
-  'grain',
-])('a title that is written over a standing film doesn’t draw its effects anew: %s', async (id) => {
+  ['film', 'grain'],
+  ['title', 'glow'],
+])('a title that is written over a standing %s doesn’t draw its effects anew: %s', async (kind, id) => {
   const film = timelineOf([effect(id, {})])
+  if (kind === 'title') Object.assign(film.tracks![0]!.clips[0]!, { type: 'text', props: { text: 'Unten' } })
   const states = ['G', 'Gr', 'Grü', 'Grün'].map((text) => {
     const title = { id: 'title', type: 'text' as const, start: 0, duration: 2, props: { text } }
     return {
@@ -107,20 +109,25 @@ test.each([
     preview.show(states[0]!)
     preview.seek(0.8)
     await preview.api.settle()
-    const canvas = document.querySelector<HTMLCanvasElement>('canvas[data-frame-ready]')!
+    const canvas = document.querySelector<HTMLCanvasElement>(
+      'canvas[data-frame-ready], canvas[layoutsubtree]',
+    )!
     const context = canvas.getContext('2d')!
     // Whoever draws it begins by emptying it.
-    context.fillRect(0, 0, 9, 9)
-    const corner = () => [...context.getImageData(4, 4, 1, 1).data]
-    const before = corner()
+    const isMarked = () => [...context.getImageData(4, 4, 1, 1).data].join() === '255,0,0,255'
+    do {
+      context.fillStyle = '#f00'
+      context.fillRect(0, 0, 9, 9)
+      await new Promise((resolve) => setTimeout(resolve, 700))
+    } while (!isMarked())
     for (const state of states.slice(1)) {
       preview.change(state)
       await preview.onScreen()
     }
-    return { before, after: corner(), text: document.querySelector('[data-preview-container]')!.textContent }
+    return { isMarked: isMarked(), text: document.querySelector('[data-preview-container]')!.textContent }
   }, states)
   expect(drawn.text).toContain('Grün')
-  expect(drawn.after).toEqual(drawn.before)
+  expect(drawn.isMarked).toBe(true)
 })
 
 test('colour sliders and curves look the same alone and beside an effect', async () => {
