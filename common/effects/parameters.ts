@@ -54,7 +54,8 @@ export function select<Name extends string>(
   name: Name,
   displayName: string,
   value: string,
-  options: [value: string, label: string][],
+  /** Their names by their values. */
+  options: Readonly<Record<string, string>>,
   description: string,
 ): SelectParameter<Name> {
   return {
@@ -62,7 +63,7 @@ export function select<Name extends string>(
     displayName,
     type: 'select',
     default: value,
-    options: options.map(([value, label]) => ({ value, label })),
+    options: Object.entries(options).map(([value, label]) => ({ value, label })),
     keyframeable: false,
     description,
   }

@@ -12,17 +12,17 @@ const percent = <Name extends string>(
 
 const { drawn, shaded } = effectsOf('basic')
 
-const HUES: [name: string, label: string][] = [
-  ['hslRot', 'Rot'],
-  ['hslOrange', 'Orange'],
-  ['hslGelb', 'Gelb'],
-  ['hslGruen', 'Grün'],
-  ['hslCyan', 'Cyan'],
-  ['hslBlau', 'Blau'],
-  ['hslViolett', 'Violett'],
-  ['hslMagenta', 'Magenta'],
-  ['hslCustom', 'Eigener Farbton'],
-]
+const HUES = {
+  hslRot: 'Rot',
+  hslOrange: 'Orange',
+  hslGelb: 'Gelb',
+  hslGruen: 'Grün',
+  hslCyan: 'Cyan',
+  hslBlau: 'Blau',
+  hslViolett: 'Violett',
+  hslMagenta: 'Magenta',
+  hslCustom: 'Eigener Farbton',
+}
 
 const MIX: EffectParameter[] = (['Rot', 'Grün', 'Blau'] as const).flatMap((out, row) =>
   (['Rot', 'Grün', 'Blau'] as const).map((from, column) => {
@@ -125,7 +125,7 @@ export const basicColorEffects = [
     swatch: ['#f97316', '#0ea5e9'],
     tags: ['hsl', 'selective', 'selektiv', 'farbbereich'],
     parameters: [
-      ...HUES.map(([name, label]) => ({
+      ...Object.entries(HUES).map(([name, label]) => ({
         ...curve(name, label, [0, 0, 0], 'Farbton in Grad, Sättigung und Luminanz in Prozent'),
         parts: 'hsl' as const,
       })),

@@ -81,10 +81,7 @@ export const bendEffects = [
         'type',
         'Richtung',
         'rect-to-polar',
-        [
-          ['rect-to-polar', 'Zum Kreis'],
-          ['polar-to-rect', 'Zum Band'],
-        ],
+        { 'rect-to-polar': 'Zum Kreis', 'polar-to-rect': 'Zum Band' },
         'Was aus dem Bild wird',
       ),
     ],

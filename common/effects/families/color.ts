@@ -3,13 +3,13 @@ import { degrees, effectsOf, pixels } from '../shaded'
 
 const { painted } = effectsOf('color')
 
-const CHANNEL_SOURCES: [string, string][] = [
-  ['red', 'Red'],
-  ['green', 'Green'],
-  ['blue', 'Blue'],
-  ['alpha', 'Alpha'],
-  ['luminance', 'Luminance'],
-]
+const CHANNEL_SOURCES = {
+  red: 'Red',
+  green: 'Green',
+  blue: 'Blue',
+  alpha: 'Alpha',
+  luminance: 'Luminance',
+}
 
 export const colorEffects = [
   painted('colorama', 'Colorama', {
@@ -44,12 +44,7 @@ export const colorEffects = [
         'operation',
         'Operation',
         'max',
-        [
-          ['min', 'Min'],
-          ['max', 'Max'],
-          ['min-then-max', 'Min→Max'],
-          ['max-then-min', 'Max→Min'],
-        ],
+        { min: 'Min', max: 'Max', 'min-then-max': 'Min→Max', 'max-then-min': 'Max→Min' },
         'Erode or dilate',
       ),
       pixels('radius', 'Radius', 4, [1, 10], 'Effect radius'),
@@ -57,13 +52,7 @@ export const colorEffects = [
         'channel',
         'Channel',
         'rgb',
-        [
-          ['rgb', 'RGB'],
-          ['red', 'Red'],
-          ['green', 'Green'],
-          ['blue', 'Blue'],
-          ['alpha', 'Alpha'],
-        ],
+        { rgb: 'RGB', red: 'Red', green: 'Green', blue: 'Blue', alpha: 'Alpha' },
         'Channel to affect',
       ),
     ],
@@ -80,7 +69,7 @@ export const colorEffects = [
         'alphaFrom',
         'Alpha From',
         'alpha',
-        [...CHANNEL_SOURCES, ['full', 'Full']],
+        { ...CHANNEL_SOURCES, full: 'Full' },
         'Source for alpha output',
       ),
     ],

@@ -16,10 +16,7 @@ export const displaceEffects = [
         'wrap',
         'Ränder',
         'repeat',
-        [
-          ['repeat', 'Randpixel wiederholen'],
-          ['wrap', 'Gegenüber fortsetzen'],
-        ],
+        { repeat: 'Randpixel wiederholen', wrap: 'Gegenüber fortsetzen' },
         'Was von außerhalb des Bildes kommt',
       ),
     ],
@@ -56,10 +53,7 @@ export const displaceEffects = [
         'borders',
         'Ränder',
         'stabilize-crop',
-        [
-          ['stabilize-crop', 'Zuschneiden'],
-          ['stabilize', 'Zeigen'],
-        ],
+        { 'stabilize-crop': 'Zuschneiden', stabilize: 'Zeigen' },
         'Ob das Bild so weit vergrößert wird, dass keine Ränder zu sehen sind',
       ),
       silent('_clipDuration', 0),

@@ -65,12 +65,12 @@ export const filmLookEffects = [
         'position',
         'Ecke',
         'top-right',
-        [
-          ['top-left', 'Oben links'],
-          ['top-right', 'Oben rechts'],
-          ['bottom-left', 'Unten links'],
-          ['bottom-right', 'Unten rechts'],
-        ],
+        {
+          'top-left': 'Oben links',
+          'top-right': 'Oben rechts',
+          'bottom-left': 'Unten links',
+          'bottom-right': 'Unten rechts',
+        },
         'Woher das Licht kommt',
       ),
     ],

@@ -28,11 +28,7 @@ export const flareEffects = [
         'lensType',
         'Objektiv',
         '105mm',
-        [
-          ['50mm', '50 mm'],
-          ['105mm', '105 mm'],
-          ['300mm', '300 mm'],
-        ],
+        { '50mm': '50 mm', '105mm': '105 mm', '300mm': '300 mm' },
         'Längere Objektive spiegeln öfter',
       ),
       color('flareColor', 'Farbe', '#fff4e0', 'Farbe des Lichts'),

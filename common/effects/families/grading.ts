@@ -32,14 +32,14 @@ const range = (key: string, label: string, [middle, max, unit]: [number, number,
   ),
 ]
 
-const COLOUR_SPACES: [string, string][] = [
-  ['srgb', 'sRGB'],
-  ['rec709', 'Rec. 709'],
-  ['rec2020', 'Rec. 2020'],
-  ['dci-p3', 'DCI-P3'],
-  ['acescg', 'ACEScg'],
-  ['linear', 'Linear'],
-]
+const COLOUR_SPACES = {
+  srgb: 'sRGB',
+  rec709: 'Rec. 709',
+  rec2020: 'Rec. 2020',
+  'dci-p3': 'DCI-P3',
+  acescg: 'ACEScg',
+  linear: 'Linear',
+}
 
 export const gradingEffects = [
   shaded('temperature', 'Weißabgleich', {
@@ -125,12 +125,7 @@ export const gradingEffects = [
         'toneMapMode',
         'Verfahren',
         'filmic',
-        [
-          ['pq', 'PQ (HDR10)'],
-          ['hlg', 'HLG'],
-          ['reinhard', 'Reinhard'],
-          ['filmic', 'Filmisch'],
-        ],
+        { pq: 'PQ (HDR10)', hlg: 'HLG', reinhard: 'Reinhard', filmic: 'Filmisch' },
         'Wie die Aufnahme umgerechnet wird',
       ),
       slider('exposure', 'Belichtung', 0, [-5, 5, 0.05], 'In Blendenstufen, vor der Umrechnung'),
@@ -149,11 +144,7 @@ export const gradingEffects = [
         'toneMap',
         'Lichter',
         'none',
-        [
-          ['none', 'Unverändert'],
-          ['aces-filmic', 'Filmisch abrollen'],
-          ['reinhard', 'Sanft abrollen'],
-        ],
+        { none: 'Unverändert', 'aces-filmic': 'Filmisch abrollen', reinhard: 'Sanft abrollen' },
         'Was mit zu hellen Stellen geschieht',
       ),
     ],

@@ -3,8 +3,8 @@ import { effectsOf, percent, pixels } from '../shaded'
 
 const { painted } = effectsOf('generate')
 
-const OVER: [string, string] = ['over', 'Über dem Bild']
-const REVEAL: [string, string] = ['reveal', 'Bild im Strich zeigen']
+const OVER = { over: 'Über dem Bild' }
+const REVEAL = { reveal: 'Bild im Strich zeigen' }
 
 export const markEffects = [
   painted('fill', 'Farbfüllung', {
@@ -30,11 +30,7 @@ export const markEffects = [
         'position',
         'Lage',
         'inside',
-        [
-          ['inside', 'Innen'],
-          ['center', 'Mittig'],
-          ['outside', 'Außen'],
-        ],
+        { inside: 'Innen', center: 'Mittig', outside: 'Außen' },
         'Auf welcher Seite der Kante die Kontur liegt',
       ),
     ],
@@ -56,7 +52,7 @@ export const markEffects = [
         'paintStyle',
         'Malart',
         'over',
-        [OVER, ['behind', 'Hinter dem Bild'], REVEAL],
+        { ...OVER, behind: 'Hinter dem Bild', ...REVEAL },
         'Wo der Strich liegt',
       ),
       {
@@ -101,7 +97,7 @@ export const markEffects = [
         'paintStyle',
         'Malart',
         'over',
-        [OVER, REVEAL, ['transparent', 'Nur der Strich']],
+        { ...OVER, ...REVEAL, transparent: 'Nur der Strich' },
         'Was außer dem Strich zu sehen ist',
       ),
     ],
@@ -116,11 +112,7 @@ export const markEffects = [
         'format',
         'Format',
         'SMPTE',
-        [
-          ['SMPTE', 'Timecode'],
-          ['frames', 'Bildnummer'],
-          ['seconds', 'Sekunden'],
-        ],
+        { SMPTE: 'Timecode', frames: 'Bildnummer', seconds: 'Sekunden' },
         'Wie die Zeit geschrieben ist',
       ),
       toggle('showSourceTC', 'Zeit der Quelle', false, 'Zeit in der Datei statt in der Timeline'),
@@ -129,13 +121,13 @@ export const markEffects = [
         'position',
         'Lage',
         'bottom-left',
-        [
-          ['top-left', 'Oben links'],
-          ['top-right', 'Oben rechts'],
-          ['bottom-left', 'Unten links'],
-          ['bottom-right', 'Unten rechts'],
-          ['center', 'Mitte'],
-        ],
+        {
+          'top-left': 'Oben links',
+          'top-right': 'Oben rechts',
+          'bottom-left': 'Unten links',
+          'bottom-right': 'Unten rechts',
+          center: 'Mitte',
+        },
         'Wo die Zeit steht',
       ),
       color('color', 'Farbe', '#ffffff', 'Farbe der Schrift'),
@@ -167,11 +159,7 @@ export const markEffects = [
         'position',
         'Lage',
         'bottom',
-        [
-          ['bottom', 'Unten'],
-          ['center', 'Mitte'],
-          ['top', 'Oben'],
-        ],
+        { bottom: 'Unten', center: 'Mitte', top: 'Oben' },
         'Wo die Balken stehen',
       ),
       color('color', 'Farbe', '#ffffff', 'Farbe der Balken'),

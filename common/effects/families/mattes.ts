@@ -3,12 +3,12 @@ import { effectsOf, percent, pixels } from '../shaded'
 
 const { painted } = effectsOf('keying')
 
-const COLOUR_CHANNELS: [value: string, label: string][] = [
-  ['luminance', 'Helligkeit'],
-  ['red', 'Rot'],
-  ['green', 'Grün'],
-  ['blue', 'Blau'],
-]
+const COLOUR_CHANNELS = {
+  luminance: 'Helligkeit',
+  red: 'Rot',
+  green: 'Grün',
+  blue: 'Blau',
+}
 
 export const matteKeyEffects = [
   painted('extract', 'Extrahieren', {
@@ -43,7 +43,7 @@ export const matteKeyEffects = [
         'channel',
         'Kanal',
         'luminance',
-        [...COLOUR_CHANNELS, ['alpha', 'Deckkraft']],
+        { ...COLOUR_CHANNELS, alpha: 'Deckkraft' },
         'Woraus die Deckkraft wird',
       ),
       toggle('invert', 'Umkehren', false, 'Vertauscht deckend und durchsichtig'),

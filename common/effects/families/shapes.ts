@@ -92,10 +92,7 @@ export const shapeEffects = [
         'axis',
         'Richtung',
         'horizontal',
-        [
-          ['horizontal', 'Horizontal'],
-          ['vertical', 'Vertikal'],
-        ],
+        { horizontal: 'Horizontal', vertical: 'Vertikal' },
         'Richtung, in die sich die Mitte dehnt',
       ),
     ],

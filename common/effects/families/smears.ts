@@ -14,10 +14,7 @@ export const smearEffects = [
         'type',
         'Art',
         'zoom',
-        [
-          ['zoom', 'Strahlen'],
-          ['spin', 'Drehung'],
-        ],
+        { zoom: 'Strahlen', spin: 'Drehung' },
         'Richtung, in die das Bild verwischt',
       ),
       percent('amount', 'Stärke', 10, 'Länge der Spur'),

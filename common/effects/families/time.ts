@@ -17,12 +17,7 @@ export const timeEffects = [
         'operator',
         'Operator',
         'add',
-        [
-          ['add', 'Addieren'],
-          ['maximum', 'Maximum'],
-          ['minimum', 'Minimum'],
-          ['screen', 'Negativ multipliz.'],
-        ],
+        { add: 'Addieren', maximum: 'Maximum', minimum: 'Minimum', screen: 'Negativ multipliz.' },
         'Compositing operator',
       ),
     ],

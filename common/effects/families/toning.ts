@@ -14,19 +14,15 @@ const LOOK_LABELS: Record<string, string> = {
   cool: 'Kühl',
 }
 
-const CHANNELS: [string, string][] = [
-  ['red', 'Rot'],
-  ['green', 'Grün'],
-  ['blue', 'Blau'],
-]
+const CHANNELS = { red: 'Rot', green: 'Grün', blue: 'Blau' }
 
-const SOURCES: [string, string][] = [
+const SOURCES = {
   ...CHANNELS,
-  ['alpha', 'Alpha'],
-  ['luminance', 'Luminanz'],
-  ['hue', 'Farbton'],
-  ['saturation', 'Sättigung'],
-]
+  alpha: 'Alpha',
+  luminance: 'Luminanz',
+  hue: 'Farbton',
+  saturation: 'Sättigung',
+}
 
 const strength = <Name extends string>(name: Name, label: string, value: number) =>
   percent(name, label, value, 'Anteil der neuen Farben')
@@ -89,7 +85,7 @@ export const toningEffects = [
         'look',
         'Look',
         'cinematic',
-        Object.keys(LUT_LOOK_FILTERS).map((id) => [id, LOOK_LABELS[id] ?? id]),
+        Object.fromEntries(Object.keys(LUT_LOOK_FILTERS).map((id) => [id, LOOK_LABELS[id] ?? id])),
         'Der Farblook',
       ),
       strength('intensity', 'Intensität', 100),
@@ -117,17 +113,17 @@ export const toningEffects = [
         'range',
         'Farbbereich',
         'reds',
-        [
-          ['reds', 'Rottöne'],
-          ['yellows', 'Gelbtöne'],
-          ['greens', 'Grüntöne'],
-          ['cyans', 'Cyantöne'],
-          ['blues', 'Blautöne'],
-          ['magentas', 'Magentatöne'],
-          ['whites', 'Weiß'],
-          ['neutrals', 'Grautöne'],
-          ['blacks', 'Schwarz'],
-        ],
+        {
+          reds: 'Rottöne',
+          yellows: 'Gelbtöne',
+          greens: 'Grüntöne',
+          cyans: 'Cyantöne',
+          blues: 'Blautöne',
+          magentas: 'Magentatöne',
+          whites: 'Weiß',
+          neutrals: 'Grautöne',
+          blacks: 'Schwarz',
+        },
         'Welche Farben sich ändern',
       ),
       signed('cyan', 'Cyan', 0, 'Mehr Cyan oder mehr Rot'),
@@ -171,12 +167,7 @@ export const toningEffects = [
         'mode',
         'Modus',
         'copy',
-        [
-          ['copy', 'Kopieren'],
-          ['add', 'Addieren'],
-          ['subtract', 'Subtrahieren'],
-          ['multiply', 'Multiplizieren'],
-        ],
+        { copy: 'Kopieren', add: 'Addieren', subtract: 'Subtrahieren', multiply: 'Multiplizieren' },
         'Wie die Kanäle verrechnet werden',
       ),
     ],
@@ -192,16 +183,16 @@ export const toningEffects = [
         'operator',
         'Rechenart',
         'screen',
-        [
-          ['copy', 'Kopieren'],
-          ['add', 'Addieren'],
-          ['subtract', 'Subtrahieren'],
-          ['multiply', 'Multiplizieren'],
-          ['screen', 'Negativ multiplizieren'],
-          ['difference', 'Differenz'],
-          ['min', 'Dunkleres'],
-          ['max', 'Helleres'],
-        ],
+        {
+          copy: 'Kopieren',
+          add: 'Addieren',
+          subtract: 'Subtrahieren',
+          multiply: 'Multiplizieren',
+          screen: 'Negativ multiplizieren',
+          difference: 'Differenz',
+          min: 'Dunkleres',
+          max: 'Helleres',
+        },
         'Wie die Farben verrechnet werden',
       ),
       percent('blendWithOriginal', 'Mit Original mischen', 0, 'Anteil des alten Bildes'),

@@ -56,10 +56,7 @@ export const warpEffects = [
         'direction',
         'Richtung',
         'horizontal',
-        [
-          ['horizontal', 'Horizontal'],
-          ['vertical', 'Vertikal'],
-        ],
+        { horizontal: 'Horizontal', vertical: 'Vertikal' },
         'Biegungsrichtung',
       ),
     ],
@@ -74,10 +71,7 @@ export const warpEffects = [
         'direction',
         'Richtung',
         'horizontal',
-        [
-          ['horizontal', 'Horizontal'],
-          ['vertical', 'Vertikal'],
-        ],
+        { horizontal: 'Horizontal', vertical: 'Vertikal' },
         'Biegungsrichtung',
       ),
     ],

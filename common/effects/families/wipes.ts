@@ -45,10 +45,7 @@ export const wipeEffects = [
         'direction',
         'Richtung',
         'horizontal',
-        [
-          ['horizontal', 'Horizontal'],
-          ['vertical', 'Vertikal'],
-        ],
+        { horizontal: 'Horizontal', vertical: 'Vertikal' },
         'Blind direction',
       ),
       pixels('width', 'Breite', 40, [5, 200], 'Blind width'),
