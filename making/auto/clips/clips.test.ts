@@ -8,7 +8,7 @@ import {
   type Storyboard,
   storyboardFromModel,
 } from '@/making/script'
-import { ServiceError } from '@/making/world/services'
+import { NoResultError, ServiceError } from '@/making/world/services'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
 import type { AutoDeps, VideoClient } from '../deps'
 import type { AutoPhaseEvent, RunFault } from '../events'
@@ -361,6 +361,12 @@ test('a clip that a service works on already is waited for, and never ordered an
   expect(seeds).toHaveLength(3)
   expect(looks).toEqual(expect.arrayContaining([{ id: 'before' }, { id: 'job1' }, { id: 'job2' }]))
   expect(state.clipOrders).toEqual({})
+})
+
+test('a service whose answers are of no use is paid once for each clip', async () => {
+  const useless = new NoResultError('Runway', 'Runway returned no address of a file')
+  const { seeds } = await makeClips({ engineId: 'gen4.5', takes: Array(20).fill(useless) })
+  expect(seeds).toHaveLength(ids.length)
 })
 
 test('a service that fails for a long time is paid once, and gives its clips when it is back', async () => {

@@ -4,7 +4,7 @@ import { nearestDuration, startFrameParams, type VideoEngine } from '@/common/ge
 import type { Picture } from '@/common/media'
 import type { ClipDirections, VideoOptions } from '@/making/generation'
 import { isCancel } from '@/making/model'
-import { explainFailure, isUnderWay, ServiceError } from '@/making/world/services'
+import { explainFailure, isUnderWay, NoResultError, ServiceError } from '@/making/world/services'
 import type { ClipOptions, VideoClient } from '../deps'
 import type { CompiledShotPrompt } from '../prompts/compiled'
 import type { ClipOrder } from '../records'
@@ -141,7 +141,7 @@ export async function requestClip(request: ClipRequest): Promise<RequestedClip> 
       const ending = endingFault(error, message)
       if (ending) throw ending
       const signature = errorSignature(error)
-      const isOver = isBillingFault(error) || attempts >= MOST_TRIES
+      const isOver = isBillingFault(error) || error instanceof NoResultError || attempts >= MOST_TRIES
       // A job that the server lost was never refused.
       const isFirstLoss = codeOf(error) === 'job-lost' && !isLost
       if (isOver || (failed.has(signature) && !isFirstLoss)) throw new Error(message, { cause: error })

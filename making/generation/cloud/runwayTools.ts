@@ -19,20 +19,10 @@ const BACKGROUND_WORDS: Readonly<Record<string, string>> = {
   transparent: 'solid bright green (#00ff00) chroma key background',
 }
 
-export async function submitVideoToVideo(
-  video: string,
-  promptText: string,
-  { model, referenceImageUrl }: { model?: string; referenceImageUrl?: string } = {},
-): Promise<{ jobId: string }> {
+export async function submitVideoToVideo(videoUri: string, promptText: string): Promise<{ jobId: string }> {
   runway.requireKey()
-  const body = {
-    // The models that make new films change none.
-    model: model || 'aleph2',
-    videoUri: video,
-    promptText,
-    ...(referenceImageUrl && { references: [{ type: 'image', uri: referenceImageUrl }] }),
-  }
-  return submitTask('/video_to_video', body, 'v2v error')
+  // The models that make new films change none.
+  return submitTask('/video_to_video', { model: 'aleph2', videoUri, promptText }, 'v2v error')
 }
 
 /** What the two tools are called, in files, log and messages. */

@@ -2,7 +2,13 @@ import { isRecord } from '@/common/basics'
 import { isMessage } from '@/common/media'
 import type { ApiAnswer, ApiProxyRequest } from '@/host/bridge'
 import { apiRequest, hasKey, type UploadWatch } from '@/making/world/proxy'
-import { JobFailedError, loadMedia, MissingKeyError, ServiceError } from '@/making/world/services'
+import {
+  JobFailedError,
+  loadMedia,
+  MissingKeyError,
+  NoResultError,
+  ServiceError,
+} from '@/making/world/services'
 
 export const bodyText = (body: unknown): string => (typeof body === 'string' ? body : JSON.stringify(body))
 
@@ -55,7 +61,7 @@ export function cloudService({ service, label, base, noKey, headers }: ServiceSe
   function addressIn(said: unknown): string {
     const url = typeof said === 'string' ? URL.parse(said) : null
     if (url?.protocol === 'https:' || (url && url.origin === home)) return url.href
-    throw new JobFailedError(label, `${label} returned no address of a file`)
+    throw new NoResultError(label, `${label} returned no address of a file`)
   }
 
   return {
@@ -65,7 +71,7 @@ export function cloudService({ service, label, base, noKey, headers }: ServiceSe
     /** By what a job is asked for later. */
     idIn(said: unknown): string {
       if (said && typeof said === 'string') return said
-      throw fail(`${label} returned no job`)
+      throw new NoResultError(label, `${label} returned no job`)
     },
     /** What became of a job that the service has ended. */
     failedJob: (message: string) => new JobFailedError(label, message),

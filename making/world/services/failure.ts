@@ -23,6 +23,9 @@ export class MissingKeyError extends ServiceError {}
 /** A job that its service has ended without a result, whatever the reason sounds like: nobody waits for it any more. */
 export class JobFailedError extends ServiceError {}
 
+/** It says that its work is done, and nothing of use of what it made: another order would cost the same again. */
+export class NoResultError extends JobFailedError {}
+
 type Rule = readonly [
   /** `said` is the service's own part of the text. */
   fits: (status: number, text: string, said: string) => boolean,
