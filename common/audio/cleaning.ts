@@ -19,6 +19,24 @@ export interface SoundCleaning {
   to: number
 }
 
+/** How a voice is evened out, from 0 to 1. */
+export const voiceCompressor = (amount: number) => ({
+  threshold: -24 - 16 * amount,
+  ratio: 1 + 11 * amount,
+  attack: 0.005,
+  release: 0.08,
+  knee: 6,
+})
+
+/** Decibels by which a pause becomes quieter at most. */
+export const MOST_IN_PAUSES = 40
+
+/** What a page's compressor raises everything by, so that a voice stays as loud: pauses have to fall by as much before. */
+function raisedBy(amount: number): number {
+  const { threshold, ratio } = voiceCompressor(amount)
+  return 0.6 * threshold * (1 / ratio - 1)
+}
+
 /** In less than so many seconds nobody may have paused. */
 const HEARD_S = 10
 
@@ -32,7 +50,12 @@ export function cleaningOf(clip: TimelineClip, begins = 0): SoundCleaning | unde
     noise: share('denoise', 'strength', 50),
     sensitivity: share('denoise', 'sensitivity', 50),
     others: share('voiceIsolate', 'strength', 50),
-    pauses: share('voiceEnhance', 'noiseGate', 20),
+    pauses: clamp(
+      share('voiceEnhance', 'noiseGate', 20) +
+        raisedBy(share('voiceEnhance', 'compression', 40)) / MOST_IN_PAUSES,
+      0,
+      1,
+    ),
     hissing: share('voiceEnhance', 'deEsser', 30),
   }
   if (!Object.values(amounts).some(Boolean)) return undefined

@@ -47,6 +47,18 @@ test.each([
   for (const { word } of [usual, most, closed, alone]) expect(Math.abs(word - plain.word)).toBeLessThan(2)
 })
 
+test('pauses close further with each step, and by what a compressor will raise them', async () => {
+  const path = await talk('gate', 'anoisesrc=c=pink:a=0.02:r=48000:seed=1:d=12')
+  const off = { enabled, noiseGate: 0, compression: 0, deEsser: 0 }
+  const steps = [{ noiseGate: 30 }, { noiseGate: 60 }, { noiseGate: 90 }, { compression: 40 }]
+  const pauses = []
+  for (const step of steps) pauses.push((await heard(path, { voiceEnhance: { ...off, ...step } })).pause)
+  const { pause } = await heard(path)
+  expect(pauses.map((closed) => pause - closed)).toEqual(
+    [12, 24, 36, 15].map((by) => expect.toSatisfy((fall: number) => Math.abs(fall - by) < 4)),
+  )
+})
+
 /** A walk with a microphone: a quiet room, a road, a car and a hall. */
 const PLACES = [
   ['pink', 0.003],

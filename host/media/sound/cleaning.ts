@@ -1,4 +1,4 @@
-import type { SoundCleaning } from '@/common/audio'
+import { MOST_IN_PAUSES, type SoundCleaning } from '@/common/audio'
 import { clamp } from '@/common/basics'
 import type { Noise } from '../measure/noiseIn'
 import { SAMPLE_RATE } from './channels'
@@ -53,7 +53,7 @@ function middle({ apart, levelled }: Noise, amount: number): string[] {
 function gate({ quiet, loud, steady, hum }: Noise, amount: number, taken: number): string {
   const left = steady > quiet - 3 || hum.length > 0 ? quiet - taken : quiet
   const threshold = clamp(left + 8, loud - 35, loud - 8)
-  return `agate=threshold=${gain(threshold)}:range=${gain(-40 * amount)}:ratio=4:attack=5:release=80`
+  return `agate=threshold=${gain(threshold)}:range=${gain(-MOST_IN_PAUSES * amount)}:ratio=10:attack=20:release=80`
 }
 
 /** Turns the highest part down where it gets loud, which it does in an S alone. */

@@ -1,3 +1,4 @@
+import { voiceCompressor } from '@/common/audio'
 import { clamp } from '@/common/basics'
 import type { AudioEffectParams } from '@/common/project'
 import { type AudioStage, isEnabled, type Keep, numbersOf } from '../types'
@@ -40,14 +41,7 @@ export const voiceEnhance: AudioStage = {
       filters.filter(([isUsed]) => isUsed).map(([, filter]) => filter),
     )
     if (compression <= 0) return voice
-    const amount = compression / 100
-    return compress(voice, keep, {
-      threshold: -24 - 16 * amount,
-      ratio: 1 + 11 * amount,
-      attack: 0.005,
-      release: 0.08,
-      knee: 6,
-    })
+    return compress(voice, keep, voiceCompressor(compression / 100))
   },
   memory: () => COMPRESSOR_MEMORY,
   late: (params, rate) => (numbersOf(params, VOICE).compression > 0 ? compressorDelay(rate) : 0),
