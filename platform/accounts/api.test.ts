@@ -66,8 +66,22 @@ it('tries edits for those who are signed in', async () => {
     planText: 'Ausgabe: film.mp4\nSchneller!',
   })
   expect(JSON.parse(plan.body)).toMatchObject({ deliveryFile: 'film.mp4', unrecognizedLines: ['Schneller!'] })
-  const list = { ...edits, fps: 25, title: 'Am Meer' }
-  expect(JSON.parse((await ask('/v1/edl/export-edl', headers, list)).body).edl).toMatch(/^TITLE: Am Meer\r\n/)
+  // The film plays a short working file, which nobody else could look for.
+  const short = {
+    id: 's',
+    name: 'Ausschnitt',
+    type: 'video',
+    excerptOf: 'c',
+    excerptStartS: 8,
+    url: '/p/s.mp4',
+  }
+  const camera = { id: 'c', name: 'C0001', type: 'video', duration: 3600, url: '/card/C0001.MP4' }
+  const clips = [{ id: 'k', type: 'video', mediaId: 's', start: 0, duration: 4, inPoint: 2, outPoint: 6 }]
+  const timeline = { tracks: [{ ...edits.timeline.tracks[0], clips }], media: [camera, short] }
+  const list = { timeline, fps: 25, title: 'Am Meer' }
+  const { edl } = JSON.parse((await ask('/v1/edl/export-edl', headers, list)).body)
+  expect(edl).toMatch(/^TITLE: Am Meer\r\n/)
+  expect(edl).toMatch(/C0001 .* 00:00:10:00 00:00:14:00 /)
   expect(JSON.parse((await ask('/v1/edl/otio', headers, list)).body)).toMatchObject({ name: 'Am Meer' })
   expect((await ask('/v1/edl/unknown', headers, edits)).status).toBe(404)
   expect((await ask('/config/stock-media', headers)).body).toBe('{"stockMedia":{"pexelsApiKey":"shared"}}')

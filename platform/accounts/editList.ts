@@ -1,6 +1,6 @@
 import { isRecord } from '@/common/basics'
 import { type DryRunStep, dryRun, validateTimeline } from '@/common/editing'
-import { exportEDL, exportOTIO, type InterchangeProject } from '@/common/export/interchange'
+import { exportEDL, exportOTIO, type InterchangeProject, withCameraFiles } from '@/common/export/interchange'
 import { lowerPlan } from '@/common/plan'
 import { createEditorState, type EditorState } from '@/common/project'
 import { ProtocolError } from './records'
@@ -31,7 +31,7 @@ function projectOf(body: Body): InterchangeProject {
     includeGenerated === false
       ? tracks.map((track) => ({ ...track, clips: track.clips.filter(({ mediaId }) => mediaId) }))
       : tracks
-  return {
+  return withCameraFiles({
     ...state,
     tracks: wanted,
     fps: Number(fps) || 30,
@@ -39,7 +39,7 @@ function projectOf(body: Body): InterchangeProject {
     width: canvasSettings.width,
     height: canvasSettings.height,
     ...(typeof dropFrame === 'boolean' && { dropFrame }),
-  }
+  })
 }
 
 const OPERATIONS: Readonly<Record<string, (body: Body) => unknown>> = {

@@ -9,6 +9,7 @@ import { definitionOf, type EditorAction } from './table'
 const REACHING = new Set<string>([
   ...['TRIM_CLIP', 'TRIM_CLIP_LEFT', 'TRIM_CLIP_FULL', 'RIPPLE_TRIM_CLIP', 'RIPPLE_TRIM_START'],
   ...['ROLL_EDIT', 'SLIP_CLIP', 'SLIDE_CLIP', 'EXTEND_EDIT'],
+  ...['HEAL_THROUGH_EDIT', 'MERGE_CLIPS'],
 ])
 const SOURCE_TIMES = ['newInPoint', 'newOutPoint', 'outPoint'] as const
 const ROUNDING_S = 0.001

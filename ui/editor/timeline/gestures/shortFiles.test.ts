@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createEditorHistory } from '@/common/editing'
+import { createEditorHistory, type EditorAction } from '@/common/editing'
 import { linkPair } from '@/common/editing/ops/links'
 import { project, round } from '@/common/editing/testing'
 import { footageOf } from '@/common/project'
@@ -72,4 +72,20 @@ test('the assistant can, too, and back again', () => {
   expect(shown(history.getState()).b).toBe('1000–1060 talk /talk.mp4')
   history.dispatch({ type: 'TRIM_CLIP', payload: { clipId: 'b', newStart: 10, newDuration: 5 } })
   expect(shown(history.getState()).b).toBe('1000–1005 talk /talk.mp4')
+})
+
+test('two pieces that play different files of the recording can be made one again', () => {
+  const history = interview()
+  history.dispatch({ type: 'SPLIT_CLIP', payload: { clipId: 'b', splitTime: 15 } })
+  const [, left, right] = history.getState().tracks[0]!.clips.map(({ id }) => id)
+  history.dispatch({ type: 'TRIM_CLIP', payload: { clipId: right!, newStart: 15, newDuration: 30 } })
+  const joining: EditorAction[] = [
+    { type: 'HEAL_THROUGH_EDIT', payload: { leftClipId: left!, rightClipId: right! } },
+    { type: 'MERGE_CLIPS', payload: { clipIds: [left!, right!] } },
+  ]
+  for (const action of joining) {
+    history.dispatch(action)
+    expect(Object.values(shown(history.getState()))[1]).toBe('1000–1035 talk /talk.mp4')
+    history.undo()
+  }
 })
