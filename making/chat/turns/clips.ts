@@ -18,7 +18,7 @@ const lengthOf = (clip: TimelineClip) => {
   return to - from
 }
 /** How long a second of its source is seen. */
-const paceOf = (clip: TimelineClip) => clip.duration / (lengthOf(clip) || clip.duration || 1)
+export const paceOf = (clip: TimelineClip) => clip.duration / (lengthOf(clip) || clip.duration || 1)
 
 /**
  * A clip, or a piece that somebody has cut off it since, without what a turn has changed: what was trimmed and moved

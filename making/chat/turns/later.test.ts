@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { createEditorHistory, type EditorAction } from '@/common/editing'
 import { chance } from '@/common/editing/anyEdit/chance'
 import { actionsOf, anyEditOf } from '@/common/editing/anyInterview/edits'
+import { watched } from '@/common/editing/anyInterview/faults'
 import { interview } from '@/common/editing/anyInterview/film'
 import { clip, project, round, run, sound, text, track } from '@/common/editing/testing'
 import {
@@ -126,7 +127,7 @@ const overlapsIn = ({ tracks }: Timeline) =>
     }),
   )
 
-test('in an interview a step goes alone, and lays no voice over another', () => {
+test('in an interview a step goes alone, and leaves each voice with its picture and none over another', () => {
   const FILMS = 250
   let asked = 0
   for (let seed = 1; seed <= FILMS; seed++) {
@@ -146,7 +147,11 @@ test('in an interview a step goes alone, and lays no voice over another', () => 
       current: saved(current),
     })
     if (dependent.length + lost.length > 0) asked++
-    else expect(overlapsIn(timeline), `film ${seed}`).toEqual([])
+    else {
+      expect(overlapsIn(timeline), `film ${seed}`).toEqual([])
+      const { drift } = watched({ ...current, ...(timeline as unknown as EditorState) })
+      if (!watched(current).drift) expect(drift, `film ${seed}`).toBeUndefined()
+    }
   }
   expect(asked).toBeLessThan(FILMS / 25)
 })

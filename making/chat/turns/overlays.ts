@@ -3,16 +3,23 @@ import {
   clipEnd,
   inTimeOrder,
   isMainTrack,
-  isPieceOf,
   isSameTime,
   type LinkedPair,
   SAME_TIME_S,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
+import { paceOf } from './clips'
 
 /** No sound reaches further below the next picture. */
 const MOST_SHARED_S = 2
+
+/** How much later its source a sound plays than its picture, at the same time. */
+const apart = (sound: TimelineClip, picture: TimelineClip) =>
+  sourceRangeOf(sound).in - sourceRangeOf(picture).in - (sound.start - picture.start) / paceOf(sound)
+
+const behind = (clip: TimelineClip, picture: TimelineClip) => clip.start - picture.start
 
 interface Tracks {
   tracks: TimelineTrack[]
@@ -32,32 +39,35 @@ export function withPictures(
   tracks: TimelineTrack[],
   { before, after, current }: Record<'before' | 'after' | 'current', Tracks>,
 ): TimelineTrack[] {
-  const starts = [before, after, current].map(
-    (state) => new Map(state.tracks.flatMap(({ clips }) => clips.map(({ id, start }) => [id, start]))),
+  const states = [before, after, current].map(
+    (state) => new Map(state.tracks.flatMap((track) => track.clips.map((clip) => [clip.id, clip] as const))),
   )
-  const [was, , here] = starts
-  for (const state of starts.slice(0, 2)) {
-    const whole = [...state]
-    // The first piece of a clip lies where that did.
-    for (const [piece] of [...here!].toSorted(([, one], [, other]) => one - other)) {
-      const at = state.has(piece) ? -1 : whole.findIndex(([id]) => isPieceOf(piece, id))
-      if (at >= 0) state.set(piece, whole.splice(at, 1)[0]![1])
-    }
-  }
+  const [was, , here] = states
   const pictures = new Map(picturesIn({ tracks }).map((picture) => [picture.id, picture]))
   const pairs = [before, after, current].flatMap(partnersIn)
   const partners = new Map(pairs.filter(([, picture]) => pictures.has(picture)))
-  const place = (clip: TimelineClip, isOverlay: boolean) => {
+  /** How a clip lay beside its picture, without what the turn has changed of that. */
+  function besides(clip: TimelineClip, picture: TimelineClip, lag: typeof behind): number | undefined {
+    const [old, made, left] = states.map((state) => {
+      const [one, other] = [state.get(clip.id), state.get(picture.id)]
+      return one && other && lag(one, other)
+    })
+    const isOfTurn = made !== undefined && left !== undefined && isSameTime(made, left)
+    return isOfTurn ? (old ?? left) : (left ?? old)
+  }
+  const place = (clip: TimelineClip, isOverlay: boolean): TimelineClip => {
+    const partner = partners.get(clip.id)
     const now = here!.get(clip.id)
     const under = () =>
-      pictureAt(picturesIn(now === undefined ? before : current), now ?? was!.get(clip.id) ?? 0)?.id
-    const picture = pictures.get(partners.get(clip.id) ?? (isOverlay ? under() : undefined) ?? '')
-    if (!picture) return clip
-    /** How far behind the start of its picture it lay then. */
-    const [old, made, left] = starts.map((state) => state.get(clip.id)! - state.get(picture.id)!)
-    const moved = isSameTime(old!, left!) ? 0 : old! - made! || 0
-    const start = Math.max(0, picture.start + (Number.isNaN(left) ? old! : left! + moved))
-    return isSameTime(start, clip.start) ? clip : { ...clip, start }
+      pictureAt(picturesIn(now ? current : before), (now ?? was!.get(clip.id))?.start ?? 0)?.id
+    const picture = pictures.get(partner ?? (isOverlay ? under() : undefined) ?? '')
+    const lag = picture && besides(clip, picture, partner ? apart : behind)
+    if (lag === undefined) return clip
+    const start = partner ? clip.start + (apart(clip, picture!) - lag) * paceOf(clip) : picture!.start + lag
+    if (isSameTime(start, clip.start)) return clip
+    const isBefore = partner !== undefined && start < 0 && -start < clip.duration
+    const moved = { ...clip, start: isBefore ? start : Math.max(0, start) }
+    return isBefore ? pieceOf(moved, -start, clip.duration, clip.id) : moved
   }
   /** Of pictures that follow each other anew, one is heard until the next one is. */
   const untilNext = (clip: TimelineClip, at: number, row: TimelineClip[]) => {
