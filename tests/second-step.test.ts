@@ -39,6 +39,11 @@ test('photos that are chosen with Ctrl are laid without the song that was only c
   await click(page, `[role=dialog] ${button('OK')}`)
   await vi.waitFor(async () => expect(await clips('image')).toHaveLength(2))
   expect(await clips('audio')).toHaveLength(0)
+  // They are chosen together, and last longer together.
+  await pressKeys(page, 'Control+KeyR')
+  await page.waitForSelector('[role=dialog] ::-p-text(Gilt für alle 2 ausgewählten Clips.)')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('[role=dialog]', { hidden: true })
 })
 
 /** The colours of the film's picture at places, in percent of it. */
@@ -100,4 +105,26 @@ test('the export dialog opens as it was left', async () => {
   await page.waitForSelector('[role=dialog]', { hidden: true })
   await open()
   expect(await chosen()).toBe(left)
+})
+
+test('a recording of a screen tells of its sounds, and lays each beside its picture', async () => {
+  const stream = join(folder, 'Spielabend.mkv')
+  const sounds = [300, 500, 800].flatMap((pitch) => ['-f', 'lavfi', '-i', `sine=f=${pitch}:d=4`])
+  const titles = ['Spiel', 'Mikrofon', 'Discord'].flatMap((title, i) => [
+    ...['-map', `${i + 1}`, `-metadata:s:a:${i}`, `title=${title}`],
+  ])
+  ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=640x360:r=30:d=4', ...sounds, '-map', '0', ...titles, stream)
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('[role=dialog]', { hidden: true })
+  app.chooseFiles([stream])
+  await click(page, 'button[title="Medien importieren"]')
+  await page.waitForSelector('::-p-text(3 Tonspuren: „Spiel“, „Mikrofon“ und „Discord“)')
+  await click(page, '[data-media-id] button[draggable]')
+  await vi.waitFor(async () => expect(await clips('video')).toHaveLength(1))
+  await click(page, '[data-clip-id][data-type="video"]', { button: 'right' })
+  await click(page, '[role=menuitem] ::-p-text(Extract Audio)')
+  const named = () =>
+    page.$$eval('[data-clip-id][data-type="audio"]', (all) => all.map((clip) => clip.getAttribute('title')))
+  await vi.waitFor(async () => expect(await named()).toHaveLength(3))
+  expect(String(await named())).toMatch(/Spiel.*Mikrofon.*Discord/s)
 })
