@@ -11,7 +11,6 @@ const SERVICES = [
   'bfl',
   'openai',
   'stability',
-  'pollinations',
   'assemblyai',
   'elevenlabs',
   'heygen',
