@@ -5,14 +5,17 @@ import {
   inTimeOrder,
   isMainTrack,
   isSameTime,
+  leadsFilm,
   type TimelineClip,
 } from '@/common/project'
 import { restOfWords, shifted, withWords } from './besideLeader'
-import { type Piece, saidIn } from './filmPieces'
+import { keepsChangeovers } from './changeovers'
+import { filmPieces, type Piece, saidIn, withBlack } from './filmPieces'
 import { freeClipId } from './find'
 import { leaderOf, sharing } from './leaders'
 import { heardIn } from './pictures'
 import { isSaidBy, speakersAmong } from './speakers'
+import { spokenFilm } from './spokenFilm'
 import { isNamedMusic, isSpoken, isVoice } from './voices'
 
 /** What goes with its picture is null when that is gone; what may belong to it and stays is as it was. */
@@ -75,15 +78,23 @@ function speakersBeside(
   }
 }
 
+/** Finds what an edit has made of the speech below a caption, where that changes elsewhere than its pictures. */
+function speechBelow(before: EditorState, after: EditorState) {
+  const [film, spoken] = [before, spokenFilm(before)].map(({ tracks }) => tracks.find(leadsFilm)?.clips ?? [])
+  if (film!.every((clip, i) => isAtSameTime(clip, spoken![i]!))) return undefined
+  return sharing(withBlack(filmPieces(spokenFilm(before), spokenFilm(keepsChangeovers(before, after)))))
+}
+
 /** Adds captions as they are shown while their words are said, in the film or by a voice that has its place beside it. */
 export function captionsAlong(
   before: EditorState,
   after: EditorState,
   captions: TimelineClip[],
-  touchedBy: (clip: TimelineClip) => readonly Piece[],
+  seenBelow: (clip: TimelineClip) => readonly Piece[],
   places: Map<string, TimelineClip | null>,
 ): Places {
   if (captions.length === 0) return places
+  const touchedBy = speechBelow(before, after) ?? seenBelow
   const now = new Map<string, TimelineClip>()
   for (const { clips } of after.tracks)
     for (const clip of clips) if (clip.type === 'audio') now.set(clip.id, clip)

@@ -10,9 +10,11 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { hiding, READ_S } from './besideLeader'
+import { keepsChangeovers } from './changeovers'
 import { sourceOf } from './follow'
 import { sourceWaysOf } from './limits'
 import { overlaps } from './ripple'
+import { spokenFilm } from './spokenFilm'
 import { isSpoken } from './voices'
 
 const middleOf = ({ start, duration }: TimelineClip) => start + duration / 2
@@ -62,8 +64,9 @@ function saidAgain(
 
 /** Captions go with a sentence that is cut away, and come back when that is pulled out again. */
 export function captionsBack(before: EditorState, after: EditorState): EditorState {
-  const [film, now] = [before, after].map(({ tracks }) => tracks.find(isMainTrack)?.clips ?? [])
-  if (film === now) return after
+  const filmOf = ({ tracks }: EditorState) => tracks.find(isMainTrack)?.clips ?? []
+  if (filmOf(before) === filmOf(after)) return after
+  const [film, now] = [before, keepsChangeovers(before, after)].map((state) => filmOf(spokenFilm(state)))
   const known = new Map(before.tracks.map((track) => [track.id, track]))
   const tracks = after.tracks.map((track) => {
     const was = known.get(track.id)
