@@ -58,7 +58,7 @@ it('a thumbnail has its look and its text in its address', () => {
 
 it('says what a refused upload was told', async () => {
   host.answers.push({ status: 400, body: { error: { message: 'Upload preset not found' } } })
-  await expect(compressVideo(new File(['x'], 'a.mp4'))).rejects.toThrow('Prüfe Cloud Name und Upload Preset')
+  await expect(compressVideo(new File(['x'], 'a.mp4'))).rejects.toThrow('Prüfe Cloud-Name und Upload-Preset')
   host.answers.push({ status: 400, body: {} })
   await expect(compressVideo(new File(['x'], 'a.mp4'))).rejects.toThrow('Cloudinary Upload Fehler (400)')
 })

@@ -206,7 +206,7 @@ describe.each([
 ])('Cloudinary, asked for %s', (_, work) => {
   const service = 'cloudinary'
   it.each([
-    ['a wrong preset', WORDS.cloudinary.wrongKey, /Prüfe Cloud Name und Upload Preset/],
+    ['a wrong preset', WORDS.cloudinary.wrongKey, /Prüfe Cloud-Name und Upload-Preset/],
     ['no credit', WORDS.cloudinary.noCredit, /Guthaben bei .* ist aufgebraucht/],
     ['too many requests', WORDS.cloudinary.tooMany, /bekommt zu viele Anfragen/],
     ['a fault of its own', { status: 500, json: {} }, AWAY],
