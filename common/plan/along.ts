@@ -128,13 +128,16 @@ export function ownAlong(
   const fixed = new Set<string>()
   const moves: { clipId: string; newStart: number }[] = []
   if (film === now || film.length === 0) return { actions, notes }
-  const end = Math.max(0, ...now.map(clipEnd))
+  const mediumOf = ({ mediaId }: TimelineClip): MediaItem | undefined =>
+    before.media.find(({ id }) => id === mediaId)
+  const voicesOf = ({ tracks }: EditorState) =>
+    tracks.flatMap((track) => track.clips.filter((clip) => partOf(clip, track, mediumOf(clip)) === 'voice'))
+  const [voices, voicesNow] = [voicesOf(before), voicesOf(after)]
+  const end = Math.max(0, ...now.map(clipEnd), ...voicesNow.filter(({ runId }) => runId).map(clipEnd))
   const marks = markersInCut(before, now, end + endingS)
   actions.push(...marks.actions)
   notes.push(...marks.notes)
   const old = clipsById(before.tracks)
-  const mediumOf = ({ mediaId }: TimelineClip): MediaItem | undefined =>
-    before.media.find(({ id }) => id === mediaId)
   for (const track of after.tracks) {
     if (isMainTrack(track)) continue
     for (const clip of track.clips) {
@@ -143,12 +146,17 @@ export function ownAlong(
       const part = partOf(clip, track, mediumOf(clip))
       const isSong = part === 'music' && clip.duration > JINGLE_S
       const isLaid = isOwn && old.get(clip.id)?.start === clip.start && !clip.isEnding && !isSong
-      const picture = isLaid ? pictureUnder(clip, film) : undefined
+      // What a narrator says goes on over whatever is shown meanwhile.
+      const isSaid = part === 'caption' && clip.runPart !== undefined
+      const voice = isLaid && isSaid ? pictureUnder(clip, voices) : undefined
+      const picture = isLaid ? (voice ?? pictureUnder(clip, film)) : undefined
       if (!picture) continue
       const seen = Math.max(clip.start, picture.start)
       // An ending that follows takes it along; without one, it ends with the film.
       const isOverEnding = picture.isEnding && !now.some(({ id }) => id === picture.id)
-      const place = isOverEnding ? Math.max(0, end - (clipEnd(clip) - seen)) : placeIn(now, picture, seen)
+      const place = isOverEnding
+        ? Math.max(0, end - (clipEnd(clip) - seen))
+        : placeIn(voice ? voicesNow : now, picture, seen)
       const name = `„${clip.title || track.name}“ (${track.name})`
       if (place !== null) {
         const newStart = Math.max(0, place - (seen - clip.start))
@@ -156,7 +164,7 @@ export function ownAlong(
         if (isFixed) fixed.add(track.name)
         else moves.push({ clipId: clip.id, newStart })
       } else if (isFixed) fixed.add(track.name)
-      else if (part === 'caption' && clip.runPart) {
+      else if (isSaid) {
         actions.push(actionWith('DELETE_SELECTED_CLIPS', { clipIds: [clip.id], forceRipple: false }))
         notes.push(`${name} fehlt: seine Worte sind nicht mehr im Film`)
       } else notes.push(`${name} bleibt, sein Bild ist nicht mehr im Film`)

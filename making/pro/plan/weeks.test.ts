@@ -121,6 +121,24 @@ test('a clip that is to follow the film, or to lie over it, is no new cut', asyn
   await expect(by(within)).rejects.toThrow(/nicht ganz lesbar/)
 })
 
+test('words that a narrator says stay with the voice, and a closing text doesn’t lengthen the ending', async () => {
+  const spoken = { sources: [], voice: 'a1' }
+  const pictures = (...names: string[]) => names.map((name) => `Insert [${name}]: Main Track for 6 s`)
+  const plan = [...pictures('Mond', 'Mühle'), 'Sprecher: Voice at 0', LOOK]
+  const ended = [...plan, 'Ende: {"holdS": 2, "text": "Danke"}']
+  const film = (await carriedOut(filmOf(), { ...spoken, plan: ended })).state
+  const closing = film.tracks.flatMap(({ clips }) => clips).find(({ props }) => props?.text === 'Danke')!
+  const texts = { [captionsOf(film)[1]!.id]: 'VON HAND', [closing.id]: 'Tschüss' }
+  const changed = Object.entries(texts).map(([clipId, text]) =>
+    actionWith('UPDATE_CLIP_PROPS', { clipId, props: { text } }),
+  )
+  const anew = { ...spoken, runId: 'r2', plan: ['clear track [Main Track]', ...pictures('Mühle', 'Mond')] }
+  const { state } = await carriedOut(byHand(film, ...changed), anew)
+  expect(captionsOf(state).map(({ props }) => props?.text)[1]).toBe('VON HAND')
+  const shorter = { ...anew, voice: 'a2', plan: ['clear track [Main Track]', ...pictures('Mond')] }
+  expect(lastOf((await carriedOut(state, shorter)).state)[1]).toBe('Mond · Ende 10–12')
+})
+
 const WISHES = ['Musik [Music 1]: Music at 0 — "jazz"', LOOK, 'Ende: {"holdS": 1.5}']
 const piece = (name: string, from: number, file = 1) =>
   `Clip [${name}]: Main Track from ${from} for 6 s — target ${file}.mp4`

@@ -72,7 +72,10 @@ function holdWith({ tracks }: EditorState, { start, end }: { start: number; end:
   const stays = tracks.flatMap((track) =>
     track.clips.filter((clip) => clip.runId === undefined || isHeld(track, clip)),
   )
-  const ends = stays.map(clipEnd).filter((one) => one <= end + LEAST_MUSIC_S)
+  // A closing text goes to where the new ending begins.
+  const ends = stays
+    .filter((clip) => clipEnd(clip) <= end + LEAST_MUSIC_S)
+    .map((clip) => (clip.isEnding ? start + clip.duration : clipEnd(clip)))
   return Math.max(holdS, ...ends.map((one) => thousandths(one - start)))
 }
 
