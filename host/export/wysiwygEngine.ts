@@ -79,16 +79,18 @@ const renderFilm: Capture = async (job, sink, log, options) => {
     pieceOf(outputPath, from, pieceExtension(extension, job.timeline.transparent))
 
   const largest = isJoined(extension) ? await largestFileIn(dirname(outputPath)) : Number.POSITIVE_INFINITY
-  let isTooLarge = false
+  /** Why the disk takes no more. */
+  let refused: unknown
+  const refuse = (error: unknown) => {
+    refused ??= error
+    stop.abort()
+  }
   /** Joining the pieces would fail at the very end. */
   const expectToFit = async () => {
     if (largest === Number.POSITIVE_INFINITY || (await sizeOfPieces(outputPath)) < largest) return
-    isTooLarge = true
-    stop.abort()
+    refuse(new ShownError(TOO_LARGE, 'ENCODE_FAILED'))
   }
 
-  /** The disk takes no more. */
-  let refused: unknown
   let first: Promise<ExportWindow> | undefined
   let pieces: Pieces | undefined
 
@@ -157,15 +159,7 @@ const renderFilm: Capture = async (job, sink, log, options) => {
     const room = await roomFor(job, job.codec)
     // Windows that draw go first.
     const atOnce = Math.min(room.encoders, isAskedFirst ? mostLanes() : Math.ceil(mostLanes() / 2))
-    pieces = createPieces({
-      atOnce,
-      log: tell,
-      signal,
-      onRefused(error) {
-        refused = error
-        stop.abort()
-      },
-    })
+    pieces = createPieces({ atOnce, log: tell, signal, onRefused: refuse })
     const encode = { fps, codec: job.codec, encoderArgs: job.encoderArgs, fileOf, pieces, signal }
     makePlainParts(plain, { ...encode, onFrames: count, background: !isAskedFirst })
 
@@ -276,7 +270,6 @@ const renderFilm: Capture = async (job, sink, log, options) => {
     })
   } catch (error) {
     await expectToFit()
-    if (isTooLarge && !options.signal?.aborted) throw new ShownError(TOO_LARGE, 'ENCODE_FAILED')
     const cause = refused ?? error
     throw options.signal?.aborted ? new AbortedError() : withCode(cause, codeOrElse(cause, 'ENCODE_FAILED'))
   } finally {

@@ -40,17 +40,6 @@ interface CapturedFilm {
   undrawnEffects: string[]
 }
 
-/** Windows share a browser, and go together when it dies: that is one crash, known by when they were opened. */
-function createCrashCount() {
-  let count = 0
-  return {
-    get count() {
-      return count
-    },
-    add: (bornAfter: number) => (bornAfter === count ? ++count : count),
-  }
-}
-
 /** Draws all frames of a film, in several windows at once, into one file for each stretch. */
 export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
   const { shell, totalFrames, drawnByOthers, encode, fileOf, onMounted, besides, onFrames, log, ...mount } =
@@ -75,7 +64,7 @@ export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
   const film = { windows: 0, moving: 1, stale: 0 }
   const undrawn = new Set<string>()
   let captured = 0
-  const crashes = createCrashCount()
+  let crashes = 0
   let killed = 0
   const failures: unknown[] = []
 
@@ -102,7 +91,7 @@ export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
   }
 
   const draw = async (number: number): Promise<void> => {
-    const bornAfter = crashes.count
+    const bornAfter = crashes
     const window = await openWindow(number)
     if (!window) return
     if (film.windows++ === 0) onMounted()
@@ -141,7 +130,9 @@ export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
       }
       if (!gone || signal.aborted) throw error
       const message = `${gone} — capture lost the page (${messageOf(error)})`
-      if (crashes.add(bornAfter) > MOST_CRASHES) throw withCode(message, 'ENCODE_FAILED')
+      // Windows share a browser, and go together when it dies: that is one crash.
+      if (bornAfter === crashes) crashes++
+      if (crashes > MOST_CRASHES) throw withCode(message, 'ENCODE_FAILED')
       log(`window ${number}: ${message} — going on in a new one`)
       film.windows--
       if (hasMore) await beside?.catch(() => (beside = undefined))

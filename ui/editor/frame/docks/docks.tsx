@@ -1,38 +1,21 @@
 import { type ReactNode, useLayoutEffect } from 'react'
 import { PanelHeader, type TabEntry, UnderlineTabs } from '@/ui/shell/kit'
+import { LEFT_WIDTH } from '../layout/frameSizes'
 
 interface MediaDockProps {
-  title?: string
-  icon?: string
-  width?: number
-  minWidth?: number
-  maxWidth?: number
-  grow?: boolean
-  header?: boolean
+  width: number
   children: ReactNode
 }
 
-export function MediaDock({
-  title = 'MEDIA',
-  icon = 'folder_open',
-  width = 260,
-  minWidth = 360,
-  maxWidth,
-  grow = true,
-  header = true,
-  children,
-}: MediaDockProps) {
-  return (
-    <section
-      aria-label="Medien"
-      style={grow ? { flex: `1 1 ${width}px`, minWidth, maxWidth } : { flex: `0 0 ${width}px` }}
-      className="flex min-h-0 flex-col overflow-hidden bg-surface-1"
-    >
-      {header && <PanelHeader title={title} icon={icon} />}
-      <div className="min-h-0 flex-1 overflow-hidden">{children}</div>
-    </section>
-  )
-}
+export const MediaDock = ({ width, children }: MediaDockProps) => (
+  <section
+    aria-label="Medien"
+    style={{ flex: `1 1 ${width}px`, minWidth: LEFT_WIDTH.min, maxWidth: LEFT_WIDTH.max }}
+    className="flex min-h-0 flex-col overflow-hidden bg-surface-1"
+  >
+    <div className="min-h-0 flex-1 overflow-hidden">{children}</div>
+  </section>
+)
 
 interface SideDockProps {
   tabs: readonly TabEntry[]

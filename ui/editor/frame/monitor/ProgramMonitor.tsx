@@ -27,8 +27,8 @@ function MonitorTimecode({ fps }: { fps: number }) {
   )
 }
 
-function MonitorTitleBar({ projectName }: { projectName?: string | null }) {
-  const ownName = useEditorSelector((state) => state.projectName)
+function MonitorTitleBar() {
+  const projectName = useEditorSelector((state) => state.projectName)
   const hasSource = useEditorSelector((state) => Boolean(state.sourceMediaId))
   const fps = useEditorSelector((state) => state.fps || 24)
   const { active } = usePreviewFullscreen()
@@ -45,7 +45,7 @@ function MonitorTitleBar({ projectName }: { projectName?: string | null }) {
       )}
     >
       <span className="min-w-0 flex-1 truncate text-xs">
-        {hasSource ? 'Programm' : 'Editor'} — {projectName || ownName || 'Projekt'}
+        {hasSource ? 'Programm' : 'Editor'} — {projectName || 'Projekt'}
       </span>
       <span className="whitespace-nowrap text-[11px] @max-sm:hidden">{formatRate(fps)}</span>
       <MonitorTimecode fps={fps} />
@@ -112,12 +112,7 @@ function ToolBadge() {
   )
 }
 
-interface ProgramMonitorProps {
-  projectName?: string | null
-  children: ReactNode
-}
-
-export function ProgramMonitor({ projectName, children }: ProgramMonitorProps) {
+export function ProgramMonitor({ children }: { children: ReactNode }) {
   const { active } = usePreviewFullscreen()
   const isTrimming = useEditorSelector((state) => state.trimMonitor !== null)
   // The picture belongs to the tool then, down to its edge; and a title mostly stands where the buttons would be.
@@ -136,7 +131,7 @@ export function ProgramMonitor({ projectName, children }: ProgramMonitorProps) {
           : 'group/monitor @container flex size-full flex-col overflow-hidden bg-surface'
       }
     >
-      <MonitorTitleBar projectName={projectName} />
+      <MonitorTitleBar />
       <div
         className={
           active

@@ -42,7 +42,7 @@ function UpperTier() {
     >
       {showLeft && hasMedia && (
         <>
-          <MediaDock width={leftWidth} minWidth={LEFT_WIDTH.min} maxWidth={LEFT_WIDTH.max} header={false}>
+          <MediaDock width={leftWidth}>
             <Slot name="media" />
           </MediaDock>
           <WidthResizer
