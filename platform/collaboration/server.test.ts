@@ -61,6 +61,10 @@ test('an edit that would break the film is refused, and the sender hears why', a
   }
   const hello = { kind: 'join', userId: 'eve', userName: 'eve', projectId: 'film' }
   await ask(hello)
+  // Who comes next would take over a project without a film.
+  socket.send(
+    JSON.stringify({ kind: 'content', content: { compositions: [{ id: 'comp-main', tracks: null }] } }),
+  )
   socket.send(
     JSON.stringify({ kind: 'content', content: sharedContent(project([track('v', [clip('a', 0, 4)])])) }),
   )

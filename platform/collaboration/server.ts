@@ -196,7 +196,7 @@ function receive(session: Session, member: Member, message: ClientMessage) {
       return session.operate(member, message.operation, message.isLate)
     case 'content':
       // Two may have been the first at the same time.
-      session.content ??= message.content
+      if (member.role === 'owner' || isIntact({}, message.content)) session.content ??= message.content
       return
     case 'presence': {
       // Other windows show it as it is.
