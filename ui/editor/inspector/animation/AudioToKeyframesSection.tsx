@@ -13,19 +13,19 @@ import { currentProject } from '@/making/world/projects'
 import { FixedSection, MediaPickerDialog, NumberRow } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { ExtractedSounds } from '@/ui/render/audio'
-import { ChoiceRow, IconButton, Spinner } from '@/ui/shell/kit'
+import { ChoiceRow, choicesOf, IconButton, Spinner } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { useClip } from '../panel/ClipContext'
 import { heardParts } from './heardParts'
 import { type SoundRange, usualRange } from './soundRange'
 
-const BANDS = [
-  { value: 'amplitude', label: 'Amplitude (alle)' },
-  { value: 'bass', label: 'Bass (20-250 Hz)' },
-  { value: 'mid', label: 'Mid (250-4000 Hz)' },
-  { value: 'treble', label: 'Treble (4000-20000 Hz)' },
-  { value: 'all', label: 'Legacy (alle)' },
-]
+const BANDS = choicesOf({
+  amplitude: 'Amplitude (alle)',
+  bass: 'Bass (20-250 Hz)',
+  mid: 'Mid (250-4000 Hz)',
+  treble: 'Treble (4000-20000 Hz)',
+  all: 'Legacy (alle)',
+})
 const PROPERTIES = clipPropertiesOf('place', 'opacity').map((value) => ({
   value,
   label: clipPropertyLabel(value),

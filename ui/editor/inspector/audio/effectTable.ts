@@ -1,4 +1,5 @@
 import type { AudioEffectId } from '@/common/audio'
+import { choicesOf } from '@/ui/shell/kit'
 
 interface NumberParam {
   key: string
@@ -93,13 +94,13 @@ export const AUDIO_EFFECTS: readonly AudioEffectEntry[] = [
       key: 'mode',
       label: 'Ausgabe',
       neutral: 'stereo',
-      options: [
-        { value: 'stereo', label: 'Stereo' },
-        { value: 'mono-left', label: 'Links auf beide' },
-        { value: 'mono-right', label: 'Rechts auf beide' },
-        { value: 'mono-mix', label: 'Beide gemischt' },
-        { value: 'swap', label: 'Seiten getauscht' },
-      ],
+      options: choicesOf({
+        stereo: 'Stereo',
+        'mono-left': 'Links auf beide',
+        'mono-right': 'Rechts auf beide',
+        'mono-mix': 'Beide gemischt',
+        swap: 'Seiten getauscht',
+      }),
     },
   ]),
 ]

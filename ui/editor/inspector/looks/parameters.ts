@@ -1,3 +1,5 @@
+import { choicesOf } from '@/ui/shell/kit'
+
 type Range = [label: string, min: number, max: number, step: number, unit?: string]
 
 export const LOOK_NUMBERS: Readonly<Record<string, Range>> = {
@@ -55,17 +57,11 @@ interface LookChoice {
 export const LOOK_CHOICES: Readonly<Record<string, LookChoice>> = {
   direction: {
     label: 'Richtung',
-    options: [
-      { value: 'right', label: 'Nach rechts' },
-      { value: 'left', label: 'Nach links' },
-    ],
+    options: choicesOf({ right: 'Nach rechts', left: 'Nach links' }),
   },
   ease: {
     label: 'Abklingen',
-    options: [
-      { value: 'fast', label: 'Schnell' },
-      { value: 'slow', label: 'Langsam' },
-    ],
+    options: choicesOf({ fast: 'Schnell', slow: 'Langsam' }),
   },
 }
 

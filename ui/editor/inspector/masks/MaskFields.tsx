@@ -3,16 +3,16 @@ import { CheckRow, ResettableSlider, rowsOf } from '@/ui/editor/kit'
 import { maskEditing, outlineEdit } from '@/ui/editor/preview'
 import { useDispatch, useStoreSelector } from '@/ui/editor/state'
 import { autoSmoothMaskVertices, interpolateVertexKeyframes } from '@/ui/render/geometry'
-import { SmallButton } from '@/ui/shell/kit'
+import { choicesOf, SmallButton } from '@/ui/shell/kit'
 import { useClip, useClipTime } from '../panel/ClipContext'
 import { MaskPathRows } from './MaskPathRows'
 
-const MASK_MODES = [
-  { value: 'add', label: 'Hinzufügen' },
-  { value: 'subtract', label: 'Abziehen' },
-  { value: 'intersect', label: 'Schnittmenge' },
-  { value: 'difference', label: 'Differenz' },
-]
+const MASK_MODES = choicesOf({
+  add: 'Hinzufügen',
+  subtract: 'Abziehen',
+  intersect: 'Schnittmenge',
+  difference: 'Differenz',
+})
 
 const PIXELS = { step: 0.5, unit: 'px' }
 

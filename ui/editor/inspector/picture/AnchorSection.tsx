@@ -3,16 +3,13 @@ import { canvasOf, clipTypesWhere } from '@/common/project'
 import { DEFAULT_PLACEMENT, FixedSection, planPin, RESPONSIVE_PINS, ResettableSlider } from '@/ui/editor/kit'
 import { clipBounds } from '@/ui/editor/preview'
 import { useEditor } from '@/ui/editor/state'
-import { ChoiceRow, cx } from '@/ui/shell/kit'
+import { ChoiceRow, choicesOf, cx } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { useChosenClips } from '../panel/chosenClips'
 
 const PLACED = clipTypesWhere(({ picture }) => picture !== null)
 
-const FRAMES = [
-  { value: 'canvas', label: 'Ganzes Bild' },
-  { value: 'clip', label: 'Sichtbarer Teil des Films' },
-]
+const FRAMES = choicesOf({ canvas: 'Ganzes Bild', clip: 'Sichtbarer Teil des Films' })
 
 /** Holds a clip at a place of the picture, whatever format the film gets. */
 export function AnchorSection() {

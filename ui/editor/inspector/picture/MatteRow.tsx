@@ -1,15 +1,15 @@
 import { clipEnd, type TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { ChoiceRow } from '@/ui/shell/kit'
+import { ChoiceRow, choicesOf } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 
-const TYPES: { value: NonNullable<TimelineClip['trackMatteType']>; label: string }[] = [
-  { value: 'alpha', label: 'Deckkraft' },
-  { value: 'alpha-inverted', label: 'Deckkraft, umgekehrt' },
-  { value: 'luma', label: 'Helligkeit' },
-  { value: 'luma-inverted', label: 'Helligkeit, umgekehrt' },
-]
+const TYPES: { value: NonNullable<TimelineClip['trackMatteType']>; label: string }[] = choicesOf({
+  alpha: 'Deckkraft',
+  'alpha-inverted': 'Deckkraft, umgekehrt',
+  luma: 'Helligkeit',
+  'luma-inverted': 'Helligkeit, umgekehrt',
+})
 
 const NONE = ''
 

@@ -1,5 +1,6 @@
 import type { QualitySettings } from '@/common/project'
 import { FixedSection, rowsOf } from '@/ui/editor/kit'
+import { choicesOf } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 
 /** One part of a clip's quality settings; its rows, while it is on. */
@@ -43,11 +44,7 @@ export function LightingSection() {
   )
 }
 
-const FLICKER = [
-  { value: 'auto', label: 'Alles' },
-  { value: '50hz', label: 'Lampen mit 50 Hz' },
-  { value: '60hz', label: 'Lampen mit 60 Hz' },
-]
+const FLICKER = choicesOf({ auto: 'Alles', '50hz': 'Lampen mit 50 Hz', '60hz': 'Lampen mit 60 Hz' })
 
 export function DeflickerSection() {
   const { isOn, values, rows, reset } = useQuality('deflicker')

@@ -1,5 +1,6 @@
 import { CheckRow, SearchableSection } from '@/ui/editor/kit'
 import { DRAWN_EMITTER, type DrawnEmitter } from '@/ui/render/particles'
+import { choicesOf } from '@/ui/shell/kit'
 import { Caption, ColorPropertyRow, PropertySliderRow, SelectRow } from './rows'
 import { useShape } from './useShape'
 
@@ -87,7 +88,7 @@ export function EmitterSection() {
                     key={row.name}
                     label={row.label}
                     value={emitter[row.name]}
-                    options={Object.entries(row.choices).map(([value, label]) => ({ value, label }))}
+                    options={choicesOf(row.choices)}
                     onChange={(value) => change(row.name, value)}
                   />
                 )

@@ -1,17 +1,17 @@
 import { type DragEvent, type ReactNode, useState } from 'react'
 import type { ClipTrim } from '@/common/graphics'
 import { SectionHeader } from '@/ui/editor/kit'
-import { cx, SmallButton, SmallIconButton, Toggle, whileHeld } from '@/ui/shell/kit'
+import { choicesOf, cx, SmallButton, SmallIconButton, Toggle, whileHeld } from '@/ui/shell/kit'
 import { Caption, PropertySliderRow, SelectRow, ShapeNumberRow } from './rows'
 import { movedTo, type Operator, operatorOrderOf } from './shapeEdits'
 import { useShape } from './useShape'
 
-export const MERGE_PATH_MODES = [
-  { value: 'add', label: 'Addieren (Vereinigung)' },
-  { value: 'subtract', label: 'Subtract' },
-  { value: 'intersect', label: 'Intersect' },
-  { value: 'exclude', label: 'Exclude (XOR)' },
-]
+export const MERGE_PATH_MODES = choicesOf({
+  add: 'Addieren (Vereinigung)',
+  subtract: 'Subtract',
+  intersect: 'Intersect',
+  exclude: 'Exclude (XOR)',
+})
 
 const WHOLE: ClipTrim = { start: 0, end: 100, offset: 0 }
 
@@ -26,10 +26,7 @@ const Enable = ({ of, isOn, onChange }: { of: string; isOn: boolean; onChange(is
   />
 )
 
-const TRIM_MODES = [
-  { value: 'simultaneously', label: 'Simultaneously' },
-  { value: 'individually', label: 'Individually' },
-]
+const TRIM_MODES = choicesOf({ simultaneously: 'Simultaneously', individually: 'Individually' })
 const TRIM_ROWS = [
   { name: 'start', label: 'Start', max: 100, step: 0.5, unit: '%', fallback: 0 },
   { name: 'end', label: 'End', max: 100, step: 0.5, unit: '%', fallback: 100 },

@@ -1,6 +1,7 @@
 import type { ClipFill, ClipGradient, ClipStroke } from '@/common/graphics'
 import { CheckRow, SearchableSection } from '@/ui/editor/kit'
 import { gradientOf } from '@/ui/render/shapes'
+import { choicesOf } from '@/ui/shell/kit'
 import { GradientField } from './GradientField'
 import { ColorPropertyRow, SelectRow, ShapeNumberRow } from './rows'
 import { fillAs, stopsFrom } from './shapeEdits'
@@ -51,26 +52,15 @@ export function FillSection() {
   )
 }
 
-const CAPS = [
-  { value: 'round', label: 'Rund' },
-  { value: 'butt', label: 'Gerade' },
-  { value: 'square', label: 'Überstehend' },
-]
-const JOINS = [
-  { value: 'round', label: 'Rund' },
-  { value: 'miter', label: 'Spitz' },
-  { value: 'bevel', label: 'Abgeschrägt' },
-]
-const COLOURS = [
-  { value: 'solid', label: 'Farbe' },
-  { value: 'linear', label: 'Linearer Verlauf' },
-  { value: 'radial', label: 'Radialer Verlauf' },
-  { value: 'along-path', label: 'Entlang der Linie' },
-]
-const STYLES = [
-  { value: 'over', label: 'Mittig' },
-  { value: 'transparent', label: 'Innen' },
-]
+const CAPS = choicesOf({ round: 'Rund', butt: 'Gerade', square: 'Überstehend' })
+const JOINS = choicesOf({ round: 'Rund', miter: 'Spitz', bevel: 'Abgeschrägt' })
+const COLOURS = choicesOf({
+  solid: 'Farbe',
+  linear: 'Linearer Verlauf',
+  radial: 'Radialer Verlauf',
+  'along-path': 'Entlang der Linie',
+})
+const STYLES = choicesOf({ over: 'Mittig', transparent: 'Innen' })
 
 const NEW_STROKE: ClipStroke = { color: '#ffffff', width: 3, lineCap: 'round', lineJoin: 'round' }
 
@@ -193,7 +183,7 @@ export function StrokeSection() {
   const select = (
     label: string,
     key: 'lineCap' | 'lineJoin' | 'paintStyle',
-    options: typeof CAPS,
+    options: readonly { value: string; label: string }[],
     initial = 'round',
   ) => (
     <SelectRow

@@ -2,21 +2,13 @@ import { CAPTION_STYLE, type CaptionData, type CaptionStyle, timedWords } from '
 import type { TimelineClip } from '@/common/project'
 import { CheckRow, ColorRow, FixedSection, FontPicker, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import { LabeledRow, SegmentedControl } from '@/ui/shell/kit'
+import { choicesOf, LabeledRow, SegmentedControl } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { useChosenClips } from '../panel/chosenClips'
 
 const TEXTS = ['text'] as const
-const POSITIONS = [
-  { value: 'top', label: 'Oben' },
-  { value: 'center', label: 'Mitte' },
-  { value: 'bottom', label: 'Unten' },
-] as const
-const ALIGNMENTS = [
-  { value: 'left', label: 'Links' },
-  { value: 'center', label: 'Mitte' },
-  { value: 'right', label: 'Rechts' },
-] as const
+const POSITIONS = choicesOf({ top: 'Oben', center: 'Mitte', bottom: 'Unten' })
+const ALIGNMENTS = choicesOf({ left: 'Links', center: 'Mitte', right: 'Rechts' })
 
 export function CaptionSection() {
   const { clip } = useClip()

@@ -1,7 +1,7 @@
 import { fontWeightsFor, normalizeFontWeight } from '@/common/text'
 import { FixedSection, FontPicker } from '@/ui/editor/kit'
 import { FONT_LIBRARY, primaryFontFamily, snapFontWeight } from '@/ui/shell/fonts'
-import { Icon, IconButton, LabeledRow, SegmentedControl, SelectField } from '@/ui/shell/kit'
+import { choicesOf, Icon, IconButton, LabeledRow, SegmentedControl, SelectField } from '@/ui/shell/kit'
 import { TextSlider, useTextProps } from './TextProps'
 
 const WEIGHT_NAMES: Record<number, string> = {
@@ -23,12 +23,12 @@ const ALIGNMENTS = [
   { value: 'justify', title: 'Blocksatz', icon: 'format_align_justify' },
 ]
 
-const CASES = [
-  { value: 'none', label: 'Wie geschrieben' },
-  { value: 'uppercase', label: 'GROSSBUCHSTABEN' },
-  { value: 'lowercase', label: 'kleinbuchstaben' },
-  { value: 'capitalize', label: 'Wortanfänge Groß' },
-]
+const CASES = choicesOf({
+  none: 'Wie geschrieben',
+  uppercase: 'GROSSBUCHSTABEN',
+  lowercase: 'kleinbuchstaben',
+  capitalize: 'Wortanfänge Groß',
+})
 
 const STYLES = [
   { property: 'fontStyle', value: 'italic', off: 'normal', title: 'Kursiv', icon: 'format_italic' },

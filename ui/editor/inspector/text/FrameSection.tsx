@@ -2,7 +2,7 @@ import type { Size } from '@/common/geometry'
 import type { ClipProps } from '@/common/project'
 import { CheckRow, FixedSection, NumberRow, rowsOf } from '@/ui/editor/kit'
 import { clipBounds } from '@/ui/editor/preview'
-import { IconButton, LabeledRow } from '@/ui/shell/kit'
+import { choicesOf, IconButton, LabeledRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { useCanvasSize } from '../picture/useSourceSize'
 import { isOnPath, numberOf, TextSlider } from './TextProps'
@@ -114,11 +114,7 @@ function TextFitRow() {
   )
 }
 
-const EDGES = [
-  { value: 'top', label: 'Oben' },
-  { value: 'center', label: 'Mitte' },
-  { value: 'bottom', label: 'Unten' },
-]
+const EDGES = choicesOf({ top: 'Oben', center: 'Mitte', bottom: 'Unten' })
 
 function TextBoxRows() {
   const { clip, editClipProperties, changeProps } = useClip()

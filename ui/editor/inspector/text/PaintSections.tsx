@@ -1,7 +1,7 @@
 import { withoutHiding } from '@/common/editing'
 import { firstShadow, TEXT_BOX_STYLES, TEXT_EFFECT_PRESETS, textShadowOffset } from '@/common/text'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
-import { ChoiceRow } from '@/ui/shell/kit'
+import { ChoiceRow, choicesOf } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { isOnPath, numberOf, SwitchSection, TextColor, TextSlider, useTextProps } from './TextProps'
 
@@ -48,10 +48,7 @@ export function ColorSection() {
   )
 }
 
-const PAINT_ORDERS = [
-  { value: 'stroke fill', label: 'Um die Schrift' },
-  { value: 'fill stroke', label: 'Über der Schrift' },
-]
+const PAINT_ORDERS = choicesOf({ 'stroke fill': 'Um die Schrift', 'fill stroke': 'Über der Schrift' })
 
 export function OutlineSection() {
   const { props, rows } = useTextProps()

@@ -1,5 +1,5 @@
 import { CheckRow, FixedSection, rowsOf } from '@/ui/editor/kit'
-import { ChoiceRow } from '@/ui/shell/kit'
+import { ChoiceRow, choicesOf } from '@/ui/shell/kit'
 import { useTextProps } from './TextProps'
 
 interface RollCrawl {
@@ -17,20 +17,20 @@ interface ResponsiveTime {
   outroDuration?: number
 }
 
-const MODES = [
-  { value: '', label: 'Steht' },
-  { value: 'title-roll', label: 'Abspann über den ganzen Clip' },
-  { value: 'title-crawl', label: 'Laufband über den ganzen Clip' },
-  { value: 'roll', label: 'Abspann mit festem Tempo' },
-  { value: 'crawl', label: 'Laufband mit festem Tempo' },
-]
+const MODES = choicesOf({
+  '': 'Steht',
+  'title-roll': 'Abspann über den ganzen Clip',
+  'title-crawl': 'Laufband über den ganzen Clip',
+  roll: 'Abspann mit festem Tempo',
+  crawl: 'Laufband mit festem Tempo',
+})
 
-const DIRECTIONS = Object.entries({
+const DIRECTIONS = choicesOf({
   up: 'Nach oben',
   down: 'Nach unten',
   left: 'Nach links',
   right: 'Nach rechts',
-}).map(([value, label]) => ({ value, label }))
+})
 
 const TITLE = 'title-'
 const SECONDS = { step: 0.1, unit: ' s' }

@@ -3,14 +3,9 @@ import { SFX_LIBRARY } from '@/common/sfx'
 import { DEFAULT_TRANSITION_DURATION, transitionKind } from '@/common/timeline'
 import { ColorInput, NumberRow } from '@/ui/editor/kit'
 import { normalizeTransitionParams, transitionRow } from '@/ui/render/transitions'
-import { ChoiceRow, InlineNumberField, LabeledRow } from '@/ui/shell/kit'
+import { ChoiceRow, choicesOf, InlineNumberField, LabeledRow } from '@/ui/shell/kit'
 
-const DIRECTIONS = [
-  { value: 'left', label: 'Von links' },
-  { value: 'right', label: 'Von rechts' },
-  { value: 'up', label: 'Von oben' },
-  { value: 'down', label: 'Von unten' },
-]
+const DIRECTIONS = choicesOf({ left: 'Von links', right: 'Von rechts', up: 'Von oben', down: 'Von unten' })
 const SOUND_OPTIONS = [
   { value: '', label: 'Kein Sound' },
   ...SFX_LIBRARY.map(({ id, nameDe }) => ({ value: id, label: nameDe })),

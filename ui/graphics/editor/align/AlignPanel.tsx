@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { counted } from '@/common/basics'
 import { buildLayerTree } from '@/common/graphics'
-import { EmptyState, IconButton, LabeledRow, SegmentedControl } from '@/ui/shell/kit'
+import { choicesOf, EmptyState, IconButton, LabeledRow, SegmentedControl } from '@/ui/shell/kit'
 import { useGraphicEditor } from '../editing'
 import { pickableLayerTree } from '../hit'
 import { useSelectedLayers } from '../inspector'
@@ -9,10 +9,7 @@ import { editKey } from '../properties'
 import { graphicViewStore } from '../view'
 import { type AlignOperation, type AlignTarget, alignPositionChanges, isDistribution } from './align'
 
-const TARGETS = [
-  { value: 'comp', label: 'Komposition' },
-  { value: 'selection', label: 'Auswahl' },
-] as const
+const TARGETS = choicesOf({ comp: 'Komposition', selection: 'Auswahl' })
 
 interface Choice {
   operation: AlignOperation

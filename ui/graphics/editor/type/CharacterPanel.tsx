@@ -1,6 +1,6 @@
 import { TEXT_FIELD_LABELS, TEXT_LINE_HEIGHT, type TextStyle, textFieldEditorSpec } from '@/common/graphics'
 import { CollapsibleSection, FontPicker } from '@/ui/editor/kit'
-import { IconButton, LabeledRow, SegmentedControl, SelectField, Toggle } from '@/ui/shell/kit'
+import { choicesOf, IconButton, LabeledRow, SegmentedControl, SelectField, Toggle } from '@/ui/shell/kit'
 import { CAPS_OPTIONS, ColorValueEditor, textFontEdits, WeightSelect } from '../properties'
 import { TextNumberRow } from './TextNumberRow'
 import { TextPanelFrame } from './TextPanelFrame'
@@ -129,10 +129,7 @@ function PaintSection({ shared, locked, set }: TextPanel) {
           className="h-7!"
           disabled={locked}
           value={order.mixed ? '' : order.value ? 'over' : 'under'}
-          options={[
-            { value: 'over', label: 'Über der Fläche' },
-            { value: 'under', label: 'Darunter' },
-          ]}
+          options={choicesOf({ over: 'Über der Fläche', under: 'Darunter' })}
           onChange={(value) => set('strokeOverFill', value === 'over')}
         />
       </LabeledRow>

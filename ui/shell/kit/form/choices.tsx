@@ -2,6 +2,10 @@ import { type KeyboardEvent, type ReactNode, useId } from 'react'
 import { cx } from '../classes'
 import { leavesKeysAfterClick } from '../clickedWidget'
 
+/** What can be chosen, from its labels by their values. */
+export const choicesOf = <Value extends string>(labels: Readonly<Record<Value, string>>) =>
+  Object.entries(labels).map(([value, label]) => ({ value, label })) as { value: Value; label: string }[]
+
 interface ToggleProps {
   label?: ReactNode
   checked: boolean

@@ -2,7 +2,7 @@ import { type PointerEvent, useRef, useState } from 'react'
 import { hundredths } from '@/common/basics'
 import type { PaintStroke, Point } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
-import { IconButton, SegmentedControl, SelectField, Slider } from '@/ui/shell/kit'
+import { choicesOf, IconButton, SegmentedControl, SelectField, Slider } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { listOf, pointFromMiddle } from '../CanvasDrawing'
 import { HandSurface, type HandToolProps, iconOptions, useWorkedClip, type WorkedClip } from './HandTool'
@@ -19,11 +19,7 @@ const TOOLS = [
   { value: 'eraser', icon: 'ink_eraser', title: 'Radierer: entfernt Gemaltes, nie das Bild' },
 ] as const
 
-const DURATIONS = [
-  { value: 'all', label: 'Ganzer Clip' },
-  { value: 'range', label: 'Ab diesem Bild' },
-  { value: 'single', label: 'Nur dieses Bild' },
-]
+const DURATIONS = choicesOf({ all: 'Ganzer Clip', range: 'Ab diesem Bild', single: 'Nur dieses Bild' })
 
 const SETTINGS = [
   { key: 'size', label: 'Größe', min: 0.2, max: 25, step: 0.1 },

@@ -1,16 +1,13 @@
 import { keyRefsOf } from '@/common/graphics'
 import { EasePresetPicker } from '@/ui/editor/curves'
-import { Icon, IconButton, SegmentedControl, SmallButton } from '@/ui/shell/kit'
+import { choicesOf, Icon, IconButton, SegmentedControl, SmallButton } from '@/ui/shell/kit'
 import { editKey, KeyframeGlyph } from '../../properties'
 import { graphicViewStore } from '../../view'
 import type { GraphView } from '../model/plane'
 import { presetEases } from '../model/presets'
 import type { GraphDesk } from './GraphDesk'
 
-const MODES = [
-  { value: 'value', label: 'Wert' },
-  { value: 'speed', label: 'Geschwindigkeit' },
-] as const
+const MODES = choicesOf({ value: 'Wert', speed: 'Geschwindigkeit' })
 
 interface KeyAction {
   title: string
