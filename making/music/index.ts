@@ -1,6 +1,6 @@
 export { type FoundMusic, findMusic, layMusic, type MusicDeps, resolveMusicBed } from './bed'
 export { realMusicDeps } from './deps'
 export { musicVolumePercent } from './level'
-export { continuedMusic } from './pieces'
+export { continuedMusic, seamless } from './pieces'
 export { musicTypeActions } from './soundType'
 export type { MusicRequest } from './types'

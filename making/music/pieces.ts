@@ -8,6 +8,7 @@ export function bedInPoint(startS: number, window: number, track: number): numbe
 
 /** Two pieces may differ by less than anybody hears. */
 const TINY_S = 0.000001
+const NEAR_S = 0.01
 
 /** Fills a stretch with copies of a clip that go on in the track from a place, and from its beginning again. */
 export function piecesFrom(
@@ -44,6 +45,18 @@ export const faded = (pieces: readonly TimelineClip[]): TimelineClip[] =>
       fadeOut,
     }
     return { ...piece, audio }
+  })
+
+/** Pieces that go on in the track at once are heard as one. */
+export const seamless = (pieces: readonly TimelineClip[]): TimelineClip[] =>
+  pieces.map((piece) => {
+    const { start, duration, inPoint = 0 } = piece
+    const goesOn = pieces.some(
+      (next) =>
+        Math.abs(next.start - start - duration) < NEAR_S &&
+        Math.abs((next.inPoint ?? 0) - inPoint - duration) < NEAR_S,
+    )
+    return goesOn ? { ...piece, audio: { ...piece.audio, fadeOut: 0 } } : piece
   })
 
 /** Less would only be a noise. */

@@ -4,7 +4,15 @@ import { type PlanLowering, type PlanMusic, partOf } from '@/common/plan'
 import { clipEnd, type EditorState, isMainTrack, type MediaItem, type TimelineClip } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { buildSfxClipActions, findSfxMedia, getSfxById, type SfxRequest } from '@/common/sfx'
-import { continuedMusic, type FoundMusic, findMusic, layMusic, musicTypeActions } from '@/making/music'
+import { sourceRangeOf } from '@/common/speed'
+import {
+  continuedMusic,
+  type FoundMusic,
+  findMusic,
+  layMusic,
+  musicTypeActions,
+  seamless,
+} from '@/making/music'
 import { resolveSfxMedia, sfxPublicUrl } from '@/making/sfx'
 import type { PlanAssets } from './assets'
 import type { PlanReady } from './ready'
@@ -109,8 +117,9 @@ export function musicActions(
   { musicRequests, recognizedUnapplied }: PlanLowering,
 ): { actions: EditorAction[]; unapplied: string[] } {
   const [request, ...further] = musicRequests
-  const bed = layMusic(found, { state, track: request?.track })
-  const later = continuedMusic(found.clips, further)
+  const pieces = seamless([...found.clips, ...continuedMusic(found.clips, further)])
+  const [clips, later] = [pieces.slice(0, found.clips.length), pieces.slice(found.clips.length)]
+  const bed = layMusic({ ...found, clips }, { state, track: request?.track })
   const adding = later.map((clip) => actionWith('ADD_CLIP_TO_TRACK', { trackId: bed.trackId, clip }))
   const typed = musicTypeActions(bed.actions, request?.clipName, recognizedUnapplied)
   return { actions: [...bed.actions, ...adding, ...typed.actions], unapplied: typed.unapplied }
@@ -140,12 +149,22 @@ export function musicToTheEnd(before: EditorState, now: EditorState): EditorActi
     // The user may have shortened the film above it.
     if (bed.length === 0 || endOf(bed) < old - MUSIC_NEAR_S || endOf(bed) >= end) return []
     const ordered = bed.toSorted((a, b) => a.start - b.start)
-    const rest = [{ startS: endOf(bed), endS: end, clipName: `${ordered[0]!.title} · ${ordered.length + 1}` }]
+    const last = ordered.at(-1)!
+    const length = now.media.find(({ id }) => id === last.mediaId)?.duration ?? 0
+    const more = Math.max(0, Math.min(end - clipEnd(last), length - sourceRangeOf(last).out))
+    const longer = { ...last, duration: last.duration + more }
+    const place = { newStart: last.start, newDuration: longer.duration }
+    const rest = [
+      { startS: clipEnd(longer), endS: end, clipName: `${ordered[0]!.title} · ${ordered.length + 1}` },
+    ]
     const names = new Set(track.clips.map(({ id }) => id))
-    return continuedMusic(ordered, rest).map((clip) => {
-      const id = names.has(clip.id) ? generateId('clip_music') : clip.id
-      return actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip: { ...clip, id } })
-    })
+    return [
+      ...(more > 0 ? [actionWith('TRIM_CLIP', { clipId: last.id, ...place })] : []),
+      ...continuedMusic([...ordered.slice(0, -1), longer], rest).map((clip) => {
+        const id = names.has(clip.id) ? generateId('clip_music') : clip.id
+        return actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip: { ...clip, id } })
+      }),
+    ]
   })
 }
 

@@ -8,6 +8,7 @@ import {
   type EditorState,
   isMainTrack,
   type MediaItem,
+  type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { getSfxById, sfxMediaItem } from '@/common/sfx'
@@ -197,10 +198,22 @@ function at(state: EditorState, time: number): string {
     .join(', ')
 }
 
-/** Where a film is black or silent, or two songs or voices play at once. */
+/** Where music fades though it goes on at once with the same song. */
+const dips = ({ tracks }: EditorState) =>
+  tracks.flatMap(({ clips }) =>
+    clips.flatMap((clip) => {
+      const end = clipEnd(clip)
+      const isNext = ({ start, inPoint = 0 }: TimelineClip) =>
+        rounded(start) === rounded(end) && rounded(inPoint) === rounded((clip.inPoint ?? 0) + clip.duration)
+      const isFaded = clip.runPart === 'music' && (clip.audio?.fadeOut ?? 0) > 0
+      return isFaded && clips.some(isNext) ? [`music dips ${tenths(end)}`] : []
+    }),
+  )
+
+/** Where a film is black or silent, two songs or voices play at once, or music dips. */
 export function faults(state: EditorState): string[] {
   const length = computeTracksDuration(state.tracks)
-  const found: string[] = []
+  const found = dips(state)
   let [from, what] = [0, '']
   for (let time = 0.02; time < length + 0.04; time += 0.04) {
     const now = time < length ? at(state, time) : ''

@@ -284,11 +284,7 @@ test.each<[string, Case]>([
     {
       before: first,
       wave: { plan: 'Clip [Neu]: Main Track from 50 for 4 s — target 1.mp4' },
-      film: [
-        'Inserts: Mond 6–12',
-        'Music: Music 1 0–19, Music 1 · 2 19–23',
-        'SFX: Pop 5.99–6.14, Whoosh 11.69–12.39',
-      ],
+      film: ['Inserts: Mond 6–12', 'Music: Music 1 0–23', 'SFX: Pop 5.99–6.14, Whoosh 11.69–12.39'],
     },
   ],
   [
@@ -299,11 +295,7 @@ test.each<[string, Case]>([
         actionWith('DELETE_SELECTED_CLIPS', { clipIds: [mainOf(first).clips[1]!.id], forceRipple: true }),
       ),
       wave: { plan: 'Clip [Neu]: Main Track from 50 for 8 s — target 1.mp4' },
-      film: [
-        'Inserts: Mond 6–12',
-        'Music: Music 1 0–19, Music 1 · 2 19–21',
-        'SFX: Pop 5.99–6.14, Whoosh 11.69–12.39',
-      ],
+      film: ['Inserts: Mond 6–12', 'Music: Music 1 0–21', 'SFX: Pop 5.99–6.14, Whoosh 11.69–12.39'],
     },
   ],
   [

@@ -139,6 +139,12 @@ test('words that a narrator says stay with the voice, and a closing text doesn�
   expect(lastOf((await carriedOut(state, shorter)).state)[1]).toBe('Mond · Ende 10–12')
 })
 
+test('music of two lines goes on without a dip between them', async () => {
+  const music = ['Musik [Ruhig]: Music at 0 for 9 s — "jazz"', 'Musik [Weiter]: Music at 9 — "jazz"']
+  const { state } = await carriedOut(filmOf(), { plan: [...CUT, ...music] })
+  expect([shown(state).at(-1), faults(state)]).toEqual(['Music: Ruhig 0–9, Weiter 9–18', []])
+})
+
 const WISHES = ['Musik [Music 1]: Music at 0 — "jazz"', LOOK, 'Ende: {"holdS": 1.5}']
 const piece = (name: string, from: number, file = 1) =>
   `Clip [${name}]: Main Track from ${from} for 6 s — target ${file}.mp4`
