@@ -9,11 +9,11 @@ import { AddToTimelineButton, AiToolSection, ResultNote } from './AiToolSection'
 import type { TaskContext } from './job'
 import {
   type AiResultMarker,
+  everMadeOf,
   inOneStep,
   type MarkerKey,
   markerAction,
   markerOf,
-  mediaOf,
   type Placing,
   sameLooks,
 } from './results'
@@ -75,7 +75,7 @@ export async function runTool(tool: MediaTool, task: ToolTask) {
   const begins =
     (tool.isBeside || tool.isPlayed) && take?.later ? { begins: (marker?.begins ?? 0) - take.later } : {}
   const before = take ? markerOf(take.clip, tool.marker) : null
-  const earlier = [...(before?.earlier ?? []), ...mediaOf(before)]
+  const earlier = everMadeOf(before)
   const value = {
     ...marker,
     ...begins,
@@ -98,7 +98,7 @@ function ToolView({ tool, clip, media }: { tool: MediaTool; clip: TimelineClip; 
   useStoreSelector(tool.choice ?? NO_CHOICE)
   const blocked = tool.blocked(clip, media) ?? (tool.isBeside && !runsForwards(clip) ? NOT_FORWARDS : null)
   const begin = () => void start((context) => runTool(tool, { ...context, clip, media }))
-  const note = marker && tool.note?.(marker)
+  const note = marker?.mediaId && tool.note?.(marker)
   // While its last step is written, the section still changes its height under the pointer.
   const isReady = Boolean(marker?.mediaId) && !(job.running && job.clipId === clip.id)
   return (

@@ -9,7 +9,16 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { addAIResultToTrack, placeBeside, placeResult, sameLooks } from './results'
+import {
+  addAIResultToTrack,
+  forgetActions,
+  type MarkerKey,
+  markerAction,
+  markerOf,
+  placeBeside,
+  placeResult,
+  sameLooks,
+} from './results'
 import { missingSides } from './tools/pictureEdits'
 
 const sound: MediaItem = { id: 's', name: 'Schritte', type: 'audio', path: '/s.wav', duration: 4 }
@@ -135,14 +144,15 @@ describe('a talk that gets another language', () => {
     audio: { volume: 15 },
     props: { isSpeech: true },
   }
-  const spoken = { isBeside: true, isInstead: true }
+  const spoken = { isHeard: true, isBeside: true, isInstead: true }
 
   function open() {
     const video = { ...emptyTrack({ id: 'v', name: 'Main Track', type: 'video' }), clips: [talk] }
     const media = [
       { ...film, duration: 90 },
-      ...['en', 'en2'].map((id) => ({ ...sound, id, duration: 90 })),
-      { ...film, id: 'lips', duration: 60 },
+      ...['en', 'en2'].map((id) => ({ ...sound, id, duration: 90, source: 'ai-generated' })),
+      { ...sound, duration: 90 },
+      { ...film, id: 'lips', duration: 60, source: 'ai-generated' },
     ]
     const project = createShadow({
       path: '/p',
@@ -201,10 +211,54 @@ describe('a talk that gets another language', () => {
     ['with the voice that lies beside it already', { audioMediaId: 'en' }, ['en 25']],
   ])('plays the film whose lips speak it %s', (_, made, heard) => {
     const { project, clips, heardAt } = open()
+    project.apply(markerAction(project, 'talk', 'aiDubbedSound', { mediaId: 'en' }))
     placeResult(project, talk, { at: 0, mediaId: 'en' }, spoken)
     const marker = { at: 0, mediaId: 'lips', begins: 5, ...made }
     placeResult(project, clips()[0]!, marker, { isPlayed: true })
     expect(clips().filter(({ type }) => type === 'video')).toMatchObject([{ start: 10, mediaId: 'lips' }])
     expect(heardAt(30)).toEqual(heard)
+    const film = clips()[0]!
+    placeResult(project, film, markerOf(film, 'aiDubbedSound')!, spoken)
+    expect(heardAt(30)).toEqual(['en 25'])
+  })
+
+  it('has the next version alone also where the one before was forgotten', () => {
+    const { project, clips, heardAt } = open()
+    project.apply(markerAction(project, 'talk', 'aiDubbedSound', { mediaId: 'en' }))
+    placeResult(project, clips()[0]!, { at: 0, mediaId: 'en' }, spoken)
+    project.apply(forgetActions(project, clips()[0]!, 'aiDubbedSound'))
+    const before = markerOf(clips()[0]!, 'aiDubbedSound')
+    expect(before?.mediaId).toBeUndefined()
+    placeResult(project, clips()[0]!, { ...before, at: 0, mediaId: 'en2' }, spoken)
+    expect(heardAt(30)).toEqual(['en2 25'])
+  })
+
+  const say = (from: string, mediaId: string, key: MarkerKey = 'aiDubbedSound') => ({ from, mediaId, key })
+  it.each([
+    ['its picture', [say('talk', 'en')], ['en 25']],
+    ['the recorder', [say('recorder', 'en')], ['en 25']],
+    ['its picture and the recorder', [say('talk', 'en'), say('recorder', 'en2')], ['en2 25']],
+    ['the recorder and its picture', [say('recorder', 'en'), say('talk', 'en2')], ['en2 25']],
+    ['another voice', [say('talk', 'en'), say('talk', 'en2', 'aiVoiceSwap')], ['en2 25']],
+    ['the same twice', [say('talk', 'en'), say('talk', 'en')], ['en 25']],
+    ['a translated film', [say('talk', 'en'), say('talk', 'lips', 'aiDubbing')], ['lips 20']],
+  ])('has one voice where a recorder was heard with it, by %s', (_, spokenBy, heard) => {
+    const { project, clips, heardAt } = open()
+    const recorder = { ...talk, id: 'recorder', type: 'audio', mediaId: 's', audio: { volume: 40 } } as const
+    const track = { ...emptyTrack({ id: 'r', name: 'Audio 1', type: 'audio' }), clips: [recorder] }
+    project.apply([
+      { type: 'ADD_TRACK', payload: { track } },
+      { type: 'LINK_CLIPS', payload: { clipId1: 'talk', clipId2: 'recorder' } },
+      { type: 'UPDATE_CLIP_AUDIO', payload: { clipId: 'talk', audio: { volume: 15, muted: true } } },
+    ])
+    expect(heardAt(30)).toEqual(['s 25'])
+    for (const { from, mediaId, key } of spokenBy) {
+      project.apply(markerAction(project, from, key, { mediaId, begins: mediaId === 'lips' ? 5 : 0 }))
+      const { clip } = findClip(project.state().tracks, from)!
+      placeResult(project, clip, markerOf(clip, key)!, mediaId === 'lips' ? { isPlayed: true } : spoken)
+    }
+    expect(heardAt(30)).toEqual(heard)
+    for (const { audio } of clips().filter(({ mediaId }) => mediaId?.startsWith('en')))
+      expect(audio?.volume).toBe(40)
   })
 })

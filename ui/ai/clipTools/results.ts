@@ -6,12 +6,13 @@ import {
   newSourceOf,
   type OpenProject,
   piecesOf,
-  propertyActions,
   soundBeside,
 } from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
 import {
   clipEnd,
+  clipsOfFilm,
+  type EditorState,
   type EffectInstance,
   emptyTrack,
   isOpenTrack,
@@ -74,6 +75,12 @@ export const markerOf = (clip: Pick<TimelineClip, 'props'>, key: MarkerKey): AiR
 export const mediaOf = (marker: AiResultMarker | null): string[] =>
   marker?.mediaId ? [...(marker.others ?? []), marker.mediaId] : []
 
+/** The media of a tool's last result and of those before it. */
+export const everMadeOf = (marker: AiResultMarker | null): string[] => [
+  ...(marker?.earlier ?? []),
+  ...mediaOf(marker),
+]
+
 /** The changes that write a marker, or without a value take it away; others of the clip stay. */
 export function markerAction(
   project: Pick<OpenProject, 'state'>,
@@ -86,6 +93,17 @@ export function markerAction(
     const quality = value ? { ...others, [key]: { ...value, at: Date.now() } } : others
     return { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, property: 'quality', value: quality } }
   })
+}
+
+/** The changes that let a clip forget a result; what plays of it goes on giving way to the next one. */
+export function forgetActions(
+  project: Pick<OpenProject, 'state'>,
+  clip: TimelineClip,
+  key: MarkerKey,
+): EditorAction[] {
+  const played = new Set(clipsOfFilm(project.state()).map(({ mediaId }) => mediaId))
+  const earlier = everMadeOf(markerOf(clip, key)).filter((id) => played.has(id))
+  return markerAction(project, clip.id, key, earlier.length > 0 ? { earlier } : undefined)
 }
 
 /**
@@ -178,14 +196,55 @@ function heardLike(sound: TimelineClip, old: TimelineClip): TimelineClip {
   }
 }
 
+type Linked = Pick<EditorState, 'tracks' | 'linkedPairs' | 'media'>
+
+/** A clip and those that are linked to it. */
+function withLinked({ tracks, linkedPairs }: Linked, { id }: TimelineClip): TimelineClip[] {
+  const pairs = linkedPairs.map(({ videoClipId, audioClipId }) => [videoClipId, audioClipId])
+  const ids = new Set([id, ...pairs.filter((pair) => pair.includes(id)).flat()])
+  return tracks.flatMap(({ clips }) => clips.filter((clip) => ids.has(clip.id)))
+}
+
+/** The media that were made to be heard in place of clips. */
+const madeInstead = (clips: TimelineClip[]) =>
+  clips.flatMap((clip) =>
+    (['aiVoiceSwap', 'aiDubbedSound', 'aiStems'] as const).flatMap((key) => everMadeOf(markerOf(clip, key))),
+  )
+
+/** The sounds linked to a picture that say what is said in it: neither music nor noises that were made for it. */
+function voicesBeside(state: Linked, film: TimelineClip): TimelineClip[] {
+  const linked = withLinked(state, film)
+  const spoken = new Set<string | null | undefined>([film.mediaId, ...madeInstead(linked)])
+  const made = new Set<string | null | undefined>(
+    state.media.flatMap(({ id, source }) => (source === 'ai-generated' ? [id] : [])),
+  )
+  return linked.filter(
+    ({ id, type, mediaId, props }) =>
+      id !== film.id && type === 'audio' && !props?.isDuckable && (!made.has(mediaId) || spoken.has(mediaId)),
+  )
+}
+
+/** What is heard of a clip: its own sound, or the recorders beside a picture whose own is off. */
+function heardOf(state: Linked, clip: TimelineClip): TimelineClip[] {
+  const own = soundBeside(state, clip) ?? clip
+  return clip.type === 'video' && own.audio?.muted
+    ? [...voicesBeside(state, clip).filter(({ id }) => id !== own.id), own]
+    : [own]
+}
+
+const muteAction = (clip: TimelineClip, muted: boolean): EditorAction => ({
+  type: 'UPDATE_CLIP_AUDIO',
+  payload: { clipId: clip.id, audio: { ...clipAudioOf(clip), muted } },
+})
+
 /** Takes what was placed for a clip before off its stretch of the timeline: two voices would say the same. */
-function liftEarlier(project: OpenProject, film: TimelineClip, marker: AiResultMarker) {
-  const made = new Set([...(marker.earlier ?? []), ...mediaOf(marker)])
+function liftEarlier(project: OpenProject, film: TimelineClip, media: string[]) {
+  const made = new Set<string | null | undefined>(media)
   const actions = project.state().tracks.flatMap(({ id, type, clips }) =>
     clips.flatMap((clip): EditorAction[] => {
       const inTime = Math.max(clip.start, film.start)
       const outTime = Math.min(clipEnd(clip), clipEnd(film))
-      return type === 'audio' && made.has(clip.mediaId ?? '') && outTime > inTime
+      return type === 'audio' && clip.id !== film.id && made.has(clip.mediaId) && outTime > inTime
         ? [{ type: 'LIFT_RANGE', payload: { inTime, outTime, trackIds: [id] } }]
         : []
     }),
@@ -208,7 +267,7 @@ export function placeBeside(
   const item = media.find(({ id }) => id === mediaId)
   const sound = item && soundFor(film, item, begins)
   if (!sound) return null
-  const clip = isInstead ? heardLike(sound, soundBeside(state, film) ?? film) : sound
+  const clip = isInstead ? heardLike(sound, heardOf(state, film)[0]!) : sound
   const sounds = tracks.filter(({ type }) => type === 'audio')
   const isFree = (other: TimelineClip) => clipEnd(clip) <= other.start || clipEnd(other) <= clip.start
   const free = sounds.find(
@@ -230,7 +289,7 @@ const ROUNDING_S = 0.1
  * unless the recording that it was made with lies beside the clip. Null when the film has not all that the clip shows.
  */
 function playMade(project: OpenProject, clip: TimelineClip, marker: AiResultMarker): number | null {
-  const { media, tracks, linkedPairs } = project.state()
+  const { media, tracks } = project.state()
   if (clip.mediaId === marker.mediaId) return clip.start
   const item = media.find(({ id }) => id === marker.mediaId)
   const { in: from, out: to } = sourceRangeOf(clip)
@@ -242,19 +301,11 @@ function playMade(project: OpenProject, clip: TimelineClip, marker: AiResultMark
   const sounds = tracks.flatMap(({ type, clips }) => (type === 'audio' ? clips : []))
   const isBeside = (sound: TimelineClip) => sound.start < clipEnd(clip) && clipEnd(sound) > clip.start
   const isSpoken = sounds.some((sound) => sound.mediaId === marker.audioMediaId && isBeside(sound))
-  const partners = new Set(
-    linkedPairs.flatMap((pair) => (pair.videoClipId === clip.id ? [pair.audioClipId] : [])),
-  )
-  const made = new Set(media.flatMap(({ id, source }) => (source === 'ai-generated' ? [id] : [])))
-  const silenced = isSpoken ? [] : sounds.filter(({ id, mediaId }) => partners.has(id) && !made.has(mediaId!))
-  const mute = (one: TimelineClip, muted: boolean): EditorAction => ({
-    type: 'UPDATE_CLIP_AUDIO',
-    payload: { clipId: one.id, audio: { ...clipAudioOf(one), muted } },
-  })
+  const silenced = isSpoken ? [] : voicesBeside(project.state(), clip)
   const payload = { clipId: clip.id, ...newSourceOf(item), newInPoint, newOutPoint, sameTakeFrom: begins }
   project.apply([
-    ...silenced.map((sound) => mute(sound, true)),
-    mute(clip, isSpoken),
+    ...silenced.map((sound) => muteAction(sound, true)),
+    muteAction(clip, isSpoken),
     { type: 'REPLACE_CLIP_SOURCE', payload },
   ])
   return clip.start
@@ -284,14 +335,18 @@ export function placeResult(
   if (played !== null) return played
   const goesAlong = isBeside && runsForwards(clip)
   const { masterClipEffects: looks } = project.state().media.find(({ id }) => id === clip.mediaId) ?? {}
-  if (goesAlong) liftEarlier(step, clip, marker)
+  if (goesAlong) {
+    // A translation of the picture and one of its recorder say the same.
+    const spoken = isHeard ? withLinked(project.state(), clip) : [clip]
+    liftEarlier(step, clip, [...everMadeOf(marker), ...(isInstead ? madeInstead(spoken) : [])])
+  }
+  const heard = heardOf(project.state(), clip)
   const starts = mediaOf(marker).map((id) =>
     goesAlong
       ? placeBeside(step, id, clip, { begins: marker.begins, isInstead })
       : addAIResultToTrack(step, id, { isHeard, effect: marker.effect, looks }),
   )
   const start = starts.find((found) => found !== null) ?? null
-  if (isInstead && goesAlong && start !== null)
-    step.apply(propertyActions(project.state(), clip, 'muted', true))
+  if (isInstead && goesAlong && start !== null) step.apply(heard.map((sound) => muteAction(sound, true)))
   return start
 }

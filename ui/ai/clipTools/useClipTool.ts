@@ -7,7 +7,7 @@ import { removeMedia } from '@/ui/editor/media'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { type TaskContext, useAiJob } from './job'
-import { type MarkerKey, markerAction, markerOf, mediaOf, type Placing, placeResult } from './results'
+import { forgetActions, type MarkerKey, markerOf, mediaOf, type Placing, placeResult } from './results'
 
 /** The clip that the inspector shows, with its medium. */
 export function useToolClip(): { clip: TimelineClip; media: MediaItem | null } | null {
@@ -57,7 +57,7 @@ export function useClipTool({ id, title, marker: key }: Tool, clip: TimelineClip
   }
   const forget = () => {
     const project = currentProject.get()
-    if (project) project.apply(markerAction(project, clip.id, key), { label: `${title}: Ergebnis entfernt` })
+    if (project) project.apply(forgetActions(project, clip, key), { label: `${title}: Ergebnis entfernt` })
     endOwn()
   }
 
