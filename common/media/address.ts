@@ -12,9 +12,14 @@ export function toLocalMediaUrl(path: string | null | undefined): string | null 
   return LOCAL_MEDIA + encodeURIComponent(withSlashes(path))
 }
 
+export const PICTURE_STATE = /\?size=\d+$/
+
+/** Pages keep small pictures by their address: those of another file in the same place need another one. */
+export const smallPictureUrl = (path: string, ofSize = 0) => `${toLocalMediaUrl(path)}?size=${ofSize}`
+
 /** The file path behind a local media address; any other text as it is. */
 export function filePathOf(address: string | null | undefined): string {
   if (!address?.startsWith(LOCAL_MEDIA)) return address ?? ''
-  const path = address.slice(LOCAL_MEDIA.length)
+  const path = address.slice(LOCAL_MEDIA.length).replace(PICTURE_STATE, '')
   return attempt(() => decodeURIComponent(path), path)
 }

@@ -1,4 +1,4 @@
-import { isPlayed } from '@/common/media'
+import { isPlayed, PICTURE_STATE } from '@/common/media'
 
 const MEDIA = 'local-media://'
 const FILE = 'local-file://f/'
@@ -6,7 +6,7 @@ const FILE = 'local-file://f/'
 /** The path that an address of a local file names; throws on a broken escape. */
 export function fileOf(address: string): string {
   if (address.startsWith(FILE)) return decodeURIComponent(address.slice(FILE.length).split(/[?#]/, 1)[0]!)
-  return decodeURIComponent(address.replace(MEDIA, ''))
+  return decodeURIComponent(address.replace(MEDIA, '').replace(PICTURE_STATE, ''))
 }
 
 /**

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { afterAll, expect, test } from 'vitest'
+import { filePathOf, smallPictureUrl } from '@/common/media'
 import { type MediaRequest, respond } from './respond'
 
 const folder = mkdtempSync(join(tmpdir(), 'zq-protocol-'))
@@ -79,4 +80,15 @@ test('an empty file and a question for the head alone have no body', async () =>
   )
   const head = await ask(played(clip), { method: 'head' })
   expect([head.headers['Content-Length'], head.body]).toEqual(['1000', undefined])
+})
+
+test('a small picture has another address for each file that lay in its place', async () => {
+  const picture = join(folder, 'Bild 1?.jpg')
+  writeFileSync(picture, bytes)
+  const addresses = [400, 500].map((size) => smallPictureUrl(picture, size))
+  expect(new Set(addresses).size).toBe(2)
+  for (const address of addresses) {
+    expect(filePathOf(address)).toBe(picture)
+    expect((await ask(address)).status).toBe(200)
+  }
 })

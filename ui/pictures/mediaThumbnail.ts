@@ -1,4 +1,4 @@
-import { filePathOf, toLocalMediaUrl } from '@/common/media'
+import { filePathOf, smallPictureUrl } from '@/common/media'
 import type { MediaItem } from '@/common/project'
 import { latestFirst } from './latestFirst'
 import { createImageThumbnailFromUrl, createVideoThumbnailFromUrl } from './thumbnails'
@@ -22,7 +22,7 @@ async function makeThumbnail(item: MediaItem, projectPath: string | null): Promi
     const path = isImage ? filePathOf(item.displayUrl || item.path) : item.path
     const time = isImage ? 0 : Math.min(AT_SECONDS, (item.duration ?? 0) / 2)
     const answer = await api.cacheAPI.getThumbnail(projectPath, item.id, path, time).catch(() => null)
-    if (answer?.success) return toLocalMediaUrl(answer.path)
+    if (answer?.success) return smallPictureUrl(answer.path, item.size)
   }
   return (isImage ? createImageThumbnailFromUrl : createVideoThumbnailFromUrl)(address)
 }

@@ -1,5 +1,5 @@
 import { useEffect, useSyncExternalStore } from 'react'
-import { toLocalMediaUrl } from '@/common/media'
+import { smallPictureUrl } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { createListeners } from '@/common/store'
 import { clipFile, mediumTime, sourceTimeAt } from '@/common/timeline'
@@ -22,14 +22,21 @@ const { subscribe, tell } = createListeners()
 const isWaitingForProxy = ({ needsProxy, proxyStatus }: MediaItem) =>
   Boolean(needsProxy && proxyStatus && proxyStatus !== 'ready' && proxyStatus !== 'failed')
 
-async function loadStrip(key: string, mediaId: string, path: string, projectPath: string, duration: number) {
+async function loadStrip(
+  key: string,
+  mediaId: string,
+  path: string,
+  projectPath: string,
+  duration: number,
+  size?: number,
+) {
   asked.add(key)
   try {
     const answer = await globalThis.desktopApi!.cacheAPI.getFilmstrip(projectPath, mediaId, path, duration)
     if (!answer.success || !answer.frames.length) return miss(key)
     strips.set(
       key,
-      answer.frames.map((frame) => ({ time: frame.time, url: toLocalMediaUrl(frame.path) ?? '' })),
+      answer.frames.map((frame) => ({ time: frame.time, url: smallPictureUrl(frame.path, size) })),
     )
     tell()
   } catch (error) {
@@ -56,16 +63,16 @@ export function useFilmstrip(
   const duration = media?.duration || clip.originalDuration || clip.duration
   const mediaId = clip.mediaId || media?.id || clip.id
   const waits = media ? isWaitingForProxy(media) : false
-  const key = path && projectPath && !waits ? `${projectPath}\n${mediaId}\n${path}` : null
+  const key = path && projectPath && !waits ? `${projectPath}\n${mediaId}\n${path}\n${media?.size}` : null
   useEffect(() => {
     if (!key || strips.has(key) || !globalThis.desktopApi || !path || !projectPath) return
     const ask = () => {
-      if (mayAsk(key)) void loadStrip(key, mediaId, path, projectPath, duration)
+      if (mayAsk(key)) void loadStrip(key, mediaId, path, projectPath, duration, media?.size)
     }
     ask()
     // People come back from bringing the file back.
     return listen(window, { focus: ask })
-  }, [key, mediaId, path, projectPath, duration])
+  }, [key, mediaId, path, projectPath, duration, media?.size])
   return useSyncExternalStore(subscribe, () => (key ? strips.get(key) : undefined))
 }
 
