@@ -233,6 +233,21 @@ describe('a talk that gets another language', () => {
     expect(heardAt(30)).toEqual(['en2 25'])
   })
 
+  it('has one voice where each microphone of the film lay on a track, above its music', () => {
+    const { project, clips, heardAt } = open()
+    const tracks = [{ title: 'Kamera' }, { title: 'Anstecker', medium: { id: 's' } }]
+    const song = { ...clip('song', 10), mediaId: 'song', duration: 60, essentialSoundType: 'music' } as const
+    const track = { ...emptyTrack({ id: 'm', name: 'Musik', type: 'audio' }), clips: [song] }
+    project.apply([
+      { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'talk', tracks } },
+      { type: 'ADD_TRACK', payload: { track } },
+      { type: 'LINK_CLIPS', payload: { clipId1: 'talk', clipId2: 'song' } },
+    ])
+    expect(heardAt(30).toSorted()).toEqual(['f 25', 's 25', 'song 20'])
+    placeResult(project, clips().find(({ id }) => id === 'talk')!, { at: 0, mediaId: 'en' }, spoken)
+    expect(heardAt(30).toSorted()).toEqual(['en 25', 'song 20'])
+  })
+
   const say = (from: string, mediaId: string, key: MarkerKey = 'aiDubbedSound') => ({ from, mediaId, key })
   it.each([
     ['its picture', [say('talk', 'en')], ['en 25']],

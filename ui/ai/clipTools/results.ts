@@ -211,7 +211,7 @@ const madeInstead = (clips: TimelineClip[]) =>
     (['aiVoiceSwap', 'aiDubbedSound', 'aiStems'] as const).flatMap((key) => everMadeOf(markerOf(clip, key))),
   )
 
-/** The sounds linked to a picture that say what is said in it: neither music nor noises that were made for it. */
+/** The sounds linked to a picture that say what is said in it: neither music nor noises. */
 function voicesBeside(state: Linked, film: TimelineClip): TimelineClip[] {
   const linked = withLinked(state, film)
   const spoken = new Set<string | null | undefined>([film.mediaId, ...madeInstead(linked)])
@@ -219,17 +219,21 @@ function voicesBeside(state: Linked, film: TimelineClip): TimelineClip[] {
     state.media.flatMap(({ id, source }) => (source === 'ai-generated' ? [id] : [])),
   )
   return linked.filter(
-    ({ id, type, mediaId, props }) =>
-      id !== film.id && type === 'audio' && !props?.isDuckable && (!made.has(mediaId) || spoken.has(mediaId)),
+    ({ id, type, mediaId, props, essentialSoundType }) =>
+      id !== film.id &&
+      type === 'audio' &&
+      !props?.isDuckable &&
+      (essentialSoundType ?? 'dialogue') === 'dialogue' &&
+      (!made.has(mediaId) || spoken.has(mediaId)),
   )
 }
 
-/** What is heard of a clip: its own sound, or the recorders beside a picture whose own is off. */
+/** What is heard of a clip: its own sound, and all microphones beside a picture that is silent itself. */
 function heardOf(state: Linked, clip: TimelineClip): TimelineClip[] {
   const own = soundBeside(state, clip) ?? clip
-  return clip.type === 'video' && own.audio?.muted
-    ? [...voicesBeside(state, clip).filter(({ id }) => id !== own.id), own]
-    : [own]
+  if (clip.type !== 'video' || !clip.audio?.muted) return [own]
+  const others = voicesBeside(state, clip).filter(({ id }) => id !== own.id)
+  return own.audio?.muted ? [...others, own] : [own, ...others]
 }
 
 const muteAction = (clip: TimelineClip, muted: boolean): EditorAction => ({
@@ -300,7 +304,9 @@ function playMade(project: OpenProject, clip: TimelineClip, marker: AiResultMark
     return null
   const sounds = tracks.flatMap(({ type, clips }) => (type === 'audio' ? clips : []))
   const isBeside = (sound: TimelineClip) => sound.start < clipEnd(clip) && clipEnd(sound) > clip.start
-  const isSpoken = sounds.some((sound) => sound.mediaId === marker.audioMediaId && isBeside(sound))
+  const isSpoken = sounds.some(
+    (sound) => sound.mediaId === marker.audioMediaId && !sound.audio?.muted && isBeside(sound),
+  )
   const silenced = isSpoken ? [] : voicesBeside(project.state(), clip)
   const payload = { clipId: clip.id, ...newSourceOf(item), newInPoint, newOutPoint, sameTakeFrom: begins }
   project.apply([

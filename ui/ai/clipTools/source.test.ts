@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { MediaItem, TimelineClip } from '@/common/project'
-import { withFilm, withHeardPart, withShownPart } from './source'
+import { emptyTrack, type MediaItem, type TimelineClip } from '@/common/project'
+import { heardBeside, withFilm, withHeardPart, withShownPart } from './source'
 
 const film: MediaItem = {
   id: 'm',
@@ -86,4 +86,24 @@ it.each([
     ...span,
   })
   expect(deleted).toEqual([`/tmp/${file}`])
+})
+
+const fast: TimelineClip = { ...clip(600, 6), speed: { rate: 2 } }
+it.each([
+  ['from its middle', clip(600, 6), undefined, { startTime: 0, sourceIn: 600, duration: 6, speed: 1 }],
+  [
+    'whose first moment is cut off',
+    clip(0.4, 3599.6),
+    undefined,
+    { startTime: 0.4, sourceIn: 0.4, speed: 1 },
+  ],
+  ['twice as fast', fast, fast.speed, { startTime: 0, duration: 12, speed: 1 }],
+  ['twice as fast, below a voice that is not', fast, undefined, { startTime: 0, duration: 6, speed: 0.5 }],
+])('lips get the voice that is heard with them: a clip %s', async (_, picture, speed, span) => {
+  const cut = vi.spyOn(globalThis.desktopApi!.ffmpegEncodeAPI, 'extractTimelineAudio')
+  const speech: MediaItem = { ...film, id: 'en', type: 'audio', path: '/en.wav' }
+  const voice: TimelineClip = { ...picture, speed, id: 'v', type: 'audio', mediaId: 'en' }
+  const tracks = [{ ...emptyTrack({ id: 'a', name: 'Audio 1', type: 'audio' }), clips: [voice] }]
+  await withShownPart(picture, film, ({ from }) => heardBeside(tracks, picture, speech, from))
+  expect(cut.mock.calls[0]![0]).toEqual([expect.objectContaining({ filePath: '/en.wav', ...span })])
 })
