@@ -70,7 +70,7 @@ export const SERVICE_KEY_MAP: Readonly<Record<string, ServiceEntry>> = {
     hosts: ['fal.run', 'fal.ai'],
     isAsked: true,
   },
-  pollinations: { env: 'POLLINATIONS_API_KEY', ...query('key'), hosts: ['pollinations.ai'] },
+  pollinations: { env: 'POLLINATIONS_API_KEY', ...query('key'), hosts: ['pollinations.ai'], isAsked: true },
   googleCloud: { env: 'GOOGLE_CLOUD_API_KEY', ...query('key'), hosts: google },
   twelvelabs: { env: 'TWELVELABS_API_KEY', ...bearer, hosts: ['twelvelabs.io'] },
   revai: { env: 'REVAI_API_KEY', ...bearer, hosts: ['rev.ai'] },

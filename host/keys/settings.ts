@@ -28,6 +28,10 @@ const SETTINGS: Readonly<Record<string, () => string>> = {
   CLOUDINARY_CLOUD_NAME: () => env.VITE_CLOUDINARY_CLOUD_NAME || env.CLOUDINARY_CLOUD_NAME || '',
   CLOUDINARY_UPLOAD_PRESET: () => env.CLOUDINARY_UPLOAD_PRESET || env.VITE_CLOUDINARY_UPLOAD_PRESET || '',
   CLOUD_PROJECT: cloudProject,
+  /** Public hosts that may take a start frame for services that only read web addresses; none unless set. */
+  REFERENCE_UPLOAD_FILES: () => env.REFERENCE_UPLOAD_FILES || '',
+  REFERENCE_UPLOAD_FILES_2: () => env.REFERENCE_UPLOAD_FILES_2 || '',
+  REFERENCE_UPLOAD_PICTURES: () => env.REFERENCE_UPLOAD_PICTURES || '',
   /** The LoRA with which a local video model speaks like a recording; there is no usual one. */
   LTX25_ID_LORA_FILE: () => env.LTX25_ID_LORA_FILE || '',
   /** The address of the professional runs; the key stays here. */

@@ -34,7 +34,9 @@ function isNamed({ host, hostname }: URL): boolean {
 
 /** Whether a setting names this server, such as one that answers in place of a service. */
 export function isSet({ host }: URL): boolean {
-  const servers = Object.entries(process.env).filter(([name]) => /_(BASE|URL|HOST)$/.test(name))
+  const servers = Object.entries(process.env).filter(([name]) =>
+    /_(BASE|URL|HOST)$|^REFERENCE_UPLOAD/.test(name),
+  )
   return servers.some(
     ([, server = '']) => URL.parse(server.replace(/^(?!https?:)/, 'http://'))?.host === host,
   )

@@ -11,7 +11,7 @@ let film: string
 beforeEach(async () => {
   for (const method of ['log', 'warn', 'error'] as const)
     vi.spyOn(console, method).mockImplementation(() => {})
-  const services = ['fal', 'kling', 'runway', 'bfl', 'openai', 'stability']
+  const services = ['fal', 'kling', 'runway', 'bfl', 'openai', 'stability', 'pollinations']
   keys = Object.fromEntries(services.map((service) => [service, 'key']))
   cloud = await throughHost(keys)
   film = `${cloud.url}/files/film.mp4`
@@ -205,6 +205,24 @@ describe('a picture of the cloud', () => {
       ['output_format', 'png'],
       ['seed', '3'],
     ])
+  })
+
+  it('by Pollinations is free for those without a key', async () => {
+    delete keys.pollinations
+    const { initKeyStatus } = await import('@/making/world/proxy')
+    await initKeyStatus()
+    const asked = vi.spyOn(globalThis.desktopApi!.apiProxy, 'request').mockResolvedValue({
+      status: 404,
+      headers: {},
+      body: '',
+    })
+    expect(await ended(clients.pollinations.generateImage('Meer', { seed: 7 }))).toContain('(404)')
+    expect(asked.mock.lastCall![0]).toMatchObject({
+      url: expect.stringMatching(
+        /\/image\/Meer%2C%20variation%207\?width=1024&height=1024&seed=7&model=flux&nologo=true&nonce=\d+$/,
+      ),
+    })
+    expect(asked.mock.lastCall![0]).not.toHaveProperty('service')
   })
 })
 

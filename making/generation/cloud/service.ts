@@ -24,7 +24,10 @@ interface ServiceSettings {
 
 export type CloudAnswer<Body> = ApiAnswer<Body> & { isOk: boolean }
 
-export type Call = Omit<ApiProxyRequest, 'service' | 'url'>
+export type Call = Omit<ApiProxyRequest, 'service' | 'url'> & {
+  /** Asks without a key, for what a service gives to everybody. */
+  isOpen?: boolean
+}
 
 /** What all clients of a service share: its address, its key and how it fails. */
 export function cloudService({ service, label, base, noKey, headers }: ServiceSettings) {
@@ -35,13 +38,13 @@ export function cloudService({ service, label, base, noKey, headers }: ServiceSe
 
   async function request<Body = unknown>(
     path: string,
-    call: Call = {},
+    { isOpen, ...call }: Call = {},
     watch?: UploadWatch,
   ): Promise<CloudAnswer<Body>> {
     const url = /^https?:/.test(path) ? path : base + path
     const outgoing = {
       ...call,
-      service,
+      ...(!isOpen && { service }),
       url,
       ...((headers || call.headers) && { headers: { ...headers, ...call.headers } }),
     }

@@ -164,6 +164,9 @@ const ROUTES: readonly (readonly [route: RegExp, answer: Answer])[] = [
   // What is made on demand is not there at once.
   [/^cloudinary GET .*\.mp4$/, after({ status: 423 }, () => ({ file: 'film.mp4' }))],
   [/^cloudinary GET .*\.jpg$/, after({ status: 423 }, () => ({ file: 'picture.png' }))],
+
+  [/^pollinations GET \/image\//, { file: 'picture.png' }],
+  [/^pollinations GET \/video\//, { file: 'film.mp4' }],
 ]
 
 /** A refusal that a service gives in place of its next answer. */

@@ -11,6 +11,7 @@ const SERVICES = [
   'bfl',
   'openai',
   'stability',
+  'pollinations',
   'assemblyai',
   'elevenlabs',
   'heygen',
