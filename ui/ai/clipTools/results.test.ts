@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { createShadow } from '@/common/editing'
+import { createEditorHistory, createShadow, type OpenProject } from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
 import {
   createEditorState,
@@ -76,7 +76,7 @@ it.each([
 
 it.each([
   ['under its clip', {}, [5, 5]],
-  ['at the playhead for a clip that runs backwards by now', { isReversed: true }, [0, 0]],
+  ['behind each other for a clip that runs backwards by now', { isReversed: true }, [0, 4]],
 ])('all tracks that a piece of music was parted into are placed, %s', (_, now, starts) => {
   const project = projectWith()
   project.apply([{ type: 'ADD_MEDIA', payload: { ...sound, id: 'drums' } }])
@@ -154,14 +154,15 @@ describe('a talk that gets another language', () => {
       { ...sound, duration: 90 },
       { ...film, id: 'lips', duration: 60, source: 'ai-generated' },
     ]
-    const project = createShadow({
+    const history = createEditorHistory({ ...createEditorState(), media, tracks: [video] })
+    const project: OpenProject = {
       path: '/p',
       id: null,
       signal: new AbortController().signal,
-      apply() {},
+      apply: (actions, options) => void history.apply(actions, options),
       save: async () => false,
-      state: () => ({ ...createEditorState(), media, tracks: [video] }),
-    })
+      state: history.getState,
+    }
     const clips = () =>
       project
         .state()
@@ -169,6 +170,7 @@ describe('a talk that gets another language', () => {
         .toSorted((one, other) => one.start - other.start)
     return {
       project,
+      undo: history.undo,
       clips,
       /** What is heard at a second of the film, and at which of its own. */
       heardAt: (time: number) =>
@@ -257,8 +259,8 @@ describe('a talk that gets another language', () => {
     ['another voice', [say('talk', 'en'), say('talk', 'en2', 'aiVoiceSwap')], ['en2 25']],
     ['the same twice', [say('talk', 'en'), say('talk', 'en')], ['en 25']],
     ['a translated film', [say('talk', 'en'), say('talk', 'lips', 'aiDubbing')], ['lips 20']],
-  ])('has one voice where a recorder was heard with it, by %s', (_, spokenBy, heard) => {
-    const { project, clips, heardAt } = open()
+  ])('has one voice where a recorder was heard with it, until undone, by %s', (_, spokenBy, heard) => {
+    const { project, clips, heardAt, undo } = open()
     const recorder = { ...talk, id: 'recorder', type: 'audio', mediaId: 's', audio: { volume: 40 } } as const
     const track = { ...emptyTrack({ id: 'r', name: 'Audio 1', type: 'audio' }), clips: [recorder] }
     project.apply([
@@ -267,13 +269,17 @@ describe('a talk that gets another language', () => {
       { type: 'UPDATE_CLIP_AUDIO', payload: { clipId: 'talk', audio: { volume: 15, muted: true } } },
     ])
     expect(heardAt(30)).toEqual(['s 25'])
+    let before: TimelineTrack[] = []
     for (const { from, mediaId, key } of spokenBy) {
       project.apply(markerAction(project, from, key, { mediaId, begins: mediaId === 'lips' ? 5 : 0 }))
-      const { clip } = findClip(project.state().tracks, from)!
+      before = project.state().tracks
+      const { clip } = findClip(before, from)!
       placeResult(project, clip, markerOf(clip, key)!, mediaId === 'lips' ? { isPlayed: true } : spoken)
     }
     expect(heardAt(30)).toEqual(heard)
     for (const { audio } of clips().filter(({ mediaId }) => mediaId?.startsWith('en')))
       expect(audio?.volume).toBe(40)
+    undo()
+    expect(project.state().tracks).toEqual(before)
   })
 })

@@ -133,7 +133,7 @@ export function inOneStep<Project extends Pick<OpenProject, 'apply'>>(
 }
 
 /**
- * Puts a result on a fitting track, and answers where it begins. Films are silent there unless
+ * Puts a result behind the last clip of a fitting track, and answers where it begins. Films are silent there unless
  * somebody speaks in them. After an `effect` that it needs come the looks of what it was made from.
  */
 export function addAIResultToTrack(
@@ -149,7 +149,7 @@ export function addAIResultToTrack(
   const item = state.media.find(({ id }) => id === mediaId)
   if (!item) return null
   const kind = item.type === 'audio' ? 'audio' : 'video'
-  const place = placeMedium(state, kind, state.playheadPosition ?? 0, clipOfMedium(item, 0).duration)
+  const place = placeMedium(state, kind, state.playheadPosition ?? 0)
   const clip = clipOfMedium(item, place.start)
   const props = { ...clip.props, volume: kind === 'audio' || isHeard ? 100 : 0 }
   const instance = effect ? createEffectInstance(effect) : null

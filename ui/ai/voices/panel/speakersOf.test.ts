@@ -28,8 +28,11 @@ test.each([
   expect([told, found.unread]).toEqual([speakers, unread])
 })
 
-test('Frau Brunner has a woman’s voice and Herr Kern a man’s, also when nobody can be asked', async () => {
-  askWorldJson.mockResolvedValue(null)
+test.each([
+  ['nobody can be asked', null],
+  ['the answer mixes them up', { speakers: [{ label: 'Frau Brunner', voice: 'male' }, 'Herr Kern'] }],
+])('Frau Brunner has a woman’s voice and Herr Kern a man’s, also when %s', async (_, answer) => {
+  askWorldJson.mockResolvedValue(answer)
   const talk = 'Frau Brunner (ruhig): Ja.\nHerr Kern (laut): Nein.'
   const { roles } = await speakersOf(talk, new AbortController().signal)
   expect(roles.map(({ voice }) => voice)).toEqual(['female', 'male'])

@@ -13,7 +13,7 @@ const TASK = [
   'Take voice and age from the label and from the text; leave one out where neither tells.',
 ].join(' ')
 
-/** Forms of address that say it in every text, for when nobody can be asked. */
+/** Forms of address that say it in every text, whatever a small model answers. */
 const ADDRESSES = { female: /^(frau|mrs|ms)\b/i, male: /^(herr|mr)\b/i }
 
 interface Named {
@@ -50,7 +50,7 @@ export async function speakersOf(
     const found = named?.find((one) => `${one.label}`.toLowerCase() === id)
     if (!found && !sure.includes(id) && (named || !repeated.includes(id))) return []
     const address = Object.entries(ADDRESSES).find(([, form]) => form.test(label))?.[0]
-    const voice = found?.voice ? `${found.voice}` : address
+    const voice = address ?? (found?.voice ? `${found.voice}` : undefined)
     return [
       {
         id,
