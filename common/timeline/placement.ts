@@ -42,25 +42,25 @@ const hasRoom = (track: TimelineTrack, { start, duration }: Span) =>
   )
 
 /**
- * Where a medium goes that is added without pointing at a place: pictures behind others, sounds at the given time. Behind
- * the music they would make the film longer.
+ * Where a medium goes that is added without pointing at a place: behind others, at the earliest at the given time. A
+ * sound whose length is told lies at that time itself: behind the music it would make the film longer.
  */
 export function placeMedium(
   { tracks, lastEditedTrackByType }: PlacementState,
   kind: 'video' | 'audio',
   time: number,
-  duration: number,
+  duration?: number,
 ): Placement {
-  const isSound = kind === 'audio'
+  const isThere = kind === 'audio' && duration !== undefined
   const fitting = tracks
     .filter(takes(kind))
-    .filter((track) => !isSound || hasRoom(track, { start: time, duration }))
+    .filter((track) => !isThere || hasRoom(track, { start: time, duration }))
   // The film itself goes on where it is, whatever was laid over it last.
   const track =
     fitting.find(isMainTrack) ?? fitting.find(({ id }) => id === lastEditedTrackByType?.[kind]) ?? fitting[0]
-  if (track) return { track, isNew: false, start: isSound ? time : startOn(track, time) }
+  if (track) return { track, isNew: false, start: isThere ? time : startOn(track, time) }
   const count = tracks.filter(({ type }) => type === kind).length
-  const name = `${isSound ? 'Audio' : 'Video'} ${count + 1}`
+  const name = `${kind === 'audio' ? 'Audio' : 'Video'} ${count + 1}`
   return {
     track: { id: generateId('track'), name, type: kind, clips: [] },
     isNew: true,

@@ -339,8 +339,11 @@ export function placeResult(
   const step = inOneStep(project, 'KI-Ergebnis zur Timeline')
   const played = isPlayed && runsForwards(clip) ? playMade(step, clip, marker) : null
   if (played !== null) return played
-  const goesAlong = isBeside && runsForwards(clip)
-  const { masterClipEffects: looks } = project.state().media.find(({ id }) => id === clip.mediaId) ?? {}
+  const { media } = project.state()
+  const made = new Set(mediaOf(marker))
+  const isThere = media.some((item) => made.has(item.id) && soundFor(clip, item, marker.begins ?? 0))
+  const goesAlong = isBeside && runsForwards(clip) && isThere
+  const { masterClipEffects: looks } = media.find(({ id }) => id === clip.mediaId) ?? {}
   if (goesAlong) {
     // A translation of the picture and one of its recorder say the same.
     const spoken = isHeard ? withLinked(project.state(), clip) : [clip]

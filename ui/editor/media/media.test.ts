@@ -58,7 +58,7 @@ test('sizes and lengths read as people write them', () => {
   expect(rates.map((fps) => formatListFps(item('a', { fps })))).toEqual(['29.97', '29.97', '—', '—'])
 })
 
-test('music lies at the playhead, and is shown there', () => {
+test('a clip that lands far from the playhead is shown', () => {
   const history = createEditorHistory(project([track('s', [clip('a', 0, 60)], { type: 'audio' })]))
   const bringIntoView = vi.fn()
   const editor = { ...history, getState: history.getState, zoom: { bringIntoView } }
@@ -66,7 +66,7 @@ test('music lies at the playhead, and is shown there', () => {
     editor as unknown as EditorContextValue,
     musicActions(history.getState(), item('song', { type: 'audio' }), 5),
   )
-  expect(bringIntoView).toHaveBeenCalledExactlyOnceWith(5)
+  expect(bringIntoView).toHaveBeenCalledExactlyOnceWith(60)
 })
 
 test('a smart bin finds imports by their name, whatever their file is called', () => {

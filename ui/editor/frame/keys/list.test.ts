@@ -56,7 +56,7 @@ const SITUATIONS: Partial<EditorState>[] = [
   { playheadPosition: 4 },
   { sourceMediaId: 'm', sourceMarks: { m: { in: 1, out: 3 } } },
   {
-    tracks: [...cameras, { ...track('cut', [clip('cut', 0, 20)]), isMulticamOutput: true }],
+    tracks: [{ ...track('cut', [clip('cut', 0, 20)]), isMulticamOutput: true }, ...cameras],
     multicamRecording: { active: true, compositionId: null, outputTrackId: 'cut' },
   },
 ]
