@@ -235,6 +235,16 @@ describe('a talk that gets another language', () => {
     expect(heardAt(30)).toEqual(['en2 25'])
   })
 
+  it.each([
+    ['is gone', { mediaId: 'gone' }, null],
+    ['says what is not shown any more', { mediaId: 'en2', begins: 70 }, 70],
+  ])('keeps its voice when the next one %s', (_, next, start) => {
+    const { project, clips, heardAt } = open()
+    placeResult(project, talk, { at: 0, mediaId: 'en' }, spoken)
+    expect(placeResult(project, clips()[0]!, { at: 0, earlier: ['en'], ...next }, spoken)).toBe(start)
+    expect(heardAt(30)).toContain('en 25')
+  })
+
   it('has one voice where each microphone of the film lay on a track, above its music', () => {
     const { project, clips, heardAt } = open()
     const tracks = [{ title: 'Kamera' }, { title: 'Anstecker', medium: { id: 's' } }]
