@@ -1,5 +1,6 @@
 import { isCaption } from '@/common/captions'
 import {
+  CUT_TOLERANCE_S,
   clipEnd,
   type EditorState,
   inTimeOrder,
@@ -82,6 +83,9 @@ function speakersBeside(
 function speechBelow(before: EditorState, after: EditorState) {
   const [film, spoken] = [before, spokenFilm(before)].map(({ tracks }) => tracks.find(leadsFilm)?.clips ?? [])
   if (film!.every((clip, i) => isAtSameTime(clip, spoken![i]!))) return undefined
+  // Where two are heard at once, nothing but the picture tells whose words are written.
+  const row = inTimeOrder(spoken!)
+  if (row.some((clip, i) => i > 0 && clipEnd(row[i - 1]!) > clip.start + CUT_TOLERANCE_S)) return undefined
   return sharing(withBlack(filmPieces(spokenFilm(before), spokenFilm(keepsChangeovers(before, after)))))
 }
 
