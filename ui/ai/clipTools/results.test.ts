@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { createEditorHistory, createShadow, type OpenProject } from '@/common/editing'
+import { createEditorHistory, createShadow, type EditorAction, type OpenProject } from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
 import {
   createEditorState,
@@ -243,6 +243,29 @@ describe('a talk that gets another language', () => {
     placeResult(project, talk, { at: 0, mediaId: 'en' }, spoken)
     expect(placeResult(project, clips()[0]!, { at: 0, earlier: ['en'], ...next }, spoken)).toBe(start)
     expect(heardAt(30)).toContain('en 25')
+  })
+
+  it('lets a recorder go on below the pictures that keep their language', () => {
+    const { project, clips, heardAt } = open()
+    for (const splitTime of [30, 40]) {
+      const [last] = clips()
+        .filter(({ type }) => type === 'video')
+        .slice(-1)
+      project.apply([{ type: 'SPLIT_CLIP', payload: { clipId: last!.id, splitTime } }])
+    }
+    const pictures = clips()
+    const recorder = { ...talk, id: 'recorder', type: 'audio', mediaId: 's' } as const
+    const track = { ...emptyTrack({ id: 'r', name: 'Audio 1', type: 'audio' }), clips: [recorder] }
+    project.apply([
+      { type: 'ADD_TRACK', payload: { track } },
+      ...pictures.flatMap(({ id }): EditorAction[] => [
+        { type: 'LINK_CLIPS', payload: { clipId1: id, clipId2: 'recorder' } },
+        { type: 'UPDATE_CLIP_AUDIO', payload: { clipId: id, audio: { volume: 15, muted: true } } },
+      ]),
+    ])
+    const sentence = clips().find(({ type, start }) => type === 'video' && start === 30)!
+    placeResult(project, sentence, { at: 0, mediaId: 'en' }, spoken)
+    expect([29, 35, 41].map(heardAt)).toEqual([['s 24'], ['en 30'], ['s 36']])
   })
 
   it('has one voice where each microphone of the film lay on a track, above its music', () => {

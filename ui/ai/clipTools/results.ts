@@ -15,6 +15,7 @@ import {
   type EditorState,
   type EffectInstance,
   emptyTrack,
+  findClip,
   isOpenTrack,
   type MediaItem,
   sourceRange,
@@ -241,6 +242,28 @@ const muteAction = (clip: TimelineClip, muted: boolean): EditorAction => ({
   payload: { clipId: clip.id, audio: { ...clipAudioOf(clip), muted } },
 })
 
+/** Silences what is heard of a clip; a recorder that lies below several pictures goes on speaking for the others. */
+function silence(project: OpenProject, film: TimelineClip, sounds: TimelineClip[]) {
+  for (const sound of sounds) {
+    const { tracks, linkedPairs } = project.state()
+    const lane = findClip(tracks, sound.id)?.track.id
+    const isShared = linkedPairs.filter(({ audioClipId }) => audioClipId === sound.id).length > 1
+    const pieces = () =>
+      project
+        .state()
+        .tracks.flatMap(({ id, clips }) => (id === lane ? clips : []))
+        .filter(({ mediaId }) => mediaId === sound.mediaId)
+    for (const splitTime of isShared ? [film.start, clipEnd(film)] : []) {
+      const crossing = pieces().find((clip) => clip.start < splitTime && clipEnd(clip) > splitTime)
+      if (crossing) project.apply([{ type: 'SPLIT_CLIP', payload: { clipId: crossing.id, splitTime } }])
+    }
+    const isBelow = ({ start, duration }: TimelineClip) =>
+      start + duration / 2 > film.start && start + duration / 2 < clipEnd(film)
+    const below = isShared ? pieces().filter(isBelow) : [sound]
+    project.apply(below.map((clip) => muteAction(clip, true)))
+  }
+}
+
 /** Takes what was placed for a clip before off its stretch of the timeline: two voices would say the same. */
 function liftEarlier(project: OpenProject, film: TimelineClip, media: string[]) {
   const made = new Set<string | null | undefined>(media)
@@ -309,11 +332,8 @@ function playMade(project: OpenProject, clip: TimelineClip, marker: AiResultMark
   )
   const silenced = isSpoken ? [] : voicesBeside(project.state(), clip)
   const payload = { clipId: clip.id, ...newSourceOf(item), newInPoint, newOutPoint, sameTakeFrom: begins }
-  project.apply([
-    ...silenced.map((sound) => muteAction(sound, true)),
-    muteAction(clip, isSpoken),
-    { type: 'REPLACE_CLIP_SOURCE', payload },
-  ])
+  silence(project, clip, silenced)
+  project.apply([muteAction(clip, isSpoken), { type: 'REPLACE_CLIP_SOURCE', payload }])
   return clip.start
 }
 
@@ -356,6 +376,6 @@ export function placeResult(
       : addAIResultToTrack(step, id, { isHeard, effect: marker.effect, looks }),
   )
   const start = starts.find((found) => found !== null) ?? null
-  if (isInstead && goesAlong && start !== null) step.apply(heard.map((sound) => muteAction(sound, true)))
+  if (isInstead && goesAlong && start !== null) silence(step, clip, heard)
   return start
 }
