@@ -172,6 +172,13 @@ describe('a talk that gets another language', () => {
       project,
       undo: history.undo,
       clips,
+      /** One that lasts from 30 to 40 s. */
+      cutOutSentence() {
+        for (const splitTime of [30, 40]) {
+          const film = clips().findLast(({ type }) => type === 'video')!
+          project.apply([{ type: 'SPLIT_CLIP', payload: { clipId: film.id, splitTime } }])
+        }
+      },
       /** What is heard at a second of the film, and at which of its own. */
       heardAt: (time: number) =>
         clips()
@@ -195,14 +202,9 @@ describe('a talk that gets another language', () => {
   })
 
   it('has the second version alone where it was spoken anew, also in one sentence', () => {
-    const { project, clips, heardAt } = open()
+    const { project, clips, heardAt, cutOutSentence } = open()
     placeResult(project, talk, { at: 0, mediaId: 'en' }, spoken)
-    for (const splitTime of [30, 40]) {
-      const [last] = clips()
-        .filter(({ type }) => type === 'video')
-        .slice(-1)
-      project.apply([{ type: 'SPLIT_CLIP', payload: { clipId: last!.id, splitTime } }])
-    }
+    cutOutSentence()
     const sentence = clips().find(({ type, start }) => type === 'video' && start === 30)!
     placeResult(project, sentence, { at: 0, mediaId: 'en2', earlier: ['en'], begins: 20 }, spoken)
     expect([29, 35, 41].map(heardAt)).toEqual([['en 24'], ['en2 10'], ['en 36']])
@@ -246,13 +248,8 @@ describe('a talk that gets another language', () => {
   })
 
   it('lets a recorder go on below the pictures that keep their language', () => {
-    const { project, clips, heardAt } = open()
-    for (const splitTime of [30, 40]) {
-      const [last] = clips()
-        .filter(({ type }) => type === 'video')
-        .slice(-1)
-      project.apply([{ type: 'SPLIT_CLIP', payload: { clipId: last!.id, splitTime } }])
-    }
+    const { project, clips, heardAt, cutOutSentence } = open()
+    cutOutSentence()
     const pictures = clips()
     const recorder = { ...talk, id: 'recorder', type: 'audio', mediaId: 's' } as const
     const track = { ...emptyTrack({ id: 'r', name: 'Audio 1', type: 'audio' }), clips: [recorder] }
