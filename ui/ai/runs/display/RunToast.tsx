@@ -100,11 +100,7 @@ export function RunToast({ job, onOpen }: { job: RunJob; onOpen: (job: RunJob) =
         />
       )}
       {isAsking && isActive && !cancelling && (
-        <CancelQuestion
-          name={name}
-          onCancel={() => runRegistry.stop(id)}
-          onClose={() => setAsking(false)}
-        />
+        <CancelQuestion name={name} onCancel={() => runRegistry.stop(id)} onClose={() => setAsking(false)} />
       )}
     </section>
   )
