@@ -90,6 +90,24 @@ test('compositions that hold each other many times end with what a picture can s
   expect(count(buildLayerTree(doc, 'c0', 0))).toBeLessThan(25_000)
 })
 
+test('a field of dots stays whole beside layers that repeat little, and many fields end with what a picture can show', () => {
+  const picture = (...copies: number[]) => {
+    const work = new Desk()
+    for (const [at, count] of copies.entries())
+      work
+        .run('layer.new.shape', { layerId: `L${at}`, shape: { type: 'ellipse' } })
+        .run('shape.item.add', { layerIds: [`L${at}`], kind: 'repeater', itemId: 'r' })
+        .run('prop.set', { layerId: `L${at}`, path: 'contents/r/copies', value: count })
+    return buildLayerTree(work.doc, work.compId, 0).layers.map(({ source }) =>
+      source.kind === 'shape' ? source.draws.length : 0,
+    )
+  }
+  const [alone] = picture(4000)
+  expect(alone).toBeGreaterThanOrEqual(4000)
+  expect(picture(4000, ...Array(9).fill(12))[0]).toBe(alone)
+  expect(picture(...Array(12).fill(9000)).reduce((sum, count) => sum + count, 0)).toBeLessThan(60_000)
+})
+
 test('a precomposition is one picture, or gives its layers to the frame around it', () => {
   const work = nested()
   expect(shown(work)).toBe('P')

@@ -87,17 +87,25 @@ function shapeSourceKey(contents: GraphicGroup, t: number): string {
 
 const NO_SHAPES: ShapeSource = { kind: 'shape', draws: [], key: '' }
 
-const repeating = new WeakMap<GraphicCompBody, number>()
+const shares = new WeakMap<GraphicCompBody, number>()
 
-/** What each layer may have of the copies of a picture. */
+/** What each layer may have of the copies of a picture: only where they make too many together, less than all. */
 function copiesEach(comp: GraphicCompBody): number {
-  let count = repeating.get(comp)
-  if (count === undefined) {
-    const all = comp.layers.map((layer) => contentsOf(withMigratedContents(layer)))
-    count = all.filter((contents) => contents && contentsFacts(contents).repeats).length
-    repeating.set(comp, count)
+  let share = shares.get(comp)
+  if (share === undefined) {
+    const contents = comp.layers.flatMap((layer) => contentsOf(withMigratedContents(layer)) ?? [])
+    const repeating = contents.filter((one) => contentsFacts(one).repeats)
+    let room = MOST_IN_PICTURE
+    const isEnough = repeating.every((one) => {
+      // They may become any number.
+      if (contentsFacts(one).animated.some(({ matchName }) => matchName === 'copies')) return false
+      for (const { paths } of evaluateShapeContents(one, 0)) room -= paths.length
+      return room >= 0
+    })
+    share = isEnough ? MOST_IN_PICTURE : Math.floor(MOST_IN_PICTURE / repeating.length)
+    shares.set(comp, share)
   }
-  return Math.floor(MOST_IN_PICTURE / Math.max(1, count))
+  return share
 }
 
 function shapeAt(layer: GraphicLayer, comp: GraphicCompBody, t: number): ShapeSource {

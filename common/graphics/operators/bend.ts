@@ -36,10 +36,8 @@ const turned = ([x, y]: Vec2, angle: number): Vec2 => {
 export const twist: PathOperator = (paths, params) => {
   const angle = (params.number('angle', 0) * Math.PI) / 180
   const centre = params.pair('center', [0, 0])
-  const radius = Math.max(
-    0,
-    ...paths.filter(isUsable).flatMap(({ vertices }) => vertices.map((vertex) => distance(vertex, centre))),
-  )
+  const points = paths.filter(isUsable).flatMap(({ vertices }) => vertices)
+  const radius = points.reduce((most, point) => Math.max(most, distance(point, centre)), 0)
   if (angle === 0 || !(radius > 0)) return paths.map((path) => [path])
   return each((path): BezierPath => {
     const angles = path.vertices.map((vertex) => (angle * distance(vertex, centre)) / radius)

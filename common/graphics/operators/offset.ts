@@ -5,6 +5,8 @@ import { isWellFormed, type PathOperator } from './types'
 
 const TOLERANCE = 0.05
 const CLOSE = 1e-9
+/** Each outline is compared with all others to find holes: with more of them the picture would stop. */
+const MOST_COMPARED = 2000
 
 type LineJoin = 'miter' | 'round' | 'bevel'
 
@@ -132,10 +134,11 @@ export const offset: PathOperator = (paths, params) => {
   const lines = paths.map((path) =>
     isWellFormed(path) ? withoutDoubles(flattenPath(path, TOLERANCE), path.closed) : [],
   )
+  const compared = paths.length > MOST_COMPARED ? [] : paths
   return paths.map((path, index) => {
     const line = lines[index]!
     if (line.length < 2) return [path]
-    const around = paths.filter(
+    const around = compared.filter(
       (other, i) => i !== index && other.closed && lines[i]!.length >= 3 && isInside(line[0]!, lines[i]!),
     )
     const isHole = path.closed && around.length % 2 === 1

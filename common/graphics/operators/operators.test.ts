@@ -80,6 +80,20 @@ test('twisting turns the farthest point by the whole angle and the centre not at
   ])
 })
 
+test('no operator compares each of very many outlines with all others, nor fails at them', () => {
+  let asked = 0
+  const watched: BezierPath = {
+    ...square,
+    get closed() {
+      asked++
+      return true
+    },
+  }
+  run('offset', { amount: 10 }, ...Array(4000).fill(watched))
+  expect(asked).toBeLessThan(200_000)
+  expect(run('twist', { angle: 90 }, ...Array(40_000).fill(square))).toHaveLength(40_000)
+})
+
 describe('wiggling', () => {
   test('is the same each time, and moves everything alike at full correlation', () => {
     expect(run('wiggle', {}, square)).toEqual(run('wiggle', {}, square))
