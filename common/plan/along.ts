@@ -62,7 +62,7 @@ function placeIn(film: readonly TimelineClip[], picture: TimelineClip, time: num
 
 /**
  * Chapters and other markers go with what they mark: the first picture up to the next one that is still in the film. One
- * without any lies behind the film, where it is no chapter.
+ * without any lies behind the film, where it is no chapter. What lies there, or over the ending, keeps to the film's end.
  */
 function markersInCut(before: EditorState, now: readonly TimelineClip[], end: number) {
   const film = inTimeOrder([...ofMain(before)])
@@ -71,16 +71,16 @@ function markersInCut(before: EditorState, now: readonly TimelineClip[], end: nu
   const notes: string[] = []
   for (const [at, { id: markerId, time, label }] of marks.entries()) {
     const next = marks.find((mark, index) => index > at && mark.time > time)?.time ?? Number.POSITIVE_INFINITY
-    const shown = film.filter(
-      (picture) => !picture.isEnding && clipEnd(picture) > time && picture.start < next,
-    )
-    if (shown.length === 0) continue
+    const later = film.filter((picture) => !picture.isEnding && clipEnd(picture) > time + SAME_TIME_S)
+    const shown = later.filter((picture) => picture.start < next)
+    if (later.length > 0 && shown.length === 0) continue
     const places = shown.flatMap((picture) => {
       const into = Math.max(time, picture.start)
       return firstPlaceIn(now, picture, into, Math.min(next, clipEnd(picture))) ?? []
     })
-    const place = places[0] ?? end
-    if (places.length === 0)
+    const behind = later.length === 0 ? time - Math.max(...film.map(clipEnd)) : 0
+    const place = places[0] ?? Math.max(0, end + behind)
+    if (shown.length > 0 && places.length === 0)
       notes.push(
         `Die Marke „${label || 'ohne Namen'}“ liegt hinter dem Film: ihre Bilder sind nicht mehr darin`,
       )

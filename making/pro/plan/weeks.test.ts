@@ -71,6 +71,14 @@ test.each<[string, string[], string[]]>([
   },
 )
 
+test('a chapter that lies behind the film or over its ending does so in a longer cut, too', async () => {
+  const again = async (film: EditorState, runId: string, ...plan: string[]) =>
+    (await carriedOut(film, { plan: ['clear track [Main Track]', ...plan], runId, shorten: true })).state
+  const shorter = await again(weeksLater, 'r2', CUT[1]!, CUT[2]!)
+  const longer = await again(byHand(shorter, chapter('Dank', 12.5)), 'r3', ...CUT)
+  expect(chaptersOf(longer)).toEqual(['Küche 6', 'Abschied 14', 'Dank 18.5', 'Begrüßung 19.5'])
+})
+
 test.each([
   ['its new ending', [], 'Knall 12.5–13'],
   ['the film where none follows', ['Ende: keins'], 'Knall 11.5–12'],
