@@ -122,6 +122,24 @@ test('captions of runs keep capitals as they were heard, company names whole, an
   expect(texts.some((text) => /GmbH.*KG/.test(text!))).toBe(true)
 })
 
+test('beside a caption of the user’s, all that it doesn’t say is written', () => {
+  const props = { text: 'VON HAND' }
+  const own = clip('own', 0.95, 1.2, { type: 'text', props })
+  const state = film([clip('V', 0, 20)])
+  const texts = track('u', [own], { name: 'Untertitel', type: 'text' })
+  const words = say('eins zwei drei vier fünf sechs sieben')
+  const { clips, keptOut } = caption({ ...state, tracks: [texts, ...state.tracks] }, words, {
+    words_per_line: 3,
+  })
+  const places = clips.toSorted((a, b) => a.start - b.start).map((one) => [one.props!.text, one.start])
+  expect(places).toEqual([
+    ['Eins zwei', 0],
+    ['VON HAND', 0.95],
+    ['fünf sechs sieben', 2.15],
+  ])
+  expect(keptOut).toBe(1)
+})
+
 test('a second wave replaces its own captions, and the ones of the user stay', () => {
   const state = film([clip('V', 0, 20)])
   const first = caption(state, say('eins zwei drei vier'))

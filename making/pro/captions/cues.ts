@@ -1,6 +1,12 @@
 import { buildCaseMap, type CaptionCue, hasCapitalNouns, segmentCaptions } from '@/common/captions'
-import { computeTracksDuration, type EditorState, holdsWords } from '@/common/project'
-import { type CaptionRequest, numberIn, type WordsByMedia } from './request'
+import {
+  clipEnd,
+  computeTracksDuration,
+  type EditorState,
+  holdsWords,
+  type TimelineClip,
+} from '@/common/project'
+import { type CaptionRequest, numberIn, type SpokenWord, type WordsByMedia } from './request'
 import { speakerColors, speakerRuns } from './speakers'
 import { wordsOnTimeline } from './timeline'
 
@@ -11,11 +17,32 @@ export interface SpokenCue extends CaptionCue {
 /** So short nobody reads it. */
 const SHORTEST_S = 0.05
 
+const isSaidIn = (clip: TimelineClip, { start, end }: SpokenWord) =>
+  clip.start <= (start + end) / 2 && clipEnd(clip) > (start + end) / 2
+
+/** What captions that stay don't say already; no new one reaches over them. */
+function besides(words: readonly SpokenWord[], kept: readonly TimelineClip[]): SpokenWord[] {
+  const left: SpokenWord[] = []
+  for (const word of words) {
+    if (kept.some((clip) => isSaidIn(clip, word))) continue
+    const last = left.at(-1)?.start ?? 0
+    const between = kept.filter((clip) => clip.start >= last && clip.start <= word.start)
+    const start = Math.max(word.start, ...between.map(clipEnd))
+    left.push(between.length > 0 ? { ...word, start, breakBefore: true } : word)
+  }
+  return left
+}
+
 /** No caption runs into the next one or beyond the film: it would land behind all others. */
-function oneAfterAnother(cues: readonly SpokenCue[], filmEnd: number): SpokenCue[] {
+function oneAfterAnother(
+  cues: readonly SpokenCue[],
+  kept: readonly TimelineClip[],
+  filmEnd: number,
+): SpokenCue[] {
   const sorted = cues.toSorted((a, b) => a.start - b.start)
   return sorted.flatMap((cue, index) => {
-    const end = Math.min(cue.end, sorted[index + 1]?.start ?? filmEnd, filmEnd)
+    const next = kept.filter(({ start }) => start >= cue.start).map(({ start }) => start)
+    const end = Math.min(cue.end, sorted[index + 1]?.start ?? filmEnd, filmEnd, ...next)
     return end - cue.start < SHORTEST_S ? [] : [{ ...cue, end }]
   })
 }
@@ -34,12 +61,15 @@ interface Spoken {
   wordsByMedia: WordsByMedia
   request: CaptionRequest
   voiceMediaIds?: readonly string[] | null
+  /** Captions that stay. */
+  kept: readonly TimelineClip[]
 }
 
 /** What is said in the film, cut into captions. With colours for speakers, each holds words of one. */
-export function cuesOf({ state, wordsByMedia, request, voiceMediaIds }: Spoken) {
+export function cuesOf({ state, wordsByMedia, request, voiceMediaIds, kept }: Spoken) {
   const { wordsPerLine, lines, charsPerLine } = linesOf(request)
   const words = wordsOnTimeline(state, wordsByMedia, { voiceMediaIds })
+  const left = besides(words, kept)
   const transcripts = [...new Set(wordsByMedia.values())].flat()
   const options = {
     caseMap: hasCapitalNouns(transcripts)
@@ -48,7 +78,7 @@ export function cuesOf({ state, wordsByMedia, request, voiceMediaIds }: Spoken) 
     maxChars: charsPerLine && charsPerLine * lines,
     keepPunctuation: request.punctuation === true,
   }
-  const runs = speakerColors(words, request.speaker_colors) ? speakerRuns(words) : [words]
+  const runs = speakerColors(words, request.speaker_colors) ? speakerRuns(left) : [left]
   const cues = runs.flatMap((run) =>
     segmentCaptions(run, wordsPerLine * lines, options).map((cue) => ({
       ...cue,
@@ -56,5 +86,6 @@ export function cuesOf({ state, wordsByMedia, request, voiceMediaIds }: Spoken) 
     })),
   )
   const film = state.tracks.filter((track) => !holdsWords(track))
-  return { words, cues: oneAfterAnother(cues, computeTracksDuration(film)) }
+  const keptOut = kept.filter((clip) => words.some((word) => isSaidIn(clip, word))).length
+  return { words, cues: oneAfterAnother(cues, kept, computeTracksDuration(film)), keptOut }
 }

@@ -7,7 +7,7 @@ import { leftMargin } from './placement'
 import type { CaptionRequest, WordsByMedia } from './request'
 import { speakerColors, speakerEdges } from './speakers'
 import { captionStyle } from './style'
-import { captionsOf, layCaptions, overlap } from './track'
+import { captionsOf, layCaptions } from './track'
 
 export { wordsOfAnalysis } from './analysisWords'
 export { earlierCaptions } from './earlier'
@@ -26,7 +26,7 @@ interface Captions {
   actions: EditorAction[]
   /** How many captions there are then. */
   cues: number
-  /** How many are left out because the user has a caption of their own there. */
+  /** How many captions of the user's stay in place of new ones. */
   keptOut: number
 }
 
@@ -39,8 +39,9 @@ function leftAligned(request: CaptionRequest, state: EditorState) {
 
 /** Turns what is said in a film into captions, in place of those that the same run has made before. */
 export function captionActions({ state, wordsByMedia, request = {}, voiceMediaIds, runId }: Wish): Captions {
-  const { words, cues } = cuesOf({ state, wordsByMedia, request, voiceMediaIds })
-  if (cues.length === 0) return { actions: [], cues: 0, keptOut: 0 }
+  const { old, kept } = captionsOf(state, runId)
+  const { words, cues, keptOut } = cuesOf({ state, wordsByMedia, request, voiceMediaIds, kept })
+  if (cues.length + keptOut === 0) return { actions: [], cues: 0, keptOut }
   const style = {
     request,
     look: { ...captionStyle(request), ...leftAligned(request, state) },
@@ -49,9 +50,6 @@ export function captionActions({ state, wordsByMedia, request = {}, voiceMediaId
     groupId: newCaptionBatchId(),
     runId,
   }
-  const { old, kept } = captionsOf(state, runId)
-  const made = cues.map((cue, index) => captionClip(cue, index, state, style))
-  const clips = made.filter((clip) => !kept.some((own) => overlap(clip, own)))
-  const keptOut = made.length - clips.length
+  const clips = cues.map((cue, index) => captionClip(cue, index, state, style))
   return { actions: layCaptions(state, clips, old), cues: clips.length, keptOut }
 }

@@ -1,6 +1,6 @@
 import { newCaptionTrack } from '@/common/captions'
 import { actionWith, type EditorAction } from '@/common/editing'
-import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
+import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
 
 const isCaptionTrack = ({ type, name }: TimelineTrack) => type === 'text' && /untertitel/i.test(name)
 
@@ -16,10 +16,6 @@ export function captionsOf({ tracks }: Pick<EditorState, 'tracks'>, runId: strin
     kept: there.filter((one) => !one.isOld).map(({ clip }) => clip),
   }
 }
-
-const ROUNDING_S = 0.001
-export const overlap = (a: Pick<TimelineClip, 'start' | 'duration'>, b: typeof a) =>
-  a.start < clipEnd(b) - ROUNDING_S && b.start < clipEnd(a) - ROUNDING_S
 
 /** Edits that lay captions on the film's track for them, in place of the old ones. */
 export function layCaptions(
