@@ -9,9 +9,9 @@ export interface JoinedSound extends PlannedSound {
 }
 
 /** Whatever makes the same place of a recording sound the same. */
-const soundOf = ({ clip, media, trackId }: PlannedSound) =>
+const soundOf = ({ clip, media, trackPath }: PlannedSound) =>
   JSON.stringify([
-    ...[trackId, soundSourceOf(clip, media), clip.isToneGenerator && clip.toneParams],
+    ...[trackPath, soundSourceOf(clip, media), clip.isToneGenerator && clip.toneParams],
     ...[clip.speed?.audio?.keepPitch, clip.audio?.effects ?? {}],
   ])
 

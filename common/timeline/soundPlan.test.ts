@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { Composition, TimelineClip, TimelineTrack } from '@/common/project'
-import { type PlannedMedia, planSounds, type SoundTimeline } from '.'
+import { joinedSounds, type PlannedMedia, planSounds, type SoundTimeline } from '.'
 
 const clip = (extra: Partial<TimelineClip> = {}): TimelineClip => ({
   id: 'c',
@@ -176,6 +176,13 @@ describe('nested compositions', () => {
     expect(sound!.volumeAt(11) * sound!.levelAt(11)).toBeCloseTo(
       0.8 * plain!.volumeAt(11) * plain!.levelAt(11),
     )
+  })
+
+  test('one recording on two tracks inside is heard twice, on the left and on the right', () => {
+    const side = (id: string, pan: number) => track([clip({ id, start: 0, audio: { pan } })], { id })
+    const inner = { ...composition([]), tracks: [side('left', -100), side('right', 100)] }
+    const sounds = joinedSounds(plan(video({}), { compositions: [inner] }))
+    expect(sounds.map(({ panAt }) => panAt(11))).toEqual([-1, 1])
   })
 
   test('one that contains itself ends, and a muted one is silent', () => {

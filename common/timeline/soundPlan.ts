@@ -47,6 +47,8 @@ export interface PlannedSound {
   layerKey: string
   /** Of the outermost timeline. */
   trackId: string
+  /** The tracks that it lies on, from that one inwards. */
+  trackPath: string
   media?: PlannedMedia
   /** In the order of the timeline. */
   pieces: SoundPiece[]
@@ -85,6 +87,7 @@ interface Scope {
   keyPrefix: string
   /** Of the clip around a nested composition. */
   trackId?: string
+  trackPath?: string
 }
 
 const CURVE_STEPS = 200
@@ -165,6 +168,7 @@ function soundsOf(scope: Scope): PlannedSound[] {
       if (composition ? clip.disabled || clip.audio?.muted : !isHeard(clip, media)) return []
       const layerKey = scope.keyPrefix + clip.id
       const trackId = scope.trackId ?? track.id
+      const trackPath = `${scope.trackPath ?? ''}/${track.id}`
       const heard = scope.timeline.endsAtCuts ? clip : crossedWithNeighbours(clip, scope.timeline)
       const pieces = piecesIn(scope.windows, heard, sourceLengthOf(clip, scope.timeline))
       if (!pieces.length) return []
@@ -181,6 +185,7 @@ function soundsOf(scope: Scope): PlannedSound[] {
             media,
             layerKey,
             trackId,
+            trackPath,
             pieces,
             volumeAt,
             levelAt,
@@ -196,6 +201,7 @@ function soundsOf(scope: Scope): PlannedSound[] {
         inside: [...scope.inside, composition.id],
         keyPrefix: `${layerKey}/`,
         trackId,
+        trackPath,
       })
     })
   })
