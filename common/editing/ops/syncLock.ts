@@ -24,7 +24,7 @@ const TITLES = new Set<TimelineClip['type']>(['text', 'graphic', 'shape', 'stick
 
 /** Words and voices are nothing without the picture that they lie over. */
 export const belongsToPicture = (clip: TimelineClip, track: TimelineTrack) =>
-  TITLES.has(clip.type) || isCaption(clip) || isVoice(clip, track)
+  TITLES.has(clip.type) || isCaption(clip) || isSpoken(clip)
 
 /** These go with the picture that they lie over, not with the time of the film; so do cutaways, photos and logos. */
 export const goesWithPicture = (clip: TimelineClip, track: TimelineTrack) =>
