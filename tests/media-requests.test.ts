@@ -9,7 +9,7 @@ import { ffmpeg, ffprobe, makeFilm, prepareTests, testFolder } from './helpers'
 const folder = testFolder('requests')
 let app: RunningApp
 prepareTests(async () => {
-  app = await startApp({ env: { TMPDIR: folder } })
+  app = await startApp({ env: { TMPDIR: folder, ZQ_OWN_NETWORK: '127.0.0.1' } })
 })
 
 test('frames that a page draws become a film with every one of them', async () => {

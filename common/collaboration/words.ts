@@ -25,7 +25,7 @@ function wordsOf(state: EditorState) {
   return (track: TimelineTrack): readonly TimelineClip[] =>
     isMainTrack(track) || !isSyncLocked(state, track)
       ? []
-      : track.clips.filter((clip) => goesWithPicture(clip, track) && !led.has(clip.id))
+      : track.clips.filter((clip) => goesWithPicture(clip) && !led.has(clip.id))
 }
 
 function mapWords(state: EditorState, { tracks }: Composition, change: (clip: TimelineClip) => TimelineClip) {

@@ -135,13 +135,13 @@ export function alongByHand(before: EditorState, after: EditorState): Places {
     const now = after.tracks.find(({ id }) => id === track.id)
     for (const clip of now ? unmoved(track, now) : []) {
       // A look lies over the film's time, whatever is seen there.
-      if (led.has(clip.id) || clip.type === 'effect' || !goesWithPicture(clip, track)) continue
+      if (led.has(clip.id) || clip.type === 'effect' || !goesWithPicture(clip)) continue
       if (isCaption(clip)) captions.push(clip)
       else if (isVoice(clip, track)) {
         const begins = beginningOf(clip, touchedBy(clip))
         put(places, clip, begins && shifted(clip, begins.start - clip.start))
         if (begins && !begins.isOwn) orphans.push(clip)
-      } else put(places, clip, belongsToPicture(clip, track) ? titlePlace(clip) : picturePlace(clip))
+      } else put(places, clip, belongsToPicture(clip) ? titlePlace(clip) : picturePlace(clip))
     }
   }
 

@@ -95,10 +95,7 @@ export function belongings(before: EditorState, after: EditorState): Places {
       const isBoth = one.type === 'video' && coversAll(clip, own)
       const said = inRows.has(clip) || isBoth ? withWords(one, own) : null
       put(found, clip, inRows.has(clip) ? said : (said ?? withPicture(one, own)))
-    } else if (
-      own &&
-      (isSpoken || (withFilm === null && (belongsToPicture(clip, track) || coversAll(clip, own))))
-    )
+    } else if (own && (isSpoken || (withFilm === null && (belongsToPicture(clip) || coversAll(clip, own)))))
       found.set(clip.id, null)
     else if (!isSpoken) found.set(clip.id, one)
   }

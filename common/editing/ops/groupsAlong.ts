@@ -30,7 +30,7 @@ export function groupsAlong(
       if (groupId) {
         const members = groups.get(groupId) ?? []
         groups.set(groupId, members)
-        const isWord = isSyncLocked(before, track) && goesWithPicture(clip, track)
+        const isWord = isSyncLocked(before, track) && goesWithPicture(clip)
         members.push({ clip, isPlaced: isMainTrack(track) || isWord })
       }
     }

@@ -48,7 +48,7 @@ export function shiftTrack(
   const shifted = clips.map((clip) => {
     const delta = shiftOf(clip)
     // Each of these stays over its own picture, as far as the one before leaves room.
-    if (isInStep && goesWithPicture(clip, track)) {
+    if (isInStep && goesWithPicture(clip)) {
       const start = delta > 0 ? Math.max(clip.start, end) : clip.start
       end = start + clip.duration
       return start === clip.start ? clip : { ...clip, start }

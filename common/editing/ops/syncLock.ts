@@ -11,7 +11,7 @@ import {
 import { allClips, setClips } from './find'
 import { followMoves, ledOn, movesBetween } from './links'
 import { isHeld } from './locks'
-import { isSpoken, isVoice } from './voices'
+import { isSpoken } from './voices'
 
 /** How far a ripple takes what begins at a time. */
 export type Ripple = (time: number) => number
@@ -23,12 +23,11 @@ export const isSyncLocked = ({ trackControls }: EditorState, track: TimelineTrac
 const TITLES = new Set<TimelineClip['type']>(['text', 'graphic', 'shape', 'sticker'])
 
 /** Words and voices are nothing without the picture that they lie over. */
-export const belongsToPicture = (clip: TimelineClip, track: TimelineTrack) =>
+export const belongsToPicture = (clip: TimelineClip) =>
   TITLES.has(clip.type) || isCaption(clip) || isSpoken(clip)
 
 /** These go with the picture that they lie over, not with the time of the film; so do cutaways, photos and logos. */
-export const goesWithPicture = (clip: TimelineClip, track: TimelineTrack) =>
-  belongsToPicture(clip, track) || clip.type !== 'audio'
+export const goesWithPicture = (clip: TimelineClip) => belongsToPicture(clip) || clip.type !== 'audio'
 
 /** A track above the film or for voices begins with Sync Lock; whoever has switched that off knows better. */
 export const withSyncLock = (track: TimelineTrack): TimelineTrack =>
@@ -69,12 +68,10 @@ export function keepInStep(
   const isBesideFilm = (track: TimelineTrack) =>
     holdsWords(track) || (hasFilm && !leadsFilm(track) && isDrawn(track) && isSyncLocked(after, track))
   if (after.tracks.every((track) => !rippled.has(track.id) || isBesideFilm(track))) return after
-  const isOther = (clip: TimelineClip, track: TimelineTrack) => !hasFilm || !goesWithPicture(clip, track)
+  const isOther = (clip: TimelineClip) => !hasFilm || !goesWithPicture(clip)
   const followers = after.tracks.filter(
     (track) =>
-      !rippled.has(track.id) &&
-      isSyncLocked(after, track) &&
-      track.clips.some((clip) => isOther(clip, track)),
+      !rippled.has(track.id) && isSyncLocked(after, track) && track.clips.some((clip) => isOther(clip)),
   )
   if (!followers.length) return after
   const starts = new Map(allClips(before.tracks).map((clip) => [clip.id, clip.start]))
@@ -83,10 +80,10 @@ export function keepInStep(
     const led = ledOn(state, track)
     const stays = (clip: TimelineClip) =>
       led.has(clip.id) || isHeld(track, clip) || starts.get(clip.id) !== clip.start
-    const own = track.clips.filter((clip) => isOther(clip, track))
+    const own = track.clips.filter((clip) => isOther(clip))
     const clips = inStep(own, (clip) => (stays(clip) ? 0 : ripple(clip.start)))
     const moves = movesBetween(own, clips)
-    const others = own.length < track.clips.length ? track.clips.filter((clip) => !isOther(clip, track)) : []
+    const others = own.length < track.clips.length ? track.clips.filter((clip) => !isOther(clip)) : []
     return moves.size ? followMoves(setClips(state, id, [...clips, ...others]), moves) : state
   }, after)
 }
