@@ -13,9 +13,10 @@ export async function decodeAsPlayed(track: InputVideoTrack): Promise<void> {
   // Players don't heed a file that names only some of them.
   if (!config || (primaries && transfer && matrix) || !GUESSED.includes(track.codec)) return
   const lines = config.displayAspectHeight ?? config.codedHeight ?? HD_LINES
-  // They take the newest kinds for that at any size.
-  const isOld = lines < HD_LINES || track.codec === 'vp9' || track.codec === 'av1'
-  const guessed = coloursOf(isOld ? 'smpte170m' : 'bt709')
+  // They take the newest kinds for that at any size, and decoders know it of small ones.
+  const isNewest = track.codec === 'vp9' || track.codec === 'av1'
+  if (isNewest && lines < HD_LINES) return
+  const guessed = coloursOf(isNewest || lines < HD_LINES ? 'smpte170m' : 'bt709')
   const colorSpace = { ...guessed, fullRange: fullRange ?? false }
   track.getDecoderConfig = async () => ({ ...config, colorSpace })
 }
