@@ -51,6 +51,9 @@ export function filmPieces(before: EditorState, after: EditorState): Piece[] {
   return [...runs, ...others].toSorted((one, other) => one.from - other.from)
 }
 
+/** Where a film has closed up beside a J- or L-cut, its sounds still leave a pause. */
+const PAUSE_S = 1
+
 /** With the black between them, and behind the film: it goes with the pictures beside it until these close up. */
 export function withBlack(pieces: readonly Piece[]): Piece[] {
   const { end, behind } = endsOf(pieces)
@@ -64,7 +67,8 @@ export function withBlack(pieces: readonly Piece[]): Piece[] {
       ...(previous && ahead ? [ahead.place(ahead.to) - from] : previous ? [] : [0]),
       ...(later ? [later.place(later.from) - next.from] : []),
     ]
-    const isClosed = next.from + other < from + one + CUT_TOLERANCE_S && isSameTime(other, behind)
+    const left = next.from + other - from - one
+    const isClosed = left < PAUSE_S && other < one - CUT_TOLERANCE_S && isSameTime(other, behind)
     // With the next one it could come to lie before the film.
     const isWithPrevious = Math.abs(one) < Math.abs(other) || from + other < -CUT_TOLERANCE_S
     const black = movedBy(from, next.from, isWithPrevious ? one : other)

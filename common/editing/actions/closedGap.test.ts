@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { caption, layout, project, run, sound, take, track } from '../testing'
+
+test('a gap that is closed beside a J-cut takes what was said there', () => {
+  const pictures = [take('A', 0, 4), take('B', 4, 3.4), take('C', 7.4, 4.6)]
+  const before = project(
+    [
+      track('captions', [caption('a', 1, 2), caption('b', 5, 2), caption('c', 9, 2)], {
+        type: 'text',
+        syncLock: true,
+      }),
+      track(
+        't1',
+        pictures.map((one) => ({ ...one, audio: { muted: true } })),
+      ),
+      track('sounds', [sound('a1', 0, 4), sound('b1', 4, 4), sound('c1', 8, 4)], { type: 'audio' }),
+    ],
+    { linkedPairs: ['A', 'B', 'C'].map((id) => ({ videoClipId: id, audioClipId: `${id.toLowerCase()}1` })) },
+  )
+  const closed = run(
+    before,
+    { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: ['B', 'b1'], forceRipple: false } },
+    { type: 'CLOSE_GAP', payload: { trackId: 't1', time: 5 } },
+  )
+  expect(layout(closed, 'sounds')).toBe('a1 0–4, c1 4.6–8.6')
+  expect(layout(closed, 'captions')).toBe('a 1–3, c 5.6–7.6')
+})
