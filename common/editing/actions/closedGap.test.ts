@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { linkPair } from '../ops/links'
 import { caption, layout, project, run, sound, take, track } from '../testing'
 
 test('a gap that is closed beside a J-cut takes what was said there', () => {
@@ -15,7 +16,7 @@ test('a gap that is closed beside a J-cut takes what was said there', () => {
       ),
       track('sounds', [sound('a1', 0, 4), sound('b1', 4, 4), sound('c1', 8, 4)], { type: 'audio' }),
     ],
-    { linkedPairs: ['A', 'B', 'C'].map((id) => ({ videoClipId: id, audioClipId: `${id.toLowerCase()}1` })) },
+    { linkedPairs: ['A', 'B', 'C'].map((id) => linkPair(id, `${id.toLowerCase()}1`)) },
   )
   const closed = run(
     before,
