@@ -120,6 +120,8 @@ test('a clip catches at its neighbour, and one undo takes back one drag', async 
   await page.keyboard.type('100')
   await page.keyboard.press('Enter')
   await drag('Hafen', 100, -40)
+  // Else it would go along with the film below it.
+  await page.click('button[title="Sync Lock"][aria-pressed="true"]')
   await drag('Wald', 450, -68)
   const [upper, main] = await savedClips()
   expect(main).toBe('Strand@0+4')
