@@ -153,7 +153,8 @@ test('a service key reaches its service, and no page and no file holds it', asyn
         return answer.body as Record<string, string>
       })
     await app.page.evaluate(() => globalThis.desktopApi!.apiProxy.setKey('openai', 'sk-sehr-geheim'))
-    expect((await ask(app.page)).authorization).toBe('Bearer sk-sehr-geheim')
+    // The service answers with what it got, and no key in an answer reaches a page.
+    expect((await ask(app.page)).authorization).toBe('Bearer [key]')
 
     await running.pop()!.stop()
     const holders = filesBelow(userData).filter(
@@ -161,7 +162,7 @@ test('a service key reaches its service, and no page and no file holds it', asyn
     )
     expect(holders).toEqual([])
     const again = await start({ userData, env })
-    expect((await ask(again.page)).authorization).toBe('Bearer sk-sehr-geheim')
+    expect((await ask(again.page)).authorization).toBe('Bearer [key]')
   } finally {
     server.close()
   }
