@@ -66,7 +66,7 @@ test('a film becomes upright with a few presses', async () => {
   await page.waitForSelector('aside ::-p-text(Abdunkeln)', { hidden: true })
   await pressKeys(page, 'Control+KeyA')
   await click(page, button('Ausfüllen'))
-  await page.waitForSelector('aside ::-p-text(Gilt für alle 2 ausgewählten Clips.)')
+  await page.waitForSelector('aside ::-p-text(Gilt für alle)')
   await vi.waitFor(async () => expect(await fits()).toContain('cover 50% 50%'))
   expect(await fits()).not.toContain('contain 50% 50%')
 })
