@@ -175,7 +175,7 @@ test('projects move into folders, and deleted folders come back from the trash',
   await click(page, '[title="Serie- A-B öffnen"]')
   await waitForCards(page, 1)
   await click(page, '[aria-label="Ordner löschen"]')
-  await page.waitForSelector('::-p-text(Erst die Projekte verschieben oder löschen.)')
+  await page.waitForSelector('::-p-text(Der Ordner enthält noch 1 Projekt)')
   await page.evaluate(() => document.body.focus())
   await deleteAll(page)
   await expect.poll(() => readdirSync(join(app.projectsRoot, 'Serie- A-B'))).not.toContain('Folge 1')
