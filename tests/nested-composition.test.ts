@@ -78,6 +78,8 @@ test('a change inside a nested composition survives a killed host, and so does t
   await saveProject(app.page, folder)
   await app.crash()
   await open()
+  await seeClips('inner 1')
+  await app.page.locator('[role=tab] ::-p-text(Main Composition)').click()
   await seeClips('first', 'nested')
   await app.page.click(onTrack('nested'), { count: 2 })
   await seeClips('inner 1')
