@@ -43,6 +43,15 @@ const PARTS = {
     const stabilizationKeyframes = changeMap(steady, change, other?.props?.stabilizationKeyframes)
     return { props: { ...props, stabilizationKeyframes } }
   },
+  otherFrames: ({ props }, change) => {
+    const narrowed = props?.narrowed as Record<'made' | 'became', { keyframes?: Lists }> | undefined
+    if (!narrowed?.made?.keyframes) return undefined
+    const places = (['made', 'became'] as const).map((name) => {
+      const place = narrowed[name]
+      return [name, { ...place, keyframes: changeMap(place.keyframes, change) }]
+    })
+    return { props: { ...props, narrowed: { ...narrowed, ...Object.fromEntries(places) } } }
+  },
   texts: ({ sourceTextKeyframes: texts }, change, other) =>
     texts && { sourceTextKeyframes: change(texts, other?.sourceTextKeyframes) },
   timeRemap: ({ timeRemap }, change, other) =>
@@ -104,7 +113,7 @@ const PARTS = {
 } satisfies Record<string, Change>
 
 /** These nobody has set one by one. */
-const UNKEYED: readonly string[] = ['steadiness', 'markers'] satisfies (keyof typeof PARTS)[]
+const UNKEYED: readonly string[] = ['steadiness', 'otherFrames', 'markers'] satisfies (keyof typeof PARTS)[]
 
 const keyed = new WeakMap<TimelineClip, readonly number[]>()
 

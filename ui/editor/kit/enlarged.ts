@@ -2,7 +2,16 @@ import { clamp, hundredths, numberOr } from '@/common/basics'
 import { cropOf, croppedPart, fitInto, type Size } from '@/common/geometry'
 import { keyframeValueAt } from '@/common/keyframes'
 import { drawnPicture, fitOf, hiddenRoom, partShift } from '@/common/layout'
-import type { ClipProps, Keyframe, KeyframeMap, MediaItem, TimelineClip } from '@/common/project'
+import {
+  type ClipProps,
+  type Composition,
+  clipIs,
+  type Keyframe,
+  type KeyframeMap,
+  type MediaItem,
+  type TimelineClip,
+} from '@/common/project'
+import { nestedComposition } from '@/common/timeline'
 import { isInFrame } from './titles'
 
 const SIDES = [
@@ -33,34 +42,47 @@ function pick<Value>(record: Readonly<Record<string, Value>>, names: readonly st
   return Object.fromEntries(names.flatMap((name) => (record[name] == null ? [] : [[name, record[name]]])))
 }
 
-/** The size of a medium of which a clip shows an enlarged part, be it for a moment; null for all others. */
-function enlargedSize(clip: TimelineClip, medium?: MediaItem): Size | null {
-  const { props = {}, keyframes: { scale } = {}, type } = clip
+const sizesOf = ({ props = {}, keyframes = {} }: TimelineClip) =>
+  (keyframes.scale?.length ? keyframes.scale.map(({ value }) => value) : [props.scale]).map((size) =>
+    numberOr(size, 100),
+  )
+
+/** The size of a picture of which a clip shows an enlarged part, be it for a moment; null for all others. */
+function enlargedSize(clip: TimelineClip, medium?: Partial<Size>): Size | null {
+  const { props = {} } = clip
   const { width, height } = medium ?? {}
   const isLaid = (props.splitLayout ?? 'none') !== 'none' || props.clipRect
   // What fills the frame is cropped as it is seen there.
   const isCut = fitOf(clip) === 'cover' && cropOf(props).some((side) => side > 0)
-  const isPicture = type === 'video' || type === 'image'
-  if (!width || !height || !isPicture || isLaid || isCut || !isInFrame(clip)) return null
-  const sizes = scale?.length ? scale.map(({ value }) => value) : [props.scale]
-  return sizes.some((size) => numberOr(size, 100) > 100) ? { width, height } : null
+  if (!width || !height || !clipIs(clip, 'fitted') || isLaid || isCut || !isInFrame(clip)) return null
+  return sizesOf(clip).some((size) => size > 100) ? { width, height } : null
 }
 
+/** Whether a composition is like one picture: in it are whole ones alone, and no titles, which stand elsewhere in another frame. */
+export const isOnePicture = (clip: TimelineClip, compositions: readonly Composition[]): boolean =>
+  nestedComposition(clip, compositions)?.tracks.every(({ clips }) =>
+    clips.every((inner) => {
+      const isWhole =
+        clipIs(inner, 'fitted') && fitOf(inner) === 'contain' && Math.max(...sizesOf(inner)) <= 100
+      return (
+        inner.type === 'audio' || (isWhole && (inner.type !== 'precomp' || isOnePicture(inner, compositions)))
+      )
+    }),
+  ) ?? false
+
 /** By how much a picture has to grow in another frame to show all that was seen of it, or to fill that if it did. */
-function growthIn({ props = {}, keyframes = {} }: TimelineClip, medium: Size, from: Size, to: Size): number {
-  const { fills, before, after } = sizesIn(props, medium, from, to)
+function growthIn(clip: TimelineClip, medium: Size, from: Size, to: Size): number {
+  const { fills, before, after } = sizesIn(clip.props, medium, from, to)
   const choose = fills ? Math.max : Math.min
-  const sizes = keyframes.scale?.map(({ value }) => value) ?? [props.scale]
   return Math.max(
-    ...sizes.map((size) => {
-      const seen = (along: 'width' | 'height') =>
-        Math.min(numberOr(size, 100) / 100, from[along] / before[along])
+    ...sizesOf(clip).map((size) => {
+      const seen = (along: 'width' | 'height') => Math.min(size / 100, from[along] / before[along])
       return choose(...SIDES.map(({ along }) => to[along] / after[along] / seen(along)))
     }),
   )
 }
 
-function sizesIn(props: ClipProps, medium: Size, from: Size, to: Size) {
+function sizesIn(props: ClipProps | undefined, medium: Size, from: Size, to: Size) {
   const fills = fitOf({ props }) === 'cover'
   return fills
     ? { fills, before: fitInto(medium, from, 'cover'), after: fitInto(medium, to, 'contain') }
@@ -111,7 +133,7 @@ function laidIn(
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
-/** Where an enlarged picture shows the same part in a frame of another size; null for all others. */
+/** Where an enlarged picture shows the same part in a frame of another size; null for all others. That of a composition is as large as its frame. */
 export function enlargedInFormat(
   clip: TimelineClip,
   medium: MediaItem | undefined,
@@ -128,7 +150,7 @@ export function enlargedInFormat(
   // What people have changed since is theirs.
   const { home, made } = known && isSame(known.became, now) ? known : { home: from, made: now }
   const then = withPlace(made)
-  const size = enlargedSize(then, medium)
+  const size = enlargedSize(then, clip.type === 'precomp' ? home : medium)
   const isInMiddle = !NAMES.slice(1).some((name) => made.props[name] || made.keyframes[name])
   if (!size || (isInMiddle && fitOf(then) === 'cover')) return null
   const isMovedOnly = known && made === now && isSame(sizeOf(known.became), sizeOf(now))

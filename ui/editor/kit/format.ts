@@ -13,13 +13,14 @@ import {
 import type { EditorContextValue } from '@/ui/editor/state'
 import { defaultTextMeasure, type TextMeasure } from '@/ui/render/text'
 import { boxAnew } from './boxAnew'
-import { enlargedInFormat } from './enlarged'
+import { enlargedInFormat, isOnePicture } from './enlarged'
 import { insetInFormat } from './insetInFormat'
 import { splitAnew } from './splitAnew'
 import { titleInside } from './titleInside'
 import { isFree, isInFrame } from './titles'
 
 type Frame = Pick<EditorState, 'canvasWidth' | 'canvasHeight'>
+type Film = Frame & Partial<Pick<EditorState, 'compositions' | 'activeCompositionId' | 'media'>>
 
 /** How many times as many pixels a frame has along its shorter side; formats are rounded to even sizes. */
 function finerBy(frame: Size, { canvasWidth, canvasHeight }: Frame): number {
@@ -42,14 +43,16 @@ export function coversItsPart(clip: TimelineClip, medium: MediaItem | undefined,
 function placed(
   clip: TimelineClip,
   medium: MediaItem | undefined,
-  from: Frame,
+  from: Film,
   size: Size,
   measure: TextMeasure,
 ) {
   // It goes with the film below it.
   if (isHeldOnFilm(clip)) return null
   const frame = { width: from.canvasWidth, height: from.canvasHeight }
-  const laidAnew = boxAnew(clip, medium, frame, size) ?? enlargedInFormat(clip, medium, frame, size)
+  const isGraphic = clip.type === 'precomp' && !isOnePicture(clip, from.compositions ?? [])
+  const laidAnew =
+    boxAnew(clip, medium, frame, size) ?? (isGraphic ? null : enlargedInFormat(clip, medium, frame, size))
   if (laidAnew) return laidAnew
   const { props: old = {}, keyframes = {} } = clip
   const isSplit = (old.splitLayout ?? 'none') !== 'none'
@@ -91,8 +94,7 @@ function placed(
 
 /** What was put somewhere in the picture keeps its place in a frame of another size, also if it is locked; titles stay inside. */
 export function placesInFormat(
-  state: Pick<EditorState, 'tracks' | 'canvasWidth' | 'canvasHeight'> &
-    Partial<Pick<EditorState, 'compositions' | 'activeCompositionId' | 'media'>>,
+  state: Film & Pick<EditorState, 'tracks'>,
   size: Size,
   measure: TextMeasure = defaultTextMeasure(),
 ): EditorAction[] {
