@@ -1,7 +1,7 @@
 import { isCaption } from '@/common/captions'
 import { type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
-import { namedIn } from './ops/goesAlong'
+import { namedIn } from './along'
 import { changedAlone, innermost } from './reducer/reducer'
 import type { EditorAction } from './reducer/table'
 

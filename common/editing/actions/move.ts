@@ -7,6 +7,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { takeAlong } from '../along/lay'
 import { clipTitle, formatMinSec, labelled } from '../history/names'
 import { pushApart } from '../ops/apart'
 import { coverClips, type FoundClip, findClip, findTrack, setClips } from '../ops/find'
@@ -17,7 +18,6 @@ import { nudgeClips } from '../ops/many'
 import { freeOffset, freeStart, nearestFree } from '../ops/place'
 import { overlaps, rearrange } from '../ops/ripple'
 import { keepInStep, type Ripple, withSyncLock } from '../ops/syncLock'
-import { takeAlong } from '../ops/takeAlong'
 import { merging, step } from '../reducer/definition'
 
 /** The order of the main track after a clip was dropped somewhere in it. */

@@ -15,8 +15,8 @@ import {
   savedOrInitial,
   sizeOfRatio,
 } from '@/common/project'
+import { soundsCutWithPictures } from '../along/sounds/shared'
 import { composeHistoryLabel, normalizeColorText } from '../history/names'
-import { soundsCutWithPictures } from '../ops/cutWithPictures'
 import { mapClipsEverywhere, mapKeeping } from '../ops/find'
 import { withPaint } from '../ops/measured'
 import { merging, silent, step } from '../reducer/definition'

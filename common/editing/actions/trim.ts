@@ -11,12 +11,12 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
+import { isTrimmed } from '../along/sounds/linked'
 import { clipTitle, findClipById, formatMinSec, labelled } from '../history/names'
 import { pushApart } from '../ops/apart'
 import { withEdges } from '../ops/cut'
 import { withEnd, withStart } from '../ops/edges'
 import { findClip, mapTrackClips, setClips } from '../ops/find'
-import { isTrimmed } from '../ops/follow'
 import { headroom, sourceLimitsOf, sourceWaysOf } from '../ops/limits'
 import { followMoves, isBoundToPicture, movesBetween, pictureOf } from '../ops/links'
 import { rippleTrack } from '../ops/ripple'

@@ -1,5 +1,5 @@
 import { CUT_TOLERANCE_S, type EditorState } from '@/common/project'
-import { filmPieces } from './filmPieces'
+import { filmPieces } from './film/pieces'
 
 export interface Whereabouts {
   time: number

@@ -10,7 +10,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
-import { sourceOf } from './follow'
+import { sourceOf } from '../sounds/linked'
 import { type Leader, leaderOf, shiftOf } from './leaders'
 
 export interface Picture extends Leader {

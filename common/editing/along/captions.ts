@@ -9,15 +9,15 @@ import {
   leadsFilm,
   type TimelineClip,
 } from '@/common/project'
-import { restOfWords, shifted, withWords } from './besideLeader'
-import { keepsChangeovers } from './changeovers'
-import { filmPieces, type Piece, saidIn, withBlack } from './filmPieces'
-import { freeClipId } from './find'
-import { leaderOf, sharing } from './leaders'
-import { heardIn } from './pictures'
-import { isSaidBy, speakersAmong } from './speakers'
-import { spokenFilm } from './spokenFilm'
-import { isNamedMusic, isSpoken, isVoice } from './voices'
+import { keepsChangeovers } from '../ops/changeovers'
+import { freeClipId } from '../ops/find'
+import { isNamedMusic, isSpoken, isVoice } from '../ops/voices'
+import { leaderOf, sharing } from './film/leaders'
+import { heardIn } from './film/pictures'
+import { filmPieces, type Piece, saidIn, withBlack } from './film/pieces'
+import { restOfWords, shifted, withWords } from './film/placed'
+import { isSaidBy, speakersAmong } from './film/speakers'
+import { spokenFilm } from './film/spoken'
 
 /** What goes with its picture is null when that is gone; what may belong to it and stays is as it was. */
 export type Places = ReadonlyMap<string, TimelineClip | null>

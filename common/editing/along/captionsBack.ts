@@ -9,13 +9,13 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { hiding, READ_S } from './besideLeader'
-import { keepsChangeovers } from './changeovers'
-import { sourceOf } from './follow'
-import { sourceWaysOf } from './limits'
-import { overlaps } from './ripple'
-import { spokenFilm } from './spokenFilm'
-import { isSpoken } from './voices'
+import { keepsChangeovers } from '../ops/changeovers'
+import { sourceWaysOf } from '../ops/limits'
+import { overlaps } from '../ops/ripple'
+import { isSpoken } from '../ops/voices'
+import { hiding, READ_S } from './film/placed'
+import { spokenFilm } from './film/spoken'
+import { sourceOf } from './sounds/linked'
 
 const middleOf = ({ start, duration }: TimelineClip) => start + duration / 2
 const isAt = (clip: TimelineClip, time: number) => clip.start <= time && time < clipEnd(clip)

@@ -1,11 +1,11 @@
 import type { EditorState } from '@/common/project'
-import { alongByHand } from './alongByHand'
-import { belongings } from './belongings'
+import { alongByHand } from './byHand'
+import { belongings } from './byWords'
 import { captionsBack } from './captionsBack'
-import { groupsAlong } from './groupsAlong'
-import { markersAlong } from './markersAlong'
-import { takeAlong } from './takeAlong'
-import { volumesAlong } from './volumesAlong'
+import { markersAlong } from './chapters'
+import { groupsAlong } from './groups'
+import { takeAlong } from './lay'
+import { volumesAlong } from './volumes'
 
 interface Edit {
   type: string

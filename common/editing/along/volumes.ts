@@ -7,9 +7,9 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { evenRuns } from './filmPieces'
-import { mapKeeping } from './find'
-import { type Leader, leaderOf } from './leaders'
+import { mapKeeping } from '../ops/find'
+import { type Leader, leaderOf } from './film/leaders'
+import { evenRuns } from './film/pieces'
 
 /** At a cut the curve can jump. */
 const ROUNDING = 1e-6

@@ -1,9 +1,9 @@
 import { clipEnd, clipsById, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { mediumTime, sourceTimeAt } from '@/common/timeline'
-import { sourceOf } from './follow'
-import { isEndless } from './limits'
-import { isHeld } from './locks'
+import { isEndless } from '../../ops/limits'
+import { isHeld } from '../../ops/locks'
+import { sourceOf } from './linked'
 
 /** Less than a frame, and more than what rounding does. */
 const SAME_PICTURE_S = 0.01

@@ -6,10 +6,10 @@ import {
   SAME_TIME_S,
   type TimelineClip,
 } from '@/common/project'
-import { withEnd, withStart } from './edges'
+import { withEnd, withStart } from '../../ops/edges'
+import { isEndless } from '../../ops/limits'
+import { timesAsFast } from '../../ops/retime'
 import { grownBy, type Leader, mostShared } from './leaders'
-import { isEndless } from './limits'
-import { timesAsFast } from './retime'
 
 /** In less nobody reads a caption. */
 export const READ_S = 0.3

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import type { EditorState } from '@/common/project'
 import { clip } from '@/common/project/testing'
-import type { EditorAction } from '../reducer/table'
-import { clipOf, project, round, run, track } from '../testing'
-import { linkPair } from './links'
+import { linkPair } from '../../ops/links'
+import type { EditorAction } from '../../reducer/table'
+import { clipOf, project, round, run, track } from '../../testing'
 
 const film = (id: string, start: number, duration: number, from = 10) => {
   const to = from + duration

@@ -1,8 +1,8 @@
 import { clipEnd, isRemapped, SEAM_S, sourceRange, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
-import { keepAnimations, pieceOf, playing } from './cut'
-import { sourceWaysOf } from './limits'
-import { shiftTimes } from './timed'
+import { keepAnimations, pieceOf, playing } from '../../ops/cut'
+import { sourceWaysOf } from '../../ops/limits'
+import { shiftTimes } from '../../ops/timed'
 
 const ROUNDING = 1e-6
 

@@ -13,16 +13,16 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { isSameSpeed, sourceRangeOf } from '@/common/speed'
-import { aheadOf, besidePicture, beyondPicture, turnedWith, withinPicture } from './besidePicture'
-import { pieceOf, withEdges } from './cut'
-import { withEnd } from './edges'
-import { findClip, freeClipId, mapKeeping, withClips } from './find'
-import { meanRate, sourceWaysOf } from './limits'
-import { linkPair } from './links'
-import { isHeld } from './locks'
-import { replaceClips } from './replace'
-import { atSpeed, retime } from './retime'
-import { placeTimed } from './timed'
+import { pieceOf, withEdges } from '../../ops/cut'
+import { withEnd } from '../../ops/edges'
+import { findClip, freeClipId, mapKeeping, withClips } from '../../ops/find'
+import { meanRate, sourceWaysOf } from '../../ops/limits'
+import { linkPair } from '../../ops/links'
+import { isHeld } from '../../ops/locks'
+import { replaceClips } from '../../ops/replace'
+import { atSpeed, retime } from '../../ops/retime'
+import { placeTimed } from '../../ops/timed'
+import { aheadOf, besidePicture, beyondPicture, turnedWith, withinPicture } from './beside'
 
 const ROUNDING = 1e-9
 

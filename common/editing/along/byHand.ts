@@ -8,16 +8,16 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { shifted, shownAgain, throughFilm, withPicture, withWords } from './besideLeader'
-import { captionsAlong, isAtSameTime, type Places, put } from './captionsAlong'
-import { filmPieces, haveStayed, type Piece, withBlack } from './filmPieces'
-import { sourceOf } from './follow'
-import { type Leader, mostShared, sharing, shiftOf } from './leaders'
-import { reachOf } from './pictures'
-import { sharedWith } from './speakers'
-import { belongsToPicture, goesWithPicture, isSyncLocked } from './syncLock'
-import { textsInRows } from './textRows'
-import { isVoice } from './voices'
+import { belongsToPicture, goesWithPicture, isSyncLocked } from '../ops/syncLock'
+import { isVoice } from '../ops/voices'
+import { captionsAlong, isAtSameTime, type Places, put } from './captions'
+import { type Leader, mostShared, sharing, shiftOf } from './film/leaders'
+import { reachOf } from './film/pictures'
+import { filmPieces, haveStayed, type Piece, withBlack } from './film/pieces'
+import { shifted, shownAgain, throughFilm, withPicture, withWords } from './film/placed'
+import { sharedWith } from './film/speakers'
+import { textsInRows } from './film/textRows'
+import { sourceOf } from './sounds/linked'
 import { whereNow } from './whereNow'
 
 const NONE: Places = new Map()

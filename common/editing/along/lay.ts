@@ -8,16 +8,16 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { READ_S } from './besideLeader'
-import { type Places, restOf } from './captionsAlong'
-import { pieceOf } from './cut'
-import { coverClips } from './find'
-import { namingAsNow, soundsFollow } from './follow'
-import { followMoves, withLinkedSounds } from './links'
-import { isHeld } from './locks'
-import { replaceClips } from './replace'
-import { overlaps } from './ripple'
-import { isAtSamePlace } from './textRows'
+import { pieceOf } from '../ops/cut'
+import { coverClips } from '../ops/find'
+import { followMoves, withLinkedSounds } from '../ops/links'
+import { isHeld } from '../ops/locks'
+import { replaceClips } from '../ops/replace'
+import { overlaps } from '../ops/ripple'
+import { type Places, restOf } from './captions'
+import { READ_S } from './film/placed'
+import { isAtSamePlace } from './film/textRows'
+import { namingAsNow, soundsFollow } from './sounds/linked'
 
 /** In less nobody reads a title. */
 const READ_TITLE_S = 1

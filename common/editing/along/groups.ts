@@ -1,9 +1,9 @@
 import { groupIdOf } from '@/common/captions'
 import { type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
-import { shifted } from './besideLeader'
-import type { Places } from './captionsAlong'
-import { isOnlyMoved, mostShared } from './leaders'
-import { goesWithPicture, isSyncLocked } from './syncLock'
+import { goesWithPicture, isSyncLocked } from '../ops/syncLock'
+import type { Places } from './captions'
+import { isOnlyMoved, mostShared } from './film/leaders'
+import { shifted } from './film/placed'
 
 interface Member {
   clip: TimelineClip

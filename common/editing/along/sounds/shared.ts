@@ -1,7 +1,7 @@
 import { clipEnd, type EditorState, type LinkedPair, SAME_TIME_S, type TimelineClip } from '@/common/project'
-import { cutClip } from './cut'
-import { isHeld } from './locks'
-import { replaceClips } from './replace'
+import { cutClip } from '../../ops/cut'
+import { isHeld } from '../../ops/locks'
+import { replaceClips } from '../../ops/replace'
 
 const shared = new WeakMap<readonly LinkedPair[], ReadonlyMap<string, readonly string[]>>()
 

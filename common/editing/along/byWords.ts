@@ -8,14 +8,14 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { shifted, shownAgain, throughFilm, withPicture, withWords } from './besideLeader'
-import { captionsAlong, isAtSameTime, type Places, put } from './captionsAlong'
-import { filmPieces, haveStayed, withBlack } from './filmPieces'
-import { type Leader, sharing, shiftOf } from './leaders'
-import { commonShift, coversAll, endsOf, picturesIn, picturesUnder, shiftOfCut } from './pictures'
-import { belongsToPicture } from './syncLock'
-import { textsInRows } from './textRows'
-import { isLikeMusic, isNamedMusic, isVoice, waiting } from './voices'
+import { belongsToPicture } from '../ops/syncLock'
+import { isLikeMusic, isNamedMusic, isVoice, waiting } from '../ops/voices'
+import { captionsAlong, isAtSameTime, type Places, put } from './captions'
+import { type Leader, sharing, shiftOf } from './film/leaders'
+import { commonShift, coversAll, endsOf, picturesIn, picturesUnder, shiftOfCut } from './film/pictures'
+import { filmPieces, haveStayed, withBlack } from './film/pieces'
+import { shifted, shownAgain, throughFilm, withPicture, withWords } from './film/placed'
+import { textsInRows } from './film/textRows'
 
 const NO_ROWS: ReadonlySet<TimelineClip> = new Set()
 

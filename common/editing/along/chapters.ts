@@ -1,5 +1,5 @@
 import { type EditorState, leadsFilm, type Marker } from '@/common/project'
-import { mapKeeping } from './find'
+import { mapKeeping } from '../ops/find'
 import { whereNow } from './whereNow'
 
 /** Whoever marks beats does so for the music, which stays where it is. */

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { EditorState } from '@/common/project'
+import { blackStretches, endOfPictures } from '../ops/black'
 import type { EditorAction } from '../reducer/table'
 import { clip, project, run, track } from '../testing'
-import { blackStretches, endOfPictures } from './black'
 import { whereNow } from './whereNow'
 
 const film = (): EditorState =>
