@@ -8,4 +8,10 @@ export { BUNDLED_FONT_WEIGHTS } from './shipped'
 export { collectTimelineFonts } from './timelineFonts'
 export { useFontLoader } from './useFontLoader'
 export { useMissingFont } from './useMissingFont'
-export { snapFontWeight, snapFontWeights } from './weights'
+export {
+  ascending,
+  nearestFontWeight,
+  snapFontWeight,
+  snapFontWeights,
+  weightsOfFont,
+} from './weights'

@@ -1,3 +1,4 @@
+import { fontWeightsFor } from '@/common/text'
 import { primaryFontFamily } from './families'
 import { libraryEntry } from './library'
 import { bundledWeightsOf } from './shipped'
@@ -14,17 +15,22 @@ function availableFontWeights(family: string): readonly number[] {
 }
 
 /** At equal distance the heavier one. */
-const nearestFontWeight = (weights: readonly number[], wanted: number): number =>
-  weights.reduce((best, weight) => (Math.abs(weight - wanted) <= Math.abs(best - wanted) ? weight : best))
+export const nearestFontWeight = (weights: readonly number[], wanted: number): number =>
+  weights.length === 0
+    ? wanted
+    : weights.reduce((best, weight) => (Math.abs(weight - wanted) <= Math.abs(best - wanted) ? weight : best))
 
 export function snapFontWeight(family: string, weight: FontWeight): number {
   const wanted = Number(weight) || 400
-  const weights = availableFontWeights(family)
-  return weights.length > 0 ? nearestFontWeight(weights, wanted) : wanted
+  return nearestFontWeight(availableFontWeights(family), wanted)
 }
 
 export const ascending = (weights: Iterable<number>): number[] =>
   [...new Set(weights)].sort((one, other) => one - other)
+
+/** What people can choose from for a font. */
+export const weightsOfFont = (font: string): number[] =>
+  ascending([...fontWeightsFor(font), ...(libraryEntry(primaryFontFamily(font))?.weights ?? [])])
 
 export const snapFontWeights = (family: string, weights: readonly FontWeight[] = [400]): number[] =>
   ascending(weights.map((weight) => snapFontWeight(family, weight)))

@@ -1,6 +1,6 @@
-import { fontWeightsFor, normalizeFontWeight } from '@/common/text'
+import { normalizeFontWeight } from '@/common/text'
 import { FixedSection, FontPicker } from '@/ui/editor/kit'
-import { FONT_LIBRARY, primaryFontFamily, snapFontWeight } from '@/ui/shell/fonts'
+import { ascending, snapFontWeight, weightsOfFont } from '@/ui/shell/fonts'
 import { choicesOf, Icon, IconButton, LabeledRow, SegmentedControl, SelectField } from '@/ui/shell/kit'
 import { TextSlider, useTextProps } from './TextProps'
 
@@ -48,12 +48,6 @@ const STYLES = [
   },
 ]
 
-function weightsOf(family: string | undefined): number[] {
-  const name = primaryFontFamily(family) || 'Inter'
-  const listed = FONT_LIBRARY.find((font) => font.name === name)?.weights ?? []
-  return [...new Set([...fontWeightsFor(family ?? 'Inter'), ...listed])].sort((a, b) => a - b)
-}
-
 export function FontSection() {
   const { props, change, rows } = useTextProps()
   const weight = normalizeFontWeight(props.fontWeight || 'bold', 700)
@@ -68,9 +62,10 @@ export function FontSection() {
         <SelectField
           title="Schriftstärke"
           value={weight}
-          options={[...new Set([...weightsOf(props.fontFamily), weight])]
-            .sort((a, b) => a - b)
-            .map((value) => ({ value, label: `${WEIGHT_NAMES[value]} (${value})` }))}
+          options={ascending([...weightsOfFont(props.fontFamily || 'Inter'), weight]).map((value) => ({
+            value,
+            label: `${WEIGHT_NAMES[value]} (${value})`,
+          }))}
           onChange={({ target }) => change({ fontWeight: Number(target.value) })}
         />
         {STYLES.map(({ property, value, off, title, icon }) => (

@@ -1,6 +1,5 @@
 export { FontRow, WeightRow, WeightSelect } from './fonts/FontRows'
 export { textFontEdits } from './fonts/fontEdits'
-export { nearestWeight, weightOptions } from './fonts/weights'
 export { GradientStopsField } from './gradient/GradientStopsField'
 export { KeyframeGlyph, type KeyGlyphKind } from './keys/KeyframeGlyph'
 export { KeyframeNavigator } from './keys/KeyframeNavigator'

@@ -6,10 +6,10 @@ import {
   textStyleAt,
 } from '@/common/graphics'
 import { loadFontSet } from '@/ui/render/graphics'
+import { nearestFontWeight, weightsOfFont } from '@/ui/shell/fonts'
 import type { RunGraphicCommand } from '../../editing'
 import { graphicViewStore } from '../../view'
 import { editKey } from '../values/editKey'
-import { nearestWeight, weightsOfFont } from './weights'
 
 type Face = Pick<TextStyle, 'font' | 'weight'>
 
@@ -49,12 +49,12 @@ export function textFontEdits(run: RunGraphicCommand, getDoc: () => GraphicDocum
     pickFont: (compId: string, layerIds: readonly string[], font: string) =>
       pick('font', compId, layerIds, ({ weight }) => ({
         font,
-        weight: nearestWeight(weightsOfFont(font), weight),
+        weight: nearestFontWeight(weightsOfFont(font), weight),
       })),
     pickWeight: (compId: string, layerIds: readonly string[], wanted: number) =>
       pick('weight', compId, layerIds, ({ font }) => ({
         font,
-        weight: nearestWeight(weightsOfFont(font), wanted),
+        weight: nearestFontWeight(weightsOfFont(font), wanted),
       })),
   }
 }

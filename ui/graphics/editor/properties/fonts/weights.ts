@@ -1,5 +1,4 @@
-import { fontWeightsFor } from '@/common/text'
-import { FONT_LIBRARY, primaryFontFamily } from '@/ui/shell/fonts'
+import { ascending, weightsOfFont } from '@/ui/shell/fonts'
 
 const WEIGHT_NAMES: Readonly<Record<number, string>> = {
   100: 'Dünn',
@@ -15,25 +14,6 @@ const WEIGHT_NAMES: Readonly<Record<number, string>> = {
 
 const weightLabel = (weight: number): string =>
   WEIGHT_NAMES[weight] ? `${WEIGHT_NAMES[weight]} (${weight})` : String(weight)
-
-const ascending = (weights: Iterable<number>) => [...new Set(weights)].sort((a, b) => a - b)
-
-export function weightsOfFont(font: string): number[] {
-  const name = primaryFontFamily(font)
-  const listed = FONT_LIBRARY.find((entry) => entry.name === name)?.weights ?? []
-  return ascending([...fontWeightsFor(font), ...listed])
-}
-
-/** At equal distance the heavier one. */
-export const nearestWeight = (weights: readonly number[], wanted: number): number =>
-  weights.length === 0
-    ? wanted
-    : weights.reduce((best, weight) =>
-        Math.abs(weight - wanted) < Math.abs(best - wanted) ||
-        (Math.abs(weight - wanted) === Math.abs(best - wanted) && weight > best)
-          ? weight
-          : best,
-      )
 
 /** What several fonts have in common, else what any of them has. */
 export function weightOptions(fonts: readonly string[]): { value: number; label: string }[] {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { Desk, SECOND } from '@/common/graphics/testing'
-import { nearestWeight, weightOptions, weightsOfFont } from '../fonts/weights'
+import { nearestFontWeight, weightsOfFont } from '@/ui/shell/fonts'
+import { weightOptions } from '../fonts/weights'
 import { keyNeighbours } from '../keys/neighbours'
 import { parseDashText } from './dashes'
 import { sourceTextSummary } from './SourceTextEditor'
@@ -24,9 +25,9 @@ test.each([
 })
 
 test('a weight that a font lacks becomes the nearest one, at equal distance the heavier', () => {
-  expect(nearestWeight([300, 700], 500)).toBe(700)
-  expect(nearestWeight([300, 700], 400)).toBe(300)
-  expect(nearestWeight([], 450)).toBe(450)
+  expect(nearestFontWeight([300, 700], 500)).toBe(700)
+  expect(nearestFontWeight([300, 700], 400)).toBe(300)
+  expect(nearestFontWeight([], 450)).toBe(450)
 })
 
 test('several fonts offer the weights that all of them have', () => {
