@@ -18,7 +18,14 @@ import { Guides } from '../overlays/guides'
 import { PlaybackRateBadge } from '../overlays/RateBadge'
 import { drawsRegion, isOutside, isRegion, RegionOverlay } from '../overlays/region'
 import { SnapshotCompareOverlay } from '../overlays/snapshots'
-import { barePreviews, frameAt, KeptFrame, untitledPreview, useRamPreview } from '../ram'
+import {
+  barePreviews,
+  frameAt,
+  KeptFrame,
+  type PictureSettings,
+  untitledPreview,
+  useRamPreview,
+} from '../ram'
 import { MultiView } from '../tools/multiView/MultiView'
 import { SketchTool } from '../tools/sketch/SketchTool'
 import { TextToolOverlay } from '../tools/TextTool'
@@ -44,21 +51,25 @@ import { useTimelineSound } from './useTimelineSound'
 import { useCanvasView, useViewGestures } from './useView'
 import { useActiveClips, useTimeline } from './useVisible'
 
-const selectShown = (state: EditorState) => ({
+/** What kept pictures depend on beside the clips. */
+const selectPicture = (state: EditorState) => ({
   canvasWidth: state.canvasWidth || 1920,
   canvasHeight: state.canvasHeight || 1080,
-  trackControls: state.trackControls,
-  soloClipId: state.soloClipId,
-  compositions: state.compositions,
   markers: state.markers,
-  duration: state.projectDuration,
   backgroundLayers: state.backgroundLayers,
   transparencyGrid: state.transparencyGrid,
   hidesCaptions: state.captionPreviewVisible === false,
+  linearLight: state.linearLightWorkflow,
+})
+
+const selectShown = (state: EditorState) => ({
+  trackControls: state.trackControls,
+  soloClipId: state.soloClipId,
+  compositions: state.compositions,
+  duration: state.projectDuration,
   showTimecodeOverlay: state.showTimecodeOverlay,
   timecodeOverlayPosition: state.timecodeOverlayPosition,
   proxyMode: state.proxyMode,
-  linearLight: state.linearLightWorkflow,
   gpuCompositor: state.gpuCompositor,
   regionOfInterest: state.regionOfInterest,
   cropEditingClipId: state.cropEditingClipId,
@@ -69,48 +80,13 @@ const selectShown = (state: EditorState) => ({
 
 const NONE: never[] = []
 
-/** What kept pictures depend on beside the clips; the same record for as long as it says the same. */
-function usePictureSettings(
-  {
-    canvasWidth,
-    canvasHeight,
-    backgroundLayers,
-    transparencyGrid,
-    linearLight,
-    hidesCaptions,
-    markers,
-  }: ReturnType<typeof selectShown>,
-  canvasSettings: PreviewPanelProps['canvasSettings'],
-) {
-  return useMemo(
-    () => ({
-      canvasWidth,
-      canvasHeight,
-      backgroundLayers,
-      transparencyGrid,
-      linearLight,
-      hidesCaptions,
-      markers,
-      canvasSettings: canvasSettings as EditorState['canvasSettings'],
-    }),
-    [
-      canvasWidth,
-      canvasHeight,
-      backgroundLayers,
-      transparencyGrid,
-      linearLight,
-      hidesCaptions,
-      markers,
-      canvasSettings,
-    ],
-  )
-}
-
 /** The editor's viewer: shows the timeline at a time as the film will look, and plays it. */
 export function PreviewPanel(props: PreviewPanelProps) {
   const { currentTime: time, playing, playbackRate = 1, tracks, media, fps = 30, exportMode = false } = props
   const state = useEditorSelector(selectShown, shallowEqual)
-  const { canvasWidth: width, canvasHeight: height, compositions = NONE, markers = NONE } = state
+  const picture = useEditorSelector(selectPicture, shallowEqual)
+  const { canvasWidth: width, canvasHeight: height, markers = NONE } = picture
+  const { compositions = NONE } = state
   const canvas = props.canvasSettings ?? {}
 
   const timeline = useTimeline(tracks, media, state)
@@ -138,7 +114,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
         : !region || !isOutside(clip, region, { width, height, time, fps, clips: visible, tracks })
   // Guide layers help with editing; they are not part of the film.
   const captions =
-    state.hidesCaptions && !exportMode
+    picture.hidesCaptions && !exportMode
       ? NONE
       : visible.filter((clip) => clip.captionData && !(exportMode && clip.guideLayer))
 
@@ -149,7 +125,11 @@ export function PreviewPanel(props: PreviewPanelProps) {
     currentTime: time,
     getClockAnchor: props.getClockAnchor,
   })
-  const settings = usePictureSettings(state, props.canvasSettings)
+  const { canvasSettings } = props
+  const settings = useMemo(
+    () => ({ ...picture, canvasSettings }) as PictureSettings,
+    [picture, canvasSettings],
+  )
   useRamPreview({ enabled: !exportMode, timeline, settings, fps, scope, onSeek: props.onSeek })
   const needsElement = useElementSounds([...visible, ...sounding], playing, isDecoded)
   const compared = exportMode || isBare ? null : comparisonModeOf(state.comparisonMode)
@@ -214,7 +194,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
     compositions,
     effectsPreview: props.effectsPreview,
     uncroppedClipId: exportMode || playing ? null : state.cropEditingClipId,
-    linearLight: Boolean(state.linearLight),
+    linearLight: Boolean(picture.linearLight),
     sound: useTimelineSound(timeline, visible, time, fps, scope, props.readSound),
   }
 
@@ -233,7 +213,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
   const [hasCompositor, setHasCompositor] = useState(true)
   const onMissing = useCallback(() => setHasCompositor(false), [])
   const hasBackdrop = Boolean(
-    state.transparencyGrid || canvas.backgroundImage || state.backgroundLayers?.length,
+    picture.transparencyGrid || canvas.backgroundImage || picture.backgroundLayers?.length,
   )
   const composited =
     state.gpuCompositor && hasCompositor && hasTools && !compared && !hasBackdrop && !trailOf(looks)
@@ -261,15 +241,15 @@ export function PreviewPanel(props: PreviewPanelProps) {
                 left: `calc(50% - ${width / 2}px)`,
                 top: `calc(50% - ${height / 2}px)`,
                 transform: `translate(${pan.x}px, ${pan.y}px) scale(${scales.x}, ${scales.y})`,
-                background: state.transparencyGrid ? 'transparent' : (canvas.backgroundColor ?? '#000000'),
+                background: picture.transparencyGrid ? 'transparent' : (canvas.backgroundColor ?? '#000000'),
                 // Opaque, since blended layers show their own colours where half of a pixel has nothing below.
                 boxShadow: exportMode ? undefined : `0 0 0 ${unit}px var(--color-surface-3)`,
               }}
             >
               <Backdrop
                 canvas={canvas}
-                layers={state.backgroundLayers ?? NONE}
-                showsGrid={Boolean(state.transparencyGrid)}
+                layers={picture.backgroundLayers ?? NONE}
+                showsGrid={Boolean(picture.transparencyGrid)}
                 unit={unit}
               />
               <KeptFrame frame={kept} playing={playing} scope={scope} clips={visible.filter(isSeen)}>

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { effectParamsAt, getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
 import { colourMoment } from './colourMoment'
-import { rgbToHsl } from './hslPicker'
+import { hslOf } from './hslPicker'
 
 test.each([
   [255, 0, 0, [0, 100, 50]],
@@ -11,7 +11,7 @@ test.each([
   [128, 128, 128, [0, 0, 50]],
   [230, 255, 230, [120, 100, 95]],
 ])('the colour %s %s %s', (r, g, b, expected) => {
-  const { h, s, l } = rgbToHsl(r, g, b)
+  const { h, s, l } = hslOf(Uint8ClampedArray.of(r, g, b))
   expect([h, s, l].map(Math.round)).toEqual(expected)
 })
 

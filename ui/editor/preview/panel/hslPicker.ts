@@ -1,5 +1,5 @@
 import { loadImage } from '@/ui/pictures'
-import { type ClipPicture, readPixels } from '@/ui/render/effects'
+import { type ClipPicture, readPixels, rgbToHsl } from '@/ui/render/effects'
 import { isDrawable, sizeOfPicture } from '../layers/effectFrame'
 import { capturePreviewFrame } from '../ram'
 import type { PictureElement } from './previewScope'
@@ -12,16 +12,9 @@ export interface Hsl {
   l: number
 }
 
-export function rgbToHsl(red: number, green: number, blue: number): Hsl {
-  const [r, g, b] = [red / 255, green / 255, blue / 255]
-  const max = Math.max(r, g, b)
-  const min = Math.min(r, g, b)
-  const l = (max + min) / 2
-  const d = max - min
-  if (d === 0) return { h: 0, s: 0, l: l * 100 }
-  const s = l > 0.5 ? d / (2 - max - min) : d / (max + min)
-  const sector = max === r ? (g - b) / d + (g < b ? 6 : 0) : max === g ? (b - r) / d + 2 : (r - g) / d + 4
-  return { h: sector * 60, s: s * 100, l: l * 100 }
+export function hslOf([red, green, blue]: Uint8ClampedArray): Hsl {
+  const [h, s, l] = rgbToHsl(red!, green!, blue!)
+  return { h: h * 360, s: s * 100, l: l * 100 }
 }
 
 /** The pixel of a clip's own picture under a point of the canvas, however the clip is moved, scaled and turned. */
@@ -70,8 +63,7 @@ export function colourAt(
   if (!pixel) return null
   const context = new OffscreenCanvas(1, 1).getContext('2d')!
   context.drawImage(picture, ...pixel, 1, 1, 0, 0, 1, 1)
-  const { data } = readPixels(grade(context.canvas), 1, 1)
-  return rgbToHsl(data[0]!, data[1]!, data[2]!)
+  return hslOf(readPixels(grade(context.canvas), 1, 1).data)
 }
 
 /** The colour that is seen at a place of the frame, in shares of it; null when the picture can't be taken. */
@@ -82,6 +74,5 @@ export async function colourSeenAt(x: number, y: number): Promise<Hsl | null> {
   const context = new OffscreenCanvas(1, 1).getContext('2d')!
   const [left, top] = [Math.floor(x * image.naturalWidth), Math.floor(y * image.naturalHeight)]
   context.drawImage(image, left, top, 1, 1, 0, 0, 1, 1)
-  const { data } = context.getImageData(0, 0, 1, 1)
-  return rgbToHsl(data[0]!, data[1]!, data[2]!)
+  return hslOf(context.getImageData(0, 0, 1, 1).data)
 }

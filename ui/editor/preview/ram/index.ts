@@ -1,4 +1,5 @@
 export { frameAt } from './frames'
 export { KeptFrame } from './KeptFrame'
 export { barePreviews, capturePreviewFrame, captureReference, untitledPreview } from './photograph'
+export type { PictureSettings } from './pictureKey'
 export { useRamPreview } from './useRamPreview'

@@ -1,3 +1,4 @@
+import { simplifyPolyline } from '@/common/editing'
 import type { Size } from '@/common/geometry'
 import type { MaskVertex, Point } from '@/common/project'
 import { autoSmoothMaskVertices } from '@/ui/render/geometry'
@@ -11,25 +12,6 @@ const CORNER = (50 / 180) * Math.PI
 const LONGEST_STRETCH = 4
 
 const distance = (a: Point, b: Point) => Math.hypot(b.x - a.x, b.y - a.y)
-
-function distanceFromLine(point: Point, a: Point, b: Point): number {
-  const [dx, dy] = [b.x - a.x, b.y - a.y]
-  const length = distance(a, b)
-  return length ? Math.abs(dy * (point.x - a.x) - dx * (point.y - a.y)) / length : distance(a, point)
-}
-
-/** Leaves out what lies on the way between others. */
-function simplified(points: readonly Point[]): Point[] {
-  const [first, last] = [points[0]!, points.at(-1)!]
-  let furthest = { at: 0, away: 0 }
-  for (let at = 1; at < points.length - 1; at++) {
-    const away = distanceFromLine(points[at]!, first, last)
-    if (away > furthest.away) furthest = { at, away }
-  }
-  if (furthest.away <= TOLERANCE) return [first, last]
-  const { at } = furthest
-  return [...simplified(points.slice(0, at + 1)).slice(0, -1), ...simplified(points.slice(at))]
-}
 
 /** The place so far along a closed line from one of its points, backwards with a step of -1. */
 function along(points: readonly Point[], from: number, stretch: number, step: 1 | -1): Point {
@@ -64,7 +46,10 @@ function isCorner(points: readonly Point[], at: number, stretch: number): boolea
 export function fromHand(points: readonly Point[], { width, height }: Size): MaskVertex[] {
   if (points.length < 3) return []
   const half = Math.floor(points.length / 2)
-  const round = [...simplified(points.slice(0, half + 1)).slice(0, -1), ...simplified(points.slice(half))]
+  const [there, back] = [points.slice(0, half + 1), points.slice(half)].map((way) =>
+    simplifyPolyline(way, TOLERANCE),
+  ) as [Point[], Point[]]
+  const round = [...there.slice(0, -1), ...back]
   const isShut = distance(round[0]!, round.at(-1)!) < 2 * TOLERANCE
   const kept = isShut ? round.slice(0, -1) : round
   // As it is seen: percent of a wide frame are wider than high.
