@@ -1,5 +1,5 @@
 import type { ScriptSample } from './types'
-import { character, environment, object, planned, scenesOf } from './written'
+import { answersOf, character, environment, object, planned, scenesOf, spoken } from './written'
 
 const outline = {
   title: 'Rossi gegen Dienstag',
@@ -67,12 +67,7 @@ Okay, mein Teller ist leer. Hol dir Rossi Chiliöl, bevor wieder Dienstag ist.`
 const toLens = {
   entity_ids: ['mia', 'oil'],
   facing: 'front',
-  angle: 'eye',
   pace: 'fast',
-  travel: null,
-  position: '',
-  target: '',
-  changes: [],
   secondary_motion: 'the picture shakes a little',
 }
 const scene = scenesOf(toLens)
@@ -101,7 +96,6 @@ const paper = scene('bright window light from the left', [
     subject_action: 'A spoon pours glowing Rossi Chiliöl over the pasta and it turns red',
     proves: 'white pasta turns red in a second',
     camera: 'dive with',
-    stage: [],
     ends_with: 'red pasta, oil still running',
     sfx: 'oil drips and sizzles',
   },
@@ -117,7 +111,6 @@ const fork = scene('soft midday light from the window', [
     subject_action: 'A hand twists the black lid back onto the Rossi Chiliöl jar',
     proves: 'the jar is still nearly full',
     camera: 'push in',
-    stage: [],
     ends_with: 'the closed jar beside the plate',
     sfx: 'a lid screws shut',
   },
@@ -172,12 +165,5 @@ export const ADVERT: ScriptSample = {
     targetSeconds: 20,
     ratioId: '9:16',
   },
-  answers: [
-    { when: 'entries in scene_outline', answer: outline },
-    { when: 'one paragraph each, and each with a job', answer: narration },
-    { when: 'THE SENTENCES, in order:', answer: { breaks: [] } },
-    { when: 'SCENE: Papier mit Butter', answer: paper },
-    { when: 'SCENE: Die Gabel redet mit', answer: fork },
-    { when: 'SCENE: Vor Dienstag', answer: tuesday },
-  ],
+  answers: answersOf(outline, spoken(narration), [paper, fork, tuesday]),
 }

@@ -1,5 +1,5 @@
 import type { ScriptSample } from './types'
-import { character, environment, object, planned, scenesOf } from './written'
+import { answersOf, character, environment, object, planned, scenesOf } from './written'
 
 const outline = {
   title: 'Der dritte Schlüssel',
@@ -199,19 +199,12 @@ const both = [
   { id: 'toni', side: 'right', faces: 'left', depth: 'mid' },
 ]
 const picture = {
-  angle: 'eye',
   pace: 'steady',
-  travel: null,
-  position: '',
-  target: '',
-  changes: [] as string[],
-  stage: [] as object[],
   facing: 'three_quarter',
   secondary_motion: 'firelight flickers',
-  sfx: '',
 }
 const scene = scenesOf(picture)
-const twoShot = { ...picture, framing: 'wide', viewpoint: 'master', stage: both, facing: 'profile' }
+const twoShot = { framing: 'wide', viewpoint: 'master', stage: both, facing: 'profile' }
 
 const fourOClock = scene('orange fire from the left, blue night through the shop door', [
   {
@@ -362,7 +355,6 @@ const whoComes = scene('orange fire through thick smoke, blue night through the 
     proves: 'somebody opens from the outside',
     camera: 'point-of-view forward',
     ends_with: 'the door moves a finger width',
-    expression: '',
     sfx: 'a bell',
   },
   {
@@ -388,13 +380,13 @@ export const BAKERY: ScriptSample = {
     targetSeconds: 60,
     ratioId: '16:9',
   },
-  answers: [
-    { when: 'entries in scene_outline', answer: outline },
-    { when: 'LENGTH: the whole episode plays', answer: screenplay },
-    { when: 'THE LINES, in order:', answer: { breaks: [] } },
-    { when: '"contradictions"', answer: { contradictions: [] } },
-    { when: 'SCENE: Vier Uhr früh', answer: fourOClock },
-    { when: 'SCENE: Feuer', answer: fire },
-    { when: 'SCENE: Wer da kommt', answer: whoComes },
-  ],
+  answers: answersOf(
+    outline,
+    [
+      { when: 'LENGTH: the whole episode plays', answer: screenplay },
+      { when: 'THE LINES, in order:', answer: { breaks: [] } },
+      { when: '"contradictions"', answer: { contradictions: [] } },
+    ],
+    [fourOClock, fire, whoComes],
+  ),
 }

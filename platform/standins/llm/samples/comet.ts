@@ -1,5 +1,5 @@
 import type { ScriptSample } from './types'
-import { character, environment, object, planned, scenesOf } from './written'
+import { answersOf, character, environment, object, planned, scenesOf, spoken } from './written'
 
 const outline = {
   title: 'Right Above Your Light',
@@ -85,15 +85,7 @@ The switch is cold, and exactly as high as her shoulder. One push, and the whole
 
 At dawn a wet coat comes up the stairs and doesn't say good morning. Her father breathes on the window, and with one finger he draws it: the head, the tail, all of it. He saw it right above her lamp. And through the lines on the glass, the sun comes up.`
 
-/** What most pictures have in common. */
-const picture = {
-  angle: 'eye',
-  pace: 'steady',
-  travel: null,
-  target: '',
-  changes: [],
-}
-const scene = scenesOf(picture)
+const scene = scenesOf({ pace: 'steady' })
 
 const tooMuchLight = scene('blinding white beam turning overhead, everything else dark blue', [
   {
@@ -129,7 +121,6 @@ const tooMuchLight = scene('blinding white beam turning overhead, everything els
     position: 'the iron railing',
     ends_with: 'her finger points into the glare',
     expression: 'wide eyes, holding her breath',
-    sfx: '',
   },
   {
     entity_ids: ['nell'],
@@ -184,10 +175,7 @@ const theSwitch = scene('warm turning light from the brass lens, black night beh
     camera: 'move in close',
     secondary_motion: 'the lever trembles',
     pace: 'slow',
-    stage: [],
-    position: '',
     ends_with: 'the lever stands half way down',
-    expression: '',
     sfx: 'a spring creaks',
   },
   {
@@ -200,10 +188,8 @@ const theSwitch = scene('warm turning light from the brass lens, black night beh
     proves: 'the boat follows the light',
     camera: 'point-of-view forward',
     secondary_motion: 'rain runs down the glass',
-    stage: [],
     position: 'the seaward window',
     ends_with: 'the red mast light hangs in the beam',
-    expression: '',
     sfx: 'a far engine, surf',
   },
   {
@@ -222,7 +208,6 @@ const theSwitch = scene('warm turning light from the brass lens, black night beh
     target: 'switch',
     ends_with: 'a tear hangs on her chin',
     expression: 'torn, close to tears',
-    sfx: '',
   },
   {
     entity_ids: ['nell'],
@@ -279,7 +264,6 @@ const onTheGlass = scene('first daylight through the glass all round, grey and t
     secondary_motion: 'drops run out of the lines',
     pace: 'slow',
     stage: [{ id: 'aled', side: 'right', faces: 'away', depth: 'mid' }],
-    position: '',
     changes: ['a comet is drawn on the window'],
     ends_with: 'the finished comet on the glass',
     expression: 'careful, like a boy',
@@ -297,10 +281,8 @@ const onTheGlass = scene('first daylight through the glass all round, grey and t
     camera: 'quarter-circle around',
     secondary_motion: 'the beam crosses her eyes',
     stage: [{ id: 'nell', side: 'left', faces: 'right', depth: 'near' }],
-    position: '',
     ends_with: 'a gap-toothed grin',
     expression: 'slow, enormous joy',
-    sfx: '',
   },
   {
     entity_ids: ['nell', 'aled'],
@@ -317,7 +299,6 @@ const onTheGlass = scene('first daylight through the glass all round, grey and t
       { id: 'nell', side: 'left', faces: 'away', depth: 'mid' },
       { id: 'aled', side: 'right', faces: 'away', depth: 'mid' },
     ],
-    position: '',
     ends_with: 'a comet of gold on the window, two people before it',
     expression: 'leaning on each other',
     sfx: 'gulls wake up',
@@ -333,12 +314,5 @@ export const COMET: ScriptSample = {
     targetSeconds: 60,
     ratioId: '16:9',
   },
-  answers: [
-    { when: 'entries in scene_outline', answer: outline },
-    { when: 'one paragraph each, and each with a job', answer: narration },
-    { when: 'THE SENTENCES, in order:', answer: { breaks: [] } },
-    { when: 'SCENE: Too Much Light', answer: tooMuchLight },
-    { when: 'SCENE: The Switch', answer: theSwitch },
-    { when: 'SCENE: On the Glass', answer: onTheGlass },
-  ],
+  answers: answersOf(outline, spoken(narration), [tooMuchLight, theSwitch, onTheGlass]),
 }

@@ -1,5 +1,5 @@
 import type { ScriptSample } from './types'
-import { character, environment, object, planned, scenesOf } from './written'
+import { answersOf, character, environment, object, planned, scenesOf, spoken } from './written'
 
 const outline = {
   title: 'Sechs Uhr, Franzbrötchen',
@@ -69,15 +69,9 @@ const toLens = {
   framing: 'medium',
   facing: 'front',
   viewpoint: 'master',
-  angle: 'eye',
   pace: 'brisk',
   stage: [{ id: 'lea', side: 'centre', faces: 'camera', depth: 'near' }],
-  travel: null,
-  position: '',
-  target: '',
-  changes: [],
   secondary_motion: 'the picture bobs with her steps',
-  sfx: '',
 }
 const scene = scenesOf(toLens)
 const fromBehind = {
@@ -95,81 +89,68 @@ export const VLOG: ScriptSample = {
     targetSeconds: 30,
     ratioId: '16:9',
   },
-  answers: [
-    { when: 'entries in scene_outline', answer: outline },
-    { when: 'one paragraph each, and each with a job', answer: words },
-    { when: 'THE SENTENCES, in order:', answer: { breaks: [] } },
-    {
-      when: 'SCENE: Viel zu früh',
-      answer: scene('orange street lamps before dawn', [
-        {
-          action: 'Lea grins into her phone on a dark wet street',
-          subject_action: 'Lea throws one arm out at the dark street behind her',
-          proves: 'not one window is lit behind her',
-          camera: 'lead from the front',
-          ends_with: 'her arm points down the empty street',
-          expression: 'awake, far too cheerful',
-        },
-        {
-          ...fromBehind,
-          action: 'over her shoulder, the street ahead',
-          subject_action: 'Lea marches off and splashes through a puddle',
-          proves: 'she does not wait for an answer',
-          camera: 'point-of-view forward',
-          ends_with: 'rings spread in the puddle',
-          expression: 'in a hurry',
-        },
-      ]),
-    },
-    {
-      when: 'SCENE: Zu und offen',
-      answer: scene('orange street lamps and a first grey in the sky', [
-        {
-          entity_ids: ['street'],
-          stage: [],
-          viewpoint: 'pov',
-          others: 'one hand in a mustard sleeve',
-          lettering: 'Geschlossen',
-          action: 'an iron shutter, a paper sign on it',
-          subject_action: 'A hand shakes the iron shutter and rain drops burst off it',
-          proves: 'the shutter does not open',
-          camera: 'tilt down',
-          ends_with: 'the hand lets go of the shutter',
-          expression: '',
-        },
-        {
-          entity_ids: ['lea', 'bun'],
-          framing: 'close',
-          action: 'Lea and a steaming bun right in front of the lens',
-          subject_action: 'Lea lifts the steaming bun up to the lens and her glasses fog over',
-          proves: 'steam clouds her glasses',
-          camera: 'move in close',
-          ends_with: 'white glasses over a grin',
-          expression: 'blissful',
-        },
-      ]),
-    },
-    {
-      when: 'SCENE: Das Urteil',
-      answer: scene('warm bulbs over the counter', [
-        {
-          action: 'Lea in a tiny warm bakery, half a bun left',
-          subject_action: 'Lea slams the empty paper bag on the counter',
-          proves: 'not a crumb falls out of the bag',
-          camera: 'arc around',
-          ends_with: 'a flat paper bag on the glass',
-          expression: 'solemn, sugar on her chin',
-        },
-        {
-          ...fromBehind,
-          action: 'Lea has moved in behind the counter',
-          subject_action: 'Lea pulls a stool up to the counter and drops onto it',
-          proves: 'she hangs her jacket over the stool',
-          camera: 'crane up to reveal',
-          ends_with: 'Lea sits as if she lived here',
-          expression: 'at home',
-        },
-      ]),
-    },
-  ],
+  answers: answersOf(outline, spoken(words), [
+    scene('orange street lamps before dawn', [
+      {
+        action: 'Lea grins into her phone on a dark wet street',
+        subject_action: 'Lea throws one arm out at the dark street behind her',
+        proves: 'not one window is lit behind her',
+        camera: 'lead from the front',
+        ends_with: 'her arm points down the empty street',
+        expression: 'awake, far too cheerful',
+      },
+      {
+        ...fromBehind,
+        action: 'over her shoulder, the street ahead',
+        subject_action: 'Lea marches off and splashes through a puddle',
+        proves: 'she does not wait for an answer',
+        camera: 'point-of-view forward',
+        ends_with: 'rings spread in the puddle',
+        expression: 'in a hurry',
+      },
+    ]),
+    scene('orange street lamps and a first grey in the sky', [
+      {
+        entity_ids: ['street'],
+        stage: [],
+        viewpoint: 'pov',
+        others: 'one hand in a mustard sleeve',
+        lettering: 'Geschlossen',
+        action: 'an iron shutter, a paper sign on it',
+        subject_action: 'A hand shakes the iron shutter and rain drops burst off it',
+        proves: 'the shutter does not open',
+        camera: 'tilt down',
+        ends_with: 'the hand lets go of the shutter',
+      },
+      {
+        entity_ids: ['lea', 'bun'],
+        framing: 'close',
+        action: 'Lea and a steaming bun right in front of the lens',
+        subject_action: 'Lea lifts the steaming bun up to the lens and her glasses fog over',
+        proves: 'steam clouds her glasses',
+        camera: 'move in close',
+        ends_with: 'white glasses over a grin',
+        expression: 'blissful',
+      },
+    ]),
+    scene('warm bulbs over the counter', [
+      {
+        action: 'Lea in a tiny warm bakery, half a bun left',
+        subject_action: 'Lea slams the empty paper bag on the counter',
+        proves: 'not a crumb falls out of the bag',
+        camera: 'arc around',
+        ends_with: 'a flat paper bag on the glass',
+        expression: 'solemn, sugar on her chin',
+      },
+      {
+        ...fromBehind,
+        action: 'Lea has moved in behind the counter',
+        subject_action: 'Lea pulls a stool up to the counter and drops onto it',
+        proves: 'she hangs her jacket over the stool',
+        camera: 'crane up to reveal',
+        ends_with: 'Lea sits as if she lived here',
+        expression: 'at home',
+      },
+    ]),
+  ]),
 }

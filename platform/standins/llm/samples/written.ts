@@ -1,3 +1,5 @@
+import type { ScriptSample } from './types'
+
 const entity =
   (kind: string) => (id: string, name: string, more: { descriptor: string; [field: string]: unknown }) => ({
     id,
@@ -18,8 +20,36 @@ export const planned = (
   told: { beat: string; outcome: string },
 ) => ({ title, environment_id, covers, ...told })
 
+const PLAIN_SHOT = {
+  angle: 'eye',
+  stage: [],
+  position: '',
+  target: '',
+  travel: null,
+  changes: [],
+  expression: '',
+  sfx: '',
+}
+
 /** Scenes with one picture for each sentence; `usual` is what most pictures have in common. */
 export const scenesOf = (usual: object) => (light: string, shots: readonly object[]) => ({
   light,
-  shots: shots.map((shot, i) => ({ ...usual, sentence: i + 1, ...shot })),
+  shots: shots.map((shot, i) => ({ ...PLAIN_SHOT, ...usual, sentence: i + 1, ...shot })),
 })
+
+/** A text that is spoken over the pictures. */
+export const spoken = (text: string) => [
+  { when: 'one paragraph each, and each with a job', answer: text },
+  { when: 'THE SENTENCES, in order:', answer: { breaks: [] } },
+]
+
+/** An outline, what is said in its film, and the pictures of each of its scenes. */
+export const answersOf = (
+  outline: { scene_outline: readonly { title: string }[] },
+  said: ScriptSample['answers'],
+  scenes: readonly object[],
+): ScriptSample['answers'] => [
+  { when: 'entries in scene_outline', answer: outline },
+  ...said,
+  ...scenes.map((answer, i) => ({ when: `SCENE: ${outline.scene_outline[i]!.title}`, answer })),
+]

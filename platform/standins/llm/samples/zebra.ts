@@ -1,5 +1,5 @@
 import type { ScriptSample } from './types'
-import { character, environment, object, planned, scenesOf } from './written'
+import { answersOf, character, environment, object, planned, scenesOf, spoken } from './written'
 
 const outline = {
   title: 'Das Streifenrätsel',
@@ -100,12 +100,8 @@ Sie prallt ab und sticht jemand anderen. Das Zebra versteckt sich also doch, nur
 /** What most pictures have in common. */
 const picture = {
   facing: 'profile',
-  angle: 'eye',
   pace: 'brisk',
-  travel: null,
   position: 'the acacia tree',
-  target: '',
-  changes: [],
 }
 const scene = scenesOf(picture)
 
@@ -137,7 +133,6 @@ const hiding = scene('low warm sun from the left', [
     proves: "the lion's eyes snap to one point",
     camera: 'push in',
     secondary_motion: 'grass bends in front of its mane',
-    stage: [],
     position: '',
     ends_with: 'two yellow eyes over the grass',
     expression: 'awake, hungry, unblinking',
@@ -156,7 +151,6 @@ const hiding = scene('low warm sun from the left', [
     stage: [{ id: 'zebra', side: 'left', faces: 'left', depth: 'near' }],
     ends_with: 'the striped flank fills the middle of the frame',
     expression: 'alert, ears turning',
-    sfx: '',
   },
 ])
 
@@ -191,10 +185,8 @@ const test = scene('hard noon sun from above', [
     camera: 'drift in towards',
     secondary_motion: 'its belly swells',
     pace: 'steady',
-    stage: [],
     position: '',
     ends_with: 'a red drop on brown hair',
-    expression: '',
     sfx: 'a deep buzz stops',
   },
   {
@@ -249,10 +241,8 @@ const test = scene('hard noon sun from above', [
     camera: 'fly through',
     secondary_motion: 'the edges of the frame shake',
     pace: 'fast',
-    stage: [],
     position: '',
     ends_with: 'a grey blur fills the frame',
-    expression: '',
     sfx: 'a buzz that gets higher and breaks off',
   },
 ])
@@ -322,12 +312,5 @@ export const ZEBRA: ScriptSample = {
     targetSeconds: 60,
     ratioId: '16:9',
   },
-  answers: [
-    { when: 'entries in scene_outline', answer: outline },
-    { when: 'one paragraph each, and each with a job', answer: narration },
-    { when: 'THE SENTENCES, in order:', answer: { breaks: [] } },
-    { when: 'SCENE: Ein schlechtes Versteck', answer: hiding },
-    { when: 'SCENE: Der Test mit der Decke', answer: test },
-    { when: 'SCENE: Wer wirklich getäuscht wird', answer: fooled },
-  ],
+  answers: answersOf(outline, spoken(narration), [hiding, test, fooled]),
 }
