@@ -1,9 +1,9 @@
 import {
-  alongByHand,
+  chaptersAlong,
   goesWithPicture,
   isSyncLocked,
   mapKeeping,
-  markersAlong,
+  placesAlong,
   withClips,
 } from '@/common/editing'
 import {
@@ -57,8 +57,9 @@ function placesIn(state: EditorState, from: Composition, to: Composition): Reado
     { ...state, tracks: from.tracks, markers },
     { ...state, tracks, markers },
   ]
-  for (const [id, place] of alongByHand(was, is)) if (place && places.has(id)) places.set(id, place.start)
-  for (const { id, time } of markersAlong(was, is).markers) places.set(id, time)
+  for (const [id, place] of placesAlong('hand', was, is))
+    if (place && places.has(id)) places.set(id, place.start)
+  for (const { id, time } of chaptersAlong(was, is).markers) places.set(id, time)
   return places
 }
 
@@ -109,7 +110,7 @@ export function wordsBesideFilm(
     if (!was) return composition
     const then = clipsById(was.tracks)
     const tracks = mapWords(state, composition, (clip) => (isOnlyMoved(clip.id) && then.get(clip.id)) || clip)
-    const clips = alongByHand({ ...state, tracks: was.tracks }, { ...state, tracks })
+    const clips = placesAlong('hand', { ...state, tracks: was.tracks }, { ...state, tracks })
     const placed = (clip: TimelineClip) => {
       const place = clips.get(clip.id)
       return place === null ? [] : (place ?? clip)

@@ -12,11 +12,10 @@ import {
 import { sourceRangeOf } from '@/common/speed'
 import { shownEnd } from '@/common/timeline'
 import { leavesAll } from './along'
-import { alongByHand } from './along/byHand'
-import { belongings } from './along/byWords'
-import { markersAlong } from './along/chapters'
+import { chaptersAlong } from './along/chapters'
 import { groupsAlong } from './along/groups'
-import { takeAlong } from './along/lay'
+import { layAlong } from './along/lay'
+import { placesAlong } from './along/things'
 import { volumesAlong } from './along/volumes'
 import { findClip } from './ops/find'
 import { asOpen, inComposition } from './ops/inComposition'
@@ -85,13 +84,13 @@ function alongScenes(before: EditorState, edited: EditorState, after: EditorStat
     const was = withScenesOpen(film, then!)
     return inComposition(state, id, (open) => {
       const is = withScenesOpen(open, now!)
-      const found = takesAll ? belongings(was, is) : alongByHand(was, is)
-      const laid = takeAlong(open, groupsAlong(was, is, new Set(), found))
+      const found = placesAlong(takesAll ? 'words' : 'hand', was, is)
+      const laid = layAlong(open, groupsAlong(was, is, new Set(), found))
       const withFilm = (tracks: TimelineTrack[], { tracks: own }: EditorState) =>
         tracks.map((track) =>
           isMainTrack(track) ? { ...track, clips: own.find(isMainTrack)!.clips } : track,
         )
-      const along = markersAlong(was, volumesAlong(was, { ...laid, tracks: withFilm(laid.tracks, is) }))
+      const along = chaptersAlong(was, volumesAlong(was, { ...laid, tracks: withFilm(laid.tracks, is) }))
       return { ...along, tracks: withFilm(along.tracks, laid) }
     })
   }, after)

@@ -36,6 +36,8 @@ export interface ClipKind {
   track: TrackType
   /** What is seen at its place: a file, clips inside of it, or what its settings say. */
   picture: 'file' | 'clips' | 'drawn' | null
+  /** By which of the rules in `common/editing/along` it goes with the picture that it lies over. */
+  along: 'title' | 'cutaway' | 'effect'
   traits: readonly ClipTrait[]
   tabs: readonly ClipTab[]
 }
@@ -47,6 +49,7 @@ export const CLIP_KINDS = {
     icon: 'movie',
     track: 'video',
     picture: 'file',
+    along: 'cutaway',
     traits: ['medium', 'heard', 'moving', 'fitted', 'cropped', 'graded', 'inSpace', 'follower'],
     tabs: ['video', 'audio', 'speed', 'animation'],
   },
@@ -55,6 +58,7 @@ export const CLIP_KINDS = {
     icon: 'audio',
     track: 'audio',
     picture: null,
+    along: 'effect',
     traits: ['medium', 'heard'],
     tabs: ['audio', 'speed'],
   },
@@ -63,6 +67,7 @@ export const CLIP_KINDS = {
     icon: 'image',
     track: 'video',
     picture: 'file',
+    along: 'cutaway',
     traits: ['medium', 'endless', 'fitted', 'cropped', 'graded', 'inSpace', 'follower'],
     tabs: ['video', 'animation'],
   },
@@ -71,6 +76,7 @@ export const CLIP_KINDS = {
     icon: 'title',
     track: 'text',
     picture: 'drawn',
+    along: 'title',
     traits: ['endless', 'follower', 'layer'],
     tabs: ['text'],
   },
@@ -80,6 +86,7 @@ export const CLIP_KINDS = {
     icon: 'rectangle',
     track: 'video',
     picture: 'drawn',
+    along: 'title',
     traits: ['endless', 'cropped', 'graded', 'follower', 'layer'],
     tabs: ['shape'],
   },
@@ -88,6 +95,7 @@ export const CLIP_KINDS = {
     icon: 'sticker',
     track: 'sticker',
     picture: 'file',
+    along: 'title',
     traits: ['endless', 'graded', 'follower'],
     tabs: ['video', 'animation'],
   },
@@ -96,6 +104,7 @@ export const CLIP_KINDS = {
     icon: 'rectangle',
     track: 'video',
     picture: 'drawn',
+    along: 'cutaway',
     traits: ['endless', 'graded', 'inSpace', 'layer'],
     tabs: ['video'],
   },
@@ -104,6 +113,7 @@ export const CLIP_KINDS = {
     icon: 'effects',
     track: 'overlay',
     picture: null,
+    along: 'effect',
     traits: ['endless'],
     tabs: ['look'],
   },
@@ -112,6 +122,7 @@ export const CLIP_KINDS = {
     icon: 'animation',
     track: 'video',
     picture: 'drawn',
+    along: 'title',
     traits: ['endless', 'graded', 'follower'],
     tabs: ['video', 'animation'],
   },
@@ -120,6 +131,7 @@ export const CLIP_KINDS = {
     icon: 'movie',
     track: 'video',
     picture: 'clips',
+    along: 'cutaway',
     traits: ['heard', 'moving', 'fitted', 'graded', 'follower'],
     tabs: ['video', 'animation'],
   },
@@ -128,6 +140,7 @@ export const CLIP_KINDS = {
     icon: 'view_in_ar',
     track: 'video',
     picture: 'file',
+    along: 'cutaway',
     traits: ['endless', 'inSpace'],
     tabs: ['video', 'animation'],
   },

@@ -1,5 +1,5 @@
 import { isNumber, isRecord } from '@/common/basics'
-import { allClips, belongings, type EditorAction, isOnlyMoved, quotedClip, whereNow } from '@/common/editing'
+import { allClips, type EditorAction, isOnlyMoved, placesAlong, quotedClip, whereNow } from '@/common/editing'
 import {
   CUT_TOLERANCE_S,
   clipEnd,
@@ -109,7 +109,7 @@ export function timesNow({ input, film }: PlannedCall, now: EditorState) {
       return own || one.start > CUT_TOLERANCE_S ? (over(one.start) ?? cutOf(own, one.start)) : one.start
     if (own && !isLeft(own)) return null
     // The editor knows which sounds belong to their pictures.
-    const place = belongings(after, { ...now, tracks: [...now.tracks, ...laid] }).get(one.id)
+    const place = placesAlong('words', after, { ...now, tracks: [...now.tracks, ...laid] }).get(one.id)
     const hasStayed = place && isSameTime(place.start, one.start) && isSameTime(place.duration, one.duration)
     return hasStayed ? null : place === undefined ? one.start : (place?.start ?? null)
   }

@@ -7,7 +7,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { takeAlong } from '../along/lay'
+import { layAlong } from '../along/lay'
 import { clipTitle, formatMinSec, labelled } from '../history/names'
 import { pushApart } from '../ops/apart'
 import { coverClips, type FoundClip, findClip, findTrack, setClips } from '../ops/find'
@@ -97,7 +97,7 @@ function moveClip(state: EditorState, payload: MoveClip): EditorState {
       newStart: picture.clip.start + newStart - clip.start,
     })
   if (payload.isAlong && partnersOf(state, clipId).length === 0)
-    return takeAlong(state, new Map([[clipId, { ...clip, start: Math.max(0, newStart) }]]))
+    return layAlong(state, new Map([[clipId, { ...clip, start: Math.max(0, newStart) }]]))
   const wanted = freeStart(
     track.clips.filter((other) => other !== clip),
     clip.duration,
@@ -170,7 +170,7 @@ export const moveActions = {
       const clip = goesInTurn(move) ? undefined : findClip(state.tracks, move.clipId)?.clip
       return clip ? [[clip.id, { ...clip, start: Math.max(0, move.newStart) }] as const] : []
     })
-    return moves.filter(goesInTurn).reduce(moveClip, takeAlong(state, new Map(places)))
+    return moves.filter(goesInTurn).reduce(moveClip, layAlong(state, new Map(places)))
   }, 'Verschieben'),
   /** Of the main track a single clip changes places with its neighbour. */
   NUDGE_CLIPS: merging((state, { clipIds, by }: { clipIds: string[]; by: number }) => {

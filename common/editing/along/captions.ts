@@ -5,7 +5,6 @@ import {
   type EditorState,
   inTimeOrder,
   isMainTrack,
-  isSameTime,
   leadsFilm,
   type TimelineClip,
 } from '@/common/project'
@@ -18,24 +17,10 @@ import { filmPieces, type Piece, saidIn, withBlack } from './film/pieces'
 import { restOfWords, shifted, withWords } from './film/placed'
 import { isSaidBy, speakersAmong } from './film/speakers'
 import { spokenFilm } from './film/spoken'
-
-/** What goes with its picture is null when that is gone; what may belong to it and stays is as it was. */
-export type Places = ReadonlyMap<string, TimelineClip | null>
+import { isAtSameTime, type Places, put } from './places'
 
 /** Where the second half of a caption stands that something has come between. */
 export const restOf = ({ id }: TimelineClip) => `${id}/rest`
-
-export const isAtSameTime = (one: TimelineClip, other: TimelineClip) =>
-  isSameTime(one.start, other.start) && isSameTime(one.duration, other.duration)
-
-/** Keeps a place where it is another one than that of now. */
-export function put(
-  places: Map<string, TimelineClip | null>,
-  clip: TimelineClip,
-  place: TimelineClip | null,
-) {
-  if (!place || !isAtSameTime(place, clip)) places.set(clip.id, place)
-}
 
 /** Seconds by which captions may begin before their speaker, and end behind. */
 const BESIDE_S = 0.4

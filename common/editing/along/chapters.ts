@@ -9,7 +9,7 @@ export const isOfPicture = ({ category, isChapter, label, notes, clipId }: Marke
   (isChapter || category === 'chapter' || category === 'todo' || Boolean(label?.trim() || notes?.trim()))
 
 /** Chapters, to-dos and markers that say something go with the pictures under them. */
-export function markersAlong(before: EditorState, after: EditorState): EditorState {
+export function chaptersAlong(before: EditorState, after: EditorState): EditorState {
   if (before.markers !== after.markers || !after.markers.some(isOfPicture)) return after
   const [film, now] = [before, after].map(({ tracks }) => tracks.find(leadsFilm))
   if (!film || !now || film.clips === now.clips) return after

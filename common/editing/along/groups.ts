@@ -1,9 +1,9 @@
 import { groupIdOf } from '@/common/captions'
 import { type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
 import { goesWithPicture, isSyncLocked } from '../ops/syncLock'
-import type { Places } from './captions'
 import { isOnlyMoved, mostShared } from './film/leaders'
 import { shifted } from './film/placed'
+import type { Places } from './places'
 
 interface Member {
   clip: TimelineClip

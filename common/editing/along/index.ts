@@ -1,10 +1,9 @@
 import type { EditorState } from '@/common/project'
-import { alongByHand } from './byHand'
-import { belongings } from './byWords'
 import { captionsBack } from './captionsBack'
-import { markersAlong } from './chapters'
+import { chaptersAlong } from './chapters'
 import { groupsAlong } from './groups'
-import { takeAlong } from './lay'
+import { layAlong } from './lay'
+import { placesAlong } from './things'
 import { volumesAlong } from './volumes'
 
 interface Edit {
@@ -64,11 +63,7 @@ export function goesAlong(before: EditorState, after: EditorState, edit: Edit): 
   const isOther = before.activeCompositionId !== after.activeCompositionId
   if (edit.takesAlong === false || before.tracks === after.tracks || isOther) return after
   if (!edit.takesAlong && leavesAll(before, edit)) return after
-  const found = placesAll(edit)
-    ? new Map()
-    : edit.takesAlong
-      ? belongings(before, after)
-      : alongByHand(before, after)
+  const found = placesAll(edit) ? new Map() : placesAlong(edit.takesAlong ? 'words' : 'hand', before, after)
   const places = groupsAlong(before, after, new Set(namedIn(edit.payload)), found)
-  return markersAlong(before, volumesAlong(before, captionsBack(before, takeAlong(after, places))))
+  return chaptersAlong(before, volumesAlong(before, captionsBack(before, layAlong(after, places))))
 }

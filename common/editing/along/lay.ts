@@ -14,9 +14,10 @@ import { followMoves, withLinkedSounds } from '../ops/links'
 import { isHeld } from '../ops/locks'
 import { replaceClips } from '../ops/replace'
 import { overlaps } from '../ops/ripple'
-import { type Places, restOf } from './captions'
+import { restOf } from './captions'
 import { READ_S } from './film/placed'
 import { isAtSamePlace } from './film/textRows'
+import type { Places } from './places'
 import { namingAsNow, soundsFollow } from './sounds/linked'
 
 /** In less nobody reads a title. */
@@ -65,7 +66,7 @@ const isRowLike = (row: TimelineTrack, { id, type, name, hidden, muted }: Timeli
   row.muted === muted
 
 /** Puts clips where they belong beside their pictures, and takes those away whose picture is gone. */
-export function takeAlong(after: EditorState, places: Places): EditorState {
+export function layAlong(after: EditorState, places: Places): EditorState {
   if (places.size === 0) return after
   const gone: string[] = []
   for (const track of after.tracks)

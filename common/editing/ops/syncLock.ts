@@ -1,4 +1,3 @@
-import { isCaption } from '@/common/captions'
 import {
   type EditorState,
   holdsWords,
@@ -19,15 +18,8 @@ export type Ripple = (time: number) => number
 export const isSyncLocked = ({ trackControls }: EditorState, track: TimelineTrack) =>
   !track.locked && (track.syncLock === true || trackControls[track.id]?.syncLock === true)
 
-/** Drawn titles are made of shapes, too. */
-const TITLES = new Set<TimelineClip['type']>(['text', 'graphic', 'shape', 'sticker'])
-
-/** Words and voices are nothing without the picture that they lie over. */
-export const belongsToPicture = (clip: TimelineClip) =>
-  TITLES.has(clip.type) || isCaption(clip) || isSpoken(clip)
-
-/** These go with the picture that they lie over, not with the time of the film; so do cutaways, photos and logos. */
-export const goesWithPicture = (clip: TimelineClip) => belongsToPicture(clip) || clip.type !== 'audio'
+/** These go with the picture that they lie over, not with the time of the film. */
+export const goesWithPicture = (clip: TimelineClip) => clip.type !== 'audio' || isSpoken(clip)
 
 /** A track above the film or for voices begins with Sync Lock; whoever has switched that off knows better. */
 export const withSyncLock = (track: TimelineTrack): TimelineTrack =>

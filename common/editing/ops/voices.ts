@@ -1,12 +1,4 @@
-import {
-  CUT_TOLERANCE_S,
-  clipEnd,
-  inTimeOrder,
-  isSameTime,
-  isSfxTrack,
-  type TimelineClip,
-  type TimelineTrack,
-} from '@/common/project'
+import { clipEnd, isSameTime, isSfxTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
 
 const MUSIC = /musi[ck]|song|\blied\b/i
 
@@ -35,13 +27,3 @@ export const isVoice = (clip: TimelineClip, track: TimelineTrack): boolean =>
     !isSfxTrack(track) &&
     !isNamedMusic(clip, track) &&
     !isLikeMusic(clip, track, false))
-
-/** Those of several voices that have to wait until another one has spoken. */
-export function waiting(voices: TimelineClip[]): TimelineClip[] {
-  let until = 0
-  return inTimeOrder(voices).flatMap((voice) => {
-    const start = Math.max(voice.start, until)
-    until = start + voice.duration
-    return start > voice.start + CUT_TOLERANCE_S ? [{ ...voice, start }] : []
-  })
-}

@@ -1,5 +1,5 @@
 import { isCaption } from '@/common/captions'
-import { belongings, heldClips } from '@/common/editing'
+import { heldClips, placesAlong } from '@/common/editing'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { listed, withWarnings } from './input'
 
@@ -29,7 +29,7 @@ export function alongWith(before: EditorState, alone: EditorState, now: EditorSt
     deleted_along: known.filter(({ id }) => !all.has(id)),
   }
   const held = heldClips(before.tracks)
-  const places = belongings(before, alone)
+  const places = placesAlong('words', before, alone)
   const left = known.filter((clip) => {
     const place = places.get(clip.id)
     return place && isAt(place, clip) && !held.has(clip.id)

@@ -12,6 +12,7 @@ import {
 import { sourceRangeOf } from '@/common/speed'
 import { sourceOf } from '../sounds/linked'
 import { type Leader, leaderOf, shiftOf } from './leaders'
+import { shifted, shownAgain } from './placed'
 
 export interface Picture extends Leader {
   clip: TimelineClip
@@ -90,14 +91,19 @@ export function picturesIn(
 }
 
 /** Where the film ended, and how much later the last one of its pictures ends now. */
-export function endsOf(pictures: readonly Leader[]): { end: number; behind: number } {
+export interface Ends {
+  end: number
+  behind: number
+}
+
+export function endsOf(pictures: readonly Leader[]): Ends {
   const end = Math.max(0, ...pictures.map(({ to }) => to))
   const ends = pictures.flatMap(({ left }) => left.map(({ now }) => clipEnd(now)))
   return { end, behind: ends.length > 0 ? Math.max(...ends) - end : 0 }
 }
 
 /** How far pictures were moved together; null when they weren't. */
-export function commonShift(pictures: readonly Leader[]): number | null {
+function commonShift(pictures: readonly Leader[]): number | null {
   const [first = 0, ...others] = pictures.map(shiftOf)
   return first !== null && others.every((by) => by !== null && isSameTime(by, first)) ? first : null
 }
@@ -118,8 +124,13 @@ const areOneTake = (pictures: readonly Picture[]) =>
 const WORDS_REACH_S = 1
 export const reachOf = ({ duration }: TimelineClip) => Math.min(WORDS_REACH_S, duration / 4)
 
+interface Below {
+  under: readonly Picture[]
+  own?: Leader
+}
+
 /** Those of the pictures that a clip really lies over, and the one that has it alone. */
-export function picturesUnder(clip: TimelineClip, touched: readonly Picture[], isWords: boolean) {
+export function picturesUnder(clip: TimelineClip, touched: readonly Picture[], isWords: boolean): Below {
   const reach = isWords ? reachOf(clip) : CUT_TOLERANCE_S
   const [start, end] = [clip.start + reach, clipEnd(clip) - reach]
   const under = touched.filter(({ from, to }) => start < to && end > from)
@@ -132,7 +143,7 @@ export function picturesUnder(clip: TimelineClip, touched: readonly Picture[], i
 }
 
 /** How far the cut was moved that a clip lies over; null where there is none now, or most of it lay over what is gone. */
-export function shiftOfCut(clip: TimelineClip, [one, other, ...more]: readonly Leader[]): number | null {
+function shiftOfCut(clip: TimelineClip, [one, other, ...more]: readonly Leader[]): number | null {
   if (!one || !other || more.length > 0 || clip.start <= one.from || clipEnd(clip) >= other.to) return null
   const [ahead, behind] = [one.left.at(-1)?.now, other.left[0]?.now]
   const [before, after] = [other.from - clip.start, clipEnd(clip) - other.from]
@@ -140,3 +151,18 @@ export function shiftOfCut(clip: TimelineClip, [one, other, ...more]: readonly L
   if (ahead && before > after - CUT_TOLERANCE_S) return clipEnd(ahead) - one.to
   return behind && after > before - CUT_TOLERANCE_S ? behind.start - other.from : null
 }
+
+/** A clip beside the pictures that it lies over, where these were only moved; null where they were cut. */
+export function movedWith(
+  clip: TimelineClip,
+  { under, own }: Below,
+  { end, behind }: Ends,
+): TimelineClip | null {
+  const isBehind = clip.start > end - CUT_TOLERANCE_S || (under.length === 0 && clipEnd(clip) > end)
+  const by = isBehind ? behind : (commonShift(under) ?? (own ? null : shiftOfCut(clip, under)))
+  return by === null ? null : shifted(own ? shownAgain(clip, own) : clip, by)
+}
+
+/** Whether something belongs to the film as a whole, from its beginning on. */
+export const isOfFilm = (clip: TimelineClip, { own }: Below, { end }: Ends) =>
+  clip.start < CUT_TOLERANCE_S && (!own || clipEnd(clip) > end - CUT_TOLERANCE_S)

@@ -38,10 +38,13 @@ function together(clip: TimelineClip, left: Leader['left']): Leader['left'] {
 }
 
 /** A mark that is shown through the whole film goes on doing so when that ends elsewhere. */
-export const throughFilm = (clip: TimelineClip, end: number, behind: number): TimelineClip =>
+export const throughFilm = (
+  clip: TimelineClip,
+  { end, behind }: Record<'end' | 'behind', number>,
+): TimelineClip | undefined =>
   isEndless(clip) && Math.abs(clipEnd(clip) - end) < CUT_TOLERANCE_S && clip.duration + behind > 0
     ? withEnd(clip, tidy(clip.duration + behind))
-    : clip
+    : undefined
 
 const HIDDEN = ['hiddenHead', 'hiddenTail'] as const
 

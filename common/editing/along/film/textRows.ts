@@ -10,7 +10,7 @@ const ROW_GAP_S = 0.5
 const LEAST_IN_ROW = 3
 
 /** Texts that follow each other at one place: written by hand, they say what is said or shown as captions do. */
-export function textsInRows(tracks: readonly TimelineTrack[]): ReadonlySet<TimelineClip> {
+export function textsInRows(tracks: readonly TimelineTrack[]): ReadonlySet<string> {
   const rows: TimelineClip[][] = []
   for (const { clips } of tracks) {
     let last: TimelineClip | undefined
@@ -21,5 +21,5 @@ export function textsInRows(tracks: readonly TimelineTrack[]): ReadonlySet<Timel
       last = clip
     }
   }
-  return new Set(rows.filter((row) => row.length >= LEAST_IN_ROW).flat())
+  return new Set(rows.filter((row) => row.length >= LEAST_IN_ROW).flatMap((row) => row.map(({ id }) => id)))
 }

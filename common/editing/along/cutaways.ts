@@ -1,0 +1,28 @@
+import { isSameTime } from '@/common/project'
+import { beginningOf, opensFilm } from './film/beginning'
+import { coversAll, isOfFilm, movedWith, picturesUnder } from './film/pictures'
+import { shifted, throughFilm, withPicture, withWords } from './film/placed'
+import type { Rule } from './places'
+
+/** Other films, photos and logos above the film. */
+export const cutaways: Rule = {
+  /** They are somebody's choice: none is gone with its picture, it waits at the cut. */
+  byHand(clip, film) {
+    if (opensFilm(clip, film)) return throughFilm(clip, film)
+    // What begins with its picture goes on doing so, however much of that is cut off or comes back.
+    const first = film.piecesAt(clip).find(({ from }) => isSameTime(from, clip.start))?.left[0]
+    const by = first ? first.now.start - clip.start : beginningOf(clip, film)?.by
+    return shifted(clip, by ?? film.whereNow(clip.start).time - clip.start)
+  },
+  byWords(clip, film) {
+    const below = picturesUnder(clip, film.picturesAt(clip), false)
+    if (isOfFilm(clip, below, film)) return throughFilm(clip, film)
+    const moved = movedWith(clip, below, film)
+    const { own } = below
+    if (moved || !own) return moved ?? clip
+    if (own.left.length === 0) return coversAll(clip, own) ? null : clip
+    // Somebody who was filmed at the same time goes on saying what the picture shows.
+    const isBoth = clip.type === 'video' && coversAll(clip, own)
+    return (isBoth ? withWords(clip, own) : null) ?? withPicture(clip, own)
+  },
+}

@@ -1,0 +1,57 @@
+import { CUT_TOLERANCE_S, inTimeOrder, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { isSpoken } from '../ops/voices'
+import { beginningOf } from './film/beginning'
+import { movedWith, picturesUnder } from './film/pictures'
+import { shifted, withPicture } from './film/placed'
+import { sharedWith } from './film/speakers'
+import type { Film, Rule } from './places'
+
+/** Voices beside the pictures begin where their picture does. */
+export const narrators: Rule = {
+  byHand(clip, film) {
+    if (!isSpoken(clip)) return undefined
+    const begins = beginningOf(clip, film)
+    return begins && shifted(clip, begins.by)
+  },
+  byWords(clip, film) {
+    const below = picturesUnder(clip, film.picturesAt(clip), true)
+    const moved = movedWith(clip, below, film)
+    if (moved || !below.own) return moved ?? undefined
+    return below.own.left.length > 0 ? withPicture(clip, below.own) : null
+  },
+}
+
+interface Voice {
+  clip: TimelineClip
+  track: TimelineTrack
+}
+
+type Present = (voice: Voice) => TimelineClip | readonly TimelineClip[]
+type Placed = Map<string, TimelineClip | null>
+
+/** Who would speak over others now belonged to the picture that is gone. */
+export function endOrphans(
+  moved: readonly TimelineClip[],
+  film: Film,
+  places: Placed,
+  others: Voice[],
+  present: Present,
+) {
+  for (const clip of moved) {
+    if (!isSpoken(clip) || beginningOf(clip, film)?.isOwn !== false) continue
+    const speaking = others.filter((one) => one.clip.id !== clip.id).flatMap(present)
+    if (sharedWith(places.get(clip.id) ?? clip, speaking) > clip.duration / 2) places.set(clip.id, null)
+  }
+}
+
+/** Those of a track wait until another one has spoken. */
+export function speakInTurn(voices: Voice[], places: Placed, present: Present) {
+  for (const track of new Set(voices.map((voice) => voice.track))) {
+    let until = 0
+    for (const voice of inTimeOrder(voices.filter((one) => one.track === track).flatMap(present))) {
+      const start = Math.max(voice.start, until)
+      until = start + voice.duration
+      if (start > voice.start + CUT_TOLERANCE_S) places.set(voice.id, { ...voice, start })
+    }
+  }
+}

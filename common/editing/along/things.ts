@@ -1,0 +1,69 @@
+import { isCaption } from '@/common/captions'
+import { type ClipKind, clipKind, type EditorState, leadsFilm, type TimelineClip } from '@/common/project'
+import { isSyncLocked } from '../ops/syncLock'
+import { isVoice } from '../ops/voices'
+import { captionsAlong } from './captions'
+import { cutaways } from './cutaways'
+import { effects } from './effects'
+import { sharing } from './film/leaders'
+import { endsOf, picturesIn } from './film/pictures'
+import { filmPieces, haveStayed, withBlack } from './film/pieces'
+import { textsInRows } from './film/textRows'
+import { endOrphans, narrators, speakInTurn } from './narrators'
+import { type Film, isAtSameTime, type Places, put, type Rule } from './places'
+import { titles } from './titles'
+import { whereNow } from './whereNow'
+
+const RULES: Record<ClipKind['along'], Rule> = { title: titles, cutaway: cutaways, effect: effects }
+
+const NONE: Places = new Map()
+const clipsOfFilm = ({ tracks }: EditorState) => tracks.find(leadsFilm)?.clips
+
+/**
+ * Where things lie beside their pictures after an edit: by hand those on tracks with Sync Lock, by words all that belong
+ * to one. What the edit itself has moved is right already.
+ */
+export function placesAlong(by: 'hand' | 'words', before: EditorState, after: EditorState): Places {
+  const [clips, clipsNow] = [clipsOfFilm(before), clipsOfFilm(after)]
+  const isByHand = by === 'hand'
+  if (before.tracks === after.tracks || before.activeCompositionId !== after.activeCompositionId) return NONE
+  if (isByHand && (!clips || !clipsNow || clips === clipsNow)) return NONE
+  const led = new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))
+  const beside = before.tracks
+    .filter((track) => !leadsFilm(track))
+    .flatMap((track) => track.clips.filter(({ id }) => !led.has(id)).map((clip) => ({ clip, track })))
+  const voices = beside.filter(({ clip, track }) => isVoice(clip, track))
+  const now = new Map<string, TimelineClip>()
+  for (const track of after.tracks)
+    if (!leadsFilm(track)) for (const clip of track.clips) now.set(clip.id, clip)
+  const pieces = filmPieces(before, after)
+  if (haveStayed(pieces) && (isByHand || voices.every(({ clip }) => now.get(clip.id) === clip))) return NONE
+
+  const whole = withBlack(pieces)
+  const pictures = isByHand ? [] : picturesIn(before, after)
+  const film: Film = {
+    ...endsOf(pieces),
+    clips: clips ?? [],
+    pictures,
+    rows: textsInRows(before.tracks),
+    piecesAt: sharing(whole),
+    picturesAt: sharing(pictures),
+    whereNow: whereNow(before, after),
+  }
+  const places = new Map<string, TimelineClip | null>()
+  const [captions, speaking]: TimelineClip[][] = [[], []]
+  for (const { clip, track } of beside) {
+    const is = now.get(clip.id)
+    if (!is || !isAtSameTime(is, clip) || (isByHand && !isSyncLocked(before, track))) continue
+    if (isCaption(clip)) captions!.push(clip)
+    else {
+      const rule = isVoice(clip, track) ? narrators : RULES[clipKind(clip)?.along ?? 'cutaway']
+      put(places, is, isByHand ? rule.byHand(is, film) : rule.byWords(is, film, track))
+      if (rule === narrators) speaking!.push(is)
+    }
+  }
+  const present = ({ clip: { id } }: (typeof voices)[number]) => (places.has(id) ? places : now).get(id) ?? []
+  if (isByHand) endOrphans(speaking!, film, places, voices, present)
+  else speakInTurn(voices, places, present)
+  return captionsAlong(before, after, captions!, film.piecesAt, places)
+}

@@ -1,0 +1,75 @@
+import { CUT_TOLERANCE_S, clipEnd, isSameTime, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { beginningOf, opensFilm, within } from './film/beginning'
+import { type Leader, mostShared, shiftOf } from './film/leaders'
+import { coversAll, isOfFilm, movedWith, picturesUnder, reachOf } from './film/pictures'
+import type { Piece } from './film/pieces'
+import { shifted, shownAgain, throughFilm, withPicture, withWords } from './film/placed'
+import type { Film, Rule } from './places'
+import { sourceOf } from './sounds/linked'
+
+/** What is left of one take below a title when something was cut out of its middle. */
+function restOfTake(
+  clip: TimelineClip,
+  touched: readonly Piece[],
+  film: readonly TimelineClip[],
+): Leader | undefined {
+  const areEndsLeft = [touched[0], touched.at(-1)].every((piece) => piece && piece.left.length > 0)
+  if (touched.length < 3 || !areEndsLeft) return undefined
+  const pictures = film.filter((one) => one.start < clipEnd(clip) && clipEnd(one) > clip.start)
+  const [source, ...others] = new Set(pictures.map(sourceOf))
+  if (!source || others.length > 0) return undefined
+  return within(touched, Math.min(...pictures.map(({ start }) => start)), Math.max(...pictures.map(clipEnd)))
+}
+
+/** Where each picture has a name, words at the same height begin with the next one or the one before, too. */
+function isName(clip: TimelineClip, own: Leader, { pictures }: Film, { clips }: TimelineTrack) {
+  const beside = pictures.filter(({ from, to }) => isSameTime(from, own.to) || isSameTime(to, own.from))
+  const isWith = ({ from }: Leader) =>
+    clips.some(({ start, props }) => isSameTime(start, from) && props?.posY === clip.props?.posY)
+  return isSameTime(clip.start, own.from) && beside.some(isWith)
+}
+
+/** Other words at the very beginning or end of the film are its own: how far these were moved. */
+function shiftWithFilm(clip: TimelineClip, own: Leader, film: Film, track: TimelineTrack) {
+  const isFirst = clip.start < CUT_TOLERANCE_S
+  const isAtEdge = isFirst || clipEnd(clip) > film.end - CUT_TOLERANCE_S
+  if (!isAtEdge || (clip.type !== 'text' && clip.type !== 'graphic')) return null
+  const isCut = own.left.length > 0 && shiftOf(own) === null
+  if (film.rows.has(clip.id) || isName(clip, own, film, track) || (isCut && coversAll(clip, own))) return null
+  return isFirst ? 0 : film.behind
+}
+
+/** Words and drawings over a picture are nothing without it: titles, names, stickers, shapes. */
+export const titles: Rule = {
+  byHand(clip, film) {
+    const reach = reachOf(clip)
+    // The film's own title stays at its beginning.
+    if (opensFilm(clip, film, reach)) return throughFilm(clip, film)
+    const touched = film.piecesAt(clip)
+    const own =
+      restOfTake(clip, touched, film.clips) ??
+      touched.find(({ from, to }) => from <= clip.start + reach && clipEnd(clip) - reach <= to)
+    if (!own) {
+      const begins = beginningOf(clip, film)
+      return begins && shifted(clip, begins.by)
+    }
+    const by = shiftOf(own)
+    if (by !== null) return shifted(shownAgain(clip, own), by)
+    if (!mostShared(clip, own.left)) return null
+    return film.rows.has(clip.id) ? withWords(clip, own) : withPicture(shownAgain(clip, own), own)
+  },
+  byWords(clip, film, track) {
+    const below = picturesUnder(clip, film.picturesAt(clip), clip.type === 'text')
+    if (isOfFilm(clip, below, film)) return throughFilm(clip, film)
+    const { own } = below
+    const by = own ? shiftWithFilm(clip, own, film, track) : null
+    if (own && by !== null) {
+      const isThere = !isSameTime(by, 0) || own.left.some(({ now }) => isSameTime(now.start, own.from))
+      return isThere ? shifted(shownAgain(clip, own), by) : clip
+    }
+    const moved = movedWith(clip, below, film)
+    if (moved || !own) return moved ?? clip
+    if (own.left.length === 0) return null
+    return film.rows.has(clip.id) ? withWords(clip, own) : withPicture(clip, own)
+  },
+}
