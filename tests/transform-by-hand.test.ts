@@ -81,6 +81,22 @@ test('a corner scales the film around its middle, the knob turns it', async () =
   await vi.waitFor(async () => expect(await shownValue('Skalierung: Wert')).toBe('100%'))
 })
 
+test('clips that are chosen together grow together, in one step', async () => {
+  await pressKeys(page, 'Control+a')
+  await drag(await handle('br'), await at(75, 75))
+  const sizes = async () => {
+    const found: string[] = []
+    for (const type of ['text', 'video']) {
+      await click(page, `[data-clip-id][data-type="${type}"]`)
+      found.push(await shownValue('Skalierung: Wert'))
+    }
+    return found.join()
+  }
+  await vi.waitFor(async () => expect(await sizes()).toMatch(/^(49|50)(\.\d)?%,(49|50)(\.\d)?%$/))
+  await pressKeys(page, 'Control+z')
+  await vi.waitFor(async () => expect(await sizes()).toBe('100%,100%'))
+})
+
 test('a small picture is dragged with the box of the frame that it is limited to', async () => {
   await drag(await handle('tl'), await at(25, 25))
   await page.locator('aside [role=tab]::-p-text(Frame)').click()

@@ -1,4 +1,4 @@
-import { tenths } from '@/common/basics'
+import { clamp, tenths } from '@/common/basics'
 import type { Placement } from '@/common/layout'
 import type { ClipProps, Point } from '@/common/project'
 import { type Rect, type SnapLine, type SnapSettings, snapToCanvasGuides, snapToClipRects } from './snapping'
@@ -76,7 +76,7 @@ export function resized({ place, from, middle, seenMiddle = middle }: GestureSta
   const reach = (point: Point) => distance(point, isAtMiddle ? seenMiddle : middle)
   const before = reach(from)
   const wanted = before < 1 ? place.scale : (place.scale * reach(to)) / before
-  const scale = tenths(Math.min(LARGEST, Math.max(SMALLEST, wanted)))
+  const scale = tenths(clamp(wanted, SMALLEST, LARGEST))
   const factor = scale / (place.scale || 1)
   return { live: around(middle, (matrix) => matrix.scale(factor)), props: { scale } }
 }
@@ -93,6 +93,26 @@ export function rotated({ place, from, middle }: GestureStart, to: Point, isFree
   return {
     live: around(middle, (matrix) => matrix.rotate(rotation - place.rotation)),
     props: { rotation },
+  }
+}
+
+/** What that changes of a clip that is chosen, too: they move, grow and turn as one. */
+export function alongWith(
+  { live, props }: GestureStep,
+  grabbed: Placement,
+  { place, middle, toOwn }: Pick<GestureStart, 'place' | 'middle'> & Pick<DragRoom, 'toOwn'>,
+): ClipProps {
+  const there = live.transformPoint(middle)
+  const own = toOwn({ x: there.x - middle.x, y: there.y - middle.y })
+  const { scale = grabbed.scale, rotation = grabbed.rotation } = props
+  const grown = (place.scale * scale) / (grabbed.scale || 1)
+  return {
+    ...(Math.hypot(own.x, own.y) > 0.1 && {
+      posX: tenths(place.posX + own.x),
+      posY: tenths(place.posY + own.y),
+    }),
+    ...(scale !== grabbed.scale && { scale: tenths(clamp(grown, SMALLEST, LARGEST)) }),
+    ...(rotation !== grabbed.rotation && { rotation: tenths(place.rotation + rotation - grabbed.rotation) }),
   }
 }
 

@@ -1,5 +1,5 @@
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
-import { tenths, thousandths } from '@/common/basics'
+import { thousandths } from '@/common/basics'
 import type { Gesture as EditGesture, EditorAction } from '@/common/editing'
 import { type ClipRect, clipRectToCssInset, freePartOf, movedPart, normalizeClipRect } from '@/common/frame'
 import { ownWays, placementOf } from '@/common/layout'
@@ -11,6 +11,7 @@ import { usePreviewScope } from '../panel/previewScope'
 import { boundsOf, croppedBox, type DrawnBox, drawnBoxOf, layersOf, onCanvas } from './boxes'
 import { draggedAlong } from './draggedAlong'
 import {
+  alongWith,
   type DragRoom,
   dragged,
   type GestureStart,
@@ -47,8 +48,8 @@ interface Gesture extends GestureStart {
   onPress?: () => void
 }
 
-/** A clip that is dragged along with the one under the pointer. */
-interface Companion extends Pick<Gesture, 'clip' | 'part'> {
+/** A clip that moves, grows and turns along with the one under the pointer. */
+interface Companion extends Pick<Gesture, 'clip' | 'part' | 'place' | 'middle'> {
   toOwn: DragRoom['toOwn']
 }
 
@@ -109,18 +110,21 @@ export function useTransformGesture(settings: GestureSettings) {
     }
     setLive(step)
   }
-  /** Companions go as far as the clip has gone. */
-  function commit(clipId: string, props: GestureStep['props'], { companions, step }: Partial<Gesture> = {}) {
+  function commit(
+    clipId: string,
+    props: GestureStep['props'],
+    { companions, step, place }: Partial<Gesture> = {},
+  ) {
     const change = (id: string, values: GestureStep['props']): EditorAction => ({
       type: 'UPDATE_CLIP_PROPS_BATCH',
       payload: { clipId: id, props: values, currentTime: time },
     })
-    const along = (companions ?? []).map(({ clip, part, toOwn }) => {
-      const place = placementOf(clip)
-      const own = toOwn({ x: step!.live.e, y: step!.live.f })
-      const [posX, posY] = [tenths(place.posX + own.x), tenths(place.posY + own.y)]
-      return change(clip.id, { posX, posY, ...(part && { clipRect: movedPart(part, step!.live, canvas) }) })
-    })
+    const along = (companions ?? []).map((one) =>
+      change(one.clip.id, {
+        ...alongWith(step!, place!, one),
+        ...(one.part && { clipRect: movedPart(one.part, step!.live, canvas) }),
+      }),
+    )
     if (along.length > 0) apply([change(clipId, props), ...along])
     else dispatch(change(clipId, props))
   }
@@ -165,7 +169,7 @@ export function useTransformGesture(settings: GestureSettings) {
     if (!box) return
     surface.current!.setPointerCapture(event.pointerId)
     const [mask, own] = [shapeMaskOf(clip.props), partAlong(clip, handle)]
-    const along = handle === 'move' ? draggedAlong(clip, clips, getState()) : []
+    const along = draggedAlong(clip, clips, getState())
     gesture.current = {
       clip,
       box,
@@ -179,11 +183,17 @@ export function useTransformGesture(settings: GestureSettings) {
       room: roomOf(clip, box, own.part, along),
       stillMask: handle === 'move' && mask.enabled && getState().maskEditingActive ? mask : null,
       ...own,
-      companions: along.map((one) => ({
-        clip: one,
-        part: partAlong(one, 'move').part,
-        toOwn: ownWays({ ...one, animation: undefined }, sceneAt(time)),
-      })),
+      companions: along.flatMap((one) => {
+        const itsBox = drawnBoxOf(one, elements)
+        if (!itsBox) return []
+        return {
+          clip: one,
+          place: placementOf(one),
+          middle: onCanvas(itsBox, ...pivotOf(one)),
+          part: partAlong(one, handle).part,
+          toOwn: ownWays({ ...one, animation: undefined }, sceneAt(time)),
+        }
+      }),
     }
   }
 
