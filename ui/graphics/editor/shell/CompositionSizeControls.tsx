@@ -1,16 +1,10 @@
-import { type GraphicCompBody, LARGEST_SIDE } from '@/common/graphics'
+import { LARGEST_SIDE } from '@/common/graphics'
 import { cx, IconButton, InlineNumberField } from '@/ui/shell/kit'
-import type { RunGraphicCommand } from '../editing'
+import type { GraphicEditor } from '../editing'
 import { useVisitKey } from '../properties'
 
-interface CompositionSizeControlsProps {
-  comp: GraphicCompBody | null
-  compId: string | null
-  readOnly: boolean
-  run: RunGraphicCommand
-}
-
-export function CompositionSizeControls({ comp, compId, readOnly, run }: CompositionSizeControlsProps) {
+export function CompositionSizeControls({ graphic }: { graphic: GraphicEditor }) {
+  const { comp, compId, readOnly, run } = graphic
   const disabled = readOnly || !comp
   const visitKey = useVisitKey('comp.size')
   const change = (settings: object, coalesceKey?: string) => {

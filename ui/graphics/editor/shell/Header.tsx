@@ -28,12 +28,7 @@ export function Header({ graphic, onBackToDashboard, onExport }: HeaderProps) {
         <span className="truncate">{manifestName || stateName || 'Grafik'}</span>
         <SaveState />
       </span>
-      <CompositionSizeControls
-        comp={graphic.comp}
-        compId={graphic.compId}
-        readOnly={graphic.readOnly}
-        run={graphic.run}
-      />
+      <CompositionSizeControls graphic={graphic} />
       <Button title={withKey('Exportieren', 'file.export')} className="ml-1.5" onClick={onExport}>
         <Icon name="ios_share" size={16} />
         Exportieren

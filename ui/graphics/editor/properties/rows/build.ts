@@ -9,7 +9,7 @@ import {
 } from '@/common/graphics'
 import { effectRows, styleRows } from './effects'
 import { maskFieldSpec } from './fields'
-import { propertyRow } from './leaf'
+import { groupRow, propertyRow } from './leaf'
 import { MASK_MODE_OPTIONS } from './options'
 import { shapeRows } from './shapes'
 import { textRows } from './text'
@@ -44,7 +44,7 @@ function genericRows(
   if (!isPropertyGroup(entry)) return [propertyRow(layer, entry, { path, depth, ...editorOf(path) })]
   if (entry.children.length === 0) return []
   return [
-    { kind: 'group', path, name: entry.name, depth, uid: entry.uid },
+    groupRow(entry.uid, path, entry.name, depth),
     ...entry.children.flatMap((child) => genericRows(layer, child, `${path}/${child.matchName}`, depth + 1)),
   ]
 }

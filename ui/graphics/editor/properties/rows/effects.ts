@@ -14,46 +14,46 @@ import {
   STYLE_ENABLED,
   STYLES_GROUP,
 } from '@/common/graphics'
-import { propertyRow } from './leaf'
+import { groupRow, propertyRow } from './leaf'
 import { effectParamEditor, styleParamEditor } from './params'
-import type { GroupRow, PropertyTreeRow } from './types'
+import type { PropertyRow, PropertyTreeRow } from './types'
 
 export const UNKNOWN_EFFECT = 'Unbekannter Effekt'
 
-const heading = (group: GraphicGroup, path: string, name: string, depth: number): GroupRow => ({
-  kind: 'group',
-  path,
-  name,
-  depth,
-  uid: group.uid,
-})
-
 const unsupportedName = (effectId: string) =>
   effectId ? `${effectId} (${effectLabel(effectId) ?? UNKNOWN_EFFECT})` : UNKNOWN_EFFECT
+
+/** What can be set of an effect or a style; `known` names it and says how it is edited. */
+const settingRows = <Setting extends { name: string; label: string }>(
+  layer: GraphicLayer,
+  { children }: GraphicGroup,
+  path: string,
+  known: readonly Setting[] | undefined,
+  editorOf: (setting: Setting) => Partial<PropertyRow>,
+): PropertyRow[] =>
+  children.flatMap((leaf) => {
+    if (isPropertyGroup(leaf) || leaf.matchName.startsWith('_')) return []
+    const setting = known?.find(({ name }) => name === leaf.matchName)
+    return propertyRow(layer, leaf, {
+      path: `${path}/${leaf.matchName}`,
+      name: setting?.label ?? leaf.name,
+      depth: 2,
+      ...(setting && editorOf(setting)),
+    })
+  })
 
 export function effectRows(layer: GraphicLayer): PropertyTreeRow[] {
   const group = findEffectsGroup(layer)
   const instances = childGroups(group)
   if (!group || instances.length === 0) return []
   return [
-    heading(group, EFFECTS_GROUP, 'Effekte', 0),
+    groupRow(group.uid, EFFECTS_GROUP, 'Effekte', 0),
     ...instances.flatMap((instance): PropertyTreeRow[] => {
       const effectId = effectIdOf(instance)
       const spec = findGraphicEffect(effectId)
       const path = `${EFFECTS_GROUP}/${instance.matchName}`
-      const title = heading(instance, path, spec?.label ?? unsupportedName(effectId), 1)
-      if (!spec) return [title]
-      const params = instance.children.flatMap((leaf) => {
-        if (isPropertyGroup(leaf) || leaf.matchName.startsWith('_')) return []
-        const param = spec.params.find(({ name }) => name === leaf.matchName)
-        return propertyRow(layer, leaf, {
-          path: `${path}/${leaf.matchName}`,
-          name: param?.label ?? leaf.name,
-          depth: 2,
-          ...(param && effectParamEditor(param)),
-        })
-      })
-      return [title, ...params]
+      const title = groupRow(instance.uid, path, spec?.label ?? unsupportedName(effectId), 1)
+      return spec ? [title, ...settingRows(layer, instance, path, spec.params, effectParamEditor)] : [title]
     }),
   ]
 }
@@ -67,21 +67,14 @@ export function styleRows(layer: GraphicLayer): PropertyTreeRow[] {
   })
   if (!group || enabled.length === 0) return []
   return [
-    heading(group, STYLES_GROUP, 'Ebenenstile', 0),
-    ...enabled.flatMap((style): PropertyTreeRow[] => {
+    groupRow(group.uid, STYLES_GROUP, 'Ebenenstile', 0),
+    ...enabled.flatMap((style) => {
       const known = findLayerStyle(style.matchName)
       const path = `${STYLES_GROUP}/${style.matchName}`
-      const params = style.children.flatMap((leaf) => {
-        if (isPropertyGroup(leaf) || leaf.matchName === STYLE_ENABLED) return []
-        const param = known?.params.find(({ name }) => name === leaf.matchName)
-        return propertyRow(layer, leaf, {
-          path: `${path}/${leaf.matchName}`,
-          name: param?.label ?? leaf.name,
-          depth: 2,
-          ...(param && styleParamEditor(param)),
-        })
-      })
-      return [heading(style, path, known?.label ?? style.name, 1), ...params]
+      return [
+        groupRow(style.uid, path, known?.label ?? style.name, 1),
+        ...settingRows(layer, style, path, known?.params, styleParamEditor),
+      ]
     }),
   ]
 }

@@ -1,5 +1,5 @@
 import { type GraphicLayer, type GraphicLeaf, incompatiblePathKeys, isHoldProperty } from '@/common/graphics'
-import type { PropertyRow } from './types'
+import type { GroupRow, PropertyRow } from './types'
 
 type Place = Pick<PropertyRow, 'path' | 'depth'> & Partial<PropertyRow>
 
@@ -16,3 +16,12 @@ export function propertyRow(layer: GraphicLayer, prop: GraphicLeaf, place: Place
     ...place,
   }
 }
+
+/** What opens and closes the rows below it. */
+export const groupRow = (
+  uid: string,
+  path: string,
+  name: string,
+  depth: number,
+  more?: Pick<GroupRow, 'menu' | 'shape'>,
+): GroupRow => ({ kind: 'group', path, name, depth, uid, ...more })

@@ -10,7 +10,7 @@ import {
   shapeContentsOutline,
 } from '@/common/graphics'
 import { shapeFieldSpec } from './fields'
-import { propertyRow } from './leaf'
+import { groupRow, propertyRow } from './leaf'
 import { shapeOptions } from './options'
 import type { PropertyRow, PropertyTreeRow } from './types'
 
@@ -52,13 +52,7 @@ function itemRows(
     if (matchName.startsWith('_')) return []
     const at = `${path}/${matchName}`
     if (!isPropertyGroup(entry)) return [shapePropertyRow(kind, entry, at, depth + 1, layer)]
-    const heading = (name: string): PropertyTreeRow => ({
-      kind: 'group',
-      path: at,
-      name,
-      depth: depth + 1,
-      uid,
-    })
+    const heading = (name: string) => groupRow(uid, at, name, depth + 1)
     if (matchName === 'transform')
       return [heading('Transformation'), ...leaves(findGroup(node, 'transform'), at, depth + 2, true)]
     if (matchName !== 'items' || !item.items?.length) return []
@@ -69,17 +63,9 @@ function itemRows(
     ]
   })
   return [
-    {
-      kind: 'group',
-      path,
-      name: item.name || (kind ? SHAPE_KINDS[kind].label : node.name),
-      depth,
-      uid: node.uid,
-      shape: {
-        ...(kind === 'group' && { addTo: path }),
-        item: { path, kind, enabled, index, count },
-      },
-    },
+    groupRow(node.uid, path, item.name || (kind ? SHAPE_KINDS[kind].label : node.name), depth, {
+      shape: { ...(kind === 'group' && { addTo: path }), item: { path, kind, enabled, index, count } },
+    }),
     ...inside,
   ]
 }
@@ -87,14 +73,9 @@ function itemRows(
 export function shapeRows(layer: GraphicLayer): PropertyTreeRow[] {
   const { contents, items } = shapeContentsOutline(layer)
   return [
-    {
-      kind: 'group',
-      path: 'contents',
-      name: 'Inhalt',
-      depth: 0,
-      uid: contents?.uid ?? `${layer.id}:contents`,
+    groupRow(contents?.uid ?? `${layer.id}:contents`, 'contents', 'Inhalt', 0, {
       shape: { addTo: 'contents' },
-    },
+    }),
     ...items.flatMap((item, index) => itemRows(layer, item, 1, index, items.length)),
   ]
 }

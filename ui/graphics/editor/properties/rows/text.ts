@@ -20,7 +20,7 @@ import {
   textStyleAt,
 } from '@/common/graphics'
 import { ANIMATOR_FIELDS, selectorFieldSpec } from './fields'
-import { propertyRow } from './leaf'
+import { groupRow, propertyRow } from './leaf'
 import { ALIGN_OPTIONS, CAPS_OPTIONS, SELECTOR_OPTIONS } from './options'
 import type { PropertyRow, PropertyTreeRow } from './types'
 
@@ -90,7 +90,7 @@ function selectorRows(
       animatorId: animator.matchName,
       selectorId: selector.matchName,
     }
-    return [{ kind: 'group', path, name: `${label} ${count}`, depth, uid: selector.uid, menu }, ...rows]
+    return [groupRow(selector.uid, path, `${label} ${count}`, depth, { menu }), ...rows]
   })
 }
 
@@ -109,14 +109,9 @@ function animatorRows(layer: GraphicLayer, animator: GraphicGroup): PropertyTree
     })
   })
   return [
-    {
-      kind: 'group',
-      path,
-      name: typeof given === 'string' && given ? given : animator.name,
-      depth: 1,
-      uid: animator.uid,
+    groupRow(animator.uid, path, typeof given === 'string' && given ? given : animator.name, 1, {
       menu: { kind: 'animator', animatorId: animator.matchName },
-    },
+    }),
     ...selectorRows(layer, animator, path, 2),
     ...properties,
   ]
@@ -140,14 +135,7 @@ export function textRows(layer: GraphicLayer): PropertyTreeRow[] {
     })
   })
   return [
-    {
-      kind: 'group',
-      path: 'text',
-      name: 'Text',
-      depth: 0,
-      uid: group?.uid ?? `${layer.id}:text`,
-      menu: { kind: 'text' },
-    },
+    groupRow(group?.uid ?? `${layer.id}:text`, 'text', 'Text', 0, { menu: { kind: 'text' } }),
     ...fields,
     ...childGroups(findGroup(group, 'animators')).flatMap((animator) => animatorRows(layer, animator)),
   ]

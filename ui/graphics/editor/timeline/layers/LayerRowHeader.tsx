@@ -48,6 +48,17 @@ export const LayerRowHeader = memo(function LayerRowHeader(props: LayerRowHeader
   const toggle = () =>
     graphicViewStore.set({ expanded: { ...graphicViewStore.get().expanded, [id]: !expanded } })
   const label = expanded ? 'Eigenschaften schließen' : 'Eigenschaften öffnen'
+  const choice = (name: string, shown: string, isPlain: boolean, entries: typeof matteEntries) => (
+    <div className={CELL_CLASS}>
+      <LazySelect
+        label={name}
+        shown={shown}
+        isPlain={isPlain}
+        disabled={switches.locked}
+        entries={() => entries(desk, layer)}
+      />
+    </div>
+  )
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: its controls and the bar beside it do the same by keyboard
     <div
@@ -100,33 +111,9 @@ export const LayerRowHeader = memo(function LayerRowHeader(props: LayerRowHeader
       <div className={cx('flex items-center', NAME_CLASS)}>
         <LayerNameField layer={layer} />
       </div>
-      <div className={CELL_CLASS}>
-        <LazySelect
-          label="Modus"
-          shown={blendModeLabel(layer)}
-          isPlain={layer.blendMode === 'normal'}
-          disabled={switches.locked}
-          entries={() => blendModeEntries(desk, layer)}
-        />
-      </div>
-      <div className={CELL_CLASS}>
-        <LazySelect
-          label="Matte"
-          shown={matte}
-          isPlain={!layer.trackMatte}
-          disabled={switches.locked}
-          entries={() => matteEntries(desk, layer)}
-        />
-      </div>
-      <div className={CELL_CLASS}>
-        <LazySelect
-          label="Übergeordnet"
-          shown={parent}
-          isPlain={!layer.parentId}
-          disabled={switches.locked}
-          entries={() => parentEntries(desk, layer)}
-        />
-      </div>
+      {choice('Modus', blendModeLabel(layer), layer.blendMode === 'normal', blendModeEntries)}
+      {choice('Matte', matte, !layer.trackMatte, matteEntries)}
+      {choice('Übergeordnet', parent, !layer.parentId, parentEntries)}
       {dropEdge && (
         <span
           className={cx(

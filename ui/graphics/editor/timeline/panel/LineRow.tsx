@@ -25,20 +25,13 @@ const clearKeys = (event: PointerEvent) => {
 
 /** One line of the panel: what it is on the left, when it is on the right. */
 export const LineRow = memo(function LineRow(props: LineRowProps) {
-  const { layer, row, top, height, headWidth, laneWidth, view, selected, isOpen } = props
+  const { row, top, height, headWidth, laneWidth, view, isOpen, ...header } = props
+  const { layer, selected } = header
   return (
     <div className="absolute inset-x-0 flex" style={{ top, height }}>
       <div className="shrink-0 overflow-hidden" style={{ width: headWidth }}>
         {row === null ? (
-          <LayerRowHeader
-            layer={layer}
-            matte={props.matte}
-            parent={props.parent}
-            selected={selected}
-            expanded={isOpen}
-            dropEdge={props.dropEdge}
-            onReorderStart={props.onReorderStart}
-          />
+          <LayerRowHeader {...header} expanded={isOpen} />
         ) : row.kind === 'group' ? (
           <GroupRowHeader row={row} layer={layer} isOpen={isOpen} />
         ) : (

@@ -3,6 +3,7 @@ import { trackPointerChoice } from '../../editing'
 import { graphicViewStore } from '../../view'
 import { DRAG_THRESHOLD } from '../axis/frameDrag'
 import type { TimelineDesk } from '../desk'
+import { layerSelectionAfter } from '../keys/selection'
 import { type DropEdge, dropEdgeAt, indexAfterDrop, type Line } from './lines'
 
 /** Selects a layer by its row and lets it be dragged to another place in the list. */
@@ -17,13 +18,8 @@ export function useReorder(
   const start = useCallback(
     (layerId: string, press: PointerEvent) => {
       const selected = graphicViewStore.get().selectedLayerIds
-      if (press.shiftKey) {
-        const others = selected.filter((id) => id !== layerId)
-        graphicViewStore.set({
-          selectedLayerIds: others.length < selected.length ? others : [...selected, layerId],
-        })
-        return
-      }
+      if (press.shiftKey)
+        return graphicViewStore.set({ selectedLayerIds: layerSelectionAfter(selected, layerId, press) })
       if (selected.length !== 1 || selected[0] !== layerId)
         graphicViewStore.set({ selectedLayerIds: [layerId] })
       let target: DropEdge | null = null
