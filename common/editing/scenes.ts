@@ -11,13 +11,8 @@ import {
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { shownEnd } from '@/common/timeline'
-import { leavesAll } from './along'
-import { chaptersAlong } from './along/chapters'
-import { groupsAlong } from './along/groups'
-import { layAlong } from './along/lay'
-import { placesAlong } from './along/things'
-import { volumesAlong } from './along/volumes'
-import { findClip } from './ops/find'
+import { leavesAll, thingsAlong } from './along'
+import { findClip, mapKeeping } from './ops/find'
 import { asOpen, inComposition } from './ops/inComposition'
 import { sourceWaysOf } from './ops/limits'
 import { MOST_LEVELS, tracksById, withScenesOpen } from './ops/openScenes'
@@ -84,14 +79,14 @@ function alongScenes(before: EditorState, edited: EditorState, after: EditorStat
     const was = withScenesOpen(film, then!)
     return inComposition(state, id, (open) => {
       const is = withScenesOpen(open, now!)
-      const found = placesAlong(takesAll ? 'words' : 'hand', was, is)
-      const laid = layAlong(open, groupsAlong(was, is, new Set(), found))
-      const withFilm = (tracks: TimelineTrack[], { tracks: own }: EditorState) =>
-        tracks.map((track) =>
-          isMainTrack(track) ? { ...track, clips: own.find(isMainTrack)!.clips } : track,
-        )
-      const along = chaptersAlong(was, volumesAlong(was, { ...laid, tracks: withFilm(laid.tracks, is) }))
-      return { ...along, tracks: withFilm(along.tracks, laid) }
+      const along = thingsAlong(takesAll ? 'words' : 'hand', was, is)
+      const film = open.tracks.find(isMainTrack)!
+      return {
+        ...along,
+        tracks: mapKeeping(along.tracks, (track) =>
+          isMainTrack(track) ? { ...track, clips: film.clips } : track,
+        ),
+      }
     })
   }, after)
 }

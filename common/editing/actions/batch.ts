@@ -24,7 +24,7 @@ import { replaceByOne } from '../ops/replace'
 import { overlaps } from '../ops/ripple'
 import { isSoundTrack } from '../ops/sound'
 import { markedRange } from '../ops/sourceEdit'
-import { step } from '../reducer/definition'
+import { placing, step } from '../reducer/definition'
 import { pasteAttributes } from './attributes'
 import { precompose } from './precompose'
 import { selectIds } from './selection'
@@ -194,6 +194,6 @@ function replaceText(state: EditorState, payload: TextSearch & { replace: string
 export const batchActions = {
   PASTE_ATTRIBUTES: step(pasteAttributes),
   ADD_CLIPS_BATCH: step(addBatch),
-  MERGE_CLIPS: step(mergeClips),
+  MERGE_CLIPS: placing(step(mergeClips)),
   BATCH_REPLACE_TEXT: step(replaceText),
 }

@@ -29,7 +29,7 @@ import { withTiesOf } from '../ops/nesting'
 import { placeClip } from '../ops/place'
 import { timesAsFast } from '../ops/retime'
 import { canSpread, spreadOver } from '../ops/spread'
-import { silent, step } from '../reducer/definition'
+import { placing, silent, step } from '../reducer/definition'
 import { selectIds } from './selection'
 
 const AT_START = clipFieldsWhere('of', 'start')
@@ -267,7 +267,7 @@ export const compositionActions = {
       ? { ...activate(state, parent), compositionStack: state.compositionStack.slice(0, -1) }
       : state
   }),
-  FLATTEN_COMPOSITION: step(flatten),
+  FLATTEN_COMPOSITION: placing(step(flatten)),
 
   TOGGLE_PANCAKE_TIMELINE: silent((state) => ({
     ...state,

@@ -27,7 +27,7 @@ import {
   withKeyframes,
 } from '../ops/keyframes'
 import { withRemap } from '../ops/remapSwitch'
-import { merging, silent, step } from '../reducer/definition'
+import { leaving, merging, silent, step } from '../reducer/definition'
 import { withProps } from './props'
 
 interface PropertyTarget {
@@ -223,11 +223,13 @@ export const keyframeActions = {
         sourceTextKeyframes: texts.toSorted(byTime),
       })),
   ),
-  SET_TIME_REMAP: step(
-    (
-      state,
-      { clipId, enabled, keyframes }: { clipId: string; enabled: boolean; keyframes: Keyframe<number>[] },
-    ) => updateClipById(state, clipId, (clip) => withRemap(clip, enabled, keyframes)),
+  SET_TIME_REMAP: leaving(
+    step(
+      (
+        state,
+        { clipId, enabled, keyframes }: { clipId: string; enabled: boolean; keyframes: Keyframe<number>[] },
+      ) => updateClipById(state, clipId, (clip) => withRemap(clip, enabled, keyframes)),
+    ),
   ),
   SET_EXPRESSION: step(
     (state, payload: { clipId: string; propertyName: string; expression: ClipExpression | null }) =>

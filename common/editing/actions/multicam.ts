@@ -16,7 +16,7 @@ import { carryOver, linkPair } from '../ops/links'
 import { createSequence } from '../ops/multicamSequence'
 import { outsideRange, RANGE_EPSILON } from '../ops/range'
 import { replaceClips } from '../ops/replace'
-import { silent, step } from '../reducer/definition'
+import { placing, silent, step } from '../reducer/definition'
 
 const CROSSFADE_FRAMES = 5
 
@@ -176,17 +176,17 @@ function flattenSequence(before: EditorState, { compositionId }: { compositionId
 }
 
 export const multicamActions = {
-  CREATE_MULTICAM_SEQUENCE: step(createSequence),
+  CREATE_MULTICAM_SEQUENCE: placing(step(createSequence)),
   START_MULTICAM_RECORDING: step(startRecording),
   STOP_MULTICAM_RECORDING: silent((state) =>
     state.multicamRecording?.active
       ? { ...state, multicamRecording: { ...state.multicamRecording, active: false } }
       : state,
   ),
-  RECORD_MULTICAM_CUT: step(recordCut),
+  RECORD_MULTICAM_CUT: placing(step(recordCut)),
   SET_MULTICAM_CROSSFADE_SETTINGS: step((state, { frames }: { frames: number }) => ({
     ...state,
     multicamCrossfadeFrames: Math.min(15, Math.max(0, Math.round(frames))),
   })),
-  FLATTEN_MULTICAM: step(flattenSequence),
+  FLATTEN_MULTICAM: placing(step(flattenSequence)),
 }

@@ -19,7 +19,7 @@ import { compositionClip, giverOutside, tiesOf, wouldBury, wouldPassBehind } fro
 import { replaceByOne } from '../ops/replace'
 import { overlaps } from '../ops/ripple'
 import { isSoundTrack } from '../ops/sound'
-import { step } from '../reducer/definition'
+import { placing, step } from '../reducer/definition'
 
 const FADES = ['crossfadeIn', 'crossfadeOut'] as const
 
@@ -197,5 +197,7 @@ export function precompose(
 }
 
 export const precomposeActions = {
-  PRECOMPOSE_CLIPS: step((state, payload: PrecomposeClips) => precompose(state, payload), 'Vorkomponieren'),
+  PRECOMPOSE_CLIPS: placing(
+    step((state, payload: PrecomposeClips) => precompose(state, payload), 'Vorkomponieren'),
+  ),
 }

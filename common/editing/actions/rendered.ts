@@ -13,7 +13,7 @@ import { findClip } from '../ops/find'
 import { meanRate } from '../ops/limits'
 import { replaceClips } from '../ops/replace'
 import { timesAsFast } from '../ops/retime'
-import { step } from '../reducer/definition'
+import { placing, step } from '../reducer/definition'
 
 interface Render {
   clipId: string
@@ -86,6 +86,6 @@ function restoreOriginal(state: EditorState, { clipId }: { clipId: string }): Ed
 }
 
 export const renderedActions = {
-  REPLACE_WITH_RENDER: step(replaceWithRender),
-  RESTORE_RENDERED_CLIP: step(restoreOriginal),
+  REPLACE_WITH_RENDER: placing(step(replaceWithRender)),
+  RESTORE_RENDERED_CLIP: placing(step(restoreOriginal)),
 }

@@ -11,7 +11,7 @@ import { composeHistoryLabel, labelled, trackName } from '../history/names'
 import { findTrack, mapKeeping, updateTrack } from '../ops/find'
 import { replaceClips } from '../ops/replace'
 import { withSyncLock } from '../ops/syncLock'
-import { step } from '../reducer/definition'
+import { leaving, step } from '../reducer/definition'
 
 type AddTrack = { track: TimelineTrack; position?: number } | TimelineTrack
 
@@ -97,9 +97,11 @@ export const trackActions = {
     const kind = holdsSounds(track) ? 'audio' : holdsWords(track) ? 'text' : 'video'
     return composeHistoryLabel(`Create ${kind} track`, { value: track.name || track.id })
   }),
-  DELETE_TRACK: step(deleteTrack, 'Track löschen'),
-  CLEAR_TRACK: step((state, { trackId }: { trackId: string }) =>
-    replaceClips(state, (_, track) => (track.id === trackId ? [] : undefined)),
+  DELETE_TRACK: leaving(step(deleteTrack, 'Track löschen')),
+  CLEAR_TRACK: leaving(
+    step((state, { trackId }: { trackId: string }) =>
+      replaceClips(state, (_, track) => (track.id === trackId ? [] : undefined)),
+    ),
   ),
   UPDATE_TRACK: step(
     (state, { trackId, updates }: { trackId: string; updates: Partial<TimelineTrack> }) =>

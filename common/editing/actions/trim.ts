@@ -23,7 +23,7 @@ import { rippleTrack } from '../ops/ripple'
 import { shiftWithPictures } from '../ops/timed'
 import { nudgeEdge, replaceClip } from '../ops/trim'
 import { trimAway } from '../ops/trimAway'
-import { merging, step } from '../reducer/definition'
+import { leaving, merging, step } from '../reducer/definition'
 
 interface ClipTarget {
   clipId: string
@@ -258,8 +258,8 @@ export const trimActions = {
     (state, { clipId, time }: TrimAway) => trimAway(state, clipId, time, 'end'),
     'Ripple-Trim rechts',
   ),
-  ROLL_EDIT: merging(roll, 'Roll-Schnitt'),
-  SLIP_CLIP: merging(slip, 'Clip-Inhalt verschieben'),
+  ROLL_EDIT: leaving(merging(roll, 'Roll-Schnitt')),
+  SLIP_CLIP: leaving(merging(slip, 'Clip-Inhalt verschieben')),
   SLIDE_CLIP: step(slide, 'Clip verschieben (Slide)'),
   EXTEND_EDIT: step(extendEdit),
 }

@@ -22,7 +22,21 @@ export interface ActionDefinition<Payload = unknown> {
   label?: StepLabel<Payload>
   /** Joins only actions with the same key, and none without one. */
   mergeKey?: (payload: Payload) => string | undefined
+  placesAll?: boolean
+  leavesAll?: (payload: Payload, state: EditorState) => boolean
 }
+
+/** This one cuts all tracks that are meant: all others show and play the same where it was, in other clips. */
+export const placing = <Payload>(action: ActionDefinition<Payload>): ActionDefinition<Payload> => ({
+  ...action,
+  placesAll: true,
+})
+
+/** By hand this one leaves a gap, or changes what is seen between two cuts: what lies over the pictures isn't meant. */
+export const leaving = <Payload>(
+  action: ActionDefinition<Payload>,
+  leavesAll: ActionDefinition<Payload>['leavesAll'] = () => true,
+): ActionDefinition<Payload> => ({ ...action, leavesAll })
 
 export const step = <Payload = undefined>(
   reduce: Reduce<Payload>,
