@@ -51,7 +51,11 @@ const isForLater =
  * Sends what waits in the shown chat, one after another, once nothing runs there; a run that waits for an answer isn't
  * over.
  */
-export function drainQueue(chat: Chat, { sendPrompt }: ReturnType<typeof createSender>, isUnseen = false) {
+export function drainQueue(
+  chat: Chat,
+  { sendPrompt }: Pick<ReturnType<typeof createSender>, 'sendPrompt'>,
+  isUnseen = false,
+) {
   let ended = false
 
   async function drain() {

@@ -370,5 +370,5 @@ export function createSender(
     await run?.finished
   }
 
-  return { sendPrompt, stop }
+  return { sendPrompt, stop, cards }
 }

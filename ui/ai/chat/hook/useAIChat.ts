@@ -12,7 +12,6 @@ import {
 import { createAttachments } from './attachments/operations'
 import { storedAttachments } from './attachments/types'
 import { busyOf, subscribeBusy } from './busy'
-import { createCards } from './cards'
 import { createChat } from './chat'
 import { answerQuestions, decideBlocked } from './decisions'
 import { drainQueue } from './drain'
@@ -32,8 +31,7 @@ function createOperations(given: () => AIChatInputs) {
   const inputs = (chatId = chat.state.get().chatId) => inputsOf({ chatId }, given())
   const remote = createRemoteChat(chat, inputs)
   const sender = createSender(chat, inputs, remote)
-  const { sendPrompt } = sender
-  const cards = createCards(chat, inputs, remote)
+  const { sendPrompt, cards } = sender
   const films = createFilms(chat, inputs)
   const attachments = createAttachments({
     chatId: () => chat.state.get().chatId,

@@ -204,7 +204,7 @@ test('own videos that are to become a film wait quietly while the price of anoth
   const { chat, chatId, sendPrompt, stop } = await offered((message) => ({
     want: message === 'mach was draus' ? 'cut' : 'film',
   }))
-  const end = drainQueue(chat, { sendPrompt, stop })
+  const end = drainQueue(chat, { sendPrompt })
   const attachments = [{ slot: 'target' as const, fileName: 'wal.mp4', sourcePath: '/wal.mp4' }]
   await sendPrompt('mach was draus', false, { attachments })
   const [waiting] = queuedChatMessages(chatId)
@@ -336,7 +336,7 @@ test.each<['gate' | 'question', string]>([
       await (field === 'gate' ? io.awaitApproval({ question: 'Neu schneiden?' }) : io.awaitAnswers(card))
       return {}
     })
-    const end = drainQueue(chat, { sendPrompt, stop })
+    const end = drainQueue(chat, { sendPrompt })
     const sent = sendPrompt('Mach was draus')
     await sendPrompt('Titel größer')
     const run = () => runRegistry.activeRunForChat(chatId)

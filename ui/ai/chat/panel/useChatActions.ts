@@ -1,5 +1,4 @@
 import { useMemo, useRef } from 'react'
-import type { BlockedDecision, MessageOf, QuestionsDecision, ReviewAnswer } from '@/making/chat/messages'
 import type { AIChat } from '../hook'
 
 /** Stays the same while a chat changes, so that only changed messages are drawn anew. */
@@ -8,35 +7,30 @@ export function useChatActions(
   props: { agent?: unknown; isGraphic?: boolean; onOpenProject?: (path: string) => void },
 ) {
   const { agent, isGraphic, onOpenProject } = props
-  const latest = useRef({ ...chat, openProject: onOpenProject })
-  latest.current = { ...chat, openProject: onOpenProject }
+  const openProject = useRef(onOpenProject)
+  openProject.current = onOpenProject
   const { startingLocalServer, renderingMsgId } = chat
   const opensProjects = Boolean(onOpenProject)
   // What a graphic's tracks would show is empty; its canvas is in view anyway.
   const rendersPreviews = Boolean(agent) && !isGraphic
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a chat's operations stay the same
   return useMemo(
     () => ({
-      onPlanDecision: (id: string, decision: 'apply' | 'discard') =>
-        void latest.current.planDecision(id, decision),
       startingLocalServer,
       renderingMsgId,
-      onRenderPreview: rendersPreviews ? (id: string) => void latest.current.renderPreview(id) : undefined,
-      onRetryRender: (message: MessageOf<'pro_video'>) => void latest.current.retryRender(message),
-      onStopRender: (id: string) => latest.current.stopRender(id),
+      onPlanDecision: chat.planDecision,
+      onRenderPreview: rendersPreviews ? chat.renderPreview : undefined,
+      onRetryRender: chat.retryRender,
+      onStopRender: chat.stopRender,
       /** By its folder, or the id of one that only the editing backend has. */
-      onOpenProject: opensProjects ? (path: string) => latest.current.openProject?.(path) : undefined,
-      onAutoBlockedDecision: (id: string, decision: BlockedDecision) =>
-        void latest.current.autoBlockedDecision(id, decision),
-      onAutoDecision: (id: string, approved: boolean) => latest.current.autoDecision(id, approved),
-      onProQuestionsAnswer: (
-        id: string,
-        answers: QuestionsDecision['answers'],
-        more: { auto: boolean; text: string },
-      ) => latest.current.proQuestionsAnswer(id, { answers, ...more }),
-      onReviewAnswer: (id: string, answer: ReviewAnswer) => latest.current.reviewAnswer(id, answer),
-      onUndoTurn: (id: string) => latest.current.undoTurn(id),
-      onRetryTurn: () => latest.current.retryTurn(),
-      onDeleteMessage: (id: string) => latest.current.deleteMessage(id),
+      onOpenProject: opensProjects ? (path: string) => openProject.current?.(path) : undefined,
+      onAutoBlockedDecision: chat.autoBlockedDecision,
+      onAutoDecision: chat.autoDecision,
+      onProQuestionsAnswer: chat.proQuestionsAnswer,
+      onReviewAnswer: chat.reviewAnswer,
+      onUndoTurn: chat.undoTurn,
+      onRetryTurn: chat.retryTurn,
+      onDeleteMessage: chat.deleteMessage,
     }),
     [startingLocalServer, renderingMsgId, rendersPreviews, opensProjects],
   )

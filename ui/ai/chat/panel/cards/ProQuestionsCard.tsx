@@ -46,7 +46,8 @@ function QuestionsForm({ message, onAnswer }: QuestionsProps) {
   const write = (id: string, text: string) => setChoices({ chosen, own: { ...own, [id]: text } })
   const choose = (id: string, optionId: string) =>
     setChoices({ chosen: { ...chosen, [id]: optionId }, own: { ...own, [id]: '' } })
-  const answer = (auto: boolean) => onAnswer(message.id, answersOf(questions, choices), { auto, text: note })
+  const answer = (auto: boolean) =>
+    onAnswer(message.id, { answers: answersOf(questions, choices), auto, text: note })
   return (
     <>
       {questions.map(({ id, question, options = [], suggested }) => (
