@@ -1,6 +1,6 @@
 // Everything that edits a film: the editor's own commands, and what menus, panels and the mouse send beside them.
 import type { EditorAction } from '@/common/editing'
-import { findClip, leadsFilm, type SpeedSettings, type TimelineClip } from '@/common/project'
+import { clipEnd, findClip, type SpeedSettings, type TimelineClip } from '@/common/project'
 import { DEFAULT_SPEED } from '@/common/speed'
 import { BUILT_IN_COMMANDS, type CommandContext, runCommand } from '@/ui/editor/commands'
 import type { DragMode } from '../gestures/press'
@@ -207,16 +207,13 @@ export const EDITS: Record<string, Edit> = Object.fromEntries([
     'gap menu: close the first hole',
     {
       effect: 'cut',
-      run({ state, history }) {
-        const main = state().tracks.find(leadsFilm)!
-        const clips = main.clips.toSorted((a, b) => a.start - b.start)
-        const before = clips.find(
-          (clip, i) => clips[i + 1] && clips[i + 1]!.start - clip.start - clip.duration > 0.1,
-        )
+      run({ main, history }) {
+        const { id: trackId, clips } = main()
+        const before = clips.find((clip, i) => clips[i + 1] && clips[i + 1]!.start - clipEnd(clip) > 0.1)
         if (!before) return false
         history.dispatch({
           type: 'CLOSE_GAP',
-          payload: { trackId: main.id, time: before.start + before.duration + 0.05 },
+          payload: { trackId, time: clipEnd(before) + 0.05 },
         })
       },
     },

@@ -3,9 +3,12 @@ import { createEditorHistory, type EditorAction, type EditorHistory } from '@/co
 import {
   createEditorState,
   type EditorState,
-  isMainTrack,
+  findClip,
+  inTimeOrder,
+  leadsFilm,
   type MediaItem,
   type TimelineClip,
+  type TimelineTrack,
 } from '@/common/project'
 import { clipOfMedium } from '@/common/timeline'
 import type { DragMode } from '../gestures/press'
@@ -38,6 +41,8 @@ export interface Hand {
   state(): EditorState
   do(...actions: EditorAction[]): void
   clip(id: string): TimelineClip
+  /** The track of the film's pictures, in their order. */
+  main(): TimelineTrack
   /** A click on a clip, as the screens take it: its sound is chosen too. */
   click(...ids: string[]): void
   drag(id: string, mode: DragMode, seconds: number, rows?: number): void
@@ -49,10 +54,11 @@ export function handOf(history: EditorHistory): Hand {
     history,
     state,
     do: (...actions) => history.apply(actions),
-    clip: (id) =>
-      state()
-        .tracks.flatMap(({ clips }) => clips)
-        .find((clip) => clip.id === id)!,
+    clip: (id) => findClip(state().tracks, id)?.clip as TimelineClip,
+    main() {
+      const track = state().tracks.find(leadsFilm)!
+      return { ...track, clips: inTimeOrder(track.clips) }
+    },
     click(...ids) {
       history.dispatch({ type: 'SELECT_CLIPS', payload: [] })
       ids.forEach((id, i) => {
@@ -73,7 +79,6 @@ export function base(fps: number, mediaFps = fps): Hand {
   const empty = createEditorState()
   const history = createEditorHistory({ ...empty, fps, media: media(mediaFps), snapping: false })
   const hand = handOf(history)
-  const main = hand.state().tracks.find(isMainTrack)!
   const frame = (seconds: number) => Math.round(seconds * fps) / fps
   const length = frame(4)
   ;['interview', 'beach', 'city', 'walk'].forEach((id, i) => {
@@ -82,7 +87,7 @@ export function base(fps: number, mediaFps = fps): Hand {
     hand.do({
       type: 'ADD_CLIP_TO_TRACK',
       payload: {
-        trackId: main.id,
+        trackId: hand.main().id,
         clip: {
           ...clipOfMedium(item, i * length),
           id: 'ABCD'[i]!,

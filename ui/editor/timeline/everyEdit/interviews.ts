@@ -1,9 +1,9 @@
 // Films in which several pictures share a recording.
 import type { EditorAction } from '@/common/editing'
-import { findClip, isMainTrack, sourceRange, type TimelineClip } from '@/common/project'
+import { findClip, sourceRange, type TimelineClip } from '@/common/project'
 import { clipOfMedium } from '@/common/timeline'
 import { BUILT_IN_COMMANDS } from '@/ui/editor/commands'
-import { base, extract, type Hand, medium } from './hand'
+import { extract, type Hand, medium } from './hand'
 
 /** A recorder that ran beside the pictures from a time on, in one clip. */
 function recorder(hand: Hand, id: string, start: number, duration: number, from: number) {
@@ -24,30 +24,21 @@ function recorder(hand: Hand, id: string, start: number, duration: number, from:
   hand.do({ type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 'recorder', clip } })
 }
 
-export const INTERVIEWS: Record<string, () => Hand> = {
-  'an interview with two sounds beside each picture': () => {
-    const hand = base(25)
+export const INTERVIEWS: Record<string, (hand: Hand) => void> = {
+  'an interview with two sounds beside each picture'(hand) {
     extract(hand, 'A', 'B', 'C', 'D')
     ;['A', 'B', 'C', 'D'].forEach((clipId1, i) => {
       recorder(hand, `R${i + 1}`, i * 4, 4, 20 + i * 10)
       hand.do({ type: 'LINK_CLIPS', payload: { clipId1, clipId2: `R${i + 1}` } })
     })
-    return hand
   },
-  'one recorder linked to four pictures': () => {
-    const hand = base(25)
+  'one recorder linked to four pictures'(hand) {
     recorder(hand, 'R1', 0, 16, 20)
-    const clipIds = hand
-      .state()
-      .tracks.find(isMainTrack)!
-      .clips.map(({ id }) => id)
-    hand.click(...clipIds, 'R1')
+    hand.click(...hand.main().clips.map(({ id }) => id), 'R1')
     const { plan } = BUILT_IN_COMMANDS.find(({ id }) => id === 'clip.link')!
     hand.do(...([plan!(hand.state(), {})].flat() as EditorAction[]))
-    return hand
   },
-  'an open multicam film with its recorder': () => {
-    const hand = base(25)
+  'an open multicam film with its recorder'(hand) {
     recorder(hand, 'R1', 0, 4, 20)
     const payload = { name: 'Kameras', clipIds: ['A', 'B', 'R1'], syncMethod: 'markers' }
     hand.do({ type: 'CREATE_MULTICAM_SEQUENCE', payload })
@@ -59,6 +50,5 @@ export const INTERVIEWS: Record<string, () => Hand> = {
       type: 'RECORD_MULTICAM_CUT',
       payload: { splitTime: 3, newMediaId: 'interview', trackId: null },
     })
-    return hand
   },
 }

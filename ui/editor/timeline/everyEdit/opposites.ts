@@ -1,5 +1,5 @@
 // Edits, and what takes them back by hand: both together leave the film as it was.
-import { clipEnd, findClip, isMainTrack, type TimelineClip } from '@/common/project'
+import { clipEnd, findClip, type TimelineClip } from '@/common/project'
 import { atSpeed, backwards, EDITS, remapped } from './commands'
 import type { Hand } from './timelines'
 
@@ -52,11 +52,7 @@ const dissolve: Act = (hand) => {
 
 /** "Keiner" in the inspector, on every cut. */
 const noTransitions: Act = (hand) => {
-  const clips = hand
-    .state()
-    .tracks.find(isMainTrack)!
-    .clips.toSorted((a, b) => a.start - b.start)
-  clips.forEach((clip, i) => {
+  hand.main().clips.forEach((clip, i, clips) => {
     const next = clips[i + 1]
     if (next && (clip.transitionOut || next.transitionIn))
       hand.do({ type: 'ADD_TRANSITION', payload: { clipAId: clip.id, clipBId: next.id, transition: null } })
@@ -115,10 +111,9 @@ export const OPPOSITES: Record<string, Opposite> = {
   'Ctrl+X, then Ctrl+V there': {
     does: run('edit.cut'),
     // Where its picture was: a sound may have begun earlier.
-    back({ state, do: send }) {
+    back({ state, main, do: send }) {
       const clips = state().clipboard ?? []
-      const main = state().tracks.find(isMainTrack)!.id
-      const pictures = clips.filter(({ id }) => state().clipboardOrigin?.trackIds[id] === main)
+      const pictures = clips.filter(({ id }) => state().clipboardOrigin?.trackIds[id] === main().id)
       const pasteTime = Math.min(...(pictures.length ? pictures : clips).map(({ start }) => start))
       send({ type: 'PASTE_CLIPS', payload: { pasteTime } })
     },
@@ -135,13 +130,13 @@ export const OPPOSITES: Record<string, Opposite> = {
   'nudge right, then left': { does: run('clip.nudgeRight5'), back: run('clip.nudgeLeft5') },
   'to the front, and back': {
     does: (hand, [id]) =>
-      hand.do({ type: 'MOVE_CLIP', payload: { clipId: id!, newStart: 0, beforeClipId: firstOf(hand) } }),
+      hand.do({
+        type: 'MOVE_CLIP',
+        payload: { clipId: id!, newStart: 0, beforeClipId: hand.main().clips[0]!.id },
+      }),
     back: (hand, [id]) => {
       const clip = hand.clip(id!)
-      const next = hand
-        .state()
-        .tracks.find(isMainTrack)!
-        .clips.toSorted((a, b) => a.start - b.start)[2]
+      const next = hand.main().clips[2]
       return (
         clip &&
         next &&
@@ -152,21 +147,10 @@ export const OPPOSITES: Record<string, Opposite> = {
       )
     },
     // The second of the film.
-    fits: (hand, ids) =>
-      ofOne(hand, ids) &&
-      hand
-        .state()
-        .tracks.find(isMainTrack)!
-        .clips.toSorted((a, b) => a.start - b.start)[1]?.id === ids[0],
+    fits: (hand, ids) => ofOne(hand, ids) && hand.main().clips[1]?.id === ids[0],
   },
   'group, then ungroup': { does: run('clip.group'), back: run('clip.ungroup') },
 }
-
-const firstOf = (hand: Hand) =>
-  hand
-    .state()
-    .tracks.find(isMainTrack)!
-    .clips.toSorted((a, b) => a.start - b.start)[0]!.id
 
 /** The clip by its name in the timelines, which some edits give names of their own. */
 export function named(hand: Hand, name: string): string | undefined {
