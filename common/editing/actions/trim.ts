@@ -11,7 +11,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
-import { isTrimmed } from '../along/sounds/linked'
+import { isTrimmed } from '../along/film/changes'
 import { clipTitle, findClipById, formatMinSec, labelled } from '../history/names'
 import { pushApart } from '../ops/apart'
 import { withEdges } from '../ops/cut'

@@ -13,9 +13,9 @@ import { keepsChangeovers } from '../ops/changeovers'
 import { sourceWaysOf } from '../ops/limits'
 import { overlaps } from '../ops/ripple'
 import { isSpoken } from '../ops/voices'
+import { sourceOf } from './film/changes'
 import { hiding, READ_S } from './film/placed'
 import { spokenFilm } from './film/spoken'
-import { sourceOf } from './sounds/linked'
 
 const middleOf = ({ start, duration }: TimelineClip) => start + duration / 2
 const isAt = (clip: TimelineClip, time: number) => clip.start <= time && time < clipEnd(clip)

@@ -4,6 +4,9 @@ import { captionsBack } from './captionsBack'
 import { chaptersAlong } from './chapters'
 import { groupsAlong } from './groups'
 import { layAlong } from './lay'
+import { linkedSoundsAlong } from './sounds/linked'
+import { soundsCutWithPictures } from './sounds/shared'
+import { transitionSoundsAlong } from './sounds/transitions'
 import { placesAlong } from './things'
 import { volumesAlong } from './volumes'
 
@@ -22,6 +25,10 @@ export const placesAll = ({ type }: Pick<EditorAction, 'type'>) => definitionOf(
 
 export const leavesAll = (state: EditorState, { type, payload }: EditorAction) =>
   definitionOf(type)?.leavesAll?.(payload, state) === true
+
+/** Sounds go with the pictures that they are linked to, and those of transitions with their cut. */
+export const soundsAlong = (before: EditorState, after: EditorState): EditorState =>
+  transitionSoundsAlong(before, soundsCutWithPictures(linkedSoundsAlong(before, after)))
 
 /** Takes along, in this order, what goes with pictures that an edit has moved. */
 export function thingsAlong(

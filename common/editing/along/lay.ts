@@ -18,7 +18,7 @@ import { restOf } from './captions'
 import { READ_S } from './film/placed'
 import { isAtSamePlace } from './film/textRows'
 import type { Places } from './places'
-import { namingAsNow, soundsFollow } from './sounds/linked'
+import { linkedSoundsAlong, namingAsNow } from './sounds/linked'
 
 /** In less nobody reads a title. */
 const READ_TITLE_S = 1
@@ -120,5 +120,5 @@ export function layAlong(after: EditorState, places: Places): EditorState {
     }
   const laid = coverClips({ ...left, tracks, trackControls })
   const isLed = left.linkedPairs.some((pair) => places.has(pair.videoClipId) || places.has(pair.audioClipId))
-  return isLed ? soundsFollow(left, followMoves(laid, moves)) : laid
+  return isLed ? linkedSoundsAlong(left, followMoves(laid, moves)) : laid
 }

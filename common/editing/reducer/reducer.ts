@@ -1,10 +1,7 @@
 import { withIdsFrom } from '@/common/basics'
 import { createEditorState, type EditorState } from '@/common/project'
-import { goesAlong } from '../along'
-import { soundsFollow } from '../along/sounds/linked'
+import { goesAlong, soundsAlong } from '../along'
 import { staysBesideLocked } from '../along/sounds/locked'
-import { soundsCutWithPictures } from '../along/sounds/shared'
-import { cutSoundsFollow } from '../ops/cutSounds'
 import { asOpen, inComposition } from '../ops/inComposition'
 import { respectsLocks } from '../ops/locks'
 import { pastShortFile } from './pastShortFile'
@@ -38,7 +35,7 @@ function edited(state: EditorState, action: EditorAction): EditorState {
   const definition = definitionOf(action.type)
   const next = definition?.reduce(state, action.payload) ?? state
   if (next === state || definition?.undo === 'none' || REPLACING.has(action.type)) return next
-  const followed = cutSoundsFollow(state, soundsCutWithPictures(soundsFollow(state, next)))
+  const followed = soundsAlong(state, next)
   if (!isAllowed(state, followed)) return state
   return goesAlong(state, followed, action)
 }

@@ -1,6 +1,6 @@
 import { clipEnd, isRemapped, isSameTime, SAME_TIME_S, type TimelineClip } from '@/common/project'
 import { sourceWaysOf } from '../../ops/limits'
-import { headTrimmed, isTrimmed, isTurned, sourceOf } from '../sounds/linked'
+import { headTrimmed, isTrimmed, isTurned, sourceOf } from './changes'
 
 /** From the moments of one clip to those at which another one shows the same. */
 function wayTo(one: TimelineClip, other: TimelineClip): (time: number) => number {

@@ -10,7 +10,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
-import { sourceOf } from '../sounds/linked'
+import { sourceOf } from './changes'
 import { type Leader, leaderOf, shiftOf } from './leaders'
 import { shifted, shownAgain } from './placed'
 

@@ -22,30 +22,13 @@ import { isHeld } from '../../ops/locks'
 import { replaceClips } from '../../ops/replace'
 import { atSpeed, retime } from '../../ops/retime'
 import { placeTimed } from '../../ops/timed'
+import { hasSameRange, headTrimmed, isSame, isTrimmed, isTurned, ROUNDING, sourceOf } from '../film/changes'
 import { aheadOf, besidePicture, beyondPicture, turnedWith, withinPicture } from './beside'
-
-const ROUNDING = 1e-9
-
-const isSame = (a: number, b: number) => Math.abs(a - b) < ROUNDING
 
 const fromZero = (time: number) => (isSame(time, 0) ? 0 : time)
 
-const hasSameRange = (a: TimelineClip, b: TimelineClip) =>
-  isSame(sourceRangeOf(a).in, sourceRangeOf(b).in) && isSame(sourceRangeOf(a).out, sourceRangeOf(b).out)
-
 const startTogether = (a: TimelineClip, b: TimelineClip) => Math.abs(a.start - b.start) < SEAM_S
 const endTogether = (a: TimelineClip, b: TimelineClip) => Math.abs(clipEnd(a) - clipEnd(b)) < SEAM_S
-
-/** Whether more than its place changed: its edges, the stretch of source that it shows, or its speed. */
-export const isTrimmed = (old: TimelineClip, now: TimelineClip) =>
-  !isSame(old.duration, now.duration) || !hasSameRange(old, now) || old.speed !== now.speed
-
-export const sourceOf = ({ mediaId, url, path }: TimelineClip) => mediaId ?? url ?? path
-
-/** Whether a clip runs the other way now, or plays another copy that does. */
-export const isTurned = (old: TimelineClip, now: TimelineClip) =>
-  Boolean(old.isReversed) !== Boolean(now.isReversed) ||
-  (old.reversedMediaPath ?? null) !== (now.reversedMediaPath ?? null)
 
 /** Whether a clip shows its pictures at other times, while its edges and its speed stay. */
 const isRemappedAnew = (old: TimelineClip, now: TimelineClip) =>
@@ -116,12 +99,6 @@ function fromItsBeginning(sound: TimelineClip, was: TimelineClip): TimelineClip 
   if (!(sound.duration - head > ROUNDING)) return was
   return { ...withEdges(sound, head, sound.duration, { in: 0, out: range.out }), start: sound.start + head }
 }
-
-/** How much of a clip was taken away at its beginning; less than nothing when it grew there. */
-export const headTrimmed = (old: TimelineClip, now: TimelineClip) =>
-  isRemapped(old) && isRemapped(now)
-    ? old.timeRemap.keyframes[0]!.time - now.timeRemap.keyframes[0]!.time
-    : sourceWaysOf(old).toClip(sourceRangeOf(now).in)
 
 /** The sound after its picture was trimmed, slipped, turned round or played at other speeds; null when none is left. */
 function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): TimelineClip | null {
@@ -220,7 +197,7 @@ export const namingAsNow = (made: TimelineClip, now: TimelineClip): TimelineClip
  * The picture leads: whatever edit trims, slips or speeds up a picture does the same to the sound that is linked
  * to it. A sound that the edit changed itself stays as it was left.
  */
-export function soundsFollow(before: EditorState, after: EditorState): EditorState {
+export function linkedSoundsAlong(before: EditorState, after: EditorState): EditorState {
   if (!after.linkedPairs.length || before.tracks === after.tracks) return after
   if (before.activeCompositionId !== after.activeCompositionId) return after
   const [tracksBefore, tracksAfter] = [new Set(before.tracks), new Set(after.tracks)]

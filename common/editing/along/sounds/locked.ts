@@ -3,7 +3,7 @@ import { sourceRangeOf } from '@/common/speed'
 import { mediumTime, sourceTimeAt } from '@/common/timeline'
 import { isEndless } from '../../ops/limits'
 import { isHeld } from '../../ops/locks'
-import { sourceOf } from './linked'
+import { sourceOf } from '../film/changes'
 
 /** Less than a frame, and more than what rounding does. */
 const SAME_PICTURE_S = 0.01
