@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { alone } from '@/ui/shell/kit'
 
 const LONGEST = 30
 
@@ -31,10 +32,9 @@ export function NameField({ name, onRename, onClose }: NameFieldProps) {
         onChange={(event) => setText(event.target.value)}
         onBlur={onClose}
         onClick={(event) => event.stopPropagation()}
-        onKeyDown={(event) => {
-          event.stopPropagation()
+        onKeyDown={alone((event) => {
           if (event.key === 'Escape') onClose()
-        }}
+        })}
         className="h-6 w-full rounded border border-accent bg-surface px-1.5 text-[13px] outline-none"
       />
     </form>

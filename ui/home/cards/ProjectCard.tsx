@@ -1,6 +1,6 @@
 import { type ChangeEvent, type MouseEvent, memo, type ReactNode, useRef, useState } from 'react'
 import { type HomeProjectEntry, placeholderText } from '@/ui/projects'
-import { ContextMenu, cx, Icon, IconButton } from '@/ui/shell/kit'
+import { alone, ContextMenu, cx, Icon, IconButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { type CardAction, cardActions, inListOrder, type ProjectHandlers } from './actions'
 import { CardMoreMenu, menuEntries } from './CardMoreMenu'
@@ -218,15 +218,7 @@ function ListRow({ entry, selected, name, actions, open, openMenu }: CardParts) 
       )}
       <div className="flex opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100">
         {inListOrder(actions).map(({ id, icon, label, onClick }) => (
-          <IconButton
-            key={id}
-            icon={icon}
-            title={label}
-            onClick={(event) => {
-              event.stopPropagation()
-              onClick()
-            }}
-          />
+          <IconButton key={id} icon={icon} title={label} onClick={alone(onClick)} />
         ))}
       </div>
     </article>

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { alone } from '@/ui/shell/kit'
 
 interface InlineTextProps {
   value: string
@@ -16,10 +17,7 @@ export function InlineText({ value, placeholder, label, onCommit }: InlineTextPr
         type="button"
         title="Klicken zum Bearbeiten"
         aria-label={`${label}: ${value || placeholder}`}
-        onClick={(event) => {
-          event.stopPropagation()
-          setText(value)
-        }}
+        onClick={alone(() => setText(value))}
         className={`block max-w-full truncate text-left ${value ? '' : 'text-muted italic'}`}
       >
         {value || placeholder}
@@ -36,11 +34,10 @@ export function InlineText({ value, placeholder, label, onCommit }: InlineTextPr
         if (text !== value) onCommit(text)
         setText(null)
       }}
-      onKeyDown={(event) => {
-        event.stopPropagation()
+      onKeyDown={alone((event) => {
         if (event.key === 'Enter') event.currentTarget.blur()
         if (event.key === 'Escape') setText(null)
-      }}
+      })}
       className="w-full rounded border border-accent bg-surface-2 px-1 outline-none"
     />
   )

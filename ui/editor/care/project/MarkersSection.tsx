@@ -10,7 +10,7 @@ import {
   markersToCsv,
 } from '@/common/markers'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { CategoryTabs, cx, EmptyState, IconButton, SearchField, SmallButton } from '@/ui/shell/kit'
+import { alone, CategoryTabs, cx, EmptyState, IconButton, SearchField, SmallButton } from '@/ui/shell/kit'
 import { downloadText } from '../download'
 import { InlineText } from './InlineText'
 
@@ -65,10 +65,7 @@ function Row({ row, fps }: { row: MarkerRow; fps: number }) {
         icon="delete"
         size="xs"
         title="Marke löschen"
-        onClick={(event) => {
-          event.stopPropagation()
-          remove()
-        }}
+        onClick={alone(remove)}
         className="absolute top-1 right-1 opacity-0 focus-visible:opacity-100 group-focus-within/marker:opacity-100 group-hover/marker:opacity-100"
       />
     </div>

@@ -1,7 +1,7 @@
 import { type DragEvent, type ReactNode, useState } from 'react'
 import type { ClipTrim } from '@/common/graphics'
 import { SectionHeader } from '@/ui/editor/kit'
-import { choicesOf, cx, SmallButton, SmallIconButton, Toggle, whileHeld } from '@/ui/shell/kit'
+import { alone, choicesOf, cx, SmallButton, SmallIconButton, Toggle, whileHeld } from '@/ui/shell/kit'
 import { Caption, PropertySliderRow, SelectRow, ShapeNumberRow } from './rows'
 import { movedTo, type Operator, operatorOrderOf } from './shapeEdits'
 import { useShape } from './useShape'
@@ -207,10 +207,7 @@ function AddTrim() {
     <SmallIconButton
       icon="plus"
       title="Trim Path hinzufügen"
-      onClick={(event) => {
-        event.stopPropagation()
-        write('trimPathsArray', [...(props.trimPathsArray ?? list), WHOLE])
-      }}
+      onClick={alone(() => write('trimPathsArray', [...(props.trimPathsArray ?? list), WHOLE]))}
     />
   )
 }

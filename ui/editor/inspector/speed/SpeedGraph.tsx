@@ -3,6 +3,7 @@ import { clamp } from '@/common/basics'
 import type { SpeedCurve, SpeedPoint } from '@/common/project'
 import { clampSpeedRate, formatSpeedRate, speedCurveValueAt } from '@/common/speed'
 import { focusPoint } from '@/ui/editor/kit'
+import { alone } from '@/ui/shell/kit'
 import {
   type CurveWindow,
   curveHeightToRate,
@@ -307,10 +308,9 @@ export function SpeedGraph(props: SpeedGraphProps) {
                 x={place.cx + POINT_RADIUS + 3}
                 y={place.cy - POINT_RADIUS}
                 className="cursor-pointer fill-text text-[13px] opacity-0 group-hover/point:opacity-100"
-                onPointerDown={(event) => {
-                  event.stopPropagation()
+                onPointerDown={alone((event) => {
                   if (event.button === 0) remove(index)
-                }}
+                })}
               >
                 <title>Punkt entfernen</title>×
               </text>

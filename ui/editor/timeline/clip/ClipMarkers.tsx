@@ -1,5 +1,6 @@
 import { DEFAULT_MARKER_COLOR } from '@/common/markers'
 import type { TimelineClip } from '@/common/project'
+import { alone } from '@/ui/shell/kit'
 import { useStage } from '../stage'
 
 /** The clip's own markers: a press goes there, a right click takes one away. */
@@ -15,16 +16,13 @@ export function ClipMarkers({ clip }: { clip: TimelineClip }) {
         type="button"
         title={title}
         aria-label={title}
-        onPointerDown={(event) => {
-          event.stopPropagation()
+        onPointerDown={alone((event) => {
           if (event.button === 0) editor.playhead.seek(clip.start + time)
-        }}
+        })}
         onDoubleClick={(event) => event.stopPropagation()}
-        onContextMenu={(event) => {
-          event.preventDefault()
-          event.stopPropagation()
-          editor.dispatch({ type: 'REMOVE_CLIP_MARKER', payload: { clipId: clip.id, markerId: id } })
-        }}
+        onContextMenu={alone(() =>
+          editor.dispatch({ type: 'REMOVE_CLIP_MARKER', payload: { clipId: clip.id, markerId: id } }),
+        )}
         style={{ left: `${place * 100}%`, background: color || DEFAULT_MARKER_COLOR }}
         className="absolute bottom-1 z-10 size-2 -translate-x-1/2 [clip-path:polygon(50%_0,100%_100%,0_100%)]"
       />

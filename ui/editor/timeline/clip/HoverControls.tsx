@@ -4,7 +4,7 @@ import { volumeKeyframesOf } from '@/common/audio'
 import { type ActionType, actionWith } from '@/common/editing'
 import type { TimelineClip } from '@/common/project'
 import { useEditorSelector, useStoreSelector } from '@/ui/editor/state'
-import { cx, Icon } from '@/ui/shell/kit'
+import { alone, cx, Icon } from '@/ui/shell/kit'
 import { findClip } from '../selection'
 import { clipElement, panelTracks, type Stage, useStage } from '../stage'
 import { hasLowerMarks } from './lowerMarks'
@@ -95,12 +95,11 @@ function Switches({ clip }: { clip: TimelineClip }) {
         title={title}
         aria-label={title}
         onDoubleClick={stop}
-        onPointerDown={(event) => {
-          event.stopPropagation()
+        onPointerDown={alone((event) => {
           // The right one opens the clip's menu.
           if (event.button !== 0) return
           stage.editor.dispatch({ type: 'TOGGLE_CLIP_VISIBILITY', payload: { clipId: clip.id } })
-        }}
+        })}
         className={cx(
           'absolute top-0.5 right-2.5 z-10 flex size-4 items-center justify-center rounded',
           clip.disabled ? 'bg-error-container text-on-error-container' : 'bg-surface/70 hover:bg-surface',

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { EditorAction } from '@/common/editing'
 import { clipPropertyLabel, isInClip, type TimelineClip } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
-import { ContextMenu, cx } from '@/ui/shell/kit'
+import { alone, ContextMenu, cx } from '@/ui/shell/kit'
 import { useStage } from '../stage'
 
 interface KeyframeMark {
@@ -75,11 +75,7 @@ export function ClipKeyframeMarkers({ clip, pxPerSec }: { clip: TimelineClip; px
               event.stopPropagation()
               remove(mark)
             }}
-            onContextMenu={(event) => {
-              event.preventDefault()
-              event.stopPropagation()
-              setMenu({ mark, x: event.clientX, y: event.clientY })
-            }}
+            onContextMenu={alone((event) => setMenu({ mark, x: event.clientX, y: event.clientY }))}
             style={{ left: mark.time * pxPerSec }}
             className={cx(
               'absolute bottom-1 z-10 size-2 -translate-x-1/2 rotate-45 rounded-[1px] ring-1 ring-surface',

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { clipAudioOf, volumeKeyframesOf } from '@/common/audio'
 import { clamp, withComma } from '@/common/basics'
 import { isInClip, type TimelineClip } from '@/common/project'
+import { alone } from '@/ui/shell/kit'
 import { followPointer } from '../pointerDrag'
 import { useStage } from '../stage'
 import { EditTransaction } from '../transaction'
@@ -88,14 +89,12 @@ export function VolumeEnvelopeEditor({ clip, locked }: { clip: TimelineClip; loc
               title={`${value} %`}
               onPointerDown={press(index)}
               onDoubleClick={(event) => event.stopPropagation()}
-              onContextMenu={(event) => {
-                event.preventDefault()
-                event.stopPropagation()
+              onContextMenu={alone(() =>
                 editor.dispatch({
                   type: 'DELETE_AUDIO_KEYFRAME',
                   payload: { clipId: clip.id, property: 'volume', index },
-                })
-              }}
+                }),
+              )}
               style={{ left: `${(time / (clip.duration || 1)) * 100}%`, top: `${heightOf(value)}%` }}
               className={`pointer-events-auto absolute z-[11] -translate-1/2 cursor-grab rounded-full bg-success ring-1 ring-surface ${dragged === index ? 'size-2.5 brightness-125' : 'size-2'}`}
             />

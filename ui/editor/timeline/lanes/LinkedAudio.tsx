@@ -2,7 +2,7 @@ import { memo, useMemo } from 'react'
 import { clipAudioOf } from '@/common/audio'
 import { clipEnd, type MediaItem, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { useWaveform } from '@/ui/editor/waveforms'
-import { cx, Icon } from '@/ui/shell/kit'
+import { alone, cx, Icon } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { useClipFacts } from '../clip/clipFacts'
 import { placeOnAxis, type ViewWindow } from '../geometry'
@@ -135,11 +135,10 @@ const LinkedAudioBlock = memo(function Block(props: BlockProps) {
       aria-pressed={selected}
       data-missing={props.media?.status === 'offline' || undefined}
       onPointerDown={({ button, nativeEvent }) => button === 0 && tellWhenDragged(nativeEvent)}
-      onClick={(event) => {
-        event.stopPropagation()
+      onClick={alone((event) => {
         const { ctrlKey, metaKey } = event
         operations.onSoundSelect(clip.id, { ctrlKey, metaKey })
-      }}
+      })}
       onContextMenu={(event) => {
         if (stage.secondary) return
         event.preventDefault()

@@ -1,6 +1,7 @@
 import { type MouseEvent, useCallback, useEffect, useLayoutEffect, useRef } from 'react'
 import { usePxPerSec } from '@/ui/editor/state'
 import { editorSettings } from '@/ui/settings'
+import { alone } from '@/ui/shell/kit'
 import { pressEdgeUnder, pressMarkUnder, selectClipUnder } from '../clipPress'
 import type { DragPoint } from '../edgeScroll'
 import { HEADER_WIDTH } from '../geometry'
@@ -69,15 +70,14 @@ export function PlayheadLine() {
     // biome-ignore lint/a11y/noStaticElementInteractions: the commands of playback move it by keys
     <div
       ref={line}
-      onPointerDown={(event) => {
-        event.stopPropagation()
+      onPointerDown={alone((event) => {
         const { nativeEvent } = event
         if (event.button !== 0) return selectClipUnder(stage, nativeEvent)
         const keyframe = under(event.currentTarget, event)?.closest<HTMLElement>('[data-keyframe-mark]')
         if (keyframe) return dragPlayhead(stage, event, () => keyframe.click())
         if (pressMarkUnder(nativeEvent) || pressEdgeUnder(stage, nativeEvent)) return
         dragPlayhead(stage, event, () => selectClipUnder(stage, nativeEvent))
-      }}
+      })}
       onDoubleClick={handOn}
       onContextMenu={handOn}
       className="timeline-playhead absolute top-0 bottom-0 left-0 z-20 -ml-1 w-2 cursor-ew-resize"

@@ -1,6 +1,6 @@
 import { MARKER_CATEGORY_COLORS, markerColor } from '@/common/markers'
 import type { Marker, MarkerCategory } from '@/common/project'
-import { cx, PopoverSurface, SmallButton, TextInput, usePopoverPosition } from '@/ui/shell/kit'
+import { alone, cx, PopoverSurface, SmallButton, TextInput, usePopoverPosition } from '@/ui/shell/kit'
 import { useStage } from '../stage'
 
 /** A small box under a marker's pin, whole wherever that lies in the window. Its edits show at once. */
@@ -30,10 +30,9 @@ export function MarkerEditor({ marker, x, onClose }: { marker: Marker; x: number
           placeholder="Marker label..."
           aria-label="Marker label"
           onChange={(label) => update({ label })}
-          onKeyDown={(event) => {
-            event.stopPropagation()
+          onKeyDown={alone((event) => {
             if (event.key === 'Enter' || event.key === 'Escape') onClose()
-          }}
+          })}
           size="xs"
         />
         <div className="flex flex-wrap gap-1">

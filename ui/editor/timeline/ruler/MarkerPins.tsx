@@ -3,7 +3,7 @@ import { markerColor } from '@/common/markers'
 import type { Marker } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { Emoji } from '@/ui/shell/fonts'
-import { cx } from '@/ui/shell/kit'
+import { alone, cx } from '@/ui/shell/kit'
 import { HEADER_WIDTH, type ViewWindow } from '../geometry'
 import { followPointer } from '../pointerDrag'
 import { useStage } from '../stage'
@@ -103,15 +103,10 @@ function MarkerPin({ marker, x, showLabel, onEdit }: PinProps) {
         // The selected clips would go with it.
         data-owns-keys="Enter F2 Delete"
         onPointerDown={press}
-        onDoubleClick={(event) => {
-          event.stopPropagation()
-          onEdit()
-        }}
-        onContextMenu={(event) => {
-          event.preventDefault()
-          event.stopPropagation()
-          stage.editor.dispatch({ type: 'REMOVE_MARKER', payload: { markerId: marker.id } })
-        }}
+        onDoubleClick={alone(onEdit)}
+        onContextMenu={alone(() =>
+          stage.editor.dispatch({ type: 'REMOVE_MARKER', payload: { markerId: marker.id } }),
+        )}
         onKeyDown={(event) => {
           if (event.key === 'Enter') stage.editor.playhead.seek(marker.time)
           if (event.key === 'F2') onEdit()

@@ -6,7 +6,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { ContextMenu, cx } from '@/ui/shell/kit'
+import { alone, ContextMenu, cx } from '@/ui/shell/kit'
 import { pressClip } from '../clipPress'
 import { followPointer } from '../pointerDrag'
 import { clipElement, useStage } from '../stage'
@@ -105,15 +105,8 @@ const Region = memo(function Region({ clip, linked, fade, pxPerSec, isOfPictures
         if (isOfPictures) stage.operations.onSoundSelect(pressed.id, event)
         else pressClip(stage, event.nativeEvent, clipElement(stage, pressed))
       }}
-      onDoubleClick={(event) => {
-        event.stopPropagation()
-        remove()
-      }}
-      onContextMenu={(event) => {
-        event.preventDefault()
-        event.stopPropagation()
-        setMenu({ x: event.clientX, y: event.clientY })
-      }}
+      onDoubleClick={alone(remove)}
+      onContextMenu={alone((event) => setMenu({ x: event.clientX, y: event.clientY }))}
       className={cx('absolute inset-y-1 rounded-sm bg-text/5', isOfPictures ? 'z-[11]' : 'z-[3]')}
     >
       <svg

@@ -8,7 +8,7 @@ import {
 } from '@/common/project'
 import { removeTransitionActions } from '@/common/sfx'
 import { keyOf } from '@/ui/settings'
-import { ContextMenu, cx, Icon } from '@/ui/shell/kit'
+import { alone, ContextMenu, cx, Icon } from '@/ui/shell/kit'
 import { pressEdgeUnder } from '../clipPress'
 import type { ViewWindow } from '../geometry'
 import { useStage } from '../stage'
@@ -58,19 +58,11 @@ function ThroughEditMark({ track, left, right, pxPerSec }: ThroughEditProps) {
     // biome-ignore lint/a11y/noStaticElementInteractions: "Clips verbinden" in the menus does the same by keys
     <span
       title="Durchgehender Schnitt — Doppelklick zum Verbinden"
-      onPointerDown={(event) => {
-        event.stopPropagation()
+      onPointerDown={alone((event) => {
         if (event.button === 0) pressEdgeUnder(stage, event.nativeEvent)
-      }}
-      onDoubleClick={(event) => {
-        event.stopPropagation()
-        heal()
-      }}
-      onContextMenu={(event) => {
-        event.preventDefault()
-        event.stopPropagation()
-        heal()
-      }}
+      })}
+      onDoubleClick={alone(heal)}
+      onContextMenu={alone(heal)}
       style={{ left: right.start * pxPerSec - 3 }}
       className="group/through absolute inset-y-1 z-[3] flex w-1.5 cursor-pointer justify-center"
     >
@@ -117,23 +109,17 @@ function TransitionMarks({ track, pxPerSec, view }: Props) {
           // The clip behind the cut is selected too, and would go in place of the transition.
           data-owns-keys={name ? 'Delete Backspace' : undefined}
           style={{ left: cut.time * pxPerSec - 7 }}
-          onPointerDown={(event) => {
-            event.stopPropagation()
+          onPointerDown={alone((event) => {
             pressedAt.current = event.clientX
             if (event.button === 0) pressEdgeUnder(stage, event.nativeEvent)
-          }}
+          })}
           onDoubleClick={(event) => event.stopPropagation()}
-          onClick={(event) => {
-            event.stopPropagation()
+          onClick={alone((event) => {
             // The cut was dragged, not asked for its transition.
             if (event.detail > 0 && Math.abs(event.clientX - pressedAt.current) > STILL_PX) return
             edit(cut)
-          }}
-          onContextMenu={(event) => {
-            event.preventDefault()
-            event.stopPropagation()
-            setMenu({ x: event.clientX, y: event.clientY, cut })
-          }}
+          })}
+          onContextMenu={alone((event) => setMenu({ x: event.clientX, y: event.clientY, cut }))}
           onKeyDown={({ key }) => name && (key === 'Delete' || key === 'Backspace') && remove(cut)}
           className={cx(
             'absolute top-1/2 z-[4] flex size-3.5 -translate-y-1/2 items-center justify-center rounded-sm',
