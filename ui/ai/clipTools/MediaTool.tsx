@@ -7,6 +7,7 @@ import { addAIResultToMediaLibrary } from '@/making/generation'
 import { useStoreSelector } from '@/ui/shell/store'
 import { AddToTimelineButton, AiToolSection, ResultNote } from './AiToolSection'
 import type { TaskContext } from './job'
+import type { Placing } from './place'
 import {
   type AiResultMarker,
   everMadeOf,
@@ -14,7 +15,6 @@ import {
   type MarkerKey,
   markerAction,
   markerOf,
-  type Placing,
   sameLooks,
 } from './results'
 import { useClipTool, useToolClip } from './useClipTool'

@@ -1,3 +1,3 @@
 export { useAiJob } from './job'
-export { addAIResultToTrack } from './results'
+export { addAIResultToTrack } from './place'
 export { typeByName, withFilm } from './source'

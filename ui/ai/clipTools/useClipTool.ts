@@ -7,7 +7,8 @@ import { removeMedia } from '@/ui/editor/media'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { type TaskContext, useAiJob } from './job'
-import { forgetActions, type MarkerKey, markerOf, mediaOf, type Placing, placeResult } from './results'
+import { type Placing, placeResult } from './place'
+import { forgetActions, type MarkerKey, markerOf, mediaOf } from './results'
 
 /** The clip that the inspector shows, with its medium. */
 export function useToolClip(): { clip: TimelineClip; media: MediaItem | null } | null {

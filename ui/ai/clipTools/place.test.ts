@@ -9,16 +9,8 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import {
-  addAIResultToTrack,
-  forgetActions,
-  type MarkerKey,
-  markerAction,
-  markerOf,
-  placeBeside,
-  placeResult,
-  sameLooks,
-} from './results'
+import { addAIResultToTrack, placeBeside, placeResult } from './place'
+import { forgetActions, type MarkerKey, markerAction, markerOf, sameLooks } from './results'
 import { missingSides } from './tools/pictureEdits'
 
 const sound: MediaItem = { id: 's', name: 'Schritte', type: 'audio', path: '/s.wav', duration: 4 }
@@ -247,22 +239,46 @@ describe('a talk that gets another language', () => {
     expect(heardAt(30)).toContain('en 25')
   })
 
-  it('lets a recorder go on below the pictures that keep their language', () => {
+  it.each([
+    ['is linked to them', true],
+    ['nobody has linked', false],
+  ])('lets a recorder go on that %s below the pictures that keep their language', (_, isLinked) => {
     const { project, clips, heardAt, cutOutSentence } = open()
     cutOutSentence()
     const pictures = clips()
-    const recorder = { ...talk, id: 'recorder', type: 'audio', mediaId: 's' } as const
-    const track = { ...emptyTrack({ id: 'r', name: 'Audio 1', type: 'audio' }), clips: [recorder] }
+    const row = (id: string, name: string, mediaId: string): EditorAction => {
+      const clips = [{ ...talk, id, type: 'audio' as const, mediaId, props: {} }]
+      return { type: 'ADD_TRACK', payload: { track: { ...emptyTrack({ id, name, type: 'audio' }), clips } } }
+    }
     project.apply([
-      { type: 'ADD_TRACK', payload: { track } },
+      row('recorder', 'Audio 1', 's'),
+      row('song', 'Musik', 'song'),
       ...pictures.flatMap(({ id }): EditorAction[] => [
-        { type: 'LINK_CLIPS', payload: { clipId1: id, clipId2: 'recorder' } },
+        ...(isLinked ? [{ type: 'LINK_CLIPS' as const, payload: { clipId1: id, clipId2: 'recorder' } }] : []),
         { type: 'UPDATE_CLIP_AUDIO', payload: { clipId: id, audio: { volume: 15, muted: true } } },
       ]),
     ])
     const sentence = clips().find(({ type, start }) => type === 'video' && start === 30)!
     placeResult(project, sentence, { at: 0, mediaId: 'en' }, spoken)
-    expect([29, 35, 41].map(heardAt)).toEqual([['s 24'], ['en 30'], ['s 36']])
+    const voices = [29, 35, 41].map((time) => heardAt(time).toSorted())
+    expect(voices).toEqual([
+      ['s 24', 'song 24'],
+      ['en 30', 'song 30'],
+      ['s 36', 'song 36'],
+    ])
+  })
+
+  it('fades from one new voice to the next as the talks did', () => {
+    const { project, clips } = open()
+    project.apply([{ type: 'SPLIT_CLIP', payload: { clipId: 'talk', splitTime: 30 } }])
+    const [clipId1, clipId2] = clips().map(({ id }) => id) as [string, string]
+    const fade = { duration: 0.5, type: 'constantPower', beyondCut: true } as const
+    project.apply([{ type: 'ADD_AUDIO_CROSSFADE', payload: { clipId1, clipId2, ...fade } }])
+    project.apply(markerAction(project, 'talk', 'aiDubbedSound', { mediaId: 'en' }))
+    for (const picture of clips()) placeResult(project, picture, { at: 0, mediaId: 'en' }, spoken)
+    const [first, second] = clips().filter(({ mediaId }) => mediaId === 'en')
+    expect(first!.crossfadeOut).toEqual({ ...fade, linkedClipId: second!.id })
+    expect(second!.crossfadeIn).toEqual({ ...fade, linkedClipId: first!.id })
   })
 
   it('has one voice where each microphone of the film lay on a track, above its music', () => {

@@ -1,0 +1,140 @@
+import { clipAudioOf, GIVING_WAY } from '@/common/audio'
+import { type EditorAction, isNamedMusic, type OpenProject, soundBeside } from '@/common/editing'
+import { clipEnd, type EditorState, findClip, SAME_TIME_S, type TimelineClip } from '@/common/project'
+import { everMadeOf, markerOf } from './results'
+
+/** A sound as loud as the one that it is heard in place of, and as important to the music around it. */
+export function heardLike(sound: TimelineClip, old: TimelineClip): TimelineClip {
+  const { effects: { autoLevel: _, ...effects } = {}, ...audio } = clipAudioOf(old)
+  const drawn = (['volume', 'pan'] as const).flatMap((name) => {
+    const keys = old.keyframes?.[name]?.map((key) => ({ ...key, time: key.time + old.start - sound.start }))
+    return keys ? [[name, keys]] : []
+  })
+  const roles = GIVING_WAY.flatMap((name) =>
+    old.props?.[name] === undefined ? [] : [[name, old.props[name]]],
+  )
+  return {
+    ...sound,
+    ...(old.essentialSoundType && { essentialSoundType: old.essentialSoundType }),
+    audio: { ...audio, effects, muted: false },
+    props: { ...sound.props, ...Object.fromEntries(roles) },
+    keyframes: Object.fromEntries(drawn),
+  }
+}
+
+type Linked = Pick<EditorState, 'tracks' | 'linkedPairs' | 'media'>
+
+/** A clip and those that are linked to it. */
+export function withLinked({ tracks, linkedPairs }: Linked, { id }: TimelineClip): TimelineClip[] {
+  const pairs = linkedPairs.map(({ videoClipId, audioClipId }) => [videoClipId, audioClipId])
+  const ids = new Set([id, ...pairs.filter((pair) => pair.includes(id)).flat()])
+  return tracks.flatMap(({ clips }) => clips.filter((clip) => ids.has(clip.id)))
+}
+
+/** The media that were made to be heard in place of clips. */
+export const madeInstead = (clips: TimelineClip[]) =>
+  clips.flatMap((clip) =>
+    (['aiVoiceSwap', 'aiDubbedSound', 'aiStems'] as const).flatMap((key) => everMadeOf(markerOf(clip, key))),
+  )
+
+const isSilent = (clip: TimelineClip) => {
+  const { muted, volume } = clipAudioOf(clip)
+  return muted || volume === 0
+}
+
+/** The sounds that say what is said in a picture, neither music nor noises: linked to it, or else below a silent one. */
+export function voicesBeside(state: Linked, film: TimelineClip): TimelineClip[] {
+  const linked = withLinked(state, film)
+  const spoken = new Set<string | null | undefined>([film.mediaId, ...madeInstead(linked)])
+  const made = new Set<string | null | undefined>(
+    state.media.flatMap(({ id, source }) => (source === 'ai-generated' ? [id] : [])),
+  )
+  const isVoice = ({ id, type, mediaId, props, essentialSoundType }: TimelineClip) =>
+    id !== film.id &&
+    type === 'audio' &&
+    !props?.isDuckable &&
+    (essentialSoundType ?? 'dialogue') === 'dialogue' &&
+    (!made.has(mediaId) || spoken.has(mediaId))
+  const voices = linked.filter(isVoice)
+  if (film.type !== 'video' || ![film, ...voices].every(isSilent)) return voices
+  const led = new Set(state.linkedPairs.map(({ audioClipId }) => audioClipId))
+  const below = state.tracks.flatMap((track) =>
+    track.clips.filter(
+      (clip) =>
+        isVoice(clip) &&
+        !led.has(clip.id) &&
+        !clip.sfxId &&
+        !isNamedMusic(clip, track) &&
+        Math.min(clipEnd(clip), clipEnd(film)) - Math.max(clip.start, film.start) > SAME_TIME_S,
+    ),
+  )
+  return [...voices, ...below]
+}
+
+/** What is heard of a clip, the first one most: its own sound, and all microphones beside a picture that is silent. */
+export function heardOf(state: Linked, clip: TimelineClip): TimelineClip[] {
+  const own = soundBeside(state, clip) ?? clip
+  if (clip.type !== 'video' || !isSilent(clip)) return [own]
+  const others = voicesBeside(state, clip)
+    .filter(({ id }) => id !== own.id)
+    .toSorted((one, other) => Number(isSilent(one)) - Number(isSilent(other)))
+  return isSilent(own) ? [...others, own] : [own, ...others]
+}
+
+export const muteAction = (clip: TimelineClip, muted: boolean): EditorAction => ({
+  type: 'UPDATE_CLIP_AUDIO',
+  payload: { clipId: clip.id, audio: { ...clipAudioOf(clip), muted } },
+})
+
+/** Silences what is heard of a clip; a recorder that lies below several pictures goes on speaking for the others. */
+export function silence(project: OpenProject, film: TimelineClip, sounds: TimelineClip[]) {
+  for (const sound of sounds) {
+    const { tracks, linkedPairs } = project.state()
+    const lane = findClip(tracks, sound.id)?.track.id
+    const isOwn = linkedPairs.filter(({ audioClipId }) => audioClipId === sound.id).length === 1
+    const pieces = () =>
+      project
+        .state()
+        .tracks.flatMap(({ id, clips }) => (id === lane ? clips : []))
+        .filter(({ mediaId }) => mediaId === sound.mediaId)
+    for (const splitTime of isOwn ? [] : [film.start, clipEnd(film)]) {
+      const crossing = pieces().find((clip) => clip.start < splitTime && clipEnd(clip) > splitTime)
+      if (crossing) project.apply([{ type: 'SPLIT_CLIP', payload: { clipId: crossing.id, splitTime } }])
+    }
+    const isBelow = ({ start, duration }: TimelineClip) =>
+      start + duration / 2 > film.start && start + duration / 2 < clipEnd(film)
+    const below = isOwn ? [sound] : pieces().filter(isBelow)
+    project.apply(below.map((clip) => muteAction(clip, true)))
+  }
+}
+
+/** Has a sound fade over to its neighbours as the one did in whose place it is heard. */
+export function fadeLike(project: OpenProject, sound: TimelineClip, old: TimelineClip) {
+  const state = project.state()
+  const actions = [old.crossfadeIn, old.crossfadeOut].flatMap((fade, side): EditorAction[] => {
+    const neighbour = findClip(state.tracks, fade?.linkedClipId)?.clip
+    if (!fade || !neighbour) return []
+    const pair = state.linkedPairs.find(({ audioClipId }) => audioClipId === neighbour.id)
+    const picture = findClip(state.tracks, pair?.videoClipId)?.clip ?? neighbour
+    const ids = [heardOf(state, picture)[0]!.id, sound.id]
+    const [clipId1, clipId2] = (side === 0 ? ids : ids.reverse()) as [string, string]
+    const { linkedClipId: _, ...rest } = fade
+    return [{ type: 'ADD_AUDIO_CROSSFADE', payload: { ...rest, clipId1, clipId2 } }]
+  })
+  if (actions.length > 0) project.apply(actions)
+}
+
+/** Takes what was placed for a clip before off its stretch of the timeline: two voices would say the same. */
+export function liftEarlier(project: OpenProject, film: TimelineClip, media: string[]) {
+  const made = new Set<string | null | undefined>(media)
+  const actions = project.state().tracks.flatMap(({ id, type, clips }) =>
+    clips.flatMap((clip): EditorAction[] => {
+      const inTime = Math.max(clip.start, film.start)
+      const outTime = Math.min(clipEnd(clip), clipEnd(film))
+      return type === 'audio' && clip.id !== film.id && made.has(clip.mediaId) && outTime > inTime
+        ? [{ type: 'LIFT_RANGE', payload: { inTime, outTime, trackIds: [id] } }]
+        : []
+    }),
+  )
+  if (actions.length > 0) project.apply(actions)
+}

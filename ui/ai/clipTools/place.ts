@@ -1,0 +1,175 @@
+import { generateId } from '@/common/basics'
+import { type EditorAction, layClip, newSourceOf, type OpenProject } from '@/common/editing'
+import { createEffectInstance } from '@/common/editing/effects'
+import {
+  clipEnd,
+  type EffectInstance,
+  emptyTrack,
+  isOpenTrack,
+  type MediaItem,
+  sourceRange,
+  type TimelineClip,
+} from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
+import { clipOfMedium, placeMedium, runsForwards } from '@/common/timeline'
+import {
+  fadeLike,
+  heardLike,
+  heardOf,
+  liftEarlier,
+  madeInstead,
+  muteAction,
+  silence,
+  voicesBeside,
+  withLinked,
+} from './heard'
+import { type AiResultMarker, everMadeOf, inOneStep, mediaOf } from './results'
+
+/**
+ * Puts a result behind the last clip of a fitting track, and answers where it begins. Films are silent there unless
+ * somebody speaks in them. After an `effect` that it needs come the looks of what it was made from.
+ */
+export function addAIResultToTrack(
+  project: OpenProject,
+  mediaId: string,
+  {
+    isHeard = false,
+    effect,
+    looks = [],
+  }: { isHeard?: boolean; effect?: string; looks?: EffectInstance[] } = {},
+): number | null {
+  const state = project.state()
+  const item = state.media.find(({ id }) => id === mediaId)
+  if (!item) return null
+  const kind = item.type === 'audio' ? 'audio' : 'video'
+  const place = placeMedium(state, kind, state.playheadPosition ?? 0)
+  const clip = clipOfMedium(item, place.start)
+  const props = { ...clip.props, volume: kind === 'audio' || isHeard ? 100 : 0 }
+  const instance = effect ? createEffectInstance(effect) : null
+  const effectInstances = instance && [instance, ...looks].map((one, order) => ({ ...one, order }))
+  project.apply(layClip(place, { ...clip, props, ...(effectInstances && { effectInstances }) }), {
+    label: 'KI-Ergebnis zur Timeline',
+  })
+  return place.start
+}
+
+/** What a clip plays of a sound that goes with its source: the clip may begin anywhere in that. Null when nothing. */
+function soundFor(film: TimelineClip, item: MediaItem, begins: number): TimelineClip | null {
+  const sound = clipOfMedium(item, film.start)
+  const played = sourceRangeOf(film)
+  const from = Math.max(0, played.in - begins)
+  const to = Math.min(played.out - begins, item.duration || Infinity)
+  if (to <= from) return null
+  const pace = film.duration / (played.out - played.in)
+  return {
+    ...sound,
+    start: film.start + (from + begins - played.in) * pace,
+    duration: (to - from) * pace,
+    ...(film.speed && { speed: film.speed }),
+    ...sourceRange(from, to),
+  }
+}
+
+/**
+ * Lays a sound under the clip that it was made for, on the first track with room there, and answers where it begins. It
+ * goes along with the picture from then on.
+ */
+export function placeBeside(
+  project: OpenProject,
+  mediaId: string,
+  film: TimelineClip,
+  { begins = 0, isInstead = false }: { begins?: number; isInstead?: boolean } = {},
+): number | null {
+  const state = project.state()
+  const { media, tracks, linkedPairs } = state
+  const item = media.find(({ id }) => id === mediaId)
+  const sound = item && soundFor(film, item, begins)
+  if (!sound) return null
+  const old = isInstead ? heardOf(state, film)[0]! : null
+  const clip = old ? heardLike(sound, old) : sound
+  const sounds = tracks.filter(({ type }) => type === 'audio')
+  const isFree = (other: TimelineClip) => clipEnd(clip) <= other.start || clipEnd(other) <= clip.start
+  const free = sounds.find(
+    (track) => isOpenTrack(track) && !track.isMainAudioTrack && track.clips.every(isFree),
+  )
+  const track =
+    free ?? emptyTrack({ id: generateId('track'), name: `Audio ${sounds.length + 1}`, type: 'audio' })
+  const picture = linkedPairs.find(({ audioClipId }) => audioClipId === film.id)?.videoClipId ?? film.id
+  const link: EditorAction = { type: 'LINK_CLIPS', payload: { clipId1: clip.id, clipId2: picture } }
+  project.apply([...layClip({ track, isNew: !free }, clip), link], { label: 'KI-Ergebnis zur Timeline' })
+  if (old) fadeLike(project, clip, old)
+  return clip.start
+}
+
+/** Seconds that a film may be shorter than what it was made of. */
+const ROUNDING_S = 0.1
+
+/**
+ * Has a clip play the film that was made of it, and answers where it begins. Its sound takes the place of the old one,
+ * unless the recording that it was made with lies beside the clip. Null when the film has not all that the clip shows.
+ */
+function playMade(project: OpenProject, clip: TimelineClip, marker: AiResultMarker): number | null {
+  const { media, tracks } = project.state()
+  if (clip.mediaId === marker.mediaId) return clip.start
+  const item = media.find(({ id }) => id === marker.mediaId)
+  const { in: from, out: to } = sourceRangeOf(clip)
+  const begins = marker.begins ?? 0
+  const newInPoint = Math.max(0, from - begins)
+  const newOutPoint = newInPoint + to - from
+  if (!item || from < begins - ROUNDING_S || newOutPoint > (item.duration || Infinity) + ROUNDING_S)
+    return null
+  const sounds = tracks.flatMap(({ type, clips }) => (type === 'audio' ? clips : []))
+  const isBeside = (sound: TimelineClip) => sound.start < clipEnd(clip) && clipEnd(sound) > clip.start
+  const isSpoken = sounds.some(
+    (sound) => sound.mediaId === marker.audioMediaId && !sound.audio?.muted && isBeside(sound),
+  )
+  const silenced = isSpoken ? [] : voicesBeside(project.state(), clip)
+  const payload = { clipId: clip.id, ...newSourceOf(item), newInPoint, newOutPoint, sameTakeFrom: begins }
+  silence(project, clip, silenced)
+  project.apply([muteAction(clip, isSpoken), { type: 'REPLACE_CLIP_SOURCE', payload }])
+  if (silenced[0]) fadeLike(project, clip, silenced[0])
+  return clip.start
+}
+
+/** How a tool's results come onto the timeline. */
+export interface Placing {
+  /** People speak in them. */
+  isHeard?: boolean
+  /** The clip plays them from then on. */
+  isPlayed?: boolean
+  /** They are sounds that belong under the clip. */
+  isBeside?: boolean
+  /** They are heard in place of the clip, which falls silent. */
+  isInstead?: boolean
+}
+
+/** Puts all that was made for a clip onto the timeline, as one step, and answers where it begins. */
+export function placeResult(
+  project: OpenProject,
+  clip: TimelineClip,
+  marker: AiResultMarker,
+  { isHeard, isPlayed, isBeside, isInstead }: Placing,
+): number | null {
+  const step = inOneStep(project, 'KI-Ergebnis zur Timeline')
+  const played = isPlayed && runsForwards(clip) ? playMade(step, clip, marker) : null
+  if (played !== null) return played
+  const { media } = project.state()
+  const made = new Set(mediaOf(marker))
+  const isThere = media.some((item) => made.has(item.id) && soundFor(clip, item, marker.begins ?? 0))
+  const goesAlong = isBeside && runsForwards(clip) && isThere
+  const { masterClipEffects: looks } = media.find(({ id }) => id === clip.mediaId) ?? {}
+  if (goesAlong) {
+    // A translation of the picture and one of its recorder say the same.
+    const spoken = isHeard ? withLinked(project.state(), clip) : [clip]
+    liftEarlier(step, clip, [...everMadeOf(marker), ...(isInstead ? madeInstead(spoken) : [])])
+  }
+  const heard = heardOf(project.state(), clip)
+  const starts = mediaOf(marker).map((id) =>
+    goesAlong
+      ? placeBeside(step, id, clip, { begins: marker.begins, isInstead })
+      : addAIResultToTrack(step, id, { isHeard, effect: marker.effect, looks }),
+  )
+  const start = starts.find((found) => found !== null) ?? null
+  if (isInstead && goesAlong && start !== null) silence(step, clip, heard)
+  return start
+}
