@@ -2,6 +2,7 @@ import { isCaption } from '@/common/captions'
 import {
   CUT_TOLERANCE_S,
   clipEnd,
+  clipsById,
   type EditorState,
   inTimeOrder,
   isMainTrack,
@@ -84,9 +85,7 @@ export function captionsAlong(
 ): Places {
   if (captions.length === 0) return places
   const touchedBy = speechBelow(before, after) ?? seenBelow
-  const now = new Map<string, TimelineClip>()
-  for (const { clips } of after.tracks)
-    for (const clip of clips) if (clip.type === 'audio') now.set(clip.id, clip)
+  const now = clipsById(after.tracks)
   const speakerOf = speakersBeside(before, (sound) => touchedBy(sound).length > 1)
   for (const caption of inTimeOrder(captions)) {
     const speaker = speakerOf(caption)

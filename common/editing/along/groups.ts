@@ -1,5 +1,5 @@
 import { groupIdOf } from '@/common/captions'
-import { type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
+import { clipEnd, clipsById, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
 import { goesWithPicture, isSyncLocked } from '../ops/syncLock'
 import { isOnlyMoved, mostShared } from './film/leaders'
 import { shifted } from './film/placed'
@@ -12,6 +12,8 @@ interface Member {
   /** How far the edit has moved it; unknown of what it has changed otherwise. */
   by?: number
 }
+
+const spanOf = ({ clip, by }: Member) => ({ from: clip.start, to: clipEnd(clip), by })
 
 /**
  * Where clips of a group are left behind by those that the film has carried elsewhere, they follow the one that they lie
@@ -35,8 +37,7 @@ export function groupsAlong(
       }
     }
   if (groups.size === 0) return placed
-  const now = new Map<string, TimelineClip>()
-  for (const { clips } of after.tracks) for (const clip of clips) if (groupIdOf(clip)) now.set(clip.id, clip)
+  const now = clipsById(after.tracks)
   const places = new Map(placed)
   for (const members of groups.values()) {
     for (const member of members) {
@@ -45,22 +46,17 @@ export function groupsAlong(
       if (is && place && isOnlyMoved(member.clip, is)) member.by = place.start - member.clip.start
     }
     // A plate isn't shown without its title.
-    const gone = members
-      .filter(({ clip }) => placed.get(clip.id) === null)
-      .map(({ clip }) => ({ from: clip.start, to: clip.start + clip.duration }))
+    const gone = members.filter(({ clip }) => placed.get(clip.id) === null).map(spanOf)
     for (const { clip, by, isPlaced } of members)
       if (by === 0 && !isPlaced && !places.has(clip.id) && mostShared(clip, gone)) places.set(clip.id, null)
     const isByHand = ({ clip, by }: Member) => by !== 0 && meant.has(clip.id)
     if (!members.some(({ by }) => by) || members.some(isByHand)) continue
-    const leaders = members.filter(({ by, isPlaced }) => by !== undefined && (by !== 0 || isPlaced))
-    const stretches = leaders.map(({ clip, by }) => ({
-      from: clip.start,
-      to: clip.start + clip.duration,
-      by: by!,
-    }))
+    const leaders = members
+      .filter(({ by, isPlaced }) => by !== undefined && (by !== 0 || isPlaced))
+      .map(spanOf)
     for (const { clip, by, isPlaced } of members) {
       if (by !== 0 || isPlaced || places.has(clip.id)) continue
-      const leader = mostShared(clip, stretches) ?? (stretches.length === 1 ? stretches[0] : undefined)
+      const leader = mostShared(clip, leaders) ?? (leaders.length === 1 ? leaders[0] : undefined)
       if (leader?.by) places.set(clip.id, shifted(clip, leader.by))
     }
   }

@@ -1,5 +1,12 @@
 import { isCaption } from '@/common/captions'
-import { type ClipKind, clipKind, type EditorState, leadsFilm, type TimelineClip } from '@/common/project'
+import {
+  type ClipKind,
+  clipKind,
+  clipsById,
+  type EditorState,
+  leadsFilm,
+  type TimelineClip,
+} from '@/common/project'
 import { isSyncLocked } from '../ops/syncLock'
 import { isVoice } from '../ops/voices'
 import { captionsAlong } from './captions'
@@ -26,16 +33,14 @@ const clipsOfFilm = ({ tracks }: EditorState) => tracks.find(leadsFilm)?.clips
 export function placesAlong(by: 'hand' | 'words', before: EditorState, after: EditorState): Places {
   const [clips, clipsNow] = [clipsOfFilm(before), clipsOfFilm(after)]
   const isByHand = by === 'hand'
-  if (before.tracks === after.tracks || before.activeCompositionId !== after.activeCompositionId) return NONE
+  if (before.activeCompositionId !== after.activeCompositionId) return NONE
   if (isByHand && (!clips || !clipsNow || clips === clipsNow)) return NONE
   const led = new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))
   const beside = before.tracks
     .filter((track) => !leadsFilm(track))
     .flatMap((track) => track.clips.filter(({ id }) => !led.has(id)).map((clip) => ({ clip, track })))
   const voices = beside.filter(({ clip, track }) => isVoice(clip, track))
-  const now = new Map<string, TimelineClip>()
-  for (const track of after.tracks)
-    if (!leadsFilm(track)) for (const clip of track.clips) now.set(clip.id, clip)
+  const now = clipsById(after.tracks.filter((track) => !leadsFilm(track)))
   const pieces = filmPieces(before, after)
   if (haveStayed(pieces) && (isByHand || voices.every(({ clip }) => now.get(clip.id) === clip))) return NONE
 

@@ -29,6 +29,8 @@ const MADE_SOUNDS: Readonly<Record<string, string>> = {
   aiFoley: 'Ton zum Bild',
   aiVoiceSwap: 'Stimme tauschen',
   aiDubbedSound: 'Ton übersetzen',
+  aiDubbing: 'Übersetzung',
+  aiLipSync: 'Lip-Sync',
   aiStems: 'Spuren trennen',
   aiVoiceIsolate: 'Stimme optimieren',
 }

@@ -1,4 +1,10 @@
-import { type EditorState, footageOf, type TimelineClip, type TimelineTrack } from '@/common/project'
+import {
+  clipsById,
+  type EditorState,
+  footageOf,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { runsForwards } from '@/common/timeline'
 import { newSourceOf } from '../newSource'
@@ -75,9 +81,7 @@ export function pastShortFile(state: EditorState, action: EditorAction, edit: Ed
   )
   const offsets = new Map(shorts.map(({ clip, footage }) => [clip.id, footage.offset]))
   const wide = edit(long, withTimesFrom(action, offsets))
-  const clipsOf = ({ tracks }: EditorState) =>
-    new Map(tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip] as const)))
-  const [before, after] = [clipsOf(long), clipsOf(wide)]
+  const [before, after] = [clipsById(long.tracks), clipsById(wide.tracks)]
   const isPast = ({ clip, footage: { offset } }: (typeof shorts)[number]) => {
     const now = after.get(clip.id)
     if (!now || now === before.get(clip.id)) return false

@@ -1,6 +1,7 @@
 import {
   clipEnd,
   clipFieldsWhere,
+  clipsById,
   dropFields,
   type EditorState,
   isMainTrack,
@@ -212,7 +213,7 @@ export function linkedSoundsAlong(before: EditorState, after: EditorState): Edit
         if (now && now !== clip && leadsElsewhere(clip, now)) trimmed.set(clip.id, { old: clip, now })
       }
   if (!trimmed.size) return after
-  const old = new Map(before.tracks.flatMap((track) => track.clips.map((clip) => [clip.id, clip] as const)))
+  const old = clipsById(before.tracks)
   const led = new Map<string, { old: TimelineClip; now: TimelineClip }>()
   for (const { videoClipId, audioClipId } of after.linkedPairs) {
     const picture = trimmed.get(videoClipId)

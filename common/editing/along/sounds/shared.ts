@@ -1,4 +1,11 @@
-import { clipEnd, type EditorState, type LinkedPair, SAME_TIME_S, type TimelineClip } from '@/common/project'
+import {
+  clipEnd,
+  clipsById,
+  type EditorState,
+  type LinkedPair,
+  SAME_TIME_S,
+  type TimelineClip,
+} from '@/common/project'
 import { cutClip } from '../../ops/cut'
 import { isHeld } from '../../ops/locks'
 import { replaceClips } from '../../ops/replace'
@@ -38,7 +45,7 @@ function cutsOf(sound: TimelineClip, pictures: readonly TimelineClip[]): number[
 export function soundsCutWithPictures(state: EditorState): EditorState {
   const sounds = sharedSounds(state.linkedPairs)
   if (!sounds.size) return state
-  const clips = new Map(state.tracks.flatMap((track) => track.clips.map((clip) => [clip.id, clip] as const)))
+  const clips = clipsById(state.tracks)
   return replaceClips(state, (sound, track) => {
     const pictures = sounds.get(sound.id)?.flatMap((id) => clips.get(id) ?? [])
     if (!pictures || isHeld(track, sound)) return undefined
