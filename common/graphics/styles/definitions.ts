@@ -1,17 +1,6 @@
 import { BLEND_MODES } from '../model/blendModes'
 import type { GraphicValue } from '../model/types'
 
-export type LayerStyleName =
-  | 'bevelEmboss'
-  | 'stroke'
-  | 'innerShadow'
-  | 'innerGlow'
-  | 'satin'
-  | 'colorOverlay'
-  | 'gradientOverlay'
-  | 'outerGlow'
-  | 'dropShadow'
-
 export interface LayerStyleParam {
   name: string
   label: string
@@ -53,9 +42,8 @@ const distance = (value: number) => pixels('distance', 'Abstand', value)
 const angle = (value: number) => degrees('angle', 'Winkel', value)
 
 /** In the order in which users see them. */
-export const LAYER_STYLE_DEFS: readonly LayerStyleDefinition[] = [
-  {
-    name: 'bevelEmboss',
+const STYLES = {
+  bevelEmboss: {
     label: 'Abgeflachte Kante und Relief',
     params: [
       option('style', 'Stil', ['inner', 'outer']),
@@ -69,8 +57,7 @@ export const LAYER_STYLE_DEFS: readonly LayerStyleDefinition[] = [
       percent('shadowOpacity', 'Deckkraft des Schattens', 75),
     ],
   },
-  {
-    name: 'stroke',
+  stroke: {
     label: 'Kontur',
     params: [
       color('#ff0000'),
@@ -79,8 +66,7 @@ export const LAYER_STYLE_DEFS: readonly LayerStyleDefinition[] = [
       option('position', 'Position', ['outside', 'center', 'inside']),
     ],
   },
-  {
-    name: 'innerShadow',
+  innerShadow: {
     label: 'Schatten nach innen',
     params: [
       color('#000000'),
@@ -91,8 +77,7 @@ export const LAYER_STYLE_DEFS: readonly LayerStyleDefinition[] = [
       size(5),
     ],
   },
-  {
-    name: 'innerGlow',
+  innerGlow: {
     label: 'Schein nach innen',
     params: [
       color('#ffffbe'),
@@ -102,8 +87,7 @@ export const LAYER_STYLE_DEFS: readonly LayerStyleDefinition[] = [
       size(5),
     ],
   },
-  {
-    name: 'satin',
+  satin: {
     label: 'Glanz',
     params: [
       color('#000000'),
@@ -114,8 +98,7 @@ export const LAYER_STYLE_DEFS: readonly LayerStyleDefinition[] = [
       { name: 'invert', label: 'Umkehren', default: 1, unit: 'switch' },
     ],
   },
-  {
-    name: 'colorOverlay',
+  colorOverlay: {
     label: 'Farbüberlagerung',
     params: [
       option(
@@ -127,8 +110,7 @@ export const LAYER_STYLE_DEFS: readonly LayerStyleDefinition[] = [
       opacity(100),
     ],
   },
-  {
-    name: 'gradientOverlay',
+  gradientOverlay: {
     label: 'Verlaufsüberlagerung',
     params: [
       opacity(100),
@@ -138,13 +120,11 @@ export const LAYER_STYLE_DEFS: readonly LayerStyleDefinition[] = [
       angle(90),
     ],
   },
-  {
-    name: 'outerGlow',
+  outerGlow: {
     label: 'Schein nach außen',
     params: [color('#ffffbe'), opacity(75), percent('spread', 'Überfüllen', 0), size(5)],
   },
-  {
-    name: 'dropShadow',
+  dropShadow: {
     label: 'Schlagschatten',
     params: [
       color('#000000'),
@@ -155,4 +135,10 @@ export const LAYER_STYLE_DEFS: readonly LayerStyleDefinition[] = [
       size(5),
     ],
   },
-]
+} satisfies Record<string, Omit<LayerStyleDefinition, 'name'>>
+
+export type LayerStyleName = keyof typeof STYLES
+
+export const LAYER_STYLE_DEFS: readonly LayerStyleDefinition[] = Object.entries(STYLES).map(
+  ([name, style]) => ({ name: name as LayerStyleName, ...style }),
+)

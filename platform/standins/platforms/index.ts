@@ -29,7 +29,7 @@ export async function startPlatforms() {
       trouble.film = ''
       return void response.end(JSON.stringify({ data, error: { code: 'ok' } }))
     }
-    for (const [route, answer] of ROUTES) {
+    for (const [route, answer] of Object.entries(ROUTES)) {
       const found = new RegExp(`^${route}$`).exec(`${request.method} ${place}`)
       if (!found) continue
       const given = { url, headers: request.headers, body, base: server.url, uploads }

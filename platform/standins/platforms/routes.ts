@@ -49,101 +49,73 @@ const youtubePiece: Route = ({ uploads, headers, body }, at) => {
 const tiktok = (data: unknown): PlatformAnswer => ({ json: { data, error: { code: 'ok' } } })
 
 /** By method, host and path; parts in brackets of the path are handed on. */
-export const ROUTES: readonly [string, Route][] = [
-  ['GET accounts.google.com/o/oauth2/v2/auth', signIn],
-  ['GET www.instagram.com/oauth/authorize', signIn],
-  ['GET www.tiktok.com/v2/auth/authorize/', signIn],
-  ['POST oauth2.googleapis.com/token', tokens],
-  ['POST api.instagram.com/oauth/access_token', tokens],
-  ['POST open.tiktokapis.com/v2/oauth/token/', tokens],
+export const ROUTES: Readonly<Record<string, Route>> = {
+  'GET accounts.google.com/o/oauth2/v2/auth': signIn,
+  'GET www.instagram.com/oauth/authorize': signIn,
+  'GET www.tiktok.com/v2/auth/authorize/': signIn,
+  'POST oauth2.googleapis.com/token': tokens,
+  'POST api.instagram.com/oauth/access_token': tokens,
+  'POST open.tiktokapis.com/v2/oauth/token/': tokens,
 
-  [
-    'GET www.googleapis.com/youtube/v3/channels',
-    () => ({ json: { items: [{ id: 'UC1', snippet: { title: ACCOUNT } }] } }),
-  ],
-  [
-    'POST www.googleapis.com/upload/youtube/v3/videos',
-    (request) => {
-      const { snippet, status } = jsonOf(request)
-      const size = Number(request.headers['x-upload-content-length'])
-      const at = begin(request, { platform: 'youtube', size, visibility: status.privacyStatus, ...snippet })
-      return { headers: { location: `${request.base}/youtube-pieces/${at}` } }
-    },
-  ],
-  ['PUT youtube-pieces/(\\d+)', youtubePiece],
+  'GET www.googleapis.com/youtube/v3/channels': () => ({
+    json: { items: [{ id: 'UC1', snippet: { title: ACCOUNT } }] },
+  }),
+  'POST www.googleapis.com/upload/youtube/v3/videos': (request) => {
+    const { snippet, status } = jsonOf(request)
+    const size = Number(request.headers['x-upload-content-length'])
+    const at = begin(request, { platform: 'youtube', size, visibility: status.privacyStatus, ...snippet })
+    return { headers: { location: `${request.base}/youtube-pieces/${at}` } }
+  },
+  'PUT youtube-pieces/(\\d+)': youtubePiece,
 
-  [
-    'GET graph.instagram.com/(?:refresh_)?access_token',
-    () => ({ json: { access_token: 'access-1', expires_in: 5_000_000 } }),
-  ],
-  ['GET graph.instagram.com/v[\\d.]+/me', () => ({ json: { user_id: 7, username: ACCOUNT } })],
-  [
-    'POST graph.instagram.com/v[\\d.]+/7/media',
-    (request) => {
-      const upload = { platform: 'instagram', title: jsonOf(request).caption, visibility: 'public', size: 0 }
-      return { json: { id: String(begin(request, upload)) } }
-    },
-  ],
-  [
-    'POST rupload.facebook.com/ig-api-upload/v[\\d.]+/(\\d+)',
-    ({ uploads, headers, body }, at) => {
-      Object.assign(uploads[Number(at)]!, { bytes: body, size: Number(headers.file_size) })
-      return { json: { success: true } }
-    },
-  ],
-  [
-    'POST graph.instagram.com/v[\\d.]+/7/media_publish',
-    (request) => {
-      const at = Number(jsonOf(request).creation_id)
-      request.uploads[at]!.isPublished = true
-      return { json: { id: `ig${at}` } }
-    },
-  ],
-  [
-    'GET graph.instagram.com/v[\\d.]+/ig(\\d+)',
-    (_, at) => ({ json: { permalink: `https://www.instagram.com/reel/${at}` } }),
-  ],
-  [
-    'GET graph.instagram.com/v[\\d.]+/(\\d+)',
-    ({ uploads }, at) => {
-      // It is still at work when it is asked first.
-      const upload = uploads[Number(at)]! as Upload & { isSeen?: boolean }
-      const status_code = upload.isPublished ? 'PUBLISHED' : upload.isSeen ? 'FINISHED' : 'IN_PROGRESS'
-      upload.isSeen = true
-      return { json: { status_code } }
-    },
-  ],
+  'GET graph.instagram.com/(?:refresh_)?access_token': () => ({
+    json: { access_token: 'access-1', expires_in: 5_000_000 },
+  }),
+  'GET graph.instagram.com/v[\\d.]+/me': () => ({ json: { user_id: 7, username: ACCOUNT } }),
+  'POST graph.instagram.com/v[\\d.]+/7/media': (request) => {
+    const upload = { platform: 'instagram', title: jsonOf(request).caption, visibility: 'public', size: 0 }
+    return { json: { id: String(begin(request, upload)) } }
+  },
+  'POST rupload.facebook.com/ig-api-upload/v[\\d.]+/(\\d+)': ({ uploads, headers, body }, at) => {
+    Object.assign(uploads[Number(at)]!, { bytes: body, size: Number(headers.file_size) })
+    return { json: { success: true } }
+  },
+  'POST graph.instagram.com/v[\\d.]+/7/media_publish': (request) => {
+    const at = Number(jsonOf(request).creation_id)
+    request.uploads[at]!.isPublished = true
+    return { json: { id: `ig${at}` } }
+  },
+  'GET graph.instagram.com/v[\\d.]+/ig(\\d+)': (_, at) => ({
+    json: { permalink: `https://www.instagram.com/reel/${at}` },
+  }),
+  'GET graph.instagram.com/v[\\d.]+/(\\d+)': ({ uploads }, at) => {
+    // It is still at work when it is asked first.
+    const upload = uploads[Number(at)]! as Upload & { isSeen?: boolean }
+    const status_code = upload.isPublished ? 'PUBLISHED' : upload.isSeen ? 'FINISHED' : 'IN_PROGRESS'
+    upload.isSeen = true
+    return { json: { status_code } }
+  },
 
-  ['GET open.tiktokapis.com/v2/user/info/', () => tiktok({ user: { open_id: 'o1', display_name: ACCOUNT } })],
-  [
-    'POST open.tiktokapis.com/v2/post/publish/creator_info/query/',
-    () => tiktok({ privacy_level_options: ['MUTUAL_FOLLOW_FRIENDS', 'SELF_ONLY'], creator_username: 'ada' }),
-  ],
-  [
-    'POST open.tiktokapis.com/v2/post/publish/video/init/',
-    (request) => {
-      const { post_info, source_info } = jsonOf(request)
-      const { video_size: size } = source_info
-      const at = begin(request, {
-        platform: 'tiktok',
-        title: post_info.title,
-        visibility: post_info.privacy_level,
-        size,
-      })
-      return tiktok({ publish_id: `p${at}`, upload_url: `${request.base}/tiktok-pieces/${at}` })
-    },
-  ],
-  [
-    'PUT tiktok-pieces/(\\d+)',
-    ({ uploads, headers, body }, at) => {
-      const upload = uploads[Number(at)]!
-      if (!addPiece(upload, String(headers['content-range']), body)) return { status: 416 }
-      upload.isPublished = upload.bytes.length === upload.size
-      return { status: upload.isPublished ? 201 : 206 }
-    },
-  ],
-  [
-    'POST open.tiktokapis.com/v2/post/publish/status/fetch/',
-    () => tiktok({ status: 'PUBLISH_COMPLETE', publicaly_available_post_id: [42] }),
-  ],
-]
+  'GET open.tiktokapis.com/v2/user/info/': () => tiktok({ user: { open_id: 'o1', display_name: ACCOUNT } }),
+  'POST open.tiktokapis.com/v2/post/publish/creator_info/query/': () =>
+    tiktok({ privacy_level_options: ['MUTUAL_FOLLOW_FRIENDS', 'SELF_ONLY'], creator_username: 'ada' }),
+  'POST open.tiktokapis.com/v2/post/publish/video/init/': (request) => {
+    const { post_info, source_info } = jsonOf(request)
+    const { video_size: size } = source_info
+    const at = begin(request, {
+      platform: 'tiktok',
+      title: post_info.title,
+      visibility: post_info.privacy_level,
+      size,
+    })
+    return tiktok({ publish_id: `p${at}`, upload_url: `${request.base}/tiktok-pieces/${at}` })
+  },
+  'PUT tiktok-pieces/(\\d+)': ({ uploads, headers, body }, at) => {
+    const upload = uploads[Number(at)]!
+    if (!addPiece(upload, String(headers['content-range']), body)) return { status: 416 }
+    upload.isPublished = upload.bytes.length === upload.size
+    return { status: upload.isPublished ? 201 : 206 }
+  },
+  'POST open.tiktokapis.com/v2/post/publish/status/fetch/': () =>
+    tiktok({ status: 'PUBLISH_COMPLETE', publicaly_available_post_id: [42] }),
+}
