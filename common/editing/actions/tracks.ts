@@ -8,7 +8,7 @@ import {
   type TrackControl,
 } from '@/common/project'
 import { composeHistoryLabel, labelled, trackName } from '../history/names'
-import { findTrack, mapKeeping, updateTrack } from '../ops/find'
+import { findTrack, mapTracks, updateTrack } from '../ops/find'
 import { replaceClips } from '../ops/replace'
 import { withSyncLock } from '../ops/syncLock'
 import { leaving, step } from '../reducer/definition'
@@ -110,10 +110,9 @@ export const trackActions = {
       labelled(nameOfChange(updates), trackName(trackId, before, after)),
   ),
   BATCH_UPDATE_TRACKS: step((state, { updates }: { updates: Record<string, Partial<TimelineTrack>> }) => {
-    const tracks = mapKeeping(state.tracks, (track) =>
+    return mapTracks(state, (track) =>
       Object.hasOwn(updates, track.id) ? { ...track, ...updates[track.id] } : track,
     )
-    return tracks === state.tracks ? state : { ...state, tracks }
   }),
   REORDER_TRACKS: step((state, { fromIndex, toIndex }: { fromIndex: number; toIndex: number }) => {
     const track = state.tracks[fromIndex]

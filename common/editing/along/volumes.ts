@@ -7,7 +7,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { mapKeeping } from '../ops/find'
+import { mapTracks } from '../ops/find'
 import { type Leader, leaderOf } from './film/leaders'
 import { evenRuns } from './film/pieces'
 
@@ -85,7 +85,7 @@ function curveAlong(points: readonly Point[], stretches: Stretches): Point[] {
 export function volumesAlong<State extends Film>(before: Film, after: State): State {
   const leaderOfTrack = ({ tracks }: Film, track: TimelineTrack) =>
     track.isMainAudioTrack ? tracks.find(isMainTrack) : tracks.find(({ id }) => id === track.id)
-  const tracks = mapKeeping(after.tracks, (track) => {
+  return mapTracks(after, (track) => {
     const drawn = track.automationKeyframes
     if (!drawn || !Object.values(drawn).some((points) => points.length > 0)) return track
     if (before.tracks.find(({ id }) => id === track.id)?.automationKeyframes !== drawn) return track
@@ -102,5 +102,4 @@ export function volumesAlong<State extends Film>(before: Film, after: State): St
     ])
     return { ...track, automationKeyframes: Object.fromEntries(along) as typeof drawn }
   })
-  return tracks === after.tracks ? after : { ...after, tracks }
 }

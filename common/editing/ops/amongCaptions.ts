@@ -1,11 +1,11 @@
 import { captionLike, captionNear, isCaption, isForCaptions } from '@/common/captions'
 import type { EditorState, TimelineClip } from '@/common/project'
-import { mapKeeping, withClips } from './find'
+import { mapKeeping, mapTracks, withClips } from './find'
 
 /** A text that somebody lays among captions is one of them, and looks like the one beside it. */
 export function amongCaptions(before: EditorState, after: EditorState): EditorState {
   const known = new Map(before.tracks.map((track) => [track.id, track]))
-  const tracks = mapKeeping(after.tracks, (track) => {
+  return mapTracks(after, (track) => {
     const was = known.get(track.id)
     if (!was || was.clips === track.clips || !isForCaptions(track)) return track
     const there = new Set(was.clips.map(({ id }) => id))
@@ -19,5 +19,4 @@ export function amongCaptions(before: EditorState, after: EditorState): EditorSt
       mapKeeping(track.clips, (clip) => (isNew(clip) ? asCaption(clip) : clip)),
     )
   })
-  return tracks === after.tracks ? after : { ...after, tracks }
 }

@@ -1,5 +1,5 @@
 import type { EditorState, TimelineClip } from '@/common/project'
-import { mapKeeping, withClips } from './find'
+import { mapKeeping, mapTracks, withClips } from './find'
 
 type Masked = Pick<TimelineClip, 'effectInstances' | 'bezierMasks'>
 
@@ -29,7 +29,7 @@ function withFreedMasks(clip: TimelineClip, was: TimelineClip): TimelineClip {
 /** An effect that goes, or acts on the whole picture again, leaves its clip whole. */
 export function effectsLeaveMasks(before: EditorState, after: EditorState): EditorState {
   if (before.tracks === after.tracks) return after
-  const tracks = mapKeeping(after.tracks, (track) => {
+  return mapTracks(after, (track) => {
     const old = before.tracks.find(({ id }) => id === track.id)
     if (!old || old === track) return track
     let known: Set<TimelineClip> | undefined
@@ -45,5 +45,4 @@ export function effectsLeaveMasks(before: EditorState, after: EditorState): Edit
       }),
     )
   })
-  return tracks === after.tracks ? after : { ...after, tracks }
 }

@@ -33,14 +33,20 @@ export function mapKeeping<T>(list: T[], change: (entry: T, index: number) => T)
   return changed ? mapped : list
 }
 
-export function updateTrack(
+/** Changes tracks of a film, a state or a composition; it stays the same record when none changed. */
+export function mapTracks<Film extends Pick<EditorState, 'tracks'>>(
+  film: Film,
+  change: (track: TimelineTrack) => TimelineTrack,
+): Film {
+  const tracks = mapKeeping(film.tracks, change)
+  return tracks === film.tracks ? film : { ...film, tracks }
+}
+
+export const updateTrack = (
   state: EditorState,
   trackId: string,
   change: (track: TimelineTrack) => TimelineTrack,
-): EditorState {
-  const tracks = mapKeeping(state.tracks, (track) => (track.id === trackId ? change(track) : track))
-  return tracks === state.tracks ? state : { ...state, tracks }
-}
+) => mapTracks(state, (track) => (track.id === trackId ? change(track) : track))
 
 export const withClips = (track: TimelineTrack, clips: TimelineClip[]): TimelineTrack =>
   clips === track.clips ? track : { ...track, clips }
@@ -55,10 +61,10 @@ export const mapTrackClips = (
 ) => updateTrack(state, trackId, (track) => withClips(track, mapKeeping(track.clips ?? [], change)))
 
 /** Changes clips of all tracks; tracks without a changed clip stay the same records. */
-export function mapAllClips(state: EditorState, change: (clip: TimelineClip) => TimelineClip): EditorState {
-  const tracks = mapKeeping(state.tracks, (track) => withClips(track, mapKeeping(track.clips ?? [], change)))
-  return tracks === state.tracks ? state : { ...state, tracks }
-}
+export const mapAllClips = <Film extends Pick<EditorState, 'tracks'>>(
+  film: Film,
+  change: (clip: TimelineClip) => TimelineClip,
+): Film => mapTracks(film, (track) => withClips(track, mapKeeping(track.clips ?? [], change)))
 
 /** The same in all compositions, also those that aren't open. */
 export function mapClipsEverywhere(
@@ -66,13 +72,25 @@ export function mapClipsEverywhere(
   change: (clip: TimelineClip) => TimelineClip,
 ): EditorState {
   const changed = mapAllClips(state, change)
-  const compositions = mapKeeping(changed.compositions, (composition) => {
-    const tracks = mapKeeping(composition.tracks, (track) =>
-      withClips(track, mapKeeping(track.clips, change)),
-    )
-    return tracks === composition.tracks ? composition : { ...composition, tracks }
-  })
+  const compositions = mapKeeping(changed.compositions, (composition) => mapAllClips(composition, change))
   return { ...changed, compositions }
+}
+
+/** Changes all compositions by how each of them was before an edit. */
+export function mapFilms(
+  before: EditorState,
+  after: EditorState,
+  change: (tracksBefore: readonly TimelineTrack[], tracks: TimelineTrack[]) => TimelineTrack[],
+): EditorState {
+  const tracks = change(before.tracks, after.tracks)
+  const compositions = mapKeeping(after.compositions, (composition) => {
+    const then = before.compositions.find(({ id }) => id === composition.id)
+    if (!then || composition.id === after.activeCompositionId) return composition
+    const own = change(then.tracks, composition.tracks)
+    return own === composition.tracks ? composition : { ...composition, tracks: own }
+  })
+  const isSame = tracks === after.tracks && compositions === after.compositions
+  return isSame ? after : { ...after, tracks, compositions }
 }
 
 type ClipChange = Partial<TimelineClip> | ((clip: TimelineClip) => TimelineClip)

@@ -25,7 +25,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { type ActiveClip, parentIdOf } from '@/common/timeline'
-import { mapKeeping, withClips } from './find'
+import { mapFilms, mapKeeping, withClips } from './find'
 import { changed } from './spreadPlace'
 
 type Tracks = readonly TimelineTrack[]
@@ -261,7 +261,7 @@ export function heldOnFilm(before: EditorState, after: EditorState): EditorState
   const isSameFrame = before.canvasWidth === after.canvasWidth && before.canvasHeight === after.canvasHeight
   if (isSameFrame && before.tracks === after.tracks && before.compositions === after.compositions)
     return after
-  const held = (tracksBefore: Tracks, tracks: TimelineTrack[]): TimelineTrack[] => {
+  return mapFilms(before, after, (tracksBefore, tracks) => {
     if (isSameFrame && tracksBefore === tracks) return tracks
     if (!tracks.some(({ clips }) => clips.some(isHeldOnFilm))) return tracks
     const [then, now] = [filmOf(before, tracksBefore), filmOf(after, tracks)]
@@ -283,14 +283,5 @@ export function heldOnFilm(before: EditorState, after: EditorState): EditorState
       return (isPin ? withCorners : withWay)(covering, own, then, now)
     }
     return mapKeeping(tracks, (track) => withClips(track, mapKeeping(track.clips, moved)))
-  }
-  const tracks = held(before.tracks, after.tracks)
-  const compositions = mapKeeping(after.compositions, (composition) => {
-    const then = before.compositions.find(({ id }) => id === composition.id)
-    if (!then || composition.id === after.activeCompositionId) return composition
-    const own = held(then.tracks, composition.tracks)
-    return own === composition.tracks ? composition : { ...composition, tracks: own }
   })
-  if (tracks === after.tracks && compositions === after.compositions) return after
-  return { ...after, tracks, compositions }
 }

@@ -8,7 +8,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { shallowEqual } from '@/common/store'
-import { mapKeeping, withClips } from './find'
+import { mapKeeping, mapTracks, withClips } from './find'
 import { areSameButNames } from './mattes'
 import { isSameButNamesInCode } from './namesInCode'
 
@@ -35,18 +35,16 @@ export function withoutHeld(state: EditorState, clipIds: readonly string[], atLe
 }
 
 /** Changes clips of all tracks, but for those that are locked: one of them would hold back the whole edit. */
-export function mapFreeClips(
+export const mapFreeClips = (
   state: EditorState,
   change: (clip: TimelineClip, track: TimelineTrack) => TimelineClip,
-): EditorState {
-  const tracks = mapKeeping(state.tracks, (track) =>
+) =>
+  mapTracks(state, (track) =>
     withClips(
       track,
       mapKeeping(track.clips, (clip) => (isHeld(track, clip) ? clip : change(clip, track))),
     ),
   )
-  return tracks === state.tracks ? state : { ...state, tracks }
-}
 
 /** Names of other clips and places of files; they follow what happens elsewhere and change nothing to see. */
 const REFERENCES = new Set<string>(clipFieldsWhere('names', 'clips', 'file'))

@@ -5,8 +5,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { mapKeeping, withClips } from './find'
-import { isHeld } from './locks'
+import { mapFreeClips } from './locks'
 
 type Pair = readonly [from: TimelineClip, to: TimelineClip]
 
@@ -54,17 +53,9 @@ export function withoutLooseTransitions(before: EditorState, after: EditorState)
   const outs = new Set(parted.flatMap(([{ id }]) => (leaving!.has(id) ? [] : [id])))
   const ins = new Set(parted.flatMap(([, { id }]) => (coming!.has(id) ? [] : [id])))
   if (!outs.size && !ins.size) return after
-  const tracks = mapKeeping(after.tracks, (track) =>
-    withClips(
-      track,
-      mapKeeping(track.clips, (clip) =>
-        (outs.has(clip.id) || ins.has(clip.id)) && !isHeld(track, clip)
-          ? withoutHalves(clip, { outs, ins })
-          : clip,
-      ),
-    ),
+  return mapFreeClips(after, (clip) =>
+    outs.has(clip.id) || ins.has(clip.id) ? withoutHalves(clip, { outs, ins }) : clip,
   )
-  return { ...after, tracks }
 }
 
 /** Cuts with a transition between some clips and others. */

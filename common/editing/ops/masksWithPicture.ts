@@ -12,7 +12,7 @@ import type {
 } from '@/common/project'
 import { IDENTITY } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
-import { mapKeeping, withClips } from './find'
+import { mapFilms, mapKeeping, withClips } from './find'
 import { isFittedAnew } from './heldOnFilm'
 
 const frameOf = ({ canvasWidth: width, canvasHeight: height }: EditorState): Size => ({ width, height })
@@ -159,7 +159,7 @@ export function masksWithPicture(before: EditorState, after: EditorState): Edito
   // Most steps choose, scroll or move the playhead.
   if (isSameFrame && before.tracks === after.tracks && before.compositions === after.compositions)
     return after
-  const refitted = (tracksBefore: Tracks, tracksAfter: TimelineTrack[]): TimelineTrack[] => {
+  return mapFilms(before, after, (tracksBefore, tracksAfter) => {
     const known = new Set(isSameFrame ? tracksBefore : [])
     if (!masked(tracksAfter.filter((track) => !known.has(track))).length) return tracksAfter
     const clipsBefore = new Map(masked(tracksBefore).map((clip) => [clip.id, clip]))
@@ -191,16 +191,5 @@ export function masksWithPicture(before: EditorState, after: EditorState): Edito
     return mapKeeping(tracksAfter, (track) =>
       known.has(track) ? track : withClips(track, mapKeeping(track.clips, moved)),
     )
-  }
-  const tracks = refitted(before.tracks, after.tracks)
-  // All compositions are shown in the film's frame.
-  const compositions = mapKeeping(after.compositions, (composition) => {
-    if (composition.id === after.activeCompositionId) return composition
-    const then = before.compositions.find(({ id }) => id === composition.id)
-    if (!then || (isSameFrame && then === composition)) return composition
-    const own = refitted(then.tracks, composition.tracks)
-    return own === composition.tracks ? composition : { ...composition, tracks: own }
   })
-  if (tracks === after.tracks && compositions === after.compositions) return after
-  return { ...after, tracks, compositions }
 }

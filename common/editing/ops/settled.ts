@@ -10,7 +10,7 @@ import {
 } from '@/common/project'
 import { keepsChangeovers } from './changeovers'
 import { effectsLeaveMasks } from './effectMasks'
-import { type FoundClip, findClip, mapKeeping, withClips } from './find'
+import { type FoundClip, findClip, mapKeeping, mapTracks, withClips } from './find'
 import { heldOnFilm } from './heldOnFilm'
 import { isHeld } from './locks'
 import { withoutLooseTransitions } from './looseTransitions'
@@ -61,8 +61,5 @@ export function settled(before: EditorState, edited: EditorState): EditorState {
     soundsApart(before, keepsChangeovers(before, takesGoOn(before, after))),
   )
   const known = new Set(before.tracks)
-  const tracks = mapKeeping(apart.tracks, (track) =>
-    known.has(track) ? track : withoutLooseFades(apart, track),
-  )
-  return tracks === apart.tracks ? apart : { ...apart, tracks }
+  return mapTracks(apart, (track) => (known.has(track) ? track : withoutLooseFades(apart, track)))
 }

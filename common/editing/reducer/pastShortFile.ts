@@ -8,7 +8,7 @@ import {
 import { sourceRangeOf } from '@/common/speed'
 import { runsForwards } from '@/common/timeline'
 import { newSourceOf } from '../newSource'
-import { mapAllClips, mapKeeping } from '../ops/find'
+import { mapAllClips, mapTracks } from '../ops/find'
 import { definitionOf, type EditorAction } from './table'
 
 /** Edits that may show more of what was filmed than the clip did. */
@@ -101,9 +101,8 @@ export function pastShortFile(state: EditorState, action: EditorAction, edit: Ed
   const restored = mapAllClips(film, (clip) => same.get(clip) ?? clip)
   const isSame = (track: TimelineTrack, old: TimelineTrack | undefined) =>
     old?.clips.length === track.clips.length && track.clips.every((clip, at) => clip === old.clips[at])
-  const tracks = mapKeeping(restored.tracks, (track) => {
+  return mapTracks(restored, (track) => {
     const old = state.tracks.find(({ id }) => id === track.id)
     return isSame(track, old) ? old! : track
   })
-  return { ...restored, tracks }
 }

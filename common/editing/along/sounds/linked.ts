@@ -11,15 +11,14 @@ import {
   type SpeedSettings,
   sourceRange,
   type TimelineClip,
-  type TimelineTrack,
 } from '@/common/project'
 import { isSameSpeed, sourceRangeOf } from '@/common/speed'
 import { pieceOf, withEdges } from '../../ops/cut'
 import { withEnd } from '../../ops/edges'
-import { findClip, freeClipId, mapKeeping, withClips } from '../../ops/find'
+import { findClip, freeClipId, mapTracks, withClips } from '../../ops/find'
 import { meanRate, sourceWaysOf } from '../../ops/limits'
 import { linkPair } from '../../ops/links'
-import { isHeld } from '../../ops/locks'
+import { mapFreeClips } from '../../ops/locks'
 import { replaceClips } from '../../ops/replace'
 import { atSpeed, retime } from '../../ops/retime'
 import { placeTimed } from '../../ops/timed'
@@ -174,7 +173,7 @@ function withRests(
       pieces.map((piece) => ({ ...piece, id: freeClipId(state, piece.id) })),
     ]),
   )
-  const tracks = mapKeeping(state.tracks, (track) =>
+  const { tracks } = mapTracks(state, (track) =>
     track.clips.some(({ id }) => named.has(id))
       ? withClips(
           track,
@@ -220,17 +219,8 @@ export function linkedSoundsAlong(before: EditorState, after: EditorState): Edit
     if (picture && !trimmed.has(audioClipId)) led.set(audioClipId, picture)
   }
   if (!led.size) return after
-  const change = (state: EditorState, next: (clip: TimelineClip, track: TimelineTrack) => TimelineClip) => {
-    const tracks = mapKeeping(state.tracks, (track) =>
-      withClips(
-        track,
-        mapKeeping(track.clips, (clip) =>
-          led.has(clip.id) && !isMainTrack(track) && !isHeld(track, clip) ? next(clip, track) : clip,
-        ),
-      ),
-    )
-    return tracks === state.tracks ? state : { ...state, tracks }
-  }
+  const change = (state: EditorState, next: (clip: TimelineClip) => TimelineClip) =>
+    mapFreeClips(state, (clip, track) => (led.has(clip.id) && !isMainTrack(track) ? next(clip) : clip))
   const gone = new Set<TimelineClip>()
   const rests = new Map<string, TimelineClip[]>()
   const followers = change(after, (clip) => {
