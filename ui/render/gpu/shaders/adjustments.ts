@@ -1,18 +1,11 @@
 import { colourEffect, glEffect } from './glsl'
 
-const vibrance = colourEffect(
-  'vibrance',
-  { amount: 0 },
-  `
+const vibrance = colourEffect('vibrance', { amount: 0 })`
   float dullness = 1.0 - (max(c.r, max(c.g, c.b)) - min(c.r, min(c.g, c.b)));
   float grey = (c.r + c.g + c.b) / 3.0;
-  c = grey + (c - grey) * (1.0 + u_amount / 100.0 * dullness * dullness);`,
-)
+  c = grey + (c - grey) * (1.0 + u_amount / 100.0 * dullness * dullness);`
 
-const smartBlur = glEffect(
-  'smart-blur',
-  { radius: 3, threshold: 10 },
-  `
+const smartBlur = glEffect('smart-blur', { radius: 3, threshold: 10 })`
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   float reach = u_radius / STRIDE;
@@ -31,13 +24,9 @@ void main() {
     }
   }
   fragColor = vec4(weights > 0.0 ? sum / weights : c.rgb, c.a);
-}`,
-)
+}`
 
-const channelBlur = glEffect(
-  'channel-blur',
-  { redRadius: 0, greenRadius: 0, blueRadius: 0, alphaRadius: 0 },
-  `
+const channelBlur = glEffect('channel-blur', { redRadius: 0, greenRadius: 0, blueRadius: 0, alphaRadius: 0 })`
 void main() {
   vec4 radii = vec4(u_redRadius, u_greenRadius, u_blueRadius, u_alphaRadius) / STRIDE;
   vec4 reach = min(ceil(radii), 25.0) * step(0.5, radii);
@@ -58,24 +47,16 @@ void main() {
   }
   vec4 c = texture(u_texture, v_texCoord);
   fragColor = mix(c, sum / max(weights, 0.00001), step(0.5, radii));
-}`,
-)
+}`
 
-const emboss = glEffect(
-  'emboss',
-  { angle: 135, height: 2, amount: 100 },
-  `
+const emboss = glEffect('emboss', { angle: 135, height: 2, amount: 100 })`
 void main() {
   vec2 side = vec2(cos(radians(u_angle)), sin(radians(u_angle))) * u_height / u_resolution;
   vec3 slope = texture(u_texture, v_texCoord + side).rgb - texture(u_texture, v_texCoord - side).rgb;
   fragColor = vec4(clamp(slope * u_amount / 100.0 + 0.5, 0.0, 1.0), texture(u_texture, v_texCoord).a);
-}`,
-)
+}`
 
-const mosaic = glEffect(
-  'mosaic',
-  { columns: 10, rows: 10, sharpEdges: 1 },
-  `
+const mosaic = glEffect('mosaic', { columns: 10, rows: 10, sharpEdges: 1 })`
 void main() {
   vec2 size = 1.0 / max(vec2(u_columns, u_rows), 1.0);
   vec2 corner = floor(v_texCoord / size) * size;
@@ -89,13 +70,9 @@ void main() {
     for (int x = 0; x < steps.x; x++)
       sum += weighed(seen(corner + (vec2(x, y) + 0.5) / vec2(steps) * size));
   fragColor = mean(sum, float(steps.x * steps.y));
-}`,
-)
+}`
 
-const cartoon = glEffect(
-  'cartoon',
-  { edgeThreshold: 10, edgeWidth: 1, colorLevels: 6, edgeOpacity: 100 },
-  `
+const cartoon = glEffect('cartoon', { edgeThreshold: 10, edgeWidth: 1, colorLevels: 6, edgeOpacity: 100 })`
 float at(float x, float y) {
   return luma(texture(u_texture, v_texCoord + vec2(x, y) * u_edgeWidth / u_resolution).rgb);
 }
@@ -110,24 +87,28 @@ void main() {
   float threshold = max(u_edgeThreshold / 100.0, 0.001);
   float ink = smoothstep(threshold / 2.0, threshold, length(vec2(x, y))) * u_edgeOpacity / 100.0;
   fragColor = vec4(flat_ * (1.0 - ink), c.a);
-}`,
-)
+}`
 
-const invertChannels = glEffect(
-  'invert-channels',
-  { invertRed: 1, invertGreen: 1, invertBlue: 1, invertAlpha: 0, blend: 100 },
-  `
+const invertChannels = glEffect('invert-channels', {
+  invertRed: 1,
+  invertGreen: 1,
+  invertBlue: 1,
+  invertAlpha: 0,
+  blend: 100,
+})`
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec4 turned = step(0.5, vec4(u_invertRed, u_invertGreen, u_invertBlue, u_invertAlpha));
   fragColor = blended(c, mix(c, 1.0 - c, turned), u_blend / 100.0);
-}`,
-)
+}`
 
-const colorRangeKey = glEffect(
-  'color-range-key',
-  { keyColor: [0, 1, 0], hueRange: 30, satRange: 50, lumRange: 50, softness: 10 },
-  `
+const colorRangeKey = glEffect('color-range-key', {
+  keyColor: [0, 1, 0],
+  hueRange: 30,
+  satRange: 50,
+  lumRange: 50,
+  softness: 10,
+})`
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec3 hsl = rgbToHsl(c.rgb);
@@ -138,25 +119,21 @@ void main() {
   vec3 range = vec3(u_hueRange, u_satRange, u_lumRange);
   vec3 kept = smoothstep(range, range + max(u_softness, 0.1), away * vec3(360.0, 100.0, 100.0));
   fragColor = vec4(c.rgb, c.a * max(kept.x, max(kept.y, kept.z)));
-}`,
-)
+}`
 
-const linearColorKey = glEffect(
-  'linear-color-key',
-  { keyColor: [0, 1, 0], tolerance: 20, softness: 10 },
-  `
+const linearColorKey = glEffect('linear-color-key', { keyColor: [0, 1, 0], tolerance: 20, softness: 10 })`
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   float edge = u_tolerance / 100.0;
   float kept = smoothstep(edge, edge + max(u_softness / 100.0, 0.001), distance(c.rgb, u_keyColor));
   fragColor = vec4(c.rgb, c.a * kept);
-}`,
-)
+}`
 
-const advancedSpillSuppressor = colourEffect(
-  'advanced-spill-suppressor',
-  { keyColor: [0, 1, 0], amount: 100, balance: 0 },
-  `
+const advancedSpillSuppressor = colourEffect('advanced-spill-suppressor', {
+  keyColor: [0, 1, 0],
+  amount: 100,
+  balance: 0,
+})`
   vec3 key = u_keyColor;
   float share = u_balance / 200.0 + 0.5;
   int screen = key.g > key.r && key.g > key.b ? 1 : key.b > key.r && key.b > key.g ? 2 : 0;
@@ -166,13 +143,9 @@ const advancedSpillSuppressor = colourEffect(
   float spill = max(c[screen] - limit, 0.0) * u_amount / 100.0;
   if (screen == 0) c.r -= spill;
   else if (screen == 1) c.g -= spill;
-  else c.b -= spill;`,
-)
+  else c.b -= spill;`
 
-const bevelAlpha = glEffect(
-  'bevel-alpha',
-  { angle: 135, depth: 5, lightIntensity: 50 },
-  `
+const bevelAlpha = glEffect('bevel-alpha', { angle: 135, depth: 5, lightIntensity: 50 })`
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec2 side = vec2(cos(radians(u_angle)), sin(radians(u_angle))) * u_scale / u_resolution;
@@ -192,8 +165,7 @@ void main() {
   }
   if (weights > 0.0) slope /= weights;
   fragColor = vec4(clamp(c.rgb + slope * u_lightIntensity / 100.0, 0.0, 1.0), c.a);
-}`,
-)
+}`
 
 export const adjustmentShaders = [
   vibrance,

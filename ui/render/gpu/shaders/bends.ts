@@ -10,10 +10,12 @@ vec4 cut(vec2 at) {
 }
 `
 
-const turbulentDisplace = glEffect(
-  'turbulentDisplace',
-  { amount: 20, frequency: 3, complexity: 3, evolution: 0 },
-  `${PLACES}
+const turbulentDisplace = glEffect('turbulentDisplace', {
+  amount: 20,
+  frequency: 3,
+  complexity: 3,
+  evolution: 0,
+})`${PLACES}
 float chance(vec2 at) {
   vec3 r = fract(0.1031 * at.xyx);
   r += dot(r, r.yzx + 33.33);
@@ -48,15 +50,11 @@ void main() {
   float amount = max(u_amount, 0.0);
   float reach = amount / (1.0 + amount / u_scale * u_frequency * 0.01);
   fragColor = mirrored(v_texCoord * u_resolution + push * reach * 2.0);
-}`,
-)
+}`
 
 /** Moves what lies within a radius around a point. */
 const inCircle = (id: string, defaults: Record<string, number | number[]>, rule: string) =>
-  glEffect(
-    id,
-    { ...defaults, center: [0.5, 0.5] },
-    `${PLACES}
+  glEffect(id, { ...defaults, center: [0.5, 0.5] })`${PLACES}
 void main() {
   vec2 middle = u_center * u_resolution;
   vec2 spoke = v_texCoord * u_resolution - middle;
@@ -65,8 +63,7 @@ void main() {
     ${rule}
   }
   fragColor = mirrored(middle + spoke);
-}`,
-  )
+}`
 
 const bulge = inCircle(
   'bulge',
@@ -84,10 +81,7 @@ const twist = inCircle(
 
 const spherize = inCircle('spherize', { radius: 250 }, 'spoke /= sqrt(1.0 - t * t) + 1.0;')
 
-const ripple = glEffect(
-  'ripple',
-  { wavelength: 50, amplitude: 10, phase: 0, center: [0.5, 0.5] },
-  `${PLACES}
+const ripple = glEffect('ripple', { wavelength: 50, amplitude: 10, phase: 0, center: [0.5, 0.5] })`${PLACES}
 void main() {
   vec2 at = v_texCoord * u_resolution;
   vec2 spoke = at - u_center * u_resolution;
@@ -97,23 +91,15 @@ void main() {
   float wave = sin(away * 6.28318 / max(u_wavelength, 0.001) + radians(u_phase)) * height;
   bool isStill = away == 0.0 || u_wavelength <= 0.0;
   fragColor = mirrored(isStill ? at : at + spoke / away * wave);
-}`,
-)
+}`
 
-const wave = glEffect(
-  'wave',
-  { amplitudeX: 10, amplitudeY: 10, frequency: 5, phase: 0 },
-  `${PLACES}
+const wave = glEffect('wave', { amplitudeX: 10, amplitudeY: 10, frequency: 5, phase: 0 })`${PLACES}
 void main() {
   vec2 push = sin(v_texCoord.yx * u_frequency * 6.28318 + radians(u_phase));
   fragColor = mirrored(v_texCoord * u_resolution + push * vec2(u_amplitudeX, u_amplitudeY));
-}`,
-)
+}`
 
-const fisheye = glEffect(
-  'fisheye',
-  { amount: 50, centerX: 50, centerY: 50 },
-  `${PLACES}
+const fisheye = glEffect('fisheye', { amount: 50, centerX: 50, centerY: 50 })`${PLACES}
 float bent(float share) {
   float power = max(0.001, abs(u_amount) / 100.0 * 1.3);
   return (u_amount > 0.0 ? tan(share * power) : atan(share * tan(power))) / share;
@@ -128,13 +114,9 @@ void main() {
   float fit = bent(u_amount > 0.0 ? 1.0 : max(0.05, min(edge.x, edge.y) / reach));
   spoke *= bent(max(length(spoke) / reach, 0.001)) / fit;
   fragColor = mirrored((middle + spoke / round) * u_resolution);
-}`,
-)
+}`
 
-const polarCoordinates = glEffect(
-  'polarCoordinates',
-  { type: 0 },
-  `${PLACES}
+const polarCoordinates = glEffect('polarCoordinates', { type: 0 })`${PLACES}
 void main() {
   vec2 square = min(u_resolution.x, u_resolution.y) / u_resolution;
   vec2 spoke = (v_texCoord - 0.5) / square;
@@ -142,8 +124,7 @@ void main() {
   fragColor = cut(u_type < 0.5
     ? vec2(atan(spoke.y, spoke.x) / 6.28318 + 0.5, 2.0 * length(spoke))
     : vec2(cos(angle), sin(angle)) * square * v_texCoord.y * 0.5 + 0.5);
-}`,
-)
+}`
 
 /** How far a point on a turning body is to the left and right of what faces the viewer, from 0 to 1. */
 const AROUND = `
@@ -154,10 +135,12 @@ float around(float x, float z) {
 }
 `
 
-const sphere = glEffect(
-  'ccSphere',
-  { rotation: 0, radius: 200, lightAngle: 45, lightIntensity: 70 },
-  `${AROUND}
+const sphere = glEffect('ccSphere', {
+  rotation: 0,
+  radius: 200,
+  lightAngle: 45,
+  lightIntensity: 70,
+})`${AROUND}
 void main() {
   float size = u_radius / 500.0 * min(u_resolution.x, u_resolution.y);
   vec2 at = (v_texCoord - 0.5) * u_resolution / max(size, 0.001);
@@ -170,13 +153,9 @@ void main() {
   fragColor = inside > 0.0
     ? vec4(c.rgb * (0.3 + light * u_lightIntensity / 100.0 * 0.7), c.a * inside)
     : vec4(0.0);
-}`,
-)
+}`
 
-const cylinder = glEffect(
-  'ccCylinder',
-  { rotation: 0, radius: 200, lightAngle: 45, position: 0 },
-  `${AROUND}
+const cylinder = glEffect('ccCylinder', { rotation: 0, radius: 200, lightAngle: 45, position: 0 })`${AROUND}
 void main() {
   float x = (v_texCoord.x - 0.5 - u_position / 1000.0) / max(u_radius / 500.0, 0.001);
   float z = sqrt(max(0.0, 1.0 - x * x));
@@ -184,8 +163,7 @@ void main() {
   float angle = radians(u_lightAngle);
   float light = max(0.0, x * cos(angle) + z * sin(angle));
   fragColor = abs(x) > 1.0 ? vec4(0.0) : vec4(c.rgb * (0.3 + 0.7 * light), c.a);
-}`,
-)
+}`
 
 export const bendShaders = [
   turbulentDisplace,

@@ -17,19 +17,16 @@ vec3 despilled(vec3 c, float amount) {
 }
 `
 
-const chromaKey = glEffect(
-  'ultraKey',
-  {
-    keyColor: [0, 1, 0],
-    tolerance: 0.4,
-    softness: 0.1,
-    spillSuppression: 0.5,
-    matteChoke: 0,
-    matteSoften: 0,
-    matteContrast: 1,
-    outputMode: 0,
-  },
-  `${DESPILLED}
+const chromaKey = glEffect('ultraKey', {
+  keyColor: [0, 1, 0],
+  tolerance: 0.4,
+  softness: 0.1,
+  spillSuppression: 0.5,
+  matteChoke: 0,
+  matteSoften: 0,
+  matteContrast: 1,
+  outputMode: 0,
+})`${DESPILLED}
 float inner() { return 0.5 * u_tolerance; }
 float outer() { return inner() + 0.5 * u_softness; }
 float away(vec3 c) { return distance(ycc(c).yz, ycc(u_keyColor).yz); }
@@ -52,8 +49,7 @@ void main() {
   float alpha = c.a * matte;
   if (u_outputMode < 0.5) fragColor = alpha > 0.0 ? vec4(c.rgb, alpha) : vec4(0.0);
   else fragColor = vec4(vec3(u_outputMode < 1.5 ? matte : alpha), 1.0);
-}`,
-)
+}`
 
 /** A pass for the key, then one each way that softens its edge. */
 const WITH_FEATHER = { multiPass: true, passCount: 3 }
@@ -79,7 +75,8 @@ vec4 feathered(vec4 c) {
 const keylight = glEffect(
   'keylight',
   { keyColor: [0, 1, 0], tolerance: 40, softness: 10, spillSuppression: 50, edgeFeather: 1 },
-  `${HUE_DISTANCE}${FEATHERED}${DESPILLED}
+  WITH_FEATHER,
+)`${HUE_DISTANCE}${FEATHERED}${DESPILLED}
 void main() {
   if (u_direction > 0) {
     fragColor = feathered(texture(u_texture, v_texCoord));
@@ -93,14 +90,9 @@ void main() {
   float soft = u_softness / 100.0;
   float keep = away < edge ? 0.0 : away < edge + soft ? (away - edge) / soft : 1.0;
   fragColor = vec4(despilled(c.rgb, u_spillSuppression / 100.0), c.a * keep);
-}`,
-  WITH_FEATHER,
-)
+}`
 
-const colorKey = glEffect(
-  'colorKey',
-  { keyColor: [0, 1, 0], tolerance: 15, edgeFeather: 2, edgeThin: 0 },
-  `
+const colorKey = glEffect('colorKey', { keyColor: [0, 1, 0], tolerance: 15, edgeFeather: 2, edgeThin: 0 })`
 // As far as it says, but from a bright colour never as far as to greys: people would go with it.
 float reached(float share) {
   float grey = distance(u_keyColor, vec3(dot(u_keyColor, vec3(1.0 / 3.0)))) / 1.732;
@@ -115,13 +107,13 @@ void main() {
   float keep = away < edge ? 0.0 : away < end ? (away - edge) / (end - edge) : 1.0;
   if (keep > 0.0 && keep < 1.0) keep = max(0.0, keep - u_edgeThin / 10.0);
   fragColor = vec4(c.rgb, c.a * keep);
-}`,
-)
+}`
 
 const lumaKey = glEffect(
   'lumaKey',
   { threshold: 128, tolerance: 30, keyType: 0, edgeFeather: 2 },
-  `${FEATHERED}
+  WITH_FEATHER,
+)`${FEATHERED}
 void main() {
   if (u_direction > 0) {
     fragColor = feathered(texture(u_texture, v_texCoord));
@@ -132,19 +124,16 @@ void main() {
   if (u_keyType < 0.5) above = -above;
   float keep = above < -u_tolerance ? 0.0 : above < u_tolerance ? (above / u_tolerance + 1.0) / 2.0 : 1.0;
   fragColor = vec4(c.rgb, c.a * keep);
-}`,
-  WITH_FEATHER,
-)
+}`
 
 const spillSuppressor = colourEffect(
   'spill-suppressor',
   { keyColor: [0, 1, 0], suppressAmount: 50, colorBalance: 50 },
-  `
+  HUE_DISTANCE,
+)`
   vec3 hsl = rgbToHsl(c);
   float near = max(0.0, 1.0 - 6.0 * hueDistance(hsl.x, rgbToHsl(u_keyColor).x)) * u_suppressAmount / 100.0;
   if (near > 0.0 && hsl.y > 0.001)
-    c = hslToRgb(vec3(fract(hsl.x + near * u_colorBalance / 200.0), hsl.y * (1.0 - near), hsl.z));`,
-  HUE_DISTANCE,
-)
+    c = hslToRgb(vec3(fract(hsl.x + near * u_colorBalance / 200.0), hsl.y * (1.0 - near), hsl.z));`
 
 export const colorKeyShaders = [chromaKey, keylight, colorKey, lumaKey, spillSuppressor]

@@ -3,11 +3,14 @@ import { colourEffect } from './glsl'
 
 const matrix = (way: string) => `c * mat3(${MATRICES[way]!.map((value) => value.toFixed(4)).join(', ')})`
 
+const GAMUT_OF = `
+/** 0 for Rec. 709 and sRGB, 1 for the wide ones, 2 for ACEScg; what is linear keeps its own. */
+int gamutOf(float space) {
+  return space < 1.5 ? 0 : space < 3.5 ? 1 : space < 4.5 ? 2 : 3;
+}`
+
 export const colorSpaceShaders = [
-  colourEffect(
-    'colorSpace',
-    { from: 0, to: 0, toneMap: 0 },
-    `
+  colourEffect('colorSpace', { from: 0, to: 0, toneMap: 0 }, GAMUT_OF)`
   bool sameSpace = abs(u_from - u_to) < 0.5;
   if (!sameSpace || u_toneMap > 0.5) {
     if (u_from < 3.5)
@@ -25,10 +28,4 @@ export const colorSpaceShaders = [
       c = mix(c * 12.92, 1.055 * pow(c, vec3(1.0 / 2.4)) - 0.055, greaterThanEqual(c, vec3(0.0031308)));
     }
   }`,
-    `
-/** 0 for Rec. 709 and sRGB, 1 for the wide ones, 2 for ACEScg; what is linear keeps its own. */
-int gamutOf(float space) {
-  return space < 1.5 ? 0 : space < 3.5 ? 1 : space < 4.5 ? 2 : 3;
-}`,
-  ),
 ]

@@ -34,28 +34,24 @@ vec3 through(sampler2D table, vec3 c) {
 }
 `
 
-/** Its own curves, else the table that was loaded into the renderer, else nothing changes. */
-const curves = colourEffect(
-  'curves',
-  {},
-  `
-  if (u_hasCurves == 1) c = through(u_curves, c);
-  else if (u_hasLut == 1) c = through(u_lut, c);`,
-  `
+const TABLES = `
 uniform sampler2D u_curves;
 uniform int u_hasCurves;
 uniform sampler2D u_lut;
 uniform int u_hasLut;
-${READ}`,
-  {
-    textures: [
-      {
-        name: 'u_curves',
-        make: (params) => (CHANNELS.some((channel) => params[channel]) ? curvePicture(params) : null),
-      },
-    ],
-  },
-)
+${READ}`
+
+/** Its own curves, else the table that was loaded into the renderer, else nothing changes. */
+const curves = colourEffect('curves', {}, TABLES, {
+  textures: [
+    {
+      name: 'u_curves',
+      make: (params) => (CHANNELS.some((channel) => params[channel]) ? curvePicture(params) : null),
+    },
+  ],
+})`
+  if (u_hasCurves == 1) c = through(u_curves, c);
+  else if (u_hasLut == 1) c = through(u_lut, c);`
 
 const SPLINE = `
 float spline(float p0, float p1, float p2, float p3, float t) {
@@ -77,22 +73,23 @@ float overLightness(float points[12], float lightness) {
 
 const flat = Array<number>(12).fill(0)
 
+const HUE_CURVES = `
+uniform float u_hueVsSat[12];
+uniform float u_hueVsHue[12];
+uniform float u_hueVsLuma[12];
+uniform float u_lumaVsSat[12];
+${SPLINE}`
+
 const hueCurves = colourEffect(
   'hueCurves',
   { hueVsSat: flat, hueVsHue: flat, hueVsLuma: flat, lumaVsSat: flat },
-  `
+  HUE_CURVES,
+)`
   vec3 hsl = rgbToHsl(c);
   float saturation = max(0.0, 1.0 + overHue(u_hueVsSat, hsl.x)) * max(0.0, 1.0 + overLightness(u_lumaVsSat, hsl.z));
   float lightness = lightened(hsl, overHue(u_hueVsLuma, hsl.x));
   hsl.x = fract(hsl.x + 0.5 * overHue(u_hueVsHue, hsl.x));
   hsl.y = clamp(hsl.y * saturation, 0.0, 1.0);
-  c = hslToRgb(withLightness(hsl, lightness));`,
-  `
-uniform float u_hueVsSat[12];
-uniform float u_hueVsHue[12];
-uniform float u_hueVsLuma[12];
-uniform float u_lumaVsSat[12];
-${SPLINE}`,
-)
+  c = hslToRgb(withLightness(hsl, lightness));`
 
 export const curveShaders = [curves, hueCurves]

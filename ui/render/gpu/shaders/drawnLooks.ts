@@ -1,9 +1,6 @@
 import { glEffect, TWO_PASSES } from './glsl'
 
-const halftone = glEffect(
-  'halftone',
-  { dotSize: 4, angle: 45 },
-  `
+const halftone = glEffect('halftone', { dotSize: 4, angle: 45 })`
 void main() {
   float size = max(u_dotSize, 2.0);
   float angle = radians(u_angle);
@@ -14,13 +11,9 @@ void main() {
   float radius = size / 2.0 * (1.0 - luma(tone.rgb));
   float ink = clamp(radius - distance(at, middle) + 0.5, 0.0, min(1.0, 2.0 * radius));
   fragColor = vec4(vec3(1.0 - ink), texture(u_texture, v_texCoord).a);
-}`,
-)
+}`
 
-const edgeDetect = glEffect(
-  'edgeDetect',
-  { threshold: 50, invert: 0 },
-  `
+const edgeDetect = glEffect('edgeDetect', { threshold: 50, invert: 0 })`
 float at(float x, float y) {
   vec4 c = texture(u_texture, v_texCoord + vec2(x, y) * u_scale / u_resolution);
   return luma(c.rgb) * c.a;
@@ -30,24 +23,20 @@ void main() {
   float y = at(-1.0, -1.0) + 2.0 * at(0.0, -1.0) + at(1.0, -1.0) - at(-1.0, 1.0) - 2.0 * at(0.0, 1.0) - at(1.0, 1.0);
   float edge = length(vec2(x, y)) > u_threshold / 100.0 ? 1.0 : 0.0;
   fragColor = vec4(vec3(u_invert > 0.5 ? 1.0 - edge : edge), texture(u_texture, v_texCoord).a);
-}`,
-)
+}`
 
-const posterize = glEffect(
-  'posterize',
-  { levels: 6 },
-  `
+const posterize = glEffect('posterize', { levels: 6 })`
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   float steps = max(2.0, u_levels);
   fragColor = vec4(clamp(floor(c.rgb * steps + 0.5) / steps, 0.0, 1.0), c.a);
-}`,
-)
+}`
 
 const dropShadow = glEffect(
   'dropShadow',
   { offsetX: 5, offsetY: 5, blur: 10, color: [0, 0, 0], opacity: 50 },
-  `
+  TWO_PASSES,
+)`
 uniform int u_direction;
 uniform sampler2D u_before;
 void main() {
@@ -61,8 +50,6 @@ void main() {
   float behind = shade * u_opacity / 100.0 * (1.0 - c.a);
   float alpha = c.a + behind;
   fragColor = vec4((c.rgb * c.a + u_color * behind) / max(alpha, 0.00001), alpha);
-}`,
-  TWO_PASSES,
-)
+}`
 
 export const drawnLookShaders = [halftone, edgeDetect, posterize, dropShadow]

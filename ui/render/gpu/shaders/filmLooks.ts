@@ -1,9 +1,6 @@
 import { glEffect, TWO_PASSES } from './glsl'
 
-const vignette = glEffect(
-  'vignette',
-  { amount: 50, midpoint: 50, roundness: 50, feather: 50 },
-  `
+const vignette = glEffect('vignette', { amount: 50, midpoint: 50, roundness: 50, feather: 50 })`
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   float aspect = u_resolution.x / u_resolution.y;
@@ -13,13 +10,9 @@ void main() {
   float width = max(u_feather / 100.0 * corner * 0.5, 0.001);
   float shade = smoothstep(start, start + width, length(at)) * u_amount / 100.0;
   fragColor = vec4(c.rgb * (1.0 - shade), c.a);
-}`,
-)
+}`
 
-const grain = glEffect(
-  'grain',
-  { amount: 30, size: 50 },
-  `
+const grain = glEffect('grain', { amount: 30, size: 50 })`
 uniform float u_time;
 /** Random enough that no rows or slants show over a whole picture. */
 float chance(vec2 at) {
@@ -49,8 +42,7 @@ void main() {
   // Several grains in one pixel even out.
   grain *= min(1.0, u_resolution.y / rows);
   fragColor = vec4(clamp(c.rgb + grain * u_amount / 200.0, 0.0, 1.0), c.a);
-}`,
-)
+}`
 
 /** Bright places shine: most those that are as good as white, or a colour as strong as a lamp's. */
 const LIGHT = `
@@ -69,7 +61,8 @@ vec3 shining(vec3 light) { return light * 8.0 / (1.0 + light * 7.0); }
 const lightRays = glEffect(
   'cc-light-rays',
   { intensity: 100, centerX: 50, centerY: 50, radius: 50 },
-  `${LIGHT}
+  TWO_PASSES,
+)`${LIGHT}
 uniform int u_direction;
 uniform sampler2D u_before;
 void main() {
@@ -93,14 +86,13 @@ void main() {
   }
   vec4 c = texture(u_before, v_texCoord);
   fragColor = vec4(1.0 - (1.0 - c.rgb) * (1.0 - shining(light) * u_intensity / 100.0), c.a);
-}`,
-  TWO_PASSES,
-)
+}`
 
 const glow = glEffect(
   'glow',
   { intensity: 60, radius: 40, threshold: 60 },
-  `${LIGHT}
+  { multiPass: true, passCount: 4 },
+)`${LIGHT}
 uniform int u_direction;
 uniform sampler2D u_before;
 void main() {
@@ -129,14 +121,9 @@ void main() {
   vec3 lit = 1.0 - (1.0 - c.rgb * c.a) * (1.0 - light);
   float alpha = 1.0 - (1.0 - c.a) * (1.0 - max(light.r, max(light.g, light.b)));
   fragColor = vec4(clamp(lit / max(alpha, 0.00001), 0.0, 1.0), alpha);
-}`,
-  { multiPass: true, passCount: 4 },
-)
+}`
 
-const bokeh = glEffect(
-  'bokeh',
-  { intensity: 50, count: 20, minSize: 10, maxSize: 40 },
-  `
+const bokeh = glEffect('bokeh', { intensity: 50, count: 20, minSize: 10, maxSize: 40 })`
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec3 light = vec3(0.0);
@@ -151,13 +138,9 @@ void main() {
     light += (0.5 + 0.5 * colour) * 0.3 * smoothstep(0.0, 1.0, (radius - away) / (0.7 * radius));
   }
   fragColor = vec4(min(c.rgb + light * u_intensity / 100.0, 1.0), c.a);
-}`,
-)
+}`
 
-const lightLeak = glEffect(
-  'lightLeak',
-  { intensity: 50, color: [1, 0.667, 0], position: 1 },
-  `
+const lightLeak = glEffect('lightLeak', { intensity: 50, color: [1, 0.667, 0], position: 1 })`
 uniform float u_time;
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
@@ -165,13 +148,9 @@ void main() {
   vec2 away = v_texCoord - vec2(corner % 2 == 0 ? 0.1 : 0.9, corner < 2 ? 0.1 : 0.9);
   float glow = exp(-3.0 * dot(away, away)) * u_intensity / 100.0 * (0.8 + 0.2 * sin(u_time * 1.5));
   fragColor = vec4(1.0 - (1.0 - c.rgb) * (1.0 - u_color * glow), c.a);
-}`,
-)
+}`
 
-const filmBurn = glEffect(
-  'filmBurn',
-  { intensity: 40, spread: 50 },
-  `
+const filmBurn = glEffect('filmBurn', { intensity: 40, spread: 50 })`
 uniform float u_time;
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
@@ -179,7 +158,6 @@ void main() {
   float fire = noise(v_texCoord * (u_spread / 100.0 * 3.0 + 1.0) + u_time * 0.5, 0.0);
   vec3 burn = vec3(1.0, 0.9, 0.7) * pow(fire, 3.0 - 2.0 * intensity) * intensity;
   fragColor = vec4(1.0 - (1.0 - c.rgb) * (1.0 - burn), c.a);
-}`,
-)
+}`
 
 export const filmLookShaders = [vignette, grain, lightRays, glow, bokeh, lightLeak, filmBurn]

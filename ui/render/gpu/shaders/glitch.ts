@@ -11,29 +11,28 @@ vec4 split(vec2 at, vec2 offset) {
 }
 `
 
-const chromaticAberration = glEffect(
-  'chromaticAberration',
-  { offsetX: 3, offsetY: 0, intensity: 100 },
-  `${SPLIT}
+const chromaticAberration = glEffect('chromaticAberration', {
+  offsetX: 3,
+  offsetY: 0,
+  intensity: 100,
+})`${SPLIT}
 void main() {
   fragColor = split(v_texCoord, vec2(u_offsetX, u_offsetY) * u_intensity / 100.0 / u_resolution);
-}`,
-)
+}`
 
-const rgbSplit = glEffect(
-  'rgbSplit',
-  { amount: 10, angle: 0 },
-  `${SPLIT}
+const rgbSplit = glEffect('rgbSplit', { amount: 10, angle: 0 })`${SPLIT}
 void main() {
   float angle = radians(u_angle);
   fragColor = split(v_texCoord, vec2(cos(angle), sin(angle)) * max(u_amount, 0.0) / u_resolution);
-}`,
-)
+}`
 
-const glitchScanlines = glEffect(
-  'glitchScanlines',
-  { intensity: 50, scanlineGap: 2, scanlineOpacity: 30, displacement: 10, rgbSplit: 5 },
-  `${SPLIT}
+const glitchScanlines = glEffect('glitchScanlines', {
+  intensity: 50,
+  scanlineGap: 2,
+  scanlineOpacity: 30,
+  displacement: 10,
+  rgbSplit: 5,
+})`${SPLIT}
 uniform float u_time;
 float hash(vec2 at) { return fract(sin(dot(at, vec2(12.9898, 78.233))) * 43758.5453); }
 void main() {
@@ -53,25 +52,17 @@ void main() {
     sum += weighed(vec4(clamp(c.rgb * (1.0 - u_scanlineOpacity / 100.0 * strength * isLine) + noise, 0.0, 1.0), c.a));
   }
   fragColor = mean(sum, float(rows));
-}`,
-)
+}`
 
-const pixelate = glEffect(
-  'pixelate',
-  { amount: 0 },
-  `
+const pixelate = glEffect('pixelate', { amount: 0 })`
 void main() {
   vec2 full = u_resolution / u_scale;
   vec2 block = (1.0 + (min(full.x, full.y) / 8.0 - 1.0) * u_amount / 100.0) / full;
   vec2 middle = (floor(v_texCoord / block) + 0.5) * block;
   fragColor = seen(u_amount > 0.0 ? middle : v_texCoord);
-}`,
-)
+}`
 
-const opticsCompensation = glEffect(
-  'optics-compensation',
-  { fieldOfView: 70, reverse: 0 },
-  `
+const opticsCompensation = glEffect('optics-compensation', { fieldOfView: 70, reverse: 0 })`
 float bent(float share) {
   float angle = radians(clamp(u_fieldOfView, 1.0, 150.0) / 2.0);
   return (u_reverse > 0.5 ? atan(share * tan(angle)) : tan(share * angle)) / share;
@@ -82,13 +73,14 @@ void main() {
   // Always up to the frame's edge: to the nearest point of it, or to its corners.
   float fit = bent(u_reverse > 0.5 ? min(u_resolution.x, u_resolution.y) / 2.0 / far : 1.0);
   fragColor = seen(0.5 + spoke * bent(max(length(spoke) / far, 0.001)) / fit / u_resolution);
-}`,
-)
+}`
 
-const vhs = glEffect(
-  'vhs',
-  { distortion: 30, noiseIntensity: 20, colorBleed: 40, trackingError: 10 },
-  `${SPLIT}
+const vhs = glEffect('vhs', {
+  distortion: 30,
+  noiseIntensity: 20,
+  colorBleed: 40,
+  trackingError: 10,
+})`${SPLIT}
 uniform float u_time;
 void main() {
   float bend = u_distortion / 100.0;
@@ -106,8 +98,7 @@ void main() {
   float line = 0.5 + 0.5 * sin(at.y * u_resolution.y * 3.14159) * clamp(2.0 * u_scale - 1.0, 0.0, 1.0);
   c.rgb *= 1.0 - bend * 0.15 * (1.0 - line);
   fragColor = vec4(clamp(c.rgb, 0.0, 1.0), c.a);
-}`,
-)
+}`
 
 export const glitchShaders = [
   chromaticAberration,

@@ -153,7 +153,7 @@ vec4 blurred(vec2 at, int direction, float whole) {
 `
 
 /** The uniform `u_name` for each parameter of the same name; a list makes a vector. */
-function uniformsOf(defaults: Record<string, number | readonly number[]>): GlEffectUniform[] {
+function uniformsOf(defaults: Defaults): GlEffectUniform[] {
   return Object.entries(defaults).map(([paramName, value]) => ({
     name: `u_${paramName}`,
     paramName,
@@ -177,37 +177,28 @@ const declare = (uniforms: readonly GlEffectUniform[]) =>
     .flatMap(({ name, type }) => (type === 'float[]' ? [] : `uniform ${GLSL_TYPES[type]} ${name};\n`))
     .join('')
 
-/** An effect whose uniforms are named after its parameters. */
-export function glEffect(
-  id: string,
-  defaults: Record<string, number | readonly number[]>,
-  shader: string,
-  options: Pick<GlEffectDefinition, 'multiPass' | 'passCount' | 'textures' | 'isColourRule'> = {},
-): GlEffectDefinition {
-  const uniforms = uniformsOf(defaults)
-  const fragmentShader = `${HEAD}${LUMA}${HSL}${RANDOM}${BLENDED}${SUMS}${declare(uniforms)}${shader}`
-  return { id, uniforms, fragmentShader, ...options }
-}
+type Defaults = Record<string, number | readonly number[]>
+type Options = Pick<GlEffectDefinition, 'multiPass' | 'passCount' | 'textures' | 'isColourRule'>
 
-/** An effect that turns each pixel's colour `c` into another one. */
-export const colourEffect = (
-  id: string,
-  defaults: Record<string, number | readonly number[]>,
-  rule: string,
-  functions = '',
-  options: Parameters<typeof glEffect>[3] = {},
-) =>
-  glEffect(
-    id,
-    defaults,
-    `${functions}
+/** An effect whose uniforms are named after its parameters; its shader follows. */
+export const glEffect =
+  (id: string, defaults: Defaults, options: Options = {}) =>
+  (shader: TemplateStringsArray, ...values: unknown[]): GlEffectDefinition => {
+    const uniforms = uniformsOf(defaults)
+    const head = `${HEAD}${LUMA}${HSL}${RANDOM}${BLENDED}${SUMS}${declare(uniforms)}`
+    return { id, uniforms, fragmentShader: head + String.raw({ raw: shader }, ...values), ...options }
+  }
+
+/** An effect that turns each pixel's colour `c` into another one, by the rule that follows. */
+export const colourEffect =
+  (id: string, defaults: Defaults, functions = '', options: Options = {}) =>
+  (rule: TemplateStringsArray, ...values: unknown[]) =>
+    glEffect(id, defaults, { isColourRule: true, ...options })`${functions}
 void main() {
   vec4 pixel = texture(u_texture, v_texCoord);
   vec3 c = pixel.rgb;
-  ${rule}
+  ${String.raw({ raw: rule }, ...values)}
   fragColor = vec4(clamp(c, 0.0, 1.0), pixel.a);
-}`,
-    { isColourRule: true, ...options },
-  )
+}`
 
 export const TWO_PASSES = { multiPass: true, passCount: 2 }

@@ -1,10 +1,7 @@
 import { glEffect, TWO_PASSES } from './glsl'
 
 /** The first pass goes as far as 5 pixels, the second the rest of the way. */
-const simpleChoker = glEffect(
-  'simpleChoker',
-  { chokeAmount: 0 },
-  `
+const simpleChoker = glEffect('simpleChoker', { chokeAmount: 0 }, TWO_PASSES)`
 uniform int u_direction;
 vec4 reached(vec4 c, vec4 other, bool isEmpty) {
   if (u_chokeAmount > 0.0 ? other.a >= c.a : other.a <= c.a) return c;
@@ -32,16 +29,11 @@ void main() {
     }
   }
   fragColor = blended(near, far, reach - whole);
-}`,
-  TWO_PASSES,
-)
+}`
 
 /** A matte blurred in one direction for each pass, then shaped by `finish` once. */
 const softMatte = (id: string, defaults: Record<string, number>, softness: string, finish: string) =>
-  glEffect(
-    id,
-    defaults,
-    `
+  glEffect(id, defaults, TWO_PASSES)`
 uniform int u_direction;
 // Raises or lowers what is half there most; what is all there or all gone stays so.
 float shifted(float alpha, float amount) {
@@ -67,9 +59,7 @@ void main() {
     ${finish}
   }
   fragColor = vec4(c.rgb, clamp(c.a, 0.0, 1.0));
-}`,
-    TWO_PASSES,
-  )
+}`
 
 const matteChoker = softMatte(
   'matteChoker',

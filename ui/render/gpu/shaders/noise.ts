@@ -43,7 +43,8 @@ const clouds = glEffect(
     invert: 0,
     blendingMode: 0,
   },
-  `
+  { textures: [{ name: 'u_orders', make: ordersOf }] },
+)`
 uniform sampler2D u_orders;
 uniform float u_size;
 
@@ -118,9 +119,7 @@ void main() {
   else if (u_blendingMode < 1.5) fragColor = vec4(c.rgb + value * (1.0 - c.rgb), c.a);
   else if (u_blendingMode < 2.5) fragColor = vec4(c.rgb * value, c.a);
   else fragColor = vec4(min(c.rgb + value, 1.0), c.a);
-}`,
-  { textures: [{ name: 'u_orders', make: ordersOf }] },
-)
+}`
 
 /** Clouds, smoke and stone. The name of its own scale is taken by that of the picture. */
 export const fractalNoise: GlEffectDefinition = {

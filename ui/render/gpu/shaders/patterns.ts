@@ -1,10 +1,13 @@
 import { glEffect } from './glsl'
 import { fractalNoise } from './noise'
 
-const gradientRamp = glEffect(
-  'gradientRamp',
-  { startPoint: [0, 0.5], endPoint: [1, 0.5], startColor: [0, 0, 0], endColor: [1, 1, 1], rampShape: 0 },
-  `
+const gradientRamp = glEffect('gradientRamp', {
+  startPoint: [0, 0.5],
+  endPoint: [1, 0.5],
+  startColor: [0, 0, 0],
+  endColor: [1, 1, 1],
+  rampShape: 0,
+})`
 void main() {
   vec2 way = (u_endPoint - u_startPoint) * u_resolution;
   vec2 at = (v_texCoord - u_startPoint) * u_resolution;
@@ -13,13 +16,15 @@ void main() {
   if (u_rampShape > 0.5) t = length(at) / (square < 0.000001 ? 1.0 : sqrt(square));
   else if (square >= 0.001) t = dot(at, way) / square;
   fragColor = vec4(mix(u_startColor, u_endColor, clamp(t, 0.0, 1.0)), 1.0);
-}`,
-)
+}`
 
-const checkerboard = glEffect(
-  'checkerboard',
-  { size: 40, color1: [1, 1, 1], color2: [0, 0, 0], feather: 0, offset: [0, 0] },
-  `
+const checkerboard = glEffect('checkerboard', {
+  size: 40,
+  color1: [1, 1, 1],
+  color2: [0, 0, 0],
+  feather: 0,
+  offset: [0, 0],
+})`
 // 1 in the middle of a row or column, -1 in the middle of the next.
 float side(float at) {
   float size = max(u_size, 1.0);
@@ -30,13 +35,15 @@ float side(float at) {
 void main() {
   vec2 at = v_texCoord * u_resolution - u_offset;
   fragColor = vec4(mix(u_color2, u_color1, 0.5 + 0.5 * side(at.x) * side(at.y)), 1.0);
-}`,
-)
+}`
 
-const gridPattern = glEffect(
-  'gridPattern',
-  { size: 50, lineWidth: 2, color: [1, 1, 1], feather: 0, offset: [0, 0] },
-  `
+const gridPattern = glEffect('gridPattern', {
+  size: 50,
+  lineWidth: 2,
+  color: [1, 1, 1],
+  feather: 0,
+  offset: [0, 0],
+})`
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   float size = max(u_size, 1.0);
@@ -49,13 +56,17 @@ void main() {
     : clamp(reach - away + 0.5, 0.0, 1.0);
   float alpha = mix(c.a, 1.0, line);
   fragColor = vec4(mix(c.rgb * c.a, u_color, line) / max(alpha, 0.00001), alpha);
-}`,
-)
+}`
 
-const cellPattern = glEffect(
-  'cellPattern',
-  { type: 0, size: 40, scatter: 0.8, randomSeed: 42, edgeStrength: 50, speed: 0, opacity: 100 },
-  `
+const cellPattern = glEffect('cellPattern', {
+  type: 0,
+  size: 40,
+  scatter: 0.8,
+  randomSeed: 42,
+  edgeStrength: 50,
+  speed: 0,
+  opacity: 100,
+})`
 uniform float u_time;
 vec2 random2(vec2 at) {
   at += u_randomSeed;
@@ -99,7 +110,6 @@ void main() {
   float alpha = mix(c.a, 1.0, cover);
   vec3 mixed = mix(c.rgb * c.a, vec3(clamp(light, 0.0, 1.0)), cover);
   fragColor = vec4(mixed / max(alpha, 0.00001), alpha);
-}`,
-)
+}`
 
 export const patternShaders = [fractalNoise, gradientRamp, checkerboard, gridPattern, cellPattern]

@@ -50,7 +50,8 @@ const hslSecondary = glEffect(
     saturation: 0,
     lightness: 0,
   },
-  `${SELECTION}
+  { isColourRule: true },
+)`${SELECTION}
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec3 hsl = rgbToHsl(c.rgb);
@@ -60,9 +61,7 @@ void main() {
   hsl.y = clamp(hsl.y * (1.0 + mask * u_saturation / 100.0), 0.0, 1.0);
   hsl = withLightness(hsl, shifted(hsl.z, mask * u_lightness / 100.0, 0.5));
   fragColor = vec4(u_showMask > 0.5 ? vec3(mask) : hslToRgb(hsl), c.a);
-}`,
-  { isColourRule: true },
-)
+}`
 
 const hslQualifier = glEffect(
   'hslQualifier',
@@ -83,7 +82,8 @@ const hslQualifier = glEffect(
     corrSat: 0,
     corrLum: 0,
   },
-  `${SELECTION}
+  { isColourRule: true },
+)`${SELECTION}
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec3 hsl = rgbToHsl(c.rgb);
@@ -94,8 +94,6 @@ void main() {
   hsl.y = clamp(hsl.y * (1.0 + u_corrSat / 100.0), 0.0, 1.0);
   vec3 corrected = hslToRgb(withLightness(hsl, shifted(hsl.z, u_corrLum / 100.0, 1.0)));
   fragColor = vec4(u_showKey > 0.5 ? vec3(mask) : mix(c.rgb, corrected, mask), c.a);
-}`,
-  { isColourRule: true },
-)
+}`
 
 export const qualifierShaders = [hslSecondary, hslQualifier]

@@ -4,10 +4,7 @@ const BLUR = `
 uniform int u_direction;
 void main() { fragColor = blurred(v_texCoord, u_direction, clamp(u_radius, 0.0, 100.0 * STRIDE)); }`
 
-const directionalBlur = glEffect(
-  'directional-blur',
-  { angle: 0, distance: 10 },
-  `
+const directionalBlur = glEffect('directional-blur', { angle: 0, distance: 10 })`
 void main() {
   float reach = min(u_distance, 50.0);
   if (reach <= 0.0) {
@@ -26,8 +23,7 @@ void main() {
     weights += weight;
   }
   fragColor = mean(sum, weights);
-}`,
-)
+}`
 
 /** Copies along a way would show at edges: a second pass smears each as far as the next one. */
 const FILL = `
@@ -40,10 +36,7 @@ vec4 filled(vec2 gap) {
 }
 `
 
-const radialBlur = glEffect(
-  'radial-blur',
-  { amount: 10, centerX: 50, centerY: 50 },
-  `${FILL}
+const radialBlur = glEffect('radial-blur', { amount: 10, centerX: 50, centerY: 50 }, TWO_PASSES)`${FILL}
 void main() {
   vec2 round = vec2(u_resolution.x / u_resolution.y, 1.0);
   vec2 spoke = (v_texCoord - vec2(u_centerX, u_centerY) / 100.0) * round;
@@ -61,14 +54,9 @@ void main() {
     weights += weight;
   }
   fragColor = mean(sum, weights);
-}`,
-  TWO_PASSES,
-)
+}`
 
-const zoomBlur = glEffect(
-  'zoom-blur',
-  { amount: 10, centerX: 50, centerY: 50 },
-  `${FILL}
+const zoomBlur = glEffect('zoom-blur', { amount: 10, centerX: 50, centerY: 50 }, TWO_PASSES)`${FILL}
 void main() {
   vec2 way = (v_texCoord - vec2(u_centerX, u_centerY) / 100.0) * max(u_amount, 0.0) / 100.0 * 0.1;
   if (u_direction == 1) {
@@ -84,14 +72,9 @@ void main() {
     weights += weight;
   }
   fragColor = mean(sum, weights);
-}`,
-  TWO_PASSES,
-)
+}`
 
-const sharpen = glEffect(
-  'sharpen',
-  { amount: 0, radius: 1 },
-  `
+const sharpen = glEffect('sharpen', { amount: 0, radius: 1 })`
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec2 away = u_radius / u_resolution;
@@ -104,12 +87,11 @@ void main() {
   // Between two pixels lies but a part of the further one, so that less than a pixel stands out too much.
   float part = max(min(u_radius, 1.0), 0.001) / max(min(u_radius / u_scale, 1.0), 0.001);
   fragColor = vec4(clamp(c.rgb + edge * part * u_amount / 100.0, 0.0, 1.0), c.a);
-}`,
-)
+}`
 
 export const sharpnessShaders = [
-  glEffect('blur', { radius: 5 }, BLUR, TWO_PASSES),
-  glEffect('gaussianBlur', { radius: 5 }, BLUR, TWO_PASSES),
+  glEffect('blur', { radius: 5 }, TWO_PASSES)`${BLUR}`,
+  glEffect('gaussianBlur', { radius: 5 }, TWO_PASSES)`${BLUR}`,
   directionalBlur,
   radialBlur,
   zoomBlur,

@@ -11,19 +11,17 @@ function curvesPicture(id: ToneEffect, params: Record<string, unknown>): Texture
   return { width: 256, height: 1, data }
 }
 
+const TONES = `
+uniform sampler2D u_tones;
+vec4 tonesAt(float x) { return texture(u_tones, vec2((x * 255.0 + 0.5) / 256.0, 0.5)); }`
+
 const toneEffect = (id: ToneEffect) =>
-  colourEffect(
-    id,
-    {},
-    `
+  colourEffect(id, {}, TONES, {
+    textures: [{ name: 'u_tones', make: (params) => curvesPicture(id, params) }],
+  })`
   // A colour's own brightness keeps it as strong as it is, single channels keep a pale sky from turning grey.
   float tone = (max(c.r, max(c.g, c.b)) + dot(c, vec3(0.2126, 0.7152, 0.0722))) / 2.0;
   vec3 lit = vec3(tonesAt(tone).r, tonesAt(tone).g, tonesAt(tone).b) / max(tone, 0.001);
-  c = (c * lit + vec3(tonesAt(c.r).r, tonesAt(c.g).g, tonesAt(c.b).b)) / 2.0;`,
-    `
-uniform sampler2D u_tones;
-vec4 tonesAt(float x) { return texture(u_tones, vec2((x * 255.0 + 0.5) / 256.0, 0.5)); }`,
-    { textures: [{ name: 'u_tones', make: (params) => curvesPicture(id, params) }] },
-  )
+  c = (c * lit + vec3(tonesAt(c.r).r, tonesAt(c.g).g, tonesAt(c.b).b)) / 2.0;`
 
 export const toneShaders = (Object.keys(TONE_EFFECTS) as ToneEffect[]).map(toneEffect)

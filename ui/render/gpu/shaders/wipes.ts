@@ -3,10 +3,7 @@ import { glEffect } from './glsl'
 // Soft edges travel all the way through, so that a wipe begins with the whole picture and ends with nothing of it, or
 // the other way round. The sharpest is a pixel wide: a slanted one would have steps otherwise.
 
-const linearWipe = glEffect(
-  'linearWipe',
-  { angle: 0, transition: 50, feather: 10 },
-  `
+const linearWipe = glEffect('linearWipe', { angle: 0, transition: 50, feather: 10 })`
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec2 way = vec2(cos(radians(u_angle)), sin(radians(u_angle)));
@@ -15,13 +12,9 @@ void main() {
   float passed = u_transition / 100.0 * (abs(reach.x) + abs(reach.y) + feather);
   float at = dot(v_texCoord * u_resolution, way) - min(reach.x, 0.0) - min(reach.y, 0.0);
   fragColor = vec4(c.rgb, c.a * clamp((at - passed) / feather + 1.0, 0.0, 1.0));
-}`,
-)
+}`
 
-const radialWipe = glEffect(
-  'radialWipe',
-  { startAngle: 0, transition: 50, feather: 5, center: [0.5, 0.5] },
-  `
+const radialWipe = glEffect('radialWipe', { startAngle: 0, transition: 50, feather: 5, center: [0.5, 0.5] })`
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec2 spoke = (v_texCoord - u_center) * u_resolution;
@@ -29,8 +22,7 @@ void main() {
   float swept = u_transition / 100.0 * (6.28318 + feather);
   float angle = mod(atan(spoke.y, spoke.x) - radians(u_startAngle), 6.28318);
   fragColor = vec4(c.rgb, c.a * clamp((swept - angle) / feather, 0.0, 1.0));
-}`,
-)
+}`
 
 /** What is left of a part that vanishes at a moment between 0 and 1. */
 const LEFT = `
@@ -41,28 +33,30 @@ float left(float moment, float feather) {
 }
 `
 
-const blockDissolve = glEffect(
-  'blockDissolve',
-  { blockWidth: 20, blockHeight: 20, transition: 50, feather: 0 },
-  `${LEFT}
+const blockDissolve = glEffect('blockDissolve', {
+  blockWidth: 20,
+  blockHeight: 20,
+  transition: 50,
+  feather: 0,
+})`${LEFT}
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec2 block = floor(v_texCoord * u_resolution / max(vec2(u_blockWidth, u_blockHeight), 1.0));
   fragColor = vec4(c.rgb, c.a * left(random(block), u_feather / u_resolution.y));
-}`,
-)
+}`
 
-const venetianBlinds = glEffect(
-  'venetianBlinds',
-  { direction: 0, width: 40, transition: 50, feather: 2 },
-  `${LEFT}
+const venetianBlinds = glEffect('venetianBlinds', {
+  direction: 0,
+  width: 40,
+  transition: 50,
+  feather: 2,
+})`${LEFT}
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec2 at = v_texCoord * u_resolution;
   float width = max(u_width, 1.0);
   float inBlind = mod(u_direction < 0.5 ? at.y : at.x, width) / width;
   fragColor = vec4(c.rgb, c.a * left(inBlind, u_feather / width));
-}`,
-)
+}`
 
 export const wipeShaders = [linearWipe, radialWipe, blockDissolve, venetianBlinds]
