@@ -65,7 +65,7 @@ function journey(props: ClipProps, size: Size = WIDE, ways: Ways = {}) {
 
 test.each<[string, ClipProps, Size, Ways, number[], number[], number]>([
   // Three times as large, on the child at the lower left.
-  ['a detail', { scale: 300, posX: 1920, posY: -1080 }, WIDE, {}, [0, 33, 67, 100], [0, 33, 0, 100], 5],
+  ['a detail', { scale: 300, posX: 1920, posY: -1080 }, WIDE, {}, [0, 33, 67, 100], [1, 32, 0, 100], 0],
   [
     'a detail of a film that fills the frame',
     { scale: 300, posX: 1920, posY: -1080, fitMode: 'cover' },
@@ -121,6 +121,23 @@ test.each<[string, ClipProps, Size, Ways, number[], number[], number]>([
     expect(film.now()).toMatchObject({ props: look, ...(keyframes && { keyframes }) })
   },
 )
+
+test.each<[string, ClipProps, number]>([
+  ['turned by hand', { rotation: 90, scale: 56.25 }, 177.78],
+  ['cropped to its middle', { cropLeft: 34.18, cropRight: 34.18 }, 316.05],
+])('a picture that was %s fills an upright film, and stands as before in the wide one', (_, props, scale) => {
+  const film = journey(props)
+  film.become('9:16')
+  expect(film.now().props).toMatchObject({ scale, posX: 0, posY: 0 })
+  film.become('16:9')
+  expect(film.now().props).toMatchObject({ scale: 100, ...props })
+})
+
+test('a picture that jumps out of nothing does so in an upright film, too', () => {
+  const film = journey({}, WIDE, { scale: [0, 120, 100].map((value, time) => [time, value]) })
+  film.become('9:16')
+  expect(film.now().keyframes!.scale!.map(({ value }) => value)).toEqual([0, 120, 100])
+})
 
 test('a detail that somebody has moved in the upright film shows that part in the wide one', () => {
   const film = journey({ scale: 300, posX: 1920, posY: -1080 })

@@ -19,6 +19,8 @@ const SIDES = [
   { name: 'posY', along: 'height', at: 'y', flip: 'flipV', part: 'fitY' },
 ] as const
 const NAMES = ['scale', 'posX', 'posY'] as const
+/** So little more fills the frame, instead of leaving a dark line. */
+const NARROW_BARS = 1.1
 
 /** Where a picture lies in its frame, and its ways there. */
 interface Place {
@@ -47,46 +49,81 @@ const sizesOf = ({ props = {}, keyframes = {} }: TimelineClip) =>
     numberOr(size, 100),
   )
 
-/** The size of a picture of which a clip shows an enlarged part, be it for a moment; null for all others. */
-function enlargedSize(clip: TimelineClip, medium?: Partial<Size>): Size | null {
+const isEnlarged = (clip: TimelineClip) => sizesOf(clip).some((size) => size > 100)
+
+/** The size of a picture that lies in the frame as it is; null for all others. */
+function pictureSize(clip: TimelineClip, medium?: Partial<Size>): Size | null {
   const { props = {} } = clip
   const { width, height } = medium ?? {}
   const isLaid = (props.splitLayout ?? 'none') !== 'none' || props.clipRect
   // What fills the frame is cropped as it is seen there.
   const isCut = fitOf(clip) === 'cover' && cropOf(props).some((side) => side > 0)
-  if (!width || !height || !clipIs(clip, 'fitted') || isLaid || isCut || !isInFrame(clip)) return null
-  return sizesOf(clip).some((size) => size > 100) ? { width, height } : null
+  return width && height && clipIs(clip, 'fitted') && !isLaid && !isCut && isInFrame(clip)
+    ? { width, height }
+    : null
 }
 
 /** Whether a composition is like one picture: in it are whole ones alone, and no titles, which stand elsewhere in another frame. */
 export const isOnePicture = (clip: TimelineClip, compositions: readonly Composition[]): boolean =>
   nestedComposition(clip, compositions)?.tracks.every(({ clips }) =>
     clips.every((inner) => {
-      const isWhole =
-        clipIs(inner, 'fitted') && fitOf(inner) === 'contain' && Math.max(...sizesOf(inner)) <= 100
+      const isWhole = clipIs(inner, 'fitted') && fitOf(inner) === 'contain' && !isEnlarged(inner)
       return (
         inner.type === 'audio' || (isWhole && (inner.type !== 'precomp' || isOnePicture(inner, compositions)))
       )
     }),
   ) ?? false
 
-/** By how much a picture has to grow in another frame to show all that was seen of it, or to fill that if it did. */
-function growthIn(clip: TimelineClip, medium: Size, from: Size, to: Size): number {
-  const { fills, before, after } = sizesIn(clip.props, medium, from, to)
-  const choose = fills ? Math.max : Math.min
-  return Math.max(
-    ...sizesOf(clip).map((size) => {
-      const seen = (along: 'width' | 'height') => Math.min(size / 100, from[along] / before[along])
-      return choose(...SIDES.map(({ along }) => to[along] / after[along] / seen(along)))
-    }),
-  )
+/** The box that is seen of a picture, in pixels from the middle of its clip. */
+function boxOf(props: ClipProps, { width, height }: Size, size: number, shift = { x: 0, y: 0 }) {
+  const part = croppedPart({ width: width * size, height: height * size }, props)
+  const x = part.x + (props.flipH ? -1 : 1) * shift.x * size
+  const y = part.y + (props.flipV ? -1 : 1) * shift.y * size
+  const angle = (numberOr(props.rotation, 0) * Math.PI) / 180
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
+  return {
+    width: Math.abs(cos * part.width) + Math.abs(sin * part.height),
+    height: Math.abs(sin * part.width) + Math.abs(cos * part.height),
+    x: cos * x - sin * y,
+    y: sin * x + cos * y,
+  }
 }
 
-function sizesIn(props: ClipProps | undefined, medium: Size, from: Size, to: Size) {
+function sizesIn(props: ClipProps, medium: Size, from: Size, to: Size) {
   const fills = fitOf({ props }) === 'cover'
   return fills
     ? { fills, before: fitInto(medium, from, 'cover'), after: fitInto(medium, to, 'contain') }
     : { fills, before: drawnPicture({ props }, medium, from), after: drawnPicture({ props }, medium, to) }
+}
+
+/** By how much a picture has to grow in another frame to show all that was seen of it, or to fill that if it did. */
+function growthIn(clip: TimelineClip, medium: Size, from: Size, to: Size): number {
+  const { props = {} } = clip
+  const { fills, before, after } = sizesIn(props, medium, from, to)
+  const sizes = sizesOf(clip)
+  // What comes out of nothing isn't meant to be seen as small as that.
+  const least = Math.min(100, Math.max(...sizes))
+  const ways = sizes
+    .filter((size) => size >= least)
+    .map((size) => {
+      const box = boxOf(props, before, size / 100)
+      const way = (fills ? Math.max : Math.min)(
+        ...SIDES.map(({ along }) => to[along] / Math.min(from[along], box[along])),
+      )
+      const filling = Math.max(way, ...SIDES.map(({ along }) => to[along] / box[along]))
+      return size > 100 && filling < NARROW_BARS * way ? filling : way
+    })
+  return (Math.max(...ways) * before.width) / after.width
+}
+
+/** Whether a picture has to be laid anew: enlarged on a part of it, or cropped or turned and still from edge to edge. */
+function isLaidAnew(clip: TimelineClip, medium: Size, from: Size, to: Size): boolean {
+  const { props = {}, keyframes = {} } = clip
+  const isMoved = NAMES.slice(1).some((name) => props[name] || keyframes[name]?.length)
+  if (fitOf(clip) === 'cover') return isMoved && isEnlarged(clip)
+  const box = boxOf(props, drawnPicture(clip, medium, from), Math.max(...sizesOf(clip)) / 100)
+  const isWide = SIDES.some(({ along }) => box[along] >= from[along] - 1)
+  return isEnlarged(clip) || (isWide && !isMoved && Math.abs(growthIn(clip, medium, from, to) - 1) > 0.01)
 }
 
 function laidIn(
@@ -98,18 +135,16 @@ function laidIn(
 ): Place {
   const { props = {}, keyframes = {} } = clip
   const { fills, before, after } = sizesIn(props, medium, from, to)
-  const shift = partShift(clip, medium, from)
   const valueAt = (name: (typeof NAMES)[number], time: number) =>
     keyframeValueAt(keyframes, name, time, numberOr(props[name], name === 'scale' ? 100 : 0))
   const valueIn = (name: (typeof NAMES)[number], time: number) => {
     const size = valueAt('scale', time) / 100
     const side = SIDES.find((one) => one.name === name)
     if (!side) return hundredths(100 * size * growth)
-    const { along, at, flip } = side
-    const partOf = ({ width, height }: Size, size: number) =>
-      croppedPart({ width: width * size, height: height * size }, props)
-    const [old, now] = [partOf(before, size), partOf(after, size * growth)]
-    const place = valueAt(name, time) + old[at] + (props[flip] ? -1 : 1) * shift[at] * size
+    const { along, at } = side
+    const old = boxOf(props, before, size, partShift(clip, medium, from))
+    const now = boxOf(props, after, size * growth)
+    const place = valueAt(name, time) + old[at]
     // Where there was room beside it, the place was one in the frame.
     const hadRoom = old[along] < from[along] - 1
     const there = place * (hadRoom ? to[along] / from[along] : now[along] / old[along])
@@ -150,18 +185,17 @@ export function enlargedInFormat(
   // What people have changed since is theirs.
   const { home, made } = known && isSame(known.became, now) ? known : { home: from, made: now }
   const then = withPlace(made)
-  const size = enlargedSize(then, clip.type === 'precomp' ? home : medium)
-  const isInMiddle = !NAMES.slice(1).some((name) => made.props[name] || made.keyframes[name])
-  if (!size || (isInMiddle && fitOf(then) === 'cover')) return null
+  const size = pictureSize(then, clip.type === 'precomp' ? home : medium)
+  const isHome = home.width === to.width && home.height === to.height
+  if (!size || !(isHome || isLaidAnew(then, size, home, to))) return null
   const isMovedOnly = known && made === now && isSame(sizeOf(known.became), sizeOf(now))
   const growth = isMovedOnly
     ? (growthIn(withPlace(known.made), size, known.home, to) * Number(known.made.props.scale)) /
       Number(now.props.scale)
     : undefined
-  const isHome = home.width === to.width && home.height === to.height
   const became = isHome ? made : laidIn(then, size, home, to, growth)
   return {
-    props: { ...became.props, narrowed: { home, made, became } },
+    props: { ...became.props, narrowed: isHome ? undefined : { home, made, became } },
     ways: Object.entries(became.keyframes).map(([property, keyframes]) => ({ property, keyframes })),
   }
 }
@@ -171,7 +205,8 @@ const sizeOf = ({ props: { scale, fitMode }, keyframes }: Place) => [scale, fitM
 /** How an enlarged picture fills its frame with the part that it shows, instead of growing once more. */
 export function enlargedToFill(clip: TimelineClip, medium: MediaItem | undefined, frame: Size): ClipProps {
   const { props = {}, keyframes = {} } = clip
-  const size = NAMES.some((name) => keyframes[name]?.length) ? null : enlargedSize(clip, medium)
+  const isMoving = NAMES.some((name) => keyframes[name]?.length)
+  const size = isMoving || !isEnlarged(clip) ? null : pictureSize(clip, medium)
   if (!size || fitOf(clip) === 'cover') return {}
   const [whole, filling] = [fitInto(size, frame, 'contain'), fitInto(size, frame, 'cover')]
   const now = numberOr(props.scale, 100) / 100
