@@ -54,9 +54,9 @@ export function select<Name extends string>(
   name: Name,
   displayName: string,
   value: string,
+  description: string,
   /** Their names by their values. */
   options: Readonly<Record<string, string>>,
-  description: string,
 ): SelectParameter<Name> {
   return {
     name,

@@ -77,13 +77,10 @@ export const bendEffects = [
     swatch: ['#1d4ed8', '#fde68a'],
     tags: ['polar', 'kreis', 'planet', 'tunnel', 'aufrollen'],
     parameters: [
-      select(
-        'type',
-        'Richtung',
-        'rect-to-polar',
-        { 'rect-to-polar': 'Zum Kreis', 'polar-to-rect': 'Zum Band' },
-        'Was aus dem Bild wird',
-      ),
+      select('type', 'Richtung', 'rect-to-polar', 'Was aus dem Bild wird', {
+        'rect-to-polar': 'Zum Kreis',
+        'polar-to-rect': 'Zum Band',
+      }),
     ],
   }),
   shaded('ccSphere', 'Kugel', {

@@ -40,21 +40,20 @@ export const colorEffects = [
     swatch: ['#f97316', '#fbbf24'],
     tags: ['minimax', 'erode', 'dilate', 'morphological', 'min', 'max'],
     parameters: [
-      select(
-        'operation',
-        'Operation',
-        'max',
-        { min: 'Min', max: 'Max', 'min-then-max': 'Min→Max', 'max-then-min': 'Max→Min' },
-        'Erode or dilate',
-      ),
+      select('operation', 'Operation', 'max', 'Erode or dilate', {
+        min: 'Min',
+        max: 'Max',
+        'min-then-max': 'Min→Max',
+        'max-then-min': 'Max→Min',
+      }),
       pixels('radius', 'Radius', 4, [1, 10], 'Effect radius'),
-      select(
-        'channel',
-        'Channel',
-        'rgb',
-        { rgb: 'RGB', red: 'Red', green: 'Green', blue: 'Blue', alpha: 'Alpha' },
-        'Channel to affect',
-      ),
+      select('channel', 'Channel', 'rgb', 'Channel to affect', {
+        rgb: 'RGB',
+        red: 'Red',
+        green: 'Green',
+        blue: 'Blue',
+        alpha: 'Alpha',
+      }),
     ],
   }),
   painted('shiftChannels', 'Shift Channels', {
@@ -62,16 +61,13 @@ export const colorEffects = [
     swatch: ['#3b82f6', '#ec4899'],
     tags: ['shift', 'channels', 'swap', 'route', 'rgba'],
     parameters: [
-      select('redFrom', 'Red From', 'red', CHANNEL_SOURCES, 'Source for red output'),
-      select('greenFrom', 'Green From', 'green', CHANNEL_SOURCES, 'Source for green output'),
-      select('blueFrom', 'Blue From', 'blue', CHANNEL_SOURCES, 'Source for blue output'),
-      select(
-        'alphaFrom',
-        'Alpha From',
-        'alpha',
-        { ...CHANNEL_SOURCES, full: 'Full' },
-        'Source for alpha output',
-      ),
+      select('redFrom', 'Red From', 'red', 'Source for red output', CHANNEL_SOURCES),
+      select('greenFrom', 'Green From', 'green', 'Source for green output', CHANNEL_SOURCES),
+      select('blueFrom', 'Blue From', 'blue', 'Source for blue output', CHANNEL_SOURCES),
+      select('alphaFrom', 'Alpha From', 'alpha', 'Source for alpha output', {
+        ...CHANNEL_SOURCES,
+        full: 'Full',
+      }),
     ],
   }),
 ]

@@ -116,7 +116,7 @@ export const colorCorrectionEffects = [
       color('targetColor', 'Zielfarbe', '#ff0000', 'Color to keep'),
       slider('tolerance', 'Toleranz', 30, [0, 180, 1], 'Hue tolerance', '°'),
       slider('edgeSoftness', 'Kantenschärfe', 20, [1, 90, 1], 'Edge softness', '°'),
-      select('matchMode', 'Modus', 'hsl', { hsl: 'HSL', rgb: 'RGB' }, 'Color matching mode'),
+      select('matchMode', 'Modus', 'hsl', 'Color matching mode', { hsl: 'HSL', rgb: 'RGB' }),
     ],
   }),
 ]

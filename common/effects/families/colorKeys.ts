@@ -19,13 +19,11 @@ export const colorKeyEffects = [
       slider('matteChoke', 'Maske schrumpfen', 0, [-1, 1, 0.01], 'Negativ lässt sie wachsen'),
       slider('matteSoften', 'Maske weichzeichnen', 0, [0, 5, 0.1], 'Glättet die Kante'),
       slider('matteContrast', 'Maskenkontrast', 1, [0.1, 4, 0.05], 'Härtere oder weichere Übergänge'),
-      select(
-        'outputMode',
-        'Ausgabe',
-        'composite',
-        { composite: 'Freigestellt', matte: 'Maske', alpha: 'Alpha-Kanal' },
-        'Was das Bild zeigt',
-      ),
+      select('outputMode', 'Ausgabe', 'composite', 'Was das Bild zeigt', {
+        composite: 'Freigestellt',
+        matte: 'Maske',
+        alpha: 'Alpha-Kanal',
+      }),
     ],
   }),
   drawn('keylight', 'Farbton-Key', {
@@ -56,13 +54,10 @@ export const colorKeyEffects = [
     swatch: ['#f8fafc', '#334155'],
     tags: ['luma', 'key', 'helligkeit', 'freistellen', 'schwarz', 'weiß'],
     parameters: [
-      select(
-        'keyType',
-        'Durchsichtig wird',
-        'key-out-brighter',
-        { 'key-out-brighter': 'Helles', 'key-out-darker': 'Dunkles' },
-        'Welche Seite der Schwelle verschwindet',
-      ),
+      select('keyType', 'Durchsichtig wird', 'key-out-brighter', 'Welche Seite der Schwelle verschwindet', {
+        'key-out-brighter': 'Helles',
+        'key-out-darker': 'Dunkles',
+      }),
       slider('threshold', 'Schwelle', 128, [0, 255, 1], 'Helligkeit, an der die Grenze liegt'),
       slider('tolerance', 'Übergang', 30, [0, 128, 1], 'Breite des weichen Bereichs'),
       pixels('edgeFeather', 'Kante weichzeichnen', 2, [0, 20, 1], 'Glättet den Rand der Maske'),

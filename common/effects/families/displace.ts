@@ -12,13 +12,10 @@ export const displaceEffects = [
       clipReference('mapLayer', 'Karte', 'Ebene, deren Farben versetzen; ohne Auswahl der Clip selbst'),
       pixels('hAmount', 'Waagerecht', 30, [-200, 200], 'Weg nach dem Rot der Karte'),
       pixels('vAmount', 'Senkrecht', 30, [-200, 200], 'Weg nach dem Grün der Karte'),
-      select(
-        'wrap',
-        'Ränder',
-        'repeat',
-        { repeat: 'Randpixel wiederholen', wrap: 'Gegenüber fortsetzen' },
-        'Was von außerhalb des Bildes kommt',
-      ),
+      select('wrap', 'Ränder', 'repeat', 'Was von außerhalb des Bildes kommt', {
+        repeat: 'Randpixel wiederholen',
+        wrap: 'Gegenüber fortsetzen',
+      }),
     ],
   }),
   painted('cc-glass', 'Glas', {
@@ -53,8 +50,11 @@ export const displaceEffects = [
         'borders',
         'Ränder',
         'stabilize-crop',
-        { 'stabilize-crop': 'Zuschneiden', stabilize: 'Zeigen' },
         'Ob das Bild so weit vergrößert wird, dass keine Ränder zu sehen sind',
+        {
+          'stabilize-crop': 'Zuschneiden',
+          stabilize: 'Zeigen',
+        },
       ),
       silent('_clipDuration', 0),
       silent('_stabilizationCorrections', null),

@@ -61,18 +61,12 @@ export const filmLookEffects = [
     parameters: [
       percent('intensity', 'Intensität', 50, 'Helligkeit des Lichts'),
       color('color', 'Farbe', '#ffaa00', 'Farbe des Lichts'),
-      select(
-        'position',
-        'Ecke',
-        'top-right',
-        {
-          'top-left': 'Oben links',
-          'top-right': 'Oben rechts',
-          'bottom-left': 'Unten links',
-          'bottom-right': 'Unten rechts',
-        },
-        'Woher das Licht kommt',
-      ),
+      select('position', 'Ecke', 'top-right', 'Woher das Licht kommt', {
+        'top-left': 'Oben links',
+        'top-right': 'Oben rechts',
+        'bottom-left': 'Unten links',
+        'bottom-right': 'Unten rechts',
+      }),
     ],
   }),
   drawn('filmBurn', 'Filmbrand', {

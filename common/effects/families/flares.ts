@@ -24,13 +24,11 @@ export const flareEffects = [
       percent('centerX', 'Licht X', 25, 'Waagerechte Lage der Lichtquelle'),
       percent('centerY', 'Licht Y', 25, 'Senkrechte Lage der Lichtquelle'),
       slider('brightness', 'Helligkeit', 100, [0, 200, 1], 'Helligkeit und Größe des Lichts', '%'),
-      select(
-        'lensType',
-        'Objektiv',
-        '105mm',
-        { '50mm': '50 mm', '105mm': '105 mm', '300mm': '300 mm' },
-        'Längere Objektive spiegeln öfter',
-      ),
+      select('lensType', 'Objektiv', '105mm', 'Längere Objektive spiegeln öfter', {
+        '50mm': '50 mm',
+        '105mm': '105 mm',
+        '300mm': '300 mm',
+      }),
       color('flareColor', 'Farbe', '#fff4e0', 'Farbe des Lichts'),
       percent(
         'anamorphicStretch',

@@ -121,13 +121,12 @@ export const gradingEffects = [
     swatch: ['#7c2d12', '#fef3c7'],
     tags: ['hdr', 'sdr', 'tonemap', 'pq', 'hlg', 'dynamikumfang'],
     parameters: [
-      select(
-        'toneMapMode',
-        'Verfahren',
-        'filmic',
-        { pq: 'PQ (HDR10)', hlg: 'HLG', reinhard: 'Reinhard', filmic: 'Filmisch' },
-        'Wie die Aufnahme umgerechnet wird',
-      ),
+      select('toneMapMode', 'Verfahren', 'filmic', 'Wie die Aufnahme umgerechnet wird', {
+        pq: 'PQ (HDR10)',
+        hlg: 'HLG',
+        reinhard: 'Reinhard',
+        filmic: 'Filmisch',
+      }),
       slider('exposure', 'Belichtung', 0, [-5, 5, 0.05], 'In Blendenstufen, vor der Umrechnung'),
       slider('maxNits', 'Spitzenhelligkeit', 1000, [100, 10000, 10], 'Hellster Wert der Aufnahme', 'nits'),
       slider('paperWhite', 'Papierweiß', 203, [80, 480, 1], 'Helligkeit von normalem Weiß', 'nits'),
@@ -138,15 +137,13 @@ export const gradingEffects = [
     swatch: ['#0ea5e9', '#22c55e'],
     tags: ['color space', 'farbraum', 'rec2020', 'p3', 'acescg', 'linear', 'tone mapping'],
     parameters: [
-      select('from', 'Von', 'rec2020', COLOUR_SPACES, 'Farbraum der Aufnahme'),
-      select('to', 'Nach', 'rec709', COLOUR_SPACES, 'Farbraum des Films'),
-      select(
-        'toneMap',
-        'Lichter',
-        'none',
-        { none: 'Unverändert', 'aces-filmic': 'Filmisch abrollen', reinhard: 'Sanft abrollen' },
-        'Was mit zu hellen Stellen geschieht',
-      ),
+      select('from', 'Von', 'rec2020', 'Farbraum der Aufnahme', COLOUR_SPACES),
+      select('to', 'Nach', 'rec709', 'Farbraum des Films', COLOUR_SPACES),
+      select('toneMap', 'Lichter', 'none', 'Was mit zu hellen Stellen geschieht', {
+        none: 'Unverändert',
+        'aces-filmic': 'Filmisch abrollen',
+        reinhard: 'Sanft abrollen',
+      }),
     ],
   }),
 ]

@@ -26,13 +26,11 @@ export const markEffects = [
     parameters: [
       color('color', 'Farbe', '#ffffff', 'Farbe der Kontur'),
       pixels('width', 'Breite', 8, [0, 100], 'Breite der Kontur'),
-      select(
-        'position',
-        'Lage',
-        'inside',
-        { inside: 'Innen', center: 'Mittig', outside: 'Außen' },
-        'Auf welcher Seite der Kante die Kontur liegt',
-      ),
+      select('position', 'Lage', 'inside', 'Auf welcher Seite der Kante die Kontur liegt', {
+        inside: 'Innen',
+        center: 'Mittig',
+        outside: 'Außen',
+      }),
     ],
   }),
   painted('write-on', 'Strich zeichnen', {
@@ -48,13 +46,11 @@ export const markEffects = [
       pixels('strokeWidth', 'Breite', 8, [1, 200], 'Breite des Strichs'),
       percent('opacity', 'Deckkraft', 100, 'Wie dicht der Strich ist'),
       percent('hardness', 'Härte', 100, 'Kleinere Werte geben dem Strich einen Schein'),
-      select(
-        'paintStyle',
-        'Malart',
-        'over',
-        { ...OVER, behind: 'Hinter dem Bild', ...REVEAL },
-        'Wo der Strich liegt',
-      ),
+      select('paintStyle', 'Malart', 'over', 'Wo der Strich liegt', {
+        ...OVER,
+        behind: 'Hinter dem Bild',
+        ...REVEAL,
+      }),
       {
         name: 'pathPoints',
         displayName: 'Pfad',
@@ -93,13 +89,11 @@ export const markEffects = [
       pixels('strokeWidth', 'Breite', 6, [1, 200], 'Breite des Strichs'),
       pixels('spacing', 'Lücken', 0, [0, 200], 'Abstand der Punkte; 0 gibt einen ganzen Strich'),
       percent('opacity', 'Deckkraft', 100, 'Wie dicht der Strich ist'),
-      select(
-        'paintStyle',
-        'Malart',
-        'over',
-        { ...OVER, ...REVEAL, transparent: 'Nur der Strich' },
-        'Was außer dem Strich zu sehen ist',
-      ),
+      select('paintStyle', 'Malart', 'over', 'Was außer dem Strich zu sehen ist', {
+        ...OVER,
+        ...REVEAL,
+        transparent: 'Nur der Strich',
+      }),
     ],
   }),
   painted('timecode', 'Timecode', {
@@ -108,28 +102,20 @@ export const markEffects = [
     tags: ['timecode', 'zeit', 'uhr', 'einblenden', 'einbrennen', 'smpte', 'bildnummer'],
     renderFn: 'applyTimecodeBurnIn',
     parameters: [
-      select(
-        'format',
-        'Format',
-        'SMPTE',
-        { SMPTE: 'Timecode', frames: 'Bildnummer', seconds: 'Sekunden' },
-        'Wie die Zeit geschrieben ist',
-      ),
+      select('format', 'Format', 'SMPTE', 'Wie die Zeit geschrieben ist', {
+        SMPTE: 'Timecode',
+        frames: 'Bildnummer',
+        seconds: 'Sekunden',
+      }),
       toggle('showSourceTC', 'Zeit der Quelle', false, 'Zeit in der Datei statt in der Timeline'),
       slider('fontSize', 'Schriftgröße', 40, [8, 200, 1], 'Größe in einem Bild mit 1080 Zeilen'),
-      select(
-        'position',
-        'Lage',
-        'bottom-left',
-        {
-          'top-left': 'Oben links',
-          'top-right': 'Oben rechts',
-          'bottom-left': 'Unten links',
-          'bottom-right': 'Unten rechts',
-          center: 'Mitte',
-        },
-        'Wo die Zeit steht',
-      ),
+      select('position', 'Lage', 'bottom-left', 'Wo die Zeit steht', {
+        'top-left': 'Oben links',
+        'top-right': 'Oben rechts',
+        'bottom-left': 'Unten links',
+        'bottom-right': 'Unten rechts',
+        center: 'Mitte',
+      }),
       color('color', 'Farbe', '#ffffff', 'Farbe der Schrift'),
       percent('bgOpacity', 'Hintergrund', 60, 'Wie dunkel die Fläche hinter der Schrift ist'),
       slider('bgPadding', 'Innenabstand', 8, [0, 50, 1], 'Rand der Fläche um die Schrift'),
@@ -155,13 +141,11 @@ export const markEffects = [
     parameters: [
       still(slider('bars', 'Balken', 48, [4, 128, 1], 'Anzahl der Balken')),
       percent('height', 'Höhe', 40, 'Länge der Balken bei lauten Tönen'),
-      select(
-        'position',
-        'Lage',
-        'bottom',
-        { bottom: 'Unten', center: 'Mitte', top: 'Oben' },
-        'Wo die Balken stehen',
-      ),
+      select('position', 'Lage', 'bottom', 'Wo die Balken stehen', {
+        bottom: 'Unten',
+        center: 'Mitte',
+        top: 'Oben',
+      }),
       color('color', 'Farbe', '#ffffff', 'Farbe der Balken'),
       percent('opacity', 'Deckkraft', 90, 'Wie dicht die Balken sind'),
     ],

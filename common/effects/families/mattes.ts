@@ -16,7 +16,7 @@ export const matteKeyEffects = [
     swatch: ['#0f172a', '#cbd5e1'],
     tags: ['extract', 'extrahieren', 'kanal', 'freistellen', 'key'],
     parameters: [
-      select('channel', 'Kanal', 'luminance', COLOUR_CHANNELS, 'Kanal, der entscheidet'),
+      select('channel', 'Kanal', 'luminance', 'Kanal, der entscheidet', COLOUR_CHANNELS),
       slider('blackPoint', 'Schwarzpunkt', 60, [0, 255, 1], 'Bis hierher ist alles durchsichtig'),
       slider('whitePoint', 'Weißpunkt', 160, [0, 255, 1], 'Ab hier bleibt alles stehen'),
       slider('softness', 'Weichheit', 0, [0, 100, 1], 'Verbreitert den Übergang'),
@@ -39,13 +39,10 @@ export const matteKeyEffects = [
     tags: ['set', 'matte', 'maske', 'alpha', 'ebene', 'luma'],
     parameters: [
       clipReference('matteLayer', 'Ebene', 'Ebene, die als Maske dient; ohne Auswahl der Clip selbst'),
-      select(
-        'channel',
-        'Kanal',
-        'luminance',
-        { ...COLOUR_CHANNELS, alpha: 'Deckkraft' },
-        'Woraus die Deckkraft wird',
-      ),
+      select('channel', 'Kanal', 'luminance', 'Woraus die Deckkraft wird', {
+        ...COLOUR_CHANNELS,
+        alpha: 'Deckkraft',
+      }),
       toggle('invert', 'Umkehren', false, 'Vertauscht deckend und durchsichtig'),
       pixels('offsetX', 'Versatz X', 0, [-500, 500], 'Waagerechte Lage der Maske'),
       pixels('offsetY', 'Versatz Y', 0, [-500, 500], 'Senkrechte Lage der Maske'),

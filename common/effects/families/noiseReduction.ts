@@ -27,13 +27,13 @@ export const noiseReductionEffects = [
     tags: ['median', 'noise', 'störung', 'flecken', 'staub', 'glätten'],
     parameters: [
       pixels('radius', 'Radius', 2, [0, 10], 'Größe der Punkte, die verschwinden'),
-      select(
-        'channels',
-        'Kanäle',
-        'rgb',
-        { rgb: 'Farbe', r: 'Rot', g: 'Grün', b: 'Blau', alpha: 'Deckkraft' },
-        'Welche Kanäle geglättet werden',
-      ),
+      select('channels', 'Kanäle', 'rgb', 'Welche Kanäle geglättet werden', {
+        rgb: 'Farbe',
+        r: 'Rot',
+        g: 'Grün',
+        b: 'Blau',
+        alpha: 'Deckkraft',
+      }),
     ],
   }),
   painted('detailPreservingUpscale', 'Vergrößern mit Details', {

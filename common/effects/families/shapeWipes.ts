@@ -12,13 +12,11 @@ export const shapeWipeEffects = [
       slider('radius', 'Öffnung', 50, [0, 200, 0.5], 'Größe der Öffnung', '%'),
       percent('centerX', 'Mitte X', 50, 'Waagerechte Lage der Öffnung'),
       percent('centerY', 'Mitte Y', 50, 'Senkrechte Lage der Öffnung'),
-      select(
-        'shape',
-        'Form',
-        'circle',
-        { circle: 'Kreis', diamond: 'Raute', star: 'Stern' },
-        'Form der Öffnung',
-      ),
+      select('shape', 'Form', 'circle', 'Form der Öffnung', {
+        circle: 'Kreis',
+        diamond: 'Raute',
+        star: 'Stern',
+      }),
     ],
   }),
   painted('gradientWipe', 'Verlaufswischer', {
@@ -28,13 +26,12 @@ export const shapeWipeEffects = [
     parameters: [
       slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Fortschritt', '%'),
       percent('softness', 'Weichheit', 10, 'Breite der weichen Kante'),
-      select(
-        'gradientType',
-        'Verlauf',
-        'linear',
-        { linear: 'Linear', radial: 'Kreisförmig', diamond: 'Raute', spiral: 'Spirale' },
-        'Form des Verlaufs',
-      ),
+      select('gradientType', 'Verlauf', 'linear', 'Form des Verlaufs', {
+        linear: 'Linear',
+        radial: 'Kreisförmig',
+        diamond: 'Raute',
+        spiral: 'Spirale',
+      }),
       degrees('angle', 'Winkel', 0, 'Richtung des linearen Verlaufs'),
       toggle('invert', 'Einblenden', false, 'Lässt den Clip erscheinen statt verschwinden'),
     ],
@@ -47,13 +44,13 @@ export const shapeWipeEffects = [
       slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Fortschritt', '%'),
       still(slider('columns', 'Spalten', 12, [1, 40, 1], 'Karten nebeneinander')),
       still(slider('rows', 'Zeilen', 8, [1, 30, 1], 'Karten übereinander')),
-      select(
-        'order',
-        'Reihenfolge',
-        'right',
-        { right: 'Nach rechts', left: 'Nach links', down: 'Nach unten', up: 'Nach oben', random: 'Zufällig' },
-        'Welche Karten sich zuerst drehen',
-      ),
+      select('order', 'Reihenfolge', 'right', 'Welche Karten sich zuerst drehen', {
+        right: 'Nach rechts',
+        left: 'Nach links',
+        down: 'Nach unten',
+        up: 'Nach oben',
+        random: 'Zufällig',
+      }),
     ],
   }),
 ]

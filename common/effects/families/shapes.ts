@@ -88,13 +88,10 @@ export const shapeEffects = [
     tags: ['squeeze', 'quetschen', 'stauchen', 'dehnen', 'warp'],
     parameters: [
       percent('amount', 'Stärke', 50, 'Positive Werte dehnen, negative stauchen', -90),
-      select(
-        'axis',
-        'Richtung',
-        'horizontal',
-        { horizontal: 'Horizontal', vertical: 'Vertikal' },
-        'Richtung, in die sich die Mitte dehnt',
-      ),
+      select('axis', 'Richtung', 'horizontal', 'Richtung, in die sich die Mitte dehnt', {
+        horizontal: 'Horizontal',
+        vertical: 'Vertikal',
+      }),
     ],
   }),
 ]

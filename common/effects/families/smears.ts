@@ -10,13 +10,10 @@ export const smearEffects = [
     tags: ['blur', 'radial', 'unschärfe', 'zoom', 'spin', 'drehung', 'strahlen'],
     renderFn: 'applyCCRadialBlur',
     parameters: [
-      select(
-        'type',
-        'Art',
-        'zoom',
-        { zoom: 'Strahlen', spin: 'Drehung' },
-        'Richtung, in die das Bild verwischt',
-      ),
+      select('type', 'Art', 'zoom', 'Richtung, in die das Bild verwischt', {
+        zoom: 'Strahlen',
+        spin: 'Drehung',
+      }),
       percent('amount', 'Stärke', 10, 'Länge der Spur'),
       percent('centerX', 'Mitte X', 50, 'Waagerechte Lage des Punkts'),
       percent('centerY', 'Mitte Y', 50, 'Senkrechte Lage des Punkts'),

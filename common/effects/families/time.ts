@@ -13,13 +13,12 @@ export const timeEffects = [
       still(slider('numEchoes', 'Echos', 3, [1, 10, 1], 'Number of echo frames')),
       percent('startIntensity', 'Start-Intensität', 100, 'First echo intensity'),
       percent('decay', 'Abklingen', 50, 'Intensity decay per echo'),
-      select(
-        'operator',
-        'Operator',
-        'add',
-        { add: 'Addieren', maximum: 'Maximum', minimum: 'Minimum', screen: 'Negativ multipliz.' },
-        'Compositing operator',
-      ),
+      select('operator', 'Operator', 'add', 'Compositing operator', {
+        add: 'Addieren',
+        maximum: 'Maximum',
+        minimum: 'Minimum',
+        screen: 'Negativ multipliz.',
+      }),
     ],
   }),
 ]

@@ -52,13 +52,10 @@ export const warpEffects = [
     tags: ['arc', 'bogen', 'bend', 'curve', 'warp'],
     parameters: [
       percent('bend', 'Biegung', 25, 'Biegungsstärke', -100),
-      select(
-        'direction',
-        'Richtung',
-        'horizontal',
-        { horizontal: 'Horizontal', vertical: 'Vertikal' },
-        'Biegungsrichtung',
-      ),
+      select('direction', 'Richtung', 'horizontal', 'Biegungsrichtung', {
+        horizontal: 'Horizontal',
+        vertical: 'Vertikal',
+      }),
     ],
   }),
   painted('arch', 'Kantenwölbung', {
@@ -67,13 +64,10 @@ export const warpEffects = [
     tags: ['arch', 'wölbung', 'bend', 'edge', 'warp'],
     parameters: [
       percent('bend', 'Biegung', 40, 'Kantenbiegung', -100),
-      select(
-        'direction',
-        'Richtung',
-        'horizontal',
-        { horizontal: 'Horizontal', vertical: 'Vertikal' },
-        'Biegungsrichtung',
-      ),
+      select('direction', 'Richtung', 'horizontal', 'Biegungsrichtung', {
+        horizontal: 'Horizontal',
+        vertical: 'Vertikal',
+      }),
     ],
   }),
   painted('flag', 'Flagge', {
