@@ -11,32 +11,25 @@ export type ShortcutValue = string | { key: string; modifiers?: readonly string[
 
 export type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>
 
+const NAMED_KEYS =
+  'Delete Backspace Escape Enter Tab Home End PageUp PageDown ArrowLeft ArrowRight ArrowUp ArrowDown'.split(
+    ' ',
+  )
+
 const KEY_ALIASES: Record<string, string> = {
+  ...Object.fromEntries(NAMED_KEYS.map((name) => [name.toLowerCase(), name])),
   space: ' ',
   spacebar: ' ',
   del: 'Delete',
-  delete: 'Delete',
   entf: 'Delete',
-  backspace: 'Backspace',
   esc: 'Escape',
-  escape: 'Escape',
-  enter: 'Enter',
   return: 'Enter',
-  tab: 'Tab',
-  home: 'Home',
   pos1: 'Home',
-  end: 'End',
   ende: 'End',
-  pageup: 'PageUp',
-  pagedown: 'PageDown',
   left: 'ArrowLeft',
-  arrowleft: 'ArrowLeft',
   right: 'ArrowRight',
-  arrowright: 'ArrowRight',
   up: 'ArrowUp',
-  arrowup: 'ArrowUp',
   down: 'ArrowDown',
-  arrowdown: 'ArrowDown',
 }
 
 const MODIFIER_ALIASES: Record<string, Modifier> = {

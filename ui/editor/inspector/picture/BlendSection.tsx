@@ -1,9 +1,16 @@
+import { BLEND_MODES as MODES } from '@/common/project'
 import { FixedSection } from '@/ui/editor/kit'
 import { blendModeOf } from '@/ui/render/blend-modes'
 import { ChoiceRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
-import { BLEND_MODES } from './blendModes'
 import { MatteRow } from './MatteRow'
+
+/** How a clip mixes with what lies below it, as a list to choose from. */
+const BLEND_MODES = Object.entries(MODES).map(([value, { label, group }]) => ({
+  value,
+  label,
+  group,
+}))
 
 export function BlendSection() {
   const { clip, changeProps } = useClip()

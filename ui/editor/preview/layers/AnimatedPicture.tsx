@@ -2,6 +2,7 @@ import { type RefCallback, type RefObject, useCallback, useEffect, useRef, useSt
 import { flushSync } from 'react-dom'
 import { AnimatedImage } from '../frames/animatedImage'
 import { UndrawnClipError } from '../frames/latePictures'
+import { show } from './screenSize'
 import { useLatePicture } from './useLatePicture'
 
 interface Props {
@@ -21,11 +22,7 @@ interface Props {
 /** Shows a picture, and closes it. */
 function put(frame: VideoFrame, surface: HTMLCanvasElement | null) {
   if (surface) {
-    if (surface.width !== frame.displayWidth) surface.width = frame.displayWidth
-    if (surface.height !== frame.displayHeight) surface.height = frame.displayHeight
-    const context = surface.getContext('2d')!
-    context.clearRect(0, 0, surface.width, surface.height)
-    context.drawImage(frame, 0, 0)
+    show(frame, surface)
     // What is drawn from this picture follows it as it follows images.
     surface.dispatchEvent(new Event('load'))
   }

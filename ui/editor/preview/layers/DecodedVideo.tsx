@@ -13,6 +13,7 @@ import { elementTimeOf, pictureDelayOf } from '../media/address'
 import { type PictureElement, registered, usePreviewScope } from '../panel/previewScope'
 import { drawnEffects } from './clipEffects'
 import { toScreenColours } from './screenColours'
+import { setSize } from './screenSize'
 import { useLatePicture } from './useLatePicture'
 import type { PictureProps } from './VideoElement'
 
@@ -30,8 +31,7 @@ function paint(
   between: ImageData | null,
 ) {
   const { displayWidth: width, displayHeight: height } = frame
-  if (surface.width !== width) surface.width = width
-  if (surface.height !== height) surface.height = height
+  setSize(surface, width, height)
   const context = surface.getContext('2d')!
   if (pixels) return context.putImageData(pixels, 0, 0)
   if (between) context.putImageData(between, 0, 0)

@@ -17,7 +17,7 @@ import { usePreviewScope } from '../panel/previewScope'
 import { isCutOff } from './aroundEffects'
 import { effectFrameOf, pictureOfOther } from './effectFrame'
 import { EffectPace } from './effectPace'
-import { screenScaleOf, sharpShare, show } from './screenSize'
+import { screenScaleOf, setSize, sharpShare, show } from './screenSize'
 import type { ClipLayerStyle } from './style'
 import type { LayerProps } from './types'
 import { useLatePicture } from './useLatePicture'
@@ -55,8 +55,7 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
       number,
       number,
     ]
-    if (surface.width !== wide) surface.width = wide
-    if (surface.height !== high) surface.height = high
+    setSize(surface, wide, high)
     const context = surface.getContext('2d', { willReadFrequently: hasNoCard() })!
     context.clearRect(0, 0, wide, high)
     drawElement(context, source.current)

@@ -1,8 +1,9 @@
 import { useRef } from 'react'
 import type { ActiveClip } from '@/common/timeline'
 import { usePreviewScope } from '../panel/previewScope'
-import { isDrawable, sizeOfPicture } from './effectFrame'
+import { isDrawable } from './effectFrame'
 import { missingColoursOf } from './screenColours'
+import { show } from './screenSize'
 import { useRedraw } from './useRedraw'
 
 /** A second view of a clip's video, without a second player for its file. */
@@ -13,13 +14,8 @@ export function PictureCopy({ clip, className }: { clip: ActiveClip; className?:
     const source = elements.pictures.get(clip.layerKey)
     const surface = canvas.current
     if (!surface || !isDrawable(source)) return
-    const [width, height] = sizeOfPicture(source)
-    if (surface.width !== width) surface.width = width
-    if (surface.height !== height) surface.height = height
-    const context = surface.getContext('2d')!
-    context.clearRect(0, 0, width, height)
-    context.drawImage(source, 0, 0)
-    missingColoursOf(source)?.(context)
+    show(source, surface)
+    missingColoursOf(source)?.(surface.getContext('2d')!)
   })
   return <canvas ref={canvas} className={className} />
 }

@@ -8,6 +8,7 @@ import {
   type EffectFrame,
   masksOnPicture,
   movedMasks,
+  sizeOf,
 } from '@/ui/render/effects'
 import { maskVerticesAtTime } from '@/ui/render/geometry'
 import type { Scene } from './scene'
@@ -67,10 +68,8 @@ export const effectFrameOf = (
 })
 
 export function sizeOfPicture(picture: ClipPicture): [width: number, height: number] {
-  if (picture instanceof HTMLVideoElement) return [picture.videoWidth, picture.videoHeight]
-  if (picture instanceof HTMLImageElement) return [picture.naturalWidth, picture.naturalHeight]
-  if (picture instanceof VideoFrame) return [picture.displayWidth, picture.displayHeight]
-  return [picture.width, picture.height]
+  const { width, height } = sizeOf(picture)
+  return [width, height]
 }
 
 export function isDrawable(picture: ClipPicture | undefined): picture is ClipPicture {

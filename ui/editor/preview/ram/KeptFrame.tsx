@@ -1,6 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import type { ActiveClip } from '@/common/timeline'
 import { animationFrames } from '../frames/presented'
+import { setSize } from '../layers/screenSize'
 import { hasPicture } from '../media/hasPicture'
 import type { PreviewScope } from '../panel/previewScope'
 
@@ -31,8 +32,7 @@ export function KeptFrame({ frame, playing, scope, clips, children }: Props) {
     below.current!.style.visibility = frame ? 'hidden' : ''
     elements.isCovered = Boolean(frame)
     if (frame) {
-      if (surface.width !== frame.width) surface.width = frame.width
-      if (surface.height !== frame.height) surface.height = frame.height
+      setSize(surface, frame.width, frame.height)
       surface.getContext('2d')!.drawImage(frame, 0, 0)
       surface.hidden = false
       return

@@ -3,6 +3,7 @@ import { defaultLight, frameCamera } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
 import { UndrawnClipError } from '../frames/latePictures'
 import type { Scene } from '../layers/scene'
+import { show } from '../layers/screenSize'
 import { useLatePicture } from '../layers/useLatePicture'
 import { useRedraw } from '../layers/useRedraw'
 import { usePreviewScope } from '../panel/previewScope'
@@ -48,11 +49,7 @@ export function SpaceStage({ clips, scene }: { clips: readonly ActiveClip[]; sce
       if (!clips.some((clip) => clip.layerKey === layerKey)) surfaces.current.delete(layerKey)
     const camera = frameCamera(scene.width, scene.height)
     shared.renderScene({ layers, camera, lights: [defaultLight(scene.height)] }, pictures, width, height)
-    if (surface.width !== width) surface.width = width
-    if (surface.height !== height) surface.height = height
-    const context = surface.getContext('2d')!
-    context.clearRect(0, 0, width, height)
-    context.drawImage(shared.canvas, 0, 0)
+    show(shared.canvas, surface)
   }, [elements, exportMode])
 
   const asked = useRef(0)

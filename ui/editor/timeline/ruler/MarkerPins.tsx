@@ -9,7 +9,11 @@ import { followPointer } from '../pointerDrag'
 import { useStage } from '../stage'
 import { EditTransaction } from '../transaction'
 import { MarkerEditor } from './MarkerEditor'
-import { markerTitle } from './markerLook'
+
+function markerTitle({ isChapter, label, time, category }: Marker): string {
+  const suffix = category && category !== 'default' ? ` [${category}]` : ''
+  return `${isChapter ? '📖 ' : ''}${label || 'Marker'} (${time.toFixed(2)}s)${suffix}`
+}
 
 interface Props {
   pxPerSec: number
