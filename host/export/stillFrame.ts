@@ -4,16 +4,15 @@ import { inTempFolder, resolveFfmpegPath, writeWhole } from '@/host/media'
 import { pictureInput } from './encoding/wysiwygEncode'
 import { prepareIntraProxies } from './intra/intraProxy'
 import { intraCacheDir } from './intra/intraWarm'
-import { codeOrElse, ShownError, withTimeout } from './messages/failures'
+import { codeOrElse, LONGEST_WORK_MS, ShownError, withTimeout } from './messages/failures'
 import { failureInWords } from './messages/inWords'
 import { jobLog } from './messages/jobLog'
 import { checkOutputPath, checkSources, keepSources } from './outputs/outputPath'
 import { soundForPictures } from './sound/forPictures'
 import { surfaceOf } from './surface'
+import { ENCODE_TIMEOUT_MS } from './windows/captureWindow'
 import { mountExportWindow } from './windows/wysiwygWindow'
 import type { ExportHost } from './wysiwygIpc'
-
-const TIMEOUT_MS = 30_000
 
 /** Draws the first frame of a timeline into a PNG file, as the film would show it. */
 async function drawStillFrame(
@@ -30,12 +29,11 @@ async function drawStillFrame(
     ffmpeg: resolveFfmpegPath(),
     log,
   })
-  const { window, pump, frameFormat, release } = await mountExportWindow(shell!, {
+  const { window, within, pump, frameFormat, release } = await mountExportWindow(shell!, {
     payload: JSON.stringify(drawable.payload),
     width,
     height,
     transparent: payload.transparent,
-    timeoutMs: TIMEOUT_MS,
     log,
   })
   try {
@@ -52,9 +50,9 @@ async function drawStillFrame(
         payload.transparent ? 'rgba' : 'rgb24',
         dst,
       ])
-      await withTimeout(window.evaluate('__exporter.seekToFrame(0)'), TIMEOUT_MS, 'the frame')
-      await pump.take(0, TIMEOUT_MS)
-      await withTimeout(pump.finish(), TIMEOUT_MS, 'ffmpeg')
+      await within('the frame', window.evaluate('__exporter.seekToFrame(0)'))
+      await within('the picture', pump.take(0, LONGEST_WORK_MS))
+      await withTimeout(pump.finish(), ENCODE_TIMEOUT_MS, 'ffmpeg')
     })
   } finally {
     await release()

@@ -27,8 +27,6 @@ import { captureFilm } from './windows/captureFilm'
 import { type FrameRange, gapsBetween } from './windows/framePlan'
 import { type ExportWindow, mountExportWindow } from './windows/wysiwygWindow'
 
-const DEFAULT_FRAME_TIMEOUT_MS = 30_000
-
 /** The payload for the windows, as JSON, with files that they can draw, and the sources of those by their paths. */
 async function drawable(
   { timeline: film, intraCacheDir, jobId, hdrMode }: CaptureJob,
@@ -131,7 +129,7 @@ const renderFilm: Capture = async (job, sink, log, options) => {
       transparent: job.timeline.transparent,
       signal,
       log: tell,
-      timeoutMs: job.frameTimeoutMs || DEFAULT_FRAME_TIMEOUT_MS,
+      timeoutMs: job.frameTimeoutMs,
     }
     const mayMix = (open: readonly FrameRange[]) => isPlainCodec && isMostlyMixed(job.timeline, meta, open)
     // Every film needs one, if only for its sound.

@@ -9,7 +9,8 @@ import { BLANK_PATH, COOKIE, HOST_NAME, ORIGIN } from './origin'
 import type { ShellOptions, WindowOptions } from './types'
 import { OwnWindow } from './window'
 
-const OPENS_WITHIN = 10_000
+/** A busy computer takes its time. */
+const OPENS_WITHIN = 60_000
 
 /** What pages may do without a question. */
 const PERMISSIONS = [
@@ -137,6 +138,8 @@ export async function startBrowser(options: ShellOptions, origin: Origin, dialog
         resolve(window)
       })
     })
+    // Whoever waits is told first when the opener has gone.
+    opened.catch(() => {})
     await opener.session.send('Runtime.evaluate', {
       expression: `void window.open('${ORIGIN}${BLANK_PATH}?${key}', '_blank', 'popup,noopener,width=400,height=300')`,
       userGesture: true,

@@ -13,7 +13,6 @@ test('a film may be made of a source that goes on for hours', async () => {
   })
   const window = {
     meta: { width: 1920, height: 1080 },
-    timeoutMs: 1000,
     pump: { look: async () => null },
     within: (_: string, work: Promise<unknown>) => work,
     window: { evaluate: async () => recipes },
@@ -38,7 +37,6 @@ test('what stands still is kept only until all parts of the film that show it ar
   )
   const window = {
     meta: { width: 8, height: 8 },
-    timeoutMs: 1000,
     pump: { look: async () => layer },
     within: (_: string, work: Promise<unknown>) => work,
     window: { evaluate: async () => recipes },

@@ -149,6 +149,14 @@ test('a conversion that another film has given up is done for the one that still
   expect(existsSync((await second)!)).toBe(true)
 })
 
+test('a file for exports is made again when the system ends its encoder', async () => {
+  const [killed, begun] = [path('killed.sh'), path('killed')]
+  const once = `#!/bin/sh\n[ -e '${begun}' ] || { touch '${begun}'; kill -9 $$; }\nexec ffmpeg "$@"\n`
+  writeFileSync(killed, once, { mode: 0o755 })
+  const made = await ensureIntraProxy(path('old.avi'), { cacheDir: path('again'), ffmpeg: killed })
+  expect(existsSync(made!)).toBe(true)
+})
+
 test('a full cache loses what was not used for longest, and what a crash has left', async () => {
   const cache = mkdtempSync(path('full-'))
   const names = ['old.mp4', 'spared.mp4', 'new.mp4', 'lost.mp4.part']

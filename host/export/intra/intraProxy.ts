@@ -14,6 +14,7 @@ import {
 } from '@/common/project'
 import { nestedComposition } from '@/common/timeline'
 import { createSerialQueue, ensureFolder, messageOf, replaceFile } from '@/host/ground'
+import { KILLED } from '@/host/ground/process'
 import {
   copyEncoder,
   copyExtension,
@@ -27,6 +28,7 @@ import {
   screenPictures,
   wholePictures,
 } from '@/host/media'
+import { againIfKilled } from '../encoding/pieces'
 import { AbortedError, throwIfAborted } from '../messages/failures'
 
 const GIB = 1024 ** 3
@@ -110,7 +112,7 @@ async function encode(src: string, dst: string, { ffmpeg, signal, threads }: Int
   const result = await runProgram(ffmpeg, args, options)
   throwIfAborted(signal)
   const failure = failureOf(basename(ffmpeg), result)
-  if (failure) throw new Error(failure)
+  if (failure) throw Object.assign(new Error(failure), result.killedBy && { code: KILLED })
 }
 
 async function makeIntra(source: string, target: string, options: IntraOptions): Promise<string | null> {
@@ -123,7 +125,7 @@ async function makeIntra(source: string, target: string, options: IntraOptions):
   try {
     await replaceFile(
       target,
-      (part) => encode(source, part, options),
+      (part) => againIfKilled(() => encode(source, part, options)),
       (file) => `${file}.part`,
     )
   } catch (error) {

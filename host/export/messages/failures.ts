@@ -1,3 +1,4 @@
+import { availableParallelism, loadavg } from 'node:os'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { codeOf, messageOf } from '@/host/ground'
 
@@ -42,8 +43,8 @@ export function withTimeout<T>(work: Promise<T>, ms: number, what: string): Prom
   return Promise.race([work, late]).finally(() => clearTimeout(timer))
 }
 
-/** Who uses less of a processor only looks whether something has come. */
-const WORKING_SHARE = 0.2
+/** Who uses less of a processor only looks whether something has come; on a busy one nobody gets more than a part. */
+const workingShare = () => 0.2 * Math.min(1, availableParallelism() / (loadavg()[0] || 1))
 export const LONGEST_WORK_MS = 15 * 60_000
 
 /** Fails when the work takes longer and whoever does it works no more: slow computers get there as well. */
@@ -66,7 +67,7 @@ export async function whileWorking<T>(
     pause.abort()
     if (hasEnded) return work
     const worked = await workedSeconds()
-    const isWorking = before === undefined || worked - before >= (WORKING_SHARE * look) / 1000
+    const isWorking = before === undefined || worked - before >= (workingShare() * look) / 1000
     if (!isWorking || waited >= LONGEST_WORK_MS) throw new Error(`${what} timed out after ${waited}ms`)
     before = worked
   }

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { ensureFolder } from '@/host/ground'
 import { numberedIn, runJob } from '@/host/media'
 import { ZipWriter } from '@/host/projects'
+import { againIfKilled } from '../encoding/pieces'
 import type { FilmParts } from './types'
 
 /** Other programs take the numbers of this format as light, not as what a screen is sent. */
@@ -37,12 +38,9 @@ export async function makeSequence(target: string, parts: FilmParts) {
       await ensureFolder(folder)
       const pattern = numberedIn(folder, `frame_%05d.${codecWord}`)
       const numbers = ['-f', 'image2', '-start_number', `${count + 1}`]
-      await runJob(
-        ['-i', path, '-fps_mode', 'passthrough', ...PICTURES[codecWord]!(hasAlpha), ...numbers, pattern],
-        {
-          signal,
-        },
-      )
+      const picture = PICTURES[codecWord]!(hasAlpha)
+      const args = ['-i', path, '-fps_mode', 'passthrough', ...picture, ...numbers, pattern]
+      await againIfKilled(() => runJob(args, { signal }))
       await rm(path)
       // "frame_100000" comes after "frame_99999".
       for (const name of (await readdir(folder)).sort((a, b) => a.length - b.length || (a < b ? -1 : 1))) {

@@ -33,7 +33,8 @@ export function progressSink(jobId: string, send: (message: ExportProgressEvent)
           return tell('prepare', 1 + (event.total ? (3 * event.done) / event.total : 0), 0, ` ${event.name}`)
         case 'mounted':
           total = event.totalFrames
-          return tell('audio', 5, 0)
+          if (!isCapturing) tell('audio', 5, 0)
+          return
         case 'audio':
           if (!isCapturing) tell('capture', 8, 0)
           return

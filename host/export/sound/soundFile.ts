@@ -16,7 +16,7 @@ export async function renderSound(
   codec: SoundCodec,
   ...[job, sink, log, { shell, signal = new AbortController().signal }]: Parameters<Capture>
 ) {
-  const { timeline, outputPath, jobId, frameTimeoutMs = 30_000 } = job
+  const { timeline, outputPath, jobId, frameTimeoutMs: timeoutMs } = job
   const started = performance.now()
   const folder = await workFolder()
   const tell = (message: string) => log(`sound ${jobId}: ${message}`)
@@ -25,13 +25,7 @@ export async function renderSound(
     const onProgress = (done: number) => sink.write({ event: 'mixed', done })
     const mixIn = prepareFilmSound(timeline, { shell, folder, codec, signal, log: tell, onProgress })
     const payload = JSON.stringify({ ...timeline, tracks: [] })
-    const window = await mountExportWindow(shell, {
-      ...SIZE,
-      payload,
-      signal,
-      timeoutMs: frameTimeoutMs,
-      log: tell,
-    })
+    const window = await mountExportWindow(shell, { ...SIZE, payload, signal, timeoutMs, log: tell })
     const sound = await mixIn(window, durationSec).finally(() => window.release())
     if (sound.isMissing)
       throw new ShownError(

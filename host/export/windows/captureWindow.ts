@@ -6,7 +6,7 @@ import type { FramePlan, Stretch } from './framePlan'
 import type { ExportWindow } from './wysiwygWindow'
 
 /** An encoder may have many pictures in hand, each of them large. */
-const ENCODE_TIMEOUT_MS = 180_000
+export const ENCODE_TIMEOUT_MS = 180_000
 
 interface CaptureWindowOptions {
   plan: FramePlan

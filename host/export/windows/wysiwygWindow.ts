@@ -12,8 +12,8 @@ export interface MountOptions {
   width: number
   height: number
   transparent?: boolean
-  /** Bound of each step, in milliseconds, for a page that has stopped working. */
-  timeoutMs: number
+  /** Bound of each step, in milliseconds, for a page that has stopped working; 30 s when absent. */
+  timeoutMs?: number
   /** It first tells what the film is made of, and draws nothing until then. */
   isAskedFirst?: boolean
   signal?: AbortSignal
@@ -24,12 +24,13 @@ export interface ExportWindow extends Pick<PageSurface, 'lost' | 'pump' | 'frame
   window: RenderWindow
   /** Fails when the page takes too long without working, or will never end. */
   within<T>(what: string, work: Promise<T>): Promise<T>
-  timeoutMs: number
   meta: ExportSurfaceMeta
   /** What was photographed before the film was asked for, by its name in the recipes. */
   photographs?: ReadonlyMap<string, StillLayer> | null
   release(): Promise<void>
 }
+
+const STEP_TIMEOUT_MS = 30_000
 
 /** Sets the payload, or why there is none, before any script of the page runs. */
 const preload = (payload: string) => `try {
@@ -38,9 +39,17 @@ const preload = (payload: string) => `try {
   globalThis.__DUZ_EXPORT_PRELOAD_ERROR__ = error.message
 }`
 
-/** Opens the export page at the size of the film and waits until it can draw. */
-export async function mountExportWindow(shell: Shell, options: MountOptions): Promise<ExportWindow> {
-  const { payload, width, height, transparent, timeoutMs, isAskedFirst = false, signal, log } = options
+/** Opens the export page at the size of the film and waits until it can draw. On a busy computer the first try may fail. */
+export const mountExportWindow = (shell: Shell, options: MountOptions): Promise<ExportWindow> =>
+  mountOnce(shell, options).catch((error) => {
+    if (options.signal?.aborted) throw error
+    options.log(`the window is opened once more (${messageOf(error)})`)
+    return mountOnce(shell, options)
+  })
+
+async function mountOnce(shell: Shell, options: MountOptions): Promise<ExportWindow> {
+  const { payload, width, height, transparent, isAskedFirst = false, signal, log } = options
+  const timeoutMs = options.timeoutMs || STEP_TIMEOUT_MS
   let surface: PageSurface | undefined
   try {
     const ready = transparent ? null : takeExportPage({ width, height })
@@ -81,7 +90,7 @@ export async function mountExportWindow(shell: Shell, options: MountOptions): Pr
     }
     await evaluate('exporter.ready()', `__exporter.ready(${!isAskedFirst})`)
     const meta = await evaluate<ExportSurfaceMeta>('exporter.meta()', '__exporter.meta()')
-    return { window: page, within, lost, timeoutMs, meta, pump, frameFormat, state, photographs, release }
+    return { window: page, within, lost, meta, pump, frameFormat, state, photographs, release }
   } catch (error) {
     await surface?.release()
     const gone = surface?.state.gone
