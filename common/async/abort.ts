@@ -9,6 +9,22 @@ export function untilAborted<Value>(work: Promise<Value>, signal?: AbortSignal):
   })
 }
 
+/** Does some work, which `stop` ends as soon as the signal says so; what it answers then is still the answer. */
+export async function withStop<Value>(
+  signal: AbortSignal | undefined,
+  stop: () => unknown,
+  work: () => Promise<Value>,
+): Promise<Value> {
+  signal?.addEventListener('abort', stop)
+  try {
+    const working = work()
+    if (signal?.aborted) stop()
+    return await working
+  } finally {
+    signal?.removeEventListener('abort', stop)
+  }
+}
+
 export function abortableSleep(ms: number, signal?: AbortSignal): Promise<void> {
   let timer: ReturnType<typeof setTimeout>
   const pause = new Promise<void>((resolve) => {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { abortableSleep, inLanes, untilAborted, withPatience } from '.'
+import { abortableSleep, inLanes, untilAborted, withPatience, withStop } from '.'
 
 test('a few are worked on at once, and the answers stand in order', async () => {
   let working = 0
@@ -59,4 +59,19 @@ test('a stop ends the wait at once, and what fails later is nobody’s failure',
   fail(new Error('zu spät'))
   // Vitest would tell of a failure that nobody took.
   await expect(untilAborted(Promise.reject(new Error('zu spät')), stop.signal)).rejects.toThrow('Halt')
+})
+
+test('work is told of a stop while it runs, also of one that came before it', async () => {
+  const stop = new AbortController()
+  let end = (_: string) => {}
+  const work = () => new Promise<string>((resolve) => (end = resolve))
+  const running = withStop(stop.signal, () => end('halb'), work)
+  stop.abort()
+  expect(await running).toBe('halb')
+  expect(await withStop(stop.signal, () => end('nichts'), work)).toBe('nichts')
+  const late = vi.fn()
+  const other = new AbortController()
+  await withStop(other.signal, late, async () => {})
+  other.abort()
+  expect(late).not.toHaveBeenCalled()
 })

@@ -1,4 +1,5 @@
 import type { AnalysisAnswer, AnalysisWarning, Vdm2Record } from '@/common/analysis'
+import { withStop } from '@/common/async'
 import { attempt, messageOf } from '@/common/basics'
 import { analysisBridge, readAnalysisRecord } from '@/making/analysis/bridge'
 import { type AnalysisPreset, PRESET_TIERS, RESTRICTED_TIERS, SPEECH_TIER } from '@/making/analysis/presets'
@@ -83,14 +84,10 @@ async function runJob<T>(
     bridge.onProgress(jobId, (notice) => onProgress(notice as JobNotice)),
     bridge.onLog(jobId, (message) => onLog?.(message as { text?: string })),
   ]
-  const cancel = () => void bridge.cancel({ jobId }).catch(() => {})
-  signal?.addEventListener('abort', cancel)
+  const cancel = () => bridge.cancel({ jobId }).catch(() => {})
   try {
-    const running = run(jobId)
-    if (signal?.aborted) cancel()
-    return await running
+    return await withStop(signal, cancel, () => run(jobId))
   } finally {
-    signal?.removeEventListener('abort', cancel)
     for (const unhook of hooks) unhook()
   }
 }

@@ -1,3 +1,4 @@
+import { untilAborted } from '@/common/async'
 import type { ModelCallAnswer } from '@/common/models'
 import { cancelError } from './cancel'
 import type { QwenTransport } from './transport'
@@ -12,7 +13,7 @@ export interface StoppableTransport extends QwenTransport {
 /** A way to the model that a user can stop while it is still thinking; the signal does so, too. */
 export function stoppable(transport: QwenTransport, signal?: AbortSignal): StoppableTransport {
   const running = new Map<string, (answer: ModelCallAnswer) => void>()
-  let stopped = false
+  let stopped = Boolean(signal?.aborted)
   function stop() {
     stopped = true
     for (const [requestId, end] of running) {
@@ -41,15 +42,8 @@ export function stoppable(transport: QwenTransport, signal?: AbortSignal): Stopp
 }
 
 /** What some work gives, or null as soon as nobody waits for it any more; it then ends by itself. */
-export async function untilStopped<Value>(work: Promise<Value>, signal: AbortSignal): Promise<Value | null> {
-  const heard = new AbortController()
-  const stopped = new Promise<null>((resolve) => {
-    if (signal.aborted) resolve(null)
-    signal.addEventListener('abort', () => resolve(null), { signal: heard.signal })
+export const untilStopped = <Value>(work: Promise<Value>, signal?: AbortSignal): Promise<Value | null> =>
+  untilAborted(work, signal).catch((error) => {
+    if (signal?.aborted) return null
+    throw error
   })
-  try {
-    return await Promise.race([work, stopped])
-  } finally {
-    heard.abort()
-  }
-}

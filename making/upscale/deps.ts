@@ -1,3 +1,4 @@
+import { withStop } from '@/common/async'
 import { toLocalMediaUrl, type UpscaleJob } from '@/common/media'
 import { type HandlerResult, orThrow } from '@/common/results'
 import { type DesktopApi, desktop, type Section } from '@/host/bridge'
@@ -65,14 +66,8 @@ export function buildUpscaleDeps(api: DesktopApi | undefined = desktop()): Upsca
           const stopListening = ffmpegEncodeAPI.onUpscaleProgress(({ frames, total }) => {
             if (total && !signal?.aborted) onProgress?.(Math.min(1, frames / total))
           })
-          const stop = () => void ffmpegEncodeAPI.cancelUpscale()
-          signal?.addEventListener('abort', stop)
-          try {
-            return orThrow(await ffmpegEncodeAPI.upscaleStream(job), 'kein Ergebnis')
-          } finally {
-            signal?.removeEventListener('abort', stop)
-            stopListening()
-          }
+          const work = () => ffmpegEncodeAPI.upscaleStream(job).finally(stopListening)
+          return orThrow(await withStop(signal, () => ffmpegEncodeAPI.cancelUpscale(), work), 'kein Ergebnis')
         },
         { signal },
       )

@@ -1,3 +1,4 @@
+import { withStop } from '@/common/async'
 import { generateId, messageOf } from '@/common/basics'
 import type { VoiceProbe } from '@/common/voices'
 import { type SpeechAudio, type SpeechFaultCode, speechAudio, unloaded, VoiceFault } from './fault'
@@ -46,17 +47,11 @@ export async function install(engine: LocalEngine, { onProgress, signal }: Insta
   signal?.throwIfAborted()
   const stop = onProgress && voices.onProgress((step) => void (step.model === engine && onProgress(step)))
   const request = generateId('voice')
-  const giveUp = () => void voices.cancelInstall(engine, request)
-  signal?.addEventListener('abort', giveUp)
-  try {
-    const answer = await voices.install(engine, request)
-    if (!answer.ok)
-      throw new VoiceFault(answer.error || `${engine} konnte nicht eingerichtet werden.`, 'missing')
-    return answer
-  } finally {
-    signal?.removeEventListener('abort', giveUp)
-    stop?.()
-  }
+  const giveUp = () => voices.cancelInstall(engine, request)
+  const answer = await withStop(signal, giveUp, () => voices.install(engine, request)).finally(stop)
+  if (!answer.ok)
+    throw new VoiceFault(answer.error || `${engine} konnte nicht eingerichtet werden.`, 'missing')
+  return answer
 }
 
 /** Tells a dead engine from a take that may work the next time. */

@@ -45,9 +45,7 @@ function openingMessages(run: Run, { contextNote }: AgentLoopOptions, earlier: C
 
 /** One question to the model; what goes wrong on the way is an answer too. */
 async function ask(run: Run, options: AgentLoopOptions, tools: object[]): Promise<ModelCallAnswer> {
-  const transport = stoppable(run.transport)
-  const stop = () => transport.stop()
-  run.signal?.addEventListener('abort', stop, { once: true })
+  const transport = stoppable(run.transport, run.signal)
   try {
     const answer = transport.chatBlocking({
       messages: [...run.messages],
@@ -61,13 +59,11 @@ async function ask(run: Run, options: AgentLoopOptions, tools: object[]): Promis
     const { address } = run.transport
     return await withCallTimeout(answer, ANSWER_WITHIN_MS, {
       label: 'Das Sprachmodell',
-      onExpire: stop,
+      onExpire: transport.stop,
       address,
     })
   } catch (error) {
     return { ok: false, error: messageOf(error) }
-  } finally {
-    run.signal?.removeEventListener('abort', stop)
   }
 }
 

@@ -1,3 +1,4 @@
+import { withStop } from '@/common/async'
 import { messageOf } from '@/common/basics'
 import { desktop } from '@/host/bridge'
 import type { CameraPlacement, RoomPlan, ShotLayout } from '@/making/script'
@@ -72,14 +73,7 @@ async function following<Result>(
   signal?.throwIfAborted()
   const api = blockout()!
   const leave = onProgress && api.onProgress(onProgress)
-  const stop = () => void api.cancel().catch(() => {})
-  signal?.addEventListener('abort', stop)
-  try {
-    return await work()
-  } finally {
-    signal?.removeEventListener('abort', stop)
-    leave?.()
-  }
+  return withStop(signal, () => api.cancel().catch(() => {}), work).finally(leave)
 }
 
 /** One job of the renderer; whatever goes wrong is part of the answer. */

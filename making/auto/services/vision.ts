@@ -1,3 +1,4 @@
+import { withStop } from '@/common/async'
 import { generateId } from '@/common/basics'
 import { cancelError } from '@/making/model'
 import type { VisionServices } from '../deps'
@@ -14,11 +15,8 @@ export function visionServices(signal?: AbortSignal): VisionServices | null {
     async ask(question) {
       throwIfStopped()
       const questionId = generateId('picture')
-      const stop = () => void vision.stopAsking(questionId)
-      signal?.addEventListener('abort', stop)
-      const answer = await vision
-        .ask({ ...question, questionId })
-        .finally(() => signal?.removeEventListener('abort', stop))
+      const stop = () => vision.stopAsking(questionId)
+      const answer = await withStop(signal, stop, () => vision.ask({ ...question, questionId }))
       throwIfStopped()
       return answer
     },

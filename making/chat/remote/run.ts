@@ -1,6 +1,7 @@
-import { abortableSleep } from '@/common/async'
+import { abortableSleep, withStop } from '@/common/async'
 import { messageOf } from '@/common/basics'
 import type { RemoteProject } from '@/host/bridge'
+import { untilStopped } from '@/making/model'
 import type { ChatMessage } from '../messages'
 import type { RemoteJob } from './job'
 
@@ -74,15 +75,12 @@ async function bringHome(id: string, result: Result, listeners: Listeners): Prom
 /** Null when it was stopped on the way. */
 async function submit(job: RemoteJob, { onStatus, signal }: Listeners): Promise<string | null> {
   onStatus('Videos werden an den PC gesendet …')
-  const stop = () => void remoteJobs().stopSending(job.chatKey)
-  signal?.addEventListener('abort', stop)
+  const stop = () => remoteJobs().stopSending(job.chatKey)
   try {
-    return (await remoteJobs().submit({ ...job })).id
+    return (await withStop(signal, stop, () => remoteJobs().submit({ ...job }))).id
   } catch (error) {
     if (signal?.aborted) return null
     throw error
-  } finally {
-    signal?.removeEventListener('abort', stop)
   }
 }
 
@@ -105,11 +103,8 @@ export async function runRemoteJob(listeners: Listeners): Promise<RemoteOutcome>
     status = text
     onStatus(text)
   }
-  const stopped = new Promise<null>((resolve) => {
-    signal?.addEventListener('abort', () => resolve(null), { once: true })
-  })
   while (!signal?.aborted) {
-    const news = await Promise.race([remoteJobs().events(id, next), stopped])
+    const news = await untilStopped(remoteJobs().events(id, next), signal)
     if (!news || signal?.aborted) break
     if (news.state === 'away') {
       if (!isSilent && performance.now() - heardAt > SILENT_MS) {

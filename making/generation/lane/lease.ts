@@ -1,3 +1,5 @@
+import { untilAborted } from '@/common/async'
+
 /** Holds the card also against other applications and devices, where a PC host hands it out. */
 export async function withGpuLease<Value>(
   label: string,
@@ -11,18 +13,10 @@ export async function withGpuLease<Value>(
   }
   // Without a PC host there is nobody to ask, and the card is ours.
   const asked = lease.acquire(label).catch(() => null)
-  const id = await new Promise<string | null>((resolve, reject) => {
-    const abort = () => {
-      // It may still be granted later.
-      void asked.then(release)
-      reject(signal?.reason)
-    }
-    if (signal?.aborted) return abort()
-    signal?.addEventListener('abort', abort, { once: true })
-    void asked.then((granted) => {
-      signal?.removeEventListener('abort', abort)
-      resolve(granted)
-    })
+  const id = await untilAborted(asked, signal).catch((error) => {
+    // It may still be granted later.
+    void asked.then(release)
+    throw error
   })
   try {
     return await task()

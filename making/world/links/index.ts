@@ -1,3 +1,4 @@
+import { withStop } from '@/common/async'
 import { generateId } from '@/common/basics'
 import { desktop, type LinkOptions, type Section } from '@/host/bridge'
 
@@ -7,11 +8,8 @@ export async function loadLink(url: string, options: LinkOptions, signal?: Abort
   const link = globalThis.desktopApi?.link
   if (!link) throw new Error('kein Link-Download in dieser App')
   const jobId = generateId('link')
-  const stop = () => void link.cancel(jobId).catch(() => {})
-  signal?.addEventListener('abort', stop, { once: true })
-  const answer = await link
-    .download(url, { ...options, jobId })
-    .finally(() => signal?.removeEventListener('abort', stop))
+  const stop = () => link.cancel(jobId).catch(() => {})
+  const answer = await withStop(signal, stop, () => link.download(url, { ...options, jobId }))
   signal?.throwIfAborted()
   if (!answer.success || !answer.path)
     throw new Error((!answer.success && answer.error) || 'Download fehlgeschlagen')

@@ -1,3 +1,4 @@
+import { withStop } from '@/common/async'
 import { generateId, messageOf } from '@/common/basics'
 import { desktop, type LocalQuestion } from '@/host/bridge'
 import type { FetchBytes } from '@/making/lookup'
@@ -19,11 +20,8 @@ async function ask(question: LocalQuestion, signal: AbortSignal | undefined, sil
   signal?.throwIfAborted()
   const { webSearch } = desktop()
   const questionId = generateId('question')
-  const stop = () => void webSearch.stopAsking(questionId)
-  signal?.addEventListener('abort', stop, { once: true })
-  const answer = await webSearch
-    .ask({ ...question, questionId })
-    .finally(() => signal?.removeEventListener('abort', stop))
+  const stop = () => webSearch.stopAsking(questionId)
+  const answer = await withStop(signal, stop, () => webSearch.ask({ ...question, questionId }))
   signal?.throwIfAborted()
   if (!answer.success) throw new Error(answer.error || silent)
   if (answer.insteadOf) tellOnce(answer.insteadOf, answer.model)

@@ -201,7 +201,7 @@ test('“Ja” agrees to a price also while the assistant still talks about it, 
 })
 
 test('own videos that are to become a film wait quietly while the price of another one is open', async () => {
-  const { chat, chatId, sendPrompt, stop } = await offered((message) => ({
+  const { chat, chatId, sendPrompt } = await offered((message) => ({
     want: message === 'mach was draus' ? 'cut' : 'film',
   }))
   const end = drainQueue(chat, { sendPrompt })
@@ -327,7 +327,7 @@ test.each<['gate' | 'question', string]>([
 ])(
   'what was written before a request shows its %s, read as “%s”, waits and answers nothing',
   async (field, want) => {
-    const { chat, chatId, sendPrompt, stop } = room('clips', (message) => ({
+    const { chat, chatId, sendPrompt } = room('clips', (message) => ({
       want: message === 'Titel größer' ? want : 'cut',
     }))
     const questions = [{ id: 'mood', question: 'Welche Stimmung?', options: [] }]
