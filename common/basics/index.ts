@@ -16,6 +16,13 @@ export const thousandths = (value: number): number => Math.round(value * 1000) /
 export const sum = (values: readonly number[]): number => values.reduce((all, value) => all + value, 0)
 export const mean = (values: readonly number[]): number => sum(values) / values.length
 
+/** The middle value, or the mean of the two in the middle; NaN of none. */
+export function median(values: readonly number[]): number {
+  const sorted = values.toSorted((a, b) => a - b)
+  const middle = sorted.length / 2
+  return (sorted[Math.floor(middle)]! + sorted[Math.ceil(middle) - 1]!) / 2
+}
+
 /** The middle value, the upper one of two; 0 of none. */
 export const upperMedian = (values: readonly number[]): number =>
   values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0
@@ -29,6 +36,17 @@ export function extentOf(values: readonly number[]): [least: number, largest: nu
     if (value > largest) largest = value
   }
   return [least, largest]
+}
+
+/** How many entries at the beginning of a list pass, where behind the first that doesn't none does. */
+export function countPassing<T>(list: readonly T[], passes: (entry: T) => boolean): number {
+  let [passed, end] = [0, list.length]
+  while (passed < end) {
+    const middle = (passed + end) >> 1
+    if (passes(list[middle]!)) passed = middle + 1
+    else end = middle
+  }
+  return passed
 }
 
 /** With zeros in front: 07. */
@@ -133,6 +151,7 @@ export const numberIn = (value: unknown): number | null =>
 
 /** What should be a list, as a model or another program may have written it. */
 export const listIn = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+export const recordsIn = (value: unknown): Record<string, unknown>[] => listIn(value).filter(isRecord)
 
 /** Addresses come with and without a slash at their end. */
 export const withoutSlashes = (address: string): string => address.replace(/\/+$/, '')

@@ -1,3 +1,5 @@
+import { countPassing } from '@/common/basics'
+
 /** In each stretch between two corners. */
 const STEPS = 16
 /** Values are read this share of a step inside of it: at a corner itself they may jump. */
@@ -97,13 +99,5 @@ const sumOfSumsIn = ({ value, growth, sum, sumOfSums }: Step, time: number) =>
   sumOfSums + sum * time + (value * time * time) / 2 + (growth * time * time * time) / 6
 
 /** Of the last entry that passes, when all before it do; 0 where none does. */
-function lastIndex<T>(list: readonly T[], passes: (entry: T) => boolean): number {
-  let low = 0
-  let high = list.length - 1
-  while (low < high) {
-    const middle = (low + high + 1) >> 1
-    if (passes(list[middle]!)) low = middle
-    else high = middle - 1
-  }
-  return low
-}
+const lastIndex = <T>(list: readonly T[], passes: (entry: T) => boolean): number =>
+  Math.max(1, countPassing(list, passes)) - 1

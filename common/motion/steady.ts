@@ -1,3 +1,4 @@
+import { countPassing } from '@/common/basics'
 import type { SteadyCorrection } from '@/common/project'
 import { smoothed } from './smooth'
 import type { CameraMotion } from './types'
@@ -153,14 +154,11 @@ export function correctionAt(
   time: number,
   hasPicturesBetween = false,
 ): SteadyCorrection | undefined {
-  let low = 0
-  let high = corrections.length - 1
-  while (low < high) {
-    const middle = (low + high + 1) >> 1
-    if (corrections[middle]!.time <= time + HALF_A_STEP) low = middle
-    else high = middle - 1
-  }
-  const [shown, next] = [corrections[low], corrections[low + 1]]
+  const passed = Math.max(
+    1,
+    countPassing(corrections, (one) => one.time <= time + HALF_A_STEP),
+  )
+  const [shown, next] = [corrections[passed - 1], corrections[passed]]
   if (!hasPicturesBetween || !shown || !next || time <= shown.time) return shown
   return mean(shown, next, (time - shown.time) / (next.time - shown.time))
 }

@@ -9,6 +9,7 @@ import {
   trackGain,
   trackLevelOf,
 } from '@/common/audio'
+import { countPassing } from '@/common/basics'
 import { propsAt } from '@/common/keyframes'
 import {
   type Composition,
@@ -37,16 +38,8 @@ import type { ActiveClip, Timeline } from './types'
 const SAME_INSTANT = 1e-7
 
 /** Place of the first clip that has not ended; clips of a track don't overlap. */
-function firstCandidate(clips: readonly TimelineClip[], time: number): number {
-  let low = 0
-  let high = clips.length
-  while (low < high) {
-    const middle = (low + high) >> 1
-    if (clipEnd(clips[middle]!) >= time) high = middle
-    else low = middle + 1
-  }
-  return low
-}
+const firstCandidate = (clips: readonly TimelineClip[], time: number) =>
+  countPassing(clips, (clip) => clipEnd(clip) < time)
 
 interface Scope {
   timeline: Timeline

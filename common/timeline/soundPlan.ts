@@ -10,7 +10,7 @@ import {
   speechSpansOf,
   trackLevelOf,
 } from '@/common/audio'
-import { clamp } from '@/common/basics'
+import { clamp, countPassing } from '@/common/basics'
 import {
   isRemapped,
   type MediaItem,
@@ -147,13 +147,13 @@ function piecesIn(windows: readonly Window[], clip: TimelineClip, sourceLength: 
 }
 
 function elapsedAt(pieces: readonly SoundPiece[], time: number): number {
-  let low = 0
-  for (let high = pieces.length; high - low > 1; ) {
-    const middle = (low + high) >> 1
-    if (pieces[middle]!.start <= time) low = middle
-    else high = middle
-  }
-  const { start, elapsed, pace } = pieces[low]!
+  const { start, elapsed, pace } =
+    pieces[
+      Math.max(
+        1,
+        countPassing(pieces, (one) => one.start <= time),
+      ) - 1
+    ]!
   return elapsed + (time - start) * pace
 }
 

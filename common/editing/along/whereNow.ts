@@ -1,3 +1,4 @@
+import { countPassing } from '@/common/basics'
 import { CUT_TOLERANCE_S, type EditorState } from '@/common/project'
 import { filmPieces } from './film/pieces'
 
@@ -15,12 +16,7 @@ export function whereNow(before: EditorState, after: EditorState): (time: number
   const leaders = filmPieces(before, after)
   const row = leaders.flatMap(({ left }) => left).toSorted((a, b) => a.from - b.from)
   return (time) => {
-    let [first, behind] = [0, row.length]
-    while (first < behind) {
-      const middle = (first + behind) >> 1
-      if (row[middle]!.from <= time + CUT_TOLERANCE_S) first = middle + 1
-      else behind = middle
-    }
+    const first = countPassing(row, ({ from }) => from <= time + CUT_TOLERANCE_S)
     const [before, next] = [row[first - 1], row[first]]
     if (before && time < before.to - CUT_TOLERANCE_S)
       return { time: before.place(Math.max(time, before.from)), isThere: true }

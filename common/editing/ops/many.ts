@@ -1,3 +1,4 @@
+import { countPassing } from '@/common/basics'
 import {
   clipEnd,
   type EditorState,
@@ -28,15 +29,7 @@ function closing(removed: readonly TimelineClip[]): Ripple {
   const ordered = removed.toSorted((a, b) => clipEnd(a) - clipEnd(b))
   let sum = 0
   const gone = [0, ...ordered.map((clip) => (sum += clip.duration))]
-  return (time) => {
-    let passed = 0
-    for (let high = ordered.length; passed < high; ) {
-      const middle = (passed + high) >> 1
-      if (clipEnd(ordered[middle]!) <= time + SAME_TIME_S) passed = middle + 1
-      else high = middle
-    }
-    return -gone[passed]!
-  }
+  return (time) => -gone[countPassing(ordered, (clip) => clipEnd(clip) <= time + SAME_TIME_S)]!
 }
 
 /**

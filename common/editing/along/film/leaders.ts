@@ -1,3 +1,4 @@
+import { countPassing } from '@/common/basics'
 import { clipEnd, isRemapped, isSameTime, SAME_TIME_S, type TimelineClip } from '@/common/project'
 import { sourceWaysOf } from '../../ops/limits'
 import { headTrimmed, isTrimmed, isTurned, sourceOf } from './changes'
@@ -107,12 +108,8 @@ export function mostShared<Place extends Pick<Stretch, 'from' | 'to'>>(
 export function sharing<Place extends Pick<Stretch, 'from' | 'to'>>(places: readonly Place[]) {
   const row = places.toSorted((one, other) => one.from - other.from)
   return ({ start, duration }: TimelineClip): Place[] => {
-    let [first, behind] = [0, row.length]
-    while (first < behind) {
-      const middle = (first + behind) >> 1
-      if (row[middle]!.to > start) behind = middle
-      else first = middle + 1
-    }
+    const first = countPassing(row, ({ to }) => to <= start)
+    let behind = first
     while (behind < row.length && row[behind]!.from < start + duration) behind++
     return row.slice(first, behind)
   }
