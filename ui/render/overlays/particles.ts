@@ -24,7 +24,12 @@ export interface ParticleKind {
 
 const CONFETTI = ['#ff4d6d', '#ffd166', '#06d6a0', '#4cc9f0', '#b388ff']
 
-const PARTICLE_KINDS: Readonly<Record<string, ParticleKind>> = {
+/** Small steady lights, unless a kind says otherwise. */
+const LIGHTS = { twinkleHz: 0, blend: 'screen', shape: 'dot', alpha: 1 } as const
+
+const PARTICLE_KINDS: Readonly<
+  Record<string, Omit<ParticleKind, keyof typeof LIGHTS> & Partial<ParticleKind>>
+> = {
   sparks: {
     count: 70,
     vx: 0.05,
@@ -36,9 +41,6 @@ const PARTICLE_KINDS: Readonly<Record<string, ParticleKind>> = {
     w: 8,
     h: 26,
     colors: ['#ffb347'],
-    blend: 'screen',
-    shape: 'dot',
-    alpha: 1,
   },
   embers: {
     count: 55,
@@ -51,24 +53,18 @@ const PARTICLE_KINDS: Readonly<Record<string, ParticleKind>> = {
     w: 15,
     h: 15,
     colors: ['#ff7a1a'],
-    blend: 'screen',
-    shape: 'dot',
-    alpha: 1,
   },
   snow: {
     count: 130,
     vx: 0.015,
     vy: 0.12,
     spread: 1.1,
-    twinkleHz: 0,
     sway: 0.02,
     swayHz: 0.25,
     w: 12,
     h: 12,
     colors: ['#ffffff'],
     blend: 'normal',
-    shape: 'dot',
-    alpha: 1,
   },
   dust: {
     count: 90,
@@ -81,8 +77,6 @@ const PARTICLE_KINDS: Readonly<Record<string, ParticleKind>> = {
     w: 8,
     h: 8,
     colors: ['#fff2d6'],
-    blend: 'screen',
-    shape: 'dot',
     alpha: 0.8,
   },
   rain: {
@@ -90,13 +84,11 @@ const PARTICLE_KINDS: Readonly<Record<string, ParticleKind>> = {
     vx: -0.06,
     vy: 1.5,
     spread: 0.5,
-    twinkleHz: 0,
     sway: 0,
     swayHz: 0,
     w: 3.4,
     h: 75,
     colors: ['#bfd9ff'],
-    blend: 'screen',
     shape: 'beam',
     alpha: 0.75,
   },
@@ -105,7 +97,6 @@ const PARTICLE_KINDS: Readonly<Record<string, ParticleKind>> = {
     vx: 0.02,
     vy: 0.22,
     spread: 0.9,
-    twinkleHz: 0,
     sway: 0.03,
     swayHz: 0.5,
     w: 14,
@@ -114,7 +105,6 @@ const PARTICLE_KINDS: Readonly<Record<string, ParticleKind>> = {
     rotate: true,
     blend: 'normal',
     shape: 'box',
-    alpha: 1,
   },
   glitter: {
     count: 110,
@@ -128,16 +118,12 @@ const PARTICLE_KINDS: Readonly<Record<string, ParticleKind>> = {
     h: 13,
     colors: ['#fff6c2'],
     rotate: true,
-    blend: 'screen',
-    shape: 'dot',
-    alpha: 1,
   },
   fog: {
     count: 16,
     vx: 0.02,
     vy: 0,
     spread: 0.8,
-    twinkleHz: 0,
     sway: 0.02,
     swayHz: 0.05,
     w: 900,
@@ -158,7 +144,6 @@ const PARTICLE_KINDS: Readonly<Record<string, ParticleKind>> = {
     w: 140,
     h: 140,
     colors: ['#ffd9a0'],
-    blend: 'screen',
     shape: 'cloud',
     alpha: 0.5,
   },
@@ -173,14 +158,15 @@ const PARTICLE_KINDS: Readonly<Record<string, ParticleKind>> = {
     w: 130,
     h: 2600,
     colors: ['#fff3d0'],
-    blend: 'screen',
     shape: 'beam',
     alpha: 0.4,
   },
 }
 
-export const particleKind = (name: string): ParticleKind =>
-  Object.hasOwn(PARTICLE_KINDS, name) ? PARTICLE_KINDS[name]! : PARTICLE_KINDS.sparks!
+export const particleKind = (name: string): ParticleKind => ({
+  ...LIGHTS,
+  ...PARTICLE_KINDS[Object.hasOwn(PARTICLE_KINDS, name) ? name : 'sparks']!,
+})
 
 export interface Particle {
   /** Fractions of the picture. */

@@ -17,7 +17,6 @@ export const PLACED = {
 
 const placed = (props: Record<string, unknown> = {}) => ({ ...PLACED, ...props })
 
-export const NONE: ShapePaint = { type: 'none' }
 export const solid = (color: string, opacity = 100): ShapePaint => ({ type: 'solid', color, opacity })
 
 type Stop = [offset: number, color: string, opacity?: number]
@@ -62,11 +61,15 @@ export const bothScales = (...list: Parameters<typeof keys>) => ({
 
 export const motion = (type: string, params: Record<string, number>): ClipExpression => ({ type, params })
 
-type Draft = Omit<ShapePreset, 'id' | 'name' | 'defaultProps'> & { defaultProps?: Record<string, unknown> }
+type Draft = Omit<ShapePreset, 'id' | 'name' | 'fill' | 'defaultProps'> & {
+  fill?: ShapePaint
+  defaultProps?: Record<string, unknown>
+}
 
 export const complete = (id: string, name: string, { defaultProps, ...preset }: Draft): ShapePreset => ({
   id,
   name,
+  fill: { type: 'none' },
   ...preset,
   defaultProps: placed(defaultProps),
 })

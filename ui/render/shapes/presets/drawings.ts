@@ -1,4 +1,4 @@
-import { bothScales, complete, drawnIn, keys, linear, motion, NONE, solid, stroke, trim } from './build'
+import { bothScales, complete, drawnIn, keys, linear, motion, solid, stroke, trim } from './build'
 import { drawn } from './kinds'
 import { gearPathData, spiralPath, wavePath } from './paths'
 
@@ -10,7 +10,6 @@ export const DRAWN_SHAPES = [
     description: 'Animated sine wave — audio visualizer, energy, rhythm',
     category: 'decoration',
     shape: drawn(wavePath()),
-    fill: NONE,
     stroke: stroke('#00ffd5', 3, 'round', 'round'),
     trimPaths: trim(),
     suggestedKeyframes: drawnIn(0.8),
@@ -20,7 +19,6 @@ export const DRAWN_SHAPES = [
     description: 'Archimedean spiral — hypnotic, loading, cosmic',
     category: 'decoration',
     shape: drawn(spiralPath()),
-    fill: NONE,
     stroke: stroke('#ff6b6b', 2.5, 'round'),
     trimPaths: trim(),
     suggestedKeyframes: { ...drawnIn(1.5, 'both'), rotation: keys([0, 0, 'lin'], [360, 3, 'lin']) },
@@ -29,7 +27,6 @@ export const DRAWN_SHAPES = [
     description: 'Directional arrow — pointing, CTA, navigation',
     category: 'callout',
     shape: drawn('M-80,0 L60,0 M30,-30 L60,0 L30,30'),
-    fill: NONE,
     stroke: stroke('#ffffff', 4, 'round', 'round'),
     trimPaths: trim(),
     suggestedKeyframes: drawnIn(0.4),
@@ -85,7 +82,6 @@ export const DRAWN_SHAPES = [
     shape: drawn(
       'M-200,-200 L-200,-150 M-200,-200 L-150,-200 M200,-200 L200,-150 M200,-200 L150,-200 M-200,200 L-200,150 M-200,200 L-150,200 M200,200 L200,150 M200,200 L150,200',
     ),
-    fill: NONE,
     stroke: stroke('#ffffff', 3, 'round'),
     trimPaths: trim(),
     suggestedKeyframes: { ...drawnIn(0.6), ...bothScales([120, 0, 'out'], [100, 0.6, 'both']) },

@@ -1,4 +1,4 @@
-import { bothScales, complete, drawnIn, keys, motion, NONE, solid, stroke, trim } from './build'
+import { bothScales, complete, drawnIn, keys, motion, solid, stroke, trim } from './build'
 import { circle, drawn, rectangle } from './kinds'
 
 const BEATING = { amplitude: 5, frequency: 2, decay: 0.5 }
@@ -29,7 +29,6 @@ export const ORNAMENTS = [
       'Arc/ring segment using trim paths — pie chart slices, radial progress indicators, circular meters',
     category: 'decoration',
     shape: circle(80),
-    fill: NONE,
     stroke: stroke('#00ffd5', 8, 'round'),
     trimPaths: trim(75, -90),
     suggestedKeyframes: { 'trimPaths.end': keys([0, 0, 'out'], [75, 1, 'both']) },
@@ -38,7 +37,6 @@ export const ORNAMENTS = [
     description: 'Zigzag SVG path divider — section breaks, decorative separators, energy accents',
     category: 'decoration',
     shape: drawn('M-200,0 L-160,-20 L-120,20 L-80,-20 L-40,20 L0,-20 L40,20 L80,-20 L120,20 L160,-20 L200,0'),
-    fill: NONE,
     stroke: stroke('#f59e0b', 3, 'round', 'round'),
     trimPaths: trim(),
     suggestedKeyframes: { 'trimPaths.end': keys([0, 0, 'out'], [100, 0.8, 'both']) },
@@ -47,7 +45,6 @@ export const ORNAMENTS = [
     description: 'Left/right brackets for framing content — callouts, emphasis, quote framing',
     category: 'callout',
     shape: drawn('M-180,-60 L-200,-60 L-200,60 L-180,60 M180,-60 L200,-60 L200,60 L180,60'),
-    fill: NONE,
     stroke: stroke('#ffffff', 2, 'round'),
     trimPaths: trim(),
     suggestedKeyframes: {
@@ -59,7 +56,6 @@ export const ORNAMENTS = [
     description: 'Sinusoidal wave — organic dividers, water effects, smooth separators',
     category: 'decoration',
     shape: drawn('M-200,0 C-150,-40 -100,40 -50,0 C0,-40 50,40 100,0 C150,-40 200,40 250,0'),
-    fill: NONE,
     stroke: stroke('#3b82f6', 3, 'round'),
     trimPaths: trim(),
     defaultProps: { opacity: 80, blendMode: 'screen' },
@@ -69,7 +65,6 @@ export const ORNAMENTS = [
     description: 'Checkmark with trim path reveal — success states, completion indicators, confirmations',
     category: 'decoration',
     shape: drawn('M-30,5 L-10,25 L30,-15'),
-    fill: NONE,
     stroke: stroke('#22c55e', 5, 'round', 'round'),
     trimPaths: trim(),
     suggestedKeyframes: { ...drawnIn(0.4), ...bothScales([110, 0.3, 'out'], [100, 0.5, 'both']) },
@@ -78,7 +73,6 @@ export const ORNAMENTS = [
     description: 'Circle outline + repeater — radar/sonar effects, ripple animations, focus rings',
     category: 'decoration',
     shape: circle(40),
-    fill: NONE,
     stroke: stroke('#00ffd5', 2),
     repeater: {
       copies: 4,
@@ -119,7 +113,6 @@ export const ORNAMENTS = [
     description: 'Double-ring circle — layered outline effect, emphasis ring',
     category: 'decoration',
     shape: circle(50),
-    fill: NONE,
     stroke: stroke('#00ffd5', 3, 'round'),
     modifiers: [{ type: 'offsetPath', params: { amount: 8 } }],
     suggestedKeyframes: drawnIn(1, 'both'),

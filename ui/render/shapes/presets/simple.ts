@@ -1,16 +1,4 @@
-import {
-  bothScales,
-  complete,
-  drawnIn,
-  keys,
-  linear,
-  motion,
-  NONE,
-  radial,
-  solid,
-  stroke,
-  trim,
-} from './build'
+import { bothScales, complete, drawnIn, keys, linear, motion, radial, solid, stroke, trim } from './build'
 import { circle, rectangle } from './kinds'
 
 /** Boxes, circles, stars and lines. */
@@ -31,7 +19,6 @@ export const SIMPLE_SHAPES = [
     description: 'Stroked rectangle — framing, borders, containers',
     category: 'basic',
     shape: rectangle(500, 300),
-    fill: NONE,
     stroke: stroke('#ffffff', 3, 'butt', 'miter'),
     suggestedKeyframes: drawnIn(0.8),
   }),
@@ -45,7 +32,6 @@ export const SIMPLE_SHAPES = [
     description: 'Stroked circle — animated ring, loading indicator',
     category: 'basic',
     shape: circle(60),
-    fill: NONE,
     stroke: stroke('#00ffd5', 4, 'round'),
     trimPaths: trim(),
     suggestedKeyframes: {
@@ -82,7 +68,6 @@ export const SIMPLE_SHAPES = [
     description: 'Divider, separator, underline — animate with trim paths',
     category: 'divider',
     shape: { shapeType: 'line', startPoint: { x: -200, y: 0 }, endPoint: { x: 200, y: 0 } },
-    fill: NONE,
     stroke: stroke('#ffffff', 3, 'round'),
     trimPaths: trim(),
     suggestedKeyframes: drawnIn(0.5),
@@ -100,7 +85,6 @@ export const SIMPLE_SHAPES = [
     description: 'Expanding circle for drawing attention to an area',
     category: 'callout',
     shape: circle(40),
-    fill: NONE,
     stroke: stroke('#ff5722', 3, 'round'),
     suggestedKeyframes: {
       ...bothScales([0, 0, 'out'], [120, 0.3, 'out'], [100, 0.5, 'both']),
