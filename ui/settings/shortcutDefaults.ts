@@ -27,6 +27,8 @@ export const onShortcutsDefined = listeners.subscribe
 
 export const keyedCommands = (): KeyedCommand[] => [...commands.values()]
 
+export const commandLabel = (id: string) => commands.get(id)?.label ?? id
+
 /** Whether two commands listen for keys in the same part of the window. */
 export function shareKeys(a: string, b: string): boolean {
   const scopeOf = (id: string) => commands.get(id)?.scope ?? 'global'

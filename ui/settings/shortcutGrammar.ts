@@ -117,6 +117,18 @@ export const pressedKey = ({
 }: Pick<KeyPress, 'key' | 'shiftKey'> & { code?: string }) =>
   (shiftKey && /^Digit(\d)$/.exec(code)?.[1]) || key
 
+const MODIFIER_KEYS = new Set(['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'])
+
+/** The pressed keys as a shortcut; none while only modifiers are held. */
+export function recordedShortcut(event: Omit<KeyPress, 'code'> & { code?: string }): Shortcut | null {
+  if (MODIFIER_KEYS.has(event.key)) return null
+  const modifiers: Shortcut['modifiers'] = []
+  if (event.ctrlKey || event.metaKey) modifiers.push('ctrl')
+  if (event.shiftKey) modifiers.push('shift')
+  if (event.altKey) modifiers.push('alt')
+  return { key: pressedKey(event), modifiers }
+}
+
 function eventKeyCandidates(event: KeyPress): string[] {
   const physical = PUNCTUATION_CODES[event.code] ?? /^Digit(\d)$/.exec(event.code)?.[1]
   const typed = normalizeKeyName(event.key)

@@ -12,7 +12,7 @@ import {
   inSequenceOrder,
   PASTE_ATTRIBUTES,
 } from './options/rules'
-import { bytesText, countWords, fileFacts } from './project/facts'
+import { bytesText, fileFacts } from './project/facts'
 import { commandsOnKeys } from './shortcuts/KeyboardView'
 
 const item = (changes: Partial<MediaItem>) => ({ id: 'm', name: 'm', type: 'video', ...changes }) as MediaItem
@@ -144,12 +144,7 @@ test('facts of a file read as people write them', () => {
     '29,97 fps',
     '1.5 KB',
   ])
-  expect([bytesText(0), bytesText(undefined), countWords('  '), countWords('zwei  Wörter')]).toEqual([
-    '0 B',
-    '—',
-    0,
-    2,
-  ])
+  expect([bytesText(0), bytesText(undefined)]).toEqual(['0 B', '—'])
 })
 
 test('a key shows its command only while its modifiers are held', () => {

@@ -1,18 +1,19 @@
 import { useEffect, useState } from 'react'
 import {
+  commandLabel,
   editorSettings,
   type KeyedCommand,
   keyedCommands,
   menuEntryOf,
   menuKeyFault,
   onShortcutsChanged,
+  recordedShortcut,
   type Shortcut,
   sameShortcut,
   shortcutLabel,
 } from '@/ui/settings'
 import { cx, listen, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { recordedShortcut } from './shortcutText'
 
 /** Keys that another command has: people decide who gets them. */
 interface Taken {
@@ -20,8 +21,6 @@ interface Taken {
   shortcut: Shortcut
   by: string
 }
-
-const labelOf = (id: string) => keyedCommands().find((command) => command.id === id)?.label ?? id
 
 /** Second keys that nothing else has taken. */
 const furtherKeysOf = ({ id, furtherKeys = [] }: KeyedCommand) =>
@@ -39,7 +38,7 @@ function TakenKeys({ taken, onClose }: { taken: Taken; onClose: () => void }) {
   return (
     <div role="alert" className="flex flex-wrap items-center justify-end gap-2 px-2 pb-2 text-xs">
       <span className="min-w-0 flex-1 text-warning">
-        {shortcutLabel(shortcut)} gehört schon zu „{labelOf(by)}“.
+        {shortcutLabel(shortcut)} gehört schon zu „{commandLabel(by)}“.
       </span>
       <SmallButton variant="ghost" onClick={onClose}>
         Dort lassen

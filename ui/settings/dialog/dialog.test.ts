@@ -1,10 +1,9 @@
 import { expect, it } from 'vitest'
 import { DuzDashboardClientError } from '@/making/editing-backend'
-import { shortcutLabel } from '..'
+import { recordedShortcut, shortcutLabel } from '..'
 import { failureText } from './DuzBackendSection'
 import { engineWarnings } from './LocalEnginesSection'
 import { newPasswordFault } from './password'
-import { recordedShortcut } from './shortcutText'
 import { formatCount, formatEuro, formatStorageSize, formatUsageMonth } from './usageText'
 
 it.each([

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { counted } from '@/common/basics'
+import { countWords } from '@/common/text'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { FIELD_LABEL_CLASS, inputClass } from '@/ui/shell/kit'
-import { countWords } from './facts'
 
 const STORE_AFTER_MS = 400
 

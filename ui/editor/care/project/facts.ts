@@ -50,5 +50,3 @@ export function fileFacts(item: MediaItem): Fact[] {
     ['Pfad', isAddress || !path ? NONE : path, true],
   ]
 }
-
-export const countWords = (text: string) => text.trim().split(/\s+/).filter(Boolean).length

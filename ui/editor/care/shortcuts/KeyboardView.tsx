@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { keyedCommands, onKeyCap, parseShortcut, printedOn, type ShortcutMap } from '@/ui/settings'
+import { commandLabel, onKeyCap, parseShortcut, printedOn, type ShortcutMap } from '@/ui/settings'
 import { cx, SmallButton } from '@/ui/shell/kit'
 import { CATEGORY_LOOKS, KEYBOARD_LAYOUT } from './keyboard'
 
@@ -36,7 +36,6 @@ export function KeyboardView({
   const [modifier, setModifier] = useState<string | null>(null)
   const [hovered, setHovered] = useState<string | null>(null)
   const onKeys = commandsOnKeys(shortcuts, modifier)
-  const labels = new Map(keyedCommands().map(({ id, label }) => [id, label]))
   const colorOf = (id: string) => CATEGORY_LOOKS[categoryOf(id)]?.color
   return (
     <div className="overflow-x-auto">
@@ -80,14 +79,14 @@ export function KeyboardView({
                 )}
               >
                 {said === key ? label : onKeyCap(said)}
-                {id && <span className="block truncate text-[9px] leading-3">{labels.get(id) ?? id}</span>}
+                {id && <span className="block truncate text-[9px] leading-3">{commandLabel(id)}</span>}
               </button>
             )
           })}
         </div>
       ))}
       <p className="h-5 pt-1 text-xs" style={{ color: hovered ? colorOf(hovered) : undefined }}>
-        {hovered && `${labels.get(hovered) ?? hovered} · ${hovered}`}
+        {hovered && `${commandLabel(hovered)} · ${hovered}`}
       </p>
       <ul className="mt-2 flex flex-wrap gap-3 text-[11px] text-muted">
         {Object.entries(CATEGORY_LOOKS).map(([id, { color }]) => (

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import type { DialogProps } from '@/ui/editor/features'
 import {
+  commandLabel,
   defaultShortcut,
   editorSettings,
-  keyedCommands,
   menuEntryOf,
   menuKeyFault,
   type ShortcutCategories,
@@ -34,8 +34,6 @@ interface Conflict {
   shortcut: ShortcutValue
   other: string
 }
-
-const labelOf = (id: string) => keyedCommands().find((command) => command.id === id)?.label ?? id
 
 const VIEWS = [
   { value: 'list', label: 'Liste' },
@@ -77,7 +75,7 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
   const shown = groups
     .flatMap(({ actions }) => actions)
     .filter(({ id, shortcut }) =>
-      [labelOf(id), shortcutLabel(shortcut)].some((text) => text.toLowerCase().includes(words)),
+      [commandLabel(id), shortcutLabel(shortcut)].some((text) => text.toLowerCase().includes(words)),
     )
   const isChanged = Object.entries(all).some(([id, shortcut]) => !sameShortcut(shortcut, defaultShortcut(id)))
 
@@ -174,7 +172,7 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
                     <ShortcutRow
                       key={action.id}
                       {...action}
-                      label={labelOf(action.id)}
+                      label={commandLabel(action.id)}
                       isRecording={recording === action.id}
                       onRecord={(isOn) => setRecording(isOn ? action.id : null)}
                       onConfirm={(shortcut) => confirm(action.id, shortcut)}
@@ -207,7 +205,7 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
         >
           <p className="text-[13px]">Diese Tastenkombination ist bereits vergeben</p>
           <p className="mt-2 text-[13px]">
-            {shortcutLabel(conflict.shortcut)} · Zugewiesen an: {labelOf(conflict.other)}
+            {shortcutLabel(conflict.shortcut)} · Zugewiesen an: {commandLabel(conflict.other)}
           </p>
         </Modal>
       )}

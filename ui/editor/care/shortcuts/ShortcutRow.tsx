@@ -1,18 +1,6 @@
-import { type KeyboardEvent, useRef, useState } from 'react'
-import { pressedKey, type ShortcutValue, sameShortcut, shortcutLabel } from '@/ui/settings'
+import { useRef, useState } from 'react'
+import { recordedShortcut, type ShortcutValue, sameShortcut, shortcutLabel } from '@/ui/settings'
 import { cx, IconButton, SmallButton } from '@/ui/shell/kit'
-
-const MODIFIER_KEYS = new Set(['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'])
-
-const recorded = (event: KeyboardEvent) => ({
-  key: pressedKey(event),
-  modifiers: [
-    event.ctrlKey && 'ctrl',
-    event.shiftKey && 'shift',
-    event.altKey && 'alt',
-    event.metaKey && 'meta',
-  ].filter((held) => held !== false),
-})
 
 function ShortcutCaptureField({
   onConfirm,
@@ -40,7 +28,7 @@ function ShortcutCaptureField({
           event.preventDefault()
           event.stopPropagation()
           if (event.key === 'Escape') onCancel()
-          else if (!MODIFIER_KEYS.has(event.key)) setShortcut(recorded(event))
+          else setShortcut((last) => recordedShortcut(event) ?? last)
         }}
         className="h-7 w-40 rounded border border-accent bg-surface-2 px-2 font-mono text-xs outline-none"
       />
