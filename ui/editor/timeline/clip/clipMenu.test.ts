@@ -3,6 +3,7 @@ import { createEditorHistory } from '@/common/editing'
 import { linkPair } from '@/common/editing/ops/links'
 import { clip, project, track } from '@/common/editing/testing'
 import { createStore } from '@/common/store'
+import { parentIdOf } from '@/common/timeline'
 import type { MenuEntry, MenuItem } from '@/ui/shell/kit'
 import type { Stage } from '../stage'
 import { clipMenuEntries } from './clipMenu'
@@ -70,4 +71,14 @@ test.each([
   entryOf(editor, id, 'Pre-compose').onSelect!()
   expect(editor.getState().selectedClipIds).toEqual(expected)
   expect(Boolean(entryOf(createEditorHistory(film()), id, 'Sequence Layers'))).toBe(expected.length > 1)
+})
+
+test('all chosen pictures follow the clip that is set as parent', () => {
+  const editor = createEditorHistory(film())
+  const parents = entryOf(editor, 'A', 'Set Parent').items as MenuItem[]
+  parents.find((one) => one?.label === 'C')!.onSelect!()
+  const following = editor
+    .getState()
+    .tracks.flatMap(({ clips }) => clips.filter((one) => parentIdOf(one) === 'C'))
+  expect(following.map(({ id }) => id)).toEqual(['A', 'B'])
 })

@@ -42,29 +42,29 @@ function meantWith({ stage, clip }: Context): string[] {
   return selectedClipIds.includes(clip.id) ? selectedClipIds : [clip.id]
 }
 
-function parentEntries({ stage, clip }: Context): MenuEntry[] {
-  const setParent = (parentClipId: string | null) =>
-    stage.editor.dispatch({ type: 'SET_PARENT_CLIP', payload: { clipId: clip.id, parentClipId } })
+function parentEntries(
+  { stage, clip }: Context,
+  setParent: (parentClipId: string | null, item: Item) => MenuItem,
+): MenuEntry[] {
   const parentId = parentIdOf(clip)
   const tracks = stage.tracks()
   const clips = new Map(tracks.flatMap((track) => track.clips).map((one) => [one.id, one]))
   const others = tracks.flatMap((track) =>
     track.clips
       .filter((other) => other.id !== clip.id)
-      .map((other) => ({
-        label: other.title || other.id,
-        hint: track.name,
-        checked: other.id === parentId,
-        // Neither could move without the other.
-        disabled: follows(other, clip.id, (id) => clips.get(id)),
-        onSelect: () => setParent(other.id),
-      })),
+      .map((other) =>
+        setParent(other.id, {
+          label: other.title || other.id,
+          hint: track.name,
+          checked: other.id === parentId,
+          // Neither could move without the other.
+          disabled: follows(other, clip.id, (id) => clips.get(id)),
+        }),
+      ),
   )
   if (!others.length) return [{ label: 'Keine anderen Clips', disabled: true }]
   return [
-    parentId
-      ? { label: 'Clear Parent', icon: 'link_off', danger: true, onSelect: () => setParent(null) }
-      : null,
+    parentId ? setParent(null, { label: 'Clear Parent', icon: 'link_off', danger: true }) : null,
     parentId ? 'divider' : null,
     ...others,
   ]
@@ -223,7 +223,13 @@ function ownEntries(context: Context): MenuEntry[] {
       icon: 'layers_clear',
       onSelect: () => dissolveComposition(editor, ids),
     },
-    ofPictures({ label: 'Set Parent', icon: 'account_tree', items: parentEntries(context) }),
+    ofPictures({
+      label: 'Set Parent',
+      icon: 'account_tree',
+      items: parentEntries(context, (parentClipId, item) =>
+        editAll('SET_PARENT_CLIP', item, { parentClipId }),
+      ),
+    }),
     listedMedia(state.media).some(({ id }) => id === clip.mediaId) && {
       label: 'Reveal in Project',
       icon: 'folder',
