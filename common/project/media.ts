@@ -95,6 +95,8 @@ export interface MediaItem {
   excerptStartS?: number
   /** The film that it is another sound of, and the name of that there. */
   soundOf?: { mediaId: string; title: string }
+  /** The recording that it says in another language, and the second with which it begins there. */
+  translationOf?: { mediaId: string; from: number }
   /** It covers for a medium that was not found. */
   standInFor?: string
   /** Cut out, to lie over the film. */

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { piecesOfTake } from '@/common/editing'
+import { type EditorAction, piecesOfTake } from '@/common/editing'
 import type { MediaItem, MediaKind, TimelineClip } from '@/common/project'
 import { createStore, type ReadableStore } from '@/common/store'
 import { runsForwards } from '@/common/timeline'
@@ -17,6 +17,7 @@ import {
   markerOf,
   sameLooks,
 } from './results'
+import { asRecorded } from './source'
 import { useClipTool, useToolClip } from './useClipTool'
 
 export interface ToolTask extends TaskContext {
@@ -40,6 +41,8 @@ export interface MediaTool extends Placing {
   icon: string
   marker: MarkerKey
   kind: MediaKind
+  /** Its results say in another language what was recorded. */
+  isTranslation?: boolean
   /** Its results show something else than the clip. */
   isNewPicture?: boolean
   /** Why it can't run for this clip. */
@@ -63,17 +66,21 @@ const NO_CHOICE = createStore<unknown>(null)
 
 /** Runs a tool and takes its result into the project; a stopped one leaves nothing. */
 export async function runTool(tool: MediaTool, task: ToolTask) {
-  const { clip, media, signal, setPhase, throwIfCancelled } = task
+  const { clip, signal, setPhase, throwIfCancelled } = task
   const project = inOneStep(task.project, tool.title)
-  const { url, name, marker, kept: ready } = await tool.work({ ...task, project })
+  const { from, ...shown } = tool.isTranslation
+    ? asRecorded(project.state().media, clip, task.media)
+    : { clip, media: task.media, from: 0 }
+  const { media } = shown
+  const { url, name, marker, kept: ready } = await tool.work({ ...task, ...shown, project })
   throwIfCancelled()
   if (!url) throw new Error('Kein Ergebnis erhalten.')
   setPhase('Speichern')
   const kept = ready ?? (await addAIResultToMediaLibrary(project, url, tool.kind, name, signal))
   if (kept.url !== url && url.startsWith('blob:')) URL.revokeObjectURL(url)
   const [take] = piecesOfTake(project.state().tracks, clip)
-  const begins =
-    (tool.isBeside || tool.isPlayed) && take?.later ? { begins: (marker?.begins ?? 0) - take.later } : {}
+  const later = from + (take?.later ?? 0)
+  const begins = (tool.isBeside || tool.isPlayed) && later ? { begins: (marker?.begins ?? 0) - later } : {}
   const before = take ? markerOf(take.clip, tool.marker) : null
   const earlier = everMadeOf(before)
   const value = {
@@ -85,7 +92,11 @@ export async function runTool(tool: MediaTool, task: ToolTask) {
   }
   const looks = tool.isNewPicture ? [] : sameLooks(media, { ...value, type: tool.kind })
   const notes = take ? markerAction(project, clip.id, tool.marker, value) : []
-  project.apply([...looks, ...notes])
+  const translationOf = tool.isTranslation && media && { mediaId: media.id, from: marker?.begins ?? 0 }
+  const origin: EditorAction[] = translationOf
+    ? [{ type: 'UPDATE_MEDIA', payload: { mediaId: kept.mediaId, updates: { translationOf } } }]
+    : []
+  project.apply([...looks, ...origin, ...notes])
   if (notes.length === 0)
     throw new Error(
       `Der Clip wurde inzwischen gelöscht oder zeigt etwas anderes. „${name}“ liegt bei den Medien.`,

@@ -9,9 +9,11 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { type MediaTool, runTool } from './MediaTool'
 import { addAIResultToTrack, placeBeside, placeResult } from './place'
 import { forgetActions, type MarkerKey, markerAction, markerOf, sameLooks } from './results'
 import { missingSides } from './tools/pictureEdits'
+import { translation } from './tools/speech'
 
 const sound: MediaItem = { id: 's', name: 'Schritte', type: 'audio', path: '/s.wav', duration: 4 }
 const film: MediaItem = { id: 'f', name: 'Frei', type: 'video', path: '/f.mp4', duration: 4 }
@@ -144,7 +146,7 @@ describe('a talk that gets another language', () => {
       { ...film, duration: 90 },
       ...['en', 'en2'].map((id) => ({ ...sound, id, duration: 90, source: 'ai-generated' })),
       { ...sound, duration: 90 },
-      { ...film, id: 'lips', duration: 60, source: 'ai-generated' },
+      ...['lips', 'lips2'].map((id) => ({ ...film, id, duration: 60, source: 'ai-generated' })),
     ]
     const history = createEditorHistory({ ...createEditorState(), media, tracks: [video] })
     const project: OpenProject = {
@@ -266,6 +268,39 @@ describe('a talk that gets another language', () => {
       ['en 30', 'song 30'],
       ['s 36', 'song 36'],
     ])
+  })
+
+  it('is translated once more from what was recorded, not from the first translation', async () => {
+    const { project, clips, heardAt } = open()
+    const sent: unknown[] = []
+    async function translate(mediaId: string) {
+      const clip = clips()[0]!
+      const { media } = project.state()
+      const work: MediaTool['work'] = async (task) => {
+        const begins = task.clip.inPoint!
+        sent.push([task.media?.id, begins])
+        return {
+          name: mediaId,
+          url: mediaId,
+          kept: { mediaId, url: mediaId, path: mediaId },
+          marker: { begins },
+        }
+      }
+      const task = { clip, media: media.find(({ id }) => id === clip.mediaId)!, project }
+      const tool = { ...translation, work }
+      const [signal, nothing] = [project.signal, () => {}]
+      const context = { signal, throwIfCancelled: nothing, setPhase: nothing, setProgress: nothing }
+      await runTool(tool, { ...task, ...context })
+      placeResult(project, clips()[0]!, markerOf(clips()[0]!, 'aiDubbing')!, tool)
+    }
+    await translate('lips')
+    project.apply([{ type: 'TRIM_CLIP_LEFT', payload: { clipId: 'talk', newStart: 20 } }])
+    await translate('lips2')
+    expect(sent).toEqual([
+      ['f', 5],
+      ['f', 15],
+    ])
+    expect(heardAt(30)).toEqual(['lips2 20'])
   })
 
   it('fades from one new voice to the next as the talks did', () => {

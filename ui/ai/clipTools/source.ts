@@ -1,5 +1,5 @@
 import { contentTypeOf, filePathOf, isPlayedByPages, toLocalMediaUrl } from '@/common/media'
-import { clipEnd, type MediaItem, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { clipEnd, type MediaItem, sourceRange, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { clipFile, type SoundSpan, sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
@@ -39,6 +39,16 @@ export async function clipSource(clip: Source | null, media?: Medium): Promise<S
   const address = clipSourceAddress(clip, media)
   const path = filePathOf(address)
   return path === (address ?? '') ? loadClipSourceFile(clip, media) : fileOnDisk(path, nameOf(clip, media))
+}
+
+/** What a clip plays, as it was recorded: a translation of a translation would repeat its faults. */
+export function asRecorded(pool: readonly MediaItem[], clip: TimelineClip, media: MediaItem | null) {
+  const { mediaId, from } = media?.translationOf ?? { from: 0 }
+  const original = pool.find(({ id }) => id === mediaId)
+  if (!original) return { clip, media, from: 0 }
+  const played = sourceRangeOf(clip)
+  const range = sourceRange(played.in + from, played.out + from)
+  return { clip: { ...clip, mediaId, ...range }, media: original, from }
 }
 
 const WHOLE_WITHIN_S = 0.5

@@ -163,6 +163,7 @@ export const dubbing: MediaTool = {
   isHeard: true,
   isBeside: true,
   isInstead: true,
+  isTranslation: true,
   choice: language,
   Leading: () => <LanguageChoice title="Sprache des Tons" store={language} />,
   blocked: (clip, media) => needsKey('elevenlabs', 'ElevenLabs') ?? needsSound(clip, media),

@@ -98,6 +98,7 @@ export const translation: MediaTool = {
   kind: 'video',
   isHeard: true,
   isPlayed: true,
+  isTranslation: true,
   blocked: (clip, media) => needsKey('heygen', 'HeyGen') ?? needsSource(clip, media),
   choice: targetLanguage,
   Leading: () => <LanguageChoice title="Sprache" store={targetLanguage} />,
