@@ -147,13 +147,8 @@ function piecesIn(windows: readonly Window[], clip: TimelineClip, sourceLength: 
 }
 
 function elapsedAt(pieces: readonly SoundPiece[], time: number): number {
-  const { start, elapsed, pace } =
-    pieces[
-      Math.max(
-        1,
-        countPassing(pieces, (one) => one.start <= time),
-      ) - 1
-    ]!
+  const passed = countPassing(pieces, (one) => one.start <= time)
+  const { start, elapsed, pace } = pieces[Math.max(1, passed) - 1]!
   return elapsed + (time - start) * pace
 }
 

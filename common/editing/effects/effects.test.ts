@@ -48,7 +48,7 @@ test('times fall on frames and stay inside the clip', () => {
 
 test('a value at the playhead becomes what the parameter needs', () => {
   const set = (instance: EffectInstance, autoKeyframe = false) =>
-    planSetEffectParam(clip, instance, 'amount', 7, 1.01, { fps: 30, autoKeyframe })
+    planSetEffectParam({ clip, instance, paramName: 'amount' }, 7, 1.01, { fps: 30, autoKeyframe })
   expect(types(set(blur()))).toEqual(['UPDATE_EFFECT_INSTANCE'])
   expect(types(set(blur(), true))).toEqual(['ADD_EFFECT_KEYFRAME', 'UPDATE_EFFECT_INSTANCE'])
   expect(payloadOf(set(blur([1]))[0]).keyframe).toEqual({ time: 1, value: 7, easing: 'hold' })
@@ -56,14 +56,16 @@ test('a value at the playhead becomes what the parameter needs', () => {
 })
 
 test('clearing an animation removes each keyframe in time order and keeps the shown value', () => {
-  const actions = planClearEffectKeyframes(clip, blur([3, 1, 2]), 'amount', 9)
+  const actions = planClearEffectKeyframes({ clip, instance: blur([3, 1, 2]), paramName: 'amount' }, 9)
   expect(actions).toHaveLength(4)
   expect(actions.slice(0, 3).map((action) => payloadOf(action).time)).toEqual([1, 2, 3])
   expect(payloadOf(actions[3]).updates).toEqual({ params: { amount: 9 } })
 })
 
 test('toggling removes the keyframe near the playhead at its own time', () => {
-  expect(planToggleEffectKeyframe(clip, blur([1]), 'amount', 1.01, 5, 30)[0]).toMatchObject({
+  expect(
+    planToggleEffectKeyframe({ clip, instance: blur([1]), paramName: 'amount' }, 1.01, 5, 30)[0],
+  ).toMatchObject({
     type: 'REMOVE_EFFECT_KEYFRAME',
     payload: { time: 1 },
   })

@@ -46,49 +46,27 @@ const setValue = (target: Target, value: unknown): EditorAction => {
   }
 }
 
-export const planAddEffectKeyframe = (
-  clip: TimelineClip,
-  instance: EffectInstance,
-  paramName: string,
-  time: number,
-  value: unknown,
-  fps?: number,
-) => [addKeyframe({ clip, instance, paramName }, time, value, fps)]
+export const planAddEffectKeyframe = (target: Target, time: number, value: unknown, fps?: number) => [
+  addKeyframe(target, time, value, fps),
+]
 
 /** The given value stays when the animation goes. */
-export function planClearEffectKeyframes(
-  clip: TimelineClip,
-  instance: EffectInstance,
-  paramName: string,
-  value: unknown,
-) {
-  const target = { clip, instance, paramName }
+export function planClearEffectKeyframes(target: Target, value: unknown) {
   const removals = sortKeyframes(keyframesOf(target)).map((keyframe) => removeKeyframe(target, keyframe))
   return [...removals, setValue(target, value)]
 }
 
-export function planToggleEffectKeyframe(
-  clip: TimelineClip,
-  instance: EffectInstance,
-  paramName: string,
-  time: number,
-  value: unknown,
-  fps?: number,
-) {
-  const target = { clip, instance, paramName }
+export function planToggleEffectKeyframe(target: Target, time: number, value: unknown, fps?: number) {
   const near = keyframeNear(keyframesOf(target), time, fps)
   return [near ? removeKeyframe(target, near) : addKeyframe(target, time, value, fps)]
 }
 
 export function planSetEffectParam(
-  clip: TimelineClip,
-  instance: EffectInstance,
-  paramName: string,
+  target: Target,
   value: unknown,
   time: number,
   { fps, autoKeyframe = false }: { fps?: number; autoKeyframe?: boolean } = {},
 ) {
-  const target = { clip, instance, paramName }
   const keyframes = keyframesOf(target)
   if (keyframes.length > 0) return [addKeyframe(target, time, value, fps, keyframeNear(keyframes, time, fps))]
   return [...(autoKeyframe ? [addKeyframe(target, time, value, fps)] : []), setValue(target, value)]

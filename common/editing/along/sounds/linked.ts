@@ -200,24 +200,22 @@ export const namingAsNow = (made: TimelineClip, now: TimelineClip): TimelineClip
 export function linkedSoundsAlong(before: EditorState, after: EditorState): EditorState {
   if (!after.linkedPairs.length || before.tracks === after.tracks) return after
   if (before.activeCompositionId !== after.activeCompositionId) return after
-  const [tracksBefore, tracksAfter] = [new Set(before.tracks), new Set(after.tracks)]
-  const changed = new Map<string, TimelineClip>()
-  for (const track of after.tracks)
-    if (!tracksBefore.has(track)) for (const clip of track.clips) changed.set(clip.id, clip)
-  const trimmed = new Map<string, { old: TimelineClip; now: TimelineClip }>()
-  for (const track of before.tracks)
-    if (!tracksAfter.has(track))
-      for (const clip of track.clips) {
-        const now = changed.get(clip.id)
-        if (now && now !== clip && leadsElsewhere(clip, now)) trimmed.set(clip.id, { old: clip, now })
-      }
+  const changed = clipsById(after.tracks.filter((track) => !before.tracks.includes(track)))
+  const touched = before.tracks.filter((track) => !after.tracks.includes(track)).flatMap(({ clips }) => clips)
+  const trimmed = new Map(
+    touched.flatMap((old) => {
+      const now = changed.get(old.id)
+      return now && now !== old && leadsElsewhere(old, now) ? [[old.id, { old, now }] as const] : []
+    }),
+  )
   if (!trimmed.size) return after
   const old = clipsById(before.tracks)
-  const led = new Map<string, { old: TimelineClip; now: TimelineClip }>()
-  for (const { videoClipId, audioClipId } of after.linkedPairs) {
-    const picture = trimmed.get(videoClipId)
-    if (picture && !trimmed.has(audioClipId)) led.set(audioClipId, picture)
-  }
+  const led = new Map(
+    after.linkedPairs.flatMap(({ videoClipId, audioClipId }) => {
+      const picture = trimmed.has(audioClipId) ? undefined : trimmed.get(videoClipId)
+      return picture ? [[audioClipId, picture] as const] : []
+    }),
+  )
   if (!led.size) return after
   const change = (state: EditorState, next: (clip: TimelineClip) => TimelineClip) =>
     mapFreeClips(state, (clip, track) => (led.has(clip.id) && !isMainTrack(track) ? next(clip) : clip))
@@ -228,10 +226,9 @@ export function linkedSoundsAlong(before: EditorState, after: EditorState): Edit
     const was = old.get(clip.id)
     const next = was && followed(was, picture.old, picture.now)
     if (next === null) gone.add(clip)
-    const rest =
-      next && next !== was && leavesRest(picture.old, picture.now) && beyondPicture(was, picture.now)
-    if (rest && rest.length > 0) rests.set(clip.id, rest)
-    return next && next !== was ? namingAsNow(next, clip) : clip
+    if (!next || next === was) return clip
+    if (leavesRest(picture.old, picture.now)) rests.set(clip.id, beyondPicture(was, picture.now))
+    return namingAsNow(next, clip)
   })
   const whole = withRests(followers, rests, (id) => led.get(id)!.now.id)
   const trimmedToo = gone.size ? replaceClips(whole, (clip) => (gone.has(clip) ? [] : undefined)) : whole

@@ -37,7 +37,10 @@ export const keyframeEffect: AgentTool = {
     const value = parameter ? coerceEffectParam(parameter, input.value, notes) : input.value
     const fps = project.state().fps || 30
     const at = clamp(time, 0, clip.duration)
-    const actions = planSetEffectParam(clip, instance, param, value, at, { fps, autoKeyframe: true })
+    const actions = planSetEffectParam({ clip, instance, paramName: param }, value, at, {
+      fps,
+      autoKeyframe: true,
+    })
     project.apply(actions)
     const [first] = actions
     const made = first?.type === 'ADD_EFFECT_KEYFRAME' ? first.payload.keyframe.time : snapToFrame(at, fps)

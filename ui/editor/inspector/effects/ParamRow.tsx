@@ -24,12 +24,13 @@ function SliderParamRow({ effect, parameter }: ParamRowProps) {
   const fps = useEditorSelector((state) => state.fps || 30)
   const time = useClipTime()
   const { name } = parameter
+  const target = { clip, instance: effect, paramName: name }
   const keyframes = effect.keyframes?.[name] ?? []
   const value = effectParamValueAt(effect, parameter, time)
 
   const change = (next: unknown) => {
     const { autoKeyframe } = getState()
-    apply(planSetEffectParam(clip, effect, name, next, time, { fps, autoKeyframe }), {
+    apply(planSetEffectParam(target, next, time, { fps, autoKeyframe }), {
       merge: `${effect.instanceId}|${name}`,
     })
   }
@@ -42,9 +43,9 @@ function SliderParamRow({ effect, parameter }: ParamRowProps) {
       duration={clip.duration}
       fps={fps}
       onSeek={goToClipTime}
-      onAnimate={() => apply(planAddEffectKeyframe(clip, effect, name, time, value, fps))}
-      onClearAnimation={() => apply(planClearEffectKeyframes(clip, effect, name, value))}
-      onToggleKey={() => apply(planToggleEffectKeyframe(clip, effect, name, time, value, fps))}
+      onAnimate={() => apply(planAddEffectKeyframe(target, time, value, fps))}
+      onClearAnimation={() => apply(planClearEffectKeyframes(target, value))}
+      onToggleKey={() => apply(planToggleEffectKeyframe(target, time, value, fps))}
     >
       <EffectParamControl parameter={parameter} value={value} onChange={change} />
     </AnimatedParamRow>
@@ -57,7 +58,7 @@ export function useSetEffectParam(effect: EffectInstance) {
   return (name: string, value: unknown) => {
     const time = Math.max(0, playhead.getTime() - clip.start)
     const fps = getState().fps || 30
-    apply(planSetEffectParam(clip, effect, name, value, time, { fps }), {
+    apply(planSetEffectParam({ clip, instance: effect, paramName: name }, value, time, { fps }), {
       merge: `${effect.instanceId}|${name}`,
     })
   }
