@@ -9,6 +9,7 @@ import {
   record,
   type Shape,
   text,
+  whole,
 } from './shape'
 
 const numbers = listOf(number)
@@ -19,11 +20,7 @@ const pair: Shape = (value, report) => {
 }
 
 const pairs = listOf(pair)
-const path = record({ vertices: pairs, inTangents: pairs, outTangents: pairs }, [
-  'vertices',
-  'inTangents',
-  'outTangents',
-])
+const path = whole({ vertices: pairs, inTangents: pairs, outTangents: pairs })
 
 /** A number, a text, several numbers or a path. */
 const value: Shape = (given, report) => {
@@ -31,13 +28,13 @@ const value: Shape = (given, report) => {
   return (Array.isArray(given) ? numbers : path)(given, report)
 }
 
-const ease = orElse(record({ speed: number, influence: number }, ['speed', 'influence']), {
+const ease = orElse(whole({ speed: number, influence: number }), {
   speed: 0,
   influence: 100 / 3,
 })
 const interpolation = orElse(text, 'linear')
 
-const key = record(
+const key = whole(
   {
     id: text,
     t: number,
@@ -46,26 +43,27 @@ const key = record(
     outInterp: interpolation,
     easeIn: ease,
     easeOut: ease,
-    spatial: record({ inTangent: numbers, outTangent: numbers }, ['inTangent', 'outTangent']),
   },
-  ['id', 't', 'v', 'inInterp', 'outInterp', 'easeIn', 'easeOut'],
+  {
+    spatial: whole({ inTangent: numbers, outTangent: numbers }),
+  },
 )
 
 const named = { uid: text, matchName: text, name: orElse(text, '') }
 
-const leaf = record(
-  { ...named, value, keys: listOrNothing(listOf(key)), dims: orElse(number, 1), expression: anyRecord },
-  ['uid', 'matchName', 'name', 'value', 'keys', 'dims'],
+const leaf = whole(
+  { ...named, value, keys: listOrNothing(listOf(key)), dims: orElse(number, 1) },
+  { expression: anyRecord },
 )
 
 const property: Shape = (entry, report) =>
   (isRecord(entry) && 'children' in entry ? group : leaf)(entry, report)
 
-const group = record({ ...named, children: listOf(property) }, ['uid', 'matchName', 'name', 'children'])
+const group = whole({ ...named, children: listOf(property) })
 
 const SWITCHES = { visible: true, solo: false, locked: false, shy: false, fx: true }
 
-const layer = record(
+const layer = whole(
   {
     id: text,
     name: orElse(text, 'Ebene'),
@@ -73,47 +71,38 @@ const layer = record(
     inPoint: number,
     outPoint: number,
     startTime: orElse(number, 0),
-    stretch: number,
     switches: orElse(anyRecord, SWITCHES),
     blendMode: orElse(text, 'normal'),
-    trackMatte: orNothing(record({ layerId: text, mode: text }, ['layerId', 'mode'])),
-    parentId: orNothing(text),
     root: group,
     label: orElse(number, 0),
+  },
+  {
+    stretch: number,
+    trackMatte: orNothing(whole({ layerId: text, mode: text })),
+    parentId: orNothing(text),
     source: anyRecord,
   },
-  ['id', 'name', 'kind', 'inPoint', 'outPoint', 'startTime', 'switches', 'blendMode', 'root', 'label'],
 )
 
-const comp = record(
+const comp = whole(
   {
     width: number,
     height: number,
-    fps: orElse(record({ num: number, den: number }, ['num', 'den']), { num: 30, den: 1 }),
+    fps: orElse(whole({ num: number, den: number }), { num: 30, den: 1 }),
     duration: number,
     background: orElse(text, 'transparent'),
     workArea: orElse(pair, [0, 0]),
     layers: listOrNothing(listOf(layer, 'Ebene')),
+  },
+  {
     motionBlur: anyRecord,
   },
-  ['width', 'height', 'fps', 'duration', 'background', 'workArea', 'layers'],
 )
 
-const document = record(
-  {
-    settings: orElse(record({ activeCompId: orNothing(text) }), { activeCompId: null }),
-    items: listOf(
-      record({ id: text, name: orElse(text, 'Komposition'), kind: text, comp }, [
-        'id',
-        'name',
-        'kind',
-        'comp',
-      ]),
-      'Komposition',
-    ),
-  },
-  ['settings', 'items'],
-)
+const document = whole({
+  settings: orElse(record({ activeCompId: orNothing(text) }), { activeCompId: null }),
+  items: listOf(whole({ id: text, name: orElse(text, 'Komposition'), kind: text, comp }), 'Komposition'),
+})
 
 /** A graphic, with everything that is read of it without a further look. One that can't be read is a loss. */
 export const graphicShape: Shape = (saved, report) => {

@@ -82,16 +82,22 @@ export const mapOf =
       ? record(Object.fromEntries(Object.keys(value).map((key) => [key, entry])))(value, report)
       : undefined
 
+type Fields = Readonly<Record<string, Shape>>
+
 /** A record of known fields; a field that does not fit is left out, and unknown ones stay as they are. */
-export const record =
-  (fields: Record<string, Shape>, needed: readonly string[] = []): Shape =>
-  (value, report) => {
+export const record = (fields: Fields): Shape => whole({}, fields)
+
+/** One that is of no use without some of its fields. */
+export function whole(needed: Fields, others: Fields = {}): Shape {
+  const fields = Object.entries({ ...needed, ...others })
+  return (value, report) => {
     if (!isRecord(value)) return
     let sound = value
-    for (const key of Object.keys(fields)) {
-      if (!Object.hasOwn(value, key) && !needed.includes(key)) continue
-      const field = fields[key]!(value[key], report)
-      if (field === undefined && needed.includes(key)) return
+    for (const [key, shape] of fields) {
+      const isNeeded = Object.hasOwn(needed, key)
+      if (!Object.hasOwn(value, key) && !isNeeded) continue
+      const field = shape(value[key], report)
+      if (field === undefined && isNeeded) return
       if (field === value[key]) continue
       if (sound === value) sound = { ...value }
       if (field === undefined) {
@@ -101,3 +107,4 @@ export const record =
     }
     return sound
   }
+}

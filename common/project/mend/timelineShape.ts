@@ -11,6 +11,7 @@ import {
   record,
   type Shape,
   text,
+  whole,
   words,
 } from './shape'
 
@@ -18,65 +19,53 @@ const numbers = (...names: string[]) => Object.fromEntries(names.map((name) => [
 const texts = (...names: string[]) => Object.fromEntries(names.map((name) => [name, text]))
 const all = (shape: Shape, ...names: string[]) => Object.fromEntries(names.map((name) => [name, shape]))
 
-const point = record(numbers('x', 'y'), ['x', 'y'])
-const keyframe = record(
-  { time: number, easing: text, bezierHandles: record(numbers('outX', 'outY', 'inX', 'inY')) },
-  ['time'],
+const point = whole(numbers('x', 'y'))
+const keyframe = whole(
+  { time: number },
+  { easing: text, bezierHandles: record(numbers('outX', 'outY', 'inX', 'inY')) },
 )
 const keyframes = mapOf(listOf(keyframe))
 
 const transition = orNothing(
-  record({ type: text, duration: number, params: anyRecord, ...texts('name', 'id', 'presetId') }, ['type']),
+  whole({ type: text }, { duration: number, params: anyRecord, ...texts('name', 'id', 'presetId') }),
 )
-const crossfade = orNothing(record({ duration: number, type: text }, ['duration']))
+const crossfade = orNothing(whole({ duration: number }, { type: text }))
 const animationPart = orNothing(
-  record({ presetId: text, ...numbers('durationMs', 'delayMs', 'intensity', 'startMs', 'endMs') }, [
-    'presetId',
-  ]),
+  whole({ presetId: text }, numbers('durationMs', 'delayMs', 'intensity', 'startMs', 'endMs')),
 )
 
-const effect = record(
+const effect = whole(
   {
     instanceId: text,
     effectId: text,
     name: orElse(text, ''),
     params: orElse(anyRecord, {}),
     keyframes: orElse(keyframes, {}),
-    maskIds: listOf(text),
-    headStart: number,
   },
-  ['instanceId', 'effectId', 'name', 'params', 'keyframes'],
+  { maskIds: listOf(text), headStart: number },
 )
 
-const vertex = record(numbers('x', 'y', 'inX', 'inY', 'outX', 'outY', 'feather'), ['x', 'y'])
-const mask = record(
+const vertex = whole(numbers('x', 'y'), numbers('inX', 'inY', 'outX', 'outY', 'feather'))
+const mask = whole(
+  { id: text, name: orElse(text, 'Maske'), vertices: listOf(vertex) },
   {
-    id: text,
-    name: orElse(text, 'Maske'),
-    vertices: listOf(vertex),
     keyframes: record({
-      vertices: listOf(record({ time: number, vertices: listOf(vertex) }, ['time', 'vertices'])),
+      vertices: listOf(whole({ time: number, vertices: listOf(vertex) })),
     }),
     ...numbers('opacity', 'feather', 'expansion', 'firstVertexIndex'),
     mode: text,
   },
-  ['id', 'name', 'vertices'],
 )
 
-const speedCurve = { points: listOf(record(numbers('t', 'v'), ['t', 'v'])), easing: text }
+const points = { points: listOf(whole(numbers('t', 'v'))) }
+const curvePart = whole({ of: whole(points, { easing: text }), ...numbers('from', 'to') })
 const speed = record({
   mode: text,
   rate: number,
-  curve: record(
-    {
-      ...speedCurve,
-      part: record({ of: record(speedCurve, ['points']), ...numbers('from', 'to') }, ['of', 'from', 'to']),
-    },
-    ['points'],
-  ),
-  effect: record({ type: text, ...numbers('stutterCount', 'freezeDuration') }, ['type']),
+  curve: whole(points, { easing: text, part: curvePart }),
+  effect: whole({ type: text }, numbers('stutterCount', 'freezeDuration')),
   audio: anyRecord,
-  transition: orNothing(record({ effectId: text, ...numbers('intensity', 'durationMs') }, ['effectId'])),
+  transition: orNothing(whole({ effectId: text }, numbers('intensity', 'durationMs'))),
 })
 
 const audio = record({
@@ -89,22 +78,19 @@ const props = record({
   ...numbers(...clipPropertiesOf('place', 'opacity', 'stretch', 'space', 'light', 'sound'), 'fontSize'),
   text: words,
   ...texts('color', 'fontFamily', 'textAlign', 'appliedStylePresetId'),
-  expressions: mapOf(record({ type: text }, ['type'])),
+  expressions: mapOf(whole({ type: text })),
   stabilizationKeyframes: keyframes,
-  enhancedAudioSpan: orNothing(record(numbers('from', 'to'), ['from', 'to'])),
+  enhancedAudioSpan: orNothing(whole(numbers('from', 'to'))),
 })
 
-const marker = record(
-  { id: text, time: number, ...texts('label', 'notes', 'color', 'category'), duration: number },
-  ['id', 'time'],
+const marker = whole(
+  { id: text, time: number },
+  { ...texts('label', 'notes', 'color', 'category'), duration: number },
 )
 
-const clip = record(
+const clip = whole(
+  { id: text, type: orElse(text, 'video'), start: number, duration: number },
   {
-    id: text,
-    type: orElse(text, 'video'),
-    start: number,
-    duration: number,
     ...numbers(
       'inPoint',
       'outPoint',
@@ -121,47 +107,45 @@ const clip = record(
     ...all(orNothing(text), 'mediaId', 'url', 'path', 'src', 'thumbnail', 'reversedMediaPath', 'labelColor'),
     ...all(orNothing(text), 'parentClipId', 'essentialSoundType'),
     speed,
-    timeRemap: record({ keyframes: listOf(keyframe), curveLength: number }, ['keyframes']),
+    timeRemap: whole({ keyframes: listOf(keyframe) }, { curveLength: number }),
     props,
     keyframes,
-    sourceTextKeyframes: listOf(record({ time: number, value: words }, ['time', 'value'])),
+    sourceTextKeyframes: listOf(whole({ time: number, value: words })),
     animation: record(all(animationPart, 'in', 'out', 'loop', 'combo')),
     effectInstances: listOf(effect),
-    effects: listOf(record({ id: text, type: text, parameters: anyRecord }, ['id', 'type'])),
+    effects: listOf(whole({ id: text, type: text }, { parameters: anyRecord })),
     ...all(transition, 'transitionIn', 'transitionOut', 'transition'),
     ...all(crossfade, 'crossfadeIn', 'crossfadeOut'),
     audio,
     bezierMasks: listOf(mask),
-    paintStrokes: listOf(
-      record({ frame: number, points: listOf(point), brush: anyRecord }, ['points', 'brush']),
-    ),
-    puppetPins: listOf(record({ id: text, ...numbers('x', 'y') }, ['id', 'x', 'y'])),
-    stabilization: record({ corrections: listOf(anyRecord) }, ['corrections']),
+    paintStrokes: listOf(whole({ points: listOf(point), brush: anyRecord }, { frame: number })),
+    puppetPins: listOf(whole({ id: text, ...numbers('x', 'y') })),
+    stabilization: whole({ corrections: listOf(anyRecord) }),
     markers: listOf(marker),
     captionData: record({
       text: words,
-      words: listOf(record({ text, ...numbers('start', 'end') }, ['text', 'start', 'end'])),
+      words: listOf(whole({ text, ...numbers('start', 'end') })),
       style: anyRecord,
       language: text,
     }),
     ...all(anyRecord, 'toneParams', 'effectParams', 'simpleColor'),
     graphicDocument: orNothing(graphicShape),
   },
-  ['id', 'type', 'start', 'duration'],
 )
 
-const track = record(
+const track = whole(
   {
     id: text,
     name: orElse(text, 'Spur'),
     type: orElse(text, 'video'),
     clips: listOrNothing(listOf(clip, 'Clip')),
+  },
+  {
     gauge: number,
     labelColor: orNothing(text),
-    automationKeyframes: mapOf(listOf(record(numbers('time', 'value'), ['time', 'value']))),
+    automationKeyframes: mapOf(listOf(whole(numbers('time', 'value')))),
     unsaid: listOf(clip),
   },
-  ['id', 'name', 'type', 'clips'],
 )
 
 const medium = record({
@@ -172,11 +156,11 @@ const medium = record({
   ...all(orNothing(text), 'url', 'path', 'thumbnail', 'codec', 'pixelFormat', 'proxyPath', 'color'),
   ...all(anyRecord, 'traits', 'metadata', 'interpretation'),
   masterClipEffects: listOf(effect),
-  fileMark: record({ ...numbers('size', 'time'), looks: text }, ['size', 'time', 'looks']),
+  fileMark: whole({ ...numbers('size', 'time'), looks: text }),
 })
 
-const size = record(numbers('width', 'height'), ['width', 'height'])
-const composition = record(
+const size = whole(numbers('width', 'height'))
+const composition = whole(
   {
     id: text,
     name: orElse(text, 'Komposition'),
@@ -185,32 +169,29 @@ const composition = record(
     resolution: orElse(size, { width: 1920, height: 1080 }),
     frameRate: orElse(number, 30),
     backgroundColor: orElse(text, '#000000'),
+  },
+  {
     markers: listOf(marker, 'Marker'),
     ...all(orNothing(number), 'timelineInPoint', 'timelineOutPoint', 'workAreaIn', 'workAreaOut'),
   },
-  ['id', 'name', 'tracks', 'duration', 'resolution', 'frameRate', 'backgroundColor'],
 )
-const named = record({ id: text }, ['id'])
+const named = whole({ id: text })
 
 /** The saved timeline, with every field that readers take for granted. */
-export const timelineShape = record(
+export const timelineShape = whole(
+  { tracks: listOf(track, 'Spur') },
   {
-    tracks: listOf(track, 'Spur'),
     media: listOf(medium, 'Medium'),
     ...numbers('duration', 'projectDuration', 'fps', 'zoom', 'scrollPosition', 'playheadPosition'),
     ...texts('version', 'saved_at', 'projectName', 'timelineDisplayMode'),
     ...all(orNothing(text), 'selectedClipId', 'captionExportMode'),
     ...all(orNothing(number), 'timelineInPoint', 'timelineOutPoint'),
     selectedClipIds: listOf(text),
-    linkedPairs: listOf(
-      record(texts('id1', 'id2', 'videoClipId', 'audioClipId'), ['videoClipId', 'audioClipId']),
-    ),
-    trackControls: mapOf(record({ ...numbers('height', 'volume') })),
+    linkedPairs: listOf(whole(texts('videoClipId', 'audioClipId'), texts('id1', 'id2'))),
+    trackControls: mapOf(record(numbers('height', 'volume'))),
     markers: listOf(marker, 'Marker'),
     backgroundExportQueue: listOf(named),
-    loudnessTarget: orNothing(
-      record({ presetId: text, ...numbers('targetLUFS', 'truePeakLimit') }, ['targetLUFS']),
-    ),
+    loudnessTarget: orNothing(whole(numbers('targetLUFS'), { presetId: text, ...numbers('truePeakLimit') })),
     canvasSettings: record({
       ...texts('aspectRatio', 'backgroundColor'),
       backgroundImage: orNothing(text),
@@ -219,28 +200,22 @@ export const timelineShape = record(
     editorExtensions: record({
       compositions: listOf(composition, 'Komposition'),
       backgroundLayers: listOf(
-        record({ id: text, color: text, ...numbers('width', 'height', 'opacity') }, ['id']),
+        whole({ id: text }, { color: text, ...numbers('width', 'height', 'opacity') }),
       ),
       mediaBins: listOf(
-        record(
-          {
-            id: text,
-            name: orElse(text, 'Ordner'),
-            mediaIds: orElse(listOf(text), []),
-            parentId: orNothing(text),
-          },
-          ['id', 'name', 'mediaIds'],
+        whole(
+          { id: text, name: orElse(text, 'Ordner'), mediaIds: orElse(listOf(text), []) },
+          { parentId: orNothing(text) },
         ),
       ),
       ...all(listOf(named), 'smartBins', 'reviewComments', 'essentialGraphics', 'guides'),
       ...all(listOf(anyRecord), 'submixBuses', 'masterTextStyles'),
       sourceMarks: mapOf(record(all(orNothing(number), 'in', 'out', 'playhead'))),
-      masterBusEffects: record({ inserts: listOf(orNothing(anyRecord)) }, ['inserts']),
+      masterBusEffects: whole({ inserts: listOf(orNothing(anyRecord)) }),
       ...all(orNothing(number), 'workAreaIn', 'workAreaOut'),
-      toolbarConfig: record({ hiddenGroups: listOf(text) }, ['hiddenGroups']),
+      toolbarConfig: whole({ hiddenGroups: listOf(text) }),
       graphicDocument: orNothing(graphicShape),
-      lutTables: mapOf(record({ size: number, codes: text }, ['size', 'codes'])),
+      lutTables: mapOf(whole({ size: number, codes: text })),
     }),
   },
-  ['tracks'],
 )
