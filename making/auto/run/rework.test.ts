@@ -17,7 +17,7 @@ const missing = vi.hoisted((): string[][] => [])
 /** What the clips found ordered. */
 const known = vi.hoisted((): unknown[] => [])
 vi.mock('../steps', () => ({
-  AUTO_STEPS: [
+  CLIP_STEPS: [
     {
       id: 'clips',
       label: () => 'Clips',

@@ -17,7 +17,7 @@ import { factsOf, missingShots, plannedShots, unmadeShots } from '../facts'
 import { createDefaultFs, loadManifest, saveManifest } from '../manifest'
 import type { AutoVideoManifest, ShotAsset, SoundAsset } from '../records'
 import { createAutoDeps } from '../services'
-import { AUTO_STEPS } from '../steps'
+import { CLIP_STEPS } from '../steps'
 import { withCosts } from '../steps/plan'
 import { askJsonWith, runTransport } from '../transport'
 import { enterFilm } from './film'
@@ -25,9 +25,6 @@ import { createReceiver } from './receiver'
 import { withWish } from './revise'
 import { startLocalServer } from './server'
 import { wishOf } from './wish'
-
-/** What a clip needs that is made again; everything else of its film stays. */
-const STEPS: ReadonlySet<string> = new Set(['clips', 'finish'])
 
 const NOT_MADE = 'Der Clip wurde nicht neu gemacht.'
 const RECORDED =
@@ -195,7 +192,7 @@ async function remake(rework: Rework): Promise<Remade> {
   const script = revised?.storyboard ?? begun.storyboard!
   let isAgreed = !rework.needsYes
   const { state, declined } = await runSteps<AutoVideoManifest, AutoDeps>({
-    steps: AUTO_STEPS.filter(({ id }) => STEPS.has(id)),
+    steps: CLIP_STEPS,
     state: {
       ...(wish.looks || revised?.looks ? withoutStill(begun, shotId, deps) : begun),
       storyboard: says ? withWords(script, spoken!.lineId, spoken!.text, says) : script,
