@@ -46,6 +46,13 @@ export interface CastEntry {
 
 export type VoiceCast = Record<string, CastEntry>
 
+/** The day for which their end is announced. */
+const OPENAI_VOICES_END = '6. Januar 2027'
+
+/** What whoever chooses a voice of this provider has to know before. */
+export const voiceNotice = (provider?: string): string =>
+  provider === 'openai' ? `OpenAI stellt seine Stimmen am ${OPENAI_VOICES_END} ein.` : ''
+
 export const OPENAI_VOICES: readonly CatalogueVoice[] = [
   { id: 'alloy', name: 'Alloy (Neutral)', gender: 'unknown', provider: 'openai' },
   { id: 'echo', name: 'Echo (Männlich)', gender: 'male', provider: 'openai' },

@@ -11,7 +11,7 @@ const BACKOFF_MS = [2000, 4000, 8000]
 const USUAL_WAIT_MS = 8000
 const CONTEXT_LINES = 3
 /** Whoever fails like this fails for every further line too. */
-const FINAL_FAULTS = ['quota', 'auth', 'unreachable']
+const FINAL_FAULTS = ['quota', 'auth', 'unreachable', 'gone']
 
 type Voice = Partial<CastEntry>
 

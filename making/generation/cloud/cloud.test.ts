@@ -284,6 +284,10 @@ describe('the words of OpenAI', () => {
       { message: 'OpenAI lehnt den API-Key ab', faultCode: 'auth' },
     ],
     [
+      { status: 404, body: bytes({ error: { code: 'model_not_found', message: 'No such model' } }) },
+      { message: 'OpenAI bietet seine Stimmen nicht mehr an. Wähle eine andere.', faultCode: 'gone' },
+    ],
+    [
       { status: 503, body: bytes({ error: { message: 'No answer from billing' } }) },
       { message: 'OpenAI TTS error (503): No answer from billing' },
     ],
@@ -297,6 +301,16 @@ describe('the words of OpenAI', () => {
     ],
   ])('that fail with %o', (answer, fault) => {
     expect(clients.openai.speechError({ headers: {}, ...answer } as ApiAnswer)).toMatchObject(fault)
+  })
+
+  it.each([
+    [['gpt-4o', 'tts-1-hd'], true],
+    [['gpt-4o'], false],
+    [[], true],
+  ])('that the service can speak with the models %o: %s', async (names, ok) => {
+    const json = { data: names.map((id) => ({ id })) }
+    cloud.refusals.push({ service: 'openai', status: 200, json })
+    expect(await ended(clients.openai.reachable())).toMatchObject({ ok, errorCode: ok ? null : 'gone' })
   })
 })
 

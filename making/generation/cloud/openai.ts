@@ -101,6 +101,10 @@ export async function speechToText(
   throw openai.fail(`OpenAI STT error (${answer.status})`, answer)
 }
 
+/** With and without instructions. Their end is announced, and no other model speaks on request. */
+const SPEECH_MODELS = ['gpt-4o-mini-tts', 'tts-1-hd'] as const
+const NO_VOICES = 'OpenAI bietet seine Stimmen nicht mehr an. Wähle eine andere.'
+
 interface SpeechOptions {
   model?: string
   voice?: string
@@ -117,7 +121,7 @@ export async function textToSpeech(text: string, options: SpeechOptions = {}): P
     headers: { 'Content-Type': 'application/json' },
     responseType: 'arraybuffer',
     body: {
-      model: model || (instructions ? 'gpt-4o-mini-tts' : 'tts-1-hd'),
+      model: model || SPEECH_MODELS[instructions ? 0 : 1],
       input: text,
       voice: voice || 'alloy',
       speed: speed || 1,
@@ -144,9 +148,9 @@ export async function chat(
   throw openai.fail(`OpenAI chat error (${answer.status})`, answer)
 }
 
-/** A failed line; the first three kinds fail every further line too. */
+/** A failed line; what has a code fails every further line too. */
 export interface SpeechFault extends Error {
-  faultCode?: 'unreachable' | 'quota' | 'auth'
+  faultCode?: 'unreachable' | 'quota' | 'auth' | 'gone'
   errorCode?: string | null
 }
 
@@ -179,13 +183,21 @@ export function speechError(answer: ApiAnswer): SpeechFault {
     })
   if (status === 401 || /invalid_api_key/i.test(code))
     return Object.assign(new Error(`OpenAI lehnt den API-Key ab${bracketed}`), { faultCode: 'auth' as const })
+  if (status === 404 && /model/i.test(code + message))
+    return Object.assign(new Error(NO_VOICES), { faultCode: 'gone' as const })
   return new Error(`OpenAI TTS error (${status})${message ? `: ${message}` : ''}`)
 }
 
 export async function reachable(): Promise<{ ok: boolean; error: string | null; errorCode: string | null }> {
   if (!openai.isAvailable()) return { ok: false, error: 'kein OpenAI-API-Key', errorCode: null }
-  const answer = await openai.request('/models')
-  if (answer.status === 200) return { ok: true, error: null, errorCode: null }
+  const answer = await openai.request<{ data?: { id: string }[] }>('/models')
+  if (answer.status === 200) {
+    const { data = [] } = answer.body
+    const isGone = data.length > 0 && !data.some(({ id }) => SPEECH_MODELS.some((model) => model === id))
+    return isGone
+      ? { ok: false, error: NO_VOICES, errorCode: 'gone' }
+      : { ok: true, error: null, errorCode: null }
+  }
   const { message, faultCode } = speechError(answer)
   return {
     ok: false,

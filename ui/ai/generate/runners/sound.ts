@@ -26,8 +26,7 @@ const SPEAKERS: Readonly<Record<VoiceOption['provider'], Speaker>> = {
   chatterbox: speakerHere('chatterbox'),
   piper: speakerHere('piper'),
   elevenlabs: (text, { id }) => ElevenLabsClient.generateSpeech(text, { voiceId: id }),
-  openai: async (text, { id }) =>
-    (await loadCloud()).openai.textToSpeech(text, { voice: id, model: 'tts-1-hd' }),
+  openai: async (text, { id }) => (await loadCloud()).openai.textToSpeech(text, { voice: id }),
 }
 
 export const runSpeechGeneration: Runner = async ({ prompt, voice }) => {

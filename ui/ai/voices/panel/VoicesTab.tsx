@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import { DEFAULT_SCRIPT_LANGUAGE, SCRIPT_LANGUAGES } from '@/common/speech'
 import { createStore } from '@/common/store'
-import { type CatalogueVoice, providerOfVoice, providerSpeaks } from '@/common/voices'
+import { type CatalogueVoice, providerOfVoice, providerSpeaks, voiceNotice } from '@/common/voices'
 import { ElevenLabsClient, LocalVoiceClient, type LocalVoiceProbe } from '@/making/voices'
 import { Button, cx, ErrorBanner, inputClass, ProgressBar, SelectField } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -71,6 +71,11 @@ export function VoicesTab() {
             onChange={(event) => write({ voiceId: event.target.value })}
           />
         </div>
+        {voiceNotice(voice?.provider) && (
+          <p role="status" className="text-warning text-xs">
+            {voiceNotice(voice?.provider)}
+          </p>
+        )}
         {voice && <VoicePreview voice={voice} />}
         <ErrorBanner error={error} onDismiss={() => speaking.set((now) => ({ ...now, error: null }))} />
         {share === null ? (

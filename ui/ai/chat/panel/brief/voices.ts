@@ -1,4 +1,10 @@
-import { type CatalogueVoice, localVoiceCatalog, OPENAI_VOICES, PROVIDER_LABELS } from '@/common/voices'
+import {
+  type CatalogueVoice,
+  localVoiceCatalog,
+  OPENAI_VOICES,
+  PROVIDER_LABELS,
+  voiceNotice,
+} from '@/common/voices'
 import type { LocalVoiceProbe } from '@/making/voices'
 
 type OwnVoice = CatalogueVoice & { accent?: string }
@@ -24,7 +30,7 @@ const cloudVoice =
     name: name ?? id,
     provider,
     isLocal: false,
-    about: joined(GENDERS[gender], accent),
+    about: joined(GENDERS[gender], accent, voiceNotice(provider)),
   })
 
 interface KnownVoices {
