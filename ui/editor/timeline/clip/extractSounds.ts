@@ -42,6 +42,17 @@ async function othersOf(
   return tracks
 }
 
+/** All sounds of a recording with several tracks; the first one is heard in itself. */
+export const soundTracksOf = (
+  editor: EditorContextValue,
+  item: MediaItem,
+  projectPath: string,
+): Promise<SoundTrack[]> =>
+  whileAtWork(projectPath, async () => {
+    const [first, ...others] = item.traits!.soundTracks!
+    return [{ title: first! }, ...(await othersOf(editor, item, others))]
+  })
+
 /** Lays the sounds of films beside them: of a recording with several tracks each. */
 export async function extractSounds(editor: EditorContextValue, clips: readonly TimelineClip[]) {
   const { media } = editor.getState()
@@ -58,12 +69,11 @@ export async function extractSounds(editor: EditorContextValue, clips: readonly 
   const project = currentProject.get()
   if (several.length === 0 || !project) return editor.apply(extract())
   const film = compositionOf(project)
-  await whileAtWork(project.path, async () => {
+  try {
     const tracks = new Map<string, SoundTrack[]>()
-    for (const item of several) {
-      const [first, ...others] = item.traits!.soundTracks!
-      tracks.set(item.id, [{ title: first! }, ...(await othersOf(editor, item, others))])
-    }
+    for (const item of several) tracks.set(item.id, await soundTracksOf(editor, item, project.path))
     film.apply(extract(tracks), { label: 'Ton vom Bild lösen' })
-  }).catch((error) => globalToast.error(`Die Tonspuren fehlen noch: ${inWords(error)}`))
+  } catch (error) {
+    globalToast.error(`Die Tonspuren fehlen noch: ${inWords(error)}`)
+  }
 }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { linkPair } from '@/common/editing/ops/links'
 import { clip, clipOf, project, run, track } from '@/common/editing/testing'
 import { type MediaItem, sourceRange } from '@/common/project'
 import { openEditor } from '@/making/world/projects/testing'
@@ -65,4 +66,28 @@ test('a shorter recording in three places says each of its sentences once', () =
   )
   const begins = pieces.map(({ id }) => clipOf(replaced, id).inPoint!).toSorted((a, b) => a - b)
   expect(begins.every((from, i) => i === 0 || from >= begins[i - 1]! + 5)).toBe(true)
+})
+
+test('next week’s recording brings its own microphone beside its picture', () => {
+  const source = { ...sourceRange(2, 6), originalDuration: 60 }
+  const sound = (id: string, mediaId: string) =>
+    track(id, [clip(id, 0, 4, { type: 'audio', mediaId, ...source })], { type: 'audio' })
+  const films = ['alt', 'neu'].map((id): MediaItem => ({ ...recording(id, 60), type: 'video' }))
+  const microphones = films.map(({ id: mediaId }) => ({
+    ...recording(`${mediaId}-mic`, 60),
+    soundOf: { mediaId, title: 'Mikrofon' },
+  }))
+  const film = project(
+    [
+      track('v', [clip('P', 0, 4, { mediaId: 'alt', ...source })]),
+      sound('game', 'alt'),
+      sound('mic', 'alt-mic'),
+    ],
+    { media: [...films, ...microphones], linkedPairs: [linkPair('P', 'game'), linkPair('P', 'mic')] },
+  )
+  const soundTracks = [{ title: 'Spiel' }, { title: 'Mikrofon', medium: microphones[1]! }]
+  const replaced = run(film, ...replaceSourceActions(film, clipOf(film, 'P'), films[1]!, soundTracks))
+  expect(['P', 'game', 'mic'].map((id) => clipOf(replaced, id))).toMatchObject(
+    ['neu', 'neu', 'neu-mic'].map((mediaId) => ({ mediaId, start: 0, duration: 4, inPoint: 2 })),
+  )
 })
