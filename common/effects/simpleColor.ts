@@ -52,7 +52,7 @@ export interface SimpleColor {
   beforeLook?: { adjust: SimpleColor['adjust']; wheels?: Record<string, unknown> }
 }
 
-const HSL_RANGE_IDS = [
+export const HSL_RANGE_IDS = [
   'rot',
   'orange',
   'gelb',

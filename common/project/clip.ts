@@ -5,6 +5,7 @@ import type { Keyframe, KeyframeMap } from './keyframe'
 import type { ClipMarker } from './marker'
 import type { BezierMask, PaintStroke, PuppetPin, Stabilization } from './masks'
 import type { SpeedSettings } from './speed'
+import type { TextRecords } from './textRecords'
 
 export type ClipType =
   | 'video'
@@ -23,7 +24,7 @@ export type ClipType =
  * What a clip looks and sounds like. Percent for opacity, scale and volume, canvas pixels from the centre for
  * positions, degrees for angles. Each kind of clip and each subsystem keeps its own keys here.
  */
-interface Properties {
+interface Properties extends TextRecords {
   opacity?: number
   scale?: number
   scaleX?: number

@@ -16,8 +16,7 @@ interface ViewerTool {
 /** What can be pinned to something that moves. */
 export const FOLLOWERS = clipTypesThatAre('follower')
 const follows = (clip: TimelineClip) => clipIs(clip, 'follower')
-export const runsAlongPath = ({ props }: TimelineClip) =>
-  Boolean((props?.textPath as { pathData?: string } | undefined)?.pathData)
+export const runsAlongPath = ({ props }: TimelineClip) => Boolean(props?.textPath?.pathData)
 
 type Start = ViewerTool['start']
 const isFilm = ({ type }: TimelineClip) => type === 'video'

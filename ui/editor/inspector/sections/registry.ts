@@ -16,7 +16,7 @@ import {
 } from '../animation/TextAnimationSection'
 import { ClipTypeSection } from '../audio/ClipTypeSection'
 import { DuckingSection } from '../audio/DuckingSection'
-import { AudioEffectsSections } from '../audio/EffectsSections'
+import { AUDIO_EFFECT_WORDS, AudioEffectsSections } from '../audio/EffectsSections'
 import { FadesSection, VolumeSection } from '../audio/VolumeSections'
 import { EffectsStackSection } from '../effects/EffectsStackSection'
 import { LookSection } from '../looks/LookSection'
@@ -74,137 +74,168 @@ const OF_ONE = new Set(
 )
 
 type Section = InspectorSection['Section']
-/** Those of a tab by their ids, with the kinds of clips that one is for unless it is for all. */
-type Sections = Readonly<Record<string, Section | readonly [Section, readonly ClipType[]]>>
+/** With the words by which it is found, and the kinds of clips that it is for unless it is for all. */
+type Entry = readonly [Section, words: InspectorSection['words'], clipTypes?: readonly ClipType[]]
+/** Those of a tab by their ids. */
+type Sections = Readonly<Record<string, Entry>>
+
+const TRANSFORM: Entry = [
+  TransformSection,
+  'transform position skalierung größe drehung rotation deckkraft opacity scale bewegung',
+]
+const ANCHOR: Entry = [AnchorSection, 'ankerpunkt']
+const BLENDING: Entry = [BlendSection, 'mischen mischmodus blend ebene multiplizieren aufhellen matte']
+const MASK_SHAPE: Entry = [MaskChoiceSection, 'maskenform']
+const MASKS: Entry = [BezierMasksSection, 'gezeichnete masken']
+const EFFECTS: Entry = [EffectsStackSection, 'effekte filter effect fx preset unschärfe blur']
+const TIMING: Entry = [AnimationTimingSection, 'zeitverlauf animation']
+const TO_SOUND: Entry = [AudioToKeyframesSection, 'audio to keyframes musik rhythmus']
 
 /** What the inspector shows, and where. A tab without a section doesn't compile; features bring those of "styles". */
 const SECTIONS: {
   [Category in InspectorCategory]: Readonly<Record<Exclude<TabOf<Category>, 'styles'>, Sections>>
 } = {
   video: {
-    simple: { transform: TransformSection, audioToKeyframes: AudioToKeyframesSection },
-    effekte: { effects: EffectsStackSection },
-    layer: { blending: BlendSection },
+    simple: { transform: TRANSFORM, audioToKeyframes: TO_SOUND },
+    effekte: { effects: EFFECTS },
+    layer: { blending: BLENDING },
     quality: {
-      enhance: EnhanceSection,
-      denoise: [DenoiseSection, MEDIUM_PICTURES],
-      lighting: [LightingSection, MEDIUM_PICTURES],
-      deflicker: [DeflickerSection, ['video']],
-      retouch: [RetouchSection, MEDIUM_PICTURES],
-      motionBlur: MotionBlurSection,
+      enhance: [EnhanceSection, 'bild verbessern qualität schärfe klarheit kontrast'],
+      denoise: [DenoiseSection, 'entrauschen rauschen', MEDIUM_PICTURES],
+      lighting: [LightingSection, 'licht', MEDIUM_PICTURES],
+      deflicker: [DeflickerSection, 'flimmern', ['video']],
+      retouch: [RetouchSection, 'retusche', MEDIUM_PICTURES],
+      motionBlur: [MotionBlurSection, 'bewegungsunschärfe'],
     },
     frame: {
-      fit: FitSection,
-      backgroundBlur: [BackgroundBlurSection, MEDIUM_PICTURES],
-      crop: [CropSection, clipTypesThatAre('cropped')],
-      maskShape: MaskChoiceSection,
-      masks: BezierMasksSection,
-      split: [SplitSection, MEDIUM_PICTURES],
-      clipRect: ClipRectSection,
-      anchor: AnchorSection,
+      fit: [FitSection, 'einpassung ausfüllen spiegeln'],
+      backgroundBlur: [BackgroundBlurSection, 'unscharfer hintergrund unscharf ränder', MEDIUM_PICTURES],
+      crop: [CropSection, 'zuschnitt zuschneiden crop bildformat', clipTypesThatAre('cropped')],
+      maskShape: MASK_SHAPE,
+      masks: MASKS,
+      split: [SplitSection, 'aufteilung splitscreen', MEDIUM_PICTURES],
+      clipRect: [ClipRectSection, 'auf box begrenzen rundung ecken'],
+      anchor: ANCHOR,
     },
   },
   audio: {
     einfach: {
-      clipType: ClipTypeSection,
-      volume: VolumeSection,
-      fades: FadesSection,
-      ducking: DuckingSection,
+      clipType: [ClipTypeSection, 'clip-typ lautheit lufs sprache dialog musik sfx atmo'],
+      volume: [VolumeSection, 'lautstärke ton audio volume pegel balance pan stumm'],
+      fades: [FadesSection, 'ein-/ausblenden einblenden ausblenden ton audio fade'],
+      ducking: [DuckingSection, 'auto-ducking ton audio ducking sprache musik'],
     },
-    optimierung: { audioEffects: AudioEffectsSections },
+    optimierung: { audioEffects: [AudioEffectsSections, AUDIO_EFFECT_WORDS] },
   },
   speed: {
     standard: {
-      constantSpeed: ConstantSpeedSection,
-      speedCurve: SpeedCurveSection,
-      smoothMotion: [SmoothMotionSection, ['video']],
+      constantSpeed: [
+        ConstantSpeedSection,
+        'geschwindigkeit speed tempo zeitlupe zeitraffer rückwärts umkehren',
+      ],
+      speedCurve: [
+        SpeedCurveSection,
+        'geschwindigkeitskurve kurve speed tempo zeitlupe zeitraffer ramp rampe',
+      ],
+      smoothMotion: [SmoothMotionSection, 'weiche zeitlupe', ['video']],
     },
-    transitions: { speedEffects: SpeedEffectsSection },
+    transitions: {
+      speedEffects: [SpeedEffectsSection, 'geschwindigkeitseffekte flash-zoom glitch whip-blur schockwelle'],
+    },
   },
   animation: {
-    einblenden: { einblendenTiming: AnimationTimingSection, einblenden: PictureAnimationSection },
-    ausblenden: { ausblendenTiming: AnimationTimingSection, ausblenden: PictureAnimationSection },
-    kombo: { komboTiming: AnimationTimingSection, kombo: PictureAnimationSection },
-    schleife: { schleifeTiming: AnimationTimingSection, schleife: PictureAnimationSection },
-    uebergang: { transition: TransitionSection },
+    einblenden: { einblendenTiming: TIMING, einblenden: [PictureAnimationSection, 'einblenden animation'] },
+    ausblenden: { ausblendenTiming: TIMING, ausblenden: [PictureAnimationSection, 'ausblenden animation'] },
+    kombo: { komboTiming: TIMING, kombo: [PictureAnimationSection, 'kombo animation'] },
+    schleife: { schleifeTiming: TIMING, schleife: [PictureAnimationSection, 'schleife animation loop'] },
+    uebergang: {
+      transition: [
+        TransitionSection,
+        'übergang transition schnitt überblendung kreuzblende schwarzblende weißblende wischen schieben',
+      ],
+    },
   },
   [TEXT_SUBCATEGORIES]: {
     inhalt: {
-      text: TextContentSection,
-      textTransform: TransformSection,
-      textFrame: TextFrameSection,
-      textAnchor: AnchorSection,
-      textPath: TextPathSection,
-      wordLook: WordLookSection,
+      text: [TextContentSection, 'text inhalt titel'],
+      textTransform: TRANSFORM,
+      textFrame: [TextFrameSection, 'textrahmen rahmen textbox zeilen spalten'],
+      textAnchor: ANCHOR,
+      textPath: [TextPathSection, 'pfad bogen kreis welle spirale'],
+      wordLook: [WordLookSection, 'einzelne wörter wortfarbe'],
     },
     stil: {
-      textFont: FontSection,
-      textColor: ColorSection,
-      textOutline: OutlineSection,
-      textShadow: ShadowSection,
-      textGlow: GlowSection,
-      textBackground: BackgroundSection,
-      textDepth: FurtherStyleSection,
-      textStyles: TextStyleSection,
+      textFont: [FontSection, 'schrift schriftart font größe fett kursiv zeilenhöhe zeichenabstand'],
+      textColor: [ColorSection, 'farbe verlauf'],
+      textOutline: [OutlineSection, 'kontur rand outline'],
+      textShadow: [ShadowSection, 'schatten'],
+      textGlow: [GlowSection, 'leuchten glow'],
+      textBackground: [BackgroundSection, 'hintergrund kasten box'],
+      textDepth: [FurtherStyleSection, 'form und tiefe 3d'],
+      textStyles: [TextStyleSection, 'stile vorlage'],
     },
     animation: {
-      animationTiming: AnimationTimingSection,
-      wordReveal: WordRevealSection,
-      textAnimation: TextAnimationSection,
-      textScroll: ScrollSection,
-      textSteadyTimes: SteadyTimesSection,
-      textToSound: AudioToKeyframesSection,
+      animationTiming: TIMING,
+      wordReveal: [WordRevealSection, 'wörter nacheinander'],
+      textAnimation: [
+        TextAnimationSection,
+        'animation einblenden ausblenden kombo schleife schreibmaschine typewriter',
+      ],
+      textScroll: [ScrollSection, 'durchlaufen'],
+      textSteadyTimes: [SteadyTimesSection, 'feste zeiten'],
+      textToSound: TO_SOUND,
     },
-    animator: { animators: AnimatorsSection },
-    effekte: { textEffects: EffectsStackSection },
+    animator: { animators: [AnimatorsSection, 'animator buchstaben zeichen stagger wave'] },
+    effekte: { textEffects: EFFECTS },
   },
   [SHAPE_INSPECTOR]: {
     form: {
-      shapeTransform: TransformSection,
-      shapeStretch: StretchSection,
-      shapeGeometry: GeometrySection,
-      shapeAnchor: AnchorSection,
-      shapeFill: FillSection,
-      shapeStroke: StrokeSection,
+      shapeTransform: TRANSFORM,
+      shapeStretch: [StretchSection, 'verformung neigung'],
+      shapeGeometry: [GeometrySection, 'form art größe breite höhe ecken radius'],
+      shapeAnchor: ANCHOR,
+      shapeFill: [FillSection, 'füllung farbe verlauf'],
+      shapeStroke: [StrokeSection, 'kontur strich gestrichelt'],
     },
     pfad: {
-      shapeOperators: OperatorsSection,
-      shapeModifiers: ModifiersSection,
-      shapeEmitter: EmitterSection,
-      shapeGroups: GroupsSection,
+      shapeOperators: [OperatorsSection, 'trim paths repeater kopien merge paths'],
+      shapeModifiers: [ModifiersSection, 'pfad-modifikatoren zig zag offset twist wiggle round corners'],
+      shapeEmitter: [EmitterSection, 'partikel'],
+      shapeGroups: [GroupsSection, 'gruppen'],
     },
     wirkung: {
-      shapeEffects: ShapeEffectsList,
-      shapeBlending: BlendSection,
-      shapeMask: MaskChoiceSection,
-      shapeMasks: BezierMasksSection,
+      shapeEffects: [ShapeEffectsList, 'effekte wirkung schatten shadow glow blur unschärfe'],
+      shapeBlending: BLENDING,
+      shapeMask: MASK_SHAPE,
+      shapeMasks: MASKS,
     },
     bewegung: {
-      shapeExpressions: ExpressionsSection,
-      shapeTiming: AnimationTimingSection,
-      shapeAnimation: ShapeAnimationSection,
-      shapeToSound: AudioToKeyframesSection,
+      shapeExpressions: [ExpressionsSection, 'expressions ausdrücke wiggle'],
+      shapeTiming: TIMING,
+      shapeAnimation: [ShapeAnimationSection, 'animation bewegung einblenden ausblenden schleife'],
+      shapeToSound: TO_SOUND,
     },
-    effekte: { shapeEffectStack: EffectsStackSection },
+    effekte: { shapeEffectStack: EFFECTS },
   },
   [LOOK_INSPECTOR]: {},
 }
 
 const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
-  { id: 'look', category: LOOK_INSPECTOR, Section: LookSection },
+  { id: 'look', category: LOOK_INSPECTOR, words: 'look overlay', Section: LookSection },
   ...Object.entries<Record<string, Sections>>(SECTIONS).flatMap(([category, tabs]) =>
     Object.entries(tabs).flatMap(([tab, sections]) =>
-      Object.entries(sections).map(([id, entry]) => {
-        const [Section, clipTypes] = Array.isArray(entry) ? entry : [entry]
-        return {
-          id,
-          category,
-          tab,
-          clipTypes,
-          Section,
-          ...(OF_ONE.has(id) && { ofOne: true }),
-        } as InspectorSection
-      }),
+      Object.entries(sections).map(
+        ([id, [Section, words, clipTypes]]) =>
+          ({
+            id,
+            category,
+            tab,
+            words,
+            clipTypes,
+            Section,
+            ...(OF_ONE.has(id) && { ofOne: true }),
+          }) as InspectorSection,
+      ),
     ),
   ),
 ]

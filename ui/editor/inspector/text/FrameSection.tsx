@@ -7,14 +7,7 @@ import { useClip } from '../panel/ClipContext'
 import { useCanvasSize } from '../picture/useSourceSize'
 import { isOnPath, numberOf, TextSlider } from './TextProps'
 
-interface TextFit {
-  fixed?: boolean
-  w?: number
-  h?: number
-  autoWrap?: boolean
-  autoSize?: boolean
-  maxFontSize?: number | null
-}
+type TextFit = NonNullable<ClipProps['textFit']>
 
 /** The properties that make a text a paragraph in a box of its own, or a free text again. */
 const textBoxProps = (box: Size | null): ClipProps =>
@@ -38,7 +31,7 @@ const textBoxProps = (box: Size | null): ClipProps =>
 
 /** A frame as large as it was, as the text's box, or as most of the picture. */
 function fixedFrame(props: ClipProps, canvas: Size): TextFit {
-  const { w, h } = (props.textFit ?? {}) as TextFit
+  const { w, h } = props.textFit ?? {}
   return {
     fixed: true,
     w: w || numberOf(props, 'textBoxWidth', 0) || Math.round(0.8 * canvas.width),
@@ -50,7 +43,7 @@ function TextFitRow() {
   const { clip, editClipProperty } = useClip()
   const canvas = useCanvasSize()
   const props = clip.props ?? {}
-  const fit = (props.textFit ?? {}) as TextFit
+  const fit = props.textFit ?? {}
   const change = (patch: TextFit) => editClipProperty('textFit', { ...fit, ...patch })
   const toggles = [
     {
@@ -161,7 +154,7 @@ export function TextFrameSection() {
   const { clip, changeProps } = useClip()
   const { props = {} } = clip
   if (isOnPath(props)) return null
-  const isFixed = Boolean((props.textFit as TextFit | undefined)?.fixed)
+  const isFixed = Boolean(props.textFit?.fixed)
   return (
     <FixedSection title="Textrahmen" icon="crop_free">
       <TextFitRow />

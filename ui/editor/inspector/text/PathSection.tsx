@@ -5,25 +5,16 @@ import { ChoiceRow, SmallButton } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { beginningOn, PATHS } from './paths'
 
-interface TextPath {
-  pathData?: string | null
-  startOffset?: number
-  spacing?: number
-  reversed?: boolean
-  forceAlignment?: boolean
-  perpendicularToPath?: boolean
-}
-
 const NONE = 'none'
 const OWN = 'own'
 
 export function TextPathSection() {
   const { clip, editClipProperty, changeProps } = useClip()
   const { dispatch, getState } = useEditor()
-  const path = (clip.props?.textPath ?? {}) as TextPath
+  const path = clip.props?.textPath ?? {}
   const { width, height } = canvasOf(getState())
   const pathOf = (id: string) => PATHS[id]?.make(width, height)
-  const change = (patch: TextPath) => changeProps({ textPath: { ...path, ...patch } })
+  const change = (patch: typeof path) => changeProps({ textPath: { ...path, ...patch } })
   const rows = rowsOf(path, change)
   const chosen = path.pathData ? (Object.keys(PATHS).find((id) => pathOf(id) === path.pathData) ?? OWN) : NONE
   const options = [

@@ -2,21 +2,6 @@ import { CheckRow, FixedSection, rowsOf } from '@/ui/editor/kit'
 import { ChoiceRow, choicesOf } from '@/ui/shell/kit'
 import { useTextProps } from './TextProps'
 
-interface RollCrawl {
-  type?: 'roll' | 'crawl'
-  speed?: number
-  easeIn?: number
-  easeOut?: number
-  direction?: string
-  startOffscreen?: boolean
-}
-
-interface ResponsiveTime {
-  enabled?: boolean
-  introDuration?: number
-  outroDuration?: number
-}
-
 const MODES = choicesOf({
   '': 'Steht',
   'title-roll': 'Abspann über den ganzen Clip',
@@ -38,9 +23,9 @@ const SECONDS = { step: 0.1, unit: ' s' }
 /** Texts that pass through the picture: credits from below, news from the side. */
 export function ScrollSection() {
   const { props, change } = useTextProps()
-  const scroll = (props.rollCrawl ?? {}) as RollCrawl
+  const scroll = props.rollCrawl ?? {}
   const mode = scroll.type ?? (props.titleMode ? TITLE + String(props.titleMode) : '')
-  const setScroll = (patch: RollCrawl) => change({ rollCrawl: { ...scroll, ...patch } })
+  const setScroll = (patch: typeof scroll) => change({ rollCrawl: { ...scroll, ...patch } })
   const choose = (next: string) => {
     const isTitle = next.startsWith(TITLE)
     const type = next as 'roll' | 'crawl'
@@ -82,8 +67,8 @@ export function ScrollSection() {
 /** Keeps how long a title comes and goes, however long its clip becomes. */
 export function SteadyTimesSection() {
   const { props, change } = useTextProps()
-  const timing = (props.responsiveTime ?? {}) as ResponsiveTime
-  const set = (patch: ResponsiveTime) => change({ responsiveTime: { ...timing, ...patch } })
+  const timing = props.responsiveTime ?? {}
+  const set = (patch: typeof timing) => change({ responsiveTime: { ...timing, ...patch } })
   const rows = rowsOf({ introDuration: 0, outroDuration: 0, ...timing }, set)
   return (
     <FixedSection title="Feste Zeiten" icon="timer" hasChanges={Boolean(timing.enabled)}>

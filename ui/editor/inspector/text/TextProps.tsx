@@ -83,8 +83,7 @@ export const SwitchSection = ({ title, icon, isOn, onToggle, children }: SwitchS
 )
 
 /** Along a path a text has no lines and no box of its own. */
-export const isOnPath = (props: ClipProps) =>
-  Boolean((props.textPath as { pathData?: string | null } | undefined)?.pathData)
+export const isOnPath = (props: ClipProps) => Boolean(props.textPath?.pathData)
 
 /** Words cannot move on their own while an animator moves the pieces of the text. */
 export const hasAnimator = (props: ClipProps) =>

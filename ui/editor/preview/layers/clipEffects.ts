@@ -1,4 +1,4 @@
-import { getEffectDefinition, lightTones, type SimpleColor } from '@/common/effects'
+import { getEffectDefinition, HSL_RANGE_IDS, lightTones, type SimpleColor } from '@/common/effects'
 import { type EditorState, type EffectInstance, knownText, type MediaItem } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { FEWEST_PINS, type LiquifyMesh } from '@/ui/render/geometry'
@@ -14,7 +14,8 @@ export function clipEffectInstances(
   return master?.length ? [...master, ...own].map((instance, order) => ({ ...instance, order })) : own
 }
 
-const instance = (
+/** An effect that isn't in the project. */
+export const instance = (
   id: string,
   effectId: string,
   order: number,
@@ -29,20 +30,8 @@ const instance = (
   order,
 })
 
-const HUES = ['rot', 'orange', 'gelb', 'gruen', 'cyan', 'blau', 'violett', 'magenta', 'custom'] as const
-type HueValue = { hue?: number; sat?: number; lum?: number }
-
-interface SimpleColorEffects {
-  adjust?: {
-    effects?: { sharpen?: number; sharpenRadius?: number; particles?: number; fade?: number }
-    light?: { paleTones?: number }
-  }
-  hsl?: { values?: Partial<Record<(typeof HUES)[number], HueValue>>; customHue?: number }
-  lut?: { table?: string; intensity?: number } | null
-}
-
 function simpleColorEffects(clip: ActiveClip): EffectInstance[] {
-  const settings = clip.props?.simpleColor as SimpleColorEffects | undefined
+  const settings = clip.props?.simpleColor as SimpleColor | undefined
   const { sharpen = 0, sharpenRadius = 1, particles = 0, fade = 0 } = settings?.adjust?.effects ?? {}
   const added: EffectInstance[] = []
   const named = (name: string) => `${clip.id}_simpleColor_${name}`
@@ -51,7 +40,7 @@ function simpleColorEffects(clip: ActiveClip): EffectInstance[] {
   if (particles > 0) added.push(instance(named('pixelate'), 'pixelate', 850, { amount: particles }))
   if (fade > 0) added.push(instance(named('fade'), 'fade', 950, { amount: fade }))
   const { table, intensity = 1 } = settings?.lut ?? {}
-  const tones = lightTones(clip.props?.simpleColor as SimpleColor | undefined)
+  const tones = lightTones(settings)
   const paleTones = settings?.adjust?.light?.paleTones
   // What the exposure then makes white or black can still be brought back.
   if (tones) added.push(instance(named('tones'), 'highlightsShadows', 110, tones))
@@ -59,13 +48,13 @@ function simpleColorEffects(clip: ActiveClip): EffectInstance[] {
   // Before everything else: most tables make a camera's flat picture one that can be graded.
   if (table) added.push(instance(named('lut'), 'importedLut', -1000, { table, intensity }))
   const { values, customHue = 0 } = settings?.hsl ?? {}
-  const triples = HUES.map((hue) => {
+  const triples = HSL_RANGE_IDS.map((hue) => {
     const { hue: turn = 0, sat = 0, lum = 0 } = values?.[hue] ?? {}
     return [turn, sat, lum]
   })
   if (triples.some((triple) => triple.some((value) => value !== 0))) {
     const params = Object.fromEntries(
-      HUES.map((hue, i) => [`hsl${hue[0]!.toUpperCase()}${hue.slice(1)}`, triples[i]]),
+      HSL_RANGE_IDS.map((hue, i) => [`hsl${hue[0]!.toUpperCase()}${hue.slice(1)}`, triples[i]]),
     )
     added.push(
       instance(`${clip.id}_clipHsl`, 'selectiveHsl', 100, { ...params, customHueCenter: customHue / 360 }),

@@ -3,7 +3,7 @@ import type { EffectInstance } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { drawsElements } from '@/ui/render/effects'
 import { vignetteOf } from '@/ui/render/looks'
-import { drawnEffects, effectsBefore, withoutViews } from './clipEffects'
+import { drawnEffects, effectsBefore, instance, withoutViews } from './clipEffects'
 import type { Scene } from './scene'
 
 const NONE: readonly EffectInstance[] = []
@@ -19,20 +19,8 @@ export function elementEffects(
   const drawn = isPicked ? effectsBefore('hslSecondary', clip) : drawnEffects(clip, effectsPreview)
   const found = drawn.filter(({ effectId }) => takesEffect(clip, effectId))
   const amount = isPicked ? 0 : vignetteOf(clip)
-  const effects: readonly EffectInstance[] = amount
-    ? [
-        ...found,
-        {
-          instanceId: `${clip.id}_vignette`,
-          effectId: 'vignette',
-          name: 'vignette',
-          enabled: true,
-          params: { amount, midpoint: 50, feather: 50 },
-          keyframes: {},
-          order: 1000,
-        },
-      ]
-    : found
+  const vignette = instance(`${clip.id}_vignette`, 'vignette', 1000, { amount, midpoint: 50, feather: 50 })
+  const effects = amount ? [...found, vignette] : found
   const shown = effects.filter(({ enabled }) => enabled)
   if (!shown.length) return NONE
   if (drawsElements()) return exportMode ? withoutViews(shown) : shown

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { EffectInstance } from '@/common/project'
+
 import {
   cameraMoves,
   type EffectClip,
@@ -7,6 +7,7 @@ import {
   pictureFilters,
   trailOf,
 } from '@/ui/render/overlays'
+import { instance } from '../layers/clipEffects'
 import type { FramePart } from '../media/wholeFrames'
 
 interface FilmLooksProps {
@@ -45,20 +46,12 @@ export function withTrails(
 ): readonly FramePart[] {
   const trail = trailOf(looks)
   if (!trail?.count) return entries
-  const echo: EffectInstance = {
-    instanceId: 'look-trail',
-    effectId: 'echo',
-    name: 'Nachlauf',
-    enabled: true,
-    keyframes: {},
-    order: 1000,
-    params: {
-      numEchoes: trail.count,
-      startIntensity: 100 - 50 * trail.strength,
-      operator: 'add',
-      decay: 100 - 50 * trail.strength,
-    },
-  }
+  const echo = instance('look-trail', 'echo', 1000, {
+    numEchoes: trail.count,
+    startIntensity: 100 - 50 * trail.strength,
+    operator: 'add',
+    decay: 100 - 50 * trail.strength,
+  })
   return entries.map((entry) =>
     entry.clip.type === 'video'
       ? { ...entry, clip: { ...entry.clip, effectInstances: [...(entry.clip.effectInstances ?? []), echo] } }

@@ -28,7 +28,7 @@ const HINT_GAP = 12
 
 /** Where the lines break, as they will in the title. */
 function linesOf(clip: TimelineClip, drawn: CSSStyleDeclaration, width: number, most: number): CSSProperties {
-  const { autoWrap, fixed } = (clip.props?.textFit ?? {}) as { autoWrap?: boolean; fixed?: boolean }
+  const { autoWrap, fixed } = clip.props?.textFit ?? {}
   if (drawn.whiteSpace !== 'pre' || (autoWrap && fixed)) return { whiteSpace: 'pre-wrap', width }
   if (!autoWrap && !breaksAtFrame(clip)) return { whiteSpace: 'pre', minWidth: width }
   return { whiteSpace: 'pre-wrap', width: 'max-content', minWidth: width, maxWidth: Math.max(width, most) }

@@ -10,23 +10,9 @@ import {
 import { fontFamilyStack } from '@/ui/shell/fonts'
 import { PaintedText, type PaintedUnit } from './paint'
 
-interface TextPathProps {
-  pathData?: string
-  reversed?: boolean
-  spacing?: number
-  /** Percent. */
-  startOffset?: number
-  firstMargin?: number
-  lastMargin?: number
-  forceAlignment?: boolean
-  perpendicularToPath?: boolean
-  perCharAnimator?: boolean
-}
+type TextPathProps = NonNullable<ClipProps['textPath']>
 
-export const textPathOf = (props: ClipProps) => {
-  const path = props.textPath as TextPathProps | undefined
-  return path?.pathData ? path : null
-}
+export const textPathOf = ({ textPath }: ClipProps) => (textPath?.pathData ? textPath : null)
 
 interface Line {
   length: number
@@ -159,7 +145,7 @@ export function TextOnPath({
     >
       {showsPath && (
         <svg aria-hidden="true" className="absolute size-px overflow-visible">
-          <path d={path.pathData} fill="none" stroke="white" strokeOpacity={0.1} strokeDasharray="4 4" />
+          <path d={path.pathData!} fill="none" stroke="white" strokeOpacity={0.1} strokeDasharray="4 4" />
         </svg>
       )}
       <PaintedText

@@ -16,9 +16,7 @@ export const runOf = (clip: ActiveClip) => clip.props?.titleRun ?? { headStart: 
  * the clip's last seconds, however long the clip is.
  */
 export function animationTime(elapsed: number, duration: number, props: ClipProps): number {
-  const timing = props.responsiveTime as
-    | { enabled?: boolean; introDuration?: number; outroDuration?: number }
-    | undefined
+  const timing = props.responsiveTime
   if (!timing?.enabled || !duration) return elapsed
   const { introDuration: intro = 0, outroDuration: outro = 0 } = timing
   if (elapsed < intro) return elapsed

@@ -1,17 +1,8 @@
 import type { ClipProps } from '@/common/project'
 import type { TextRoom } from './room'
 
-type Direction = 'up' | 'down' | 'left' | 'right'
-
-interface RollCrawl {
-  type?: 'roll' | 'crawl'
-  /** Pixels a second. */
-  speed?: number
-  easeIn?: number
-  easeOut?: number
-  direction?: Direction
-  startOffscreen?: boolean
-}
+type RollCrawl = NonNullable<ClipProps['rollCrawl']>
+type Direction = NonNullable<RollCrawl['direction']>
 
 /**
  * How long a title has moved at full speed to come as far as it is: it picks up speed, keeps it, and slows down to
@@ -23,10 +14,7 @@ export function movedSeconds(time: number, duration: number, easeIn = 0, easeOut
   return slowing > 0 && easeOut > 0 ? speedingUp - slowing ** 2 / (2 * easeOut) : speedingUp
 }
 
-export const rollCrawlOf = (props: ClipProps) => {
-  const scroll = props.rollCrawl as RollCrawl | undefined
-  return scroll?.type ? scroll : null
-}
+export const rollCrawlOf = ({ rollCrawl }: ClipProps) => (rollCrawl?.type ? rollCrawl : null)
 
 export const titleModeOf = (props: ClipProps) =>
   props.titleMode === 'roll' || props.titleMode === 'crawl' ? props.titleMode : null

@@ -47,7 +47,7 @@ function backgroundBoxOf(props: ClipProps): LineBox | null {
 /** Share of the frame's width that stays free at each side of lines that break by themselves. */
 const MARGIN = 0.05
 
-const isWrapped = ({ textFit }: ClipProps) => Boolean((textFit as { autoWrap?: boolean } | null)?.autoWrap)
+const isWrapped = ({ textFit }: ClipProps) => Boolean(textFit?.autoWrap)
 
 const usesCode = (props: ClipProps) =>
   Boolean(props.contentExpression) ||

@@ -113,7 +113,7 @@ function groundOf(props: ClipProps): CSSProperties {
 export const textBoxStyle = (props: ClipProps, fit: TextFitResult | null): CSSProperties => ({
   ...(fit ? fittedBoxStyle(props, fit) : boxStyleOf(props)),
   // Along a path there is no box that a shape could fill.
-  ...(!(props.textPath as { pathData?: string } | undefined)?.pathData && groundOf(props)),
+  ...(!props.textPath?.pathData && groundOf(props)),
 })
 
 const HEX = /^#[0-9a-f]{6}$/i

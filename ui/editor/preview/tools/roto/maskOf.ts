@@ -3,6 +3,7 @@ import type { Size } from '@/common/geometry'
 import type { ThingTrack } from '@/common/motion'
 import type { BezierMask, MaskVertex, Point } from '@/common/project'
 import { type ActiveClip, frameIndexAt } from '@/common/timeline'
+import { newMask } from '../masks/editing'
 import { placeInFrame, sourceTimeAt } from '../tracking/sourcePlace'
 
 /** An outline in a film's picture as the path of a mask, which lies in the clip's own frame. */
@@ -27,16 +28,10 @@ export function maskOf(
     return pathIn(clip, moment, outline, canvas)
   }
   return {
+    ...newMask(clip, pathAt(time)),
     id: `roto-${Date.now()}`,
     name: 'Ausgeschnitten',
-    vertices: pathAt(time),
-    closed: true,
-    mode: 'add',
-    opacity: 100,
     feather: 2,
-    expansion: 0,
-    inverted: false,
-    locked: false,
     rotoBezier: true,
     keyframes: {
       vertices: momentsOf(clip, fps).map((moment) => ({

@@ -12,11 +12,7 @@ import { useDrawnBox } from '../useDrawnBox'
 import { useEditDrag } from '../useEditDrag'
 import { middleOfPath, pathOfVertices, verticesOfPath } from './pathPoints'
 
-interface TextPath {
-  pathData?: string | null
-}
-
-const pathOf = ({ props }: ActiveClip) => (props?.textPath as TextPath | undefined)?.pathData
+const pathOf = ({ props }: ActiveClip) => props?.textPath?.pathData
 
 /** Bends the line that a text runs along. */
 export function TextPathTool(props: HandToolProps) {
@@ -71,7 +67,7 @@ function TextPathSurface({
       const shifted = keyframes.map((keyframe) => ({ ...keyframe, value: Number(keyframe.value) + shift }))
       return { type: 'SET_KEYFRAMES', payload: { clipId, property, keyframes: shifted } }
     })
-    const textPath = { ...(clip.props?.textPath as TextPath), pathData }
+    const textPath = { ...clip.props?.textPath, pathData }
     apply([{ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props: { textPath } } }, ...moved], {
       label: 'Textpfad',
     })
