@@ -1,7 +1,9 @@
 import { handle, handleAnswering, handleJob } from '@/host/handlers'
-import { readCheckpoint, removeOldCheckpoints, writeCheckpoint } from './checkpoints'
-import { removeOldCopies, uploadCopyOf } from './copies'
+import { checkpointsFolder, readCheckpoint, writeCheckpoint } from './checkpoints'
+import { uploadCopyOf } from './copies'
+import { copiesFolder } from './copies/store'
 import { postForm } from './post'
+import { removeUnused } from './unused'
 
 export function registerGatewayHandlers() {
   handleJob('gateway:post', postForm)
@@ -11,6 +13,5 @@ export function registerGatewayHandlers() {
     await writeCheckpoint(key, record)
     return { success: true }
   })
-  void removeOldCopies()
-  void removeOldCheckpoints()
+  for (const folder of [copiesFolder(), checkpointsFolder()]) void removeUnused(folder)
 }

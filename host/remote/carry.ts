@@ -20,11 +20,7 @@ interface Packed {
 const isPacked = (value: object): value is Packed =>
   '$base64' in value && typeof value.$base64 === 'string' && Object.keys(value).length === 1
 
-const isFile = (path: string) =>
-  stat(path).then(
-    (info) => info.isFile(),
-    () => false,
-  )
+const isFile = async (path: string) => (await stat(path).catch(() => null))?.isFile() ?? false
 
 const entriesOf = (value: object, change: (value: unknown) => Promise<unknown>) =>
   Promise.all(Object.entries(value).map(async ([name, entry]) => [name, await change(entry)] as const))

@@ -52,10 +52,7 @@ export async function freePath(path: string): Promise<string> {
 /** The content of a folder, or of the one that a file is or would be in; `~` is the user's own. */
 export async function listFolder(wanted: string, showHidden: boolean): Promise<ListedFolder> {
   const whole = resolve(wanted.replace(/^~(?=$|[\\/])/, homedir()))
-  const isFolder = await stat(whole).then(
-    (info) => info.isDirectory(),
-    () => false,
-  )
+  const isFolder = (await stat(whole).catch(() => null))?.isDirectory() ?? false
   const path = isFolder ? whole : dirname(whole)
   const names = (await readdir(path)).filter((name) => showHidden || !name.startsWith('.'))
   const entries: FolderEntry[] = []

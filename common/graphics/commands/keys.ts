@@ -18,7 +18,7 @@ import type {
 import { propertyCommand } from './define'
 import { checkLayers, firstRefusal } from './guards'
 import { copyLinkedPaths, layerForPath, writePropertyWithCopies } from './properties'
-import { command, type GraphicCommand, type Verdict } from './registry'
+import { command, type GraphicCommand, type Unchecked, type Verdict } from './registry'
 import { updateComp, withLayers } from './updates'
 import { commandTick, setValueAtTime } from './values'
 
@@ -83,7 +83,7 @@ function editLayerKeys(
 function keyCommand<More extends object>(
   id: string,
   label: string,
-  isValid: (params: { readonly [Name in keyof More]?: unknown }) => boolean,
+  isValid: (params: Unchecked<More>) => boolean,
   editOf: (params: More) => KeyEdit,
   more: Partial<GraphicCommand> = {},
 ): GraphicCommand {
@@ -95,7 +95,7 @@ function keyCommand<More extends object>(
     enabled: (doc, _view, params) =>
       firstRefusal(
         () => checkRefs(doc, params),
-        () => isValid(params as { readonly [Name in keyof More]?: unknown }),
+        () => isValid(params),
       ),
     run: (doc, params) =>
       updateComp(doc, params.compId, (comp) => {

@@ -2,7 +2,8 @@ import { copyFile, mkdir, readdir, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { prepareTestMedia } from '@/tests/fixtures/media'
-import { removeOldCopies, uploadCopyOf } from '.'
+import { removeUnused } from '../unused'
+import { uploadCopyOf } from '.'
 import { copiesFolder } from './store'
 
 const media = prepareTestMedia()
@@ -85,7 +86,7 @@ test('copies that nobody has used for a week go', async () => {
     await writeFile(join(copiesFolder(), name), 'x')
     await utimes(join(copiesFolder(), name), at, at)
   }
-  await removeOldCopies()
+  await removeUnused(copiesFolder())
   const names = await readdir(copiesFolder())
   expect([names.includes('old'), names.includes('new')]).toEqual([false, true])
 })

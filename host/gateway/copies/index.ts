@@ -3,10 +3,9 @@ import { basename, join } from 'node:path'
 import type { Jobs } from '@/host/bridge'
 import { createSerialQueue, createSharedWork, ensureFolder } from '@/host/ground'
 import { detectHwEncoder, ffmpegHandler, leastShownBytes, SOFTWARE_ENCODER, writeWhole } from '@/host/media'
+import { removeUnused } from '../unused'
 import { fingerprintOf } from './fingerprint'
-import { copiesFolder, removeOldCopies, takeCopy } from './store'
-
-export { removeOldCopies } from './store'
+import { copiesFolder, takeCopy } from './store'
 
 type Copy = Jobs['ffmpeg:transcodeForAnalysis']
 type Progress = Copy['progress']
@@ -59,8 +58,8 @@ export async function uploadCopyOf(
 ): Promise<Copy['result']> {
   const { size } = await stat(inputPath)
   if (size <= targetBytes) return { path: inputPath, size, isCopy: false }
-  await removeOldCopies()
   const folder = copiesFolder()
+  await removeUnused(folder)
   await ensureFolder(folder)
   const kind = isShown ? `${targetBytes}-shown` : targetBytes
   const path = join(folder, `${await fingerprintOf(inputPath)}-${kind}.mp4`)

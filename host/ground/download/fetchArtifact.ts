@@ -32,11 +32,7 @@ interface FetchedArtifact {
   verified: boolean
 }
 
-const sizeOf = (path: string) =>
-  stat(path).then(
-    ({ size }) => size,
-    () => null,
-  )
+const sizeOf = async (path: string) => (await stat(path).catch(() => null))?.size ?? null
 
 /** Loads a file to its place, going on where an earlier attempt broke off. Only a whole, checked file gets there. */
 export async function fetchArtifact(artifact: Artifact): Promise<FetchedArtifact> {

@@ -31,10 +31,7 @@ export function generateFilmstrip(
     try {
       const folder = await cachePath(projectPath, 'filmstrips', assetUuid)
       stampPhase('filmstrip:input-stat', assetUuid)
-      const bytes = await stat(assetPath).then(
-        (info) => info.size,
-        () => 0,
-      )
+      const { size: bytes } = await stat(assetPath).catch(() => ({ size: 0 }))
       if (bytes > MAX_SOURCE_BYTES) {
         stampPhase('filmstrip:too-large', assetUuid)
         console.warn(`[CacheManager] Filmstrip source too large (${bytes} bytes) for ${assetUuid}, skipping`)

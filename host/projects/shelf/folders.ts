@@ -51,11 +51,7 @@ async function resolveFolder(argument: string | null | undefined): Promise<strin
 const writeMarker = (path: string, marker: Omit<ProjectFolderRecord, 'path'>) =>
   writeJsonFile(join(path, FOLDER_MARKER), marker, { writeBackup: false })
 
-const madeAt = (path: string) =>
-  stat(path).then(
-    ({ birthtimeMs }) => birthtimeMs,
-    () => Number.POSITIVE_INFINITY,
-  )
+const madeAt = async (path: string) => (await stat(path).catch(() => null))?.birthtimeMs ?? Infinity
 
 /**
  * What Project Folders say of themselves, by their paths. One that was copied by hand brings the identity and name of its
