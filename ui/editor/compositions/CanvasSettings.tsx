@@ -4,7 +4,7 @@ import type { DialogProps } from '@/ui/editor/features'
 import { ColorRow, changeFormat, StaticSection } from '@/ui/editor/kit'
 import { importSources } from '@/ui/editor/media'
 import { type EditorContextValue, useEditor, useEditorSelector } from '@/ui/editor/state'
-import { ChoiceRow, IconButton, InlineNumberField, LabeledRow, Modal, Slider } from '@/ui/shell/kit'
+import { ChoiceRow, IconButton, LabeledRow, Modal, NumberSlider } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 const PICTURES = ['jpg', 'jpeg', 'png', 'gif', 'webp']
@@ -112,24 +112,14 @@ export function CanvasSettings({ onClose }: DialogProps) {
             />
           )}
         </LabeledRow>
-        <Slider
+        <NumberSlider
           label="Unschärfe"
+          unit="px"
           min={0}
           max={MOST_BLUR}
           value={backgroundBlur}
           disabled={!backgroundImage}
           onChange={setBlur}
-          valueSlot={
-            <InlineNumberField
-              ariaLabel="Unschärfe: Wert"
-              value={backgroundBlur}
-              unit="px"
-              min={0}
-              max={MOST_BLUR}
-              disabled={!backgroundImage}
-              onChange={setBlur}
-            />
-          }
         />
       </StaticSection>
       <StaticSection title="Vorschau" icon="preview">

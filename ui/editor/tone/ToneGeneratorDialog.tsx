@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import type { ToneParams } from '@/common/project'
-import { Button, ChoiceRow, DialogFooter, Icon, InlineNumberField, Modal, Slider } from '@/ui/shell/kit'
+import { Button, ChoiceRow, DialogFooter, Icon, Modal, NumberSlider } from '@/ui/shell/kit'
 import { playTone } from './preview'
 
 const TONE_WAVEFORMS = [
@@ -25,24 +25,6 @@ interface ToneGeneratorDialogProps {
   /** Where the tone begins, in seconds. */
   currentTime?: number
 }
-
-interface NumberRowProps {
-  label: string
-  unit: string
-  min: number
-  max: number
-  step: number
-  value: number
-  onChange(value: number): void
-}
-
-const NumberRow = ({ label, unit, ...number }: NumberRowProps) => (
-  <Slider
-    label={label}
-    {...number}
-    valueSlot={<InlineNumberField ariaLabel={`${label}: Wert`} unit={unit} {...number} />}
-  />
-)
 
 /** Makes a test tone, which can be heard first. */
 export function ToneGeneratorDialog({ onAdd, onClose, currentTime = 0 }: ToneGeneratorDialogProps) {
@@ -93,7 +75,7 @@ export function ToneGeneratorDialog({ onAdd, onClose, currentTime = 0 }: ToneGen
         options={TONE_PRESETS}
         onChange={(value) => setFrequency(Number(value))}
       />
-      <NumberRow
+      <NumberSlider
         label="Frequenz"
         unit=" Hz"
         min={20}
@@ -102,7 +84,7 @@ export function ToneGeneratorDialog({ onAdd, onClose, currentTime = 0 }: ToneGen
         value={frequency}
         onChange={setFrequency}
       />
-      <NumberRow
+      <NumberSlider
         label="Amplitude"
         unit="%"
         min={1}
@@ -111,7 +93,7 @@ export function ToneGeneratorDialog({ onAdd, onClose, currentTime = 0 }: ToneGen
         value={percent}
         onChange={setPercent}
       />
-      <NumberRow
+      <NumberSlider
         label="Dauer"
         unit="s"
         min={0.1}

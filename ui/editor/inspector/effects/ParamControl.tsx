@@ -2,7 +2,7 @@ import { useRef } from 'react'
 import type { CurveParameter, EffectParameter } from '@/common/effects'
 import type { Point } from '@/common/project'
 import { ColorSwatchRow, HEX6_PATTERN } from '@/ui/editor/kit'
-import { ChoiceRow, InlineNumberField, LabeledRow, Slider, Toggle } from '@/ui/shell/kit'
+import { ChoiceRow, InlineNumberField, LabeledRow, NumberSlider, Toggle } from '@/ui/shell/kit'
 import { LayerControl } from './LayerControl'
 
 interface ControlProps<Parameter extends EffectParameter = EffectParameter> {
@@ -17,34 +17,18 @@ const numberOr = (value: unknown, fallback: number) =>
   typeof value === 'number' && Number.isFinite(value) ? value : fallback
 
 function SliderControl({ parameter, label, value, onChange, disabled }: ControlProps) {
-  const {
-    min,
-    max,
-    step,
-    unit = '',
-  } = parameter as Partial<Record<'min' | 'max' | 'step', number>> & {
-    unit?: string
-  }
-  const range = { min: numberOr(min, 0), max: numberOr(max, 100), step: numberOr(step, 1) }
-  const number = Number(value) || 0
+  const { min, max, step, unit } = parameter as { min?: number; max?: number; step?: number; unit?: string }
   return (
-    <Slider
-      {...range}
+    <NumberSlider
+      min={numberOr(min, 0)}
+      max={numberOr(max, 100)}
+      step={numberOr(step, 1)}
+      unit={unit}
       label={label}
       labelProps={{ title: parameter.description || label }}
-      value={number}
+      value={Number(value) || 0}
       disabled={disabled}
       onChange={onChange}
-      valueSlot={
-        <InlineNumberField
-          {...range}
-          value={number}
-          unit={unit}
-          disabled={disabled}
-          ariaLabel={`${label}: Wert`}
-          onChange={onChange}
-        />
-      }
     />
   )
 }

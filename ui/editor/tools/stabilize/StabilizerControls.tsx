@@ -6,10 +6,9 @@ import {
   copyToClipboard,
   cx,
   Icon,
-  InlineNumberField,
+  NumberSlider,
   ProgressBar,
   SelectField,
-  Slider,
   SmallButton,
   Toggle,
 } from '@/ui/shell/kit'
@@ -51,21 +50,6 @@ function Modes({ settings, change }: Pick<Stabilizer, 'settings' | 'change'>) {
         </button>
       ))}
     </div>
-  )
-}
-
-function Percent(props: {
-  label: string
-  value: number
-  disabled?: boolean
-  onChange: (value: number) => void
-}) {
-  const number = { ...props, min: 0, max: 100, step: 1 }
-  return (
-    <Slider
-      {...number}
-      valueSlot={<InlineNumberField {...number} unit="%" ariaLabel={`${props.label}: Wert`} />}
-    />
   )
 }
 
@@ -149,9 +133,15 @@ export function StabilizerControls({ clip, onApplied }: { clip: TimelineClip; on
           Stabilisierung aktiv. Andere Einstellungen wirken nach einer neuen Analyse.
         </p>
       )}
-      <Percent label="Stärke" value={settings.strength} onChange={(strength) => change({ strength })} />
-      <Percent
+      <NumberSlider
+        label="Stärke"
+        unit="%"
+        value={settings.strength}
+        onChange={(strength) => change({ strength })}
+      />
+      <NumberSlider
         label="Glättung"
+        unit="%"
         value={settings.smoothness}
         disabled={settings.mode === 'no-motion'}
         onChange={(smoothness) => change({ smoothness })}
