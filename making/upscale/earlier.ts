@@ -1,4 +1,4 @@
-import { isRecord, thousandths } from '@/common/basics'
+import { recordsIn, thousandths } from '@/common/basics'
 import { withSlashes } from '@/common/media'
 import { type EditorState, footageOf, type MediaItem, type TimelineClip } from '@/common/project'
 import { clipFile } from '@/common/timeline'
@@ -71,7 +71,7 @@ const placeIn = (projectPath: string, path: string) => {
 
 export async function readEarlier(deps: UpscaleDeps, projectPath: string): Promise<UpscaleIndexEntry[]> {
   const entries = await deps.readIndex(projectPath).catch(() => [])
-  const known = Array.isArray(entries) ? (entries.filter(isRecord) as unknown as UpscaleIndexEntry[]) : []
+  const known = recordsIn(entries) as unknown as UpscaleIndexEntry[]
   return known.map((entry) => ({ ...entry, path: placeIn(projectPath, withSlashes(entry.path ?? '')) }))
 }
 

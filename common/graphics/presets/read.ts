@@ -1,4 +1,4 @@
-import { isNumber, isRecord } from '@/common/basics'
+import { isNumber, isRecord, recordsIn } from '@/common/basics'
 import { isBezierPath, isFilledText, isNumberList } from '../model/checks'
 import type { GraphicValue, KeyEase } from '../model/types'
 import { findLayerStyle } from '../styles/styles'
@@ -56,9 +56,6 @@ const readProps = (props: unknown): PresetProperty[] =>
       : [],
   )
 
-const listOf = (value: unknown): Record<string, unknown>[] =>
-  Array.isArray(value) ? value.filter(isRecord) : []
-
 const isAnimated = ({ matchName }: PresetProperty) =>
   TEXT_ANIMATOR_PROPERTIES.some(({ name }) => name === matchName)
 
@@ -66,12 +63,12 @@ const isAnimated = ({ matchName }: PresetProperty) =>
 export function readPreset(stored: unknown): UserGraphicPreset | null {
   if (!isRecord(stored) || !isFilledText(stored.id) || typeof stored.name !== 'string') return null
   if (!Array.isArray(stored.effects) || !Array.isArray(stored.styles)) return null
-  const textAnimators = listOf(stored.textAnimators)
+  const textAnimators = recordsIn(stored.textAnimators)
     .filter(({ name }) => typeof name === 'string')
     .map(({ name, props, selectors }) => ({
       name: name as string,
       props: readProps(props).filter(isAnimated),
-      selectors: listOf(selectors)
+      selectors: recordsIn(selectors)
         .filter(({ kind }) => kind === 'range' || kind === 'wiggly')
         .map((selector) => ({
           kind: selector.kind as 'range' | 'wiggly',
@@ -81,14 +78,14 @@ export function readPreset(stored: unknown): UserGraphicPreset | null {
   return {
     id: stored.id,
     name: stored.name,
-    effects: listOf(stored.effects)
+    effects: recordsIn(stored.effects)
       .filter(({ effectId }) => isFilledText(effectId))
       .map(({ effectId, enabled, props }) => ({
         effectId: effectId as string,
         enabled: enabled !== false,
         props: readProps(props),
       })),
-    styles: listOf(stored.styles)
+    styles: recordsIn(stored.styles)
       .filter(({ style }) => findLayerStyle(style))
       .map(({ style, props }) => ({ style: style as string, props: readProps(props) })),
     ...(textAnimators.length > 0 && { textAnimators }),

@@ -1,6 +1,6 @@
 import { isCaption } from '@/common/captions'
 import { heldClips, placesAlong } from '@/common/editing'
-import type { EditorState, TimelineClip } from '@/common/project'
+import { clipsById, type EditorState, type TimelineClip } from '@/common/project'
 import { listed, withWarnings } from './input'
 
 const MOST_NAMED = 10
@@ -14,16 +14,13 @@ export function named(clips: readonly TimelineClip[]): string {
   return listed([...countOf(clips.length - others.length), ...others.slice(0, MOST_NAMED), ...rest])
 }
 
-const clipsOf = ({ tracks }: EditorState) =>
-  new Map(tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip])))
-
 const isAt = (one: TimelineClip, other: TimelineClip) =>
   one.start === other.start && one.duration === other.duration
 
 /** What a change took along by itself, and what it had to leave: `alone` is what it would have done without. */
 export function alongWith(before: EditorState, alone: EditorState, now: EditorState) {
-  const [own, all] = [clipsOf(alone), clipsOf(now)]
-  const known = [...clipsOf(before).values()].filter(({ id }) => own.has(id))
+  const [own, all] = [clipsById(alone.tracks), clipsById(now.tracks)]
+  const known = [...clipsById(before.tracks).values()].filter(({ id }) => own.has(id))
   const told = {
     taken_along: known.filter(({ id }) => all.has(id) && !isAt(all.get(id)!, own.get(id)!)),
     deleted_along: known.filter(({ id }) => !all.has(id)),

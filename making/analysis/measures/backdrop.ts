@@ -1,6 +1,6 @@
 import type { AnalysisStages } from '@/common/analysis'
+import { median } from '@/common/basics'
 import { colourNameOfHex, hexOfRgb } from './colours'
-import { median } from './median'
 
 interface BackdropSummary {
   rgb: number[]

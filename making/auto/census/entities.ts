@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, recordsIn } from '@/common/basics'
 import { meantBy } from '@/common/details'
 import { unlessStopped } from '@/making/model'
 import {
@@ -200,7 +200,7 @@ export async function addMissingEntities(
   const unseen: string[] = []
   const shotsOf = new Map<string, readonly unknown[]>()
   const known = new Set<unknown>(allShots(storyboard).map(({ id }) => id))
-  const wanted = isRecord(answer) && Array.isArray(answer.add) ? answer.add.filter(isRecord) : []
+  const wanted = isRecord(answer) ? recordsIn(answer.add) : []
   for (const item of wanted) {
     const kind = KINDS.find((known) => known === item.kind)
     const name = typeof item.name === 'string' ? item.name.trim() : ''

@@ -1,4 +1,4 @@
-import { isRecord, textIn } from '@/common/basics'
+import { isRecord, recordsIn, textIn } from '@/common/basics'
 import { ITEM_ROLES, type ReferenceItem } from '@/making/script'
 
 const SIDES = /(?<!\p{L})(?:left|right|front|back|large|small|second|first|other)(?!\p{L})/giu
@@ -27,7 +27,7 @@ export function itemMergePrompt(
 
 /** The things of a film as a model has merged them, with what was seen of each. */
 export function mergedItemsFromAnswer(items: readonly ReferenceItem[], answer: unknown): ReferenceItem[] {
-  const objects = isRecord(answer) && Array.isArray(answer.objects) ? answer.objects.filter(isRecord) : []
+  const objects = isRecord(answer) ? recordsIn(answer.objects) : []
   return objects.flatMap((object) => {
     const name = textIn(object.name)
     if (!name) return []

@@ -1,4 +1,4 @@
-import { isRecord, listIn, messageOf, textIn } from '@/common/basics'
+import { listIn, messageOf, recordsIn, textIn } from '@/common/basics'
 import { meantBy, type ProjectDetailsPatch } from '@/common/details'
 import type { QwenTransport } from '@/making/model'
 import type { StepControl } from '@/making/runs'
@@ -57,7 +57,7 @@ function shownIn(
       const known = knownOf(details, entity, entities)
       return { ...entity, known, formerNames: known?.formerNames }
     })
-  const entries = listIn(told).filter(isRecord)
+  const entries = recordsIn(told)
   const shownBy = ({ name }: (typeof entries)[number]) =>
     meantBy({ name: textIn(name) }, film, { isPerson: kind === 'character' })
   const shown = film.map((entity) => {

@@ -1,4 +1,4 @@
-import { isRecord, listIn } from '@/common/basics'
+import { isRecord, listIn, recordsIn } from '@/common/basics'
 import type { FloorPosition, RoomObject, RoomPerson, RoomPlan } from '@/making/script'
 import { centimetres, standingPlace, within } from './measures'
 
@@ -26,7 +26,6 @@ const STEPS_ASIDE = 0.6
 const SHELL = /(?<!\p{L})(?:floor|ground|ceiling|walls?|room|hall)(?!\p{L})/iu
 const ON_THE_SHELL = /(?<!\p{L})(?:door|window|banner|torch|painting|shield|flag)(?:e?s)?(?!\p{L})/iu
 
-const recordsIn = (value: unknown) => listIn(value).filter(isRecord)
 const textIn = (value: unknown) =>
   typeof value === 'string' || typeof value === 'number' ? `${value}`.trim() : ''
 const colourIn = (value: unknown, usual: string) =>

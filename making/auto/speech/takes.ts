@@ -1,4 +1,4 @@
-import { withComma } from '@/common/basics'
+import { median, withComma } from '@/common/basics'
 import type { AudioVerdict } from '@/common/media'
 import { inWords } from '@/common/reasons'
 import type { HandlerResult } from '@/common/results'
@@ -40,12 +40,6 @@ export const spokenLetters = (text: string): number =>
   plain(text)
     .replace(/(?<=\d)[.\s](?=\d{3})/g, '')
     .replace(/\d/g, 'x'.repeat(LETTERS_A_DIGIT)).length
-
-function median(values: readonly number[]): number {
-  const sorted = values.toSorted((a, b) => a - b)
-  const middle = sorted.length / 2
-  return (sorted[Math.floor(middle)]! + sorted[Math.ceil(middle) - 1]!) / 2
-}
 
 const secondsOf = ({ id }: CheckedLine, { assets, probes }: Recordings): number => {
   const probe = probes[id]

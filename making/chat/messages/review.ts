@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, recordsIn } from '@/common/basics'
 import type { ReviewAnswer, ReviewCard, ReviewFlag, ReviewItem, ReviewMedium } from './types'
 
 const isLasting = (medium: unknown): medium is ReviewMedium =>
@@ -19,7 +19,7 @@ function normalizeItem(item: Record<string, unknown>): ReviewItem {
 export const normalizeReviewCard = (card: Record<string, unknown>): ReviewCard => ({
   ...card,
   round: Number.isFinite(card.round) ? (card.round as number) : 1,
-  items: (Array.isArray(card.items) ? card.items : []).filter(isRecord).map(normalizeItem),
+  items: recordsIn(card.items).map(normalizeItem),
 })
 
 const normalizeFlag = ({ itemId, note, atS }: Record<string, unknown>): ReviewFlag => ({

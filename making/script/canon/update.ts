@@ -1,4 +1,4 @@
-import { isRecord, listIn } from '@/common/basics'
+import { isRecord, listIn, recordsIn } from '@/common/basics'
 import {
   CHARACTER_STATES,
   type ProjectDetails,
@@ -120,7 +120,7 @@ export function detailsUpdateFaults(answer: unknown, { entities }: Pick<Board, '
   if (!isRecord(answer)) return ['The answer is not a JSON object.']
   const hasPeople = entities.some(({ kind }) => kind === 'character')
   const summary = isRecord(answer.episode) ? cleanText(answer.episode.summary) : ''
-  const told = listIn(answer.characters).filter(isRecord)
+  const told = recordsIn(answer.characters)
   const untold = entities.filter(
     (entity) =>
       entity.kind === 'character' &&

@@ -1,4 +1,4 @@
-import { isRecord, jsonOrNull } from '@/common/basics'
+import { isRecord, jsonOrNull, recordsIn } from '@/common/basics'
 
 /** An analysis as another program wrote it: anything may be missing. */
 export type Loose = Record<string, unknown>
@@ -20,7 +20,7 @@ export const recordAt = (value: unknown, path: string): Loose => {
 
 export const listAt = (value: unknown, path: string): Loose[] => {
   const found = memberAt(value, path)
-  return Array.isArray(found) ? found.filter(isRecord) : []
+  return recordsIn(found)
 }
 
 const finite = (value: unknown): number | null =>

@@ -1,4 +1,4 @@
-import { isRecord, textIn } from '@/common/basics'
+import { recordsIn, textIn } from '@/common/basics'
 import type { Scene, Shot } from '../records'
 
 /** A line or a picture that is new, behind another one of its scene. */
@@ -10,8 +10,6 @@ export interface Added {
 }
 
 type Item = Record<string, unknown>
-
-const itemsOf = (value: unknown): Item[] => (Array.isArray(value) ? value.filter(isRecord) : [])
 
 /** Each is a copy of what it follows, until it is told what is said or seen in it. */
 export function withAdded(scene: Scene, added: readonly Added[]): Scene {
@@ -30,7 +28,7 @@ const NEW_SHOT: Partial<Shot> = { partOf: undefined, changes: [], lasts: undefin
 
 /** What a model adds to a scene, with ids of this scene in place of those that it made up. */
 export function addedIn(answer: Item, scene: Scene): { answer: Item; added: Added[] } {
-  const [lines, shots] = [itemsOf(answer.lines), itemsOf(answer.shots)]
+  const [lines, shots] = [recordsIn(answer.lines), recordsIn(answer.shots)]
   const taken = new Set([...scene.narration, ...scene.shots].map(({ id }) => id))
   const names = new Map<unknown, string>()
   const added: Added[] = []

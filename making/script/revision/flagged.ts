@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, recordsIn } from '@/common/basics'
 import { type AttemptListeners, askModelJson, type QwenTransport, unlessStopped } from '@/making/model'
 import {
   ANGLES,
@@ -115,7 +115,6 @@ function changesIn(
   scene: Scene,
   { entities }: Pick<Storyboard, 'entities'>,
 ): SceneChanges {
-  const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
   const seenIn = (value: unknown) => {
     if (!Array.isArray(value)) return {}
     const ids = value.map(
@@ -124,7 +123,7 @@ function changesIn(
     return { seen: ids.filter((id) => id !== undefined) }
   }
   const unwanted = new Set(Array.isArray(answer.cut) ? answer.cut : [])
-  const lines = listOf(answer.lines).flatMap((item) => {
+  const lines = recordsIn(answer.lines).flatMap((item) => {
     const line = scene.narration.find(({ id }) => id === item.id)
     const text = cleanText(item.text)
     if (!line || !text || unwanted.has(line.id)) return []
@@ -140,7 +139,7 @@ function changesIn(
       },
     ]
   })
-  const shots = listOf(answer.shots).flatMap((item) => {
+  const shots = recordsIn(answer.shots).flatMap((item) => {
     const shot = scene.shots.find(({ id }) => id === item.id)
     const action = cleanText(item.action)
     const wears = entities.flatMap((one) => {

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, recordsIn } from '@/common/basics'
 import { askModelJson, roomFor } from '@/making/model'
 import { lastSaid } from '../words/lastSaid'
 import { type RowLine, rowPlace, type SceneRow } from '../words/sceneRows'
@@ -62,7 +62,7 @@ export async function writeMoments(request: WordsRequest): Promise<Words> {
     onRequestId,
     onAttempt,
     validate(answer) {
-      const told = isRecord(answer) && Array.isArray(answer.scenes) ? answer.scenes.filter(isRecord) : []
+      const told = isRecord(answer) ? recordsIn(answer.scenes) : []
       const read = told.map(({ moments }) =>
         Array.isArray(moments) ? moments.map(momentIn).filter((moment) => moment !== null) : [],
       )

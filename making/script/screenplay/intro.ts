@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, recordsIn } from '@/common/basics'
 import type { Entity } from '../records'
 import { callName, meantIn, namedCharacters } from '../words/characters'
 import { contentWords } from '../words/sameness'
@@ -26,7 +26,7 @@ export function firstEpisodeIntroFaults(
     sound === 'speech' ? [{ speaker, text: beat.line!.text }] : [],
   )
   if (lines.length === 0) return []
-  return (Array.isArray(spineValue.cast) ? spineValue.cast : []).filter(isRecord).flatMap((entry) => {
+  return recordsIn(spineValue.cast).flatMap((entry) => {
     const character = meantIn(people, entry.name)
     if (!character) return []
     const { id, name } = character

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, recordsIn } from '@/common/basics'
 import { DELIVERY_TAGS, deliveryTags, languageName } from '@/common/speech'
 import { type AttemptListeners, askModelJson, type QwenTransport, unlessStopped } from '@/making/model'
 import type { Entity, ScriptBrief } from '../records'
@@ -123,7 +123,7 @@ export function mergeLines(
   const beats = numberedBeats(screenplay, entities)
   const spoken = new Map<ScreenplayBeat, ScreenplayBeat>()
   const filled: number[] = []
-  const lines = isRecord(answer) && Array.isArray(answer.lines) ? answer.lines.filter(isRecord) : []
+  const lines = isRecord(answer) ? recordsIn(answer.lines) : []
   for (const line of lines) {
     const request = asked.find(({ n }) => n === Number(line.beat))
     const numbered = beats.find(({ n }) => n === request?.n)

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, recordsIn } from '@/common/basics'
 import type { NarrationLine } from '../records'
 import { memberOf } from '../words/values'
 
@@ -19,7 +19,7 @@ export interface ReadLine {
 
 /** A picture with parts is one picture for each, all of them of the same line. */
 function inParts(raw: unknown, lineId: string | null): RawPicture[] {
-  const parts = isRecord(raw) && Array.isArray(raw.parts) ? raw.parts.filter(isRecord) : []
+  const parts = isRecord(raw) ? recordsIn(raw.parts) : []
   if (!isRecord(raw) || parts.length < 2) return [{ raw, lineId, part: 0 }]
   const { parts: _, ...whole } = raw
   return parts.map((part, index) => ({

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { recordsIn } from '@/common/basics'
 import type { Entity, NarrationLine, Scene } from '../records'
 import { namedCharacters } from './characters'
 import { splitLongSentence, splitParagraphs, splitSentences, wordsOf } from './sentences'
@@ -20,7 +20,7 @@ const ROW_TEXTS = ['title', 'environment_id', 'environmentId', 'beat', 'covers',
 
 /** The planned scenes of an answer. Some models write a text as a list of its sentences. */
 export const readOutlineRows = (list: unknown): OutlineRow[] =>
-  (Array.isArray(list) ? list.filter(isRecord) : []).map((row) =>
+  recordsIn(list).map((row) =>
     Object.fromEntries(
       ROW_TEXTS.flatMap((name) => {
         const text = [row[name]].flat().map((part) => cleanText(part))

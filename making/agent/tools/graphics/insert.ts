@@ -1,4 +1,4 @@
-import { generateId, isNumber, isRecord, messageOf, withIdsFrom } from '@/common/basics'
+import { generateId, isNumber, isRecord, messageOf, recordsIn, withIdsFrom } from '@/common/basics'
 import { insertGraphicClipActions } from '@/common/editing'
 import { asGraphicDocument, findComp, getGraphicExportMeta, graphicDocumentOfState } from '@/common/graphics'
 import { type EditorState, holdsWords, isDrawn, type TimelineClip } from '@/common/project'
@@ -20,7 +20,7 @@ async function listGraphicProjects(): Promise<GraphicProject[]> {
   if (isRecord(answer) && answer.success === false)
     refuse(`the graphic projects could not be listed: ${answer.error}`)
   const all = isRecord(answer) ? answer.projects : answer
-  const projects: Record<string, unknown>[] = Array.isArray(all) ? all.filter(isRecord) : []
+  const projects = recordsIn(all)
   return projects.flatMap(({ projectType, id, path, name }) =>
     projectType === 'graphic' && isText(path) && path
       ? [{ id: isText(id) ? id : undefined, path, name: String(name ?? '') }]

@@ -1,11 +1,10 @@
 import type { AnalysedShot } from '@/common/analysis'
-import { extentOf, mean } from '@/common/basics'
+import { extentOf, mean, median } from '@/common/basics'
 import {
   cleanCaption,
   firstSentence,
   lowerInitial,
   lumaOfLightness,
-  median,
   shotRows,
   speechOrSilenceIn,
   speechSegments,

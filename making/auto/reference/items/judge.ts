@@ -1,4 +1,4 @@
-import { isRecord, textIn } from '@/common/basics'
+import { isRecord, recordsIn, textIn } from '@/common/basics'
 import { type FetchBytes, searchWeb, searchWikipedia } from '@/making/lookup'
 import { unlessStopped } from '@/making/model'
 import type { ReferenceItem } from '@/making/script'
@@ -43,8 +43,7 @@ const isSame = (one: string, other: string) => one.trim().toLowerCase() === othe
 
 async function candidatesFor(item: ReferenceItem, { askJson, context }: Judges, notes: readonly Note[]) {
   const answer = await askJson?.(itemCandidatesPrompt(item, context, notes)).catch(unlessStopped(null))
-  const listed =
-    isRecord(answer) && Array.isArray(answer.candidates) ? answer.candidates.filter(isRecord) : []
+  const listed = isRecord(answer) ? recordsIn(answer.candidates) : []
   const found = listed
     .map(
       (one): ItemCandidate => ({

@@ -1,11 +1,10 @@
-import { isRecord, textIn, withComma } from '@/common/basics'
+import { isRecord, recordsIn, textIn, withComma } from '@/common/basics'
 import type { SubtitleStyle } from '@/common/captions'
 import { type Said, saidText } from './said'
 
 type Loose = Record<string, unknown>
 
 const recordIn = (value: unknown): Loose => (isRecord(value) ? value : {})
-const listIn = (value: unknown): Loose[] => (Array.isArray(value) ? value.filter(isRecord) : [])
 const numberIn = (value: unknown): number => (typeof value === 'number' && value > 0 ? value : 0)
 
 /** How a film is built, as the gateway tells it. */
@@ -23,7 +22,7 @@ function formLines(script: ToldStructure): string[] {
 }
 
 function partLines(script: ToldStructure): string[] {
-  const parts = listIn(script.parts).map((part, index) => {
+  const parts = recordsIn(script.parts).map((part, index) => {
     const seconds = Math.round(numberIn(part.seconds))
     const about = textIn(part.about)
     return `  ${index + 1}. ${textIn(part.job) || 'Teil'}${seconds > 0 ? ` (${seconds} s)` : ''}${about && ` — ${about}`}`
@@ -32,7 +31,7 @@ function partLines(script: ToldStructure): string[] {
 }
 
 function draftLines(script: ToldStructure): string[] {
-  const lines = listIn(script.lines).flatMap(({ text }) => (textIn(text) ? [`  „${textIn(text)}“`] : []))
+  const lines = recordsIn(script.lines).flatMap(({ text }) => (textIn(text) ? [`  „${textIn(text)}“`] : []))
   return lines.length > 0
     ? ['- Ein Entwurf des gesprochenen Texts in dieser Form (als Vorlage für Aufbau und Länge):', ...lines]
     : []

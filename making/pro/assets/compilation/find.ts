@@ -1,5 +1,5 @@
 import { inLanes } from '@/common/async'
-import { isRecord, messageOf } from '@/common/basics'
+import { messageOf, recordsIn } from '@/common/basics'
 import { keywords, parseVtt, type WebSearchDeps, youtubeId } from '@/making/research'
 import { type Passage, passagesOf, SHORTEST_S } from './passages'
 import { type ClipWish, PICK_SCHEMA, parsePick, pickPrompt } from './pick'
@@ -48,7 +48,7 @@ const textIn = (value: unknown) =>
   typeof value === 'string' || typeof value === 'number' ? `${value}`.trim() : ''
 
 function wishesIn(data: Record<string, unknown>): ClipWish[] {
-  const wishes = Array.isArray(data.wishes) ? data.wishes.filter(isRecord) : []
+  const wishes = recordsIn(data.wishes)
   return wishes.map(({ id, line, reference_says, seconds, queries }, index) => ({
     id: textIn(id) || `${index + 1}`,
     line: textIn(line),

@@ -1,3 +1,4 @@
+import { median } from '@/common/basics'
 import type { ReferenceStyleMeasure } from '../../records'
 import {
   groupedBy,
@@ -21,13 +22,6 @@ interface MeasuredShot {
 }
 
 const FEWEST_SHOTS = 3
-
-function median(values: readonly number[]): number | null {
-  if (values.length === 0) return null
-  const sorted = [...values].sort((a, b) => a - b)
-  const middle = sorted.length / 2
-  return sorted.length % 2 === 1 ? sorted[Math.floor(middle)]! : (sorted[middle - 1]! + sorted[middle]!) / 2
-}
 
 function shotsOf(record: Loose, analysis: Loose): MeasuredShot[] {
   const staged = listAt(record, 'stages.shots.shots').map((shot) => ({
@@ -113,11 +107,10 @@ function speechOf(record: Loose, seconds: number): ReferenceStyleMeasure['speech
   const gaps = listAt(record, 'stages.asr.silence_gaps').map(
     (gap) => (numberAt(gap, 'end_s') ?? 0) - (numberAt(gap, 'start_s') ?? 0),
   )
-  const pause = median(gaps)
   return {
     wpm: Math.round(wpm),
     speakingShare: speaking !== null && seconds > 0 ? rounded(speaking / seconds, 2) : null,
-    medianPauseS: pause === null ? null : rounded(pause, 1),
+    medianPauseS: gaps.length > 0 ? rounded(median(gaps), 1) : null,
   }
 }
 
@@ -162,7 +155,7 @@ export function measureReferenceStyle(value: unknown): ReferenceStyleMeasure | n
     height: height && Math.round(height),
     shotCount: shots.length,
     shotSeconds,
-    medianShotS: cutsMeasured ? rounded(median(shotSeconds)!, 1) : null,
+    medianShotS: cutsMeasured ? rounded(median(shotSeconds), 1) : null,
     cutsPerMinute: cutsMeasured && duration > 0 ? rounded((shots.length - 1) / (duration / 60), 1) : null,
     cutsMeasured,
     cameraMix: cameraMixOf(record, shots),

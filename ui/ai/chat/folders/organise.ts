@@ -1,8 +1,9 @@
+import { recordsIn } from '@/common/basics'
 import type { ListedProjectFolder, ProjectFolderRecord } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { loadProjects, projectFolders } from '@/ui/projects'
 import { allNamed, findNamed } from './names'
-import { askFolderPlan, folderPlanEntries, MOST_FOLDERS, recordsIn } from './plan'
+import { askFolderPlan, folderPlanEntries, MOST_FOLDERS } from './plan'
 
 /** A request that may be about folders of projects. */
 export const FOLDER_REQUEST_PATTERN = /(?<![\p{L}\p{N}])(?:folders?(?![\p{L}\p{N}])|ordner|projekt-?ordner)/iu

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, recordsIn } from '@/common/basics'
 import { withoutThoughts } from '@/common/models'
 import { createQwenTransport, parseModelJson, type QwenTransport } from '@/making/model'
 import { folderName } from '@/ui/projects'
@@ -64,9 +64,6 @@ interface NewFolder {
   name: string
   kind: 'series' | 'style'
 }
-
-export const recordsIn = (list: unknown): Record<string, unknown>[] =>
-  Array.isArray(list) ? list.filter(isRecord) : []
 
 export function folderPlanEntries({ create, create_range }: FolderPlan): NewFolder[] {
   const entries: NewFolder[] = []

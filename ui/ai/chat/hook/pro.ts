@@ -5,6 +5,7 @@ import { type SavedMark, savedSpecFor, uniqueUploadNames } from '@/making/chat/s
 import { chatTypeFor } from '@/making/chat/storage'
 import { type ProFile, type RunJob, type RunRegistry, runRegistry, type StartedRun } from '@/making/runs'
 import { editorOf } from '@/making/world/projects'
+import { missingVideo } from '../commands'
 
 /** Chats whose last run was held up by the editing backend: the next one only warns. */
 const heldUp = new Set<string>()
@@ -22,12 +23,9 @@ function refusalBy({ kind, status, review }: RunJob): string {
   return `In diesem Chat läuft bereits ein ${{ pro: 'Pro-Lauf', auto: 'Auto-Lauf', standard: 'Lauf' }[kind]}.`
 }
 
-const MISSING = (name: string) =>
-  `„${name || 'Video'}“ liegt nicht mehr unter dem gespeicherten Pfad — Videos erneut anhängen.`
-
 async function fileOf({ sourcePath, fileName }: StoredAttachment): Promise<ProFile> {
   const file = await fileAt(sourcePath, fileName)
-  if (!file) throw new Error(MISSING(fileName))
+  if (!file) throw new Error(missingVideo(fileName))
   return file
 }
 
