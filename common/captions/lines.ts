@@ -1,4 +1,5 @@
 import type { ClipProps, TimelineClip } from '@/common/project'
+import { wordsIn } from '../text/wordTimes'
 import {
   DEFAULT_CAPTION_PLACEMENT,
   DEFAULT_CAPTION_STYLE,
@@ -7,6 +8,7 @@ import {
   type TranscriptWord,
   wordsToCaptionClips,
 } from './overlays'
+import { spreadWords } from './timed'
 
 const DEFAULT_WORDS_PER_LINE = 7
 
@@ -48,20 +50,9 @@ interface LineResult {
 const NARRATOR = 'narrator'
 const CROWDED_S = 0.05
 
-/** Shares the line's time among its words by their length. */
-export function spreadWordsOverLine(text: string, durationS: number): TranscriptWord[] {
-  const words = text.split(/\s+/).filter(Boolean)
-  if (!words.length || !(durationS > 0)) return []
-  const total = words.reduce((sum, word) => sum + word.length + 1, 0)
-  let start = 0
-  return words.map((word, index) => {
-    const length = (durationS * 1000 * (word.length + 1)) / total
-    const end = index === words.length - 1 ? durationS * 1000 : start + length
-    const timed = { text: word, start, end }
-    start = end
-    return timed
-  })
-}
+/** The words of a line, each as long as it is written. */
+export const spreadWordsOverLine = (text: string, durationS: number): TranscriptWord[] =>
+  durationS > 0 ? spreadWords(wordsIn(text), 0, durationS * 1000) : []
 
 interface Lines {
   lineResults: LineResult[]

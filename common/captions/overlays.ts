@@ -104,17 +104,20 @@ export interface Transcript {
   isWritten?: boolean
 }
 
+/** What is said in one go, each time; all of it where nobody has told speakers apart. */
+export const utterancesOf = ({ words, utterances }: Transcript): { words: TranscriptWord[] }[] =>
+  utterances?.length ? utterances : [{ words: words ?? [] }]
+
 export function wordsToCaptionClips(transcript: Transcript & { batchId: string }): CaptionOverlay[] {
-  const { words, utterances, wordsPerLine, isWritten, batchId } = transcript
+  const { utterances, wordsPerLine, isWritten, batchId } = transcript
   if (!batchId) throw new Error('wordsToCaptionClips: batchId is required')
-  const spoken: CaptionWord[] = (utterances?.length ? utterances : [{ words: words ?? [] }]).flatMap(
-    (utterance) =>
-      (utterance.words ?? []).map(({ text, start, end }, index) => ({
-        text,
-        start: start / 1000,
-        end: end / 1000,
-        breakBefore: Boolean(utterances?.length) && index === 0,
-      })),
+  const spoken: CaptionWord[] = utterancesOf(transcript).flatMap((utterance) =>
+    (utterance.words ?? []).map(({ text, start, end }, index) => ({
+      text,
+      start: start / 1000,
+      end: end / 1000,
+      breakBefore: Boolean(utterances?.length) && index === 0,
+    })),
   )
   const caseMap = isWritten ? null : buildCaseMap(spoken)
   return segmentCaptions(spoken, wordsPerLine, { caseMap }).map((cue, index) =>

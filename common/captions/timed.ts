@@ -38,7 +38,7 @@ export const CAPTION_STYLE = {
 } as const satisfies Required<CaptionStyle>
 
 /** Words over a stretch of time, each as long as it is written. */
-function spread(words: readonly string[], from: number, to: number): TimedWord[] {
+export function spreadWords(words: readonly string[], from: number, to: number): TimedWord[] {
   const letters = words.reduce((sum, word) => sum + word.length + 1, 0)
   let spoken = 0
   return words.map((word) => {
@@ -70,7 +70,7 @@ export function timedWords(text: string, duration: number, known: readonly Timed
     first > 0 ? first-- : last--
   return [
     ...known.slice(0, first),
-    ...spread(words.slice(first, words.length - last), from(), to()),
+    ...spreadWords(words.slice(first, words.length - last), from(), to()),
     ...(last > 0 ? known.slice(-last) : []),
   ]
 }

@@ -9,6 +9,7 @@ import {
   newCaptionTrack,
   type Transcript,
   type TranscriptWord,
+  utterancesOf,
 } from '@/common/captions'
 import { cutClip, type EditorAction } from '@/common/editing'
 import { clipEnd, SAME_TIME_S, type TimelineClip, type TimelineTrack } from '@/common/project'
@@ -16,7 +17,6 @@ import { textOf, wordsIn } from '@/common/text'
 import { correctedCaptions, plain } from './corrected'
 
 type Said = Pick<Transcript, 'words' | 'utterances'>
-const runsOf = ({ words, utterances }: Said) => (utterances?.length ? utterances : [{ words: words ?? [] }])
 
 /** Remembers what was heard, so that somebody's correction is known, and in which language. */
 export const madeCaption = (clip: TimelineClip, language?: string): TimelineClip => ({
@@ -37,7 +37,7 @@ function languageOn(track: TimelineTrack, said: Said, language?: string): Speaks
   if (named.length > 0 && language)
     return named.some((one) => codeOf(one) === codeOf(language)) ? 'same' : 'other'
   const heard = new Set(
-    runsOf(said).flatMap(({ words }) => words.flatMap(({ text }) => wordsIn(plain(text)))),
+    utterancesOf(said).flatMap(({ words }) => words.flatMap(({ text }) => wordsIn(plain(text)))),
   )
   const written = track.clips.flatMap((clip) => wordsIn(plain(textOf(clip))))
   const known = written.filter((word) => heard.has(word)).length
@@ -70,7 +70,7 @@ function saidBeside(
   kept: readonly TimelineClip[],
   saidByKept: ReadonlySet<TranscriptWord>,
 ): Said {
-  const utterances = runsOf(said).flatMap(({ words }) => {
+  const utterances = utterancesOf(said).flatMap(({ words }) => {
     const runs: TranscriptWord[][] = [[]]
     for (const word of words) {
       const middle = (word.start + word.end) / 2000
@@ -137,7 +137,7 @@ export function placeCaptions(
   const own = tracks.filter(isOwn)
   const present = own.flatMap(captionsOn)
   const made = present.filter(isFromSpeech)
-  const spoken = runsOf(said).flatMap(({ words }) => words)
+  const spoken = utterancesOf(said).flatMap(({ words }) => words)
   const plainly = spoken.map((word) => ({ ...word, text: plain(word.text) }))
   const corrected = correctedCaptions(made, plainly)
   const moved = oneByOne(corrected.clips.filter((clip) => !made.includes(clip)))

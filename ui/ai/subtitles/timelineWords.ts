@@ -1,11 +1,11 @@
-import type { Transcript, TranscriptWord } from '@/common/captions'
+import { type Transcript, type TranscriptWord, utterancesOf } from '@/common/captions'
 import type { SpokenSound } from './spokenSound'
 
 type Placed = TranscriptWord & { section: number }
 
 /** Brings words from the times of the sound that was sent to those of the timeline, in its order. */
 export function wordsOnTimeline(
-  { words, utterances }: Transcript,
+  transcript: Transcript,
   { placeOf }: Pick<SpokenSound, 'placeOf'>,
 ): Pick<Transcript, 'words' | 'utterances'> {
   const place = (word: TranscriptWord): Placed[] => {
@@ -15,8 +15,7 @@ export function wordsOnTimeline(
     const until = end?.section === start.section ? Math.max(start.time, end.time) : start.time
     return [{ ...word, start: start.time * 1000, end: until * 1000, section: start.section }]
   }
-  const spoken = utterances?.length ? utterances : [{ words: words ?? [] }]
-  const runs = spoken.flatMap((utterance) => {
+  const runs = utterancesOf(transcript).flatMap((utterance) => {
     const placed = (utterance.words ?? []).flatMap(place).sort((one, other) => one.start - other.start)
     const found: Placed[][] = []
     for (const word of placed) {
@@ -27,6 +26,7 @@ export function wordsOnTimeline(
   })
   runs.sort((one, other) => one[0]!.start - other[0]!.start)
   // Nobody's sentence goes on in another clip.
-  if (utterances?.length || runs.length > 1) return { utterances: runs.map((run) => ({ words: run })) }
+  if (transcript.utterances?.length || runs.length > 1)
+    return { utterances: runs.map((run) => ({ words: run })) }
   return { words: runs[0] ?? [] }
 }
