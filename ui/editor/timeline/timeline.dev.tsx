@@ -1,5 +1,6 @@
 import { createEditorHistory } from '@/common/editing'
 import { createEditorState, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { clip as plainClip } from '@/common/project/testing'
 import { createStore } from '@/common/store'
 import {
   EditorContext,
@@ -11,24 +12,8 @@ import {
 } from '@/ui/editor/state'
 import { Timeline } from './index'
 
-const clip = (
-  id: string,
-  start: number,
-  duration: number,
-  extra: Partial<TimelineClip> = {},
-): TimelineClip => ({
-  id,
-  title: id,
-  type: 'video',
-  start,
-  duration,
-  mediaId: `media-${id}`,
-  inPoint: 0,
-  outPoint: duration,
-  originalDuration: duration,
-  props: { opacity: 100, scale: 100, volume: 100 },
-  ...extra,
-})
+const clip = (id: string, start: number, duration: number, extra: Partial<TimelineClip> = {}): TimelineClip =>
+  plainClip(id, start, duration, { mediaId: `media-${id}`, originalDuration: duration, ...extra })
 
 const track = (
   id: string,

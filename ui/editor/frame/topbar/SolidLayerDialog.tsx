@@ -21,12 +21,7 @@ const SOLID_LAYER_SIZES = [
   { label: 'Quadrat 1:1', width: 1080, height: 1080 },
 ]
 
-interface SolidLayer {
-  name: string
-  color: string
-  width: number
-  height: number
-}
+type SolidLayer = Required<Pick<BackgroundLayer, 'name' | 'color' | 'width' | 'height'>>
 
 interface SolidLayerDialogProps {
   onConfirm: (layer: SolidLayer) => void

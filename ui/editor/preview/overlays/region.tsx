@@ -1,4 +1,5 @@
 import type { PointerEvent } from 'react'
+import type { Rect } from '@/common/geometry'
 import { isInSpace, type LayoutScene, layOut, matrixOf, throughMatrix } from '@/common/layout'
 import { createStore } from '@/common/store'
 import type { ActiveClip } from '@/common/timeline'
@@ -6,12 +7,7 @@ import { useDispatch, useEditorSelector } from '@/ui/editor/state'
 import { useStoreSelector } from '@/ui/shell/store'
 
 /** Percent of the frame. */
-interface RegionOfInterest {
-  x: number
-  y: number
-  w: number
-  h: number
-}
+type RegionOfInterest = Rect
 
 /** The user is about to draw one. */
 export const drawsRegion = createStore(false)

@@ -11,15 +11,9 @@ const ZONES: { type: TrackType; label: string }[] = [
 
 type CreateTrack = (type: TrackType, dropped?: DataTransfer) => void
 
-function NewTrackDropZone({
-  type,
-  label,
-  onCreateTrack,
-}: {
-  type: TrackType
-  label: string
-  onCreateTrack: CreateTrack
-}) {
+type ZoneProps = (typeof ZONES)[number] & { onCreateTrack: CreateTrack }
+
+function NewTrackDropZone({ type, label, onCreateTrack }: ZoneProps) {
   const [over, setOver] = useState(false)
   const hold = (event: DragEvent) => {
     event.preventDefault()

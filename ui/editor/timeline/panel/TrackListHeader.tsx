@@ -65,6 +65,10 @@ export function flagUpdates(tracks: readonly TimelineTrack[], flag: Flag) {
   return Object.fromEntries(changed.map((track) => [track.id, { [flag]: !flagged.length }]))
 }
 
+const ClearButton = (props: { title: string; onClick(): void }) => (
+  <IconButton icon="close" iconSize={13} className="size-5!" {...props} />
+)
+
 interface Props {
   tracks: readonly TimelineTrack[]
   filter: TrackFilter
@@ -110,15 +114,7 @@ export function TrackListHeaderBar({ tracks, filter, onFilter }: Props) {
         className="h-5 w-[100px] shrink-0 rounded bg-surface-3 px-1.5 outline-none transition-[width] focus:w-[140px] focus:ring-1 focus:ring-accent"
       />
       {filter.text && <span className="px-1 text-muted tabular-nums">{matches}</span>}
-      {filter.text && (
-        <IconButton
-          icon="close"
-          iconSize={13}
-          title="Text löschen"
-          className="size-5!"
-          onClick={() => onFilter({ ...filter, text: '' })}
-        />
-      )}
+      {filter.text && <ClearButton title="Text löschen" onClick={() => onFilter({ ...filter, text: '' })} />}
       <Separator />
       {TYPE_FILTERS.map(({ key, label, title }, index) => {
         const count = tracks.filter((track) => track.type === key).length
@@ -145,13 +141,7 @@ export function TrackListHeaderBar({ tracks, filter, onFilter }: Props) {
         )
       })}
       {filter.types.size > 0 && (
-        <IconButton
-          icon="close"
-          iconSize={13}
-          title="Filter zurücksetzen"
-          className="size-5!"
-          onClick={() => onFilter({ ...filter, types: new Set() })}
-        />
+        <ClearButton title="Filter zurücksetzen" onClick={() => onFilter({ ...filter, types: new Set() })} />
       )}
       <Separator />
       <SourcePatchStrip tracks={tracks} />

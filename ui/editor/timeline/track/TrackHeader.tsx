@@ -84,6 +84,21 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
   const look = trackLook(track)
   const carriesSound = trackKind(track).heard
   const update = (changes: Partial<TimelineTrack>) => operations.onTrackUpdate(track.id, changes)
+  const flag = (
+    name: 'muted' | 'solo' | 'locked' | 'hidden',
+    letter: string,
+    set: string,
+    take: string,
+    tone?: string,
+  ) => (
+    <FlagButton
+      {...{ letter, tone }}
+      trackName={track.name}
+      title={track[name] ? take : set}
+      on={track[name] === true}
+      onClick={() => update({ [name]: !track[name] })}
+    />
+  )
   const layout = AUDIO_LAYOUTS.find(({ value }) => value === (track.audioTrackType ?? 'stereo'))
   const isReorder = (event: DragEvent) => event.dataTransfer.types.includes(INDEX_TYPE)
 
@@ -175,40 +190,10 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
         </div>
         <div className="flex h-5 items-center gap-0.5">
           <SourcePatchButton track={track} allTracks={allTracks} titles={PATCH_TITLES} className="mr-1" />
-          {carriesSound && (
-            <FlagButton
-              letter="M"
-              trackName={track.name}
-              title={track.muted ? 'Unmute' : 'Mute'}
-              on={track.muted === true}
-              tone="bg-error-container text-on-error-container"
-              onClick={() => update({ muted: !track.muted })}
-            />
-          )}
-          {(carriesSound || track.solo) && (
-            <FlagButton
-              letter="S"
-              trackName={track.name}
-              title={track.solo ? 'Unsolo' : 'Solo'}
-              on={track.solo === true}
-              tone="bg-warning text-surface"
-              onClick={() => update({ solo: !track.solo })}
-            />
-          )}
-          <FlagButton
-            letter="L"
-            trackName={track.name}
-            title={track.locked ? 'Unlock' : 'Lock'}
-            on={track.locked === true}
-            onClick={() => update({ locked: !track.locked })}
-          />
-          <FlagButton
-            letter="H"
-            trackName={track.name}
-            title={track.hidden ? 'Show' : 'Hide'}
-            on={track.hidden === true}
-            onClick={() => update({ hidden: !track.hidden })}
-          />
+          {carriesSound && flag('muted', 'M', 'Mute', 'Unmute', 'bg-error-container text-on-error-container')}
+          {(carriesSound || track.solo) && flag('solo', 'S', 'Solo', 'Unsolo', 'bg-warning text-surface')}
+          {flag('locked', 'L', 'Lock', 'Unlock')}
+          {flag('hidden', 'H', 'Hide', 'Show')}
           <label title="Spurfarbe" className="relative mx-1 size-4 shrink-0 cursor-pointer">
             <span
               className="absolute inset-0.5 rounded-full ring-1 ring-text/30"
