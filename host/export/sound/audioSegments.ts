@@ -51,9 +51,10 @@ const AS_LOUD = 'aformat=channel_layouts=stereo|mono,apad=whole_len=1'
 
 async function buildSegmentArgs(cuts: readonly Cut[]): Promise<string[]> {
   const chains = await Promise.all(
-    cuts.map(async ({ source, cleaning }, i) => {
+    cuts.map(async ({ source, start, length, cleaning }, i) => {
       const { microphones, pictureDelay } = await streamsOf(source)
-      const filters = [soundInTime(pictureDelay), AS_LOUD, ...(await cleaningFilters(source, cleaning, i))]
+      const cleaned = await cleaningFilters(source, cleaning, i, start, length)
+      const filters = [soundInTime(pictureDelay), AS_LOUD, ...cleaned]
       return `${heardFrom(microphones, i)}${filters.join()}[heard${i}]`
     }),
   )

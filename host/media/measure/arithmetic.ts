@@ -1,6 +1,7 @@
 import { isMainThread, parentPort, workerData } from 'node:worker_threads'
 import { offsetSeconds } from './audioAlign'
 import { audioVerdict, motionScore } from './mediaProbe'
+import { noiseChanges } from './noiseChanges'
 import { noiseIn } from './noiseIn'
 import { diffCurve, shotStarts } from './pictureAlign'
 import { type BoxReason, measurePictureBox } from './pictureBox'
@@ -14,6 +15,7 @@ const measures = {
   audioVerdict,
   motionScore,
   noiseIn,
+  noiseChanges,
   shotStarts: (frames: Uint8Array, frameBytes: number) => shotStarts(diffCurve(frames, frameBytes)),
   pictureBox(bytes: Uint8Array, w: number, h: number, fps: number) {
     const frames = Array.from({ length: Math.floor(bytes.length / (w * h)) }, (_, i) =>

@@ -50,6 +50,12 @@ const bandPower = (powers: Float64Array, middle: number) => {
   return share(powers.subarray(from, Math.ceil((middle * WIDTH) / BIN)), 0.5) / Math.LN2
 }
 
+/** How loud noise is in each band at a moment, in dB. */
+export function bandLevels(samples: Float32Array, from: number): number[] {
+  const powers = powersOf(samples, from)
+  return BANDS.map((middle) => decibels(bandPower(powers, middle)))
+}
+
 /** Multiples of 50 or 60 Hz that stick out of the quietest moments. */
 function humIn(quietest: readonly Float64Array[]): number[] {
   const at = (hertz: number) => {

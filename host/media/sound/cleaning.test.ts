@@ -17,16 +17,20 @@ const talk = (name: string, under: string) =>
     ...['-f', 'lavfi', '-i', under, '-filter_complex', 'amix=normalize=0:duration=shortest'],
   )
 
-/** `inPoint`: where the clip of 12 seconds begins in its file. */
-async function heard(filePath: string, effects = {}, from = 0, inPoint = 0) {
-  const played = clip('a', 0, 12, { inPoint, outPoint: inPoint + 12, audio: { effects } })
-  const cleaning = cleaningOf(played)
-  const span = { filePath, sourceIn: inPoint + from, duration: 12 - from, cleaning }
+/** 12 seconds of a file, of which the clip plays as much or more. */
+async function heard(
+  filePath: string,
+  effects = {},
+  sourceIn = 0,
+  [inPoint, outPoint] = [sourceIn, sourceIn + 12],
+) {
+  const cleaning = cleaningOf(clip('a', 0, outPoint - inPoint, { inPoint, outPoint, audio: { effects } }))
+  const span = { filePath, sourceIn, duration: 12, cleaning }
   const answer = await extractTimelineAudio([span], { channels: 2, sampleRate: 48_000, isFloat: true })
   if (!answer.success) throw new Error(answer.error)
   const sound = await listen(media, answer.path)
   await rm(answer.path)
-  const decibels = (at: number) => 20 * Math.log10(sound.level(at - from, at - from + 0.2) + 1e-6)
+  const decibels = (at: number) => 20 * Math.log10(sound.level(at, at + 0.2) + 1e-6)
   return { word: decibels(7.1), pause: decibels(7.75) }
 }
 
@@ -68,7 +72,7 @@ const PLACES = [
 ] as const
 const STAY = 15
 
-test('each place of a recording is cleaned as well as if it had been recorded alone', async () => {
+test('each place of a recording is cleaned as well as if it had been recorded alone, cut or not', async () => {
   const voice = `0.3*sin(1200*t)*(0.6+0.4*sin(30*t))*lt(mod(t,1),0.5)`
   const noises = PLACES.flatMap(([colour, loud], i) => [
     ...['-f', 'lavfi', '-i', `anoisesrc=c=${colour}:a=${loud}:r=48000:seed=${i + 1}:d=${STAY}`],
@@ -80,9 +84,16 @@ test('each place of a recording is cleaned as well as if it had been recorded al
   const effects = { denoise: { enabled, strength: 100 } }
   for (const [i] of PLACES.entries()) {
     const alone = await media.make(`place${i}.wav`, '-ss', `${i * STAY}`, '-t', `${STAY}`, '-i', walk)
-    const [own, within] = [await heard(alone, effects), await heard(walk, effects, 0, i * STAY)]
-    expect(Math.abs(own.pause - within.pause)).toBeLessThan(2)
-    expect(Math.abs(own.word - within.word)).toBeLessThan(1)
+    const own = await heard(alone, effects)
+    const uses: [number, number][] = [
+      [i * STAY, i * STAY + 12],
+      [0, PLACES.length * STAY],
+    ]
+    for (const played of uses) {
+      const within = await heard(walk, effects, i * STAY, played)
+      expect(Math.abs(own.pause - within.pause)).toBeLessThan(2)
+      expect(Math.abs(own.word - within.word)).toBeLessThan(1)
+    }
   }
 })
 

@@ -1,8 +1,8 @@
-import { MOST_IN_PAUSES, type SoundCleaning } from '@/common/audio'
+import { MOST_IN_PAUSES, readFrom, type SoundCleaning } from '@/common/audio'
 import { clamp } from '@/common/basics'
 import type { Noise } from '../measure/noiseIn'
 import { SAMPLE_RATE } from './channels'
-import { noiseOf } from './noise'
+import { isSteady, placesOf } from './noise'
 
 /** Samples by which FFmpeg's filter against noise gives sound later than it takes it. */
 const LATE = 1200
@@ -50,8 +50,9 @@ function middle({ apart, levelled }: Noise, amount: number): string[] {
 }
 
 /** Closes in pauses, between what is left there and the quietest words. */
-function gate({ quiet, loud, steady, hum }: Noise, amount: number, taken: number): string {
-  const left = steady > quiet - 3 || hum.length > 0 ? quiet - taken : quiet
+function gate(noise: Noise, amount: number, taken: number): string {
+  const { quiet, loud, hum } = noise
+  const left = isSteady(noise) || hum.length > 0 ? quiet - taken : quiet
   const threshold = clamp(left + 8, loud - 35, loud - 8)
   return `agate=threshold=${gain(threshold)}:range=${gain(-MOST_IN_PAUSES * amount)}:ratio=10:attack=20:release=80`
 }
@@ -64,22 +65,58 @@ const softer = ({ loud }: Noise, amount: number, name: string) =>
     `[low${name}][soft${name}]amix=inputs=2:normalize=0`,
   ].join(';')
 
-/** FFmpeg's filters that clean a sound, for one whose name among its labels is `name`. */
-export async function cleaningFilters(
-  path: string,
-  wanted: SoundCleaning | undefined,
-  name: number,
-): Promise<string[]> {
-  const noise = wanted && (await noiseOf(path, wanted.from, wanted.to))
-  if (!noise) return []
+/** For what has one noise; `name` is its own among the labels. */
+function cleaned(noise: Noise, wanted: SoundCleaning, name: string): string[] {
   const [others, pauses, hissing] = [part(wanted.others), part(wanted.pauses), part(wanted.hissing)]
   const amount = Math.max(part(wanted.noise), others)
   const closed = Math.max(pauses, others)
   return [
-    `aresample=${SAMPLE_RATE}`,
     ...(others > 0 ? middle(noise, others) : []),
     ...(amount > 0 ? quieter(noise, amount, Math.max(part(wanted.sensitivity), others)) : []),
     ...(closed > 0 ? [gate(noise, closed, MOST * amount)] : []),
-    ...(hissing > 0 ? [softer(noise, hissing, `${name}`)] : []),
+    ...(hissing > 0 ? [softer(noise, hissing, name)] : []),
+  ]
+}
+
+/** Samples in which one place becomes the next. */
+const MEET = 0.2 * SAMPLE_RATE
+
+/** FFmpeg's filters that clean `length` seconds of a file, for a sound whose name among the labels is `name`. */
+export async function cleaningFilters(
+  path: string,
+  wanted: SoundCleaning | undefined,
+  name: number,
+  from: number,
+  length: number,
+): Promise<string[]> {
+  const all = wanted ? await placesOf(path, wanted.from, wanted.to) : []
+  const sampleAt = (second: number) => Math.round((second - from) * SAMPLE_RATE)
+  const end = sampleAt(from + length)
+  const first = all.findLastIndex((place) => sampleAt(place.from) < MEET)
+  const places = all
+    .slice(Math.max(0, first))
+    .filter((place, i) => i === 0 || sampleAt(place.from) < end + MEET / 2)
+  if (!wanted || !places[0]) return []
+  const inStereo = `aresample=${SAMPLE_RATE}`
+  if (places.length === 1) return [inStereo, ...cleaned(places[0].noise, wanted, `${name}`)]
+  const chains = places.map(({ from: start, noise }, i) => {
+    const begin = i === 0 ? 0 : sampleAt(start) - MEET / 2
+    // Filters have to listen for a while before they clean.
+    const heard = i === 0 ? 0 : Math.max(0, sampleAt(readFrom(start, wanted)))
+    const next = places[i + 1]
+    return [
+      `[${name}in${i}]atrim=start_sample=${heard}${next ? `:end_sample=${sampleAt(next.from) + MEET / 2}` : ''}`,
+      ...['asetpts=PTS-STARTPTS', ...cleaned(noise, wanted, `${name}at${i}`)],
+      ...[`atrim=start_sample=${begin - heard}`, `asetpts=PTS-STARTPTS[${name}out${i}]`],
+    ].join()
+  })
+  const joined = places
+    .slice(2)
+    .map((_, i) => `[${name}to${i}];[${name}to${i}][${name}out${i + 2}]acrossfade=ns=${MEET}`)
+  return [
+    ...[inStereo, `apad=pad_len=${MEET}`],
+    `asplit=${places.length}${places.map((_, i) => `[${name}in${i}]`).join('')};${chains.join(';')}` +
+      `;[${name}out0][${name}out1]acrossfade=ns=${MEET}${joined.join('')}`,
+    `atrim=end_sample=${end}`,
   ]
 }

@@ -1,3 +1,4 @@
+import { inLanes } from '@/common/async'
 import { clamp } from '@/common/basics'
 import { failureOf } from '@/host/ground/process'
 import type { Noise } from '../measure/noiseIn'
@@ -11,17 +12,11 @@ import { heardFrom } from './microphones'
 const PART = 4
 const PARTS = 12
 
-async function listen(path: string, wantedFrom: number, wantedTo: number): Promise<Noise | null> {
-  const streams = await streamsOf(path)
-  const { sound, microphones, duration, pictureDelay } = streams
+/** Stretches of a file's sound, one behind the other, whose samples belong to its left and right side by turns. */
+async function hear(path: string, starts: readonly number[], seconds: number): Promise<Float32Array | null> {
+  const { sound, microphones, pictureDelay } = await streamsOf(path)
   if (!sound) return null
-  const whole = wantedTo - wantedFrom
-  const from = clamp(wantedFrom, 0, Math.max(0, duration - whole))
-  const isShort = whole <= PART * PARTS
-  const starts = isShort
-    ? [from]
-    : Array.from({ length: PARTS }, (_, i) => from + ((whole - PART) * i) / (PARTS - 1))
-  const inputs = starts.flatMap((start) => ['-t', `${isShort ? whole : PART}`, ...listenTo(path, start)])
+  const inputs = starts.flatMap((start) => ['-t', `${seconds}`, ...listenTo(path, start)])
   const parts = starts.map(
     (_, i) =>
       `${heardFrom(microphones, i)}${soundInTime(pictureDelay)},${toStereo(sound.channels)},aresample=${SAMPLE_RATE}[a${i}]`,
@@ -39,8 +34,67 @@ async function listen(path: string, wantedFrom: number, wantedTo: number): Promi
   const failure = failureOf('FFmpeg', result)
   if (failure) throw new Error(failure)
   const { buffer } = new Uint8Array(Buffer.concat(chunks))
-  return measure('noiseIn', new Float32Array(buffer, 0, 2 * Math.floor(buffer.byteLength / 8)))
+  return new Float32Array(buffer, 0, 2 * Math.floor(buffer.byteLength / 8))
 }
 
 /** The noise of a file's sound between two seconds; null where there is no sound. */
-export const noiseOf = onceForEachState(listen)
+const noiseOf = onceForEachState(async (path, wantedFrom: number, wantedTo: number) => {
+  const whole = wantedTo - wantedFrom
+  const { duration } = await streamsOf(path)
+  const from = clamp(wantedFrom, 0, Math.max(0, duration - whole))
+  const isShort = whole <= PART * PARTS
+  const starts = isShort
+    ? [from]
+    : Array.from({ length: PARTS }, (_, i) => from + ((whole - PART) * i) / (PARTS - 1))
+  const samples = await hear(path, starts, isShort ? whole : PART)
+  return samples && measure('noiseIn', samples)
+})
+
+/** Seconds of a file that are searched at once for other noise, and those around them that have to be known for it. */
+const SEARCHED = 120
+const AROUND = 16
+const LANES = 4
+
+const changesOf = onceForEachState(async (path, from: number) => {
+  const first = Math.max(0, from - AROUND)
+  const samples = await hear(path, [first], from + SEARCHED + AROUND - first)
+  const changes = samples ? await measure('noiseChanges', samples) : []
+  return changes.map((at) => first + at).filter((at) => at >= from && at < from + SEARCHED)
+})
+
+/** Seconds in which noise is told apart from what is heard over it. */
+const TOLD = 8
+
+/** Whether it lies under all that is heard, which music doesn't do. */
+export const isSteady = ({ steady, quiet }: Noise) => steady > quiet - 6
+
+interface Place {
+  /** Second of the file with which it begins. */
+  from: number
+  noise: Noise
+}
+
+/** The places through which a recording goes between two seconds. */
+export async function placesOf(path: string, from: number, to: number): Promise<Place[]> {
+  const whole = await noiseOf(path, from, to)
+  if (!whole) return []
+  const parts: number[] = []
+  if (to - from > 2 * TOLD)
+    for (let part = Math.max(0, Math.floor(from / SEARCHED)); part * SEARCHED < to; part++)
+      parts.push(part * SEARCHED)
+  const found = await inLanes(parts, { lanes: LANES }, (part) => changesOf(path, part))
+  const changes = found.flat().filter((at) => at > from && at < to)
+  if (changes.length === 0) return [{ from, noise: whole }]
+  const places = await inLanes([from, ...changes], { lanes: LANES }, async (start, i) => {
+    const end = changes[i]
+    const own = await (end === undefined
+      ? noiseOf(path, start, Math.max(to, start + TOLD))
+      : noiseOf(path, Math.min(start, end - TOLD), end))
+    // Music that gets louder brings no other noise.
+    if (!own || !isSteady(own)) return { from: start, noise: whole }
+    // Who is silent in one place speaks there as loud as elsewhere.
+    const loud = own.loud > own.quiet + 12 ? own.loud : Math.max(own.loud, whole.loud)
+    return { from: start, noise: { ...own, loud, apart: whole.apart, levelled: whole.levelled } }
+  })
+  return places.filter(({ noise }, i) => noise !== places[i - 1]?.noise)
+}
