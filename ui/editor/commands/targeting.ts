@@ -224,6 +224,16 @@ function freeLeaders(
 export const chosenAt = (state: EditorState, isAt: (clip: TimelineClip) => boolean): ClipAndTrack[] =>
   freeLeaders(state, chosenClips(state), isAt)
 
+/** With a clip that somebody has clicked all chosen ones that are like it; sounds follow their pictures. */
+export function chosenWith(
+  state: EditorState,
+  clip: TimelineClip,
+  isLike: (other: TimelineClip) => boolean,
+): ClipAndTrack[] {
+  if (state.selectedClipIds.includes(clip.id)) return chosenAt(state, isLike)
+  return [findClipAndTrack(state, clip.id) ?? []].flat()
+}
+
 /** Where two clips of a track meet: the one before, the one behind, and when. */
 export interface Cut {
   a: TimelineClip

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { searchable, withComma } from '@/common/basics'
 import { listedMedia, type MediaItem, type TimelineClip } from '@/common/project'
+import { chosenWith } from '@/ui/editor/commands'
 import { MediumPicture } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
 import { cx, EmptyState, inputClass, Modal, SearchField } from '@/ui/shell/kit'
@@ -98,12 +99,22 @@ export function ReplaceSourceDialog({ clip, onClose }: Props) {
       (item.type === 'audio') === isSound &&
       searchable(item.name).includes(searchable(search.trim())),
   )
+  const meant = chosenWith(editor.getState(), clip, ({ mediaId }) => mediaId === clip.mediaId)
   const replace = (item: MediaItem) => {
-    void replaceSource(editor, clip, item)
+    void replaceSource(
+      editor,
+      meant.map((one) => one.clip),
+      item,
+    )
     onClose()
   }
   return (
     <Modal title="Quelle ersetzen" subtitle={clip.title} icon="swap_horiz" width={420} onClose={onClose}>
+      {meant.length > 1 && (
+        <p className="text-[13px] text-muted">
+          Gilt für die {meant.length} ausgewählten Clips dieser Aufnahme.
+        </p>
+      )}
       <SearchField value={search} onChange={setSearch} placeholder="Medien suchen…" />
       {fitting.length === 0 ? (
         <EmptyState icon="media" message="Keine passenden Medien im Projekt." />

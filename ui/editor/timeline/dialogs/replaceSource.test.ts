@@ -44,7 +44,7 @@ test('a new recording is brought to the loudness of the old one, and what a serv
   const { history } = openEditor('/p', project([track('t', [old], { type: 'audio' })], { media }))
   const warn = vi.spyOn(globalToast, 'warning').mockImplementation(() => {})
   const editor = { ...history, view: { get: () => ({}) } } as unknown as EditorContextValue
-  await replaceSource(editor, old, media[1]!)
+  await replaceSource(editor, [old], media[1]!)
   const levelNow = () => clipOf(history.getState(), 'a').audio?.effects?.autoLevel
   await vi.waitFor(() => expect(levelNow()).toMatchObject({ targetLUFS: -23, enabled: true }))
   expect(levelNow()).not.toMatchObject({ offsetDb: 7 })
@@ -53,19 +53,22 @@ test('a new recording is brought to the loudness of the old one, and what a serv
   )
 })
 
-test('a shorter recording in three places says each of its sentences once', () => {
+test('a shorter recording in three places says each of its sentences once, and goes in one step', async () => {
   const places = [30, 40, 50]
   const pieces = places.map((from, i) =>
     clip(`p${i}`, 5 * i, 5, { type: 'audio', mediaId: 'alt', ...sourceRange(from, from + 5) }),
   )
-  const [old, item] = [recording('alt', 60), recording('neu', 20)]
-  const film = project([track('t', pieces, { type: 'audio' })], { media: [old, item] })
-  const replaced = pieces.reduce(
-    (state, { id }) => run(state, ...replaceSourceActions(state, clipOf(state, id), item)),
-    film,
-  )
-  const begins = pieces.map(({ id }) => clipOf(replaced, id).inPoint!).toSorted((a, b) => a - b)
+  const media = [recording('alt', 60), recording('neu', 20)]
+  const { history } = openEditor('/p', project([track('t', pieces, { type: 'audio' })], { media }))
+  await replaceSource({ ...history, view: { get: () => ({}) } } as never, pieces, media[1]!)
+  const now = () => pieces.map(({ id }) => clipOf(history.getState(), id))
+  expect(now().map(({ mediaId }) => mediaId)).toEqual(['neu', 'neu', 'neu'])
+  const begins = now()
+    .map(({ inPoint }) => inPoint!)
+    .toSorted((a, b) => a - b)
   expect(begins.every((from, i) => i === 0 || from >= begins[i - 1]! + 5)).toBe(true)
+  history.undo()
+  expect(now().map(({ mediaId }) => mediaId)).toEqual(['alt', 'alt', 'alt'])
 })
 
 test('next week’s recording brings its own microphone beside its picture', () => {

@@ -1,14 +1,11 @@
 import { type EditorAction, isEndless } from '@/common/editing'
-import { type EditorState, findClip, type TimelineClip } from '@/common/project'
+import type { EditorState, TimelineClip } from '@/common/project'
 import { DEFAULT_SPEED } from '@/common/speed'
-import { chosenAt } from '@/ui/editor/commands'
+import { chosenWith } from '@/ui/editor/commands'
 
-/** With the one that somebody has clicked all chosen ones that move as it does, or stand still; sounds follow their pictures. */
-export function stretchedWith(state: EditorState, clip: TimelineClip) {
-  const found = findClip(state.tracks, clip.id)
-  if (!state.selectedClipIds.includes(clip.id)) return found ? [found] : []
-  return chosenAt(state, (one) => isEndless(one) === isEndless(clip))
-}
+/** All chosen clips that move as the clicked one does, or stand still. */
+export const stretchedWith = (state: EditorState, clip: TimelineClip) =>
+  chosenWith(state, clip, (one) => isEndless(one) === isEndless(clip))
 
 /** So many percent as long. */
 export function stretchActions(meant: ReturnType<typeof stretchedWith>, percent: number): EditorAction[] {
