@@ -6,12 +6,12 @@ import { type FieldRule, STATE_FIELDS } from './fields'
 export type StoredEffectLists = Pick<EditorState, 'effectFavorites' | 'effectRecent' | 'effectPresets'>
 
 /** An empty project as the editor starts it. */
-export function createEditorState(stored?: StoredEffectLists): EditorState {
+export function createEditorState(): EditorState {
   const state: Record<string, unknown> = {}
   for (const [field, { initial }] of Object.entries(STATE_FIELDS) as [string, FieldRule][]) {
     const value = initial()
     if (value !== undefined) state[field] = value
   }
   const fresh = state as unknown as EditorState
-  return { ...fresh, compositions: [mainComposition(fresh.tracks)], ...stored }
+  return { ...fresh, compositions: [mainComposition(fresh.tracks)] }
 }

@@ -44,12 +44,11 @@ export class Session {
     listeners.add(listener as Listener)
   }
 
-  async evaluate<T>(expression: string, options?: Partial<Protocol.Runtime.EvaluateRequest>): Promise<T> {
+  async evaluate<T>(expression: string): Promise<T> {
     const { result, exceptionDetails } = await this.send('Runtime.evaluate', {
       expression,
       returnByValue: true,
       awaitPromise: true,
-      ...options,
     })
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
     return result.value

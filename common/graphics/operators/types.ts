@@ -32,13 +32,10 @@ export const operatorParams = (values: Readonly<Record<string, GraphicValue>>): 
 
 /** An operator that makes one path of each; what it can't work on stays as it is. */
 export const each =
-  (
-    change: (path: BezierPath) => BezierPath,
-    isWorkable: (path: BezierPath) => boolean = isUsable,
-  ): ((paths: readonly BezierPath[]) => BezierPath[][]) =>
-  (paths) =>
+  (change: (path: BezierPath) => BezierPath) =>
+  (paths: readonly BezierPath[]): BezierPath[][] =>
     paths.map((path) => {
-      if (!isWorkable(path)) return [path]
+      if (!isUsable(path)) return [path]
       const next = change(path)
       return [isWellFormed(next) ? next : path]
     })

@@ -124,21 +124,21 @@ export function segmentPiece(segment: Segment, from: number, to: number): Segmen
   return finish > 0 ? splitSegment(upTo, begin / finish)[1] : upTo
 }
 
-/** Curves that follow each other as one path; a closed one ends where it began. */
-export function pathOfSegments(segments: readonly Segment[], closed = false): BezierPath {
+/** Curves that follow each other as one open path. */
+export function pathOfSegments(segments: readonly Segment[]): BezierPath {
   const vertices = segments.map(([from]) => from)
   const inTangents = segments.map((_, index): Vec2 => {
-    const previous = segments[index === 0 ? (closed ? segments.length - 1 : -1) : index - 1]
+    const previous = segments[index - 1]
     return previous ? subtract(previous[2], previous[3]) : [0, 0]
   })
   const outTangents = segments.map(([from, a]) => subtract(a, from))
   const last = segments.at(-1)
-  if (!closed && last) {
+  if (last) {
     vertices.push(last[3])
     inTangents.push(subtract(last[2], last[3]))
     outTangents.push([0, 0])
   }
-  return { vertices, inTangents, outTangents, closed }
+  return { vertices, inTangents, outTangents, closed: false }
 }
 
 function flattenInto(points: Vec2[], segment: Segment, tolerance: number, depth: number) {

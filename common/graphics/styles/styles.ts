@@ -18,10 +18,10 @@ export const takesLayerStyles = (kind: LayerKind): boolean => kind !== 'null' &&
 export const findLayerStyle = (name: unknown) => LAYER_STYLE_DEFS.find((style) => style.name === name)
 
 /** A style with its defaults, switched off. */
-export function makeStyleGroup(name: LayerStyleName, enabled = 0): GraphicGroup {
+export function makeStyleGroup(name: LayerStyleName): GraphicGroup {
   const { label, params } = findLayerStyle(name)!
   return makePropertyGroup(name, label, [
-    makeProperty(STYLE_ENABLED, 'Aktiv', enabled),
+    makeProperty(STYLE_ENABLED, 'Aktiv', 0),
     ...params.map((param) => makeProperty(param.name, param.label, param.default)),
   ])
 }

@@ -56,7 +56,7 @@ function compute(group: GraphicGroup | null, source: TextSource, t: number): Tex
     const value = read(field)
     return typeof value === 'string' ? value : DEFAULT_TEXT_STYLE[field]
   }
-  const number = (field: TextField, fallback = 0) => finiteOr(read(field), fallback)
+  const number = (field: TextField) => finiteOr(read(field), 0)
   const leadingLeaf = findLeafProperty(group, 'leading')
   const sizeAt = (at: number) => finiteOr(fieldAt(group, source, 'size', at), DEFAULT_TEXT_STYLE.size)
   const leading = leadingLeaf?.keys.length ? keyedLeadingAt(leadingLeaf, t, sizeAt) : read('leading')

@@ -13,9 +13,9 @@ interface ExtractOptions {
 }
 
 /** Programs with the arguments that make them take any path. */
-function tarCandidates(platform = process.platform, env = process.env): string[][] {
-  if (platform !== 'win32') return [['tar']]
-  const own = join(env.SystemRoot ?? 'C:\\Windows', 'System32', 'tar.exe')
+function tarCandidates(): string[][] {
+  if (process.platform !== 'win32') return [['tar']]
+  const own = join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', 'tar.exe')
   // GNU tar takes the letter of a drive for another computer.
   return [...(existsSync(own) ? [[own]] : []), ['tar', '--force-local']]
 }

@@ -65,11 +65,11 @@ export const record =
       : 'Input should be an object'
 
 export const listOf =
-  (check: Check, most = Infinity): Check =>
+  (check: Check): Check =>
   (value) =>
-    Array.isArray(value) && value.length > 0 && value.length <= most
+    Array.isArray(value) && value.length > 0
       ? (value.map(check).find(Boolean) ?? null)
-      : `Input should be a list of 1 to ${most}`
+      : 'Input should be a list with something in it'
 
 export interface Fault {
   field: string

@@ -1,5 +1,7 @@
+const LONGEST_MS = 25_000
+
 /** Lets requests wait for news, as long as whoever asks would stay on the line. */
-export function createNews(longestMs = 25_000) {
+export function createNews() {
   let tell = () => {}
   let next = new Promise<void>((resolve) => {
     tell = resolve
@@ -12,7 +14,7 @@ export function createNews(longestMs = 25_000) {
       })
     },
     async until(isThere: () => boolean, signal: AbortSignal): Promise<void> {
-      const end = AbortSignal.any([signal, AbortSignal.timeout(longestMs)])
+      const end = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_MS)])
       const late = new Promise((resolve) => end.addEventListener('abort', resolve, { once: true }))
       while (!isThere() && !end.aborted) await Promise.race([next, late])
     },

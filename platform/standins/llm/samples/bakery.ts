@@ -95,21 +95,14 @@ const silent = (
   covers,
 })
 
-const says = (
-  speaker: string,
-  text: string,
-  action: string,
-  in_frame: string[],
-  delivery: string[] = [],
-  covers: string | null = null,
-) => ({
+const says = (speaker: string, text: string, action: string, in_frame: string[], delivery: string[]) => ({
   seconds: 0,
   action,
   in_frame,
   sound: 'speech',
   line: { speaker, text, tone: '', delivery },
   sfx: '',
-  covers,
+  covers: null,
 })
 
 const screenplay = {

@@ -24,10 +24,9 @@ export function inverted({ width, height, data }: Coverage): Coverage {
 }
 
 /** Room on all sides; a negative margin takes it away again. */
-export function withMargin({ width, height, data }: Coverage, margin: number, edge = 0): Coverage {
+export function withMargin({ width, height, data }: Coverage, margin: number): Coverage {
   if (margin === 0) return { width, height, data }
   const next = coverageOf(width + 2 * margin, height + 2 * margin)
-  if (edge !== 0) next.data.fill(edge)
   const cut = Math.max(0, -margin)
   const at = Math.max(0, margin)
   for (let y = cut; y < height - cut; y++) {

@@ -5,43 +5,24 @@ import type { Pixels } from '../../types'
 import { radians, warp } from './warp'
 
 /** Moves every spot by what becomes of its way from a centre. */
-function warpAround(
+const warpAround = (
   image: Pixels,
   cx: number,
   cy: number,
   move: (spot: Point, dx: number, dy: number, distance: number) => void,
-  isClear = false,
-): Pixels {
-  return warp(
-    image,
-    (spot) => {
-      const dx = spot.x - cx
-      const dy = spot.y - cy
-      move(spot, dx, dy, Math.sqrt(dx * dx + dy * dy))
-    },
-    isClear,
-  )
-}
+): Pixels =>
+  warp(image, (spot) => {
+    const dx = spot.x - cx
+    const dy = spot.y - cy
+    move(spot, dx, dy, Math.sqrt(dx * dx + dy * dy))
+  })
 
-function scaleAround(
-  image: Pixels,
-  cx: number,
-  cy: number,
-  scaleAt: (distance: number) => number,
-  isClear = false,
-): Pixels {
-  return warpAround(
-    image,
-    cx,
-    cy,
-    (spot, dx, dy, distance) => {
-      const scale = scaleAt(distance)
-      spot.x = cx + dx * scale
-      spot.y = cy + dy * scale
-    },
-    isClear,
-  )
-}
+const scaleAround = (image: Pixels, cx: number, cy: number, scaleAt: (distance: number) => number): Pixels =>
+  warpAround(image, cx, cy, (spot, dx, dy, distance) => {
+    const scale = scaleAt(distance)
+    spot.x = cx + dx * scale
+    spot.y = cy + dy * scale
+  })
 
 type Disc = ParamsOf<'spherize'>
 
