@@ -1,7 +1,20 @@
 import { clipAudioOf, GIVING_WAY } from '@/common/audio'
 import { type EditorAction, isNamedMusic, type OpenProject, soundBeside } from '@/common/editing'
-import { clipEnd, type EditorState, findClip, SAME_TIME_S, type TimelineClip } from '@/common/project'
+import {
+  clipEnd,
+  type EditorState,
+  findClip,
+  isSameTime,
+  SAME_TIME_S,
+  type TimelineClip,
+} from '@/common/project'
 import { everMadeOf, markerOf } from './results'
+
+/** Whether a sound begins and ends with another one: only there it fades as that does. */
+const edgesShared = (sound: TimelineClip, old: TimelineClip) => [
+  isSameTime(sound.start, old.start),
+  isSameTime(clipEnd(sound), clipEnd(old)),
+]
 
 /** A sound as loud as the one that it is heard in place of, and as important to the music around it. */
 export function heardLike(sound: TimelineClip, old: TimelineClip): TimelineClip {
@@ -13,10 +26,19 @@ export function heardLike(sound: TimelineClip, old: TimelineClip): TimelineClip 
   const roles = GIVING_WAY.flatMap((name) =>
     old.props?.[name] === undefined ? [] : [[name, old.props[name]]],
   )
+  const [beginsWith, endsWith] = edgesShared(sound, old)
   return {
     ...sound,
     ...(old.essentialSoundType && { essentialSoundType: old.essentialSoundType }),
-    audio: { ...audio, effects, muted: false },
+    audio: {
+      ...audio,
+      effects,
+      muted: false,
+      // Who translates what was turned off wants to hear it.
+      volume: audio.volume || 100,
+      fadeIn: beginsWith ? audio.fadeIn : 0,
+      fadeOut: endsWith ? audio.fadeOut : 0,
+    },
     props: { ...sound.props, ...Object.fromEntries(roles) },
     keyframes: Object.fromEntries(drawn),
   }
@@ -111,9 +133,10 @@ export function silence(project: OpenProject, film: TimelineClip, sounds: Timeli
 /** Has a sound fade over to its neighbours as the one did in whose place it is heard. */
 export function fadeLike(project: OpenProject, sound: TimelineClip, old: TimelineClip) {
   const state = project.state()
+  const isShared = edgesShared(sound, old)
   const actions = [old.crossfadeIn, old.crossfadeOut].flatMap((fade, side): EditorAction[] => {
     const neighbour = findClip(state.tracks, fade?.linkedClipId)?.clip
-    if (!fade || !neighbour) return []
+    if (!fade || !neighbour || !isShared[side]) return []
     const pair = state.linkedPairs.find(({ audioClipId }) => audioClipId === neighbour.id)
     const picture = findClip(state.tracks, pair?.videoClipId)?.clip ?? neighbour
     const ids = [heardOf(state, picture)[0]!.id, sound.id]

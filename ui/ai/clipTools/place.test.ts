@@ -249,7 +249,8 @@ describe('a talk that gets another language', () => {
     cutOutSentence()
     const pictures = clips()
     const row = (id: string, name: string, mediaId: string): EditorAction => {
-      const clips = [{ ...talk, id, type: 'audio' as const, mediaId, props: {} }]
+      const audio = { volume: 40, fadeIn: 2 }
+      const clips = [{ ...talk, id, type: 'audio' as const, mediaId, props: {}, audio }]
       return { type: 'ADD_TRACK', payload: { track: { ...emptyTrack({ id, name, type: 'audio' }), clips } } }
     }
     project.apply([
@@ -268,6 +269,8 @@ describe('a talk that gets another language', () => {
       ['en 30', 'song 30'],
       ['s 36', 'song 36'],
     ])
+    // Only the recorder begins with a fade.
+    expect(clips().find(({ mediaId }) => mediaId === 'en')!.audio).toMatchObject({ volume: 40, fadeIn: 0 })
   })
 
   it('is translated once more from what was recorded, not from the first translation', async () => {
