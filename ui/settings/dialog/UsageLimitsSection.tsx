@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react'
-import { messageOf } from '@/common/basics'
 import type { UsageSummary } from '@/host/bridge'
-import { cx, EmptyState, ErrorBanner, Icon, InlineNumberField, SmallButton } from '@/ui/shell/kit'
+import { cx, EmptyState, ErrorBanner, Icon, InlineNumberField, SmallButton, useTask } from '@/ui/shell/kit'
 import { SectionTitle } from './rows'
 import { formatCount, formatEuro, formatStorageSize, formatUsageMonth } from './usageText'
 
@@ -89,26 +88,18 @@ function UsageFeatureRow({ feature, onCap }: { feature: Feature; onCap: (cap: nu
 }
 
 function FreeQuota({ summary }: { summary: UsageSummary }) {
-  const [measuring, setMeasuring] = useState(false)
-  const [error, setError] = useState('')
-  const measure = async () => {
-    setMeasuring(true)
-    setError('')
-    try {
+  const { busy, error, run } = useTask()
+  const measure = () =>
+    run(async () => {
       const { cloudApi, cloudErrorText } = await import('@/ui/cloud')
       const answer = await cloudApi.measureCloudStorage()
-      if (!answer.success) setError(cloudErrorText(answer.error))
-    } catch (failure) {
-      setError(messageOf(failure))
-    } finally {
-      setMeasuring(false)
-    }
-  }
+      if (!answer.success) throw new Error(cloudErrorText(answer.error))
+    })
   return (
     <>
       <div className="mt-6 flex items-center justify-between">
         <SectionTitle>Firebase — kostenloses Kontingent</SectionTitle>
-        <SmallButton loading={measuring} onClick={measure}>
+        <SmallButton loading={busy} onClick={measure}>
           Speicher neu messen
         </SmallButton>
       </div>

@@ -1,6 +1,5 @@
-import { useState } from 'react'
 import { inWords } from '@/common/reasons'
-import { Button, Icon, MenuRow } from '@/ui/shell/kit'
+import { Button, Icon, MenuRow, useTask } from '@/ui/shell/kit'
 import type { TimelineVersion } from '../project/openProject'
 
 interface RecoveryProps {
@@ -12,12 +11,7 @@ interface RecoveryProps {
 
 /** Stands in place of the editor when a project's timeline can't be read, so that nothing overwrites it. */
 export function Recovery({ error, versions, onChoose, onBack }: RecoveryProps) {
-  const [busy, setBusy] = useState(false)
-  const choose = async (id: string) => {
-    setBusy(true)
-    await onChoose(id)
-    setBusy(false)
-  }
+  const { busy, error: failure, run } = useTask()
   return (
     <main className="flex h-full items-center justify-center bg-surface">
       <section className="w-110 rounded-xl border border-line bg-surface-1 p-5">
@@ -28,10 +22,10 @@ export function Recovery({ error, versions, onChoose, onBack }: RecoveryProps) {
         <p className="mt-2 text-muted text-xs">
           Wähle, womit es weitergehen soll. Die beschädigte Datei bleibt im Projektordner liegen.
         </p>
-        <p className="mt-2 select-text break-words text-muted text-xs">{inWords(error)}</p>
+        <p className="mt-2 select-text break-words text-muted text-xs">{inWords(failure || error)}</p>
         <div className="my-3 max-h-[40vh] overflow-y-auto">
           {versions.map(({ id, label }) => (
-            <MenuRow key={id} icon="history" disabled={busy} onClick={() => void choose(id)}>
+            <MenuRow key={id} icon="history" disabled={busy} onClick={() => void run(() => onChoose(id))}>
               {label}
             </MenuRow>
           ))}

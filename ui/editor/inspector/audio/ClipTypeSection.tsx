@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { AUDIO_ROLES } from '@/common/audio'
 import { type EditorAction, soundBeside } from '@/common/editing'
 import {
@@ -11,7 +10,7 @@ import {
 import { shallowEqual } from '@/common/store'
 import { CheckRow, FixedSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { ErrorBanner, SegmentedControl, SmallButton } from '@/ui/shell/kit'
+import { ErrorBanner, SegmentedControl, SmallButton, useTask } from '@/ui/shell/kit'
 import {
   type AutoLevel,
   canMeasureClip,
@@ -41,8 +40,7 @@ export function ClipTypeSection() {
   const clips = useEditorSelector(selectedAudioClips, shallowEqual)
   const media = useEditorSelector((state) => state.media)
   const stored = useEditorSelector((state) => state.loudnessTarget)
-  const [busy, setBusy] = useState(false)
-  const [error, setError] = useState<string | null>(null)
+  const { busy, error, setError, run } = useTask()
   if (clips.length === 0) return null
 
   const target = { ...DEFAULT_LOUDNESS_TARGET, ...stored }
@@ -62,16 +60,12 @@ export function ClipTypeSection() {
       ]),
     )
   }
-  const match = async () => {
-    setBusy(true)
-    setError(null)
-    const { failures } = await levelClips(clips, {
-      targetLUFS: target.targetLUFS,
-      maxPeak: target.truePeakLimit,
+  const match = () =>
+    run(async () => {
+      const { targetLUFS, truePeakLimit: maxPeak } = target
+      const { failures } = await levelClips(clips, { targetLUFS, maxPeak })
+      if (failures) throw new Error(failures)
     })
-    setError(failures || null)
-    setBusy(false)
-  }
 
   return (
     <FixedSection
@@ -118,7 +112,7 @@ export function ClipTypeSection() {
           />
         </>
       )}
-      <ErrorBanner error={error} onDismiss={() => setError(null)} />
+      <ErrorBanner error={error} onDismiss={() => setError('')} />
     </FixedSection>
   )
 }
