@@ -16,13 +16,15 @@ import { dubbing, foley, stemSeparation, voiceSwap } from './tools/soundEdits'
 import { lipSync, translation } from './tools/speech'
 import { VideoUpscaleSection } from './tools/VideoUpscale'
 
-type Shown = MediaTool | ComponentType
+/** A section of its own comes with the words by which it is found. */
+type Shown = MediaTool | readonly [ComponentType, words: string]
 
 const section = (id: string, shown: Shown, clipTypes: readonly ClipType[]) => ({
   id,
   clipTypes,
   ofOne: true as const,
-  Section: typeof shown === 'function' ? shown : () => <MediaToolSection tool={shown} />,
+  words: 'title' in shown ? shown.title : shown[1],
+  Section: 'title' in shown ? () => <MediaToolSection tool={shown} /> : shown[0],
 })
 const picture = (id: string, shown: Shown, clipTypes: readonly ClipType[] = ['video']): InspectorSection => ({
   ...section(id, shown, clipTypes),
@@ -48,7 +50,7 @@ export const clipToolsFeature: EditorFeature = {
     picture('object-remove', objectRemoval),
     picture('compress', compression),
     picture('lipsync', lipSync),
-    picture('video-upscale', VideoUpscaleSection),
+    picture('video-upscale', [VideoUpscaleSection, 'ki-hochskalierung']),
     picture('upscaler', imageUpscale, ['image']),
     picture('picture-erase', eraseInPicture, ['image']),
     picture('picture-replace', replaceInPicture, ['image']),
@@ -56,12 +58,12 @@ export const clipToolsFeature: EditorFeature = {
     picture('picture-cutout', cutOutPicture, ['image']),
     picture('picture-sketch', paintSketch, ['image']),
     sound('foley', foley, ['video']),
-    sound('voice-isolate', VoiceIsolateSection),
-    sound('remix', AutoRemixSection, ['audio']),
+    sound('voice-isolate', [VoiceIsolateSection, 'stimme optimieren']),
+    sound('remix', [AutoRemixSection, 'auto-remix'], ['audio']),
     sound('stems', stemSeparation, ['audio']),
     sound('translate', translation, ['video']),
     sound('dubbing', dubbing),
     sound('voice-swap', voiceSwap),
-    sound('voice-clone', VoiceCloneSection),
+    sound('voice-clone', [VoiceCloneSection, 'voice cloning stimme klonen']),
   ],
 }

@@ -5,6 +5,22 @@ import { type EditorFeature, panel } from '@/ui/editor/features'
 import { measureFaces } from './exposure/measureFaces'
 import { ScopesPlace, StylesTab } from './parts'
 
+const GRADING = [
+  'Farbe farbton sättigung temperatur tönung farbkorrektur grading weißabgleich',
+  'Helle belichtung kontrast lichter schatten dynamik',
+  'Details vignette verblassen',
+  'Automatische Belichtung gesichter',
+  'HSL',
+  'Farbkurven kurven',
+  'LUT',
+  'Looks',
+  'Farbräder tiefen mitten lichter',
+  'Farbton-Kurven',
+  'HSL-Sekundär',
+  'Farbabgleich abgleich referenz',
+  'Ganzes Projekt',
+]
+
 export const colourFeature: EditorFeature = {
   id: 'colour',
   sections: [
@@ -13,9 +29,10 @@ export const colourFeature: EditorFeature = {
       category: 'video',
       tab: 'styles',
       clipTypes: clipTypesThatAre('graded'),
+      words: GRADING,
       Section: StylesTab,
     },
-    { id: 'shapeGrading', category: SHAPE_INSPECTOR, tab: 'styles', Section: StylesTab },
+    { id: 'shapeGrading', category: SHAPE_INSPECTOR, tab: 'styles', words: GRADING, Section: StylesTab },
   ],
   measureAnew({ props }, clip) {
     const { enabled, faces } = (props?.autoExposure ?? {}) as Partial<AutoExposure>

@@ -54,6 +54,8 @@ export interface DialogProps {
 export type InspectorSection = InspectorPlace & {
   id: string
   clipTypes?: readonly ClipType[]
+  /** By which it is found, its title among them; where it holds several, those of each, begun by its title. */
+  words: string | readonly string[]
   /** With several clips chosen it changes the shown one alone, and says so. */
   ofOne?: true
   /** Is told in which tab it stands. */

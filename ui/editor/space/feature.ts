@@ -11,6 +11,7 @@ export const spaceFeature: EditorFeature = {
       id: 'space',
       category: 'video',
       tab: 'simple',
+      words: '3d raum',
       clipTypes: clipTypesThatAre('inSpace'),
       Section: SpacePlace,
     },

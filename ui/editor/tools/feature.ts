@@ -10,6 +10,8 @@ import { StabilizerSection } from './stabilize/StabilizerSection'
 import { TrackingSection } from './tracking/TrackingSection'
 import { FOLLOWERS, VIEWER_TOOLS } from './viewerTools'
 
+const TRACKING_WORDS = 'bewegung verfolgen tracking folgen'
+
 /** Tools that measure how pictures move, and those that work on a picture by hand. */
 export const motionToolsFeature: EditorFeature = {
   id: 'motion-tools',
@@ -22,6 +24,7 @@ export const motionToolsFeature: EditorFeature = {
       ofOne: true,
       category: 'video',
       tab: 'quality',
+      words: 'stabilisierung stabilisieren wackeln',
       clipTypes: ['video'],
       Section: StabilizerSection,
     },
@@ -29,6 +32,7 @@ export const motionToolsFeature: EditorFeature = {
       id: 'reframe',
       category: 'video',
       tab: 'quality',
+      words: 'auto-reframe',
       clipTypes: MEDIUM_PICTURES,
       Section: ReframeSection,
     },
@@ -38,6 +42,7 @@ export const motionToolsFeature: EditorFeature = {
       category: 'video',
       tab: 'simple',
       clipTypes: FOLLOWERS,
+      words: TRACKING_WORDS,
       Section: TrackingSection,
     },
     {
@@ -45,6 +50,7 @@ export const motionToolsFeature: EditorFeature = {
       ofOne: true,
       category: TEXT_SUBCATEGORIES,
       tab: 'animation',
+      words: TRACKING_WORDS,
       Section: TrackingSection,
     },
     {
@@ -52,6 +58,7 @@ export const motionToolsFeature: EditorFeature = {
       ofOne: true,
       category: SHAPE_INSPECTOR,
       tab: 'bewegung',
+      words: TRACKING_WORDS,
       Section: TrackingSection,
     },
   ],

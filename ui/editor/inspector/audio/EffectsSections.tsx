@@ -81,6 +81,12 @@ function EqualizerSection() {
 
 const EQUALIZER_BEFORE = 'compressor'
 
+/** By which each of them is found. */
+export const AUDIO_EFFECT_WORDS = [
+  'Equalizer eq klang bass höhen',
+  ...AUDIO_EFFECTS.map(({ title, words }) => `${title} ${words}`),
+]
+
 /** Everything that can be done to a clip's sound. */
 export function AudioEffectsSections() {
   return AUDIO_EFFECTS.flatMap((entry) => [

@@ -3,7 +3,7 @@ import { isClipLocked } from '@/common/editing'
 import { INSPECTOR_CATEGORIES, type InspectorTab } from '@/common/panels'
 import { type ClipExpression, clipKind, findClip, type TimelineClip } from '@/common/project'
 import type { InspectorSection } from '@/ui/editor/features'
-import { InspectorSearchContext, IsForMany, SectionNote } from '@/ui/editor/kit'
+import { InspectorSearchContext, IsForMany, SectionContext } from '@/ui/editor/kit'
 import { EditorContext, useEditor, useEditorSelector, usePlayheadTime } from '@/ui/editor/state'
 import {
   ChipTabs,
@@ -23,13 +23,13 @@ import { AutoKeyframeButton } from './AutoKeyframeButton'
 import { ClipContext, createClipServices } from './ClipContext'
 import { cardSearchAt } from './cardSearch'
 import { hasSectionOf, placeFor, type useChosenPlace } from './clipPlace'
+import { findSectionPlace } from './findSection'
 import { editorOfAll, meantNote, meantWith } from './forAll'
 import { useKeptScroll } from './keptScroll'
-import { findSearchPlace } from './searchIndex'
 
 /** A caption has nothing but its words and their look. */
-const CAPTION_SECTIONS: readonly Pick<InspectorSection, 'id' | 'ofOne' | 'Section'>[] = [
-  { id: 'caption', Section: CaptionSection },
+const CAPTION_SECTIONS: readonly Pick<InspectorSection, 'id' | 'words' | 'ofOne' | 'Section'>[] = [
+  { id: 'caption', words: 'untertitel', Section: CaptionSection },
 ]
 const NO_PLACE: ReturnType<typeof placeFor> = { categories: [], category: '', subtabs: [], tab: undefined }
 
@@ -104,8 +104,7 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
     searchedFrom.current ??= { category, tab }
     const from = searchedFrom.current
     const hasCards = cardSearchAt(from.category, from.tab)?.has(search)
-    const found = hasCards ? null : findSearchPlace(search, categories, from)
-    const next = found ? { category: found.category, tab: found.sub } : from
+    const next = (hasCards ? null : findSectionPlace(search, clip.type, categories, from)) ?? from
     if (next.category !== category || next.tab !== tab) choose(next.category, next.tab)
   }, [search])
 
@@ -167,14 +166,16 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
             {isLocked && <LockNotice clip={clip} isTrackLocked={isTrackLocked} />}
             <div inert={isLocked} className={cx('peer', isLocked && 'opacity-50')}>
               <IsForMany value={isForMany}>
-                {sections.map(({ id, ofOne, Section }) => {
+                {sections.map(({ id, words, ofOne, Section }) => {
                   const { editor, services } = ofOne ? forOne : forAll
                   return (
                     <EditorContext key={id} value={editor}>
                       <ClipContext value={services}>
-                        <SectionNote value={ofOne && isForMany ? 'Gilt nur für diesen Clip.' : null}>
+                        <SectionContext
+                          value={{ words, note: ofOne && isForMany && 'Gilt nur für diesen Clip.' }}
+                        >
                           <Section tab={tab} />
-                        </SectionNote>
+                        </SectionContext>
                       </ClipContext>
                     </EditorContext>
                   )

@@ -3,7 +3,7 @@ import type { KeyframeMap } from '@/common/project'
 import { hexToHsv, hsvToHex } from '../pickers/hsv'
 import { isKeyedAt, keyframesInClip, neighbourKeyframes } from './keyframes'
 import { linkExpression } from './links'
-import { matchesSearch } from './search'
+import { matchesSearch } from './sections'
 
 test('a keyframe belongs to its picture alone, also where others stand beside it', () => {
   const keyframes = { scale: [30, 32].map((frame) => ({ time: frame / 30, value: 1 })) } as KeyframeMap
@@ -35,7 +35,9 @@ test('a section is found by its title, its other names and the words inside', ()
       <input placeholder="Radius" />
     </div>
   )
-  expect(matchesSearch('drehung', 'Transform', null)).toBe(true)
+  expect(matchesSearch('drehung', 'Transform', null, 'transform drehung')).toBe(true)
+  expect(matchesSearch('reverb', 'Hall', null, ['Echo delay', 'Hall reverb'])).toBe(true)
+  expect(matchesSearch('delay', 'Hall', null, ['Echo delay', 'Hall reverb'])).toBe(false)
   expect(matchesSearch(' RADIUS ', 'Weich', content)).toBe(true)
   expect(matchesSearch('xyz', 'Weich', content)).toBe(false)
   expect(matchesSearch('', 'Weich', null)).toBe(true)
