@@ -17,7 +17,6 @@ interface Hit {
   description?: string
   viewCount?: number
   lengthSeconds?: number
-  liveNow?: boolean
   videoThumbnails?: { url: string; width?: number }[]
 }
 

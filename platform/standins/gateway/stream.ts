@@ -33,9 +33,5 @@ export async function sayEdit(response: ServerResponse, edit: ScriptedEdit) {
     response.write(block.slice(middle))
   }
   if (raw) response.write(raw)
-  if (edit.staysOpen) return
-  if (!edit.breaksOff) return void response.end()
-  // What was written has to leave before the connection drops.
-  await sleep(50)
-  response.destroy()
+  if (!edit.staysOpen) response.end()
 }

@@ -34,8 +34,6 @@ export interface ScriptedEdit {
   everyMs?: number
   /** Silence before the event of this name until the test has seen what shows meanwhile. */
   holdBefore?: { event: string; until: Promise<unknown> }
-  /** The connection drops behind the last event. */
-  breaksOff?: true
   /** Stays open behind the last event. */
   staysOpen?: true
 }

@@ -159,19 +159,16 @@ function holdsOf(
 const HELD = 100
 const HELD_WEIGHT = 1e7
 
-interface WarpOptions {
-  triangles: readonly Triangle[]
-  arapIterations?: number
-  /** Pixels; less movement than this between two rounds ends them. */
-  convergenceThreshold?: number
-}
+const MOST_ROUNDS = 10
+/** Pixels; less movement than this between two rounds ends them. */
+const STILL = 0.01
 
 /** Brings places of a mesh to their targets and lets everything else follow as stiffly as paper would. */
 function solvePuppetWarp(
   vertices: readonly Point[],
   rest: readonly (Point & { stiffness?: number; angle?: number })[],
   targets: readonly Point[],
-  { triangles, arapIterations = 10, convergenceThreshold = 0.01 }: WarpOptions,
+  triangles: readonly Triangle[],
 ): Point[] {
   if (!rest.length || rest.length !== targets.length) return [...vertices]
   const holds = holdsOf(vertices, triangles, rest, targets)
@@ -195,7 +192,7 @@ function solvePuppetWarp(
   const solve = bandSolver(size, band, matrix)
 
   let deformed: readonly Point[] = turnedLike(vertices, rest, targets)
-  for (let round = 0; round <= arapIterations; round++) {
+  for (let round = 0; round <= MOST_ROUNDS; round++) {
     const right = { x: new Float64Array(size), y: new Float64Array(size) }
     for (const { triangle, shares, target, weight } of holds)
       for (const [i, v] of triangle.entries()) {
@@ -229,7 +226,7 @@ function solvePuppetWarp(
     const next = vertices.map((_, v) => ({ x: x[v]!, y: y[v]! }))
     const moved = Math.max(...next.map((to, v) => Math.hypot(to.x - deformed[v]!.x, to.y - deformed[v]!.y)))
     deformed = next
-    if (moved < convergenceThreshold) break
+    if (moved < STILL) break
   }
   return [...deformed]
 }
@@ -258,12 +255,8 @@ export function puppetMesh(
     target: inPixels(pin.x, pin.y),
   }))
   const moving = placed.filter(({ type }) => type === 'deform' || type === 'bend')
-  const bent = solvePuppetWarp(
-    vertices,
-    moving,
-    moving.map(({ target }) => target),
-    { triangles },
-  )
+  const targets = moving.map(({ target }) => target)
+  const bent = solvePuppetWarp(vertices, moving, targets, triangles)
   const starch = placed
     .filter(({ type }) => type === 'starch')
     .map(({ stiffness = 100, extent = 5, ...pin }) => ({
