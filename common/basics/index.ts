@@ -12,6 +12,7 @@ export const isNumber = (value: unknown): value is number =>
 export const tenths = (value: number): number => Math.round(value * 10) / 10
 export const hundredths = (value: number): number => Math.round(value * 100) / 100
 export const thousandths = (value: number): number => Math.round(value * 1000) / 1000
+export const millionths = (value: number): number => Math.round(value * 1e6) / 1e6
 
 export const sum = (values: readonly number[]): number => values.reduce((all, value) => all + value, 0)
 export const mean = (values: readonly number[]): number => sum(values) / values.length

@@ -1,6 +1,6 @@
 import type { AnalysisAnswer, AnalysisWarning, Vdm2Record } from '@/common/analysis'
 import { withStop } from '@/common/async'
-import { attempt, messageOf } from '@/common/basics'
+import { attempt, isNumber, messageOf } from '@/common/basics'
 import { analysisBridge, readAnalysisRecord } from '@/making/analysis/bridge'
 import { type AnalysisPreset, PRESET_TIERS, RESTRICTED_TIERS, SPEECH_TIER } from '@/making/analysis/presets'
 
@@ -69,8 +69,6 @@ interface JobNotice {
   bytesPerSec?: number
   etaSec?: number | null
 }
-
-const isNumber = (value: unknown): value is number => typeof value === 'number'
 
 async function runJob<T>(
   prefix: string,

@@ -1,5 +1,6 @@
 import { abortableSleep } from '@/common/async'
 import type { StageEvent } from '@/common/generation'
+import { gigabytes } from '@/making/generation'
 import type { StepControl } from '@/making/runs'
 import type { AutoDeps } from './deps'
 
@@ -16,8 +17,6 @@ const MEMORY_POLL_MS = 5000
 
 type Memory = Awaited<ReturnType<NonNullable<AutoDeps['systemMemory']>>>
 type Stop = Pick<StepControl, 'signal'>
-
-const gigabytes = (megabytes: number) => (megabytes / 1024).toFixed(1).replace('.', ',')
 
 const roomIn = ({ availableMb, comfyMb }: Memory) => availableMb + (comfyMb ?? 0)
 

@@ -1,4 +1,4 @@
-import { clamp, thousandths } from '@/common/basics'
+import { clamp, millionths, thousandths } from '@/common/basics'
 import { type EditorAction, isHeld, newSourceOf } from '@/common/editing'
 import { filePathOf, hdrInfoOf } from '@/common/media'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
@@ -65,9 +65,6 @@ function usesByMedium({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>) 
   }
   return uses
 }
-
-/** Less than a thousandth of a picture: rounded to thousandths of a second, a cut would show its neighbour. */
-const millionths = (seconds: number) => Math.round(seconds * 1e6) / 1e6
 
 /** A file that began between two pictures of its source would show each of them too early. */
 export function pictureStart(seconds: number, fps: number | undefined): number {
@@ -148,6 +145,7 @@ export function repointActions(
           payload: {
             clipId: clip.id,
             ...newSourceOf(item),
+            // Rounded to thousandths of a second, a cut would show the picture beside it.
             newInPoint: Math.max(0, millionths(window.start + shift)),
             newOutPoint: millionths(window.end + shift),
             sameTakeFrom: -shift,

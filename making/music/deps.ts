@@ -1,3 +1,4 @@
+import { sleep } from '@/common/basics'
 import { desktop } from '@/host/bridge'
 import { importStockAsset, searchJamendoTracks } from '@/making/stock'
 import { world } from '@/making/world'
@@ -8,7 +9,7 @@ import type { RankMusic } from './types'
 export const realMusicDeps = (more: { rankMusic?: RankMusic; signal?: AbortSignal } = {}): MusicDeps => ({
   searchJamendoTracks,
   importStockAsset,
-  sleep: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
+  sleep,
   lengthOf: async (address) => (await world.media.read(address, 'audio'))?.duration ?? 0,
   removeAsset: (projectPath, id) => desktop().assetAPI.remove(projectPath, id, true),
   async measureLufs(path, stretch) {

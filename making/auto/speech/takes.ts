@@ -4,6 +4,7 @@ import { inWords } from '@/common/reasons'
 import type { HandlerResult } from '@/common/results'
 import { estimateSpeechSeconds, type NarrationLine } from '@/making/script'
 import type { LineAsset } from '../records'
+import { speakerOf } from './lines'
 
 const LENGTH_TOLERANCE_S = 0.3
 const CUT_OFF_SHARE = 0.4
@@ -32,7 +33,6 @@ export interface TakeFailure {
   isDoubt: boolean
 }
 
-const speakerOf = ({ speaker }: { speaker?: string | null }) => speaker || 'narrator'
 const plain = (text: string) => text.replace(/\s+/g, ' ').trim()
 
 /** How much of a text is heard; numbers are long. */

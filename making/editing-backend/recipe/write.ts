@@ -1,3 +1,4 @@
+import { millionths } from '@/common/basics'
 import { pieceOf } from '@/common/editing'
 import { clipEnd, type MediaItem, type TimelineClip, type TimelineTrack } from '@/common/project'
 import type { DuzRecipe, RecipeSegment, RecipeText } from '@/common/recipe'
@@ -13,7 +14,6 @@ export interface EditedProject {
   sourceFileByMediaId: Readonly<Record<string, string | number | null>>
 }
 
-const rounded = (seconds: number) => Math.round(seconds * 1e6) / 1e6
 const byStart = (a: TimelineClip, b: TimelineClip) => a.start - b.start
 
 /** The backend's id of a clip's source; undefined for one that it doesn't have. */
@@ -48,14 +48,14 @@ function segmentOf(clip: TimelineClip, project: EditedProject): RecipeSegment {
   const range = sourceRangeOf(clip)
   const length = project.media.find(({ id }) => id === clip.mediaId)?.duration || clip.originalDuration
   const end = Math.max(range.in, length ? Math.min(range.out, length) : range.out)
-  const rate = clip.duration > 0 ? rounded((range.out - range.in) / clip.duration) : 1
+  const rate = clip.duration > 0 ? millionths((range.out - range.in) / clip.duration) : 1
   return {
     id: clip.id,
     source_file: sourceFileOf(clip, project) ?? null,
-    start_time: rounded(clip.start),
-    end_time: rounded(clipEnd(clip)),
-    source_start_time: rounded(range.in),
-    source_end_time: rounded(end),
+    start_time: millionths(clip.start),
+    end_time: millionths(clipEnd(clip)),
+    source_start_time: millionths(range.in),
+    source_end_time: millionths(end),
     speed: { ...speed, rate },
     effects: (clip.effects ?? []) as unknown[],
     ...((clip.transitionOut || hadTransition) && { transition_out: clip.transitionOut ?? null }),
@@ -70,7 +70,7 @@ function overlayOf(clip: TimelineClip, { preservedFields }: EditedProject): Reci
     ...kept
   } = preservedFields.__textOverlayMeta?.[clip.id] ?? {}
   const { props = {} } = clip
-  const times = { start_time: rounded(clip.start), end_time: rounded(clipEnd(clip)) }
+  const times = { start_time: millionths(clip.start), end_time: millionths(clipEnd(clip)) }
   if (!caption)
     return {
       ...kept,

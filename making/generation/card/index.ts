@@ -1,3 +1,9 @@
 export * from './gpuFitNotices'
-export { clearCardForQwen, clearCardForQwenIfIdle, describeTenants, freeCardTenants } from './tenants'
+export {
+  clearCardForQwen,
+  clearCardForQwenIfIdle,
+  describeTenants,
+  freeCardTenants,
+  gigabytes,
+} from './tenants'
 export { waitForGpu } from './waitForGpu'

@@ -2,7 +2,7 @@ import { desktop } from '@/host/bridge'
 import { world } from '@/making/world'
 import { type FileOnDisk, inPage, isOnDisk, type Sendable } from '@/making/world/media'
 
-const MEBIBYTE = 1024 ** 2
+export const MEBIBYTE = 1024 ** 2
 /** A clip travels within the request; a larger one is made smaller first. */
 const LIMIT = 10 * MEBIBYTE
 
@@ -11,7 +11,7 @@ const smallBy = (crf: string) => [
   ...['-c:a', 'aac', '-b:a', '96k', '-movflags', '+faststart'],
 ]
 
-const megabytes = (bytes: number) => (bytes / MEBIBYTE).toFixed(1)
+export const megabytes = (bytes: number): string => (bytes / MEBIBYTE).toFixed(1)
 
 interface Compression {
   /** Of the files in memory. */

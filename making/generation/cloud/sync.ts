@@ -2,11 +2,10 @@ import type { Sendable } from '@/making/world/media'
 import { serializeFormData } from '@/making/world/proxy'
 import { apiBodyText } from '@/making/world/services'
 import { askAgain } from './askAgain'
-import { compressClip } from './compressClip'
+import { compressClip, MEBIBYTE, megabytes } from './compressClip'
 import { fileMark, orderedOnce } from './orderedOnce'
 import { cloudService, inMemory, type MediaResult } from './service'
 
-const MEBIBYTE = 1024 ** 2
 /** A larger video is made smaller first. */
 export const SYNC_DIRECT_LIMIT = 18 * MEBIBYTE
 const LARGEST = 20 * MEBIBYTE
@@ -29,8 +28,6 @@ interface LipSyncJob {
 }
 
 const ENDED = ['COMPLETED', 'FAILED', 'REJECTED']
-const megabytes = (bytes: number) => (bytes / MEBIBYTE).toFixed(1)
-
 interface LipSyncOptions {
   model?: string
   syncMode?: string

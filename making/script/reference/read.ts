@@ -52,8 +52,6 @@ export const numbersAt = (value: unknown, path: string): number[] => {
 
 export const rounded = (value: number, digits: number): number => Number(value.toFixed(digits))
 
-export const sumOf = (values: readonly number[]): number => values.reduce((sum, value) => sum + value, 0)
-
 /** The items by a key, in the order in which the keys first appear. */
 export function groupedBy<Key, Item>(items: readonly Item[], keyOf: (item: Item) => Key): Map<Key, Item[]> {
   const groups = new Map<Key, Item[]>()

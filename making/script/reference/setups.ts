@@ -1,3 +1,4 @@
+import { thousandths } from '@/common/basics'
 import { groupedBy } from './read'
 import { type SizeClass, sizeClassOf } from './sizes'
 import type { FaceSample, ReferenceShot, ReferenceStory, TimeRange } from './types'
@@ -96,8 +97,6 @@ interface CutWindow extends TimeRange {
   /** The film did not have enough. */
   short: boolean
 }
-
-const thousandths = (seconds: number) => Number(seconds.toFixed(3))
 
 /** A stretch of the film that can stand in for a shot; its last second is often a fade. */
 export function referenceCutWindow(

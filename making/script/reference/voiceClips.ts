@@ -1,5 +1,6 @@
+import { sum } from '@/common/basics'
 import { fnv1aHash32 } from '@/common/hash'
-import { type Loose, listAt, numberAt, rounded, sumOf, textAt } from './read'
+import { type Loose, listAt, numberAt, rounded, textAt } from './read'
 import { lengthOf, rangesOf } from './turns'
 import type { SpeechTurn, TimeRange, VoiceClip } from './types'
 
@@ -15,7 +16,7 @@ export function voiceClipOfTurns(turns: readonly SpeechTurn[]): VoiceClip | null
   const ranges = byStart(turns.flatMap(rangesOf).filter((range) => lengthOf(range) > 0))
   if (ranges.length === 0) return null
   const { start, end } = ranges.reduce((best, range) => (lengthOf(range) > lengthOf(best) ? range : best))
-  return { start, end, ranges, seconds: rounded(sumOf(ranges.map(lengthOf)), 2) }
+  return { start, end, ranges, seconds: rounded(sum(ranges.map(lengthOf)), 2) }
 }
 
 interface Segment extends TimeRange {
@@ -52,7 +53,7 @@ export function voiceClipForFace(analysis: Loose, face: string): VoiceClip | nul
   }
 
   const taken: TimeRange[] = []
-  const collected = () => sumOf(taken.map(lengthOf))
+  const collected = () => sum(taken.map(lengthOf))
   const take = (segments: readonly TimeRange[]) => {
     for (const { start, end } of segments) {
       const left = LONGEST_CLIP - collected()

@@ -1,10 +1,9 @@
+import { hundredths } from '@/common/basics'
 import type { HeatmapPart } from '@/host/bridge'
 import type { SeenMoment, VideoSection } from '../types'
 import { type Cue, type MomentWords, spokenMoment } from './subtitles'
 
 const USUAL_SECONDS = 5
-
-const twoDecimals = (seconds: number) => Number(seconds.toFixed(2))
 
 /** The middle of what people play most. */
 function heatmapPeak(heatmap: readonly HeatmapPart[] | null | undefined): number | null {
@@ -37,7 +36,7 @@ export function chooseSection({
     const latest = duration > 0 ? Math.max(0, duration - length) : Infinity
     const start = Math.min(latest, Math.max(0, wanted))
     const end = duration > 0 ? Math.min(duration, start + length) : start + length
-    return { startS: twoDecimals(start), endS: twoDecimals(end), how }
+    return { startS: hundredths(start), endS: hundredths(end), how }
   }
   if (typeof seen?.atS === 'number') return { ...place(seen.atS, 'gesehen'), shows: seen.shows }
   const spoken = spokenMoment(cues, words, length)

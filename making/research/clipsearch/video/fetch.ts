@@ -1,3 +1,4 @@
+import { hundredths } from '@/common/basics'
 import { isCancel, unlessStopped } from '@/making/model'
 import { steadySection } from '../../framing'
 import type { SearchDeps } from '../deps/types'
@@ -14,11 +15,9 @@ const TRIM_FROM_S = 0.05
 /** No insert is worth more than a short video. */
 const LONGEST_WHOLE_S = 600
 
-const twoDecimals = (seconds: number) => Number(seconds.toFixed(2))
-
 export const withRoom = ({ startS, endS }: { startS: number; endS: number }, duration = 0) => ({
-  startS: twoDecimals(Math.max(0, startS - ROOM_S)),
-  endS: twoDecimals(duration > 0 ? Math.min(duration, endS + ROOM_S) : endS + ROOM_S),
+  startS: hundredths(Math.max(0, startS - ROOM_S)),
+  endS: hundredths(duration > 0 ? Math.min(duration, endS + ROOM_S) : endS + ROOM_S),
 })
 
 /** What is optional costs only itself when it fails. */
@@ -80,8 +79,8 @@ async function laySteadyShot(loaded: Loaded, deps: SearchDeps): Promise<FetchedS
   const stretch = { from: at, to: at + loadedS, seconds: length, prefer }
   const steady = await optional(steadySection(path, stretch, deps))
   if (!steady) return plain
-  const startS = twoDecimals(span.startS + steady.startS - at)
-  const endS = twoDecimals(startS + steady.endS - steady.startS)
+  const startS = hundredths(span.startS + steady.startS - at)
+  const endS = hundredths(startS + steady.endS - steady.startS)
   const hasMoved = Math.abs(startS - section.startS) > TRIM_FROM_S
   const how = section.how + noteOf(steady.cuts, steady.clean, hasMoved)
   const { clean, cuts } = steady

@@ -1,4 +1,4 @@
-import { median } from '@/common/basics'
+import { median, sum } from '@/common/basics'
 import type { ReferenceStyleMeasure } from '../../records'
 import {
   groupedBy,
@@ -10,7 +10,6 @@ import {
   readRecord,
   recordAt,
   rounded,
-  sumOf,
   textAt,
 } from '../read'
 
@@ -52,11 +51,11 @@ function cameraMixOf(record: Loose, shots: readonly MeasuredShot[]): ReferenceSt
   )
     .filter(({ move }) => move)
     .map(({ move, seconds }) => ({ move, seconds: Math.max(0, seconds) }))
-  const all = sumOf(moves.map(({ seconds }) => seconds))
+  const all = sum(moves.map(({ seconds }) => seconds))
   return [...groupedBy(moves, ({ move }) => move)]
     .map(([move, entries]) => ({
       move,
-      share: all > 0 ? rounded(sumOf(entries.map(({ seconds }) => seconds)) / all, 2) : 0,
+      share: all > 0 ? rounded(sum(entries.map(({ seconds }) => seconds)) / all, 2) : 0,
     }))
     .sort((a, b) => b.share - a.share)
 }
@@ -64,7 +63,7 @@ function cameraMixOf(record: Loose, shots: readonly MeasuredShot[]): ReferenceSt
 /** Seconds of the film that a stage looked at: how often something comes is told by these alone. */
 function secondsSeen(record: Loose, stage: string, duration: number): number {
   const ranges = memberAt(record, `run.stageCoverage.${stage}.ranges`)
-  return Array.isArray(ranges) ? sumOf(ranges.map(([from, to]) => to - from)) : duration
+  return Array.isArray(ranges) ? sum(ranges.map(([from, to]) => to - from)) : duration
 }
 
 const READ_AT = 1280
