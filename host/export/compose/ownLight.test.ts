@@ -6,6 +6,7 @@ import { afterAll, expect, test } from 'vitest'
 import type { PictureTurn } from '@/common/export'
 import { resolveFfmpegPath } from '@/host/media'
 import { buildPlainArgs } from '../encoding/wysiwygEncode'
+import { graphArgs } from './graph'
 import { ownLightArgs } from './ownLight'
 import type { SteadyLayer } from './steady'
 import { turnedBox, turnedSize } from './turned'
@@ -73,25 +74,21 @@ test.each<[string, PictureTurn, number[]]>([
   const picture = `color=black:s=32x16:r=${fps}:d=1,format=yuv420p10le,geq=lum='if(between(X,4,11)*between(Y,4,7),900,300)':cb=512:cr=512`
   ffmpeg('-f', 'lavfi', '-i', picture, '-c:v', 'ffv1', path)
   const stored = { width: 32, height: 16 }
-  const source = { path, fps, ...turnedSize(stored, turn), turn, isBright: true }
   const box = turnedBox([16, 24, 32, 16], stored, turn) as SteadyLayer['box']
-  const square = { width: 64, height: 64 }
-  const args = await ownLightArgs({
-    layers: [{ source, place: 0, step: 1, passed: 0, box, opacities: [1] }],
-    film: square,
-    ground: [0, 0, 0],
-    fps,
-    folder,
-    name: 'turned',
-    hdrMode: 'hlg',
-    stills: [null],
-  })
-  const raw = ['-frames:v', '1', '-pix_fmt', 'yuv420p10le', '-f', 'rawvideo', '-']
-  const words = new Uint16Array(new Uint8Array(ffmpeg(...args, ...raw)).buffer)
-  const marked = Array.from({ length: 64 * 64 }, (_, i) => i).filter((i) => words[i]! > 800)
-  const middle = (of: (i: number) => number) =>
-    marked.reduce((sum, i) => sum + of(i) + 0.5, 0) / marked.length
-  expect(Math.hypot(middle((i) => i % 64) - x!, middle((i) => Math.floor(i / 64)) - y!)).toBeLessThan(1)
+  const graph = { film: { width: 64, height: 64 }, ground: [0, 0, 0], fps, folder, name: 'turned' }
+  for (const isBright of [true, false]) {
+    const source = { path, fps, ...turnedSize(stored, turn), turn, isBright }
+    const layers = [{ source, place: 0, step: 1, passed: 0, box, opacities: [1] }]
+    const args = isBright
+      ? await ownLightArgs({ ...graph, layers, hdrMode: 'hlg', stills: [null] })
+      : await graphArgs({ ...graph, layers, still: null })
+    const raw = ['-frames:v', '1', '-pix_fmt', 'yuv420p10le', '-f', 'rawvideo', '-']
+    const words = new Uint16Array(new Uint8Array(ffmpeg(...args, ...raw)).buffer)
+    const marked = Array.from({ length: 64 * 64 }, (_, i) => i).filter((i) => words[i]! > 800)
+    const middle = (of: (i: number) => number) =>
+      marked.reduce((sum, i) => sum + of(i) + 0.5, 0) / marked.length
+    expect(Math.hypot(middle((i) => i % 64) - x!, middle((i) => Math.floor(i / 64)) - y!)).toBeLessThan(1)
+  }
 })
 
 test('footage begins with its own picture, wherever that lies among those that a keyframe follows', async () => {

@@ -8,12 +8,11 @@ import type { Probe } from '../plain'
 import { holdsPictures } from '../plain/source'
 import { brightTable } from './brightColours'
 import { BRIGHT } from './colours'
-import { coverOf, frozen, inStep, placing, reading, rhythm, type SeenPart, seenPart } from './graph'
+import { type Graph, inStep, overlaid } from './graph'
 import type { MixedFrame, Source } from './mixer'
 import { type Titles, titlesOver } from './ownLightTitles'
 import { bytesOf, fillPicture, planesOf } from './planes'
 import { type SteadyLayer, steadyLayers } from './steady'
-import { turning } from './turned'
 
 export interface FilmLight {
   hdrMode: HdrMode
@@ -37,8 +36,6 @@ export const usesIn = ({ pictures }: MixedFrame) => pictures.map(({ use }) => us
 /** Which pictures a frame shows where, whatever lies over them. */
 const picturesIn = ({ pictures }: MixedFrame) =>
   pictures.map(({ use, source, box }) => `${use} ${source} ${box}`).join()
-
-const isOpaque = ({ opacities }: SteadyLayer) => opacities.every((one) => one === 1)
 
 /** What frames with footage in the film's light are made of. */
 export interface OwnLight {
@@ -89,111 +86,33 @@ export async function ownLightOf(
   return { sources: lit, layers: isSteady ? steadyLayers(frames, { fps, sources: lit }) : null }
 }
 
-interface Graph extends Titles {
-  /** From the back to the front. */
-  layers: readonly SteadyLayer[]
-  film: Size
-  /** Of the colour behind all clips. */
-  ground: readonly number[]
-  folder: string
-  name: string
-}
-
 const MOST = 1023
-const wordsOf = (words: Uint16Array<ArrayBuffer>) => new Uint8Array(words.buffer)
 
 /** How much a picture covers, as FFmpeg reads it beside pictures of 10 bits; nobody looks at its colours. */
-function coverWords(cover: Uint8Array) {
+function coverWords(cover: ArrayLike<number>) {
   const words = new Uint16Array((cover.length * 3) / 2)
   for (let i = 0; i < cover.length; i++) words[i] = Math.round((cover[i]! / 255) * MOST)
-  return wordsOf(words)
+  return new Uint8Array(words.buffer)
 }
-
-/** A tiny picture for each frame that says how much of a layer is seen. */
-const strengths = ({ opacities }: SteadyLayer) =>
-  wordsOf(Uint16Array.from(opacities.flatMap((one) => Array(6).fill(Math.round(MOST * one)))))
 
 const TINY = { width: 2, height: 2 }
 
 /** Lays what pages draw and footage over each other in the light of an HDR film: FFmpeg's inputs and filters. */
-export async function ownLightArgs({
-  layers,
-  film,
-  ground,
-  hdrMode,
-  fps,
-  stills,
-  folder,
-  name,
-}: Graph): Promise<string[]> {
-  const inputs: string[][] = []
-  const chains: string[] = []
-  const read = (input: string[]) => `[${inputs.push(input) - 1}:V:0]`
-  const readRaw = async (bytes: Uint8Array, format: string, { width, height }: Size) => {
-    const path = join(folder, `${name}-${inputs.length}`)
-    await writeFile(path, bytes)
-    const size = ['-s', `${width}x${height}`, '-framerate', `${fps}`]
-    return read(['-f', 'rawvideo', '-pix_fmt', format, ...size, '-i', path])
-  }
-  const lit = (format: string) => [toFilmLight(hdrMode, '709'), `format=${format}`]
-
-  /** How much of each pixel a layer covers; null when nothing lies under it. */
-  async function coverOfLayer(layer: SteadyLayer, seen: SeenPart, name: string) {
-    const { opacities, source } = layer
-    const [opacity] = opacities
-    const isSteady = opacities.every((one) => one === opacity)
-    if (isSteady && opacity === 1 && !seen.beside.some(Boolean) && !source.cover) return null
-    const cover = isSteady
-      ? await readRaw(coverWords(coverOf(seen, opacity!, film, source.cover)), BRIGHT.film, seen.outer)
-      : await readRaw(strengths(layer), BRIGHT.film, TINY)
-    const { width, height } = seen.outer
-    const spread = isSteady ? frozen(fps) : [...inStep(fps), `scale=${width}:${height}:flags=neighbor`]
-    chains.push(`${cover}${[...spread, 'setsar=1'].join()}[cover${name}]`)
-    return `[cover${name}]`
-  }
-
-  let below = ''
-  const seenParts = layers.map(({ box }) => seenPart(box, film))
-  const [lowest, part] = [layers[0]!, seenParts[0]!]
-  const hidesGround =
-    part.width === film.width && part.height === film.height && !lowest.source.cover && isOpaque(lowest)
-  if (!hidesGround) {
-    const picture = new Uint8Array(bytesOf(film))
-    fillPicture(picture, film, ground)
-    const filters = [...lit(BRIGHT.film), ...frozen(fps)]
-    chains.push(`${await readRaw(picture, 'yuv420p', film)}${filters.join()}[ground]`)
-    below = '[ground]'
-  }
-  for (const [i, layer] of layers.entries()) {
-    const seen = seenParts[i]!
-    if (seen.width <= 0 || seen.height <= 0) continue
-    const placed = layer.source.isBright
-      ? placing(layer, seen, BRIGHT)
-      : [...placing(layer, seen), ...lit(BRIGHT.film)]
-    const { input, filters: first } = reading(layer)
-    const upright = [...first, ...rhythm(layer, fps), ...turning(layer.source)]
-    const filters = [...upright, ...placed, `format=${BRIGHT.film}`, 'setsar=1']
-    chains.push(`${read(input)}${filters.join()}[own${i}]`)
-    let own = `[own${i}]`
-    const cover = await coverOfLayer(layer, seen, `${i}`)
-    if (cover) {
-      chains.push(`${own}${cover}mergeplanes=map1p=1:map2p=2:map3s=1:format=yuva420p10le[covering${i}]`)
-      own = `[covering${i}]`
-    }
-    if (below) chains.push(`${below}${own}overlay=${seen.outer.x}:${seen.outer.y}:format=yuv420p10[both${i}]`)
-    below = below ? `[both${i}]` : own
-  }
-  const titles = await titlesOver(
-    below,
-    { hdrMode, fps, stills },
-    { path: join(folder, name), input: inputs.length },
-  )
+export async function ownLightArgs({ hdrMode, stills, ...graph }: Graph & Titles): Promise<string[]> {
+  const { inputs, chains, below } = await overlaid(graph, {
+    lit: [toFilmLight(hdrMode, '709'), `format=${BRIGHT.film}`],
+    covers: { format: BRIGHT.film, bytesOf: coverWords },
+    covering: 'mergeplanes=map1p=1:map2p=2:map3s=1:format=yuva420p10le',
+    over: ':format=yuv420p10',
+  })
+  const { fps, folder, name } = graph
+  const file = { path: join(folder, name), input: inputs.length }
+  const titles = await titlesOver(below, { hdrMode, fps, stills }, file)
   if (titles) {
     inputs.push(titles.input)
     chains.push(...titles.chains)
-    below = '[titled]'
   }
-  chains.push(`${below}setsar=0[film]`)
+  chains.push(`${titles ? '[titled]' : below}setsar=0[film]`)
   return [...inputs.flat(), '-filter_complex', chains.join(';'), '-map', '[film]']
 }
 
