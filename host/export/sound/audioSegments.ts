@@ -53,7 +53,10 @@ async function buildSegmentArgs(cuts: readonly Cut[]): Promise<string[]> {
   const chains = await Promise.all(
     cuts.map(async ({ source, start, length, cleaning }, i) => {
       const { microphones, pictureDelay } = await streamsOf(source)
-      const cleaned = await cleaningFilters(source, cleaning, i, start, length)
+      const cleaned = await cleaningFilters(
+        { filePath: source, sourceIn: start, duration: length, cleaning },
+        i,
+      )
       const filters = [soundInTime(pictureDelay), AS_LOUD, ...cleaned]
       return `${heardFrom(microphones, i)}${filters.join()}[heard${i}]`
     }),

@@ -72,21 +72,20 @@ export async function mixTimelineAudio(
       ...['-t', timeArg(duration + delayOf(filePath)), ...listenTo(filePath, sourceIn)],
     ])
     const parts = await Promise.all(
-      spans.map(
-        async ({ filePath, startTime = 0, sourceIn = 0, duration, speed = 1, volume = 1, cleaning }, i) => {
-          const { sound, microphones } = sources.get(filePath)!
-          const delay = Math.round(startTime * 1000)
-          const filters = [
-            soundInTime(delayOf(filePath)),
-            ...(channels === 2 ? [toStereo(sound!.channels)] : []),
-            ...(await cleaningFilters(filePath, cleaning, i, sourceIn, duration)),
-            ...(speed > 0 && speed !== 1 ? [tempoFilters(speed)] : []),
-            ...(volume === 1 ? [] : [`volume=${volume.toFixed(4)}`]),
-            ...(delay > 0 ? [`adelay=${delay}:all=1`] : []),
-          ]
-          return `${heardFrom(microphones, i)}${filters.join()}[a${i}]`
-        },
-      ),
+      spans.map(async (span, i) => {
+        const { filePath, startTime = 0, speed = 1, volume = 1 } = span
+        const { sound, microphones } = sources.get(filePath)!
+        const delay = Math.round(startTime * 1000)
+        const filters = [
+          soundInTime(delayOf(filePath)),
+          ...(channels === 2 ? [toStereo(sound!.channels)] : []),
+          ...(await cleaningFilters(span, i)),
+          ...(speed > 0 && speed !== 1 ? [tempoFilters(speed)] : []),
+          ...(volume === 1 ? [] : [`volume=${volume.toFixed(4)}`]),
+          ...(delay > 0 ? [`adelay=${delay}:all=1`] : []),
+        ]
+        return `${heardFrom(microphones, i)}${filters.join()}[a${i}]`
+      }),
     )
     const labels = spans.map((_, i) => `[a${i}]`).join('')
     const together = spans.length > 1 ? mixFilter(spans.length) : 'anull'

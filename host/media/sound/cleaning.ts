@@ -1,5 +1,6 @@
 import { MOST_IN_PAUSES, readFrom, type SoundCleaning } from '@/common/audio'
 import { clamp } from '@/common/basics'
+import type { SoundSpan } from '@/common/timeline'
 import type { Noise } from '../measure/noiseIn'
 import { SAMPLE_RATE } from './channels'
 import { isSteady, placesOf } from './noise'
@@ -81,32 +82,29 @@ function cleaned(noise: Noise, wanted: SoundCleaning, name: string): string[] {
 /** Samples in which one place becomes the next. */
 const MEET = 0.2 * SAMPLE_RATE
 
-/** FFmpeg's filters that clean `length` seconds of a file, for a sound whose name among the labels is `name`. */
+/** FFmpeg's filters that clean a stretch of a file, for a sound whose name among the labels is `name`. */
 export async function cleaningFilters(
-  path: string,
-  wanted: SoundCleaning | undefined,
+  { filePath, sourceIn: from = 0, duration, cleaning }: SoundSpan,
   name: number,
-  from: number,
-  length: number,
 ): Promise<string[]> {
-  const all = wanted ? await placesOf(path, wanted.from, wanted.to) : []
+  const all = cleaning ? await placesOf(filePath, cleaning.from, cleaning.to) : []
   const sampleAt = (second: number) => Math.round((second - from) * SAMPLE_RATE)
-  const end = sampleAt(from + length)
+  const end = sampleAt(from + duration)
   const first = all.findLastIndex((place) => sampleAt(place.from) < MEET)
   const places = all
     .slice(Math.max(0, first))
     .filter((place, i) => i === 0 || sampleAt(place.from) < end + MEET / 2)
-  if (!wanted || !places[0]) return []
+  if (!cleaning || !places[0]) return []
   const inStereo = `aresample=${SAMPLE_RATE}`
-  if (places.length === 1) return [inStereo, ...cleaned(places[0].noise, wanted, `${name}`)]
+  if (places.length === 1) return [inStereo, ...cleaned(places[0].noise, cleaning, `${name}`)]
   const chains = places.map(({ from: start, noise }, i) => {
     const begin = i === 0 ? 0 : sampleAt(start) - MEET / 2
     // Filters have to listen for a while before they clean.
-    const heard = i === 0 ? 0 : Math.max(0, sampleAt(readFrom(start, wanted)))
+    const heard = i === 0 ? 0 : Math.max(0, sampleAt(readFrom(start, cleaning)))
     const next = places[i + 1]
     return [
       `[${name}in${i}]atrim=start_sample=${heard}${next ? `:end_sample=${sampleAt(next.from) + MEET / 2}` : ''}`,
-      ...['asetpts=PTS-STARTPTS', ...cleaned(noise, wanted, `${name}at${i}`)],
+      ...['asetpts=PTS-STARTPTS', ...cleaned(noise, cleaning, `${name}at${i}`)],
       ...[`atrim=start_sample=${begin - heard}`, `asetpts=PTS-STARTPTS[${name}out${i}]`],
     ].join()
   })
