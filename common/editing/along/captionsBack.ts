@@ -14,7 +14,7 @@ import { sourceWaysOf } from '../ops/limits'
 import { overlaps } from '../ops/ripple'
 import { isSpoken } from '../ops/voices'
 import { sourceOf } from './film/changes'
-import { hiding, READ_S } from './film/placed'
+import { hiding, READ_S } from './film/fitted'
 import { spokenFilm } from './film/spoken'
 
 const middleOf = ({ start, duration }: TimelineClip) => start + duration / 2

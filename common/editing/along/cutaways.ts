@@ -1,7 +1,7 @@
 import { isSameTime } from '@/common/project'
 import { beginningOf, opensFilm } from './film/beginning'
+import { shifted, throughFilm, withPicture, withWords } from './film/fitted'
 import { coversAll, isOfFilm, movedWith, picturesUnder } from './film/pictures'
-import { shifted, throughFilm, withPicture, withWords } from './film/placed'
 import type { Rule } from './places'
 
 /** Other films, photos and logos above the film. */

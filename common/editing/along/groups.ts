@@ -1,8 +1,8 @@
 import { groupIdOf } from '@/common/captions'
 import { clipEnd, clipsById, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
 import { goesWithPicture, isSyncLocked } from '../ops/syncLock'
+import { shifted } from './film/fitted'
 import { isOnlyMoved, mostShared } from './film/leaders'
-import { shifted } from './film/placed'
 import type { Places } from './places'
 
 interface Member {

@@ -3,11 +3,11 @@ import { definitionOf, type EditorAction } from '../reducer/table'
 import { captionsBack } from './captionsBack'
 import { chaptersAlong } from './chapters'
 import { groupsAlong } from './groups'
+import { placesAlong } from './kinds'
 import { layAlong } from './lay'
 import { linkedSoundsAlong } from './sounds/linked'
 import { soundsCutWithPictures } from './sounds/shared'
 import { transitionSoundsAlong } from './sounds/transitions'
-import { placesAlong } from './things'
 import { volumesAlong } from './volumes'
 
 interface Named {
@@ -30,7 +30,10 @@ export const leavesAll = (state: EditorState, { type, payload }: EditorAction) =
 export const soundsAlong = (before: EditorState, after: EditorState): EditorState =>
   transitionSoundsAlong(before, soundsCutWithPictures(linkedSoundsAlong(before, after)))
 
-/** Takes along, in this order, what goes with pictures that an edit has moved. */
+/**
+ * Takes along what goes with pictures that an edit has moved, in this order: things by their kinds, captions as the last of
+ * them, then their groups, the volume that was drawn, and chapters.
+ */
 export function thingsAlong(
   by: 'hand' | 'words' | null,
   before: EditorState,

@@ -1,8 +1,8 @@
 import { CUT_TOLERANCE_S, inTimeOrder, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { isSpoken } from '../ops/voices'
 import { beginningOf } from './film/beginning'
+import { shifted, withPicture } from './film/fitted'
 import { movedWith, picturesUnder } from './film/pictures'
-import { shifted, withPicture } from './film/placed'
 import { sharedWith } from './film/speakers'
 import type { Film, Rule } from './places'
 

@@ -1,10 +1,10 @@
 import { CUT_TOLERANCE_S, clipEnd, isSameTime, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { beginningOf, opensFilm, within } from './film/beginning'
 import { sourceOf } from './film/changes'
+import { shifted, shownAgain, throughFilm, withPicture, withWords } from './film/fitted'
 import { type Leader, mostShared, shiftOf } from './film/leaders'
 import { coversAll, isOfFilm, movedWith, picturesUnder, reachOf } from './film/pictures'
 import type { Piece } from './film/pieces'
-import { shifted, shownAgain, throughFilm, withPicture, withWords } from './film/placed'
 import type { Film, Rule } from './places'
 
 /** What is left of one take below a title when something was cut out of its middle. */

@@ -11,8 +11,8 @@ import {
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { sourceOf } from './changes'
+import { shifted, shownAgain } from './fitted'
 import { type Leader, leaderOf, shiftOf } from './leaders'
-import { shifted, shownAgain } from './placed'
 
 export interface Picture extends Leader {
   clip: TimelineClip
