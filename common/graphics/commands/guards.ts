@@ -1,4 +1,4 @@
-import { findComp, findLayer, layerMap } from '../model/document'
+import { findComp, findLayer, layerMap, lineageOf } from '../model/document'
 import type { GraphicCompBody, GraphicDocument } from '../model/types'
 import type { Verdict } from './registry'
 
@@ -63,10 +63,5 @@ export function wouldCreateParentCycle(
   layerId: string,
   parentId: string | null | undefined,
 ): boolean {
-  const visited = new Set<string>()
-  for (let id = parentId; id && !visited.has(id); id = findLayer(comp, id)?.parentId) {
-    if (id === layerId) return true
-    visited.add(id)
-  }
-  return false
+  return lineageOf(comp, parentId).some(({ id }) => id === layerId)
 }

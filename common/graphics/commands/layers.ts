@@ -1,7 +1,7 @@
 import { clamp, isRecord } from '@/common/basics'
 import { type BlendMode, isBlendMode } from '../model/blendModes'
 import { isFilledText } from '../model/checks'
-import { findLayer, layerMap } from '../model/document'
+import { findLayer, lineageOf } from '../model/document'
 import { makeGraphicId } from '../model/ids'
 import { withFreshIds } from '../model/tree'
 import type { GraphicLayer, LayerSwitches, MatteMode, TrackMatte } from '../model/types'
@@ -20,16 +20,8 @@ const deleteLayers = command<SomeLayers>({
   run: (doc, params, view) =>
     updateComp(doc, params.compId, (comp) => {
       const gone = new Set(layerIdsOf(params))
-      const byId = layerMap(comp)
-      const keptAncestor = (layer: GraphicLayer) => {
-        const passed = new Set<string>()
-        let id = layer.parentId
-        while (id && gone.has(id) && !passed.has(id)) {
-          passed.add(id)
-          id = byId.get(id)!.parentId
-        }
-        return id && gone.has(id) ? null : id
-      }
+      const keptAncestor = ({ parentId }: GraphicLayer) =>
+        lineageOf(comp, parentId).find(({ id }) => !gone.has(id))?.id ?? null
       // What hung on a deleted layer stays where it is; a matte that is gone hides nothing.
       const layers = comp.layers
         .filter(({ id }) => !gone.has(id))

@@ -76,3 +76,14 @@ export function asGraphicDocument(stored: unknown): GraphicDocument | null {
   const doc = stored as GraphicDocument | null | undefined
   return typeof doc === 'object' && doc && Array.isArray(doc.items) && doc.settings ? doc : null
 }
+
+/** A layer and all that it hangs on, one after the other. */
+export function lineageOf(comp: Pick<GraphicCompBody, 'layers'>, layerId: unknown): GraphicLayer[] {
+  const line: GraphicLayer[] = []
+  let layer = findLayer(comp, layerId)
+  while (layer && !line.includes(layer)) {
+    line.push(layer)
+    layer = findLayer(comp, layer.parentId)
+  }
+  return line
+}

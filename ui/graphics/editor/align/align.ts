@@ -5,6 +5,7 @@ import {
   type GraphicCompBody,
   layerTransformAt,
   layerWorldMatrix,
+  lineageOf,
   mat3InvertAffine,
   mat3TransformPoint,
   mat3TransformVector,
@@ -114,18 +115,10 @@ export function alignPositionChanges(
     operation,
     target === 'comp' ? whole : null,
   )
-  const ownDelta = (id: string | null) =>
-    id !== null && !findLayer(comp, id)?.switches.locked ? deltas.get(id) : undefined
+  const ownDelta = (id: string) => (!findLayer(comp, id)?.switches.locked ? deltas.get(id) : undefined)
   const carriedBy = (layerId: string): Vec2 => {
-    const seen = new Set([layerId])
-    let id = findLayer(comp, layerId)?.parentId ?? null
-    while (id !== null && !seen.has(id)) {
-      const delta = ownDelta(id)
-      if (delta) return delta
-      seen.add(id)
-      id = findLayer(comp, id)?.parentId ?? null
-    }
-    return [0, 0]
+    const [, ...parents] = lineageOf(comp, layerId)
+    return parents.map(({ id }) => ownDelta(id)).find(Boolean) ?? [0, 0]
   }
   return comp.layers.flatMap((layer) => {
     const delta = ownDelta(layer.id)

@@ -1,4 +1,4 @@
-import { findLayer, type GraphicCompBody } from '@/common/graphics'
+import { findLayer, type GraphicCompBody, lineageOf } from '@/common/graphics'
 
 /** The layers that a drag has to move: all that are chosen, but for those that a moved parent carries along. */
 export function draggedLayers(
@@ -8,15 +8,7 @@ export function draggedLayers(
 ): string[] {
   const wanted = selectedIds.includes(layerId) ? selectedIds : [layerId]
   const moved = new Set(wanted.filter((id) => findLayer(comp, id)?.switches.locked === false))
-  const isCarried = (id: string) => {
-    const passed = new Set([id])
-    let parent = findLayer(comp, id)?.parentId
-    while (parent && !passed.has(parent)) {
-      if (moved.has(parent)) return true
-      passed.add(parent)
-      parent = findLayer(comp, parent)?.parentId
-    }
-    return false
-  }
+  const isCarried = (layerId: string) =>
+    lineageOf(comp, layerId).some(({ id }) => id !== layerId && moved.has(id))
   return [...moved].filter((id) => !isCarried(id))
 }
