@@ -1,5 +1,4 @@
 import { asFolderName, takenNames, uniqueProjectName } from '@/common/names'
-import type { TimelineState } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { globalToast } from '@/ui/shell/toast'
@@ -26,7 +25,7 @@ async function makeProjectOf(state: KeptState): Promise<void> {
     // The folder of a renamed project keeps its first name.
     const name = asFolderName(uniqueProjectName(`${kept.timeline.projectName ?? 'Projekt'} (${kind})`, taken))
     const copy = await projectAPI.duplicate({ projectPath, name })
-    const saved = await timelineAPI.save(copy.projectPath, kept.timeline as unknown as TimelineState, true)
+    const saved = await timelineAPI.save(copy.projectPath, kept.timeline, true)
     if (!saved.success) {
       // It still has the state of the others.
       await projectAPI.delete(copy.projectPath, { force: true })

@@ -168,7 +168,7 @@ export class EditorSettingsStore {
     if (isRecord(data.settings)) this.settings = mergedSettings(data.settings)
     if (isRecord(data.shortcuts)) {
       this.changed = {}
-      for (const [id, shortcut] of Object.entries(data.shortcuts as ShortcutMap))
+      for (const [id, shortcut] of Object.entries(data.shortcuts))
         if (!sameShortcut(shortcut, defaultShortcut(id))) this.changed[id] = shortcut
     }
     this.emit('import', undefined)

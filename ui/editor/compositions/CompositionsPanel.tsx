@@ -217,9 +217,7 @@ export function CompositionsDialog({ onClose }: DialogProps) {
   const { enabled, secondaryCompositionId } = useEditorSelector((state) => state.pancakeTimeline)
   const run = (action: EditorAction) => {
     const lost =
-      action.type === 'DELETE_COMPOSITION'
-        ? usesOf(getState().compositions, (action.payload as { compositionId: string }).compositionId)
-        : 0
+      action.type === 'DELETE_COMPOSITION' ? usesOf(getState().compositions, action.payload.compositionId) : 0
     dispatch(action)
     if (lost > 0)
       globalToast.warning(

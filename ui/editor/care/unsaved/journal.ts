@@ -34,7 +34,7 @@ export async function recoverWork(
   { timeline, keptOther }: UnsavedWork,
 ) {
   const state = editor.getState()
-  const payload = loadProjectPayload(timeline as never, editor.view.get().projectManifest)
+  const payload = loadProjectPayload(timeline, editor.view.get().projectManifest)
   const restored = editorReducer(state, { type: 'LOAD_PROJECT', payload })
   editor.apply([{ type: 'RESTORE_FULL_STATE', payload: { ...restored, media: state.media } }], {
     label: 'Ungespeicherte Änderungen',

@@ -31,7 +31,7 @@ const layers: CanvasRenderingContext2D[] = []
 /** A canvas for what is blended or filtered as a whole, one for each level. */
 function layerAt(depth: number, { width, height }: HTMLCanvasElement) {
   layers[depth] ??= document.createElement('canvas').getContext('2d')!
-  const layer = layers[depth]!
+  const layer = layers[depth]
   Object.assign(layer.canvas, { width, height })
   return layer
 }
@@ -50,8 +50,8 @@ function clipTo(context: CanvasRenderingContext2D, shape: string, width: number,
   context.beginPath()
   if (kind === 'inset') {
     const sides = values.split(' round ')[0]!.split(' ')
-    const [top, right = top!, bottom = top!, left = right] = sides as [string, ...string[]]
-    const [x, y] = [lengthOf(left, width), lengthOf(top!, height)]
+    const [top, right = top, bottom = top, left = right] = sides as [string, ...string[]]
+    const [x, y] = [lengthOf(left, width), lengthOf(top, height)]
     const [w, h] = [width - x - lengthOf(right, width), height - y - lengthOf(bottom, height)]
     context.rect(x - width / 2, y - height / 2, Math.max(0, w), Math.max(0, h))
   } else

@@ -1,4 +1,3 @@
-import type { SimpleColor } from '@/common/effects'
 import type { Point } from '@/common/project'
 import { FixedSection } from '@/ui/editor/kit'
 import { type CurveChannel, RgbCurvesEditor } from '../curves/RgbCurvesEditor'
@@ -26,7 +25,7 @@ export function CurvesSection({ grading }: GradingProps) {
         getPoints={(channel) => curves?.[channel]?.points}
         onCurveChange={(channel, points) =>
           grading.change(`curves|${channel}`, (settings) => ({
-            curves: { ...settings.curves, [channel]: { points } } as SimpleColor['curves'],
+            curves: { ...settings.curves, [channel]: { points } },
           }))
         }
       />

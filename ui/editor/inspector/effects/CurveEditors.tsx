@@ -1,5 +1,4 @@
 import type { ComponentType } from 'react'
-import type { HueCurves } from '@/common/effects'
 import type { Point } from '@/common/project'
 import { type CurveChannel, HueCurveEditor, RgbCurvesEditor } from '@/ui/editor/colour'
 
@@ -24,5 +23,5 @@ export const CURVE_EDITORS: Readonly<Record<string, ComponentType<CurveEditorPro
       onCurveChange={setParam}
     />
   ),
-  hueCurves: ({ params, setParam }) => <HueCurveEditor curves={params as HueCurves} onChange={setParam} />,
+  hueCurves: ({ params, setParam }) => <HueCurveEditor curves={params} onChange={setParam} />,
 }

@@ -12,7 +12,7 @@ function useQuality<Name extends 'denoise' | 'lighting' | 'deflicker'>(name: Nam
   return {
     values: stored,
     isOn: stored?.enabled,
-    rows: rowsOf<Values>((stored ?? {}) as Values, (values) =>
+    rows: rowsOf<Values>(stored ?? {}, (values) =>
       changeProps({ quality: { ...quality, [name]: { enabled: true, ...stored, ...values } } }),
     ),
     reset: { hasChanges: Boolean(stored), onReset: () => changeProps({ quality: others }) },

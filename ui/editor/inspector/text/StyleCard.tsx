@@ -26,7 +26,7 @@ function sampleStyle(config: TextStyleConfig, name: string): CSSProperties {
     lineHeight: 1.2,
     letterSpacing,
     color: config.color,
-    textTransform: (config.textTransform ?? 'none') as CSSProperties['textTransform'],
+    textTransform: config.textTransform ?? 'none',
     fontStyle: config.fontStyle ?? 'normal',
     ...(outlineWidth > 0 && {
       WebkitTextStroke: `${Math.min(outlineWidth, 4) * 0.6}px ${config.outlineColor || '#000'}`,

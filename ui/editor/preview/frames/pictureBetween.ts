@@ -1,5 +1,5 @@
 import type { VideoSample } from 'mediabunny'
-import { FrameInterpolator, type Pixels } from '@/ui/render/interpolation'
+import { FrameInterpolator } from '@/ui/render/interpolation'
 import { hasTelevisionColours, pixelsOf } from './framePixels'
 import type { ReadFrame } from './frameReader'
 import { SAME_FRAME } from './mixedPictures'
@@ -24,12 +24,6 @@ export async function pictureBetween(
   shared ??= new FrameInterpolator()
   const [a, b] = await Promise.all([readPixels(frame), readPixels(next)])
   const key = `${address}@${frame.timestamp}`
-  const { data, width, height } = await shared.interpolate(
-    a as Pixels,
-    b as Pixels,
-    progress,
-    'opticalFlow',
-    key,
-  )
+  const { data, width, height } = await shared.interpolate(a, b, progress, 'opticalFlow', key)
   return new ImageData(data, width, height)
 }

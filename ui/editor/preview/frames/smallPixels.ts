@@ -13,7 +13,7 @@ function drawn(frame: VideoFrame, width: number, height: number, turn: QuarterTu
   context.rotate((turn * Math.PI) / 180)
   const [across, down] = turn % 180 ? [height, width] : [width, height]
   context.drawImage(frame, -across / 2, -down / 2, across, down)
-  return { width, height, pixels: context.getImageData(0, 0, width, height).data as SmallPicture['pixels'] }
+  return { width, height, pixels: context.getImageData(0, 0, width, height).data }
 }
 
 /** Makes small upright pictures of frames, in the colours that a player shows. `memory` gives room for their pixels. */

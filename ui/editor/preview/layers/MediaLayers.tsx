@@ -215,7 +215,7 @@ function SolidLayer({ clip, style }: LayerProps) {
 export const MEDIA_LAYERS = {
   video: {
     applies: (clip, address) =>
-      Boolean(address) && (clip.type ? clip.type === 'video' : VIDEO_FILE.test(filePathOf(address!))),
+      Boolean(address) && (clip.type ? clip.type === 'video' : VIDEO_FILE.test(filePathOf(address))),
     hasOwnEffects: true,
     Layer: VideoLayer,
   },
@@ -226,7 +226,7 @@ export const MEDIA_LAYERS = {
   },
   animation: {
     applies: (clip, address) =>
-      clip.type === 'image' && Boolean(address) && ANIMATION_FILE.test(filePathOf(address!)),
+      clip.type === 'image' && Boolean(address) && ANIMATION_FILE.test(filePathOf(address)),
     hasOwnEffects: true,
     Layer: AnimatedImageLayer,
   },

@@ -59,7 +59,7 @@ export function colourAt(
   grade: (pixel: OffscreenCanvas) => ClipPicture,
 ): Hsl | null {
   if (!isDrawable(picture)) return null
-  const pixel = pixelUnder(picture as PictureElement, x, y)
+  const pixel = pixelUnder(picture, x, y)
   if (!pixel) return null
   const context = new OffscreenCanvas(1, 1).getContext('2d')!
   context.drawImage(picture, ...pixel, 1, 1, 0, 0, 1, 1)

@@ -56,9 +56,7 @@ export const hasFrame = (index: number, timeline: Timeline, settings: PictureSet
 export function frameAt(time: number, timeline: Timeline, settings: PictureSettings): ImageBitmap | null {
   if (!range) return null
   const index = Math.floor((time - range.start) * range.fps + 1e-3)
-  return index >= 0 && hasFrame(index, timeline, settings)
-    ? (decodedFrameCache.get(index) as ImageBitmap)
-    : null
+  return index >= 0 && hasFrame(index, timeline, settings) ? decodedFrameCache.get(index) : null
 }
 
 /** Stretches whose kept pictures are still right, in timeline seconds. */

@@ -2,7 +2,7 @@
 import type { EditorAction } from '@/common/editing'
 import { clipEnd, findClip, type SpeedSettings, type TimelineClip } from '@/common/project'
 import { DEFAULT_SPEED } from '@/common/speed'
-import { BUILT_IN_COMMANDS, type CommandContext, runCommand } from '@/ui/editor/commands'
+import { BUILT_IN_COMMANDS, runCommand } from '@/ui/editor/commands'
 import type { DragMode } from '../gestures/press'
 import type { Hand } from './timelines'
 
@@ -46,7 +46,7 @@ const command = (id: string, effect: Effect, more: Partial<Edit> = {}): [string,
           dispatch: history.dispatch,
           apply: history.apply,
           ui,
-        } as unknown as CommandContext,
+        },
         { time },
       )
     },
@@ -114,7 +114,7 @@ const ofClip = (
 export const atSpeed = (hand: Hand, clip: TimelineClip, speed: Partial<SpeedSettings>): EditorAction[] => [
   {
     type: 'UPDATE_CLIP_SPEED',
-    payload: { clipId: clip.id, speed: { ...DEFAULT_SPEED, ...clip.speed, ...speed } as SpeedSettings },
+    payload: { clipId: clip.id, speed: { ...DEFAULT_SPEED, ...clip.speed, ...speed } },
   },
   { type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId: findClip(hand.state().tracks, clip.id)?.track.id } },
 ]
@@ -183,7 +183,7 @@ export const EDITS: Record<string, Edit> = Object.fromEntries([
     ({ id, type }) => type === 'precomp' && [{ type: 'FLATTEN_COMPOSITION', payload: { clipId: id } }],
   ),
   ofClip('menu: Lock', 'same', ({ id }) => [
-    { type: 'UPDATE_CLIP_PROPS', payload: { clipId: id, props: { locked: true } } } as EditorAction,
+    { type: 'UPDATE_CLIP_PROPS', payload: { clipId: id, props: { locked: true } } },
   ]),
   ofClip(
     'speed: 2x',

@@ -140,7 +140,7 @@ const FILMS: Record<string, (hand: Hand) => void> = {
   'captions and a look over the film'(hand) {
     extract(hand, 'B')
     const words = ['Guten', 'Tag'].map((text, i) => ({ text, start: i * 0.5, end: i * 0.5 + 0.5 }))
-    layer(hand, 'Titel', 'text', 5, 2, { isCaption: true, captionData: { words } as never })
+    layer(hand, 'Titel', 'text', 5, 2, { isCaption: true, captionData: { words } })
     layer(hand, 'Logo', 'video', 2, 12, { type: 'effect', mediaId: null, effectId: 'film-grain' })
   },
   'titles with Sync Lock, ripple edits on'(hand) {
@@ -168,7 +168,7 @@ const FILMS: Record<string, (hand: Hand) => void> = {
     const mediaItems = hand
       .state()
       .media.flatMap((item) => (item.type === 'video' ? { ...item, duration: 3.98 } : []))
-    for (const time of [16, 20, 24]) hand.do({ type: 'ADD_MARKER', payload: { time, label: '' } as never })
+    for (const time of [16, 20, 24]) hand.do({ type: 'ADD_MARKER', payload: { time, label: '' } })
     hand.do({
       type: 'ADD_CLIPS_BATCH',
       payload: { mediaItems: mediaItems.slice(0, 3), placement: 'atMarkers' },

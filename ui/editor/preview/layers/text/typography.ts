@@ -107,7 +107,7 @@ function groundOf(props: ClipProps): CSSProperties {
   if (!shape && !colour) return {}
   const ground = colour ?? 'rgba(0,0,0,0.5)'
   const style = { '--ground': ground, background: ground, ...(shape && getTextBoxStyle(shape).style) }
-  return style as CSSProperties
+  return style
 }
 
 export const textBoxStyle = (props: ClipProps, fit: TextFitResult | null): CSSProperties => ({

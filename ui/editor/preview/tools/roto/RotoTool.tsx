@@ -193,7 +193,7 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
             ariaLabel="Pinsel"
             value={side}
             options={iconOptions(SIDES)}
-            onChange={(value) => setSide(value as Side)}
+            onChange={(value) => setSide(value)}
           />
           <SmallButton variant="primary" disabled={!outline || work !== null} onClick={() => void cutOut()}>
             Ausschneiden
