@@ -67,16 +67,14 @@ const isSilent = (clip: TimelineClip) => {
 /** The sounds that say what is said in a picture, neither music nor noises: linked to it, or else below a silent one. */
 export function voicesBeside(state: Linked, film: TimelineClip): TimelineClip[] {
   const linked = withLinked(state, film)
-  const spoken = new Set<string | null | undefined>([film.mediaId, ...madeInstead(linked)])
-  const made = new Set<string | null | undefined>(
-    state.media.flatMap(({ id, source }) => (source === 'ai-generated' ? [id] : [])),
-  )
+  const spoken = [film.mediaId, ...madeInstead(linked)]
+  const made = state.media.filter(({ source }) => source === 'ai-generated')
   const isVoice = ({ id, type, mediaId, props, essentialSoundType }: TimelineClip) =>
     id !== film.id &&
     type === 'audio' &&
     !props?.isDuckable &&
     (essentialSoundType ?? 'dialogue') === 'dialogue' &&
-    (!made.has(mediaId) || spoken.has(mediaId))
+    (spoken.includes(mediaId) || made.every((item) => item.id !== mediaId))
   const voices = linked.filter(isVoice)
   if (film.type !== 'video' || ![film, ...voices].every(isSilent)) return voices
   const led = new Set(state.linkedPairs.map(({ audioClipId }) => audioClipId))
@@ -149,12 +147,11 @@ export function fadeLike(project: OpenProject, sound: TimelineClip, old: Timelin
 
 /** Takes what was placed for a clip before off its stretch of the timeline: two voices would say the same. */
 export function liftEarlier(project: OpenProject, film: TimelineClip, media: string[]) {
-  const made = new Set<string | null | undefined>(media)
   const actions = project.state().tracks.flatMap(({ id, type, clips }) =>
     clips.flatMap((clip): EditorAction[] => {
       const inTime = Math.max(clip.start, film.start)
       const outTime = Math.min(clipEnd(clip), clipEnd(film))
-      return type === 'audio' && clip.id !== film.id && made.has(clip.mediaId) && outTime > inTime
+      return type === 'audio' && clip.id !== film.id && media.includes(clip.mediaId!) && outTime > inTime
         ? [{ type: 'LIFT_RANGE', payload: { inTime, outTime, trackIds: [id] } }]
         : []
     }),

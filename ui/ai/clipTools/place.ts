@@ -154,8 +154,8 @@ export function placeResult(
   const played = isPlayed && runsForwards(clip) ? playMade(step, clip, marker) : null
   if (played !== null) return played
   const { media } = project.state()
-  const made = new Set(mediaOf(marker))
-  const isThere = media.some((item) => made.has(item.id) && soundFor(clip, item, marker.begins ?? 0))
+  const made = mediaOf(marker)
+  const isThere = media.some((item) => made.includes(item.id) && soundFor(clip, item, marker.begins ?? 0))
   const goesAlong = isBeside && runsForwards(clip) && isThere
   const { masterClipEffects: looks } = media.find(({ id }) => id === clip.mediaId) ?? {}
   if (goesAlong) {
@@ -164,7 +164,7 @@ export function placeResult(
     liftEarlier(step, clip, [...everMadeOf(marker), ...(isInstead ? madeInstead(spoken) : [])])
   }
   const heard = heardOf(project.state(), clip)
-  const starts = mediaOf(marker).map((id) =>
+  const starts = made.map((id) =>
     goesAlong
       ? placeBeside(step, id, clip, { begins: marker.begins, isInstead })
       : addAIResultToTrack(step, id, { isHeard, effect: marker.effect, looks }),
