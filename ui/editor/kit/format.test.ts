@@ -360,3 +360,14 @@ test('a title that is pinned to a surface stays on it with more words, and comes
   expect(long.width / long.height).toBeCloseTo(2, 6)
   expect(sizeOf('…', long, 'Kasse 3').width).toBeCloseTo(first.width, 6)
 })
+
+test('the titles and pictures of a run stay its own in another format, so that it can make its film anew', () => {
+  const props = { text: 'Am Meer', posX: 500 }
+  const title = { id: 't', type: 'text' as const, start: 0, duration: 4, props, runId: 'r' }
+  const track = { ...emptyTrack({ id: 'titles', name: 'Titel', type: 'text' }), clips: [title] }
+  const history = createEditorHistory({ ...createEditorHistory().getState(), tracks: [track] })
+  changeFormat(history as never, ASPECT_RATIOS.find(({ id }) => id === '9:16')!)
+  const { clip } = findClip(history.getState().tracks, 't')!
+  expect(clip.props!.posX).not.toBe(500)
+  expect(clip.runId).toBe('r')
+})
