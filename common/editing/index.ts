@@ -1,6 +1,5 @@
 export { copiedSound } from './actions/attributes'
 export { searchPattern, type TextSearch } from './actions/batch'
-export { placesAll } from './along'
 export { chaptersAlong, isOfPicture } from './along/chapters'
 export { isOnlyMoved } from './along/film/leaders'
 export { isAtSamePlace } from './along/film/textRows'
@@ -44,7 +43,6 @@ export { seamSnap } from './ops/seam'
 export { type SoundTrack, soundBeside } from './ops/sound'
 export { markedRange, NEW_SOUND_TRACK, resolveSourceEdit, targetsOf } from './ops/sourceEdit'
 export { goesWithPicture, isSyncLocked } from './ops/syncLock'
-export { textAbovePlates } from './ops/textAbovePlates'
 export { isNamedMusic, isVoice } from './ops/voices'
 export { compositionWith, piecesOf } from './pieces'
 export type { ActionDefinition } from './reducer/definition'
@@ -64,9 +62,11 @@ export {
   type EditorAction,
   editorActions,
   ofRun,
+  placesAll,
 } from './reducer/table'
 export { timelineFingerprint } from './review/fingerprint'
 export { createShadow, isOffScreen, markOffScreen, type ShadowProject } from './review/shadow'
 export { withWholeScenes } from './scenes'
 export { keyframeAction, propertyActions } from './setProperty'
 export { keepFound, piecesOfTake } from './takes'
+export { textAbovePlates } from './textAbovePlates'

@@ -1,9 +1,8 @@
 import { isCaption } from '@/common/captions'
 import { type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
-import { namedIn } from './along'
 import { changedAlone, innermost } from './reducer/reducer'
-import type { EditorAction } from './reducer/table'
+import { type EditorAction, namedIn } from './reducer/table'
 
 const listsOf = ({ tracks, compositions }: EditorState) =>
   new Map([tracks, ...compositions.map((one) => one.tracks)].flat().map((track) => [track.clips, track]))

@@ -11,13 +11,13 @@ import {
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { shownEnd } from '@/common/timeline'
-import { leavesAll, thingsAlong } from './along'
+import { thingsAlong } from './along'
 import { findClip, mapKeeping } from './ops/find'
 import { asOpen, inComposition } from './ops/inComposition'
 import { sourceWaysOf } from './ops/limits'
 import { MOST_LEVELS, tracksById, withScenesOpen } from './ops/openScenes'
 import { innermost, syncedReducer, withSameTracks } from './reducer/reducer'
-import { definitionOf, type EditorAction } from './reducer/table'
+import { definitionOf, type EditorAction, leavesAll } from './reducer/table'
 
 interface Change {
   id: string

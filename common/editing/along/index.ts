@@ -1,5 +1,4 @@
 import type { EditorState } from '@/common/project'
-import { definitionOf, type EditorAction } from '../reducer/table'
 import { captionsBack } from './captionsBack'
 import { chaptersAlong } from './chapters'
 import { groupsAlong } from './groups'
@@ -10,32 +9,19 @@ import { soundsCutWithPictures } from './sounds/shared'
 import { transitionSoundsAlong } from './sounds/transitions'
 import { volumesAlong } from './volumes'
 
-interface Named {
-  clipId?: string
-  clipIds?: readonly string[]
-  moves?: readonly Named[]
-}
-
-export const namedIn = (payload: unknown): string[] => {
-  const { clipId, clipIds = [], moves = [] } = (payload ?? {}) as Named
-  return [...(clipId ? [clipId] : []), ...clipIds, ...moves.flatMap(namedIn)]
-}
-
-export const placesAll = ({ type }: Pick<EditorAction, 'type'>) => definitionOf(type)?.placesAll === true
-
-export const leavesAll = (state: EditorState, { type, payload }: EditorAction) =>
-  definitionOf(type)?.leavesAll?.(payload, state) === true
-
 /** Sounds go with the pictures that they are linked to, and those of transitions with their cut. */
 export const soundsAlong = (before: EditorState, after: EditorState): EditorState =>
   transitionSoundsAlong(before, soundsCutWithPictures(linkedSoundsAlong(before, after)))
+
+/** Null where an edit has laid all things itself. */
+type By = 'hand' | 'words' | null
 
 /**
  * Takes along what goes with pictures that an edit has moved, in this order: things by their kinds, captions as the last of
  * them, then their groups, the volume that was drawn, and chapters.
  */
 export function thingsAlong(
-  by: 'hand' | 'words' | null,
+  by: By,
   before: EditorState,
   after: EditorState,
   meant: readonly string[] = [],
@@ -49,10 +35,8 @@ export function thingsAlong(
  * What lies in the film's time and is no clip of the main track goes with the pictures that an edit has moved. Who edits
  * by words has no hand to move it, so that takes all along; by hand it is what Sync Lock holds, and groups.
  */
-export function goesAlong(before: EditorState, after: EditorState, edit: EditorAction): EditorState {
+export function goesAlong(by: By, before: EditorState, after: EditorState, meant: string[]): EditorState {
   const isOther = before.activeCompositionId !== after.activeCompositionId
-  if (edit.takesAlong === false || before.tracks === after.tracks || isOther) return after
-  if (!edit.takesAlong && leavesAll(before, edit)) return after
-  const by = placesAll(edit) ? null : edit.takesAlong ? 'words' : 'hand'
-  return captionsBack(before, thingsAlong(by, before, after, namedIn(edit.payload)))
+  if (before.tracks === after.tracks || isOther) return after
+  return captionsBack(before, thingsAlong(by, before, after, meant))
 }

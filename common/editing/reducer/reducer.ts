@@ -5,7 +5,7 @@ import { staysBesideLocked } from '../along/sounds/locked'
 import { asOpen, inComposition } from '../ops/inComposition'
 import { respectsLocks } from '../ops/locks'
 import { pastShortFile } from './pastShortFile'
-import { definitionOf, type EditorAction } from './table'
+import { definitionOf, type EditorAction, leavesAll, namedIn, placesAll } from './table'
 
 /** The state every project starts from. */
 export const editorInitialState: EditorState = createEditorState()
@@ -37,7 +37,9 @@ function edited(state: EditorState, action: EditorAction): EditorState {
   if (next === state || definition?.undo === 'none' || REPLACING.has(action.type)) return next
   const followed = soundsAlong(state, next)
   if (!isAllowed(state, followed)) return state
-  return goesAlong(state, followed, action)
+  if (!(action.takesAlong ?? !leavesAll(state, action))) return followed
+  const by = placesAll(action) ? null : action.takesAlong ? 'words' : 'hand'
+  return goesAlong(by, state, followed, namedIn(action.payload))
 }
 
 /** Whether an action does nothing because a lock holds it. */

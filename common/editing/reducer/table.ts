@@ -1,3 +1,4 @@
+import type { EditorState } from '@/common/project'
 import { audioActions } from '../actions/audio'
 import { batchActions } from '../actions/batch'
 import { captionActions } from '../actions/captions'
@@ -113,6 +114,23 @@ export const ofRun = (action: EditorAction, { by }: { by?: string }): EditorActi
 
 export const definitionOf = (type: string): ActionDefinition | undefined =>
   Object.hasOwn(editorActions, type) ? (editorActions[type as ActionType] as ActionDefinition) : undefined
+
+export const placesAll = ({ type }: Pick<EditorAction, 'type'>) => definitionOf(type)?.placesAll === true
+
+export const leavesAll = (state: EditorState, { type, payload }: EditorAction) =>
+  definitionOf(type)?.leavesAll?.(payload, state) === true
+
+interface Named {
+  clipId?: string
+  clipIds?: readonly string[]
+  moves?: readonly Named[]
+}
+
+/** The clips that a change names. */
+export const namedIn = (payload: unknown): string[] => {
+  const { clipId, clipIds = [], moves = [] } = (payload ?? {}) as Named
+  return [...(clipId ? [clipId] : []), ...clipIds, ...moves.flatMap(namedIn)]
+}
 
 /** For tables of changes that take the same few ids; a payload written in place is checked without it. */
 export const actionWith = (type: ActionType, payload?: unknown) => ({ type, payload }) as EditorAction

@@ -1,5 +1,5 @@
 import { type EditorState, holdsWords } from '@/common/project'
-import { syncedReducer } from '../reducer/reducer'
+import { syncedReducer } from './reducer/reducer'
 
 /** Brings texts and captions that lie behind a filled plate in front of it. */
 export function textAbovePlates(state: EditorState): EditorState {
