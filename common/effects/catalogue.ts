@@ -89,8 +89,10 @@ type ValueOf<Parameter extends EffectParameter> = Parameter extends { hasPast: t
     ? string | readonly string[]
     : Parameter['default']
 
+export type CatalogId = (typeof EFFECTS)[number]['id']
+
 /** What the effect of this id is drawn with. */
-export type ParamsOf<Id extends (typeof EFFECTS)[number]['id']> = {
+export type ParamsOf<Id extends CatalogId> = {
   [Parameter in Extract<
     (typeof EFFECTS)[number],
     { id: Id }

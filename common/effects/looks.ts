@@ -13,6 +13,16 @@ export const LUT_LOOK_FILTERS: Record<string, (intensity: number) => string> = {
     `contrast(${100 - 10 * i}%) invert(100%) sepia(${50 * i}%) invert(100%) saturate(${100 + 35 * i}%)`,
 }
 
+export const LUT_LOOK_NAMES: Readonly<Record<string, string>> = {
+  cinematic: 'Kino',
+  vintage: 'Vintage',
+  vibrant: 'Kräftig',
+  muted: 'Gedämpft',
+  bw: 'Schwarzweiß',
+  warm: 'Warm',
+  cool: 'Kühl',
+}
+
 const LUT_LOOK_ALIASES: Record<string, string> = {
   warm_amber: 'warm',
   'warm-amber': 'warm',

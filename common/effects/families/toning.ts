@@ -1,18 +1,8 @@
-import { LUT_LOOK_FILTERS } from '../looks'
+import { LUT_LOOK_NAMES } from '../looks'
 import { clipReference, color, select, slider, toggle } from '../parameters'
 import { effectsOf, percent } from '../shaded'
 
 const { painted } = effectsOf('color-correction')
-
-const LOOK_LABELS: Record<string, string> = {
-  cinematic: 'Kino',
-  vintage: 'Vintage',
-  vibrant: 'Lebendig',
-  muted: 'Gedämpft',
-  bw: 'Schwarzweiß',
-  warm: 'Warm',
-  cool: 'Kühl',
-}
 
 const CHANNELS = { red: 'Rot', green: 'Grün', blue: 'Blau' }
 
@@ -81,13 +71,7 @@ export const toningEffects = [
     tags: ['look', 'lut', 'farblook', 'kino', 'vintage'],
     renderFn: 'applyLUT',
     parameters: [
-      select(
-        'look',
-        'Look',
-        'cinematic',
-        'Der Farblook',
-        Object.fromEntries(Object.keys(LUT_LOOK_FILTERS).map((id) => [id, LOOK_LABELS[id] ?? id])),
-      ),
+      select('look', 'Look', 'cinematic', 'Der Farblook', LUT_LOOK_NAMES),
       strength('intensity', 'Intensität', 100),
     ],
   }),

@@ -1,4 +1,5 @@
 import type { KeptLut } from '@/common/colour'
+import type { CatalogId, ParamsOf } from '@/common/effects'
 import type { BezierMask, Point, TimelineClip } from '@/common/project'
 
 /** Rows from the top, four bytes a pixel, colours not multiplied by alpha. */
@@ -45,6 +46,16 @@ export interface EffectFrame {
   /** Where a place on a clip that the page draws is seen; both are pixels of the film, from the middle. */
   placeOnClip?(place: Point): Point
 }
+
+/** Draws the effect of this id. */
+export type EffectOf<Id extends CatalogId> = (image: Pixels, params: ParamsOf<Id>) => Pixels
+
+/** Likewise with what it needs of the moment. */
+export type EffectIn<Id extends CatalogId, Needed extends keyof EffectFrame = keyof EffectFrame> = (
+  image: Pixels,
+  params: ParamsOf<Id>,
+  frame: Pick<EffectFrame, Needed>,
+) => Pixels
 
 export interface CpuFrame extends EffectFrame {
   /** In [0, 1), from the start for each drawing of an instance: its film looks like its preview. */

@@ -1,7 +1,6 @@
-import type { ParamsOf } from '@/common/effects'
 import { newPixels } from '../../pixels'
 import { boxMean, lumaPlane } from '../../planes'
-import type { Pixels } from '../../types'
+import type { EffectOf, Pixels } from '../../types'
 
 const sum = new Float64Array(4)
 
@@ -37,10 +36,7 @@ const COPIES = 12
 const BETWEEN = 6
 
 /** Smears towards and away from a centre, or around it. */
-export function applyCCRadialBlur(
-  image: Pixels,
-  { type, amount, centerX, centerY }: ParamsOf<'cc-radial-blur'>,
-): Pixels {
+export const applyCCRadialBlur: EffectOf<'cc-radial-blur'> = (image, { type, amount, centerX, centerY }) => {
   if (amount === 0) return image
   const centre = [(centerX / 100) * image.width, (centerY / 100) * image.height] as const
   const isSpin = type === 'spin'
@@ -74,10 +70,7 @@ function turn(
 const FOLLOWED = 8
 
 /** Smears along the edges of what the picture shows, as a brush would. */
-export function applyCCVectorBlur(
-  image: Pixels,
-  { amount, angle, ridgeSmoothing }: ParamsOf<'cc-vector-blur'>,
-): Pixels {
+export const applyCCVectorBlur: EffectOf<'cc-vector-blur'> = (image, { amount, angle, ridgeSmoothing }) => {
   if (amount === 0) return image
   const { width, height } = image
   const light = boxMean(lumaPlane(image), width, height, Math.round(ridgeSmoothing))

@@ -1,7 +1,6 @@
 import { clamp } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { copyPixels, luma } from '../../pixels'
-import type { Pixels } from '../../types'
+import type { EffectOf, Pixels } from '../../types'
 
 /**
  * Writes the mean of a pixel's square, in which pixels count less the more their colour differs. On a panorama the
@@ -50,7 +49,7 @@ function meanOfAlike(
 const likeness = (tolerance: number) =>
   Float64Array.from({ length: 766 }, (_, difference) => Math.exp(-difference / tolerance))
 
-export function applyVRDeNoise(image: Pixels, { strength }: ParamsOf<'vr-denoise'>): Pixels {
+export const applyVRDeNoise: EffectOf<'vr-denoise'> = (image, { strength }) => {
   const share = clamp(strength / 100, 0, 1)
   const { width, height } = image
   if (share === 0) return image
@@ -67,10 +66,7 @@ export function applyVRDeNoise(image: Pixels, { strength }: ParamsOf<'vr-denoise
 }
 
 /** Calms the noise in brightness and in colour, each as far as wished. */
-export function applyReduceNoise(
-  image: Pixels,
-  { luminance, color, radius }: ParamsOf<'reduceNoise'>,
-): Pixels {
+export const applyReduceNoise: EffectOf<'reduceNoise'> = (image, { luminance, color, radius }) => {
   const { width, height, data } = image
   const reach = clamp(Math.round(radius), 1, 5)
   const byLight = luminance / 100

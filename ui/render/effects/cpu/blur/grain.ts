@@ -1,6 +1,5 @@
 import { clamp } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
-import type { Pixels } from '../../types'
+import type { EffectOf, Pixels } from '../../types'
 
 /** The picture's colours with its outermost pixels repeated all around. */
 function padded({ data, width, height }: Pixels, margin: number) {
@@ -23,10 +22,7 @@ const FAINTEST = 8
 const weights = Float32Array.from({ length: FAINTEST * STEPS }, (_, i) => Math.exp(-i / STEPS))
 
 /** Each pixel becomes the mean of those nearby whose surroundings look alike: grain goes, texture stays. */
-export function applyRemoveGrain(
-  image: Pixels,
-  { strength, patchSize, searchSize }: ParamsOf<'removeGrain'>,
-): Pixels {
+export const applyRemoveGrain: EffectOf<'removeGrain'> = (image, { strength, patchSize, searchSize }) => {
   if (strength <= 0) return image
   const { width, height, data } = image
   const patch = Math.max(0, Math.floor(patchSize / 2))

@@ -1,11 +1,10 @@
 import { clamp } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { luma, smoothstep } from '../../pixels'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn, EffectOf } from '../../types'
 import { type Aperture, blurThroughAperture } from './aperture'
 
 /** Bright places blur, black ones stay sharp. */
-export function applyCompoundBlur(image: Pixels, { maxBlur }: ParamsOf<'compound-blur'>): Pixels {
+export const applyCompoundBlur: EffectOf<'compound-blur'> = (image, { maxBlur }) => {
   const largest = Math.max(0, maxBlur)
   if (largest === 0) return image
   const { data } = image
@@ -19,10 +18,10 @@ export function applyCompoundBlur(image: Pixels, { maxBlur }: ParamsOf<'compound
 }
 
 /** Keeps a band sharp and blurs what lies further from it, like a photo of a small model. */
-export function applyTiltShift(
-  image: Pixels,
-  { blurAmount, centerY, angle, bandWidth, feather, highlight }: ParamsOf<'tilt-shift'>,
-): Pixels {
+export const applyTiltShift: EffectOf<'tilt-shift'> = (
+  image,
+  { blurAmount, centerY, angle, bandWidth, feather, highlight },
+) => {
   const { width, height } = image
   const largest = Math.max(0, blurAmount)
   if (largest === 0) return image
@@ -61,11 +60,11 @@ function irisOf(radius: number, blades: number, roundness: number): Aperture {
   return { reach: radius, left, right }
 }
 
-export function applyCameraLensBlur(
-  image: Pixels,
-  { radius, bladeCount, irisRoundness, gain, threshold, blurMap }: ParamsOf<'camera-lens-blur'>,
-  frame: EffectFrame,
-): Pixels {
+export const applyCameraLensBlur: EffectIn<'camera-lens-blur'> = (
+  image,
+  { radius, bladeCount, irisRoundness, gain, threshold, blurMap },
+  frame,
+) => {
   const largest = Math.round(Math.max(0, radius))
   if (largest === 0) return image
   const map = blurMap ? frame.getLayerFrame?.(blurMap)?.data : undefined

@@ -1,7 +1,7 @@
 import { clamp } from '@/common/basics'
 import type { ParamsOf } from '@/common/effects'
 import { copyPixels, luma, newPixels } from '../../pixels'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectFrame, EffectIn, EffectOf, Pixels } from '../../types'
 
 /** Writes the mean of `count` pixels in a straight line; beyond the edges the outermost pixels go on. */
 function meanAlong(
@@ -54,20 +54,13 @@ function smear(image: Pixels, angle: number, reachAt: (i: number) => number): Pi
   return out
 }
 
-export function applyDirectionalBlur(
-  image: Pixels,
-  { angle, distance }: ParamsOf<'directional-blur'>,
-): Pixels {
+export const applyDirectionalBlur: EffectOf<'directional-blur'> = (image, { angle, distance }) => {
   const reach = Math.round(Math.max(0, distance))
   return reach === 0 ? image : smear(image, angle, () => reach)
 }
 
 /** Bright pixels smear further than dark ones. */
-export function applyVectorBlur(
-  image: Pixels,
-  { amount, angle }: ParamsOf<'vector-blur'>,
-  { scale }: EffectFrame,
-): Pixels {
+export const applyVectorBlur: EffectIn<'vector-blur'> = (image, { amount, angle }, { scale }) => {
   const { data } = image
   const longest = (clamp(amount, 0, 100) * 0.5 * scale) / 255
   return smear(image, angle, (i) => Math.round(luma(data[i]!, data[i + 1]!, data[i + 2]!) * longest))

@@ -1,11 +1,10 @@
-import type { ParamsOf } from '@/common/effects'
 import { copyPixels } from '../../pixels'
-import type { Pixels } from '../../types'
+import type { EffectOf, Pixels } from '../../types'
 
 const CHANNELS: Record<string, number[]> = { rgb: [0, 1, 2], r: [0], g: [1], b: [2], alpha: [3] }
 
 /** Each channel's middle value of a square around each pixel: specks go, edges stay. */
-export function applyMedian(image: Pixels, { radius, channels }: ParamsOf<'median'>): Pixels {
+export const applyMedian: EffectOf<'median'> = (image, { radius, channels }) => {
   const reach = Math.min(Math.round(radius), 10)
   if (reach < 1) return image
   const out = copyPixels(image)

@@ -1,6 +1,5 @@
-import type { ParamsOf } from '@/common/effects'
 import { copyPixels } from '../../pixels'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn } from '../../types'
 
 const OPERATIONS: Record<string, (own: number, other: number) => number> = {
   copy: (_, other) => other,
@@ -14,11 +13,11 @@ const OPERATIONS: Record<string, (own: number, other: number) => number> = {
 }
 
 /** Calculates with the colours of another clip, or with the clip's own ones when none is chosen. */
-export function applyCompoundArithmetic(
-  image: Pixels,
-  { secondSource, operator, blendWithOriginal }: ParamsOf<'compoundArithmetic'>,
-  frame: EffectFrame,
-): Pixels {
+export const applyCompoundArithmetic: EffectIn<'compoundArithmetic'> = (
+  image,
+  { secondSource, operator, blendWithOriginal },
+  frame,
+) => {
   const operate = OPERATIONS[operator]
   const other = secondSource ? frame.getLayerFrame?.(secondSource) : image
   if (!operate || !other) return image

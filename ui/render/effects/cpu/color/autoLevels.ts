@@ -1,6 +1,5 @@
-import type { ParamsOf } from '@/common/effects'
 import { luma, mapChannels } from '../../pixels'
-import type { Pixels } from '../../types'
+import type { EffectOf } from '../../types'
 
 /** The darkest and the brightest code that is left when a share of the pixels is cut off at both ends. */
 function ends(counts: Uint32Array, total: number, clip: number): [low: number, high: number] {
@@ -18,10 +17,7 @@ function ends(counts: Uint32Array, total: number, clip: number): [low: number, h
 const LEAST_RANGE = 4
 
 /** Spreads what a picture uses of the brightness over all of it. */
-export function applyAutoLevels(
-  image: Pixels,
-  { clip, perChannel, amount }: ParamsOf<'auto-levels'>,
-): Pixels {
+export const applyAutoLevels: EffectOf<'auto-levels'> = (image, { clip, perChannel, amount }) => {
   const { data } = image
   const counts = Array.from({ length: perChannel ? 3 : 1 }, () => new Uint32Array(256))
   let total = 0

@@ -1,11 +1,11 @@
 import { clamp01 } from '@/common/basics'
-import { type ParamsOf, TONE_EFFECTS } from '@/common/effects'
+import { TONE_EFFECTS } from '@/common/effects'
 import { rgbToHsl } from '../../colours'
 import { luma, mapColours } from '../../pixels'
-import type { Pixels } from '../../types'
+import type { EffectOf } from '../../types'
 import { toneRule } from './tones'
 
-export function applySaturation(image: Pixels, { saturation }: ParamsOf<'saturation'>): Pixels {
+export const applySaturation: EffectOf<'saturation'> = (image, { saturation }) => {
   if (!saturation) return image
   const factor = 1 + saturation / 100
   return mapColours(image, (r, g, b) => {
@@ -24,7 +24,7 @@ const HUES: Record<string, number> = {
 }
 
 /** Adds or takes printing inks, in percent, where the picture has the chosen colour. */
-export function applySelectiveColor(image: Pixels, params: ParamsOf<'selectiveColor'>): Pixels {
+export const applySelectiveColor: EffectOf<'selectiveColor'> = (image, params) => {
   const { range, cyan, magenta, yellow, black } = params
   if (!cyan && !magenta && !yellow && !black) return image
   // More, and white would become darker than what lies beside it, or black brighter.
@@ -50,7 +50,7 @@ export function applySelectiveColor(image: Pixels, params: ParamsOf<'selectiveCo
 }
 
 /** The usual first correction of a shot in one step: white balance, contrast, ends of the range, faint colours. */
-export function applyColorFinesse(image: Pixels, params: ParamsOf<'colorFinesse'>): Pixels {
+export const applyColorFinesse: EffectOf<'colorFinesse'> = (image, params) => {
   const { temperature, tint, contrast, shadows, highlights, vibrance } = params
   if (!Object.values(params).some(Boolean)) return image
   const slope = 1 + contrast / 100

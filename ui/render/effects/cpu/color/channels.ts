@@ -1,8 +1,7 @@
 import { clamp } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { rgbToHsl } from '../../colours'
 import { copyPixels, luma, mapColours } from '../../pixels'
-import type { Pixels } from '../../types'
+import type { EffectOf, Pixels } from '../../types'
 
 type Reader = (r: number, g: number, b: number, a: number) => number
 
@@ -47,10 +46,10 @@ const COMBINE: Record<string, (target: number, source: number) => number> = {
 
 const channelIndex = (name: string) => (name === 'red' ? 0 : name === 'green' ? 1 : 2)
 
-export function applyChannelCombiner(
-  image: Pixels,
-  { fromChannel, toChannel, mode }: ParamsOf<'channelCombiner'>,
-): Pixels {
+export const applyChannelCombiner: EffectOf<'channelCombiner'> = (
+  image,
+  { fromChannel, toChannel, mode },
+) => {
   const combine = COMBINE[mode]
   if (!combine) return image
   const from = channelIndex(fromChannel)

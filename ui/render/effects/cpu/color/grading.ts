@@ -1,15 +1,8 @@
 import { clamp, clamp01 } from '@/common/basics'
-import {
-  evalHueCurve,
-  evalLumaCurve,
-  type HueCurves,
-  hueCurvesNeutral,
-  isCurveFlat,
-  type ParamsOf,
-} from '@/common/effects'
+import { evalHueCurve, evalLumaCurve, type HueCurves, hueCurvesNeutral, isCurveFlat } from '@/common/effects'
 import { chroma, hslToRgbBytes, rgbToHsl, withLightness } from '../../colours'
 import { mapColours, smoothstep } from '../../pixels'
-import type { Pixels } from '../../types'
+import type { EffectOf, Pixels } from '../../types'
 
 const TABLE_STEPS = 1024
 
@@ -40,7 +33,7 @@ export function applyHueCurves(image: Pixels, params: HueCurves): Pixels {
   })
 }
 
-export function applyHslSecondary(image: Pixels, params: ParamsOf<'hslSecondary'>): Pixels {
+export const applyHslSecondary: EffectOf<'hslSecondary'> = (image, params) => {
   const { showMask, hueShift, saturation, lightness, invert, centerHue, centerSat, centerLum } = params
   if (!showMask && !hueShift && !saturation && !lightness) return image
   const soft = params.soften / 100
@@ -71,10 +64,10 @@ export function applyHslSecondary(image: Pixels, params: ParamsOf<'hslSecondary'
   })
 }
 
-export function applyHueSaturation(
-  image: Pixels,
-  { masterHue, masterSaturation, masterLightness }: ParamsOf<'hue-saturation'>,
-): Pixels {
+export const applyHueSaturation: EffectOf<'hue-saturation'> = (
+  image,
+  { masterHue, masterSaturation, masterLightness },
+) => {
   return mapColours(image, (r, g, b) => {
     const [h, s, l] = rgbToHsl(r, g, b)
     const full = clamp01(s * (1 + masterSaturation / 100))

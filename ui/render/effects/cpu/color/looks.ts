@@ -1,7 +1,7 @@
 import { clamp01 } from '@/common/basics'
-import { LUT_LOOK_FILTERS, type ParamsOf } from '@/common/effects'
+import { LUT_LOOK_FILTERS } from '@/common/effects'
 import { mapColours } from '../../pixels'
-import type { Pixels } from '../../types'
+import type { EffectOf } from '../../types'
 
 /** Three rows of weights for red, green, blue and white. */
 type Matrix = readonly (readonly [number, number, number, number])[]
@@ -43,7 +43,7 @@ const FILTERS: Record<string, (value: number) => Matrix> = {
 }
 
 /** A built-in look, the same as a clip's own setting of that name gives. */
-export function applyLUT(image: Pixels, { look, intensity }: ParamsOf<'lookTable'>): Pixels {
+export const applyLUT: EffectOf<'lookTable'> = (image, { look, intensity }) => {
   const recipe = LUT_LOOK_FILTERS[look]
   if (!recipe || intensity <= 0) return image
   const steps = [...recipe(Math.min(1, intensity / 100)).matchAll(/([\w-]+)\((-?[\d.]+)/g)].map(

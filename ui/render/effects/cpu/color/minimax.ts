@@ -1,6 +1,5 @@
-import type { ParamsOf } from '@/common/effects'
 import { copyPixels } from '../../pixels'
-import type { Pixels } from '../../types'
+import type { EffectOf, Pixels } from '../../types'
 
 const CHANNELS: Record<string, number[]> = { rgb: [0, 1, 2], red: [0], green: [1], blue: [2], alpha: [3] }
 
@@ -30,7 +29,7 @@ function spread(line: Uint8Array, width: number, pick: Pick) {
  * Lets light or dark spots grow: each pixel takes the outermost value in a square around it. On a smaller copy of
  * the picture that square ends between two pixels.
  */
-export function applyMinimax(image: Pixels, { operation, radius, channel }: ParamsOf<'minimax'>): Pixels {
+export const applyMinimax: EffectOf<'minimax'> = (image, { operation, radius, channel }) => {
   const reach = Math.floor(radius)
   const share = radius - reach
   const inner = grown(image, operation, reach, channel)

@@ -2,7 +2,7 @@ import { clamp01 } from '@/common/basics'
 import type { ParamsOf } from '@/common/effects'
 import { hexToRgb, hueDegrees } from '../../colours'
 import { luma, mapColours } from '../../pixels'
-import type { Pixels } from '../../types'
+import type { EffectOf, Pixels } from '../../types'
 
 type Rgb = readonly [number, number, number]
 
@@ -78,7 +78,7 @@ export const applyCCToner = (image: Pixels, stops: TonerStops) =>
   )
 
 /** Gives the whole picture one colour and keeps how light each pixel is. */
-export function applyTintEffect(image: Pixels, { color, amount }: ParamsOf<'tint'>): Pixels {
+export const applyTintEffect: EffectOf<'tint'> = (image, { color, amount }) => {
   const tint = hexToRgb(color)
   const light = Math.max(1, luma(...tint))
   return blendColours(image, amount, (r, g, b) => {
@@ -88,10 +88,7 @@ export function applyTintEffect(image: Pixels, { color, amount }: ParamsOf<'tint
 }
 
 /** Coloured glass before the lens: it takes away light of the other colours. */
-export function applyPhotoFilter(
-  image: Pixels,
-  { color, density, preserveLuminosity }: ParamsOf<'photoFilter'>,
-): Pixels {
+export const applyPhotoFilter: EffectOf<'photoFilter'> = (image, { color, density, preserveLuminosity }) => {
   const glass = hexToRgb(color)
   return blendColours(image, density, (r, g, b) => {
     const filtered: Rgb = [(r * glass[0]) / 255, (g * glass[1]) / 255, (b * glass[2]) / 255]
@@ -116,10 +113,7 @@ export function applyLeaveColor(
   })
 }
 
-export function applyColorama(
-  image: Pixels,
-  { inputPhase, outputCycle, saturation }: ParamsOf<'colorama'>,
-): Pixels {
+export const applyColorama: EffectOf<'colorama'> = (image, { inputPhase, outputCycle, saturation }) => {
   const u = saturation / 100
   const lift = 0.5 - u / 2
   return mapColours(image, (r, g, b) => {

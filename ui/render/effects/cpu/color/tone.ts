@@ -1,16 +1,12 @@
 import { clamp, clamp01 } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import type { Point } from '@/common/project'
 import { channelTable, luma, mapChannels, mapColours } from '../../pixels'
-import type { Pixels } from '../../types'
+import type { EffectOf, Pixels } from '../../types'
 
 /** Brings a tone further from 0, but not beyond 1, or nearer to it. */
 const spread = (tone: number, by: number) => (tone * by) / (1 + Math.max(by - 1, 0) * Math.abs(tone))
 
-export function applyBrightnessContrast(
-  image: Pixels,
-  { brightness, contrast }: ParamsOf<'brightnessContrast'>,
-): Pixels {
+export const applyBrightnessContrast: EffectOf<'brightnessContrast'> = (image, { brightness, contrast }) => {
   if (!brightness && !contrast) return image
   return mapChannels(
     image,
@@ -21,7 +17,7 @@ export function applyBrightnessContrast(
   )
 }
 
-export function applyExposure(image: Pixels, { exposure, gamma }: ParamsOf<'exposure'>): Pixels {
+export const applyExposure: EffectOf<'exposure'> = (image, { exposure, gamma }) => {
   if (!exposure && gamma === 1) return image
   const power = 1 / Math.max(gamma, 0.01)
   return mapChannels(
@@ -39,7 +35,7 @@ export function applyPosterize(image: Pixels, { levels }: { levels: number }): P
   )
 }
 
-export function applyInvert(image: Pixels, { amount }: ParamsOf<'invert'>): Pixels {
+export const applyInvert: EffectOf<'invert'> = (image, { amount }) => {
   if (amount <= 0) return image
   return mapChannels(
     image,
@@ -47,7 +43,7 @@ export function applyInvert(image: Pixels, { amount }: ParamsOf<'invert'>): Pixe
   )
 }
 
-export function applyLevels(image: Pixels, params: ParamsOf<'levels'>): Pixels {
+export const applyLevels: EffectOf<'levels'> = (image, params) => {
   const { inputBlack, inputWhite, gamma, outputBlack, outputWhite } = params
   const range = Math.max(inputWhite - inputBlack, 1)
   return mapChannels(
@@ -86,7 +82,7 @@ export function applyCurves(image: Pixels, params: CurvePoints): Pixels {
   return mapChannels(image, after(params.redPoints), after(params.greenPoints), after(params.bluePoints))
 }
 
-export function applyCCThreshold(image: Pixels, { level, softness }: ParamsOf<'threshold'>): Pixels {
+export const applyCCThreshold: EffectOf<'threshold'> = (image, { level, softness }) => {
   return mapColours(image, (r, g, b) => {
     const light = luma(r, g, b)
     const value =

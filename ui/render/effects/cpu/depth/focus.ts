@@ -1,5 +1,4 @@
-import type { ParamsOf } from '@/common/effects'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn } from '../../types'
 import { blurThroughAperture } from '../blur/aperture'
 
 /** What the darkest and the brightest place of a depth map are apart. */
@@ -8,11 +7,11 @@ const DEPTH_RANGE = 5000
 const BLUR_PER_STEP = 0.02
 
 /** Blurs what lies before or behind the focus. */
-export function applyDOF3D(
-  image: Pixels,
-  { focalDistance, aperture, maxBlur, layerDepth }: ParamsOf<'dof-3d'>,
-  frame: Pick<EffectFrame, 'getDepthMap' | 'scale'>,
-): Pixels {
+export const applyDOF3D: EffectIn<'dof-3d', 'getDepthMap' | 'scale'> = (
+  image,
+  { focalDistance, aperture, maxBlur, layerDepth },
+  frame,
+) => {
   const perStep = (aperture / 100) * BLUR_PER_STEP * frame.scale
   const radiusOf = (depth: number) => Math.min(maxBlur, Math.abs(depth - focalDistance) * perStep)
   const depth = frame.getDepthMap?.()?.data

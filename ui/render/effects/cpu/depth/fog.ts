@@ -1,15 +1,14 @@
 import { clamp01 } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { hexToRgb } from '../../colours'
 import { copyPixels } from '../../pixels'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn } from '../../types'
 
 /** Hides the distance in fog: by the clip's own depth, or all of a flat clip alike. */
-export function applyFog3D(
-  image: Pixels,
-  { fogColor, fogNear, fogFar, fogDensity, layerDepth }: ParamsOf<'fog-3d'>,
-  frame: Pick<EffectFrame, 'getDepthMap'>,
-): Pixels {
+export const applyFog3D: EffectIn<'fog-3d', 'getDepthMap'> = (
+  image,
+  { fogColor, fogNear, fogFar, fogDensity, layerDepth },
+  frame,
+) => {
   const span = fogFar - fogNear
   if (span === 0) return image
   const density = fogDensity / 100

@@ -1,14 +1,14 @@
 import type { ParamsOf } from '@/common/effects'
 import { fractalNoise2D } from '@/common/noise'
 import type { Point } from '@/common/project'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn, EffectOf, Pixels } from '../../types'
 import { radians, warp } from './warp'
 
-export function applyTurbulentDisplace(
-  image: Pixels,
-  { frequency, amount, complexity, evolution }: ParamsOf<'turbulentDisplace'>,
-  { scale }: EffectFrame,
-): Pixels {
+export const applyTurbulentDisplace: EffectIn<'turbulentDisplace'> = (
+  image,
+  { frequency, amount, complexity, evolution },
+  { scale },
+) => {
   if (amount <= 0) return image
   const step = (frequency * 0.01) / scale
   const reach = amount / (1 + amount * step)
@@ -22,10 +22,7 @@ export function applyTurbulentDisplace(
   })
 }
 
-export function applyWave(
-  image: Pixels,
-  { amplitudeX, amplitudeY, frequency, phase }: ParamsOf<'wave'>,
-): Pixels {
+export const applyWave: EffectOf<'wave'> = (image, { amplitudeX, amplitudeY, frequency, phase }) => {
   const across = (2 * Math.PI * frequency) / image.width
   const down = (2 * Math.PI * frequency) / image.height
   const start = radians(phase)
@@ -37,7 +34,7 @@ export function applyWave(
 }
 
 /** Held at the left edge, free at the right one. */
-export function applyFlag(image: Pixels, { amplitude, frequency, phase }: ParamsOf<'flag'>): Pixels {
+export const applyFlag: EffectOf<'flag'> = (image, { amplitude, frequency, phase }) => {
   if (amplitude === 0) return image
   const { width, height } = image
   return warp(image, (spot) => {
@@ -50,11 +47,7 @@ export function applyFlag(image: Pixels, { amplitude, frequency, phase }: Params
 }
 
 /** Waves that grow towards the bottom, like air over a fire. */
-export function applyRise(
-  image: Pixels,
-  { amount, turbulence }: ParamsOf<'rise'>,
-  { scale }: EffectFrame,
-): Pixels {
+export const applyRise: EffectIn<'rise'> = (image, { amount, turbulence }, { scale }) => {
   if (amount === 0) return image
   return warp(image, (spot) => {
     const x = spot.x / scale
@@ -102,7 +95,7 @@ export function applyArch(image: Pixels, { bend, direction }: Bend): Pixels {
 }
 
 /** Widens the middle of an axis, or narrows it. */
-export function applySqueeze(image: Pixels, { amount, axis }: ParamsOf<'squeeze'>): Pixels {
+export const applySqueeze: EffectOf<'squeeze'> = (image, { amount, axis }) => {
   if (amount === 0) return image
   const share = (0.6 * amount) / 100
   return warpShares(image, axis, (spot) => {

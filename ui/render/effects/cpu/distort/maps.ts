@@ -1,14 +1,13 @@
-import type { ParamsOf } from '@/common/effects'
 import { boxMean, lumaPlane } from '../../planes'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn } from '../../types'
 import { warp } from './warp'
 
 /** Red moves sideways, green up and down, middle values not at all. The clip itself is the map when none is chosen. */
-export function applyDisplacementMap(
-  image: Pixels,
-  { hAmount, vAmount, mapLayer, wrap }: ParamsOf<'displacementMap'>,
-  frame: EffectFrame,
-): Pixels {
+export const applyDisplacementMap: EffectIn<'displacementMap'> = (
+  image,
+  { hAmount, vAmount, mapLayer, wrap },
+  frame,
+) => {
   const map = mapLayer ? frame.getLayerFrame?.(mapLayer) : image
   if (!map || (hAmount === 0 && vAmount === 0)) return image
   const { width, height } = image
@@ -26,11 +25,11 @@ export function applyDisplacementMap(
 }
 
 /** Looks through glass whose relief is the picture's own brightness. */
-export function applyCCGlass(
-  image: Pixels,
-  { bumpHeight, softness, displacement }: ParamsOf<'cc-glass'>,
-  { scale }: EffectFrame,
-): Pixels {
+export const applyCCGlass: EffectIn<'cc-glass'> = (
+  image,
+  { bumpHeight, softness, displacement },
+  { scale },
+) => {
   const { width, height } = image
   const relief = boxMean(lumaPlane(image), width, height, Math.round(softness))
   // On a smaller copy slopes are steeper and distances shorter.

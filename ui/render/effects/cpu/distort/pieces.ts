@@ -1,8 +1,7 @@
 import { clamp, clamp01 } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { newPixels } from '../../pixels'
 import { sampleInto } from '../../sampling'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn, Pixels } from '../../types'
 import { radians } from './warp'
 
 interface Piece {
@@ -50,11 +49,11 @@ function drawPiece(out: Pixels, image: Pixels, { x, y, width, height, dx, dy, an
 const SIDE_LIGHT = 0.35
 
 /** Breaks the picture at the clip's start; the pieces fly apart, turn and fall. */
-export function applyShatter(
-  image: Pixels,
-  { force, gravity, repetitions, rotation, extrusion }: ParamsOf<'shatter'>,
-  { time, scale }: Pick<EffectFrame, 'time' | 'scale'>,
-): Pixels {
+export const applyShatter: EffectIn<'shatter', 'time' | 'scale'> = (
+  image,
+  { force, gravity, repetitions, rotation, extrusion },
+  { time, scale },
+) => {
   if (time <= 0) return image
   const out = newPixels(image.width, image.height)
   const columns = Math.ceil(Math.sqrt((Math.max(1, repetitions) * image.width) / image.height))
@@ -89,11 +88,11 @@ export function applyShatter(
 }
 
 /** Cuts the picture into cards that swing and turn, bright ones furthest. */
-export function applyCardDance(
-  image: Pixels,
-  { rows, columns, rotationScale, positionScale }: ParamsOf<'cardDance'>,
-  { time }: Pick<EffectFrame, 'time'>,
-): Pixels {
+export const applyCardDance: EffectIn<'cardDance', 'time'> = (
+  image,
+  { rows, columns, rotationScale, positionScale },
+  { time },
+) => {
   const out = newPixels(image.width, image.height)
   const across = Math.max(1, Math.round(columns))
   const down = Math.max(1, Math.round(rows))

@@ -1,13 +1,9 @@
 import { clamp } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
-import type { Pixels } from '../../types'
+import type { EffectOf } from '../../types'
 import { warp } from './warp'
 
 /** Points on an ellipse pull the picture outwards, each its surroundings. */
-export function applyReshape(
-  image: Pixels,
-  { progress, elasticity, correspondencePoints }: ParamsOf<'reshape'>,
-): Pixels {
+export const applyReshape: EffectOf<'reshape'> = (image, { progress, elasticity, correspondencePoints }) => {
   if (progress <= 0) return image
   const { width, height } = image
   const share = progress / 100

@@ -1,7 +1,7 @@
 import { clamp } from '@/common/basics'
 import type { ParamsOf } from '@/common/effects'
 import type { Point } from '@/common/project'
-import type { Pixels } from '../../types'
+import type { EffectOf, Pixels } from '../../types'
 import { radians, warp } from './warp'
 
 /** Moves every spot by what becomes of its way from a centre. */
@@ -103,7 +103,7 @@ export function applyCCRipplePulse(
   )
 }
 
-export function applyFisheye(image: Pixels, { amount, centerX, centerY }: ParamsOf<'fisheye'>): Pixels {
+export const applyFisheye: EffectOf<'fisheye'> = (image, { amount, centerX, centerY }) => {
   if (amount === 0) return image
   const cx = (centerX / 100) * image.width
   const cy = (centerY / 100) * image.height
@@ -118,7 +118,7 @@ export function applyFisheye(image: Pixels, { amount, centerX, centerY }: Params
 }
 
 /** The middle comes forward, or goes back; the corners stay where they are when it comes. */
-export function applyInflate(image: Pixels, { amount }: ParamsOf<'inflate'>): Pixels {
+export const applyInflate: EffectOf<'inflate'> = (image, { amount }) => {
   if (amount === 0) return image
   const cx = image.width / 2
   const cy = image.height / 2
@@ -131,10 +131,7 @@ export function applyInflate(image: Pixels, { amount }: ParamsOf<'inflate'>): Pi
 }
 
 /** Bends lines as a wide lens does, or with `reverse` straightens what one has bent; always up to the frame's edge. */
-export function applyOpticsCompensation(
-  image: Pixels,
-  { fieldOfView, reverse }: ParamsOf<'optics-compensation'>,
-): Pixels {
+export const applyOpticsCompensation: EffectOf<'optics-compensation'> = (image, { fieldOfView, reverse }) => {
   const cx = image.width / 2
   const cy = image.height / 2
   const far = Math.hypot(cx, cy)

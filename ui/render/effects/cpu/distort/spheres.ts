@@ -1,7 +1,6 @@
 import { clamp } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { hexToRgb } from '../../colours'
-import type { Pixels } from '../../types'
+import type { EffectOf, Pixels } from '../../types'
 import { radians, warp } from './warp'
 
 /** "rect-to-polar" rolls the picture up into a disc, everything else unrolls one. */
@@ -80,10 +79,10 @@ export function applyCCSphere(
 }
 
 /** Wraps the picture around a lit pillar. */
-export function applyCCCylinder(
-  image: Pixels,
-  { rotation = 0, radius = 200, lightAngle = 45, position = 0 }: ParamsOf<'ccCylinder'>,
-): Pixels {
+export const applyCCCylinder: EffectOf<'ccCylinder'> = (
+  image,
+  { rotation = 0, radius = 200, lightAngle = 45, position = 0 },
+) => {
   const { width } = image
   const turn = radians(rotation)
   const light = radians(lightAngle)
@@ -105,7 +104,7 @@ export function applyCCCylinder(
 }
 
 /** Turns the view of a panorama: `pan` to the side, `tilt` up. */
-export function applyVRRotateSphere(image: Pixels, { tilt, pan }: ParamsOf<'vr-rotate-sphere'>): Pixels {
+export const applyVRRotateSphere: EffectOf<'vr-rotate-sphere'> = (image, { tilt, pan }) => {
   const { width, height } = image
   const cos = Math.cos(radians(tilt))
   const sin = Math.sin(radians(tilt))
@@ -123,10 +122,10 @@ export function applyVRRotateSphere(image: Pixels, { tilt, pan }: ParamsOf<'vr-r
 }
 
 /** Fills the frame with copies of the picture, every second one mirrored if wished. */
-export function applyMotionTile(
-  image: Pixels,
-  { tileWidth, tileHeight, offsetX, offsetY, mirror }: ParamsOf<'motion-tile'>,
-): Pixels {
+export const applyMotionTile: EffectOf<'motion-tile'> = (
+  image,
+  { tileWidth, tileHeight, offsetX, offsetY, mirror },
+) => {
   const { width, height } = image
   const across = Math.max(tileWidth / 100, 0.01)
   const down = Math.max(tileHeight / 100, 0.01)

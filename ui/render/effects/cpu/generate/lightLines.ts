@@ -1,17 +1,16 @@
 import { clamp01 } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { eachBirth } from '../../births'
 import { hexToRgb } from '../../colours'
 import { smoothstep } from '../../pixels'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn, EffectOf } from '../../types'
 import { cover } from './patterns'
 
 /** Rings that start in the middle, widen and fade. */
-export function applyRadioWaves(
-  image: Pixels,
-  { frequency, expansion, lifespan, color, strokeWidth }: ParamsOf<'radioWaves'>,
-  { time, scale }: EffectFrame,
-): Pixels {
+export const applyRadioWaves: EffectIn<'radioWaves'> = (
+  image,
+  { frequency, expansion, lifespan, color, strokeWidth },
+  { time, scale },
+) => {
   const { width, height } = image
   // All rings have one middle, so what they look like along one ray is enough.
   const ray = new Float32Array(Math.ceil(Math.hypot(width, height) / 2) * 2 + 2)
@@ -34,7 +33,7 @@ export function applyRadioWaves(
   })
 }
 
-export function applyBeam(image: Pixels, params: ParamsOf<'beam'>): Pixels {
+export const applyBeam: EffectOf<'beam'> = (image, params) => {
   const { width, height } = image
   const startX = (params.startX / 100) * width
   const startY = (params.startY / 100) * height

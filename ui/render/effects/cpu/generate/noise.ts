@@ -1,9 +1,8 @@
 import { clamp01 } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { seedNoisePermutation, simplexNoise2D } from '@/common/noise'
 import { smoothstep } from '../../pixels'
 import type { Plane } from '../../planes'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn } from '../../types'
 
 /** How the octaves of noise, each -1 to 1, make one value of 0 to 1. */
 interface Recipe {
@@ -140,11 +139,7 @@ const BLENDS: Record<string, (code: number, noise: number) => number> = {
 }
 
 /** Clouds, smoke and stone; a larger scale gives finer ones. */
-export function applyFractalNoise(
-  image: Pixels,
-  params: ParamsOf<'fractalNoise'>,
-  frame: EffectFrame,
-): Pixels {
+export const applyFractalNoise: EffectIn<'fractalNoise'> = (image, params, frame) => {
   const { width, height, data } = image
   const radians = Math.PI / 180
   const field: Field = {

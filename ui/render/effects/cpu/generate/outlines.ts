@@ -1,11 +1,10 @@
 import { clamp01 } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { hexToRgb } from '../../colours'
 import { distanceTo } from '../../distances'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn, EffectOf } from '../../types'
 
 /** Colours all that is not clear. */
-export function applyFillEffect(image: Pixels, { color, opacity }: ParamsOf<'fill'>): Pixels {
+export const applyFillEffect: EffectOf<'fill'> = (image, { color, opacity }) => {
   const { data } = image
   const fill = hexToRgb(color)
   for (let i = 0; i < data.length; i += 4)
@@ -17,11 +16,11 @@ export function applyFillEffect(image: Pixels, { color, opacity }: ParamsOf<'fil
 const SHARE_INSIDE: Record<string, number> = { inside: 1, center: 0.5, outside: 0 }
 
 /** A line around what is not clear. Where the picture ends, it has an edge as well. */
-export function applyStrokeEffect(
-  image: Pixels,
-  { color, width: line, position }: ParamsOf<'stroke'>,
-  { isCutOff }: Pick<EffectFrame, 'isCutOff'>,
-): Pixels {
+export const applyStrokeEffect: EffectIn<'stroke', 'isCutOff'> = (
+  image,
+  { color, width: line, position },
+  { isCutOff },
+) => {
   const { width, height, data } = image
   const stroke = hexToRgb(color)
   const inner = line * (SHARE_INSIDE[position] ?? 0.5)

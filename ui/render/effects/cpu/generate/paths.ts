@@ -1,8 +1,7 @@
-import type { ParamsOf } from '@/common/effects'
 import type { BezierMask, Point } from '@/common/project'
 import { canvasOf, type EffectCanvas, emptyCanvas, pixelsOf } from '../../canvas'
 import { traceArcLengthPrefix, traceArcLengthSegment } from '../../strokes'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectFrame, EffectIn, Pixels } from '../../types'
 
 const STEPS = 24
 
@@ -139,11 +138,11 @@ function outlineOf({ vertices, closed }: BezierMask, width: number, height: numb
 }
 
 /** A stroke along one of the clip's masks. */
-export function applyStrokeReveal(
-  image: Pixels,
-  { maskIndex, start, end, strokeWidth, color, opacity, spacing, paintStyle }: ParamsOf<'stroke-reveal'>,
-  { bezierMasks }: EffectFrame,
-): Pixels {
+export const applyStrokeReveal: EffectIn<'stroke-reveal'> = (
+  image,
+  { maskIndex, start, end, strokeWidth, color, opacity, spacing, paintStyle },
+  { bezierMasks },
+) => {
   const mask = bezierMasks?.[Math.round(maskIndex)]
   if (!mask || mask.vertices.length < 2 || start >= end || opacity <= 0) return image
   const points = outlineOf(mask, image.width, image.height)

@@ -1,10 +1,9 @@
 import { clamp, clamp01 } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
 import { layColour } from '../../marks'
 import { smoothstep } from '../../pixels'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn, EffectOf, Pixels } from '../../types'
 
 /** Lays a colour over each pixel, as opaque as `colourAt` answers. */
 export function cover(image: Pixels, colourAt: (x: number, y: number, colour: number[]) => number): Pixels {
@@ -22,7 +21,7 @@ function mix(into: number[], from: readonly number[], to: readonly number[], sha
   for (let c = 0; c < 3; c++) into[c] = from[c]! + (to[c]! - from[c]!) * share
 }
 
-export function applyCheckerboard(image: Pixels, params: ParamsOf<'checkerboard'>): Pixels {
+export const applyCheckerboard: EffectOf<'checkerboard'> = (image, params) => {
   const size = Math.max(params.size, 1)
   const soft = clamp(params.feather, 0.5, size / 2)
   const [first, second] = [hexToRgb(params.color1), hexToRgb(params.color2)]
@@ -39,10 +38,7 @@ export function applyCheckerboard(image: Pixels, params: ParamsOf<'checkerboard'
   })
 }
 
-export function applyGrid(
-  image: Pixels,
-  { size, lineWidth, color, feather, offset }: ParamsOf<'gridPattern'>,
-): Pixels {
+export const applyGrid: EffectOf<'gridPattern'> = (image, { size, lineWidth, color, feather, offset }) => {
   const line = hexToRgb(color)
   const step = Math.max(size, 1)
   const awayFrom = (at: number) => Math.abs(at - Math.round(at / step) * step)
@@ -53,7 +49,7 @@ export function applyGrid(
   })
 }
 
-export function applyGradientRamp(image: Pixels, params: ParamsOf<'gradientRamp'>): Pixels {
+export const applyGradientRamp: EffectOf<'gradientRamp'> = (image, params) => {
   const { width, height } = image
   const [from, to] = [hexToRgb(params.startColor), hexToRgb(params.endColor)]
   const startX = params.startPoint.x * width
@@ -83,11 +79,7 @@ const CELL_TYPES: Record<string, (near: number, border: number, shade: number, s
   tubular: (_, border) => Math.sqrt(Math.max(0, 1 - 9 * border * border)),
 }
 
-export function applyCellPattern(
-  image: Pixels,
-  params: ParamsOf<'cellPattern'>,
-  { time }: EffectFrame,
-): Pixels {
+export const applyCellPattern: EffectIn<'cellPattern'> = (image, params, { time }) => {
   const size = Math.max(params.size, 1)
   const columns = Math.ceil(image.width / size) + 2
   const rows = Math.ceil(image.height / size) + 2

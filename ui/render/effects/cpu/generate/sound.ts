@@ -1,6 +1,5 @@
-import type { ParamsOf } from '@/common/effects'
 import { canvasOf, pixelsOf } from '../../canvas'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn } from '../../types'
 
 /** What the loudest single tone reaches. */
 const LOUDEST_TONE = 128
@@ -23,11 +22,11 @@ function bandsOf(spectrum: Uint8Array | undefined, count: number): number[] {
   })
 }
 
-export function applyAudioSpectrum(
-  image: Pixels,
-  { bars, height: highest, color, opacity, position }: ParamsOf<'audioSpectrum'>,
-  { frequencyData }: EffectFrame,
-): Pixels {
+export const applyAudioSpectrum: EffectIn<'audioSpectrum'> = (
+  image,
+  { bars, height: highest, color, opacity, position },
+  { frequencyData },
+) => {
   const { width, height } = image
   const context = canvasOf(image)
   const step = width / Math.round(bars)
@@ -49,11 +48,11 @@ export function applyAudioSpectrum(
 const PARTIALS = 24
 
 /** A line that swings with the notes of the sound. */
-export function applyAudioWaveform(
-  image: Pixels,
-  { height: highest, strokeWidth, color, opacity, centerY }: ParamsOf<'audioWaveform'>,
-  { frequencyData, time }: EffectFrame,
-): Pixels {
+export const applyAudioWaveform: EffectIn<'audioWaveform'> = (
+  image,
+  { height: highest, strokeWidth, color, opacity, centerY },
+  { frequencyData, time },
+) => {
   const { width, height } = image
   const context = canvasOf(image)
   const notes = bandsOf(frequencyData, PARTIALS)

@@ -1,7 +1,6 @@
-import type { ParamsOf } from '@/common/effects'
 import { formatTimecode } from '@/common/time'
 import { canvasOf, pixelsOf } from '../../canvas'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn } from '../../types'
 
 export function formatBurnInTimecode(seconds: number, frameRate: number, format: string): string {
   if (format === 'seconds') return `${seconds.toFixed(3)}s`
@@ -10,7 +9,7 @@ export function formatBurnInTimecode(seconds: number, frameRate: number, format:
   return formatTimecode(Math.abs(seconds), frameRate)
 }
 
-export function applyTimecodeBurnIn(image: Pixels, params: ParamsOf<'timecode'>, frame: EffectFrame): Pixels {
+export const applyTimecodeBurnIn: EffectIn<'timecode'> = (image, params, frame) => {
   const { width, height } = image
   const context = canvasOf(image)
   const seconds = params.showSourceTC ? frame.clipSourceTime : frame.currentTime

@@ -1,11 +1,10 @@
 import { clamp01 } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { alphaPlane, boxMean, type Plane } from '../../planes'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn, EffectOf, Pixels } from '../../types'
 import { withAlpha } from './alphaWeights'
 
 /** Shrinks what is left by whole pixels, or lets it grow. */
-export function applySimpleChoker(image: Pixels, { chokeAmount }: ParamsOf<'simpleChoker'>): Pixels {
+export const applySimpleChoker: EffectOf<'simpleChoker'> = (image, { chokeAmount }) => {
   const reach = Math.abs(Math.round(chokeAmount))
   if (reach === 0) return image
   const { width, height } = image
@@ -34,11 +33,11 @@ export function applySimpleChoker(image: Pixels, { chokeAmount }: ParamsOf<'simp
 const blurred = (plane: Plane, { width, height }: Pixels, radius: number) =>
   boxMean(plane, width, height, Math.max(0, Math.round(radius)), true)
 
-export function applyMatteChoker(
-  image: Pixels,
-  { geometricSoftness, choke, grayLevelSoftness }: ParamsOf<'matteChoker'>,
-  { scale }: Pick<EffectFrame, 'scale'>,
-): Pixels {
+export const applyMatteChoker: EffectIn<'matteChoker', 'scale'> = (
+  image,
+  { geometricSoftness, choke, grayLevelSoftness },
+  { scale },
+) => {
   // As far as the edge shall go, its matte has to be soft.
   const radius = Math.max(geometricSoftness, (Math.abs(choke) / 10) * scale)
   const soft = blurred(alphaPlane(image), image, radius)
@@ -48,10 +47,7 @@ export function applyMatteChoker(
   return withAlpha(image, (pixel) => 255 * clamp01((soft[pixel]! / 255 - from) / (to - from)))
 }
 
-export function applyRefineEdge(
-  image: Pixels,
-  { smooth, feather, contrast, shiftEdge }: ParamsOf<'refineEdge'>,
-): Pixels {
+export const applyRefineEdge: EffectOf<'refineEdge'> = (image, { smooth, feather, contrast, shiftEdge }) => {
   const soft = blurred(blurred(alphaPlane(image), image, smooth), image, feather)
   return withAlpha(image, (pixel) => 128 + (soft[pixel]! + shiftEdge * 2.55 - 128) * (1 + contrast / 50))
 }
@@ -78,7 +74,7 @@ function distanceToClear({ width, height, data }: Pixels): Plane {
 }
 
 /** Wears away the edge of a cut-out, softly. */
-export function applyInnerKey(image: Pixels, { shrinkAmount, softness }: ParamsOf<'innerKey'>): Pixels {
+export const applyInnerKey: EffectOf<'innerKey'> = (image, { shrinkAmount, softness }) => {
   if (shrinkAmount <= 0) return image
   const distance = distanceToClear(image)
   const soft = Math.max(0.5, (softness / 100) * shrinkAmount)

@@ -1,8 +1,7 @@
 import { clamp01 } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { hexToRgb, rgbToHsl } from '../../colours'
 import { copyPixels, luma } from '../../pixels'
-import type { Pixels } from '../../types'
+import type { EffectOf } from '../../types'
 import { featherAlpha, keepByColour, softStep } from './alphaWeights'
 
 /** The channel of a screen's colour. */
@@ -23,10 +22,10 @@ function despill(data: Uint8ClampedArray, i: number, screen: 0 | 1 | 2, amount: 
 }
 
 /** Clears what has the hue and saturation of a colour, in light and in shadow. */
-export function applyKeylight(
-  image: Pixels,
-  { keyColor, tolerance, softness, spillSuppression, edgeFeather = 0 }: ParamsOf<'keylight'>,
-): Pixels {
+export const applyKeylight: EffectOf<'keylight'> = (
+  image,
+  { keyColor, tolerance, softness, spillSuppression, edgeFeather = 0 },
+) => {
   const [keyHue, keySaturation] = rgbToHsl(...hexToRgb(keyColor))
   const edge = tolerance / 100
   const soft = softness / 100
@@ -60,10 +59,10 @@ function reachOf([r, g, b]: readonly [number, number, number], share: number): n
 /** From black. */
 const WHITE = 255 * 1.732
 
-export function applyColorKey(
-  image: Pixels,
-  { keyColor, tolerance, edgeThin = 0, edgeFeather }: ParamsOf<'colorKey'>,
-): Pixels {
+export const applyColorKey: EffectOf<'colorKey'> = (
+  image,
+  { keyColor, tolerance, edgeThin = 0, edgeFeather },
+) => {
   const key = hexToRgb(keyColor)
   const [keyRed, keyGreen, keyBlue] = key
   const edge = reachOf(key, tolerance / 100)
@@ -75,10 +74,10 @@ export function applyColorKey(
   })
 }
 
-export function applyLumaKey(
-  image: Pixels,
-  { keyType, threshold, tolerance, edgeFeather = 0 }: ParamsOf<'lumaKey'>,
-): Pixels {
+export const applyLumaKey: EffectOf<'lumaKey'> = (
+  image,
+  { keyType, threshold, tolerance, edgeFeather = 0 },
+) => {
   const low = threshold - tolerance
   const high = threshold + tolerance
   const keyed = keepByColour(image, (r, g, b) => {
@@ -97,10 +96,7 @@ const CHANNELS: Record<string, (r: number, g: number, b: number) => number> = {
 }
 
 /** Clears the dark end of a channel and keeps its light end, with a slope between that softness widens. */
-export function applyExtract(
-  image: Pixels,
-  { channel, blackPoint, whitePoint, softness }: ParamsOf<'extract'>,
-): Pixels {
+export const applyExtract: EffectOf<'extract'> = (image, { channel, blackPoint, whitePoint, softness }) => {
   const codeOf = CHANNELS[channel] ?? luma
   const low = Math.min(blackPoint, whitePoint) - Math.max(0, softness)
   const high = Math.max(blackPoint, whitePoint) + Math.max(0, softness)

@@ -1,15 +1,14 @@
 import { clamp01 } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { luma } from '../../pixels'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn } from '../../types'
 import { softStep, withAlpha } from './alphaWeights'
 
 /** Clears what looks as in a picture of the empty scene. */
-export function applyDifferenceMatte(
-  image: Pixels,
-  { referenceLayer, tolerance, softness }: ParamsOf<'differenceMatte'>,
-  frame: Pick<EffectFrame, 'getLayerFrame'>,
-): Pixels {
+export const applyDifferenceMatte: EffectIn<'differenceMatte', 'getLayerFrame'> = (
+  image,
+  { referenceLayer, tolerance, softness },
+  frame,
+) => {
   const reference = referenceLayer ? frame.getLayerFrame?.(referenceLayer)?.data : undefined
   if (!reference) return image
   const { data } = image
@@ -33,11 +32,11 @@ const CHANNELS: Record<string, (data: Uint8ClampedArray, i: number) => number> =
 }
 
 /** Keeps as much of the clip as another layer is bright or opaque; the clip itself when none is chosen. */
-export function applySetMatte(
-  image: Pixels,
-  { matteLayer, channel, invert, offsetX, offsetY }: ParamsOf<'setMatte'>,
-  frame: Pick<EffectFrame, 'getLayerFrame'>,
-): Pixels {
+export const applySetMatte: EffectIn<'setMatte', 'getLayerFrame'> = (
+  image,
+  { matteLayer, channel, invert, offsetX, offsetY },
+  frame,
+) => {
   const source = matteLayer ? frame.getLayerFrame?.(matteLayer) : image
   if (!source) return image
   const { width, height } = image
@@ -57,11 +56,11 @@ export function applySetMatte(
 }
 
 /** Keeps the farther half of a clip with depth; of a flat one all or nothing, by the depth of its layer. */
-export function applyDepthMatte(
-  image: Pixels,
-  { nearPlane, farPlane, feather, invert, layerDepth }: ParamsOf<'depth-matte'>,
-  frame: Pick<EffectFrame, 'getDepthMap'>,
-): Pixels {
+export const applyDepthMatte: EffectIn<'depth-matte', 'getDepthMap'> = (
+  image,
+  { nearPlane, farPlane, feather, invert, layerDepth },
+  frame,
+) => {
   const depth = frame.getDepthMap?.()
   const range = farPlane - nearPlane
   const soft = Math.max(1, feather) / Math.abs(range)

@@ -1,15 +1,14 @@
 import { clamp } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { hexToRgb, hslToRgb, rgbToHsl } from '../../colours'
 import { copyPixels } from '../../pixels'
 import { boxMean, type Plane } from '../../planes'
-import type { Pixels } from '../../types'
+import type { EffectOf } from '../../types'
 
 /** Takes the light that a coloured background throws on what stands before it. */
-export function applySpillSuppressor(
-  image: Pixels,
-  { keyColor, suppressAmount, colorBalance }: ParamsOf<'spill-suppressor'>,
-): Pixels {
+export const applySpillSuppressor: EffectOf<'spill-suppressor'> = (
+  image,
+  { keyColor, suppressAmount, colorBalance },
+) => {
   if (suppressAmount <= 0) return image
   const [keyHue] = rgbToHsl(...hexToRgb(keyColor))
   const out = copyPixels(image)
@@ -32,10 +31,7 @@ export function applySpillSuppressor(
 const SOLID = 250
 
 /** Gives half-clear edges the colour of what lies further in, so that no background shines through them. */
-export function applyOuterKey(
-  image: Pixels,
-  { radius, aggressiveness, spillColor }: ParamsOf<'outerKey'>,
-): Pixels {
+export const applyOuterKey: EffectOf<'outerKey'> = (image, { radius, aggressiveness, spillColor }) => {
   if (aggressiveness <= 0) return image
   const { width, height } = image
   const out = copyPixels(image)

@@ -1,8 +1,7 @@
 import { clamp } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { hexToRgb } from '../../colours'
 import { copyPixels } from '../../pixels'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn, EffectOf } from '../../types'
 
 /** Lets light of a colour, 0 to 255, fall on a pixel without washing out what is bright already. */
 function screen(data: Uint8ClampedArray, i: number, colour: ArrayLike<number>, strength: number) {
@@ -10,10 +9,10 @@ function screen(data: Uint8ClampedArray, i: number, colour: ArrayLike<number>, s
 }
 
 /** Lets the whole picture shine out of a centre, bright places most. */
-export function applyCCLightBurst(
-  image: Pixels,
-  { centerX, centerY, intensity, rayLength, rayCount }: ParamsOf<'light-burst'>,
-): Pixels {
+export const applyCCLightBurst: EffectOf<'light-burst'> = (
+  image,
+  { centerX, centerY, intensity, rayLength, rayCount },
+) => {
   if (intensity <= 0 || rayLength <= 0) return image
   const { width, height, data } = image
   const light = copyPixels(image).data
@@ -60,7 +59,7 @@ const CORNERS: Record<string, [x: number, y: number]> = {
   center: [0.5, 0.5],
 }
 
-export function applyLightLeak(image: Pixels, { intensity, color, position }: ParamsOf<'lightLeak'>): Pixels {
+export const applyLightLeak: EffectOf<'lightLeak'> = (image, { intensity, color, position }) => {
   const { width, height, data } = image
   const light = hexToRgb(color)
   const [left, top] = CORNERS[position] ?? CORNERS['top-right']!
@@ -75,11 +74,7 @@ export function applyLightLeak(image: Pixels, { intensity, color, position }: Pa
 }
 
 /** Hot spots that wander at the picture's edges. */
-export function applyFilmBurn(
-  image: Pixels,
-  { intensity, spread }: ParamsOf<'filmBurn'>,
-  { time }: EffectFrame,
-): Pixels {
+export const applyFilmBurn: EffectIn<'filmBurn'> = (image, { intensity, spread }, { time }) => {
   const { width, height, data } = image
   const reach = (Math.hypot(width, height) * Math.max(spread, 1)) / 100
   const spots = [

@@ -1,8 +1,7 @@
 import { clamp } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { luma } from '../../pixels'
 import { boxMean, type Plane } from '../../planes'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn, Pixels } from '../../types'
 
 interface Light {
   width: number
@@ -98,11 +97,7 @@ function shine(
 }
 
 /** Lets bright places shine on what lies around them. */
-export function applyGlow(
-  image: Pixels,
-  { intensity, radius, threshold }: ParamsOf<'glow'>,
-  { scale }: Pick<EffectFrame, 'scale'>,
-): Pixels {
+export const applyGlow: EffectIn<'glow', 'scale'> = (image, { intensity, radius, threshold }, { scale }) => {
   if (intensity <= 0) return image
   const reach = clamp(radius, 0, 100 * Math.max(1, scale))
   const part = clamp(Math.floor(reach / 6), 1, 8)
@@ -117,11 +112,11 @@ export function applyGlow(
 const RAY_STEPS = 24
 
 /** Pulls bright places to rays away from a centre. */
-export function applyCCLightRays(
-  image: Pixels,
-  { intensity, centerX, centerY, radius }: ParamsOf<'cc-light-rays'>,
-  { scale }: Pick<EffectFrame, 'scale'>,
-): Pixels {
+export const applyCCLightRays: EffectIn<'cc-light-rays', 'scale'> = (
+  image,
+  { intensity, centerX, centerY, radius },
+  { scale },
+) => {
   if (intensity <= 0 || radius <= 0) return image
   const light = lightOf(image, 0.7, clamp(Math.round(2 * scale), 1, 4))
   const { width, height, part } = light

@@ -4,7 +4,7 @@ import { seededRandom } from '@/common/random'
 import { eachBirth } from '../../births'
 import { hexToRgb } from '../../colours'
 import { addGlow, addLight, eachPixelAround, layColour } from '../../marks'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn } from '../../types'
 
 type Births = Pick<ParamsOf<'particleWorld'>, 'birthRate' | 'longevity'>
 
@@ -34,11 +34,7 @@ const between = (from: readonly number[], to: readonly number[], share: number) 
   from.map((value, c) => value + (to[c]! - value) * share)
 
 /** Sparks that fly to all sides and fall. */
-export function applyParticleWorld(
-  image: Pixels,
-  params: ParamsOf<'particleWorld'>,
-  { time, scale }: EffectFrame,
-): Pixels {
+export const applyParticleWorld: EffectIn<'particleWorld'> = (image, params, { time, scale }) => {
   const { width, height, data } = image
   const [young, old] = [hexToRgb(params.color), hexToRgb(params.deathColor)]
   eachParticle(params, time, 1, ({ born, age, life, random }) => {
@@ -59,11 +55,7 @@ export function applyParticleWorld(
 }
 
 /** Soft lights in a cone from the middle, which may lie down on a floor. */
-export function applyCCParticleWorld(
-  image: Pixels,
-  params: ParamsOf<'cc-particle-world'>,
-  { time }: EffectFrame,
-): Pixels {
+export const applyCCParticleWorld: EffectIn<'cc-particle-world'> = (image, params, { time }) => {
   const { width, height, data } = image
   const [young, old] = [hexToRgb(params.color), hexToRgb(params.deathColor)]
   const floor = params.floor ? (params.floorY / 100) * height : Number.POSITIVE_INFINITY
@@ -84,11 +76,7 @@ export function applyCCParticleWorld(
 }
 
 /** Discs that change their size and colour while they fly, slowed by the air. */
-export function applyCCParticleSystemsII(
-  image: Pixels,
-  params: ParamsOf<'particle-systems'>,
-  { time }: EffectFrame,
-): Pixels {
+export const applyCCParticleSystemsII: EffectIn<'particle-systems'> = (image, params, { time }) => {
   const { width, height, data } = image
   const [young, old] = [hexToRgb(params.birthColor), hexToRgb(params.deathColor)]
   eachParticle(params, time, params.seed, ({ born, age, life, random }) => {

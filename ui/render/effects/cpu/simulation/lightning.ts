@@ -1,9 +1,8 @@
 import { clamp01 } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
 import { addLight, eachPixelAlong } from '../../marks'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn } from '../../types'
 
 type Spot = readonly [x: number, y: number]
 
@@ -22,7 +21,7 @@ function jagged(from: Spot, to: Spot, segments: number, amplitude: number, rando
 }
 
 /** A bolt that strikes anew with every frame. */
-export function applyLightning(image: Pixels, params: ParamsOf<'lightning'>, { time }: EffectFrame): Pixels {
+export const applyLightning: EffectIn<'lightning'> = (image, params, { time }) => {
   const { width, height, data } = image
   const { amplitude, thickness, decay, glowRadius } = params
   const segments = Math.max(1, Math.round(params.segments))

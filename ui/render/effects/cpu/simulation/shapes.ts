@@ -1,13 +1,12 @@
 import { clamp01 } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
 import { addLight, eachPixelAround, layColour } from '../../marks'
 import { newPixels } from '../../pixels'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn, EffectOf } from '../../types'
 
 /** The picture made of balls, each in the colour of its place. */
-export function applyCCBallAction(image: Pixels, { gridSize, scatter }: ParamsOf<'ball-action'>): Pixels {
+export const applyCCBallAction: EffectOf<'ball-action'> = (image, { gridSize, scatter }) => {
   const { width, height, data } = image
   const out = newPixels(width, height)
   const columns = Math.max(1, Math.round(gridSize))
@@ -35,11 +34,11 @@ export function applyCCBallAction(image: Pixels, { gridSize, scatter }: ParamsOf
 const STARLIGHT = [255, 220, 180]
 
 /** Stars that fly out of the middle. */
-export function applyCCStarBurst(
-  image: Pixels,
-  { starCount, speed, scatter, size }: ParamsOf<'star-burst'>,
-  { time }: EffectFrame,
-): Pixels {
+export const applyCCStarBurst: EffectIn<'star-burst'> = (
+  image,
+  { starCount, speed, scatter, size },
+  { time },
+) => {
   const { width, height, data } = image
   const corner = Math.hypot(width, height) / 2
   const [flown, differing] = [speed.sum(0, time), scatter.mean(0, time) / 100]
@@ -63,11 +62,7 @@ export function applyCCStarBurst(
 const SECONDS_BETWEEN_BLOBS = 0.3
 
 /** Drops of liquid metal that melt into each other. */
-export function applyCCMrMercury(
-  image: Pixels,
-  params: ParamsOf<'mercury'>,
-  { time, scale }: EffectFrame,
-): Pixels {
+export const applyCCMrMercury: EffectIn<'mercury'> = (image, params, { time, scale }) => {
   const { width, height, data } = image
   const blobCount = Math.max(1, Math.round(params.blobCount))
   const longevity = blobCount * SECONDS_BETWEEN_BLOBS

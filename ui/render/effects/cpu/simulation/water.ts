@@ -1,18 +1,13 @@
 import { clamp01 } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { seedNoisePermutation, simplexNoise2D } from '@/common/noise'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
 import { addLight, eachPixelAround } from '../../marks'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn } from '../../types'
 import { warp } from '../distort/warp'
 
 /** The net of light at the bottom of a pool. */
-export function applyCaustics(
-  image: Pixels,
-  { speed, scale, intensity, color }: ParamsOf<'caustics'>,
-  frame: EffectFrame,
-): Pixels {
+export const applyCaustics: EffectIn<'caustics'> = (image, { speed, scale, intensity, color }, frame) => {
   const { width, height, data } = image
   const light = hexToRgb(color).map((code) => (code * intensity) / 50)
   const flow = speed.sum(0, frame.time) * 0.25
@@ -37,7 +32,7 @@ export function applyCaustics(
   return image
 }
 
-export function applyFoam(image: Pixels, params: ParamsOf<'foam'>, { time }: EffectFrame): Pixels {
+export const applyFoam: EffectIn<'foam'> = (image, params, { time }) => {
   const { width, height, data } = image
   const bubbleSize = Math.max(params.bubbleSize, 1)
   const light = hexToRgb(params.color)
@@ -95,11 +90,11 @@ const WHITE = [255, 255, 255]
 const GLINT = 0.25
 
 /** Rings in which drops bend the picture, each drop in another place than the one before. */
-export function applyDrizzle(
-  image: Pixels,
-  { drops, rippleSize, displacement, lifespan }: ParamsOf<'drizzle'>,
-  { time, scale }: EffectFrame,
-): Pixels {
+export const applyDrizzle: EffectIn<'drizzle'> = (
+  image,
+  { drops, rippleSize, displacement, lifespan },
+  { time, scale },
+) => {
   const { width, height } = image
   const moveX = new Float32Array(width * height)
   const moveY = new Float32Array(width * height)
@@ -136,11 +131,7 @@ export function applyDrizzle(
 }
 
 /** Looks at the picture through the surface of calm water. */
-export function applyWaveWorld(
-  image: Pixels,
-  params: ParamsOf<'wave-world'>,
-  { time, scale }: EffectFrame,
-): Pixels {
+export const applyWaveWorld: EffectIn<'wave-world'> = (image, params, { time, scale }) => {
   const flow = params.speed.sum(0, time) / 50
   const reach = (params.height / 100) * 30 * (1 - params.damping / 100) * (params.steepness / 100) * scale
   const across = (params.frequency * 2 * Math.PI) / image.width

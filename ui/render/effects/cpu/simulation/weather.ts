@@ -1,9 +1,8 @@
 import { clamp01 } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
 import { addGlow, addLight, eachPixelAlong, eachPixelAround } from '../../marks'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn, Pixels } from '../../types'
 
 /** The remainder that is never negative. */
 const wrap = (value: number, length: number) => value - Math.floor(value / length) * length
@@ -12,11 +11,11 @@ const wrap = (value: number, length: number) => value - Math.floor(value / lengt
 
 const WHITE = [255, 255, 255]
 
-export function applyCCSnowfall(
-  image: Pixels,
-  { count, speed, size, variation, wind }: ParamsOf<'snowfall'>,
-  { time }: EffectFrame,
-): Pixels {
+export const applyCCSnowfall: EffectIn<'snowfall'> = (
+  image,
+  { count, speed, size, variation, wind },
+  { time },
+) => {
   const { width, height, data } = image
   const varied = (value: number, chance: number, by: number) => value * (1 + ((chance - 0.5) * by) / 100)
   const [fallen, blown] = [speed.sum(0, time) * 2, wind.sum(0, time)]
@@ -35,11 +34,11 @@ export function applyCCSnowfall(
   return image
 }
 
-export function applyCCRainfall(
-  image: Pixels,
-  { drops, speed, size, wind, opacity, spread, color }: ParamsOf<'rainfall'>,
-  { time }: EffectFrame,
-): Pixels {
+export const applyCCRainfall: EffectIn<'rainfall'> = (
+  image,
+  { drops, speed, size, wind, opacity, spread, color },
+  { time },
+) => {
   const { width, height, data } = image
   const light = hexToRgb(color)
   const slant = wind / 100
@@ -100,11 +99,11 @@ function eachPixelOfRing(
 const FALL = 0.3
 
 /** Drops that fall on water and leave rings there. */
-export function applyCCDrizzle(
-  image: Pixels,
-  { drops, rippleSize, rippleOpacity, color }: ParamsOf<'puddle-rain'>,
-  { time, scale }: EffectFrame,
-): Pixels {
+export const applyCCDrizzle: EffectIn<'puddle-rain'> = (
+  image,
+  { drops, rippleSize, rippleOpacity, color },
+  { time, scale },
+) => {
   const { width, height, data } = image
   const light = hexToRgb(color)
   for (let drop = 0; drop < drops; drop++) {

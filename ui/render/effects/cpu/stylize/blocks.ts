@@ -1,15 +1,10 @@
 import { clamp } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { seededRandom } from '@/common/random'
 import { newPixels } from '../../pixels'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn } from '../../types'
 
 /** Squares with the mean colour of what they cover. */
-export function applyPixelate(
-  image: Pixels,
-  { amount }: ParamsOf<'pixelate'>,
-  { scale }: EffectFrame,
-): Pixels {
+export const applyPixelate: EffectIn<'pixelate'> = (image, { amount }, { scale }) => {
   const { width, height, data } = image
   const largest = Math.min(width, height) / 8
   const size = Math.round(scale + (largest - scale) * (amount / 100))
@@ -31,11 +26,7 @@ export function applyPixelate(
 }
 
 /** Grains of the picture change places with others near them. */
-export function applyScatter(
-  image: Pixels,
-  { amount, randomness, grain }: ParamsOf<'scatter'>,
-  { scale }: EffectFrame,
-): Pixels {
+export const applyScatter: EffectIn<'scatter'> = (image, { amount, randomness, grain }, { scale }) => {
   const reach = (amount * randomness) / 100
   if (reach <= 0) return image
   const { width, height } = image

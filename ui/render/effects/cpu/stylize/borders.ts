@@ -1,18 +1,17 @@
 import { clamp01 } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { seedNoisePermutation, simplexNoise2D } from '@/common/noise'
 import { hexToRgb } from '../../colours'
 import { distanceTo } from '../../distances'
 import { newPixels } from '../../pixels'
 import { boxMean } from '../../planes'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn, EffectOf } from '../../types'
 
 /** Gnaws at the edges of what is not clear, also where the picture ends. */
-export function applyRoughenEdges(
-  image: Pixels,
-  { border, scale, complexity, evolution }: ParamsOf<'roughenEdges'>,
-  frame: EffectFrame,
-): Pixels {
+export const applyRoughenEdges: EffectIn<'roughenEdges'> = (
+  image,
+  { border, scale, complexity, evolution },
+  frame,
+) => {
   const { width, height, data } = image
   const inside = distanceTo(width, height, (p) => 1 - data[p * 4 + 3]! / 255)
   const turn = (evolution * Math.PI) / 180
@@ -38,10 +37,10 @@ export function applyRoughenEdges(
   return image
 }
 
-export function applyDropShadow(
-  image: Pixels,
-  { offsetX, offsetY, blur, opacity, color }: ParamsOf<'dropShadow'>,
-): Pixels {
+export const applyDropShadow: EffectOf<'dropShadow'> = (
+  image,
+  { offsetX, offsetY, blur, opacity, color },
+) => {
   const { width, height, data } = image
   const right = Math.round(offsetX)
   const down = Math.round(offsetY)

@@ -1,9 +1,8 @@
 import { clamp } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { seededRandom } from '@/common/random'
 import { frameIndexAt } from '@/common/timeline'
 import { copyPixels } from '../../pixels'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn, EffectOf, Pixels } from '../../types'
 
 interface Split {
   image: Pixels
@@ -44,36 +43,36 @@ function splitColours({ image, dx, dy, jumpOf = () => 0, wraps = false }: Split)
   return out
 }
 
-export function applyChromaticAberration(
-  image: Pixels,
-  { offsetX, offsetY, intensity }: ParamsOf<'chromaticAberration'>,
-): Pixels {
+export const applyChromaticAberration: EffectOf<'chromaticAberration'> = (
+  image,
+  { offsetX, offsetY, intensity },
+) => {
   if (intensity <= 0) return image
   return splitColours({ image, dx: (offsetX * intensity) / 100, dy: (offsetY * intensity) / 100 })
 }
 
-export function applyRGBSplit(image: Pixels, { amount, angle }: ParamsOf<'rgbSplit'>): Pixels {
+export const applyRGBSplit: EffectOf<'rgbSplit'> = (image, { amount, angle }) => {
   const turn = (angle * Math.PI) / 180
   return amount > 0
     ? splitColours({ image, dx: Math.cos(turn) * amount, dy: Math.sin(turn) * amount })
     : image
 }
 
-export function applyVRChromaticAberration(
-  image: Pixels,
-  { redShift, radialFalloff }: ParamsOf<'vr-chromatic-aberration'>,
-): Pixels {
+export const applyVRChromaticAberration: EffectOf<'vr-chromatic-aberration'> = (
+  image,
+  { redShift, radialFalloff },
+) => {
   return splitColours({ image, dx: (redShift * radialFalloff) / 100, dy: 0, wraps: true })
 }
 
 const JUMPS_PER_SECOND = 10
 
 /** Every so many rows one is darker and trembles. */
-export function applyGlitchScanlines(
-  image: Pixels,
-  { intensity, scanlineGap, scanlineOpacity = 30, displacement, rgbSplit }: ParamsOf<'glitchScanlines'>,
-  { time, scale }: EffectFrame,
-): Pixels {
+export const applyGlitchScanlines: EffectIn<'glitchScanlines'> = (
+  image,
+  { intensity, scanlineGap, scanlineOpacity = 30, displacement, rgbSplit },
+  { time, scale },
+) => {
   if (intensity <= 0) return image
   const strength = intensity / 100
   const gap = Math.max(1, Math.round(scanlineGap * scale))
@@ -91,11 +90,11 @@ export function applyGlitchScanlines(
 const BANDS = 36
 
 /** Bands of a panorama jump around the viewer, and its colours come apart. */
-export function applyVRDigitalGlitch(
-  image: Pixels,
-  { intensity, colorSeparation }: ParamsOf<'vr-digital-glitch'>,
-  { time }: EffectFrame,
-): Pixels {
+export const applyVRDigitalGlitch: EffectIn<'vr-digital-glitch'> = (
+  image,
+  { intensity, colorSeparation },
+  { time },
+) => {
   if (intensity <= 0) return image
   const strength = intensity / 100
   const step = frameIndexAt(time, JUMPS_PER_SECOND)

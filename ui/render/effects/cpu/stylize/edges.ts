@@ -1,10 +1,9 @@
-import type { ParamsOf } from '@/common/effects'
 import { eachSlope } from '../../gradients'
 import { copyPixels } from '../../pixels'
 import { boxMean, lumaPlane } from '../../planes'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn, EffectOf } from '../../types'
 
-export function applyEdgeDetect(image: Pixels, { threshold, invert }: ParamsOf<'edgeDetect'>): Pixels {
+export const applyEdgeDetect: EffectOf<'edgeDetect'> = (image, { threshold, invert }) => {
   const { width, height } = image
   const out = copyPixels(image)
   const { data } = out
@@ -16,10 +15,7 @@ export function applyEdgeDetect(image: Pixels, { threshold, invert }: ParamsOf<'
 }
 
 /** Lines in the colours of the picture, on white or on black. */
-export function applyFindEdges(
-  image: Pixels,
-  { strength, width: line, invert }: ParamsOf<'find-edges'>,
-): Pixels {
+export const applyFindEdges: EffectOf<'find-edges'> = (image, { strength, width: line, invert }) => {
   const { width, height, data } = image
   const out = copyPixels(image)
   const to = out.data
@@ -35,11 +31,11 @@ export function applyFindEdges(
 }
 
 /** The picture as a relief of shining plastic, as high as it is bright. */
-export function applyCCPlastic(
-  image: Pixels,
-  { depth, smoothness, lightAngle, lightIntensity }: ParamsOf<'cc-plastic'>,
-  { scale }: EffectFrame,
-): Pixels {
+export const applyCCPlastic: EffectIn<'cc-plastic'> = (
+  image,
+  { depth, smoothness, lightAngle, lightIntensity },
+  { scale },
+) => {
   const { width, height } = image
   const out = copyPixels(image)
   const { data } = out

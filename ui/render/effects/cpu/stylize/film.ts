@@ -1,14 +1,10 @@
 import { clamp } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { seededRandom } from '@/common/random'
 import { frameIndexAt } from '@/common/timeline'
 import { copyPixels } from '../../pixels'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn, EffectOf } from '../../types'
 
-export function applyVignette(
-  image: Pixels,
-  { amount, midpoint, roundness, feather }: ParamsOf<'vignette'>,
-): Pixels {
+export const applyVignette: EffectOf<'vignette'> = (image, { amount, midpoint, roundness, feather }) => {
   if (amount <= 0) return image
   const { width, height } = image
   const out = copyPixels(image)
@@ -29,11 +25,7 @@ export function applyVignette(
 
 const GRAINS_PER_SECOND = 25
 
-export function applyGrain(
-  image: Pixels,
-  { amount, size }: ParamsOf<'grain'>,
-  { time }: EffectFrame,
-): Pixels {
+export const applyGrain: EffectIn<'grain'> = (image, { amount, size }, { time }) => {
   const { width, height } = image
   const out = copyPixels(image)
   const { data } = out
@@ -53,11 +45,11 @@ export function applyGrain(
 }
 
 /** Lines that waver and darken, colours that run to the side, strips that slip, and noise. */
-export function applyVHS(
-  image: Pixels,
-  { distortion, noiseIntensity, colorBleed, trackingError }: ParamsOf<'vhs'>,
-  { time }: EffectFrame,
-): Pixels {
+export const applyVHS: EffectIn<'vhs'> = (
+  image,
+  { distortion, noiseIntensity, colorBleed, trackingError },
+  { time },
+) => {
   const { width, height, data } = image
   const out = copyPixels(image)
   const to = out.data

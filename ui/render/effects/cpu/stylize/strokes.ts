@@ -1,14 +1,13 @@
 import { clamp } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
 import { eachSlope } from '../../gradients'
 import { copyPixels } from '../../pixels'
 import { boxMean, lumaPlane } from '../../planes'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn, EffectOf } from '../../types'
 
 /** Black dots on white, larger where the picture is darker. */
-export function applyHalftone(image: Pixels, { dotSize, angle }: ParamsOf<'halftone'>): Pixels {
+export const applyHalftone: EffectOf<'halftone'> = (image, { dotSize, angle }) => {
   const { width, height } = image
   const out = copyPixels(image)
   const { data } = out
@@ -32,11 +31,11 @@ export function applyHalftone(image: Pixels, { dotSize, angle }: ParamsOf<'halft
 }
 
 /** Lines as if drawn by hand over all that is not clear. */
-export function applyScribble(
-  image: Pixels,
-  { angle, spacing, strokeWidth, color, curviness }: ParamsOf<'scribble'>,
-  { scale }: EffectFrame,
-): Pixels {
+export const applyScribble: EffectIn<'scribble'> = (
+  image,
+  { angle, spacing, strokeWidth, color, curviness },
+  { scale },
+) => {
   const { width, height, data } = image
   const ink = hexToRgb(color)
   const cos = Math.cos((angle * Math.PI) / 180)
@@ -68,10 +67,10 @@ const STEP = 0.75
 const OTHER_COLOUR = 90
 
 /** Paints the picture with strokes that follow its shapes. */
-export function applyBrushStrokes(
-  image: Pixels,
-  { brushSize, strokeLength, sharpness, angle }: ParamsOf<'brushStrokes'>,
-): Pixels {
+export const applyBrushStrokes: EffectOf<'brushStrokes'> = (
+  image,
+  { brushSize, strokeLength, sharpness, angle },
+) => {
   const { width, height, data } = image
   const out = copyPixels(image)
   const to = out.data

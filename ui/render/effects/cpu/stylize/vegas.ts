@@ -1,8 +1,7 @@
 import { clamp01 } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { hexToRgb } from '../../colours'
 import { boxMean, lumaPlane } from '../../planes'
-import type { EffectFrame, Pixels } from '../../types'
+import type { EffectIn, Pixels } from '../../types'
 
 /** Codes between both sides of an outline; hair and cloth have softer ones. */
 const CONTRAST = 35
@@ -60,11 +59,11 @@ function outlinesOf(image: Pixels, scale: number): Int32Array {
 }
 
 /** Dashes of light that run along the outlines. */
-export function applyVegas(
-  image: Pixels,
-  { segments, width: line, color, speed, length }: ParamsOf<'vegas'>,
-  { time, scale }: EffectFrame,
-): Pixels {
+export const applyVegas: EffectIn<'vegas'> = (
+  image,
+  { segments, width: line, color, speed, length },
+  { time, scale },
+) => {
   const { width, height, data } = image
   const light = hexToRgb(color)
   const places = outlinesOf(image, scale)

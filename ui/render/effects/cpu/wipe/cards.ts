@@ -1,9 +1,8 @@
 import { clamp01, extentOf } from '@/common/basics'
-import type { ParamsOf } from '@/common/effects'
 import { newPixels } from '../../pixels'
 import { seededRandom } from '../../random'
 import { sampleInto } from '../../sampling'
-import type { Pixels } from '../../types'
+import type { EffectOf } from '../../types'
 
 /** When a card turns, from 0 to 1, by its place across and down. */
 const ORDERS: Record<string, (u: number, v: number) => number> = {
@@ -20,10 +19,7 @@ const PERSPECTIVE = 0.35
 const EDGE = 1.5
 
 /** Cuts the clip into cards that turn away one after another. */
-export function applyCardWipe(
-  image: Pixels,
-  { transition, columns, rows, order }: ParamsOf<'cardWipe'>,
-): Pixels {
+export const applyCardWipe: EffectOf<'cardWipe'> = (image, { transition, columns, rows, order }) => {
   if (transition <= 0) return image
   const { width, height, data } = image
   const across = Math.max(1, Math.round(columns))

@@ -1,7 +1,7 @@
 import { clamp01 } from '@/common/basics'
 import type { ParamsOf } from '@/common/effects'
 import { copyPixels } from '../../pixels'
-import type { Pixels } from '../../types'
+import type { EffectOf, Pixels } from '../../types'
 import { radians } from '../distort/warp'
 
 /** Keeps of each pixel as much as the rule for its place says, from 0 to 1. */
@@ -14,10 +14,7 @@ function keepByPlace(image: Pixels, weightAt: (x: number, y: number) => number):
 }
 
 /** 0 shows the whole clip, 100 nothing of it, at any angle and softness. */
-export function applyLinearWipe(
-  image: Pixels,
-  { angle, transition, feather }: ParamsOf<'linearWipe'>,
-): Pixels {
+export const applyLinearWipe: EffectOf<'linearWipe'> = (image, { angle, transition, feather }) => {
   const cos = Math.cos(radians(angle))
   const sin = Math.sin(radians(angle))
   const across = image.width * cos
@@ -29,10 +26,10 @@ export function applyLinearWipe(
 }
 
 /** Shows the sector that a hand sweeps: nothing at 0, everything at 100. */
-export function applyRadialWipe(
-  image: Pixels,
-  { startAngle, transition, feather, center }: ParamsOf<'radialWipe'>,
-): Pixels {
+export const applyRadialWipe: EffectOf<'radialWipe'> = (
+  image,
+  { startAngle, transition, feather, center },
+) => {
   const turn = 2 * Math.PI
   const cx = center.x * image.width
   const cy = center.y * image.height
@@ -59,10 +56,10 @@ export function applyBlockDissolve(
   })
 }
 
-export function applyVenetianBlinds(
-  image: Pixels,
-  { direction, width, transition, feather }: ParamsOf<'venetianBlinds'>,
-): Pixels {
+export const applyVenetianBlinds: EffectOf<'venetianBlinds'> = (
+  image,
+  { direction, width, transition, feather },
+) => {
   const blind = Math.max(width, 1)
   const soft = Math.max(feather, 0.1)
   const passed = (transition / 100) * (blind + soft)
@@ -87,10 +84,7 @@ const SHAPES: Record<string, (dx: number, dy: number) => number> = {
 }
 
 /** An opening of some shape: nothing at 0. */
-export function applyIrisWipe(
-  image: Pixels,
-  { radius, centerX, centerY, shape }: ParamsOf<'irisWipe'>,
-): Pixels {
+export const applyIrisWipe: EffectOf<'irisWipe'> = (image, { radius, centerX, centerY, shape }) => {
   const { width, height } = image
   const half = Math.hypot(width, height) / 2
   const open = (radius / 100) * half
@@ -111,10 +105,10 @@ const GRADIENTS: Record<string, (u: number, v: number) => number> = {
 }
 
 /** The clip vanishes along a gradient, or with `invert` appears along it from the other end. */
-export function applyGradientWipe(
-  image: Pixels,
-  { transition, softness, gradientType, angle, invert }: ParamsOf<'gradientWipe'>,
-): Pixels {
+export const applyGradientWipe: EffectOf<'gradientWipe'> = (
+  image,
+  { transition, softness, gradientType, angle, invert },
+) => {
   const cos = Math.cos(radians(angle))
   const sin = Math.sin(radians(angle))
   const linear = (u: number, v: number) => {
