@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { messageOf } from '@/common/basics'
 import { FixedSection, OfOneNote } from '@/ui/editor/kit'
 import { captureReference, clipPicture } from '@/ui/editor/preview'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -39,7 +40,7 @@ export function ColorMatchSection({ grading: { clip, settings } }: GradingProps)
     try {
       await work()
     } catch (error) {
-      setError(error instanceof Error ? error.message : String(error))
+      setError(messageOf(error))
     }
     setBusy(null)
   }

@@ -1,24 +1,16 @@
 import { useRef } from 'react'
+import { messageOf } from '@/common/basics'
 import { keptLut, parseLutFile } from '@/common/colour'
 import { simpleColorOf } from '@/common/editing/effects'
-import { LUT_LOOK_FILTERS } from '@/common/effects'
+import { LUT_LOOK_NAMES } from '@/common/effects'
 import { valuesEqual } from '@/common/graphics'
 import type { EditorState } from '@/common/project'
 import { FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { SelectField, SmallButton } from '@/ui/shell/kit'
+import { choicesOf, SelectField, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import type { GradingProps } from '../useGrading'
 
-const BUILT_IN: Record<string, string> = {
-  cinematic: 'Kino',
-  vintage: 'Vintage',
-  vibrant: 'Kräftig',
-  muted: 'Gedämpft',
-  bw: 'Schwarzweiß',
-  warm: 'Warm',
-  cool: 'Kühl',
-}
 /** The tables that clips of the film have, by their names. */
 const ownLuts = ({ tracks, compositions }: EditorState): [table: string, filename: string][] =>
   Object.entries(
@@ -54,8 +46,7 @@ export function LutSection({ grading }: GradingProps) {
       apply([{ type: 'APPLY_LUT', payload }])
     } catch (error) {
       console.error('[LUT Import] Parse error:', error)
-      const reason = error instanceof Error ? error.message : error
-      globalToast.error(`LUT-Datei konnte nicht geladen werden: ${reason}`)
+      globalToast.error(`LUT-Datei konnte nicht geladen werden: ${messageOf(error)}`)
     }
   }
   const choose = (name: string) => {
@@ -77,7 +68,7 @@ export function LutSection({ grading }: GradingProps) {
           options={[
             { value: '', label: 'Keine' },
             ...own.map(([value, label]) => ({ value, label })),
-            ...Object.keys(LUT_LOOK_FILTERS).map((name) => ({ value: name, label: BUILT_IN[name] ?? name })),
+            ...choicesOf(LUT_LOOK_NAMES),
           ]}
           onChange={({ target }) => choose(target.value)}
         />
