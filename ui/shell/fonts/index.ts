@@ -10,6 +10,7 @@ export { useFontLoader } from './useFontLoader'
 export { useMissingFont } from './useMissingFont'
 export {
   ascending,
+  namedWeights,
   nearestFontWeight,
   snapFontWeight,
   snapFontWeights,

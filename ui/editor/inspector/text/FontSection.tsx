@@ -1,20 +1,8 @@
 import { normalizeFontWeight } from '@/common/text'
 import { FixedSection, FontPicker } from '@/ui/editor/kit'
-import { ascending, snapFontWeight, weightsOfFont } from '@/ui/shell/fonts'
+import { namedWeights, snapFontWeight, weightsOfFont } from '@/ui/shell/fonts'
 import { choicesOf, Icon, IconButton, LabeledRow, SegmentedControl, SelectField } from '@/ui/shell/kit'
 import { TextSlider, useTextProps } from './TextProps'
-
-const WEIGHT_NAMES: Record<number, string> = {
-  100: 'Haarfein',
-  200: 'Extraleicht',
-  300: 'Leicht',
-  400: 'Normal',
-  500: 'Mittel',
-  600: 'Halbfett',
-  700: 'Fett',
-  800: 'Extrafett',
-  900: 'Schwarz',
-}
 
 const ALIGNMENTS = [
   { value: 'left', title: 'Linksbündig', icon: 'format_align_left' },
@@ -62,10 +50,7 @@ export function FontSection() {
         <SelectField
           title="Schriftstärke"
           value={weight}
-          options={ascending([...weightsOfFont(props.fontFamily || 'Inter'), weight]).map((value) => ({
-            value,
-            label: `${WEIGHT_NAMES[value]} (${value})`,
-          }))}
+          options={namedWeights([...weightsOfFont(props.fontFamily || 'Inter'), weight])}
           onChange={({ target }) => change({ fontWeight: Number(target.value) })}
         />
         {STYLES.map(({ property, value, off, title, icon }) => (
