@@ -1,5 +1,6 @@
 import type { HdrMode } from '@/common/export'
 import { runFfprobe } from '@/host/media'
+import { TRANSFERS } from '../encoding/filmLight'
 import type { PlainStretch } from './frames'
 
 interface Packet {
@@ -45,7 +46,6 @@ function hasUsualLight({ codec_name, pix_fmt, height = 0, side_data_list, ...str
   return codec_name === 'h264' && pix_fmt === 'yuv420p' && (isNamed || isGuessed) && !side_data_list?.length
 }
 
-const HDR_TRANSFERS: Readonly<Record<HdrMode, string>> = { hdr10: 'smpte2084', hlg: 'arib-std-b67' }
 const HDR_CODECS = new Set(['hevc', 'h264', 'prores', 'vp9', 'av1', 'dnxhd'])
 const HDR_PIXELS = new Set(['yuv420p10le', 'yuv422p10le'])
 /** They speak of the light alone; phones add the last two to films that are whole without them. */
@@ -60,7 +60,7 @@ const TURN_NOTE = 'Display Matrix'
 const hasLightOf = (hdrMode: HdrMode, stream: ProbedPictures, mayBeTurned = false) =>
   HDR_CODECS.has(stream.codec_name ?? '') &&
   HDR_PIXELS.has(stream.pix_fmt ?? '') &&
-  stream.color_transfer === HDR_TRANSFERS[hdrMode] &&
+  stream.color_transfer === TRANSFERS[hdrMode] &&
   stream.color_primaries === 'bt2020' &&
   stream.color_space === 'bt2020nc' &&
   (stream.side_data_list ?? []).every(

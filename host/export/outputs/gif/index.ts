@@ -1,5 +1,6 @@
 import { Worker } from 'node:worker_threads'
 import { resolveFfmpegPath } from '@/host/media'
+import { againIfKilled } from '../../encoding/pieces'
 import { listPieces } from '../joinFilm'
 import type { FilmParts } from '../types'
 import type { GifData, GifNews } from './worker'
@@ -20,17 +21,21 @@ export async function makeGif(target: string, parts: FilmParts) {
     totalFrames,
     fps,
   }
-  const worker = new Worker(gifFile, { workerData: data })
-  const stop = () => void worker.terminate()
-  signal.addEventListener('abort', stop)
-  try {
-    await new Promise<void>((resolve, reject) => {
-      worker.on('message', (news: GifNews) => onProgress?.(news.done))
-      worker.on('error', reject)
-      worker.on('exit', (code) => (code === 0 ? resolve() : reject(new Error('the animation was given up'))))
-    })
-    signal.throwIfAborted()
-  } finally {
-    signal.removeEventListener('abort', stop)
-  }
+  await againIfKilled(async () => {
+    const worker = new Worker(gifFile, { workerData: data })
+    const stop = () => void worker.terminate()
+    signal.addEventListener('abort', stop)
+    try {
+      await new Promise<void>((resolve, reject) => {
+        worker.on('message', (news: GifNews) => onProgress?.(news.done))
+        worker.on('error', reject)
+        worker.on('exit', (code) =>
+          code === 0 ? resolve() : reject(new Error('the animation was given up')),
+        )
+      })
+      signal.throwIfAborted()
+    } finally {
+      signal.removeEventListener('abort', stop)
+    }
+  })
 }

@@ -1,4 +1,3 @@
-import { spawn } from 'node:child_process'
 import {
   buildGifPalette,
   createPaletteMapper,
@@ -10,6 +9,7 @@ import {
   samplesEach,
   withBlackAndWhite,
 } from '@/common/export/gif'
+import { openPictures } from '../../compose/pictureStream'
 import type { FilmParts } from '../types'
 
 const COLOURS = 256
@@ -17,35 +17,17 @@ const COLOURS = 256
 const SAMPLING = 0.1
 
 /** The pictures of a film one by one, three bytes a pixel, all in the same memory. */
-async function* picturesOf({ program, listPath, width, height }: GifFilm): AsyncGenerator<Uint8Array> {
+async function* picturesOf({ program, listPath, width, height, totalFrames }: GifFilm) {
   const input = ['-v', 'error', '-f', 'concat', '-safe', '0', '-i', listPath, '-fps_mode', 'passthrough']
-  const child = spawn(program, [...input, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'], {
-    windowsHide: true,
-    stdio: ['ignore', 'pipe', 'inherit'],
-  })
-  const ended = new Promise<number | null>((resolve, reject) => {
-    child.once('error', reject)
-    child.once('close', resolve)
-  })
-  ended.catch(() => {})
+  const stream = openPictures(program, [...input, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'])
   const picture = new Uint8Array(width * height * 3)
-  let filled = 0
   try {
-    for await (const chunk of child.stdout as AsyncIterable<Buffer>) {
-      for (let at = 0; at < chunk.length; ) {
-        const part = chunk.subarray(at, at + picture.length - filled)
-        picture.set(part, filled)
-        at += part.length
-        filled += part.length
-        if (filled < picture.length) continue
-        yield picture
-        filled = 0
-      }
+    for (let frame = 0; frame < totalFrames; frame++) {
+      await stream.read(picture)
+      yield picture
     }
-    const code = await ended
-    if (code !== 0) throw new Error(`ffmpeg exited ${code} while reading pictures`)
   } finally {
-    child.kill('SIGKILL')
+    await stream.close()
   }
 }
 
@@ -79,6 +61,5 @@ export async function writeGif(film: GifFilm) {
     frame++
     onProgress?.(SAMPLING + ((1 - SAMPLING) * frame) / totalFrames)
   }
-  if (frame !== totalFrames) throw new Error(`the animation has ${frame} of ${totalFrames} frames`)
   await write(GIF_END)
 }
