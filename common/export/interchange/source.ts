@@ -16,22 +16,7 @@ import { textOf } from '@/common/text'
 import { exactFrameRate, frameNumber, frameTimecode, labelledFrame } from '@/common/time'
 import { mediumTime } from '@/common/timeline'
 
-type SourceMedia = Pick<
-  MediaItem,
-  | 'id'
-  | 'name'
-  | 'type'
-  | 'url'
-  | 'path'
-  | 'duration'
-  | 'hasAudio'
-  | 'fps'
-  | 'frameRate'
-  | 'width'
-  | 'height'
-  | 'excerptOf'
-  | 'excerptStartS'
-> & {
+type SourceMedia = MediaItem & {
   src?: string
   /** When its camera began, by the camera's own clock. */
   timecode?: string | null
@@ -73,12 +58,11 @@ function ofCamera(clip: TimelineClip, media: readonly MediaItem[]): TimelineClip
 
 /** A project with the files and times of the camera. */
 export function withCameraFiles(project: InterchangeProject): InterchangeProject {
-  const media = project.media as readonly MediaItem[]
   const from = <Scene extends Pick<Composition, 'tracks'>>(scene: Scene): Scene => ({
     ...scene,
     tracks: scene.tracks.map((track) => ({
       ...track,
-      clips: track.clips.map((clip) => ofCamera(clip, media)),
+      clips: track.clips.map((clip) => ofCamera(clip, project.media)),
     })),
   })
   const { tracks } = from({ tracks: [...project.tracks] })
@@ -117,24 +101,28 @@ export function addressOf(source: string): string {
   return `file://${path.startsWith('/') ? '' : '/'}${parts.join('/')}`
 }
 
-/** The number of a source's first picture: cameras count on from their own clock, and others look for pictures by that. */
-export function firstPictureOf(clip: TimelineClip, media: readonly SourceMedia[], fps: number): number {
+/** The rate of a source, and the number of its first picture by its camera's own clock, if it has one. */
+function clockOf(clip: TimelineClip, { media, fps }: Pick<InterchangeProject, 'media' | 'fps'>) {
   const { timecode, frameRate, fps: own } = mediumOf(clip, media) ?? {}
   const rate = own || frameRate || fps
-  const frame = timecode ? labelledFrame(timecode, rate) : null
-  return frame === null ? 0 : frameNumber(frame / exactFrameRate(rate), fps)
+  return { rate, timecode, first: timecode ? labelledFrame(timecode, rate) : null }
+}
+
+/** The number of a source's first picture: cameras count on from their own clock, and others look for pictures by that. */
+export function firstPictureOf(clip: TimelineClip, media: readonly SourceMedia[], fps: number): number {
+  const { rate, first } = clockOf(clip, { media, fps })
+  return first === null ? 0 : frameNumber(first / exactFrameRate(rate), fps)
 }
 
 /** Which number a list gives to a picture of a source, so that it reads as the camera's clock did. */
 export function cameraPictureOf(
   clip: TimelineClip,
   picture: number,
-  { media, fps }: Pick<InterchangeProject, 'media' | 'fps'>,
+  project: Pick<InterchangeProject, 'media' | 'fps'>,
   drops: boolean,
 ): number {
-  const { timecode, frameRate, fps: own } = mediumOf(clip, media) ?? {}
-  const rate = own || frameRate || fps
-  const first = timecode ? labelledFrame(timecode, rate) : null
+  const { fps } = project
+  const { rate, timecode, first } = clockOf(clip, project)
   if (first === null) return picture
   const shown = first + frameNumber(picture / exactFrameRate(fps), rate)
   const [, clock, frames] = /^(.+)[:;](\d+)$/.exec(frameTimecode(shown, rate, !/:\d+$/.test(timecode!)))!

@@ -1,7 +1,8 @@
 import type { Cue } from '@/common/captions'
+import type { ExportRange } from '@/common/export'
 import type { EditorState } from '@/common/project'
 import { formatTimecode } from '@/common/time'
-import { captionCues, captionFiles, type FilmRange } from './cues'
+import { captionCues, captionFiles } from './cues'
 import type { CaptionFormat } from './index'
 import { likely, wrapped } from './line21Text'
 
@@ -35,7 +36,7 @@ const MOST_NAMED = 6
 export function complianceQuestion(
   { tracks, fps }: Pick<EditorState, 'tracks' | 'fps'>,
   format: CaptionFormat | null,
-  range?: FilmRange,
+  range?: ExportRange,
 ): string | null {
   if (!format) return null
   const found = captionFiles(tracks).flatMap((file) => {

@@ -1,4 +1,5 @@
 import { type Cue, captionLanguage, captionsOn } from '@/common/captions'
+import type { ExportRange } from '@/common/export'
 import {
   clipEnd,
   inTimeOrder,
@@ -23,13 +24,7 @@ export interface CaptionCue {
   row?: number
 }
 
-/** The part of the timeline that a film shows, in seconds. */
-export interface FilmRange {
-  startSec: number
-  endSec: number
-}
-
-const WHOLE: FilmRange = { startSec: 0, endSec: Number.POSITIVE_INFINITY }
+const WHOLE: ExportRange = { startSec: 0, endSec: Number.POSITIVE_INFINITY }
 
 export const hasCaptions = (tracks: readonly TimelineTrack[]) =>
   tracks.some((track) => !track.hidden && captionsOn(track).some(({ disabled }) => !disabled))

@@ -2,6 +2,7 @@ import {
   type CaptionSidecar,
   chaptersOf,
   type ExportProgressEvent,
+  type ExportRange,
   findFormat,
   formatControls,
   fpsOf,
@@ -14,7 +15,6 @@ import {
   captionFiles,
   captionFileText,
   captionFileWarnings,
-  type FilmRange,
   subtitleText,
   withoutCaptions,
 } from '../captions'
@@ -55,7 +55,7 @@ const sidecarsOf = (
   extension: CaptionFormat,
   { tracks: all }: EditorState,
   fps: number,
-  range: FilmRange,
+  range: ExportRange,
 ): CaptionSidecar[] =>
   captionFiles(all).flatMap(({ suffix, tracks }) => {
     const text = captionFileText(extension, tracks, fps, range)
