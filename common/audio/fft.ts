@@ -12,7 +12,7 @@ function factorsOf(size: number) {
   return found
 }
 
-/** Forward Fourier transform in place, unscaled. The length is a power of two. */
+/** Forward Fourier transform in place, unscaled; with both swapped it goes back. The length is a power of two. */
 export function fft(re: Float64Array, im: Float64Array) {
   const size = re.length
   for (let i = 1, j = 0; i < size; i++) {
@@ -20,7 +20,8 @@ export function fft(re: Float64Array, im: Float64Array) {
     for (; j & bit; bit >>= 1) j ^= bit
     j ^= bit
     if (i >= j) continue
-    const [a, b] = [re[i]!, im[i]!]
+    const a = re[i]!
+    const b = im[i]!
     re[i] = re[j]!
     im[i] = im[j]!
     re[j] = a
@@ -31,9 +32,12 @@ export function fft(re: Float64Array, im: Float64Array) {
     const step = size / (half * 2)
     for (let start = 0; start < size; start += half * 2) {
       for (let k = 0; k < half; k++) {
-        const [c, s] = [cos[k * step]!, sin[k * step]!]
-        const [a, b] = [start + k, start + k + half]
-        const [x, y] = [re[b]!, im[b]!]
+        const c = cos[k * step]!
+        const s = sin[k * step]!
+        const a = start + k
+        const b = a + half
+        const x = re[b]!
+        const y = im[b]!
         const real = x * c + y * s
         const imaginary = y * c - x * s
         re[b] = re[a]! - real
@@ -43,4 +47,25 @@ export function fft(re: Float64Array, im: Float64Array) {
       }
     }
   }
+}
+
+/** The sums of a[i + lag] * b[i] for every lag at once; those of negative ones lie at the end. */
+export function productsOf(a: ArrayLike<number>, b: ArrayLike<number>): Float64Array {
+  const size = 2 ** Math.ceil(Math.log2(a.length + b.length))
+  const [re, im] = [new Float64Array(size), new Float64Array(size)]
+  // Both in one transform, as its real and its imaginary part.
+  re.set(a)
+  im.set(b)
+  fft(re, im)
+  const [product, turned] = [new Float64Array(size), new Float64Array(size)]
+  for (let k = 0; k < size; k++) {
+    const other = (size - k) % size
+    const [aRe, aIm] = [(re[k]! + re[other]!) / 2, (im[k]! - im[other]!) / 2]
+    const [bRe, bIm] = [(im[k]! + im[other]!) / 2, (re[other]! - re[k]!) / 2]
+    product[k] = aRe * bRe + aIm * bIm
+    // Its other sign makes the forward transform the way back.
+    turned[k] = aRe * bIm - aIm * bRe
+  }
+  fft(product, turned)
+  return product.map((sum) => sum / size)
 }

@@ -1,4 +1,4 @@
-import { fft } from '@/common/audio'
+import { productsOf } from '@/common/audio'
 
 /** What voices are told apart by lies below half of it. */
 export const SAMPLE_RATE = 8000
@@ -31,27 +31,6 @@ export function outlineOf(samples: Int16Array): Float32Array {
     const to = Math.min(loudness.length, i + STEPS_A_SECOND / 2)
     return value - (sums[to]! - sums[from]!) / (to - from)
   })
-}
-
-/** The sums of a[i + lag] * b[i]; those of negative lags lie at the end. */
-function productsOf(a: Float32Array, b: Float32Array): Float64Array {
-  const size = 2 ** Math.ceil(Math.log2(a.length + b.length))
-  const [re, im] = [new Float64Array(size), new Float64Array(size)]
-  // Both in one transform, as its real and its imaginary part.
-  re.set(a)
-  im.set(b)
-  fft(re, im)
-  const [product, turned] = [new Float64Array(size), new Float64Array(size)]
-  for (let k = 0; k < size; k++) {
-    const other = (size - k) % size
-    const [aRe, aIm] = [(re[k]! + re[other]!) / 2, (im[k]! - im[other]!) / 2]
-    const [bRe, bIm] = [(im[k]! + im[other]!) / 2, (re[other]! - re[k]!) / 2]
-    product[k] = aRe * bRe + aIm * bIm
-    // Its other sign makes the forward transform the way back.
-    turned[k] = aRe * bIm - aIm * bRe
-  }
-  fft(product, turned)
-  return product.map((sum) => sum / size)
 }
 
 /**

@@ -1,4 +1,4 @@
-import { fft } from '@/common/audio'
+import { productsOf } from '@/common/audio'
 
 interface Lag {
   /** Samples. */
@@ -17,7 +17,7 @@ export function bestLag(ref: ArrayLike<number>, piece: ArrayLike<number>): Lag {
   const energy = energyOf(ref, count)
   if (count === 0 || lags < 1 || !(energy > 0)) return { lag: 0, score: 0 }
 
-  const products = correlate(ref, piece)
+  const products = productsOf(piece, ref)
   const size = new Float64Array(lags)
   let window = energyOf(piece, count)
   for (let lag = 0; lag < lags; lag++) {
@@ -43,28 +43,6 @@ function energyOf(samples: ArrayLike<number>, count: number) {
   let energy = 0
   for (let i = 0; i < Math.min(count, samples.length); i++) energy += samples[i]! ** 2
   return energy
-}
-
-/** The sum of ref[i] * piece[lag + i] for every lag at once. */
-function correlate(ref: ArrayLike<number>, piece: ArrayLike<number>) {
-  const length = 2 ** Math.ceil(Math.log2(piece.length))
-  const transform = (samples: ArrayLike<number>) => {
-    const re = new Float64Array(length)
-    re.set(samples)
-    const im = new Float64Array(length)
-    fft(re, im)
-    return { re, im }
-  }
-  const [a, b] = [transform(ref), transform(piece)]
-  const re = new Float64Array(length)
-  const im = new Float64Array(length)
-  for (let k = 0; k < length; k++) {
-    re[k] = a.re[k]! * b.re[k]! + a.im[k]! * b.im[k]!
-    // The other sign turns the forward transform into the way back.
-    im[k] = a.im[k]! * b.re[k]! - a.re[k]! * b.im[k]!
-  }
-  fft(re, im)
-  return re.map((sum) => sum / length)
 }
 
 /** How much later than expected the reference begins in the piece, whose samples begin `lead` seconds before. */

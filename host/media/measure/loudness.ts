@@ -25,19 +25,15 @@ export function measureLoudness(
 ): Promise<HandlerResult<Loudness>> {
   return answer('measureLoudness', async () => {
     const { sound, microphones, duration } = await streamsOf(path)
-    const seconds = (endS !== undefined && endS > startS ? endS : duration) - startS
+    const isPart = endS !== undefined && endS > startS
+    const seconds = (isPart ? endS : duration) - startS
     // As it is heard: mono on both sides, and what has more channels on two.
     const heard = [SOUND_IN_TIME, toStereo(sound?.channels)]
     // Of less than some tenths of a second nobody can tell the loudness: a word counts as if it were heard again and again.
     if (seconds < SHORTEST)
       heard.push(`aloop=loop=${Math.ceil(SHORTEST / seconds)}:size=${SHORTEST * 192_000}`)
     const { stderr, code } = await runFfmpeg([
-      ...[
-        '-hide_banner',
-        '-nostats',
-        ...(endS !== undefined && endS > startS ? ['-t', `${seconds}`] : []),
-        ...listenTo(path, startS),
-      ],
+      ...['-hide_banner', '-nostats', ...(isPart ? ['-t', `${seconds}`] : []), ...listenTo(path, startS)],
       ...soundArgs(microphones, [...heard, 'ebur128=peak=sample:framelog=verbose']),
       ...['-f', 'null', '-'],
     ])

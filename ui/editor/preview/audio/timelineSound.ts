@@ -1,12 +1,11 @@
-import { decodeWavToAudioBuffer } from '@/common/audio'
+import { decodeWavToAudioBuffer, Spectrum } from '@/common/audio'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { SoundSpan } from '@/common/timeline'
 import { openWav } from '@/ui/render/audio'
 
 /** Samples a second of what pictures move with. */
 const RATE = 16_000
-const SPECTRUM_SAMPLES = 256
-const BINS = SPECTRUM_SAMPLES / 2
+const spectrum = new Spectrum(256)
 
 export type ReadSound = (from: number, seconds: number) => Promise<Float32Array>
 
@@ -61,20 +60,7 @@ export class TimelineSound {
 
   /** Bytes from the lowest frequency up. */
   spectrumAt(time: number): Uint8Array {
-    const from = Math.floor((time - this.begins) * RATE)
-    const windowed = Array.from({ length: SPECTRUM_SAMPLES }, (_, i) => {
-      const shape = 0.5 * (1 - Math.cos((2 * Math.PI * i) / (SPECTRUM_SAMPLES - 1)))
-      return (this.samples[from + i] ?? 0) * shape
-    })
-    return Uint8Array.from({ length: BINS }, (_, bin) => {
-      let real = 0
-      let imaginary = 0
-      for (let i = 0; i < SPECTRUM_SAMPLES; i++) {
-        const angle = (2 * Math.PI * bin * i) / SPECTRUM_SAMPLES
-        real += windowed[i]! * Math.cos(angle)
-        imaginary -= windowed[i]! * Math.sin(angle)
-      }
-      return Math.min(255, Math.round((Math.hypot(real, imaginary) / SPECTRUM_SAMPLES) * 512))
-    })
+    const loudness = spectrum.measure(this.samples, Math.floor((time - this.begins) * RATE))
+    return Uint8Array.from(loudness, (value) => Math.min(255, Math.round(value * 512)))
   }
 }
