@@ -95,9 +95,7 @@ export function voicesBeside(state: Linked, film: TimelineClip): TimelineClip[] 
 export function heardOf(state: Linked, clip: TimelineClip): TimelineClip[] {
   const own = soundBeside(state, clip) ?? clip
   if (clip.type !== 'video' || !isSilent(clip)) return [own]
-  const others = voicesBeside(state, clip)
-    .filter(({ id }) => id !== own.id)
-    .toSorted((one, other) => Number(isSilent(one)) - Number(isSilent(other)))
+  const others = voicesBeside(state, clip).filter(({ id }) => id !== own.id)
   return isSilent(own) ? [...others, own] : [own, ...others]
 }
 
@@ -130,15 +128,21 @@ export function silence(project: OpenProject, film: TimelineClip, sounds: Timeli
 
 /** Has a sound fade over to its neighbours as the one did in whose place it is heard. */
 export function fadeLike(project: OpenProject, sound: TimelineClip, old: TimelineClip) {
-  const state = project.state()
+  const { tracks, linkedPairs } = project.state()
   const isShared = edgesShared(sound, old)
+  const isInRow = ({ id, type }: TimelineClip) =>
+    type === 'video' || linkedPairs.some(({ audioClipId }) => audioClipId === id)
   const actions = [old.crossfadeIn, old.crossfadeOut].flatMap((fade, side): EditorAction[] => {
-    const neighbour = findClip(state.tracks, fade?.linkedClipId)?.clip
+    const neighbour = findClip(tracks, fade?.linkedClipId)?.clip
     if (!fade || !neighbour || !isShared[side]) return []
-    const pair = state.linkedPairs.find(({ audioClipId }) => audioClipId === neighbour.id)
-    const picture = findClip(state.tracks, pair?.videoClipId)?.clip ?? neighbour
-    const ids = [heardOf(state, picture)[0]!.id, sound.id]
-    const [clipId1, clipId2] = (side === 0 ? ids : ids.reverse()) as [string, string]
+    const touches = (clip: TimelineClip) =>
+      clip.type === 'audio' &&
+      (side === 0 ? isSameTime(clipEnd(clip), sound.start) : isSameTime(clip.start, clipEnd(sound)))
+    // That one may have a new voice, too.
+    const others = isSilent(neighbour) ? tracks.flatMap(({ clips }) => clips).filter(touches) : [neighbour]
+    const other = others.find((clip) => !isSilent(clip) && isInRow(clip))
+    if (!other) return []
+    const [clipId1, clipId2] = side === 0 ? [other.id, sound.id] : [sound.id, other.id]
     const { linkedClipId: _, ...rest } = fade
     return [{ type: 'ADD_AUDIO_CROSSFADE', payload: { ...rest, clipId1, clipId2 } }]
   })

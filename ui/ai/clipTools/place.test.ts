@@ -306,14 +306,30 @@ describe('a talk that gets another language', () => {
     expect(heardAt(30)).toEqual(['lips2 20'])
   })
 
-  it('fades from one new voice to the next as the talks did', () => {
+  it.each([
+    ['the talks', false],
+    ['their recorder', true],
+  ])('fades from one new voice to the next as %s did', (_, isRecorded) => {
     const { project, clips } = open()
+    if (isRecorded) {
+      const recorder = { ...talk, id: 'recorder', type: 'audio', mediaId: 's' } as const
+      const track = { ...emptyTrack({ id: 'r', name: 'Audio 1', type: 'audio' }), clips: [recorder] }
+      const audio = { volume: 15, muted: true }
+      project.apply([
+        { type: 'ADD_TRACK', payload: { track } },
+        { type: 'UPDATE_CLIP_AUDIO', payload: { clipId: 'talk', audio } },
+        { type: 'SPLIT_CLIP', payload: { clipId: 'recorder', splitTime: 30 } },
+      ])
+    }
     project.apply([{ type: 'SPLIT_CLIP', payload: { clipId: 'talk', splitTime: 30 } }])
-    const [clipId1, clipId2] = clips().map(({ id }) => id) as [string, string]
+    const old = clips().filter(({ type }) => type === (isRecorded ? 'audio' : 'video'))
+    const [clipId1, clipId2] = old.map(({ id }) => id) as [string, string]
     const fade = { duration: 0.5, type: 'constantPower', beyondCut: true } as const
     project.apply([{ type: 'ADD_AUDIO_CROSSFADE', payload: { clipId1, clipId2, ...fade } }])
     project.apply(markerAction(project, 'talk', 'aiDubbedSound', { mediaId: 'en' }))
-    for (const picture of clips()) placeResult(project, picture, { at: 0, mediaId: 'en' }, spoken)
+    const pictures = clips().filter(({ type }) => type === 'video')
+    for (const { id } of pictures)
+      placeResult(project, findClip(project.state().tracks, id)!.clip, { at: 0, mediaId: 'en' }, spoken)
     const [first, second] = clips().filter(({ mediaId }) => mediaId === 'en')
     expect(first!.crossfadeOut).toEqual({ ...fade, linkedClipId: second!.id })
     expect(second!.crossfadeIn).toEqual({ ...fade, linkedClipId: first!.id })
