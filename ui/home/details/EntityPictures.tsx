@@ -30,8 +30,7 @@ export function EntityPictures({ folder, id, name, images, onChange }: EntityPic
     // Films tell by it which of them came together.
     const together = `${id}-${crypto.randomUUID().slice(0, 8)}`
     const named = paths.map((sourcePath, at) => ({ sourcePath, name: `${together}__${at}` }))
-    const added = await addProjectDetailsImages(folder, named)
-    setBusy(false)
+    const added = await addProjectDetailsImages(folder, named).finally(() => setBusy(false))
     if (added.includes(null)) globalToast.error('Nicht alle Bilder konnten in den Ordner kopiert werden.')
     onChange((known) => [...known, ...added.filter((path) => path !== null)])
   }
