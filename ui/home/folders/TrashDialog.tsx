@@ -1,10 +1,12 @@
 import { useCallback, useEffect, useState } from 'react'
 import { messageOf } from '@/common/basics'
 import type { TrashedProject } from '@/common/project'
+import type { Failure } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { finishOpenDeletions } from '@/ui/projects'
 import { Button, EmptyState, ErrorBanner, Icon, IconButton, Modal, Spinner } from '@/ui/shell/kit'
 
+const trash = () => desktop().projectAPI.trash
 const WHEN = new Intl.DateTimeFormat('de-DE', { dateStyle: 'medium', timeStyle: 'short' })
 
 /** Deleted projects and folders, which stay for thirty days. */
@@ -15,7 +17,7 @@ export function TrashDialog({ onClose, onRestored }: { onClose: () => void; onRe
   /** Asked about once more: there is no way back. */
   const [doomed, setDoomed] = useState('')
   const load = useCallback(async () => {
-    const answer = await desktop().projectAPI.trash.list()
+    const answer = await trash().list()
     setEntries(answer.projects)
     if (!answer.success) setError(answer.error)
   }, [])
@@ -25,29 +27,22 @@ export function TrashDialog({ onClose, onRestored }: { onClose: () => void; onRe
       .catch((failure) => setError(messageOf(failure)))
   }, [load])
 
-  const restore = async (entry: TrashedProject) => {
-    setBusy(entry.entryName)
-    setError('')
-    const answer = await desktop()
-      .projectAPI.trash.restore(entry.entryName)
-      .catch((failure) => ({ success: false as const, error: messageOf(failure) }))
-    if (answer.success) onRestored()
-    else setError(answer.error)
-    await load().catch(() => {})
-    setBusy('')
-  }
-
-  const destroy = async ({ entryName }: TrashedProject) => {
+  const change = async (
+    entryName: string,
+    work: Promise<{ success: true } | Failure>,
+    onDone?: () => void,
+  ) => {
     setBusy(entryName)
     setError('')
-    const answer = await desktop()
-      .projectAPI.trash.purge({ entryName })
-      .catch((failure) => ({ success: false as const, error: messageOf(failure) }))
-    if (!answer.success) setError(answer.error)
+    const answer = await work.catch((failure) => ({ success: false as const, error: messageOf(failure) }))
+    if (answer.success) onDone?.()
+    else setError(answer.error)
     await load().catch(() => {})
     setDoomed('')
     setBusy('')
   }
+  const restore = ({ entryName }: TrashedProject) => change(entryName, trash().restore(entryName), onRestored)
+  const destroy = ({ entryName }: TrashedProject) => change(entryName, trash().purge({ entryName }))
 
   return (
     <Modal title="Papierkorb" subtitle="Bleibt 30 Tage" icon="delete_sweep" size="lg" onClose={onClose}>

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { messageOf } from '@/common/basics'
-import { Button, ErrorBanner } from '@/ui/shell/kit'
+import { Button, ErrorBanner, useTask } from '@/ui/shell/kit'
 import { LocalEnginesSection } from './LocalEnginesSection'
 import { SettingRow } from './rows'
 
@@ -14,30 +14,17 @@ async function clearCache() {
   if (answer && !answer.success) throw new Error(answer.error)
 }
 
-type ClearState = 'idle' | 'clearing' | 'cleared' | 'failed'
-
-const LABELS: Record<ClearState, string> = {
-  idle: 'Leeren',
-  clearing: 'Wird geleert…',
-  cleared: 'Geleert',
-  failed: 'Fehlgeschlagen',
+function explain(error: unknown) {
+  console.error('Cache clear failed:', error)
+  return messageOf(error)
 }
 
 export function PerformanceSection() {
-  const [state, setState] = useState<ClearState>('idle')
-  const [failure, setFailure] = useState('')
+  const { busy, error, run } = useTask(explain)
+  const [label, setLabel] = useState('Leeren')
   const clear = async () => {
-    setFailure('')
-    setState('clearing')
-    try {
-      await clearCache()
-      setState('cleared')
-    } catch (error) {
-      console.error('Cache clear failed:', error)
-      setFailure(messageOf(error))
-      setState('failed')
-    }
-    setTimeout(setState, 3000, 'idle')
+    setLabel((await run(clearCache)) ? 'Geleert' : 'Fehlgeschlagen')
+    setTimeout(setLabel, 3000, 'Leeren')
   }
   return (
     <>
@@ -45,11 +32,11 @@ export function PerformanceSection() {
         label="Zwischenspeicher"
         description="Vorschaubilder und berechnete Frames. Sie entstehen bei Bedarf neu."
       >
-        <Button variant="secondary" loading={state === 'clearing'} onClick={clear}>
-          {LABELS[state]}
+        <Button variant="secondary" loading={busy} onClick={clear}>
+          {busy ? 'Wird geleert…' : label}
         </Button>
       </SettingRow>
-      <ErrorBanner error={failure} />
+      <ErrorBanner error={error} />
       <LocalEnginesSection />
     </>
   )
