@@ -105,12 +105,6 @@ export function AudioToKeyframesSection() {
   const number = (key: keyof typeof range, label: string) => (
     <NumberRow label={label} value={range[key]} onChange={(value) => setRange({ ...range, [key]: value })} />
   )
-  const choice = <Value extends string>(
-    label: string,
-    value: Value,
-    options: { value: string; label: string }[],
-    onChange: (value: Value) => void,
-  ) => <ChoiceRow label={label} value={value} options={options} onChange={onChange} />
   return (
     <FixedSection
       title="Audio to Keyframes"
@@ -141,8 +135,8 @@ export function AudioToKeyframesSection() {
         </>
       }
     >
-      {choice('Frequenz', band, BANDS, setBand)}
-      {choice('Eigenschaft', property, PROPERTIES, setProperty)}
+      <ChoiceRow label="Frequenz" value={band} options={BANDS} onChange={setBand} />
+      <ChoiceRow label="Eigenschaft" value={property} options={PROPERTIES} onChange={setProperty} />
       {number('minimum', 'Minimalwert')}
       {number('maximum', 'Maximalwert')}
       {isPicking && (

@@ -32,7 +32,7 @@ export function SmoothMotionSection() {
           className="h-7!"
           value={mode}
           options={MODES}
-          onChange={(next) => choose(next)}
+          onChange={choose}
         />
       </LabeledRow>
       {mode === 'pixel-motion' && (

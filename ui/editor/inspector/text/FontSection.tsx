@@ -1,3 +1,4 @@
+import { TEXT_LOOK } from '@/common/project'
 import { normalizeFontWeight } from '@/common/text'
 import { FixedSection, FontPicker } from '@/ui/editor/kit'
 import { namedWeights, snapFontWeight, weightsOfFont } from '@/ui/shell/fonts'
@@ -11,12 +12,7 @@ const ALIGNMENTS = [
   { value: 'justify', title: 'Blocksatz', icon: 'format_align_justify' },
 ]
 
-const CASES = choicesOf({
-  none: 'Wie geschrieben',
-  uppercase: 'GROSSBUCHSTABEN',
-  lowercase: 'kleinbuchstaben',
-  capitalize: 'Wortanfänge Groß',
-})
+const CASES = choicesOf(TEXT_LOOK.textTransform.choices)
 
 const STYLES = [
   { property: 'fontStyle', value: 'italic', off: 'normal', title: 'Kursiv', icon: 'format_italic' },

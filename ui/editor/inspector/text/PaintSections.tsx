@@ -1,16 +1,14 @@
 import { withoutHiding } from '@/common/editing'
-import { firstShadow, TEXT_BOX_STYLES, TEXT_EFFECT_PRESETS, textShadowOffset } from '@/common/text'
+import { TEXT_LOOK } from '@/common/project'
+import { firstShadow, textShadowOffset } from '@/common/text'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { ChoiceRow, choicesOf } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { isOnPath, numberOf, SwitchSection, TextColor, TextSlider, useTextProps } from './TextProps'
 
-const EFFECTS = [
-  { value: '', label: 'Ohne' },
-  ...Object.values(TEXT_EFFECT_PRESETS)
-    .flat()
-    .map(({ id, name }) => ({ value: id, label: name })),
-]
+const EFFECTS = choicesOf(TEXT_LOOK.textEffect.choices)
+const PAINT_ORDERS = choicesOf(TEXT_LOOK.paintOrder.choices)
+const SHAPES = choicesOf(TEXT_LOOK.backgroundShape.choices)
 
 export function ColorSection() {
   const { clip } = useClip()
@@ -47,8 +45,6 @@ export function ColorSection() {
     </FixedSection>
   )
 }
-
-const PAINT_ORDERS = choicesOf({ 'stroke fill': 'Um die Schrift', 'fill stroke': 'Über der Schrift' })
 
 export function OutlineSection() {
   const { props, rows } = useTextProps()
@@ -158,8 +154,6 @@ export function BackgroundSection() {
     </SwitchSection>
   )
 }
-
-const SHAPES = TEXT_BOX_STYLES.map(({ id, name }) => ({ value: id, label: name }))
 
 /** Shapes behind a text with a colour of their own, and letters with depth. */
 export function FurtherStyleSection() {

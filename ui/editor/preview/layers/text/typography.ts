@@ -106,8 +106,11 @@ function groundOf(props: ClipProps): CSSProperties {
     props.backgroundColor && props.backgroundColor !== 'transparent' ? String(props.backgroundColor) : null
   if (!shape && !colour) return {}
   const ground = colour ?? 'rgba(0,0,0,0.5)'
-  const style = { '--ground': ground, background: ground, ...(shape && getTextBoxStyle(shape).style) }
-  return style
+  return {
+    '--ground': ground,
+    background: ground,
+    ...(shape && getTextBoxStyle(shape).style),
+  } as CSSProperties
 }
 
 export const textBoxStyle = (props: ClipProps, fit: TextFitResult | null): CSSProperties => ({

@@ -189,12 +189,7 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
       onPointerCancel={drop}
       controls={
         <>
-          <SegmentedControl
-            ariaLabel="Pinsel"
-            value={side}
-            options={iconOptions(SIDES)}
-            onChange={(value) => setSide(value)}
-          />
+          <SegmentedControl ariaLabel="Pinsel" value={side} options={iconOptions(SIDES)} onChange={setSide} />
           <SmallButton variant="primary" disabled={!outline || work !== null} onClick={() => void cutOut()}>
             Ausschneiden
           </SmallButton>
