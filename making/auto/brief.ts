@@ -74,7 +74,5 @@ export function storedAutoBrief(
 export const loadAutoBrief = (storage?: Pick<Storage, 'getItem'>): AutoBrief =>
   normaliseAutoBrief(storedAutoBrief(storage))
 
-export const storeAutoBrief = (
-  brief: AutoBrief,
-  storage: Pick<Storage, 'setItem'> | undefined = globalThis.localStorage,
-): void => storage?.setItem(AUTO_BRIEF_KEY, JSON.stringify(brief))
+export const storeAutoBrief = (brief: AutoBrief): void =>
+  globalThis.localStorage?.setItem(AUTO_BRIEF_KEY, JSON.stringify(brief))

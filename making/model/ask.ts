@@ -69,10 +69,10 @@ export async function callModel(
   throw new Error(answer.error || 'Qwen-Anfrage fehlgeschlagen.')
 }
 
-function repairMessage(faults: readonly string[], more: readonly string[] = []): string {
+function repairMessage(faults: readonly string[]): string {
   return [
     'Your JSON failed validation:',
-    ...[...faults, ...more.slice(0, 6)].map((fault) => `- ${fault}`),
+    ...faults.map((fault) => `- ${fault}`),
     'Return corrected JSON only. No prose, no code fences.',
   ].join('\n')
 }

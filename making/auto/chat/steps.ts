@@ -67,10 +67,9 @@ export function createStepCards({ nextMsgId, pushMessage, patchMessage }: CardIo
       patchMessage(card.id, { detail: [...card.own, ...card.notes] })
     },
     /** What is running is over. */
-    end(status: StepStatus, reason?: string): void {
+    end(status: StepStatus): void {
       const card = current && cards.get(current)
-      if (card)
-        patchMessage(card.id, { status, detail: [...card.own, ...card.notes, ...(reason ? [reason] : [])] })
+      if (card) patchMessage(card.id, { status, detail: [...card.own, ...card.notes] })
     },
   }
 }

@@ -7,7 +7,7 @@ export function runIdOfMessage(message?: Pick<ChatMessage, 'id' | 'runId'> | nul
 }
 
 /** Milliseconds, or null for a message that isn't timed. */
-export function elapsedOf({ startedAt, endedAt, priorMs }: Timing, now = Date.now()): number | null {
+export function elapsedOf({ startedAt, endedAt, priorMs }: Timing): number | null {
   if (typeof startedAt !== 'number') return null
-  return Math.max(0, (priorMs ?? 0) + (endedAt ?? now) - startedAt)
+  return Math.max(0, (priorMs ?? 0) + (endedAt ?? Date.now()) - startedAt)
 }

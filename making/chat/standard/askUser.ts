@@ -15,7 +15,6 @@ export const askUserTool = (
   runId: string,
   setLabel: (label: string) => void,
   onAnswer: () => void,
-  board = craftQuestionBroker,
 ): RunTool => ({
   name: 'ask_user',
   description: [
@@ -50,7 +49,7 @@ export const askUserTool = (
     if (options.length === 0) refuse('ask_user needs at least one option')
     // Who looks elsewhere would see a run that works and works.
     setLabel('Wartet auf deine Antwort im Chat')
-    const answer = await board.ask(runId, {
+    const answer = await craftQuestionBroker.ask(runId, {
       kind: 'choice',
       question,
       options,

@@ -51,8 +51,8 @@ export interface SeriesBible {
   again?: string
 }
 
-const newSeriesId = (time = Date.now()): string =>
-  `s_${time.toString(36)}_${Math.floor(Math.random() * 1_000_000).toString(36)}`
+const newSeriesId = (): string =>
+  `s_${Date.now().toString(36)}_${Math.floor(Math.random() * 1_000_000).toString(36)}`
 
 export function createSeriesBible({
   id = newSeriesId(),

@@ -18,7 +18,7 @@ export const string: FieldSchema = { type: 'string' }
 export const numbers = (...names: string[]): Record<string, FieldSchema> =>
   Object.fromEntries(names.map((name) => [name, number]))
 
-const percent = (most = 100): FieldSchema => ({ type: 'number', percentUpTo: most })
+const percent: FieldSchema = { type: 'number', percentUpTo: 100 }
 
 const MOVE_SCHEMA: FieldSchema = {
   type: 'object',
@@ -48,7 +48,7 @@ export const motionBlur: FieldSchema = {
 
 export const shadow: FieldSchema = {
   type: 'object',
-  properties: { color: string, opacity: percent(), ...numbers('offsetX', 'offsetY', 'blur') },
+  properties: { color: string, opacity: percent, ...numbers('offsetX', 'offsetY', 'blur') },
   also: ['dropShadow'],
   bare: 'color',
   description: 'a drop shadow {"color", "opacity", "offsetX", "offsetY", "blur"} (graphic projects)',
@@ -86,7 +86,7 @@ export const box = {
   h: { ...pixels, also: ['height'] },
 } as const satisfies Record<string, FieldSchema>
 
-export const opacity: FieldSchema = { ...percent(), also: ['alpha'], description: '0-100.' }
+export const opacity: FieldSchema = { ...percent, also: ['alpha'], description: '0-100.' }
 export const rotation: FieldSchema = { type: 'number', also: ['rotate'], description: 'Degrees.' }
 export const fill: FieldSchema = {
   type: 'string',

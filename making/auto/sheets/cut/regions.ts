@@ -51,10 +51,12 @@ function runsOf(profile: readonly number[], threshold: number, gap: number): Run
 
 const WITHIN = 0.7
 
+const FIGURES = 4
+
 /** As many figures as were asked for: a pair of shoes has a gap of its own, which is smaller than those between views. */
-function joined(runs: readonly Run[], count: number): Run[] {
+function joined(runs: readonly Run[]): Run[] {
   const row = [...runs]
-  while (row.length > count) {
+  while (row.length > FIGURES) {
     const gaps = row.slice(1).map(({ start }, at) => start - row[at]!.end)
     const at = gaps.indexOf(Math.min(...gaps))
     // Views that stand in step are as many as they are.
@@ -119,7 +121,7 @@ export function detectSheetRegions(pixels: Pixels, kind: SheetKind): Regions | n
 
   if (kind === 'object') {
     if (figures.length < 4) return null
-    const views = joined(figures, 4)
+    const views = joined(figures)
     const [large] = [...views].sort((a, b) => lengthOf(b) - lengthOf(a))
     const [front, side, back] = views.filter(({ start }) => start > large!.start)
     if (!back) return null

@@ -32,16 +32,15 @@ export function createRunChat(io: RunIo, ctl: RunControl, onStall: (stall: Stall
       watchdog.beat()
       io.patchMessage(id, fields)
     },
-    notice: (content: string, more?: { id?: string; ephemeral?: true }) =>
-      show({ role: 'system', isNotice: true, content, ...more }),
+    notice: (content: string) => show({ role: 'system', isNotice: true, content }),
     /** What the run does right now; an empty text ends it. */
     label(text: string) {
       watchdog.beat(text)
       ctl.setLabel(text)
     },
     /** A card of a step that has begun; each later call replaces it. */
-    step(label: string, given?: string) {
-      const id = show({ id: given, role: 'run_step', status: 'running', label, detail: [] })
+    step(label: string) {
+      const id = show({ role: 'run_step', status: 'running', label, detail: [] })
       return (status: StepStatus, detail: readonly string[] = [], next = label) =>
         void show({ id, role: 'run_step', status, label: next, detail: [...detail] })
     },

@@ -15,36 +15,20 @@ function stepOfStatus(text: string): BuildStep {
   return /gerendert|exportiert|render/i.test(text) ? 'render' : 'build'
 }
 
-/** Hands on what a build says, with the step that it is in. */
-function stepStatus(
-  tell: (text: string, status: { statusText: string; step: BuildStep; stepStartedAt: number }) => void,
-  onChange?: (step: BuildStep, before: BuildStep | null) => void,
-  now = Date.now,
-): (text: string) => void {
+/** Tells what a build does, on its card and in the times of the run; `when` says which build it is. */
+export function statusOn(chat: RunChat, cardId: string, when: string): (text: string) => void {
+  const named = (one: BuildStep) => `${STEP_NAMES[one]} (${when})`
   let step: BuildStep | null = null
-  let stepStartedAt = now()
+  let stepStartedAt = 0
   return (statusText) => {
     const next = stepOfStatus(statusText)
     if (next !== step) {
-      stepStartedAt = now()
-      onChange?.(next, step)
+      if (step) chat.clock.end(named(step))
+      chat.clock.start(named(next))
       step = next
+      stepStartedAt = Date.now()
     }
-    tell(statusText, { statusText, step: next, stepStartedAt })
+    chat.label(statusText)
+    chat.patch(cardId, { statusText, step, stepStartedAt })
   }
-}
-
-/** Tells what a build does, on its card and in the times of the run; `when` says which build it is. */
-export function statusOn(chat: RunChat, cardId: string, when: string): (text: string) => void {
-  const named = (step: BuildStep) => `${STEP_NAMES[step]} (${when})`
-  return stepStatus(
-    (text, status) => {
-      chat.label(text)
-      chat.patch(cardId, { ...status })
-    },
-    (step, before) => {
-      if (before) chat.clock.end(named(before))
-      chat.clock.start(named(step))
-    },
-  )
 }

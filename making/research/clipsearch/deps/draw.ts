@@ -17,7 +17,8 @@ async function pictureAt(address: string): Promise<ImageBitmap | null> {
 }
 
 /** As many columns as rows, or one more. */
-function sheetLayout(count: number, { width, height, gap } = SHEET) {
+function sheetLayout(count: number) {
+  const { width, height, gap } = SHEET
   const cols = Math.max(1, Math.ceil(Math.sqrt(count)))
   const rows = Math.max(1, Math.ceil(count / cols))
   const [cellW, cellH] = [Math.floor(width / cols), Math.floor(height / rows)]

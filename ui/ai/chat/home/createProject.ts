@@ -1,3 +1,4 @@
+import { sleep } from '@/common/basics'
 import { aspectRatioById } from '@/common/geometry'
 import { fpsToRational } from '@/common/graphics'
 import type { ModelCallFailure } from '@/common/models'
@@ -23,9 +24,6 @@ interface NewProjectOptions {
 const LANDSCAPE = { width: 1920, height: 1080 }
 /** A project must not wait for a model that is only just loading. */
 const TITLE_WITHIN_MS = 15_000
-
-const within = <T>(work: Promise<T>, ms: number, fallback: T): Promise<T> =>
-  Promise.race([work, new Promise<T>((resolve) => setTimeout(resolve, ms, fallback))])
 
 const GRAPHIC_SECONDS = 10
 
@@ -64,7 +62,10 @@ export async function createProjectFromPrompt(prompt: string, name = '', options
   const folderPath = mode === 'auto' ? options.folderPath : order?.folder
   let failure: ModelCallFailure | undefined
   const onFailure = (reason: ModelCallFailure) => void (failure = reason)
-  const title = name || (await within(askProjectTitle({ prompt, fileNames, onFailure }), TITLE_WITHIN_MS, ''))
+  const title =
+    name ||
+    (await Promise.race([askProjectTitle({ prompt, fileNames, onFailure }), sleep(TITLE_WITHIN_MS)])) ||
+    ''
   // Nobody could carry the request out: an empty project would be all that comes of it.
   if (mode !== 'pro' && failure && isWithoutModel(failure)) {
     const health = await globalThis.desktopApi?.qwen.health().catch(() => null)

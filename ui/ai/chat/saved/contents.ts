@@ -30,9 +30,6 @@ export async function readContents({ id, summary, ...item }: SavedItem): Promise
   }
 }
 
-const numbered = (label: string, index: number, count: number) =>
-  count > 1 ? `${label} ${index + 1}` : label
-
 /** The readable parts of an item, one tab each. */
 export function textTabs({ kind }: SavedItem, contents: SavedContents): { label: string; text: string }[] {
   const { summary, payload, reference, targets } = contents
@@ -43,7 +40,7 @@ export function textTabs({ kind }: SavedItem, contents: SavedContents): { label:
     { label: 'Schnittplan', text: typeof plan === 'string' ? plan : summary },
     ...(reference ? [{ label: 'Referenz-Analyse', text: analysisText(reference) }] : []),
     ...targets.map((target, index) => ({
-      label: numbered('Ziel-Analyse', index, targets.length),
+      label: targets.length > 1 ? `Ziel-Analyse ${index + 1}` : 'Ziel-Analyse',
       text: analysisText(target),
     })),
   ]
