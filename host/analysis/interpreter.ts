@@ -1,4 +1,4 @@
-import { join } from 'node:path'
+import { pythonIn } from '@/host/ground'
 import { runProgram } from '@/host/ground/process'
 import { loadConfig } from '@/host/paths'
 import { venvDir } from './paths'
@@ -6,8 +6,7 @@ import { venvDir } from './paths'
 const CHECK = 'import sys, cv2, numpy; sys.exit(0 if sys.version_info >= (3, 9) else 9)'
 const CHECK_WITHIN_MS = 60_000
 
-export const managedVenvPython = () =>
-  join(venvDir(), ...(process.platform === 'win32' ? ['Scripts', 'python.exe'] : ['bin', 'python']))
+export const managedVenvPython = () => pythonIn(venvDir())
 
 /** Null when the engine can run on it; else what it lacks. */
 export async function lackOf(interpreter: string): Promise<string | null> {

@@ -22,3 +22,7 @@ export async function pathExists(path: string): Promise<boolean> {
 /** A file beside another one, whose name may be as long as names can be. */
 export const besideFile = (path: string, suffix: string) =>
   join(dirname(path), fitFileName(basename(path), suffix))
+
+/** The interpreter of a Python environment. */
+export const pythonIn = (environment: string) =>
+  join(environment, ...(process.platform === 'win32' ? ['Scripts', 'python.exe'] : ['bin', 'python']))

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { BUILD_DIR } from '@/host/environment'
+import { pythonIn } from '@/host/ground'
 
 /** What is shipped beside the built application. */
 export const shipped = (...path: string[]) => join(BUILD_DIR, 'resources', ...path)
@@ -21,7 +22,7 @@ export function interpreterFor(root: string, variable: string, runtimes: readonl
   if (given) return given
   const places = [
     ...runtimes.map((name) => shipped(name, 'runtime', ...(isWindows ? ['python.exe'] : ['bin', 'python3']))),
-    join(root, '.venv', ...(isWindows ? ['Scripts', 'python.exe'] : ['bin', 'python'])),
+    pythonIn(join(root, '.venv')),
   ]
   return places.find(existsSync) ?? (isWindows ? 'python.exe' : 'python3')
 }

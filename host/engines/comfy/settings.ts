@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { attempt } from '@/common/basics'
 import { LOCAL_MODELS, type LocalModelId, weightPath } from '@/common/generation'
 import type { AttentionMode, ComfyInspection } from '@/host/bridge'
+import { pythonIn } from '@/host/ground'
 import { ownServers } from '@/host/servers'
 
 /** Where the server is and how it is started; read at each use. */
@@ -24,10 +25,7 @@ export function comfyAddress(): string {
   return elsewhere ?? `http://127.0.0.1:${port}`
 }
 
-export const interpreter = (root: string): string =>
-  process.platform === 'win32'
-    ? join(root, '.venv', 'Scripts', 'python.exe')
-    : join(root, '.venv', 'bin', 'python')
+export const interpreter = (root: string): string => pythonIn(join(root, '.venv'))
 
 /** Whether the faster mode is installed and wanted. */
 export function hasSageAttention(root: string): boolean {

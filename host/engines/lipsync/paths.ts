@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { enginesFolder } from '@/host/analysis'
 import { userDataDir } from '@/host/engines/voices'
-import { ensureFolder } from '@/host/ground'
+import { ensureFolder, pythonIn } from '@/host/ground'
 
 /** Raised when an install of before can no longer be used. */
 export const LIPSYNC_VERSION = '0.1.0'
@@ -14,8 +14,7 @@ export const manifestFile = () => join(engineParent(), 'lipsync.json')
 
 export const homeDir = () => process.env.ZQ_LIPSYNC_HOME || join(userDataDir(), 'lipsync')
 export const venvDir = () => join(homeDir(), 'venv')
-export const venvPython = () =>
-  join(venvDir(), ...(process.platform === 'win32' ? ['Scripts', 'python.exe'] : ['bin', 'python']))
+export const venvPython = () => pythonIn(venvDir())
 export const modelsDir = () => join(homeDir(), 'models')
 export const outDir = () => join(homeDir(), 'out')
 export const stampFile = () => join(homeDir(), 'install.json')

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { enginesFolder } from '@/host/analysis'
-import { ensureFolder } from '@/host/ground'
+import { ensureFolder, pythonIn } from '@/host/ground'
 import { systemFolder } from '@/host/paths'
 
 export const VOICES_VERSION = '0.1.0'
@@ -13,8 +13,7 @@ export const engineDir = () => join(engineParent(), 'voice_engine')
 
 export const homeDir = () => process.env.ZQ_VOICES_HOME || join(userDataDir(), 'voices')
 export const venvDir = () => join(homeDir(), 'venv')
-export const venvPython = () =>
-  join(venvDir(), ...(process.platform === 'win32' ? ['Scripts', 'python.exe'] : ['bin', 'python']))
+export const venvPython = () => pythonIn(venvDir())
 export const modelsDir = () => join(homeDir(), 'models')
 export const cacheDir = () => join(homeDir(), 'cache')
 export const takesDir = () => join(homeDir(), 'takes')

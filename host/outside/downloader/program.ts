@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type InstallSteps, installTier, makeEnvironment, type PipTier } from '@/host/analysis'
-import { createSerialQueue, messageOf } from '@/host/ground'
+import { createSerialQueue, messageOf, pythonIn } from '@/host/ground'
 import { runProgram } from '@/host/ground/process'
 import { systemFolder } from '@/host/paths'
 
@@ -23,8 +23,7 @@ const EXTRAS = tier('yt-dlp[default]')
 
 const home = () => join(systemFolder('userData'), 'link-downloader')
 const venv = () => join(home(), 'venv')
-const python = () =>
-  join(venv(), ...(process.platform === 'win32' ? ['Scripts', 'python.exe'] : ['bin', 'python']))
+const python = () => pythonIn(venv())
 const stamp = () => join(venv(), 'installed')
 
 /** Sites hide their files behind scripts, which this process's own program can run. */
