@@ -10,6 +10,8 @@ const STATUS: Record<ExportPhase, string> = {
   done: 'Fertig',
 }
 
+const AGAIN = ' Ein Teil wird noch einmal gemacht.'
+
 /** Percent when all pictures are there. */
 const FINISHING = 96
 
@@ -24,8 +26,8 @@ export function progressSink(jobId: string, send: (message: ExportProgressEvent)
   }
   tell('mount', 1)
   let isCapturing = false
-  let captured = 0
-  let again = ''
+  /** Pictures that were there before some were lost with their encoder. */
+  let most = 0
   return {
     write(event) {
       switch (event.event) {
@@ -43,9 +45,13 @@ export function progressSink(jobId: string, send: (message: ExportProgressEvent)
         case 'progress':
           isCapturing = true
           total = event.total || total
-          if (event.frame < captured) again = ' Ein Teil wird noch einmal gemacht.'
-          captured = event.frame
-          tell('capture', 8 + (total ? (87 * captured) / total : 0), captured, again)
+          most = Math.max(most, event.frame)
+          tell(
+            'capture',
+            8 + (total ? (87 * event.frame) / total : 0),
+            event.frame,
+            event.frame < most ? AGAIN : '',
+          )
           if (event.frame >= total) tell('concat', FINISHING, event.frame)
           return
         case 'finish':
