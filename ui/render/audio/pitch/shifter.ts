@@ -1,3 +1,5 @@
+import { fft } from '@/common/audio/fft'
+
 const SIZE = 2048
 const HOP = 512
 const HALF = SIZE / 2
@@ -6,54 +8,9 @@ const TURN = 2 * Math.PI
 export const PITCH_DELAY = SIZE - 1
 
 const window = Float32Array.from({ length: SIZE }, (_, i) => 0.5 * (1 - Math.cos((TURN * i) / SIZE)))
-const cosines = Float32Array.from({ length: HALF }, (_, i) => Math.cos((-TURN * i) / SIZE))
-const sines = Float32Array.from({ length: HALF }, (_, i) => Math.sin((-TURN * i) / SIZE))
-const reversed = Uint32Array.from({ length: SIZE }, (_, i) => {
-  let bits = 0
-  for (let rest = i, size = SIZE; size > 1; size >>= 1, rest >>= 1) bits = (bits << 1) | (rest & 1)
-  return bits
-})
 
-function swap(values: Float32Array, i: number, j: number) {
-  const value = values[i]!
-  values[i] = values[j]!
-  values[j] = value
-}
-
-function transform(real: Float32Array, imaginary: Float32Array, isInverse: boolean) {
-  for (let i = 0; i < SIZE; i++) {
-    const other = reversed[i]!
-    if (other <= i) continue
-    swap(real, i, other)
-    swap(imaginary, i, other)
-  }
-  for (let size = 2; size <= SIZE; size *= 2) {
-    const half = size / 2
-    for (let block = 0; block < SIZE; block += size) {
-      for (let j = 0; j < half; j++) {
-        const twiddle = (j * SIZE) / size
-        const cosine = cosines[twiddle]!
-        const sine = isInverse ? -sines[twiddle]! : sines[twiddle]!
-        const even = block + j
-        const odd = even + half
-        const re = cosine * real[odd]! - sine * imaginary[odd]!
-        const im = cosine * imaginary[odd]! + sine * real[odd]!
-        real[odd] = real[even]! - re
-        imaginary[odd] = imaginary[even]! - im
-        real[even]! += re
-        imaginary[even]! += im
-      }
-    }
-  }
-  if (!isInverse) return
-  for (let i = 0; i < SIZE; i++) {
-    real[i]! /= SIZE
-    imaginary[i]! /= SIZE
-  }
-}
-
-/** Four squared windows that overlap add up to this. */
-const WINDOW_SUM = 1.5
+/** Four squared windows that overlap add up to this, and a transform there and back to its size. */
+const SUM = 1.5 * SIZE
 /** A peak is stronger than this many neighbours on each side. */
 const NEIGHBOURS = 2
 
@@ -62,17 +19,17 @@ export class PitchShifter {
   readonly factor: number
   private readonly input = new Float32Array(SIZE)
   private readonly output = new Float32Array(2 * SIZE)
-  private real = new Float32Array(SIZE)
-  private imaginary = new Float32Array(SIZE)
+  private real = new Float64Array(SIZE)
+  private imaginary = new Float64Array(SIZE)
   /** The spectrum one hop ago. */
-  private lastReal = new Float32Array(SIZE)
-  private lastImaginary = new Float32Array(SIZE)
+  private lastReal = new Float64Array(SIZE)
+  private lastImaginary = new Float64Array(SIZE)
   private readonly power = new Float32Array(HALF + 1)
   /** By how much each frequency is turned against its source by now. */
   private readonly turned = new Float32Array(HALF + 1)
   private readonly peaks = new Uint16Array(HALF + 1)
-  private readonly shiftedReal = new Float32Array(SIZE)
-  private readonly shiftedImaginary = new Float32Array(SIZE)
+  private readonly shiftedReal = new Float64Array(SIZE)
+  private readonly shiftedImaginary = new Float64Array(SIZE)
   private writeAt = 0
   private readAt = 0
   /** Each frame begins at the sample that is read next: all that overlap there are in by then. */
@@ -108,14 +65,15 @@ export class PitchShifter {
     const { real, imaginary, power, shiftedReal, shiftedImaginary } = this
     for (let i = 0; i < SIZE; i++) real[i] = this.input[(this.writeAt + i) % SIZE]! * window[i]!
     imaginary.fill(0)
-    transform(real, imaginary, false)
+    fft(real, imaginary)
     for (let bin = 0; bin <= HALF; bin++) power[bin] = real[bin]! ** 2 + imaginary[bin]! ** 2
     shiftedReal.fill(0)
     shiftedImaginary.fill(0)
     this.shiftPeaks(this.findPeaks())
-    transform(shiftedReal, shiftedImaginary, true)
+    // The way back.
+    fft(shiftedImaginary, shiftedReal)
     for (let i = 0; i < SIZE; i++)
-      this.output[(this.frameAt + i) % (2 * SIZE)]! += (shiftedReal[i]! * window[i]!) / WINDOW_SUM
+      this.output[(this.frameAt + i) % (2 * SIZE)]! += (shiftedReal[i]! * window[i]!) / SUM
     this.frameAt = (this.frameAt + HOP) % (2 * SIZE)
   }
 
