@@ -1,5 +1,6 @@
 import type { PointerEvent } from 'react'
 import { hitTestLayers } from '../hit'
+import { layerSelectionAfter } from '../timeline'
 import { graphicViewStore } from '../view'
 import { beginTransformGesture } from './gizmo/transformGesture'
 import { type Stage, useStage } from './stage'
@@ -18,19 +19,14 @@ export function SelectOverlay({ onOpen }: { onOpen: (pointer: OnScreen) => void 
     if (event.button !== 0) return
     const layerId = pickLayer(stage, event)
     const { selectedLayerIds: selected } = graphicViewStore.get()
-    if (event.shiftKey) {
-      if (!layerId) return
-      const others = selected.filter((id) => id !== layerId)
-      graphicViewStore.set({
-        selectedLayerIds: others.length < selected.length ? others : [...selected, layerId],
-      })
-    } else if (!layerId) {
-      if (selected.length > 0) graphicViewStore.set({ selectedLayerIds: [] })
-    } else {
-      if (!selected.includes(layerId)) graphicViewStore.set({ selectedLayerIds: [layerId] })
-      beginTransformGesture({ kind: 'move', event, stage, layerId })
+    if (!layerId) {
+      if (!event.shiftKey && selected.length > 0) graphicViewStore.set({ selectedLayerIds: [] })
+      return
     }
+    graphicViewStore.set({ selectedLayerIds: layerSelectionAfter(selected, layerId, event) })
+    if (!event.shiftKey) beginTransformGesture({ kind: 'move', event, stage, layerId })
   }
+
   return (
     <div
       role="application"
