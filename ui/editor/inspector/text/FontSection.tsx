@@ -3,7 +3,7 @@ import { normalizeFontWeight } from '@/common/text'
 import { FixedSection, FontPicker } from '@/ui/editor/kit'
 import { namedWeights, snapFontWeight, weightsOfFont } from '@/ui/shell/fonts'
 import { choicesOf, Icon, IconButton, LabeledRow, SegmentedControl, SelectField } from '@/ui/shell/kit'
-import { TextSlider, useTextProps } from './TextProps'
+import { useTextProps } from './TextProps'
 
 const ALIGNMENTS = [
   { value: 'left', title: 'Linksbündig', icon: 'format_align_left' },
@@ -33,7 +33,7 @@ const STYLES = [
 ]
 
 export function FontSection() {
-  const { props, change, rows } = useTextProps()
+  const { props, change, rows, slider } = useTextProps()
   const weight = normalizeFontWeight(props.fontWeight || 'bold', 700)
   return (
     <FixedSection title="Schrift" icon="type">
@@ -61,7 +61,7 @@ export function FontSection() {
           />
         ))}
       </div>
-      <TextSlider property="fontSize" label="Schriftgröße" min={8} max={400} defaultValue={48} />
+      {slider('fontSize')}
       <LabeledRow label="Ausrichtung">
         <SegmentedControl
           ariaLabel="Ausrichtung"
@@ -75,16 +75,8 @@ export function FontSection() {
           className="[&_button]:px-2"
         />
       </LabeledRow>
-      <TextSlider
-        property="lineHeight"
-        label="Zeilenhöhe"
-        min={0.5}
-        max={3}
-        step={0.05}
-        unit="×"
-        defaultValue={1.2}
-      />
-      <TextSlider property="letterSpacing" label="Zeichenabstand" min={-20} max={100} defaultValue={0} />
+      {slider('lineHeight')}
+      {slider('letterSpacing')}
       {rows.choice('textTransform', 'Schreibweise', CASES, 'none')}
     </FixedSection>
   )

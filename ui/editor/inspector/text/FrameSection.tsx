@@ -5,7 +5,7 @@ import { clipBounds } from '@/ui/editor/preview'
 import { choicesOf, IconButton, LabeledRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { useCanvasSize } from '../picture/useSourceSize'
-import { isOnPath, numberOf, TextSlider } from './TextProps'
+import { isOnPath, numberOf, useTextProps } from './TextProps'
 
 type TextFit = NonNullable<ClipProps['textFit']>
 
@@ -111,8 +111,8 @@ const EDGES = choicesOf({ top: 'Oben', center: 'Mitte', bottom: 'Unten' })
 
 function TextBoxRows() {
   const { clip, editClipProperties, changeProps } = useClip()
+  const { props, rows } = useTextProps()
   const canvas = useCanvasSize()
-  const props = clip.props ?? {}
   /** Large enough for the words as they stand, with a little room: on the screen they are measured smaller. */
   const firstBox = (): Size => {
     const seen = clipBounds(clip, undefined, canvas)
@@ -142,8 +142,8 @@ function TextBoxRows() {
         <>
           {side('Boxbreite', 'textBoxWidth', 'width')}
           {side('Boxhöhe', 'textBoxHeight', 'height')}
-          <TextSlider property="columns" label="Spalten" min={1} max={6} unit="" defaultValue={1} />
-          <TextSlider property="indent" label="Einzug" max={200} defaultValue={0} />
+          {rows.slider('columns', 'Spalten', { min: 1, max: 6, unit: '', initial: 1 })}
+          {rows.slider('indent', 'Einzug', { max: 200, unit: ' px' })}
         </>
       )}
     </>

@@ -4,7 +4,7 @@ import { firstShadow, textShadowOffset } from '@/common/text'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { ChoiceRow, choicesOf } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
-import { isOnPath, numberOf, SwitchSection, TextColor, TextSlider, useTextProps } from './TextProps'
+import { isOnPath, numberOf, SwitchSection, useTextProps } from './TextProps'
 
 const EFFECTS = choicesOf(TEXT_LOOK.textEffect.choices)
 const PAINT_ORDERS = choicesOf(TEXT_LOOK.paintOrder.choices)
@@ -12,7 +12,7 @@ const SHAPES = choicesOf(TEXT_LOOK.backgroundShape.choices)
 
 export function ColorSection() {
   const { clip } = useClip()
-  const { props, change } = useTextProps()
+  const { props, change, color } = useTextProps()
   const isPaintedOver = Object.keys(withoutHiding(clip, 'color')).length > 0
   const hasGradient = Boolean(props.fillGradientEnabled)
   const toggleGradient = (fillGradientEnabled: boolean) =>
@@ -23,17 +23,12 @@ export function ColorSection() {
     })
   return (
     <FixedSection title="Farbe" icon="palette">
-      <TextColor
-        property="color"
-        label="Schriftfarbe"
-        defaultValue="#ffffff"
-        opacity={isPaintedOver ? undefined : ['colorOpacity', 100]}
-      />
+      {color('color', isPaintedOver ? undefined : 'colorOpacity')}
       <CheckRow label="Verlauf" checked={hasGradient} onChange={toggleGradient} />
       {hasGradient && (
         <>
-          <TextColor property="fillGradientTop" label="Oben" defaultValue="#ffffff" />
-          <TextColor property="fillGradientBottom" label="Unten" defaultValue="#6aa7ff" />
+          {color('fillGradientTop', undefined, 'Oben')}
+          {color('fillGradientBottom', undefined, 'Unten')}
         </>
       )}
       <ChoiceRow
@@ -47,26 +42,21 @@ export function ColorSection() {
 }
 
 export function OutlineSection() {
-  const { props, rows } = useTextProps()
+  const { props, rows, slider, color } = useTextProps()
   const order = props.paintOrder === 'fill stroke' ? 'fill stroke' : 'stroke fill'
   const hasLine = Boolean(props.innerLineEnabled)
   return (
     <FixedSection title="Kontur" icon="border_style">
-      <TextSlider property="outlineWidth" label="Konturbreite" max={60} step={0.5} defaultValue={0} />
+      {slider('outlineWidth')}
       {numberOf(props, 'outlineWidth', 0) > 0 && (
         <>
-          <TextColor
-            property="outlineColor"
-            label="Konturfarbe"
-            defaultValue="#000000"
-            opacity={['outlineOpacity', 100]}
-          />
+          {color('outlineColor', 'outlineOpacity')}
           {rows.choice('paintOrder', 'Lage', PAINT_ORDERS, 'stroke fill')}
           {order === 'stroke fill' && rows.check('innerLineEnabled', 'Innere Linie')}
           {order === 'stroke fill' && hasLine && (
             <>
-              <TextSlider property="innerLineWidth" label="Linienbreite" min={1} max={30} defaultValue={1} />
-              <TextColor property="innerLineColor" label="Linienfarbe" defaultValue="#000000" />
+              {slider('innerLineWidth')}
+              {color('innerLineColor')}
             </>
           )}
         </>
@@ -76,7 +66,7 @@ export function OutlineSection() {
 }
 
 export function ShadowSection() {
-  const { props, change } = useTextProps()
+  const { props, change, slider, color } = useTextProps()
   const [x, y] = textShadowOffset(props)
   const offset = (axis: 'shadowX' | 'shadowY', label: string, value: number) => (
     <ResettableSlider
@@ -96,21 +86,16 @@ export function ShadowSection() {
       isOn={Boolean(props.shadowEnabled)}
       onToggle={(shadowEnabled) => change({ shadowEnabled, ...(shadowEnabled && firstShadow(props)) })}
     >
-      <TextColor
-        property="shadowColor"
-        label="Schattenfarbe"
-        defaultValue="#000000"
-        opacity={['shadowOpacity', 50]}
-      />
+      {color('shadowColor', 'shadowOpacity')}
       {offset('shadowX', 'Versatz X', x)}
       {offset('shadowY', 'Versatz Y', y)}
-      <TextSlider property="shadowBlur" label="Weichheit" max={100} defaultValue={0} />
+      {slider('shadowBlur')}
     </SwitchSection>
   )
 }
 
 export function GlowSection() {
-  const { props, change } = useTextProps()
+  const { props, change, slider, color } = useTextProps()
   return (
     <SwitchSection
       title="Leuchten"
@@ -118,15 +103,15 @@ export function GlowSection() {
       isOn={Boolean(props.glowEnabled)}
       onToggle={(glowEnabled) => change({ glowEnabled })}
     >
-      <TextColor property="glowColor" label="Leuchtfarbe" defaultValue="#5ea2ff" />
-      <TextSlider property="glowIntensity" label="Stärke" max={100} unit="%" defaultValue={50} />
-      <TextSlider property="glowRadius" label="Reichweite" max={150} defaultValue={0} />
+      {color('glowColor')}
+      {slider('glowIntensity', 'Stärke')}
+      {slider('glowRadius', 'Reichweite')}
     </SwitchSection>
   )
 }
 
 export function BackgroundSection() {
-  const { props, change, rows } = useTextProps()
+  const { props, change, rows, slider, color } = useTextProps()
   if (isOnPath(props)) return null
   return (
     <SwitchSection
@@ -135,15 +120,10 @@ export function BackgroundSection() {
       isOn={Boolean(props.bgBoxEnabled)}
       onToggle={(bgBoxEnabled) => change({ bgBoxEnabled })}
     >
-      <TextColor
-        property="bgBoxColor"
-        label="Hintergrundfarbe"
-        defaultValue="#000000"
-        opacity={['bgBoxOpacity', 80]}
-      />
-      <TextSlider property="bgBoxRadius" label="Eckenradius" max={100} defaultValue={12} />
-      <TextSlider property="bgBoxPaddingX" label="Rand waagerecht" max={200} defaultValue={24} />
-      <TextSlider property="bgBoxPaddingY" label="Rand senkrecht" max={200} defaultValue={12} />
+      {color('bgBoxColor', 'bgBoxOpacity')}
+      {slider('bgBoxRadius')}
+      {slider('bgBoxPaddingX')}
+      {slider('bgBoxPaddingY')}
       {rows.check('bgBoxPerLine', 'Ein Hintergrund pro Zeile')}
       <CheckRow
         label="Wächst mit den Wörtern"
@@ -157,17 +137,17 @@ export function BackgroundSection() {
 
 /** Shapes behind a text with a colour of their own, and letters with depth. */
 export function FurtherStyleSection() {
-  const { props, rows } = useTextProps()
+  const { props, rows, slider, color } = useTextProps()
   const hasShape = !isOnPath(props) && Boolean(props.backgroundShape && props.backgroundShape !== 'none')
   return (
     <FixedSection title="Form und Tiefe" icon="deployed_code">
       {!isOnPath(props) && rows.choice('backgroundShape', 'Form', SHAPES, 'none')}
-      {hasShape && <TextColor property="backgroundColor" label="Formfarbe" defaultValue="#000000" />}
-      <TextSlider property="extrusionDepth" label="Tiefe" max={60} defaultValue={0} />
+      {hasShape && color('backgroundColor')}
+      {slider('extrusionDepth')}
       {numberOf(props, 'extrusionDepth', 0) > 0 && (
         <>
-          <TextColor property="materialColor" label="Seitenfarbe" defaultValue="#333333" />
-          <TextSlider property="bevelDepth" label="Abschrägung" max={20} defaultValue={0} />
+          {color('materialColor')}
+          {slider('bevelDepth')}
         </>
       )}
     </FixedSection>

@@ -1,66 +1,64 @@
 import type { ReactNode } from 'react'
-import type { ClipProps, PropsPatch } from '@/common/project'
+import {
+  type ClipProps,
+  type PropertyRow,
+  type PropsPatch,
+  TEXT_LOOK,
+  type TextLookName,
+} from '@/common/project'
 import { ColorRow, centredOnPath, FixedSection, ResettableSlider, rowsOf } from '@/ui/editor/kit'
 import { Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 
+type LookNamed<Kind> = {
+  [Name in TextLookName]: (typeof TEXT_LOOK)[Name]['kind'] extends Kind ? Name : never
+}[TextLookName]
+
+/** The text's properties, and rows for them. Texts have no keyframes for these. */
 export function useTextProps() {
-  const { clip, changeProps } = useClip()
+  const { clip, changeProps, editClipProperty } = useClip()
   const { props = {} } = clip
   const change = (values: PropsPatch) => changeProps({ ...values, ...centredOnPath(clip, values) })
-  return { props, change, rows: rowsOf(props, change) }
+  return {
+    props,
+    change,
+    rows: rowsOf(props, change),
+    slider(name: LookNamed<'number'>, label: string = TEXT_LOOK[name].label) {
+      const { range, unit, initial, step }: Extract<PropertyRow, { kind: 'number' }> = TEXT_LOOK[name]
+      return (
+        <ResettableSlider
+          label={label}
+          min={range[0]}
+          max={range[1]}
+          step={step}
+          unit={unit === 'px' ? ' px' : unit}
+          defaultValue={initial}
+          value={numberOf(props, name, initial)}
+          onChange={(value) => change({ [name]: value })}
+        />
+      )
+    },
+    color: (
+      name: LookNamed<'color'>,
+      opacity?: LookNamed<'number'>,
+      label: string = TEXT_LOOK[name].label,
+    ) => (
+      <ColorRow
+        label={label}
+        // A shape without a colour is black.
+        color={String(props[name] || TEXT_LOOK[name].initial.replace('transparent', '#000000'))}
+        // A gradient that lies over the letters gives way to their own colour.
+        onChange={(color) => editClipProperty(name, color)}
+        opacity={opacity && numberOf(props, opacity, TEXT_LOOK[opacity].initial)}
+        onOpacityChange={opacity && ((percent) => change({ [opacity]: percent }))}
+      />
+    ),
+  }
 }
 
 export const numberOf = (props: ClipProps, property: string, fallback: number) => {
   const value = props[property]
   return value != null && value !== '' && Number.isFinite(Number(value)) ? Number(value) : fallback
-}
-
-interface TextSliderProps {
-  property: string
-  label: string
-  min?: number
-  max: number
-  step?: number
-  unit?: string
-  defaultValue: number
-}
-
-/** A row for a number of the text. Texts have no keyframes for these. */
-export function TextSlider({ property, min = 0, unit = ' px', ...row }: TextSliderProps) {
-  const { props, change } = useTextProps()
-  return (
-    <ResettableSlider
-      {...row}
-      min={min}
-      unit={unit}
-      value={numberOf(props, property, row.defaultValue)}
-      onChange={(value) => change({ [property]: value })}
-    />
-  )
-}
-
-interface TextColorProps {
-  property: string
-  label: string
-  defaultValue: string
-  /** Name and default of the opacity in percent. */
-  opacity?: [property: string, defaultValue: number]
-}
-
-export function TextColor({ property, label, defaultValue, opacity }: TextColorProps) {
-  const { props, change } = useTextProps()
-  const { editClipProperty } = useClip()
-  return (
-    <ColorRow
-      label={label}
-      color={String(props[property] || defaultValue)}
-      // A gradient that lies over the letters gives way to their own colour.
-      onChange={(color) => editClipProperty(property, color)}
-      opacity={opacity && numberOf(props, ...opacity)}
-      onOpacityChange={opacity && ((percent) => change({ [opacity[0]]: percent }))}
-    />
-  )
 }
 
 interface SwitchSectionProps {
