@@ -10,13 +10,6 @@ import { ErrorLine, Hint } from './parts'
 const EMPTY = Array<string>(CODE_LENGTH).fill('')
 const RESEND_SECONDS = 60
 
-const MESSAGES: Record<string, string> = {
-  MAX_ATTEMPTS: 'Too many failed attempts. Please request a new code.',
-  CODE_EXPIRED: 'Code has expired. Please request a new code.',
-  CODE_USED: 'This code has already been used.',
-  INVALID_CODE: 'Invalid verification code. Please check and try again.',
-}
-
 function useCountdown() {
   const [seconds, setSeconds] = useState(0)
   useEffect(() => {
@@ -37,10 +30,7 @@ export function VerifyEmailDialog({ email, onSuccess, onBack }: VerifyEmailDialo
   const [digits, setDigits] = useState(EMPTY)
   const [countdown, setCountdown] = useCountdown()
   const boxes = useRef<CodeBoxesHandle>(null)
-  const verify = useTask(
-    ({ code, message }) =>
-      MESSAGES[code ?? ''] ?? (message || 'Invalid verification code. Please try again.'),
-  )
+  const verify = useTask(({ message }) => message || 'Invalid verification code. Please try again.')
   const resend = useTask(({ status, message }) =>
     status === 429 || message?.includes('Daily resend limit')
       ? 'Daily resend limit reached. Please try again tomorrow.'
