@@ -16,13 +16,11 @@ function spread(values: readonly number[]): number {
   return values.reduce((sum, value) => sum + Math.max(value - floor, (floor - value) * (1 / PAUSES - 1)), 0)
 }
 
-/** Seconds of a sound, whose samples belong to its left and right side by turns, at which another noise begins. */
+/** Seconds of a sound at which another noise begins. */
 export function noiseChanges(samples: Float32Array): number[] {
-  const both = new Float32Array(samples.length >> 1)
-  for (let i = 0; i < both.length; i++) both[i] = (samples[2 * i]! + samples[2 * i + 1]!) / 2
   const bands: number[][] = []
-  for (let from = 0; from + STEP <= both.length; from += STEP)
-    for (const [band, level] of bandLevels(both, from).entries())
+  for (let from = 0; from + STEP <= samples.length; from += STEP)
+    for (const [band, level] of bandLevels(samples, from).entries())
       (bands[band] ??= []).push(Math.max(LEAST, level))
   const looks = bands[0]?.length ?? 0
   const changes = Array.from({ length: looks }, (_, at) => {

@@ -12,8 +12,8 @@ import { heardFrom } from './microphones'
 const PART = 4
 const PARTS = 12
 
-/** Stretches of a file's sound, one behind the other, whose samples belong to its left and right side by turns. */
-async function hear(path: string, starts: readonly number[], seconds: number): Promise<Float32Array | null> {
+/** Stretches of a file's sound, one behind the other; with two channels, samples belong to the left and right by turns. */
+async function hear(path: string, starts: readonly number[], seconds: number, channels: 1 | 2) {
   const { sound, microphones, pictureDelay } = await streamsOf(path)
   if (!sound) return null
   const inputs = starts.flatMap((start) => ['-t', `${seconds}`, ...listenTo(path, start)])
@@ -27,14 +27,14 @@ async function hear(path: string, starts: readonly number[], seconds: number): P
     [
       ...['-nostdin', '-v', 'error', ...inputs],
       ...['-filter_complex', `${parts.join(';')};${labels}concat=n=${starts.length}:v=0:a=1[out]`],
-      ...['-map', '[out]', '-f', 'f32le', '-'],
+      ...['-map', '[out]', '-ac', `${channels}`, '-f', 'f32le', '-'],
     ],
     { onOutput: (chunk) => chunks.push(chunk) },
   )
   const failure = failureOf('FFmpeg', result)
   if (failure) throw new Error(failure)
   const { buffer } = new Uint8Array(Buffer.concat(chunks))
-  return new Float32Array(buffer, 0, 2 * Math.floor(buffer.byteLength / 8))
+  return new Float32Array(buffer, 0, buffer.byteLength >> 2)
 }
 
 /** The noise of a file's sound between two seconds; null where there is no sound. */
@@ -46,18 +46,18 @@ const noiseOf = onceForEachState(async (path, wantedFrom: number, wantedTo: numb
   const starts = isShort
     ? [from]
     : Array.from({ length: PARTS }, (_, i) => from + ((whole - PART) * i) / (PARTS - 1))
-  const samples = await hear(path, starts, isShort ? whole : PART)
+  const samples = await hear(path, starts, isShort ? whole : PART, 2)
   return samples && measure('noiseIn', samples)
 })
 
 /** Seconds of a file that are searched at once for other noise, and those around them that have to be known for it. */
 const SEARCHED = 120
 const AROUND = 16
-const LANES = 4
+const LANES = 3
 
 const changesOf = onceForEachState(async (path, from: number) => {
   const first = Math.max(0, from - AROUND)
-  const samples = await hear(path, [first], from + SEARCHED + AROUND - first)
+  const samples = await hear(path, [first], from + SEARCHED + AROUND - first, 1)
   const changes = samples ? await measure('noiseChanges', samples) : []
   return changes.map((at) => first + at).filter((at) => at >= from && at < from + SEARCHED)
 })
