@@ -133,6 +133,16 @@ test.each<[string, ClipProps, number]>([
   expect(film.now().props).toMatchObject({ scale: 100, ...props })
 })
 
+test('“Ausfüllen” in an upright film cuts nothing off in the wide one', () => {
+  const film = journey({}, UPRIGHT)
+  film.become('9:16')
+  film.fill()
+  film.become('1:1')
+  film.become('16:9')
+  expect(film.seen().part).toEqual([0, 100, 0, 100])
+  expect(film.now().props?.narrowed).toBeUndefined()
+})
+
 test('a picture that jumps out of nothing does so in an upright film, too', () => {
   const film = journey({}, WIDE, { scale: [0, 120, 100].map((value, time) => [time, value]) })
   film.become('9:16')

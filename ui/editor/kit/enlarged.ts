@@ -1,7 +1,7 @@
 import { clamp, hundredths, numberOr } from '@/common/basics'
 import { cropOf, croppedPart, fitInto, type Size } from '@/common/geometry'
 import { keyframeValueAt } from '@/common/keyframes'
-import { drawnPicture, fitOf, hiddenRoom, partShift } from '@/common/layout'
+import { fitOf, hiddenRoom, partShift, wholePictureOf } from '@/common/layout'
 import {
   type ClipProps,
   type Composition,
@@ -58,9 +58,7 @@ function pictureSize(clip: TimelineClip, medium?: Partial<Size>): Size | null {
   const isLaid = (props.splitLayout ?? 'none') !== 'none' || props.clipRect
   // What fills the frame is cropped as it is seen there.
   const isCut = fitOf(clip) === 'cover' && cropOf(props).some((side) => side > 0)
-  return width && height && clipIs(clip, 'fitted') && !isLaid && !isCut && isInFrame(clip)
-    ? { width, height }
-    : null
+  return width && height && !isLaid && !isCut && isInFrame(clip) ? { width, height } : null
 }
 
 /** Whether a composition is like one picture: in it are whole ones alone, and no titles, which stand elsewhere in another frame. */
@@ -89,17 +87,15 @@ function boxOf(props: ClipProps, { width, height }: Size, size: number, shift = 
   }
 }
 
-function sizesIn(props: ClipProps, medium: Size, from: Size, to: Size) {
-  const fills = fitOf({ props }) === 'cover'
-  return fills
-    ? { fills, before: fitInto(medium, from, 'cover'), after: fitInto(medium, to, 'contain') }
-    : { fills, before: drawnPicture({ props }, medium, from), after: drawnPicture({ props }, medium, to) }
+function sizesIn(clip: TimelineClip, medium: Size, from: Size, to: Size) {
+  const picture = wholePictureOf(clip, medium) ?? medium
+  return { before: fitInto(picture, from, fitOf(clip)), after: fitInto(picture, to, 'contain') }
 }
 
 /** By how much a picture has to grow in another frame to show all that was seen of it, or to fill that if it did. */
 function growthIn(clip: TimelineClip, medium: Size, from: Size, to: Size): number {
   const { props = {} } = clip
-  const { fills, before, after } = sizesIn(props, medium, from, to)
+  const { before, after } = sizesIn(clip, medium, from, to)
   const sizes = sizesOf(clip)
   // What comes out of nothing isn't meant to be seen as small as that.
   const least = Math.min(100, Math.max(...sizes))
@@ -107,7 +103,7 @@ function growthIn(clip: TimelineClip, medium: Size, from: Size, to: Size): numbe
     .filter((size) => size >= least)
     .map((size) => {
       const box = boxOf(props, before, size / 100)
-      const way = (fills ? Math.max : Math.min)(
+      const way = (fitOf(clip) === 'cover' ? Math.max : Math.min)(
         ...SIDES.map(({ along }) => to[along] / Math.min(from[along], box[along])),
       )
       const filling = Math.max(way, ...SIDES.map(({ along }) => to[along] / box[along]))
@@ -116,14 +112,18 @@ function growthIn(clip: TimelineClip, medium: Size, from: Size, to: Size): numbe
   return (Math.max(...ways) * before.width) / after.width
 }
 
+const isMoved = ({ props = {}, keyframes = {} }: Partial<Place>) =>
+  NAMES.slice(1).some((name) => props[name] || keyframes[name]?.length)
+
 /** Whether a picture has to be laid anew: enlarged on a part of it, or cropped or turned and still from edge to edge. */
 function isLaidAnew(clip: TimelineClip, medium: Size, from: Size, to: Size): boolean {
-  const { props = {}, keyframes = {} } = clip
-  const isMoved = NAMES.slice(1).some((name) => props[name] || keyframes[name]?.length)
-  if (fitOf(clip) === 'cover') return isMoved && isEnlarged(clip)
-  const box = boxOf(props, drawnPicture(clip, medium, from), Math.max(...sizesOf(clip)) / 100)
+  const { props = {} } = clip
+  if (fitOf(clip) === 'cover') return isMoved(clip) && isEnlarged(clip)
+  const box = boxOf(props, sizesIn(clip, medium, from, to).before, Math.max(...sizesOf(clip)) / 100)
   const isWide = SIDES.some(({ along }) => box[along] >= from[along] - 1)
-  return isEnlarged(clip) || (isWide && !isMoved && Math.abs(growthIn(clip, medium, from, to) - 1) > 0.01)
+  return (
+    isEnlarged(clip) || (isWide && !isMoved(clip) && Math.abs(growthIn(clip, medium, from, to) - 1) > 0.01)
+  )
 }
 
 function laidIn(
@@ -134,7 +134,7 @@ function laidIn(
   growth = growthIn(clip, medium, from, to),
 ): Place {
   const { props = {}, keyframes = {} } = clip
-  const { fills, before, after } = sizesIn(props, medium, from, to)
+  const { before, after } = sizesIn(clip, medium, from, to)
   const valueAt = (name: (typeof NAMES)[number], time: number) =>
     keyframeValueAt(keyframes, name, time, numberOr(props[name], name === 'scale' ? 100 : 0))
   const valueIn = (name: (typeof NAMES)[number], time: number) => {
@@ -155,7 +155,7 @@ function laidIn(
   return {
     props: {
       ...Object.fromEntries(NAMES.map((name) => [name, valueIn(name, 0)])),
-      fitMode: fills ? 'contain' : props.fitMode,
+      fitMode: fitOf(clip) === 'cover' ? 'contain' : props.fitMode,
     },
     keyframes: Object.fromEntries(
       Object.entries(pick(keyframes, NAMES)).map(([name, list]) => [
@@ -175,19 +175,28 @@ export function enlargedInFormat(
   from: Size,
   to: Size,
 ): { props: ClipProps; ways: { property: string; keyframes: Keyframe[] }[] } | null {
+  if (!clipIs(clip, 'fitted')) return null
   const now = placeOf(clip)
   const known = clip.props?.narrowed as Narrowed | undefined
+  const isThere = ({ width, height }: Size) => width === to.width && height === to.height
   const withPlace = ({ props, keyframes }: Place) => ({
     ...clip,
     props: { ...clip.props, ...props },
     keyframes,
   })
-  // What people have changed since is theirs.
-  const { home, made } = known && isSame(known.became, now) ? known : { home: from, made: now }
+  // "Ausfüllen" is meant for the frame that had bars.
+  const isFilled = known?.became.props.fitMode === 'contain' && now.props.fitMode === 'cover'
+  // What else people have changed since is theirs.
+  const isKnown = known && (isSame(known.became, now) || (isFilled && isThere(known.home)))
+  const { home, made } = isKnown ? known : { home: from, made: now }
   const then = withPlace(made)
   const size = pictureSize(then, clip.type === 'precomp' ? home : medium)
-  const isHome = home.width === to.width && home.height === to.height
-  if (!size || !(isHome || isLaidAnew(then, size, home, to))) return null
+  if (!size) return null
+  const isHome = isThere(home)
+  if (!isHome && !isLaidAnew(then, size, home, to)) {
+    const isPlain = !isMoved(made) && made.props.fitMode === 'contain'
+    return isPlain ? { props: { narrowed: { home, made, became: made } }, ways: [] } : null
+  }
   const isMovedOnly = known && made === now && isSame(sizeOf(known.became), sizeOf(now))
   const growth = isMovedOnly
     ? (growthIn(withPlace(known.made), size, known.home, to) * Number(known.made.props.scale)) /
