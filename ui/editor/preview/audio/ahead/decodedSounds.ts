@@ -1,6 +1,13 @@
-import { decodeWavToAudioBuffer, readFrom, type SoundCleaning } from '@/common/audio'
+import { readFrom, type SoundCleaning } from '@/common/audio'
 import { toLocalMediaUrl } from '@/common/media/address'
-import { type ClipSource, extractSound, type SoundFiles, type Stereo, silence } from '@/ui/render/audio'
+import {
+  type ClipSource,
+  extractSound,
+  openWav,
+  type SoundFiles,
+  type Stereo,
+  silence,
+} from '@/ui/render/audio'
 
 /** Source seconds that are decoded at once. Whole, so that the parts meet between two samples. */
 const PART = 10
@@ -8,8 +15,6 @@ const PART = 10
 const REST = 0.05
 const MOST_AT_ONCE = 2
 const DECODED_AUDIO_BUDGET_BYTES = 256 * 1024 ** 2
-/** A WAV file this short holds no sound: the file ended before. */
-const EMPTY_WAV = 1024
 
 interface HeardFile {
   filePath: string
@@ -17,7 +22,7 @@ interface HeardFile {
 }
 
 interface Part {
-  samples: Promise<Stereo | null>
+  samples: Promise<Stereo>
   bytes: number
 }
 
@@ -57,15 +62,15 @@ export class DecodedAudioCache implements SoundFiles {
     for (const [i, part] of parts.entries()) {
       const start = numbers[i]! * size
       const begin = Math.max(from, start)
-      const end = Math.min(first + frames, start + (part?.[0].length ?? 0))
+      const end = Math.min(first + frames, start + size)
       if (end <= begin) continue
       for (const side of [0, 1] as const)
-        target[side].set(part![side].subarray(begin - start, end - start), begin - first)
+        target[side].set(part[side].subarray(begin - start, end - start), begin - first)
     }
     return target
   }
 
-  private part(file: HeardFile, number: number): Promise<Stereo | null> {
+  private part(file: HeardFile, number: number): Promise<Stereo> {
     const key = JSON.stringify([file, number])
     const known = this.parts.get(key)
     if (known) {
@@ -77,7 +82,7 @@ export class DecodedAudioCache implements SoundFiles {
     this.parts.set(key, part)
     part.samples.then(
       (samples) => {
-        part.bytes = (samples?.[0].byteLength ?? 0) * 2
+        part.bytes = samples[0].byteLength * 2
         this.bytes += part.bytes
         this.forget()
       },
@@ -96,7 +101,7 @@ export class DecodedAudioCache implements SoundFiles {
     }
   }
 
-  private async decode(file: HeardFile, number: number): Promise<Stereo | null> {
+  private async decode(file: HeardFile, number: number): Promise<Stereo> {
     if (this.running >= MOST_AT_ONCE) await new Promise<void>((free) => this.waiting.push(free))
     this.running++
     try {
@@ -108,7 +113,7 @@ export class DecodedAudioCache implements SoundFiles {
   }
 }
 
-async function decodePart(file: HeardFile, number: number, rate: number): Promise<Stereo | null> {
+async function decodePart(file: HeardFile, number: number, rate: number): Promise<Stereo> {
   const api = globalThis.desktopApi
   if (!api) throw new Error('nicht dekodierbar')
   const sourceIn = readFrom(number * PART, file.cleaning)
@@ -116,19 +121,8 @@ async function decodePart(file: HeardFile, number: number, rate: number): Promis
   const span = { ...file, sourceIn, duration: PART + lead + REST }
   const path = await extractSound(api.ffmpegEncodeAPI, span, rate)
   try {
-    const response = await fetch(toLocalMediaUrl(path)!)
-    if (!response.ok) throw new Error(`WAV nicht lesbar (${response.status})`)
-    const bytes = await response.arrayBuffer()
-    if (bytes.byteLength < EMPTY_WAV) return null
-    const buffer = decodeWavToAudioBuffer(
-      {
-        createBuffer: (numberOfChannels, length, sampleRate) =>
-          new AudioBuffer({ numberOfChannels, length, sampleRate }),
-      },
-      bytes,
-    )
-    const from = Math.round(lead * rate)
-    return [0, 1].map((side) => buffer.getChannelData(side).slice(from, from + PART * rate)) as Stereo
+    const sound = await openWav(toLocalMediaUrl(path)!)
+    return await sound.read(Math.round(lead * rate), PART * rate)
   } finally {
     void api.fs.deleteTemp(path)
   }
