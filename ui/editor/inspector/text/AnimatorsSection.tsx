@@ -1,4 +1,4 @@
-import { CheckRow, ColorRow, FixedSection, ResettableSlider, rowsOf } from '@/ui/editor/kit'
+import { ColorRow, FixedSection, ResettableSlider, rowsOf } from '@/ui/editor/kit'
 import { TEXT_ANIMATOR_PRESETS } from '@/ui/editor/tables'
 import { ChoiceRow, SmallIconButton, Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
@@ -166,13 +166,8 @@ export function AnimatorsSection() {
           onRemove={() => change(animators.toSpliced(index, 1))}
         />
       ))}
-      {animators.length > 0 && (
-        <CheckRow
-          label="Zeichen stehen in einem Raum (3D)"
-          checked={Boolean(clip.props?.perCharacter3D)}
-          onChange={(perCharacter3D) => changeProps({ perCharacter3D })}
-        />
-      )}
+      {animators.length > 0 &&
+        rowsOf(clip.props ?? {}, changeProps).check('perCharacter3D', 'Zeichen stehen in einem Raum (3D)')}
       <div className="grid grid-cols-2 gap-1.5">
         {choice('custom', '+ Custom', 'Von Grund auf erstellen', () => ({ ...BLANK_ANIMATOR }))}
         {TEXT_ANIMATOR_PRESETS.map((preset) =>

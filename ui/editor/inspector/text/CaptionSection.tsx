@@ -1,6 +1,6 @@
 import { CAPTION_STYLE, type CaptionData, type CaptionStyle, timedWords } from '@/common/captions'
 import type { TimelineClip } from '@/common/project'
-import { CheckRow, ColorRow, FixedSection, FontPicker, ResettableSlider } from '@/ui/editor/kit'
+import { CheckRow, ColorRow, FixedSection, FontPicker, rowsOf } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { choicesOf, LabeledRow, SegmentedControl } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
@@ -68,15 +68,12 @@ export function CaptionSection() {
         />
       </LabeledRow>
       <FontPicker value={look.font} onPick={(font) => restyle({ font })} />
-      <ResettableSlider
-        label="Größe"
-        min={10}
-        max={72}
-        step={1}
-        value={look.size}
-        defaultValue={CAPTION_STYLE.size}
-        onChange={(size) => restyle({ size })}
-      />
+      {rowsOf(look, restyle).slider('size', 'Größe', {
+        min: 10,
+        max: 72,
+        unit: '',
+        initial: CAPTION_STYLE.size,
+      })}
       <ColorRow label="Textfarbe" color={look.color} onChange={(color) => restyle({ color })} />
     </FixedSection>
   )
