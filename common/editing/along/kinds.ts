@@ -6,6 +6,7 @@ import {
   type EditorState,
   leadsFilm,
   type TimelineClip,
+  type TimelineTrack,
 } from '@/common/project'
 import { isSyncLocked } from '../ops/syncLock'
 import { isVoice } from '../ops/voices'
@@ -19,7 +20,7 @@ import { textsInRows } from './film/textRows'
 import { endOrphans, narrators, speakInTurn } from './narrators'
 import { type Film, isAtSameTime, type Places, put, type Rule } from './places'
 import { titles } from './titles'
-import { whereNow } from './whereNow'
+import { whereIn } from './whereNow'
 
 const RULES: Record<ClipKind['along'], Rule> = { title: titles, cutaway: cutaways, effect: effects }
 
@@ -34,12 +35,14 @@ export function placesAlong(by: 'hand' | 'words', before: EditorState, after: Ed
   const [clips, clipsNow] = [clipsOfFilm(before), clipsOfFilm(after)]
   const isByHand = by === 'hand'
   if (before.activeCompositionId !== after.activeCompositionId) return NONE
-  if (isByHand && (!clips || !clipsNow || clips === clipsNow)) return NONE
+  const isMeant = (track: TimelineTrack) => !leadsFilm(track) && (!isByHand || isSyncLocked(before, track))
+  if (isByHand && (!clips || !clipsNow || clips === clipsNow || !before.tracks.some(isMeant))) return NONE
   const led = new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))
   const beside = before.tracks
     .filter((track) => !leadsFilm(track))
     .flatMap((track) => track.clips.filter(({ id }) => !led.has(id)).map((clip) => ({ clip, track })))
   const voices = beside.filter(({ clip, track }) => isVoice(clip, track))
+  const isVoiced = new Set(voices)
   const now = clipsById(after.tracks.filter((track) => !leadsFilm(track)))
   const pieces = filmPieces(before, after)
   if (haveStayed(pieces) && (isByHand || voices.every(({ clip }) => now.get(clip.id) === clip))) return NONE
@@ -53,16 +56,17 @@ export function placesAlong(by: 'hand' | 'words', before: EditorState, after: Ed
     rows: textsInRows(before.tracks),
     piecesAt: sharing(whole),
     picturesAt: sharing(pictures),
-    whereNow: whereNow(before, after),
+    whereNow: whereIn(pieces),
   }
   const places = new Map<string, TimelineClip | null>()
   const [captions, speaking]: TimelineClip[][] = [[], []]
-  for (const { clip, track } of beside) {
+  for (const one of beside) {
+    const { clip, track } = one
     const is = now.get(clip.id)
-    if (!is || !isAtSameTime(is, clip) || (isByHand && !isSyncLocked(before, track))) continue
+    if (!is || !isAtSameTime(is, clip) || !isMeant(track)) continue
     if (isCaption(clip)) captions!.push(clip)
     else {
-      const rule = isVoice(clip, track) ? narrators : RULES[clipKind(clip)?.along ?? 'cutaway']
+      const rule = isVoiced.has(one) ? narrators : RULES[clipKind(clip)?.along ?? 'cutaway']
       put(places, is, isByHand ? rule.byHand(is, film) : rule.byWords(is, film, track))
       if (rule === narrators) speaking!.push(is)
     }

@@ -1,5 +1,6 @@
 import { countPassing } from '@/common/basics'
 import { CUT_TOLERANCE_S, type EditorState } from '@/common/project'
+import type { Leader } from './film/leaders'
 import { filmPieces } from './film/pieces'
 
 export interface Whereabouts {
@@ -12,8 +13,9 @@ export interface Whereabouts {
  * Where a picture lies now that was seen at a time of the film, after whatever was edited since. What lay between two of
  * them stays before the later one.
  */
-export function whereNow(before: EditorState, after: EditorState): (time: number) => Whereabouts {
-  const leaders = filmPieces(before, after)
+export const whereNow = (before: EditorState, after: EditorState) => whereIn(filmPieces(before, after))
+
+export function whereIn(leaders: readonly Leader[]): (time: number) => Whereabouts {
   const row = leaders.flatMap(({ left }) => left).toSorted((a, b) => a.from - b.from)
   return (time) => {
     const first = countPassing(row, ({ from }) => from <= time + CUT_TOLERANCE_S)
