@@ -14,7 +14,7 @@ import { follows } from '@/common/timeline'
 import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
 import { align } from '../ops/align'
-import { boxAlong } from '../ops/boxAlong'
+import { boxWithPicture } from '../ops/boxWithPicture'
 import { findClip, mapAllClips, mapKeeping, updateClipById, updateTrack } from '../ops/find'
 import { setKeyframeAt } from '../ops/keyframes'
 import { splitSide } from '../ops/splitSide'
@@ -76,7 +76,7 @@ function changeProps(state: EditorState, payload: PropsChange): EditorState {
   const { clipId, compositionId } = payload
   const patch = patchOf(payload)
   const change = (clip: TimelineClip) => {
-    const along = payload.withBox && boxAlong(clip, patch, state)
+    const along = payload.withBox && boxWithPicture(clip, patch, state)
     return withProps(clip, { ...patch, ...along }, payload.time)
   }
   const changed = (open: EditorState) => {
@@ -122,7 +122,7 @@ export function withPropsAt(
     else fixed[key] = value
   }
   const moved = { ...clip, keyframes }
-  return withProps(moved, { ...fixed, ...boxAlong(moved, props, state) })
+  return withProps(moved, { ...fixed, ...boxWithPicture(moved, props, state) })
 }
 
 const changeOnCanvas = (

@@ -29,6 +29,7 @@ export interface Film extends Ends {
   whereNow: (time: number) => { time: number }
 }
 
+/** Null when it is gone with its picture, itself when it has lost that and stays, nothing when it has none. */
 type Place = TimelineClip | null | undefined
 
 /**

@@ -9,7 +9,7 @@ const PLACES = ['posX', 'posY', 'scale'] as const
  * What a new place means for the box that a small picture is limited to: that goes along. A box has one place, so a
  * picture that moves on its way, or goes with another clip, leaves it. One that only grows on its way zooms within it.
  */
-export function boxAlong(
+export function boxWithPicture(
   clip: TimelineClip,
   patch: PropsPatch,
   state: Pick<EditorState, 'media' | 'canvasSettings' | 'canvasWidth' | 'canvasHeight'>,
