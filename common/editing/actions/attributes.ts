@@ -14,7 +14,7 @@ import { withMasksOf } from '../ops/effectMasks'
 import { findClip, mapAllClips } from '../ops/find'
 import { effectsBesideGrade, gradeOf, withEffects, withGrade } from '../ops/grade'
 import { soundsOf, soundsOfAll } from '../ops/links'
-import { isHeld } from '../ops/locks'
+import { withoutHeld } from '../ops/locks'
 import { soundBeside } from '../ops/sound'
 import { withPropsAt } from './props'
 import { changeSpeed } from './speed'
@@ -111,21 +111,15 @@ export function pasteAttributes(
   const [source] = state.clipboard ?? []
   const sound = copiedSound(state)
   if (!source || !sound) return state
-  const isFree = (id: string) => {
-    const found = findClip(state.tracks, id)
-    return found !== undefined && !isHeld(found.track, found.clip)
-  }
   const isCopied = (id: string) => id === source.id || id === sound.id
-  const chosen = selectedClipIdsOf(state)
-  const targets = new Set(chosen.filter((id) => !isCopied(id) && isFree(id)))
+  const chosen = selectedClipIdsOf(state).filter((id) => !isCopied(id))
+  const targets = new Set(withoutHeld(state, chosen, 0))
   if (!targets.size) return state
-  const heard = new Set(
-    [...targets]
-      .map((id) => findClip(state.tracks, id)!.clip)
-      .filter((clip) => clipIs(clip, 'heard'))
-      .map((clip) => soundBeside(state, clip)?.id ?? clip.id)
-      .filter(isFree),
-  )
+  const sounds = [...targets]
+    .map((id) => findClip(state.tracks, id)!.clip)
+    .filter((clip) => clipIs(clip, 'heard'))
+    .map((clip) => soundBeside(state, clip)?.id ?? clip.id)
+  const heard = new Set(withoutHeld(state, sounds, 0))
   const wanted = Object.entries(PICTURE).filter(([name]) => attributes[name as Attribute])
   const pasted = mapAllClips(state, (clip) => {
     const louder = attributes.audio && heard.has(clip.id) ? pasteSound(clip, sound) : clip

@@ -17,7 +17,7 @@ import { shownEnd } from '@/common/timeline'
 import { composeHistoryLabel, trackName } from '../history/names'
 import { coverClips, filmTrack, findTrack, updateClipById, updateTrack } from '../ops/find'
 import { measuredFrom, withoutMeasured } from '../ops/measured'
-import { wouldShowItself } from '../ops/nesting'
+import { sceneClip, wouldShowItself } from '../ops/nesting'
 import { placeClip } from '../ops/place'
 import { extractSound, type SoundTrack, withFreeSoundTrack } from '../ops/sound'
 import { withSyncLock } from '../ops/syncLock'
@@ -144,18 +144,7 @@ function addPrecomp(
   const composition = state.compositions.find((candidate) => candidate.id === compositionId)
   if (!composition) return state
   const length = duration || shownEnd(composition.tracks) || composition.duration || 5
-  const clip: TimelineClip = {
-    id: generateId('precomp'),
-    type: 'precomp',
-    title: composition.name,
-    compositionId,
-    start,
-    duration: length,
-    originalDuration: length,
-    ...sourceRange(0, length),
-    props: { opacity: 100, scale: 100, volume: 100 },
-    keyframes: {},
-  }
+  const clip = sceneClip(composition, start, length)
   return wouldShowItself(state, clip) ? state : addClip(state, { trackId, clip })
 }
 

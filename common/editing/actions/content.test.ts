@@ -119,13 +119,19 @@ test.each([
 })
 
 test.each([
-  ['SET_TIMELINE_OUT', 1, [1, 4]],
-  ['SET_TIMELINE_IN', 9, [9, null]],
-  ['SET_TIMELINE_IN', 5, [5, 8]],
-] as const)('%s at %s s never leaves a range the wrong way round', (type, time, range) => {
-  const marked = { ...editorInitialState, timelineInPoint: 4, timelineOutPoint: 8 }
-  const { timelineInPoint, timelineOutPoint } = run(marked, { type, payload: { time } })
+  [{ type: 'SET_TIMELINE_OUT', payload: { time: 1 } }, [1, 4]],
+  [{ type: 'SET_TIMELINE_IN', payload: { time: 9 } }, [9, null]],
+  [{ type: 'SET_TIMELINE_IN', payload: { time: 5 } }, [5, 8]],
+  [{ type: 'SET_WORK_AREA', payload: { workAreaOut: 1 } }, [1, 4]],
+  [{ type: 'SET_WORK_AREA', payload: { workAreaIn: 9 } }, [9, null]],
+] as const)('%j never leaves a range the wrong way round', (action, range) => {
+  const marked = run(editorInitialState, {
+    type: 'SET_WORK_AREA',
+    payload: { workAreaIn: 4, workAreaOut: 8 },
+  })
+  const { timelineInPoint, timelineOutPoint, workAreaIn, workAreaOut } = run(marked, action)
   expect([timelineInPoint, timelineOutPoint]).toEqual(range)
+  expect([workAreaIn, workAreaOut]).toEqual(range)
 })
 
 test('a clip stays cut out and changed by another that is cut, joined again or copied with it', () => {

@@ -12,41 +12,45 @@ export const workAreaFromInOut = (start: Time, end: Time) => ({
   workAreaEnabled: start !== null || end !== null,
 })
 
-const inOutFromWorkArea = (start: number, end: Time, enabled: boolean) => ({
-  workAreaIn: start,
-  workAreaOut: end,
-  workAreaEnabled: enabled,
-  timelineInPoint: enabled ? (start ?? null) : null,
-  timelineOutPoint: enabled ? (end ?? null) : null,
-})
+/** Behind the end another range begins, whose own end is still to come. */
+const beginningAt = (start: Time, end: Time) =>
+  workAreaFromInOut(start, start !== null && end !== null && start >= end ? null : end)
+
+/** An end before the beginning changes places with it. */
+const endingAt = (start: Time, end: Time) =>
+  start !== null && end !== null && end < start
+    ? workAreaFromInOut(end, start)
+    : workAreaFromInOut(start, end)
 
 type Range = EditorState['ramPreviewRange']
 
+interface WorkArea {
+  workAreaIn?: number
+  workAreaOut?: Time
+}
+
 export const rangeActions = {
-  /** Behind the Out point another range begins, whose end is still to come. */
-  SET_TIMELINE_IN: silent((state, { time }: { time: Time }) => {
-    const end = state.timelineOutPoint
-    return { ...state, ...workAreaFromInOut(time, time !== null && end !== null && time >= end ? null : end) }
-  }),
-  /** Before the In point the two change places. */
-  SET_TIMELINE_OUT: silent((state, { time }: { time: Time }) => {
-    const start = state.timelineInPoint
-    const swaps = time !== null && start !== null && time < start
-    return { ...state, ...(swaps ? workAreaFromInOut(time, start) : workAreaFromInOut(start, time)) }
-  }),
+  SET_TIMELINE_IN: silent((state, { time }: { time: Time }) => ({
+    ...state,
+    ...beginningAt(time, state.timelineOutPoint),
+  })),
+  SET_TIMELINE_OUT: silent((state, { time }: { time: Time }) => ({
+    ...state,
+    ...endingAt(state.timelineInPoint, time),
+  })),
   CLEAR_TIMELINE_IN_OUT: silent((state) => ({ ...state, ...workAreaFromInOut(null, null) })),
   /** Setting an end shows the work area: a range that nobody sees would surprise at the export. */
-  SET_WORK_AREA: step((state, payload: { workAreaIn?: number; workAreaOut?: Time }) => ({
+  SET_WORK_AREA: step((state, { workAreaIn = state.workAreaIn, workAreaOut }: WorkArea) => ({
     ...state,
-    ...inOutFromWorkArea(
-      payload.workAreaIn ?? state.workAreaIn,
-      payload.workAreaOut === undefined ? state.workAreaOut : payload.workAreaOut,
-      true,
-    ),
+    ...(workAreaOut === undefined
+      ? beginningAt(workAreaIn, state.workAreaOut)
+      : endingAt(workAreaIn, workAreaOut)),
   })),
   TOGGLE_WORK_AREA: step((state) => ({
     ...state,
-    ...inOutFromWorkArea(state.workAreaIn, state.workAreaOut, !state.workAreaEnabled),
+    workAreaEnabled: !state.workAreaEnabled,
+    timelineInPoint: state.workAreaEnabled ? null : state.workAreaIn,
+    timelineOutPoint: state.workAreaEnabled ? null : state.workAreaOut,
   })),
 
   SET_RAM_PREVIEW_BUILDING: silent((state, { building }: { building: boolean }) => ({

@@ -137,12 +137,26 @@ export function withTiesOf(whole: TimelineClip, clip: TimelineClip): TimelineCli
   return clip.type === 'audio' || ties.length === 0 ? clip : { ...clip, ...Object.fromEntries(ties) }
 }
 
+/** A clip that plays a composition from its beginning. */
+export const sceneClip = ({ id, name }: Pick<Composition, 'id' | 'name'>, start: number, duration: number) =>
+  ({
+    id: generateId('precomp'),
+    type: 'precomp',
+    title: name,
+    compositionId: id,
+    start,
+    duration,
+    originalDuration: duration,
+    ...sourceRange(0, duration),
+    props: { opacity: 100, scale: 100, volume: 100 },
+    keyframes: {},
+  }) satisfies TimelineClip
+
 /** A composition of the given tracks, and the clip that plays it from `start` on. */
 export function compositionClip(
   { canvasSettings, fps }: EditorState,
   { start, ...content }: Pick<Composition, 'id' | 'name' | 'tracks' | 'duration'> & { start: number },
 ): { composition: Composition; clip: TimelineClip } {
-  const { id, name, duration } = content
   return {
     composition: {
       ...content,
@@ -150,17 +164,6 @@ export function compositionClip(
       frameRate: fps,
       backgroundColor: 'transparent',
     },
-    clip: {
-      id: generateId('precomp'),
-      type: 'precomp',
-      title: name,
-      compositionId: id,
-      start,
-      duration,
-      originalDuration: duration,
-      ...sourceRange(0, duration),
-      props: { opacity: 100, scale: 100, volume: 100 },
-      keyframes: {},
-    },
+    clip: sceneClip(content, start, content.duration),
   }
 }
