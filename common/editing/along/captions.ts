@@ -18,7 +18,7 @@ import { heardIn } from './film/pictures'
 import { filmPieces, type Piece, saidIn, withBlack } from './film/pieces'
 import { isSaidBy, speakersAmong } from './film/speakers'
 import { spokenFilm } from './film/spoken'
-import { isAtSameTime, type Places, put } from './places'
+import { isAtSameTime, type Places, put } from './rule'
 
 /** Where the second half of a caption stands that something has come between. */
 export const restOf = ({ id }: TimelineClip) => `${id}/rest`

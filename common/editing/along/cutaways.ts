@@ -2,7 +2,7 @@ import { isSameTime } from '@/common/project'
 import { beginningOf, opensFilm } from './film/beginning'
 import { shifted, throughFilm, withPicture, withWords } from './film/fitted'
 import { coversAll, isOfFilm, movedWith, picturesUnder } from './film/pictures'
-import type { Rule } from './places'
+import type { Rule } from './rule'
 
 /** Other films, photos and logos above the film. */
 export const cutaways: Rule = {

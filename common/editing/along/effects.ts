@@ -1,7 +1,7 @@
 import { isLikeMusic, isNamedMusic } from '../ops/voices'
 import { cutaways } from './cutaways'
 import { picturesUnder } from './film/pictures'
-import type { Rule } from './places'
+import type { Rule } from './rule'
 
 /** Looks and sound effects lie in the time of the film, whatever is seen there, unless somebody edits by words. */
 export const effects: Rule = {

@@ -3,7 +3,7 @@ import { clipEnd, clipsById, type EditorState, isMainTrack, type TimelineClip } 
 import { goesWithPicture, isSyncLocked } from '../ops/syncLock'
 import { shifted } from './film/fitted'
 import { isOnlyMoved, mostShared } from './film/leaders'
-import type { Places } from './places'
+import type { Places } from './rule'
 
 interface Member {
   clip: TimelineClip

@@ -17,7 +17,7 @@ import { overlaps } from '../ops/ripple'
 import { restOf } from './captions'
 import { READ_S } from './film/fitted'
 import { isAtSamePlace } from './film/textRows'
-import type { Places } from './places'
+import type { Places } from './rule'
 import { linkedSoundsAlong, namingAsNow } from './sounds/linked'
 
 /** In less nobody reads a title. */

@@ -4,7 +4,7 @@ import { beginningOf } from './film/beginning'
 import { shifted, withPicture } from './film/fitted'
 import { movedWith, picturesUnder } from './film/pictures'
 import { sharedWith } from './film/speakers'
-import type { Film, Rule } from './places'
+import type { Film, Rule } from './rule'
 
 /** Voices beside the pictures begin where their picture does. */
 export const narrators: Rule = {

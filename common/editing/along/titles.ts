@@ -5,7 +5,7 @@ import { shifted, shownAgain, throughFilm, withPicture, withWords } from './film
 import { type Leader, mostShared, shiftOf } from './film/leaders'
 import { coversAll, isOfFilm, movedWith, picturesUnder, reachOf } from './film/pictures'
 import type { Piece } from './film/pieces'
-import type { Film, Rule } from './places'
+import type { Film, Rule } from './rule'
 
 /** What is left of one take below a title when something was cut out of its middle. */
 function restOfTake(

@@ -1,5 +1,5 @@
 import { CUT_TOLERANCE_S, clipEnd, isSameTime, type TimelineClip } from '@/common/project'
-import type { Film } from '../places'
+import type { Film } from '../rule'
 import type { Leader } from './leaders'
 import { reachOf } from './pictures'
 import { sharedWith } from './speakers'

@@ -18,7 +18,7 @@ import { endsOf, picturesIn } from './film/pictures'
 import { filmPieces, haveStayed, withBlack } from './film/pieces'
 import { textsInRows } from './film/textRows'
 import { endOrphans, narrators, speakInTurn } from './narrators'
-import { type Film, isAtSameTime, type Places, put, type Rule } from './places'
+import { type Film, isAtSameTime, type Places, put, type Rule } from './rule'
 import { titles } from './titles'
 import { whereIn } from './whereNow'
 
