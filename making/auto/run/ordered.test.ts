@@ -198,20 +198,32 @@ const again = async (from: ReturnType<typeof film>, answer: object) => {
       ? JSON.stringify(answer)
       : sampleAnswer(BAKERY, request),
   )
+  const { fs } = filesInMemory()
+  vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, fs: asDesktopFs(fs) })
   const before = orders.length
   const said = allLines(state.storyboard!).find(
     ({ kind, speaker }) => kind !== 'beat' && speaker !== 'narrator',
   )!
   const shot = allShots(state.storyboard!).find(({ lineId }) => lineId === said.id)!
   const made = await rework({ state, world }, shot.id, 'Sie soll „Nur bis Sonntag!“ sagen')
-  return { made, order: orders.slice(before).join(), old: said.text }
+  const saved = (await loadManifest(fs, '/projects/film', state.runId))!
+  const [was, now] = [state, saved].map((run) => plannedShots(run).find(({ id }) => id === shot.id)!)
+  const longer = now!.quantisedSeconds - was!.quantisedSeconds
+  return { made, order: orders.slice(before).join(), old: said.text, longer }
 }
 
-test('who wants other words in a clip has them said, and not the old ones', async () => {
-  const { made, order, old } = await again(film({}), { wish: '', looks: false, says: 'Nur bis Sonntag!' })
+test('who wants other words in a clip has them said, and not the old ones, in its place in the film', async () => {
+  const { made, order, old, longer } = await again(film({}), {
+    wish: '',
+    looks: false,
+    says: 'Nur bis Sonntag!',
+  })
   expect(order).toContain('"Nur bis Sonntag!"')
   expect(order).not.toContain(old)
   expect(made.says).toBe('Nur bis Sonntag!')
+  expect(longer).toBe(0)
+  const says = 'Nur bis Sonntag, und dann räumen wir hier aus, verkaufen den Ofen und reden nie wieder davon!'
+  expect((await again(film({}), { wish: 'She shouts', looks: false, says })).longer).toBeGreaterThan(1)
   // A recording lies beside its clip, which nobody pays once more for that.
   const recorded = again(film({ engineId: 'gen4.5' }), { wish: '', says: 'Nur bis Sonntag!' })
   await expect(recorded).rejects.toThrow('Text-zu-Sprache')

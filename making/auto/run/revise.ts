@@ -14,6 +14,42 @@ const looksSame = (one: Shot, other: Shot) =>
   LOOKS.every((look) => String(one[look] ?? '') === String(other[look] ?? '')) &&
   wornIn(one).join() === wornIn(other).join()
 
+const withShot = (storyboard: Storyboard, now: Shot): Storyboard => ({
+  ...storyboard,
+  scenes: storyboard.scenes.map((scene) => ({
+    ...scene,
+    shots: scene.shots.map((shot) => (shot.id === now.id ? now : shot)),
+  })),
+})
+
+function timesOf(run: AutoVideoManifest, shotId: string) {
+  const { requestedSeconds, wantedSeconds, quantisedSeconds } = plannedShots(run).find(
+    ({ id }) => id === shotId,
+  )!
+  return { requestedSeconds, wantedSeconds, quantisedSeconds }
+}
+
+/** The script with other words in a clip, which fills its place in the film also when they are fewer. */
+export function withWords(
+  run: AutoVideoManifest,
+  shotId: string,
+  said: { lineId: string; text: string },
+  words: string,
+): Storyboard {
+  const storyboard = run.storyboard!
+  const scenes = storyboard.scenes.map((scene) => ({
+    ...scene,
+    narration: scene.narration.map((line) =>
+      line.id === said.lineId ? { ...line, text: line.text.replace(said.text, () => words) } : line,
+    ),
+  }))
+  const shot = allShots(storyboard).find(({ id }) => id === shotId)!
+  const free = withShot({ ...storyboard, scenes }, { ...shot, lasts: undefined })
+  const lasts = timesOf(run, shotId)
+  const needed = timesOf({ ...run, storyboard: free }, shotId)
+  return needed.quantisedSeconds > lasts.quantisedSeconds ? free : withShot(free, { ...shot, lasts })
+}
+
 /**
  * The script with a shot as somebody wants it now, and what follows from that; the clip's length stays. Null without an
  * answer.
@@ -25,10 +61,9 @@ export async function withWish(
   transport: QwenTransport | null,
 ): Promise<{ storyboard: Storyboard; looks: boolean } | null> {
   const storyboard = run.storyboard
-  const planned = plannedShots(run).find(({ id }) => id === shotId)
   const scene = storyboard?.scenes.find(({ shots }) => shots.some(({ id }) => id === shotId))
   const shot = scene?.shots.find(({ id }) => id === shotId)
-  if (!storyboard || !planned || !scene || !shot || !wish) return null
+  if (!storyboard || !scene || !shot || !wish) return null
   // Of its scene the model sees this shot alone: nothing else can change.
   const alone = {
     ...scene,
@@ -40,18 +75,9 @@ export async function withWish(
   const change = changes?.shots.find(({ id }) => id === shotId)
   if (!change) return null
   const [next] = rewritten(alone, { lines: [], shots: [change], cut: [] }, storyboard.entities).shots
-  const { requestedSeconds, wantedSeconds, quantisedSeconds } = planned
-  const lasts = { requestedSeconds, wantedSeconds, quantisedSeconds }
-  const withShot = (now: Shot): Storyboard => ({
-    ...storyboard,
-    scenes: storyboard.scenes.map((one) => ({
-      ...one,
-      shots: one.shots.map((other) => (other.id === shotId ? now : other)),
-    })),
-  })
   // From another side everybody stands elsewhere in the picture.
-  const staged = allShots(addStageContinuity(withShot(next!))).find(({ id }) => id === shotId)!
+  const staged = allShots(addStageContinuity(withShot(storyboard, next!))).find(({ id }) => id === shotId)!
   const { sides, direction } = staged.continuity
-  const now = { ...next!, lasts, continuity: { ...next!.continuity, sides, direction } }
-  return { storyboard: withShot(now), looks: !looksSame(shot, now) }
+  const now = { ...next!, lasts: timesOf(run, shotId), continuity: { ...next!.continuity, sides, direction } }
+  return { storyboard: withShot(storyboard, now), looks: !looksSame(shot, now) }
 }

@@ -4,7 +4,7 @@ import { estimateRun } from '@/common/generation'
 import type { EditorState } from '@/common/project'
 import { acquireRunLane } from '@/making/generation'
 import { type RunControl, type RunIo, runSteps } from '@/making/runs'
-import { allLines, type Storyboard } from '@/making/script'
+import { allLines } from '@/making/script'
 import { registerFile } from '@/making/world/media'
 import { initKeyStatus } from '@/making/world/proxy'
 import { createTellers } from '../chat/phases'
@@ -22,7 +22,7 @@ import { withCosts } from '../steps/plan'
 import { askJsonWith, runTransport } from '../transport'
 import { enterFilm } from './film'
 import { createReceiver } from './receiver'
-import { withWish } from './revise'
+import { withWish, withWords } from './revise'
 import { startLocalServer } from './server'
 import { wishOf } from './wish'
 
@@ -95,16 +95,6 @@ function spokenIn(run: AutoVideoManifest, shotId: string) {
     ? { lineId: own.id, text: own.text, isRecorded: assets.lines[own.id] !== undefined }
     : null
 }
-
-const withWords = (storyboard: Storyboard, lineId: string, was: string, now: string): Storyboard => ({
-  ...storyboard,
-  scenes: storyboard.scenes.map((scene) => ({
-    ...scene,
-    narration: scene.narration.map((line) =>
-      line.id === lineId ? { ...line, text: line.text.replace(was, () => now) } : line,
-    ),
-  })),
-})
 
 async function newNoise(projectPath: string, was?: SoundAsset, made?: SoundAsset): Promise<Remade['noise']> {
   if (!was || !made || made.mediaId === was.mediaId) return null
@@ -195,7 +185,7 @@ async function remake(rework: Rework): Promise<Remade> {
     steps: CLIP_STEPS,
     state: {
       ...(wish.looks || revised?.looks ? withoutStill(begun, shotId, deps) : begun),
-      storyboard: says ? withWords(script, spoken!.lineId, spoken!.text, says) : script,
+      storyboard: says ? withWords({ ...begun, storyboard: script }, shotId, spoken!, says) : script,
       // The script says it now.
       reworkNotes: { ...begun.reworkNotes, [shotId]: revised ? '' : wish.text },
     },
