@@ -91,12 +91,24 @@ export function voicesBeside(state: Linked, film: TimelineClip): TimelineClip[] 
   return [...voices, ...below]
 }
 
-/** What is heard of a clip, the first one most: its own sound, and all microphones beside a picture that is silent. */
+const byLoudness = (one: TimelineClip, other: TimelineClip) =>
+  Number(isSilent(one)) - Number(isSilent(other)) || clipAudioOf(other).volume - clipAudioOf(one).volume
+
+/**
+ * What is heard of a clip, the loudest first: its own sound, and all microphones beside a picture that is silent. Of
+ * several microphones the camera's hears everybody.
+ */
 export function heardOf(state: Linked, clip: TimelineClip): TimelineClip[] {
+  const films =
+    clip.type === 'video' ? [clip] : withLinked(state, clip).filter(({ type }) => type === 'video')
+  const others = films.filter(isSilent).flatMap((film) => {
+    const isHeardIn = ({ id, mediaId }: TimelineClip) => id === clip.id || mediaId === film.mediaId
+    const voices = voicesBeside(state, film)
+    return clip.mediaId === film.mediaId ? voices : voices.filter(isHeardIn)
+  })
   const own = soundBeside(state, clip) ?? clip
-  if (clip.type !== 'video' || !isSilent(clip)) return [own]
-  const others = voicesBeside(state, clip).filter(({ id }) => id !== own.id)
-  return isSilent(own) ? [...others, own] : [own, ...others]
+  const isPicture = own.type === 'video' && others.length > 0
+  return [...new Set(isPicture ? others : [own, ...others])].toSorted(byLoudness)
 }
 
 export const muteAction = (clip: TimelineClip, muted: boolean): EditorAction => ({

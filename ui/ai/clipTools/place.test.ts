@@ -350,6 +350,37 @@ describe('a talk that gets another language', () => {
     expect(heardAt(30).toSorted()).toEqual(['en 25', 'song 20'])
   })
 
+  it.each([
+    ['its picture', 'talk', ['en 25']],
+    ['its recorder', 'recorder', ['en 25']],
+    ['its camera', 'camera', ['en 25']],
+    ["one guest's own microphone", 'guest', ['en 25', 's 25']],
+  ])(
+    'has one voice, as loud as the recorder, where the camera is heard below that: by %s',
+    (_, from, heard) => {
+      const { project, clips, heardAt } = open()
+      const beside = (id: string, mediaId: string, volume: number): EditorAction[] => {
+        const clip = { ...talk, id, type: 'audio', mediaId, audio: { volume } } as const
+        const track = { ...emptyTrack({ id: `${id}s`, name: id, type: 'audio' }), clips: [clip] }
+        const link = { clipId1: 'talk', clipId2: id }
+        return [
+          { type: 'ADD_TRACK', payload: { track } },
+          { type: 'LINK_CLIPS', payload: link },
+        ]
+      }
+      project.apply([
+        ...beside('camera', 'f', 20),
+        ...beside('recorder', 's', 100),
+        ...(from === 'guest' ? beside('guest', 'lapel', 100) : []),
+        { type: 'UPDATE_CLIP_AUDIO', payload: { clipId: 'talk', audio: { muted: true } } },
+      ])
+      const { clip } = findClip(project.state().tracks, from)!
+      placeResult(project, clip, { at: 0, mediaId: 'en' }, spoken)
+      expect(heardAt(30).toSorted()).toEqual(heard)
+      expect(clips().find(({ mediaId }) => mediaId === 'en')!.audio).toMatchObject({ volume: 100 })
+    },
+  )
+
   const say = (from: string, mediaId: string, key: MarkerKey = 'aiDubbedSound') => ({ from, mediaId, key })
   it.each([
     ['its picture', [say('talk', 'en')], ['en 25']],
