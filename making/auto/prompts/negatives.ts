@@ -35,7 +35,7 @@ export function ownNegatives({ storyboard, entities, shot }: Seen): string[] {
     ...entities.map((entity) => `${entity.descriptor} ${entity.wardrobe} ${entity.gear}`),
   ]
   return [
-    shot.lettering ? negative.replace(TEXT, '') : negative,
+    shot.lettering ? negative.replace(TEXT, '').replace(/^[,\s]+/, '') : negative,
     ...entities.map((entity) => unmentionedNevers(entity, told.join(' ')).join(', ')),
   ]
 }

@@ -41,7 +41,7 @@ export const told = <T extends object>(members: T): Partial<T> =>
   Object.fromEntries(Object.entries(members).filter(([, value]) => value)) as Partial<T>
 
 /** A text without those of its parts that speak of something it must not speak of. */
-export const withoutParts = (text: string, unwanted: RegExp): string =>
+export const withoutParts = (text: string, unwanted: Pick<RegExp, 'test'>): string =>
   text
     .split(/[,;]|(?<!\p{L})(?:and|und)(?!\p{L})/iu)
     .map((part) => part.trim())
