@@ -26,8 +26,8 @@ import { createReceiver, type Patience } from './receiver'
 import { startLocalServer } from './server'
 import { createStageLog } from './stageLog'
 
-const CANCELLED =
-  'Abgebrochen. Bereits gestartete Generierungen können beim Anbieter trotzdem fertig laufen und abgerechnet werden.'
+const MAY_COST =
+  ' Bereits gestartete Generierungen können beim Anbieter trotzdem fertig laufen und abgerechnet werden.'
 const HEADLESS_APPLY_NOTE =
   'Direkt in die Projektdatei geschrieben, weil das Projekt nicht geöffnet war — zurücknehmen geht hier im Chat mit „Rückgängig“ oder /undo, nicht mit Strg+Z.'
 
@@ -203,7 +203,7 @@ export async function runBackgroundAuto(
     if (isCancel(error) || ctl.isCancelled()) {
       // Otherwise it would stand folded up in the card that worked last.
       cards.end('skipped')
-      notice(CANCELLED)
+      notice(`Abgebrochen.${last.steps.approvedUsd > 0 ? MAY_COST : ''}`)
       notice('„weiter“ macht dort weiter.')
       return { outcome: 'cancelled', error: null }
     }
