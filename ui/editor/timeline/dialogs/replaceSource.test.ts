@@ -71,6 +71,23 @@ test('a shorter recording in three places says each of its sentences once, and g
   expect(now().map(({ mediaId }) => mediaId)).toEqual(['alt', 'alt', 'alt'])
 })
 
+test('next week’s shorter recording ends the film earlier and says no sentence twice', async () => {
+  const pieces = [
+    clip('first', 0, 3, { mediaId: 'alt', ...sourceRange(0, 3) }),
+    clip('second', 3, 10, { mediaId: 'alt', ...sourceRange(3.6, 13.6) }),
+  ]
+  const media = [recording('alt', 13.6), recording('neu', 10.5)].map((one) => ({
+    ...one,
+    type: 'video' as const,
+  }))
+  const { history } = openEditor('/p', project([track('v', pieces)], { media }))
+  await replaceSource({ ...history, view: { get: () => ({}) } } as never, pieces, media[1]!)
+  const [first, second] = pieces.map(({ id }) => clipOf(history.getState(), id))
+  expect(first).toMatchObject({ mediaId: 'neu', inPoint: 0, duration: 3 })
+  expect(second).toMatchObject({ mediaId: 'neu', start: 3, inPoint: 3.6, outPoint: 10.5 })
+  expect(second!.duration).toBeCloseTo(6.9)
+})
+
 test('next week’s recording brings its own microphone beside its picture', () => {
   const source = { ...sourceRange(2, 6), originalDuration: 60 }
   const sound = (id: string, mediaId: string) =>

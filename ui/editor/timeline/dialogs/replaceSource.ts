@@ -27,7 +27,10 @@ import { globalToast } from '@/ui/shell/toast'
 import { soundTracksOf } from '../clip/extractSounds'
 import { mediaOf, sourceStretch } from '../gestures/source'
 
-/** The same second, or where a shorter recording has none, one that isn't heard in the film yet. */
+/**
+ * The same second, or where a shorter recording has none, one that isn't heard in the film yet. Where it has no
+ * such stretch left, its rest is played: a sentence that is said twice is worse than a shorter clip.
+ */
 function placeIn(
   tracks: TimelineTrack[],
   { id }: MediaItem,
@@ -40,9 +43,15 @@ function placeIn(
   const used = allClips(tracks).flatMap((clip) => (clip.mediaId === id ? [sourceStretch(clip)] : []))
   const isFree = (start: number) =>
     used.every(
-      ({ in: from, out }) => start >= out - CUT_TOLERANCE_S || start + stretch <= from + CUT_TOLERANCE_S,
+      ({ in: from, out }) =>
+        start >= out - CUT_TOLERANCE_S || Math.min(start + stretch, length) <= from + CUT_TOLERANCE_S,
     )
-  return [last, 0, ...used.map(({ out }) => out)].find((start) => start <= last && isFree(start)) ?? last
+  const ends = used.map(({ out }) => out)
+  return (
+    [last, 0, ...ends].find((start) => start <= last && isFree(start)) ??
+    [wanted, ...ends].find((start) => start < length - CUT_TOLERANCE_S && isFree(start)) ??
+    last
+  )
 }
 
 type Film = Pick<EditorState, 'tracks' | 'linkedPairs' | 'media' | 'canvasWidth' | 'canvasHeight'>
@@ -67,8 +76,9 @@ export function replaceSourceActions(
   // The same stretch of the new medium, moved forward or cut where that one is shorter.
   const source = sourceStretch(clip)
   const length = item.type === 'image' ? undefined : item.duration
-  const stretch = Math.min(source.out - source.in, length || Number.POSITIVE_INFINITY)
-  const start = length ? placeIn(tracks, item, source.in, stretch, length) : 0
+  const whole = Math.min(source.out - source.in, length || Number.POSITIVE_INFINITY)
+  const start = length ? placeIn(tracks, item, source.in, whole, length) : 0
+  const stretch = length ? Math.min(whole, length - start) : whole
   const frame = { width, height }
   const medium = mediaOf(media, clip)
   const split = splitAnew(clip, { frame, medium }, { frame, medium: item })
