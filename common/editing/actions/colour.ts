@@ -7,8 +7,8 @@ import {
   selectedClipIdsOf,
   type TimelineClip,
 } from '@/common/project'
-import { allClips, findClip, updateClipById } from '../ops/find'
-import { type Grade, gradeOf, withGrade } from '../ops/grade'
+import { findClip, updateClipById } from '../ops/find'
+import { type Grade, gradeOf, usedTables, withGrade } from '../ops/grade'
 import { withKeyframes } from '../ops/keyframes'
 import { mapFreeClips } from '../ops/locks'
 import { silent, step } from '../reducer/definition'
@@ -48,19 +48,6 @@ interface AppliedLut {
   lutIntensity: number
   /** What an imported file says; without it the name is that of a built-in look. */
   lutTable?: KeptLut
-}
-
-/** A clip that plays its film comes back with its colours. */
-const withOriginal = (clip: TimelineClip) => (clip.renderedFrom ? [clip, clip.renderedFrom] : [clip])
-
-/** Tables that no clip names any more don't weigh on the project. */
-function usedTables({ tracks, compositions, clipboard, colorClipboard, lutTables = {} }: EditorState) {
-  const lists = [tracks, ...(compositions ?? []).map((composition) => composition.tracks)]
-  const clips = [...lists.flatMap((list) => allClips(list)), ...(clipboard ?? [])]
-  const grades = clips.flatMap(withOriginal).map((clip) => gradeOf(clip).simpleColor)
-  const copied = (colorClipboard as Grade | null | undefined)?.simpleColor
-  const used = new Set([...grades, copied].map((grade) => grade?.lut?.table))
-  return Object.fromEntries(Object.entries(lutTables).filter(([id]) => used.has(id)))
 }
 
 function applyLut(state: EditorState, { clipId, lutFilename, lutIntensity, lutTable }: AppliedLut) {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { EditorState, EffectInstance, MediaItem, PaintStroke, TimelineClip } from '@/common/project'
 import { computeEffectiveScale, parentIdOf } from '@/common/timeline'
+import { createEditorHistory } from '../history/history'
 import { copyClips } from '../ops/copy'
 import { editorInitialState } from '../reducer/reducer'
 import type { EditorAction } from '../reducer/table'
@@ -251,6 +252,12 @@ test('tables of colour looks stay as long as a clip has them, also one that was 
   }
   const rendered = run(state, apply('A', 'old'), render, apply('B', 'new'))
   expect(codesOf(rendered)).toEqual(['old', 'new'])
+
+  const history = createEditorHistory(state)
+  history.dispatch(apply('A', 'wrong clip'))
+  history.dispatch({ type: 'COPY_COLOR_GRADE', payload: { clipId: 'A' } })
+  history.undo()
+  expect(codesOf(history.getState())).toEqual(['wrong clip'])
 })
 
 test('a new cut-out takes the place of the one before, for effects too', () => {

@@ -1,4 +1,5 @@
 import { CONTENT_FIELDS, type EditorState, KEPT_FIELDS, type MediaItem } from '@/common/project'
+import { usedTables } from '../ops/grade'
 
 /** Of a medium, only these change in steps; all else are facts that arrive by themselves. */
 const UNDOABLE_MEDIA_FIELDS = ['path', 'url', 'status', 'removed', 'subclipIn', 'subclipOut'] as const
@@ -49,6 +50,11 @@ export function restoreState(stored: EditorState, present: EditorState, left?: E
   for (const field of KEPT_FIELDS) {
     if (field in present) Object.assign(restored, { [field]: present[field] })
     else delete (restored as Partial<EditorState>)[field]
+  }
+  if (present.lutTables !== stored.lutTables) {
+    // Copied colours may name tables that the stored state doesn't have yet.
+    const lutTables = usedTables({ ...restored, lutTables: { ...stored.lutTables, ...present.lutTables } })
+    if (Object.keys(lutTables).some((id) => !stored.lutTables?.[id])) Object.assign(restored, { lutTables })
   }
   return restored
 }

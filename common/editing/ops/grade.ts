@@ -1,7 +1,8 @@
 import { getEffectDefinition, type SimpleColor } from '@/common/effects'
-import type { EffectInstance, TimelineClip } from '@/common/project'
+import type { EditorState, EffectInstance, TimelineClip } from '@/common/project'
 import { copyEffects } from '../effects/instances'
 import { effectsFor, takesGrade } from '../effects/takers'
+import { allClips } from './find'
 
 /** All colours of a clip, wherever its tools keep them. */
 export interface Grade {
@@ -48,4 +49,17 @@ export function withEffects(clip: TimelineClip, effects: readonly EffectInstance
   const isReplaced = ({ effectId }: EffectInstance) => taken.some((effect) => effect.effectId === effectId)
   const colours = (clip.effectInstances ?? []).filter((effect) => isTool(effect) && !isReplaced(effect))
   return { ...clip, effectInstances: [...colours, ...copyEffects(taken)] }
+}
+
+/** A clip that plays its film comes back with its colours. */
+const withOriginal = (clip: TimelineClip) => (clip.renderedFrom ? [clip, clip.renderedFrom] : [clip])
+
+/** Tables that no clip names any more don't weigh on the project. */
+export function usedTables({ tracks, compositions, clipboard, colorClipboard, lutTables = {} }: EditorState) {
+  const lists = [tracks, ...(compositions ?? []).map((composition) => composition.tracks)]
+  const clips = [...lists.flatMap((list) => allClips(list)), ...(clipboard ?? [])]
+  const grades = clips.flatMap(withOriginal).map((clip) => gradeOf(clip).simpleColor)
+  const copied = (colorClipboard as Grade | null | undefined)?.simpleColor
+  const used = new Set([...grades, copied].map((grade) => grade?.lut?.table))
+  return Object.fromEntries(Object.entries(lutTables).filter(([id]) => used.has(id)))
 }
