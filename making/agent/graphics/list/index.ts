@@ -1,13 +1,18 @@
 import { hundredths } from '@/common/basics'
 import { allClips } from '@/common/editing'
 import { findComp, type GraphicDocument, normalizeMotionBlur } from '@/common/graphics'
-import { canvasOf, clipEnd, type EditorState } from '@/common/project'
+import { canvasOf, clipEnd, type EditorState, type MediaItem } from '@/common/project'
 import { ticksToSeconds } from '@/common/time'
 import { describeShapeClip } from '../../shapes'
 import { describeGraphicLayer } from './layer'
 
 /** A composition with all its layers, the topmost first. */
-export function describeGraphicComp(doc: GraphicDocument, compId: string, t: number) {
+export function describeGraphicComp(
+  doc: GraphicDocument,
+  compId: string,
+  t: number,
+  media: readonly MediaItem[],
+) {
   const comp = findComp(doc, compId)!
   const { width, height, fps, duration, background, motionBlur } = comp
   return {
@@ -22,7 +27,7 @@ export function describeGraphicComp(doc: GraphicDocument, compId: string, t: num
       motionBlur: normalizeMotionBlur(motionBlur),
     },
     ...(doc.items.length > 1 && { comps: doc.items.map(({ id, name }) => ({ id, name })) }),
-    layers: comp.layers.map((layer) => describeGraphicLayer(comp, layer, t)),
+    layers: comp.layers.map((layer) => describeGraphicLayer(comp, layer, t, media)),
   }
 }
 

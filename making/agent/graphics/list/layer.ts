@@ -20,6 +20,7 @@ import {
   shapeContentsOutline,
   shapeHandleTargets,
 } from '@/common/graphics'
+import type { MediaItem } from '@/common/project'
 import { ticksToSeconds } from '@/common/time'
 import { movesOfLayer } from '../moves'
 import { layerBoxAt, layerSizeAt } from '../place'
@@ -91,7 +92,12 @@ function describeLayerEffects(layer: GraphicLayer, t: number) {
 }
 
 /** A layer as the assistant sees it; places are pixels of the picture, whatever the layer hangs on. */
-export function describeGraphicLayer(comp: GraphicCompBody, layer: GraphicLayer, t: number) {
+export function describeGraphicLayer(
+  comp: GraphicCompBody,
+  layer: GraphicLayer,
+  t: number,
+  media: readonly MediaItem[],
+) {
   const { source, inPoint, outPoint, kind } = layer
   const shape = source?.shape
   const size = layerSizeAt(layer, t)
@@ -108,6 +114,11 @@ export function describeGraphicLayer(comp: GraphicCompBody, layer: GraphicLayer,
     size: size?.map(hundredths) ?? null,
     ...(size && box),
     ...paintsOf(layer, t),
+    // Its colour is never seen.
+    ...(source?.image && {
+      fill: null,
+      picture: media.find(({ url }) => url === source.image)?.name ?? 'unnamed',
+    }),
     ...(kind === 'shape' && {
       contents: shapeContentsOutline(layer).items.map((item) => describeShapeItem(item, t)),
     }),

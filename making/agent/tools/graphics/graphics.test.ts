@@ -177,6 +177,7 @@ describe('in a graphic', () => {
   test('a picture is found by its file name', async () => {
     const { state } = await calls([['add_image', { image: 'logo.png', w: 100, h: 100 }]])
     expect(layerNamed(state, 'Bild').source!.image).toBe('local-media://x/logo.png')
+    expect(await list(state)).toMatchObject([{ name: 'Bild', picture: 'Logo.png', fill: null }])
   })
 
   test('a new size keeps the middle, a colour brings back a hidden fill', async () => {

@@ -8,6 +8,8 @@ import { CANVAS_COORDS_NOTE } from './schema'
 interface Listed {
   id: string
   name?: string | null
+  /** The file that a layer shows. */
+  picture?: string
   start?: number
   duration?: number
 }
@@ -18,7 +20,7 @@ const size = (value: unknown) => JSON.stringify(value).length
 function inShort<Item extends Listed>(items: readonly Item[], time: number, chosen: readonly string[]) {
   const isSeen = ({ start = 0, duration = 0 }: Listed) => start <= time && time < start + duration
   const rank = (item: Item) => (chosen.includes(item.id) ? 0 : isSeen(item) ? 1 : 2)
-  const brief = ({ id, name, start, duration }: Item) => ({ id, name, start, duration })
+  const brief = ({ id, name, picture, start, duration }: Item) => ({ id, name, picture, start, duration })
   let room = STATE_CHARACTERS - size(items.map(brief))
   const full = new Set<Item>()
   for (const item of items.toSorted((a, b) => rank(a) - rank(b))) {
@@ -37,7 +39,7 @@ function readable<Field extends string, Item extends Listed>(
 ) {
   const words = isText(query) ? query.toLowerCase().split(/\s+/).filter(Boolean) : []
   const found = whole[field].filter((item) => {
-    const told = `${item.id} ${item.name}`.toLowerCase()
+    const told = `${item.id} ${item.name} ${item.picture ?? ''}`.toLowerCase()
     return words.every((word) => told.includes(word))
   })
   if (size(found) <= STATE_CHARACTERS) return { ...whole, [field]: found }
@@ -52,10 +54,10 @@ export const listGraphic: AgentTool = {
   input: { query: { type: 'string', description: 'Words of a name, or an id: lists only what has them.' } },
   run(project, { query }) {
     const graphic = graphicContext(project)
-    const { playheadPosition: time = 0, selectedClipIds: chosen } = project.state()
+    const { playheadPosition: time = 0, selectedClipIds: chosen, media } = project.state()
     const wanted = { query, time, chosen }
     return graphic
-      ? readable(describeGraphicComp(graphic.doc, graphic.compId, graphic.t), 'layers', wanted)
+      ? readable(describeGraphicComp(graphic.doc, graphic.compId, graphic.t, media), 'layers', wanted)
       : readable(describeTimelineShapes(project.state()), 'shapes', wanted)
   },
 }
