@@ -12,8 +12,9 @@ async function editSubclip({ dispatch }: EditorContextValue, item: MediaItem) {
   }
   const inPoint = await ask('New In Point (seconds):', item.subclipIn)
   if (Number.isNaN(inPoint)) return
-  const outPoint = await ask('New Out Point (seconds):', item.subclipOut ?? item.duration)
-  if (outPoint > inPoint)
+  const wished = await ask('New Out Point (seconds):', item.subclipOut ?? item.duration)
+  const outPoint = Math.min(wished, item.duration || wished)
+  if (inPoint >= 0 && outPoint > inPoint)
     dispatch({ type: 'UPDATE_SUBCLIP', payload: { subclipId: item.id, inPoint, outPoint } })
 }
 
