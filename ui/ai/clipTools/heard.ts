@@ -91,8 +91,9 @@ export function voicesBeside(state: Linked, film: TimelineClip): TimelineClip[] 
   return [...voices, ...below]
 }
 
+const volumeOf = (clip: TimelineClip) => clipAudioOf(clip).volume ?? 100
 const byLoudness = (one: TimelineClip, other: TimelineClip) =>
-  Number(isSilent(one)) - Number(isSilent(other)) || clipAudioOf(other).volume - clipAudioOf(one).volume
+  Number(isSilent(one)) - Number(isSilent(other)) || volumeOf(other) - volumeOf(one)
 
 /**
  * What is heard of a clip, the loudest first: its own sound, and all microphones beside a picture that is silent. Of
