@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react'
 import type { TimelineTrack } from '@/common/project'
+import { useEditorSelector } from '@/ui/editor/state'
 import { cx, IconButton, inputClass } from '@/ui/shell/kit'
 import { HitList } from './HitList'
 import { SEARCH_TYPES, type SearchType, searchTimeline } from './search'
@@ -14,7 +15,8 @@ export function TimelineSearchBar({ tracks, onSelectResult, onClose }: Props) {
   const [query, setQuery] = useState('')
   const [type, setType] = useState<SearchType>('all')
   const [index, setIndex] = useState(0)
-  const hits = useMemo(() => searchTimeline(tracks, query, type), [tracks, query, type])
+  const media = useEditorSelector((state) => state.media)
+  const hits = useMemo(() => searchTimeline(tracks, query, type, media), [tracks, query, type, media])
   const current = Math.min(index, Math.max(0, hits.length - 1))
 
   const wrap = (next: number) => (next + hits.length) % hits.length

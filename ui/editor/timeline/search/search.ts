@@ -3,6 +3,7 @@ import {
   CLIP_KINDS,
   type ClipType,
   clipTypesWhere,
+  type MediaItem,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -38,21 +39,24 @@ function* searchedTexts(clip: TimelineClip): Generator<string | undefined> {
   for (const effect of clip.effects ?? []) yield effect.name || effect.id
 }
 
-/** Clips whose name, notes or effects contain the query, by start time. */
+/** Clips whose name, file, notes or effects contain the query, by start time. */
 export function searchTimeline(
   tracks: readonly TimelineTrack[],
   query: string,
   type: SearchType,
+  media: readonly Pick<MediaItem, 'id' | 'name'>[] = [],
 ): TimelineSearchResult[] {
   const wanted = searchable(query.trim())
   if (!wanted && type === 'all') return []
+  const files = new Map(media.map(({ id, name }) => [id, name]))
+  const textsIn = (clip: TimelineClip) => [files.get(clip.mediaId ?? ''), ...searchedTexts(clip)]
   return tracks
     .flatMap((track) =>
       track.clips
         .filter(
           (clip) =>
             (type === 'all' || clip.type === type) &&
-            (!wanted || [...searchedTexts(clip)].some((text) => searchable(text ?? '').includes(wanted))),
+            (!wanted || textsIn(clip).some((text) => searchable(text ?? '').includes(wanted))),
         )
         .map((clip) => ({
           clipId: clip.id,
