@@ -37,6 +37,7 @@ import { warpEffects } from './families/warp'
 import { waveEffects } from './families/waves'
 import { wipeEffects } from './families/wipes'
 import { INNER_EFFECTS } from './inner'
+import { builtInEffectPresets } from './presets'
 import { SEARCH_WORDS } from './searchWords'
 import type { EffectDefinition, EffectParameter } from './types'
 
@@ -133,7 +134,8 @@ export function searchEffects(query: string): readonly EffectDefinition[] {
   const words = query.toLowerCase().split(/\s+/).filter(Boolean)
   if (!words.length) return EFFECT_CATALOG
   return EFFECT_CATALOG.filter(({ id, displayName, description, tags }) => {
-    const texts = [displayName, description, ...tags, SEARCH_WORDS[id] ?? ''].map((text) =>
+    const presets = builtInEffectPresets(id).map(({ name }) => name)
+    const texts = [displayName, description, ...tags, ...presets, SEARCH_WORDS[id] ?? ''].map((text) =>
       text.toLowerCase(),
     )
     // Within an id, letters of two words meet: "simpleChoker" is no echo.

@@ -74,7 +74,8 @@ describe('effect catalogue', () => {
     ['bokeh', 'camera-lens-blur'],
     ['Blitz', 'lightning'],
     ['film alter', 'grain'],
-  ])('finds %s in names, descriptions and tags', (query, id) => {
+    ['Entsättigt', 'saturation'],
+  ])('finds %s in names, descriptions, tags and presets', (query, id) => {
     expect(searchEffects(query).map((effect) => effect.id)).toContain(id)
     expect(searchEffects(query).length).toBeLessThan(EFFECT_CATALOG.length)
   })

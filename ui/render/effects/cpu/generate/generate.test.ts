@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { type EffectParams, effectParamsAt, getEffectDefinition } from '@/common/effects'
 import type { Point } from '@/common/project'
 import type { CpuFrame, Pixels } from '../../types'
@@ -56,6 +56,25 @@ describe('fractal noise', () => {
     expect(meanDifference(copy, thinned)).toBeLessThan(4)
     expect(Math.max(...copy) - Math.min(...copy)).toBeGreaterThan(40)
   })
+})
+
+it('swings visibly while somebody speaks', () => {
+  const heights: number[] = []
+  const context = { lineTo: (_: number, y: number) => heights.push(y), getImageData: () => picture(1, 1) }
+  const nothing = () => {}
+  Object.assign(context, { putImageData: nothing, beginPath: nothing, stroke: nothing, canvas: {} })
+  vi.stubGlobal('ImageData', class {})
+  vi.stubGlobal(
+    'OffscreenCanvas',
+    class {
+      getContext = () => context
+    },
+  )
+  // As of a recording at the usual loudness.
+  const voice = Uint8Array.from({ length: 128 }, (_, k) => 5 / (1 + k / 12))
+  draw('audioWaveform', picture(192, 108), {}, { frequencyData: voice })
+  vi.unstubAllGlobals()
+  expect(Math.max(...heights) - Math.min(...heights)).toBeGreaterThan(108 / 40)
 })
 
 it('sends out radio waves as long as the clip lasts', () => {

@@ -67,8 +67,7 @@ export const applyAudioWaveform: EffectIn<'audioWaveform'> = (
     const at = k / points
     let swing = 0
     for (const [n, loudness] of notes.entries())
-      swing +=
-        ((loudness * loudness) / Math.sqrt(n + 1)) * Math.sin(at * (n + 1.5) * 9 + time * (7 + n) + n * n)
+      swing += (loudness / Math.sqrt(n + 1)) * Math.sin(at * (n + 1.5) * 9 + time * (7 + n) + n * n)
     // Held at both ends.
     context.lineTo(at * width, (centerY / 100) * height + swing * reach * Math.sin(Math.PI * at))
   }
