@@ -37,7 +37,7 @@ export async function removeFlashes(): Promise<void> {
     }
     const flashes = noFlashActions(cuts.actions.reduce(syncedReducer, before))
     const actions: EditorAction[] = [...cuts.actions, ...flashes.actions]
-    if (actions.length === 0) return void globalToast.info('Keine Blitzer gefunden: Alle Schnitte sitzen.')
+    if (actions.length === 0) return void globalToast.info('Keine Blitzer gefunden.')
     apply(actions, { label: LABEL })
     await followed.commit()
     const told = [
