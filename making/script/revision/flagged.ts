@@ -60,10 +60,12 @@ function userPrompt({ storyboard, flags = [], context }: FlaggedScene, scene: Sc
     return flag && { userNote: flag.note }
   }
   const shown = {
-    lines: scene.narration.map(({ id, speaker, kind, text }) => ({
+    lines: scene.narration.map(({ id, speaker, kind, text, heardFrom }) => ({
       id,
       speaker: speaker ?? null,
       speakerName: entities.find((entity) => entity.id === speaker)?.name ?? speaker ?? null,
+      // On the phone, say: nobody is to draw them in.
+      heardFrom,
       kind: kind || 'line',
       text,
       ...note(id),

@@ -104,7 +104,9 @@ test.each([
 
 test('what the user flagged is rewritten, by people who are in the story', async () => {
   const { storyboard } = await writtenFrom(BAKERY)
-  const scene = storyboard.scenes[1]!
+  const [called, ...others] = storyboard.scenes[1]!.narration
+  const narration = [{ ...called!, heardFrom: 'the telephone' }, ...others]
+  const scene = { ...storyboard.scenes[1]!, narration }
   const { transport, requests } = scriptedTransport((_, call) =>
     call === 0
       ? { text: 'gern' }
@@ -129,7 +131,9 @@ test('what the user flagged is rewritten, by people who are in the story', async
     shots: [{ id: 'sc2_s2', action: 'Toni hugs the jar' }],
     cut: [],
   })
-  expect(requests[0]!.messages[1]!.content).toContain('"userNote": "Das sagt Toni."')
+  const asked = requests[0]!.messages[1]!.content
+  expect(asked).toContain('"userNote": "Das sagt Toni."')
+  expect(asked).toContain('"heardFrom": "the telephone"')
   expect(await reviseFlaggedScene({ transport, storyboard, scene })).toBeNull()
 })
 
