@@ -143,6 +143,7 @@ describe('captions of spoken lines', () => {
       lineTimings: { 1: { startS: 0 }, 2: { startS: 2 }, 3: { startS: 4 }, 4: { startS: 6 } },
       speakerNames: { a: 'Anna' },
       batchId: 'b',
+      language: 'de',
       style: { position: 'lower', outline: false, wordsPerLine: 0 },
     })
     expect(clips.map(({ props }) => props!.text)).toEqual(['Anna: Hallo du', 'Hallo du', 'Anna: Hallo du'])
@@ -152,7 +153,7 @@ describe('captions of spoken lines', () => {
   test('captions that would flash by are dropped, overlapping ones end in time', () => {
     const lineTimings = { 1: { startS: 0 }, 2: { startS: 0.03 }, 3: { startS: 0.8 } }
     const lineResults = ['1', '2', '3'].map((id) => line(id, 'narrator'))
-    const clips = buildCaptionClips({ lineResults, lineTimings, batchId: 'b' })
+    const clips = buildCaptionClips({ lineResults, lineTimings, batchId: 'b', language: 'de' })
     expect(clips.map(({ start, duration }) => [start, Math.round(duration * 100) / 100])).toEqual([
       [0.03, 0.77],
       [0.8, 1.15],

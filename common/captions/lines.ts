@@ -138,8 +138,9 @@ function dropCrowdedCues(clips: TimelineClip[]): TimelineClip[] {
 export function buildCaptionClips({
   style = {},
   batchId,
+  language,
   ...lines
-}: Lines & { batchId: string; style?: SubtitleStyle }): TimelineClip[] {
+}: Lines & { batchId: string; language: string; style?: SubtitleStyle }): TimelineClip[] {
   const utterances = collectLineWords(lines)
   if (!utterances.length) return []
   const full = { ...CAPTION_DEFAULTS, ...style }
@@ -148,7 +149,9 @@ export function buildCaptionClips({
   const clips = wordsToCaptionClips({ words, utterances, wordsPerLine, isWritten: true, batchId }).map(
     overlayToTextClip,
   )
-  return dropCrowdedCues(clips.map((clip) => ({ ...clip, props: styleCaptionProps(clip.props!, full) })))
+  return dropCrowdedCues(
+    clips.map((clip) => ({ ...clip, props: { ...styleCaptionProps(clip.props!, full), language } })),
+  )
 }
 
 interface Title {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { captionLanguage } from '@/common/captions'
 import { clip, project, run, track } from '@/common/editing/testing'
 import { VIDEO_ENGINES } from '@/common/generation'
 import type { EditorState } from '@/common/project'
@@ -197,6 +198,17 @@ test.each([
   const film = createManifest({ runId: 'r1', brief, storyboard })
   const { titleClip } = materialOf({ ...film, series: createSeriesBible({ title }) })
   expect(titleClip?.props?.text).toBe(text)
+})
+
+test('subtitles of a film in English are known as such when it gets German ones', () => {
+  const brief = { ...DEFAULT_AUTO_BRIEF, language: 'en', subtitles: true }
+  const film = createManifest({ runId: 'r1', brief, storyboard })
+  const shots = { [s1]: shot('a'), [s2]: shot('b') }
+  const { captionClips } = materialOf({
+    ...film,
+    assets: { ...film.assets, shots, lines: { [line]: spoken(3) } },
+  })
+  expect(new Set(captionClips?.map(captionLanguage))).toEqual(new Set(['en']))
 })
 
 test('other words in a clip stand in its subtitles, broken like all others, and in no others', () => {

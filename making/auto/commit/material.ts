@@ -112,6 +112,7 @@ export function materialOf(run: AutoVideoManifest) {
           lineTimings: timings,
           speakerNames: names,
           batchId,
+          language: brief.language,
           style: brief.subtitleStyle,
         })
       : null

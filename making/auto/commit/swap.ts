@@ -79,6 +79,7 @@ export const rewordCaptions = (
       lineTimings: { [lineId]: { startS: old.start } },
       speakerNames: speaker && { [speaker.id]: speaker.name },
       batchId: generateId(),
+      language: brief.language,
       style: brief.subtitleStyle,
     })
     return [
