@@ -196,3 +196,13 @@ test('a film that is copied into another composition has its chapters there, and
   expect(second.markers.map(({ label, time }) => [label, time])).toEqual([['Kapitel 8', 4]])
   expect(run(copied, paste).markers).toHaveLength(2)
 })
+
+test('a voice that is pasted where its own track is taken goes beside the music, not among it', () => {
+  const voices = ['A1', 'B1'].map((id, i) => clip(id, i * 4, 4, { type: 'audio' }))
+  const tracks = [track('t1', []), track('a1', voices, { type: 'audio' })]
+  const music = { ...track('m', [clip('M', 0, 3, { type: 'audio' })], { type: 'audio' }), name: 'Musik' }
+  const before = project([...tracks, music], { selectedClipIds: ['A1'], playheadPosition: 7 })
+  const after = run(before, { type: 'COPY_CLIPS' }, { type: 'PASTE_CLIPS' })
+  expect(copiesOf(before, after)).toEqual(['audio 7–11'])
+  expect(after.tracks.find(({ id }) => id === 'm')!.clips).toHaveLength(1)
+})

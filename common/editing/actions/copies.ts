@@ -18,6 +18,7 @@ import { partedFromOthers } from '../ops/looseTransitions'
 import { wouldShowItself } from '../ops/nesting'
 import { overlaps, rippleTrack } from '../ops/ripple'
 import { mixedLike } from '../ops/sound'
+import { isNamedMusic } from '../ops/voices'
 import { silent, step } from '../reducer/definition'
 import { kindOf, newTrack } from './clips'
 import { selectIds } from './selection'
@@ -40,9 +41,13 @@ function trackForCopies(
 ) {
   const kind = home?.type ?? kindOf(copies[0]!)
   const under = kind === 'audio' ? -1 : state.tracks.findIndex(({ id }) => id === below)
+  /** A voice on the music's track would be taken for music. */
+  const isAsBefore = (track: TimelineTrack) =>
+    !home || copies.every((copy) => isNamedMusic(copy, track) === isNamedMusic(copy, home))
   const others = state.tracks
     .slice(0, under < 0 ? undefined : under)
     .filter((track) => track.type === kind && !track.isMainAudioTrack && !isMainTrack(track))
+    .filter(isAsBefore)
     .filter(({ clips }) => !elsewhere || clips.length === 0)
   const free = [home, ...others].find(
     (track) => track && (track === home ? !track.locked : isOpenTrack(track)) && hasRoomFor(track, copies),
