@@ -75,7 +75,10 @@ test('a recorder whose clock runs away is placed anew in its pauses, without a g
   const [, recorder] = sequenceOf(run(scene, { type: 'CREATE_MULTICAM_SEQUENCE', payload })).tracks
   const [before, after] = recorder!.clips
   expect(after!.start).toBeCloseTo(before!.start + before!.duration, 9)
-  expect(recorder!.clips.map(({ start, inPoint }) => inPoint! - start)).toEqual([0, expect.closeTo(0.016, 6)])
+  expect(recorder!.clips.map(({ start, inPoint }) => inPoint! - start)).toEqual([
+    expect.closeTo(10, 6),
+    expect.closeTo(10.016, 6),
+  ])
 })
 
 test('separate recorders are heard instead of the cameras', () => {
@@ -290,6 +293,82 @@ test('a recorder that nothing has placed does not talk over the cameras', () => 
     ['Schnitt', false],
     ['Ton 1', true],
   ])
+})
+
+test('an interview with a recorder is cut at once: its sound and titles go with the one picture', () => {
+  const sound = { ...camera('recorder', 0, 60), type: 'audio' as const }
+  const made = run(project([track('v2', [camera('talk', 0, 40)]), track('a1', [sound])]), {
+    type: 'CREATE_MULTICAM_SEQUENCE',
+    payload: {
+      clipIds: ['recorder', 'talk'],
+      syncMethod: 'audio',
+      offsets: [
+        { clipId: 'recorder', offset: -7 },
+        { clipId: 'talk', offset: 0 },
+      ],
+    },
+  })
+  const { id: compositionId, isMulticam } = sequenceOf(made)
+  expect(isMulticam).toBe(false)
+  const open = run(made, { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId } })
+  const pictureAt = ({ tracks }: EditorState, time: number) =>
+    tracks.find(({ isMainTrack }) => isMainTrack)!.clips.find(({ start }) => start === time)!.id
+  const names = track('names', [clip('Name', 30, 2)], { type: 'text' })
+  const cut = [10, 20].reduce(
+    (state, splitTime, i) =>
+      run(state, { type: 'SPLIT_CLIP', payload: { clipId: pictureAt(state, i * 10), splitTime } }),
+    run(open, { type: 'ADD_TRACK', payload: { track: names } }),
+  )
+  const edited = run(
+    cut,
+    { type: 'SELECT_CLIP', payload: pictureAt(cut, 10) },
+    { type: 'DELETE_SELECTED_CLIPS', payload: { forceRipple: true } },
+  )
+  expect(edited.tracks.map(({ clips }) => clips.map(({ start, inPoint }) => [start, inPoint]))).toEqual([
+    [[20, 0]],
+    [
+      [0, 0],
+      [10, 20],
+    ],
+    [
+      [0, 7],
+      [10, 27],
+    ],
+  ])
+  expect(timelineEnd(edited.tracks)).toBe(30)
+})
+
+test('titles stay above a cut that is made after them, and music beside it stays whole', () => {
+  const scene = project([
+    track('v2', [camera('left', 0, 30)]),
+    track('v3', [camera('right', 0, 30)]),
+    track('a1', [{ ...camera('recorder', 0, 30), type: 'audio' as const }]),
+  ])
+  const made = run(scene, {
+    type: 'CREATE_MULTICAM_SEQUENCE',
+    payload: { clipIds: ['left', 'right', 'recorder'] },
+  })
+  const compositionId = sequenceOf(made).id
+  const music = track('music', [{ ...clip('Song', 0, 30), type: 'audio' }], { type: 'audio' })
+  const flat = run(
+    made,
+    { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId } },
+    { type: 'ADD_TRACK', payload: { track: track('names', [clip('Name', 20, 2)], { type: 'text' }) } },
+    { type: 'ADD_TRACK', payload: { track: music } },
+    { type: 'START_MULTICAM_RECORDING', payload: undefined },
+    { type: 'RECORD_MULTICAM_CUT', payload: { splitTime: 10, newMediaId: 'right', trackId: null } },
+    { type: 'FLATTEN_MULTICAM', payload: { compositionId } },
+  )
+  const names = flat.tracks.map(({ name }) => name)
+  expect(names.indexOf('names')).toBeLessThan(names.indexOf('Schnitt'))
+  const [first] = flat.tracks.find(({ name }) => name === 'Schnitt')!.clips
+  const edited = run(
+    flat,
+    { type: 'SELECT_CLIP', payload: first!.id },
+    { type: 'DELETE_SELECTED_CLIPS', payload: { forceRipple: true } },
+  )
+  const starts = Object.fromEntries(edited.tracks.map(({ name, clips }) => [name, clips.map((c) => c.start)]))
+  expect(starts).toMatchObject({ names: [10], Schnitt: [0], 'Ton 1': [0], music: [0] })
 })
 
 test('a sequence that nobody has cut is flattened to its first camera', () => {

@@ -1,8 +1,10 @@
 import { generateId } from '@/common/basics'
 import {
   type Composition,
+  clipEnd,
   dropFields,
   type EditorState,
+  type LinkedPair,
   type SyncOffset,
   TIED_FIELDS,
   type TimelineClip,
@@ -12,7 +14,8 @@ import {
 import { sourceRangeOf } from '@/common/speed'
 import { onFrame } from '@/common/time'
 import { pieceOf } from './cut'
-import { findClip } from './find'
+import { allClips, findClip } from './find'
+import { linkPair } from './links'
 import { soundBeside } from './sound'
 
 interface CreateSequence {
@@ -58,7 +61,7 @@ function recordingOf(
  * The clips of a recording in a sequence that begins at `zero`. They lie on frames: a sound is cut to the sample for that, a
  * picture goes to the nearest one, since it can't be seen between two.
  */
-function placed({ clip, beginnings }: Recording, zero: number, fps: number): TimelineClip[] {
+function placed({ clip, beginnings }: Recording, zero: number, end: number, fps: number): TimelineClip[] {
   const parts = beginnings.map(({ from, at }) => {
     const begins = clip.type === 'audio' ? at - zero : onFrame(at - zero, fps)
     return { begins, start: Math.max(0, Math.ceil((begins + from) * fps - 1e-6) / fps) }
@@ -66,7 +69,7 @@ function placed({ clip, beginnings }: Recording, zero: number, fps: number): Tim
   return parts.flatMap(({ begins, start }, i) => {
     const next = parts[i + 1]
     const from = Math.max(0, start - begins)
-    const to = next ? next.start - begins : clip.duration
+    const to = Math.min(next ? next.start - begins : clip.duration, end - begins)
     return to > from ? [{ ...pieceOf(clip, from, to, generateId('angle')), start }] : []
   })
 }
@@ -77,7 +80,25 @@ function withOwnSound(state: EditorState, clip: TimelineClip): TimelineClip {
   return sound ? { ...clip, audio: { ...clip.audio, ...sound.audio } } : clip
 }
 
-/** One track for each recording; the earliest one starts the sequence. */
+/** A recorder is cut together with the pictures that are shown beside it; music that was added later is none. */
+export function recordersBeside(
+  sequenceId: string,
+  tracks: readonly TimelineTrack[],
+  pictures: readonly TimelineClip[],
+): LinkedPair[] {
+  const isRecorder = ({ id, muted }: TimelineTrack) => !muted && id.startsWith(`${sequenceId}-sound`)
+  const sounds = allClips(tracks.filter(isRecorder))
+  return pictures.flatMap((picture) =>
+    sounds
+      .filter((sound) => sound.start < clipEnd(picture) && picture.start < clipEnd(sound))
+      .map(({ id }) => linkPair(picture.id, id)),
+  )
+}
+
+/**
+ * One track for each recording; the earliest one starts the sequence. A single camera leaves nothing to switch: its picture
+ * is the film, and what a recorder heard before and after it is left out.
+ */
 export function createSequence(state: EditorState, payload: CreateSequence): EditorState {
   const fps = state.fps || 30
   const recordings = payload.clipIds
@@ -93,8 +114,11 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
   const timeOf = ({ beginnings: [{ at }] }: Recording) => at
   const first = Math.min(...recordings.map(timeOf))
   // The first camera lies on a frame as it is: it is the one that is heard where there is no recorder.
-  const leading = timeOf(recordings.find(({ clip }) => clip.type !== 'audio') ?? recordings[0]!)
-  const zero = leading - Math.ceil((leading - first) * fps - 1e-6) / fps
+  const cameras = recordings.filter(({ clip }) => clip.type !== 'audio')
+  const leading = timeOf(cameras[0] ?? recordings[0]!)
+  const film = cameras.length === 1 ? cameras[0] : undefined
+  const zero = film ? leading : leading - Math.ceil((leading - first) * fps - 1e-6) / fps
+  const end = film?.clip.duration ?? Infinity
   const id = generateId('comp_multicam')
   /** Out of step, a sound would talk over all others. */
   const isInStep = ({ clip }: Recording) =>
@@ -107,12 +131,13 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
     const number = ++count[type]
     return {
       id: `${id}-${type === 'audio' ? 'sound' : 'angle'}${number}`,
-      name: `${type === 'audio' ? 'Ton' : 'Winkel'} ${number}`,
+      name: recording === film ? 'Schnitt' : `${type === 'audio' ? 'Ton' : 'Winkel'} ${number}`,
       type,
-      clips: placed(recording, zero, fps).map((clip) => dropFields(clip, TIED_FIELDS)),
+      clips: placed(recording, zero, end, fps).map((clip) => dropFields(clip, TIED_FIELDS)),
       muted: type === 'video' ? hasRecorder || number > 1 : !isInStep(recording),
       locked: false,
       hidden: false,
+      ...(recording === film && { isMainTrack: true }),
     }
   })
   const tracks = [
@@ -127,7 +152,12 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
     resolution: { width: state.canvasSettings.width, height: state.canvasSettings.height },
     frameRate: state.fps,
     backgroundColor: '#000000',
-    isMulticam: true,
+    isMulticam: !film,
   }
-  return { ...state, compositions: [...state.compositions, sequence] }
+  const recorders = film ? recordersBeside(id, tracks, tracks[0]!.clips) : []
+  return {
+    ...state,
+    compositions: [...state.compositions, sequence],
+    linkedPairs: [...state.linkedPairs, ...recorders],
+  }
 }
