@@ -338,6 +338,30 @@ test('an interview with a recorder is cut at once: its sound and titles go with 
   expect(timelineEnd(edited.tracks)).toBe(30)
 })
 
+test('a film of several cameras is not black where only its recorder runs', () => {
+  const sound = { ...camera('recorder', 0, 60), type: 'audio' as const }
+  const scene = project([
+    track('v2', [camera('left', 0, 30)]),
+    track('v3', [camera('right', 0, 30)]),
+    track('a1', [sound]),
+  ])
+  const offsets = Object.entries({ left: 0, right: -4, recorder: -9 })
+  const made = run(scene, {
+    type: 'CREATE_MULTICAM_SEQUENCE',
+    payload: {
+      clipIds: ['left', 'right', 'recorder'],
+      syncMethod: 'audio',
+      offsets: offsets.map(([clipId, offset]) => ({ clipId, offset })),
+    },
+  })
+  const lies = sequenceOf(made).tracks.map(({ clips: [one] }) => [one!.start, one!.inPoint, one!.duration])
+  expect(lies).toEqual([
+    [4, 0, 30],
+    [0, 0, 30],
+    [0, 5, 34],
+  ])
+})
+
 test('titles stay above a cut that is made after them, and music beside it stays whole', () => {
   const scene = project([
     track('v2', [camera('left', 0, 30)]),

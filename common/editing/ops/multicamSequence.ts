@@ -69,7 +69,8 @@ function placed({ clip, beginnings }: Recording, zero: number, end: number, fps:
   return parts.flatMap(({ begins, start }, i) => {
     const next = parts[i + 1]
     const from = Math.max(0, start - begins)
-    const to = Math.min(next ? next.start - begins : clip.duration, end - begins)
+    const last = next ? next.start - begins : clip.duration
+    const to = clip.type === 'audio' ? Math.min(last, end - begins) : last
     return to > from ? [{ ...pieceOf(clip, from, to, generateId('angle')), start }] : []
   })
 }
@@ -96,8 +97,8 @@ export function recordersBeside(
 }
 
 /**
- * One track for each recording; the earliest one starts the sequence. A single camera leaves nothing to switch: its picture
- * is the film, and what a recorder heard before and after it is left out.
+ * One track for each recording, from the first camera's start to the last one's end: a recorder alone would be a black
+ * film. A single camera leaves nothing to switch: its picture is the film.
  */
 export function createSequence(state: EditorState, payload: CreateSequence): EditorState {
   const fps = state.fps || 30
@@ -112,13 +113,14 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
     )
   if (recordings.length < 2) return state
   const timeOf = ({ beginnings: [{ at }] }: Recording) => at
-  const first = Math.min(...recordings.map(timeOf))
-  // The first camera lies on a frame as it is: it is the one that is heard where there is no recorder.
   const cameras = recordings.filter(({ clip }) => clip.type !== 'audio')
-  const leading = timeOf(cameras[0] ?? recordings[0]!)
   const film = cameras.length === 1 ? cameras[0] : undefined
-  const zero = film ? leading : leading - Math.ceil((leading - first) * fps - 1e-6) / fps
-  const end = film?.clip.duration ?? Infinity
+  const seen = cameras.length ? cameras : recordings
+  // The first camera lies on a frame as it is: it is the one that is heard where there is no recorder.
+  const leading = timeOf(seen[0]!)
+  const first = Math.min(...seen.map(timeOf))
+  const zero = leading - Math.ceil((leading - first) * fps - 1e-6) / fps
+  const end = Math.max(...seen.map((one) => onFrame(timeOf(one) - zero, fps) + one.clip.duration))
   const id = generateId('comp_multicam')
   /** Out of step, a sound would talk over all others. */
   const isInStep = ({ clip }: Recording) =>
