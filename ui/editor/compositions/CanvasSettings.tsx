@@ -9,6 +9,8 @@ import { globalToast } from '@/ui/shell/toast'
 
 const PICTURES = ['jpg', 'jpeg', 'png', 'gif', 'webp']
 const MOST_BLUR = 50
+/** Of the format's picture in the dialog. */
+const [MOST_WIDE, MOST_HIGH] = [340, 192]
 
 /** The picture becomes one of the project's media: copies and archives take it along, and it can be found again. */
 async function choosePicture(editor: EditorContextValue): Promise<string | null> {
@@ -35,17 +37,18 @@ async function choosePicture(editor: EditorContextValue): Promise<string | null>
 
 function Preview({ canvas }: { canvas: Canvas }) {
   const { aspectRatio, width, height, backgroundColor, backgroundImage, backgroundBlur } = canvas
+  const scale = Math.min(MOST_WIDE / width, MOST_HIGH / height)
   return (
     <div
-      className="relative mx-auto flex max-h-48 max-w-full items-center justify-center overflow-hidden rounded-lg border border-line"
-      style={{ background: backgroundColor, aspectRatio: width / height, height: (360 * height) / width }}
+      className="relative mx-auto flex items-center justify-center overflow-hidden rounded-lg border border-line"
+      style={{ background: backgroundColor, width: width * scale, height: height * scale }}
     >
       {backgroundImage && (
         <img
           src={backgroundImage}
           alt=""
           className="absolute inset-0 size-full object-cover"
-          style={{ filter: backgroundBlur > 0 ? `blur(${backgroundBlur}px)` : undefined }}
+          style={{ filter: backgroundBlur > 0 ? `blur(${backgroundBlur * scale}px)` : undefined }}
         />
       )}
       <span className="relative rounded bg-scrim px-2 py-0.5 text-xs">{aspectRatio}</span>
