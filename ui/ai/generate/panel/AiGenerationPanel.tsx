@@ -30,6 +30,8 @@ import { AUTOMATIC, useVideoChoice } from './videoChoice'
 /** What was written and chosen, for all tools together. */
 const settings = createStore({
   prompt: '',
+  /** Words that stand in the result, and describe nothing. */
+  shownText: '',
   /** Until one is chosen, the project's. */
   ratio: null as string | null,
   duration: 5,
@@ -44,7 +46,9 @@ const choose = (part: Partial<Settings>) => settings.set((before) => ({ ...befor
 
 function Panel({ spec }: { spec: GenerationToolSpec }) {
   const all = useStoreSelector(settings)
-  const { prompt, ratio: anyRatio, duration: anyDuration, styleId, models } = all
+  const { ratio: anyRatio, duration: anyDuration, styleId, models } = all
+  const written = spec.promptOptional ? 'shownText' : 'prompt'
+  const prompt = all[written]
   const { zoom } = useEditor()
   const media = useEditorSelector((state) => state.media)
   const projectRatio = useEditorSelector((state) => state.canvasSettings?.aspectRatio)
@@ -143,7 +147,7 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
       <GenerationPromptBox
         {...{ spec, prompt, attachment, options, model, ratio, duration, limits, canSend }}
         running={job.running}
-        onPrompt={(text) => choose({ prompt: text })}
+        onPrompt={(text) => choose({ [written]: text })}
         onPick={() => setPicking(true)}
         onDetach={() => setAttachment(null)}
         onModel={(id) => choose({ models: { ...models, [spec.id]: id } })}
