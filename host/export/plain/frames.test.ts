@@ -43,6 +43,11 @@ function stretchesOf(tracks: TimelineTrack[], changes: Partial<ExportMedia> = {}
 test.each<[string, TimelineTrack[], number[][]]>([
   ['all of an untouched clip', [track([clip({})])], [[0, 300, 60]]],
   [
+    'all of a clip that was upright for a while',
+    [track([clip({ props: { posX: 0, posY: 0, scale: 100, fitMode: 'contain' } })])],
+    [[0, 300, 60]],
+  ],
+  [
     'what a title leaves free',
     [title, track([clip({})])],
     [
