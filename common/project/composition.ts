@@ -33,6 +33,12 @@ export interface SyncOffset {
   warning?: 'silent_audio' | 'nothing_common' | 'missing_timecode' | 'no_markers'
 }
 
+/** Tracks that were made for cameras; those that somebody has added hold cutaways. */
+const isMadeForCamera = ({ id }: TimelineTrack) => /-angle\d+$/.test(id)
+
 /** The camera tracks of a multicam sequence, angle 1 first. What lies above their cut is none. */
-export const multicamAngles = (tracks: readonly TimelineTrack[]): TimelineTrack[] =>
-  tracks.slice(tracks.findIndex((track) => track.isMulticamOutput) + 1).filter(({ type }) => type === 'video')
+export function multicamAngles(tracks: readonly TimelineTrack[]): TimelineTrack[] {
+  const below = tracks.slice(tracks.findIndex((track) => track.isMulticamOutput) + 1)
+  const films = below.filter(({ type }) => type === 'video')
+  return films.some(isMadeForCamera) ? films.filter(isMadeForCamera) : films
+}

@@ -362,7 +362,7 @@ test('a film of several cameras is not black where only its recorder runs', () =
   ])
 })
 
-test('titles stay above a cut that is made after them, and music beside it stays whole', () => {
+test('titles and cutaways stay above a cut that is made after them, music beside it stays whole, and cameras stay silent', () => {
   const scene = project([
     track('v2', [camera('left', 0, 30)]),
     track('v3', [camera('right', 0, 30)]),
@@ -379,20 +379,26 @@ test('titles stay above a cut that is made after them, and music beside it stays
     { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId } },
     { type: 'ADD_TRACK', payload: { track: track('names', [clip('Name', 20, 2)], { type: 'text' }) } },
     { type: 'ADD_TRACK', payload: { track: music } },
+    { type: 'ADD_TRACK', payload: { track: track('cutaways', [clip('Oven', 21, 2)]) } },
     { type: 'START_MULTICAM_RECORDING', payload: undefined },
     { type: 'RECORD_MULTICAM_CUT', payload: { splitTime: 10, newMediaId: 'right', trackId: null } },
     { type: 'FLATTEN_MULTICAM', payload: { compositionId } },
   )
   const names = flat.tracks.map(({ name }) => name)
-  expect(names.indexOf('names')).toBeLessThan(names.indexOf('Schnitt'))
-  const [first] = flat.tracks.find(({ name }) => name === 'Schnitt')!.clips
+  const cut = flat.tracks.find(({ name }) => name === 'Schnitt')!
+  for (const above of ['names', 'cutaways']) {
+    expect(names.indexOf(above)).toBeGreaterThanOrEqual(0)
+    expect(names.indexOf(above)).toBeLessThan(names.indexOf('Schnitt'))
+  }
+  expect(cut.muted).toBe(true)
+  const [first] = cut.clips
   const edited = run(
     flat,
     { type: 'SELECT_CLIP', payload: first!.id },
     { type: 'DELETE_SELECTED_CLIPS', payload: { forceRipple: true } },
   )
   const starts = Object.fromEntries(edited.tracks.map(({ name, clips }) => [name, clips.map((c) => c.start)]))
-  expect(starts).toMatchObject({ names: [10], Schnitt: [0], 'Ton 1': [0], music: [0] })
+  expect(starts).toMatchObject({ names: [10], cutaways: [11], Schnitt: [0], 'Ton 1': [0], music: [0] })
 })
 
 test('a sequence that nobody has cut is flattened to its first camera', () => {
