@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { withComma } from '@/common/basics'
+import { thousandths, withComma } from '@/common/basics'
 import { isUnfinished } from '@/common/export'
 import { canvasOf, computeTracksDuration, MAIN_COMPOSITION_ID } from '@/common/project'
 import { askText } from '@/ui/editor/kit'
@@ -178,11 +178,11 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
                 max={duration}
                 step={0.1}
                 key={range[side]}
-                defaultValue={range[side]}
+                defaultValue={thousandths(range[side])}
                 onBlur={({ target }) => {
                   const typed = Number.parseFloat(target.value)
                   const time = side === 'start' ? startTyped(typed) : endTyped(typed, duration)
-                  target.value = `${time}`
+                  target.value = `${thousandths(time)}`
                   setRange({ ...range, [side]: time })
                 }}
                 className={cx(inputClass({ size: 'sm', fullWidth: false }), 'w-24')}
