@@ -184,7 +184,10 @@ export async function overlaid(
   for (const [i, layer] of layers.entries()) {
     const seen = seenPart(layer.box, film)
     if (seen.width <= 0 || seen.height <= 0) continue
-    const placed = layer.source.isBright ? placing(layer, seen, BRIGHT) : [...placing(layer, seen), ...lit]
+    // What lies in its place as it is may still have more colours than the film.
+    const placed = layer.source.isBright
+      ? [...placing(layer, seen, BRIGHT), `format=${BRIGHT.film}`]
+      : [...placing(layer, seen), ...lit]
     const { input, filters } = reading(layer)
     const upright = [...filters, ...rhythm(layer, fps), ...turning(layer.source)]
     let own = chain(read(input), [...upright, ...placed, 'setsar=1'], `own${i}`)

@@ -18,10 +18,10 @@ const film = { width: 64, height: 32 }
 const fps = 25
 const ffmpeg = (...args: string[]) => execFileSync(resolveFfmpegPath(), ['-v', 'error', '-y', ...args])
 
-/** Half of the film's size, in one grey of 10 bits. */
+/** Half of the film's size, in one grey of 10 bits; colours are stored for two pixels, as cameras do. */
 function layerOf(grey: number, changes: Partial<SteadyLayer> = {}): SteadyLayer {
   const path = join(folder, `${grey}.mkv`)
-  const picture = `color=black:s=32x16:r=${fps}:d=1,format=yuv420p10le,geq=lum=${grey}:cb=512:cr=512`
+  const picture = `color=black:s=32x16:r=${fps}:d=1,format=yuv422p10le,geq=lum=${grey}:cb=512:cr=512`
   ffmpeg('-f', 'lavfi', '-i', picture, '-c:v', 'ffv1', path)
   return {
     source: { path, fps, width: 32, height: 16, isBright: true },
@@ -43,6 +43,11 @@ test.each<[string, () => SteadyLayer[], number[]]>([
     'lies half over other footage, between two pixels of colour',
     () => [layerOf(300), layerOf(900, { box: [15, 7, 35, 19], opacities: Array(5).fill(0.5) })],
     Array(5).fill(600),
+  ],
+  [
+    'is half seen, as large as it is',
+    () => [layerOf(900, { box: [16, 8, 32, 16], opacities: Array(5).fill(0.5) })],
+    Array(5).fill(482),
   ],
   ['lies beside the middle', () => [layerOf(700, { box: [-16, 0, 32, 16] })], Array(5).fill(64)],
 ])('footage in its own light that %s', async (_name, layers, expected) => {
