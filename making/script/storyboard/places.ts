@@ -75,7 +75,7 @@ const VOICES = wholeWords(
 
 /** They sing and call as well, and nobody takes that for speech. */
 const ANIMALS =
-  /(?:bird|gull|swift|swallow|sparrow|crow|raven|owl|dove|pigeon|rooster|cuckoo|lark|cricket|cicada|frog|whale)s?\b|geese|wolves|vögel|vogel|möwe|amsel|krähe|eule|grille|frösche/i
+  /(?:bird|gull|swift|swallow|sparrow|crow|raven|\bowl|dove|pigeon|rooster|cuckoo|lark|cricket|cicada|frog|whale)s?\b|geese|wolves|vögel|vogel|möwe|amsel|krähe|eule|grille|frösche/i
 
 export const withoutVoices = (sounds: string): string =>
   withoutParts(sounds, { test: (part) => VOICES.test(part) && !ANIMALS.test(part) })

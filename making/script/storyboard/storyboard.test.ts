@@ -14,7 +14,7 @@ const hall = {
   name: 'Halle',
   descriptor: 'Eine alte Halle',
   anchors: [{ name: 'Tor', side: 'left', distance: 'far' }, 'Bank'],
-  ambience: 'gulls call, people talking and dripping water',
+  ambience: 'gulls call, people talking, a howl of laughter and dripping water',
 }
 
 const picture = (more: object = {}) => ({ action: 'Anna geht zum Tor', entity_ids: ['anna_kuehn'], ...more })
