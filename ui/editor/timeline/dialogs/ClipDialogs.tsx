@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { searchable, withComma } from '@/common/basics'
 import { listedMedia, type MediaItem, type TimelineClip } from '@/common/project'
-import { chosenWith } from '@/ui/editor/commands'
 import { MediumPicture } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
 import { cx, EmptyState, inputClass, Modal, SearchField } from '@/ui/shell/kit'
@@ -9,7 +8,7 @@ import type { ProjectFormat } from '../drops/formatCheck'
 import { sourceStretch } from '../gestures/source'
 import { useStage } from '../stage'
 import { NumberText } from './NumberText'
-import { replaceSource } from './replaceSource'
+import { replacedWith, replaceSource } from './replaceSource'
 import { stretchActions, stretchedWith } from './timeStretch'
 
 interface Props {
@@ -99,13 +98,9 @@ export function ReplaceSourceDialog({ clip, onClose }: Props) {
       (item.type === 'audio') === isSound &&
       searchable(item.name).includes(searchable(search.trim())),
   )
-  const meant = chosenWith(editor.getState(), clip, ({ mediaId }) => mediaId === clip.mediaId)
+  const meant = replacedWith(editor.getState(), clip)
   const replace = (item: MediaItem) => {
-    void replaceSource(
-      editor,
-      meant.map((one) => one.clip),
-      item,
-    )
+    void replaceSource(editor, meant, item)
     onClose()
   }
   return (

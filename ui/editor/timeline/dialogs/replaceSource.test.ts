@@ -7,7 +7,7 @@ import { registerFeatures } from '@/ui/editor/features'
 import { levelAnew } from '@/ui/editor/inspector'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
-import { replaceSource, replaceSourceActions } from './replaceSource'
+import { replacedWith, replaceSource, replaceSourceActions } from './replaceSource'
 
 // In a page without sound.
 vi.mock('@/ui/render/mix', () => ({
@@ -110,4 +110,18 @@ test('next week’s recording brings its own microphone beside its picture', () 
   expect(['P', 'game', 'mic'].map((id) => clipOf(replaced, id))).toMatchObject(
     ['neu', 'neu', 'neu-mic'].map((mediaId) => ({ mediaId, start: 0, duration: 4, inPoint: 2 })),
   )
+})
+
+test.each([
+  ['P', 'alt', ['P', 'Q']],
+  ['S', 'alt', ['S']],
+  ['S', 'recorder', ['S']],
+])('with %s, which plays “%s”, the clips %j get another source', (id, mediaId, expected) => {
+  const pictures = ['P', 'Q'].map((name, i) => clip(name, 4 * i, 4, { mediaId: 'alt' }))
+  const sound = clip('S', 0, 4, { type: 'audio', mediaId })
+  const state = project([track('v', pictures), track('a', [sound], { type: 'audio' })], {
+    linkedPairs: [linkPair('P', 'S')],
+    selectedClipIds: ['P', 'Q', 'S'],
+  })
+  expect(replacedWith(state, clipOf(state, id)).map((one) => one.id)).toEqual(expected)
 })

@@ -20,6 +20,7 @@ import {
 } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { currentProject } from '@/making/world/projects'
+import { chosenWith } from '@/ui/editor/commands'
 import { featuresWith } from '@/ui/editor/features'
 import { reversedCopy, splitAnew } from '@/ui/editor/kit'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -179,6 +180,14 @@ async function tracksFor(editor: EditorContextValue, clips: readonly TimelineCli
     )
   const project = currentProject.get()
   return titles.length > lacking.length && project ? soundTracksOf(editor, item, project.path) : []
+}
+
+/** With a clicked clip the chosen ones of its recording; a sound beside its picture is meant alone. */
+export function replacedWith(state: EditorState, clip: TimelineClip): TimelineClip[] {
+  const isLike = ({ mediaId, type }: TimelineClip) =>
+    mediaId === clip.mediaId && (type === 'audio') === (clip.type === 'audio')
+  const chosen = chosenWith(state, clip, isLike).map((one) => one.clip)
+  return chosen.some(({ id }) => id === clip.id) ? chosen : [clip]
 }
 
 /** Lets clips of a recording play another one, backwards if they did so before, and says what of that isn't heard. */
