@@ -295,6 +295,15 @@ test('a recorder that nothing has placed does not talk over the cameras', () => 
   ])
 })
 
+test('cameras are heard where the recorder ran at another time', () => {
+  const sound = { ...camera('recorder', 0, 20), type: 'audio' as const }
+  const scene = project([track('v2', [camera('left', 0, 20)]), track('a1', [sound], { type: 'audio' })])
+  const offsets = Object.entries({ left: 0, recorder: 600 }).map(([clipId, offset]) => ({ clipId, offset }))
+  const payload = { clipIds: ['left', 'recorder'], offsets, syncMethod: 'timecode' }
+  const [picture] = sequenceOf(run(scene, { type: 'CREATE_MULTICAM_SEQUENCE', payload })).tracks
+  expect(picture!.muted).toBe(false)
+})
+
 test('an interview with a recorder is cut at once: its sound and titles go with the one picture', () => {
   const sound = { ...camera('recorder', 0, 60), type: 'audio' as const }
   const made = run(project([track('v2', [camera('talk', 0, 40)]), track('a1', [sound])]), {

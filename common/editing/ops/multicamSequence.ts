@@ -125,8 +125,10 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
   /** Out of step, a sound would talk over all others. */
   const isInStep = ({ clip }: Recording) =>
     !payload.offsets?.some(({ clipId, warning }) => clipId === clip.id && warning)
+  const laid = new Map(recordings.map((one) => [one, placed(one, zero, end, fps)]))
+  const isHeard = (one: Recording) => isInStep(one) && laid.get(one)!.length > 0
   // A recorder sounds better than any camera, and both together hollow.
-  const hasRecorder = recordings.some((one) => one.clip.type === 'audio' && isInStep(one))
+  const hasRecorder = recordings.some((one) => one.clip.type === 'audio' && isHeard(one))
   const count = { video: 0, audio: 0 }
   const angles = recordings.map((recording): TimelineTrack => {
     const type = recording.clip.type === 'audio' ? 'audio' : 'video'
@@ -135,7 +137,7 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
       id: `${id}-${type === 'audio' ? 'sound' : 'angle'}${number}`,
       name: recording === film ? 'Schnitt' : `${type === 'audio' ? 'Ton' : 'Winkel'} ${number}`,
       type,
-      clips: placed(recording, zero, end, fps).map((clip) => dropFields(clip, TIED_FIELDS)),
+      clips: laid.get(recording)!.map((clip) => dropFields(clip, TIED_FIELDS)),
       muted: type === 'video' ? hasRecorder || number > 1 : !isInStep(recording),
       locked: false,
       hidden: false,
