@@ -371,3 +371,22 @@ test('the titles and pictures of a run stay its own in another format, so that i
   expect(clip.props!.posX).not.toBe(500)
   expect(clip.runId).toBe('r')
 })
+
+test('a long film gets another format as fast as a short one, and what is locked stays so', () => {
+  const clips = Array.from({ length: 500 }, (_, i) => ({
+    id: `c${i}`,
+    type: 'video' as const,
+    start: 2 * i,
+    duration: 2,
+    mediaId: 'm',
+    locked: i % 2 === 0,
+    props: { posX: 100 },
+  }))
+  const tracks = [{ ...emptyTrack({ id: 'v', name: 'Film', type: 'video' }), clips }]
+  const history = createEditorHistory({ ...createEditorHistory().getState(), tracks })
+  // One step for all of them, and one that locks them again.
+  expect(placesInFormat(history.getState(), upright)).toHaveLength(2)
+  changeFormat(history as never, ASPECT_RATIOS.find(({ id }) => id === '9:16')!)
+  const now = history.getState().tracks[0]!.clips
+  expect(now.every(({ props, locked }, i) => props!.posX !== 100 && locked === (i % 2 === 0))).toBe(true)
+})

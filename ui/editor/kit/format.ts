@@ -102,23 +102,28 @@ export function placesInFormat(
   if (size.width === canvasWidth && size.height === canvasHeight) return []
   const known = new Map(media.map((item) => [item.id, item]))
   const mediumOf = ({ mediaId }: TimelineClip) => known.get(mediaId ?? '')
-  const inClip = (clip: TimelineClip): EditorAction[] => {
-    const found = placed(clip, mediumOf(clip), state, size, measure)
-    if (!found) return []
-    const change = (props: PropsPatch): EditorAction => ({
-      type: 'UPDATE_CLIP_PROPS',
-      payload: { clipId: clip.id, props },
-    })
-    return [
-      change({ ...found.props, ...(clip.locked && { locked: false }) }),
-      ...found.ways.map(
-        (way): EditorAction => ({ type: 'SET_KEYFRAMES', payload: { clipId: clip.id, ...way } }),
-      ),
-      ...(clip.locked ? [change({ locked: true })] : []),
-    ]
-  }
+  /** In one pass over the film: thousands of clips would take a minute one by one. */
+  const change = ([first, ...others]: { clipId: string; props: PropsPatch }[]): EditorAction[] =>
+    first ? [{ type: 'UPDATE_CLIP_PROPS', payload: { ...first, others } }] : []
   const inTrack = ({ id: trackId, locked, clips }: TimelineTrack): EditorAction[] => {
-    const changes = clips.flatMap(inClip)
+    const found = clips.flatMap((clip) => {
+      const there = placed(clip, mediumOf(clip), state, size, measure)
+      return there ? [{ ...there, clipId: clip.id, isLocked: clip.locked }] : []
+    })
+    const changes = [
+      ...change(
+        found.map(({ clipId, props, isLocked }) => ({
+          clipId,
+          props: { ...props, ...(isLocked && { locked: false }) },
+        })),
+      ),
+      ...found.flatMap(({ clipId, ways }) =>
+        ways.map((way): EditorAction => ({ type: 'SET_KEYFRAMES', payload: { clipId, ...way } })),
+      ),
+      ...change(
+        found.filter(({ isLocked }) => isLocked).map(({ clipId }) => ({ clipId, props: { locked: true } })),
+      ),
+    ]
     const lock = (isOn: boolean): EditorAction => ({
       type: 'UPDATE_TRACK',
       payload: { trackId, updates: { locked: isOn } },
