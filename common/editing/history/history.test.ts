@@ -428,6 +428,18 @@ test('a clip of a run stays marked until anybody else changes it', () => {
   expect(marks()).toEqual(['r', 'r'])
 })
 
+test('what gets another text together with another format belongs to no run any more', () => {
+  const titles = ['a', 'b'].map((id, i) => clip(id, i * 4, 4, { type: 'text', runId: 'r' }))
+  const history = createEditorHistory(project([track('titles', titles, { type: 'text' })]))
+  const [others, props] = [[{ clipId: 'b', props: { posX: 20 } }], { posX: 10 }]
+  history.apply([
+    { type: 'SET_CANVAS_SETTINGS', payload: { width: 1080, height: 1920 } },
+    { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'a', props, others } },
+    { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'b', property: 'text', value: 'Am Meer' } },
+  ])
+  expect(history.getState().tracks[0]!.clips.map(({ runId }) => runId)).toEqual(['r', undefined])
+})
+
 test('the ending of a film stays marked where it only follows the last clip', () => {
   const ending = clip('end', 4, 1, { runId: 'r', isEnding: true })
   const made = project([track('v', [clip('a', 0, 4, { runId: 'r' }), ending], { name: 'Main Track' })])

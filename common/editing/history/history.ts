@@ -97,9 +97,7 @@ export function createEditorHistory(
   /** What follows from a finished step. */
   function settle({ before, by = 'user', log }: OpenStep) {
     state = withSameTracks(state, amongCaptions(before, settled(before, state)))
-    // Another format takes all clips along, and is nobody's change of one.
-    const keepsMarks = by === 'run' || log.some(({ type }) => type === 'SET_CANVAS_SETTINGS')
-    if (!keepsMarks) state = withoutRunMarks(before, state, log)
+    if (by !== 'run') state = withoutRunMarks(before, state, log)
     // The same for what was done in compositions that aren't open.
     for (const { id, tracks } of state.compositions) {
       if (id === state.activeCompositionId || before.activeCompositionId !== state.activeCompositionId)
@@ -109,7 +107,7 @@ export function createEditorHistory(
       const then = asOpen(before, id)
       state = inComposition(state, id, (open) => {
         const done = settled(then, open)
-        return keepsMarks ? done : withoutRunMarks(then, done, log)
+        return by === 'run' ? done : withoutRunMarks(then, done, log)
       })
     }
     state = withWholeScenes(before, state, log, reduce)

@@ -1,8 +1,29 @@
-import { clipsById, type EditorState, isPieceOf, type TimelineClip } from '@/common/project'
+import { clipPropertiesOf, clipsById, type EditorState, isPieceOf, type TimelineClip } from '@/common/project'
 import { withLinkedSounds } from './links'
 
 interface Edit {
+  type?: string
   payload?: unknown
+}
+
+const IN_FRAME = new Set<string>([
+  ...clipPropertiesOf('place'),
+  ...['fitMode', 'textWidth', 'textHeight', 'wrapToWidth', 'narrowed', 'locked'],
+])
+
+interface Placing {
+  action?: Edit
+  property?: string
+  props?: object
+  others?: readonly { props: object }[]
+}
+
+/** Whether an edit only puts clips elsewhere in the frame. */
+function isPlacing({ payload }: Edit): boolean {
+  const { action, property, props, others = [] } = (payload ?? {}) as Placing
+  if (action) return isPlacing(action)
+  const names = [property ?? [], ...[{ props }, ...others].map((one) => Object.keys(one.props ?? {}))].flat()
+  return Boolean(property || props) && names.every((name) => IN_FRAME.has(name))
 }
 
 /** The clips that edits were made to, with the sounds that are linked to them; what only gave way is none of them. */
@@ -45,14 +66,17 @@ export function withoutRunMarks(
   const changed = after.tracks.filter((track) => !before.tracks.includes(track) && track.clips.some(isMarked))
   if (changed.length === 0) return after
   const old = clipsById(before.tracks)
-  const meant = meantBy(before, old, edits)
+  // Another format takes all clips along, and is nobody's change of one.
+  const isReframed = edits.some(({ type }) => type === 'SET_CANVAS_SETTINGS')
+  const meant = meantBy(before, old, isReframed ? edits.filter((edit) => !isPlacing(edit)) : edits)
   const tracks = after.tracks.map((track) => {
     if (!changed.includes(track)) return track
     const clips = track.clips.map((clip) => {
       if (!isMarked(clip) || old.get(clip.id) === clip) return clip
       const was = old.get(clip.id) ?? [...old.values()].find(({ id }) => isPieceOf(clip.id, id))
       // What gets shorter with the film is cut with its fades and the times of its words.
-      const isAlong = was && !meant.has(was.id) && (clip.duration !== was.duration || hasOnlyPlace(clip, was))
+      const isCut = was?.duration !== clip.duration
+      const isAlong = was && !meant.has(was.id) && (isReframed || isCut || hasOnlyPlace(clip, was))
       if (isAlong) return clip
       const { runId: _, ...own } = clip
       return own
