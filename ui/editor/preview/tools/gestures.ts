@@ -106,8 +106,10 @@ export function alongWith(
   const own = toOwn({ x: there.x - middle.x, y: there.y - middle.y })
   const { scale = grabbed.scale, rotation = grabbed.rotation } = props
   const grown = (place.scale * scale) / (grabbed.scale || 1)
+  // One that is dragged back has to hear of it.
+  const isMoved = 'posX' in props || Math.hypot(own.x, own.y) > 0.1
   return {
-    ...(Math.hypot(own.x, own.y) > 0.1 && {
+    ...(isMoved && {
       posX: tenths(place.posX + own.x),
       posY: tenths(place.posY + own.y),
     }),

@@ -5,7 +5,7 @@ import { visibleClipsAt } from '@/common/timeline'
 import { titleWidth } from '@/ui/editor/kit'
 import { type CropHandle, croppedBy } from './crop'
 import { draggedAlong } from './draggedAlong'
-import { dragged, type GestureStart, resized, widened } from './gestures'
+import { alongWith, dragged, type GestureStart, type GestureStep, resized, widened } from './gestures'
 import { snapToCanvasGuides, snapToClipRects } from './snapping'
 import { middleOf, newTextClip, trackForText } from './textClips'
 
@@ -69,6 +69,17 @@ test.each([
   const out = edge ? 48 : -96
   expect(resized(start, { x: edge + out, y: 540 }).props.scale).toBeCloseTo(scale, 0)
   vi.unstubAllGlobals()
+})
+
+test.each<[string, GestureStep['props'], GestureStep['props']]>([
+  ['is dragged back with another one goes back', { posX: 0, posY: 0 }, { posX: 40, posY: 0 }],
+  ['grows with another one keeps its share', { scale: 150 }, { scale: 75 }],
+])('a clip that %s', (_, props, expected) => {
+  const placed = (posX: number, scale: number) =>
+    ({ posX, posY: 0, scale, rotation: 0 }) as GestureStart['place']
+  const live = { transformPoint: (point: Point) => point } as DOMMatrix
+  const other = { place: placed(40, 50), middle: { x: 1000, y: 540 }, toOwn: (own: Point) => own }
+  expect(alongWith({ live, props }, placed(0, 100), other)).toEqual(expected)
 })
 
 test('a new text stands where it was set, on a track that is free at its time', () => {
