@@ -62,15 +62,18 @@ function pictureSize(clip: TimelineClip, medium?: Partial<Size>): Size | null {
 }
 
 /** Whether a composition is like one picture: in it are whole ones alone, and no titles, which stand elsewhere in another frame. */
-export const isOnePicture = (clip: TimelineClip, compositions: readonly Composition[]): boolean =>
-  nestedComposition(clip, compositions)?.tracks.every(({ clips }) =>
+export function isOnePicture(clip: TimelineClip, compositions: readonly Composition[]): boolean {
+  const shown = nestedComposition(clip, compositions)
+  if (!shown) return false
+  // One that contains itself ends.
+  const others = compositions.filter((one) => one !== shown)
+  return shown.tracks.every(({ clips }) =>
     clips.every((inner) => {
       const isWhole = clipIs(inner, 'fitted') && fitOf(inner) === 'contain' && !isEnlarged(inner)
-      return (
-        inner.type === 'audio' || (isWhole && (inner.type !== 'precomp' || isOnePicture(inner, compositions)))
-      )
+      return inner.type === 'audio' || (isWhole && (inner.type !== 'precomp' || isOnePicture(inner, others)))
     }),
-  ) ?? false
+  )
+}
 
 /** The box that is seen of a picture, in pixels from the middle of its clip. */
 function boxOf(props: ClipProps, { width, height }: Size, size: number, shift = { x: 0, y: 0 }) {
