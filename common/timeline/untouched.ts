@@ -22,7 +22,6 @@ const UNCUT: Readonly<Record<string, unknown>> = {
   cropRight: 0,
   cropBottom: 0,
   cropLeft: 0,
-  fitMode: 'contain',
   splitLayout: 'none',
   cropX: 0,
   cropY: 0,
@@ -37,9 +36,12 @@ export const isEmpty = (value: unknown): boolean =>
   value === false ||
   (typeof value === 'object' && Object.values(value).every(isEmpty))
 
-/** Whether a setting is as people leave it who take a crop, a part of the frame or a mask back. */
+/** Whether a setting is as people leave it who take a crop, a part of the frame, a mask or another format back. */
 const isTakenBack = (key: string, value: unknown): boolean =>
-  isEmpty(value) || UNCUT[key] === value || (key === 'mask' && !(value as { enabled?: boolean }).enabled)
+  isEmpty(value) ||
+  UNCUT[key] === value ||
+  (key === 'fitMode' && value === 'contain') ||
+  (key === 'mask' && !(value as { enabled?: boolean }).enabled)
 
 /** Whether a clip shows its source's own picture, filling the frame. Transitions are not looked at. */
 export const isUntouched = (clip: TimelineClip): boolean =>
