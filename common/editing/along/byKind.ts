@@ -9,7 +9,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { isSyncLocked } from '../ops/syncLock'
-import { isVoice } from '../ops/voices'
+import { isSpoken, isVoice } from '../ops/voices'
 import { captionsAlong } from './captions'
 import { cutaways } from './cutaways'
 import { effects } from './effects'
@@ -41,11 +41,13 @@ export function placesAlong(by: 'hand' | 'words', before: EditorState, after: Ed
   const beside = before.tracks
     .filter((track) => !leadsFilm(track))
     .flatMap((track) => track.clips.filter(({ id }) => !led.has(id)).map((clip) => ({ clip, track })))
-  const voices = beside.filter(({ clip, track }) => isVoice(clip, track))
+  const findVoices = () => beside.filter(({ clip, track }) => isVoice(clip, track))
+  // By hand only marked ones go along: to look for others takes long where a film has thousands of sounds.
+  const voices = isByHand ? [] : findVoices()
   const isVoiced = new Set(voices)
   const now = clipsById(after.tracks.filter((track) => !leadsFilm(track)))
   const pieces = filmPieces(before, after)
-  if (haveStayed(pieces) && (isByHand || voices.every(({ clip }) => now.get(clip.id) === clip))) return NONE
+  if (haveStayed(pieces) && voices.every(({ clip }) => now.get(clip.id) === clip)) return NONE
 
   const whole = withBlack(pieces)
   const pictures = isByHand ? [] : picturesIn(before, after)
@@ -66,13 +68,13 @@ export function placesAlong(by: 'hand' | 'words', before: EditorState, after: Ed
     if (!is || !isAtSameTime(is, clip) || !isMeant(track)) continue
     if (isCaption(clip)) captions!.push(clip)
     else {
-      const rule = isVoiced.has(one) ? narrators : RULES[clipKind(clip)?.along ?? 'cutaway']
+      const rule = isVoiced.has(one) || isSpoken(clip) ? narrators : RULES[clipKind(clip)?.along ?? 'cutaway']
       put(places, is, isByHand ? rule.byHand(is, film) : rule.byWords(is, film, track))
       if (rule === narrators) speaking!.push(is)
     }
   }
   const present = ({ clip: { id } }: (typeof voices)[number]) => (places.has(id) ? places : now).get(id) ?? []
-  if (isByHand) endOrphans(speaking!, film, places, voices, present)
+  if (isByHand) endOrphans(speaking!, film, places, findVoices, present)
   else speakInTurn(voices, places, present)
   return captionsAlong(before, after, captions!, film.piecesAt, places)
 }

@@ -1,5 +1,4 @@
 import { CUT_TOLERANCE_S, inTimeOrder, type TimelineClip, type TimelineTrack } from '@/common/project'
-import { isSpoken } from '../ops/voices'
 import { beginningOf } from './film/beginning'
 import { shifted, withPicture } from './film/fitted'
 import { movedWith, picturesUnder } from './film/pictures'
@@ -9,7 +8,6 @@ import type { Film, Rule } from './rule'
 /** Voices beside the pictures begin where their picture does. */
 export const narrators: Rule = {
   byHand(clip, film) {
-    if (!isSpoken(clip)) return undefined
     const begins = beginningOf(clip, film)
     return begins && shifted(clip, begins.by)
   },
@@ -34,11 +32,12 @@ export function endOrphans(
   moved: readonly TimelineClip[],
   film: Film,
   places: Placed,
-  others: Voice[],
+  findVoices: () => Voice[],
   present: Present,
 ) {
-  for (const clip of moved) {
-    if (!isSpoken(clip) || beginningOf(clip, film)?.isOwn !== false) continue
+  const orphans = moved.filter((clip) => beginningOf(clip, film)?.isOwn === false)
+  const others = orphans.length > 0 ? findVoices() : []
+  for (const clip of orphans) {
     const speaking = others.filter((one) => one.clip.id !== clip.id).flatMap(present)
     if (sharedWith(places.get(clip.id) ?? clip, speaking) > clip.duration / 2) places.set(clip.id, null)
   }
