@@ -164,8 +164,8 @@ export const moveActions = {
   /** All at once: on their way they take no time from each other. */
   MOVE_ALONG: step((state, { moves }: { moves: readonly MoveClip[] }) => {
     // On the main track a place is an order, not a time.
-    const goesInTurn = ({ clipId, beforeClipId, intoGap }: MoveClip) =>
-      beforeClipId !== undefined || intoGap || partnersOf(state, clipId).length > 0
+    const inOrder = new Set(state.tracks.find(isMainTrack)?.clips.map(({ id }) => id))
+    const goesInTurn = ({ clipId }: MoveClip) => inOrder.has(clipId) || partnersOf(state, clipId).length > 0
     const places = moves.flatMap((move) => {
       const clip = goesInTurn(move) ? undefined : findClip(state.tracks, move.clipId)?.clip
       return clip ? [[clip.id, { ...clip, start: Math.max(0, move.newStart) }] as const] : []
