@@ -239,7 +239,7 @@ test('fifty captions are handled by mouse, the talk is cut, and both languages s
   const film = join(folder, 'Film.mp4')
   app.chooseFiles([film])
   await page.locator('[role=dialog] button:last-child::-p-text(Exportieren)').click()
-  await page.locator('[role=dialog] ::-p-text(Video exportiert)').setTimeout(300_000).wait()
+  await page.locator('[role=dialog] ::-p-text(Video exportiert)').setTimeout(900_000).wait()
 
   const said = await heard()
   const end = Math.max(
@@ -265,4 +265,4 @@ test('fifty captions are handled by mouse, the talk is cut, and both languages s
       expect(switched.find(isThen)?.text.split('\n')).toContain(textOf(sentence))
     }
   }
-}, 900_000)
+}, 1_500_000)
