@@ -36,8 +36,6 @@ export interface ClipKind {
   track: TrackType
   /** What is seen at its place: a file, clips inside of it, or what its settings say. */
   picture: 'file' | 'clips' | 'drawn' | null
-  /** By which of the rules in `common/editing/along` it goes with the picture that it lies over. */
-  along: 'title' | 'cutaway' | 'effect'
   traits: readonly ClipTrait[]
   tabs: readonly ClipTab[]
 }
@@ -49,7 +47,6 @@ export const CLIP_KINDS = {
     icon: 'movie',
     track: 'video',
     picture: 'file',
-    along: 'cutaway',
     traits: ['medium', 'heard', 'moving', 'fitted', 'cropped', 'graded', 'inSpace', 'follower'],
     tabs: ['video', 'audio', 'speed', 'animation'],
   },
@@ -58,7 +55,6 @@ export const CLIP_KINDS = {
     icon: 'audio',
     track: 'audio',
     picture: null,
-    along: 'effect',
     traits: ['medium', 'heard'],
     tabs: ['audio', 'speed'],
   },
@@ -67,7 +63,6 @@ export const CLIP_KINDS = {
     icon: 'image',
     track: 'video',
     picture: 'file',
-    along: 'cutaway',
     traits: ['medium', 'endless', 'fitted', 'cropped', 'graded', 'inSpace', 'follower'],
     tabs: ['video', 'animation'],
   },
@@ -76,7 +71,6 @@ export const CLIP_KINDS = {
     icon: 'title',
     track: 'text',
     picture: 'drawn',
-    along: 'title',
     traits: ['endless', 'follower', 'layer'],
     tabs: ['text'],
   },
@@ -86,7 +80,6 @@ export const CLIP_KINDS = {
     icon: 'rectangle',
     track: 'video',
     picture: 'drawn',
-    along: 'title',
     traits: ['endless', 'cropped', 'graded', 'follower', 'layer'],
     tabs: ['shape'],
   },
@@ -95,7 +88,6 @@ export const CLIP_KINDS = {
     icon: 'sticker',
     track: 'sticker',
     picture: 'file',
-    along: 'title',
     traits: ['endless', 'graded', 'follower'],
     tabs: ['video', 'animation'],
   },
@@ -104,7 +96,6 @@ export const CLIP_KINDS = {
     icon: 'rectangle',
     track: 'video',
     picture: 'drawn',
-    along: 'cutaway',
     traits: ['endless', 'graded', 'inSpace', 'layer'],
     tabs: ['video'],
   },
@@ -113,7 +104,6 @@ export const CLIP_KINDS = {
     icon: 'effects',
     track: 'overlay',
     picture: null,
-    along: 'effect',
     traits: ['endless'],
     tabs: ['look'],
   },
@@ -122,7 +112,6 @@ export const CLIP_KINDS = {
     icon: 'animation',
     track: 'video',
     picture: 'drawn',
-    along: 'title',
     traits: ['endless', 'graded', 'follower'],
     tabs: ['video', 'animation'],
   },
@@ -131,7 +120,6 @@ export const CLIP_KINDS = {
     icon: 'movie',
     track: 'video',
     picture: 'clips',
-    along: 'cutaway',
     traits: ['heard', 'moving', 'fitted', 'graded', 'follower'],
     tabs: ['video', 'animation'],
   },
@@ -140,7 +128,6 @@ export const CLIP_KINDS = {
     icon: 'view_in_ar',
     track: 'video',
     picture: 'file',
-    along: 'cutaway',
     traits: ['endless', 'inSpace'],
     tabs: ['video', 'animation'],
   },

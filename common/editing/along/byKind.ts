@@ -1,7 +1,6 @@
 import { isCaption } from '@/common/captions'
 import {
-  type ClipKind,
-  clipKind,
+  type ClipType,
   clipsById,
   type EditorState,
   leadsFilm,
@@ -22,7 +21,21 @@ import { type Film, isAtSameTime, type Places, put, type Rule } from './rule'
 import { titles } from './titles'
 import { whereIn } from './whereNow'
 
-const RULES: Record<ClipKind['along'], Rule> = { title: titles, cutaway: cutaways, effect: effects }
+/** How each kind of clip goes along with the picture that it lies over. */
+const RULES: Record<ClipType, Rule> = {
+  video: cutaways,
+  audio: effects,
+  image: cutaways,
+  text: titles,
+  shape: titles,
+  sticker: titles,
+  solid: cutaways,
+  effect: effects,
+  graphic: titles,
+  precomp: cutaways,
+  '3dModel': cutaways,
+}
+const ruleOf = ({ type }: TimelineClip) => (Object.hasOwn(RULES, type) ? RULES[type] : cutaways)
 
 const NONE: Places = new Map()
 const clipsOfFilm = ({ tracks }: EditorState) => tracks.find(leadsFilm)?.clips
@@ -68,7 +81,7 @@ export function placesAlong(by: 'hand' | 'words', before: EditorState, after: Ed
     if (!is || !isAtSameTime(is, clip) || !isMeant(track)) continue
     if (isCaption(clip)) captions!.push(clip)
     else {
-      const rule = isVoiced.has(one) || isSpoken(clip) ? narrators : RULES[clipKind(clip)?.along ?? 'cutaway']
+      const rule = isVoiced.has(one) || isSpoken(clip) ? narrators : ruleOf(clip)
       put(places, is, isByHand ? rule.byHand(is, film) : rule.byWords(is, film, track))
       if (rule === narrators) speaking!.push(is)
     }
