@@ -29,7 +29,11 @@ function EntryRow({ entry, number }: { entry: SyncEntry; number: number }) {
       {medium.thumbnail ? (
         <img src={medium.thumbnail} alt="" className="h-8 w-14 rounded object-cover" />
       ) : (
-        <Icon name="video" size={20} className="w-14 text-center text-muted" />
+        <Icon
+          name={medium.type === 'audio' ? 'audio' : 'video'}
+          size={20}
+          className="w-14 text-center text-muted"
+        />
       )}
       <span className="min-w-0 flex-1 truncate">{nameOf(entry)}</span>
       {clip.duration > 0 && <span className="text-muted">{clip.duration.toFixed(1)}s</span>}
