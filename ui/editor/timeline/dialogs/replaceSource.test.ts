@@ -88,6 +88,25 @@ test('next week’s shorter recording ends the film earlier and says no sentence
   expect(second!.duration).toBeCloseTo(6.9)
 })
 
+test('another camera of a concert that was cut already is in step with its recorder', () => {
+  const cameras = ['Totale', 'Nah'].map((id): MediaItem => ({ ...recording(id, 60), type: 'video' }))
+  const desk = (id: string, from: number, at: number) =>
+    clip(id, at, 5, { type: 'audio', mediaId: 'Pult', ...sourceRange(from, from + 5) })
+  // Between both pieces a minute of the concert was taken out.
+  const film = project(
+    [
+      track('v', [
+        clip('wide', 0, 5, { mediaId: 'Totale', ...sourceRange(20, 25) }),
+        clip('near', 5, 5, { mediaId: 'Nah', ...sourceRange(40, 45) }),
+      ]),
+      track('a', [desk('first', 30, 0), desk('second', 60, 5)], { type: 'audio' }),
+    ],
+    { media: cameras, linkedPairs: [linkPair('wide', 'first'), linkPair('near', 'second')] },
+  )
+  const replaced = run(film, ...replaceSourceActions(film, clipOf(film, 'wide'), cameras[1]!))
+  expect(clipOf(replaced, 'wide')).toMatchObject({ mediaId: 'Nah', inPoint: 10, outPoint: 15, duration: 5 })
+})
+
 test('next week’s recording brings its own microphone beside its picture', () => {
   const source = { ...sourceRange(2, 6), originalDuration: 60 }
   const sound = (id: string, mediaId: string) =>

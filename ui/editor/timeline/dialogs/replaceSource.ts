@@ -27,6 +27,7 @@ import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { soundTracksOf } from '../clip/extractSounds'
 import { mediaOf, sourceStretch } from '../gestures/source'
+import { sameMomentIn } from './sameMoment'
 
 /**
  * The same second, or where a shorter recording has none, one that isn't heard in the film yet. Where it has no
@@ -72,13 +73,16 @@ export function replaceSourceActions(
   clip: TimelineClip,
   item: MediaItem,
   soundTracks: readonly SoundTrack[] = [],
+  sameMoment = sameMomentIn(film, item.id),
 ): EditorAction[] {
   const { tracks, media, canvasWidth: width, canvasHeight: height } = film
   // The same stretch of the new medium, moved forward or cut where that one is shorter.
   const source = sourceStretch(clip)
   const length = item.type === 'image' ? undefined : item.duration
   const whole = Math.min(source.out - source.in, length || Number.POSITIVE_INFINITY)
-  const start = length ? placeIn(tracks, item, source.in, whole, length) : 0
+  const inStep = sameMoment(clip)
+  const isInStep = length && inStep !== undefined && inStep >= 0 && inStep + whole <= length
+  const start = isInStep ? inStep : length ? placeIn(tracks, item, source.in, whole, length) : 0
   const stretch = length ? Math.min(whole, length - start) : whole
   const frame = { width, height }
   const medium = mediaOf(media, clip)
@@ -207,9 +211,11 @@ export async function replaceSource(
   const before = film.state()
   const meant = clips.flatMap((clip) => now(clip) ?? [])
   const left = Math.max(0, ...meant.map((clip) => leftBehind(clip, mediaOf(before.media, clip), item)))
+  const sameMoment = sameMomentIn(before, item.id)
   editor.inOneStep(
     () => {
-      for (const clip of meant) film.apply(replaceSourceActions(film.state(), now(clip)!, item, soundTracks))
+      for (const clip of meant)
+        film.apply(replaceSourceActions(film.state(), now(clip)!, item, soundTracks, sameMoment))
     },
     { label: 'Quelle ersetzen' },
   )
