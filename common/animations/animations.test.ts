@@ -50,6 +50,10 @@ describe('the animation of a clip from 10 s to 15 s', () => {
     expect([10.2, 11.5, 13, 15].map((time) => at(fades, time).opacity)).toEqual([0, 1, 1, 0])
   })
 
+  test('a film that fades out ends in black, not in a shadow of its last picture', () => {
+    expect(at({ out: { presetId: 'fade-out' } }, 15 - 1 / 25).opacity).toBeLessThan(0.02)
+  })
+
   test('a loop runs only inside its own range', () => {
     const loop = { loop: { presetId: 'loop-pulse', durationMs: 1000, startMs: 500, endMs: 2000 } }
     expect(at(loop, 10.4)).toEqual(NEUTRAL_STATE)

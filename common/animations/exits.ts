@@ -14,7 +14,7 @@ const flicker = (beats: number) => (_: number, progress: number) => ({
 })
 
 export const EXIT_ANIMATION_PRESETS = [
-  exit('fade-out', 'Ausblenden', { opacity: 0 }, { tag: 'Beliebt' }),
+  exit('fade-out', 'Ausblenden', { opacity: 0 }, { curve: easeInOut, tag: 'Beliebt' }),
   exit('slide-out-left', 'Nach links', { translateX: -FAR, opacity: 0 }),
   exit('slide-out-right', 'Nach rechts', { translateX: FAR, opacity: 0 }),
   exit('slide-out-up', 'Nach oben', { translateY: -FAR, opacity: 0 }),

@@ -33,6 +33,9 @@ function film(more: Partial<EditorState> = {}, ofB: Partial<TimelineClip> = {}):
 }
 const chosen = (...ids: string[]) => ({ selectedClipId: ids[0]!, selectedClipIds: ids })
 const backwards = { isReversed: true, reversedMediaPath: '/r', reversedSourceIn: 10, reversedSourceOut: 14 }
+const keyed = Object.fromEntries(
+  ['posX', 'posY', 'scale', 'rotation'].map((name) => [name, [{ time: 1.26, value: 0 }]]),
+)
 /** Captions over all of the film. */
 const captioned = {
   ...film(),
@@ -154,10 +157,21 @@ test.each<[string, string, EditorState, number, object[]]>([
   ],
   [
     'timeline.trimStart',
-    'takes all chosen clips that the playhead is in',
+    'takes all chosen clips that the playhead is in, and goes where the film’s begins',
     film(chosen('Logo', 'B', 'b')),
     3,
-    [{ payload: { clipId: 'Logo', newStart: 3 } }, { payload: { clipId: 'B', newStart: 3 } }],
+    [
+      { payload: { clipId: 'Logo', newStart: 3 } },
+      { payload: { clipId: 'B', newStart: 3 } },
+      { type: 'REQUEST_SEEK', payload: { time: 0 } },
+    ],
+  ],
+  [
+    'timeline.addKeyframe',
+    'lays none beside those that a change of speed has put between two pictures',
+    film(chosen('B'), { keyframes: { ...keyed, opacity: [{ time: 2, value: 50 }] } }),
+    1.26,
+    [{ payload: { property: 'opacity' } }],
   ],
   [
     'clip.freezeFrame',

@@ -1,6 +1,13 @@
 import { attempt, withComma } from '@/common/basics'
 import { type EditorAction, freeWithSounds, resolveSourceEdit } from '@/common/editing'
-import { canCutAt, clipEnd, clipIdsFrom, type EditorState, selectedClipIdsOf } from '@/common/project'
+import {
+  canCutAt,
+  clipEnd,
+  clipIdsFrom,
+  type EditorState,
+  isMainTrack,
+  selectedClipIdsOf,
+} from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 import { withKey } from '@/ui/settings'
 import type { CommandArgs, CommandDefinition, Plan } from '../context'
@@ -89,14 +96,18 @@ const planTrimTo =
   (kept: 'start' | 'end') =>
   (state: EditorState, args: CommandArgs): Plan => {
     const time = frameTime(state, args)
-    return chosenAt(state, (clip) => canCutAt(clip, time, state.fps)).map(({ clip, track }) => {
+    return chosenAt(state, (clip) => canCutAt(clip, time, state.fps)).flatMap(({ clip, track }) => {
       const ids = { clipId: clip.id, trackId: track.id }
       if (kept === 'start') return { type: 'TRIM_CLIP', payload: { ...ids, newDuration: time - clip.start } }
       const newInPoint = clipTimeToSourceTime(clip, time - clip.start)
-      return {
-        type: 'TRIM_CLIP_LEFT',
-        payload: { ...ids, newStart: time, newDuration: clipEnd(clip) - time, newInPoint },
-      }
+      return [
+        {
+          type: 'TRIM_CLIP_LEFT',
+          payload: { ...ids, newStart: time, newDuration: clipEnd(clip) - time, newInPoint },
+        },
+        // There the gap closes, and the picture that was chosen comes to the clip's old start.
+        isMainTrack(track) && seekAction(clip.start),
+      ]
     })
   }
 
@@ -270,7 +281,7 @@ const CUTTING = inCategory('Timeline', [
     keys: ']',
     label: 'Anfang des Clips an Abspielposition',
     agentSafe: true,
-    emits: ['TRIM_CLIP_LEFT'],
+    emits: ['TRIM_CLIP_LEFT', 'REQUEST_SEEK'],
     enabled: hasSelection,
     plan: planTrimTo('end'),
     takes: takesPlayheadInClip,

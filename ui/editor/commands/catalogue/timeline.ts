@@ -1,4 +1,5 @@
-import { allClips, type EditorAction } from '@/common/editing'
+import { allClips, keyframeAction } from '@/common/editing'
+import { keyframeNear } from '@/common/editing/effects'
 import { keyframeValueAt } from '@/common/keyframes'
 import { DEFAULT_MARKER_COLOR } from '@/common/markers'
 import {
@@ -14,6 +15,7 @@ import type { CommandArgs, CommandDefinition, Plan } from '../context'
 import {
   chosenAt,
   commandTime,
+  frameRate,
   frameTime,
   lastBefore,
   nextAfter,
@@ -61,22 +63,17 @@ function planKeyframes(state: EditorState, args: CommandArgs): Plan {
   const isThere = (clip: TimelineClip) => clip.start <= time && time <= clipEnd(clip) && hasPlace(clip)
   const chosen = chosenAt(state, isThere).map(({ clip }) => clip)
   const clips = chosen.length > 0 ? chosen : allClips(state.tracks).filter(isThere).slice(0, 1)
+  const fps = frameRate(state)
+  // One that stands there already may lie between two pictures, as after a change of speed.
+  const isKeyed = ({ start, keyframes }: TimelineClip, property: string) =>
+    keyframeNear(keyframes?.[property], commandTime(state, args) - start, fps) !== null
   const keyframes = clips.flatMap((clip) =>
-    Object.entries(KEYFRAME_PROPERTIES).map(
-      ([property, usual]): EditorAction => ({
-        type: 'ADD_KEYFRAME',
-        payload: {
-          clipId: clip.id,
-          property,
-          keyframe: {
-            time: time - clip.start,
-            value: shownValue(clip, property, time - clip.start) ?? usual,
-            easing: 'ease-in-out',
-          },
-          fps: state.fps || 30,
-        },
+    Object.entries(KEYFRAME_PROPERTIES)
+      .filter(([property]) => !isKeyed(clip, property))
+      .map(([property, usual]) => {
+        const at = time - clip.start
+        return keyframeAction(state, clip, property, at, shownValue(clip, property, at) ?? usual)
       }),
-    ),
   )
   return [chosen.length === 0 && clips[0] && { type: 'SELECT_CLIP', payload: clips[0].id }, ...keyframes]
 }
