@@ -3,10 +3,6 @@ interface BufferMaker<Buffer> {
   createBuffer(channels: number, length: number, sampleRate: number): Buffer
 }
 
-interface SampleBuffer {
-  getChannelData(channel: number): Float32Array
-}
-
 const INTEGER = 1
 const FLOAT = 3
 const EXTENSIBLE = 65534
@@ -77,7 +73,7 @@ export function readWavChannel(
 }
 
 /** Reads the WAV files that the host extracts. */
-export function decodeWavToAudioBuffer<Buffer extends SampleBuffer>(
+export function decodeWavToAudioBuffer<Buffer extends { getChannelData(channel: number): Float32Array }>(
   context: BufferMaker<Buffer>,
   bytes: ArrayBuffer,
 ): Buffer {

@@ -22,10 +22,6 @@ interface SimpleColorGrade {
   parts: ColorGradePart[]
 }
 
-interface PixelImage {
-  data: Uint8ClampedArray | Uint8Array
-}
-
 const SVG_START = "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg'%3E%3Cfilter id='"
 const SVG_END = '%3C/filter%3E%3C/svg%3E#'
 
@@ -147,11 +143,7 @@ export function lightTones(settings?: SimpleColor | null) {
     : null
 }
 
-interface ColoredClip {
-  props?: Readonly<Record<string, unknown>> | null
-}
-
-export function hasColorAdjustments(clip: ColoredClip): boolean {
+export function hasColorAdjustments(clip: { props?: Readonly<Record<string, unknown>> | null }): boolean {
   const props: { simpleColor?: SimpleColor | null } & LutProps = clip.props ?? {}
   if (!props.simpleColor) return Boolean(props.lutPreset) && props.lutPreset !== 'none'
   const { cssFilter, pixelOps } = simpleColorGrade(props.simpleColor, props)
@@ -164,7 +156,7 @@ export function hasColorAdjustments(clip: ColoredClip): boolean {
 }
 
 /** Changes the image's own bytes. */
-export function applyColorPixelOps<Image extends PixelImage | null | undefined>(
+export function applyColorPixelOps<Image extends { data: Uint8ClampedArray | Uint8Array } | null | undefined>(
   image: Image,
   ops?: ColorPixelOps | null,
 ): Image {

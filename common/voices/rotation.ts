@@ -6,12 +6,7 @@ const KEY = 'videoeditor_voicestudio_rotation'
 
 type Store = Pick<Storage, 'getItem' | 'setItem'>
 
-interface VoiceRotationState {
-  counters: Record<string, unknown>
-  series: Record<string, unknown>
-}
-
-function readState(storage?: Store | null): VoiceRotationState {
+function readState(storage?: Store | null) {
   const fields = (value: unknown) => (isRecord(value) ? { ...value } : {})
   const state = fields(jsonOrNull(storage?.getItem(KEY)))
   return { counters: fields(state.counters), series: fields(state.series) }

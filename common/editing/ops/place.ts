@@ -54,12 +54,7 @@ export function nearestFree(others: readonly TimelineClip[], duration: number, w
     .reduce((best, place) => (distance(place) < distance(best) ? place : best), Number.POSITIVE_INFINITY)
 }
 
-interface Span {
-  start: number
-  end: number
-}
-
-const span = (clip: TimelineClip): Span => ({ start: clip.start, end: clipEnd(clip) })
+const span = (clip: TimelineClip) => ({ start: clip.start, end: clipEnd(clip) })
 
 /**
  * The offset nearest to `wanted` at which none of the moved clips covers another clip of its track. Packed

@@ -24,13 +24,7 @@ function wordsOver(layer: GraphicLayer, { start, end }: Span): TimelineClip['sou
   }))
 }
 
-interface TextLook {
-  props: ClipProps
-  words: TimelineClip['sourceTextKeyframes']
-  lost: string[]
-}
-
-export function textLook(layer: GraphicLayer, span: Span): TextLook {
+export function textLook(layer: GraphicLayer, span: Span) {
   const t = span.start
   const style = textStyleAt(layer, t)
   const { size, tracking, leading, box, align, strokeWidth } = style

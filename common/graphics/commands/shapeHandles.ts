@@ -12,14 +12,6 @@ interface ShapeBox {
   paths: readonly string[]
 }
 
-interface ShapeHandleTargets {
-  box: ShapeBox | null
-  primitive: ShapeOutlineItem | null
-  fill: string | null
-  stroke: string | null
-  trim: string | null
-}
-
 interface Found {
   item: ShapeOutlineItem
   parent: ShapeOutlineItem | null
@@ -50,7 +42,7 @@ function boxOf({ item, parent }: Found): ShapeBox {
     : { mode: 'radius', paths: [`${item.path}/outer`] }
 }
 
-export function shapeHandleTargets(layer: GraphicLayer): ShapeHandleTargets {
+export function shapeHandleTargets(layer: GraphicLayer) {
   const items = layer.kind === 'shape' ? shapeContentsOutline(layer).items : []
   const primitive = findShapeItem(items, (kind) => PRIMITIVES.includes(kind))
   const pathOf = (wanted: ShapeItemKind) => findShapeItem(items, (kind) => kind === wanted)?.item.path ?? null

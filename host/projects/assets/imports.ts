@@ -38,13 +38,8 @@ export async function noteImport(projectPath: string, uuid: string): Promise<() 
   }
 }
 
-interface Mark {
-  path: string
-  uuid: string
-}
-
 /** The notes of programs that have ended. */
-async function interruptedMarks(projectPath: string): Promise<Mark[]> {
+async function interruptedMarks(projectPath: string) {
   const folder = join(projectPath, 'assets')
   if (!(await isOwnPlace(join(folder, MARK), projectPath))) return []
   const names = (await readdir(folder).catch(() => [])).filter((name) => name.endsWith(MARK))

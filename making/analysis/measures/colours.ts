@@ -76,13 +76,8 @@ export function lumaOfLightness(lightness: unknown): number | null {
   return Math.round(clamp01(encoded) * 255)
 }
 
-interface Warmth {
-  strength: string | null
-  hue: 'warm' | 'cool' | null
-}
-
 /** The cast of a picture in words; both null where it has none. */
-export function warmthWords(warmth: unknown): Warmth | null {
+export function warmthWords(warmth: unknown) {
   if (typeof warmth !== 'number' || !Number.isFinite(warmth)) return null
   const strong = Math.abs(warmth)
   if (strong < 0.12) return { strength: null, hue: null }

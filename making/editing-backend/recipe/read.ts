@@ -11,12 +11,6 @@ interface RecipeMedium {
   frameRate: number
 }
 
-interface RecipeState {
-  tracks: TimelineTrack[]
-  media: RecipeMedium[]
-  preservedFields: RecipePreservedFields
-}
-
 const numberOr = (value: unknown, other: number) => (Number.isFinite(value) ? (value as number) : other)
 
 function spanOf({ start_time, end_time }: { start_time?: number; end_time?: number }) {
@@ -39,7 +33,7 @@ function textClip(overlay: RecipeText, index: number): TimelineClip {
 }
 
 /** A recipe as tracks of the editor, with what they don't show. */
-export function recipeToEditorState({ recipe }: { recipe: DuzRecipe }): RecipeState {
+export function recipeToEditorState({ recipe }: { recipe: DuzRecipe }) {
   if (!recipe || typeof recipe !== 'object') throw new Error('recipeToEditorState: recipe is required')
   const { source_files: sources = [], segments = [], text_overlays: texts = [], source } = recipe
   const mediumOf = ({ id, filename, duration, fps }: RecipeSource): RecipeMedium => ({

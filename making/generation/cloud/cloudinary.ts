@@ -40,15 +40,6 @@ export async function cloudinaryConfig(): Promise<Config> {
   }
 }
 
-interface Uploaded {
-  publicId: string
-  url: string
-  duration: number
-  width: number
-  height: number
-  format: string
-}
-
 interface Sending {
   /** Percent. */
   onSent?: (percent: number) => void
@@ -63,7 +54,7 @@ const stretchOf = (file: Sendable, from: number, to: number) =>
   isOnDisk(file) ? { path: file.path, range: { from, to } } : file.slice(from, to)
 
 /** Hands a video to the service, which makes everything else of it on demand. */
-async function uploadToCloudinary(file: Sendable, { onSent, signal }: Sending = {}): Promise<Uploaded> {
+async function uploadToCloudinary(file: Sendable, { onSent, signal }: Sending = {}) {
   const { cloudName, uploadPreset, uploads } = await cloudinaryConfig()
   if (!cloudName || !uploadPreset)
     throw fail('Cloudinary nicht konfiguriert. Setze Cloud Name und Upload Preset.')

@@ -13,10 +13,6 @@ const fal = cloudService({
 const JOBS = '/fal-ai/bytedance'
 const MODEL = `${JOBS}/seedance/v1.5/pro`
 
-interface Finished {
-  video?: { url?: string }
-}
-
 async function submit(prompt: string, options: CloudVideoOptions) {
   fal.requireKey()
   const { imageUrl, duration, aspectRatio, resolution, seed } = options
@@ -53,7 +49,7 @@ export const generateVideoWithPolling = videoClient({
     if (status === 'IN_PROGRESS') onProgress(Math.min(95, 30 + 2 * index))
     if (status !== 'COMPLETED') return undefined
     onProgress(98)
-    const result = await fal.request<Finished>(resultAt)
+    const result = await fal.request<{ video?: { url?: string } }>(resultAt)
     const refusal = `fal.ai result error (${result.status})`
     // These are the words of a model that has failed, and not of a service that is away.
     if (result.status === 500 && isRecord(result.body) && 'detail' in result.body)

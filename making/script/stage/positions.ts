@@ -80,18 +80,13 @@ export function anchorWithPosition(anchor: Anchor, options?: { mirrored?: boolea
   return phrase ? `${anchorName(anchor)} (${phrase})` : anchorName(anchor)
 }
 
-interface PlacedAnchor {
-  name: string
-  position: StagePosition | null
-}
-
 type PlaceWithAnchors = {
   anchors?: readonly Anchor[]
   anchorPositions?: readonly ({ name: string } & Spot)[] | Readonly<Record<string, AnyPosition>>
 }
 
 /** The fixed things of a place, with where they stand as far as it is known. */
-export function placeAnchors(place?: PlaceWithAnchors | Entity | null): PlacedAnchor[] {
+export function placeAnchors(place?: PlaceWithAnchors | Entity | null) {
   const { anchors = [], anchorPositions = [] } = (place ?? {}) as PlaceWithAnchors
   const positions = Array.isArray(anchorPositions)
     ? anchorPositions.map((entry): [string, AnyPosition] => [entry.name, entry])

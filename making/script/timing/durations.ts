@@ -109,16 +109,6 @@ export function planShotDurations(
 export const sumPlannedSeconds = (shots: readonly Pick<PlannedShot, 'quantisedSeconds'>[]): number =>
   rounded(sum(shots.map(({ quantisedSeconds }) => quantisedSeconds)), 3)
 
-interface TimeBudget {
-  targetS: number
-  plannedS: number
-  shots: number
-  speechS: number
-  beatsS: number
-  cameraS: number
-  otherS: number
-}
-
 export function timeBudgetOf(
   planned: readonly PlannedShot[],
   storyboard: Storyboard,
@@ -127,7 +117,7 @@ export function timeBudgetOf(
     measuredLineSeconds: measured,
     targetSeconds = 0,
   }: StoryboardTiming & { targetSeconds?: number } = {},
-): TimeBudget {
+) {
   let [speech, beats, camera] = [0, 0, 0]
   const countOf = (lineId: string) => planned.filter((shot) => shot.lineId === lineId).length
   const lines = new Map(

@@ -21,13 +21,8 @@ async function mainRoom(film: Film, notes: string[]): Promise<{ t: number; pictu
   return found
 }
 
-interface FilmLook {
-  room: Picture[]
-  looks: StyleFrame[]
-}
-
 /** The pictures that give the new film its look; they are kept for the pictures of its shots. */
-export async function readLook(film: Film, shelf: Shelf, notes: string[]): Promise<FilmLook> {
+export async function readLook(film: Film, shelf: Shelf, notes: string[]) {
   const { deps, ctl, story } = film
   const known = ctl.state().references.film
   if (known) {
