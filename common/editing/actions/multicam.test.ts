@@ -81,6 +81,42 @@ test('a recorder whose clock runs away is placed anew in its pauses, without a g
   ])
 })
 
+test.each([
+  ['alone', [], [['Schnitt', [0, 20]]], false],
+  [
+    'beside another one',
+    ['right'],
+    [
+      ['Winkel 1', [0, 20]],
+      ['Winkel 2', [1]],
+    ],
+    true,
+  ],
+  // A clock that runs away makes the next file begin a frame late, or before the last one has ended.
+  ['that began a frame late', [], [['Schnitt', [0, 20]]], false, 20.034],
+  ['that began early', [], [['Schnitt', [0, 19.9]]], false, 19.9],
+])('a camera %s that goes on in a second file is one', (_, others, cameras, isMulticam, second = 20) => {
+  const sound = { ...camera('recorder', 0, 60), type: 'audio' as const }
+  const files = [camera('first', 0, 20), camera('second', 20, 20), camera('right', 40, 30)]
+  const offsets = { first: 0, second, right: 1, recorder: -10 }
+  const clipIds = ['first', 'second', ...others, 'recorder']
+  const made = run(project([track('v2', files), track('a1', [sound], { type: 'audio' })]), {
+    type: 'CREATE_MULTICAM_SEQUENCE',
+    payload: {
+      clipIds,
+      syncMethod: 'audio',
+      offsets: Object.entries(offsets).map(([clipId, offset]) => ({ clipId, offset })),
+    },
+  })
+  const { tracks, ...sequence } = sequenceOf(made)
+  const pictures = tracks.filter(({ type }) => type === 'video')
+  expect(pictures.map(({ name, clips }) => [name, clips.map(({ start }) => +start.toFixed(3))])).toEqual(
+    cameras,
+  )
+  expect(pictures[0]!.clips[0]!.duration).toBeCloseTo(pictures[0]!.clips[1]!.start, 6)
+  expect(sequence.isMulticam).toBe(isMulticam)
+})
+
 test('separate recorders are heard instead of the cameras', () => {
   const sound = (id: string) => ({ ...camera(id, 0, 20), type: 'audio' as const })
   const both = project([

@@ -96,9 +96,44 @@ export function recordersBeside(
   )
 }
 
+/** What a camera may lose between two files of one recording. */
+const NEXT_FILE_S = 0.5
+
+const timeOf = ({ beginnings: [{ at }] }: Recording) => at
+
+type Device = [Recording, ...Recording[]]
+
+/** The files of each device: a camera whose card can't hold long ones goes on in the next. */
+function devicesOf(recordings: readonly Recording[]): Device[] {
+  const devices: Device[] = []
+  for (const one of recordings.toSorted((a, b) => timeOf(a) - timeOf(b))) {
+    const device = devices.find((files) => {
+      const last = files.at(-1)!
+      const pause = timeOf(one) - timeOf(last) - last.clip.duration
+      return last.clip.type === one.clip.type && Math.abs(pause) < NEXT_FILE_S
+    })
+    if (device) device.push(one)
+    else devices.push([one])
+  }
+  return devices.sort(([a], [b]) => recordings.indexOf(a) - recordings.indexOf(b))
+}
+
+/** Between the files of a device nothing is seen twice, and no other camera for a single picture. */
+function inRow(files: readonly TimelineClip[][], fps: number): TimelineClip[] {
+  const row: TimelineClip[] = []
+  for (const clips of files) {
+    const last = row.at(-1)
+    const pause = last && clips[0] ? clips[0].start - clipEnd(last) : 0
+    if (last && pause < 0) row.splice(-1, 1, pieceOf(last, 0, last.duration + pause, last.id))
+    const early = Math.round(pause * fps) === 1 ? 1 / fps : 0
+    row.push(...clips.map((clip) => ({ ...clip, start: clip.start - early })))
+  }
+  return row
+}
+
 /**
- * One track for each recording, from the first camera's start to the last one's end: a recorder alone would be a black
- * film. A single camera leaves nothing to switch: its picture is the film.
+ * One track for each camera and recorder, from the first camera's start to the last one's end: a recorder alone would be a
+ * black film. A single camera leaves nothing to switch: its picture is the film.
  */
 export function createSequence(state: EditorState, payload: CreateSequence): EditorState {
   const fps = state.fps || 30
@@ -112,9 +147,9 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
       ),
     )
   if (recordings.length < 2) return state
-  const timeOf = ({ beginnings: [{ at }] }: Recording) => at
+  const devices = devicesOf(recordings)
   const cameras = recordings.filter(({ clip }) => clip.type !== 'audio')
-  const film = cameras.length === 1 ? cameras[0] : undefined
+  const isFilm = devices.filter(([{ clip }]) => clip.type !== 'audio').length === 1
   const seen = cameras.length ? cameras : recordings
   // The first camera lies on a frame as it is: it is the one that is heard where there is no recorder.
   const leading = timeOf(seen[0]!)
@@ -125,23 +160,32 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
   /** Out of step, a sound would talk over all others. */
   const isInStep = ({ clip }: Recording) =>
     !payload.offsets?.some(({ clipId, warning }) => clipId === clip.id && warning)
-  const laid = new Map(recordings.map((one) => [one, placed(one, zero, end, fps)]))
-  const isHeard = (one: Recording) => isInStep(one) && laid.get(one)!.length > 0
+  const laid = new Map(
+    devices.map((files) => [
+      files,
+      inRow(
+        files.map((one) => placed(one, zero, end, fps)),
+        fps,
+      ),
+    ]),
+  )
+  const isHeard = (files: Device) => isInStep(files[0]) && laid.get(files)!.length > 0
   // A recorder sounds better than any camera, and both together hollow.
-  const hasRecorder = recordings.some((one) => one.clip.type === 'audio' && isHeard(one))
+  const hasRecorder = devices.some((files) => files[0].clip.type === 'audio' && isHeard(files))
   const count = { video: 0, audio: 0 }
-  const angles = recordings.map((recording): TimelineTrack => {
-    const type = recording.clip.type === 'audio' ? 'audio' : 'video'
+  const angles = devices.map((files): TimelineTrack => {
+    const type = files[0].clip.type === 'audio' ? 'audio' : 'video'
+    const isCut = isFilm && type === 'video'
     const number = ++count[type]
     return {
       id: `${id}-${type === 'audio' ? 'sound' : 'angle'}${number}`,
-      name: recording === film ? 'Schnitt' : `${type === 'audio' ? 'Ton' : 'Winkel'} ${number}`,
+      name: isCut ? 'Schnitt' : `${type === 'audio' ? 'Ton' : 'Winkel'} ${number}`,
       type,
-      clips: laid.get(recording)!.map((clip) => dropFields(clip, TIED_FIELDS)),
-      muted: type === 'video' ? hasRecorder || number > 1 : !isInStep(recording),
+      clips: laid.get(files)!.map((clip) => dropFields(clip, TIED_FIELDS)),
+      muted: type === 'video' ? hasRecorder || number > 1 : !isInStep(files[0]),
       locked: false,
       hidden: false,
-      ...(recording === film && { isMainTrack: true }),
+      ...(isCut && { isMainTrack: true }),
     }
   })
   const tracks = [
@@ -156,9 +200,9 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
     resolution: { width: state.canvasSettings.width, height: state.canvasSettings.height },
     frameRate: state.fps,
     backgroundColor: '#000000',
-    isMulticam: !film,
+    isMulticam: !isFilm,
   }
-  const recorders = film ? recordersBeside(id, tracks, tracks[0]!.clips) : []
+  const recorders = isFilm ? recordersBeside(id, tracks, tracks[0]!.clips) : []
   return {
     ...state,
     compositions: [...state.compositions, sequence],
