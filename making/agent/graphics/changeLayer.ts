@@ -1,12 +1,10 @@
 import { clamp, isNumber, isRecord } from '@/common/basics'
 import {
-  findShapeItem,
   type GraphicLayer,
   layerPropertyAt,
   layerValueAt,
   shapeBoxSizeAt,
   shapeBoxValueFor,
-  shapeContentsOutline,
   shapeHandleTargets,
 } from '@/common/graphics'
 import { ticksToSeconds } from '@/common/time'
@@ -20,7 +18,7 @@ import {
 } from '../shapes'
 import type { Request } from './layerParts'
 import { changeMoves, isMoving } from './moves'
-import { graphicShapeKind, layerBoxAt, layerSizeAt, outlinesOf, positionForCentre } from './place'
+import { gradientIn, graphicShapeKind, layerBoxAt, layerSizeAt, outlinesOf, positionForCentre } from './place'
 import type { GraphicEditRunner } from './runner'
 
 function resize(
@@ -66,7 +64,7 @@ function refill(
   t: number,
 ): string | null {
   const item = shapeHandleTargets(layer).fill
-  const gradient = findShapeItem(shapeContentsOutline(layer).items, (kind) => kind === 'gfill')?.item.path
+  const gradient = gradientIn(layer)
   // It would lie over the colour.
   if (gradient) runner.set(layer.id, `${gradient}/opacity`, 0, t)
   const path = item ? `${item}/color` : COLOR_PATHS[layer.kind]

@@ -1,4 +1,5 @@
 import {
+  findShapeItem,
   type GraphicCompBody,
   type GraphicLayer,
   layerValueAt,
@@ -41,6 +42,10 @@ export const outlinesOf = (layer: GraphicLayer): string[] =>
   shapeHandleTargets(layer).box?.mode === 'path'
     ? pathsIn(shapeContentsOutline(layer).items).map((path) => `${path}/path`)
     : []
+
+/** The gradient that a shape is painted with. */
+export const gradientIn = (layer: GraphicLayer): string | undefined =>
+  findShapeItem(shapeContentsOutline(layer).items, (kind) => kind === 'gfill')?.item.path
 
 /** What a layer measures; words and helpers have no size of their own. */
 export function layerSizeAt(layer: GraphicLayer, t: number): Vec2 | null {

@@ -65,8 +65,12 @@ function readShadow(text: string): Fields {
 }
 
 function readGradient(text: string): Fields {
-  const [type = '', settings = '', stops = ''] = parts(text)
+  const [type = '', ...rest] = parts(text)
+  const stops = rest.pop() ?? ''
+  const [settings = ''] = rest
   const [cx, cy, r] = settings.split(',').map(numberIn)
+  // A single number is the angle that only straight ones have.
+  const isPlaced = cy !== undefined
   return {
     gradient: {
       type,
@@ -74,7 +78,7 @@ function readGradient(text: string): Fields {
         const [color, offset] = stop.split('@')
         return { color, offset: numberIn(offset?.replace('%', '')) ?? 0 }
       }),
-      ...(type === 'radial' ? filled({ cx, cy, r }) : { angle: numberIn(settings) ?? 90 }),
+      ...(type === 'radial' ? isPlaced && filled({ cx, cy, r }) : { angle: numberIn(settings) ?? 90 }),
     },
   }
 }

@@ -44,6 +44,10 @@ export function describeShapeClip(clip: TimelineClip, canvas: WholeCanvas) {
     w: hundredths(place.w),
     h: hundredths(place.h),
     fill: fill?.type === 'solid' && fill.color ? paintText({ ...fill, color: fill.color }) : 'none',
+    ...(fill?.type !== 'solid' &&
+      fill?.gradient?.stops && {
+        gradient: { type: fill.type, stops: fill.gradient.stops.map(({ color }) => color) },
+      }),
     stroke: stroke ? { color: stroke.color, width: stroke.width } : null,
     opacity,
     rotation,
@@ -86,6 +90,7 @@ export function buildUpdateShapeActions(
   const spec = validateShapeSpec(
     {
       ...now,
+      gradient: undefined,
       ...props.shape,
       innerRatio,
       ...placed,

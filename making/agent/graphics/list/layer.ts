@@ -9,6 +9,7 @@ import {
   type GraphicCompBody,
   type GraphicGroup,
   type GraphicLayer,
+  gradientStopsFromJson,
   isEffectEnabled,
   isPropertyGroup,
   LAYER_STYLE_DEFS,
@@ -23,7 +24,7 @@ import {
 import type { MediaItem } from '@/common/project'
 import { ticksToSeconds } from '@/common/time'
 import { movesOfLayer } from '../moves'
-import { layerBoxAt, layerSizeAt } from '../place'
+import { gradientIn, layerBoxAt, layerSizeAt } from '../place'
 import { describeShapeItem, roundedValue } from './items'
 import { describeTextLayer } from './text'
 
@@ -50,9 +51,17 @@ function paintsOf(layer: GraphicLayer, t: number) {
   const own = COLOR_PATHS[layer.kind]
   const color = own ? layerValueAt(layer, own, t) : fill && layerValueAt(layer, `${fill}/color`, t)
   const isHidden = fill !== null && layerValueAt(layer, `${fill}/opacity`, t) === 0
+  const gradient = gradientIn(layer)
   const width = stroke ? Number(layerValueAt(layer, `${stroke}/width`, t)) : 0
   return {
     fill: isHidden ? 'none' : color,
+    ...(gradient &&
+      layerValueAt(layer, `${gradient}/opacity`, t) !== 0 && {
+        gradient: {
+          type: layerValueAt(layer, `${gradient}/type`, t),
+          stops: gradientStopsFromJson(layerValueAt(layer, `${gradient}/stops`, t)).map(({ color }) => color),
+        },
+      }),
     stroke: width > 0 ? { color: layerValueAt(layer, `${stroke}/color`, t), width: hundredths(width) } : null,
   }
 }

@@ -16,7 +16,7 @@ rect|ellipse|path|line NAME X Y W H …   (top-left box in canvas px; path also 
 text NAME "WORDS" X Y …   (X Y = centre)
 image NAME FILE X Y W H …
 camera X Y …   (after the layers it carries; layers=A,B except=Background)
-Settings, in any order: fill=#rrggbb|none stroke=#rrggbb/WIDTH r=RADIUS op=0-100 rot=DEGREES at=START len=SECONDS grad=linear/ANGLE/#a@0,#b@1 shadow=#000000/OPACITY/X/Y/BLUR blur=PX blend=multiply mb=on font=Inter/700/48 color=#rrggbb align=left ls=PX italic type="H|He|Hey"/SECONDS
+Settings, in any order: fill=#rrggbb|none stroke=#rrggbb/WIDTH r=RADIUS op=0-100 rot=DEGREES at=START len=SECONDS grad=linear/ANGLE/#a@0,#b@1 or grad=radial/#a@0,#b@1 shadow=#000000/OPACITY/X/Y/BLUR blur=PX blend=multiply mb=on font=Inter/700/48 color=#rrggbb align=left ls=PX italic type="H|He|Hey"/SECONDS
 Moves: PROPERTY:FROM>TO@START+SECONDS:EASING with x, y, scale, op, rot, w, h, sw, trimEnd, blur and lin, in, out, inout or hold. x:0>200@0.5+1:out moves the left edge.
 scene START LENGTH begins a part of the film: at= then counts from it. repeat FROM TO AT plays scenes again. def NAME settings… and then +NAME reuses settings. # begins a comment.`
 

@@ -150,6 +150,7 @@ describe('in a graphic', () => {
     const [told] = await list({ ...state, playheadPosition: 8 })
     expect(told).toMatchObject({
       fill: 'none',
+      gradient: { type: 'radial', stops: ['#ff0000', '#0000ff'] },
       stroke: { color: '#ffffff', width: 6 },
       effects: [{ effectId: 'blur', animatedParams: ['radius'] }, { effectId: 'dropShadow' }],
     })
@@ -157,6 +158,12 @@ describe('in a graphic', () => {
     expect(layerNamed(state, 'Box').blendMode).toBe('multiply')
     const caps = leavesOf(layerNamed(state, 'Box').root).filter(({ matchName }) => matchName === 'cap')
     expect(caps.map(({ value }) => value)).toEqual(['round'])
+  })
+
+  test.each(['radial/90/', 'radial/'])('a round gradient begins in the middle: grad=%s', async (gradient) => {
+    const script = `ellipse Sonne 100 100 300 300 grad=${gradient}white@0,orange@1`
+    const { state } = await calls([['draw', { script }]])
+    expect(JSON.stringify((await list(state))[0]!.contents)).toMatch(/"type":"radial".*"start":\[0,0\]/)
   })
 
   test('a picture keeps its shape where only one side is given', async () => {
