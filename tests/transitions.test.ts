@@ -94,7 +94,7 @@ test.each(entries)('$nameDe never bares the background, and films as it plays', 
   }
 })
 
-test.each(['wipe-left', 'iris', 'clock'])(
+test.each(['wipe-left', 'slide-left', 'slide-down', 'iris', 'clock'])(
   'no edge shows between two videos of one colour: %s',
   async (type) => {
     const films = join(app.projectsRoot, 'film')

@@ -33,7 +33,12 @@ describe('both clips inside a transition', () => {
         to: { transform: 'translateX(75%)' },
       },
     ],
-    ['slide over each other', 'slide-left', 0.25, { from: {}, to: { transform: 'translateX(75%)' } }],
+    [
+      'slide over each other',
+      'slide-left',
+      0.25,
+      { from: { clipPath: 'inset(0 calc(25% - 2px) 0 0)' }, to: { transform: 'translateX(75%)' } },
+    ],
     [
       'share a frame',
       'wipe-left',

@@ -34,10 +34,13 @@ const moving =
     to: { transform: `translate${axis}(${fixed(way * (p - 1) * 100)}%)` },
   })
 
-/** The coming picture lies down on the leaving one, which stays. */
+/** The coming picture covers the leaving one, which stays where it is; around a small one nothing shines through. */
 const covering =
   (axis: 'X' | 'Y', way: 1 | -1): CutPainter =>
-  (moment) => ({ ...moving(axis, way)(moment), from: {} })
+  (moment) => {
+    const side = axis === 'X' ? (way < 0 ? 'right' : 'left') : way < 0 ? 'bottom' : 'top'
+    return { ...moving(axis, way)(moment), from: split(side, moment.p)[1] }
+  }
 
 const lit = (moment: CutMoment, background: string, least: number, most: number): CutPainting => {
   const glow = Math.sin(Math.PI * moment.p)

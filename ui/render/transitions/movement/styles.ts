@@ -8,7 +8,7 @@ const DIP_FILTERS = {
 }
 
 /** Shares of both pictures are added up; what is cut out covers what reaches under it. */
-const addsUp = ({ isLayered, to }: CutPainting) => !isLayered && !to?.clipPath
+const addsUp = ({ isLayered, from }: CutPainting) => !isLayered && !from?.clipPath
 
 /** The style of a clip's frame-sized layer; both of them lie in a box of their own. */
 export function moveStyle(
