@@ -45,3 +45,35 @@ export function trackPointerChoice(
     onEnd(null)
   })
 }
+
+/**
+ * Follows a drag that is one step of the history: it begins when a move first asks for its gesture, and Escape takes all
+ * of it back.
+ */
+export function trackEditDrag(
+  begin: () => EditGesture,
+  onMove: (event: PointerEvent, gesture: () => EditGesture) => void,
+  onEnd?: (event: PointerEvent, gesture: () => EditGesture) => void,
+): void {
+  let begun: EditGesture | null = null
+  const gesture = () => {
+    if (!begun) {
+      begun = begin()
+      begun.onEnd(letGo)
+    }
+    return begun
+  }
+  const detach = trackPointerDrag(
+    (event) => onMove(event, gesture),
+    (event) => {
+      ignoreEscape()
+      onEnd?.(event, gesture)
+      begun?.end()
+    },
+  )
+  function letGo() {
+    detach()
+    ignoreEscape()
+  }
+  const ignoreEscape = onEscape(() => (begun ? begun.cancel() : letGo()))
+}

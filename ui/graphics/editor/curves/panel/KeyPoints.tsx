@@ -2,12 +2,12 @@ import type { KeyboardEvent, PointerEvent } from 'react'
 import { type GraphicKey, resolvedKeys } from '@/common/graphics'
 import type { Point } from '@/common/project'
 import { HandleArm, hasModifier } from '@/ui/editor/curves'
+import { type EditGesture, trackEditDrag } from '../../editing'
 import { nudgeKeys, pressKey } from '../../timeline'
 import { colourOf } from '../model/colours'
 import { type GraphEntry, partOf } from '../model/entries'
 import { easeFromHandle, easeOf, type HandleSide, handlePoint } from '../model/handles'
 import { type GraphView, keySpeed, timeAt, valueAt, xOf, yOf } from '../model/plane'
-import { dragHandle } from './dragHandle'
 import { dragKeys } from './dragKeys'
 import type { GraphDesk } from './GraphDesk'
 
@@ -123,7 +123,7 @@ function EaseHandle({ entry, view, desk, isPanning, k0, k1, side, dim, at }: Eas
     const box = event.currentTarget.ownerSVGElement!.getBoundingClientRect()
     const off = { x: spot.x - (event.clientX - box.left), y: spot.y - (event.clientY - box.top) }
     const keyRefs = [{ layerId: entry.layerId, path: entry.path, keyId: side === 'out' ? k0.id : k1.id }]
-    dragHandle(begin, ({ clientX, clientY }, coalesceKey) => {
+    const follow = ({ clientX, clientY }: globalThis.PointerEvent, gesture: () => EditGesture) => {
       const to = {
         x: timeAt(clientX - box.left + off.x, view),
         y: valueAt(clientY - box.top + off.y, view),
@@ -132,9 +132,10 @@ function EaseHandle({ entry, view, desk, isPanning, k0, k1, side, dim, at }: Eas
       run(
         'keys.setEase',
         { compId, keyRefs, ...(side === 'out' ? { easeOut: ease } : { easeIn: ease }) },
-        { coalesceKey },
+        { coalesceKey: gesture().key },
       )
-    })
+    }
+    trackEditDrag(() => begin('graph-ease'), follow)
   }
   return (
     <HandleArm

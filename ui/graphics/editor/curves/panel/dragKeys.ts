@@ -1,5 +1,5 @@
 import { type GraphicValue, keyRefsOf, resolvedKeys } from '@/common/graphics'
-import { type EditGesture, onEscape, trackPointerDrag } from '../../editing'
+import { type EditGesture, trackEditDrag } from '../../editing'
 import { DRAG_THRESHOLD, frameDragStepper, keyMoveCheck } from '../../timeline'
 import { graphicViewStore } from '../../view'
 import type { GraphEntry } from '../model/entries'
@@ -36,36 +36,27 @@ export function dragKeys(press: { clientX: number; clientY: number }, drag: KeyD
   const stepper = frameDragStepper({ pxPerSecond: view.zoom[0], fps })
   const held = resolvedKeys(entry.prop).filter(({ id }) => selected.includes(id))
   let change = 0
-  let gesture: EditGesture | null = null
-
-  const follow = ({ clientX, clientY }: PointerEvent, isLast = false) => {
+  let hasMoved = false
+  const follow = ({ clientX, clientY }: PointerEvent, gesture: () => EditGesture, isLast = false) => {
     const [dx, dy] = [clientX - press.clientX, clientY - press.clientY]
-    if (!gesture) {
-      if (Math.max(Math.abs(dx), Math.abs(dy)) < DRAG_THRESHOLD) return
-      gesture = begin('graph-key')
-      gesture.onEnd(letGo)
-    }
-    const options = { coalesceKey: gesture.key }
+    if (!hasMoved && Math.max(Math.abs(dx), Math.abs(dy)) < DRAG_THRESHOLD) return
+    hasMoved = true
+    const options = { coalesceKey: gesture().key }
     const deltaTicks = stepper.step(dx, isLast ? undefined : accept)
     if (deltaTicks !== null) run('keys.move', { compId, keyRefs, deltaTicks }, options)
+
     const next = view.mode === 'value' ? -dy / view.zoom[1] : 0
     if (next === change) return
     change = next
     const values = Object.fromEntries(held.map(({ id, v }) => [id, moved(v, dim, change)]))
     run('prop.setKeyValues', { compId, layerId: entry.layerId, path: entry.path, values }, options)
   }
-  const detach = trackPointerDrag(
-    (event) => follow(event),
-    (event) => {
-      if (gesture && event.type === 'pointerup') follow(event, true)
-      letGo()
-      if (!gesture && isAmongOthers) graphicViewStore.set({ selectedKeyIds: [keyId] })
-      gesture?.end()
+  trackEditDrag(
+    () => begin('graph-key'),
+    (event, gesture) => follow(event, gesture),
+    (event, gesture) => {
+      if (hasMoved && event.type === 'pointerup') follow(event, gesture, true)
+      if (!hasMoved && isAmongOthers) graphicViewStore.set({ selectedKeyIds: [keyId] })
     },
   )
-  function letGo() {
-    detach()
-    ignoreEscape()
-  }
-  const ignoreEscape = onEscape(() => (gesture ? gesture.cancel() : letGo()))
 }

@@ -1,5 +1,5 @@
 import type { FrameRate } from '@/common/graphics'
-import { type EditGesture, onEscape, trackPointerDrag } from '../../editing'
+import { type EditGesture, trackEditDrag } from '../../editing'
 import { frameDragStepper } from './frameDrag'
 
 interface FrameDrag {
@@ -16,28 +16,16 @@ interface FrameDrag {
 /** Follows a pressed pointer in whole frames. All of it is one step of the history; Escape takes it back. */
 export function dragInFrames({ clientX }: { clientX: number }, drag: FrameDrag): void {
   const stepper = frameDragStepper(drag)
-  let gesture: EditGesture | null = null
-  const follow = (event: PointerEvent, accept = drag.accept) => {
+  const follow = (event: PointerEvent, gesture: () => EditGesture, accept = drag.accept) => {
     const delta = stepper.step(event.clientX - clientX, accept)
-    if (delta === null) return
-    if (!gesture) {
-      gesture = drag.begin(drag.kind)
-      gesture.onEnd(letGo)
-    }
-    drag.onStep(delta, stepper.total, gesture.key)
+    if (delta !== null) drag.onStep(delta, stepper.total, gesture().key)
   }
-  const detach = trackPointerDrag(
-    (event) => follow(event),
-    (event) => {
-      if (event.type === 'pointerup' && stepper.dragging) follow(event, () => true)
-      letGo()
+  trackEditDrag(
+    () => drag.begin(drag.kind),
+    (event, gesture) => follow(event, gesture),
+    (event, gesture) => {
+      if (event.type === 'pointerup' && stepper.dragging) follow(event, gesture, () => true)
       drag.onEnd?.(stepper.dragging)
-      gesture?.end()
     },
   )
-  function letGo() {
-    detach()
-    ignoreEscape()
-  }
-  const ignoreEscape = onEscape(() => (gesture ? gesture.cancel() : letGo()))
 }
