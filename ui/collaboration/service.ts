@@ -44,8 +44,6 @@ interface Events {
   ack(operationId: string): void
   refused(operationId: string | undefined, message: string): void
 }
-
-type Presence = { playheadPosition: number; selectedClipId: string | null }
 type Timer = ReturnType<typeof setTimeout>
 
 /** One person's connection to those who work on the same project. */
@@ -67,7 +65,7 @@ export class CollaborationService {
   #locks = new Map<string, ClipLock>()
   #events: Partial<Events> = {}
   #sentPresenceAt = Number.NEGATIVE_INFINITY
-  #nextPresence: Presence | null = null
+  #nextPresence: { playheadPosition: number; selectedClipId: string | null } | null = null
   #timers: Partial<Record<'reconnect' | 'heartbeat' | 'presence' | 'sweep', Timer>> = {}
   /** What the others did meanwhile is known; until then an edit could undo it unseen. */
   #isGreeted = false

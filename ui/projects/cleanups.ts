@@ -18,16 +18,8 @@ export function migrateTombstones(): void {
 
 const PATH_AS_ID = /^[a-z]:[\\/]|\\|^\/(?:Users|home|Volumes|mnt|var|opt)\//i
 
-interface PurgeSummary {
-  skipped: boolean
-  reason?: string
-  droppedLocal?: number
-  badNames?: string[]
-  badIds?: string[]
-}
-
 /** Drops entries of older versions that have a path in the place of their id. */
-export function purgeBadProjectEntries(): PurgeSummary {
+export function purgeBadProjectEntries() {
   if (localStorage.getItem(PURGED) === '1') return { skipped: true }
   localStorage.setItem(PURGED, '1')
   const cached: unknown = JSON.parse(localStorage.getItem(CACHE_KEY) ?? '[]')

@@ -149,14 +149,21 @@ function asFine({ width, height }: Size, { canvasWidth, canvasHeight }: EditorSt
   return { width: even(width), height: even(height) }
 }
 
+type Editor = Pick<EditorContextValue, 'apply' | 'getState'>
+
 /** Gives the film another format, with everything in its place; one step of undo. */
-export function changeFormat(
-  { apply, getState }: Pick<EditorContextValue, 'apply' | 'getState'>,
-  { id: aspectRatio, ...ratio }: Size & { id: string },
+export function changeFormat(editor: Editor, { id: aspectRatio, ...ratio }: Size & { id: string }) {
+  const size = asFine(ratio, editor.getState())
+  takeFormat(editor, { aspectRatio, ...size }, `Seitenverhältnis ${aspectRatio}`)
+}
+
+/** The same by sizes and rates, as a recording has them. */
+export function takeFormat(
+  { apply, getState }: Editor,
+  format: Partial<Size> & { aspectRatio?: string; fps?: number },
+  label = 'Projektformat',
 ) {
-  const size = asFine(ratio, getState())
-  apply(
-    [{ type: 'SET_CANVAS_SETTINGS', payload: { aspectRatio, ...size } }, ...placesInFormat(getState(), size)],
-    { label: `Seitenverhältnis ${aspectRatio}` },
-  )
+  const { width, height } = format
+  const places = width && height ? placesInFormat(getState(), { width, height }) : []
+  apply([{ type: 'SET_CANVAS_SETTINGS', payload: format }, ...places], { label })
 }

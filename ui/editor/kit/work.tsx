@@ -2,17 +2,12 @@ import { createStore } from '@/common/store'
 import { useStoreSelector } from '@/ui/editor/state'
 import { Modal, ProgressBar, SmallButton } from '@/ui/shell/kit'
 
-interface Watching {
-  onProgress(percent: number): void
-  signal: AbortSignal
-}
-
 const work = createStore<{ title: string; percent: number; cancel(): void } | null>(null)
 
 /** Long work during which nothing may be edited; null when the user has stopped it. */
 export async function whileNothingIsEdited<T>(
   title: string,
-  run: (watching: Watching) => Promise<T>,
+  run: (watching: { onProgress(percent: number): void; signal: AbortSignal }) => Promise<T>,
 ): Promise<T | null> {
   const stop = new AbortController()
   const show = (percent: number) => work.set({ title, percent, cancel: () => stop.abort() })

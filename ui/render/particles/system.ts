@@ -1,12 +1,6 @@
 import { type Particle, particlesAt } from './particles'
 import { completeEmitter, type ParticleEmitter } from './settings'
 
-interface ParticleCamera {
-  focalLength?: number
-  centerX?: number
-  centerY?: number
-}
-
 type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
 
 const LINE_WIDTH = 0.2
@@ -72,7 +66,7 @@ export class ParticleSystem {
     time: number,
     originX: number,
     originY: number,
-    camera: ParticleCamera = {},
+    camera: { focalLength?: number; centerX?: number; centerY?: number } = {},
   ): void {
     const { focalLength, centerX = originX, centerY = originY } = camera
     for (const particle of this.getParticlesAtTime(time)) {

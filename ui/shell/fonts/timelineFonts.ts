@@ -11,11 +11,6 @@ interface FontSet {
   letters?: string
 }
 
-interface WordStyle {
-  fontWeight?: FontWeight
-  fontStyle?: string
-}
-
 function normalWeight(value: unknown): number | null {
   if (value === 'bold' || value === 'bolder') return 700
   const number = Number(value)
@@ -59,7 +54,7 @@ export function collectTimelineFonts(tracks: readonly Pick<TimelineTrack, 'clips
     weights.add(weight)
     if (props.fontStyle === 'italic' || props.fontStyle === 'oblique') italics.add(weight)
     if (!Array.isArray(props.wordStyles)) return
-    for (const word of props.wordStyles as WordStyle[]) {
+    for (const word of props.wordStyles as { fontWeight?: FontWeight; fontStyle?: string }[]) {
       const own = normalWeight(word?.fontWeight) ?? weight
       weights.add(own)
       if (word?.fontStyle === 'italic' || (!word?.fontStyle && italics.has(weight))) italics.add(own)

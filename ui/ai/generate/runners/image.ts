@@ -15,11 +15,6 @@ const SIZES: Readonly<Record<string, { width: number; height: number }>> = {
   '3:4': { width: 896, height: 1152 },
 }
 
-interface Picture {
-  url?: string
-  blob?: Blob
-}
-
 /** What comes later is paid for all the same, and lost. */
 const LONGEST_S = 600
 
@@ -48,7 +43,7 @@ export const runImageGeneration: Runner = async (input, onProgress) => {
     : working
   const cloud = await loadCloud()
 
-  const draw: Record<ImageProvider | 'hf', () => Promise<Picture>> = {
+  const draw: Record<ImageProvider | 'hf', () => Promise<{ url?: string; blob?: Blob }>> = {
     bfl: () =>
       cloud.flux.generateImage(working, {
         width,

@@ -2,12 +2,7 @@ import { type ReactNode, useLayoutEffect } from 'react'
 import { PanelHeader, type TabEntry, UnderlineTabs } from '@/ui/shell/kit'
 import { LEFT_WIDTH } from '../layout/frameSizes'
 
-interface MediaDockProps {
-  width: number
-  children: ReactNode
-}
-
-export const MediaDock = ({ width, children }: MediaDockProps) => (
+export const MediaDock = ({ width, children }: { width: number; children: ReactNode }) => (
   <section
     aria-label="Medien"
     style={{ flex: `1 1 ${width}px`, minWidth: LEFT_WIDTH.min, maxWidth: LEFT_WIDTH.max }}

@@ -1,7 +1,10 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { clipOf, project } from '@/common/editing/testing'
 import { createEditorState, type MediaItem } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
-import { unfitFormat } from './firstFormat'
+import { openEditor } from '@/making/world/projects/testing'
+import { globalToast } from '@/ui/shell/toast'
+import { offerFormat, unfitFormat } from './firstFormat'
 
 test.each([
   ['as the project', 1920, 1080, 30, null],
@@ -16,4 +19,15 @@ test.each([
   const tracks = [track('inner', [clip('own', 0, 4)])]
   const compositions = [...state.compositions, { ...state.compositions[0]!, id: 'scene', tracks }]
   expect(unfitFormat({ ...state, compositions }, film)).toBeNull()
+})
+
+test('a title that waited for the first film stands in its upright format where it stood', () => {
+  const title = clip('title', 0, 4, { type: 'text', props: { text: 'Urlaub', posY: 270 } })
+  const { history } = openEditor('/p', project([track('t', [title], { type: 'text' })]))
+  const offer = vi.spyOn(globalToast, 'warning').mockImplementation(() => {})
+  const film: MediaItem = { id: 'm', name: 'film', type: 'video', width: 1080, height: 1920, fps: 30 }
+  offerFormat(history, createEditorState(), film)
+  offer.mock.calls[0]![2]!.run()
+  expect(history.getState()).toMatchObject({ canvasWidth: 1080, canvasHeight: 1920 })
+  expect(clipOf(history.getState(), 'title').props?.posY).toBe(480)
 })

@@ -1,5 +1,6 @@
 import { canvasOf, clipsOfFilm, type EditorState, type MediaItem } from '@/common/project'
 import { currentProject } from '@/making/world/projects'
+import { takeFormat } from '@/ui/editor/kit'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 
@@ -24,7 +25,7 @@ export function unfitFormat(before: EditorState, { type, width, height, fps, fra
 
 /** Offers to give the project the format of its first film; the work goes on meanwhile. */
 export function offerFormat(
-  { dispatch }: Pick<EditorContextValue, 'dispatch'>,
+  editor: Pick<EditorContextValue, 'apply' | 'getState'>,
   before: EditorState,
   item: MediaItem,
 ) {
@@ -38,7 +39,7 @@ export function offerFormat(
   const text = `„${item.name}“ hat ein anderes Format als das Projekt: ${parts.filter(Boolean).join(', ')}.`
   globalToast.warning(text, 15_000, {
     label: 'Projekt anpassen',
-    run: () => dispatch({ type: 'SET_CANVAS_SETTINGS', payload: format }),
+    run: () => takeFormat(editor, format),
     until: currentProject.get()?.signal,
   })
 }

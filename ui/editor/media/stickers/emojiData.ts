@@ -16,12 +16,7 @@ export const EMOJI: Readonly<Record<string, string>> = {
     '❤ herz rot|🧡 herz orange|💛 herz gelb|💚 herz grün|💙 herz blau|💜 herz lila|🖤 herz schwarz|💔 herz gebrochen|💯 hundert|✅ haken richtig|❌ kreuz falsch|❗ achtung ausrufezeichen|❓ frage|⚠ warnung|🚫 verboten|💥 knall|💫 schwindel|💤 schlaf|💬 sprechblase|💭 gedanke|🎵 note musik|➡ pfeil rechts|⬅ pfeil links|⬆ pfeil oben|⬇ pfeil unten|🔴 kreis rot|🟢 kreis grün|🆕 neu|🆗 ok|🔝 top',
 }
 
-interface Emoji {
-  emoji: string
-  words: string
-}
-
-export const emojiOf = (text: string): Emoji[] =>
+export const emojiOf = (text: string): { emoji: string; words: string }[] =>
   text.split('|').map((entry) => {
     const space = entry.indexOf(' ')
     return { emoji: entry.slice(0, space), words: entry.slice(space + 1) }

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { searchable, withComma } from '@/common/basics'
 import { listedMedia, type MediaItem, type TimelineClip } from '@/common/project'
-import { MediumPicture } from '@/ui/editor/kit'
+import { MediumPicture, takeFormat } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
 import { cx, EmptyState, inputClass, Modal, SearchField } from '@/ui/shell/kit'
 import type { ProjectFormat } from '../drops/formatCheck'
@@ -138,7 +138,7 @@ export function ReplaceSourceDialog({ clip, onClose }: Props) {
 }
 
 export function ProjectFormatDialog({ format, onClose }: { format: ProjectFormat; onClose(): void }) {
-  const { dispatch } = useStage().editor
+  const { editor } = useStage()
   const { width, height, frameRate } = format
   const rate = frameRate.toLocaleString('de-DE', { maximumFractionDigits: 3 })
   return (
@@ -151,7 +151,7 @@ export function ProjectFormatDialog({ format, onClose }: { format: ProjectFormat
       cancelLabel="Projekt beibehalten"
       confirmLabel="Anpassen"
       onConfirm={() => {
-        dispatch({ type: 'SET_CANVAS_SETTINGS', payload: { width, height, fps: frameRate } })
+        takeFormat(editor, { width, height, fps: frameRate })
         onClose()
       }}
     >

@@ -1,13 +1,8 @@
 import type { Vec2 } from '@/common/graphics'
 import { trackPointerDrag } from '../editing'
 
-interface PanOverlayProps {
-  offset: Vec2
-  onPan: (offset: Vec2) => void
-}
-
 /** The hand: moves the picture as far as the pointer. */
-export const PanOverlay = ({ offset, onPan }: PanOverlayProps) => (
+export const PanOverlay = ({ offset, onPan }: { offset: Vec2; onPan: (offset: Vec2) => void }) => (
   <div
     data-tool="hand"
     className="absolute inset-0 cursor-grab touch-none active:cursor-grabbing"

@@ -17,11 +17,6 @@ export interface GraphicDockState {
   sizes: Readonly<Record<'left' | 'right' | 'bottom', number>>
 }
 
-interface Placed {
-  id: string
-  defaultRegion: string
-}
-
 export const defaultGraphicDock = (): GraphicDockState => ({
   regions: {
     left: ['project', 'tools'],
@@ -108,7 +103,7 @@ export const dockPanelsIn = <Panel>(
 /** Panels that are new since the dock was arranged get a place. */
 export function dockWithRegisteredPanels(
   dock: GraphicDockState,
-  panels: readonly Placed[],
+  panels: readonly { id: string; defaultRegion: string }[],
 ): GraphicDockState {
   const missing = panels.filter(({ id }) => !dockRegionOf(dock, id))
   if (missing.length === 0) return dock

@@ -186,15 +186,10 @@ export function morphMaskVertices(
   })
 }
 
-interface VertexKeyframe {
-  time: number
-  vertices: MaskVertex[]
-}
-
 /** Keyed outlines in straight lines between their times. */
 export function interpolateVertexKeyframes(
   base: readonly MaskVertex[],
-  keyframes: readonly VertexKeyframe[] | undefined,
+  keyframes: readonly { time: number; vertices: MaskVertex[] }[] | undefined,
   time: number,
 ): readonly MaskVertex[] {
   const [first, last] = [keyframes?.[0], keyframes?.at(-1)]

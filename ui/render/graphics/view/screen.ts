@@ -34,11 +34,6 @@ class UndrawnGraphicError extends Error {
   }
 }
 
-interface Waiting {
-  resolve(): void
-  reject(error: unknown): void
-}
-
 /** Pictures that come sooner after each other are a movement. */
 const STILL_MS = 250
 
@@ -54,7 +49,7 @@ export class CompScreen {
   private props: ScreenProps | null = null
   private drawn: ScreenProps | null = null
   private request: number | undefined
-  private waiting: Waiting[] = []
+  private waiting: { resolve(): void; reject(error: unknown): void }[] = []
   private skipped: SkippedLayer[] = []
   private isDisposed = false
   private prepared: GraphicDocument | null = null

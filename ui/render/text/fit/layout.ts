@@ -9,12 +9,6 @@ const MOST_STEPS = 24
 const CLOSE_ENOUGH = 0.05
 const FIT_LAYOUT_CACHE_LIMIT = 512
 
-interface FitLine {
-  w: number
-  h: number
-  text: string
-}
-
 function layoutFitLines(
   paragraphs: readonly FitToken[][],
   size: number,
@@ -25,7 +19,7 @@ function layoutFitLines(
   const spacing = style.letterSpacing || 0
   const lineHeight = Number(style.lineHeight) > 0 ? Number(style.lineHeight) : 1.2
   const wraps = new Set<number>()
-  const lines: FitLine[] = []
+  const lines: { w: number; h: number; text: string }[] = []
 
   const widthOf = ({ text, italic, weight, scale }: FitToken) =>
     measure(text, fitFontString(italic, weight, size * scale, style.fontFamily)) +

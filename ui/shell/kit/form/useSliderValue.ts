@@ -11,15 +11,8 @@ interface SliderValueOptions {
   throttleMs?: number
 }
 
-interface SliderValue {
-  localValue: number
-  setLocalValue: (value: number) => void
-  handleChange: (event: ChangeEvent<HTMLInputElement>) => void
-  handleDragStart: () => void
-}
-
 /** The slider moves at once; its owner hears of it now and then, and always of the final value. */
-export function useSliderValue(options: SliderValueOptions): SliderValue {
+export function useSliderValue(options: SliderValueOptions) {
   const { value, min, max, isLog = false, throttleMs = 100 } = options
   const [localValue, setShown] = useState(value)
   const latest = useRef(value)
@@ -45,7 +38,7 @@ export function useSliderValue(options: SliderValueOptions): SliderValue {
   return {
     localValue,
     setLocalValue,
-    handleChange(event) {
+    handleChange(event: ChangeEvent<HTMLInputElement>) {
       const position = Number(event.target.value)
       const next = isLog ? Math.round(logSliderValue(position, min, max)) : position
       isMoved.current = true

@@ -33,11 +33,6 @@ export function useEngines(): typeof canRun | null {
 
 const NO_VOICES: readonly CatalogueVoice[] = []
 
-interface Voices {
-  own: readonly CatalogueVoice[]
-  probe: LocalVoiceProbe | null
-}
-
 async function localVoices(): Promise<LocalVoiceProbe> {
   const [probe, studio] = await Promise.all([LocalVoiceClient.probe(), VoiceStudioClient.health()])
   const voicestudio = { ready: studio.ok, installable: false }
@@ -45,7 +40,7 @@ async function localVoices(): Promise<LocalVoiceProbe> {
 }
 
 /** The voices of the account and of this computer, each as soon as it is known. */
-export function useVoices(hasAccount: boolean): Voices {
+export function useVoices(hasAccount: boolean) {
   const probe = useLoaded(localVoices) ?? null
   const ownVoices = async () => (hasAccount ? ElevenLabsClient.getVoices().catch(() => []) : [])
   const own = useLoaded(ownVoices, hasAccount) ?? NO_VOICES

@@ -19,17 +19,12 @@ interface Hole {
   outline: Point[]
 }
 
-interface Steps {
-  signal: AbortSignal
-  onProgress(percent: number): void
-}
-
 /** Has a clip play a copy of its film in which something is gone; the film itself stays in the pool. */
 export async function fillClip(
   editor: EditorContextValue,
   clip: TimelineClip,
   { from, outline }: Hole,
-  { signal, onProgress }: Steps,
+  { signal, onProgress }: { signal: AbortSignal; onProgress(percent: number): void },
 ) {
   const project = compositionWith(currentProject.get()!, clip.id)
   const medium = editor.getState().media.find(({ id }) => id === clip.mediaId)

@@ -19,11 +19,6 @@ export interface DrawnShape {
   stroke?: { color: string; width: number; opacity: number }
 }
 
-interface DragReport {
-  moved: boolean
-  square: boolean
-}
-
 const middle = (a: Vec2, b: Vec2): Vec2 => [(a[0] + b[0]) / 2, (a[1] + b[1]) / 2]
 
 const moved = ({ vertices, ...path }: BezierPath, [dx, dy]: Vec2): BezierPath => ({
@@ -43,7 +38,7 @@ export function drawnShapeParams(
   tool: ShapeDragKind,
   start: Vec2,
   end: Vec2,
-  { moved: hasMoved, square }: DragReport,
+  { moved: hasMoved, square }: { moved: boolean; square: boolean },
 ): DrawnShape {
   if (tool === 'line') {
     const half = DEFAULT_SIZE / 2

@@ -10,15 +10,10 @@ import type { RunGraphicCommand } from '../../editing'
 import type { SetValue } from '../../properties'
 import { graphicViewStore } from '../../view'
 
-interface Target {
-  layerId: string
-  path: string
-}
-
 /** Writes one change to several layers, as one step; of a list, each keeps the parts that weren't touched. */
 export function setOnTargets(
   compId: string,
-  targets: readonly Target[],
+  targets: readonly { layerId: string; path: string }[],
   run: RunGraphicCommand,
   getDoc: () => GraphicDocument | null,
 ): SetValue {

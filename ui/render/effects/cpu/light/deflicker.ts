@@ -1,11 +1,6 @@
 import { luma } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 
-interface Deflicker {
-  frameRange: number
-  mode: string
-}
-
 /** As many as the effect may look back. */
 const MOST = 6
 
@@ -37,7 +32,7 @@ const LARGEST = 1.35
 /** Brings a picture to the mean brightness of itself and those before it. */
 export function applyDeflicker(
   image: Pixels,
-  { frameRange, mode }: Deflicker,
+  { frameRange, mode }: { frameRange: number; mode: string },
   { earlierFrame, fps }: Pick<EffectFrame, 'earlierFrame' | 'fps'>,
 ): Pixels {
   const count = beatOf(mode, fps) ?? Math.min(MOST, Math.max(2, Math.round(frameRange)))

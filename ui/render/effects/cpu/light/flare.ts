@@ -3,13 +3,7 @@ import { type EffectCanvas, emptyCanvas, pixelsOf } from '../../canvas'
 import { hexToRgb } from '../../colours'
 import type { CpuFrame, Pixels } from '../../types'
 
-interface Lens {
-  elements: number
-  spread: number
-  falloff: number
-}
-
-const LENSES: Record<string, Lens> = {
+const LENSES: Record<string, { elements: number; spread: number; falloff: number }> = {
   '50mm': { elements: 4, spread: 0.7, falloff: 1.5 },
   '105mm': { elements: 6, spread: 1, falloff: 1 },
   '300mm': { elements: 8, spread: 1.4, falloff: 0.6 },

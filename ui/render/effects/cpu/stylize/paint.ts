@@ -2,10 +2,6 @@ import type { PaintStroke } from '@/common/project'
 import { canvasOf, type EffectCanvas, emptyCanvas, pixelsOf } from '../../canvas'
 import type { EffectFrame, Pixels } from '../../types'
 
-interface PaintParams {
-  strokes: string
-}
-
 export function isPaintedAt({ durationType, frame, frameRange }: PaintStroke, at: number): boolean {
   if (durationType === 'single') return frame === at
   if (durationType === 'range') return !!frameRange && at >= frameRange[0] && at <= frameRange[1]
@@ -67,7 +63,7 @@ function layerOf(strokes: readonly PaintStroke[], image: Pixels): Pixels {
 /** What somebody painted on a clip's picture. */
 export function applyPaintStrokes(
   image: Pixels,
-  params: PaintParams,
+  params: { strokes: string },
   frame: Pick<EffectFrame, 'clipSourceTime' | 'fps'>,
 ): Pixels {
   const all = JSON.parse(params.strokes) as PaintStroke[]
