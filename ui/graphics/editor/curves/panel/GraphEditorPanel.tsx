@@ -30,7 +30,13 @@ export function GraphEditorPanel() {
   return <Graph graphic={graphic} comp={comp} compId={compId} />
 }
 
-function Graph({ graphic, comp, compId }: { graphic: GraphicEditor; comp: GraphicCompBody; compId: string }) {
+interface GraphProps {
+  graphic: GraphicEditor
+  comp: GraphicCompBody
+  compId: string
+}
+
+function Graph({ graphic, comp, compId }: GraphProps) {
   const { run, can, getDoc } = graphic
   const area = useRef<HTMLDivElement>(null)
   const [size, setSize] = useState<Size | null>(null)

@@ -9,7 +9,14 @@ import type { GraphDesk } from './GraphDesk'
 
 const MODES = choicesOf({ value: 'Wert', speed: 'Geschwindigkeit' })
 
-const ACTIONS: readonly { title: string; id: string; params?: object; icon: React.ReactNode }[] = [
+interface KeyAction {
+  title: string
+  id: string
+  params?: object
+  icon: React.ReactNode
+}
+
+const ACTIONS: readonly KeyAction[] = [
   {
     title: 'Sanft beschleunigen (F9)',
     id: 'keys.easyEase',
