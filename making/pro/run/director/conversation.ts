@@ -27,19 +27,14 @@ interface DirectorOptions extends Pick<Sight, 'chat' | 'reference' | 'targets' |
   deps?: Partial<DirectorDeps>
 }
 
-export interface Directed {
-  move: DirectorMove
-  state: DirectorState
-  results: DirectorResults
-  edge: EdgeLook | null
-}
+export type Directed = Awaited<ReturnType<typeof runDirector>>
 
 /** What the director leaves open may come as null. */
 const saidIn = (answer: DirectorMove) =>
   Object.fromEntries(Object.entries(answer).filter(([, value]) => value !== null)) as unknown as DirectorMove
 
 /** Shows the director what it wants to see, until it knows what to do next. */
-export async function runDirector(options: DirectorOptions): Promise<Directed> {
+export async function runDirector(options: DirectorOptions) {
   const { chat, reference, targets, prompt, timeline = null, referenceFull = null } = options
   const { signal } = chat
   const given = { ...realDeps(), ...options.deps }

@@ -258,6 +258,15 @@ test.each<[string, Partial<ProRunTurn>]>([
   expect([world.built, world.asked.length, world.checkpoint]).toMatchObject([['one'], 1, { phase: 'done' }])
 })
 
+test('the plan of a cut without a reference can be saved with its videos', async () => {
+  world.answers.push([{ event: 'editing_plan', data: { plan: 'one' } }, plan('one')])
+  const own = { proRefFile: file('a.mp4'), isOwnReference: true }
+  const run = start({ ...own, proTargetFiles: [file('a.mp4'), file('b.mp4')], director: false })
+  expect(await run.done).toMatchObject({ outcome: 'done' })
+  const [card] = run.of('pro_step')
+  expect(card!.saveRef).toMatchObject({ requestId: 'r', targetPaths: ['/v/a.mp4', '/v/b.mp4'] })
+})
+
 test('a plan and a film in one answer are one cut', async () => {
   world.answers.push([plan('one'), plan('two', 'final_video')])
   expect(await start({ director: false }).done).toMatchObject({ outcome: 'done' })

@@ -26,7 +26,7 @@ interface Wave {
 class WaveReader {
   result: ProWaveResult = { outcome: 'error', error: null }
   private planText = ''
-  private planCard: { id: string; saveRef: SaveRef } | null = null
+  private planCard: { id: string; saveRef: SaveRef | null } | null = null
 
   constructor(
     private readonly input: ProWaveInput,
@@ -113,12 +113,14 @@ class WaveReader {
     // One that is carried out again has been noted, with how far it came.
     if (!this.input.replay)
       await this.wave.onPlan?.({ ...(isRecord(written) && { editing_plan: written }), plan_ready: plan })
+    // Only the plan itself says of which run it is.
+    const saveRef = this.planCard?.saveRef ?? saveRefFor('editing_plan', plan, this.input.runInfo)
     const made = await buildFromPlan(this.input, this.work, {
       plan: plan as PlanReady,
       wave: this.wave.number,
       finishLater: this.wave.finishLater,
       planText: this.planText,
-      planCard: this.planCard,
+      planCard: this.planCard && saveRef && { ...this.planCard, saveRef },
     })
     if ('rewrite' in made) {
       const requestId = textIn(plan.request_id) || null
@@ -148,7 +150,7 @@ class WaveReader {
     })
     if (eventName !== 'editing_plan') return
     this.planText = text
-    if (saveRef) this.planCard = { id, saveRef }
+    this.planCard = { id, saveRef }
   }
 }
 

@@ -30,7 +30,7 @@ export function SavedLibraryView({ onUse, onOpenProject }: SavedLibraryViewProps
         return (
           <section key={title} aria-label={title} className="flex flex-col gap-3">
             <h2 className="flex items-center gap-2 text-sm font-semibold">
-              <Icon name={icon} size={18} className="text-accent" />
+              <Icon name={icon} className="text-accent" />
               {title}
             </h2>
             <div className="grid grid-cols-[repeat(auto-fill,minmax(280px,1fr))] gap-4">

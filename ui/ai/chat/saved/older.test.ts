@@ -26,6 +26,15 @@ test('steps of older chats can be saved once their run is known', () => {
   expect(plan).toMatchObject({ kind: 'editing_plan', prompt: 'Kürzer', outputPath: '/film.mp4' })
 })
 
+test('a plan for people’s own videos keeps them, with a reference beside them or not', () => {
+  const own = { ...request, attachments: [video('target', 'a.mp4'), video('target', 'b.mp4')] }
+  const film = { id: 'f', role: 'pro_video', proRequestId: 'run-12345' }
+  const later = { id: 'v', role: 'user', text: 'Noch kürzer' }
+  const refs = refsOf(own, step('editing_plan', 'Plan'), film, later, step('editing_plan', 'Neu'), film)
+  const plan = { targetPaths: ['/v/a.mp4', '/v/b.mp4'] }
+  expect([refs[1], refs[4]]).toMatchObject([plan, plan])
+})
+
 test('a run that left no film is found by its plan or its file, else nothing is offered', () => {
   const [, target, plan] = refsOf(request, step('target_analyzed'), step('editing_plan', 'Plan'))
   const lookupByPlan = { file: 'a.mp4', planText: 'Plan' }

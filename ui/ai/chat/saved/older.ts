@@ -48,7 +48,9 @@ export function backfillSaveRefs(messages: readonly ChatMessage[]): readonly Cha
   return messages.map((message, at) => {
     if (message.role === 'user') {
       prompt = message.text ?? ''
-      if (message.attachments && hasBoth(message.attachments)) attachments = message.attachments
+      const own = message.attachments ?? []
+      // What comes later by itself was added to the videos that are there.
+      if (attachments.length === 0 || hasBoth(own)) attachments = own
       targets = 0
     }
     if (message.role === 'pro_step' && lacksFilm(message)) {
