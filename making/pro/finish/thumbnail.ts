@@ -7,13 +7,17 @@ import { canvasRasterize } from '@/making/research'
 
 const AT_S = 1
 
-async function thumbnailOf(videoPath: string) {
+async function thumbnailOf(videoPath: string, extension: string) {
   const { extractFrame } = desktop().ffmpegEncodeAPI
   const frame = await extractFrame(videoPath, { atS: AT_S })
   // A film may be over by then.
   const found = frame.success && frame.base64 ? frame : await extractFrame(videoPath, { position: 'first' })
   if (!found.success || !found.base64) throw new Error((!found.success && found.error) || 'kein Bild gelesen')
-  return (await canvasRasterize(bytesOf(found.base64), found.mimeType || 'image/jpeg')).bytes
+  const jpeg = bytesOf(found.base64)
+  // Pages that take thumbnails refuse files that are something else than they are called.
+  return /^\.jpe?g$/i.test(extension)
+    ? jpeg
+    : (await canvasRasterize(jpeg, found.mimeType || 'image/jpeg')).bytes
 }
 
 /** Writes a picture of a film beside it, under a name of its own; a failure becomes a line for the user. */
@@ -26,11 +30,11 @@ export async function writeThumbnail(
   try {
     const { fs } = desktop()
     const folder = withSlashes(outputPath).replace(/\/[^/]*$/, '')
-    const [base, extension] = /^(.*?)(\.\w+)?$/.exec(file)!.slice(1)
+    const [base, extension = '.png'] = /^(.*?)(\.\w+)?$/.exec(file)!.slice(1)
     // The picture of an earlier film stays that film's.
     const isTaken = async (name: string) => (await fs.exists(`${folder}/${name}`)).exists
-    const name = await findFreeName(base!, isTaken, { extension: extension ?? '.png' })
-    const written = await fs.writeFile(`${folder}/${name}`, (await thumbnailOf(outputPath)).buffer)
+    const name = await findFreeName(base!, isTaken, { extension })
+    const written = await fs.writeFile(`${folder}/${name}`, (await thumbnailOf(outputPath, extension)).buffer)
     if (!written.success) throw new Error(written.error || 'nicht gespeichert')
     return { path: `${folder}/${name}` }
   } catch (error) {

@@ -73,9 +73,10 @@ test.each([
   expect(Boolean(entryOf(createEditorHistory(film()), id, 'Sequence Layers'))).toBe(expected.length > 1)
 })
 
-test('all chosen pictures follow the clip that is set as parent', () => {
+test('all chosen pictures follow the clip that is set as parent, which no sound can be', () => {
   const editor = createEditorHistory(film())
   const parents = entryOf(editor, 'A', 'Set Parent').items as MenuItem[]
+  expect(parents.flatMap((one) => (one?.disabled ? one.label : []))).toEqual(['a'])
   parents.find((one) => one?.label === 'C')!.onSelect!()
   const following = editor
     .getState()

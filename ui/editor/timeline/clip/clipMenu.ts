@@ -57,8 +57,8 @@ function parentEntries(
           label: other.title || other.id,
           hint: track.name,
           checked: other.id === parentId,
-          // Neither could move without the other.
-          disabled: follows(other, clip.id, (id) => clips.get(id)),
+          // A sound moves nowhere, and of two that follow each other neither could.
+          disabled: other.type === 'audio' || follows(other, clip.id, (id) => clips.get(id)),
         }),
       ),
   )
