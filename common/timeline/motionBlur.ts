@@ -32,11 +32,7 @@ export function motionBlurSettings({ props }: Pick<TimelineClip, 'props'>): Moti
 }
 
 /** Canvas pixels between two frames; `radialPx` is the way of the picture's edge when it grows or shrinks. */
-interface Motion {
-  dx: number
-  dy: number
-  radialPx: number
-}
+type Motion = ReturnType<typeof motionBetween>
 
 /** How far a movement smears the picture while the shutter is open, in canvas pixels. */
 export function smearFromMotion(
@@ -52,7 +48,7 @@ export function smearFromMotion(
 }
 
 /** A clip's movement from one time of its own to another. */
-function motionBetween(clip: TimelineClip, from: number, to: number, pictureWidth: number): Motion {
+function motionBetween(clip: TimelineClip, from: number, to: number, pictureWidth: number) {
   const change = (key: string, fallback: number) =>
     keyframeValueAt(clip.keyframes, key, to, fallback) - keyframeValueAt(clip.keyframes, key, from, fallback)
   return {

@@ -12,7 +12,7 @@ export type * from './contract/outside'
 export { SOCIAL_PLATFORMS } from './contract/outside'
 export type * from './contract/projects'
 export type * from './contract/records'
-export { sendText, type TextChange } from './longText'
+export { sendText } from './longText'
 export { BUILD_ID, members } from './members'
 
 /** The one door between the pages and the host. */

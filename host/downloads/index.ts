@@ -5,7 +5,7 @@ import { validatePath } from '@/host/paths'
 import { getCurrentProjectPath, refusalToWrite, resolveAssetDest } from '@/host/projects'
 import { downloadToBuffer, downloadToFile, MAX_STREAM_SIZE } from './download'
 
-export { downloadToBuffer, downloadToFile } from './download'
+export { downloadToBuffer } from './download'
 export { type Received, streamDownload } from './streamDownload'
 
 const isWebAddress = (url: unknown): url is string => typeof url === 'string' && /^https?:\/\//.test(url)

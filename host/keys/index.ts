@@ -1,6 +1,5 @@
 export { streamForm } from './form'
 export { gatewayAddress, setOwnGateway } from './gateway'
 export { registerApiProxyHandlers } from './handlers'
-export { viaPc } from './lookup'
 export { keyOf } from './shared'
 export { createUserKeyStore } from './userKeys'

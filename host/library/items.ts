@@ -12,12 +12,7 @@ import {
 } from '@/host/ground'
 import { isIdentifier, itemFolder, KINDS, libraryRoot, newIdentifier, ROLES } from './place'
 
-interface KeptFile {
-  role: string
-  file: string
-  fileName: string
-  originalPath: string
-}
+type KeptFile = NonNullable<Awaited<ReturnType<typeof keep>>>
 
 interface SavedItemMeta {
   id: string
@@ -60,7 +55,7 @@ const writeMeta = (folder: string, meta: SavedItemMeta) =>
   writeJsonFile(join(folder, 'meta.json'), meta, { writeBackup: false })
 
 /** A second name for the same bytes: films are always written as new files, never into old ones. */
-async function keep(folder: string, given: LibraryFile, number: number): Promise<KeptFile | null> {
+async function keep(folder: string, given: LibraryFile, number: number) {
   const { role, path, uploadName } = given ?? {}
   if (!ROLES.includes(role as never) || !path || !(await pathExists(path))) return null
   const file = `${role}-${number}${extname(path) || '.mp4'}`

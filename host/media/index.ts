@@ -24,6 +24,6 @@ export {
 export { inTempFolder } from './run/temp'
 export { listenTo, soundInTime, streamsOf } from './sound/channels'
 export { cleaningFilters } from './sound/cleaning'
-export { type AudioConformer, audioConformer } from './sound/conformer'
+export { audioConformer } from './sound/conformer'
 export { heardFrom, soundArgs } from './sound/microphones'
 export { makeReadable, readableExtension } from './still/readable'

@@ -12,13 +12,9 @@ const CHANGED = 14
 /** Pictures on either side that a place is smoothed over: the view must glide, not jump. */
 const AROUND = 5
 
-interface Change {
-  x: number
-  y: number
-  amount: number
-}
+type Change = ReturnType<typeof changeBetween>
 
-function changeBetween(before: Uint8Array, now: Uint8Array, width: number, height: number): Change {
+function changeBetween(before: Uint8Array, now: Uint8Array, width: number, height: number) {
   const sum = { x: 0, y: 0, amount: 0 }
   for (let i = 0; i < now.length; i++) {
     const change = Math.abs(now[i]! - before[i]!)

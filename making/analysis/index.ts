@@ -1,7 +1,7 @@
 export { analysisBridge, readAnalysisRecord } from './bridge'
 export { type AnalysisEvent, analyzeClipLocal, type Windows } from './client'
 export { ocrSampleFrame } from './measures'
-export { type AnalysisPreset, PRESET_TIERS, RESTRICTED_TIERS } from './presets'
+export type { AnalysisPreset } from './presets'
 export * from './report'
 export * from './upload'
 export { eventWords, gigabytes } from './words'

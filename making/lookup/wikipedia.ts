@@ -15,11 +15,7 @@ interface Lookup {
   language?: string
 }
 
-export interface Article {
-  title: string
-  description: string
-  picture: FoundPhoto | null
-}
+export type Article = NonNullable<Awaited<ReturnType<typeof searchWikipedia>>>
 
 const DISAMBIGUATION = /\bmay (also )?refer to\b|(?<!\p{L})steht für(?!\p{L})|bezeichnet:?\s*$/iu
 
@@ -51,7 +47,7 @@ const ARTICLE = {
 export async function searchWikipedia(
   query: string,
   { fetchBytes, language = 'en', sentences = 3 }: Lookup & { sentences?: number },
-): Promise<Article | null> {
+) {
   const words = query.trim()
   if (!words) return null
   const search = { generator: 'search', gsrsearch: words, gsrlimit: 3, exlimit: 3 }

@@ -24,12 +24,7 @@ export interface UpscaleClipOptions {
   signal?: AbortSignal
 }
 
-export interface UpscaleClipResult {
-  need: UpscaleNeedResult
-  slice: VisibleSliceResult | null
-  saved: PersistedMedium
-  actions: EditorAction[]
-}
+export type UpscaleClipResult = NonNullable<Awaited<ReturnType<typeof upscaleClip>>>
 
 interface Task extends Omit<UpscaleClipOptions, 'deps' | 'slice'> {
   deps: UpscaleDeps
@@ -175,7 +170,7 @@ export function swapActions({ clip, media, saved, size, length, slice }: Swap): 
 }
 
 /** Makes a clip anew with more pixels. Changes nothing itself: `actions` do. Null when nothing is to be done. */
-export async function upscaleClip(options: UpscaleClipOptions): Promise<UpscaleClipResult | null> {
+export async function upscaleClip(options: UpscaleClipOptions) {
   const { clip, media, canvas, projectPath, onStatus, signal } = options
   const need = upscaleNeed(clip, media, canvas)
   if (!need.needs) return null

@@ -24,19 +24,10 @@ export interface UpscaleIndexEntry {
 }
 
 /** A stretch of a film, in seconds of the film. */
-interface OriginSpan {
-  key: string
-  a: number
-  b: number
-  file: string
-}
+type OriginSpan = NonNullable<ReturnType<typeof originSpan>>
 
 /** Which stretch of which film a clip shows, also when its medium is a piece of that film. */
-export function originSpan(
-  state: Pick<EditorState, 'media'>,
-  clip: TimelineClip,
-  media?: MediaItem | null,
-): OriginSpan | null {
+export function originSpan(state: Pick<EditorState, 'media'>, clip: TimelineClip, media?: MediaItem | null) {
   const footage = footageOf(clip, state.media, ({ source }) => source === 'excerpt')
   const { medium: origin, offset } = footage ?? { medium: media, offset: 0 }
   if (!origin?.name) return null

@@ -7,14 +7,10 @@ interface TimelineFinding {
   message: string
 }
 
-export interface Validation {
-  errorCount: number
-  warningCount: number
-  findings: TimelineFinding[]
-}
+export type Validation = ReturnType<typeof validateTimeline>
 
 /** What is wrong with a timeline, in words for its owner. */
-export function validateTimeline({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>): Validation {
+export function validateTimeline({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>) {
   const findings: TimelineFinding[] = []
   const find = (severity: TimelineFinding['severity'], message: string) =>
     findings.push({ severity, message })

@@ -33,18 +33,10 @@ export function sourceAt({ clip, from, to, source }: PlacedClip, elapsed: number
 }
 
 /** How a clip comes into the film, and over how many pictures before and behind its first one. */
-export interface Coming {
-  transition: Transition
-  before: number
-  after: number
-}
+export type Coming = NonNullable<ReturnType<typeof comingOf>>
 
 /** None for a plain cut; `previous` is the clip that it follows without a hole. */
-export function comingOf(
-  { clip, from, to }: PlacedClip,
-  previous: PlacedClip | null,
-  fps: number,
-): Coming | null {
+export function comingOf({ clip, from, to }: PlacedClip, previous: PlacedClip | null, fps: number) {
   const alone = clip.transitionIn && {
     transition: clip.transitionIn,
     before: 0,

@@ -23,5 +23,4 @@ export const isPathOperatorKind = (kind: string | null): kind is PathOperatorKin
   kind !== null && Object.hasOwn(SHAPE_PATH_OPERATORS, kind)
 
 export * from './noise'
-export { cornerPoints, withoutDoubles } from './offset'
 export * from './types'

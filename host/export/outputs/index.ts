@@ -6,8 +6,6 @@ import { joinFilm } from './joinFilm'
 import { makeSequence } from './sequence'
 import type { FilmOutput, FilmParts } from './types'
 
-export type { FilmParts } from './types'
-
 const OUTPUTS: Readonly<Record<string, FilmOutput>> = {
   '.mp4': { make: joinFilm },
   '.mov': { make: joinFilm },

@@ -1,5 +1,4 @@
 export { requireFreeDisk } from './disk'
-export { DownloadError, ProcError } from './errors'
 export { extractTar } from './extractTar'
 export { fetchArtifact } from './fetchArtifact'
 export type { DownloadProgress } from './meter'

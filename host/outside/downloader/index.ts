@@ -1,2 +1,2 @@
 export { factsOf, type Page, readPage } from './facts'
-export { type RunSteps, runDownloader, type SetupPhase } from './run'
+export { runDownloader } from './run'

@@ -81,5 +81,3 @@ async function loadedFile(folder: string): Promise<string> {
   if (!name) throw new Error('Download ohne Datei')
   return join(folder, name)
 }
-
-export type { Page }

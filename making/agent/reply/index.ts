@@ -1,3 +1,2 @@
-export { parseToolArguments } from './arguments'
 export { newToolCallId } from './ids'
 export * from './read'

@@ -9,7 +9,7 @@ import { clipRectOf, HIDE_NAMES } from './hide'
 import { countKeyframes, textKeyframes } from './keyframes'
 import { PRESET_IDS, type PresetKind, resolveTextPreset } from './presets'
 
-export { COUNT_EASINGS, resolveTextPreset }
+export { COUNT_EASINGS }
 
 type Fields = Readonly<Record<string, unknown>>
 

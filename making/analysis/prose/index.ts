@@ -10,8 +10,6 @@ import { picture } from './sections/picture'
 import { concept, hook } from './sections/told'
 import { writing } from './sections/writing'
 
-export { proseSectionInputs }
-
 /** Changes with the wording, so that a reader knows which one it gets. */
 const FORMAT = 'analysis-format: vdm2-prose-v3'
 

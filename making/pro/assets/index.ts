@@ -11,7 +11,6 @@ import { unboxMissedStickers } from './stickers/unbox'
 import type { Slot } from './types'
 
 export { graphicAssets } from './graphics'
-export type { RunSearch } from './real'
 
 /** Finds the pictures, clips and stickers of a run's plans. One record for all plans of a run: it knows what the user took out. */
 export function outsideAssets(

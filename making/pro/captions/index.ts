@@ -11,7 +11,7 @@ import { captionsOf, layCaptions } from './track'
 
 export { wordsOfAnalysis } from './analysisWords'
 export { earlierCaptions } from './earlier'
-export type { CaptionRequest, SpokenWord, WordsByMedia } from './request'
+export type { CaptionRequest, SpokenWord } from './request'
 
 interface Wish {
   state: EditorState

@@ -1,2 +1,1 @@
-export { type PixelReader, realPixelReader } from './pixels'
 export { readableTextActions } from './readable'

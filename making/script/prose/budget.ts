@@ -7,12 +7,7 @@ const CHARS_PER_WORD = 6.2
 const SENTENCE_PAUSE = 0.3
 const SCENE_PAUSE = 0.9
 
-export interface WordBudget {
-  words: number
-  sentences: number
-  wordsPerSentence: number
-  speechSeconds: number
-}
+export type WordBudget = ReturnType<typeof proseWordBudget>
 
 interface BudgetOptions {
   language?: string
@@ -25,7 +20,7 @@ interface BudgetOptions {
 export function proseWordBudget(
   targetSeconds: number,
   { language = 'de', sceneCount = 3, engine = null, form = null }: BudgetOptions = {},
-): WordBudget {
+) {
   const { speakingSeconds, targetChars } = speechBudget(targetSeconds, { language })
   const longestLine = Math.min(maxLineClipSeconds(engine), form?.maxLineSeconds ?? Number.POSITIVE_INFINITY)
   const sentences = Math.max(sceneCount, Math.round(speakingSeconds / longestLine))

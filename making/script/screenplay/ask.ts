@@ -45,14 +45,10 @@ interface ScreenplayQuestion extends AttemptListeners, ScreenplayLimits, UserPro
   onRepair?: (round: number, objections: number) => void
 }
 
-export interface ScreenplayAnswer {
-  screenplay: Screenplay
-  faults: string[]
-  repairRounds: number
-}
+export type ScreenplayAnswer = Awaited<ReturnType<typeof askForScreenplay>>
 
 /** The episode as its people speak and act it, judged and rewritten while that helps. */
-export async function askForScreenplay(question: ScreenplayQuestion): Promise<ScreenplayAnswer> {
+export async function askForScreenplay(question: ScreenplayQuestion) {
   const { transport, brief, outline, entities, spine, targetSeconds, onRequestId, onAttempt } = question
   const { throwIfCancelled, attempts = 3, factsCheck = true, flowCheck = true, series = '' } = question
   const limits: ScreenplayCheckOptions = {

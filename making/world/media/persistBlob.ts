@@ -18,11 +18,7 @@ const EXTENSIONS: Record<string, string> = {
 const BY_KIND: Record<MediaKind, string> = { image: '.png', video: '.mp4', audio: '.wav' }
 const FOLDERS: Record<MediaKind, string> = { video: 'video', audio: 'audio', image: 'images' }
 
-export interface PersistedMedium {
-  id: string
-  url: string
-  path: string
-}
+export type PersistedMedium = NonNullable<Awaited<ReturnType<typeof persistBlobToProjectPath>>>
 
 /** Writes a medium that only the page has into the project. Null when that fails: the page's copy is still there. */
 export async function persistBlobToProjectPath(
@@ -30,7 +26,7 @@ export async function persistBlobToProjectPath(
   blobAddress: string,
   kind: MediaKind,
   source = 'ai-generated',
-): Promise<PersistedMedium | null> {
+) {
   const api = globalThis.desktopApi
   if (!api || !projectPath) return null
   try {

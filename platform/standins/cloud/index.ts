@@ -1,3 +1,3 @@
 export { type PaidService, WORDS } from './refusals'
-export type { CloudRequest, FileName, Refusal } from './routes'
+export type { Refusal } from './routes'
 export { startCloud } from './server'

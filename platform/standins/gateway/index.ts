@@ -1,3 +1,3 @@
 export { recordedCut } from './recordings'
-export { refuse, type ScriptedGateway, startGateway } from './server'
+export { type ScriptedGateway, startGateway } from './server'
 export type * from './types'

@@ -1,3 +1,2 @@
 export { installGeneration } from './install'
-export type { Trouble } from './jobs'
 export { startGeneration } from './server'

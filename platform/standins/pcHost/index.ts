@@ -1,2 +1,1 @@
-export type { DeskJob } from './desk'
-export { type PcHost, type PcHostOptions, startPcHost } from './server'
+export { type PcHost, startPcHost } from './server'

@@ -4,7 +4,7 @@ import { ROUTES } from './routes'
 import type { Upload } from './uploads'
 
 export { ACCOUNT, APP } from './signIn'
-export { digestOf, type Upload } from './uploads'
+export { digestOf } from './uploads'
 
 const OPEN = /^(accounts\.google|www\.|oauth2\.|api\.instagram|open\.tiktokapis\.com\/v2\/oauth|\w+-pieces)/
 

@@ -4,8 +4,6 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { type StandInServer, startServer } from '../server'
 import { STOCK_ANSWERS, type StockFile } from './answers'
 
-export type { StockFile } from './answers'
-
 export interface StockServer extends StandInServer {
   /** Searches as they came in: path and query. */
   searches: string[]

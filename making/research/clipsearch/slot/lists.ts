@@ -4,15 +4,9 @@ import { slotLanguage } from './language'
 import { oneLine, unique } from './words'
 
 /** An item of a list that the speaker names. */
-export interface ListInfo {
-  id: string
-  index: number | null
-  len: number | null
-  item: string
-  category: string
-}
+export type ListInfo = NonNullable<ReturnType<typeof listOf>>
 
-export function listOf(slot: InsertSlot): ListInfo | null {
+export function listOf(slot: InsertSlot) {
   const item = oneLine(slot.list_item)
   if (!item) return null
   return {
