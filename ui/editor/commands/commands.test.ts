@@ -4,6 +4,7 @@ import { linkPair } from '@/common/editing/ops/links'
 import { layout } from '@/common/editing/testing'
 import { createEditorState, type EditorState } from '@/common/project'
 import { clip } from '@/common/project/testing'
+import { PlayheadClock } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import {
   BUILT_IN_COMMANDS,
@@ -59,6 +60,16 @@ test('every action that commands plan is one the editor knows', () => {
   )
   expect([...planned].filter((type) => !(type in editorActions))).toEqual([])
   expect(planned.size).toBeGreaterThan(30)
+})
+
+test('a film that is watched faster goes on so after each pause, but not as fast as it was wound', () => {
+  const clock = { duration: 8, requestFrame: () => 0, cancelFrame() {} }
+  const playhead = new PlayheadClock(clock)
+  const context = { ...createEditorHistory(sample()), playhead } as unknown as CommandContext
+  const speeds = (...keys: string[]) => keys.map((id) => runCommand(id, context) && playhead.speed)
+  playhead.setPlaybackRate(2)
+  expect(speeds('playback.play', 'playback.play', 'playback.play')).toEqual([2, 2, 2])
+  expect(speeds('playback.forward', 'playback.play', 'playback.play')).toEqual([4, 2, 2])
 })
 
 test('a source range lands at the playhead with one key', () => {

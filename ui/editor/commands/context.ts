@@ -5,7 +5,7 @@ import type { EditorState, TimelineClip } from '@/common/project'
 export interface CommandClock {
   readonly playing: boolean
   readonly currentTime: number
-  readonly playbackRate: number
+  readonly chosenRate: number
   getTime(): number
   play(duration?: number): void
   pause(): void

@@ -10,6 +10,7 @@ export {
   planMatchFrame,
   planNudgeClips,
   playRange,
+  startPlayback,
 } from './plans'
 export * from './registry'
 export * from './sourcePlayer'

@@ -121,10 +121,9 @@ function startPlayers(range: EditorState['ramPreviewRange'], time: number) {
 export function startPlayback(context: CommandContext) {
   if (!context.playhead) return
   startPlayers(context.getState().ramPreviewRange, context.playhead.getTime())
-  const { playbackRate } = context.playhead
+  const { chosenRate } = context.playhead
   context.playhead.play(projectDuration(context))
-  // Starting sets the rate back, but one that was chosen before is meant for this playback.
-  if (playbackRate > 0 && playbackRate !== 1) context.playhead.setPlaybackRate(playbackRate)
+  if (chosenRate !== 1) context.playhead.setPlaybackRate(chosenRate)
 }
 
 /** Plays a stretch and stops at its end. */

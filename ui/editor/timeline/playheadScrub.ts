@@ -1,4 +1,5 @@
 import { timelineEnd } from '@/common/timeline'
+import { startPlayback } from '@/ui/editor/commands'
 import type { DragPoint } from './edgeScroll'
 import { followPointer, type Press } from './pointerDrag'
 import { audioScrub } from './scrubEngine'
@@ -34,7 +35,7 @@ function startScrub({ editor }: Stage) {
   if (withSound) audioScrub.startScrub()
   return () => {
     if (withSound) audioScrub.stopScrub()
-    if (wasPlaying) playhead.play(timelineEnd(editor.getState().tracks))
+    if (wasPlaying) startPlayback(editor)
   }
 }
 

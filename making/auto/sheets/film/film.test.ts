@@ -109,3 +109,16 @@ test('an engine that reads only words leaves the faces to another one', async ()
   expect(engines).not.toContainEqual([true, 'comfy:flux-dev'])
   expect(engines).toContainEqual([false, 'comfy:flux-dev'])
 })
+
+test('nobody is told that a picture has no story when a film is to look like it', async () => {
+  const look = { sourcePath: '/look.png', kind: 'image' }
+  const { notes } = await drawAll({
+    steps: [sheets],
+    state: {
+      referenceStyle: { story: null } as never,
+      brief: { ...storyboard!.brief, reference: look } as never,
+    },
+    deps: { vision: null },
+  })
+  expect(notes.join()).not.toContain('Vorlage')
+})

@@ -17,7 +17,9 @@ import { readThings } from './things'
 
 /** Whether people, places and things can be taken from a reference film; told when they can't. */
 export function hasFilm(run: AutoVideoManifest, deps: AutoDeps): boolean {
-  if (!run.brief.reference) return false
+  const { reference } = run.brief
+  // A picture lends its look in words.
+  if (!reference || reference.kind === 'image') return false
   const reason = reasonAgainst(run, deps)
   if (reason)
     deps.tell({

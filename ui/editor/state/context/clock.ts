@@ -46,6 +46,8 @@ export class PlayheadClock {
   private duration = 0
   private loop = { enabled: false, start: null as number | null, end: null as number | null }
   private playRangeEnd: number | null = null
+  /** Of each playback that somebody starts; a faster one by key lasts until the next pause. */
+  chosenRate = 1
   private frameRequest: number | null = null
   private readonly timeListeners = new Set<() => void>()
   private readonly statusListeners = new Set<() => void>()
@@ -88,6 +90,10 @@ export class PlayheadClock {
   }
   get playbackRate() {
     return this.rate
+  }
+  /** How fast it plays, or will play. */
+  get speed() {
+    return this.isPlaying ? this.rate : this.chosenRate
   }
 
   getTime = () => this.published
@@ -178,7 +184,9 @@ export class PlayheadClock {
   stepBackward = () => this.moveTo(this.position - 1 / this.frameRate)
 
   setPlaybackRate = (rate: number) => {
-    this.setRate(Math.min(MAX_RATE, Math.max(MIN_RATE, Number(rate) || 1)))
+    this.chosenRate = Math.min(MAX_RATE, Math.max(MIN_RATE, Number(rate) || 1))
+    this.rate = this.chosenRate
+    this.tellStatus()
     if (this.isPlaying) this.reanchor()
   }
 

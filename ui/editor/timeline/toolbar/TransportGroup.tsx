@@ -19,7 +19,7 @@ export function TransportGroup({ facts, width }: Props) {
   const { playhead, dispatch } = useEditor()
   const run = useRunCommand()
   const playing = usePlayheadStatus((clock) => clock.playing)
-  const rate = usePlayheadStatus((clock) => clock.playbackRate)
+  const rate = usePlayheadStatus((clock) => clock.speed)
   const { inPoint, outPoint, loops } = facts
   const withKey = useWithKey()
   const fits = (least: number) => width === 0 || width >= least

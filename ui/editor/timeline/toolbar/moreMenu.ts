@@ -44,7 +44,7 @@ function transportEntries(context: Context): MenuEntry[] {
       label: 'Wiedergabegeschwindigkeit',
       items: PLAYBACK_RATES.map((rate) => ({
         label: `${rate}x`,
-        checked: rate === playhead.playbackRate,
+        checked: rate === playhead.speed,
         onSelect: () => playhead.setPlaybackRate(rate),
       })),
     },
