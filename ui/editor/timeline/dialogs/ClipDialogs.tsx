@@ -33,7 +33,7 @@ export function TimeStretchDialog({ clip, onClose }: Props) {
       bodyClassName="my-4 flex flex-col gap-3"
       confirmLabel="Anwenden"
       onConfirm={() => {
-        apply(stretchActions(meant, factor))
+        apply(stretchActions(meant, factor, getState().fps))
         onClose()
       }}
     >

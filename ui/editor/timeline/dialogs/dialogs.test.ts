@@ -234,10 +234,13 @@ test.each(['t1', 'v2'])('600 chosen photos on %s all last twice as long, one beh
   })
   const meant = stretchedWith(state, photos[7]!)
   expect(meant).toHaveLength(600)
-  const longer = run(state, ...stretchActions(meant, 200))
+  const longer = run(state, ...stretchActions(meant, 200, 30))
   expect(longer.tracks[0]!.clips.map(({ start, duration }) => [start, duration])).toEqual([
     ...photos.map((_, i) => [6 * i, 6]),
     [3600, 4],
   ])
+  // Half a second can't be told exactly in percent; as many thousandths too long, the last one would be late.
+  const shorter = run(state, ...stretchActions(meant, 16.67, 30))
+  expect(clipOf(shorter, 'p599').duration).toBeCloseTo(0.5, 6)
   expect(stretchedWith(state, film).map(({ clip }) => clip.id)).toEqual(['film'])
 })

@@ -1,19 +1,29 @@
 import { type EditorAction, isEndless } from '@/common/editing'
 import type { EditorState, TimelineClip } from '@/common/project'
-import { DEFAULT_SPEED } from '@/common/speed'
+import { DEFAULT_SPEED, playedSourceLength } from '@/common/speed'
+import { onFrame } from '@/common/time'
 import { chosenWith } from '@/ui/editor/commands'
 
 /** All chosen clips that move as the clicked one does, or stand still. */
 export const stretchedWith = (state: EditorState, clip: TimelineClip) =>
   chosenWith(state, clip, (one) => isEndless(one) === isEndless(clip))
 
-/** So many percent as long. */
-export function stretchActions(meant: ReturnType<typeof stretchedWith>, percent: number): EditorAction[] {
+/** So many percent as long. What stands still lasts whole pictures: hundreds of photos would drift away from their song. */
+export function stretchActions(
+  meant: ReturnType<typeof stretchedWith>,
+  percent: number,
+  fps: number,
+): EditorAction[] {
+  const rateOf = (clip: TimelineClip) => {
+    const played = playedSourceLength(clip)
+    const whole = isEndless(clip) && onFrame((played * percent) / 100, fps)
+    return whole ? played / whole : 100 / percent
+  }
   const trackIds = new Set(meant.map(({ track }) => track.id))
   return [
-    ...meant.map(({ clip: { id: clipId, speed } }): EditorAction => {
-      const slower = { ...DEFAULT_SPEED, ...speed, mode: 'standard' as const, rate: 100 / percent }
-      return { type: 'UPDATE_CLIP_SPEED', payload: { clipId, speed: slower } }
+    ...meant.map(({ clip }): EditorAction => {
+      const speed = { ...DEFAULT_SPEED, ...clip.speed, mode: 'standard' as const, rate: rateOf(clip) }
+      return { type: 'UPDATE_CLIP_SPEED', payload: { clipId: clip.id, speed } }
     }),
     ...[...trackIds].map(
       (trackId): EditorAction => ({ type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId } }),
