@@ -131,13 +131,18 @@ function layersOf(text: PaintedTextProps, id: string) {
     !isHollow && units && fill?.backgroundClip
       ? groundsOf(units, fill, { ...text, wraps: text.flow !== 'lines' })
       : null
+  const [solid, opacity] = splitAlpha(outline?.color ?? '')
+  const over = outline && !hasBack ? stroke(outline.width, solid) : null
+  // Where the outlines of neighbouring letters meet, a see-through colour would add up.
+  const isApart = over && opacity < 1
   layers.push({
     name: 'fill',
     style: {
-      ...(outline && !hasBack && { WebkitTextStroke: `${outline.width}px ${outline.color}` }),
+      ...(!isApart && { WebkitTextStroke: over?.WebkitTextStroke }),
       ...(isHollow || grounds ? HIDDEN_GLYPHS : fill),
     },
   })
+  if (isApart) layers.push({ name: 'line', style: { ...over, opacity } })
   return { layers, thrown, paint, grounds, sheer, isOnGround: !isHollow && Boolean(fill?.backgroundClip) }
 }
 

@@ -25,6 +25,17 @@ test.each([
   expect(onPath(props)).toMatch(look)
 })
 
+test.each([
+  ['over the letters', { paintOrder: 'fill stroke' }],
+  ['of hollow letters', { color: 'transparent' }],
+])('a half-transparent outline %s is as light where two letters meet', (_, look) => {
+  const half = { outlineWidth: 8, outlineColor: '#123456', outlineOpacity: 50, ...look }
+  for (const markup of [inLines(half), onPath(half)]) {
+    expect(markup).toMatch(/-webkit-text-stroke:8px rgb\(18,52,86\);opacity:0\.5/)
+    expect(markup).not.toContain('rgba(18')
+  }
+})
+
 test('emojis keep their own colours in golden words', () => {
   const golden = { textEffect: 'gradient-gold' }
   for (const markup of [inLines(golden), onPath(golden)])
