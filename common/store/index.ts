@@ -21,6 +21,20 @@ export function createListeners() {
   }
 }
 
+/** What was offered last, until whoever did so takes it away. */
+export function createOffer<T>() {
+  let current: T | null = null
+  return {
+    get: () => current,
+    offer(own: T): () => void {
+      current = own
+      return () => {
+        if (current === own) current = null
+      }
+    },
+  }
+}
+
 /** Hears of several things at once. */
 export const listenToAll =
   (...sources: readonly ReadableStore<unknown>['subscribe'][]): ReadableStore<unknown>['subscribe'] =>

@@ -1,4 +1,5 @@
 import { useEffect, useSyncExternalStore } from 'react'
+import { createListeners, createOffer } from '@/common/store'
 import { onShortcutsChanged } from '@/ui/settings'
 import type { MenuEntry } from '@/ui/shell/kit'
 
@@ -21,56 +22,41 @@ export interface ScreenMenus {
   commands: readonly string[]
 }
 
-let offered: MenuCommands | null = null
-let screenMenus: ScreenMenus | null = null
+const offered = createOffer<MenuCommands>()
+const screenMenus = createOffer<ScreenMenus>()
+const { subscribe, tell } = createListeners()
 let version = 0
-const listeners = new Set<() => void>()
 
 function changed() {
   version++
-  for (const listener of listeners) listener()
+  tell()
+}
+onShortcutsChanged(changed)
+
+function useLent<T>({ offer }: { offer(own: T): () => void }, own: T) {
+  useEffect(() => {
+    const takeAway = offer(own)
+    changed()
+    return () => {
+      takeAway()
+      changed()
+    }
+  }, [offer, own])
 }
 
 /** Lends the menu its commands while this screen shows. Pass the same record each time. */
-export function useOfferToMenu(commands: MenuCommands) {
-  useEffect(() => {
-    offered = commands
-    changed()
-    return () => {
-      if (offered === commands) offered = null
-      changed()
-    }
-  }, [commands])
-}
+export const useOfferToMenu = (commands: MenuCommands) => useLent(offered, commands)
 
-function subscribe(listener: () => void) {
-  listeners.add(listener)
-  const stop = onShortcutsChanged(changed)
-  return () => {
-    listeners.delete(listener)
-    stop()
-  }
-}
+/** Puts a screen's menus into the bar while it shows. Pass the same record each time. */
+export const useScreenMenus = (menus: ScreenMenus) => useLent(screenMenus, menus)
 
 /** The offered commands; draws anew when they or the user's keys change. */
 export function useOffered(): MenuCommands | null {
   useSyncExternalStore(subscribe, () => version)
-  return offered
-}
-
-/** Puts a screen's menus into the bar while it shows. Pass the same record each time. */
-export function useScreenMenus(menus: ScreenMenus) {
-  useEffect(() => {
-    screenMenus = menus
-    changed()
-    return () => {
-      if (screenMenus === menus) screenMenus = null
-      changed()
-    }
-  }, [menus])
+  return offered.get()
 }
 
 export function useMenusOfScreen(): ScreenMenus | null {
   useSyncExternalStore(subscribe, () => version)
-  return screenMenus
+  return screenMenus.get()
 }

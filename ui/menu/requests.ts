@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { createOffer } from '@/common/store'
 import { globalToast } from '@/ui/shell/toast'
 
 interface Openers {
@@ -10,32 +11,28 @@ interface Openers {
 const PROJECT_FILE = /[/\\]project\.json$/
 
 /** Host notices of the menu can't be unsubscribed, so the page listens once for whoever shows projects. */
-let opener: Openers | null = null
+const openers = createOffer<Openers>()
 let isListening = false
 
 /** Asks what it shall be, wherever the user is. */
-export const makeNewProject = () => opener?.create()
+export const makeNewProject = () => openers.get()?.create()
 
 function listen() {
   const api = globalThis.desktopApi
   if (isListening || !api) return
   isListening = true
   api.project.onLoaded(({ path }) => {
-    if (PROJECT_FILE.test(path)) opener?.open(path.replace(PROJECT_FILE, ''))
+    if (PROJECT_FILE.test(path)) openers.get()?.open(path.replace(PROJECT_FILE, ''))
     else globalToast.warning('Diese Datei ist kein Projekt. Wähle die Datei „project.json“ in seinem Ordner.')
   })
 }
 
 /** Shows another project in place of the open one. */
-export const openOtherProject = (projectPath: string) => opener?.open(projectPath)
+export const openOtherProject = (projectPath: string) => openers.get()?.open(projectPath)
 
 export function useMenuProjects(open: (projectPath: string) => void, create: () => void) {
   useEffect(() => {
     listen()
-    const own = { open, create }
-    opener = own
-    return () => {
-      if (opener === own) opener = null
-    }
+    return openers.offer({ open, create })
   }, [open, create])
 }

@@ -1,3 +1,5 @@
+import { createOffer } from '@/common/store'
+
 /** The player of the source monitor, registered while it shows a medium. */
 export interface SourcePlayer {
   getTime(): number
@@ -12,21 +14,12 @@ export interface SourcePlayer {
   readonly playing: boolean
 }
 
-let registered: SourcePlayer | null = null
-
-/** Answers what takes this player away again, unless another one has come since. */
-export function setSourcePlayer(player: SourcePlayer): () => void {
-  registered = player
-  return () => {
-    if (registered === player) registered = null
-  }
-}
-
-export const getSourcePlayer = () => registered
+/** Setting one answers what takes it away again, unless another one has come since. */
+export const { get: getSourcePlayer, offer: setSourcePlayer } = createOffer<SourcePlayer>()
 
 export function getSourcePlayerTime(): number | undefined {
   try {
-    const time = registered?.getTime()
+    const time = getSourcePlayer()?.getTime()
     return Number.isFinite(time) ? time : undefined
   } catch {
     return undefined

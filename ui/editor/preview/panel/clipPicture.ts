@@ -1,5 +1,6 @@
 import { fitInto } from '@/common/geometry'
 import type { EditorState, TimelineClip } from '@/common/project'
+import { createOffer } from '@/common/store'
 import { renderClipEffects } from '@/ui/render/effects'
 import { drawnEffects } from '../layers/clipEffects'
 import { isDrawable, sizeOfPicture } from '../layers/effectFrame'
@@ -7,18 +8,8 @@ import { missingColoursOf } from '../layers/screenColours'
 import { colourMoment } from './colourMoment'
 import type { PictureElement, PreviewElements } from './previewScope'
 
-/** Of the preview that the user looks at. */
-let shown: PreviewElements | null = null
-
-export function offerElements(elements: PreviewElements): () => void {
-  shown = elements
-  return () => {
-    if (shown === elements) shown = null
-  }
-}
-
 /** The elements of the preview that the user looks at. */
-export const shownElements = () => shown
+export const { get: shownElements, offer: offerElements } = createOffer<PreviewElements>()
 
 /** Compositions, graphics and stickers show pictures of their own. */
 const largestPicture = (layer: HTMLElement | undefined) =>
@@ -37,6 +28,7 @@ export function clipPicture(
   time: number,
   side: number,
 ): OffscreenCanvas | null {
+  const shown = shownElements()
   const source = shown?.pictures.get(clip.id) ?? largestPicture(shown?.layerWrappers.get(clip.id))
   if (!isDrawable(source)) return null
   const [fullWidth, fullHeight] = sizeOfPicture(source)

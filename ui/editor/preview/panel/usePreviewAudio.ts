@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { createOffer } from '@/common/store'
 import type { Timeline } from '@/common/timeline'
 import type { ClockAnchor } from '@/ui/editor/state'
 import { AudioClipScheduler } from '../audio/ahead'
@@ -6,10 +7,10 @@ import { listen } from '../audio/graph'
 
 const PREFETCH_AFTER_MS = 300
 
-let heard: AudioClipScheduler | null = null
+const heard = createOffer<AudioClipScheduler>()
 
 /** Lets a moment of the open timeline be heard while it stands still. */
-export const touchSound = (time: number, seconds: number) => heard?.touch(time, seconds)
+export const touchSound = (time: number, seconds: number) => heard.get()?.touch(time, seconds)
 
 interface PreviewAudioOptions {
   enabled: boolean
@@ -29,11 +30,7 @@ export function usePreviewAudio(options: PreviewAudioOptions): (layerKey: string
   // Before the elements are told to play, so that those which are not needed never begin.
   useLayoutEffect(() => scheduler.setTimeline(timeline), [scheduler, timeline])
   useLayoutEffect(() => {
-    if (!enabled) return
-    heard = scheduler
-    return () => {
-      if (heard === scheduler) heard = null
-    }
+    if (enabled) return heard.offer(scheduler)
   }, [scheduler, enabled])
   useLayoutEffect(() => {
     if (!enabled || !playing || !getClockAnchor) return

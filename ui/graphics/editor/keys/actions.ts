@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { createOffer } from '@/common/store'
 
 export type GraphicAction = 'undo' | 'redo' | 'delete' | 'save'
 type ActionSource = 'key' | 'menu'
@@ -7,7 +8,7 @@ type ActionSource = 'key' | 'menu'
 const ACTION_DEDUPE_MS = 400
 
 let noted: { action: GraphicAction; source: ActionSource; at: number } | null = null
-let handler: ((action: GraphicAction) => boolean) | null = null
+const handler = createOffer<(action: GraphicAction) => boolean>()
 
 export const noteAction = (action: GraphicAction, source: ActionSource) => {
   noted = { action, source, at: Date.now() }
@@ -22,18 +23,13 @@ export const isDuplicateAction = (action: GraphicAction, source: ActionSource): 
 /** Answers whether anybody has taken it. */
 export function handleAction(action: GraphicAction, source: ActionSource): boolean {
   if (isDuplicateAction(action, source)) return true
-  if (!handler?.(action)) return false
+  if (!handler.get()?.(action)) return false
   noteAction(action, source)
   return true
 }
 
 /** Answers what takes the handler away again, unless another has replaced it. */
-export function registerActionHandler(own: (action: GraphicAction) => boolean): () => void {
-  handler = own
-  return () => {
-    if (handler === own) handler = null
-  }
-}
+export const registerActionHandler = handler.offer
 
 export function useActionHandler(own: (action: GraphicAction) => boolean) {
   useEffect(() => registerActionHandler(own), [own])
