@@ -113,7 +113,6 @@ export function useAiJob(tool: string) {
   return {
     ...state,
     running: state.status === 'running',
-    done: state.status === 'done',
     run: <Result>(task: (context: TaskContext) => Promise<Result>, start: JobStart) => run(tool, task, start),
     cancel: () => cancelJob(tool),
     reset() {

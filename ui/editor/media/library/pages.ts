@@ -68,7 +68,6 @@ export function usePages<Item, Query>(
   return {
     ...shown,
     sentinel,
-    more,
     retry: useCallback(() => {
       if (query.current !== null) void load(query.current, failed.current)
     }, [load]),
@@ -79,7 +78,6 @@ export function usePages<Item, Query>(
       query.current = null
       setShown({ items, hasMore: false, page: 0, loading: false, error: null })
     }, []),
-    fail: useCallback((error: string | null) => setShown((current) => ({ ...current, error })), []),
   }
 }
 

@@ -1,5 +1,7 @@
 import { useState } from 'react'
 import { storedJson, storedList, storeJson } from '@/common/basics'
+import type { StockItem } from '@/making/stock'
+import { FavoritesManager } from '../favorites'
 
 const MOST_RECENT = 40
 
@@ -20,11 +22,24 @@ export function useStoredList<Item>(key: string, idOf: (item: Item) => string) {
   }
 }
 
-/** Records of starred hits by their id; services can't be asked for one hit. */
-export const favoritesCache = <Item extends { id: string }>(key: string) => ({
-  keep: (item: Item) => storeJson(key, { ...storedJson<object>(key), [item.id]: item }),
-  find(ids: readonly string[]): Item[] {
-    const known = storedJson<Record<string, Item>>(key) ?? {}
-    return ids.flatMap((id) => (Object.hasOwn(known, id) ? [known[id]!] : []))
-  },
-})
+/** The starred hits of a service. They are kept whole by their id, since it can't be asked for one hit. */
+export function useStars(kind: string, key = `${kind}_favorites_cache`) {
+  const [, redraw] = useState(0)
+  return {
+    list(): StockItem[] {
+      const known = storedJson<Record<string, StockItem>>(key) ?? {}
+      return FavoritesManager.getFavorites(kind).flatMap((id) =>
+        Object.hasOwn(known, id) ? [known[id]!] : [],
+      )
+    },
+    /** What a hit's card shows of it. */
+    of: (item: StockItem) => ({
+      isFavorite: FavoritesManager.isFavorite(item.id, kind),
+      onStar() {
+        if (FavoritesManager.toggleFavorite(item.id, kind))
+          storeJson(key, { ...storedJson<object>(key), [item.id]: item })
+        redraw((count) => count + 1)
+      },
+    }),
+  }
+}

@@ -6,10 +6,9 @@ import type { MediaPanelTabProps } from '@/ui/editor/features'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
 import { ToneGeneratorDialog } from '@/ui/editor/tone'
 import { Button, Icon, Spinner } from '@/ui/shell/kit'
-import { FavoritesManager } from '../favorites'
 import { Browser, KeyNotice, SiteLink } from '../library/Browser'
 import { usePages, useRestedText } from '../library/pages'
-import { favoritesCache } from '../library/storedList'
+import { useStars } from '../library/storedList'
 import { useKeysKnown } from '../library/useKeys'
 import { SOUND_GRID, SoundCard } from '../stock/SoundCard'
 import { SITES } from '../stock/sites'
@@ -19,8 +18,6 @@ import { musicActions } from './place'
 
 const SEARCH_AFTER_MS = 500
 const TRACKS_A_PAGE = 20
-const KIND = 'musik'
-const cache = favoritesCache<StockItem>('music_favorites_cache')
 /** Stays while another tab is looked at. */
 const chosen = createStore('angesagt')
 
@@ -47,7 +44,6 @@ function ToneButton() {
       </Button>
       {isOpen && (
         <ToneGeneratorDialog
-          currentTime={0}
           onAdd={(tone) => dispatch({ type: 'ADD_TONE_CLIP', payload: tone })}
           onClose={() => setOpen(false)}
         />
@@ -61,7 +57,7 @@ export function MusicTab({ search, onSearch }: MediaPanelTabProps) {
   const { playhead } = useEditor()
   const keysKnown = useKeysKnown()
   const category = useStoreSelector(chosen)
-  const [, redraw] = useState(0)
+  const stars = useStars('musik', 'music_favorites_cache')
   const importing = useStockImport('Musik')
   const pages = usePages<StockItem, MusicQuery>(findMusic, (_, error) =>
     console.error('[Musik] Error fetching tracks:', error),
@@ -69,7 +65,7 @@ export function MusicTab({ search, onSearch }: MediaPanelTabProps) {
   const isUsable = keysKnown && hasApiKey('jamendo')
 
   const open = (id: string, text: string) => {
-    if (id === 'favorites' && !text.trim()) pages.show(cache.find(FavoritesManager.getFavorites(KIND)))
+    if (id === 'favorites' && !text.trim()) pages.show(stars.list())
     else pages.search({ category: id, search: text })
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, as soon as there is a service to ask
@@ -100,11 +96,6 @@ export function MusicTab({ search, onSearch }: MediaPanelTabProps) {
         />
       </div>
     )
-  const star = (item: StockItem) => {
-    if (!FavoritesManager.isFavorite(item.id, KIND)) cache.keep(item)
-    FavoritesManager.toggleFavorite(item.id, KIND)
-    redraw((count) => count + 1)
-  }
   const orderOf = (item: StockItem) => ({
     item: { ...item, downloadUrl: item.preview, type: 'audio' as const },
     more: { name: `${item.title} - ${item.artist}`, thumbnail: item.image },
@@ -147,8 +138,7 @@ export function MusicTab({ search, onSearch }: MediaPanelTabProps) {
             key={item.id}
             item={item}
             isBusy={importing.isBusy(item.id)}
-            isFavorite={FavoritesManager.isFavorite(item.id, KIND)}
-            onStar={() => star(item)}
+            {...stars.of(item)}
             onDownload={() => void importing.run(orderOf(item))}
             onTimeline={() => {
               const time = playhead.getEditTime()

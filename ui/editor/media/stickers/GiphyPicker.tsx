@@ -29,7 +29,8 @@ const EMPTY: Readonly<Record<string, { icon: string; message: string }>> = {
 
 /** Moving pictures to lay over the film. */
 export function GiphyPicker() {
-  const { hasKey, lookForKey, pages, favorites, lastUsed, importing, add } = useGiphy('GiphyPicker', 'gif')
+  const giphy = useGiphy('GiphyPicker', 'gif')
+  const { hasKey, lookForKey, pages, favorites, lastUsed, importing } = giphy
   const [category, setCategory] = useState('trending')
   const [search, setSearch] = useState('')
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, as soon as there is a key
@@ -77,14 +78,7 @@ export function GiphyPicker() {
     >
       <ul aria-label="GIFs" className={STICKER_GRID}>
         {shown.map((gif) => (
-          <GifTile
-            key={gif.id}
-            gif={gif}
-            isBusy={importing.isBusy(`giphy_${gif.id}`)}
-            isFavorite={favorites.has(gif)}
-            onSelect={() => add(gif)}
-            onStar={() => favorites.toggle(gif)}
-          />
+          <GifTile key={gif.id} gif={gif} giphy={giphy} />
         ))}
       </ul>
     </Browser>

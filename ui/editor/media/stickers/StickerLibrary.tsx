@@ -44,7 +44,7 @@ function OwnTile({ sticker, onSelect }: { sticker: OwnSticker; onSelect: () => v
 export function StickerLibrary() {
   const editor = useEditor()
   const giphy = useGiphy('StickerLibrary', 'stickerLib')
-  const { hasKey, lookForKey, pages, favorites, lastUsed, importing, add } = giphy
+  const { hasKey, lookForKey, pages, favorites, lastUsed, importing } = giphy
   const [category, setCategory] = useState('own')
   const [search, setSearch] = useState('')
   const isFeed = category === 'trending'
@@ -93,17 +93,7 @@ export function StickerLibrary() {
             }}
           />
         ))}
-        {!needsKey &&
-          moving.map((gif) => (
-            <GifTile
-              key={gif.id}
-              gif={gif}
-              isBusy={importing.isBusy(`giphy_${gif.id}`)}
-              isFavorite={favorites.has(gif)}
-              onSelect={() => add(gif)}
-              onStar={() => favorites.toggle(gif)}
-            />
-          ))}
+        {!needsKey && moving.map((gif) => <GifTile key={gif.id} gif={gif} giphy={giphy} />)}
       </ul>
     </Browser>
   )

@@ -4,10 +4,9 @@ import { hasApiKey } from '@/making/world/proxy'
 import { useEditor } from '@/ui/editor/state'
 import { cx } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { FavoritesManager } from '../favorites'
 import { Browser, KeyNotice, SiteLink } from '../library/Browser'
 import { usePages, useRestedText } from '../library/pages'
-import { favoritesCache } from '../library/storedList'
+import { useStars } from '../library/storedList'
 import { useKeysKnown } from '../library/useKeys'
 import { LOCAL_SFX_CATEGORY, STOCK_AUDIO_CATEGORIES } from './categories'
 import { LocalSoundEffectsList, ownSoundsNamed } from './LocalSounds'
@@ -17,8 +16,6 @@ import { onTimeline, useStockImport } from './useImport'
 
 const SEARCH_AFTER_MS = 500
 const SOUNDS_A_PAGE = 15
-const KIND = 'stockAudio'
-const cache = favoritesCache<StockItem>('stockAudio_favorites_cache')
 
 const findSounds = async (query: string, page: number) => {
   const { sounds, hasMore } = await searchFreesound(query, page, SOUNDS_A_PAGE)
@@ -31,7 +28,7 @@ export function StockAudioPanel() {
   const keysKnown = useKeysKnown()
   const [search, setSearch] = useState('')
   const [category, setCategory] = useState(LOCAL_SFX_CATEGORY)
-  const [, redraw] = useState(0)
+  const stars = useStars('stockAudio')
   const importing = useStockImport('StockAudioPanel')
   const pages = usePages<StockItem, string>(findSounds, (message, error) => {
     console.error('[StockAudioPanel] Error fetching sounds:', error)
@@ -60,12 +57,7 @@ export function StockAudioPanel() {
     setSearch('')
     const query = STOCK_AUDIO_CATEGORIES.find((entry) => entry.id === id)?.query
     if (query) pages.search(query)
-    else pages.show(id === 'favorites' ? cache.find(FavoritesManager.getFavorites(KIND)) : [])
-  }
-  const star = (item: StockItem) => {
-    if (!FavoritesManager.isFavorite(item.id, KIND)) cache.keep(item)
-    FavoritesManager.toggleFavorite(item.id, KIND)
-    redraw((count) => count + 1)
+    else pages.show(id === 'favorites' ? stars.list() : [])
   }
   // The whole file needs a sign-in at the service; the preview is good enough to be used.
   const asFile = (item: StockItem): StockItem => ({ ...item, downloadUrl: item.preview, type: 'audio' })
@@ -103,8 +95,7 @@ export function StockAudioPanel() {
               key={item.id}
               item={item}
               isBusy={importing.isBusy(item.id)}
-              isFavorite={FavoritesManager.isFavorite(item.id, KIND)}
-              onStar={() => star(item)}
+              {...stars.of(item)}
               onDownload={() => void importing.run({ item: asFile(item) })}
               onTimeline={() =>
                 void importing.run({ item: asFile(item), place: onTimeline(playhead.getEditTime()) })

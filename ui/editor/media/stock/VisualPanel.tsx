@@ -4,11 +4,10 @@ import { formatDuration } from '@/making/world/proxy'
 import { useEditor } from '@/ui/editor/state'
 import { Spinner } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { FavoritesManager } from '../favorites'
 import { Browser, KeyNotice, SiteLink } from '../library/Browser'
 import { usePages, useRestedText } from '../library/pages'
 import { StarButton } from '../library/StarButton'
-import { favoritesCache } from '../library/storedList'
+import { useStars } from '../library/storedList'
 import { useKeysKnown } from '../library/useKeys'
 import { SITES } from './sites'
 import { hasVisualService, type VisualSource } from './sources'
@@ -78,7 +77,6 @@ export function VisualPanel({ source }: { source: VisualSource }) {
   const keysKnown = useKeysKnown()
   const [search, setSearch] = useState('')
   const [category, setCategory] = useState(source.popular)
-  const [, redraw] = useState(0)
   const importing = useStockImport(source.tag)
   const pages = usePages<StockItem, string>(source.find, (message, error) => {
     console.error(
@@ -87,13 +85,13 @@ export function VisualPanel({ source }: { source: VisualSource }) {
     )
     globalToast.error(message || source.failed)
   })
-  const cache = favoritesCache<StockItem>(`${source.favorites}_favorites_cache`)
+  const stars = useStars(source.favorites)
   const isUsable = keysKnown && hasVisualService()
 
   const choose = (id: string) => {
     setCategory(id)
     setSearch('')
-    if (id === 'favorites') pages.show(cache.find(FavoritesManager.getFavorites(source.favorites)))
+    if (id === 'favorites') pages.show(stars.list())
     else pages.search(source.categories.find((entry) => entry.id === id)?.query ?? source.popular)
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, as soon as there is a service to ask
@@ -115,11 +113,6 @@ export function VisualPanel({ source }: { source: VisualSource }) {
         href={SITES.pexelsKey}
       />
     )
-  const star = (item: StockItem) => {
-    if (!FavoritesManager.isFavorite(item.id, source.favorites)) cache.keep(item)
-    FavoritesManager.toggleFavorite(item.id, source.favorites)
-    redraw((count) => count + 1)
-  }
   return (
     <Browser
       label={source.label}
@@ -151,8 +144,7 @@ export function VisualPanel({ source }: { source: VisualSource }) {
             key={item.id}
             item={item}
             isBusy={importing.isBusy(item.id)}
-            isFavorite={FavoritesManager.isFavorite(item.id, source.favorites)}
-            onStar={() => star(item)}
+            {...stars.of(item)}
             onAdd={() =>
               void importing.run({
                 item,

@@ -59,7 +59,7 @@ export function useStockImport(tag: string) {
       setBusyIds((ids) => new Set([...ids].filter((id) => id !== item.id)))
     }
   }
-  return { run, isBusy: (id: string) => busyIds.has(id), error, clearError: () => setError(null) }
+  return { run, isBusy: (id: string) => busyIds.has(id), error }
 }
 
 /** A clip of the medium where the timeline wants it; sounds start at the given time. */
