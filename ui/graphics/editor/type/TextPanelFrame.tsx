@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { counted } from '@/common/basics'
-import { EmptyState, Icon, PanelHeader } from '@/ui/shell/kit'
+import { EmptyState } from '@/ui/shell/kit'
+import { LayerFrame } from '../inspector'
 import type { TextPanel } from './targets'
 
 interface TextPanelFrameProps {
@@ -19,22 +20,13 @@ export function TextPanelFrame({ title, icon, targets, children }: TextPanelFram
   if (!first) return <EmptyState icon={icon} message="Keine Textebene ausgewählt" />
   const isOne = text.length === 1
   return (
-    <>
-      <PanelHeader
-        icon={icon}
-        title={isOne ? first.name : 'Mehrere Textebenen'}
-        subtitle={isOne ? title : severalLabel(text.length, lockedCount)}
-        className="border-line border-b"
-        actions={
-          isOne &&
-          lockedCount > 0 && (
-            <span title="Ebene ist gesperrt" role="img" aria-label="Ebene ist gesperrt">
-              <Icon name="lock" size={16} className="text-muted" />
-            </span>
-          )
-        }
-      />
-      <div className="min-h-0 flex-1 overflow-y-auto px-3 pb-4">{children}</div>
-    </>
+    <LayerFrame
+      icon={icon}
+      title={isOne ? first.name : 'Mehrere Textebenen'}
+      subtitle={isOne ? title : severalLabel(text.length, lockedCount)}
+      isLayerLocked={isOne && lockedCount > 0}
+    >
+      {children}
+    </LayerFrame>
   )
 }
