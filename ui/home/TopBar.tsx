@@ -42,7 +42,7 @@ export function TopBar(props: TopBarProps) {
         title={createsGraphic ? 'Neue Grafik anlegen' : 'Leeres Projekt anlegen'}
         onClick={onCreate}
       >
-        <Icon name="add" size={18} />
+        <Icon name="add" />
         {createsGraphic ? 'Neue Grafik' : 'Leeres Projekt'}
       </Button>
     </header>

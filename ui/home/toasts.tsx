@@ -84,7 +84,7 @@ export function ToastStack({ toasts, dismiss }: Pick<HomeToasts, 'toasts' | 'dis
             role={type === 'error' ? 'alert' : 'status'}
             className="pointer-events-auto flex max-w-xl animate-pop-in items-center gap-2.5 rounded-xl border border-line bg-surface-2 py-1.5 pr-1.5 pl-3.5 shadow-float"
           >
-            <Icon name={look.icon} size={18} className={look.tone} />
+            <Icon name={look.icon} className={look.tone} />
             <span className="min-w-0 py-1 text-[13px] wrap-anywhere select-text">
               {isTrouble ? inWords(message) : message}
             </span>

@@ -15,7 +15,6 @@ export function NoFilm({ title, onClose, onChoose }: NoFilmProps) {
       <EmptyState icon="movie" message="Von diesem Projekt gibt es noch kein fertiges Video.">
         <div className="mt-4 flex gap-2">
           <Button
-            size="sm"
             onClick={() => {
               onClose()
               setShowExportDialog(true)
@@ -23,7 +22,7 @@ export function NoFilm({ title, onClose, onChoose }: NoFilmProps) {
           >
             Exportieren…
           </Button>
-          <Button size="sm" variant="secondary" onClick={onChoose}>
+          <Button variant="secondary" onClick={onChoose}>
             Datei wählen…
           </Button>
         </div>

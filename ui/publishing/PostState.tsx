@@ -41,7 +41,7 @@ export function PostState({ post }: { post: Post }) {
   return (
     <div role="status" className="flex flex-col items-start gap-2 rounded-lg bg-text/5 p-3 text-[13px]">
       <p className="flex items-center gap-2">
-        <Icon name="check_circle" size={18} className="text-success" />
+        <Icon name="check_circle" className="text-success" />
         {pending ? 'Hochgeladen — die Plattform verarbeitet das Video noch.' : 'Gepostet.'}
         {visibility && ` Sichtbarkeit: ${visibilityLabel(visibility)}.`}
       </p>

@@ -29,7 +29,7 @@ export function PublishProjectDialog({ onClose }: DialogProps) {
           }))}
           onChange={(event) => setPath(event.target.value)}
         />
-        <Button size="sm" variant="secondary" onClick={() => void chooseFile()}>
+        <Button variant="secondary" onClick={() => void chooseFile()}>
           Datei wählen…
         </Button>
       </div>

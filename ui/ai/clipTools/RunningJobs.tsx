@@ -12,7 +12,7 @@ function JobRow({ tool, title, phase, progress }: RunningJob) {
         </p>
         <ProgressBar value={progress > 0 ? progress / 100 : null} label={title} className="mt-1.5" />
       </div>
-      <IconButton icon="stop" size="sm" title={`${title} stoppen`} onClick={() => cancelJob(tool)} />
+      <IconButton icon="stop" title={`${title} stoppen`} onClick={() => cancelJob(tool)} />
     </li>
   )
 }

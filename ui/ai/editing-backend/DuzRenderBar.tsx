@@ -33,7 +33,7 @@ function Bar({ origin, onBackToDashboard }: DuzRenderBarProps & { origin: DuzOri
       aria-label="DUZ Projekt"
       className="flex h-11 shrink-0 items-center gap-3 border-line border-b bg-surface-1 px-3 text-[13px]"
     >
-      <Icon name="cloud" size={18} className="text-accent" />
+      <Icon name="cloud" className="text-accent" />
       <span className="font-semibold whitespace-nowrap">DUZ Projekt</span>
       <span className="min-w-0 truncate text-muted" title={origin.instruction ?? undefined}>
         {`${name || id} · ${id}`}

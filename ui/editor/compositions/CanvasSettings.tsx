@@ -118,7 +118,6 @@ export function CanvasSettings({ onClose }: DialogProps) {
         <NumberSlider
           label="Unschärfe"
           unit="px"
-          min={0}
           max={MOST_BLUR}
           value={backgroundBlur}
           disabled={!backgroundImage}

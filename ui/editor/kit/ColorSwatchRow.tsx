@@ -84,7 +84,6 @@ export function ColorSwatchRow({
             unit="%"
             min={0}
             max={100}
-            step={1}
             onChange={(value) => onOpacityChange?.(Math.min(100, Math.max(0, Math.round(value))))}
           />
         )}

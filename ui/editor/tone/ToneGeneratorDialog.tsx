@@ -80,19 +80,10 @@ export function ToneGeneratorDialog({ onAdd, onClose, currentTime = 0 }: ToneGen
         unit=" Hz"
         min={20}
         max={20000}
-        step={1}
         value={frequency}
         onChange={setFrequency}
       />
-      <NumberSlider
-        label="Amplitude"
-        unit="%"
-        min={1}
-        max={100}
-        step={1}
-        value={percent}
-        onChange={setPercent}
-      />
+      <NumberSlider label="Amplitude" unit="%" min={1} value={percent} onChange={setPercent} />
       <NumberSlider
         label="Dauer"
         unit="s"

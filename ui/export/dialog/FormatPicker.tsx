@@ -91,7 +91,6 @@ export function FormatDetails({ settings, onChange, disabled }: FormatPickerProp
           label="Qualität"
           value={quality}
           min={1}
-          max={100}
           disabled={disabled}
           onChange={setQuality}
           className="mt-2"

@@ -27,7 +27,7 @@ export function ExportFooter({
     <>
       {error && !progress && (
         <div role="alert" className="flex gap-2 border-line border-t px-5 pt-3 text-[13px] text-error">
-          <Icon name="close" size={18} className="shrink-0" />
+          <Icon name="close" className="shrink-0" />
           <div className="min-w-0 select-text wrap-anywhere">
             <p className="font-medium">Export fehlgeschlagen</p>
             <p className="max-h-24 overflow-y-auto text-xs">{inWords(error)}</p>

@@ -23,7 +23,6 @@ export function FilmCard({ film }: { film: ExportQueueJob }) {
         </span>
         <IconButton
           icon="close"
-          size="sm"
           title={status === 'processing' ? 'Export abbrechen' : 'Auftrag entfernen'}
           onClick={() => void desktop().exportAPI.cancelQueued(id)}
         />

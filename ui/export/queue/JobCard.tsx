@@ -45,7 +45,6 @@ export function JobCard({ job, queue }: { job: RenderQueueJob; queue: readonly E
         </span>
         <IconButton
           icon="close"
-          size="sm"
           title={status === 'rendering' ? 'Export abbrechen' : 'Auftrag entfernen'}
           onClick={remove}
         />

@@ -59,7 +59,7 @@ export function OutputModuleRow({ module, place, onChange, onRemove }: OutputMod
       <SizeField title="Breite" value={module.width} onChange={(width) => onChange({ width })} />
       <span className="text-muted">x</span>
       <SizeField title="Höhe" value={module.height} onChange={(height) => onChange({ height })} />
-      {onRemove && <IconButton icon="close" size="sm" title="Ausgabemodul entfernen" onClick={onRemove} />}
+      {onRemove && <IconButton icon="close" title="Ausgabemodul entfernen" onClick={onRemove} />}
     </div>
   )
 }

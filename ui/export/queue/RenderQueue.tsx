@@ -219,7 +219,6 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
       )}
       <div className="flex items-center gap-2">
         <SelectField
-          fullWidth
           aria-label="Preset"
           value={presetId}
           options={options}

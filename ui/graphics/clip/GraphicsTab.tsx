@@ -47,11 +47,10 @@ function GraphicCard({ graphic, busy, disabled, onInsert, onInsertLayers }: Card
       </div>
       <p className="truncate px-2 py-1.5 text-xs">{name}</p>
       <div className="absolute inset-x-0 top-0 flex aspect-video flex-wrap content-center items-center justify-center gap-1 bg-black/75 opacity-0 transition-opacity focus-within:opacity-100 group-hover:opacity-100">
-        <Button size="sm" loading={busy} disabled={disabled} onClick={onInsert}>
+        <Button loading={busy} disabled={disabled} onClick={onInsert}>
           Einfügen
         </Button>
         <Button
-          size="sm"
           variant="secondary"
           disabled={disabled}
           title="Als einzelne Form-, Text- und Flächen-Clips einfügen"

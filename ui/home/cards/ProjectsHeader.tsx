@@ -64,7 +64,7 @@ export function ProjectsHeader({
                 id === viewMode ? 'text-text' : 'text-muted hover:text-text',
               )}
             >
-              <Icon name={icon} size={18} />
+              <Icon name={icon} />
             </button>
           ))}
         </div>

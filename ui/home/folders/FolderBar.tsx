@@ -19,7 +19,7 @@ export function FolderBar({ folder, onBack, onOpenDetails, onRename, onDelete, e
     <section className="flex flex-col gap-2.5">
       <div className="flex h-9 items-center gap-2">
         <Button variant="ghost" className="-ml-4" title="Zurück zu allen Projekten" onClick={onBack}>
-          <Icon name="arrow_back" size={18} />
+          <Icon name="arrow_back" />
           Projekte
         </Button>
         <span className="text-muted">›</span>

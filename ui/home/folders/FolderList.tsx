@@ -57,7 +57,7 @@ export function FolderList({ folders, onOpen, onCreate, error, onRestored }: Fol
               title="Neuen Projektordner anlegen — z. B. für die Folgen einer Serie"
               onClick={() => setCreating(true)}
             >
-              <Icon name="create_new_folder" size={18} />
+              <Icon name="create_new_folder" />
               Neuer Ordner
             </Button>
           )}

@@ -34,10 +34,10 @@ export function InlineNameForm({ initial = '', placeholder, onSubmit, onCancel }
         size="xs"
         className="w-56"
       />
-      <Button type="submit" size="sm" disabled={!name}>
+      <Button type="submit" disabled={!name}>
         OK
       </Button>
-      <Button size="sm" variant="ghost" onClick={onCancel}>
+      <Button variant="ghost" onClick={onCancel}>
         Abbrechen
       </Button>
     </form>

@@ -60,7 +60,7 @@ export function MoveToFolderDialog({ project, folders, onMove, onClose }: MoveTo
               path === chosen ? 'bg-accent/15 text-accent' : 'hover:bg-text/6',
             )}
           >
-            <Icon name={icon} size={18} />
+            <Icon name={icon} />
             <span className="min-w-0 flex-1 truncate">{name}</span>
             <span className="text-[11px] text-muted">{kind}</span>
           </button>

@@ -46,7 +46,7 @@ export function SettingsDialog({ onClose, withoutAccount, startsAt = 'general' }
                     id === activeId ? 'bg-text/10 font-medium' : 'text-muted hover:bg-text/5 hover:text-text',
                   )}
                 >
-                  <Icon name={icon} size={18} />
+                  <Icon name={icon} />
                   {name}
                 </button>
               ),

@@ -29,7 +29,7 @@ export function UsageLimitsSection() {
   return (
     <>
       <p className="flex items-center gap-2 text-[13px]">
-        <Icon name="savings" size={18} className="text-muted" />
+        <Icon name="savings" className="text-muted" />
         {formatUsageMonth(summary.month)}: {formatEuro(summary.total.spentEur)} geschätzt
       </p>
       <SectionTitle>Monatslimit</SectionTitle>

@@ -58,28 +58,12 @@ interface SliderSettingRowProps extends ValueRowProps<number> {
 }
 
 export function SliderSettingRow(props: SliderSettingRowProps) {
-  const { value, min, max, step = 1, unit = '', onChange, ...row } = props
+  const { value, min, max, step, unit, onChange, ...row } = props
+  const number = { value, min, max, step, onChange }
   return (
     <SettingRow {...row}>
       <div className="w-56">
-        <Slider
-          ariaLabel={row.label}
-          value={value}
-          min={min}
-          max={max}
-          step={step}
-          onChange={onChange}
-          valueSlot={
-            <InlineNumberField
-              value={value}
-              min={min}
-              max={max}
-              step={step}
-              unit={unit}
-              onChange={onChange}
-            />
-          }
-        />
+        <Slider ariaLabel={row.label} {...number} valueSlot={<InlineNumberField {...number} unit={unit} />} />
       </div>
     </SettingRow>
   )

@@ -133,7 +133,7 @@ export function MenuRow({
         className,
       )}
     >
-      {icon && <Icon name={icon} size={18} />}
+      {icon && <Icon name={icon} />}
       {typeof children === 'string' ? <span className="min-w-0 truncate">{children}</span> : children}
     </button>
   )

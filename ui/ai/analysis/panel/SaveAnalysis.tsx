@@ -50,7 +50,7 @@ export function SaveAnalysis({ item, record }: { item: MediaItem; record: Vdm2Re
       title={state === 'saved' ? 'Gespeichert — liegt im Dashboard unter „Gespeichert“' : undefined}
       onClick={() => void save()}
     >
-      <Icon name={state === 'saved' ? 'bookmark_added' : 'bookmark_add'} size={18} />
+      <Icon name={state === 'saved' ? 'bookmark_added' : 'bookmark_add'} />
       {state === 'saved' ? 'Gespeichert' : 'Analyse speichern'}
     </Button>
   )

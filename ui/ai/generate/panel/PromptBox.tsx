@@ -65,9 +65,9 @@ function DurationControl({ label, value, min, max, onChange }: DurationProps) {
       />
       <PopoverSurface popover={popover} width={260} label={label} className="flex items-center gap-2 p-3">
         <div className="min-w-0 flex-1">
-          <Slider label={label} value={value} min={min} max={max} step={1} onChange={onChange} />
+          <Slider label={label} value={value} min={min} max={max} onChange={onChange} />
         </div>
-        <InlineNumberField value={value} min={min} max={max} step={1} unit="s" onChange={onChange} />
+        <InlineNumberField value={value} min={min} max={max} unit="s" onChange={onChange} />
       </PopoverSurface>
     </>
   )

@@ -32,9 +32,7 @@ const StyleTile = memo(function StyleTile({ style, selected, onHover, onPick }: 
       <span className="absolute inset-x-0 bottom-0 truncate bg-linear-to-t from-black/80 to-transparent px-2 pt-5 pb-1.5 text-left font-medium text-white text-xs">
         {label}
       </span>
-      {selected && (
-        <Icon name="check_circle" filled size={18} className="absolute top-1.5 right-1.5 text-accent" />
-      )}
+      {selected && <Icon name="check_circle" filled className="absolute top-1.5 right-1.5 text-accent" />}
     </button>
   )
 })

@@ -123,9 +123,9 @@ export function SolidLayerDialog({
           ))}
         </div>
         <LabeledRow label="Größe">
-          <InlineNumberField value={width} min={1} step={1} onChange={(next) => change({ width: next })} />
+          <InlineNumberField value={width} min={1} onChange={(next) => change({ width: next })} />
           <span className="text-muted text-xs">×</span>
-          <InlineNumberField value={height} min={1} step={1} onChange={(next) => change({ height: next })} />
+          <InlineNumberField value={height} min={1} onChange={(next) => change({ height: next })} />
         </LabeledRow>
         <ChoiceRow
           label="Vorlage"

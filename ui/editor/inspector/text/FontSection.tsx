@@ -53,7 +53,6 @@ export function FontSection() {
           <IconButton
             key={value}
             icon={icon}
-            size="sm"
             title={title}
             active={props[property] === value}
             aria-pressed={props[property] === value}

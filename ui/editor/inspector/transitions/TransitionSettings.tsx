@@ -72,7 +72,6 @@ export function TransitionSettings({ transition, onChange }: TransitionSettingsP
           value={Math.round(intensity * 100)}
           unit="%"
           min={0}
-          step={1}
           onChange={(percent) => setParams({ intensity: percent / 100 })}
         />
       )}
@@ -90,7 +89,6 @@ export function TransitionSettings({ transition, onChange }: TransitionSettingsP
             value={flicker?.count ?? 0}
             unit=" Bilder"
             min={0}
-            step={1}
             zeroLabel="aus"
             onChange={(count) => setParams({ flicker: { color: flickerColor, count } })}
           />

@@ -151,7 +151,6 @@ export function PositionFields(props: PositionFieldsProps) {
                   unit={unit}
                   min={-limit}
                   max={limit}
-                  step={1}
                   onChange={(next) => change(Math.round(next))}
                 />
               </span>

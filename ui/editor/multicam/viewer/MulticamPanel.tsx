@@ -35,17 +35,10 @@ function CrossfadeButton() {
       </button>
       {open && (
         <PopoverSurface popover={popover} className="w-52 p-3 text-xs">
-          <Slider
-            label="Crossfade (frames)"
-            min={0}
-            max={MOST_FRAMES}
-            step={1}
-            value={frames}
-            onChange={change}
-          />
+          <Slider label="Crossfade (frames)" max={MOST_FRAMES} value={frames} onChange={change} />
           <div className="mt-1 flex items-center justify-between text-muted">
             <span>Off</span>
-            <InlineNumberField value={frames} unit="f" min={0} max={MOST_FRAMES} step={1} onChange={change} />
+            <InlineNumberField value={frames} unit="f" min={0} max={MOST_FRAMES} onChange={change} />
             <span>{MOST_FRAMES}f</span>
           </div>
         </PopoverSurface>

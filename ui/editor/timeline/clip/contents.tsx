@@ -63,7 +63,7 @@ function ImageContent({ clip, media }: ContentProps) {
   if (clip.isFreezeFrame) {
     return (
       <div className="timeline-clip-centre">
-        <Icon name="image" size={18} />
+        <Icon name="image" />
         <span className="text-[9px]">@{(clip.freezeSourceTime ?? 0).toFixed(1)}s</span>
       </div>
     )

@@ -58,7 +58,6 @@ export function ViewGroup({ facts, shown, visibleWidth }: Props) {
           value={Math.round(pxPerSec)}
           min={ZOOM_MIN}
           max={ZOOM_MAX}
-          step={1}
           decimals={0}
           title="Zoom in px/Sek. — klicken zum Bearbeiten"
           onChange={zoom.setPxPerSec}

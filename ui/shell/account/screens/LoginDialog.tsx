@@ -148,11 +148,7 @@ export function LoginDialog(props: LoginDialogProps) {
             onClick={continueWithGoogle}
             className="flex h-11 w-full items-center justify-center gap-2.5 rounded-full bg-text/8 text-[13px] font-semibold not-disabled:hover:bg-text/12 disabled:opacity-50"
           >
-            {google.busy ? (
-              <Icon name="progress_activity" size={18} className="animate-spin" />
-            ) : (
-              <GoogleMark />
-            )}
+            {google.busy ? <Icon name="progress_activity" className="animate-spin" /> : <GoogleMark />}
             {google.busy ? 'Connecting…' : 'Continue with Google'}
           </button>
         </>

@@ -168,11 +168,7 @@ export default function AutoBriefForm({
         className="flex h-9 w-full shrink-0 items-center gap-2 px-3 text-left text-[13px]"
         onClick={() => setOpen(!isOpen)}
       >
-        <Icon
-          name="chevron_right"
-          size={18}
-          className={cx('text-muted transition-transform', isOpen && 'rotate-90')}
-        />
+        <Icon name="chevron_right" className={cx('text-muted transition-transform', isOpen && 'rotate-90')} />
         <span className="font-medium">Auto-Video</span>
         <span className="min-w-0 flex-1 truncate text-muted text-xs">
           {!isOpen && summary(brief, facts, series)}

@@ -22,7 +22,7 @@ export function CardFrame({ icon, title, aside, failed = false, label, children 
     >
       {title && (
         <header className={cx('flex items-center gap-2', failed && 'text-error')}>
-          {icon && <Icon name={icon} size={18} className={failed ? '' : 'text-accent'} />}
+          {icon && <Icon name={icon} className={failed ? '' : 'text-accent'} />}
           <h3 className="min-w-0 flex-1 font-semibold wrap-anywhere">{title}</h3>
           {aside}
         </header>

@@ -56,10 +56,8 @@ function YesOrNo({ message, question, onDecision }: CostConfirmCardProps & { que
     <CardFrame icon="help" title={question}>
       {isOpen ? (
         <div className="flex gap-2">
-          <Button size="sm" onClick={() => onDecision(id, true)}>
-            Ja
-          </Button>
-          <Button size="sm" variant="ghost" onClick={() => onDecision(id, false)}>
+          <Button onClick={() => onDecision(id, true)}>Ja</Button>
+          <Button variant="ghost" onClick={() => onDecision(id, false)}>
             Nein
           </Button>
         </div>
@@ -123,10 +121,8 @@ export function CostConfirmCard({ message, onDecision }: CostConfirmCardProps) {
         </p>
       ) : (
         <div className="flex gap-2">
-          <Button size="sm" onClick={() => onDecision(id, true)}>
-            {overBudget ? 'Trotzdem starten' : 'Starten'}
-          </Button>
-          <Button size="sm" variant="ghost" onClick={() => onDecision(id, false)}>
+          <Button onClick={() => onDecision(id, true)}>{overBudget ? 'Trotzdem starten' : 'Starten'}</Button>
+          <Button variant="ghost" onClick={() => onDecision(id, false)}>
             Verwerfen
           </Button>
         </div>

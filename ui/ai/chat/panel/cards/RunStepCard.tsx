@@ -63,7 +63,6 @@ function RunStepCard({ message, status = message.status ?? 'running', children }
       {canOpen && (
         <Icon
           name="expand_more"
-          size={18}
           className={cx('text-muted transition-transform duration-180', isOpen && 'rotate-180')}
         />
       )}

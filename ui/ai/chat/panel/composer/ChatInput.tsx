@@ -143,7 +143,6 @@ export function ChatInput(props: ChatInputProps) {
         )}
         {(!busy || text !== '') && (
           <Button
-            size="sm"
             title={sendHint(busy, deferred.isWaiting, isPending)}
             aria-label="Senden"
             disabled={!canSend && !deferred.isWaiting}
@@ -156,7 +155,7 @@ export function ChatInput(props: ChatInputProps) {
                 {attached.linksLoading > 0 ? 'Wartet auf Link' : 'Wartet auf Video'}
               </>
             ) : (
-              <Icon name={busy ? 'playlist_add' : 'arrow_upward'} size={18} />
+              <Icon name={busy ? 'playlist_add' : 'arrow_upward'} />
             )}
           </Button>
         )}

@@ -18,7 +18,7 @@ export function CraftPanel({ run }: { run: RunJob | null }) {
       className="flex flex-col gap-2.5 rounded-xl border border-accent/40 bg-surface-2 p-3"
     >
       <header className="flex items-center gap-2 text-[13px]">
-        <Icon name={QUESTION_KIND_ICONS[question.kind] ?? 'help'} size={18} className="text-accent" />
+        <Icon name={QUESTION_KIND_ICONS[question.kind] ?? 'help'} className="text-accent" />
         <h3 className="min-w-0 flex-1 font-medium wrap-anywhere">{question.question}</h3>
         {questions.length > 1 && (
           <div

@@ -15,7 +15,7 @@ function Chip({ attachment, onView }: { attachment: StoredAttachment; onView: (u
         <img src={thumbnailUrl} alt="" className="h-full w-16 object-cover" />
       ) : (
         <span className="grid h-full w-11 place-items-center bg-text/5 text-muted">
-          <Icon name={url ? 'play_circle' : 'movie'} size={18} />
+          <Icon name={url ? 'play_circle' : 'movie'} />
         </span>
       )}
       <span className="truncate" title={fileName}>

@@ -57,13 +57,11 @@ function Buttons({ message, onAnswer, marking }: ReviewCardProps & { marking: Ma
       )}
       <div className="flex flex-wrap gap-2">
         <Button
-          size="sm"
           variant={redo ? 'primary' : 'secondary'}
           disabled={!canSend || !redo}
           onClick={() => redo && send(redo)}
         >{`Markierte neu machen (${written})`}</Button>
         <Button
-          size="sm"
           variant={redo ? 'secondary' : 'primary'}
           disabled={!canSend}
           onClick={() => (written > 0 && !isAsked ? setAsked(true) : send(approveAnswer(deleted)))}

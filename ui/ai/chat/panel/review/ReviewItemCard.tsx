@@ -149,7 +149,7 @@ export function ReviewItemCard({ item, marking, flagged, onView }: ReviewItemCar
       )}
     >
       <header className="flex items-center gap-2">
-        <Icon name={kindIcon(kind)} size={18} className="text-muted" />
+        <Icon name={kindIcon(kind)} className="text-muted" />
         <div className="min-w-0 flex-1">
           <h4 className={cx('font-medium wrap-anywhere', isDeleted && 'line-through')}>{title}</h4>
           {subtitle && <p className="text-muted text-xs">{subtitle}</p>}

@@ -85,7 +85,7 @@ export function ReviewLightbox({ entries, index, onIndex, onClose, items, markin
         className="flex h-[94vh] w-[min(1400px,94vw)] flex-col overflow-hidden rounded-xl border border-line bg-surface-1"
       >
         <header className="flex h-12 shrink-0 items-center gap-2 px-3">
-          <Icon name={KIND_ICONS[entry.kind]} size={18} className="text-accent" />
+          <Icon name={KIND_ICONS[entry.kind]} className="text-accent" />
           <h2 className={cx('min-w-0 flex-1 truncate text-sm font-semibold', isDeleted && 'line-through')}>
             {[entry.group, entry.label].filter(Boolean).join(' — ')}
           </h2>

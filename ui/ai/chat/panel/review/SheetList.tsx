@@ -15,7 +15,7 @@ interface SheetListProps {
 export function SheetList({ items, answer, marking: { marks, deleted }, onView }: SheetListProps) {
   return (
     <>
-      <Button size="sm" className="self-start" onClick={() => onView()}>
+      <Button className="self-start" onClick={() => onView()}>
         {`Alle Bögen ansehen (${items.length})`}
       </Button>
       <ul className="flex flex-col">

@@ -22,7 +22,7 @@ export function ChatListRow({ chat, isActive, onOpen, onDelete }: ChatListRowPro
         onClick={onOpen}
         className="flex h-13 w-full items-center gap-3 rounded-lg pr-10 pl-3 text-left"
       >
-        <Icon name="movie" size={18} filled={isActive} className={isActive ? 'text-accent' : 'text-muted'} />
+        <Icon name="movie" filled={isActive} className={isActive ? 'text-accent' : 'text-muted'} />
         <span className="flex min-w-0 flex-1 flex-col">
           <span className="truncate text-[13px] font-medium">{name}</span>
           <span className="flex gap-2 text-[11px] text-muted">

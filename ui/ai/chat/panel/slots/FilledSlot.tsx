@@ -56,15 +56,11 @@ export function FilledSlot({ item, hint, disabled = false, onRetry, onRemove }: 
             className={cx('size-full object-cover', isWorking && 'opacity-40')}
           />
         ) : (
-          !isWorking && <Icon name={iconOf(item)} size={18} />
+          !isWorking && <Icon name={iconOf(item)} />
         )}
         {(isWorking || state === 'error') && (
           <span className="absolute inset-0 grid place-items-center">
-            {isWorking ? (
-              <Spinner inline size={16} />
-            ) : (
-              <Icon name="error" size={18} className="text-error" />
-            )}
+            {isWorking ? <Spinner inline size={16} /> : <Icon name="error" className="text-error" />}
           </span>
         )}
       </button>

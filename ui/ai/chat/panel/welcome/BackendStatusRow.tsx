@@ -105,9 +105,7 @@ export function BackendStatusRow({ id, status, loading }: BackendStatusRowProps)
       <span className={cx('text-[11px] font-medium', isFailed ? 'text-error' : 'text-muted')}>
         {DOTS[look].badge}
       </span>
-      {canOpen && (
-        <Icon name="expand_more" size={18} className={cx('transition-transform', isOpen && 'rotate-180')} />
-      )}
+      {canOpen && <Icon name="expand_more" className={cx('transition-transform', isOpen && 'rotate-180')} />}
     </>
   )
   const row = 'flex w-full items-center gap-3 px-4 py-2 text-left'

@@ -29,11 +29,7 @@ function CollapsibleRow({
         className="flex h-10 w-full items-center gap-2 px-3 text-left text-[13px]"
         onClick={() => setOpen(!isOpen)}
       >
-        <Icon
-          name="chevron_right"
-          size={18}
-          className={cx('text-muted transition-transform', isOpen && 'rotate-90')}
-        />
+        <Icon name="chevron_right" className={cx('text-muted transition-transform', isOpen && 'rotate-90')} />
         <span className="flex-1 font-medium">{label}</span>
         <span className={cx('text-xs', isError ? 'text-error' : 'text-muted')}>{meta}</span>
       </button>
@@ -44,7 +40,7 @@ function CollapsibleRow({
 
 const ProStepRow = ({ step, index }: { step: (typeof PRO_MODE_STEPS)[number]; index: number }) => (
   <div className="flex items-start gap-3 px-4 py-1.5">
-    <Icon name={step.icon} size={18} className="text-accent" />
+    <Icon name={step.icon} className="text-accent" />
     <div className="min-w-0 flex-1">
       <p className="text-[13px] font-medium">{step.title}</p>
       <p className="text-muted text-xs">{step.desc}</p>

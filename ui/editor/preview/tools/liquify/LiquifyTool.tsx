@@ -107,9 +107,7 @@ function LiquifySurface({ clip, space, isOnClip, canvas, scale, pan }: SurfacePr
           />
         </>
       }
-      settings={
-        <Slider layout="inline" label="Größe" min={8} max={80} step={1} value={brushSize} onChange={change} />
-      }
+      settings={<Slider layout="inline" label="Größe" min={8} max={80} value={brushSize} onChange={change} />}
     >
       {shown && (
         <circle

@@ -36,13 +36,7 @@ export function CommandDialog(props: CommandDialogProps) {
         <p className="text-muted text-xs">{subtitle}</p>
         {children}
         {verdict !== true && <ErrorBanner error={verdict} />}
-        <DialogActions
-          cancelLabel="Abbrechen"
-          confirmLabel="OK"
-          confirmDisabled={verdict !== true}
-          onCancel={onClose}
-          onConfirm={confirm}
-        />
+        <DialogActions confirmDisabled={verdict !== true} onCancel={onClose} onConfirm={confirm} />
       </form>
     </Modal>
   )

@@ -71,7 +71,6 @@ export function SequenceLayersDialog({ start, doc: _, ...runner }: CommandFormPr
       <LabeledRow label={overlaps ? 'Überlappung' : 'Versatz'}>
         <InlineNumberField
           value={overlaps ? overlapFrames : offsetFrames}
-          step={1}
           unit=" F"
           title={`${overlaps ? 'Überlappung' : 'Versatz'} in Frames`}
           onChange={overlaps ? setOverlap : setOffset}

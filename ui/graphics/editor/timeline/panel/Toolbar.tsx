@@ -66,7 +66,6 @@ export function Toolbar({ comp, pxPerSecond, onZoom, onSeek }: ToolbarProps) {
             unit=" px/s"
             min={MIN_PX_PER_SECOND}
             max={MAX_PX_PER_SECOND}
-            step={1}
             title="Pixel pro Sekunde"
             onChange={zoomTo}
             className="w-16"

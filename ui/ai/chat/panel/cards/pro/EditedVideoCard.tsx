@@ -104,7 +104,7 @@ export function EditedVideoCard({
         </p>
       )}
       {!video && canRender && !comesLater(message) && (
-        <Button size="sm" className="self-start" title={MAKE} disabled={isProcessing} onClick={retry}>
+        <Button className="self-start" title={MAKE} disabled={isProcessing} onClick={retry}>
           <Icon name={outputPath || message.videoError ? 'refresh' : 'movie'} size={16} />
           {isProcessing
             ? 'läuft…'

@@ -25,7 +25,7 @@ const Pending = ({ title, time, badge, percent, line }: PendingProps) => (
     className="flex flex-col gap-2 rounded-xl border border-line bg-surface-2 p-3 text-[13px]"
   >
     <header className="flex flex-wrap items-center gap-x-2 gap-y-1">
-      <Icon name="progress_activity" size={18} className="animate-spin text-accent" />
+      <Icon name="progress_activity" className="animate-spin text-accent" />
       <h3 className="min-w-0 flex-1 font-semibold wrap-anywhere">{title}</h3>
       {time && <span className="font-mono text-muted text-xs tabular-nums">{time}</span>}
       <Badge>{badge}</Badge>

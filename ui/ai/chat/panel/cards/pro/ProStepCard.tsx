@@ -26,7 +26,7 @@ export function ProStepCard({ message }: { message: MessageOf<'pro_step'> }) {
     >
       <div className="flex items-center gap-1">
         <button type="button" className="flex h-7 min-w-0 flex-1 items-center gap-2 text-left" {...opens}>
-          <Icon name={PRO_STEP_ICONS[eventName] ?? 'auto_awesome'} size={18} className="text-accent" />
+          <Icon name={PRO_STEP_ICONS[eventName] ?? 'auto_awesome'} className="text-accent" />
           <span className="min-w-0 flex-1 truncate font-medium" title={label}>
             {label}
           </span>
@@ -36,7 +36,6 @@ export function ProStepCard({ message }: { message: MessageOf<'pro_step'> }) {
         <IconButton size="xs" title={isOpen ? 'Zuklappen' : 'Aufklappen'} {...opens}>
           <Icon
             name="expand_more"
-            size={18}
             className={cx('transition-transform duration-180', isOpen && 'rotate-180')}
           />
         </IconButton>
