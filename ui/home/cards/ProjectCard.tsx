@@ -1,6 +1,6 @@
 import { type ChangeEvent, type MouseEvent, memo, type ReactNode, useRef, useState } from 'react'
 import { type HomeProjectEntry, placeholderText } from '@/ui/projects'
-import { alone, ContextMenu, cx, Icon, IconButton } from '@/ui/shell/kit'
+import { alone, cx, Icon, IconButton, useContextMenu } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { type CardAction, cardActions, inListOrder, type ProjectHandlers } from './actions'
 import { CardMoreMenu, menuEntries } from './CardMoreMenu'
@@ -39,7 +39,6 @@ export const ProjectCard = memo(function ProjectCard({
   handlers: ProjectHandlers
 }) {
   const [renaming, setRenaming] = useState(false)
-  const [menuAt, setMenuAt] = useState<{ x: number; y: number } | null>(null)
   const picker = useRef<HTMLInputElement>(null)
   const actions = cardActions(entry, handlers, {
     startRenaming: () => setRenaming(true),
@@ -50,10 +49,10 @@ export const ProjectCard = memo(function ProjectCard({
     if (event.ctrlKey || event.metaKey) handlers.onSelect(entry.id, true)
     else handlers.onOpen(entry.id)
   }
-  const openMenu = (event: MouseEvent) => {
-    event.preventDefault()
-    setMenuAt({ x: event.clientX, y: event.clientY })
-  }
+  const { open: openMenu, menu } = useContextMenu(() => menuEntries(actions), {
+    label: entry.name,
+    width: 210,
+  })
   const name = renaming ? (
     <NameField
       name={entry.name}
@@ -69,15 +68,7 @@ export const ProjectCard = memo(function ProjectCard({
   return (
     <>
       <Card entry={entry} selected={selected} name={name} actions={actions} open={open} openMenu={openMenu} />
-      {menuAt && (
-        <ContextMenu
-          at={menuAt}
-          entries={menuEntries(actions)}
-          label={entry.name}
-          width={210}
-          onClose={() => setMenuAt(null)}
-        />
-      )}
+      {menu}
       <input
         ref={picker}
         type="file"

@@ -1,8 +1,7 @@
-import { useState } from 'react'
 import type { EditorAction } from '@/common/editing'
 import { clipPropertyLabel, isInClip, type TimelineClip } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
-import { alone, ContextMenu, cx } from '@/ui/shell/kit'
+import { alone, cx, useContextMenu } from '@/ui/shell/kit'
 import { useStage } from '../stage'
 
 interface KeyframeMark {
@@ -39,7 +38,6 @@ const valueText = (value: unknown) => (typeof value === 'number' ? value.toFixed
 
 export function ClipKeyframeMarkers({ clip, pxPerSec }: { clip: TimelineClip; pxPerSec: number }) {
   const { editor } = useStage()
-  const [menu, setMenu] = useState<{ mark: KeyframeMark; x: number; y: number } | null>(null)
   const selected = useEditorSelector((state) =>
     state.selectedKeyframe?.clipId === clip.id ? state.selectedKeyframe : null,
   )
@@ -52,6 +50,11 @@ export function ClipKeyframeMarkers({ clip, pxPerSec }: { clip: TimelineClip; px
     if (!editor.getState().showGraphEditor) editor.dispatch({ type: 'TOGGLE_GRAPH_EDITOR' })
   }
   const remove = ({ time }: KeyframeMark) => editor.apply(removeKeyframesAt(clip, time))
+  const { open, menu } = useContextMenu((mark: KeyframeMark) => [
+    { heading: `${clipPropertyLabel(mark.property)} ${mark.time.toFixed(2)}s` },
+    { label: 'Keyframe bearbeiten', icon: 'edit', onSelect: () => edit(mark) },
+    { label: 'Keyframe löschen', icon: 'delete', danger: true, onSelect: () => remove(mark) },
+  ])
   return (
     <>
       {keyframeMarks(clip).map((mark) => {
@@ -75,7 +78,7 @@ export function ClipKeyframeMarkers({ clip, pxPerSec }: { clip: TimelineClip; px
               event.stopPropagation()
               remove(mark)
             }}
-            onContextMenu={alone((event) => setMenu({ mark, x: event.clientX, y: event.clientY }))}
+            onContextMenu={alone((event) => open(event, mark))}
             style={{ left: mark.time * pxPerSec }}
             className={cx(
               'absolute bottom-1 z-10 size-2 -translate-x-1/2 rotate-45 rounded-[1px] ring-1 ring-surface',
@@ -84,17 +87,7 @@ export function ClipKeyframeMarkers({ clip, pxPerSec }: { clip: TimelineClip; px
           />
         )
       })}
-      {menu && (
-        <ContextMenu
-          at={menu}
-          onClose={() => setMenu(null)}
-          entries={[
-            { heading: `${clipPropertyLabel(menu.mark.property)} ${menu.mark.time.toFixed(2)}s` },
-            { label: 'Keyframe bearbeiten', icon: 'edit', onSelect: () => edit(menu.mark) },
-            { label: 'Keyframe löschen', icon: 'delete', danger: true, onSelect: () => remove(menu.mark) },
-          ]}
-        />
-      )}
+      {menu}
     </>
   )
 }

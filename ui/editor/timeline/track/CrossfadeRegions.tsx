@@ -1,4 +1,4 @@
-import { memo, useState } from 'react'
+import { memo } from 'react'
 import {
   type AudioCrossfade,
   findClip,
@@ -6,7 +6,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { alone, ContextMenu, cx } from '@/ui/shell/kit'
+import { alone, cx, useContextMenu } from '@/ui/shell/kit'
 import { pressClip } from '../clipPress'
 import { followPointer } from '../pointerDrag'
 import { clipElement, useStage } from '../stage'
@@ -54,7 +54,6 @@ interface RegionProps {
 const Region = memo(function Region({ clip, linked, fade, pxPerSec, isOfPictures }: RegionProps) {
   const stage = useStage()
   const { editor } = stage
-  const [menu, setMenu] = useState<{ x: number; y: number } | null>(null)
   const duration = fade.duration || DEFAULT_DURATION
   const paths = crossfadePaths(fade.type)
 
@@ -72,6 +71,26 @@ const Region = memo(function Region({ clip, linked, fade, pxPerSec, isOfPictures
   }
   const remove = () =>
     editor.dispatch({ type: 'REMOVE_AUDIO_CROSSFADE', payload: { clipId: clip.id, linkedClipId: linked.id } })
+
+  const { open, menu } = useContextMenu(
+    () => [
+      { heading: 'Blenden-Preset' },
+      ...CROSSFADE_PRESETS.map((preset) => ({
+        label: `${preset.name} (${preset.defaultDuration}s)`,
+        active: preset.type === fade.type,
+        leading: (
+          <svg aria-hidden="true" viewBox="0 0 40 20" className="h-3 w-6 fill-none stroke-current stroke-2">
+            <path d={preset.curvePath} />
+          </svg>
+        ),
+        onSelect: () =>
+          editor.inOneStep(() => change({ type: preset.type, duration: preset.defaultDuration })),
+      })),
+      'divider',
+      { label: 'Blende entfernen', icon: 'delete', danger: true, onSelect: remove },
+    ],
+    { label: 'Blenden-Preset' },
+  )
 
   const startResize = (direction: 1 | -1) => (event: React.PointerEvent) => {
     event.stopPropagation()
@@ -106,7 +125,7 @@ const Region = memo(function Region({ clip, linked, fade, pxPerSec, isOfPictures
         else pressClip(stage, event.nativeEvent, clipElement(stage, pressed))
       }}
       onDoubleClick={alone(remove)}
-      onContextMenu={alone((event) => setMenu({ x: event.clientX, y: event.clientY }))}
+      onContextMenu={alone((event) => open(event))}
       className={cx('absolute inset-y-1 rounded-sm bg-text/5', isOfPictures ? 'z-[11]' : 'z-[3]')}
     >
       <svg
@@ -124,33 +143,7 @@ const Region = memo(function Region({ clip, linked, fade, pxPerSec, isOfPictures
       {/* One that dragging made begins at the cut, where the clip is trimmed at the lower half. */}
       <span className="absolute top-0 left-0 h-1/2 w-1.5 cursor-ew-resize" onPointerDown={startResize(-1)} />
       <span className="absolute inset-y-0 right-0 w-1.5 cursor-ew-resize" onPointerDown={startResize(1)} />
-      {menu && (
-        <ContextMenu
-          at={menu}
-          label="Blenden-Preset"
-          onClose={() => setMenu(null)}
-          entries={[
-            { heading: 'Blenden-Preset' },
-            ...CROSSFADE_PRESETS.map((preset) => ({
-              label: `${preset.name} (${preset.defaultDuration}s)`,
-              active: preset.type === fade.type,
-              leading: (
-                <svg
-                  aria-hidden="true"
-                  viewBox="0 0 40 20"
-                  className="h-3 w-6 fill-none stroke-current stroke-2"
-                >
-                  <path d={preset.curvePath} />
-                </svg>
-              ),
-              onSelect: () =>
-                editor.inOneStep(() => change({ type: preset.type, duration: preset.defaultDuration })),
-            })),
-            'divider' as const,
-            { label: 'Blende entfernen', icon: 'delete', danger: true, onSelect: remove },
-          ]}
-        />
-      )}
+      {menu}
     </div>
   )
 })

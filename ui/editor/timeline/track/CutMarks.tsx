@@ -1,4 +1,4 @@
-import { memo, useMemo, useRef, useState } from 'react'
+import { memo, useMemo, useRef } from 'react'
 import {
   type CutPoint,
   findCutPoints,
@@ -8,7 +8,7 @@ import {
 } from '@/common/project'
 import { removeTransitionActions } from '@/common/sfx'
 import { keyOf } from '@/ui/settings'
-import { alone, ContextMenu, cx, Icon } from '@/ui/shell/kit'
+import { alone, cx, Icon, useContextMenu } from '@/ui/shell/kit'
 import { pressEdgeUnder } from '../clipPress'
 import type { ViewWindow } from '../geometry'
 import { useStage } from '../stage'
@@ -75,7 +75,6 @@ function TransitionMarks({ track, pxPerSec, view }: Props) {
   const stage = useStage()
   const { editor } = stage
   const pressedAt = useRef(0)
-  const [menu, setMenu] = useState<{ x: number; y: number; cut: CutPoint } | null>(null)
   const cuts = useMemo(() => {
     const lengths = new Map(track.clips.map((clip) => [clip.id, clip.duration]))
     return findCutPoints([track]).map((cut) => ({
@@ -95,6 +94,26 @@ function TransitionMarks({ track, pxPerSec, view }: Props) {
   }
   const remove = (cut: CutPoint) =>
     editor.apply(removeTransitionActions(editor.getState(), cut), { label: 'Übergang entfernen' })
+  const { open, menu } = useContextMenu(
+    (cut: CutPoint) => {
+      const hasTransition = transitionAtCut([track], cut)
+      return [
+        {
+          label: hasTransition ? 'Übergang ändern' : 'Übergang hinzufügen',
+          icon: 'transitions',
+          onSelect: () => edit(cut),
+        },
+        hasTransition && {
+          label: 'Übergang entfernen',
+          icon: 'delete',
+          danger: true,
+          hint: keyOf('edit.delete'),
+          onSelect: () => remove(cut),
+        },
+      ]
+    },
+    { label: 'Übergang' },
+  )
   const marks = cuts
     .filter((cut) => cut.shorter * pxPerSec >= MIN_CLIP_PX && inView(cut.time, pxPerSec, view))
     .map((cut) => {
@@ -119,7 +138,7 @@ function TransitionMarks({ track, pxPerSec, view }: Props) {
             if (event.detail > 0 && Math.abs(event.clientX - pressedAt.current) > STILL_PX) return
             edit(cut)
           })}
-          onContextMenu={alone((event) => setMenu({ x: event.clientX, y: event.clientY, cut }))}
+          onContextMenu={alone((event) => open(event, cut))}
           onKeyDown={({ key }) => name && (key === 'Delete' || key === 'Backspace') && remove(cut)}
           className={cx(
             'absolute top-1/2 z-[4] flex size-3.5 -translate-y-1/2 items-center justify-center rounded-sm',
@@ -132,31 +151,10 @@ function TransitionMarks({ track, pxPerSec, view }: Props) {
         </button>
       )
     })
-  const hasTransition = menu && transitionAtCut([track], menu.cut)
   return (
     <>
       {marks}
-      {menu && (
-        <ContextMenu
-          at={menu}
-          label="Übergang"
-          onClose={() => setMenu(null)}
-          entries={[
-            {
-              label: hasTransition ? 'Übergang ändern' : 'Übergang hinzufügen',
-              icon: 'transitions',
-              onSelect: () => edit(menu.cut),
-            },
-            hasTransition && {
-              label: 'Übergang entfernen',
-              icon: 'delete',
-              danger: true,
-              hint: keyOf('edit.delete'),
-              onSelect: () => remove(menu.cut),
-            },
-          ]}
-        />
-      )}
+      {menu}
     </>
   )
 }

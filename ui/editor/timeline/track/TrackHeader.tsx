@@ -1,6 +1,6 @@
 import { type DragEvent, memo, type ReactNode, useState } from 'react'
 import { holdsSounds, isMainTrack, type TimelineTrack, trackKind } from '@/common/project'
-import { ContextMenu, cx, Icon, MenuButton, useOneStop, whileHeld } from '@/ui/shell/kit'
+import { cx, Icon, MenuButton, useContextMenu, useOneStop, whileHeld } from '@/ui/shell/kit'
 import { HEADER_WIDTH } from '../geometry'
 import { useStage } from '../stage'
 import { TrackLevelMeter } from './LevelMeter'
@@ -79,8 +79,8 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
   const bar = useOneStop()
   const [dropEdge, setDropEdge] = useState<'top' | 'bottom' | null>(null)
   const [dragged, setDragged] = useState(false)
-  const [menuAt, setMenuAt] = useState<{ x: number; y: number } | null>(null)
-  const menu = () => trackMenuEntries({ track, trackIndex, hasAutomation, editor, operations })
+  const entries = () => trackMenuEntries({ track, trackIndex, hasAutomation, editor, operations })
+  const { open, menu } = useContextMenu(entries, { label: track.name, width: 200 })
   const look = trackLook(track)
   const carriesSound = trackKind(track).heard
   const update = (changes: Partial<TimelineTrack>) => operations.onTrackUpdate(track.id, changes)
@@ -113,10 +113,7 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
         dropEdge === 'top' && 'shadow-[inset_0_2px_0_var(--color-accent)]',
         dropEdge === 'bottom' && 'shadow-[inset_0_-2px_0_var(--color-accent)]',
       )}
-      onContextMenu={(event) => {
-        event.preventDefault()
-        setMenuAt({ x: event.clientX, y: event.clientY })
-      }}
+      onContextMenu={(event) => open(event)}
       {...whileHeld((event: DragEvent<HTMLElement>) => {
         if (!isReorder(event)) return
         event.preventDefault()
@@ -237,19 +234,11 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
             iconSize={14}
             menuWidth={200}
             className="size-[18px]! rounded!"
-            entries={menu}
+            entries={entries}
           />
         </div>
       </div>
-      {menuAt && (
-        <ContextMenu
-          at={menuAt}
-          entries={menu()}
-          label={track.name}
-          width={200}
-          onClose={() => setMenuAt(null)}
-        />
-      )}
+      {menu}
     </div>
   )
 }

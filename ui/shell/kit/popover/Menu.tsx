@@ -194,6 +194,23 @@ export function ContextMenu({ at, entries, onClose, label, width }: ContextMenuP
   )
 }
 
+/** A menu where the pointer is; it is about whatever `open` is told. */
+export function useContextMenu<About = void>(
+  entriesOf: (about: About) => MenuEntry[],
+  look?: Pick<ContextMenuProps, 'label' | 'width'>,
+) {
+  const [shown, setShown] = useState<{ at: ContextMenuProps['at']; about: About } | null>(null)
+  return {
+    open(event: MouseEvent, about: About) {
+      event.preventDefault()
+      setShown({ at: { x: event.clientX, y: event.clientY }, about })
+    },
+    menu: shown && (
+      <ContextMenu at={shown.at} {...look} entries={entriesOf(shown.about)} onClose={() => setShown(null)} />
+    ),
+  }
+}
+
 interface MenuButtonProps extends Omit<IconButtonProps, 'onClick' | 'onSelect'> {
   entries: MenuEntry[] | (() => MenuEntry[])
   align?: 'left' | 'right'
