@@ -31,7 +31,7 @@ test('a plan for people’s own videos keeps them, with a reference beside them 
   const film = { id: 'f', role: 'pro_video', proRequestId: 'run-12345' }
   const later = { id: 'v', role: 'user', text: 'Noch kürzer' }
   const refs = refsOf(own, step('editing_plan', 'Plan'), film, later, step('editing_plan', 'Neu'), film)
-  const plan = { targetPaths: ['/v/a.mp4', '/v/b.mp4'] }
+  const plan = { referencePath: '/v/a.mp4', targetPaths: ['/v/a.mp4', '/v/b.mp4'] }
   expect([refs[1], refs[4]]).toMatchObject([plan, plan])
 })
 

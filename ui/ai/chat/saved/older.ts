@@ -72,7 +72,8 @@ export function backfillSaveRefs(messages: readonly ChatMessage[]): readonly Cha
       eventName,
       { request_id: runId ?? 'pending', index, filename: uploadNames[index - 1] },
       {
-        referencePath: attachments.find(({ slot }) => slot === 'reference')?.sourcePath ?? null,
+        // Without an example the first video is its own.
+        referencePath: (attachments.find(({ slot }) => slot === 'reference') ?? own[0])?.sourcePath ?? null,
         targetPaths: own.map(({ sourcePath }) => sourcePath ?? null),
         uploadNames,
         prompt,
