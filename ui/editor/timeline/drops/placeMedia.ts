@@ -1,5 +1,6 @@
 import { type EditorAction, placeClip } from '@/common/editing'
 import {
+  CUT_TOLERANCE_S,
   clipEnd,
   type EditorState,
   holdsSounds,
@@ -36,9 +37,14 @@ function addClip(track: TimelineTrack, media: MediaItem, start: number): EditorA
 const startAmong = (track: TimelineTrack, clip: TimelineClip) =>
   placeClip(track, clip).clips.find(({ id }) => id === clip.id)!.start
 
-/** Beside its neighbour, not behind a song that goes on for minutes. */
-const landsNear = (track: TimelineTrack, clip: TimelineClip) =>
-  Math.abs(startAmong(track, clip) - clip.start) < clip.duration
+/** At its time or behind the clip that it was dropped on, not behind a song of minutes or what comes later. */
+function landsNear(track: TimelineTrack, clip: TimelineClip): boolean {
+  const start = startAmong(track, clip)
+  const isBehindOne = track.clips.some(
+    (other) => other.start <= clip.start && Math.abs(clipEnd(other) - start) < CUT_TOLERANCE_S,
+  )
+  return start <= clip.start || (isBehindOne && start - clip.start < clip.duration)
+}
 
 /** Edits that put a medium on the track where it was dropped, or null where it can't go. */
 export function mediaDropActions(
@@ -51,8 +57,8 @@ export function mediaDropActions(
   if (!track || (holdsSounds(track) && media.type !== 'audio')) return null
   const start = snappedDropTime(time, state.snapping, state.fps)
   const isHome = playsOn(track, media) && !track.isMainAudioTrack
-  if (isHome && (media.type !== 'audio' || landsNear(track, clipOfMedium(media, start))))
-    return addClip(track, media, isMainTrack(track) ? trackEnd(track) : start)
+  if (isHome && isMainTrack(track)) return addClip(track, media, trackEnd(track))
+  if (isHome && landsNear(track, clipOfMedium(media, start))) return addClip(track, media, start)
   return media.type === 'audio'
     ? soundActions(state, media, start)
     : pictureActions(state, media, track, start)
@@ -115,7 +121,7 @@ function soundActions(state: EditorState, media: MediaItem, start: number): Edit
   ]
 }
 
-/** Films are silent among words and stickers and unseen among looks: the next pictures below take them, or a new track. */
+/** Without room, and among words and stickers, where films are silent, the next pictures below take them, or a new track. */
 function pictureActions(
   state: EditorState,
   media: MediaItem,
