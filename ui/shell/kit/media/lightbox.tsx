@@ -15,7 +15,7 @@ interface LightboxHeaderProps {
 function LightboxHeader({ icon, title, meta, actions, onClose }: LightboxHeaderProps) {
   return (
     <div className="flex h-12 shrink-0 items-center gap-2.5 px-3">
-      {icon && <Icon name={icon} size={18} className="text-accent" />}
+      {icon && <Icon name={icon} className="text-accent" />}
       <span className="min-w-0 flex-1 truncate text-sm font-semibold" title={title}>
         {title}
       </span>

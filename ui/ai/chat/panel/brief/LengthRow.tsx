@@ -28,7 +28,6 @@ export function LengthRow({ brief, onChange, disabled, engine }: RowProps & { en
             value={targetSeconds}
             unit=" s"
             min={SHORTEST_FILM_S}
-            step={1}
             ariaLabel="Länge in Sekunden"
             disabled={disabled}
             onChange={change}
