@@ -155,7 +155,8 @@ test('the key for GIFs is asked for once; stickers, emoji and GIFs lie over the 
   await openTab('Sticker')
   await press(tile('Herz'))
   await openTab('Emoji')
-  await press('button[aria-label="😂"]')
+  await page.locator('input[placeholder="Emoji suchen..."]').fill('❤\ufe0f')
+  await press('button[aria-label="❤"]')
   await clipsOnceSaved(({ props }) => props?.emoji)
   const tracks = (await saved()).tracks.filter(({ type }) => type === 'sticker')
   expect(tracks.map(({ name, clips }) => [name, ...clips.map(({ start }) => start)])).toEqual([

@@ -22,7 +22,8 @@ export function EmojiPicker() {
   const favorites = useStoredList<string>('emoji_favorites', String)
   const lastUsed = useStoredList<string>('emoji_lastUsed', String)
 
-  const wanted = search.trim().toLowerCase()
+  // Phones and systems write a sign behind some, which says that they are pictures.
+  const wanted = search.replaceAll('\ufe0f', '').trim().toLowerCase()
   const kept = { favorites: favorites.items, 'last-used': lastUsed.items }[category]
   const ofCategory = kept ?? emojiOf(EMOJI[category]!).map(({ emoji }) => emoji)
   const shown = wanted
