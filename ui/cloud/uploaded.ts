@@ -1,11 +1,7 @@
 import { storedJson, storedList, storeJson } from '@/common/basics'
 import type { CloudAsset } from './cloudApi'
 
-export interface UploadedFile {
-  remoteKey: string
-  contentHash: string
-  sizeBytes: number
-}
+export type UploadedFile = Pick<CloudAsset, 'remoteKey' | 'contentHash' | 'sizeBytes'>
 
 const keyOf = (projectId: string) => `zq_cloud_media_${projectId}`
 const missingKeyOf = (projectId: string) => `zq_cloud_missing_${projectId}`

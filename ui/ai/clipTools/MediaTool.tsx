@@ -8,17 +8,9 @@ import { useStoreSelector } from '@/ui/shell/store'
 import { AddToTimelineButton, AiToolSection, ResultNote } from './AiToolSection'
 import type { TaskContext } from './job'
 import type { Placing } from './place'
-import {
-  type AiResultMarker,
-  everMadeOf,
-  inOneStep,
-  type MarkerKey,
-  markerAction,
-  markerOf,
-  sameLooks,
-} from './results'
+import { type AiResultMarker, everMadeOf, inOneStep, markerAction, markerOf, sameLooks } from './results'
 import { asRecorded } from './source'
-import { useClipTool, useToolClip } from './useClipTool'
+import { type ClipTool, useClipTool, useToolClip } from './useClipTool'
 
 export interface ToolTask extends TaskContext {
   clip: TimelineClip
@@ -35,11 +27,8 @@ export interface MadeByTool {
 }
 
 /** A tool whose result is a new medium of the project. */
-export interface MediaTool extends Placing {
-  id: string
-  title: string
+export interface MediaTool extends ClipTool, Placing {
   icon: string
-  marker: MarkerKey
   kind: MediaKind
   /** Its results say in another language what was recorded. */
   isTranslation?: boolean

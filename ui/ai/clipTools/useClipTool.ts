@@ -19,14 +19,14 @@ export function useToolClip(): { clip: TimelineClip; media: MediaItem | null } |
   return clip && { clip, media }
 }
 
-interface Tool {
+export interface ClipTool {
   id: string
   title: string
   marker: MarkerKey
 }
 
 /** What the tools have in common: a job, a memory on the clip, and how a result goes. */
-export function useClipTool({ id, title, marker: key }: Tool, clip: TimelineClip) {
+export function useClipTool({ id, title, marker: key }: ClipTool, clip: TimelineClip) {
   const editor = useEditor()
   const job = useAiJob(id)
   const [, redraw] = useState(0)

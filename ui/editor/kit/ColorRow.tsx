@@ -1,14 +1,9 @@
 import { useRef, useState } from 'react'
-import { ColorSwatchRow } from './ColorSwatchRow'
+import { ColorSwatchRow, type ColorSwatchRowProps } from './ColorSwatchRow'
 import { HsvColorPicker } from './pickers/HsvColorPicker'
 
-interface ColorRowProps {
-  label: string
-  color: string
+interface ColorRowProps extends Pick<ColorSwatchRowProps, 'label' | 'color' | 'opacity' | 'onOpacityChange'> {
   onChange: (hex: string) => void
-  /** Percent; without it the row has no opacity. */
-  opacity?: number
-  onOpacityChange?: (percent: number) => void
   /** Hears when the picker opens and closes; what it changes in between belongs together. */
   onPicker?: (isOpen: boolean) => void
 }

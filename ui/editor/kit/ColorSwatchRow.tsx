@@ -41,7 +41,7 @@ export function HexField({ color, onChange, label = 'Farbwert', className = '' }
   )
 }
 
-interface ColorSwatchRowProps {
+export interface ColorSwatchRowProps {
   label: string
   color: string
   onColorChange: (hex: string) => void

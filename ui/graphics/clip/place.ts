@@ -1,14 +1,10 @@
 import { buildInsertGraphicActions, insertGraphicClipActions } from '@/common/editing'
 import { graphicDocumentOfState } from '@/common/graphics'
-import { canvasOf, findClip } from '@/common/project'
+import { canvasOf, findClip, type ProjectListEntry } from '@/common/project'
 import { loadSavedGraphic } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 
-export interface GraphicProject {
-  id: string
-  path: string
-  name: string
-}
+export type GraphicProject = Pick<ProjectListEntry, 'id' | 'path' | 'name'>
 
 interface Place {
   /** Seconds. */

@@ -3,7 +3,7 @@ import { IconButton } from './buttons'
 import { cx } from './classes'
 import { Icon } from './icons/Icon'
 
-interface PanelHeaderProps {
+export interface PanelHeaderProps {
   title?: ReactNode
   subtitle?: ReactNode
   /** A glyph name of the icon font. */
@@ -64,14 +64,10 @@ export function PanelHeader({
   )
 }
 
-interface PaneTitleBarProps {
-  title?: ReactNode
-  icon?: string
-  subtitle?: ReactNode
-  actions?: ReactNode
-  className?: string
-  children?: ReactNode
-}
+type PaneTitleBarProps = Omit<
+  PanelHeaderProps,
+  'iconClassName' | 'titleId' | 'onClose' | 'leading' | 'blur' | 'large'
+>
 
 export function PaneTitleBar({ title, icon, subtitle, actions, className, children }: PaneTitleBarProps) {
   return (

@@ -153,16 +153,11 @@ const Tab = ({
   </button>
 )
 
-interface UnderlineTabsProps {
-  tabs?: readonly TabEntry[]
-  activeKey?: string
-  onChange: (key: string) => void
-  className?: string
+interface UnderlineTabsProps extends ChipTabsProps {
   wrap?: boolean
   /** Where the row is too narrow, all but the active tab show their icons alone. */
   shrink?: boolean
   trailing?: ReactNode
-  ariaLabel?: string
 }
 
 export function UnderlineTabs(props: UnderlineTabsProps) {

@@ -10,7 +10,7 @@ import {
   usePopoverPosition,
 } from '@/ui/shell/kit'
 import type { GenerationToolSpec, ModelOption } from '../tools'
-import type { GenerationAttachment } from '../types'
+import type { GenerationAttachment, RunnerInput } from '../types'
 
 const PROMPT_BOX_MAX_HEIGHT = 200
 
@@ -96,19 +96,14 @@ function AttachmentChip({
   )
 }
 
-interface PromptBoxProps {
+interface PromptBoxProps extends Pick<RunnerInput, 'prompt' | 'attachment' | 'model' | 'ratio' | 'duration'> {
   spec: GenerationToolSpec
-  prompt: string
   onPrompt: (text: string) => void
-  attachment: GenerationAttachment | null
   onPick: () => void
   onDetach: () => void
   options: readonly ModelOption[]
-  model: string | null
   onModel: (id: string) => void
-  ratio: string
   onRatio: (id: string) => void
-  duration: number
   limits: Partial<ModelOption>
   onDuration: (seconds: number) => void
   running: boolean

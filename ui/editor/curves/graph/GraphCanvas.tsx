@@ -6,11 +6,10 @@ import { cx } from '@/ui/shell/kit'
 import { hasModifier, selectionAfterPress } from '../drawing/selection'
 import { dragHandle, dragKeyframes, type KeyframeDrag, setEasing, setList } from '../edits'
 import { curvesOf, durationOf, type KeyframeRef, keyOf, numberOf, refOf } from './curves'
-import { GraphCurves } from './GraphCurves'
+import { GraphCurves, type GraphCurvesProps } from './GraphCurves'
 import {
   GRAPH_CANVAS_HEIGHT,
   GRAPH_CANVAS_WIDTH,
-  type GraphMode,
   type Handle,
   handleAt,
   keyframeAt,
@@ -20,12 +19,8 @@ import {
   rangeOf,
 } from './plot'
 
-interface GraphCanvasProps {
+interface GraphCanvasProps extends Pick<GraphCurvesProps, 'visible' | 'active' | 'mode' | 'selection'> {
   clip: TimelineClip
-  visible: readonly string[]
-  active: string | null
-  mode: GraphMode
-  selection: ReadonlySet<string>
   onSelect: (selection: ReadonlySet<string>) => void
   onActivate: (property: string) => void
   onMenu: (menu: (KeyframeRef & { x: number; y: number }) | null) => void

@@ -9,7 +9,7 @@ import { GRAPH_MARGINS, type GraphMode, handlesOf, type Plot, speedUnit, timeLin
 const SAMPLES = 200
 const HIDDEN_SAMPLES = 120
 
-interface GraphCurvesProps {
+export interface GraphCurvesProps {
   plot: Plot
   curves: KeyframeLists
   visible: readonly string[]

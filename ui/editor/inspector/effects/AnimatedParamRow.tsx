@@ -1,19 +1,14 @@
 import { type ReactNode, useState } from 'react'
 import { keyframeNear, nextKeyframe, previousKeyframe } from '@/common/editing/effects'
-import { isInClip, type Keyframe } from '@/common/project'
+import { isInClip } from '@/common/project'
 import { IconButton, Modal, SmallIconButton } from '@/ui/shell/kit'
-import { KeyframeGlyph, KeyframeStrip } from './KeyframeStrip'
+import { KeyframeGlyph, KeyframeStrip, type KeyframeStripProps } from './KeyframeStrip'
 
-interface AnimatedParamRowProps {
-  label: string
-  keyframes: readonly Keyframe<unknown>[]
-  time: number
-  duration: number
+interface AnimatedParamRowProps extends Omit<KeyframeStripProps, 'fps'> {
   fps?: number
   onAnimate: () => void
   onClearAnimation: () => void
   onToggleKey: () => void
-  onSeek: (time: number) => void
   children: ReactNode
 }
 

@@ -7,7 +7,7 @@ export const KeyframeGlyph = ({ filled }: { filled: boolean }) => (
   <span className={cx('block size-2 rotate-45 border border-current', filled && 'bg-current')} />
 )
 
-interface KeyframeStripProps {
+export interface KeyframeStripProps {
   keyframes: readonly Keyframe<unknown>[]
   /** Seconds from the clip's start, like the keyframes'. */
   time: number

@@ -1,19 +1,11 @@
 import type { ReactNode } from 'react'
 import { CLIP_PROPERTIES, type ClipProperty, type ClipPropertyName } from '@/common/project'
-import { ColorRow, isKeyedAt, KeyframeDiamond } from '@/ui/editor/kit'
+import { type BarProps, ColorRow, isKeyedAt, KeyframeDiamond } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
 import { ChoiceRow, InlineNumberField, Slider } from '@/ui/shell/kit'
 import { useShape } from './useShape'
 
-interface PropertySliderRowProps {
-  label: string
-  value: number
-  min: number
-  max: number
-  step?: number
-  unit?: string
-  onChange: (value: number) => void
-  accentColor?: string
+interface PropertySliderRowProps extends Omit<BarProps, 'defaultValue' | 'scaleType' | 'trackGradient'> {
   after?: ReactNode
 }
 

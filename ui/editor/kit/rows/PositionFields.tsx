@@ -1,24 +1,13 @@
 import type { ReactNode } from 'react'
-import type { ClipExpression, KeyframeMap } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { InlineNumberField, SliderTrack, SmallIconButton } from '@/ui/shell/kit'
 import { ExpressionButton } from './ExpressionButton'
 import { KeyframeDiamond, ValueField } from './fields'
 import { isKeyedAt } from './keyframes'
 import { PickWhip } from './PickWhip'
+import type { PropertySliderProps } from './PropertySlider'
 
-interface KeyframableSliderProps {
-  label: string
-  value: number
-  min: number
-  max: number
-  step?: number
-  unit?: string
-  onChange: (value: number) => void
-  propertyId?: string
-  currentTime?: number
-  keyframes?: KeyframeMap
-  onAddKeyframe?: (propertyId: string, time: number, value: number) => void
+interface KeyframableSliderProps extends PropertySliderProps {
   fillColor?: string
   labelAfter?: ReactNode
 }
@@ -66,22 +55,20 @@ function KeyframableSlider(props: KeyframableSliderProps) {
   )
 }
 
-interface PositionFieldsProps {
+interface PositionFieldsProps
+  extends Pick<
+    PropertySliderProps,
+    'keyframes' | 'currentTime' | 'unit' | 'expressions' | 'onOpenExpressionEditor' | 'clipId'
+  > {
   separate: boolean
   onToggleSeparate: () => void
   x: number
   y: number
   onChangeX: (x: number) => void
   onChangeY: (y: number) => void
-  keyframes?: KeyframeMap
   onAddKeyframe: (propertyId: string, time: number, value: number) => void
-  currentTime?: number
-  unit?: string
   maxX?: number
   maxY?: number
-  expressions?: Record<string, ClipExpression>
-  onOpenExpressionEditor?: (property: string, expression: ClipExpression | null) => void
-  clipId?: string
 }
 
 export function PositionFields(props: PositionFieldsProps) {

@@ -11,7 +11,7 @@ import { PickWhip } from './PickWhip'
 const CHIPS_SHOWN = 5
 const CHANGED_BY = 0.001
 
-interface BarProps {
+export interface BarProps {
   label: string
   value: number
   min: number
@@ -93,7 +93,7 @@ export function ResettableSlider({ defaultValue = 0, ...props }: BarProps) {
   )
 }
 
-interface PropertySliderProps extends BarProps {
+export interface PropertySliderProps extends BarProps {
   propertyId?: string
   keyframes?: KeyframeMap
   /** Seconds from the clip's start. */

@@ -2,13 +2,7 @@ import { findClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { RESPONSIVE_PINS, type ResponsivePin } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
-
-interface AnchorPinsProps {
-  width: number
-  height: number
-  /** Canvas pixels that show as one on the screen. */
-  unit: number
-}
+import type { GuidesProps } from './guides'
 
 const ALONG = { left: 0, top: 0, center: 0.5, right: 1, bottom: 1 }
 /** So far inside of the edge that the points are seen whole, in screen pixels. */
@@ -24,7 +18,7 @@ export function pinPlace(
 }
 
 /** The points that clips can be held at; that of the selected one stands out. */
-export function AnchorPins({ width, height, unit }: AnchorPinsProps) {
+export function AnchorPins({ width, height, unit }: GuidesProps) {
   const { isShown, pin: chosen } = useEditorSelector((state) => {
     const clip = state.selectedClipId ? findClip(state.tracks, state.selectedClipId)?.clip : undefined
     return {

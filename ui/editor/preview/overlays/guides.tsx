@@ -3,7 +3,7 @@ import type { EditorState } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditorSelector } from '@/ui/editor/state'
 
-interface GuidesProps {
+export interface GuidesProps {
   width: number
   height: number
   /** Canvas pixels that show as one on the screen. */

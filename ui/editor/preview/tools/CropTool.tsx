@@ -5,22 +5,16 @@ import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { type DrawnBox, fromCanvas } from './boxes'
-import { CanvasDrawing, type CanvasView, pointOnCanvas } from './CanvasDrawing'
+import { CanvasDrawing, pointOnCanvas } from './CanvasDrawing'
 import { type CropHandle, cropProps, croppedBy, isCroppable } from './crop'
+import type { HandToolProps } from './handwork/HandTool'
 import { draggedPart, hasHiddenPart } from './partDrag'
 import { CORNERS, EDGES } from './SelectionOverlay'
-import type { SceneAt } from './tracking/sourcePlace'
 import { useDrawnBox } from './useDrawnBox'
 import { useToolKeys } from './useToolKeys'
 import { useTransformGesture } from './useTransformGesture'
 
-interface CropToolProps extends CanvasView {
-  clips: readonly ActiveClip[]
-  time: number
-  sceneAt: SceneAt
-}
-
-export function CropTool(props: CropToolProps) {
+export function CropTool(props: HandToolProps) {
   const { dispatch } = useEditor()
   const editedId = useEditorSelector((state) => state.cropEditingClipId)
   const isSelected = useEditorSelector((state) => state.selectedClipId === editedId)
@@ -49,7 +43,7 @@ interface PartGesture {
 
 const DOUBLE_PRESS_MS = 400
 
-function CropSurface(props: CropToolProps & { clip: ActiveClip }) {
+function CropSurface(props: HandToolProps & { clip: ActiveClip }) {
   const { clip, clips, canvas, time, sceneAt, scale, pan } = props
   const { beginGesture, dispatch } = useEditor()
   const surface = useRef<HTMLDivElement>(null)

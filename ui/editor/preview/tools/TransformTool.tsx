@@ -4,13 +4,13 @@ import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { usePreviewScope } from '../panel/previewScope'
 import { clipAt, croppedBox, isSeenAt } from './boxes'
-import { CanvasDrawing, type CanvasView, pointOnCanvas } from './CanvasDrawing'
+import { CanvasDrawing, pointOnCanvas } from './CanvasDrawing'
 import { isCroppable } from './crop'
+import type { HandToolProps } from './handwork/HandTool'
 import { MotionPathOverlay } from './MotionPath'
 import { boxInPart } from './partOfFrame'
 import { SelectionFrame, SelectionGrips } from './SelectionOverlay'
 import type { SnapLine } from './snapping'
-import type { SceneAt } from './tracking/sourcePlace'
 import { useDrawnBox } from './useDrawnBox'
 import { useTransformGesture } from './useTransformGesture'
 
@@ -18,12 +18,8 @@ const DOUBLE_PRESS_MS = 400
 /** Screen pixels around the selected clip that still belong to it. */
 const GRAB_MARGIN = 5
 
-interface TransformToolProps extends CanvasView {
-  /** Those in the picture now. */
-  clips: readonly ActiveClip[]
+interface TransformToolProps extends HandToolProps {
   tracks: readonly TimelineTrack[]
-  time: number
-  sceneAt: SceneAt
 }
 
 /** Other tools have the pointer then. */

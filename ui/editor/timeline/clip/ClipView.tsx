@@ -10,7 +10,7 @@ import { BadgeRow } from './BadgeRow'
 import { clipBadges } from './badges'
 import { ClipEditors } from './ClipEditors'
 import { useClipFacts } from './clipFacts'
-import { CLIP_CONTENTS } from './contents'
+import { CLIP_CONTENTS, type ContentProps } from './contents'
 import { hasLowerMarks } from './lowerMarks'
 import { ClipMarks } from './marks'
 import { useWrongCode } from './wrongCode'
@@ -78,16 +78,11 @@ function View(props: ClipViewProps) {
   )
 }
 
-interface InsideProps {
-  clip: TimelineClip
-  media: MediaItem | undefined
-  pxPerSec: number
+interface InsideProps extends ContentProps {
   selected: boolean
   width: number
   title: string
   source: string | null
-  fromPx: number
-  toPx: number
   locked: boolean
 }
 

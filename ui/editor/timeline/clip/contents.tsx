@@ -9,7 +9,7 @@ import { WaveformBars } from '../waveform/WaveformBars'
 import { useClipFacts } from './clipFacts'
 import { filmBackground, useFilmstrip } from './filmstrip'
 
-interface ContentProps {
+export interface ContentProps {
   clip: TimelineClip
   media: MediaItem | undefined
   pxPerSec: number

@@ -54,7 +54,7 @@ function linkedSounds(
     .sort((one, other) => Number(other.isSilent) - Number(one.isSilent))
 }
 
-interface Props {
+export interface LinkedAudioProps {
   tracks: readonly TimelineTrack[]
   mediaById: ReadonlyMap<string, MediaItem>
   /** Seconds that the lane is long. */
@@ -66,7 +66,7 @@ interface Props {
   readableWidth: number
 }
 
-function Lane({ tracks, mediaById, axis, pxPerSec, view, selectedIds, readableWidth }: Props) {
+function Lane({ tracks, mediaById, axis, pxPerSec, view, selectedIds, readableWidth }: LinkedAudioProps) {
   const sounds = useMemo(() => linkedSounds(tracks, mediaById), [tracks, mediaById])
   if (!sounds.length) {
     return (

@@ -8,7 +8,7 @@ import {
   parseFontSetKey,
 } from '@/common/graphics'
 import { loadFontSet } from './fonts'
-import { CompScreen } from './screen'
+import { CompScreen, type ScreenProps } from './screen'
 
 /** How others wait for a view, and have it drawn afresh. */
 export interface GraphicHandle {
@@ -17,15 +17,10 @@ export interface GraphicHandle {
   invalidate(): void
 }
 
-interface GraphicCompViewProps {
-  doc: GraphicDocument | null
-  compId: string | null
-  /** Ticks of the composition. */
-  time: number
+interface GraphicCompViewProps extends Pick<ScreenProps, 'doc' | 'compId' | 'time' | 'outputScale'> {
   onReady?: (handle: GraphicHandle) => void
   /** Draws with the page instead of with the next picture of the screen. */
   immediate?: boolean
-  outputScale?: number
   /** Drawn pixels for one pixel of the page: more for a view that is enlarged by its surroundings. */
   density?: number
   previewMotionBlur?: boolean

@@ -14,7 +14,7 @@ import { loadFontSet } from './fonts'
 import { LayerCompositorHost } from './host'
 import { BlurPace, momentsIn } from './pace'
 
-interface ScreenProps {
+export interface ScreenProps {
   doc: GraphicDocument | null
   compId: string | null
   /** Ticks of the composition. */

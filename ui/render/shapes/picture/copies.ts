@@ -1,15 +1,10 @@
 import type { ClipRepeater, ShapeClipProps } from '@/common/graphics'
+import type { FlatPlace } from '@/common/layout'
 import { fraction } from '../modifiers/types'
 import { partsOf, type Trim } from './trims'
 import type { ShapeMoment } from './types'
 
-export interface ShapeCopy {
-  x: number
-  y: number
-  scaleX: number
-  scaleY: number
-  /** Degrees. */
-  rotation: number
+export interface ShapeCopy extends FlatPlace {
   opacity: number
   /** The shown part from left to right, as shares of the shape's box. */
   cut?: [from: number, to: number]

@@ -3,17 +3,12 @@ import { Button, DialogFooter, Modal, useTask } from '@/ui/shell/kit'
 import { authService } from '../service'
 import { maskEmail } from './codeInput'
 import { ErrorLine, Hint } from './parts'
-
-interface ConfirmEmailDialogProps {
-  email: string
-  onSuccess: () => void
-  onBack: () => void
-}
+import type { VerifyEmailDialogProps } from './VerifyEmailDialog'
 
 const NOT_YET = 'This address is not confirmed yet. Open the link in the email first.'
 
 /** For accounts of the cloud, which mails a link instead of a code. */
-export function ConfirmEmailDialog({ email, onSuccess, onBack }: ConfirmEmailDialogProps) {
+export function ConfirmEmailDialog({ email, onSuccess, onBack }: VerifyEmailDialogProps) {
   const [isSentAgain, setSentAgain] = useState(false)
   const check = useTask(({ message }) => message || 'Could not check this address. Please try again.')
   const resend = useTask(({ message }) => message || 'Failed to send the email. Please try again.')

@@ -20,7 +20,7 @@ function useCountdown() {
   return [seconds, setSeconds] as const
 }
 
-interface VerifyEmailDialogProps {
+export interface VerifyEmailDialogProps {
   email: string
   onSuccess: () => void
   onBack: () => void

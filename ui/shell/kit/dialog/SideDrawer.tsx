@@ -1,20 +1,16 @@
 import { type ReactNode, useId, useRef } from 'react'
 import { cx } from '../classes'
-import { PanelHeader } from '../headers'
+import { PanelHeader, type PanelHeaderProps } from '../headers'
 import { useLayer } from './layers'
 
-interface SideDrawerProps {
+interface SideDrawerProps
+  extends Pick<PanelHeaderProps, 'title' | 'icon' | 'actions' | 'className' | 'children'> {
   open: boolean
   onClose: () => void
-  title?: ReactNode
-  icon?: string
-  actions?: ReactNode
   footer?: ReactNode
   width?: number
   side?: 'left' | 'right'
   position?: 'absolute' | 'fixed'
-  className?: string
-  children?: ReactNode
 }
 
 export function SideDrawer(props: SideDrawerProps) {

@@ -8,7 +8,7 @@ function comingUp({ kind, group, label }: ReviewEntry): string {
   return `Als Nächstes: ${group ? `${group} — ` : ''}${own}`
 }
 
-interface FilmstripProps {
+export interface FilmstripProps {
   entries: readonly ReviewEntry[]
   index: number
   onIndex: (index: number) => void

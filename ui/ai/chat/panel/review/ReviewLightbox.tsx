@@ -2,8 +2,8 @@ import { useEffect, useRef, useState } from 'react'
 import type { ReviewItem } from '@/making/chat/messages'
 import { cx, ExpandButton, Icon, IconButton, inputClass, listen, Modal, VideoLightbox } from '@/ui/shell/kit'
 import type { ReviewEntry } from './entries'
-import { Filmstrip } from './Filmstrip'
-import { MarkButtons, type Marking } from './marking'
+import { Filmstrip, type FilmstripProps } from './Filmstrip'
+import { MarkButtons } from './marking'
 
 const KIND_ICONS = { audio: 'graphic_eq', video: 'movie', image: 'image' }
 const STEPS: Readonly<Record<string, number>> = { ArrowRight: 1, ArrowLeft: -1 }
@@ -43,13 +43,9 @@ function Stage({ entry, isDeleted, onEnlarge }: StageProps) {
   )
 }
 
-interface ReviewLightboxProps {
-  entries: readonly ReviewEntry[]
-  index: number
-  onIndex: (index: number) => void
+interface ReviewLightboxProps extends FilmstripProps {
   onClose: () => void
   items: readonly ReviewItem[]
-  marking: Marking
 }
 
 /** Pages through everything that can be seen or heard in a round; things are marked here, too. */

@@ -4,7 +4,7 @@ import { formatTimecode } from '@/common/time'
 import { useStoreSelector } from '@/ui/editor/state'
 import type { SourceTransport } from './transport'
 
-interface SourceScrubBarProps {
+export interface SourceScrubBarProps {
   transport: SourceTransport
   duration: number
   marks: SourceMarks

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { CommandId } from '@/common/menu'
-import type { SourceMarks } from '@/common/project'
 import { formatTimecode, parseTimeInput } from '@/common/time'
 import { useRunCommand } from '@/ui/editor/commands'
 import { TextEntry } from '@/ui/editor/kit'
@@ -9,6 +8,7 @@ import { useStoreSelector } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
 import { Icon, SmallButton } from '@/ui/shell/kit'
 import { CommandButton } from '../CommandButton'
+import type { SourceScrubBarProps } from './ScrubBar'
 import type { SourceTransport } from './transport'
 
 /** Where there is little room they show their icons only. */
@@ -83,13 +83,7 @@ const button = (
   look: { active?: boolean; className?: string },
 ) => <CommandButton size="xs" {...{ command, icon, title, ...look }} />
 
-interface TransportRowProps {
-  transport: SourceTransport
-  duration: number
-  marks: SourceMarks
-}
-
-export function TransportRow({ transport, duration, marks }: TransportRowProps) {
+export function TransportRow({ transport, duration, marks }: SourceScrubBarProps) {
   const run = useRunCommand()
   const withKey = useWithKey()
   const marked = Math.max(0, (marks.out ?? duration) - (marks.in ?? 0))

@@ -9,6 +9,7 @@ import { pictureSpace, type SceneAt } from '../tracking/sourcePlace'
 import { useToolKeys } from '../useToolKeys'
 
 export interface HandToolProps extends CanvasView {
+  /** Those in the picture now. */
   clips: readonly ActiveClip[]
   time: number
   sceneAt: SceneAt

@@ -22,11 +22,7 @@ interface Drag {
   ignoreEscape: () => void
 }
 
-interface Preview {
-  start: Vec2
-  end: Vec2
-  square: boolean
-}
+type Preview = Pick<ShapeReport, 'start' | 'end' | 'square'>
 
 interface ShapeDragToolProps {
   tool: ShapeDragKind

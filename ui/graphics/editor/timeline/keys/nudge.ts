@@ -1,15 +1,11 @@
 import type { KeyboardEvent } from 'react'
-import { type FrameRate, type GraphicCompBody, keyRefsOf } from '@/common/graphics'
+import { keyRefsOf } from '@/common/graphics'
 import { frameToTicks } from '@/common/time'
-import type { GraphicEditor } from '../../editing'
 import { graphicViewStore } from '../../view'
+import type { TimelineDesk } from '../desk'
 import { keyMoveCheck } from './refs'
 
-interface NudgeDesk extends Pick<GraphicEditor, 'run'> {
-  compId: string
-  fps: FrameRate
-  getComp: () => GraphicCompBody | null
-}
+type NudgeDesk = Pick<TimelineDesk, 'run' | 'compId' | 'fps' | 'getComp'>
 
 /** Alt and the arrows step the selected keys; without Alt these step the playhead. */
 export function nudgeKeys(event: KeyboardEvent, { compId, fps, getComp, run }: NudgeDesk) {

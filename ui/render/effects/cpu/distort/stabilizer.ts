@@ -1,17 +1,9 @@
+import type { SteadyCorrection } from '@/common/project'
 import type { EffectFrame, Pixels } from '../../types'
 import { radians, warp } from './warp'
 
-interface Correction {
-  /** Share of the clip's length. */
-  time: number
-  /** Pixels of the full-size picture. */
-  translateX: number
-  translateY: number
-  /** Degrees. */
-  rotation: number
-  scaleX: number
-  scaleY: number
-}
+/** Its times are shares of the clip's length. */
+type Correction = SteadyCorrection
 
 interface Keys {
   posX?: { time: number; value: number }[]
