@@ -340,6 +340,39 @@ test('cameras are heard where the recorder ran at another time', () => {
   expect(picture!.muted).toBe(false)
 })
 
+test('the cameras are heard before the recorder was switched on and after its battery was empty', () => {
+  const sound = { ...camera('recorder', 0, 20), type: 'audio' as const }
+  const scene = project([
+    track(
+      'v2',
+      [camera('left', 0, 30), camera('right', 40, 35)].map((one) => ({ ...one, path: `/${one.id}.mp4` })),
+    ),
+    track('a1', [sound], { type: 'audio' }),
+  ])
+  const offsets = Object.entries({ left: 0, right: 4, recorder: 3 })
+  const made = run(scene, {
+    type: 'CREATE_MULTICAM_SEQUENCE',
+    payload: {
+      clipIds: ['left', 'right', 'recorder'],
+      syncMethod: 'audio',
+      offsets: offsets.map(([clipId, offset]) => ({ clipId, offset })),
+    },
+  })
+  const heard = sequenceOf(made).tracks.filter(({ muted }) => !muted)
+  expect(
+    heard.map(({ clips }) =>
+      clips.map(({ type, mediaId, start, duration, sourceIn }) => [type, mediaId, start, duration, sourceIn]),
+    ),
+  ).toEqual([
+    [['audio', 'recorder', 3, 20, 0]],
+    [
+      ['audio', 'left', 0, 3, 0],
+      ['audio', 'left', 23, 7, 23],
+      ['audio', 'right', 30, 9, 26],
+    ],
+  ])
+})
+
 test('an interview with a recorder is cut at once: its sound and titles go with the one picture', () => {
   const sound = { ...camera('recorder', 0, 60), type: 'audio' as const }
   const made = run(project([track('v2', [camera('talk', 0, 40)]), track('a1', [sound])]), {

@@ -4,6 +4,7 @@ import {
   clipEnd,
   dropFields,
   type EditorState,
+  emptyTrack,
   type LinkedPair,
   type SyncOffset,
   TIED_FIELDS,
@@ -13,6 +14,7 @@ import {
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { onFrame } from '@/common/time'
+import { camerasInPauses } from './camerasInPauses'
 import { pieceOf } from './cut'
 import { allClips, findClip } from './find'
 import { linkPair } from './links'
@@ -188,10 +190,22 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
       ...(isCut && { isMainTrack: true }),
     }
   })
-  const tracks = [
-    ...angles.filter(({ type }) => type === 'video'),
-    ...angles.filter(({ type }) => type === 'audio'),
+  const [pictures, sounds] = [
+    angles.filter(({ type }) => type === 'video'),
+    angles.filter(({ type }) => type === 'audio'),
   ]
+  const alone = hasRecorder
+    ? camerasInPauses(end, allClips(sounds.filter(({ muted }) => !muted)), allClips(pictures), state.media)
+    : []
+  if (alone.length) {
+    const number = ++count.audio
+    const clips = alone.toSorted((a, b) => a.start - b.start)
+    sounds.push({
+      ...emptyTrack({ id: `${id}-sound${number}`, name: `Ton ${number}`, type: 'audio' }),
+      clips,
+    })
+  }
+  const tracks = [...pictures, ...sounds]
   const sequence: Composition = {
     id,
     name: payload.name || 'Multicam Sequence',

@@ -24,7 +24,7 @@ const pick = <Value>(record: Record<string, Value> | undefined, keys: readonly s
 const HEARD = ['enhancedAudioSrc', 'enhancedAudioSpan', ...GIVING_WAY]
 
 /** The sound of a video clip as a clip of its own, in step with the picture and as it was heard with it. */
-function linkedAudioClipFor(video: TimelineClip): TimelineClip {
+export function linkedAudioClipFor(video: TimelineClip): TimelineClip {
   const range = sourceRangeOf(video)
   return {
     id: `${video.id}_audio`,
