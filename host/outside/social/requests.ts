@@ -1,5 +1,6 @@
 import { platformReason } from '@/common/reasons'
 import { type HttpAnswer, type HttpRequest, readText, send } from '@/host/ground/http'
+import type { Tokens } from './types'
 
 const WITHIN_MS = 60_000
 
@@ -65,4 +66,15 @@ export async function look<Answer>(question: Promise<Answer>, signal: AbortSigna
 export const withQuery = (address: string, query: Record<string, string>) =>
   `${address}?${new URLSearchParams(query)}`
 
-export const endOf = (seconds?: number) => (seconds ? Date.now() + seconds * 1000 : undefined)
+export interface TokenAnswer {
+  access_token: string
+  refresh_token?: string
+  expires_in?: number
+}
+
+/** Not every renewal brings a new refresh token: then the earlier one goes on. */
+export const tokensOf = (answer: TokenAnswer, earlier?: Tokens): Tokens => ({
+  access: answer.access_token,
+  refresh: answer.refresh_token ?? earlier?.refresh,
+  expiresAt: answer.expires_in ? Date.now() + answer.expires_in * 1000 : undefined,
+})

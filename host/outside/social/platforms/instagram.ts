@@ -1,21 +1,11 @@
 import { uploadWhole } from '../pieces'
-import { ask, endOf, look, platformAddress, refused, withQuery } from '../requests'
-import type { Platform, Posting, Tokens } from '../types'
+import { ask, look, platformAddress, refused, tokensOf, withQuery } from '../requests'
+import type { Platform, Posting } from '../types'
 
 const LABEL = 'Instagram'
 const GRAPH = 'https://graph.instagram.com'
 const VERSION = 'v23.0'
 const MOST_POLLS = 120
-
-interface LongToken {
-  access_token: string
-  expires_in?: number
-}
-
-const tokensOf = ({ access_token, expires_in }: LongToken): Tokens => ({
-  access: access_token,
-  expiresAt: endOf(expires_in),
-})
 
 const stateOf = (container: string, { token, signal }: Posting) =>
   look(

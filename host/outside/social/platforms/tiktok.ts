@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { PIECE_BYTES, uploadInPieces } from '../pieces'
-import { ask, endOf, look, refused, withQuery } from '../requests'
-import type { Platform, Posting, Tokens } from '../types'
+import { ask, look, refused, type TokenAnswer, tokensOf, withQuery } from '../requests'
+import type { Platform, Posting } from '../types'
 
 const LABEL = 'TikTok'
 const API = 'https://open.tiktokapis.com/v2'
@@ -19,18 +19,6 @@ const LEVEL_WORDS: Readonly<Record<string, string>> = {
   FOLLOWER_OF_CREATOR: 'Follower',
   SELF_ONLY: 'Privat',
 }
-
-interface TokenAnswer {
-  access_token: string
-  refresh_token: string
-  expires_in: number
-}
-
-const tokensOf = ({ access_token, refresh_token, expires_in }: TokenAnswer): Tokens => ({
-  access: access_token,
-  refresh: refresh_token,
-  expiresAt: endOf(expires_in),
-})
 
 /** Every answer wraps what was asked for, and may name an error in spite of its status. */
 async function askData<Data>(path: string, question: Parameters<typeof ask>[2]): Promise<Data> {

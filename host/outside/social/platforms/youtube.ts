@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto'
 import { readText, send } from '@/host/ground/http'
 import { uploadInPieces } from '../pieces'
-import { ask, endOf, platformAddress, refusalOf, withQuery } from '../requests'
-import type { Platform, Posting, Tokens } from '../types'
+import { ask, platformAddress, refusalOf, type TokenAnswer, tokensOf, withQuery } from '../requests'
+import type { Platform, Posting } from '../types'
 
 const LABEL = 'YouTube'
 const TOKEN = 'https://oauth2.googleapis.com/token'
@@ -10,18 +10,6 @@ const API = 'https://www.googleapis.com'
 const SCOPES = ['youtube.upload', 'youtube.readonly'].map((name) => `https://www.googleapis.com/auth/${name}`)
 const VISIBILITIES = ['public', 'unlisted', 'private']
 const MOST_TITLE = 100
-
-interface TokenAnswer {
-  access_token: string
-  refresh_token?: string
-  expires_in?: number
-}
-
-const tokensOf = (answer: TokenAnswer, earlier?: Tokens): Tokens => ({
-  access: answer.access_token,
-  refresh: answer.refresh_token ?? earlier?.refresh,
-  expiresAt: endOf(answer.expires_in),
-})
 
 async function openUpload({ video, size, token, signal }: Posting, visibility: string): Promise<string> {
   // Angle brackets are refused.

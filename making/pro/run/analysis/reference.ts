@@ -1,38 +1,29 @@
 import { messageOf } from '@/common/basics'
 import { analyseForUpload, type UploadFile } from '@/making/analysis'
 import { type Analysed, type Directed, mergeEdgeLook, withFull } from '../director'
-import { isStop, type RunChat } from '../progress'
+import { howFar, isStop, type RunChat } from '../progress'
 
 const LABEL = 'Analyse — Referenz vollständig (VDM2)'
 
 /** Everything about the reference; null when it fails, and the director's own looks have to do. */
 export async function fullReferenceAnalysis(reference: UploadFile, chat: RunChat): Promise<Analysed | null> {
   const { signal } = chat
-  const id = chat.card({
-    role: 'pro_analysis_pending',
-    ephemeral: true,
+  const { patch, end } = chat.analysis({
     engine: 'VDM2',
     clip: 'Referenz',
-    startedAt: Date.now(),
     statusText: 'Referenz vollständig (VDM2): Schriften, Bilder-Box, eingeblendete Clips…',
   })
-  const end = (status: 'done' | 'error', label: string, detail: string[]) =>
-    chat.card({ id, role: 'run_step', status, label, detail })
   try {
     const analysis = await analyseForUpload(reference, {
       label: 'reference',
       signal,
-      onProgress({ summary, progress }) {
-        const percent = typeof progress === 'number' ? ` (${Math.round(progress * 100)}%)` : ''
-        const statusText = `Referenz vollständig (VDM2) — ${summary || 'läuft'}${percent}`
-        chat.patch(id, { statusText })
-      },
+      onProgress: (news) => patch({ statusText: `Referenz vollständig (VDM2) — ${howFar(news)}` }),
     })
     end('done', LABEL, ['Stil der Referenz für den Schnittplan: Schriften, Aufteilung, eingeblendete Clips'])
     return analysis
   } catch (error) {
     if (isStop(error, signal)) {
-      end('error', `${LABEL} abgebrochen`, [])
+      end('error', `${LABEL} abgebrochen`)
       throw error
     }
     end('error', `${LABEL} fehlgeschlagen`, [

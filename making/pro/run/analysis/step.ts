@@ -9,7 +9,7 @@ import {
 import type { loadPresets } from '@/making/chat/saved'
 import { type AnalysisPlan, fetchAnalysisPlan, fetchAnalysisSkim } from '@/making/pro/gateway'
 import type { Analyses } from '../director'
-import { isStop, type RunChat } from '../progress'
+import { howFar, isStop, type RunChat } from '../progress'
 import { measureReferencePictureBox } from './pictureBox'
 import { analysisPlanLines, referenceCheck, targetName } from './texts'
 
@@ -70,13 +70,7 @@ export async function analysisStep(step: AnalysisStep): Promise<AnalysisStepResu
   if (warning) chat.notice(warning)
   const running = `${name}-Analyse läuft…`
   chat.label(running)
-  const id = chat.card({
-    role: 'pro_analysis_pending',
-    ephemeral: true,
-    engine: name,
-    startedAt: Date.now(),
-    statusText: running,
-  })
+  const { patch, end } = chat.analysis({ engine: name, statusText: running })
   const label = `Schritt 2/3 — ${name}-Analyse`
   try {
     await warnOfReference(step).catch(() => {})
@@ -88,14 +82,13 @@ export async function analysisStep(step: AnalysisStep): Promise<AnalysisStepResu
       preset: { reference: step.keptReference ?? (preset?.reference as UploadAnalysis | null | undefined) },
       keptTargets: step.keptTargets ?? (preset?.targets as (UploadAnalysis | null)[] | undefined),
       gateway: { skim: fetchAnalysisSkim, plan: fetchAnalysisPlan },
-      onProgress({ clip, index = 0, summary, progress, phase, why }) {
+      onProgress({ clip, index = 0, phase, why, ...news }) {
         const count = targets.length > 1 ? `/${targets.length}` : ''
         const who = clip === 'reference' ? 'Referenz' : `${targetName(index, targets.length)}${count}`
-        const percent = typeof progress === 'number' ? ` (${Math.round(progress * 100)}%)` : ''
         const part = phase === 'skim' ? 'Überblick' : 'Analyse'
-        const text = `${name}-${part} ${who} — ${summary || 'läuft'}${percent}`
+        const text = `${name}-${part} ${who} — ${howFar(news)}`
         chat.label(text)
-        chat.patch(id, { clip: who, statusText: why ? `${text}\n${why}` : text })
+        patch({ clip: who, statusText: why ? `${text}\n${why}` : text })
       },
     })
     const measured = measureBox && (await measureReferencePictureBox(reference, { chat }))
@@ -107,17 +100,12 @@ export async function analysisStep(step: AnalysisStep): Promise<AnalysisStepResu
       `Analyse: ${name} · ${from} · analysis_source=${analysisSource ?? 'nicht gesendet'}`,
       ...analysisPlanLines(set.analysisPlan, targets.length),
     ]
-    chat.card({ id, role: 'run_step', status: 'done', label, detail })
+    end('done', label, detail)
     return { analyses: { ...set, ...(pictureBox && { pictureBox }) }, analysisSource }
   } catch (error) {
     const isStopped = isStop(error, signal)
-    chat.card({
-      id,
-      role: 'run_step',
-      status: 'error',
-      label: `${label} ${isStopped ? 'abgebrochen' : 'fehlgeschlagen'}`,
-      detail: isStopped ? [] : ['Der Grund steht unten.'],
-    })
+    if (isStopped) end('error', `${label} abgebrochen`)
+    else end('error', `${label} fehlgeschlagen`, ['Der Grund steht unten.'])
     throw error
   } finally {
     chat.label('')

@@ -11,7 +11,7 @@ import {
 import { cancelError } from '@/making/model'
 import { fetchDirectorStep } from '@/making/pro/gateway'
 import { loadStretch } from '@/making/world/links'
-import { isStop, type RunChat } from '../progress'
+import { howFar, isStop, type RunChat } from '../progress'
 import type { SourceUrls } from '../sources'
 import { mergeWindowRecord } from './mergeRecords'
 import { recordOf, withAdded, withFull } from './records'
@@ -76,21 +76,13 @@ export async function look(sight: Sight, move: DirectorMove, options: LookOption
     throw new Error(`Der Regisseur will ein Video sehen, das es nicht gibt (${move.video} ${index + 1}).`)
   const title = `${isReference ? 'Referenz' : `Ziel ${index + 1}`} — ${LOOKS[move.look ?? ''] ?? move.look}`
   const label = isReference ? 'reference' : `target ${index + 1}`
-  const id = chat.card({
-    role: 'pro_analysis_pending',
-    ephemeral: true,
-    engine: 'VDM2',
-    clip: title,
-    startedAt: Date.now(),
-    statusText: `${title}: ${say || 'läuft…'}`,
-  })
+  const statusText = `${title}: ${say || 'läuft…'}`
+  const { patch, end } = chat.analysis({ engine: 'VDM2', clip: title, statusText })
   if (!options.isAside) chat.label(`${title}…`)
   const telling =
     (prefix = title) =>
-    ({ summary, progress }: { summary?: string; progress?: number }) => {
-      const percent = typeof progress === 'number' ? ` (${Math.round(progress * 100)}%)` : ''
-      chat.patch(id, { statusText: `${prefix}: ${summary || 'läuft'}${percent}` })
-    }
+    (news: Parameters<typeof howFar>[0]) =>
+      patch({ statusText: `${prefix}: ${howFar(news)}` })
   const before = isReference ? results.reference : results.targets[index]
   const analyse = (order: AnalysisOrder['vdm2']) =>
     deps.analyse(file, {
@@ -110,7 +102,7 @@ export async function look(sight: Sight, move: DirectorMove, options: LookOption
       signal.throwIfAborted()
       const [startS, endS] = window
       const place = `Stelle ${at + 1}/${wanted.length}`
-      chat.patch(id, { statusText: `${title}: ${place} wird scharf geladen…` })
+      patch({ statusText: `${title}: ${place} wird scharf geladen…` })
       try {
         const { path } = await deps.loadSection(url, { startS, endS }, signal, file!.path)
         const { ranges: _, ...order } = move.vdm2 ?? {}
@@ -164,18 +156,12 @@ export async function look(sight: Sight, move: DirectorMove, options: LookOption
     const detail = [say, wants.length > 0 && `Gefragt: ${wants.join(', ')}`, places].filter(
       (line) => typeof line === 'string' && line !== '',
     ) as string[]
-    chat.card({ id, role: 'run_step', status: 'done', label: `Analyse — ${title}`, detail })
+    end('done', `Analyse — ${title}`, detail)
     return result
   } catch (error) {
     const isStopped = isStop(error, signal)
     const state = isStopped ? 'abgebrochen' : 'fehlgeschlagen'
-    chat.card({
-      id,
-      role: 'run_step',
-      status: 'error',
-      label: `Analyse — ${title} ${state}`,
-      detail: isStopped ? [] : [messageOf(error)],
-    })
+    end('error', `Analyse — ${title} ${state}`, isStopped ? [] : [messageOf(error)])
     throw isStopped ? cancelError() : error
   } finally {
     if (!options.isAside) chat.label('')

@@ -34,10 +34,9 @@ export interface Direction {
   resumed: ProResumePoint
 }
 
-/** The same videos have the same name, also when they are loaded anew. A plan that is only carried out again has none. */
+/** The same videos have the same name, also when they are loaded anew. */
 export function keyOf({ text, proRefFile, proTargetFiles, sourceUrls, parentRequestId, saved }: ProRunTurn) {
-  const { reference: mark, replayPlanId } = (parentRequestId === null && saved) || {}
-  if (replayPlanId) return null
+  const mark = parentRequestId === null ? saved?.reference : null
   const isStyle = mark?.kind === 'editing_style'
   const reference = isStyle ? `style:${mark.name}` : (sourceUrls?.reference ?? proRefFile?.path)
   const targets = proTargetFiles.map(({ path }, index) => sourceUrls?.targets[index] ?? path)

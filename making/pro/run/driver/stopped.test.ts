@@ -244,6 +244,12 @@ beforeEach(() => {
       remove: async () => ({ success: true }),
     },
     sfx: { import: async () => ({ success: false, error: 'nicht da' }) },
+    library: {
+      readPayload: async () => ({
+        success: true,
+        text: JSON.stringify({ plan_ready: { request_id: 'r', instruction: PLAN.join('\n') } }),
+      }),
+    },
     fs: {
       exists: async () => ({ exists: true }),
       stat: async () => ({ success: true, size: 5, isFile: true }),
@@ -257,6 +263,7 @@ test.each<[string, Partial<ProRunTurn>, string[]]>([
   ['with a director who wants another cut', {}, ['plan', 'plan']],
   ['without a director', { director: false }, ['plan']],
   ['that speaks', { proTargetFiles: [], uploadNames: [] }, ['text', 'plan']],
+  ['of a saved plan', { saved: { reference: null, targets: [], replayPlanId: 'saved' } }, []],
 ])('a run %s that ends anywhere and goes on leaves one cut, paid once', async (_, more, paid) => {
   const fresh = structuredClone({ film: disk.film, files: disk.files })
   if (paid[0] === 'plan') disk.cuts = paid.length

@@ -129,6 +129,8 @@ export async function runWaves(
     direction
       ? noteProgress(direction, 'planned', { waveNo: wave, built: stands, plan })
       : work.notes.note('planned', { plan, material: materialOf(input) })
+  // A saved one comes from no gateway that would tell of it.
+  if (!direction && input.replay && !input.laying) await keepPlan(input.replay)
 
   for (;;) {
     wave++

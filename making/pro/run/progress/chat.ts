@@ -10,6 +10,10 @@ export type Card = WithoutId<ChatMessage>
 /** Whether a failure is the user's or the watchdog's stop; what ended for another reason has failed. */
 export const isStop = (error: unknown, signal: AbortSignal): boolean => signal.aborted || isCancel(error)
 
+/** How far an analysis is, in its own words. */
+export const howFar = ({ summary, progress }: { summary?: string; progress?: number }): string =>
+  `${summary || 'läuft'}${typeof progress === 'number' ? ` (${Math.round(progress * 100)}%)` : ''}`
+
 /** A run's voice in its chat. Whatever it says is a sign of life. */
 export function createRunChat(io: RunIo, ctl: RunControl, onStall: (stall: Stall) => void) {
   const watchdog = createStallWatchdog({ onStall })
@@ -21,6 +25,10 @@ export function createRunChat(io: RunIo, ctl: RunControl, onStall: (stall: Stall
     io.pushMessage({ createdAt: Date.now(), ...card, id } as ChatMessage)
     return id
   }
+  function patch(id: string, fields: MessagePatch) {
+    watchdog.beat()
+    io.patchMessage(id, fields)
+  }
   return {
     io,
     ctl,
@@ -28,10 +36,7 @@ export function createRunChat(io: RunIo, ctl: RunControl, onStall: (stall: Stall
     watchdog,
     signal: ctl.signal,
     card: show,
-    patch(id: string, fields: MessagePatch) {
-      watchdog.beat()
-      io.patchMessage(id, fields)
-    },
+    patch,
     notice: (content: string) => show({ role: 'system', isNotice: true, content }),
     /** What the run does right now; an empty text ends it. */
     label(text: string) {
@@ -43,6 +48,15 @@ export function createRunChat(io: RunIo, ctl: RunControl, onStall: (stall: Stall
       const id = show({ role: 'run_step', status: 'running', label, detail: [] })
       return (status: StepStatus, detail: readonly string[] = [], next = label) =>
         void show({ id, role: 'run_step', status, label: next, detail: [...detail] })
+    },
+    /** A card of an analysis that has begun; what came of it ends up in its place. */
+    analysis(about: { engine: string; clip?: string; statusText: string }) {
+      const id = show({ role: 'pro_analysis_pending', ephemeral: true, startedAt: Date.now(), ...about })
+      return {
+        patch: (fields: MessagePatch) => patch(id, fields),
+        end: (status: StepStatus, label: string, detail: string[] = []) =>
+          void show({ id, role: 'run_step', status, label, detail }),
+      }
     },
     error: (step: string, message: string, more?: Partial<MessageOf<'pro_error'>>) =>
       show({ role: 'pro_error', step, message, ...more }),

@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { type AnalysisOrder, analyseForUpload, type UploadAnalysis } from '@/making/analysis'
 import type { ProFile } from '@/making/runs'
-import { isStop, type RunChat } from '../progress'
+import { howFar, isStop, type RunChat } from '../progress'
 
 interface Look {
   /** Names what is analysed, on its card and in its progress. */
@@ -26,11 +26,7 @@ export async function analyseOwn(
   const { signal } = chat
   const statusText = `${running} läuft…`
   chat.label(statusText)
-  const startedAt = Date.now()
-  const pending = { role: 'pro_analysis_pending', ephemeral: true, engine: 'VDM2', clip } as const
-  const id = chat.card({ ...pending, startedAt, statusText })
-  const end = (status: 'done' | 'error', label: string, lines: string[]) =>
-    chat.card({ id, role: 'run_step', status, label, detail: lines })
+  const { patch, end } = chat.analysis({ engine: 'VDM2', clip, statusText })
   const analyses: UploadAnalysis[] = []
   try {
     for (const [index, file] of files.entries())
@@ -39,12 +35,11 @@ export async function analyseOwn(
           label: 'target',
           signal,
           order,
-          onProgress({ summary, progress }) {
+          onProgress(news) {
             const what = each ? `${each} ${index + 1}/${files.length}` : running
-            const percent = typeof progress === 'number' ? ` (${Math.round(progress * 100)}%)` : ''
-            const text = `${what} — ${summary || 'läuft'}${percent}`
+            const text = `${what} — ${howFar(news)}`
             chat.label(text)
-            chat.patch(id, { statusText: text })
+            patch({ statusText: text })
           },
         }),
       )
@@ -52,7 +47,7 @@ export async function analyseOwn(
     return analyses
   } catch (error) {
     if (isStop(error, signal)) {
-      end('error', `${done} abgebrochen`, [])
+      end('error', `${done} abgebrochen`)
       throw error
     }
     end('error', `${done} fehlgeschlagen`, [messageOf(error), ...(optional ? [optional] : [])])

@@ -1,5 +1,5 @@
 import type { ArchivePicture } from '@/making/lookup'
-import type { StockItem } from '@/making/stock'
+import type { StockClients, StockItem } from '@/making/stock'
 import type { WebSearchDeps } from '../deps/types'
 import { askSource, type SearchSession } from '../session'
 import { keywords, unique } from '../slot'
@@ -15,7 +15,7 @@ interface Source {
 
 const STOCK_HITS = 15
 
-const stockFound =
+export const stockFound =
   (kind: Wish) =>
   (stock: StockItem): Found => ({
     kind,
@@ -44,27 +44,14 @@ export const archiveFound = (source: string, description: string, picture: Archi
   credit: picture.credit,
 })
 
-const pictures = (name: 'searchPexelsImages' | 'searchPixabayImages'): Source => ({
-  finds: 'picture',
+const library = (finds: Wish, name: keyof Omit<StockClients, 'importStockAsset'>): Source => ({
+  finds,
   async search(deps, phrase, session) {
-    const hits = await askSource(
-      session,
-      name,
-      async () => (await deps[name]?.(phrase, 1, STOCK_HITS))?.images,
-    )
-    return hits.map(stockFound('picture'))
-  },
-})
-
-const clips = (name: 'searchPexelsVideos' | 'searchPixabayVideos'): Source => ({
-  finds: 'video',
-  async search(deps, phrase, session) {
-    const hits = await askSource(
-      session,
-      name,
-      async () => (await deps[name]?.(phrase, 1, STOCK_HITS))?.videos,
-    )
-    return hits.map(stockFound('video'))
+    const hits = await askSource(session, name, async () => {
+      const page = await deps[name]?.(phrase, 1, STOCK_HITS)
+      return page && ('images' in page ? page.images : page.videos)
+    })
+    return hits.map(stockFound(finds))
   },
 })
 
@@ -153,10 +140,10 @@ const SOURCES: readonly Source[] = [
       }))
     },
   },
-  pictures('searchPexelsImages'),
-  pictures('searchPixabayImages'),
-  clips('searchPexelsVideos'),
-  clips('searchPixabayVideos'),
+  library('picture', 'searchPexelsImages'),
+  library('picture', 'searchPixabayImages'),
+  library('video', 'searchPexelsVideos'),
+  library('video', 'searchPixabayVideos'),
 ]
 
 /** What the sources find for a phrase, one list for each; several slots that ask the same share the search. */

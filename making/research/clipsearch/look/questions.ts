@@ -1,4 +1,5 @@
 import { unlessStopped } from '@/making/model'
+import type { KeyedPicture } from '../deps/types'
 import { principlesHead } from '../rank'
 import { candidateAddress } from '../session'
 import { listOf } from '../slot'
@@ -26,40 +27,41 @@ function note({ looks, closed }: Looking, candidate: ClipCandidate, look: Look) 
 const singly = (named: readonly NamedCandidate[], { pictures }: Looking) =>
   named.flatMap(({ key, candidate }) => (pictures.get(candidate) ?? []).map((url) => ({ key, url })))
 
-export async function overview({ named, sheets }: Batch, looking: Looking): Promise<void> {
-  if (named.length === 0) return
+/** Asks about several candidates at once; `tags` tell which picture shows whom, and without them the model does. */
+async function lookAt(
+  named: readonly NamedCandidate[],
+  pictures: readonly KeyedPicture[],
+  options: { tags?: string; sheet?: boolean },
+  what: string,
+  looking: Looking,
+): Promise<void> {
   const { slot, deps, clock, shownBefore } = looking
   const keys = named.map(({ key }) => key)
-  const options = sheets ? { tags: tagsFor(sheets), sheet: true } : {}
+  const plain = options.tags !== undefined
   const prompt = principlesHead(deps.principles) + lookPromptMany(slot, named, shownBefore, options)
-  const asked = deps.askVision!(prompt, sheets ?? singly(named, looking), {
+  const asked = deps.askVision!(prompt, pictures, {
     format: lookSchema(keys, slot),
-    plain: sheets !== null,
+    plain,
     signal: deps.signal,
   })
-  const answer = await timed(clock, 'overviews', asked).catch(failed('vision look'))
+  const answer = await timed(clock, 'overviews', asked).catch(failed(what))
   if (!answer) return
-  const known = sheets ? keys : keys.filter((key) => answer.included.includes(key))
+  const known = plain ? keys : keys.filter((key) => answer.included.includes(key))
   const looks = parseLooks(answer.answer, known, lookFields(listOf(slot) !== null))
   for (const { key, candidate } of named) if (looks.has(key)) note(looking, candidate, looks.get(key)!)
 }
 
+export async function overview({ named, sheets }: Batch, looking: Looking): Promise<void> {
+  if (named.length === 0) return
+  const options = sheets ? { tags: tagsFor(sheets), sheet: true } : {}
+  await lookAt(named, sheets ?? singly(named, looking), options, 'vision look', looking)
+}
+
 /** The best ones once more, side by side and in full size. */
 export async function compare(candidates: readonly ClipCandidate[], looking: Looking): Promise<void> {
-  const { slot, deps, clock, shownBefore } = looking
   const named = candidates.map((candidate, at) => ({ key: `p${at + 1}`, candidate }))
-  const keys = named.map(({ key }) => key)
   const pictures = singly(named, looking)
-  const prompt =
-    principlesHead(deps.principles) + lookPromptMany(slot, named, shownBefore, { tags: tagsFor(pictures) })
-  const asked = deps.askVision!(prompt, pictures, {
-    format: lookSchema(keys, slot),
-    plain: true,
-    signal: deps.signal,
-  })
-  const answer = await timed(clock, 'overviews', asked).catch(failed('vision look (the first few)'))
-  const looks = parseLooks(answer?.answer, keys, lookFields(listOf(slot) !== null))
-  for (const { key, candidate } of named) if (looks.has(key)) note(looking, candidate, looks.get(key)!)
+  await lookAt(named, pictures, { tags: tagsFor(pictures) }, 'vision look (the first few)', looking)
 }
 
 /** Where in a picture its subject, words and logos are. */

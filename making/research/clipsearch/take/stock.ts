@@ -1,5 +1,6 @@
 import { unlessStopped } from '@/making/model'
 import type { StockItem } from '@/making/stock'
+import { stockFound } from '../candidates/sources'
 import type { SearchDeps } from '../deps/types'
 import { lookAtFirst } from '../look'
 import type { ClipCandidate, InsertSlot } from '../types'
@@ -13,17 +14,9 @@ export async function rankStock(
   if (items.length < 2 || !deps.askVision) return [...items]
   const candidates = items.map(
     (stock, at): ClipCandidate => ({
+      ...stockFound('picture')(stock),
       key: `c${at + 1}`,
-      kind: 'picture',
-      source: stock.source === 'pixabay' ? 'Pixabay' : 'Pexels',
-      title: stock.title,
-      description: '',
-      url: stock.sourceUrl || stock.downloadUrl,
-      mediaUrl: stock.downloadUrl,
       thumbnail: stock.thumbnail || stock.downloadUrl,
-      width: stock.width,
-      height: stock.height,
-      stock,
       query: '',
     }),
   )
