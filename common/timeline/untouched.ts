@@ -36,11 +36,15 @@ export const isEmpty = (value: unknown): boolean =>
   value === false ||
   (typeof value === 'object' && Object.values(value).every(isEmpty))
 
+/** Which part of a picture fills the frame; all others are seen whole. */
+const FILLING = new Set(['fitX', 'fitY'])
+
 /** Whether a setting is as people leave it who take a crop, a part of the frame, a mask or another format back. */
 const isTakenBack = (key: string, value: unknown): boolean =>
   isEmpty(value) ||
   UNCUT[key] === value ||
   (key === 'fitMode' && value === 'contain') ||
+  FILLING.has(key) ||
   (key === 'mask' && !(value as { enabled?: boolean }).enabled)
 
 /** Whether a clip shows its source's own picture, filling the frame. Transitions are not looked at. */

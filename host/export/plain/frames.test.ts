@@ -44,7 +44,7 @@ test.each<[string, TimelineTrack[], number[][]]>([
   ['all of an untouched clip', [track([clip({})])], [[0, 300, 60]]],
   [
     'all of a clip that was upright for a while',
-    [track([clip({ props: { posX: 0, posY: 0, scale: 100, fitMode: 'contain' } })])],
+    [track([clip({ props: { posX: 0, posY: 0, scale: 100, fitMode: 'contain', fitX: 30 } })])],
     [[0, 300, 60]],
   ],
   [

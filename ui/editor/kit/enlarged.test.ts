@@ -165,6 +165,31 @@ test('“Ausfüllen” leaves no bars beside a detail, and doesn’t enlarge it 
   expect(film.seen()).toEqual({ part: [1, 32, 0, 100], black: 0 })
 })
 
+test('a detail that filled an upright film has its place in each format again, whatever came between', () => {
+  const own = { scale: 500, posX: 1920, posY: -1080 }
+  const film = journey(own)
+  film.become('9:16')
+  film.fill()
+  const filled = film.seen()
+  film.become('1:1')
+  film.become('9:16')
+  expect(film.seen()).toEqual(filled)
+  film.become('4:5')
+  film.fill()
+  film.become('1:1')
+  film.become('16:9')
+  expect(film.now().props).toEqual({ ...own, fitMode: 'contain' })
+})
+
+test('a detail of what fills the wide film shows the same part of it again after an upright one was filled', () => {
+  const film = journey({ fitMode: 'cover', fitY: 20, scale: 400, posX: 500 }, UPRIGHT)
+  const before = film.seen()
+  film.become('9:16')
+  film.fill()
+  film.become('16:9')
+  expect(film.seen()).toEqual(before)
+})
+
 test.each<[string, ...EditorAction[]]>([
   ['is cut', { type: 'SPLIT_CLIP', payload: { clipId: 'c', splitTime: 1 } }],
   ['begins later', { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'c', newStart: 1 } }],

@@ -19,6 +19,7 @@ const SIDES = [
   { name: 'posY', along: 'height', at: 'y', flip: 'flipV', part: 'fitY' },
 ] as const
 const NAMES = ['scale', 'posX', 'posY'] as const
+const PARTS = SIDES.map(({ part }) => part)
 /** So little more fills the frame, instead of leaving a dark line. */
 const NARROW_BARS = 1.1
 
@@ -33,6 +34,10 @@ interface Narrowed {
   home: Size
   made: Place
   became: Place
+  /** Which part of it filled its frame. */
+  part?: ClipProps
+  /** What it was before somebody filled one of these frames with it. */
+  earlier?: Narrowed
 }
 
 const placeOf = ({ props = {}, keyframes = {} }: Partial<Place>): Place => ({
@@ -171,6 +176,9 @@ function laidIn(
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
+const madeFor = (one: Narrowed | undefined, isThere: (home: Size) => boolean): Narrowed | undefined =>
+  !one || isThere(one.home) ? one : madeFor(one.earlier, isThere)
+
 /** Where an enlarged picture shows the same part in a frame of another size; null for all others. That of a composition is as large as its frame. */
 export function enlargedInFormat(
   clip: TimelineClip,
@@ -180,8 +188,10 @@ export function enlargedInFormat(
 ): { props: ClipProps; ways: { property: string; keyframes: Keyframe[] }[] } | null {
   if (!clipIs(clip, 'fitted')) return null
   const now = placeOf(clip)
-  const known = clip.props?.narrowed as Narrowed | undefined
   const isThere = ({ width, height }: Size) => width === to.width && height === to.height
+  const last = clip.props?.narrowed as Narrowed | undefined
+  const before = last && isSame(last.became, now) && madeFor(last.earlier, isThere)
+  const known = before ? { ...before, became: now } : last
   const withPlace = ({ props, keyframes }: Place) => ({
     ...clip,
     props: { ...clip.props, ...props },
@@ -191,14 +201,16 @@ export function enlargedInFormat(
   const isFilled = known?.became.props.fitMode === 'contain' && now.props.fitMode === 'cover'
   // What else people have changed since is theirs.
   const isKnown = known && (isSame(known.became, now) || (isFilled && isThere(known.home)))
-  const { home, made } = isKnown ? known : { home: from, made: now }
+  const { home, made, part } = isKnown
+    ? known
+    : { home: from, made: now, part: pick(clip.props ?? {}, PARTS) }
   const then = withPlace(made)
   const size = pictureSize(then, clip.type === 'precomp' ? home : medium)
   if (!size) return null
   const isHome = isThere(home)
   if (!isHome && !isLaidAnew(then, size, home, to)) {
     const isPlain = !isMoved(made) && made.props.fitMode === 'contain'
-    return isPlain ? { props: { narrowed: { home, made, became: made } }, ways: [] } : null
+    return isPlain ? { props: { narrowed: { home, made, part, became: made } }, ways: [] } : null
   }
   const isMovedOnly = known && made === now && isSame(sizeOf(known.became), sizeOf(now))
   const growth = isMovedOnly
@@ -206,8 +218,13 @@ export function enlargedInFormat(
       Number(now.props.scale)
     : undefined
   const became = isHome ? made : laidIn(then, size, home, to, growth)
+  const earlier = isKnown ? known.earlier : isFilled ? known : undefined
   return {
-    props: { ...became.props, narrowed: isHome ? undefined : { home, made, became } },
+    props: {
+      ...became.props,
+      ...(isHome && part && { fitX: part.fitX, fitY: part.fitY }),
+      narrowed: isHome ? earlier : { home, made, part, became, ...(earlier && { earlier }) },
+    },
     ways: Object.entries(became.keyframes).map(([property, keyframes]) => ({ property, keyframes })),
   }
 }
