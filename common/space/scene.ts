@@ -8,6 +8,18 @@ export interface MeshData {
   indices: ArrayLike<number>
 }
 
+/** The least and the greatest place of models along each axis. */
+export function endsOf(meshes: readonly MeshData[]): [low: Vec3, high: Vec3] {
+  const low: [number, number, number] = [Infinity, Infinity, Infinity]
+  const high: typeof low = [-Infinity, -Infinity, -Infinity]
+  for (const { vertices } of meshes)
+    for (let i = 0; i < vertices.length; i++) {
+      low[i % 3] = Math.min(low[i % 3]!, vertices[i]!)
+      high[i % 3] = Math.max(high[i % 3]!, vertices[i]!)
+    }
+  return [low, high]
+}
+
 export interface SpaceMaterial {
   /** Shows the scene's light; without it a layer looks the same from everywhere. */
   takesLight: boolean

@@ -1,4 +1,4 @@
-import { clamp, extentOf } from '@/common/basics'
+import { clamp, extentOf, hundredths, tenths } from '@/common/basics'
 import { easingHandles } from '@/common/easing'
 import type { EditorAction } from '@/common/editing'
 import { constantVelocityTimes } from '@/common/keyframes'
@@ -66,8 +66,7 @@ export function dragKeyframes(
   const { curves, grabbed, moving } = drag
   const held = curves[grabbed.property]![grabbed.index]!
   const wanted =
-    (snaps ? snappedTime(drag, plot, visible, pointer.time) : undefined) ??
-    Math.round(pointer.time * 100) / 100
+    (snaps ? snappedTime(drag, plot, visible, pointer.time) : undefined) ?? hundredths(pointer.time)
   // Those that a cut has left outside go along, but hold nothing up.
   const times = moving
     .map(({ property, index }) => curves[property]![index]!)
@@ -75,7 +74,7 @@ export function dragKeyframes(
     .map(({ time }) => time)
   const [first, last] = extentOf(times)
   const later = clamp(wanted - held.time, -first, plot.duration - last)
-  const higher = Math.round(pointer.value * 10) / 10 - numberOf(held.value)
+  const higher = tenths(pointer.value) - numberOf(held.value)
   const lists: Lists = new Map()
   const moved: KeyframeRef[] = []
   for (const [property, refs] of listsOf(moving)) {

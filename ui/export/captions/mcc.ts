@@ -1,3 +1,4 @@
+import { sum } from '@/common/basics'
 import { dropsFrameNumbers, exactFrameRate, frameNumber, frameTimecode } from '@/common/time'
 import type { CaptionCue } from './cues'
 import { digitalCaptions } from './digital'
@@ -28,8 +29,6 @@ const RATES: readonly Rate[] = [
 const rateFor = (fps: number): Rate =>
   RATES.find((rate) => Math.abs(rate.fps - fps) < 0.01) ??
   RATES.find((rate) => rate.fps === (exactFrameRate(fps) % 1 ? 29.97 : 30))!
-
-const sum = (bytes: readonly number[]) => bytes.reduce((total, byte) => total + byte, 0)
 
 /** One block of the first caption service, filled up with zeros. */
 function servicePacket(bytes: readonly number[], count: number): number[] {

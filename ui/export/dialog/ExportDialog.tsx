@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { isTrackSolo } from '@/common/audio'
 import {
   findExportPreset,
@@ -18,7 +18,7 @@ import { featuresWith } from '@/ui/editor/features'
 import { askConfirm } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { editorSettings, withKey } from '@/ui/settings'
-import { FIELD_LABEL_CLASS, Icon, Modal, SmallButton, TextInput, Toggle } from '@/ui/shell/kit'
+import { FIELD_LABEL_CLASS, Icon, Modal, SmallButton, TextInput, Toggle, useLoaded } from '@/ui/shell/kit'
 import { complianceQuestion } from '../captions/compliance'
 import { captionCues, hasCaptions } from '../captions/cues'
 import { type CaptionWish, captionModeOf, captionWishOf } from '../captions/modes'
@@ -47,20 +47,11 @@ import { useExport } from './useExport'
 import { useFrameExport } from './useFrameExport'
 import { usePreparedFilm } from './usePreparedFilm'
 
-/** FFmpeg's name of the encoder in this machine's graphics card, once it is known to work. */
-function useHardwareEncoder(): string | null {
-  const [name, setName] = useState<string | null>(null)
-  useEffect(() => {
-    let isOpen = true
-    desktop()
-      .exportAPI.encoderInfo()
-      .then(({ hw }) => isOpen && setName(hw))
-      .catch(() => {})
-    return () => {
-      isOpen = false
-    }
-  }, [])
-  return name
+/** FFmpeg's name of the encoder in this machine's graphics card, if one is known to work. */
+async function hardwareEncoder() {
+  const { exportAPI } = desktop()
+  const found = await exportAPI.encoderInfo().catch(() => null)
+  return found?.hw
 }
 
 /** The composition that is exported in place of the film, as it is the one that is open. */
@@ -101,7 +92,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const { getState, dispatch } = useEditor()
   const { phase, start, stop } = useExport()
   const frame = useFrameExport()
-  const hardware = useHardwareEncoder()
+  const hardware = useLoaded(hardwareEncoder)
   const [project] = useState(() => {
     const state = exportedState(getState())
     const { fps, projectName, tracks, captionExportMode } = state

@@ -1,3 +1,4 @@
+import { clamp, clamp01, numberOr } from '@/common/basics'
 import type { AudioEffectParams } from '@/common/project'
 
 /** Loudness that is assumed where there is no sound to measure: -20 dBFS. */
@@ -7,24 +8,21 @@ const SILENT = 1e-9
 
 type Settings = AudioEffectParams | null | undefined
 
-const number = (value: unknown) => (Number.isFinite(Number(value)) ? Number(value) : 0)
-
 function normalised(settings: Settings) {
   const mix = settings?.mix == null ? 100 : Number(settings.mix)
   return {
-    drive: number(settings?.drive),
-    inputGain: 10 ** (number(settings?.gainDb) / 20),
-    mix: Number.isFinite(mix) ? Math.min(1, Math.max(0, mix / 100)) : 1,
+    drive: numberOr(settings?.drive),
+    inputGain: 10 ** (numberOr(settings?.gainDb) / 20),
+    mix: Number.isFinite(mix) ? clamp01(mix / 100) : 1,
   }
 }
 
 export const isSaturationActive = (settings: Settings): boolean =>
-  Boolean(settings && settings.enabled !== false && number(settings.drive) > 0)
+  Boolean(settings && settings.enabled !== false && numberOr(settings.drive) > 0)
 
 const saturationDriveFactor = (drive: number) => 1 + Math.max(0, drive) * 0.2
 
-const saturateSample = (x: number, factor: number) =>
-  Math.tanh(factor * Math.min(1, Math.max(-1, x))) / Math.tanh(factor)
+const saturateSample = (x: number, factor: number) => Math.tanh(factor * clamp(x, -1, 1)) / Math.tanh(factor)
 
 function saturationCurve(drive: number, points = CURVE_POINTS): Float32Array<ArrayBuffer> {
   const factor = saturationDriveFactor(drive)

@@ -1,5 +1,6 @@
-import { clamp } from '@/common/basics'
+import { clamp, isNumber } from '@/common/basics'
 import { keyframeValueAt } from '@/common/keyframes'
+import { createListeners } from '@/common/store'
 import { noteExpressionError } from './errors'
 import { evaluateFormula } from './formulas'
 import { type LoopInput, loopIn, loopOut } from './loops'
@@ -8,7 +9,7 @@ import type { ExpressionContext, ExpressionLayer, ExpressionParams } from './typ
 
 let sandbox: Sandbox | null = null
 let loading: Promise<void> | null = null
-const readyListeners = new Set<() => void>()
+const ready = createListeners()
 
 export const areExpressionsReady = () => sandbox !== null
 
@@ -17,7 +18,7 @@ export function loadExpressions(): Promise<void> {
   loading ??= Sandbox.create().then(
     (created) => {
       sandbox = created
-      for (const listener of [...readyListeners]) listener()
+      ready.tell()
     },
     (error) => {
       loading = null
@@ -27,10 +28,7 @@ export function loadExpressions(): Promise<void> {
   return loading
 }
 
-export function onExpressionsReady(listener: () => void): () => void {
-  readyListeners.add(listener)
-  return () => void readyListeners.delete(listener)
-}
+export const onExpressionsReady = ready.subscribe
 
 type Source = ExpressionContext['compositedImageData']
 
@@ -196,5 +194,5 @@ export function ExpressionEngine(
   const result = runCustomCode(String(params.__customCode ?? ''), call)
   // A scale is a pair for code and one number for the clip.
   const single = context?.thisProperty === 'scale' && Array.isArray(result) ? result[0] : result
-  return typeof single === 'number' && Number.isFinite(single) ? single : 0
+  return isNumber(single) ? single : 0
 }

@@ -1,4 +1,4 @@
-import { numberOr } from '@/common/basics'
+import { clamp01, numberOr } from '@/common/basics'
 import { seededRandom } from '@/common/random'
 
 export interface ParticleKind {
@@ -216,7 +216,7 @@ export function particlesAt(name: string, time: number, options: ParticleOptions
       y: wrap(baseY + kind.vy * speed * pace * time) * ROUND.y - (ROUND.y - 1) / 2,
       w: kind.w * size * growth,
       h: kind.h * size * growth,
-      alpha: Math.min(1, Math.max(0, (0.55 + 0.45 * random()) * twinkle)),
+      alpha: clamp01((0.55 + 0.45 * random()) * twinkle),
       color: own ?? kind.colors[i % kind.colors.length]!,
       rotation: kind.rotate ? (time * 180 * pace + phase * 57.3) % 360 : (TILT[name] ?? 0),
     }
@@ -225,5 +225,5 @@ export function particlesAt(name: string, time: number, options: ParticleOptions
 
 /** Full light, or `low` for half of every beat. */
 export function particleBlink(time: number, perSecond: number, low: number): number {
-  return perSecond > 0 && (time * perSecond) % 1 >= 0.5 ? Math.min(1, Math.max(0, low)) : 1
+  return perSecond > 0 && (time * perSecond) % 1 >= 0.5 ? clamp01(low) : 1
 }

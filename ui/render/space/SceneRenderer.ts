@@ -1,4 +1,5 @@
 import {
+  endsOf,
   IDENTITY,
   lookAt,
   type Mat4,
@@ -50,16 +51,9 @@ const isMirror = ({ material }: SpaceLayer) => material.reflectivity > 0 || mate
 function cornersOf({ meshes, modelMatrix }: SpaceLayer): Vec3[] {
   if (!meshes)
     return [-0.5, 0.5].flatMap((x) => [-0.5, 0.5].map((y) => transformVec3(modelMatrix, [x, y, 0])))
-  const low = [Infinity, Infinity, Infinity]
-  const high = [-Infinity, -Infinity, -Infinity]
-  for (const { vertices } of meshes)
-    for (let i = 0; i < vertices.length; i++) {
-      low[i % 3] = Math.min(low[i % 3]!, vertices[i]!)
-      high[i % 3] = Math.max(high[i % 3]!, vertices[i]!)
-    }
-  const ends = [low, high]
+  const ends = endsOf(meshes)
   return ends.flatMap(([x]) =>
-    ends.flatMap(([, y]) => ends.map(([, , z]) => transformVec3(modelMatrix, [x!, y!, z!]))),
+    ends.flatMap(([, y]) => ends.map(([, , z]) => transformVec3(modelMatrix, [x, y, z]))),
   )
 }
 

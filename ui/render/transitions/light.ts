@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import { clamp01 } from '@/common/basics'
+import { clamp, clamp01 } from '@/common/basics'
 import type { Transition } from '@/common/project'
 import { DEFAULT_TRANSITION_DURATION, frameIndexAt, transitionKind } from '@/common/timeline'
 import { type TransitionDirection, transitionRow } from '@/common/transitions'
@@ -29,7 +29,7 @@ interface LightOverlaySpec {
 export function flickerOnAt(tp: number, duration: number | undefined, count: number): boolean {
   if (!(count > 0)) return false
   const frames = Math.max(1, Math.round((duration || DEFAULT_TRANSITION_DURATION) * TRANSITION_BEAT_FPS))
-  const frame = frameIndexAt(Math.min(0.999, Math.max(0, tp)), frames)
+  const frame = frameIndexAt(clamp(tp, 0, 0.999), frames)
   const span = 2 * count - 1
   const first = Math.max(0, Math.min(Math.ceil(0.3 * frames), frames - span))
   return frame >= first && frame - first < span && (frame - first) % 2 === 0

@@ -1,3 +1,4 @@
+import { clamp01, numberIn } from '@/common/basics'
 import type { Transition } from '@/common/project'
 import { transitionKind } from '@/common/timeline'
 import { TRANSITION_DIRECTIONS, type TransitionParams, transitionRow } from '@/common/transitions'
@@ -11,11 +12,8 @@ export function hexToRgba(colour: string, alpha: number): string {
   const digits = (normalizeHexColor(colour) ?? '#FFFFFF').slice(1)
   const full = digits.length === 3 ? digits.replace(/./g, '$&$&') : digits
   const [r, g, b] = [0, 2, 4].map((at) => Number.parseInt(full.slice(at, at + 2), 16))
-  return `rgba(${r}, ${g}, ${b}, ${Number(Math.min(1, Math.max(0, alpha)).toFixed(3))})`
+  return `rgba(${r}, ${g}, ${b}, ${Number(clamp01(alpha).toFixed(3))})`
 }
-
-const finite = (value: unknown) =>
-  value == null || value === '' || !Number.isFinite(Number(value)) ? null : Number(value)
 
 export function normalizeTransitionParams(transition: Transition | null | undefined): TransitionParams {
   const defaults = transitionRow(transitionKind(transition)).params ?? {}
@@ -33,7 +31,7 @@ export function normalizeTransitionParams(transition: Transition | null | undefi
   return {
     colors: colors.length ? colors : [...(defaults.colors ?? ['#FFFFFF'])],
     direction: TRANSITION_DIRECTIONS.find((name) => name === wanted) ?? defaults.direction ?? 'left',
-    intensity: Math.max(0, finite(given.intensity) ?? 1),
+    intensity: Math.max(0, numberIn(given.intensity) ?? 1),
     flicker: color && count > 0 ? { color, count } : null,
   }
 }

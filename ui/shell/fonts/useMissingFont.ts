@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useLoaded } from '@/ui/shell/kit'
 import { primaryFontFamily } from './families'
 import { ensureFontsReady } from './loading'
 
@@ -17,16 +17,9 @@ function isDrawnAsAnother(name: string): boolean {
 /** Whether a font is neither shipped nor installed, and could not be loaded either. */
 export function useMissingFont(family: string | null | undefined): boolean {
   const name = primaryFontFamily(family)
-  const [missing, setMissing] = useState<string | null>(null)
-  useEffect(() => {
-    let isCurrent = true
-    if (name)
-      void ensureFontsReady([name], [400]).then(() => {
-        if (isCurrent) setMissing(isDrawnAsAnother(name) ? name : null)
-      })
-    return () => {
-      isCurrent = false
-    }
-  }, [name])
+  const missing = useLoaded(async () => {
+    if (name) await ensureFontsReady([name], [400])
+    return name && isDrawnAsAnother(name) ? name : null
+  }, name)
   return Boolean(name) && missing === name
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { clamp, withComma } from '@/common/basics'
+import { clamp, tenths, withComma } from '@/common/basics'
 import { DEFAULT_LOUDNESS_TARGET, type TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
@@ -23,7 +23,7 @@ export function AudioGainDialog({ onClose }: DialogProps) {
   const clips = useEditorSelector(heardClips, shallowEqual)
   const [clip] = clips
   const level = volumePercentToDb(clip ? setVolumeOf(clip) : 100)
-  const rounded = Math.round(level * 10) / 10
+  const rounded = tenths(level)
   const [mode, setMode] = useState<GainMode>('set')
   const [value, setValue] = useState(String(Number.isFinite(rounded) ? rounded : 0))
   const [busy, setBusy] = useState(false)

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react'
-import { clamp } from '@/common/basics'
+import { clamp, thousandths } from '@/common/basics'
 import {
   emptyHueCurve,
   evalHueCurve,
@@ -49,7 +49,7 @@ export function HueCurveEditor({ curves, onChange, disabled }: HueCurveEditorPro
   const labelOf = (index: number) =>
     isOverLuma ? `${Math.round((index / steps) * 100)} %` : `${index * 30}°`
   const set = (index: number, value: number) => {
-    latest.current = latest.current.with(index, clamp(Math.round(value * 1000) / 1000, -1, 1))
+    latest.current = latest.current.with(index, clamp(thousandths(value), -1, 1))
     onChange(kindId, latest.current)
   }
   const move = (event: PointerEvent) => {

@@ -1,4 +1,4 @@
-import { numberOr } from '@/common/basics'
+import { numberOr, tenths } from '@/common/basics'
 import { CLIP_PROPERTIES, type ClipPropertyName, type TimelineClip } from '@/common/project'
 
 /** Between which values a property moves with a sound. */
@@ -17,5 +17,5 @@ export function usualRange({ props }: Pick<TimelineClip, 'props'>, property: str
   const name = property as ClipPropertyName
   const minimum = numberOr(props?.[name], CLIP_PROPERTIES[name].initial)
   const maximum = /^scale/.test(property) ? minimum * LARGER : minimum + FURTHER
-  return { minimum, maximum: Math.round(maximum * 10) / 10 }
+  return { minimum, maximum: tenths(maximum) }
 }

@@ -6,7 +6,7 @@ import {
   soundSourceOf,
   withAudioEffect,
 } from '@/common/audio'
-import { sleep } from '@/common/basics'
+import { sleep, tenths } from '@/common/basics'
 import { compositionOf, type EditorAction, piecesOfTake } from '@/common/editing'
 import { clipById } from '@/common/editing/effects'
 import type { AudioEffectParams, EditorState, MediaItem, TimelineClip } from '@/common/project'
@@ -143,8 +143,7 @@ export async function levelClips(clips: readonly TimelineClip[], { targetLUFS, m
   const levels = voices.flatMap(({ integrated, gain, heard }) =>
     heard.map(([clip, volume]): [TimelineClip, AutoLevel & AudioEffectParams] => {
       const own = 20 * Math.log10(volume)
-      const offsetDb =
-        Math.round((Math.min(gain, ...reached.map((level) => level - integrated)) - own) * 10) / 10
+      const offsetDb = tenths(Math.min(gain, ...reached.map((level) => level - integrated)) - own)
       return [clip, { enabled: true, targetLUFS, maxPeak, measuredLUFS: integrated + own, offsetDb }]
     }),
   )

@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { numberOr } from '@/common/basics'
 import type { CurveParameter, EffectParameter } from '@/common/effects'
 import type { Point } from '@/common/project'
 import { ColorSwatchRow, HEX6_PATTERN } from '@/ui/editor/kit'
@@ -12,9 +13,6 @@ interface ControlProps<Parameter extends EffectParameter = EffectParameter> {
   onChange: (value: unknown) => void
   disabled: boolean
 }
-
-const numberOr = (value: unknown, fallback: number) =>
-  typeof value === 'number' && Number.isFinite(value) ? value : fallback
 
 function SliderControl({ parameter, label, value, onChange, disabled }: ControlProps) {
   const { min, max, step, unit } = parameter as { min?: number; max?: number; step?: number; unit?: string }

@@ -1,3 +1,4 @@
+import { numberIn } from '@/common/basics'
 import { ColorRow, FixedSection, ResettableSlider, rowsOf } from '@/ui/editor/kit'
 import { TEXT_ANIMATOR_PRESETS } from '@/ui/editor/tables'
 import { ChoiceRow, SmallIconButton, Toggle } from '@/ui/shell/kit'
@@ -54,9 +55,6 @@ interface CardProps {
   onRemove: () => void
 }
 
-const numberOr = (value: unknown, fallback: number) =>
-  value != null && value !== '' && Number.isFinite(Number(value)) ? Number(value) : fallback
-
 function EndRow({ label, value, fallback, isColor, onChange }: EndRowProps) {
   return isColor ? (
     <ColorRow label={label} color={String(value || '#ffffff')} onChange={onChange} />
@@ -66,7 +64,7 @@ function EndRow({ label, value, fallback, isColor, onChange }: EndRowProps) {
       min={-200}
       max={200}
       defaultValue={fallback}
-      value={numberOr(value, fallback)}
+      value={numberIn(value) ?? fallback}
       onChange={onChange}
     />
   )

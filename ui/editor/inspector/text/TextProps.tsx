@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { numberIn } from '@/common/basics'
 import {
   type ClipProps,
   type PropertyRow,
@@ -56,10 +57,8 @@ export function useTextProps() {
   }
 }
 
-export const numberOf = (props: ClipProps, property: string, fallback: number) => {
-  const value = props[property]
-  return value != null && value !== '' && Number.isFinite(Number(value)) ? Number(value) : fallback
-}
+export const numberOf = (props: ClipProps, property: string, fallback: number) =>
+  numberIn(props[property]) ?? fallback
 
 interface SwitchSectionProps {
   title: string

@@ -30,13 +30,9 @@ export const KeyframeDiamond = ({ hasKeyframes, onClick, title, size = 14 }: Key
   </button>
 )
 
-interface ValueFieldProps {
+interface ValueFieldProps
+  extends Pick<ComponentProps<typeof InlineNumberField>, 'unit' | 'min' | 'max' | 'step' | 'onChange'> {
   value: number
-  unit?: string
-  min?: number
-  max?: number
-  step?: number
-  onChange: (value: number) => void
   label?: string
 }
 

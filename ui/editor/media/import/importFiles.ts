@@ -1,4 +1,4 @@
-import { generateId } from '@/common/basics'
+import { generateId, sleep } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { isShownByPages, mediaKindOf, toLocalMediaUrl } from '@/common/media'
 import {
@@ -118,7 +118,7 @@ async function isStillWritten(api: DesktopApi, path: string): Promise<boolean> {
     return answer.success ? answer.size : 0
   }
   const before = await size()
-  await new Promise((resolve) => setTimeout(resolve, GROWS_WITHIN_MS))
+  await sleep(GROWS_WITHIN_MS)
   return (await size()) > before
 }
 

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { messageOf, searchable } from '@/common/basics'
+import { messageOf, searchable, withComma } from '@/common/basics'
 import { SFX_LIBRARY, type SfxEntry, sfxMediaItem } from '@/common/sfx'
 import { sfxPublicUrl } from '@/making/sfx'
 import { IconButton } from '@/ui/shell/kit'
@@ -14,7 +14,7 @@ const SFX_CATEGORY_LABELS: Readonly<Record<string, string>> = {
   ui: 'UI',
 }
 
-const seconds = (value: number) => value.toFixed(2).replace('.', ',')
+const seconds = (value: number) => withComma(value, 2)
 
 function Row({ entry, sounds }: { entry: SfxEntry; sounds: ReturnType<typeof useOwnSounds> }) {
   const { nameDe, category, duration } = entry

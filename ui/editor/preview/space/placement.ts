@@ -1,6 +1,7 @@
 import type { Size } from '@/common/geometry'
 import { matrixOfText } from '@/common/layout'
 import {
+  endsOf,
   type Mat4,
   type MeshData,
   multiplyMat4,
@@ -27,13 +28,7 @@ const extents = new WeakMap<readonly MeshData[], Extent>()
 function extentOf(meshes: readonly MeshData[]): Extent {
   const known = extents.get(meshes)
   if (known) return known
-  const low = [Infinity, Infinity, Infinity]
-  const high = [-Infinity, -Infinity, -Infinity]
-  for (const { vertices } of meshes)
-    for (let i = 0; i < vertices.length; i++) {
-      low[i % 3] = Math.min(low[i % 3]!, vertices[i]!)
-      high[i % 3] = Math.max(high[i % 3]!, vertices[i]!)
-    }
+  const [low, high] = endsOf(meshes)
   const extent: Extent = {
     middle: low.map((value, axis) => (value + high[axis]!) / 2) as unknown as Vec3,
     size: Math.max(...high.map((value, axis) => value - low[axis]!)),

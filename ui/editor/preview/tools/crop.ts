@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { clamp, hundredths } from '@/common/basics'
 import type { Insets } from '@/common/geometry'
 import { type ClipProps, clipIs, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
@@ -24,6 +24,6 @@ export function croppedBy([top, right, bottom, left]: Insets, handle: CropHandle
 }
 
 export function cropProps(crop: Insets): ClipProps {
-  const [cropTop, cropRight, cropBottom, cropLeft] = crop.map((side) => Math.round(side * 100) / 100)
+  const [cropTop, cropRight, cropBottom, cropLeft] = crop.map((side) => hundredths(side))
   return { cropTop, cropRight, cropBottom, cropLeft }
 }

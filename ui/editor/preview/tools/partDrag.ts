@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { clamp, hundredths } from '@/common/basics'
 import type { Size } from '@/common/geometry'
 import { fitOf, hiddenRoom, newShapeOf, shownPart } from '@/common/layout'
 import type { ClipProps, Point } from '@/common/project'
@@ -17,6 +17,6 @@ export function draggedPart(clip: ActiveClip, way: Point, canvas: Size): ClipPro
   const { width = canvas.width, height = canvas.height } = clip.mediaItem ?? {}
   const [part, room] = [shownPart(clip), hiddenRoom({ width, height }, canvas)]
   const along = (at: number, by: number, length: number) =>
-    length > 1 ? Math.round(clamp(at - (100 * by) / length, 0, 100) * 100) / 100 : at
+    length > 1 ? hundredths(clamp(at - (100 * by) / length, 0, 100)) : at
   return { fitX: along(part.x, way.x, room.width), fitY: along(part.y, way.y, room.height) }
 }

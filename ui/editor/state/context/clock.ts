@@ -1,3 +1,5 @@
+import { numberIn } from '@/common/basics'
+import { createListeners } from '@/common/store'
 import { onFrame } from '@/common/time'
 import type { FrameCache, FrameRange, RenderFrame } from './ramPreview'
 
@@ -28,8 +30,6 @@ export interface ClockOptions {
   cancelFrame?: (id: number) => void
 }
 
-const finite = (value: unknown): number | null => (Number.isFinite(value) ? (value as number) : null)
-
 /**
  * The editor's playback clock. It runs outside of React: a screen subscribes to the time and draws only
  * itself, and whoever needs more than a frame's precision computes it from the anchor.
@@ -49,8 +49,8 @@ export class PlayheadClock {
   /** Of each playback that somebody starts; a faster one by key lasts until the next pause. */
   chosenRate = 1
   private frameRequest: number | null = null
-  private readonly timeListeners = new Set<() => void>()
-  private readonly statusListeners = new Set<() => void>()
+  private readonly time = createListeners()
+  private readonly status = createListeners()
   private readonly startsAfter: number
   private readonly now: () => number
   private readonly requestFrame: (callback: (timestamp: number) => void) => number
@@ -113,16 +113,10 @@ export class PlayheadClock {
   }
 
   /** Called on every published time, and when playing starts or stops. */
-  subscribeTime = (listener: () => void) => {
-    this.timeListeners.add(listener)
-    return () => void this.timeListeners.delete(listener)
-  }
+  subscribeTime = this.time.subscribe
 
   /** Called when anything but the time changes: playing, rate, frame rate, RAM preview. */
-  subscribeStatus = (listener: () => void) => {
-    this.statusListeners.add(listener)
-    return () => void this.statusListeners.delete(listener)
-  }
+  subscribeStatus = this.status.subscribe
 
   /** Follows the project's length. While playing the end only moves back, never under the playhead. */
   setDuration = (duration: number) => {
@@ -177,7 +171,7 @@ export class PlayheadClock {
     if (!(fps > 0) || fps === this.frameRate) return
     this.frameRate = fps
     this.invalidateRAMCache()
-    this.tellStatus()
+    this.status.tell()
   }
 
   stepForward = () => this.moveTo(this.position + 1 / this.frameRate)
@@ -186,7 +180,7 @@ export class PlayheadClock {
   setPlaybackRate = (rate: number) => {
     this.chosenRate = Math.min(MAX_RATE, Math.max(MIN_RATE, Number(rate) || 1))
     this.rate = this.chosenRate
-    this.tellStatus()
+    this.status.tell()
     if (this.isPlaying) this.reanchor()
   }
 
@@ -202,11 +196,11 @@ export class PlayheadClock {
   }
 
   setLoop = ({ enabled, start, end }: { enabled: boolean; start?: number | null; end?: number | null }) => {
-    this.loop = { enabled: Boolean(enabled), start: finite(start), end: finite(end) }
+    this.loop = { enabled: Boolean(enabled), start: numberIn(start), end: numberIn(end) }
   }
 
   setPlayRangeEnd = (time: number | null | undefined) => {
-    const end = finite(time)
+    const end = numberIn(time)
     this.playRangeEnd = end !== null && end > 0 ? end : null
   }
 
@@ -240,7 +234,7 @@ export class PlayheadClock {
     }
     this.cachedRange = cache.getCachedRange()
     this.cachedRanges = cache.getCachedRanges()
-    if (cancelled()) return this.tellStatus()
+    if (cancelled()) return this.status.tell()
     this.setRam(false, this.ramPreviewProgress)
     this.moveTo(start)
     this.reanchor()
@@ -259,7 +253,7 @@ export class PlayheadClock {
     this.ramPreviewCache.clear()
     this.cachedRange = null
     this.cachedRanges = []
-    this.tellStatus()
+    this.status.tell()
   }
 
   dispose = () => {
@@ -289,23 +283,19 @@ export class PlayheadClock {
 
   private publish() {
     this.published = this.position
-    for (const listener of [...this.timeListeners]) listener()
-  }
-
-  private tellStatus() {
-    for (const listener of [...this.statusListeners]) listener()
+    this.time.tell()
   }
 
   private setRate(rate: number) {
     if (rate === this.rate) return
     this.rate = rate
-    this.tellStatus()
+    this.status.tell()
   }
 
   private setRam(mode: boolean, progress: number) {
     this.ramPreviewMode = mode
     this.ramPreviewProgress = progress
-    this.tellStatus()
+    this.status.tell()
   }
 
   private setPlaying(playing: boolean) {
@@ -321,8 +311,8 @@ export class PlayheadClock {
       if (this.duration > 0) this.bound = this.duration
       this.published = this.position
     }
-    this.tellStatus()
-    for (const listener of [...this.timeListeners]) listener()
+    this.status.tell()
+    this.time.tell()
   }
 
   private limits(): [number, number] {

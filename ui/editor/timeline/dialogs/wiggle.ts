@@ -1,4 +1,4 @@
-import { extentOf } from '@/common/basics'
+import { extentOf, mean } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import {
   clipPropertiesOf,
@@ -34,7 +34,7 @@ export function wiggleKeyframes(
   const offsets = Array.from({ length: count }, () => (random() * 2 - 1) * strength)
   const smoothed = (index: number) => {
     const near = offsets.slice(Math.max(0, index - 1), index + 2)
-    return near.reduce((sum, offset) => sum + offset, 0) / near.length
+    return mean(near)
   }
   return offsets.map((offset, index) => ({
     id: `wiggle-${index}`,

@@ -1,4 +1,4 @@
-import { hundredths } from '@/common/basics'
+import { clamp, hundredths } from '@/common/basics'
 import { timelineEnd } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
 import { followPointer } from '../pointerDrag'
@@ -15,7 +15,7 @@ export function draggedWorkArea(
   end: number,
 ): Partial<{ workAreaIn: number; workAreaOut: number }> {
   if (part === 'in') {
-    return { workAreaIn: hundredths(Math.min(area.out - SHORTEST, Math.max(0, area.in + delta))) }
+    return { workAreaIn: hundredths(clamp(area.in + delta, 0, area.out - SHORTEST)) }
   }
   if (part === 'out') {
     return { workAreaOut: hundredths(Math.max(area.in + SHORTEST, Math.min(end, area.out + delta))) }
@@ -52,7 +52,7 @@ export function WorkAreaBar({ pxPerSec }: { pxPerSec: number }) {
       },
       end() {
         // A click on the bar means the ruler beneath it.
-        if (!hasMoved) editor.playhead.seek(Math.min(end, Math.max(0, stage.frameAt(event.clientX))))
+        if (!hasMoved) editor.playhead.seek(clamp(stage.frameAt(event.clientX), 0, end))
       },
     })
   }

@@ -1,13 +1,6 @@
-import {
-  findComp,
-  findLayer,
-  type GraphicCompBody,
-  type GraphicDocument,
-  type KeyRef,
-  keyRefsOf,
-} from '@/common/graphics'
+import { findComp, findLayer, type GraphicCompBody, type KeyRef, keyRefsOf } from '@/common/graphics'
 import { globalToast } from '@/ui/shell/toast'
-import type { CanRunGraphicCommand, RunGraphicCommand } from '../editing'
+import type { GraphicEditor } from '../editing'
 import { type GraphicViewState, graphicViewStore } from '../view'
 import type { KeyPress } from './shortcut'
 
@@ -29,12 +22,7 @@ function selectionDeleteCommand(
   return layerIds.length > 0 ? { id: 'layer.delete', params: { compId, layerIds } } : null
 }
 
-interface Runner {
-  getDoc(): GraphicDocument | null
-  compId: string | null
-  run: RunGraphicCommand
-  can: CanRunGraphicCommand
-}
+type Runner = Pick<GraphicEditor, 'getDoc' | 'compId' | 'run' | 'can'>
 
 export function deleteSelection({ getDoc, compId, run, can }: Runner) {
   const command = selectionDeleteCommand(findComp(getDoc(), compId), compId, graphicViewStore.get())

@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import { clamp01 } from '@/common/basics'
+import { clamp, clamp01, numberIn } from '@/common/basics'
 
 export const TEXT_IN_PRESETS = ['fade', 'fade-slide', 'pop', 'rise'] as const
 type TextInPreset = (typeof TEXT_IN_PRESETS)[number]
@@ -29,20 +29,17 @@ export interface WordAnimation {
   fromScale?: number
 }
 
-const given = (value: unknown, fallback: number) =>
-  value == null || value === '' || !Number.isFinite(Number(value)) ? fallback : Number(value)
-
 export function resolveTextInPreset(animation: WordAnimation | null | undefined) {
   const type = TEXT_IN_PRESETS.find((name) => name === animation?.type) ?? 'fade'
   const defaults = TEXT_IN_PRESET_DEFAULTS[type]
   const wanted = animation?.easing ?? ''
   return {
     type,
-    durationS: Math.max(0, given(animation?.durationS, defaults.durationS)),
-    dx: given(animation?.dx, defaults.dx),
-    dy: given(animation?.dy, defaults.dy),
+    durationS: Math.max(0, numberIn(animation?.durationS) ?? defaults.durationS),
+    dx: numberIn(animation?.dx) ?? defaults.dx,
+    dy: numberIn(animation?.dy) ?? defaults.dy,
     easing: Object.hasOwn(TEXT_IN_EASINGS, wanted) ? wanted : type === 'pop' ? 'back-out' : 'ease-out',
-    fromScale: Math.min(1, Math.max(0.05, given(animation?.fromScale, 0.6))),
+    fromScale: clamp(numberIn(animation?.fromScale) ?? 0.6, 0.05, 1),
   }
 }
 

@@ -1,4 +1,5 @@
 import {
+  type ComponentProps,
   isValidElement,
   type KeyboardEvent,
   type ReactNode,
@@ -23,7 +24,8 @@ const MODAL_SIZES = {
   full: 'calc(100vw - 64px)',
 } as const
 
-interface ModalProps {
+/** With `onConfirm` in place of a footer it has a button that does it, beside one that closes. */
+interface ModalProps extends Omit<ComponentProps<typeof DialogActions>, 'onCancel' | 'justify'> {
   onClose?: () => void
   title?: string
   subtitle?: ReactNode
@@ -35,23 +37,15 @@ interface ModalProps {
   /** The card's largest width in place of `size`. */
   width?: number | string
   footer?: ReactNode
-  /** In place of a footer: a button that does it, beside one that closes. */
-  onConfirm?: () => void
-  confirmLabel?: ReactNode
-  confirmDisabled?: boolean
-  cancelLabel?: ReactNode
   dismissible?: boolean
   /** False where a press beside the card must not cost the user's place. */
   backdropCloses?: boolean
-  busy?: boolean
   position?: 'fixed' | 'absolute'
   align?: 'center' | 'top'
   /** A background of the style sheet for what lies behind. */
   scrim?: string
   headerActions?: ReactNode
-  className?: string
   bodyClassName?: string
-  children?: ReactNode
 }
 
 function modalTitleId(title: string): string {

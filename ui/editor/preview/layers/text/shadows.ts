@@ -1,4 +1,4 @@
-import { numberOr } from '@/common/basics'
+import { clamp, numberOr } from '@/common/basics'
 import type { ClipProps } from '@/common/project'
 import { hexToRgba, textShadowOffset } from '@/common/text'
 import { darkened } from './colours'
@@ -89,7 +89,7 @@ export function outlineRing(width: number, colour: string, fontSize: number): st
   for (let i = rings; i > 0; i--) {
     const radius = (width * i) / rings
     const wanted = Math.ceil((2 * Math.PI * radius) / CLOSE)
-    const count = i === rings ? Math.min(MOST_COPIES, Math.max(INNER_COPIES, wanted)) : INNER_COPIES
+    const count = i === rings ? clamp(wanted, INNER_COPIES, MOST_COPIES) : INNER_COPIES
     for (let k = 0; k < count; k++) {
       const angle = (2 * Math.PI * k) / count
       ring.push(`${two(radius * Math.cos(angle))}px ${two(radius * Math.sin(angle))}px 0 ${colour}`)

@@ -1,4 +1,4 @@
-import { hundredths } from '@/common/basics'
+import { clamp, hundredths } from '@/common/basics'
 import type { Size } from '@/common/geometry'
 import type { ThingTrack } from '@/common/motion'
 import type { BezierMask, MaskVertex, Point } from '@/common/project'
@@ -24,7 +24,7 @@ export function maskOf(
   const { places } = track
   const pathAt = (moment: number) => {
     const index = frameIndexAt(sourceTimeAt(clip, moment) - track.start, track.fps)
-    const { outline } = places[Math.min(places.length - 1, Math.max(0, index))]!
+    const { outline } = places[clamp(index, 0, places.length - 1)]!
     return pathIn(clip, moment, outline, canvas)
   }
   return {

@@ -1,3 +1,4 @@
+import { numberOr } from '@/common/basics'
 import type { EffectParameter } from '@/common/effects'
 import type { GraphicValue } from '@/common/graphics'
 import { EffectParamControl } from '@/ui/editor/inspector'
@@ -19,10 +20,8 @@ function shownValue({ paramKind, toggleValues }: ChoiceRow, value: GraphicValue)
   return { x, y }
 }
 
-const numberOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
-
 function changePoint(point: { x?: unknown; y?: unknown }, current: GraphicValue, set: SetValue) {
-  const next = [numberOf(point.x), numberOf(point.y)] as const
+  const next = [numberOr(point.x), numberOr(point.y)] as const
   const dim = Array.isArray(current) && current[0] === next[0] ? 1 : 0
   set(next, editKey('fx'), Array.isArray(current) ? { dim, dimValue: next[dim]! } : undefined)
 }
