@@ -1,4 +1,5 @@
 import { readdirSync } from 'node:fs'
+import { attempt } from '@/common/basics'
 import { BUILD_DIR } from '@/host/environment'
 import { isEqualOrUnder } from '@/host/ground'
 
@@ -59,14 +60,9 @@ export function pageEngineSwitches(machine: Machine): string[] {
 }
 
 export function thisMachine(): Machine {
-  let hasGraphicsCard = true
-  if (process.platform === 'linux') {
-    try {
-      hasGraphicsCard = readdirSync('/dev/dri').some((name) => name.startsWith('renderD'))
-    } catch {
-      hasGraphicsCard = false
-    }
-  }
+  const hasGraphicsCard =
+    process.platform !== 'linux' ||
+    attempt(() => readdirSync('/dev/dri').some((name) => name.startsWith('renderD')), false)
   // They bring the program that runs them.
   const isPacked = isEqualOrUnder(process.execPath, BUILD_DIR)
   return { platform: process.platform, env: process.env, hasGraphicsCard, isPacked }

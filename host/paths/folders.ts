@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { homedir, tmpdir, userInfo } from 'node:os'
 import { join } from 'node:path'
+import { attempt } from '@/common/basics'
 
 const XDG_KEYS = {
   desktop: ['XDG_DESKTOP_DIR', 'Desktop'],
@@ -38,10 +39,7 @@ function movedFolders(): string {
   const path = join(appDataFolder(), 'user-dirs.dirs')
   const now = performance.now()
   if (list.path === path && now - list.readAt < LIST_COUNTS_MS) return list.text
-  let text = ''
-  try {
-    text = readFileSync(path, 'utf8')
-  } catch {}
+  const text = attempt(() => readFileSync(path, 'utf8'), '')
   list = { path, text, readAt: now }
   return text
 }

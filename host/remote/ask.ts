@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import { jsonOrNull } from '@/common/basics'
 import { connectionFailure, type HttpAnswer, type HttpRequest, readText, send } from '@/host/ground/http'
 import { notifyPages } from '@/host/handlers'
 import { connectedPc, HOST_RELAY, type PcPlace } from './place'
@@ -81,11 +82,7 @@ export async function askPcJson<Answer>(pc: PcPlace, path: string, question?: Qu
 function refusal(status: number, text: string): Error {
   if (status === 401 || status === 403)
     return new Error('Der PC nimmt den Schlüssel dieses Computers nicht an.')
-  try {
-    const { error, code } = JSON.parse(text) as { error?: string; code?: string }
-    if (error) return Object.assign(new Error(error), { code, status })
-  } catch {
-    // said in other words
-  }
+  const { error, code } = jsonOrNull<{ error?: string; code?: string }>(text) ?? {}
+  if (error) return Object.assign(new Error(error), { code, status })
   return Object.assign(new Error(`Der PC hat abgelehnt: HTTP ${status}.`), { status })
 }

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { isRecord } from '@/common/basics'
+import { attempt, isRecord } from '@/common/basics'
 import type { LocalEngines } from '@/host/bridge'
 import { writeJsonFile } from '@/host/ground'
 import { askJson, readText, send } from '@/host/ground/http'
@@ -20,13 +20,7 @@ function asEngines(value: unknown): LocalEngines {
   return { duz: duz === true, image: image === true, video: video === true, comfyUrl: address || OWN_COMFY }
 }
 
-function read(): LocalEngines {
-  try {
-    return asEngines(JSON.parse(readFileSync(file(), 'utf8')))
-  } catch {
-    return asEngines(null)
-  }
-}
+const read = () => asEngines(attempt(() => JSON.parse(readFileSync(file(), 'utf8'))))
 
 /** What this device computes on its own card. */
 export interface LocalEngineStore {

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { parse, sep } from 'node:path'
+import { attempt } from '@/common/basics'
 
 const LIST_COUNTS_MS = 1000
 
@@ -17,10 +18,7 @@ const unescaped = (text: string) =>
 
 /** The system's own list: reading it asks no disk. */
 function readMounts(): Mount[] {
-  let text = ''
-  try {
-    text = readFileSync('/proc/self/mountinfo', 'utf8')
-  } catch {}
+  const text = attempt(() => readFileSync('/proc/self/mountinfo', 'utf8'), '')
   const mounts = text.split('\n').flatMap((line) => {
     const point = line.split(' ')[4]
     const source = line.split(' - ')[1]?.split(' ')[1] ?? ''

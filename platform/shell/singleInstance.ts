@@ -3,6 +3,7 @@ import { rmSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir, userInfo } from 'node:os'
 import { join, resolve } from 'node:path'
+import { jsonOrNull } from '@/common/basics'
 
 /** What the instance that already runs tells a second start. */
 interface Running {
@@ -47,13 +48,7 @@ function knock(address: string): Promise<Running | null> {
       // A file that a crash left behind takes the place of nobody.
       if (error.code === 'ECONNREFUSED' && address.endsWith('.sock')) rmSync(address, { force: true })
     })
-    socket.on('close', () => {
-      try {
-        done(JSON.parse(answer))
-      } catch {
-        done(null)
-      }
-    })
+    socket.on('close', () => done(jsonOrNull(answer)))
   })
 }
 

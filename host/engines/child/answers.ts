@@ -15,10 +15,7 @@ export async function answerOf<T extends object>(usualCode: string, work: () => 
 }
 
 /** A path that a page gives, resolved; one outside of the allowed folders is a wrong parameter. */
-export async function allowedPath(path: unknown): Promise<string> {
-  try {
-    return await validatePath(path as string)
-  } catch (error) {
-    throw new EngineError((error as Error).message, 'EPARAM')
-  }
-}
+export const allowedPath = (path: unknown): Promise<string> =>
+  validatePath(path as string).catch((error: Error) => {
+    throw new EngineError(error.message, 'EPARAM')
+  })

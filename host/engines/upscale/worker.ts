@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import { dirname } from 'node:path'
+import { jsonOrNull } from '@/common/basics'
 import type { UpscaleJob } from '@/common/media'
 import { createLineReader, defer, whenGone } from '@/host/engines/child'
 import { spawnTied } from '@/host/ground/process'
@@ -52,17 +53,13 @@ function start(ffmpeg: string): Worker {
 
   const read = createLineReader(
     (line) => {
-      let answer: Answer
-      try {
-        answer = JSON.parse(line)
-      } catch {
-        return
-      }
-      if (answer?.ready) return resolve()
-      const job = waiting.get(answer?.id ?? -1)
+      const answer = jsonOrNull<Answer>(line)
+      if (!answer) return
+      if (answer.ready) return resolve()
+      const job = waiting.get(answer.id ?? -1)
       if (!job) {
         // Without effect once it has started.
-        if (answer?.error) reject(new Error(answer.error))
+        if (answer.error) reject(new Error(answer.error))
         return
       }
       if (!answer.error && !answer.done)

@@ -55,10 +55,8 @@ export async function keepSources(outputPath: string, payload: object): Promise<
 export async function checkSources(payload: object): Promise<void> {
   for (const path of filesIn(payload)) {
     if (!isAbsolute(path) || !(await stat(path).catch(() => null))) continue
-    try {
-      await validatePath(path)
-    } catch {
-      refuse(`„${basename(path)}“ liegt in einem Ordner, aus dem Filme nichts verwenden dürfen.`)
-    }
+    await validatePath(path).catch(() =>
+      refuse(`„${basename(path)}“ liegt in einem Ordner, aus dem Filme nichts verwenden dürfen.`),
+    )
   }
 }

@@ -1,3 +1,5 @@
+import { jsonOrNull } from '@/common/basics'
+
 /** A decoded frame of a stream, from whichever server: any field may be missing. */
 interface Frame {
   choices?: {
@@ -26,12 +28,8 @@ export function dataOf(line: string): string | null {
 export function parseSseLine(line: string): { text: string; isEnd: boolean } {
   const data = dataOf(line)
   if (data === '[DONE]') return { text: '', isEnd: true }
-  let frame: Frame | null
-  try {
-    frame = JSON.parse(data ?? 'null')
-  } catch {
-    return { text: '', isEnd: false } // a sign of life, or half a frame
-  }
+  // Null for a sign of life, or half a frame.
+  const frame = jsonOrNull<Frame>(data)
   const choice = frame?.choices?.[0]
   const text =
     choice?.delta?.content ??

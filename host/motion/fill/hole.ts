@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { attempt, clamp } from '@/common/basics'
 import { type Homography, homographyBetween, projected, SAME_PLACE } from '@/common/geometry'
 import type { Point } from '@/common/project'
 import type { MotionJob } from '../camera'
@@ -63,11 +63,10 @@ class HoleFollower {
       { x: 0, y: height - 1 },
     ]
     // A scene without anything to recognise can't be seen moving either.
-    try {
-      this.scene = new PlaneFollower(picture, corners, ({ x, y }) => awayFrom(hole, x, y) > MARGIN)
-    } catch {
-      this.scene = null
-    }
+    this.scene = attempt(
+      () => new PlaneFollower(picture, corners, ({ x, y }) => awayFrom(hole, x, y) > MARGIN),
+      null,
+    )
     this.own = new PointFollower(picture, middle)
     this.half = halfOf(boxAround(hole))
     this.patch = patchAt(picture, middle.x, middle.y, this.half)

@@ -11,6 +11,13 @@ import { isManifest } from '../manifest/manifestFile'
 
 export const isProjectFolder = (path: string) => pathExists(join(path, FOLDER_MARKER))
 
+/** Pages name Project Folders by path; only one lying directly in the projects root counts. */
+export async function projectFolderAt(given: unknown): Promise<string> {
+  const path = resolve(String(given ?? ''))
+  if (dirname(path) === resolve(getBasePath()) && (await isProjectFolder(path))) return path
+  throw new Error(`Kein Projektordner: ${given}`)
+}
+
 /** Where links in a folder lead, as far as their disks are awake. */
 async function linkedPlaces(folder: string): Promise<(string | null)[]> {
   // The projects folder itself may be on a disk that is away.

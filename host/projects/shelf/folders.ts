@@ -24,7 +24,7 @@ import { removeTree } from '../disk/removeTree'
 import { getBasePath, openRoot } from '../disk/root'
 import { makeFolder } from '../disk/wholeFolder'
 import { changeManifest, loadManifest } from '../manifest/manifestFile'
-import { candidatesIn, isProjectFolder, projectsIn } from './contents'
+import { candidatesIn, isProjectFolder, projectFolderAt, projectsIn } from './contents'
 import { copyTree } from './copyTree'
 import { type TrashAnswer, trashProject } from './trash'
 
@@ -38,14 +38,6 @@ async function readFolderMarker(path: string): Promise<ProjectFolderRecord> {
   if (!isRecord(marker)) return { id: name, name, path }
   const textOr = (value: unknown, other: string) => (typeof value === 'string' && value ? value : other)
   return { ...marker, id: textOr(marker.id, name), name: textOr(marker.name, name), path }
-}
-
-/** Pages name Project Folders by path; only one lying directly in the projects root counts. */
-async function resolveFolder(argument: string | null | undefined): Promise<string> {
-  const path = resolve(argument ?? '')
-  if (dirname(path) !== resolve(getBasePath()) || !(await isProjectFolder(path)))
-    throw new Error(`Kein Projektordner: ${argument}`)
-  return path
 }
 
 const writeMarker = (path: string, marker: Omit<ProjectFolderRecord, 'path'>) =>
@@ -162,7 +154,7 @@ export async function renameFolder(
   folderPath: string,
   name: string,
 ): Promise<{ success: true; folder: ProjectFolderRecord } | Failure> {
-  const path = await resolveFolder(folderPath)
+  const path = await projectFolderAt(folderPath)
   const check = validateProjectName(name)
   if (!check.valid) return failed(check.error)
   const target = await placeNamed(getBasePath(), name)
@@ -184,7 +176,7 @@ export async function deleteFolder(
   folderPath: string,
   { force = false } = {},
 ): Promise<TrashAnswer | (Failure & { notEmpty: true })> {
-  const path = await resolveFolder(folderPath)
+  const path = await projectFolderAt(folderPath)
   const left = force ? null : await leftIn(path)
   if (left) return { ...failed(`Der Ordner enthält noch ${left}.`), notEmpty: true }
   return (await refusalToMove(path)) ?? trashProject(path, { force: true })
@@ -211,7 +203,7 @@ export async function moveProjectToFolder(
   const lock = await checkLock(path)
   if (lock.exists && !isOwnLock(lock))
     return { ...failed('Projekt ist noch geöffnet. Bitte schließen Sie es zuerst.'), locked: true }
-  const folder = folderPath ? await resolveFolder(folderPath) : resolve(getBasePath())
+  const folder = folderPath ? await projectFolderAt(folderPath) : resolve(getBasePath())
   if (folder === dirname(path)) return { success: true, projectPath: path }
   // Its name on the disk is the first one that it had; nobody sees it.
   const target = join(folder, await freeNameIn(folder, basename(path)))

@@ -110,17 +110,11 @@ async function healOrigin(path: string, manifest: ProjectManifest): Promise<Proj
   }))
 }
 
-const readOwnFile = async (path: string, file: string) => {
-  try {
-    return await readWholeFile(await ownFile(path, file))
-  } catch {
-    return null
-  }
-}
-
 async function readCover(path: string): Promise<string | null> {
   for (const file of [COVER, FIRST_FRAME_COVER]) {
-    const bytes = await readOwnFile(path, file)
+    const bytes = await ownFile(path, file)
+      .then((own) => readWholeFile(own))
+      .catch(() => null)
     if (bytes?.length) return `data:image/jpeg;base64,${bytes.toString('base64')}`
   }
   return null

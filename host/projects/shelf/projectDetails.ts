@@ -1,5 +1,6 @@
 import { copyFile, rename, stat } from 'node:fs/promises'
-import { basename, dirname, extname, join, resolve } from 'node:path'
+import { basename, dirname, extname, join } from 'node:path'
+import { jsonOrNull } from '@/common/basics'
 import { findFreeName } from '@/common/names'
 import {
   codeOf,
@@ -15,8 +16,7 @@ import {
 } from '@/host/ground'
 import { makeReadable, readableExtension } from '@/host/media'
 import { DETAILS_ASSETS_DIR } from '../disk/layout'
-import { getBasePath } from '../disk/root'
-import { isProjectFolder } from './contents'
+import { projectFolderAt } from './contents'
 
 const JSON_FILE = 'project_details.json'
 const MD_FILE = 'PROJECT_DETAILS.md'
@@ -25,12 +25,6 @@ const LONGEST_NAME = 80
 
 type Details = Record<string, unknown>
 
-async function checkFolder(folderPath: unknown): Promise<string> {
-  const folder = resolve(String(folderPath ?? ''))
-  if (dirname(folder) === resolve(getBasePath()) && (await isProjectFolder(folder))) return folder
-  throw new Error(`Kein Projektordner: ${folderPath}`)
-}
-
 const readText = (path: string): Promise<string | null> =>
   readTextFile(path).catch((error) => {
     if (codeOf(error) === 'ENOENT') return null
@@ -38,12 +32,8 @@ const readText = (path: string): Promise<string | null> =>
   })
 
 function parseDetails(text: string | null): Details | null {
-  try {
-    const value: unknown = JSON.parse(text ?? 'null')
-    return typeof value === 'object' ? (value as Details | null) : null
-  } catch {
-    return null
-  }
+  const value = jsonOrNull(text)
+  return typeof value === 'object' ? (value as Details | null) : null
 }
 
 /** Null for a folder without details. A damaged file must never read as none: the next save would replace it. */
@@ -57,7 +47,7 @@ async function readStoredDetails(folder: string): Promise<Details | null> {
 }
 
 export async function readDetails(folderPath: string) {
-  const folder = await checkFolder(folderPath)
+  const folder = await projectFolderAt(folderPath)
   return {
     success: true as const,
     details: await readStoredDetails(folder),
@@ -82,7 +72,7 @@ async function keepChanged(folder: string, markdown: string) {
 }
 
 export async function writeDetails(folderPath: string, details: unknown, markdown: unknown) {
-  const folder = await checkFolder(folderPath)
+  const folder = await projectFolderAt(folderPath)
   if (typeof details !== 'object' || details === null) throw new Error('Keine Projekt-Details zum Speichern')
   const path = join(folder, JSON_FILE)
   await withFileAlone(path, async () => {
@@ -111,7 +101,7 @@ const isSame = async (one: string, other: string) =>
 
 /** Copies a picture into the folder, so that the details stay whole without the project it came from. */
 export async function addAsset(folderPath: string, sourcePath: string, name?: string) {
-  const folder = await checkFolder(folderPath)
+  const folder = await projectFolderAt(folderPath)
   await expectFile(sourcePath)
   // Photos of a phone are shown, and drawn after, only as others.
   const readable = await readableExtension(sourcePath, 'image')

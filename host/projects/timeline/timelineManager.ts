@@ -218,13 +218,10 @@ async function readTimeline(
   return { timeline: mended.timeline, losses: losses.join(', '), isWhole: mended.isWhole }
 }
 
-async function checked(path: string): Promise<string> {
-  try {
-    return await validatePath(path)
-  } catch {
+const checked = (path: string): Promise<string> =>
+  validatePath(path).catch(() => {
     throw new Error('Statt der Timeline liegt dort eine Verknüpfung, die aus dem Projekt hinausführt.')
-  }
-}
+  })
 
 function inWords(error: unknown): never {
   throw error instanceof SyntaxError

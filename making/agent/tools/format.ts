@@ -1,3 +1,4 @@
+import { attempt } from '@/common/basics'
 import type { ModelCallSuccess } from '@/common/models'
 import type { AgentTool, AgentToolResult, ChatMessage, FieldSchema, ParsedToolCall } from '../types'
 
@@ -61,13 +62,7 @@ export const asNativeCall = ({ id, name, input }: ParsedToolCall) => ({
   function: { name: name.replace(/[^\w-]/g, '_') || 'unreadable', arguments: JSON.stringify(input ?? {}) },
 })
 
-function textOf(result: unknown): string {
-  try {
-    return JSON.stringify(result ?? null)
-  } catch {
-    return String(result)
-  }
-}
+const textOf = (result: unknown): string => attempt(() => JSON.stringify(result ?? null)) ?? String(result)
 
 export const toolResultMessage = (callId: string, result: AgentToolResult): ChatMessage => ({
   role: 'tool',

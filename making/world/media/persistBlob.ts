@@ -1,5 +1,6 @@
-import { toLocalMediaUrl, withSlashes } from '@/common/media'
+import { withSlashes } from '@/common/media'
 import type { MediaKind } from '@/common/project'
+import { FOLDERS, registerFile } from './persistFile'
 
 const EXTENSIONS: Record<string, string> = {
   'image/png': '.png',
@@ -16,9 +17,6 @@ const EXTENSIONS: Record<string, string> = {
   'audio/x-flac': '.flac',
 }
 const BY_KIND: Record<MediaKind, string> = { image: '.png', video: '.mp4', audio: '.wav' }
-const FOLDERS: Record<MediaKind, string> = { video: 'video', audio: 'audio', image: 'images' }
-
-export type PersistedMedium = NonNullable<Awaited<ReturnType<typeof persistBlobToProjectPath>>>
 
 /** Writes a medium that only the page has into the project. Null when that fails: the page's copy is still there. */
 export async function persistBlobToProjectPath(
@@ -30,21 +28,13 @@ export async function persistBlobToProjectPath(
   const api = globalThis.desktopApi
   if (!api || !projectPath) return null
   try {
-    const folder = withSlashes(projectPath)
     const blob = await (await fetch(blobAddress)).blob()
     const extension = EXTENSIONS[blob.type.split(';')[0]!] ?? BY_KIND[kind] ?? '.bin'
     const name = `${source.split('-')[0]}_${Date.now()}_${Math.random().toString(36).slice(2, 11)}${extension}`
-    const path = `${folder}/assets/media/${FOLDERS[kind]}/${name}`
+    const path = `${withSlashes(projectPath)}/assets/media/${FOLDERS[kind]}/${name}`
     const written = await api.fs.writeFile(path, await blob.arrayBuffer())
     if (!written.success) throw new Error(`fs:writeFile failed: ${written.error}`)
-    const imported = await api.assetAPI.import(projectPath, path, 'link', {
-      type: kind,
-      source,
-    })
-    if (!imported.success || !imported.uuid)
-      throw new Error(`Asset import failed: ${imported.success ? 'no uuid' : imported.error}`)
-    const placed = `${folder}/${imported.metadata.local_path}`
-    return { id: imported.uuid, path: placed, url: toLocalMediaUrl(placed)! }
+    return await registerFile(projectPath, path, kind, source)
   } catch (error) {
     const message = error instanceof Error ? error.message : error
     console.warn('[Media] Failed to persist blob to project, using blob URL fallback:', message)

@@ -2,9 +2,14 @@ import { filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
 import type { MediaKind } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { loadIntoProject, ServiceError } from '@/making/world/services'
-import type { PersistedMedium } from './persistBlob'
 
-const FOLDERS: Record<MediaKind, string> = { video: 'video', audio: 'audio', image: 'images' }
+export const FOLDERS: Record<MediaKind, string> = { video: 'video', audio: 'audio', image: 'images' }
+
+export interface PersistedMedium {
+  id: string
+  path: string
+  url: string
+}
 
 /** Lists a file that lies in the project already among its media. */
 export async function registerFile(
