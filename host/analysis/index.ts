@@ -89,4 +89,5 @@ export { type InstallProgress, type InstallSteps, installTier, makeEnvironment }
 export { findInterpreter } from './interpreter'
 export { shutdown as stopVdm2 } from './jobs'
 export type { PipTier } from './manifest'
+export { ownEnvironment } from './ownEnvironment'
 export { enginesFolder } from './paths'

@@ -15,11 +15,7 @@ const OPEN_TO_PAGES = /^\/v1\/(dashboard\/projects|jobs)(?=[/?]|$)/
 
 async function placeOf(tried?: BackendPlace): Promise<BackendPlace | DuzReply> {
   if (tried) return triedPlace(tried)
-  try {
-    return await backendPlace()
-  } catch (error) {
-    return { status: 0, code: 'NO_CREDS', error: messageOf(error) }
-  }
+  return backendPlace().catch((error) => ({ status: 0, code: 'NO_CREDS', error: messageOf(error) }))
 }
 
 /** Lets pages ask the editing backend; its key stays here. */

@@ -1,14 +1,11 @@
 import fs from 'node:fs/promises'
 
 /** What the user may still write on a folder's volume; null when the system can't tell. */
-export async function freeBytes(folder: string): Promise<number | null> {
-  try {
-    const { bavail, bsize } = await fs.statfs(folder)
-    return bavail * bsize
-  } catch {
-    return null
-  }
-}
+export const freeBytes = (folder: string): Promise<number | null> =>
+  fs.statfs(folder).then(
+    ({ bavail, bsize }) => bavail * bsize,
+    () => null,
+  )
 
 /** As Linux names it. */
 const FAT = 0x4d44

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { constants } from 'node:fs'
 import fs from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { messageOf } from '@/common/basics'
+import { jsonOrNull, messageOf } from '@/common/basics'
 import { codeOf } from './failures'
 import { fileToReplace } from './ownPlace'
 import { asideName, readTextFile, setAside } from './readFile'
@@ -150,12 +150,8 @@ async function backUp(target: string): Promise<void> {
 }
 
 function isRecord(text: string): boolean {
-  try {
-    const value = JSON.parse(text)
-    return typeof value === 'object' && value !== null
-  } catch {
-    return false
-  }
+  const value = jsonOrNull(text)
+  return typeof value === 'object' && value !== null
 }
 
 async function makeWritable(target: string) {

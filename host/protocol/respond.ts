@@ -1,6 +1,7 @@
 import { open, stat } from 'node:fs/promises'
 import { Readable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { attempt } from '@/common/basics'
 import { contentTypeOf } from '@/common/media'
 import { messageOf } from '@/host/ground'
 import { atDisk } from '@/platform/disks'
@@ -67,12 +68,8 @@ export async function respond(request: MediaRequest, options: MediaOptions = {})
   const forward = forwardOf(request.address)
   if (forward) return { status: 307, headers: { Location: forward, 'Access-Control-Allow-Origin': '*' } }
 
-  let path: string
-  try {
-    path = fileOf(request.address)
-  } catch {
-    return refused(400)
-  }
+  const path = attempt(() => fileOf(request.address))
+  if (path === undefined) return refused(400)
   if (/^(data|blob|https?):/.test(path)) {
     log('[local-media] Rejected non-file URL routed through local-media protocol:', path.slice(0, 80))
     return refused(400)

@@ -1,6 +1,7 @@
 import { readFileSync, statSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { Transform } from 'node:stream'
+import { attempt } from '@/common/basics'
 import { createSharedWork, messageOf, openFile, writeJsonFile } from '@/host/ground'
 import { notifyPages } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
@@ -38,12 +39,8 @@ function staged(): Map<string, Staged> {
 }
 
 function readList(): Staged[] {
-  try {
-    const list: unknown = JSON.parse(readFileSync(listFile(), 'utf8'))
-    return Array.isArray(list) ? list.filter((copy) => Date.now() - copy?.sentAt < NAMED_MS) : []
-  } catch {
-    return []
-  }
+  const list: unknown = attempt(() => JSON.parse(readFileSync(listFile(), 'utf8')))
+  return Array.isArray(list) ? list.filter((copy) => Date.now() - copy?.sentAt < NAMED_MS) : []
 }
 
 async function note(copy: Staged) {

@@ -1,21 +1,12 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { type InstallSteps, installTier, makeEnvironment, type PipTier } from '@/host/analysis'
+import { type InstallSteps, ownEnvironment, type PipTier } from '@/host/analysis'
 import { EngineError } from '@/host/engines/child'
-import { pathExists, writeJsonFile } from '@/host/ground'
+import { pathExists } from '@/host/ground'
 import { requireFreeDisk } from '@/host/ground/download'
-import {
-  engineDir,
-  ensureDirs,
-  homeDir,
-  LIPSYNC_VERSION,
-  manifestFile,
-  modelsDir,
-  pipCacheParent,
-  stampFile,
-  venvDir,
-  venvPython,
-} from './paths'
+import { engineDir, ensureDirs, homeDir, manifestFile, modelsDir, pipCacheParent } from './paths'
+
+const environment = ownEnvironment(homeDir, '0.1.0')
 
 interface Weight {
   id: string
@@ -36,16 +27,6 @@ const readManifest = async () =>
     weights: Weight[]
   }
 
-async function installedTiers(): Promise<string[]> {
-  try {
-    const { version, tiers } = JSON.parse(await readFile(stampFile(), 'utf8'))
-    const isThere = version === LIPSYNC_VERSION && Array.isArray(tiers) && (await pathExists(venvPython()))
-    return isThere ? tiers : []
-  } catch {
-    return []
-  }
-}
-
 /** An interpreter that has the engine's packages already, for those who keep their own. */
 const ownPython = () => process.env.ZQ_LIPSYNC_PYTHON || ''
 
@@ -53,9 +34,9 @@ const sum = (sizes: readonly number[]) => sizes.reduce((whole, size) => whole + 
 
 export async function status() {
   const { pipTiers, weights } = await readManifest()
-  const installed = await installedTiers()
+  const installed = await environment.installed()
   return {
-    pythonPath: ownPython() || (installed.length ? venvPython() : ''),
+    pythonPath: ownPython() || (installed.length ? environment.python() : ''),
     engineSourceOk: await pathExists(join(engineDir(), '__main__.py')),
     packagesReady: Boolean(ownPython()) || Object.keys(pipTiers).every((name) => installed.includes(name)),
     pipBytes: sum(Object.values(pipTiers).map(({ approxBytes }) => approxBytes)),
@@ -83,20 +64,12 @@ export async function weightsToInstall(): Promise<Weight[]> {
 
 export async function ensureRuntime(steps: InstallSteps): Promise<{ tiers: string[]; dedupe: null }> {
   const { pipTiers } = await readManifest()
-  const installed = await installedTiers()
+  const installed = await environment.installed()
   const missing = ownPython() ? [] : Object.keys(pipTiers).filter((name) => !installed.includes(name))
-  if (missing.length) {
-    await ensureDirs()
-    const bytes = sum(missing.map((name) => pipTiers[name]!.approxBytes))
-    await requireFreeDisk(homeDir(), 'the local lip sync', bytes)
-    if (installed.length === 0) await makeEnvironment(venvDir(), steps)
-  }
-  for (const [index, name] of missing.entries()) {
-    const tier = pipTiers[name]!
-    steps.onProgress?.({ phase: 'pip', fraction: index / missing.length, label: tier.label })
-    await installTier(venvPython(), tier, pipCacheParent(), steps)
-    installed.push(name)
-    await writeJsonFile(stampFile(), { version: LIPSYNC_VERSION, tiers: installed })
-  }
-  return { tiers: installed, dedupe: null }
+  if (missing.length === 0) return { tiers: installed, dedupe: null }
+  await ensureDirs()
+  const bytes = sum(missing.map((name) => pipTiers[name]!.approxBytes))
+  await requireFreeDisk(homeDir(), 'the local lip sync', bytes)
+  const tiers = await environment.install(pipTiers, missing, { ...steps, cache: pipCacheParent() })
+  return { tiers, dedupe: null }
 }

@@ -1,9 +1,7 @@
 import { join } from 'node:path'
 import { enginesFolder } from '@/host/analysis'
-import { ensureFolder, pythonIn } from '@/host/ground'
+import { ensureFolder } from '@/host/ground'
 import { systemFolder } from '@/host/paths'
-
-export const VOICES_VERSION = '0.1.0'
 
 /** Where all local engines keep what they load. */
 export const userDataDir = () => process.env.ZQ_USER_DATA || systemFolder('userData')
@@ -12,13 +10,10 @@ export const engineParent = () => process.env.ZQ_VOICE_ENGINE_DIR || enginesFold
 export const engineDir = () => join(engineParent(), 'voice_engine')
 
 export const homeDir = () => process.env.ZQ_VOICES_HOME || join(userDataDir(), 'voices')
-export const venvDir = () => join(homeDir(), 'venv')
-export const venvPython = () => pythonIn(venvDir())
 export const modelsDir = () => join(homeDir(), 'models')
 export const cacheDir = () => join(homeDir(), 'cache')
 export const takesDir = () => join(homeDir(), 'takes')
 export const refsDir = () => join(homeDir(), 'refs')
-export const stampFile = () => join(homeDir(), 'install.json')
 
 export async function ensureDirs() {
   for (const folder of [homeDir(), modelsDir(), cacheDir(), takesDir(), refsDir()]) await ensureFolder(folder)

@@ -1,18 +1,11 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { enginesFolder, type InstallSteps, installTier, makeEnvironment, type PipTier } from '@/host/analysis'
-import { pathExists, writeJsonFile } from '@/host/ground'
+import { enginesFolder, type InstallSteps, ownEnvironment, type PipTier } from '@/host/analysis'
+import { pathExists } from '@/host/ground'
 import { requireFreeDisk } from '@/host/ground/download'
-import {
-  cacheDir,
-  engineDir,
-  ensureDirs,
-  homeDir,
-  stampFile,
-  VOICES_VERSION,
-  venvDir,
-  venvPython,
-} from './paths'
+import { cacheDir, engineDir, ensureDirs, homeDir } from './paths'
+
+const environment = ownEnvironment(homeDir, '0.1.0')
 
 /** Bytes of weights that each model loads on top of its packages. */
 export const MODEL_SIZES = {
@@ -38,15 +31,6 @@ function tiersOf(tiers: Record<string, PipTier>, name: string): string[] {
   return [...new Set([...needed, name])]
 }
 
-async function installedTiers(): Promise<string[]> {
-  try {
-    const { version, tiers } = JSON.parse(await readFile(stampFile(), 'utf8'))
-    return version === VOICES_VERSION && Array.isArray(tiers) && (await pathExists(venvPython())) ? tiers : []
-  } catch {
-    return []
-  }
-}
-
 /** An interpreter that has the engine's packages already, for those who keep their own. */
 const ownPython = () => process.env.ZQ_VOICES_PYTHON || ''
 
@@ -56,7 +40,7 @@ export async function status() {
     tiersOf(tiers, name).reduce((sum, tier) => sum + (tiers[tier]?.approxBytes ?? 0), 0)
   const models = Object.keys(MODEL_SIZES).map((name) => [name, { approxBytes: sizeOf(name) }])
   return {
-    pythonPath: ownPython() || ((await installedTiers()).length > 0 ? venvPython() : ''),
+    pythonPath: ownPython() || ((await environment.installed()).length > 0 ? environment.python() : ''),
     engineSourceOk: await pathExists(join(engineDir(), '__main__.py')),
     models: Object.fromEntries(models) as Record<VoiceModel, { approxBytes: number }>,
   }
@@ -66,16 +50,10 @@ export async function ensureModelRuntime({ model, ...steps }: { model: VoiceMode
   if (ownPython()) return
   await ensureDirs()
   const tiers = await readTiers()
-  const installed = await installedTiers()
+  const installed = await environment.installed()
   const missing = tiersOf(tiers, model).filter((name) => !installed.includes(name))
   if (missing.length === 0) return
   const sum = missing.reduce<number>((bytes, name) => bytes + tiers[name]!.approxBytes, MODEL_SIZES[model])
   await requireFreeDisk(homeDir(), 'the local voices', sum)
-  if (installed.length === 0) await makeEnvironment(venvDir(), steps)
-  for (const [index, name] of missing.entries()) {
-    steps.onProgress?.({ phase: 'pip', fraction: index / missing.length, label: tiers[name]!.label })
-    await installTier(venvPython(), tiers[name]!, cacheDir(), steps)
-    installed.push(name)
-    await writeJsonFile(stampFile(), { version: VOICES_VERSION, tiers: installed })
-  }
+  await environment.install(tiers, missing, { ...steps, cache: cacheDir() })
 }

@@ -1,3 +1,4 @@
+import { succeeds } from '@/common/async'
 import { messageOf } from '@/common/basics'
 import { comfyPost, comfyRequest, REQUEST_TIMEOUTS_MS, reasonOf } from './request'
 
@@ -83,14 +84,8 @@ export async function cancelPrompt(id: string): Promise<void> {
 }
 
 /** Unloads the models, so that others get the card's memory. */
-export async function freeMemory({ unloadModels = true } = {}): Promise<boolean> {
-  try {
-    await comfyPost('/free', { unload_models: unloadModels, free_memory: true }, REQUEST_TIMEOUTS_MS.free)
-    return true
-  } catch {
-    return false
-  }
-}
+export const freeMemory = ({ unloadModels = true } = {}): Promise<boolean> =>
+  succeeds(comfyPost('/free', { unload_models: unloadModels, free_memory: true }, REQUEST_TIMEOUTS_MS.free))
 
 /** The loaders whose choices together are the files that the server has. */
 export const FILE_LOADERS: readonly (readonly [loader: string, input: string])[] = [
