@@ -1,3 +1,4 @@
+import { attempt } from '@/common/basics'
 import { cover } from '@/common/geometry'
 import { loadImage, withVideoFrame } from './load'
 
@@ -22,12 +23,10 @@ export function toJpeg(
   if (!context) return null
   context.fillStyle = '#000'
   context.fillRect(0, 0, width, height)
-  try {
+  return attempt(() => {
     context.drawImage(source, place.x, place.y, place.width, place.height)
     return canvas.toDataURL('image/jpeg', quality)
-  } catch {
-    return null
-  }
+  }, null)
 }
 
 const thumbnail = (source: CanvasImageSource, width: number, height: number) =>

@@ -1,4 +1,4 @@
-import { messageOf, storeJson } from '@/common/basics'
+import { messageOf, storedList, storeJson } from '@/common/basics'
 import { createStore } from '@/common/store'
 import { platformBridge } from '@/ui/shell/bridge'
 import { CACHE_KEY, migrateTombstones, purgeBadProjectEntries } from './cleanups'
@@ -83,14 +83,8 @@ async function readProjects(): Promise<Listing> {
     console.warn('[useProjects] File system API not available:', messageOf(error))
   }
   console.log('[useProjects] Using the cached project list')
-  try {
-    const cached: unknown = JSON.parse(localStorage.getItem(CACHE_KEY) ?? '[]')
-    const entries = Array.isArray(cached) ? visibleEntries(cached, 'id or name') : []
-    return { entries, fromHost: false, trouble }
-  } catch (error) {
-    console.warn('[useProjects] Cached project list unreadable:', messageOf(error))
-    return { entries: [], fromHost: false, trouble }
-  }
+  const entries = visibleEntries(storedList<HomeProjectEntry>(CACHE_KEY), 'id or name')
+  return { entries, fromHost: false, trouble }
 }
 
 async function addCovers(entries: readonly HomeProjectEntry[]) {

@@ -1,3 +1,4 @@
+import { attempt } from '@/common/basics'
 import { createOffer } from '@/common/store'
 
 /** The player of the source monitor, registered while it shows a medium. */
@@ -17,14 +18,11 @@ export interface SourcePlayer {
 /** Setting one answers what takes it away again, unless another one has come since. */
 export const { get: getSourcePlayer, offer: setSourcePlayer } = createOffer<SourcePlayer>()
 
-export function getSourcePlayerTime(): number | undefined {
-  try {
+export const getSourcePlayerTime = (): number | undefined =>
+  attempt(() => {
     const time = getSourcePlayer()?.getTime()
     return Number.isFinite(time) ? time : undefined
-  } catch {
-    return undefined
-  }
-}
+  })
 
 /** Whether the keyboard focus lies in the source monitor. */
 export const isSourceScopeFocused = () =>

@@ -1,3 +1,5 @@
+import { storedJson, storeJson } from '@/common/basics'
+
 const KEY = 'editor_favorites'
 
 const KINDS = [
@@ -17,18 +19,9 @@ const KINDS = [
 
 type FavoritesRecord = Record<string, string[]>
 
-function readFavorites(): FavoritesRecord {
-  try {
-    const stored = JSON.parse(localStorage.getItem(KEY) ?? 'null')
-    if (stored && typeof stored === 'object') return stored
-  } catch (error) {
-    console.error('[FavoritesManager] Error loading favorites:', error)
-  }
-  return Object.fromEntries(KINDS.map((kind) => [kind, []]))
-}
-
 let record: FavoritesRecord | null = null
-const favorites = () => (record ??= readFavorites())
+const favorites = () =>
+  (record ??= storedJson<FavoritesRecord>(KEY) ?? Object.fromEntries(KINDS.map((kind) => [kind, []])))
 
 /** Starred items of the browsing tabs, the same in every project. */
 export const FavoritesManager = {
@@ -37,11 +30,7 @@ export const FavoritesManager = {
     const list = favorites()[kind] ?? []
     const isOn = !list.includes(id)
     favorites()[kind] = isOn ? [...list, id] : list.filter((other) => other !== id)
-    try {
-      localStorage.setItem(KEY, JSON.stringify(favorites()))
-    } catch (error) {
-      console.error('[FavoritesManager] Error saving favorites:', error)
-    }
+    storeJson(KEY, favorites())
     return isOn
   },
   isFavorite: (id: string, kind: string): boolean => favorites()[kind]?.includes(id) ?? false,

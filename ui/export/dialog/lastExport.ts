@@ -1,4 +1,4 @@
-import { attempt, isRecord } from '@/common/basics'
+import { attempt, isRecord, storeJson } from '@/common/basics'
 import { CUSTOM_PRESET_ID, findExportPreset } from '@/common/export'
 
 const STORAGE_KEY = 'zq.export.lastPreset'
@@ -22,9 +22,5 @@ export function loadLastExport(): LastExport {
 }
 
 export function saveLastExport(last: LastExport) {
-  try {
-    localStorage.setItem(STORAGE_KEY, JSON.stringify(last))
-  } catch (error) {
-    console.warn('[ExportDialog] The settings are not remembered:', error)
-  }
+  if (!storeJson(STORAGE_KEY, last)) console.warn('[ExportDialog] The settings are not remembered')
 }

@@ -1,4 +1,4 @@
-import { hexToRgb } from '@/ui/render/effects'
+import { mixColours } from '@/common/graphics'
 import { type Flight, fly } from './motion'
 import { type ColorStop, completeEmitter, type ParticleEmitter } from './settings'
 
@@ -53,10 +53,7 @@ function colorAt(stops: readonly ColorStop[], life: number): string {
   if (next === 0) return stops[0]!.color
   const from = stops[next - 1]!
   const to = stops[next]!
-  const share = (life - from.t) / (to.t - from.t)
-  const old = hexToRgb(from.color)
-  const mixed = hexToRgb(to.color).map((code, c) => Math.round(old[c]! + (code - old[c]!) * share))
-  return `#${mixed.map((code) => code.toString(16).padStart(2, '0')).join('')}`
+  return mixColours(from.color, to.color, (life - from.t) / (to.t - from.t))
 }
 
 function colorOf({ layerMapColors, colorStops, colors }: ParticleEmitter, id: number, life: number): string {

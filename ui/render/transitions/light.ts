@@ -1,9 +1,10 @@
 import type { CSSProperties } from 'react'
 import { clamp, clamp01 } from '@/common/basics'
 import type { Transition } from '@/common/project'
+import { hexToRgba } from '@/common/text'
 import { DEFAULT_TRANSITION_DURATION, frameIndexAt, transitionKind } from '@/common/timeline'
 import { type TransitionDirection, transitionRow } from '@/common/transitions'
-import { hexToRgba, normalizeTransitionParams } from './params'
+import { normalizeTransitionParams } from './params'
 import { runningPhases, TRANSITION_BEAT_FPS, type TransitionClip, transitionPeak } from './phase'
 
 /** Centres in percent of the layer. */

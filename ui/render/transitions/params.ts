@@ -1,4 +1,4 @@
-import { clamp01, numberIn } from '@/common/basics'
+import { numberIn } from '@/common/basics'
 import type { Transition } from '@/common/project'
 import { transitionKind } from '@/common/timeline'
 import { TRANSITION_DIRECTIONS, type TransitionParams, transitionRow } from '@/common/transitions'
@@ -6,13 +6,6 @@ import { TRANSITION_DIRECTIONS, type TransitionParams, transitionRow } from '@/c
 function normalizeHexColor(colour: unknown): string | null {
   const digits = /^#?([0-9a-f]{3}|[0-9a-f]{6})$/i.exec(String(colour ?? '').trim())?.[1]
   return digits ? `#${digits.toUpperCase()}` : null
-}
-
-export function hexToRgba(colour: string, alpha: number): string {
-  const digits = (normalizeHexColor(colour) ?? '#FFFFFF').slice(1)
-  const full = digits.length === 3 ? digits.replace(/./g, '$&$&') : digits
-  const [r, g, b] = [0, 2, 4].map((at) => Number.parseInt(full.slice(at, at + 2), 16))
-  return `rgba(${r}, ${g}, ${b}, ${Number(clamp01(alpha).toFixed(3))})`
 }
 
 export function normalizeTransitionParams(transition: Transition | null | undefined): TransitionParams {

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { attempt } from '@/common/basics'
 
 interface Piece {
   kind: 'text' | 'bold' | 'code' | 'link' | 'italic'
@@ -18,14 +19,11 @@ const FORMS: readonly { kind: Piece['kind']; pattern: RegExp }[] = [
 ]
 
 /** Models and web pages write links too: only these addresses can do no harm. */
-function safeAddress(address: string): string | undefined {
-  try {
+const safeAddress = (address: string): string | undefined =>
+  attempt(() => {
     const { protocol, href } = new URL(address.trim())
     return /^(?:https?|mailto):$/.test(protocol) ? href : undefined
-  } catch {
-    return undefined
-  }
-}
+  })
 
 function pieceOf(kind: Piece['kind'], [whole, text, address]: RegExpExecArray): Piece {
   if (kind !== 'link') return { kind, text: text! }

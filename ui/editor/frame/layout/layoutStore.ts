@@ -120,19 +120,8 @@ export class LayoutStore {
     const { activePresetId: presetId, currentLayout: layout } = this.state.get()
     // The layout of this session is not worth a message.
     storeJson(CURRENT_KEY, { presetId, layout })
-    if (customPresets) {
-      try {
-        localStorage.setItem(PRESETS_KEY, JSON.stringify(customPresets))
-      } catch (error) {
-        console.warn('Failed to save layout presets:', error)
-      }
-    }
-    if (activePresetId) {
-      try {
-        localStorage.setItem(ACTIVE_KEY, activePresetId)
-      } catch (error) {
-        console.warn('Failed to save active preset:', error)
-      }
-    }
+    if (customPresets && !storeJson(PRESETS_KEY, customPresets))
+      console.warn('Layout presets are not remembered')
+    if (activePresetId) attempt(() => localStorage.setItem(ACTIVE_KEY, activePresetId))
   }
 }

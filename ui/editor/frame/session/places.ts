@@ -1,4 +1,4 @@
-import { storedList } from '@/common/basics'
+import { storedList, storeJson } from '@/common/basics'
 
 const KEY = 'video-editor-places'
 const MOST_PROJECTS = 100
@@ -19,9 +19,6 @@ export const placeIn = (projectId: string | undefined): Partial<Place> | undefin
 
 export function keepPlaceIn(projectId: string, place: Place) {
   const others = places().filter(([id]) => id !== projectId)
-  try {
-    localStorage.setItem(KEY, JSON.stringify([...others, [projectId, place]].slice(-MOST_PROJECTS)))
-  } catch (error) {
-    console.warn('[EditorLayout] The place in the project is not kept:', error)
-  }
+  if (!storeJson(KEY, [...others, [projectId, place]].slice(-MOST_PROJECTS)))
+    console.warn('[EditorLayout] The place in the project is not kept')
 }

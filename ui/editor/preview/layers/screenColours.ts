@@ -1,3 +1,4 @@
+import { attempt } from '@/common/basics'
 import { hasNoCard } from '@/ui/render/effects'
 import { fillBlue } from '../frames/fullBlue'
 import { showOnScreen } from '../frames/televisionColours'
@@ -6,14 +7,12 @@ type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
 
 function coloursOf(source: CanvasImageSource): VideoColorSpace | null {
   if (!(source instanceof HTMLVideoElement)) return null
-  try {
+  return attempt(() => {
     const frame = new VideoFrame(source)
     const { colorSpace } = frame
     frame.close()
     return colorSpace
-  } catch {
-    return null
-  }
+  }, null)
 }
 
 /** Whether a video has the colours of American television, said or guessed by its player. */
