@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { isModalOpen, isTypingTarget, listen } from '@/ui/shell/kit'
 
 interface HomeKeys {
@@ -30,24 +30,16 @@ export function homeKey(event: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey'
 }
 
 export function useHomeKeys(active: boolean, keys: HomeKeys): void {
-  const latest = useRef(keys)
-  latest.current = keys
-  useEffect(() => {
-    if (!active) return
-    const onKey = (event: KeyboardEvent) => {
-      if (event.defaultPrevented || isModalOpen()) return
-      if (event.key === 'Escape') {
-        latest.current.clear()
-        return
-      }
-      if (isTyping(event)) return
-      // Enter on a focused button is that button's.
-      if (event.key === 'Enter' && event.target instanceof HTMLButtonElement) return
-      const run = homeKey(event, latest.current)
-      if (!run) return
-      event.preventDefault()
-      run()
-    }
-    return listen(window, { keydown: onKey })
-  }, [active])
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    if (event.defaultPrevented || isModalOpen()) return
+    if (event.key === 'Escape') return keys.clear()
+    if (isTyping(event)) return
+    // Enter on a focused button is that button's.
+    if (event.key === 'Enter' && event.target instanceof HTMLButtonElement) return
+    const run = homeKey(event, keys)
+    if (!run) return
+    event.preventDefault()
+    run()
+  })
+  useEffect(() => (active ? listen(window, { keydown: onKey }) : undefined), [active])
 }

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { attempt } from '@/common/basics'
 import type { ExpectedFilm } from '@/common/export'
 import { desktop } from '@/host/bridge'
@@ -16,14 +16,13 @@ const prepare = (film: ExpectedFilm | null) =>
  * `choice` names all that the film depends on.
  */
 export function usePreparedFilm(choice: string, isChoosing: boolean, filmNow: () => ExpectedFilm) {
-  const latest = useRef(filmNow)
-  latest.current = filmNow
+  const latest = useEffectEvent(filmNow)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another choice is another film
   useEffect(() => {
     if (!isChoosing) return
     const timer = setTimeout(() => {
       // Whoever asks for the film is told why there is none.
-      attempt(() => prepare(latest.current()))
+      attempt(() => prepare(latest()))
     }, CHOSEN_AFTER_MS)
     return () => clearTimeout(timer)
   }, [choice, isChoosing])

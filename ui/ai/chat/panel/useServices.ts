@@ -1,14 +1,14 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { MISSING_MODEL, serverChanges, silentModel } from '@/making/model'
 import { type BackendStatusReport, probeBackends } from '@/ui/ai/backends'
 
 /** Runs at once and whenever the user comes back, as long as the chat is in view. */
 function useWhenInView(isActive: boolean, work: (isBack: boolean, isCurrent: () => boolean) => void) {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the work of the moment is taken
+  const workNow = useEffectEvent(work)
   useEffect(() => {
     if (!isActive) return
     let isCurrent = true
-    const run = (isBack: boolean) => work(isBack, () => isCurrent)
+    const run = (isBack: boolean) => workNow(isBack, () => isCurrent)
     const onBack = () => document.visibilityState === 'visible' && run(true)
     run(false)
     const stop = serverChanges.subscribe(() => run(true))

@@ -1,4 +1,4 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type PointerEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { clamp } from '@/common/basics'
 import { listen } from '@/ui/shell/kit'
 import { HEX6_PATTERN, parseHexColor } from '../hexColor'
@@ -70,11 +70,10 @@ export function HsvColorPicker({
     })
   }, [given])
 
-  const close = useRef(onClose)
-  close.current = onClose
+  const close = useEffectEvent(onClose)
   useEffect(() => {
     const press = (event: MouseEvent) => {
-      if (!root.current?.contains(event.target as Node)) close.current()
+      if (!root.current?.contains(event.target as Node)) close()
     }
     return listen(document, { mousedown: press }, true)
   }, [])

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { messageOf } from '@/common/basics'
 import { useInfiniteScrollSentinel } from '../scrollSentinel'
 
@@ -84,13 +84,12 @@ export function usePages<Item, Query>(
 /** Calls back when a text has rested; not for the one that stands there at first. */
 export function useRestedText(text: string, ms: number, onRest: (text: string) => void) {
   const last = useRef(text)
-  const callback = useRef(onRest)
-  callback.current = onRest
+  const callback = useEffectEvent(onRest)
   useEffect(() => {
     if (text === last.current) return
     const timer = setTimeout(() => {
       last.current = text
-      callback.current(text)
+      callback(text)
     }, ms)
     return () => clearTimeout(timer)
   }, [text, ms])

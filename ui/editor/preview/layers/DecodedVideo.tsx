@@ -1,5 +1,5 @@
 import type { VideoSample } from 'mediabunny'
-import { useCallback, useEffect, useRef } from 'react'
+import { useCallback, useEffect, useEffectEvent, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { getEffectDefinition } from '@/common/effects'
 import { blendingOf, blendsFrames } from '@/common/layout'
@@ -123,15 +123,12 @@ export function DecodedVideo({ clip, address, className, isLive, onUndecodable }
   }
   useLatePicture(clip.id, prepare)
 
-  const latest = useRef(prepare)
-  useEffect(() => {
-    latest.current = prepare
-  })
+  const prepareNow = useEffectEvent(prepare)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new time is what asks for a new picture
   useEffect(() => {
     if (!isLive) return
     let isWanted = true
-    latest.current().then((draw) => {
+    prepareNow().then((draw) => {
       if (!isWanted) return
       draw()
       canvas.current?.dispatchEvent(new Event('load'))

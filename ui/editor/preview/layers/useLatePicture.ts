@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef } from 'react'
+import { useEffectEvent, useLayoutEffect } from 'react'
 import type { DrawingStage, LatePicture } from '../frames/latePictures'
 import { usePreviewScope } from '../panel/previewScope'
 
@@ -9,9 +9,6 @@ export function useLatePicture(
   stage: DrawingStage = 'picture',
 ) {
   const { late } = usePreviewScope()
-  const latest = useRef(prepare)
-  useLayoutEffect(() => {
-    latest.current = prepare
-  })
-  useLayoutEffect(() => late.add({ clipId, stage, prepare: () => latest.current() }), [late, clipId, stage])
+  const prepareNow = useEffectEvent(prepare)
+  useLayoutEffect(() => late.add({ clipId, stage, prepare: () => prepareNow() }), [late, clipId, stage])
 }

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef } from 'react'
+import { useEffectEvent, useLayoutEffect } from 'react'
 import { animationFrames, nextAnimationFrame } from '../frames/presented'
 import type { PreviewScope } from './previewScope'
 import type { PreviewPanelProps } from './props'
@@ -10,28 +10,25 @@ declare global {
 
 /** Hands out the barrier that steps an export from whole frame to whole frame. */
 export function useExportApi(register: PreviewPanelProps['registerExportApi'], scope: PreviewScope) {
-  const latest = useRef(scope)
-  useLayoutEffect(() => {
-    latest.current = scope
-  })
+  const scopeNow = useEffectEvent(() => scope)
   useLayoutEffect(() => {
     register?.({
       async settle({ untilShown = true, without } = {}) {
         try {
           await Promise.all([
-            latest.current.late.settle(without),
-            ...[...latest.current.elements.graphicHandles.values()].map((graphic) => graphic.settle()),
+            scopeNow().late.settle(without),
+            ...[...scopeNow().elements.graphicHandles.values()].map((graphic) => graphic.settle()),
           ])
-          while (latest.current.elements.waiting.size > 0) await nextAnimationFrame()
+          while (scopeNow().elements.waiting.size > 0) await nextAnimationFrame()
         } catch (error) {
           globalThis.__exportStaleFrames = (globalThis.__exportStaleFrames ?? 0) + 1
           throw error
         }
         if (untilShown) await animationFrames(2)
       },
-      undrawnEffects: () => [...latest.current.undrawnEffects],
+      undrawnEffects: () => [...scopeNow().undrawnEffects],
       invalidateGraphics() {
-        for (const graphic of latest.current.elements.graphicHandles.values()) graphic.invalidate()
+        for (const graphic of scopeNow().elements.graphicHandles.values()) graphic.invalidate()
       },
     })
   }, [register])

@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { type ReactNode, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import type { ActiveClip } from '@/common/timeline'
 import { animationFrames } from '../frames/presented'
 import { setSize } from '../layers/screenSize'
@@ -20,8 +20,7 @@ const LONGEST_WAIT_MS = 2000
 /** Shows a kept picture over the layers, which stand still meanwhile. */
 export function KeptFrame({ frame, playing, scope, clips, children }: Props) {
   const { late, elements } = scope
-  const latest = useRef({ clips, scope })
-  latest.current = { clips, scope }
+  const hasPictures = useEffectEvent(() => clips.every((clip) => hasPicture(clip, scope)))
   const layers = useRef(children)
   if (!frame) layers.current = children
   const canvas = useRef<HTMLCanvasElement>(null)
@@ -42,9 +41,7 @@ export function KeptFrame({ frame, playing, scope, clips, children }: Props) {
       // The players stood still below it, and have to find their place first.
       const since = performance.now()
       const look = () => {
-        const { clips, scope } = latest.current
-        surface.hidden =
-          clips.every((clip) => hasPicture(clip, scope)) || performance.now() - since > LONGEST_WAIT_MS
+        surface.hidden = hasPictures() || performance.now() - since > LONGEST_WAIT_MS
         if (!surface.hidden) request = requestAnimationFrame(look)
       }
       let request = requestAnimationFrame(look)

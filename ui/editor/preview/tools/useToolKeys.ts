@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { isModalOpen, isTypingTarget } from '@/ui/shell/kit'
 
 const CHOICES = '[role=listbox], [role=menu], [role=dialog]'
@@ -8,14 +8,13 @@ const CHOICES = '[role=listbox], [role=menu], [role=dialog]'
  * has them first. `press` answers whether the key means the tool.
  */
 export function useToolKeys(press: (event: KeyboardEvent) => boolean, isOn = true) {
-  const latest = useRef(press)
-  latest.current = press
+  const pressNow = useEffectEvent(press)
   useEffect(() => {
     if (!isOn) return
     const listen = (event: KeyboardEvent) => {
       const isChoosing = event.target instanceof Element && event.target.closest(CHOICES)
       if (isTypingTarget(event.target, event.key) || isChoosing || isModalOpen()) return
-      if (!latest.current(event)) return
+      if (!pressNow(event)) return
       event.preventDefault()
       event.stopPropagation()
     }

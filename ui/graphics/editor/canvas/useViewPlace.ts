@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useMemo, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { clamp } from '@/common/basics'
 import type { Bounds, Vec2 } from '@/common/graphics'
@@ -87,32 +87,27 @@ export function useViewPlace(viewport: RefObject<HTMLElement | null>, width: num
 
   const move = (next: Vec2, at = graphicViewStore.get().zoom) =>
     setOffset(inSight(next, at, size, [width, height]))
-  const latest = useRef({ zoom, offset, move })
-  latest.current = { zoom, offset, move }
-  useEffect(() => {
-    const element = viewport.current
-    if (!element) return
-    const onWheel = (event: WheelEvent) => {
-      event.preventDefault()
-      const { zoom: before, offset: shift, move } = latest.current
-      if (!event.ctrlKey && !event.metaKey) {
-        const [dx, dy] = event.shiftKey ? [event.deltaY, event.deltaX] : [event.deltaX, event.deltaY]
-        move([shift[0] - dx, shift[1] - dy])
-        return
-      }
-      const next = clamp(before * WHEEL_STEP ** -event.deltaY, LEAST_ZOOM, MOST_ZOOM)
-      const box = element.getBoundingClientRect()
-      const around = (pointer: number, middle: number, by: number) =>
-        by + (pointer - middle - by) * (1 - next / before)
-      setFits(false)
-      const middle: Vec2 = [box.left + box.width / 2, box.top + box.height / 2]
-      move([around(event.clientX, middle[0], shift[0]), around(event.clientY, middle[1], shift[1])], next)
-      graphicViewStore.set({ zoom: next })
+  const onWheel = useEffectEvent((event: WheelEvent) => {
+    event.preventDefault()
+    if (!event.ctrlKey && !event.metaKey) {
+      const [dx, dy] = event.shiftKey ? [event.deltaY, event.deltaX] : [event.deltaX, event.deltaY]
+      move([offset[0] - dx, offset[1] - dy])
+      return
     }
+    const next = clamp(zoom * WHEEL_STEP ** -event.deltaY, LEAST_ZOOM, MOST_ZOOM)
+    const box = viewport.current!.getBoundingClientRect()
+    const around = (pointer: number, middle: number, by: number) =>
+      by + (pointer - middle - by) * (1 - next / zoom)
+    setFits(false)
+    const middle: Vec2 = [box.left + box.width / 2, box.top + box.height / 2]
+    move([around(event.clientX, middle[0], offset[0]), around(event.clientY, middle[1], offset[1])], next)
+    graphicViewStore.set({ zoom: next })
+  })
+  useEffect(() => {
     // Drawn as one: else the picture is enlarged before it moves, and quick turns get lost.
     const turn = (event: WheelEvent) => flushSync(() => onWheel(event))
     // React's own wheel listeners can't keep the page from zooming.
-    return listen(element, { wheel: turn }, { passive: false })
+    return listen(viewport.current!, { wheel: turn }, { passive: false })
   }, [viewport])
 
   return {

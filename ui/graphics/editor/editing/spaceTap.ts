@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import type { GraphicCompBody } from '@/common/graphics'
 import { isDialogOpen, isKeyOwnedByFocus, isTypingTarget } from '@/ui/editor/frame'
 import { usePlayheadContext } from '@/ui/editor/state'
@@ -18,8 +18,7 @@ export const isFreeSpace = (event: KeyboardEvent): boolean =>
 
 export function useSpaceTapPlayback(comp: GraphicCompBody | null) {
   const playhead = usePlayheadContext()
-  const latest = useRef(comp)
-  latest.current = comp
+  const toggle = useEffectEvent(() => togglePlayback(playhead, comp))
   useEffect(() => {
     let press: { at: number; moved: boolean } | null = null
     const keyDown = (event: KeyboardEvent) => {
@@ -33,8 +32,7 @@ export function useSpaceTapPlayback(comp: GraphicCompBody | null) {
       press = null
       if (!isFreeSpace(event)) return
       event.preventDefault()
-      if (ended && !ended.moved && performance.now() - ended.at < TAP_MS)
-        togglePlayback(playhead, latest.current)
+      if (ended && !ended.moved && performance.now() - ended.at < TAP_MS) toggle()
     }
     const moved = () => {
       if (press) press.moved = true
@@ -48,5 +46,5 @@ export function useSpaceTapPlayback(comp: GraphicCompBody | null) {
       stopKeys()
       stopMoves()
     }
-  }, [playhead])
+  }, [])
 }

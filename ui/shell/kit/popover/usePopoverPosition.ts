@@ -51,7 +51,7 @@ export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonEleme
     setOrder(popoverOrder())
   }, [open, isDrawn, estimatedHeight, align, anchorKey])
 
-  useLayer('popover', open, popoverRef, () => close.current())
+  useLayer('popover', open, popoverRef, onClose)
 
   useEffect(() => {
     if (!open) return

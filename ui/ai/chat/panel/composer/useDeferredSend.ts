@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef } from 'react'
+import { useCallback, useEffect, useEffectEvent } from 'react'
 import { createStore } from '@/common/store'
 import { useStoreSelector } from '@/ui/shell/store'
 
@@ -49,8 +49,7 @@ export function useDeferredSend({ chatId, isActive, attached, busy, send }: Defe
     (next: Deferred | null) => deferred.set((all) => ({ ...all, [chatId]: next })),
     [chatId],
   )
-  const latest = useRef(send)
-  latest.current = send
+  const sendNow = useEffectEvent(send)
   const isOver = waiting !== null && attached.linksLoading === 0
   // One of its links has failed: what to do with the message is the user's to say.
   const isLost =
@@ -63,7 +62,7 @@ export function useDeferredSend({ chatId, isActive, attached, busy, send }: Defe
     const sendOnce = () => {
       if (deferred.get()[chatId] !== waiting) return
       setWaiting(null)
-      latest.current(waiting.text)
+      sendNow(waiting.text)
     }
     if (isActive) return sendOnce()
     const turn = setTimeout(sendOnce)

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import type { ReviewItem } from '@/making/chat/messages'
 import { cx, ExpandButton, Icon, IconButton, inputClass, listen, Modal, VideoLightbox } from '@/ui/shell/kit'
 import type { ReviewEntry } from './entries'
@@ -53,15 +53,14 @@ export function ReviewLightbox({ entries, index, onIndex, onClose, items, markin
   const [isEnlarged, setEnlarged] = useState(false)
   const shown = Math.min(Math.max(index, 0), entries.length - 1)
   const page = (step: number) => onIndex((shown + step + entries.length) % entries.length)
-  const turn = useRef(page)
-  turn.current = page
+  const turn = useEffectEvent(page)
   useEffect(() => {
     if (isEnlarged) return
     const onKey = (event: KeyboardEvent) => {
       const step = STEPS[event.key]
       if (!step || isWriting(event.target)) return
       event.preventDefault()
-      turn.current(step)
+      turn(step)
     }
     return listen(window, { keydown: onKey })
   }, [isEnlarged])

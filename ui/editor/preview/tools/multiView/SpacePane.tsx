@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { defaultLight, type SpaceCamera, type SpaceLayer, type SpaceViewName } from '@/common/space'
 import { useEditorSelector } from '@/ui/editor/state'
 import type { LayerPicture } from '@/ui/render/space'
@@ -38,8 +38,7 @@ export function SpacePane({ view, camera, pieces, scene, drag, look, whenDrawn }
   const drawing = useRef<SVGSVGElement>(null)
   const seen = seenBy(camera, scene)
   const { frame, viewer } = stageOf(scene)
-  const draw = useRef(() => {})
-  draw.current = () => {
+  const draw = useEffectEvent(() => {
     const [surface, renderer] = [canvas.current, sharedRenderer()]
     if (!surface || !renderer) return
     const { layers, pictures } = look()
@@ -49,8 +48,8 @@ export function SpacePane({ view, camera, pieces, scene, drag, look, whenDrawn }
     const lights = [defaultLight(scene.height)]
     renderer.renderScene({ layers, camera, lights }, pictures, surface.width, surface.height)
     surface.getContext('2d')!.drawImage(renderer.canvas, 0, 0)
-  }
-  useEffect(() => whenDrawn(() => draw.current()), [whenDrawn])
+  })
+  useEffect(() => whenDrawn(() => draw()), [whenDrawn])
   const sight = view === 'top' || view === 'side' ? [frame[0]!, frame[2]!] : []
   return (
     <div

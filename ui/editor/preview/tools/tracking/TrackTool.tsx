@@ -56,15 +56,14 @@ function TrackSurface(props: TrackSurfaceProps) {
   const progress = useEditorSelector((state) => (state.isTracking ? state.trackingProgress : null))
   const unit = 1 / scale
 
-  const leave = useRef(() => {})
-  leave.current = () => {
+  const leave = () => {
     stop()
     dispatch({ type: 'CLEAR_TRACKING' })
     dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
   }
   useToolKeys(({ key }) => {
     if (key !== 'Escape') return false
-    leave.current()
+    leave()
     return true
   })
   useEffect(() => {
@@ -134,7 +133,7 @@ function TrackSurface(props: TrackSurfaceProps) {
             ? `Der Clip folgt der Stelle bis ${formatTimecode(until, fps)}: Dort endet die Aufnahme unter ihm.`
             : `${mask ? 'Die Maske' : 'Der Clip'} folgt jetzt dieser Stelle.`,
         )
-      leave.current()
+      leave()
     } catch (error) {
       if (signal.aborted) return
       console.warn('[Tracking] Auto forward tracking failed:', error)
@@ -188,7 +187,7 @@ function TrackSurface(props: TrackSurfaceProps) {
             Anderer Clip
           </SmallButton>
         )}
-        <SmallButton onClick={() => leave.current()}>Abbrechen</SmallButton>
+        <SmallButton onClick={leave}>Abbrechen</SmallButton>
       </div>
     </div>
   )

@@ -1,6 +1,7 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type PointerEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { BezierPath, Vec2 } from '@/common/graphics'
 import { isDialogOpen, isTypingTarget } from '@/ui/editor/frame'
+import { listen } from '@/ui/shell/kit'
 import { noteAction } from '../../keys'
 import { useStage } from '../stage'
 import { type PenPoint, pathData, penPath } from './penPath'
@@ -48,8 +49,7 @@ function Pen({ tool, label, onFinish }: PenProps) {
     onFinish(penPath(points, closed), report)
   }
 
-  const keys = useRef((_event: KeyboardEvent) => {})
-  keys.current = (event) => {
+  const pressKey = useEffectEvent((event: KeyboardEvent) => {
     if (points.length === 0 || isTypingTarget(event.target)) return
     if (event.key === 'Escape') {
       event.preventDefault()
@@ -59,27 +59,18 @@ function Pen({ tool, label, onFinish }: PenProps) {
       event.preventDefault()
       finish(false)
     }
-  }
+  })
   /** Takes the last point back, and keeps the key from the selected layer, also when it is held for longer. */
-  const takeBack = useRef((_event: KeyboardEvent) => {})
-  takeBack.current = (event) => {
+  const takeBack = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'Delete' && event.key !== 'Backspace') return
     if ((points.length === 0 && !event.repeat) || isTypingTarget(event.target) || isDialogOpen()) return
     event.preventDefault()
     noteAction('delete', 'key')
     pull.current = null
     setPoints(points.slice(0, -1))
-  }
-  useEffect(() => {
-    const press = (event: KeyboardEvent) => keys.current(event)
-    const pressFirst = (event: KeyboardEvent) => takeBack.current(event)
-    addEventListener('keydown', press)
-    addEventListener('keydown', pressFirst, true)
-    return () => {
-      removeEventListener('keydown', press)
-      removeEventListener('keydown', pressFirst, true)
-    }
-  }, [])
+  })
+  useEffect(() => listen(window, { keydown: pressKey }), [])
+  useEffect(() => listen(window, { keydown: takeBack }, true), [])
 
   const closes = (at: Vec2 | null) => {
     const [first] = points

@@ -1,4 +1,4 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type PointerEvent, useEffect, useEffectEvent, useState } from 'react'
 import {
   type BezierPath,
   findProperty,
@@ -37,8 +37,7 @@ interface PathEditOverlayProps {
 export function PathEditOverlay({ layer, itemPath, onExit }: PathEditOverlayProps) {
   const { comp, compId, time, place, run, can, gestures, toView } = useStage()
   const [cursor, setCursor] = useState('default')
-  const exit = useRef(onExit)
-  exit.current = onExit
+  const exit = useEffectEvent(onExit)
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
       // A drag takes its Escape for itself.
@@ -46,7 +45,7 @@ export function PathEditOverlay({ layer, itemPath, onExit }: PathEditOverlayProp
       if (event.key === 'Escape') {
         event.preventDefault()
         event.stopPropagation()
-        exit.current()
+        exit()
       } else if (event.key === 'Delete' || event.key === 'Backspace') {
         // The layer must not vanish while somebody works on its points.
         event.preventDefault()
