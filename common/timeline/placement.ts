@@ -81,10 +81,15 @@ export function placeSticker({ tracks }: PlacementState, span: Span): Pick<Place
 export const PICTURE_SECONDS = 3
 const UNKNOWN_SECONDS = 5
 
+/** What of its file a medium stands for: from where, and how many seconds if that is known. */
+export function stretchOfMedium({ isSubclip, subclipIn = 0, subclipOut, duration }: MediaItem) {
+  return isSubclip && subclipOut !== undefined
+    ? { from: subclipIn, length: subclipOut - subclipIn }
+    : { from: 0, length: duration }
+}
+
 export function clipOfMedium(item: MediaItem, start: number): TimelineClip {
-  const isSubclip = item.isSubclip && item.subclipOut !== undefined
-  const from = isSubclip ? (item.subclipIn ?? 0) : 0
-  const length = isSubclip ? item.subclipOut! - from : item.duration
+  const { from, length } = stretchOfMedium(item)
   const duration = length || (item.type === 'image' ? PICTURE_SECONDS : UNKNOWN_SECONDS)
   return {
     id: generateId('clip'),

@@ -78,6 +78,8 @@ test('a smart bin finds imports by their name, whatever their file is called', (
   ]
   const criteria = { type: 'video', namePattern: 'INTERVIEW', durationMin: 5, durationMax: 10 } as const
   expect(filterBySmartBin(media, criteria).map(({ id }) => id)).toEqual(['a'])
+  const answer = item('s', { duration: 3600, isSubclip: true, subclipIn: 60, subclipOut: 67 })
+  expect(filterBySmartBin([answer], { durationMax: 10 })).toEqual([answer])
   const fromMac = item('ü', { name: 'Übung.mp4'.normalize('NFD') })
   expect(filterBySmartBin([fromMac], { namePattern: 'übung' })).toEqual([fromMac])
   const smartBins = [{ id: 's', criteria }] as unknown as SmartBin[]

@@ -13,6 +13,7 @@ import {
 import { speedCurveOf } from '@/common/speed'
 import { textsOf } from '@/common/text'
 import { clock } from '@/common/time'
+import { stretchOfMedium } from '@/common/timeline'
 
 export const volumePercentToDb = (percent: number) =>
   percent > 0 ? 20 * Math.log10(percent / 100) : Number.NEGATIVE_INFINITY
@@ -104,7 +105,7 @@ export function findTexts(state: EditorState, search: TextSearch): TextMatch[] {
   )
 }
 
-const lengthOf = ({ duration }: MediaItem) => duration || 0
+const lengthOf = (item: MediaItem) => stretchOfMedium(item).length || 0
 
 export const SEQUENCE_ORDERS = [
   { value: 'selection', label: 'Selection Order', compare: null },

@@ -1,5 +1,6 @@
 import { searchable } from '@/common/basics'
 import { type MediaBin, type MediaItem, ROOT_BIN_ID, type SmartBin } from '@/common/project'
+import { stretchOfMedium } from '@/common/timeline'
 
 export interface SmartBinCriteria {
   type?: 'all' | MediaItem['type']
@@ -34,7 +35,7 @@ export function filterBySmartBin(media: readonly MediaItem[], criteria: SmartBin
   const { type, durationMin, durationMax, namePattern } = criteria
   const wanted = namePattern && searchable(namePattern)
   return media.filter((item) => {
-    const duration = item.duration ?? 0
+    const duration = stretchOfMedium(item).length ?? 0
     // The path of an import says nothing of its name.
     const name = searchable(item.title || item.name || item.path || '')
     return (

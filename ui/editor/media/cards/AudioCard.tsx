@@ -1,4 +1,5 @@
 import { memo, useEffect } from 'react'
+import { stretchOfMedium } from '@/common/timeline'
 import { useEditor } from '@/ui/editor/state'
 import { cx, IconButton, SmallButton, SmallIconButton } from '@/ui/shell/kit'
 import { addMediaToTimeline, deleteMedium } from './actions'
@@ -18,6 +19,7 @@ export const AudioMediaCard = memo(function AudioMediaCard({
 }: MediaCardProps) {
   const editor = useEditor()
   const playing = useIsSounding(item.id)
+  const { length } = stretchOfMedium(item)
   useEffect(() => () => stopSound(item.id), [item.id])
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: its buttons do the same by keyboard
@@ -51,7 +53,7 @@ export const AudioMediaCard = memo(function AudioMediaCard({
         <UsageBadge count={usage} />
       </div>
       <div className="flex items-center gap-1 text-[11px] text-muted">
-        <span className="font-mono">{item.duration ? formatListDuration(item.duration) : '--:--'}</span>
+        <span className="font-mono">{length ? formatListDuration(length) : '--:--'}</span>
         {item.source && <span className="truncate">· {item.source}</span>}
         <span className="ml-auto" />
         <SmallIconButton

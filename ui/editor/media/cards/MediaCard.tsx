@@ -1,5 +1,6 @@
 import { memo } from 'react'
 import type { MediaItem } from '@/common/project'
+import { stretchOfMedium } from '@/common/timeline'
 import { useThumbnail } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { cx, Icon, Spinner } from '@/ui/shell/kit'
@@ -53,6 +54,7 @@ export const MediaCard = memo(function MediaCard({
   onContextMenu,
 }: MediaCardProps) {
   const editor = useEditor()
+  const { length } = stretchOfMedium(item)
   useThumbnail(item)
   const clicks = useMediaClicks({ item, onSelect, onActivate })
 
@@ -84,9 +86,9 @@ export const MediaCard = memo(function MediaCard({
               <Icon name={item.type === 'image' ? 'image' : 'movie'} size={12} />
             </span>
             <UsageBadge count={usage} />
-            {item.duration ? (
+            {length ? (
               <span className="ml-auto rounded bg-scrim px-1 font-mono text-[11px] text-text leading-4">
-                {formatListDuration(item.duration)}
+                {formatListDuration(length)}
               </span>
             ) : null}
           </span>

@@ -1,3 +1,4 @@
+import { stretchOfMedium } from '@/common/timeline'
 import { cx, Icon } from '@/ui/shell/kit'
 import { FileBadge } from './badges'
 import { useMediaClicks } from './clicks'
@@ -34,7 +35,7 @@ function MediaRow({ item, selected, usage, onContextMenu, ...clicks }: MediaCard
         <FileBadge item={item} />
         {usage > 0 && <span className="text-[11px] text-muted">×{usage}</span>}
       </span>
-      <span>{formatListDuration(item.duration)}</span>
+      <span>{formatListDuration(stretchOfMedium(item).length)}</span>
       <span className={IF_WIDE}>{formatListResolution(item)}</span>
       <span className={IF_WIDE}>{formatListFps(item)}</span>
       <span className={`truncate ${IF_WIDE}`}>{formatListCodec(item)}</span>
