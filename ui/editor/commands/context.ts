@@ -15,7 +15,7 @@ export interface CommandClock {
   shuttleForward(): void
   shuttleReverse(): void
   shuttleStop(): void
-  setPlayRangeEnd(time: number): void
+  setPlayRangeEnd(time: number, restsAt?: number): void
   setPlaybackRate(rate: number): void
 }
 

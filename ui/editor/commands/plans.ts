@@ -126,10 +126,15 @@ export function startPlayback(context: CommandContext) {
   if (chosenRate !== 1) context.playhead.setPlaybackRate(chosenRate)
 }
 
-/** Plays a stretch and stops at its end. */
-export function playRange(context: CommandContext, start: number, end: number | null | undefined) {
+/** Plays a stretch and stops at its end, or goes to `restsAt` then. */
+export function playRange(
+  context: CommandContext,
+  start: number,
+  end: number | null | undefined,
+  restsAt?: number,
+) {
   if (!context.playhead) return
   context.playhead.seek(start)
   startPlayback(context)
-  if (end != null && end > start) context.playhead.setPlayRangeEnd(end)
+  if (end != null && end > start) context.playhead.setPlayRangeEnd(end, restsAt)
 }

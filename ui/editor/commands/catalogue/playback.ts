@@ -138,7 +138,8 @@ const commands = inCategory('Wiedergabe', [
     label: 'Um die Abspielposition abspielen',
     run(context, args) {
       const time = contextTime(context, args)
-      playRange(context, Math.max(0, time - AROUND_S), time + AROUND_S)
+      // A cut is looked at again and again.
+      playRange(context, Math.max(0, time - AROUND_S), time + AROUND_S, time)
     },
   },
 ])

@@ -85,6 +85,20 @@ test('ends exactly at the play range, and plays on to the project end the next t
   expect(clock.currentTime).toBe(0)
 })
 
+test('goes back to the place around which it played', () => {
+  const { clock, frameAt } = drivenClock()
+  clock.setPlayRangeEnd(4, 2)
+  clock.play()
+  frameAt(3)
+  frameAt(5)
+  expect([clock.currentTime, clock.playing]).toEqual([2, false])
+  clock.setPlayRangeEnd(4, 2)
+  clock.play()
+  clock.seek(6)
+  frameAt(6)
+  expect([clock.currentTime, clock.playing]).toEqual([7, true])
+})
+
 test('shuttles faster with each press and starts backwards from the very end', () => {
   const { clock, frameAt } = drivenClock()
   const rates = (press: () => void) =>

@@ -46,6 +46,8 @@ export class PlayheadClock {
   private duration = 0
   private loop = { enabled: false, start: null as number | null, end: null as number | null }
   private playRangeEnd: number | null = null
+  /** Where the playhead stays after it. */
+  private restsAt = 0
   /** Of each playback that somebody starts; a faster one by key lasts until the next pause. */
   chosenRate = 1
   private frameRequest: number | null = null
@@ -163,6 +165,8 @@ export class PlayheadClock {
 
   seek = (time: number) => {
     if (!Number.isFinite(time)) return
+    // Whoever goes elsewhere meanwhile wants to see that place.
+    this.playRangeEnd = null
     this.moveTo(time)
     if (this.isPlaying) this.reanchor(this.now() + this.startsAfter)
   }
@@ -199,9 +203,10 @@ export class PlayheadClock {
     this.loop = { enabled: Boolean(enabled), start: numberIn(start), end: numberIn(end) }
   }
 
-  setPlayRangeEnd = (time: number | null | undefined) => {
+  setPlayRangeEnd = (time: number | null | undefined, restsAt = time) => {
     const end = numberIn(time)
     this.playRangeEnd = end !== null && end > 0 ? end : null
+    this.restsAt = numberIn(restsAt) ?? 0
   }
 
   /** Renders a range into memory, then plays it. The cache counts its frames from the range's start. */
@@ -333,7 +338,8 @@ export class PlayheadClock {
     const length = upper - lower
 
     if (this.rate > 0 && time >= upper) {
-      if (!this.loop.enabled || length <= 0) return this.endAt(upper)
+      if (!this.loop.enabled || length <= 0)
+        return this.endAt(this.playRangeEnd === null ? upper : Math.min(upper, this.restsAt))
       this.wrapTo(lower + ((time - upper) % length), timestamp)
     } else if (this.rate < 0 && time <= lower) {
       if (!this.loop.enabled || length <= 0) return this.endAt(lower)
