@@ -39,10 +39,15 @@ function largestOf(counts: Uint32Array): number {
   return largest
 }
 
+const FEW_LEVELS = 8
+
+/** `max` is the count that fills the height: black bars and plain grounds go beyond it, else the picture's own tones lie flat. */
 export function computeHistogram(pixels: Uint8ClampedArray) {
   const channels = [0, 1, 2].map(() => new Uint32Array(LEVELS)) as [Uint32Array, Uint32Array, Uint32Array]
   for (let i = 0; i + 2 < pixels.length; i += 4) for (let c = 0; c < 3; c++) channels[c]![pixels[i + c]!]!++
-  return { channels, max: Math.max(...channels.map(largestOf)) }
+  const broad = 1.25 * Math.max(...channels.map((counts) => counts.toSorted().at(-FEW_LEVELS)!))
+  const largest = Math.max(...channels.map(largestOf))
+  return { channels, max: Math.min(largest, broad) || largest }
 }
 
 interface ColumnBins {

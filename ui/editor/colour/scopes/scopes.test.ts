@@ -26,6 +26,13 @@ test('a black picture lies at the bottom', () => {
   expect(rows.subarray(255 * 256 * 4).every(Boolean)).toBe(true)
 })
 
+test('the tones of a picture between black bars are seen in the histogram', () => {
+  const picture = plain([0, 0, 0])
+  for (let i = 0; i < picture.data.length / 2; i += 4) picture.data.fill(60 + (i % 101), i, i + 3)
+  const { channels, max } = computeHistogram(picture.data)
+  expect(channels[0][100]! / max).toBeGreaterThan(0.5)
+})
+
 test('columns count from left to right, each channel on its own', () => {
   const picture = plain([0, 0, 0], 4, 1)
   picture.data.set([10, 20, 30], 12)
