@@ -1,14 +1,13 @@
 import { useState } from 'react'
-import { clamp, tenths, withComma } from '@/common/basics'
-import { DEFAULT_LOUDNESS_TARGET, type TimelineClip } from '@/common/project'
+import { tenths, withComma } from '@/common/basics'
+import { DEFAULT_LOUDNESS_TARGET } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { HELD_BY_PEAKS, levelClips } from '@/ui/editor/inspector'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { inputClass, Modal, NumberInput } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { heardClips, setVolumeOf, volumeAction } from './gain'
-import { dbToVolumePercent, volumePercentToDb } from './rules'
+import { gainAction, gainOf, heardClips } from './gain'
 
 export const GAIN_MODES = [
   { key: 'set', label: 'Set Gain to', unit: 'dB', value: 0 },
@@ -22,7 +21,7 @@ export function AudioGainDialog({ onClose }: DialogProps) {
   const { apply, getState } = useEditor()
   const clips = useEditorSelector(heardClips, shallowEqual)
   const [clip] = clips
-  const level = volumePercentToDb(clip ? setVolumeOf(clip) : 100)
+  const level = clip ? gainOf(clip) : 0
   const rounded = tenths(level)
   const [mode, setMode] = useState<GainMode>('set')
   const [value, setValue] = useState(String(Number.isFinite(rounded) ? rounded : 0))
@@ -37,8 +36,7 @@ export function AudioGainDialog({ onClose }: DialogProps) {
   const confirm = async () => {
     const wanted = Number(value.replace(',', '.')) || 0
     if (mode === 'set' || mode === 'adjust') {
-      const levelOf = (one: TimelineClip) => (mode === 'set' ? 0 : volumePercentToDb(setVolumeOf(one)))
-      apply(clips.map((one) => volumeAction(one, clamp(dbToVolumePercent(levelOf(one) + wanted), 0, 400))))
+      apply(clips.map((one) => gainAction(one, mode === 'set' ? wanted : gainOf(one) + wanted)))
       onClose()
       return
     }

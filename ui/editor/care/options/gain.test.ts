@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { clipVolumeAt } from '@/common/audio'
 import { editorReducer } from '@/common/editing'
 import { createEditorState, emptyTrack, type TimelineClip } from '@/common/project'
-import { heardClips, setVolumeOf, volumeAction } from './gain'
+import { gainAction, gainOf, heardClips, setVolumeOf, volumeAction } from './gain'
 
 const drawn = [100, 30, 100].map((value, time) => ({ time, value }))
 
@@ -20,6 +20,21 @@ test.each<[string, Partial<TimelineClip>, before: number, after: number[]]>([
   }
   const next = editorReducer(state, volumeAction(clip, 50)).tracks[0]!.clips[0]!
   expect([0, 1].map((time) => Math.round(clipVolumeAt(next, time) * 100))).toEqual(after)
+})
+
+test('a quiet speaker who was levelled is as loud as recorded again at 0 dB', () => {
+  const effects = { autoLevel: { enabled: true, offsetDb: 14 } }
+  const clip: TimelineClip = {
+    id: 'c',
+    type: 'audio',
+    start: 0,
+    duration: 4,
+    audio: { volume: 100, effects },
+  }
+  expect(gainOf(clip)).toBe(14)
+  const tracks = [{ ...emptyTrack({ id: 't', name: 't', type: 'audio' }), clips: [clip] }]
+  const next = editorReducer({ ...createEditorState(), tracks }, gainAction(clip, 0))
+  expect(gainOf(next.tracks[0]!.clips[0]!)).toBeCloseTo(0)
 })
 
 test('of chosen films those that are heard are meant: the sound beside a silent picture, once', () => {

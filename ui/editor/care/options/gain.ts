@@ -1,7 +1,8 @@
 import { clipAudioOf, drawnAt, volumeKeyframesOf } from '@/common/audio'
-import { numberOr } from '@/common/basics'
+import { clamp, numberOr } from '@/common/basics'
 import { type EditorAction, soundBeside } from '@/common/editing'
 import { clipIs, type EditorState, findClip, selectedClipIdsOf, type TimelineClip } from '@/common/project'
+import { dbToVolumePercent, volumePercentToDb } from './rules'
 
 /** What is heard of the chosen clips: for a picture whose sound lies beside it, that one. */
 export function heardClips(state: EditorState): TimelineClip[] {
@@ -16,6 +17,12 @@ export function setVolumeOf(clip: TimelineClip): number {
   return drawn.length > 0 ? Math.max(0, ...drawn) : (clipAudioOf(clip).volume ?? 100)
 }
 
+/** Decibels by which a clip that was levelled is louder than its volume says. */
+function levelledBy({ audio }: TimelineClip): number {
+  const { enabled, offsetDb } = audio?.effects?.autoLevel ?? {}
+  return enabled ? numberOr(offsetDb) : 0
+}
+
 /** The edit that makes a clip so loud. A drawn volume keeps its shape: beside it no other one is heard. */
 export function volumeAction(clip: TimelineClip, volume: number): EditorAction {
   const keyframes = drawnAt(clip, volume)
@@ -26,3 +33,9 @@ export function volumeAction(clip: TimelineClip, volume: number): EditorAction {
       }
     : { type: 'SET_KEYFRAMES', payload: { clipId: clip.id, property: 'volume', keyframes } }
 }
+
+export const gainOf = (clip: TimelineClip): number => volumePercentToDb(setVolumeOf(clip)) + levelledBy(clip)
+
+/** The edit that gives a clip a gain in decibels: at 0 it is as loud as it was recorded, also after it was levelled. */
+export const gainAction = (clip: TimelineClip, gain: number): EditorAction =>
+  volumeAction(clip, clamp(dbToVolumePercent(gain - levelledBy(clip)), 0, 400))
