@@ -7,10 +7,10 @@ test('a clock that runs away is put right in pauses, before anybody sees it', ()
   const sound = recorded(scene(600, 3), 0, 600)
   // 30 ms in ten minutes.
   const place = { offset: -100, pace: 1.00005 }
-  const { offset, anew = [] } = clockSteps(sound, place, 500)
+  const { offset, anew = [] } = clockSteps(sound, place)
   expect(anew.length).toBeGreaterThan(0)
   const steps = [{ from: 0, offset }, ...anew]
-  for (let time = 100; time < 600; time++) {
+  for (let time = 0; time < 600; time++) {
     const put = steps.findLast(({ from }) => from <= time)!
     expect(Math.abs(put.offset - (place.offset + time * (place.pace - 1)))).toBeLessThan(0.01)
   }
@@ -18,5 +18,5 @@ test('a clock that runs away is put right in pauses, before anybody sees it', ()
     const around = sound.subarray((from - 0.02) * SAMPLE_RATE, (from + 0.02) * SAMPLE_RATE)
     expect(Math.max(...around.map(Math.abs))).toBeLessThan(1000)
   }
-  expect(clockSteps(sound, { offset: 5, pace: 1.000001 }, 500).anew).toBeUndefined()
+  expect(clockSteps(sound, { offset: 5, pace: 1.000001 }).anew).toBeUndefined()
 })

@@ -21,22 +21,18 @@ function pauseNear(sound: Int16Array, time: number): number {
 }
 
 /**
- * A recorder's clock runs a little faster or slower than the camera's, some pictures an hour: in pauses it is put right.
- * `length` is the one of the recording that all others follow, in seconds.
+ * A recorder's clock runs a little faster or slower than the camera's, some pictures an hour: in pauses it is put right, to
+ * its end. The camera may go on in a second file.
  */
 export function clockSteps(
   sound: Int16Array,
   { offset, pace }: Pick<SoundPlace, 'offset' | 'pace'>,
-  length: number,
 ): Pick<SyncOffset, 'offset' | 'anew'> {
   const drift = pace - 1
-  const from = Math.max(0, -offset)
-  const to = Math.max(from, Math.min(sound.length / SAMPLE_RATE, length - offset))
-  const parts = Math.max(1, Math.ceil((Math.abs(drift) * (to - from)) / (2 * MOST_APART_S)))
-  const part = (to - from) / parts
-  const offsets = Array.from({ length: parts }, (_, i) => offset + drift * (from + (i + 0.5) * part))
-  const anew = offsets
-    .slice(1)
-    .map((offset, i) => ({ from: pauseNear(sound, from + (i + 1) * part), offset }))
+  const length = sound.length / SAMPLE_RATE
+  const parts = Math.max(1, Math.ceil((Math.abs(drift) * length) / (2 * MOST_APART_S)))
+  const part = length / parts
+  const offsets = Array.from({ length: parts }, (_, i) => offset + drift * (i + 0.5) * part)
+  const anew = offsets.slice(1).map((offset, i) => ({ from: pauseNear(sound, (i + 1) * part), offset }))
   return { offset: offsets[0]!, ...(anew.length > 0 && { anew }) }
 }

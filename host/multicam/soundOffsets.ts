@@ -101,10 +101,9 @@ export async function soundOffsets(
     if (recording === first) return { clipId, offset: 0 }
     const clock = places.get(first)!
     const offset = (place.offset - clock.offset) / clock.pace
-    const length = first.sound.length / SAMPLE_RATE
     return {
       clipId,
-      ...clockSteps(sound, { offset, pace: place.pace / clock.pace }, length),
+      ...clockSteps(sound, { offset, pace: place.pace / clock.pace }),
       correlation: place.score,
     }
   })
