@@ -110,8 +110,17 @@ export function findClip(
 export const clipsById = (tracks: readonly TimelineTrack[]): Map<string, TimelineClip> =>
   new Map(tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip])))
 
-/** All clips, beginning with the one that the inspector shows, so that it goes on showing it. */
-export function clipIdsFrom(tracks: readonly TimelineTrack[], firstId: string | null): string[] {
-  const ids = tracks.flatMap(({ clips }) => clips.map(({ id }) => id))
+/** What shy mode leaves on the screen: nobody chooses many at once, and deletes them, that they don't see. */
+export const inSight = <Item extends { shy?: boolean }>(items: readonly Item[], shyMode: boolean) =>
+  items.filter(({ shy }) => !(shyMode && shy))
+
+/** All clips in sight, beginning with the one that the inspector shows, so that it goes on showing it. */
+export function clipIdsFrom(film: {
+  tracks: readonly TimelineTrack[]
+  shyMode: boolean
+  selectedClipId: string | null
+}): string[] {
+  const { tracks, shyMode, selectedClipId: firstId } = film
+  const ids = inSight(tracks, shyMode).flatMap(({ clips }) => inSight(clips, shyMode).map(({ id }) => id))
   return firstId && ids.includes(firstId) ? [firstId, ...ids.filter((id) => id !== firstId)] : ids
 }

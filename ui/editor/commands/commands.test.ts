@@ -348,6 +348,17 @@ test.each([
   },
 )
 
+test.each([
+  [true, ['B']],
+  [false, ['B', 'A', 'S']],
+])('who deletes all while shy mode is %s takes what is in sight', (shyMode, payload) => {
+  const [film, sound, voice] = sample().tracks
+  const [hidden, seen] = film!.clips
+  const tracks = [{ ...film!, clips: [{ ...hidden!, shy: true }, seen!] }, sound!, { ...voice!, shy: true }]
+  const state = sample({ tracks, shyMode, selectedClipId: 'B' })
+  expect(planCommand('edit.selectAll', state)).toEqual([{ type: 'SELECT_CLIPS', payload }])
+})
+
 test('deleting takes the selected keyframe of every property, and no clip', () => {
   const keyframes = {
     opacity: [{ time: 2, value: 1 }],

@@ -85,5 +85,6 @@ function caughtBy(stage: Stage, area: HTMLElement, rect: Rect): string[] {
   const hit = lanesOnScreen(area, stage.tracks())
     .filter(({ top, bottom }) => rect.y2 >= top + toContent && rect.y1 <= bottom + toContent)
     .map(({ track }) => track)
-  return clipsInRange(hit, Math.max(0, seconds(rect.x1)), seconds(rect.x2))
+  const { shyMode } = stage.editor.getState()
+  return clipsInRange(hit, Math.max(0, seconds(rect.x1)), seconds(rect.x2), shyMode)
 }

@@ -227,7 +227,7 @@ const EDITING = inCategory('Bearbeiten', [
     keys: 'Ctrl+A',
     label: 'Alles auswählen',
     plan(state) {
-      const ids = clipIdsFrom(state.tracks, state.selectedClipId)
+      const ids = clipIdsFrom(state)
       return ids.length ? { type: 'SELECT_CLIPS', payload: ids } : null
     },
   },

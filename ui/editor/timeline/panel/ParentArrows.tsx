@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { inSight, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { parentIdOf } from '@/common/timeline'
 import { HEADER_WIDTH } from '../geometry'
 
@@ -13,7 +13,7 @@ interface Props {
 
 function Arrows({ rows, tops, pxPerSec, shyMode }: Props) {
   const clips = rows.flatMap((track, row) =>
-    track.clips.filter((clip) => !(shyMode && clip.shy)).map((clip) => ({ clip, top: tops[row]! })),
+    inSight(track.clips, shyMode).map((clip) => ({ clip, top: tops[row]! })),
   )
   const children = clips.filter(({ clip }) => parentIdOf(clip))
   if (!children.length) return null

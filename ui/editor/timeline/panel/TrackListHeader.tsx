@@ -95,7 +95,7 @@ export function TrackListHeaderBar({ tracks, filter, onFilter }: Props) {
     if (Object.keys(updates).length) editor.dispatch({ type: 'BATCH_UPDATE_TRACKS', payload: { updates } })
   }
   const selectAll = () => {
-    const payload = clipIdsFrom(tracks, editor.getState().selectedClipId)
+    const payload = clipIdsFrom({ ...editor.getState(), tracks })
     if (payload.length) editor.dispatch({ type: 'SELECT_CLIPS', payload })
   }
 
