@@ -117,6 +117,33 @@ test.each([
   expect(sequence.isMulticam).toBe(isMulticam)
 })
 
+test('cameras that were started together keep their own next files, and a recorder stays in step', () => {
+  const sound = (id: string, seconds: number) => ({ ...camera(id, 60, seconds), type: 'audio' as const })
+  const films = [
+    camera('left', 0, 20.3),
+    camera('right', 30, 19.9),
+    camera('left2', 60, 9),
+    camera('right2', 80, 9),
+  ]
+  const sounds = [track('a1', [sound('sound', 20.01)]), track('a2', [sound('sound2', 9)])]
+  const offsets = { left: 0, right: 0.1, left2: 20.3, right2: 20, sound: 0, sound2: 20.03 }
+  const made = run(project([track('v2', films), ...sounds]), {
+    type: 'CREATE_MULTICAM_SEQUENCE',
+    payload: {
+      clipIds: Object.keys(offsets),
+      syncMethod: 'audio',
+      offsets: Object.entries(offsets).map(([clipId, offset]) => ({ clipId, offset })),
+    },
+  })
+  const [left, right, recorder] = sequenceOf(made).tracks.map(({ clips }) => clips)
+  expect([left, right].map((clips) => clips!.map(({ mediaId }) => mediaId))).toEqual([
+    ['left', 'left2'],
+    ['right', 'right2'],
+  ])
+  const [, next] = recorder!
+  expect(next!.start - next!.inPoint!).toBeCloseTo(20.03, 6)
+})
+
 test('separate recorders are heard instead of the cameras', () => {
   const sound = (id: string) => ({ ...camera(id, 0, 20), type: 'audio' as const })
   const both = project([

@@ -109,11 +109,14 @@ type Device = [Recording, ...Recording[]]
 function devicesOf(recordings: readonly Recording[]): Device[] {
   const devices: Device[] = []
   for (const one of recordings.toSorted((a, b) => timeOf(a) - timeOf(b))) {
-    const device = devices.find((files) => {
+    const pauseAfter = (files: Device) => {
       const last = files.at(-1)!
-      const pause = timeOf(one) - timeOf(last) - last.clip.duration
-      return last.clip.type === one.clip.type && Math.abs(pause) < NEXT_FILE_S
-    })
+      return Math.abs(timeOf(one) - timeOf(last) - last.clip.duration)
+    }
+    // Cameras that were started together begin their next files together.
+    const [device] = devices
+      .filter((files) => files[0].clip.type === one.clip.type && pauseAfter(files) < NEXT_FILE_S)
+      .sort((a, b) => pauseAfter(a) - pauseAfter(b))
     if (device) device.push(one)
     else devices.push([one])
   }
@@ -126,8 +129,10 @@ function inRow(files: readonly TimelineClip[][], fps: number): TimelineClip[] {
   for (const clips of files) {
     const last = row.at(-1)
     const pause = last && clips[0] ? clips[0].start - clipEnd(last) : 0
-    if (last && pause < 0) row.splice(-1, 1, pieceOf(last, 0, last.duration + pause, last.id))
-    const early = Math.round(pause * fps) === 1 ? 1 / fps : 0
+    // A sound stays in step: nobody sees its gap.
+    const early = clips[0]?.type !== 'audio' && Math.round(pause * fps) === 1 ? 1 / fps : 0
+    const twice = early - pause
+    if (last && twice > 1e-6) row.splice(-1, 1, pieceOf(last, 0, last.duration - twice, last.id))
     row.push(...clips.map((clip) => ({ ...clip, start: clip.start - early })))
   }
   return row
