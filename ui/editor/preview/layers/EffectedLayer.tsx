@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { matrixOfText, onFrame, throughMatrix } from '@/common/layout'
 import type { EffectInstance } from '@/common/project'
 import { pictureGiversOf } from '@/common/timeline'
@@ -79,7 +79,7 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
     if (drawn.picture !== surface) show(drawn.picture, surface, isWhole ? sharpShare(seen) : 1)
     pace.drawn(started, isWhole)
   }
-  const latest = useRef(draw)
+  const drawNow = useEffectEvent(draw)
   const now = effectFrameOf(clip, scene, scene, { scale: 1 })
   /** All that the effects make of what the page draws, whose own changes ask for a new picture by themselves. */
   const values = [
@@ -102,15 +102,12 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
     placeCanvases(source.current)
     askForPaint(canvas.current)
   }
-  useLayoutEffect(() => {
-    latest.current = draw
-    ask('page')
-  })
+  useLayoutEffect(() => ask('page'))
   useEffect(() => pace.stop, [pace])
   useLayoutEffect(() => {
     const surface = canvas.current!
     // One that has changed its size is painted in its place only the next time.
-    const onPaint = () => (placeCanvases(source.current!) ? askForPaint(surface) : latest.current())
+    const onPaint = () => (placeCanvases(source.current!) ? askForPaint(surface) : drawNow())
     surface.addEventListener('paint', onPaint)
     return () => surface.removeEventListener('paint', onPaint)
   }, [])
