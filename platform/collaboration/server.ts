@@ -19,6 +19,8 @@ import {
   type SharedContent,
   withEdit,
 } from '@/common/collaboration'
+import { CLIP_KINDS, findClip } from '@/common/project'
+import { clock } from '@/common/time'
 
 export interface CollaborationServer {
   port: number
@@ -37,6 +39,18 @@ const BROKEN =
   'Deine letzte Änderung gilt nicht: Sie hätte das gemeinsame Projekt beschädigt. Habt ihr alle dieselbe Version von Zerquill?'
 const CLOSES_WITHIN_MS = 1000
 const LARGEST_MESSAGE = 64 * 1024 * 1024
+
+/** Says which clip it is: who has to choose may have changed many. */
+function conflictOver({ compositions = [] }: SharedContent, clipId: string): string {
+  const clip = findClip(
+    compositions.flatMap(({ tracks }) => tracks),
+    clipId,
+  )?.clip
+  const which = clip
+    ? `: „${clip.title || clip.name || CLIP_KINDS[clip.type].name}“ bei ${clock(clip.start)}`
+    : ''
+  return `Ihr habt gleichzeitig denselben Clip geändert${which}.`
+}
 
 interface Member {
   socket: WebSocket
@@ -159,12 +173,11 @@ class Session {
       .find((lock) => lock?.userId !== member.user.id && lock)
     if (locked && !isLate && canHoldClips(member.role))
       return this.refuse(member, own, `${locked.username} arbeitet gerade an diesem Clip.`)
-    const meanwhile = this.operations.find(
-      (other) =>
-        other.version >= version && other.userId !== own.userId && disputedClip(other.payload, payload),
-    )
-    if (meanwhile)
-      return this.refuse(member, own, 'Ihr habt gleichzeitig denselben Clip geändert.', meanwhile)
+    for (const other of this.operations) {
+      if (other.version < version || other.userId === own.userId) continue
+      const disputed = disputedClip(other.payload, payload)
+      if (disputed) return this.refuse(member, own, conflictOver(this.content, disputed), other)
+    }
     const edited = withEdit(this.content, payload)
     if (!isIntact(this.content, edited)) return this.refuse(member, own, BROKEN)
     this.content = edited

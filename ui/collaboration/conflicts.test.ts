@@ -18,6 +18,7 @@ test.each([
   const loser = asked()!
   const conflict = loser.editor.getState().conflictInfo as CollabConflict
   expect(conflict.remoteOperation.type).toBe('UPDATE_CLIP_PROPS')
+  expect(conflict.description).toMatch(/„.+“ bei 0:00/)
   loser.session.resolve(choice)
   await agree(ada, ben)
   const wanted = loser === ben ? opacity : 100 - opacity
