@@ -19,7 +19,7 @@ import {
   type SharedContent,
   withEdit,
 } from '@/common/collaboration'
-import { CLIP_KINDS, findClip } from '@/common/project'
+import { clipKind, findClip } from '@/common/project'
 import { clock } from '@/common/time'
 
 export interface CollaborationServer {
@@ -47,7 +47,7 @@ function conflictOver({ compositions = [] }: SharedContent, clipId: string): str
     clipId,
   )?.clip
   const which = clip
-    ? `: „${clip.title || clip.name || CLIP_KINDS[clip.type].name}“ bei ${clock(clip.start)}`
+    ? `: „${clip.title || clip.name || clipKind(clip)?.name || 'Clip'}“ bei ${clock(clip.start)}`
     : ''
   return `Ihr habt gleichzeitig denselben Clip geändert${which}.`
 }
