@@ -36,11 +36,9 @@ export interface Direction {
 
 /** The same videos have the same name, also when they are loaded anew. */
 export function keyOf({ text, proRefFile, proTargetFiles, sourceUrls, parentRequestId, saved }: ProRunTurn) {
-  const { reference: mark, replayPlanId } = (parentRequestId === null && saved) || {}
-  const style = mark?.kind === 'editing_style' && `style:${mark.name}`
-  // Two saved plans may cut the same videos.
-  const kept = replayPlanId ? `plan:${replayPlanId}` : style
-  const reference = kept || (sourceUrls?.reference ?? proRefFile?.path)
+  const mark = parentRequestId === null ? saved?.reference : null
+  const isStyle = mark?.kind === 'editing_style'
+  const reference = isStyle ? `style:${mark.name}` : (sourceUrls?.reference ?? proRefFile?.path)
   const targets = proTargetFiles.map(({ path }, index) => sourceUrls?.targets[index] ?? path)
   return checkpointKey({ prompt: text, reference, targets })
 }

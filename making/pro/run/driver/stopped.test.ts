@@ -8,7 +8,6 @@ import { faults, music, shown } from '@/making/pro/plan/testing'
 import { craftQuestionBroker, type ProRunTurn, type RunnerArguments } from '@/making/runs'
 import { fakeRun } from '../testing'
 import { runBackgroundPro } from '.'
-import { keyOf } from './directed'
 
 /** A computer on which everything may end after any write to its disk. */
 const disk = vi.hoisted(() => ({
@@ -282,14 +281,6 @@ test.each<[string, Partial<ProRunTurn>, string[]]>([
     expect({ endsAfter, film: shown(disk.film), asked: disk.asked }).toEqual({ endsAfter, film, asked: paid })
     expect(disk.rendered).toBeGreaterThan(0)
   }
-})
-
-test('another saved plan for the same videos is not the one that was stopped', () => {
-  const saved = { reference: null, targets: [] }
-  const keys = ['one', 'other', null].map((replayPlanId) =>
-    keyOf({ ...turn, saved: { ...saved, replayPlanId } }),
-  )
-  expect(new Set(keys).size).toBe(3)
 })
 
 test.each([true, false])('on a full disk only the film is missing (director: %s)', async (director) => {
