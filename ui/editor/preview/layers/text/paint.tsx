@@ -123,10 +123,18 @@ function layersOf(text: PaintedTextProps, id: string) {
     const opacity = hasBack ? splitAlpha(outline!.color)[1] : undefined
     layers.push({ name: 'back', style: { ...groundStyle(paint), opacity } })
   }
-  const sheer = hasBack && isSheer ? outline : null
-  if (sheer) layers.push({ name: 'line', style: sheerOutlineStyle(id, sheer.width + lineWidth, fontSize) })
-  if (lineWidth)
-    layers.push({ name: 'line', style: stroke(2 * lineWidth, String(props.innerLineColor || '#000000')) })
+  const line = { width: lineWidth, colour: String(props.innerLineColor || '#000000'), id: `${id}line` }
+  const sheer =
+    hasBack && isSheer
+      ? [{ width: outline!.width + lineWidth, colour: outline!.color, id }, ...(lineWidth ? [line] : [])]
+      : []
+  for (const { id, width } of sheer)
+    layers.push({ name: 'line', style: sheerOutlineStyle(id, width, fontSize) })
+  if (lineWidth && !isSheer) {
+    // A stroke of its own would have spikes at sharp corners, which reach beyond the outline.
+    const style = backStyle({ ...paint, shadows: [] }, lineWidth, line.colour)
+    layers.push({ name: 'line', style: { ...style, opacity: splitAlpha(line.colour)[1] } })
+  }
   const grounds =
     !isHollow && units && fill?.backgroundClip
       ? groundsOf(units, fill, { ...text, wraps: text.flow !== 'lines' })
@@ -217,7 +225,9 @@ export function PaintedText(text: PaintedTextProps) {
         marginRight: (!lineBox && -Number(text.props.letterSpacing)) || undefined,
       }}
     >
-      {sheer && <SheerOutlineDefs id={id} colour={sheer.color} />}
+      {sheer.map(({ id, colour }) => (
+        <SheerOutlineDefs key={id} {...{ id, colour }} />
+      ))}
       {layers.map(({ name, style }, index) => (
         <span
           key={index}

@@ -13,12 +13,15 @@ const onPath = (props: ClipProps) =>
   renderToStaticMarkup(
     <TextOnPath props={props} path={textPath} text="Au 😀" units={null} showsPath={false} />,
   )
+const innerLine = { outlineWidth: 4, innerLineEnabled: true, innerLineWidth: 15, innerLineColor: '#654321' }
 
 test.each([
   ['gold', { textEffect: 'gradient-gold' }, /#e2a72e/],
   ['two colours', { fillGradientEnabled: true, fillGradientTop: '#112233' }, /#112233/],
   ['a glow', { textEffect: 'glow-pink' }, /#ff2d95/],
   ['an outline', { outlineWidth: 4, outlineColor: '#123456' }, /#123456/],
+  ['an inner line without spikes', innerLine, /text-shadow:15px 0px 0 #654321/],
+  ['one of half-transparent letters', { ...innerLine, colorOpacity: 50 }, /flood-color="#654321"/],
   ['a hollow outline', { textEffect: 'outline-hollow' }, /-webkit-text-stroke:2px #ffffff/],
 ])('%s is seen in lines and along a path', (_, props, look) => {
   expect(inLines(props)).toMatch(look)
