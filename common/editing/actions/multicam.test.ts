@@ -367,7 +367,25 @@ test('cameras are heard where the recorder ran at another time', () => {
   expect(picture!.muted).toBe(false)
 })
 
-test('the cameras are heard before the recorder was switched on and after its battery was empty', () => {
+test.each([
+  [
+    'the first camera that runs',
+    undefined,
+    [
+      ['audio', 'left', 0, 3, 0],
+      ['audio', 'left', 23, 7, 23],
+      ['audio', 'right', 30, 9, 26],
+    ],
+  ],
+  [
+    'one whose microphone was on',
+    'silent_audio' as const,
+    [
+      ['audio', 'left', 0, 3, 0],
+      ['audio', 'right', 23, 16, 19],
+    ],
+  ],
+])('before a recorder was switched on and after its battery was empty, %s is heard', (_, warning, alone) => {
   const sound = { ...camera('recorder', 0, 20), type: 'audio' as const }
   const scene = project([
     track(
@@ -382,7 +400,7 @@ test('the cameras are heard before the recorder was switched on and after its ba
     payload: {
       clipIds: ['left', 'right', 'recorder'],
       syncMethod: 'audio',
-      offsets: offsets.map(([clipId, offset]) => ({ clipId, offset })),
+      offsets: offsets.map(([clipId, offset]) => ({ clipId, offset, ...(clipId === 'left' && { warning }) })),
     },
   })
   const heard = sequenceOf(made).tracks.filter(({ muted }) => !muted)
@@ -390,14 +408,7 @@ test('the cameras are heard before the recorder was switched on and after its ba
     heard.map(({ clips }) =>
       clips.map(({ type, mediaId, start, duration, sourceIn }) => [type, mediaId, start, duration, sourceIn]),
     ),
-  ).toEqual([
-    [['audio', 'recorder', 3, 20, 0]],
-    [
-      ['audio', 'left', 0, 3, 0],
-      ['audio', 'left', 23, 7, 23],
-      ['audio', 'right', 30, 9, 26],
-    ],
-  ])
+  ).toEqual([[['audio', 'recorder', 3, 20, 0]], alone])
 })
 
 test('an interview with a recorder is cut at once: its sound and titles go with the one picture', () => {

@@ -199,8 +199,13 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
     angles.filter(({ type }) => type === 'video'),
     angles.filter(({ type }) => type === 'audio'),
   ]
+  // A camera whose microphone was off is out of step, too: the others are heard first.
+  const films = devices
+    .filter(([{ clip }]) => clip.type !== 'audio')
+    .sort(([a], [b]) => Number(isInStep(b)) - Number(isInStep(a)))
+    .flatMap((files) => laid.get(files)!)
   const alone = hasRecorder
-    ? camerasInPauses(end, allClips(sounds.filter(({ muted }) => !muted)), allClips(pictures), state.media)
+    ? camerasInPauses(end, allClips(sounds.filter(({ muted }) => !muted)), films, state.media)
     : []
   if (alone.length) {
     const number = ++count.audio
