@@ -1,1 +1,2 @@
 export { runProject } from './plan/project'
+export { carriedOut, filmOf, mainOf } from './plan/testing'

@@ -2,6 +2,7 @@ import type { EditorAction } from '@/common/editing'
 import { faultsOf, laidBehind, laidOverEnding, lookAtFilm, lowerPlan } from '@/common/plan'
 import { type EditorState, isMainTrack, type MediaItem, type TimelineClip } from '@/common/project'
 import { earlierCaptions } from '@/making/pro/captions'
+import { world } from '@/making/world'
 import type { DrawnGraphics } from './assets'
 import { earlierEnding, endingWish } from './ending'
 import { frameActions } from './frame'
@@ -41,6 +42,7 @@ export function lowered(state: EditorState, { text, media, sources, narration, .
   const lowering = lowerPlan(withMedia, text, {
     sources: sources.map(({ id }) => id),
     narration: narration?.id,
+    placesInFormat: world.editor.placesInFormat,
     ...agreed,
   })
   const now = reduced(withMedia, lowering.actions)

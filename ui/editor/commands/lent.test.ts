@@ -5,6 +5,7 @@ import { Desk } from '@/common/graphics/testing'
 import { type EditorState, MAIN_COMPOSITION_ID } from '@/common/project'
 import { clip } from '@/common/project/testing'
 import { callTool, openProject } from '@/making/agent/testing'
+import { carriedOut, filmOf as emptyFilm, mainOf } from '@/making/pro/testing'
 import { provideWorld } from '@/making/world'
 import { lentEditor, registerBuiltInCommands } from '.'
 
@@ -202,4 +203,28 @@ test('each does the same while the user looks into a nested composition', () => 
   }
   for (const { id } of lentEditor.commands())
     expect([id, tracksAfter(id, 'scene')]).toEqual([id, tracksAfter(id, MAIN_COMPOSITION_ID)])
+})
+
+test('a run’s upright film that is asked for as a wide one weeks later shows whole pictures in their places', async () => {
+  const cut = [
+    'Format: 9:16',
+    'Clip [Anfang]: Main Track from 2 for 6 s — target 1.mp4',
+    'Clip [Mitte]: Main Track from 10 for 6 s — target 2.mp4',
+    'Auf Box begrenzen [Anfang]: 0%,0%,100%,100%',
+    'Auf Box begrenzen [Mitte]: 0%,50%,100%,50%',
+    'Insert [Mond]: Inserts at 6 for 6 s',
+    'Auf Box begrenzen [Mond]: 0%,0%,100%,50%',
+  ]
+  const { state: upright } = await carriedOut(emptyFilm(), { plan: cut })
+  const placesOf = (film: EditorState) =>
+    mainOf(film).clips.map(({ props }) => [Math.round(props!.scale!), props!.posY])
+  expect(placesOf(upright)).toEqual([
+    [316, 0],
+    [158, 480],
+  ])
+  const { state: wide } = await carriedOut(upright, { plan: 'Format: 16:9', runId: 'r2' })
+  expect(placesOf(wide)).toEqual([
+    [100, 0],
+    [100, 270],
+  ])
 })
