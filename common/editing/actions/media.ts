@@ -217,8 +217,10 @@ export const mediaActions = {
   VFR_CONFORM_ERROR: conform('vfrConformStatus', ({ error }) => ({ status: 'error', error })),
 
   UPDATE_SUBCLIP: step(
-    (state, { subclipId, inPoint, outPoint }: { subclipId: string; inPoint: number; outPoint: number }) =>
-      updateMedium(state, subclipId, { subclipIn: inPoint, subclipOut: outPoint }),
+    (state, { subclipId, inPoint, outPoint }: { subclipId: string; inPoint: number; outPoint: number }) => ({
+      ...updateMedium(state, subclipId, { subclipIn: inPoint, subclipOut: outPoint }),
+      sourceMarks: { ...state.sourceMarks, [subclipId]: { in: inPoint, out: outPoint, playhead: inPoint } },
+    }),
   ),
   DELETE_SUBCLIP: step((state, { subclipId }: { subclipId: string }) => removeMedia(state, subclipId)),
   REVEAL_IN_PROJECT: silent((state, { mediaId }: { mediaId: string }) => ({

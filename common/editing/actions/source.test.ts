@@ -34,3 +34,15 @@ test('a sound from the source monitor gets a track of its own where there is non
   const next = run(fresh, { type: 'INSERT_FROM_SOURCE', payload: { mediaId: 'song', targetTime: 2 } })
   expect(placesOf(next)).toEqual([['Audio 2', 'audio', 2]])
 })
+
+test('an answer that was kept of a recording goes into the film without the rest of it', () => {
+  const part = { isSubclip: true, subclipIn: 600, subclipOut: 607 }
+  const answer = { id: 'answer', name: 'Antwort', type: 'video', duration: 3600, ...part } as MediaItem
+  const before = project([track('t1', [])], { media: [answer] })
+  const laid = run(
+    before,
+    { type: 'SET_SOURCE_MEDIA', payload: 'answer' },
+    { type: 'OVERWRITE_FROM_SOURCE', payload: { targetTime: 0 } },
+  )
+  expect(laid.tracks[0]!.clips).toMatchObject([{ start: 0, duration: 7, inPoint: 600 }])
+})

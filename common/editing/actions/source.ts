@@ -11,6 +11,7 @@ import { insertClip } from '../ops/place'
 import { withFreeSoundTrack } from '../ops/sound'
 import {
   clipsOfSourceEdit,
+  marksOf,
   NEW_SOUND_TRACK,
   resolveSourceEdit,
   type SourceEditOptions,
@@ -48,9 +49,11 @@ function openSource(state: EditorState, payload: OpenSource | undefined): Editor
   const { mediaId, playhead } =
     payload && typeof payload === 'object' ? payload : { mediaId: payload ?? null, playhead: undefined }
   if (!mediaId) return state.sourceMediaId ? { ...state, sourceMediaId: null } : state
-  if (!state.media.some((item) => item.id === mediaId)) return state
+  const item = state.media.find(({ id }) => id === mediaId)
+  if (!item) return state
   const opened = { ...state, sourceMediaId: mediaId }
-  return isNumber(playhead) ? changeMarks(opened, mediaId, { playhead: Math.max(0, playhead) }) : opened
+  const ready = item.isSubclip ? changeMarks(opened, mediaId, marksOf(state, item)) : opened
+  return isNumber(playhead) ? changeMarks(ready, mediaId, { playhead: Math.max(0, playhead) }) : ready
 }
 
 const editFromSource = (place: typeof insertWith) =>

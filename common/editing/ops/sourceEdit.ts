@@ -65,14 +65,20 @@ export function targetsOf(
   return { video: isHeld ? (usual?.id ?? null) : video, audio }
 }
 
+/** A part of a recording is marked as such until somebody marks another one. */
+export function marksOf({ sourceMarks }: Pick<EditorState, 'sourceMarks'>, item: MediaItem): SourceMarks {
+  const { id, isSubclip, subclipIn = 0, subclipOut } = item
+  return sourceMarks?.[id] ?? (isSubclip ? { in: subclipIn, out: subclipOut, playhead: subclipIn } : {})
+}
+
 /** The part of a medium that its marks leave, in its seconds. */
-export function markedRange({ sourceMarks }: Pick<EditorState, 'sourceMarks'>, item: MediaItem) {
-  const marks = sourceMarks?.[item.id]
+export function markedRange(state: Pick<EditorState, 'sourceMarks'>, item: MediaItem) {
+  const marks = marksOf(state, item)
   const usual = item.type === 'image' ? 3 : 5
-  const from = marks?.in ?? 0
+  const from = marks.in ?? 0
   // Marks may be those of a longer file.
   const end = (item.type !== 'image' && item.duration) || Number.POSITIVE_INFINITY
-  const to = Math.min(marks?.out ?? (item.duration || from + usual), end)
+  const to = Math.min(marks.out ?? (item.duration || from + usual), end)
   return to > from ? { from, to } : { from: 0, to: item.duration || usual }
 }
 
@@ -83,7 +89,7 @@ export function resolveSourceEdit(
 ): SourceEdit | undefined {
   const media = state.media.find((item) => item.id === (options.mediaId ?? state.sourceMediaId))
   if (!media) return undefined
-  const marks: SourceMarks = state.sourceMarks?.[media.id] ?? {}
+  const marks = marksOf(state, media)
   const markIn = number(marks.in)
   const markOut = number(marks.out)
   const length =
