@@ -167,6 +167,13 @@ test.each<[string, string, EditorState, number, object[]]>([
     ],
   ],
   [
+    'timeline.trimStart',
+    'goes where a logo begins whose gap closes',
+    film({ ...chosen('Logo'), rippleMode: true }),
+    3,
+    [{ payload: { clipId: 'Logo', newStart: 3 } }, { type: 'REQUEST_SEEK', payload: { time: 2 } }],
+  ],
+  [
     'timeline.addKeyframe',
     'lays none beside those that a change of speed has put between two pictures',
     film(chosen('B'), { keyframes: { ...keyed, opacity: [{ time: 2, value: 50 }] } }),

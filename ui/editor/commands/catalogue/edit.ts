@@ -1,5 +1,5 @@
 import { attempt, withComma } from '@/common/basics'
-import { type EditorAction, freeWithSounds, resolveSourceEdit } from '@/common/editing'
+import { type EditorAction, freeWithSounds, isBoundToPicture, resolveSourceEdit } from '@/common/editing'
 import {
   canCutAt,
   clipEnd,
@@ -96,19 +96,21 @@ const planTrimTo =
   (kept: 'start' | 'end') =>
   (state: EditorState, args: CommandArgs): Plan => {
     const time = frameTime(state, args)
-    return chosenAt(state, (clip) => canCutAt(clip, time, state.fps)).flatMap(({ clip, track }) => {
+    const chosen = chosenAt(state, (clip) => canCutAt(clip, time, state.fps))
+    // Where the gap closes, the picture that was chosen comes to the clip's old start.
+    const closing =
+      chosen.find(({ track }) => isMainTrack(track)) ??
+      (state.rippleMode && chosen.find(({ clip }) => !isBoundToPicture(state, clip)))
+    const trims = chosen.map(({ clip, track }): EditorAction => {
       const ids = { clipId: clip.id, trackId: track.id }
       if (kept === 'start') return { type: 'TRIM_CLIP', payload: { ...ids, newDuration: time - clip.start } }
       const newInPoint = clipTimeToSourceTime(clip, time - clip.start)
-      return [
-        {
-          type: 'TRIM_CLIP_LEFT',
-          payload: { ...ids, newStart: time, newDuration: clipEnd(clip) - time, newInPoint },
-        },
-        // There the gap closes, and the picture that was chosen comes to the clip's old start.
-        isMainTrack(track) && seekAction(clip.start),
-      ]
+      return {
+        type: 'TRIM_CLIP_LEFT',
+        payload: { ...ids, newStart: time, newDuration: clipEnd(clip) - time, newInPoint },
+      }
     })
+    return [...trims, kept === 'end' && closing && seekAction(closing.clip.start)]
   }
 
 function planSelectAt(state: EditorState, args: CommandArgs): Plan {
