@@ -1,3 +1,4 @@
+import { clamp, hundredths, numberOr } from '@/common/basics'
 import { type AutoExposure, autoExposureFilter } from '@/common/colour'
 import { clipCropInsets, type Insets, insetShape, type Size } from '@/common/geometry'
 import { type FlatPlace, flatPlaceOf, isInSpace, layOut, pictureTimeOf, transformText } from '@/common/layout'
@@ -41,6 +42,15 @@ function cutStyle(clip: ActiveClip, insets: Insets | null, wiped: string | undef
   }
 }
 
+/** A title's layer is as small as its words, and others are scaled down: what slides goes through the whole frame. */
+function acrossFrame(transform: string | undefined, { props }: ActiveClip, { width, height }: Scene) {
+  const size = clamp(numberOr(props?.scale, 100) / 100, 0.01, 1)
+  return transform?.replace(/translate([XY])\(([-\d.e]+)%\)/g, (_, axis, share) => {
+    const way = ((axis === 'X' ? width : height) * Number(share)) / 100
+    return `translate${axis}(${hundredths(way / size)}px)`
+  })
+}
+
 export function colourFilterOf(clip: ActiveClip): string {
   const look = clipLookFilter(clip)
   const exposure = autoExposureFilter(
@@ -58,7 +68,7 @@ function layerOf(
 ) {
   const { props = {} } = clip
   const transition = transitionStyle(clip)
-  const laid = layOut(clip, scene, { offsets, transition: transition.transform })
+  const laid = layOut(clip, scene, { offsets, transition: acrossFrame(transition.transform, clip, scene) })
   const filter = [colourFilterOf(clip), laid.filter, transition.filter].filter(Boolean).join(' ')
   // While it is being cropped on the picture, all of it is seen.
   const insets = clip.id === scene.uncroppedClipId ? null : clipCropInsets(props, picture, scene)

@@ -25,6 +25,20 @@ describe('the layer of a clip', () => {
     })
   })
 
+  test.each<[string, Partial<ActiveClip>, string]>([
+    ['a title, whose layer is as wide as its words,', { type: 'text' }, 'translateX(-1920px)'],
+    ['a small picture', { props: { scale: 25 } }, 'scale(0.25, 0.25) translateX(-7680px)'],
+  ])('%s slides in from beyond the frame', (_, extra, expected) => {
+    const sliding = clip({
+      ...extra,
+      transitionIn: { type: 'slide-right', duration: 1 },
+      timelineClipTime: 0,
+    })
+    const scene = { clips: [sliding], fps: 30, width: 1920, height: 1080 } as unknown as Scene
+    const { transform } = clipLayerStyle({ ...sliding, transitionInProgress: 0 } as ActiveClip, scene)
+    expect(transform).toContain(expected)
+  })
+
   test.each<[string, Partial<ActiveClip>, object | null]>([
     [
       'placed',
