@@ -20,7 +20,7 @@ export function clickSelection(
   clipId: string,
   { ctrlKey, metaKey, shiftKey }: ClickModifiers = {},
 ): EditorAction | null {
-  const { selectedClipIds: selected, selectedClipId, tracks } = state
+  const { selectedClipIds: selected, selectedClipId, tracks, shyMode } = state
   if (ctrlKey || metaKey) {
     if (!selected.includes(clipId)) return selectClips(state, [...selected, clipId])
     const gone = new Set(withLinkedSounds(state, [clipId]))
@@ -28,7 +28,8 @@ export function clickSelection(
   }
   if (shiftKey && selectedClipId) {
     const track = findClip(tracks, clipId)?.track
-    const ids = track && [...track.clips].sort((a, b) => a.start - b.start).map((clip) => clip.id)
+    const seen = track && inSight(track.clips, shyMode)
+    const ids = seen?.sort((a, b) => a.start - b.start).map((clip) => clip.id)
     const from = ids?.indexOf(selectedClipId) ?? -1
     if (!ids || from < 0) return selected.includes(clipId) ? null : selectClips(state, [...selected, clipId])
     const to = ids.indexOf(clipId)

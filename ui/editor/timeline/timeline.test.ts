@@ -46,10 +46,10 @@ test('keyframes of effects, masks and texts are caught at too, but no marks or c
 
 describe('click on a clip', () => {
   const tracks = [
-    track('t', [clip('c', 8, 2), clip('a', 0, 2), clip('b', 4, 2)]),
+    track('t', [clip('c', 8, 2), clip('a', 0, 2), clip('hidden', 2, 2, { shy: true }), clip('b', 4, 2)]),
     track('u', [clip('x', 0, 1), clip('g', 3, 1, { groupId: 'g1' })]),
   ]
-  const open = state({ tracks, selectedClipId: 'a', selectedClipIds: ['a'] })
+  const open = state({ tracks, shyMode: true, selectedClipId: 'a', selectedClipIds: ['a'] })
   test.each([
     ['b', {}, { type: 'SELECT_CLIP', payload: 'b' }],
     ['a', { ctrlKey: true }, { type: 'SELECT_CLIPS', payload: [] }],
