@@ -1,3 +1,5 @@
+export * from './between'
 export * from './bezier'
 export * from './course'
 export * from './easing'
+export * from './mixColors'

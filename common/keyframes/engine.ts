@@ -1,27 +1,10 @@
-import { applyEasing, bezierPointsOf, cubicBezierAt } from '@/common/easing'
-import type { BezierHandles, EasingName, Keyframe, Point, Rgba } from '@/common/project'
+import { applyEasing, between, bezierPointsOf, cubicBezierAt } from '@/common/easing'
+import type { BezierHandles, EasingName, Keyframe } from '@/common/project'
 
 type EasingFunction = (progress: number) => number
 
 const SAME_TIME = 0.001
 const DEFAULT_CURVE: BezierHandles = { outX: 0.42, outY: 0, inX: 0.58, inY: 1 }
-
-const isRecord = (value: unknown): value is object => typeof value === 'object' && value !== null
-const isPoint = (value: object): value is Point => 'x' in value && 'y' in value
-const isColour = (value: object): value is Rgba => 'r' in value && 'g' in value && 'b' in value
-
-function blend(a: unknown, b: unknown, u: number): unknown {
-  const mix = (from: number, to: number) => from + (to - from) * u
-  if (typeof a === 'number' && typeof b === 'number') return mix(a, b)
-  if (!isRecord(a) || !isRecord(b)) return a
-  if (isPoint(a)) return { x: mix(a.x, (b as Point).x), y: mix(a.y, (b as Point).y) }
-  if (isColour(a)) {
-    const to = b as Rgba
-    const channel = (key: 'r' | 'g' | 'b') => Math.round(mix(a[key], to[key]))
-    return { r: channel('r'), g: channel('g'), b: channel('b'), a: mix(a.a ?? 1, to.a ?? 1) }
-  }
-  return a
-}
 
 type Frames<Value> = readonly Keyframe<Value>[]
 const byTime = (a: { time: number }, b: { time: number }) => a.time - b.time
@@ -62,7 +45,7 @@ export class KeyframeEngine {
       previous.easing === 'bezier'
         ? this.bezierOf(previous, handles)(progress)
         : applyEasing(progress, previous.easing)
-    return blend(previous.value, next.value, eased) as Value
+    return (between(previous.value, next.value, eased) as Value | undefined) ?? previous.value
   }
 
   getEasingFunction(name?: string, handles?: BezierHandles): EasingFunction {

@@ -1,5 +1,5 @@
 import { clamp01 } from '@/common/basics'
-import { mixHexColors } from '../model/mixColors'
+import { mixHexColors } from '@/common/easing'
 import type { TextAnimator, TextAnimatorValues } from '../text/animators'
 import type { TextStyle } from '../text/style'
 import { isWhitespaceText } from './graphemes'
