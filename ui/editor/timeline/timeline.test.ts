@@ -208,12 +208,13 @@ describe('a medium dropped on a lane', () => {
     expect(after.tracks.at(-2)!.clips).toHaveLength(1)
   })
   test.each([
-    ['runs into a later one is seen at its time, on a track of its own', 7, 2, 7],
-    ['lies on another one comes behind that', 31, 1, 33],
-  ])('a cutaway that %s', (_, time, trackNo, start) => {
+    ['runs into a later one is seen at its time, on a track of its own', 40, 7, 2, 7],
+    ['lies on another one comes behind that', 40, 31, 1, 33],
+    ['is dropped where one of its length begins doesn’t vanish below that', 3, 30, 1, 33],
+  ])('a cutaway that %s', (_, duration, time, trackNo, start) => {
     const photos = track('v2', [clip('photo', 30, 3, { type: 'image' })])
     const before = state({ tracks: [photos, ...tracks.slice(1)] })
-    const medium = { id: 'm', name: 'm', type: 'video' as const, duration: 40 }
+    const medium = { id: 'm', name: 'm', type: 'video' as const, duration }
     const after = run(before, ...mediaDropActions(before, medium, 'v2', time)!)
     expect(after.tracks[trackNo - 1]!.clips.at(-1)).toMatchObject({ mediaId: 'm', start })
   })

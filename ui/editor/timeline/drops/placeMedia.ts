@@ -40,10 +40,12 @@ const startAmong = (track: TimelineTrack, clip: TimelineClip) =>
 /** At its time or behind the clip that it was dropped on, not behind a song of minutes or what comes later. */
 function landsNear(track: TimelineTrack, clip: TimelineClip): boolean {
   const start = startAmong(track, clip)
-  const isBehindOne = track.clips.some(
-    (other) => other.start <= clip.start && Math.abs(clipEnd(other) - start) < CUT_TOLERANCE_S,
-  )
-  return start <= clip.start || (isBehindOne && start - clip.start < clip.duration)
+  if (start <= clip.start) return true
+  const before = track.clips.filter((other) => other.start <= clip.start)
+  // Below the picture that it was dropped on, another one would not be seen.
+  if (clip.type !== 'audio') return before.some((other) => clipEnd(other) > clip.start + CUT_TOLERANCE_S)
+  const isBehindOne = before.some((other) => Math.abs(clipEnd(other) - start) < CUT_TOLERANCE_S)
+  return isBehindOne && start - clip.start < clip.duration
 }
 
 /** Edits that put a medium on the track where it was dropped, or null where it can't go. */
