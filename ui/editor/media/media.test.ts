@@ -17,6 +17,7 @@ import { convertFrameRate } from './menus/convertFrameRate'
 import { constantRatePath, suggestedRate } from './menus/frameRate'
 import { interpretFootage } from './menus/interpretFootage'
 import { musicActions } from './music/place'
+import { ownStickersFor } from './stickers/ownStickers'
 import { ownSoundsNamed } from './stock/LocalSounds'
 
 vi.mock('@/ui/editor/kit', async (original) => ({
@@ -94,6 +95,11 @@ test("the editor's own sounds are found by a part of their names", () => {
   const named = (text: string) => ownSoundsNamed(text).map(({ id }) => id)
   expect(named(' kamera')).toEqual(['camera-shutter'])
   expect(named('Geige')).toEqual([])
+})
+
+test('the flame is found by its name and as a fire', () => {
+  const found = (search: string) => ownStickersFor(search).map(({ name }) => name)
+  expect([found('flam'), found('Feuer')]).toEqual([['Flamme'], ['Flamme']])
 })
 
 test('clicks select one, toggle with Ctrl and extend with Shift', () => {

@@ -5,7 +5,7 @@ import { Browser } from '../library/Browser'
 import { useRestedText } from '../library/pages'
 import { GifTile, STICKER_GRID } from './GifTile'
 import { GiphyKeyPrompt } from './GiphyKeyPrompt'
-import { OWN_STICKERS } from './ownStickers'
+import { ownStickersFor } from './ownStickers'
 import { OWN_STICKER_SIZE, type OwnSticker, ownStickerClip, stickerClipActions } from './place'
 import { useGiphy } from './useGiphy'
 
@@ -57,7 +57,7 @@ export function StickerLibrary() {
   })
 
   const wanted = search.trim().toLowerCase()
-  const own = category === 'own' ? OWN_STICKERS.filter(({ name }) => name.toLowerCase().includes(wanted)) : []
+  const own = category === 'own' ? ownStickersFor(search) : []
   const kept = { favorites: favorites.items, 'last-used': lastUsed.items }[category]
   const moving =
     kept?.filter(({ title }) => title.toLowerCase().includes(wanted)) ?? (isFeed ? pages.items : [])
