@@ -1,4 +1,4 @@
-import { type PointerEvent, type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
 import { thousandths } from '@/common/basics'
 import type { Gesture as EditGesture, EditorAction } from '@/common/editing'
 import { type ClipRect, clipRectToCssInset, freePartOf, movedPart, normalizeClipRect } from '@/common/frame'
@@ -242,8 +242,9 @@ export function useTransformGesture(settings: GestureSettings) {
   }
 
   // Playback may begin in the middle of a drag.
-  const cancel = useEffectEvent(() => end(false))
-  useEffect(() => () => cancel(), [])
+  const cancel = useRef(() => {})
+  cancel.current = () => end(false)
+  useEffect(() => () => cancel.current(), [])
 
   return { live, begin, move, end }
 }

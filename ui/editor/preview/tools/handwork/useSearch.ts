@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { globalToast } from '@/ui/shell/toast'
 import type { Held } from './HandTool'
 
@@ -12,12 +12,12 @@ export function useSearch({ hold }: Held) {
   const running = useRef<AbortController | null>(null)
   /** Percent; null while nothing runs. */
   const [progress, setProgress] = useState<number | null>(null)
-  const stop = () => {
+  const stop = useRef(() => {})
+  stop.current = () => {
     running.current?.abort()
     hold(false)
   }
-  const end = useEffectEvent(stop)
-  useEffect(() => () => end(), [])
+  useEffect(() => () => stop.current(), [])
   /** Takes the place of what runs. */
   const begin = () => {
     running.current?.abort()
@@ -41,5 +41,5 @@ export function useSearch({ hold }: Held) {
     }
     return false
   }
-  return { progress, begin, run, stop }
+  return { progress, begin, run, stop: () => stop.current() }
 }

@@ -1,4 +1,4 @@
-import { type PointerEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import { clipAtTime, middleAt, positionAt } from '@/common/layout'
 import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
@@ -75,8 +75,9 @@ function SketchSurface({ clip, canvas, scale, pan, sceneAt }: HandToolProps & { 
     requestAnimationFrame(follow)
   }
   // Also when the film has played past the clip, which is no longer shown then.
-  const end = useEffectEvent(finish)
-  useEffect(() => () => end(), [])
+  const ending = useRef(finish)
+  ending.current = finish
+  useEffect(() => () => ending.current(), [])
 
   function press(event: PointerEvent) {
     if (event.button !== 0) return
