@@ -85,13 +85,19 @@ test('ends exactly at the play range, and plays on to the project end the next t
   expect(clock.currentTime).toBe(0)
 })
 
-test('goes back to the place around which it played', () => {
+test.each([
+  ['', {}],
+  [', also where all is played in a loop', { enabled: true }],
+  [', or the marked part', { enabled: true, start: 5, end: 8 }],
+])('goes back to the place around which it played%s', (_, loop) => {
   const { clock, frameAt } = drivenClock()
+  clock.setLoop({ enabled: false, ...loop })
   clock.setPlayRangeEnd(4, 2)
   clock.play()
   frameAt(3)
   frameAt(5)
   expect([clock.currentTime, clock.playing]).toEqual([2, false])
+  clock.setLoop({ enabled: false })
   clock.setPlayRangeEnd(4, 2)
   clock.play()
   clock.seek(6)

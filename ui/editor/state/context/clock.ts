@@ -110,7 +110,7 @@ export class PlayheadClock {
       perfMs: this.anchor.ms,
       timeline: this.anchor.position,
       rate: this.rate,
-      ...(this.loop.enabled && { loop: { from, to } }),
+      ...(this.loops && { loop: { from, to } }),
     }
   }
 
@@ -320,10 +320,15 @@ export class PlayheadClock {
     this.time.tell()
   }
 
+  /** Another stretch than the marked one is played once. */
+  private get loops() {
+    return this.loop.enabled && (this.playRangeEnd === null || this.playRangeEnd === this.loop.end)
+  }
+
   private limits(): [number, number] {
-    const { enabled, start, end } = this.loop
+    const { start, end } = this.loop
     // Marks without loop playback must not stop the picture behind them.
-    if (enabled && start !== null && end !== null && end > start && start < this.bound)
+    if (this.loops && start !== null && end !== null && end > start && start < this.bound)
       return [start, Math.min(end, this.bound)]
     return [0, this.playRangeEnd === null ? this.bound : Math.min(this.playRangeEnd, this.bound)]
   }
@@ -338,11 +343,11 @@ export class PlayheadClock {
     const length = upper - lower
 
     if (this.rate > 0 && time >= upper) {
-      if (!this.loop.enabled || length <= 0)
+      if (!this.loops || length <= 0)
         return this.endAt(this.playRangeEnd === null ? upper : Math.min(upper, this.restsAt))
       this.wrapTo(lower + ((time - upper) % length), timestamp)
     } else if (this.rate < 0 && time <= lower) {
-      if (!this.loop.enabled || length <= 0) return this.endAt(lower)
+      if (!this.loops || length <= 0) return this.endAt(lower)
       this.wrapTo(upper - ((lower - time) % length), timestamp)
     } else {
       this.position = Math.min(this.bound, Math.max(0, time))
