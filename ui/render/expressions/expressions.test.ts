@@ -1,4 +1,5 @@
 import { beforeAll, describe, expect, test } from 'vitest'
+import { createEffectInstance } from '@/common/editing/effects'
 import { keyframeValueAt } from '@/common/keyframes'
 import {
   checkCustomCode,
@@ -120,6 +121,16 @@ describe('custom code', () => {
     ['', 0],
   ])('%s', (code, offset) => {
     expect(run(code)).toBeCloseTo(offset, 6)
+  })
+
+  test.each([
+    ['posX', 500],
+    ['posY', -250],
+  ])('of a point that is set by hand, %s takes its own side', (thisProperty, side) => {
+    const point = createEffectInstance('pointControl', { value: { x: 500, y: -250 } })!
+    const thisLayer = { id: 'clip', effectInstances: [point] }
+    const code = { __customCode: 'effect("Punkt").value' }
+    expect(ExpressionEngine('custom', code, 0, 0, 4, { thisLayer, thisProperty })).toBe(side)
   })
 
   test('a link to a scale is one number', () => {

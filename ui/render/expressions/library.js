@@ -518,10 +518,13 @@
   // Anything else may take for ever to write down, and so may what is thrown.
   const plain = (value) =>
     typeof value === 'number' ? value : typeof value === 'string' ? shortened(value) : null
+  const isPoint = (value) => typeof value === 'object' && value !== null && 'x' in value
+  const sideOf = ({ x, y }, { property }) => (String(property).endsWith('Y') ? y : x)
   return (body, input) => {
     try {
       const result = body(makeScope(input))
-      return Array.isArray(result) ? [plain(result[0]), plain(result[1])] : plain(result)
+      if (Array.isArray(result)) return [plain(result[0]), plain(result[1])]
+      return plain(isPoint(result) ? sideOf(result, input) : result)
     } catch (error) {
       throw new Error(shortened(error?.message ?? error))
     }
