@@ -35,10 +35,13 @@ test('a sound from the source monitor gets a track of its own where there is non
   expect(placesOf(next)).toEqual([['Audio 2', 'audio', 2]])
 })
 
-test('an answer that was kept of a recording goes into the film without the rest of it', () => {
+test.each([
+  ['an answer', undefined],
+  ['an answer that was looked at before', { answer: { playhead: 3 } }],
+])('%s that was kept of a recording goes into the film without the rest of it', (_, sourceMarks) => {
   const part = { isSubclip: true, subclipIn: 600, subclipOut: 607 }
   const answer = { id: 'answer', name: 'Antwort', type: 'video', duration: 3600, ...part } as MediaItem
-  const before = project([track('t1', [])], { media: [answer] })
+  const before = project([track('t1', [])], { media: [answer], sourceMarks })
   const laid = run(
     before,
     { type: 'SET_SOURCE_MEDIA', payload: 'answer' },

@@ -68,7 +68,8 @@ export function targetsOf(
 /** A part of a recording is marked as such until somebody marks another one. */
 export function marksOf({ sourceMarks }: Pick<EditorState, 'sourceMarks'>, item: MediaItem): SourceMarks {
   const { id, isSubclip, subclipIn = 0, subclipOut } = item
-  return sourceMarks?.[id] ?? (isSubclip ? { in: subclipIn, out: subclipOut, playhead: subclipIn } : {})
+  // Where somebody has only looked, a playhead was kept.
+  return { ...(isSubclip && { in: subclipIn, out: subclipOut, playhead: subclipIn }), ...sourceMarks?.[id] }
 }
 
 /** The part of a medium that its marks leave, in its seconds. */
