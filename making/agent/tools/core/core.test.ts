@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { EditorAction } from '@/common/editing'
+import { interview } from '@/common/editing/anyInterview/film'
 import { clip, clipOf, layout, project, run, track } from '@/common/editing/testing'
 import type { EditorState } from '@/common/project'
 import { transitionOver } from '@/common/timeline'
@@ -364,4 +365,15 @@ describe('trim_clip on the main track', () => {
     const { after } = await callTool('trim_clip', input, project([track(id, [fast])]))
     expect(clipOf(after, 'f')).toMatchObject({ start: 0, duration: 3, inPoint: 4, outPoint: 10 })
   })
+})
+
+test('whoever silences a picture of an interview hears of the recorder beside it', async () => {
+  const film = [1, 2, 3, 4, 5]
+    .map(interview)
+    .find(({ tracks }) => tracks.some(({ id }) => id === 'recorder'))!
+  const mute = { clipId: 'p1', property: 'muted', value: true }
+  const { result, after } = await callTool('update_clip_prop', mute, film)
+  expect(result.warnings).toEqual([expect.stringContaining('p1-recorder is heard with it')])
+  const next = await callTool('update_clip_prop', { ...mute, clipId: 'p1-recorder' }, after)
+  expect(next.result).not.toHaveProperty('warnings')
 })

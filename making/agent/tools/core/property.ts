@@ -1,6 +1,6 @@
 import { clipAudioOf, isTrackAudible } from '@/common/audio'
 import { clamp, isRecord } from '@/common/basics'
-import { type EditorAction, editorReducer, propertyActions, soundBeside } from '@/common/editing'
+import { type EditorAction, editorReducer, propertyActions, soundBeside, soundsOf } from '@/common/editing'
 import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
 import { shapePropsOf, valuesEqual } from '@/common/graphics'
 import {
@@ -10,6 +10,7 @@ import {
   clipProperty,
   type EditorState,
   emptyTrack,
+  findClip,
   type PropertyRow,
   propertiesOfClip,
   propertyOfClip,
@@ -235,6 +236,22 @@ function silentNotes(state: EditorState, clip: TimelineClip, name: string, value
     : [`it stays silent, since track ${track.id} is muted or another plays alone: see set_track_audio`]
 }
 
+/** Told of what else is heard with a picture, such as a recorder beside its camera's own sound. */
+function otherSoundNotes(state: EditorState, clip: TimelineClip, { name, row }: Property): string[] {
+  if (!row.at?.startsWith('audio.')) return []
+  const changed = soundBeside(state, clip)?.id
+  const others = soundsOf(state, clip.id).filter((id) => {
+    const found = findClip(state.tracks, id)
+    const isHeard = found && isTrackAudible(found.track, state.tracks, state.trackControls)
+    return id !== changed && isHeard && !clipAudioOf(found.clip).muted
+  })
+  return others.length > 0
+    ? [
+        `${listed(others)} is heard with it and keeps its ${name}: set it there, too, if all of its sound is meant`,
+      ]
+    : []
+}
+
 /** The edits that set a property as a model names it, and what it should know of them. */
 export function settingActions(state: EditorState, clip: TimelineClip, given: string, value: unknown) {
   const notes: string[] = []
@@ -245,6 +262,7 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
   }
   const property = propertyNamed(clip, given)
   const { name } = property
+  notes.push(...otherSoundNotes(state, clip, property))
   const moving = property.row.kind === 'number' && movingActions(state, clip, name, value, notes)
   if (moving)
     return { actions: moving, name, value, notes: [...notes, ...silentNotes(state, clip, name, value)] }
