@@ -54,10 +54,12 @@ test('the subtitle button takes in a file', async () => {
 })
 
 test('a picture takes its subtitle along when it is deleted with Umschalt+Entf, and says so', async () => {
-  // The window of the system has nobody to close it.
-  await page.keyboard.press('Escape')
-  await page.locator('[data-track-id=t1] [data-clip-id]').click()
-  await page.waitForSelector('[data-track-id=t1] [data-clip-id][data-selected]')
+  // The window of the system has nobody to close it, and may come late.
+  await vi.waitFor(async () => {
+    await page.keyboard.press('Escape')
+    await page.locator('[data-track-id=t1] [data-clip-id]').click()
+    expect(await page.$('[data-track-id=t1] [data-clip-id][data-selected]')).not.toBeNull()
+  })
   await pressKeys(page, 'Shift+Delete')
   await page.waitForSelector('::-p-text(Mit dem Bild gelöscht: 1 Untertitel)')
 })
