@@ -15,7 +15,6 @@ describe('an effect parameter with keyframes', () => {
     ['keeps the first value before it', [at(1, 7), at(2, 9)], 0, 7],
     ['switches text in the middle', [at(0, 'a'), at(2, 'b')], 1, 'b'],
     ['moves a point', [at(0, { x: 0, y: 40 }), at(2, { x: 100, y: 0 })], 1, { x: 50, y: 20 }],
-    ['changes a colour little by little', [at(0, '#ff0000'), at(2, '#0000ff')], 1, '#800080'],
     ['needs no keyframes', [], 1, 'fallback'],
   ])('%s', (_, keyframes, time, value) => {
     expect(interpolateKeyframes<unknown>(keyframes, 'fallback', time)).toEqual(value)

@@ -1,7 +1,6 @@
 import type { Keyframe } from '@/common/project'
 import { between } from './between'
 import { type BezierPoints, bezierPointsOf, cubicBezierAt } from './bezier'
-import { mixHexColors } from './mixColors'
 
 const CURVES: Record<string, (p: number) => number> = {
   'ease-in': (p) => p * p,
@@ -49,8 +48,6 @@ export function keyedValue<Value>(
     const b = sorted[next]!
     if (a.easing === 'hold') return a.value
     const p = applyEasing((time - a.time) / (b.time - a.time), b.easing, bezierPointsOf(b))
-    if (typeof a.value === 'string' && typeof b.value === 'string')
-      return mixHexColors(a.value, b.value, p) as Value
     return (between(a.value, b.value, p) as Value | undefined) ?? (p < 0.5 ? a.value : b.value)
   }
 }

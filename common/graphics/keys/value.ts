@@ -1,5 +1,5 @@
-import { isHexColor, mixHexColors } from '@/common/easing'
 import { valuesEqual } from '../model/checks'
+import { isHexColor, mixHexColors } from '../model/mixColors'
 import type { GraphicKey, GraphicLeaf, GraphicValue } from '../model/types'
 import { easedProgress } from './easing'
 import { inTimeOrder } from './key'

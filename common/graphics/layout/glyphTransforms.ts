@@ -1,5 +1,5 @@
 import { clamp01 } from '@/common/basics'
-import { mixHexColors } from '@/common/easing'
+import { mixHexColors } from '../model/mixColors'
 import type { TextAnimator, TextAnimatorValues } from '../text/animators'
 import type { TextStyle } from '../text/style'
 import { isWhitespaceText } from './graphemes'

@@ -1,4 +1,4 @@
-export { mixHexColors } from '@/common/easing'
+export { mixHexColors } from '../model/mixColors'
 export * from './boxes'
 export * from './cache'
 export { convertTextKind, type TextConversion } from './convert'
