@@ -4,7 +4,7 @@ import type { MediaItem, TimelineClip } from '@/common/project'
 import { clipFile } from '@/common/timeline'
 import type { PersistedMedium } from '@/making/world/media'
 import { addressOf, buildUpscaleDeps, type UpscaleDeps } from './deps'
-import { spanOf, type UpscaleNeedResult, upscaleNeed } from './need'
+import { spanOf, upscaleNeed } from './need'
 import { framesPerPiece, passSizes, passText, type UpscalePass, type UpscaleWork } from './passes'
 import { type VisibleSliceResult, visibleSlice } from './slice'
 

@@ -1,4 +1,4 @@
-import type { ClipProps, TimelineClip } from '@/common/project'
+import type { TimelineClip } from '@/common/project'
 import { ticksToSeconds } from '@/common/time'
 import { inTimeOrder } from '../keys/key'
 import { isAnimated, steppedValueAt } from '../keys/value'

@@ -2,7 +2,7 @@ import { readdir, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import type { LinkOptions, LinkProgress } from '@/host/bridge'
 import { resolveFfmpegPath } from '@/host/media'
-import { type Page, readPage, runDownloader } from '../downloader'
+import { readPage, runDownloader } from '../downloader'
 
 export interface PageSteps {
   signal: AbortSignal
