@@ -1,4 +1,4 @@
-import type { TimelineClip, } from '@/common/project'
+import type { TimelineClip } from '@/common/project'
 import { exactFrameRate, frameNumber } from '@/common/time'
 import { DEFAULT_TRANSITION_DURATION, transitionOver } from '@/common/timeline'
 import { byStart, inPointOf, rateOf } from './source'

@@ -1,6 +1,6 @@
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import type { DuzRecipe, RecipeSource, RecipeText } from '@/common/recipe'
-import { isCaption, overlayId, preservedFieldsOf, } from './preserved'
+import { isCaption, overlayId, preservedFieldsOf } from './preserved'
 
 /** A source of the recipe, as far as clips need it. */
 interface RecipeMedium {
