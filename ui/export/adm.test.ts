@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { tracksInFilm } from '@/common/export/interchange'
 import { generateADMMetadata } from './adm'
 import { admText } from './admMix'
 
@@ -75,4 +76,11 @@ test('the sound tracks of a project stand where they were panned to', () => {
   expect(text).toContain('<position coordinate="azimuth">-90</position>')
   expect(text).toContain('audioObjectName="Bed_5.1"')
   expect(text).not.toContain('Stumm')
+})
+
+test('a track is as loud there as its fader in the mixer and its clips make it', () => {
+  const clip = { id: 'voice', type: 'audio' as const, start: 0, duration: 1, audio: { clipGain: 50 } }
+  const track = { id: 'lane', name: 'Stimme', type: 'audio' as const, gauge: 80, clips: [clip] }
+  const text = admText({ fps: 25, media: [], tracks: tracksInFilm([track], { lane: { volume: 50 } }) })
+  expect(Number(/<gain>(.+)<\/gain>/.exec(text)?.[1])).toBeCloseTo(0.2)
 })

@@ -1,15 +1,16 @@
-import { type InterchangeProject, shownClips, soundsApart } from '@/common/export/interchange'
+import { type InterchangeProject, levelOf, shownClips, soundsApart } from '@/common/export/interchange'
 import type { TimelineTrack } from '@/common/project'
 import { ADM_BED_CHANNELS, type AdmObject, generateADMMetadata } from './adm'
 
 const share = (percent: unknown) => Math.min(1, Math.max(-1, Number(percent ?? 0) / 100 || 0))
-const decibels = (percent: number) => 20 * Math.log10(Math.max(0.001, percent / 100))
+const decibels = (gain: number) => 20 * Math.log10(Math.max(0.001, gain))
 
-/** A sound track stands where its clips were panned to, in front of the listener. */
-function objectOf({ name, clips, gauge = 100 }: TimelineTrack): AdmObject {
+/** A sound track stands where its clips were panned to, in front of the listener, as loud as the loudest of them. */
+function objectOf({ name, clips }: TimelineTrack, project: InterchangeProject): AdmObject {
   const pans = clips.map(({ audio, props }) => share(audio?.pan ?? props?.pan))
   const x = pans.reduce((sum, pan) => sum + pan, 0) / pans.length
-  return { name, x, y: Math.sqrt(1 - x * x), z: 0, size: 0, gain: decibels(gauge) }
+  const gain = Math.max(...clips.map((clip) => levelOf(clip, project).gain))
+  return { name, x, y: Math.sqrt(1 - x * x), z: 0, size: 0, gain: decibels(gain) }
 }
 
 /** Where the sounds of a timeline come from, for studios that mix for many loudspeakers. */
@@ -23,5 +24,5 @@ export function admText(project: InterchangeProject): string {
       channelsOf(audioTrackType) > channelsOf(widest) ? audioTrackType! : widest,
     '2.0',
   )
-  return generateADMMetadata({ bed: { layout }, objects: sounds.map(objectOf) })
+  return generateADMMetadata({ bed: { layout }, objects: sounds.map((track) => objectOf(track, project)) })
 }

@@ -1,6 +1,7 @@
 export { exportEDL } from './edl'
 export { exportFCPXML } from './fcpxml'
 export { documentGaps } from './gaps'
+export { levelOf } from './level'
 export { exportOMF } from './omf'
 export { exportOTIO } from './otio'
 export { soundsApart, stretchOf, tracksInFilm } from './prepare'
