@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { linkPair } from '@/common/editing/ops/links'
 import { clipOf, payloadOf, project, run } from '@/common/editing/testing'
 import { SPLIT_LAYOUTS, splitLayoutProps } from '@/common/layout'
-import { createEditorState } from '@/common/project'
+import { createEditorState, type Keyframe, type TimelineClip } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
 import { showsComposition } from '@/common/timeline'
 import { keyframeMarks, removeKeyframesAt } from '../clip/KeyframeMarkers'
@@ -186,6 +186,17 @@ test('keyframes outside of the wiggled stretch stay', () => {
   })
   const action = wiggleAction(of, 'scaleX', wiggleKeyframes({ ...settings, frequency: 0.4 }))
   expect(payloadOf(action).keyframes.map((keyframe: { time: number }) => keyframe.time)).toEqual([0, 5, 8])
+})
+
+test('a title in a corner wiggles there, and each of its keyframes can be moved alone', () => {
+  const title = clip('a', 0, 10, { type: 'text', props: { posX: -600 } })
+  const wiggled = (of: TimelineClip, start: number, end: number): Keyframe<number>[] =>
+    payloadOf(wiggleAction(of, 'posX', wiggleKeyframes({ ...settings, property: 'posX', start, end })))
+      .keyframes
+  const first = wiggled(title, 0, 2)
+  const all = wiggled({ ...title, keyframes: { posX: first } }, 5, 7)
+  expect(all.every(({ value }) => Math.abs(value + 600) <= settings.strength)).toBe(true)
+  expect(new Set(all.map(({ id }) => id)).size).toBe(2 * first.length)
 })
 
 test('a keyframe mark takes away the keyframes of all properties at its time', () => {

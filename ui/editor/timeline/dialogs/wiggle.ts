@@ -1,5 +1,6 @@
-import { extentOf, mean } from '@/common/basics'
+import { extentOf, generateId, mean } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
+import { storedNumber } from '@/common/layout'
 import {
   clipPropertiesOf,
   clipProperty,
@@ -44,7 +45,7 @@ export function wiggleKeyframes(
   }))
 }
 
-/** Puts the new keyframes in place of those that lay in their stretch. */
+/** Puts the new keyframes in place of those that lay in their stretch; the clip stays where it was put. */
 export function wiggleAction(
   clip: TimelineClip,
   property: string,
@@ -52,6 +53,8 @@ export function wiggleAction(
 ): EditorAction {
   const [from, to] = extentOf(keyframes.map(({ time }) => time))
   const kept = (clip.keyframes?.[property] ?? []).filter(({ time }) => time < from || time > to)
-  const merged = [...kept, ...keyframes].sort((a, b) => a.time - b.time)
+  const moved = storedNumber(clip, property) - (clipProperty(property)?.initial ?? 0)
+  const added = keyframes.map((one) => ({ ...one, id: generateId('keyframe'), value: one.value + moved }))
+  const merged = [...kept, ...added].sort((a, b) => a.time - b.time)
   return { type: 'SET_KEYFRAMES', payload: { clipId: clip.id, property, keyframes: merged } }
 }
