@@ -56,14 +56,17 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
   }
   const startOf = (kind: 'video' | 'audio') =>
     placement === 'atPlayhead' ? (state.playheadPosition ?? 0) : tracks[kind] ? trackEnd(tracks[kind]) : 0
-  const cursor = { video: startOf('video'), audio: startOf('audio') }
+  const hasPictures = items.some(({ type }) => type !== 'audio')
+  const first = startOf('video')
+  // Music that comes with pictures begins with them, and not under the film before.
+  const isWithPictures = placement === 'sequential' && hasPictures
+  const cursor = { video: first, audio: Math.max(startOf('audio'), isWithPictures ? first : 0) }
   const markers = state.markers
     .filter((marker) => !isNumbered(marker))
     .map(({ time }) => time)
     .filter(Number.isFinite)
     .sort((a, b) => a - b)
   const added: Record<'video' | 'audio', TimelineClip[]> = { video: [], audio: [] }
-  const hasPictures = items.some(({ type }) => type !== 'audio')
   for (const item of items) {
     const kind = item.type === 'audio' ? 'audio' : 'video'
     const { from, to } = markedRange(state, item)

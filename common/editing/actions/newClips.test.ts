@@ -84,6 +84,14 @@ describe('a new clip', () => {
     expect(tracks.map(({ clips }) => clips.map(({ start }) => start))).toEqual([[0, 3, 6], [0]])
   })
 
+  test('play their song with them, and not under the film that stands before', () => {
+    const photo: MediaItem = { id: 'p', name: 'Foto', type: 'image' }
+    const song = { ...film, id: 's', type: 'audio' as const, duration: 30 }
+    const state = project([track('t1', [clip('A', 0, 20)], { isMainTrack: true })])
+    const { tracks } = run(state, { type: 'ADD_CLIPS_BATCH', payload: { mediaItems: [song, photo] } })
+    expect(tracks.map(({ clips }) => clips.map(({ start }) => start))).toEqual([[0, 20], [20]])
+  })
+
   test.each([
     ['of a longer file', { in: 2, out: 100 }, [2, 20]],
     ['behind its end', { in: 30 }, [0, 20]],
