@@ -7,16 +7,15 @@ import type { GraphicEditRunner } from './runner'
 /** The layers that a camera carries: those named, or all that hang on nothing yet. */
 function carriedLayers({ comp: { layers }, warnings }: GraphicEditRunner, request: Request): GraphicLayer[] {
   const solid = layers.filter(({ kind }) => kind !== 'null')
-  const named = (entry: unknown) => solid.filter(({ id, name }) => id === entry || name === entry)
+  const named = (entry: unknown) => {
+    const found = solid.filter(({ id, name }) => id === entry || name === entry)
+    if (found.length === 0) warnings.push(`camera: no layer named or numbered "${entry}"`)
+    return found
+  }
   const except = new Set(Array.isArray(request.except) ? request.except.flatMap(named) : [])
   // An earlier camera is carried with all that hangs on it.
   if (!Array.isArray(request.layers)) return layers.filter((layer) => !layer.parentId && !except.has(layer))
-  const wanted = request.layers.flatMap((entry) => {
-    const found = named(entry)
-    if (found.length === 0) warnings.push(`camera.layers: no layer named or numbered "${entry}"`)
-    return found
-  })
-  return [...new Set(wanted)].filter((layer) => !except.has(layer))
+  return [...new Set(request.layers.flatMap(named))].filter((layer) => !except.has(layer))
 }
 
 /** A point that layers hang on: its moves pan and zoom them all. */

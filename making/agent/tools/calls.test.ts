@@ -465,16 +465,16 @@ test('music for the sound track of a new project is told where it lies', async (
   expect(quiet.result.warnings).toEqual([expect.stringContaining('music lies on other tracks')])
 })
 
-test.each(['own', 't1'])(
-  'whoever switches the films of %s off hears which of them still sound',
-  async (id) => {
-    const own = track('own', [], { type: 'audio', isMainAudioTrack: true })
-    const state = film()
-    const input = { track_id: id, muted: true }
-    const { result } = await callTool('set_track_audio', input, { ...state, tracks: [...state.tracks, own] })
-    expect(result.warnings).toContainEqual(expect.stringContaining('stay as they are: sound'))
-  },
-)
+test.each([
+  ['own', { muted: true }, 'track voice, which stays as it is'],
+  ['t1', { muted: true }, 'track voice, which stays as it is'],
+  ['t1', { solo: true }, 'track voice, which is silent now'],
+])('whoever sets the films of %s to %j hears where their sounds are', async (track_id, set, told) => {
+  const own = track('own', [], { type: 'audio', isMainAudioTrack: true })
+  const state = { ...film(), tracks: [...film().tracks, own] }
+  const { result } = await callTool('set_track_audio', { track_id, ...set }, state)
+  expect(result.warnings).toContainEqual(expect.stringContaining(told))
+})
 
 test('the look of all captions changes in one call, their words and locked ones never', async () => {
   const said = (id: string, start: number, more = {}) =>

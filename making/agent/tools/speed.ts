@@ -1,3 +1,4 @@
+import { thousandths } from '@/common/basics'
 import { DEFAULT_SPEED, MIN_SPEED_RATE, playedSourceLength, speedAdjustedDuration } from '@/common/speed'
 import type { AgentTool } from '../types'
 import { clampToRange, clipNamed, refuse, withWarnings } from './input'
@@ -53,11 +54,15 @@ export const setSpeed: AgentTool = {
       { type: 'UPDATE_CLIP_SPEED', payload: { clipId, speed } },
       { type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId: track.id } },
     ])
+    // Sounds of films make no room: the next one stays with its picture.
+    const later = track.clips.filter(({ start }) => picture && start > clip.start)
+    const room = Math.min(...later.map(({ start }) => thousandths(start - clip.start)))
+    if (room < duration) notes.push(`it has room for ${room}s there: the rest of its ${duration}s is cut off`)
     return {
       clipId,
       rate,
       keep_pitch: audio.keepPitch,
-      duration,
+      duration: Math.min(duration, room),
       previous_duration: clip.duration,
       ...withWarnings(notes),
     }

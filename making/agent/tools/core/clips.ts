@@ -350,7 +350,11 @@ const moveClip: AgentTool = {
     const after = editorReducer(state, action)
     const now = findClip(after.tracks, clipId)?.clip
     const moved = now?.start
-    if (target === track && moved === clip.start && start !== moved && !heldClips(state.tracks).has(clipId))
+    // Of what is locked the check tells, also where it is the sound of a picture in the row.
+    const held = heldClips(state.tracks)
+    const row = isMainTrack(track) ? track.clips.map(({ id }) => id) : [clipId]
+    const isFree = !withLinkedSounds(state, row).some((id) => held.has(id))
+    if (target === track && moved === clip.start && start !== moved && isFree)
       refuse(`clip ${clipId} stays at ${moved}s: ${start}s is taken, or the track has no gaps`)
     return {
       clipId,

@@ -367,13 +367,28 @@ describe('trim_clip on the main track', () => {
   })
 })
 
-test('whoever silences a picture of an interview hears of the recorder beside it', async () => {
+describe('in an interview with a recorder', () => {
   const film = [1, 2, 3, 4, 5]
     .map(interview)
     .find(({ tracks }) => tracks.some(({ id }) => id === 'recorder'))!
-  const mute = { clipId: 'p1', property: 'muted', value: true }
-  const { result, after } = await callTool('update_clip_prop', mute, film)
-  expect(result.warnings).toEqual([expect.stringContaining('p1-recorder is heard with it')])
-  const next = await callTool('update_clip_prop', { ...mute, clipId: 'p1-recorder' }, after)
-  expect(next.result).not.toHaveProperty('warnings')
+
+  test('whoever silences a picture hears of the recorder beside it', async () => {
+    const mute = { clipId: 'p1', property: 'muted', value: true }
+    const { result, after } = await callTool('update_clip_prop', mute, film)
+    expect(result.warnings).toEqual([expect.stringContaining('p1-recorder is heard with it')])
+    const next = await callTool('update_clip_prop', { ...mute, clipId: 'p1-recorder' }, after)
+    expect(next.result).not.toHaveProperty('warnings')
+  })
+
+  test('a sound that is slowed down alone is told to be as long as its place', async () => {
+    const { result, after } = await callTool('set_speed', { clip_id: 'p2-recorder', rate: 0.5 }, film)
+    expect(result.duration).toBe(clipOf(after, 'p2-recorder').duration)
+    expect(result.warnings).toContainEqual(expect.stringContaining('is cut off'))
+  })
+
+  test('a picture that its locked sound holds is told to be locked', async () => {
+    const tracks = film.tracks.map((one) => ({ ...one, locked: one.id === 'recorder' }))
+    const { result } = await callTool('move_clip', { clipId: 'p2', start: 0 }, { ...film, tracks })
+    expect(result.error).toContain('locked')
+  })
 })

@@ -118,6 +118,14 @@ describe('in a graphic', () => {
     expect(await at(1)).toMatchObject({ x: 100, y: 0 })
   })
 
+  test('a camera tells of a ground that it should leave and nobody has drawn', async () => {
+    const { result } = await calls([
+      ['draw', { script: 'bg #101020\nrect Box 0 0 9 9' }],
+      ['add_camera', { except: ['bg'] }],
+    ])
+    expect(result.warnings).toEqual([expect.stringContaining('no layer named or numbered "bg"')])
+  })
+
   test('moves to the side and up with times of their own share one position', async () => {
     const animations = [
       { property: 'x', from: 0, to: 300, start: 0, duration: 1, easing: 'linear' },

@@ -1,3 +1,4 @@
+import { isTrackSolo } from '@/common/audio'
 import { tenths } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { AgentTool } from '../../types'
@@ -22,16 +23,23 @@ export const setTrackAudio: AgentTool = {
   required: ['track_id'],
   changes: true,
   run(project, { track_id: wantedTrack, volume: wanted, ...input }) {
-    const { tracks, linkedPairs } = project.state()
+    const { tracks, linkedPairs, trackControls } = project.state()
     const { id: trackId, isMainAudioTrack, clips } = trackNamed({ tracks }, wantedTrack)
     const notes: string[] = []
     if (isMainAudioTrack) notes.push(`track ${trackId} is the films' own sound; music lies on other tracks`)
     const films = new Set(clips.map(({ id }) => id))
-    const apart = linkedPairs
-      .filter(({ videoClipId }) => isMainAudioTrack || films.has(videoClipId))
-      .map(({ audioClipId }) => audioClipId)
-    if (apart.length > 0)
-      notes.push(`sounds that were taken out of their film stay as they are: ${listed(apart)}`)
+    const taken = linkedPairs.filter(({ videoClipId }) => isMainAudioTrack || films.has(videoClipId))
+    const apart = new Set(taken.map(({ audioClipId }) => audioClipId))
+    const others = tracks.filter(
+      (track) =>
+        track.id !== trackId &&
+        track.clips.some(({ id }) => apart.has(id)) &&
+        !(input.solo && isTrackSolo(track, trackControls)),
+    )
+    if (others.length > 0)
+      notes.push(
+        `its films are heard by track ${listed(others.map(({ id }) => id))}, which ${input.solo ? 'is silent now: set solo there, too' : 'stays as it is: set that, too, if it is meant'}`,
+      )
     const actions: EditorAction[] = []
     const set: Record<string, unknown> = {}
     if (wanted !== undefined && wanted !== null) {
