@@ -17,7 +17,7 @@ import { type PlanKind, planKind } from './kinds'
 import { lookAtFilm, seconds } from './look'
 import { looseName } from './names'
 import { nothingIn } from './nothing'
-import { removing, withoutPart } from './old'
+import { removing, withoutDucking, withoutPart, withoutTransitions } from './old'
 import { usualTrack } from './parts'
 import { boxLine, clipLine, clipPlace, insertLine, placeOf, transitionLine, wholeSources } from './pictures'
 import { type PlanLine, readPlan } from './read'
@@ -207,6 +207,9 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   if (without('Musik')) draft.take({ actions: withoutPart(draft, 'music') }, '')
   if (without('Untertitel')) draft.take({ actions: withoutPart(draft, 'caption') }, '')
   if (without('Ende')) draft.take({ actions: withoutPart(draft, 'ending') }, '')
+  if (without('Auto-Ducking')) draft.take({ actions: withoutDucking(draft) }, '')
+  for (const { kind, names } of said.filter((line) => nothing.get(line) === 'none'))
+    if (kind === 'Übergang') draft.take({ actions: withoutTransitions(draft, names) }, '')
   if (known.some(({ kind }) => kind === 'Musik')) attempt(() => usualMusicVolume(draft), 'Musik')
   const hasClips = known.some(({ kind }) => kind === 'Clip')
   const isOpenCut = hasClips && !isClearing && mayBeNewCut(lines, draft)

@@ -1,7 +1,15 @@
-import { actionWith, type EditorAction } from '@/common/editing'
-import { isMainTrack, type RunPart, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { actionWith, type EditorAction, isDrawnLow } from '@/common/editing'
+import {
+  clipEnd,
+  isMainTrack,
+  isSameTime,
+  type RunPart,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import type { Draft, Placed } from './draft'
 import { isOver } from './lay'
+import { allNamed } from './names'
 import { Unfit } from './unfit'
 
 /** Edits that take clips away; on the main track the next ones move up, also those that are locked. */
@@ -33,6 +41,37 @@ const isLocked = ({ clip, track }: Placed) => Boolean(track.locked || clip.locke
 /** What an earlier run laid of one sort goes, where nobody holds it. */
 export const withoutPart = (draft: Draft, part: RunPart): EditorAction[] =>
   removing(draft.partsOf(part).filter((one) => one.clip.runId !== undefined && !isLocked(one)))
+
+/** Hard cuts in front of the clips that are named, or in the whole film of the runs. */
+export function withoutTransitions(draft: Draft, names: readonly string[]): EditorAction[] {
+  // "A → B" names both.
+  const name = names.at(-1)?.split('→').at(-1)
+  const open = draft.placed.filter((one) => !isLocked(one))
+  const meant = name
+    ? allNamed(open, ({ clip }) => clip.planName ?? clip.title, name)
+    : open.filter(({ clip, track }) => isMainTrack(track) && clip.runId !== undefined)
+  const cut = meant.filter(({ clip }) => clip.transitionIn ?? clip.transition)
+  const noises = draft.placed.filter(
+    ({ clip }) => draft.isOld(clip) && cut.some((one) => one.clip.id === clip.sfxForClipId),
+  )
+  return [
+    ...removing(noises),
+    ...cut.map(({ clip, track }) => {
+      const before = track.clips.find((other) => isSameTime(clipEnd(other), clip.start))
+      return actionWith('ADD_TRANSITION', { clipAId: before?.id, clipBId: clip.id, transition: null })
+    }),
+  ]
+}
+
+/** Music that an earlier run let give way is as loud as ever. */
+export const withoutDucking = (draft: Draft): EditorAction[] =>
+  draft
+    .partsOf('music')
+    .filter((one) => one.clip.runId !== undefined && !isLocked(one) && isDrawnLow(one.clip))
+    .flatMap(({ clip: { id: clipId } }) => [
+      actionWith('SET_KEYFRAMES', { clipId, property: 'volume', keyframes: [] }),
+      actionWith('UPDATE_CLIP_PROPS', { clipId, props: { duckAmount: undefined } }),
+    ])
 
 /**
  * Takes away what an earlier run laid for the same purpose, wherever it lies by now. Refuses where clips of the user's

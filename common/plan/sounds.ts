@@ -1,4 +1,4 @@
-import { actionWith, type EditorAction } from '@/common/editing'
+import { actionWith, clipsWithSounds, type EditorAction, soundBeside } from '@/common/editing'
 import {
   computeTracksDuration,
   type EssentialSoundType,
@@ -21,7 +21,7 @@ import { Unfit, unreadable } from './unfit'
 import { decibelsIn, numberIn, percentIn } from './values'
 
 const VOICE_TRACK = 'Voice'
-const DUCKING = { duckAmount: -10.5, attack: 0.1, release: 0.3, holdTime: 0.3 }
+export const DUCKING = { duckAmount: -10.5, attack: 0.1, release: 0.3, holdTime: 0.3 }
 
 /** A track for sounds by the name that a plan gives it; "Main Track" and words that are no name mean the usual one. */
 function soundTrack(draft: Draft, name: string, usual: string, isSure = true): string {
@@ -215,7 +215,9 @@ export function soundTypeLine({ names: [name], rest }: PlanLine, draft: Draft): 
   // The music of that name is still to come.
   if (soundType === 'music' && allNamed(draft.awaitedMusic, (one) => one, name).length > 0)
     throw new Unfit('kein Clip heißt so')
-  const clipId = draft.clip(name).clip.id
+  const { clip } = draft.clip(name)
+  // The sound of a film can lie beside it.
+  const clipId = (soundBeside(draft.state, clip) ?? clip).id
   const props = { isSpeech: soundType === 'dialogue', isDuckable: soundType === 'music' }
   return {
     actions: [
@@ -223,6 +225,16 @@ export function soundTypeLine({ names: [name], rest }: PlanLine, draft: Draft): 
       actionWith('UPDATE_CLIP_PROPS', { clipId, props }),
     ],
   }
+}
+
+/** Told of films whose sounds lie on tracks of their own. */
+function heardElsewhere({ state }: Draft, track: TimelineTrack): Pick<Effect, 'note'> {
+  const sounds = new Set(clipsWithSounds(state, track))
+  const others = state.tracks.filter(
+    (other) => other !== track && other.clips.some((clip) => sounds.has(clip)),
+  )
+  const names = others.map(({ name }) => `„${name}“`).join(' und ')
+  return names ? { note: `der Ton dieser Clips liegt auf ${names} und bleibt, wie er ist` } : {}
 }
 
 const HEARD = /^"?(?:hörbar|hoerbar|an|unmute|nicht stumm|laut)\b/iu
@@ -238,7 +250,10 @@ export function trackLine({ names: [name = ''], rest }: PlanLine, draft: Draft):
     const muted = MUTED.test(rest) ? true : HEARD.test(rest) ? false : undefined
     if (muted === undefined) throw unreadable()
     return track
-      ? { actions: [actionWith('UPDATE_TRACK', { trackId: track.id, updates: { muted } })] }
+      ? {
+          actions: [actionWith('UPDATE_TRACK', { trackId: track.id, updates: { muted } })],
+          ...heardElsewhere(draft, track),
+        }
       : { requests: { trackRequests: [{ track: called, muted }] } }
   }
   const now = (track && draft.state.trackControls[track.id]?.volume) ?? 100
@@ -246,7 +261,10 @@ export function trackLine({ names: [name = ''], rest }: PlanLine, draft: Draft):
   const wished = level ? now * 10 ** (level.value / 20) : isChange ? now * (1 + percent! / 100) : percent!
   const volume = Math.min(200, Math.max(0, Math.round(wished)))
   return track
-    ? { actions: [actionWith('SET_TRACK_VOLUME', { trackId: track.id, volume }) as EditorAction] }
+    ? {
+        actions: [actionWith('SET_TRACK_VOLUME', { trackId: track.id, volume }) as EditorAction],
+        ...heardElsewhere(draft, track),
+      }
     : { requests: { trackRequests: [{ track: called, volume }] } }
 }
 

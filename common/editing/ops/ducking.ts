@@ -28,6 +28,10 @@ function speechSpans(dialogue: TimelineClip[], { attack, release, holdTime }: Du
   return spans
 }
 
+/** Whether its volume was drawn for it to be low under speech, which it no longer hears by itself then. */
+export const isDrawnLow = ({ props, keyframes }: TimelineClip) =>
+  props?.duckAmount === 0 && Boolean(keyframes?.volume?.length)
+
 /** Volume keyframes that lower a music clip under speech and bring it back after. */
 export function duckingKeyframes(
   music: TimelineClip,

@@ -4,6 +4,7 @@ import { type EditorState, isMainTrack, type MediaItem, type TimelineClip } from
 import { earlierCaptions } from '@/making/pro/captions'
 import { world } from '@/making/world'
 import type { DrawnGraphics } from './assets'
+import { earlierDucking } from './ducked'
 import { earlierEnding, endingWish } from './ending'
 import { frameActions } from './frame'
 import { listed, reduced } from './project'
@@ -32,6 +33,8 @@ interface Extras {
   graphics: DrawnGraphics | null
 }
 
+const clipsOfMain = ({ tracks }: EditorState) => tracks.find(isMainTrack)?.clips
+
 const hasEnding = ({ tracks }: EditorState) =>
   tracks.some((track) => isMainTrack(track) && track.clips.some(({ isEnding }) => isEnding))
 
@@ -48,10 +51,12 @@ export function lowered(state: EditorState, { text, media, sources, narration, .
   const now = reduced(withMedia, lowering.actions)
   const endingRequest =
     lowering.endingRequest ?? (lowering.isWithoutEnding || hasEnding(now) ? null : earlierEnding(state))
+  const isCutAnew = clipsOfMain(state) !== clipsOfMain(now)
   return {
     listing,
     lowering: {
       ...lowering,
+      duckingRequest: [...(isCutAnew ? earlierDucking(now) : []), ...lowering.duckingRequest],
       endingRequest,
       earlierCaptions: earlierCaptions(state),
       overEnding: laidOverEnding(state),

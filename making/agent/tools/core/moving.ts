@@ -1,6 +1,6 @@
 import { clipAudioOf, drawnAt, volumeKeyframesOf } from '@/common/audio'
 import { clamp, generateId, isRecord, thousandths } from '@/common/basics'
-import { type EditorAction, editorReducer, propertyActions, soundBeside } from '@/common/editing'
+import { type EditorAction, editorReducer, isDrawnLow, propertyActions, soundBeside } from '@/common/editing'
 import { freePartOf } from '@/common/frame'
 import { keyframeValueAt } from '@/common/keyframes'
 import { withoutBox } from '@/common/layout'
@@ -18,7 +18,7 @@ import { faultOfStart, shiftedCourse } from '../../moves/course'
 import { TEXT_KEYFRAME_PROPS, textKeyframes } from '../../texts/keyframes'
 import { numberFrom, parsed, percentFrom } from '../fields'
 import { captionStands, clipNamed, listed, refuse } from '../input'
-import { fullVolumeOf, isDrawnLow } from '../sound/givingWay'
+import { fullVolumeOf } from '../sound/givingWay'
 import { lateFadeNotes } from '../tail'
 
 const setCourse = (clipId: string, keyframes: KeyframeMap): EditorAction => ({

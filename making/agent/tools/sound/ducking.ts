@@ -1,9 +1,9 @@
 import { isNumber } from '@/common/basics'
-import { clipsWithSounds } from '@/common/editing'
+import { clipsWithSounds, isDrawnLow } from '@/common/editing'
 import { clipIs, type TimelineClip } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clampToRange, listed, refuse, trackNamed, withWarnings } from '../input'
-import { givingWay, isDrawnLow } from './givingWay'
+import { givingWay } from './givingWay'
 
 /** Loudness and seconds of a common duck; the amount takes 70 percent away. */
 const SETTINGS = {

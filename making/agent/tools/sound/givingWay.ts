@@ -1,5 +1,5 @@
 import { clipAudioOf } from '@/common/audio'
-import { allClips, type EditorAction } from '@/common/editing'
+import { allClips, type EditorAction, isDrawnLow } from '@/common/editing'
 import { keyframeValueAt } from '@/common/keyframes'
 import {
   areOfOneClip,
@@ -10,10 +10,6 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { named } from '../along'
-
-/** Whether its volume was drawn for it to be low under speech, which it no longer hears by itself then. */
-export const isDrawnLow = ({ props, keyframes }: TimelineClip) =>
-  props?.duckAmount === 0 && Boolean(keyframes?.volume?.length)
 
 /** How loud music that was drawn low is where nobody speaks, also when somebody does all the time. */
 export const fullVolumeOf = (clip: TimelineClip): number | undefined =>

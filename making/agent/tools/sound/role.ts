@@ -1,9 +1,9 @@
 import { AUDIO_ROLES } from '@/common/audio'
-import { allClips, type EditorAction, soundBeside } from '@/common/editing'
+import { allClips, type EditorAction, isDrawnLow, soundBeside } from '@/common/editing'
 import { holdsSounds } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clipNamed, listed, refuse } from '../input'
-import { givingWay, isDrawnLow } from './givingWay'
+import { givingWay } from './givingWay'
 
 const ROLES = AUDIO_ROLES.map(({ value }) => value)
 
