@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
-
+import { createEditorHistory } from '@/common/editing'
+import { project } from '@/common/editing/testing'
 import { clip, track } from '@/common/project/testing'
 import { pressClip, selectClipUnder } from './clipPress'
 import { createMarquee, pressLane } from './lanePress'
@@ -27,6 +28,27 @@ test.each([
   expect(pressClip(stage, event)).toBe(true)
   pressLane(stage, createMarquee(), event)
   expect(dispatch).toHaveBeenCalledTimes(2 * cuts)
+})
+
+test('a track tool that is pressed in a gap chooses the clips in sight behind it, and not the gap', () => {
+  const page = new EventTarget()
+  vi.stubGlobal('window', page)
+  vi.stubGlobal('cancelAnimationFrame', () => {})
+  const clips = [clip('A', 2, 2), clip('hidden', 4, 2, { shy: true }), clip('B', 6, 2)]
+  const editor = createEditorHistory(
+    project([track('v2', clips)], { toolMode: 'trackSelectForward', shyMode: true }),
+  )
+  const stage = {
+    editor,
+    tracks: () => editor.getState().tracks,
+    frameAt: () => 1,
+    timeAt: () => 1,
+    area: { getBoundingClientRect: () => ({ left: 0, top: 0 }) },
+  } as unknown as Stage
+  const event = { button: 0, pointerId: 1, target: { closest: () => ({ dataset: { trackId: 'v2' } }) } }
+  pressLane(stage, createMarquee(), event as unknown as PointerEvent)
+  page.dispatchEvent(Object.assign(new Event('pointerup'), { pointerId: 1 }))
+  expect(editor.getState()).toMatchObject({ selectedClipIds: ['A', 'B'], selectedGap: null })
 })
 
 test.each([

@@ -5,7 +5,7 @@ import { type ClipZone, type DragMode, type PressResult, pressResult } from './g
 import { clipAfter, clipBefore } from './gestures/roll'
 import { hasSlipRoom } from './gestures/slip'
 import { stretchIn } from './gestures/source'
-import { findClip, selectClips } from './selection'
+import { findClip, selectAlong } from './selection'
 import type { Stage } from './stage'
 
 const NO_SLIP_ROOM =
@@ -40,12 +40,12 @@ function selectAtPress(stage: Stage, event: PointerEvent, clip: TimelineClip): (
   return () => {}
 }
 
-function selectAlong(stage: Stage, clips: readonly TimelineClip[]) {
-  const ids = clips.map(({ id }) => id)
-  stage.editor.dispatch(selectClips(stage.editor.getState(), ids))
-}
-
 type PressedClip = { clip: TimelineClip; track: TimelineTrack }
+
+function selectFrom({ editor }: Stage, track: TimelineTrack, time: number) {
+  const action = selectAlong(editor.getState(), track, time)
+  if (action) editor.dispatch(action)
+}
 
 const withoutDrag: Partial<Record<PressResult, (stage: Stage, pressed: PressedClip, time: number) => void>> =
   {
@@ -54,16 +54,8 @@ const withoutDrag: Partial<Record<PressResult, (stage: Stage, pressed: PressedCl
         editor.dispatch({ type: 'SPLIT_ALL_AT_TIME', payload: { time } })
       }
     },
-    selectForward: (stage, { clip, track }) =>
-      selectAlong(
-        stage,
-        track.clips.filter((other) => other.start >= clip.start),
-      ),
-    selectBackward: (stage, { clip, track }) =>
-      selectAlong(
-        stage,
-        track.clips.filter((other) => clipEnd(other) <= clipEnd(clip)),
-      ),
+    selectForward: (stage, { clip, track }) => selectFrom(stage, track, clip.start),
+    selectBackward: (stage, { clip, track }) => selectFrom(stage, track, clipEnd(clip)),
   }
 
 /** A press on a clip: selects, cuts or starts a drag, by tool and place. */

@@ -1,9 +1,9 @@
-import { clipEnd, gapAt } from '@/common/project'
+import { gapAt } from '@/common/project'
 import { createStore, type Store } from '@/common/store'
 import { HEADER_WIDTH } from './geometry'
 import { lanesOnScreen } from './gestures/lanes'
 import { followPointer } from './pointerDrag'
-import { clipsInRange, marqueeSelection, type Rect, selectClips } from './selection'
+import { clipsInRange, marqueeSelection, type Rect, selectAlong } from './selection'
 import type { Stage } from './stage'
 
 /** Drawn in the coordinates of the scrolled content. */
@@ -19,16 +19,9 @@ export function pressLane(stage: Stage, marquee: Store<Rect | null>, event: Poin
   const time = stage.frameAt(event.clientX)
   if (track && !track.locked && time >= 0) {
     if (toolMode === 'razor') stage.editor.dispatch({ type: 'SPLIT_ALL_AT_TIME', payload: { time } })
-    const reached =
-      toolMode === 'trackSelectForward'
-        ? track.clips.filter((clip) => clip.start >= time)
-        : toolMode === 'trackSelectBackward'
-          ? track.clips.filter((clip) => clipEnd(clip) <= time)
-          : []
-    if (reached.length) {
-      const ids = reached.map((clip) => clip.id)
-      stage.editor.dispatch(selectClips(stage.editor.getState(), ids))
-    }
+    const along = stage.secondary ? null : selectAlong(stage.editor.getState(), track, time)
+    // The gap that was pressed is not meant then.
+    if (along) return stage.editor.dispatch(along)
   }
   if (toolMode !== 'razor') startMarquee(stage, marquee, event)
 }
