@@ -39,9 +39,18 @@ function cycleSafeAreas(state: EditorState): EditorState {
 }
 
 export const viewActions = {
-  SET_TOOL_MODE: silent((state, { mode }: { mode: ToolMode }) =>
-    state.toolMode === mode ? state : { ...state, toolMode: mode },
-  ),
+  /** Tools that have a switch of their own are put away: only one can have the pointer. */
+  SET_TOOL_MODE: silent((state, { mode }: { mode: ToolMode }) => {
+    const isOnlyOne = !state.planarTrackingActive && !state.motionSketchActive && !state.textPathEditingActive
+    if (state.toolMode === mode && isOnlyOne) return state
+    return {
+      ...state,
+      toolMode: mode,
+      planarTrackingActive: false,
+      motionSketchActive: false,
+      textPathEditingActive: false,
+    }
+  }),
   REQUEST_SEEK: silent(seek),
   SET_PLAYHEAD: silent(seek),
   SET_PREVIEW_ZOOM: silent(VIEW_HANDLERS.SET_PREVIEW_ZOOM),

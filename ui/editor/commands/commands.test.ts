@@ -72,6 +72,34 @@ test('a film that is watched faster goes on so after each pause, but not as fast
   expect(speeds('playback.forward', 'playback.play', 'playback.play')).toEqual([4, 2, 2])
 })
 
+test('who stops the film inside of a played range, or looks at single pictures, goes on from there', () => {
+  let now = 0
+  let frame: ((timestamp: number) => void) | null = null
+  const playhead = new PlayheadClock({
+    duration: 8,
+    fps: 25,
+    now: () => now,
+    requestFrame(callback) {
+      frame = callback
+      return 1
+    },
+    cancelFrame() {},
+  })
+  const context = { ...createEditorHistory(sample()), playhead } as unknown as CommandContext
+  const after = (seconds: number, id: string) => {
+    now += seconds * 1000
+    frame?.(now)
+    runCommand(id, context)
+    return [playhead.playing, Math.round(playhead.getTime() * 25)]
+  }
+  playhead.seek(2)
+  expect(after(0, 'playback.playAround')).toEqual([true, 0])
+  expect(after(3, 'playback.stop')).toEqual([false, 75])
+  expect(after(0, 'playback.play')).toEqual([true, 75])
+  expect(after(2, 'playback.prevFrame')).toEqual([false, 124])
+  expect(after(1, 'playback.nextFrame')).toEqual([false, 125])
+})
+
 test('a source range lands at the playhead with one key', () => {
   const history = createEditorHistory(
     sample({ sourceMediaId: 'm', sourceMarks: { m: { in: 2, out: 5 } }, playheadPosition: 8 }),
@@ -349,14 +377,24 @@ test.each([
 )
 
 test.each([
-  [true, ['B']],
-  [false, ['B', 'A', 'S']],
-])('who deletes all while shy mode is %s takes what is in sight', (shyMode, payload) => {
+  [true, ['B'], ['B']],
+  [false, ['B', 'A', 'S'], ['B', 'S']],
+])('who deletes all while shy mode is %s takes what is in sight', (shyMode, payload, atPlayhead) => {
   const [film, sound, voice] = sample().tracks
   const [hidden, seen] = film!.clips
   const tracks = [{ ...film!, clips: [{ ...hidden!, shy: true }, seen!] }, sound!, { ...voice!, shy: true }]
   const state = sample({ tracks, shyMode, selectedClipId: 'B' })
   expect(planCommand('edit.selectAll', state)).toEqual([{ type: 'SELECT_CLIPS', payload }])
+  expect(planCommand('timeline.selectAtPlayhead', state, { time: 5 })).toEqual([
+    { type: 'SELECT_CLIPS', payload: atPlayhead },
+  ])
+})
+
+test.each(['tool.pen', 'tool.select'])('%s puts away a tool that has a switch of its own', (id) => {
+  const history = createEditorHistory(sample())
+  history.dispatch({ type: 'SET_PLANAR_TRACKING_ACTIVE', payload: true })
+  runCommand(id, history as CommandContext)
+  expect(history.getState()).toMatchObject({ toolMode: id.slice(5), planarTrackingActive: false })
 })
 
 test('deleting takes the selected keyframe of every property, and no clip', () => {

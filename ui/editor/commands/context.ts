@@ -14,7 +14,6 @@ export interface CommandClock {
   stepBackward(): void
   shuttleForward(): void
   shuttleReverse(): void
-  shuttleStop(): void
   setPlayRangeEnd(time: number, restsAt?: number): void
   setPlaybackRate(rate: number): void
 }
@@ -88,7 +87,7 @@ export interface CommandDefinition {
   needs?: keyof CommandUi
   enabled?(state: EditorState): unknown
   /** Told to people where the command finds nothing to do: what it takes. Null where they see it. */
-  takes?(state: EditorState): string | null
+  takes?(state: EditorState, args: CommandArgs): string | null
   /** Told to people beside what it has done: what it left out, and why. */
   leaves?(state: EditorState, args: CommandArgs): string | null | undefined | false
   /** Pure: gives the actions that carry the command out. */

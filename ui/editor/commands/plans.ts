@@ -83,32 +83,37 @@ export function pancakeInsertSource(state: EditorState) {
   }
 }
 
-export const multicamAngleCommand = (angle: 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9): CommandDefinition => ({
-  id: `playback.multicam${angle}`,
-  keys: String(angle),
-  label: `Multicam-Winkel ${angle}`,
-  category: 'Wiedergabe',
-  enabled: (state) => state.multicamRecording?.active,
-  plan(state, args) {
-    const { compositionId, outputTrackId = null } = state.multicamRecording ?? {}
-    const find = (id: string | null | undefined) =>
-      state.compositions.find((composition) => composition.id === id)
-    const tracks = (find(compositionId) ?? find(state.activeCompositionId))?.tracks ?? state.tracks
-    const splitTime = frameTime(state, args)
-    const camera = camerasAt(tracks, splitTime).filter(({ clips }) => clips.length > 0)[angle - 1]
-    const clip = camera && clipAt(camera, splitTime)
-    if (!clip) return null
-    return {
-      type: 'RECORD_MULTICAM_CUT',
-      payload: {
-        splitTime,
-        newMediaId: clip.mediaId ?? clip.id,
-        angleId: camera.id,
-        trackId: outputTrackId,
-      },
-    }
-  },
-})
+export function multicamAngleCommand(angle: 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9): CommandDefinition {
+  const cameraAt = ({ tracks }: EditorState, time: number) =>
+    camerasAt(tracks, time).filter(({ clips }) => clips.length > 0)[angle - 1]
+  return {
+    id: `playback.multicam${angle}`,
+    keys: String(angle),
+    label: `Multicam-Winkel ${angle}`,
+    category: 'Wiedergabe',
+    enabled: (state) => state.multicamRecording?.active,
+    plan(state, args) {
+      const splitTime = frameTime(state, args)
+      const camera = cameraAt(state, splitTime)
+      const clip = camera && clipAt(camera, splitTime)
+      if (!clip) return null
+      return {
+        type: 'RECORD_MULTICAM_CUT',
+        payload: {
+          splitTime,
+          newMediaId: clip.mediaId ?? clip.id,
+          angleId: camera.id,
+          trackId: state.multicamRecording?.outputTrackId ?? null,
+        },
+      }
+    },
+    takes(state, args) {
+      const time = frameTime(state, args)
+      const camera = state.multicamRecording?.active && cameraAt(state, time)
+      return camera && !clipAt(camera, time) ? 'Diese Kamera nimmt hier nicht auf.' : null
+    },
+  }
+}
 
 /** Playback starts with the click: players that were paused for scrubbing may only start inside of it. */
 function startPlayers(range: EditorState['ramPreviewRange'], time: number) {

@@ -44,7 +44,7 @@ export function runCommand(id: string, context: CommandContext, args: CommandArg
   const state = context.getState()
   if (!command) return false
   const tellWhatItTakes = () => {
-    const text = command.takes?.(state)
+    const text = command.takes?.(state, args)
     if (text) context.ui?.toastError?.(text)
   }
   if (!isCommandEnabled(id, state)) {

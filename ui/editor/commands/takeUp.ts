@@ -20,18 +20,10 @@ export function withClipInSight(editor: ToolHand, clip: TimelineClip, switchOn: 
   const time = playhead?.getTime() ?? clip.start
   playhead?.pause()
   if (time < clip.start || time >= clip.start + clip.duration) playhead?.seek(clip.start)
-  for (const action of ALL_OFF) dispatch(action)
+  dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
   dispatch({ type: 'SELECT_CLIP', payload: clip.id })
   dispatch(switchOn)
 }
-
-/** Tools that have a switch of their own; only one can have the pointer. */
-const ALL_OFF: EditorAction[] = [
-  { type: 'SET_TOOL_MODE', payload: { mode: 'select' } },
-  { type: 'SET_PLANAR_TRACKING_ACTIVE', payload: false },
-  { type: 'SET_MOTION_SKETCH_MODE', payload: false },
-  { type: 'SET_TEXT_PATH_EDITING', payload: false },
-]
 
 /** Puts a tool for the viewer into the hand. */
 export const takeUp = (editor: ToolHand, clip: TimelineClip, mode: ToolMode) =>

@@ -18,6 +18,7 @@ import {
   isCutBetween,
   isInClip,
   isMainTrack,
+  multicamAngles,
   selectedClipIdsOf,
   type TimelineClip,
   type TimelineTrack,
@@ -67,9 +68,15 @@ export const projectDuration = (context: CommandContext): number =>
 const patchedTracks = ({ trackTargets }: EditorState) =>
   [trackTargets?.video, trackTargets?.audio].filter((id) => id != null)
 
-/** The tracks that editing means: the patched ones, or all that are not locked. */
+/** Those that are not locked. Cameras below what was cut of them stay in step with each other. */
+export function openTracks({ tracks }: EditorState): TimelineTrack[] {
+  const cameras = tracks.some((track) => track.isMulticamOutput) ? multicamAngles(tracks) : []
+  return tracks.filter((track) => !track.locked && !cameras.includes(track))
+}
+
+/** The tracks that editing means: the patched ones, or all that are open. */
 function targetTracks(state: EditorState): TimelineTrack[] {
-  const open = state.tracks.filter((track) => !track.locked)
+  const open = openTracks(state)
   const patched = patchedTracks(state)
   const meant = open.filter((track) => patched.includes(track.id))
   return meant.length ? meant : open
@@ -185,7 +192,7 @@ export function rippleTrimTarget(
 
 /** What a cut at a time cuts: the selection, else the patched tracks, else the main track or the lowest pictures. */
 export function splitTargetClips(state: EditorState, time: number): ClipAndTrack[] {
-  const open = state.tracks.filter((track) => !track.locked)
+  const open = openTracks(state)
   const at = (track: TimelineTrack) => track.clips.filter((clip) => isInside(state, clip, time))
   const selected = new Set(selectedClipIdsOf(state))
   const there = state.tracks.flatMap((track) =>

@@ -1,7 +1,8 @@
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { createEditorHistory } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
-import type { MediaItem } from '@/common/project'
+import { inTimeOrder, type MediaItem } from '@/common/project'
+import { type CommandContext, registerBuiltInCommands, runCommand } from '@/ui/editor/commands'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { multicamFeature } from './feature'
 
@@ -17,4 +18,48 @@ test.each([
   const { getState } = createEditorHistory(project([track('t1', clips)], { media, selectedClipIds }))
   const editor = { getState } as EditorContextValue
   expect(multicamFeature.clipMenu!(editor, clips.find((one) => one.id === id)!)).toHaveLength(count)
+})
+
+describe('a concert whose second camera was late', () => {
+  registerBuiltInCommands()
+  function concert() {
+    const cameras = ['early', 'late'].map((id) => ({ ...camera(id, 0), duration: 20, outPoint: 20 }))
+    const media = cameras.map(({ id }) => ({ id, name: id, type: 'video', duration: 20 }) as MediaItem)
+    const tracks = cameras.map((one) => track(one.id, [one]))
+    const history = createEditorHistory(project(tracks, { media }))
+    const offsets = cameras.map(({ id: clipId }, i) => ({ clipId, offset: 5 * i }))
+    const clipIds = cameras.map(({ id }) => id)
+    history.dispatch({ type: 'CREATE_MULTICAM_SEQUENCE', payload: { name: 'Konzert', clipIds, offsets } })
+    const compositionId = history.getState().compositions.at(-1)!.id
+    history.dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId } })
+    history.dispatch({ type: 'START_MULTICAM_RECORDING' })
+    const said: string[] = []
+    const context = { ...history, ui: { toastError: (text: string) => said.push(text) } } as CommandContext
+    const films = () =>
+      history.getState().tracks.map(({ clips }) =>
+        inTimeOrder(clips)
+          .map(({ mediaId, start, inPoint }) => `${mediaId} ${start}@${inPoint}`)
+          .join(', '),
+      )
+    return { said, films, press: (id: string, time: number) => runCommand(id, context, { time }) }
+  }
+
+  test.each([
+    ['timeline.split', 'early 0@0, early 6@6, late 20@15'],
+    ['timeline.rippleTrimPrev', 'early 0@6, late 14@15'],
+    ['timeline.rippleTrimNext', 'early 0@0, late 6@15'],
+  ])('%s cuts what is seen, and no camera below it', (id, cut) => {
+    const { films, press } = concert()
+    press(id, 6)
+    expect(films()).toEqual([cut, 'early 0@0', 'late 5@0'])
+  })
+
+  test('its key cuts to it wherever it ran beside the cut, and says where it did not', () => {
+    const { said, films, press } = concert()
+    press('playback.multicam2', 2)
+    expect(said).toEqual(['Diese Kamera nimmt hier nicht auf.'])
+    press('timeline.rippleTrimPrev', 6)
+    press('playback.multicam2', 2)
+    expect(films()[0]).toBe('early 0@6, late 2@3, late 14@15')
+  })
 })

@@ -71,6 +71,8 @@ export const motionToolsFeature: EditorFeature = {
         { type: 'SET_TOOL_MODE', payload: { mode: 'track' } },
         { type: 'SET_TRACK_PHASE', payload: { phase: 'pickObject' } },
       ],
+      // Clips can be pressed in a picture that stands.
+      run: ({ playhead }) => playhead?.pause(),
     },
     {
       id: 'viewer.space',
@@ -88,6 +90,7 @@ export const motionToolsFeature: EditorFeature = {
         category: 'Werkzeuge',
         label,
         enabled: (state: EditorState) => chosen(state) !== null,
+        takes: () => 'Wähle zuerst einen Clip aus, mit dem das geht.',
         run(editor: CommandContext) {
           const clip = chosen(editor.getState())
           if (clip) start(editor, clip)

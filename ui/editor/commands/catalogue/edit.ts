@@ -5,6 +5,7 @@ import {
   clipEnd,
   clipIdsFrom,
   type EditorState,
+  inSight,
   isMainTrack,
   selectedClipIdsOf,
 } from '@/common/project'
@@ -19,6 +20,7 @@ import {
   frameRate,
   frameTime,
   hasSelection,
+  openTracks,
   ROUNDING,
   rippleTrimTarget,
   seekAction,
@@ -115,13 +117,11 @@ const planTrimTo =
 
 function planSelectAt(state: EditorState, args: CommandArgs): Plan {
   const time = commandTime(state, args)
-  const found = state.tracks
-    .filter((track) => !track.locked)
-    .flatMap((track) =>
-      track.clips
-        .filter((clip) => clip.start - ROUNDING <= time && time < clipEnd(clip) - ROUNDING)
-        .map((clip) => ({ id: clip.id, trackId: track.id })),
-    )
+  const found = inSight(openTracks(state), state.shyMode).flatMap((track) =>
+    inSight(track.clips, state.shyMode)
+      .filter((clip) => clip.start - ROUNDING <= time && time < clipEnd(clip) - ROUNDING)
+      .map((clip) => ({ id: clip.id, trackId: track.id })),
+  )
   const { video, audio } = state.trackTargets
   const patched = found.filter(({ trackId }) => trackId === video || trackId === audio)
   const ids = (patched.length ? patched : found).map(({ id }) => id)

@@ -29,6 +29,13 @@ function goTo({ playhead, ui }: CommandContext, time: number) {
   ui?.zoom?.bringIntoView?.(time)
 }
 
+/** Who looks at single pictures wants the film to stand, and to go on from there later. */
+const byFrame = (step: 'stepBackward' | 'stepForward') =>
+  onClock((clock) => {
+    clock.pause()
+    clock[step]()
+  })
+
 const jumpFrames =
   (frames: number): CommandDefinition['run'] =>
   (context, args) =>
@@ -48,7 +55,7 @@ const commands = inCategory('Wiedergabe', [
     enabled: notTrimming,
     run: ({ playhead }, { kHeld }) => (kHeld ? playhead?.stepBackward() : playhead?.shuttleReverse()),
   },
-  { id: 'playback.stop', keys: 'K', label: 'Stopp', run: onClock((clock) => clock.shuttleStop()) },
+  { id: 'playback.stop', keys: 'K', label: 'Stopp', run: onClock((clock) => clock.pause()) },
   {
     id: 'playback.forward',
     keys: 'L',
@@ -60,13 +67,13 @@ const commands = inCategory('Wiedergabe', [
     id: 'playback.prevFrame',
     keys: 'ArrowLeft',
     label: 'Vorheriges Frame',
-    run: onClock((clock) => clock.stepBackward()),
+    run: byFrame('stepBackward'),
   },
   {
     id: 'playback.nextFrame',
     keys: 'ArrowRight',
     label: 'Nächstes Frame',
-    run: onClock((clock) => clock.stepForward()),
+    run: byFrame('stepForward'),
   },
   { id: 'playback.prevFrame5', keys: 'Shift+ArrowLeft', label: '5 Frames zurück', run: jumpFrames(-5) },
   { id: 'playback.nextFrame5', keys: 'Shift+ArrowRight', label: '5 Frames vor', run: jumpFrames(5) },

@@ -23,7 +23,6 @@ const planTool =
   (wanted: ToolMode) =>
   (state: EditorState): Plan => {
     const mode = state.toolMode === wanted ? 'select' : wanted
-    if (mode === state.toolMode) return null
     return [
       state.toolMode === 'track' && { type: 'CLEAR_TRACKING' },
       { type: 'SET_TOOL_MODE', payload: { mode } },

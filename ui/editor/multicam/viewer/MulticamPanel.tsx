@@ -1,13 +1,14 @@
 import { useEffect, useMemo, useState } from 'react'
 import { shiftedCameras } from '@/common/editing'
+import type { CommandId } from '@/common/menu'
 import { clipAt } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { formatTimecode } from '@/common/time'
+import { useRunCommand } from '@/ui/editor/commands'
 import { hushFilm } from '@/ui/editor/preview'
-import { useDispatch, useEditorSelector, usePlayheadContext, usePlayheadTime } from '@/ui/editor/state'
+import { useDispatch, useEditorSelector, usePlayheadTime } from '@/ui/editor/state'
 import { InlineNumberField, PopoverSurface, Slider, SmallButton, usePopoverPosition } from '@/ui/shell/kit'
-import { globalToast } from '@/ui/shell/toast'
-import { anglesOf, cutAngleAt, gridSize, type MulticamAngle, shiftAt } from './angles'
+import { anglesOf, cutAngleAt, gridSize, shiftAt } from './angles'
 import { MulticamAngleTile } from './MulticamAngleTile'
 
 const MOST_FRAMES = 15
@@ -56,14 +57,13 @@ function Timecode() {
 /** All cameras of a multicam sequence at once; a click cuts to one of them while recording. */
 export function MulticamPanel() {
   const dispatch = useDispatch()
-  const clock = usePlayheadContext()
+  const run = useRunCommand()
   const time = usePlayheadTime({ maxHz: 10 })
   const cameras = useEditorSelector(anglesOf, shallowEqual)
   const shift = useEditorSelector((state) => shiftAt(state, time))
   const angles = useMemo(() => shiftedCameras(cameras, shift), [cameras, shift])
-  const recording = useEditorSelector((state) => state.multicamRecording)
+  const isRecording = useEditorSelector((state) => Boolean(state.multicamRecording?.active))
   const [chosen, setChosen] = useState<string | null>(null)
-  const isRecording = Boolean(recording?.active)
   /** The camera that is listened to in place of the film, until it is clicked again. */
   const heard = isRecording ? null : (angles.find(({ id }) => id === chosen)?.id ?? null)
   useEffect(() => {
@@ -77,25 +77,9 @@ export function MulticamPanel() {
   const size = gridSize(angles.length)
   const shown = angles.slice(0, size * size)
   const activeId = heard ?? cutTo ?? shown[0]!.id
-  const choose = (angle: MulticamAngle) => {
-    const { id } = angle
-    const splitTime = clock.getEditTime()
-    const seen = clipAt(angle, splitTime)
-    if (isRecording && !seen) {
-      globalToast.info('Diese Kamera nimmt hier nicht auf.')
-      return
-    }
+  const choose = (id: string, at: number) => {
     setChosen(isRecording || id === chosen ? null : id)
-    if (!isRecording || !seen) return
-    dispatch({
-      type: 'RECORD_MULTICAM_CUT',
-      payload: {
-        splitTime,
-        newMediaId: seen.mediaId ?? seen.id,
-        angleId: id,
-        trackId: recording!.outputTrackId,
-      },
-    })
+    if (isRecording) run(`playback.multicam${at + 1}` as CommandId)
   }
   const toggle = () =>
     isRecording
@@ -131,7 +115,7 @@ export function MulticamPanel() {
             isActive={angle.id === activeId}
             isHeard={angle.id === heard}
             isRecording={isRecording}
-            onChoose={() => choose(angle)}
+            onChoose={() => choose(angle.id, i)}
           />
         ))}
         {Array.from({ length: size * size - shown.length }, (_, i) => (

@@ -14,8 +14,7 @@ interface PenToolProps extends CanvasView {
   clips: readonly ActiveClip[]
 }
 
-const canBeMasked = (clip: ActiveClip | undefined): clip is ActiveClip =>
-  Boolean(clip && !clip.locked && !clip.crossfadeUnderlay)
+const canBeMasked = ({ locked, crossfadeUnderlay }: ActiveClip) => !locked && !crossfadeUnderlay
 
 /** Draws a new mask for the selected clip: presses set corners, drags bend them. */
 export function PenTool({ clips, ...view }: PenToolProps) {
@@ -26,12 +25,14 @@ export function PenTool({ clips, ...view }: PenToolProps) {
   }, [isInHand])
   if (!isInHand) return null
   const clip = clips.find(({ id }) => id === selectedId)
-  if (canBeMasked(clip)) return <PenSurface key={clip.id} {...view} clip={clip} />
+  if (clip && canBeMasked(clip)) return <PenSurface key={clip.id} {...view} clip={clip} />
   return (
     <p className="-translate-x-1/2 pointer-events-none absolute bottom-4 left-1/2 z-30 rounded bg-scrim px-3 py-1.5 text-xs">
-      {selectedId && !clip
-        ? 'Der ausgewählte Clip ist hier nicht im Bild.'
-        : 'Wähle zuerst den Clip, der eine Maske bekommt.'}
+      {!selectedId
+        ? 'Wähle zuerst den Clip, der eine Maske bekommt.'
+        : clip?.locked
+          ? 'Der ausgewählte Clip ist gesperrt.'
+          : 'Der ausgewählte Clip ist hier nicht im Bild.'}
     </p>
   )
 }
