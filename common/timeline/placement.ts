@@ -22,6 +22,7 @@ interface Placement {
 
 interface PlacementState {
   tracks: readonly TimelineTrack[]
+  linkedPairs?: readonly { audioClipId: string }[]
   lastEditedTrackByType?: { video: string | null; audio: string | null }
 }
 
@@ -46,15 +47,18 @@ const hasRoom = (track: TimelineTrack, { start, duration }: Span) =>
  * sound whose length is told lies at that time itself: behind the music it would make the film longer.
  */
 export function placeMedium(
-  { tracks, lastEditedTrackByType }: PlacementState,
+  { tracks, linkedPairs = [], lastEditedTrackByType }: PlacementState,
   kind: 'video' | 'audio',
   time: number,
   duration?: number,
 ): Placement {
   const isThere = kind === 'audio' && duration !== undefined
+  const led = new Set(linkedPairs.map(({ audioClipId }) => audioClipId))
+  // Behind the voices of a film, music would begin when that is over.
+  const isForMore = ({ clips }: TimelineTrack) => kind === 'video' || !clips.some(({ id }) => led.has(id))
   const fitting = tracks
     .filter(takes(kind))
-    .filter((track) => !isThere || hasRoom(track, { start: time, duration }))
+    .filter((track) => (isThere ? hasRoom(track, { start: time, duration }) : isForMore(track)))
   // The film itself goes on where it is, whatever was laid over it last.
   const track =
     fitting.find(isMainTrack) ?? fitting.find(({ id }) => id === lastEditedTrackByType?.[kind]) ?? fitting[0]

@@ -34,15 +34,18 @@ export function addAIResultToTrack(
   mediaId: string,
   {
     isHeard = false,
+    isOfClip = false,
     effect,
     looks = [],
-  }: { isHeard?: boolean; effect?: string; looks?: EffectInstance[] } = {},
+  }: { isHeard?: boolean; isOfClip?: boolean; effect?: string; looks?: EffectInstance[] } = {},
 ): number | null {
   const state = project.state()
   const item = state.media.find(({ id }) => id === mediaId)
   if (!item) return null
   const kind = item.type === 'audio' ? 'audio' : 'video'
-  const place = placeMedium(state, kind, state.playheadPosition ?? 0)
+  // What says the same as a clip and doesn't fit under it waits behind the film.
+  const shown = isOfClip ? { ...state, linkedPairs: [] } : state
+  const place = placeMedium(shown, kind, state.playheadPosition ?? 0)
   const clip = clipOfMedium(item, place.start)
   const props = { ...clip.props, volume: kind === 'audio' || isHeard ? 100 : 0 }
   const instance = effect ? createEffectInstance(effect) : null
@@ -167,7 +170,7 @@ export function placeResult(
   const starts = made.map((id) =>
     goesAlong
       ? placeBeside(step, id, clip, { begins: marker.begins, isInstead })
-      : addAIResultToTrack(step, id, { isHeard, effect: marker.effect, looks }),
+      : addAIResultToTrack(step, id, { isHeard, isOfClip: true, effect: marker.effect, looks }),
   )
   const start = starts.find((found) => found !== null) ?? null
   if (isInstead && goesAlong && start !== null) silence(step, clip, heard)

@@ -1,5 +1,6 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { createEditorHistory, type OpenProject } from '@/common/editing'
+import { interview } from '@/common/editing/anyInterview/film'
 import { clip, project, track } from '@/common/editing/testing'
 import { type EditorState, type MediaItem, mediaUsageCounts, type SmartBin } from '@/common/project'
 import { clipFrameTime, mediumTime } from '@/common/timeline'
@@ -69,6 +70,19 @@ test('a clip that lands far from the playhead is shown', () => {
   )
   expect(bringIntoView).toHaveBeenCalledExactlyOnceWith(60)
 })
+
+test.each([1, 3, 5])(
+  'music for interview %i lies under it, and the next song behind the first one',
+  (seed) => {
+    const history = createEditorHistory(interview(seed))
+    const song = item('song', { type: 'audio', duration: 90 })
+    for (const _ of [1, 2]) history.apply(musicActions(history.getState(), song, 2))
+    const laid = history
+      .getState()
+      .tracks.flatMap(({ clips }) => clips.filter(({ mediaId }) => mediaId === 'song'))
+    expect(laid.map(({ start }) => start)).toEqual([2, 92])
+  },
+)
 
 test('a smart bin finds imports by their name, whatever their file is called', () => {
   const media = [
