@@ -440,6 +440,19 @@ test.each<[string, ToolInput, ...string[]]>([
   expect(result.warnings).toEqual(told.map((one) => expect.stringContaining(one)))
 })
 
+test.each<[string, ToolInput]>([
+  ['move_clip', { clipId: 'b', start: 0 }],
+  ['delete_clip', { clipId: 'a', forceRipple: true }],
+  ['set_transition', { clipId: 'b', direction: 'in', kind: 'none' }],
+])('the noise of a transition that %s %j takes away is told', async (name, input) => {
+  const whip = { type: 'whip-pan', duration: 0.2 }
+  const clips = [clip('a', 0, 6, { transitionOut: whip }), clip('b', 6, 4, { transitionIn: whip })]
+  const whoosh = clip('whoosh', 5.7, 0.7, { type: 'audio', sfxForClipId: 'b' })
+  const row = project([track('t1', clips), track('sfx', [whoosh], { type: 'audio' })])
+  const { result } = await callTool(name, input, row)
+  expect(result.warnings).toContainEqual(expect.stringContaining('whoosh is the noise of a transition'))
+})
+
 test.each([
   [60, 'it fades out at 60s, but the last picture ends at 10s'],
   [10, undefined],

@@ -3,6 +3,7 @@ import {
   CUT_TOLERANCE_S,
   clipEnd,
   clipKind,
+  clipsById,
   type EditorState,
   findClip,
   findCutPoints,
@@ -85,6 +86,22 @@ export function hardCutWarnings(before: EditorState, after: EditorState): string
         `a transition went with its cut, and there are hard cuts now: ${listed(made.map(({ fromClipId, toClipId }) => `${fromClipId} to ${toClipId}`))} — set_transition there, unless the user wants that`,
       ]
     : []
+}
+
+/** Told of the noise of a transition that is gone, which would be heard at a hard cut. */
+export function lostNoiseWarnings(before: EditorState, after: EditorState): string[] {
+  const noises = allClips(after.tracks).filter(({ sfxForClipId }) => sfxForClipId)
+  if (before.tracks === after.tracks || noises.length === 0) return []
+  const [was, now] = [before, after].map(({ tracks }) => clipsById(tracks))
+  const comesBy = (clip?: TimelineClip) => clip?.transitionIn ?? clip?.transition
+  const left = noises.filter(({ sfxForClipId: id = '' }) => {
+    const clip = now!.get(id)
+    return clip && comesBy(was!.get(id)) && !comesBy(clip)
+  })
+  return left.map(
+    ({ id }) =>
+      `${id} is the noise of a transition that is gone — delete_clip it, unless the user wants that`,
+  )
 }
 
 export const setTransition: AgentTool = {

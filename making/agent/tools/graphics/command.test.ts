@@ -66,6 +66,19 @@ test('a text that flies in is moved where it is seen, and comes later with its m
   expect(seen.result.layers).toMatchObject([{ position: [960, 200] }])
 })
 
+test('what a layer hangs on, and how it mixes with those below, is read again', async () => {
+  const script = 'rect Balken 0 0 90 90\ntext Titel Hallo 45 45'
+  const { after: drawn } = await callTool('draw', { script }, graphic())
+  const layersOf = async (state: EditorState) =>
+    (await callTool('list_graphic', {}, state)).result.layers as { id: string }[]
+  const [title, bar] = (await layersOf(drawn)).map(({ id }) => id)
+  const run = async (id: string, params: ToolInput, state: EditorState) =>
+    (await callTool('gfx_run_command', { id, params: { layerId: title, ...params } }, state)).after
+  const hung = await run('layer.parent.set', { parentId: bar }, drawn)
+  const mixed = await run('layer.blendMode', { mode: 'multiply' }, hung)
+  expect(await layersOf(mixed)).toMatchObject([{ parentId: bar, blendMode: 'multiply' }, {}])
+})
+
 test('an effect is put on the one layer that is named', async () => {
   const { result: made, after: drawn } = await callTool('add_text', { text: 'Hallo' }, graphic())
   const call = { id: 'effect.add', params: { layerId: made.id, effectId: 'blur' } }
