@@ -1,4 +1,5 @@
 import { canvasOf } from '@/common/project'
+import { withClipInSight } from '@/ui/editor/commands'
 import { CheckRow, FixedSection, rowsOf } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { ChoiceRow, SmallButton } from '@/ui/shell/kit'
@@ -10,9 +11,9 @@ const OWN = 'own'
 
 export function TextPathSection() {
   const { clip, editClipProperty, changeProps } = useClip()
-  const { dispatch, getState } = useEditor()
+  const editor = useEditor()
   const path = clip.props?.textPath ?? {}
-  const { width, height } = canvasOf(getState())
+  const { width, height } = canvasOf(editor.getState())
   const pathOf = (id: string) => PATHS[id]?.make(width, height)
   const change = (patch: typeof path) => changeProps({ textPath: { ...path, ...patch } })
   const rows = rowsOf(path, change)
@@ -39,7 +40,9 @@ export function TextPathSection() {
       />
       {path.pathData && (
         <>
-          <SmallButton onClick={() => dispatch({ type: 'SET_TEXT_PATH_EDITING', payload: true })}>
+          <SmallButton
+            onClick={() => withClipInSight(editor, clip, { type: 'SET_TEXT_PATH_EDITING', payload: true })}
+          >
             Im Bild verformen
           </SmallButton>
           {rows.slider('startOffset', 'Beginn')}

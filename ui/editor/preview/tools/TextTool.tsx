@@ -3,6 +3,7 @@ import type { Gesture } from '@/common/editing'
 import { clipLocalTime } from '@/common/editing/effects'
 import type { LayoutScene } from '@/common/layout'
 import type { Point, TimelineClip, TimelineTrack } from '@/common/project'
+import { isKeptFromTools } from '@/ui/editor/commands'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { InlineTextEditor } from './InlineTextEditor'
 import { TextField } from './TextField'
@@ -57,7 +58,8 @@ function TextTool(props: TextToolProps & { editingId: string | null }) {
   const { tracks, currentTime, editingId, unit } = props
   const canvas = { width: props.canvasWidth, height: props.canvasHeight }
   const scene = sceneOf(props)
-  const { beginGesture, dispatch, getState } = useEditor()
+  const editor = useEditor()
+  const { beginGesture, dispatch, getState } = editor
   /** Set while a text that this tool has made is written for the first time. */
   const making = useRef<Gesture | null>(null)
   /** The press that ends the writing lies on the picture. */
@@ -84,7 +86,7 @@ function TextTool(props: TextToolProps & { editingId: string | null }) {
     const pressed =
       texts.find(({ id }) => isOn(drawnText(container, id), event)) ??
       texts.find((clip) => isNear(middleOf(clip, scene), point))
-    if (pressed) return open(pressed.id)
+    if (pressed) return isKeptFromTools(editor, pressed) ? undefined : open(pressed.id)
     const clip = newTextClip(point, currentTime, canvas)
     making.current = beginGesture()
     dispatch({ type: 'ADD_CLIP', payload: { trackId: trackForText(tracks, clip), clip } })
