@@ -30,6 +30,8 @@ function SketchSurface({ clip, canvas, scale, pan, sceneAt }: HandToolProps & { 
   const hand = useRef<Sample[]>([])
   const place = useRef<Point | null>(null)
   const began = useRef(0)
+  /** How far the film has come: in a loop it goes back, and the way ends there. */
+  const until = useRef(0)
   const [drawn, setDrawn] = useState<readonly Sample[]>([])
   const latest = useRef(clip)
   latest.current = clip
@@ -52,7 +54,7 @@ function SketchSurface({ clip, canvas, scale, pan, sceneAt }: HandToolProps & { 
   }
   function finish() {
     if (!place.current) return
-    const end = playhead.getTime()
+    const end = Math.max(until.current, playhead.getTime())
     const way = hand.current
     cancel()
     const [first, last] = [way[0], way.at(-1)]
@@ -69,7 +71,9 @@ function SketchSurface({ clip, canvas, scale, pan, sceneAt }: HandToolProps & { 
   const follow = () => {
     if (!place.current) return
     const { start, duration } = latest.current
-    if (playhead.getTime() >= start + duration) return finish()
+    const now = playhead.getTime()
+    if (now >= start + duration || now < until.current) return finish()
+    until.current = now
     showAt(place.current)
     setDrawn([...hand.current])
     requestAnimationFrame(follow)
@@ -84,7 +88,7 @@ function SketchSurface({ clip, canvas, scale, pan, sceneAt }: HandToolProps & { 
     event.currentTarget.setPointerCapture(event.pointerId)
     place.current = placeAt(event)
     hand.current = [{ at: event.timeStamp, ...place.current }]
-    began.current = playhead.getTime()
+    began.current = until.current = playhead.getTime()
     play()
     follow()
   }
