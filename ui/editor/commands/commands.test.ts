@@ -100,6 +100,19 @@ test('who stops the film inside of a played range, or looks at single pictures, 
   expect(after(1, 'playback.nextFrame')).toEqual([false, 125])
 })
 
+test.each([
+  ['playback.goToIn', 2],
+  ['playback.goToOut', 6],
+  ['playback.end', 8],
+])('%s shows its place also where the playhead is there and the timeline was scrolled away', (id, time) => {
+  const history = createEditorHistory(sample({ timelineInPoint: 2, timelineOutPoint: 6 }))
+  const playhead = new PlayheadClock({ duration: 8 })
+  playhead.seek(time)
+  const bringIntoView = vi.fn()
+  runCommand(id, { ...history, playhead, ui: { zoom: { bringIntoView } } } as unknown as CommandContext)
+  expect(bringIntoView).toHaveBeenCalledWith(time)
+})
+
 test('a source range lands at the playhead with one key', () => {
   const history = createEditorHistory(
     sample({ sourceMediaId: 'm', sourceMarks: { m: { in: 2, out: 5 } }, playheadPosition: 8 }),

@@ -29,6 +29,11 @@ function goTo({ playhead, ui }: CommandContext, time: number) {
   ui?.zoom?.bringIntoView?.(time)
 }
 
+const showMark =
+  (mark: 'timelineInPoint' | 'timelineOutPoint'): CommandDefinition['run'] =>
+  ({ getState, ui }) =>
+    ui?.zoom?.bringIntoView?.(getState()[mark]!)
+
 /** Who looks at single pictures wants the film to stand, and to go on from there later. */
 const byFrame = (step: 'stepBackward' | 'stepForward') =>
   onClock((clock) => {
@@ -114,6 +119,7 @@ const commands = inCategory('Wiedergabe', [
     label: 'Zum In-Punkt',
     enabled: (state) => state.timelineInPoint !== null,
     plan: (state) => seekAction(state.timelineInPoint),
+    run: showMark('timelineInPoint'),
   },
   {
     id: 'playback.goToOut',
@@ -121,6 +127,7 @@ const commands = inCategory('Wiedergabe', [
     label: 'Zum Out-Punkt',
     enabled: (state) => state.timelineOutPoint !== null,
     plan: (state) => seekAction(state.timelineOutPoint),
+    run: showMark('timelineOutPoint'),
   },
   {
     id: 'playback.clearInOut',
