@@ -278,22 +278,30 @@ export function cutsMeant(
   return cuts.toSorted((x, y) => Math.abs(x.at - time) - Math.abs(y.at - time)).slice(0, 1)
 }
 
-function isSilent({ tracks, trackControls }: EditorState, picture: TimelineClip): boolean {
-  const track = tracks.find(({ clips }) => clips.includes(picture))!
-  const isMuted = picture.audio?.muted || clipAudioOf(picture).volume === 0
+function isSilent({ tracks, trackControls }: EditorState, clip: TimelineClip): boolean {
+  const track = tracks.find(({ clips }) => clips.includes(clip))!
+  const isMuted = clip.audio?.muted || clipAudioOf(clip).volume === 0
   return isMuted || !isTrackAudible(track, tracks, trackControls)
 }
 
-/** The sounds at a cut: those beside the pictures where these are silent, whether taken out of them or of a recorder. */
-export function heardAtCut(state: EditorState, { a, b, at }: Cut): Cut {
+/** The sounds that are heard at a cut, each with the one that follows it: those of the pictures and of recorders beside them. */
+export function heardAtCut(state: EditorState, { a, b, at }: Cut): Cut[] {
   const [before, after] = [a, b].map((picture) => {
-    const own = soundBeside(state, picture)
-    if (own || !isSilent(state, picture)) return own ? [own] : []
-    return soundsOf(state, picture.id).flatMap((id) => findClipAndTrack(state, id)?.clip ?? [])
-  })
-  const next = after!.find((sound) => before!.some((one) => isCutBetween(one, sound)))
-  const last = next && before!.find((one) => isCutBetween(one, next))
-  return { a: last ?? before![0] ?? a, b: next ?? after![0] ?? b, at }
+    const own = soundBeside(state, picture) ?? picture
+    const beside = soundsOf(state, picture.id).flatMap((id) => findClipAndTrack(state, id)?.clip ?? [])
+    const heard = [...new Set([own, ...beside])].filter((sound) => !isSilent(state, sound))
+    return heard.length > 0 ? heard : [own]
+  }) as [TimelineClip[], TimelineClip[]]
+  const cuts = new Map<TimelineClip, Cut>()
+  for (const one of before) {
+    const following = after.filter((sound) => isCutBetween(one, sound) && !cuts.has(sound))
+    const onTrack = following.find((sound) =>
+      state.tracks.some(({ clips }) => clips.includes(one) && clips.includes(sound)),
+    )
+    const next = onTrack ?? following[0]
+    if (next) cuts.set(next, { a: one, b: next, at })
+  }
+  return cuts.size > 0 ? [...cuts.values()] : [{ a: before[0]!, b: after[0]!, at }]
 }
 
 export const sourceTimeOf = (state: EditorState, args: CommandArgs = {}): number =>

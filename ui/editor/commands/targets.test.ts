@@ -64,6 +64,17 @@ const recorded = {
   ...film(),
   tracks: [...film().tracks, lane('a3', 'audio', of('recorder', 0, 8, { type: 'audio' }))],
 }
+/** The same with a recorder beside the cameras. */
+const interviewed = (ofCameras: Partial<TimelineClip> = {}): EditorState => ({
+  ...film(chosen('B')),
+  tracks: [
+    ...film().tracks.map((row) =>
+      row.id === 'a2' ? { ...row, clips: row.clips.map((one) => ({ ...one, ...ofCameras })) } : row,
+    ),
+    lane('a3', 'audio', ...['rB', 'rC'].map((id, i) => of(id, i * 4, 4, { type: 'audio', mediaId: 'r' }))),
+  ],
+  linkedPairs: [...film().linkedPairs, linkPair('B', 'rB'), linkPair('C', 'rC')],
+})
 const inside = { ...film(), tracks: [lane('x-1', 'video', of('inner', 0, 4))] }
 
 test.each<[string, string, EditorState, number, object[]]>([
@@ -149,6 +160,20 @@ test.each<[string, string, EditorState, number, object[]]>([
     [{ payload: { clipId1: 'b', clipId2: 'c' } }],
   ],
   [
+    'clip.addCrossfade',
+    'fades the cameras and the recorder beside them',
+    interviewed(),
+    4,
+    [{ payload: { clipId1: 'b', clipId2: 'c' } }, { payload: { clipId1: 'rB', clipId2: 'rC' } }],
+  ],
+  [
+    'clip.addCrossfade',
+    'fades the recorder that is heard instead of the muted sounds of the cameras',
+    interviewed({ audio: { muted: true } }),
+    4,
+    [{ payload: { clipId1: 'rB', clipId2: 'rC' } }],
+  ],
+  [
     'timeline.trimEnd',
     'takes the chosen clip that the playhead is in',
     film(chosen('B', 'b', 'C', 'c')),
@@ -202,6 +227,23 @@ test.each<[string, string, EditorState, number, object[]]>([
     [{ payload: { clipId: 'B', time: 3.6 } }],
   ],
   ['timeline.rippleTrimPrev', 'leaves captions and a logo over a cut alone', captioned, 4, []],
+  [
+    'timeline.trimMode',
+    'means the film where a subtitle begins at its cut',
+    { ...captioned, tracks: [lane('captions', 'text', of('one', 4, 3, { type: 'text' })), ...film().tracks] },
+    4,
+    [{ payload: { clipId: 'B', edge: 'end' } }],
+  ],
+  [
+    'timeline.trimMode',
+    'means the chosen clip before the film',
+    {
+      ...film(chosen('one')),
+      tracks: [...film().tracks, lane('captions', 'text', of('one', 4, 3, { type: 'text' }))],
+    },
+    4,
+    [{ payload: { clipId: 'one', edge: 'start' } }],
+  ],
   [
     'timeline.rippleTrimNext',
     'means the film above music, also while its track is locked',

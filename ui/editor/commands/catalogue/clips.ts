@@ -33,9 +33,12 @@ const takesClip = (state: EditorState) =>
 const takesCut = () =>
   'Dazu braucht es einen Schnitt: zwei Clips einer Spur, die aneinanderstoßen. Sind mehrere ausgewählt, bleiben die Blenden und Übergänge, die es schon gibt.'
 
+/** Several sounds may change at one cut. */
+const countOf = (cuts: Cut[]) => new Set(cuts.map(({ at }) => at)).size
+
 /** Of several cuts, those that have a fade keep it: somebody chose it for that one. */
 const withoutFade = (cuts: Cut[], hasFade: (cut: Cut) => unknown) =>
-  cuts.length > 1 ? cuts.filter((cut) => !hasFade(cut)) : cuts
+  countOf(cuts) > 1 ? cuts.filter((cut) => !hasFade(cut)) : cuts
 
 const leavesFades = (count: number) =>
   count > 0 && `${counted(count, 'Schnitt behält', 'Schnitte behalten')} die Blende, die schon da ist.`
@@ -48,7 +51,7 @@ function pictureCuts(state: EditorState, args: CommandArgs): Cut[] {
 }
 
 const soundCuts = (state: EditorState, args: CommandArgs): Cut[] =>
-  cutsMeant(state, commandTime(state, args), ({ clip }) => clipIs(clip, 'heard')).map((cut) =>
+  cutsMeant(state, commandTime(state, args), ({ clip }) => clipIs(clip, 'heard')).flatMap((cut) =>
     heardAtCut(state, cut),
   )
 
@@ -109,7 +112,7 @@ export const clipCommands = inCategory('Clips', [
       }),
     leaves(state, args) {
       const cuts = soundCuts(state, args)
-      return leavesFades(cuts.length - withoutFade(cuts, hasCrossfade).length)
+      return leavesFades(countOf(cuts) - countOf(withoutFade(cuts, hasCrossfade)))
     },
   },
   {

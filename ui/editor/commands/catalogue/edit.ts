@@ -8,6 +8,7 @@ import {
   inSight,
   isMainTrack,
   selectedClipIdsOf,
+  type TimelineTrack,
 } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 import { withKey } from '@/ui/settings'
@@ -133,7 +134,10 @@ function planTrimMode(state: EditorState, args: CommandArgs): EditorAction | nul
   const time = commandTime(state, args)
   let best = Number.POSITIVE_INFINITY
   let nearest: EditorAction | null = null
-  for (const track of state.tracks)
+  // Where several end at once, as subtitles do at a cut, the chosen clip is meant, then the film.
+  const rank = (track: TimelineTrack) =>
+    track.clips.some(({ id }) => id === state.selectedClipId) ? 2 : Number(isMainTrack(track))
+  for (const track of state.tracks.toSorted((a, b) => rank(b) - rank(a)))
     for (const clip of track.clips)
       for (const [edge, at] of [
         ['end', clipEnd(clip)],
