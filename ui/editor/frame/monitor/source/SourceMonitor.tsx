@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import type { MediaItem, SourceMarks } from '@/common/project'
 import { inWords } from '@/common/reasons'
+import { mediaFrameRate } from '@/common/timeline'
 import { setSourcePlayer } from '@/ui/editor/commands'
 import { startMediaDrag } from '@/ui/editor/media'
 import { mediaAddress } from '@/ui/editor/preview'
@@ -127,7 +128,9 @@ export function SourceMonitor() {
   const id = useEditorSelector((state) => state.sourceMediaId)
   const item = useEditorSelector(({ media }) => media.find((candidate) => candidate.id === id))
   const marks = useEditorSelector((state) => state.sourceMarks?.[id ?? ''] ?? NO_MARKS)
-  const fps = useEditorSelector((state) => state.fps || 30)
+  const filmFps = useEditorSelector((state) => state.fps || 30)
+  // Its own pictures are stepped through, whatever the film's rate is.
+  const fps = mediaFrameRate(item) ?? filmFps
   if (item) return <SourceMonitorView key={item.id} item={item} marks={marks} fps={fps} />
   return (
     <SourceMonitorFrame>
