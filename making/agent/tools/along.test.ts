@@ -329,6 +329,23 @@ test.each<[string, [string, ToolInput][], object]>([
   expect(clipOf(film, 'voice')).toMatchObject(wanted)
 })
 
+test('the other cameras of a concert stay in time with a film into which something comes', async () => {
+  const [wide, near, far, cutaway] = [
+    clip('wide', 0, 50, { mediaId: 'm_p1', inPoint: 5 }),
+    clip('near', 2, 40, { mediaId: 'm_p2', inPoint: 0 }),
+    clip('far', 5, 16, { mediaId: 'm_p3', inPoint: 0 }),
+    clip('cutaway', 19, 2, { mediaId: 'm_p4', inPoint: 0 }),
+  ]
+  const tracks = [track('v4', [cutaway]), track('v3', [far]), track('v2', [near]), track('t1', [wide])]
+  const input = { media_id: 'm_p5', source_out: 5, timeline_time: 20, mode: 'insert' }
+  const { after } = await callTool('insert_from_source', input, project(tracks, { media }))
+  expect(['v2', 'v3'].map((id) => layout(after, id))).toEqual([
+    'near_a 2–20, near_b 25–47',
+    'far_a 5–20, far_b 25–26',
+  ])
+  expect(after.tracks[0]!.clips).toHaveLength(1)
+})
+
 test('titles that come to stand on each other are told of', async () => {
   const titles = track('w', [written('film', 0, 3), written('place', 3.8, 2)])
   const { result } = await callTool(...swap, project([titles, track('t1', films)], { media }))

@@ -1,7 +1,15 @@
 import { isNumber } from '@/common/basics'
 import { isCaption } from '@/common/captions'
-import { type EditorAction, isVoice, NEW_SOUND_TRACK, resolveSourceEdit } from '@/common/editing'
-import { CUT_TOLERANCE_S, clipEnd, type EditorState, SAME_TIME_S, type TimelineClip } from '@/common/project'
+import { type EditorAction, heldClips, isVoice, NEW_SOUND_TRACK, resolveSourceEdit } from '@/common/editing'
+import {
+  CUT_TOLERANCE_S,
+  clipEnd,
+  type EditorState,
+  isDrawn,
+  leadsFilm,
+  SAME_TIME_S,
+  type TimelineClip,
+} from '@/common/project'
 import type { AgentTool } from '../types'
 import { listed, mediumNamed, refuse, withWarnings } from './input'
 
@@ -72,6 +80,23 @@ const soundsAround = ({ tracks }: EditorState, { start, targets }: Placed): stri
     .filter((clip) => clip.start < start - CUT_TOLERANCE_S && clipEnd(clip) > start + CUT_TOLERANCE_S)
     .map(({ id }) => id)
 
+/** Cutaways are shorter, and go whole with their picture. */
+const TAKE_S = 6
+
+/** Takes of other cameras above the film: cut where something comes between, both parts stay in time with it. */
+function takesAround({ tracks }: EditorState, { start, targets }: Placed): string[] {
+  if (!tracks.some((track) => leadsFilm(track) && track.id === targets.video)) return []
+  const held = heldClips(tracks)
+  const isAround = (clip: TimelineClip) =>
+    clip.duration > TAKE_S && clip.start < start - CUT_TOLERANCE_S && clipEnd(clip) > start + CUT_TOLERANCE_S
+  return tracks
+    .filter((track) => isDrawn(track) && !leadsFilm(track))
+    .flatMap(({ clips }) =>
+      clips.filter((clip) => clip.type === 'video' && !held.has(clip.id) && isAround(clip)),
+    )
+    .map(({ id }) => id)
+}
+
 export const insertFromSource: AgentTool = {
   name: 'insert_from_source',
   description:
@@ -140,6 +165,11 @@ export const insertFromSource: AgentTool = {
     ]
     if (end !== undefined) actions.push({ type: 'SET_SOURCE_OUT', payload: { mediaId, time: end } })
     if (mode === 'overwrite') actions.push(...withoutOldSounds(state, placed))
+    const takes = mode === 'insert' ? takesAround(state, placed) : []
+    if (takes.length > 0)
+      notes.push(`${listed(takes)} above it went on there, and was cut to stay in time with the film`)
+    for (const clipId of takes)
+      actions.push({ type: 'SPLIT_CLIP', payload: { clipId, splitTime: placed.start } })
     actions.push({ type: mode === 'insert' ? 'INSERT_FROM_SOURCE' : 'OVERWRITE_FROM_SOURCE', payload })
     project.apply(actions)
     return {
