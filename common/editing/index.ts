@@ -1,4 +1,4 @@
-export { copiedSound } from './actions/attributes'
+export { copiedSounds } from './actions/attributes'
 export { searchPattern, type TextSearch } from './actions/batch'
 export { placesAlong } from './along/byKind'
 export { chaptersAlong, isOfPicture } from './along/chapters'

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import { clipVolumeAt } from '@/common/audio'
 import type { EditorState, TimelineClip } from '@/common/project'
+import { interview } from '../anyInterview/film'
 import { createEffectInstance } from '../effects'
+import type { EditorAction } from '../reducer/table'
 import { clip, clipOf, layout, project, run, track } from '../testing'
 
 const drawn = [100, 20].map((value, time) => ({ time, value }))
@@ -130,4 +132,26 @@ test('the sound beside a locked picture stays in step with it', () => {
   })
   const after = pasted(state, 'B', 'A', { speed: true })
   expect(clipOf(after, 'A_audio')).toEqual(clipOf(state, 'A_audio'))
+})
+
+test('beside a picture the camera gets the level of the copied camera, and the recorder that of the recorder', () => {
+  const sounds = ['camera', 'recorder']
+  const level = (name: string, volume: number): EditorAction => ({
+    type: 'UPDATE_CLIP_AUDIO',
+    payload: { clipId: `p0-${name}`, audio: { volume } },
+  })
+  const choose = (id: string): EditorAction => ({
+    type: 'SELECT_CLIPS',
+    payload: [id, ...sounds.map((name) => `${id}-${name}`)],
+  })
+  const state = run(
+    interview(5),
+    level('camera', 10),
+    level('recorder', 120),
+    choose('p0'),
+    { type: 'COPY_CLIPS' },
+    choose('p3'),
+    { type: 'PASTE_ATTRIBUTES', payload: { attributes: { audio: true } } },
+  )
+  expect(sounds.map((name) => clipOf(state, `p3-${name}`).audio?.volume)).toEqual([10, 120])
 })

@@ -93,13 +93,14 @@ function pasteSound(to: TimelineClip, from: TimelineClip): TimelineClip {
   }
 }
 
-/** What is heard of the copied clip, also where that lies beside its picture. */
-export function copiedSound(state: EditorState): TimelineClip | undefined {
+/** All that is heard of the copied clip, also where that lies beside its picture. */
+export function copiedSounds(state: EditorState): TimelineClip[] {
   const { clipboard, clipboardOrigin } = state
   const source = clipboard?.[0]
-  if (!source) return undefined
+  if (!source) return []
   const names = soundsOf(clipboardOrigin ?? state, source.id)
-  return clipboard.find(({ id }) => names.includes(id)) ?? soundBeside(state, source) ?? source
+  const beside = clipboard.filter(({ id }) => names.includes(id))
+  return beside.length > 0 ? beside : [soundBeside(state, source) ?? source]
 }
 
 type Attribute = keyof typeof PICTURE | 'audio' | 'keyframes' | 'speed'
@@ -109,23 +110,30 @@ export function pasteAttributes(
   { attributes }: { attributes: Partial<Record<Attribute, boolean>> },
 ): EditorState {
   const [source] = state.clipboard ?? []
-  const sound = copiedSound(state)
-  if (!source || !sound) return state
-  const isCopied = (id: string) => id === source.id || id === sound.id
+  const copied = copiedSounds(state)
+  if (!source) return state
+  const isCopied = (id: string) => id === source.id || copied.some((sound) => sound.id === id)
   const chosen = selectedClipIdsOf(state).filter((id) => !isCopied(id))
   const targets = new Set(withoutHeld(state, chosen, 0))
   if (!targets.size) return state
   const sounds = [...targets]
     .map((id) => findClip(state.tracks, id)!.clip)
     .filter((clip) => clipIs(clip, 'heard'))
-    .map((clip) => soundBeside(state, clip)?.id ?? clip.id)
+    .flatMap((clip) => [
+      soundBeside(state, clip)?.id ?? clip.id,
+      ...(copied.length > 1 ? soundsOf(state, clip.id) : []),
+    ])
   const heard = new Set(withoutHeld(state, sounds, 0))
+  const homes = state.clipboardOrigin?.trackIds ?? {}
+  /** Of a camera's sound and a recorder's each takes what was copied of its own. */
+  const soundFor = ({ id }: TimelineClip) =>
+    copied.find((sound) => homes[sound.id] === findClip(state.tracks, id)!.track.id) ?? copied[0]!
   const wanted = Object.entries(PICTURE).filter(([name]) => attributes[name as Attribute])
   const pasted = mapAllClips(state, (clip) => {
-    const louder = attributes.audio && heard.has(clip.id) ? pasteSound(clip, sound) : clip
+    const louder = attributes.audio && heard.has(clip.id) ? pasteSound(clip, soundFor(clip)) : clip
     if (!targets.has(clip.id)) return louder
     const shown = wanted.reduce((next, [, paste]) => paste(next, source, state), louder)
-    return attributes.keyframes ? pasteKeyframes(shown, source, sound) : shown
+    return attributes.keyframes ? pasteKeyframes(shown, source, soundFor(clip)) : shown
   })
   const { speed } = source
   if (!attributes.speed || !speed) return pasted

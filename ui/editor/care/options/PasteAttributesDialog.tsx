@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { copiedSound } from '@/common/editing'
+import { copiedSounds } from '@/common/editing'
+import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, DialogActions, DialogFooter, Modal } from '@/ui/shell/kit'
@@ -8,11 +9,9 @@ import { PASTE_ATTRIBUTES, type PasteAttribute } from './rules'
 export function PasteAttributesDialog({ onClose }: DialogProps) {
   const { apply } = useEditor()
   const source = useEditorSelector((state) => state.clipboard?.[0])
-  const sound = useEditorSelector(copiedSound)
-  const isThere = ({ key, isIn }: PasteAttribute) => {
-    const copied = key === 'audio' ? sound : source
-    return copied !== undefined && isIn(copied)
-  }
+  const sounds = useEditorSelector(copiedSounds, shallowEqual)
+  const isThere = ({ key, isIn }: PasteAttribute) =>
+    key === 'audio' ? sounds.some(isIn) : source !== undefined && isIn(source)
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set(PASTE_ATTRIBUTES.map(({ key }) => key)))
   const toggle = (key: string) =>
     setChosen((keys) =>
