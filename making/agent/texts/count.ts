@@ -11,7 +11,8 @@ const digitsOf = ({ decimals }: Record<string, unknown>) =>
 
 function writer({ thousands, decimal, prefix, suffix, ...count }: Record<string, unknown>) {
   const digits = digitsOf(count)
-  const separator = thousands ? (isText(thousands) ? thousands : ',') : ''
+  const usual = decimal === ',' ? '.' : ','
+  const separator = thousands ? (isText(thousands) ? thousands : usual) : ''
   const point = isText(decimal) ? decimal : separator === '.' ? ',' : '.'
   return (value: number) => {
     const [whole = '', part] = value.toFixed(digits).split('.')

@@ -545,6 +545,15 @@ describe('in a film', () => {
   })
 
   test.each([
+    [{ thousands: '.' }, '1.000 €'],
+    [{ thousands: true, decimal: ',', decimals: 1 }, '1.000,0 €'],
+  ])('a number counts as German writes it: %j', async (signs, last) => {
+    const count = { from: 0, to: 1000, duration: 1, suffix: ' €', ...signs }
+    const { after } = await callTool('animate_text', { clipId: 'w', count }, film())
+    expect(clipOf(after, 'w').sourceTextKeyframes!.at(-1)).toMatchObject({ value: last })
+  })
+
+  test.each([
     [{ in: 'slide up' }, { in: 'slide-in-up' }],
     [{ in: 'fade-out' }, { in: 'fade-in' }],
     [{ out: { preset: 'Slide_left', seconds: 1 } }, { out: 'slide-out-left' }],

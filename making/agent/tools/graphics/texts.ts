@@ -59,7 +59,7 @@ export const textTools: readonly AgentTool[] = [
           fps: number,
         },
         description:
-          'A number that counts from one value to another, one step per frame: {from, to, start, duration} in seconds, optional prefix ("$"), suffix ("%"), decimals, thousands (true or ","), easing (linear, ease-out, …).',
+          'A number that counts from one value to another, one step per frame: {from, to, start, duration} in seconds, optional prefix ("$"), suffix ("%"), decimals, thousands (the sign between them: "." in German, "," in English), easing (linear, ease-out, …).',
       },
       text_over_time: textSteps(
         'The words shown from each second on, e.g. typing: [{"at": 0, "text": "H"}, {"at": 0.1, "text": "He"}, {"at": 0.2, "text": "Hey"}].',
