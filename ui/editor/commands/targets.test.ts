@@ -206,6 +206,19 @@ test.each<[string, string, EditorState, number, object[]]>([
     [{ payload: { property: 'opacity' } }],
   ],
   [
+    'timeline.addKeyframe',
+    'means the film below its subtitles',
+    {
+      ...film(),
+      tracks: [
+        lane('captions', 'text', of('one', 0, 3, { type: 'text', isCaption: true })),
+        ...film().tracks.slice(1),
+      ],
+    },
+    1,
+    [{ type: 'SELECT_CLIP', payload: 'B' }, ...Array(5).fill({ payload: { clipId: 'B' } })],
+  ],
+  [
     'clip.freezeFrame',
     'takes the chosen film that is seen there',
     film(chosen('B', 'b', 'C', 'c')),

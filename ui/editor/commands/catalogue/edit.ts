@@ -85,10 +85,11 @@ function planExtend(state: EditorState, args: CommandArgs): Plan {
   ]
 }
 
-function takesMaterial(state: EditorState): string | null {
+function takesMaterial(state: EditorState, args: CommandArgs): string | null {
+  const time = frameTime(state, args)
   const clip = findClipAndTrack(state, state.selectedClipId)?.clip
   if (!clip) return 'Wähle den Clip aus, der bis zur Abspielposition reichen soll.'
-  const isThere = [clip.start, clipEnd(clip)].some((at) => Math.abs(at - state.playheadPosition) < ROUNDING)
+  const isThere = [clip.start, clipEnd(clip)].some((at) => Math.abs(at - time) < ROUNDING)
   return isThere
     ? null
     : 'Der ausgewählte Clip reicht nicht bis zur Abspielposition: Ihm fehlt dort Material oder Platz.'

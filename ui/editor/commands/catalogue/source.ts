@@ -73,8 +73,8 @@ const IN_TIMELINE = inCategory('Timeline', [
     label: 'Frame abgleichen (in Quelle öffnen)',
     enabled: (state) => state.media.length,
     plan: planMatchFrame,
-    takes: (state) =>
-      planMatchFrame(state, {})
+    takes: (state, args) =>
+      planMatchFrame(state, args)
         ? null
         : 'Setze die Abspielposition auf einen Clip, der aus einer Mediendatei kommt.',
     run({ getState }, args) {

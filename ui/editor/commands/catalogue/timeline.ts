@@ -1,3 +1,4 @@
+import { isCaption } from '@/common/captions'
 import { allClips, keyframeAction } from '@/common/editing'
 import { keyframeNear } from '@/common/editing/effects'
 import { keyframeValueAt } from '@/common/keyframes'
@@ -62,7 +63,11 @@ function planKeyframes(state: EditorState, args: CommandArgs): Plan {
   const time = frameTime(state, args)
   const isThere = (clip: TimelineClip) => clip.start <= time && time <= clipEnd(clip) && hasPlace(clip)
   const chosen = chosenAt(state, isThere).map(({ clip }) => clip)
-  const clips = chosen.length > 0 ? chosen : allClips(state.tracks).filter(isThere).slice(0, 1)
+  // Subtitles lie over all of a film, and nobody means them without having chosen them.
+  const others = allClips(state.tracks)
+    .filter(isThere)
+    .toSorted((a, b) => Number(isCaption(a)) - Number(isCaption(b)))
+  const clips = chosen.length > 0 ? chosen : others.slice(0, 1)
   const fps = frameRate(state)
   // One that stands there already may lie between two pictures, as after a change of speed.
   const isKeyed = ({ start, keyframes }: TimelineClip, property: string) =>
