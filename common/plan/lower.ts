@@ -6,6 +6,7 @@ import {
   footageOf,
   isMainTrack,
   type MediaItem,
+  type RunPart,
   type TimelineClip,
   trackEnd,
 } from '@/common/project'
@@ -60,6 +61,10 @@ const LINES: Record<PlanKind, (line: PlanLine, draft: Draft) => Effect> = {
 const ENDING_S = 1.5
 /** Nothing in the film depends on them. */
 const TRIFLES = new Set<PlanKind>(['Thumbnail', 'Ausgabe'])
+/** A plan without any lays no new ones. */
+const STAYING = { Insert: 'insert', Sticker: 'sticker', Sprecher: 'voice' } as const satisfies Partial<
+  Record<PlanKind, RunPart>
+>
 const CLEARING = {
   raw: 'clear track [Main Track]',
   kind: 'clear track',
@@ -240,6 +245,10 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   const isThere = draft.state.tracks.some(({ clips }) => clips.some(({ mediaId }) => mediaId === voice?.id))
   if (said.length > 0 && voice && !isThere) attempt(() => unsaidVoice(draft, voice), voice.name)
   draft.take(unboxed(draft, state), '')
+
+  for (const [kind, part] of Object.entries(STAYING))
+    if (without(kind as PlanKind) && draft.partsOf(part).some(({ clip }) => clip.runId !== undefined))
+      draft.notes.push(`${kind}: was davon schon im Film liegt, bleibt`)
 
   const film: Pick<PlanLowering, 'filmNotes' | 'longer'> = {}
   if (draft.actions.some(({ type }) => type === 'ADD_CLIP_TO_TRACK' || type === 'DELETE_SELECTED_CLIPS')) {

@@ -194,6 +194,16 @@ test.each(['Übergang [Anfang → Mitte]: keiner', 'Übergang: harter Schnitt'])
   },
 )
 
+test('a plan without stickers tells that those of before stay', async () => {
+  const { state } = await carriedOut(first.state, {
+    plan: 'Sticker [Ada]: Stickers at 2 for 3 s',
+    runId: 'r2',
+  })
+  const { told } = await carriedOut(state, { plan: 'Sticker: keine', runId: 'r3' })
+  expect(told).toEqual(['Sticker: was davon schon im Film liegt, bleibt'])
+  expect((await carriedOut(first.state, { plan: 'Sticker: keine', runId: 'r3' })).told).toEqual([])
+})
+
 test('sounds that lie beside their pictures get the type, and a track without them says where they are', async () => {
   const { id: clipId } = mainOf(first.state).clips[1]!
   const apart = byHand(first.state, actionWith('EXTRACT_AUDIO_FROM_CLIP', { clipId }))
