@@ -41,7 +41,7 @@ const mainOf = (state: EditorState) =>
 
 test.each([
   ['whose sound runs on', { tail: 1 }, ['B', 'B1'], ['audio 8–13', 'video 8–12']],
-  ['whose sound begins earlier', { head: 1 }, ['B', 'B1'], ['audio 7–12', 'video 8–12']],
+  ['whose sound begins earlier', { head: 1 }, ['B', 'B1'], ['audio 8–12', 'video 8–12']],
   ['with a title that runs on', {}, ['B', 'B1', 'T'], ['audio 8–12', 'text 9–15', 'video 8–12']],
   [
     'and another one with one between them',

@@ -11,9 +11,11 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { copyClips } from '../ops/copy'
+import { pieceOf } from '../ops/cut'
 import { startingAt } from '../ops/edges'
 import { allClips, coverClips, findTrack, updateTrack } from '../ops/find'
-import { soundsOf } from '../ops/links'
+import { soundsOf, soundsOfAll } from '../ops/links'
+import { mapFreeClips } from '../ops/locks'
 import { partedFromOthers } from '../ops/looseTransitions'
 import { wouldShowItself } from '../ops/nesting'
 import { overlaps, rippleTrack } from '../ops/ripple'
@@ -168,7 +170,20 @@ function duplicate(
     return addCopies(state, copied, () => length)
   }
   const { end, length, shiftOf } = behindOnMain(state, main, ids)
-  return addCopies(rippleTrack(state, main.id, end, length), copied, shiftOf)
+  const led = soundsOfAll(state, ids)
+  // What is said beyond the cut between both would be heard twice at once.
+  const before = mapFreeClips(state, (clip) =>
+    led.has(clip.id) && ids.has(clip.id) && clipEnd(clip) > end + SAME_TIME_S
+      ? pieceOf(clip, 0, end - clip.start, clip.id)
+      : clip,
+  )
+  const behind = copied.map((clip) => {
+    const early = end - clip.start - shiftOf(clip)
+    return led.has(clip.id) && early > SAME_TIME_S && early < clip.duration
+      ? pieceOf(clip, early, clip.duration, clip.id)
+      : clip
+  })
+  return addCopies(rippleTrack(before, main.id, end, length), behind, shiftOf)
 }
 
 const copySelection = (state: EditorState): EditorState => {
