@@ -76,8 +76,18 @@ export function faultsBetween(
       { rule: 'what is said stays while its picture does', what, seconds: missing(old.said, said) - gone },
     ]
   })
+  const isTrim = name === 'trim start' || name === 'trim end'
+  const mute = isTrim
+    ? is.rows.flatMap(({ name: what, said }, i) => {
+        const old = was.rows[i]!.said
+        return old.size > 0
+          ? [{ rule: 'who is seen longer is heard longer', what, seconds: seenAnew - missing(said, old) }]
+          : []
+      })
+    : []
   return [
     ...(is.drift && !was.drift ? [{ rule: 'sounds are in step', what: is.drift, seconds: 100 }] : []),
     ...inRows,
+    ...mute,
   ]
 }
