@@ -15,7 +15,7 @@ import {
 import { withTexts } from '@/common/text'
 import { coverClips, filmTrack, findClip, setClips } from '../ops/find'
 import { inComposition } from '../ops/inComposition'
-import { isThroughEdit, joinClips } from '../ops/join'
+import { isThroughEdit } from '../ops/join'
 import { joinTexts } from '../ops/joinTexts'
 import { soundsOfAll } from '../ops/links'
 import { mapFreeClips, withoutHeld } from '../ops/locks'
@@ -26,6 +26,7 @@ import { isSoundTrack } from '../ops/sound'
 import { markedRange } from '../ops/sourceEdit'
 import { placing, step } from '../reducer/definition'
 import { pasteAttributes } from './attributes'
+import { joinPieces } from './cuts'
 import { precompose } from './precompose'
 import { selectIds } from './selection'
 import { addTrack } from './tracks'
@@ -140,7 +141,7 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
 }
 
 function mergeClips(state: EditorState, payload: { clipIds: string[] }): EditorState {
-  // Selected with their pictures, sounds stay beside them.
+  // Selected with their pictures, sounds follow these.
   const led = soundsOfAll(state, new Set(payload.clipIds))
   const clipIds = withoutHeld(
     state,
@@ -152,10 +153,17 @@ function mergeClips(state: EditorState, payload: { clipIds: string[] }): EditorS
   if (!first || found.length < 2 || found.some((entry) => entry.track !== first.track)) return state
   if (wouldBury(first.track, new Set(clipIds))) return state
   const clips = inTimeOrder(found.map((entry) => entry.clip))
-  const joinInto = (joined: TimelineClip) => selectIds(replaceByOne(state, clips, joined), [joined.id])
-  if (clips.slice(1).every((clip, index) => isThroughEdit(clips[index]!, clip)))
-    return joinInto(clips.reduce(joinClips))
-  if (clips.every((clip) => clip.type === 'text')) return joinInto(joinTexts(clips))
+  if (clips.slice(1).every((clip, index) => isThroughEdit(clips[index]!, clip))) {
+    const [left, ...rest] = clips.map(({ id }) => id) as [string, ...string[]]
+    return selectIds(
+      rest.reduce((next, id) => joinPieces(next, left, id), state),
+      [left],
+    )
+  }
+  if (clips.every((clip) => clip.type === 'text')) {
+    const joined = joinTexts(clips)
+    return selectIds(replaceByOne(state, clips, joined), [joined.id])
+  }
   // Clips of different sources play on in a composition, with their sounds.
   const name = clips[0]!.title || 'Zusammengefügt'
   return clips.every((clip) => clip.type !== 'audio') ? precompose(state, { clipIds, name }, 2) : state

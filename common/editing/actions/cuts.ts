@@ -184,20 +184,33 @@ function stillProps(clip: TimelineClip, time: number): Record<string, unknown> {
   return Object.fromEntries(keyed.map(([key, list]) => [key, sharedKeyframeEngine.interpolate(list, time)]))
 }
 
+/** Makes two pieces of a clip one again, and with them those of its sounds, which were cut together with it. */
+export function joinPieces(state: EditorState, leftClipId: string, rightClipId: string): EditorState {
+  const join = (next: EditorState, ...ids: [string, string]) => {
+    const [left, right] = ids.map((id) => findClip(next.tracks, id)!.clip) as [TimelineClip, TimelineClip]
+    return replaceByOne(next, [left, right], joinClips(left, right))
+  }
+  const soundsBelow = (id: string) =>
+    soundsOf(state, id)
+      .flatMap((soundId) => findClip(state.tracks, soundId) ?? [])
+      .filter(({ clip, track }) => !isHeld(track, clip))
+  const after = soundsBelow(rightClipId)
+  return soundsBelow(leftClipId).reduce(
+    (joined, { clip, track }) => {
+      const rest = after.find((other) => other.track === track && isThroughEdit(clip, other.clip))
+      return rest ? join(joined, clip.id, rest.clip.id) : joined
+    },
+    join(state, leftClipId, rightClipId),
+  )
+}
+
 function heal(
   state: EditorState,
   { leftClipId, rightClipId, trackId }: { leftClipId: string; rightClipId: string; trackId?: string },
 ): EditorState {
   const left = findClip(state.tracks, leftClipId, trackId)?.clip
   const right = findClip(state.tracks, rightClipId, trackId)?.clip
-  if (!left || !right || !isThroughEdit(left, right)) return state
-  const joined = replaceByOne(state, [left, right], joinClips(left, right))
-  // The sounds below were cut together with the pictures.
-  const soundOf = (id: string) => findClip(state.tracks, soundsOf(state, id)[0])
-  const [before, after] = [soundOf(leftClipId), soundOf(rightClipId)]
-  return before && after && before.clip !== after.clip && before.track === after.track
-    ? heal(joined, { leftClipId: before.clip.id, rightClipId: after.clip.id })
-    : joined
+  return left && right && isThroughEdit(left, right) ? joinPieces(state, left.id, right.id) : state
 }
 
 const cutLabel = ({ clipId, splitTime }: SplitClip, after?: EditorState, before?: EditorState) =>

@@ -251,16 +251,16 @@ describe('where a sound goes with its picture', () => {
     expect([layout(slid, 'v2'), inSync(slid)]).toEqual(['P 0–6, Q 6–10, R 10–14', [0, 0]])
   })
 
-  test('it stays linked when pictures that were selected with their sounds become one', () => {
+  test('it becomes one again with its pictures, which were selected with it', () => {
     const cut = run(linked(), { type: 'SPLIT_CLIP', payload: { clipId: 'P', splitTime: 1 } })
     const clipIds = ['P_a', 'P_b', 'p_a', 'p_b']
     const merged = run(cut, { type: 'MERGE_CLIPS', payload: { clipIds } })
     expect([layout(merged, 'v2'), layout(merged, 'a1')]).toEqual([
       'P_a 0–4, Q 4–8',
-      'p_a 0–1, p_b 1–4, q 4–8, music 9–14',
+      'p_a 0–4, q 4–8, music 9–14',
     ])
     const moved = run(merged, { type: 'MOVE_CLIP', payload: { clipId: 'P_a', newStart: 20 } })
-    expect(layout(moved, 'a1')).toBe('q 4–8, music 9–14, p_a 20–21, p_b 21–24')
+    expect(layout(moved, 'a1')).toBe('q 4–8, music 9–14, p_a 20–24')
   })
 
   test('nothing else is pushed away from it: inserted music leaves it with its picture', () => {
