@@ -55,7 +55,11 @@ export function targetsOf(
   const isSound = (track: TimelineTrack) => holdsSounds(track) && !track.isMainAudioTrack
   // A nested composition has other tracks than those that are patched.
   const pictures = state.tracks.filter((track) => track.type === 'video')
-  const usual = pictures.find(isMainTrack) ?? pictures.findLast((track) => !track.locked) ?? pictures.at(-1)
+  const usual =
+    // What is cut of cameras lies above them.
+    pictures.find((track) => isMainTrack(track) || track.isMulticamOutput) ??
+    pictures.findLast((track) => !track.locked) ??
+    pictures.at(-1)
   const isPicture = media.type !== 'audio'
   const video = isPicture ? usable(isDrawn, trackTargets.video, trackTargets.v1, usual?.id) : null
   const hasSound = media.type !== 'image' && media.hasAudio !== false

@@ -41,7 +41,7 @@ describe('a concert whose second camera was late', () => {
           .map(({ mediaId, start, inPoint }) => `${mediaId} ${start}@${inPoint}`)
           .join(', '),
       )
-    return { said, films, press: (id: string, time: number) => runCommand(id, context, { time }) }
+    return { history, said, films, press: (id: string, time: number) => runCommand(id, context, { time }) }
   }
 
   test.each([
@@ -52,6 +52,15 @@ describe('a concert whose second camera was late', () => {
     const { films, press } = concert()
     press(id, 6)
     expect(films()).toEqual([cut, 'early 0@0', 'late 5@0'])
+  })
+
+  test('a cutaway is laid into the cut, and into no camera below it', () => {
+    const { history, films, press } = concert()
+    history.dispatch({ type: 'SET_SOURCE_MEDIA', payload: { mediaId: 'late' } })
+    history.dispatch({ type: 'SET_SOURCE_IN', payload: { mediaId: 'late', time: 1 } })
+    history.dispatch({ type: 'SET_SOURCE_OUT', payload: { mediaId: 'late', time: 3 } })
+    press('timeline.overwrite', 6)
+    expect(films()).toEqual(['early 0@0, late 6@1, early 8@8, late 20@15', 'early 0@0', 'late 5@0'])
   })
 
   test('its key cuts to it wherever it ran beside the cut, and says where it did not', () => {
