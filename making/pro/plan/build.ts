@@ -38,6 +38,12 @@ const clipsOfMain = ({ tracks }: EditorState) => tracks.find(isMainTrack)?.clips
 const hasEnding = ({ tracks }: EditorState) =>
   tracks.some((track) => isMainTrack(track) && track.clips.some(({ isEnding }) => isEnding))
 
+const isSpoken = ({ tracks }: EditorState) =>
+  tracks.some(({ clips }) => clips.some(({ runPart }) => runPart === 'voice'))
+
+const plays = ({ tracks }: EditorState, medium: MediaItem | null) =>
+  tracks.some(({ clips }) => clips.some(({ mediaId }) => mediaId === medium?.id))
+
 /** What the plan alone makes of a film. What an earlier one gave comes again where it says nothing of it. */
 export function lowered(state: EditorState, { text, media, sources, narration, ...agreed }: Prepared) {
   const listing = [...listed(state, media), ...frameActions(state, sources)]
@@ -59,6 +65,7 @@ export function lowered(state: EditorState, { text, media, sources, narration, .
       duckingRequest: [...(isCutAnew ? earlierDucking(now) : []), ...lowering.duckingRequest],
       endingRequest,
       earlierCaptions: earlierCaptions(state),
+      hasNewVoice: isSpoken(state) && plays(now, narration) && !plays(state, narration),
       overEnding: laidOverEnding(state),
     },
     state: now,

@@ -7,6 +7,8 @@ export interface Cut {
     musicPlaced?: string
     /** The wish that the captions of the film before were made from. */
     earlierCaptions?: CaptionRequest | null
+    /** The captions so far are what another one said. */
+    hasNewVoice?: boolean
     /** What lay over its ending, by how many seconds later. */
     overEnding?: Record<string, number>
   }

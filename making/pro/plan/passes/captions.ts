@@ -1,8 +1,10 @@
 import { counted } from '@/common/basics'
+import { actionWith } from '@/common/editing'
 import { partOf } from '@/common/plan'
 import { canvasOf, type EditorState } from '@/common/project'
 import { textStyleFromAnswer } from '@/making/craft'
 import { type CaptionRequest, captionActions, type SpokenWord } from '@/making/pro/captions'
+import { reduced } from '../project'
 import type { RunPlanInput } from '../types'
 import type { Pass, PassWork } from './types'
 
@@ -31,6 +33,14 @@ function wordsByMedia({ sources, narration, spoken, input }: PassWork) {
   return words
 }
 
+/** Without those that somebody has corrected. */
+const madeCaptions = ({ tracks }: EditorState) =>
+  tracks.flatMap((track) =>
+    track.clips
+      .filter((clip) => clip.runId !== undefined && partOf(clip, track, undefined) === 'caption')
+      .map(({ id }) => id),
+  )
+
 /** Why there are none, for the report. */
 function missingWords({ sources, spoken, input }: PassWork): string {
   if (spoken.error) return `die Wörter konnten nicht geladen werden (${spoken.error})`
@@ -52,21 +62,25 @@ export const captions: Pass = {
             partOf(clip, track, undefined) === 'caption' && !(lowering.isNewCut && clip.runId === undefined),
         ),
       )
-    const { captionRequest: wished, isWithoutCaptions, earlierCaptions } = lowering
+    const { captionRequest: wished, isWithoutCaptions, earlierCaptions, hasNewVoice } = lowering
     // Where the film had none any more, somebody has taken them away.
     const isWished = earlierCaptions && !wished && !isWithoutCaptions
     const again = isWished ? (input.captionRequestFallback ?? earlierCaptions) : null
-    const isAgain = again && isEmpty(await project.state())
+    const isAgain = again && (hasNewVoice || isEmpty(await project.state()))
     const request: Record<string, unknown> | null = lowering.captionRequest ?? (isAgain ? { ...again } : null)
     if (!request) return
     work.captionRequest = request
     if (isAgain)
       report.push(
-        'Untertitel: der Plan dieser Welle hat die Untertitel-Spur geleert — sie werden wie in der vorigen Welle neu gesetzt',
+        `Untertitel: ${hasNewVoice ? 'ein anderer Sprecher spricht' : 'der Plan dieser Welle hat die Untertitel-Spur geleert'} — sie werden wie in der vorigen Welle neu gesetzt`,
       )
     let cues = 0
     let keptOut = 0
-    await project.change((state) => {
+    await project.change((before) => {
+      const clipIds = isAgain && hasNewVoice ? madeCaptions(before) : []
+      const gone =
+        clipIds.length > 0 ? [actionWith('DELETE_SELECTED_CLIPS', { clipIds, forceRipple: false })] : []
+      const state = reduced(before, gone)
       const made = captionActions({
         state,
         wordsByMedia: wordsByMedia(work),
@@ -76,7 +90,7 @@ export const captions: Pass = {
       })
       cues = made.cues
       keptOut = made.keptOut
-      return made.actions
+      return [...gone, ...made.actions]
     })
     if (cues === 0 && keptOut === 0) {
       unapplied.push(
