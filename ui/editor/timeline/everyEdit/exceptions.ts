@@ -50,6 +50,14 @@ export const ALLOWED: Exception[] = [
     why: 'The same with their sounds.',
   })),
   { edit: 'duplicate, then', rule: 'opposite', timeline: 'upright at 29.97', why: 'The same.' },
+  ...['L-cut', 'a picture laid over an interview', 'names, captions, a voice, a group and a drawn mix'].map(
+    (timeline) => ({
+      edit: 'duplicate, then',
+      rule: 'opposite',
+      timeline,
+      why: 'The last words over the next picture are left to the copy: both would speak at once.',
+    }),
+  ),
   {
     edit: 'timeline.rippleDelete',
     rule: 'music that is not meant plays on where it is',
