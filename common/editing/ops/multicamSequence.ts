@@ -5,6 +5,7 @@ import {
   dropFields,
   type EditorState,
   emptyTrack,
+  inTimeOrder,
   type LinkedPair,
   type SyncOffset,
   TIED_FIELDS,
@@ -209,10 +210,9 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
     : []
   if (alone.length) {
     const number = ++count.audio
-    const clips = alone.toSorted((a, b) => a.start - b.start)
     sounds.push({
       ...emptyTrack({ id: `${id}-sound${number}`, name: `Ton ${number}`, type: 'audio' }),
-      clips,
+      clips: inTimeOrder(alone),
     })
   }
   const tracks = [...pictures, ...sounds]
