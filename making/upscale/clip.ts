@@ -10,7 +10,7 @@ import { type VisibleSliceResult, visibleSlice } from './slice'
 
 const USUAL_FPS = 30
 
-export interface UpscaleClipOptions {
+interface UpscaleClipOptions {
   clip: TimelineClip
   media?: MediaItem | null
   canvas: { width: number; height: number }

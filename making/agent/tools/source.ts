@@ -74,10 +74,13 @@ function soundsOfPictures(
     .map(({ id }) => id)
 }
 
+const isAround = (clip: TimelineClip, time: number) =>
+  clip.start < time - CUT_TOLERANCE_S && clipEnd(clip) > time + CUT_TOLERANCE_S
+
 /** The sounds in the midst of which another one would be put. */
 const soundsAround = ({ tracks }: EditorState, { start, targets }: Placed): string[] =>
   (tracks.find(({ id }) => id === targets.audio)?.clips ?? [])
-    .filter((clip) => clip.start < start - CUT_TOLERANCE_S && clipEnd(clip) > start + CUT_TOLERANCE_S)
+    .filter((clip) => isAround(clip, start))
     .map(({ id }) => id)
 
 /** Cutaways are shorter, and go whole with their picture. */
@@ -87,13 +90,11 @@ const TAKE_S = 6
 function takesAround({ tracks }: EditorState, { start, targets }: Placed): string[] {
   if (!tracks.some((track) => leadsFilm(track) && track.id === targets.video)) return []
   const held = heldClips(tracks)
-  const isAround = (clip: TimelineClip) =>
-    clip.duration > TAKE_S && clip.start < start - CUT_TOLERANCE_S && clipEnd(clip) > start + CUT_TOLERANCE_S
+  const isTake = ({ id, type, duration }: TimelineClip) =>
+    type === 'video' && duration > TAKE_S && !held.has(id)
   return tracks
     .filter((track) => isDrawn(track) && !leadsFilm(track))
-    .flatMap(({ clips }) =>
-      clips.filter((clip) => clip.type === 'video' && !held.has(clip.id) && isAround(clip)),
-    )
+    .flatMap(({ clips }) => clips.filter((clip) => isTake(clip) && isAround(clip, start)))
     .map(({ id }) => id)
 }
 

@@ -103,7 +103,7 @@ async function uploadToCloudinary(file: Sendable, { onSent, signal }: Sending = 
   }
 }
 
-export interface CompressionSettings {
+interface CompressionSettings {
   quality?: string | null
   maxWidth?: number | null
   maxHeight?: number | null
@@ -159,7 +159,7 @@ export function cloudinaryCompressUrl(place: Place, publicId: string, settings: 
   return addressOf(place, publicId, changes, format)
 }
 
-export interface ThumbnailSettings {
+interface ThumbnailSettings {
   timestamp?: 'auto' | number
   width?: number
   height?: number
