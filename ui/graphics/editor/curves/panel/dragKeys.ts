@@ -53,7 +53,7 @@ export function dragKeys(press: { clientX: number; clientY: number }, drag: KeyD
   }
   trackEditDrag(
     () => begin('graph-key'),
-    (event, gesture) => follow(event, gesture),
+    follow,
     (event, gesture) => {
       if (hasMoved && event.type === 'pointerup') follow(event, gesture, true)
       if (!hasMoved && isAmongOthers) graphicViewStore.set({ selectedKeyIds: [keyId] })

@@ -22,7 +22,7 @@ export function dragInFrames({ clientX }: { clientX: number }, drag: FrameDrag):
   }
   trackEditDrag(
     () => drag.begin(drag.kind),
-    (event, gesture) => follow(event, gesture),
+    follow,
     (event, gesture) => {
       if (event.type === 'pointerup' && stepper.dragging) follow(event, gesture, () => true)
       drag.onEnd?.(stepper.dragging)
