@@ -33,12 +33,9 @@ export function wiggleKeyframes(
   const spacing = (end - start) / (count - 1)
   const base = clipProperty(property)?.initial ?? 0
   const offsets = Array.from({ length: count }, () => (random() * 2 - 1) * strength)
-  const smoothed = (index: number) => {
-    const near = offsets.slice(Math.max(0, index - 1), index + 2)
-    return mean(near)
-  }
+  const smoothed = (index: number) => mean(offsets.slice(Math.max(0, index - 1), index + 2))
   return offsets.map((offset, index) => ({
-    id: `wiggle-${index}`,
+    id: generateId('keyframe'),
     time: start + index * spacing,
     value: base + (noise === 'smooth' ? smoothed(index) : offset),
     easing: noise === 'smooth' ? 'ease-in-out' : 'linear',
@@ -54,7 +51,7 @@ export function wiggleAction(
   const [from, to] = extentOf(keyframes.map(({ time }) => time))
   const kept = (clip.keyframes?.[property] ?? []).filter(({ time }) => time < from || time > to)
   const moved = storedNumber(clip, property) - (clipProperty(property)?.initial ?? 0)
-  const added = keyframes.map((one) => ({ ...one, id: generateId('keyframe'), value: one.value + moved }))
+  const added = keyframes.map((one) => ({ ...one, value: one.value + moved }))
   const merged = [...kept, ...added].sort((a, b) => a.time - b.time)
   return { type: 'SET_KEYFRAMES', payload: { clipId: clip.id, property, keyframes: merged } }
 }
