@@ -16,7 +16,7 @@ export interface ClickModifiers {
   shiftKey?: boolean
 }
 
-export const selectClips = (state: EditorState, clipIds: readonly string[]): EditorAction => ({
+const selectClips = (state: EditorState, clipIds: readonly string[]): EditorAction => ({
   type: 'SELECT_CLIPS',
   payload: withLinkedSounds(state, clipIds),
 })

@@ -9,7 +9,7 @@ import { inputClass, Modal, NumberInput } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { gainAction, gainOf, heardClips } from './gain'
 
-export const GAIN_MODES = [
+const GAIN_MODES = [
   { key: 'set', label: 'Set Gain to', unit: 'dB', value: 0 },
   { key: 'adjust', label: 'Adjust Gain by', unit: 'dB', value: 0 },
   { key: 'normalizePeak', label: 'Normalize Max Peak to', unit: 'dBFS', value: -1 },

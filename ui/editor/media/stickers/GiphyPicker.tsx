@@ -8,7 +8,7 @@ import { useGiphy } from './useGiphy'
 
 const SEARCH_AFTER_MS = 300
 
-export const GIF_CATEGORIES: readonly { id: string; label: string; term?: string }[] = [
+const GIF_CATEGORIES: readonly { id: string; label: string; term?: string }[] = [
   { id: 'favorites', label: 'Favoriten' },
   { id: 'last-used', label: 'Zuletzt' },
   { id: 'trending', label: 'Trending' },

@@ -1,4 +1,4 @@
-import { numberIn } from '@/common/basics'
+import { clamp, numberIn } from '@/common/basics'
 import { createListeners } from '@/common/store'
 import { onFrame } from '@/common/time'
 import type { FrameCache, FrameRange, RenderFrame } from './ramPreview'
@@ -182,7 +182,7 @@ export class PlayheadClock {
   stepBackward = () => this.moveTo(this.position - 1 / this.frameRate)
 
   setPlaybackRate = (rate: number) => {
-    this.chosenRate = Math.min(MAX_RATE, Math.max(MIN_RATE, Number(rate) || 1))
+    this.chosenRate = clamp(Number(rate) || 1, MIN_RATE, MAX_RATE)
     this.rate = this.chosenRate
     this.status.tell()
     if (this.isPlaying) this.reanchor()

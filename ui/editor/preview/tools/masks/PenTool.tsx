@@ -14,8 +14,6 @@ interface PenToolProps extends CanvasView {
   clips: readonly ActiveClip[]
 }
 
-const canBeMasked = ({ locked, crossfadeUnderlay }: ActiveClip) => !locked && !crossfadeUnderlay
-
 /** Draws a new mask for the selected clip: presses set corners, drags bend them. */
 export function PenTool({ clips, ...view }: PenToolProps) {
   const isInHand = useEditorSelector((state) => state.toolMode === 'pen')
@@ -25,7 +23,8 @@ export function PenTool({ clips, ...view }: PenToolProps) {
   }, [isInHand])
   if (!isInHand) return null
   const clip = clips.find(({ id }) => id === selectedId)
-  if (clip && canBeMasked(clip)) return <PenSurface key={clip.id} {...view} clip={clip} />
+  if (clip && !clip.locked && !clip.crossfadeUnderlay)
+    return <PenSurface key={clip.id} {...view} clip={clip} />
   return (
     <p className="-translate-x-1/2 pointer-events-none absolute bottom-4 left-1/2 z-30 rounded bg-scrim px-3 py-1.5 text-xs">
       {!selectedId

@@ -2,9 +2,6 @@ import type { SteadyCorrection } from '@/common/project'
 import type { EffectFrame, Pixels } from '../../types'
 import { radians, warp } from './warp'
 
-/** Its times are shares of the clip's length. */
-type Correction = SteadyCorrection
-
 interface Keys {
   posX?: { time: number; value: number }[]
   posY?: { value: number }[]
@@ -14,11 +11,12 @@ interface Stabilizer {
   borders: string
   /** How long the clip was when it was analysed. */
   _clipDuration: number
-  _stabilizationCorrections: Correction[] | null
+  /** Their times are shares of the clip's length. */
+  _stabilizationCorrections: SteadyCorrection[] | null
   _stabilizationKeyframes: Keys | null
 }
 
-const fromKeys = ({ posX, posY }: Keys, duration: number): Correction[] =>
+const fromKeys = ({ posX, posY }: Keys, duration: number): SteadyCorrection[] =>
   (posX ?? []).map(({ time, value }, i) => ({
     time: duration > 0 ? time / duration : 0,
     translateX: value,
@@ -29,12 +27,12 @@ const fromKeys = ({ posX, posY }: Keys, duration: number): Correction[] =>
   }))
 
 /** Between two corrections, since the analysis looks at fewer pictures than the film shows. */
-function correctionAt(corrections: readonly Correction[], time: number): Correction {
+function correctionAt(corrections: readonly SteadyCorrection[], time: number): SteadyCorrection {
   const after = corrections.findIndex((correction) => correction.time > time)
   const from = corrections.at(after < 0 ? -1 : Math.max(0, after - 1))!
   const to = after < 0 ? from : corrections[after]!
   const share = to.time > from.time ? Math.max(0, (time - from.time) / (to.time - from.time)) : 0
-  const between = (name: keyof Correction) => from[name] + (to[name] - from[name]) * share
+  const between = (name: keyof SteadyCorrection) => from[name] + (to[name] - from[name]) * share
   return {
     time,
     translateX: between('translateX'),
