@@ -50,6 +50,8 @@ export function placesAlong(by: 'hand' | 'words', before: EditorState, after: Ed
   if (before.activeCompositionId !== after.activeCompositionId) return NONE
   const isMeant = (track: TimelineTrack) => !leadsFilm(track) && (!isByHand || isSyncLocked(before, track))
   if (isByHand && (!clips || !clipsNow || clips === clipsNow || !before.tracks.some(isMeant))) return NONE
+  const pieces = filmPieces(before, after)
+  if (isByHand && haveStayed(pieces)) return NONE
   const led = new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))
   const beside = before.tracks
     .filter((track) => !leadsFilm(track))
@@ -59,7 +61,6 @@ export function placesAlong(by: 'hand' | 'words', before: EditorState, after: Ed
   const voices = isByHand ? [] : findVoices()
   const isVoiced = new Set(voices)
   const now = clipsById(after.tracks.filter((track) => !leadsFilm(track)))
-  const pieces = filmPieces(before, after)
   if (haveStayed(pieces) && voices.every(({ clip }) => now.get(clip.id) === clip)) return NONE
 
   const whole = withBlack(pieces)
