@@ -5,7 +5,7 @@ const SITES = { en: 'https://en.wikipedia.org', de: 'https://de.wikipedia.org' }
 export const WIKIPEDIA = 'wikipedia.org'
 
 const siteFor = (language: string) => (/^de/i.test(language) ? SITES.de : SITES.en)
-const wikipediaApi = (language: string) => `${siteFor(language)}/w/api.php`
+export const wikipediaApi = (language: string) => `${siteFor(language)}/w/api.php`
 
 export const wikipediaArticle = (title: string, language = 'en') =>
   `${siteFor(language)}/wiki/${encodeURIComponent(title.replaceAll(' ', '_'))}`
@@ -19,7 +19,7 @@ export type Article = NonNullable<Awaited<ReturnType<typeof searchWikipedia>>>
 
 const DISAMBIGUATION = /\bmay (also )?refer to\b|(?<!\p{L})steht für(?!\p{L})|bezeichnet:?\s*$/iu
 
-const isDisambiguation = ({ pageprops, extract = '' }: ArchivePage): boolean =>
+export const isDisambiguation = ({ pageprops, extract = '' }: ArchivePage): boolean =>
   pageprops?.disambiguation !== undefined || DISAMBIGUATION.test(extract.slice(0, 300))
 
 /** After a sentence, not after a date, an initial or an abbreviation: "14. März", "J. R. Ewing", "z. B." */

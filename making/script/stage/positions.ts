@@ -28,7 +28,7 @@ const DEPTHS: Readonly<Record<string, Depth>> = {
   background: 'far',
 }
 
-function stagePosition(value?: AnyPosition | null): StagePosition | null {
+export function stagePosition(value?: AnyPosition | null): StagePosition | null {
   const side = SIDES[value?.side ?? '']
   const depth = DEPTHS[value?.depth ?? '']
   if (!side && !depth) return null
