@@ -92,11 +92,12 @@ export function hardCutWarnings(before: EditorState, after: EditorState): string
 export function lostNoiseWarnings(before: EditorState, after: EditorState): string[] {
   const noises = allClips(after.tracks).filter(({ sfxForClipId }) => sfxForClipId)
   if (before.tracks === after.tracks || noises.length === 0) return []
-  const [was, now] = [before, after].map(({ tracks }) => clipsById(tracks))
+  const was = clipsById(before.tracks)
+  const now = clipsById(after.tracks)
   const comesBy = (clip?: TimelineClip) => clip?.transitionIn ?? clip?.transition
   const left = noises.filter(({ sfxForClipId: id = '' }) => {
-    const clip = now!.get(id)
-    return clip && comesBy(was!.get(id)) && !comesBy(clip)
+    const clip = now.get(id)
+    return clip && comesBy(was.get(id)) && !comesBy(clip)
   })
   return left.map(
     ({ id }) =>
