@@ -8,8 +8,16 @@ export interface MeshData {
   indices: ArrayLike<number>
 }
 
+type Vertices = readonly Pick<MeshData, 'vertices'>[]
+type Ends = [low: Vec3, high: Vec3]
+
+/** Asked for with every picture, and models have many vertices. */
+const found = new WeakMap<Vertices, Ends>()
+
 /** The least and the greatest place of models along each axis. */
-export function endsOf(meshes: readonly MeshData[]): [low: Vec3, high: Vec3] {
+export function endsOf(meshes: Vertices): Ends {
+  const known = found.get(meshes)
+  if (known) return known
   const low: [number, number, number] = [Infinity, Infinity, Infinity]
   const high: typeof low = [-Infinity, -Infinity, -Infinity]
   for (const { vertices } of meshes)
@@ -17,7 +25,9 @@ export function endsOf(meshes: readonly MeshData[]): [low: Vec3, high: Vec3] {
       low[i % 3] = Math.min(low[i % 3]!, vertices[i]!)
       high[i % 3] = Math.max(high[i % 3]!, vertices[i]!)
     }
-  return [low, high]
+  const ends: Ends = [low, high]
+  found.set(meshes, ends)
+  return ends
 }
 
 export interface SpaceMaterial {

@@ -17,31 +17,12 @@ export const transformMatrix = (transform: string, frame: Size): Mat4 | null =>
 /** Share of the frame's shorter side that a model fills at its full scale. */
 export const MODEL_SHARE = 0.5
 
-interface Extent {
-  middle: Vec3
-  /** Along the longest side. */
-  size: number
-}
-
-const extents = new WeakMap<readonly MeshData[], Extent>()
-
-function extentOf(meshes: readonly MeshData[]): Extent {
-  const known = extents.get(meshes)
-  if (known) return known
-  const [low, high] = endsOf(meshes)
-  const extent: Extent = {
-    middle: low.map((value, axis) => (value + high[axis]!) / 2) as unknown as Vec3,
-    size: Math.max(...high.map((value, axis) => value - low[axis]!)),
-  }
-  extents.set(meshes, extent)
-  return extent
-}
-
 /** Puts a model, measured in whatever its program measures, into the middle of the frame. Its up is up. */
 export function modelPlacement(meshes: readonly MeshData[], { width, height }: Size): Mat4 {
-  const { middle, size } = extentOf(meshes)
+  const [low, high] = endsOf(meshes)
+  const size = Math.max(...high.map((value, axis) => value - low[axis]!))
   if (!(size > 0)) return scalingMat4(1, -1, 1)
   const scale = (Math.min(width, height) * MODEL_SHARE) / size
-  const [x, y, z] = middle
+  const [x, y, z] = low.map((value, axis) => (value + high[axis]!) / 2) as unknown as Vec3
   return multiplyMat4(scalingMat4(scale, -scale, scale), translationMat4(-x, -y, -z))
 }

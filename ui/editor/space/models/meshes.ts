@@ -6,6 +6,7 @@ import {
   type Object3D,
 } from 'three'
 import { mergeVertices, toCreasedNormals } from 'three/examples/jsm/utils/BufferGeometryUtils.js'
+import { endsOf } from '@/common/space'
 import type { ModelMesh } from './types'
 
 /** Digits after the largest one that count; more would only make projects larger. */
@@ -23,17 +24,6 @@ function listOf(attribute: BufferAttribute | InterleavedBufferAttribute | undefi
     }
   const steps = 10 ** (DIGITS - Math.floor(Math.log10(largest || 1)))
   return list.map((value) => Math.round(value * steps) / steps)
-}
-
-function boundingBoxOf(vertices: readonly number[]): ModelMesh['boundingBox'] {
-  if (vertices.length === 0) return { min: [0, 0, 0], max: [0, 0, 0] }
-  const min = [Infinity, Infinity, Infinity]
-  const max = [-Infinity, -Infinity, -Infinity]
-  for (const [i, value] of vertices.entries()) {
-    min[i % 3] = Math.min(min[i % 3]!, value)
-    max[i % 3] = Math.max(max[i % 3]!, value)
-  }
-  return { min, max }
 }
 
 /** In radians. */
@@ -65,6 +55,7 @@ export function meshesOf(model: Object3D): ModelMesh[] {
     const indices = [...(geometry.getIndex()?.array ?? [])]
     if (indices.length === 0) return
     const vertexCount = vertices.length / 3
+    const [min, max] = endsOf([{ vertices }])
     const uvs = listOf(geometry.getAttribute('uv'), 2)
     meshes.push({
       vertices,
@@ -73,7 +64,7 @@ export function meshesOf(model: Object3D): ModelMesh[] {
       indices,
       vertexCount,
       indexCount: indices.length,
-      boundingBox: boundingBoxOf(vertices),
+      boundingBox: { min: [...min], max: [...max] },
     })
   })
   return meshes
