@@ -128,6 +128,9 @@ const clipWidths = () =>
   )
 
 test('the mark on a cut leads to its transitions, and the picture mixes there', async () => {
+  // The playhead stands on the cut, and lies over its mark.
+  await page.keyboard.press('Home')
+  await page.keyboard.press('ArrowDown')
   await page.click('button[aria-label="Übergang hinzufügen"]')
   await page.click('aside button[title="Kreuzblende"]')
   await page.waitForSelector('button[aria-label="Übergang Kreuzblende bearbeiten"]')

@@ -68,6 +68,7 @@ export function PlayheadLine() {
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the commands of playback move it by keys
+    // biome-ignore lint/a11y/useKeyWithClickEvents: what lies under it has keys of its own
     <div
       ref={line}
       onPointerDown={alone((event) => {
@@ -78,6 +79,10 @@ export function PlayheadLine() {
         if (pressMarkUnder(nativeEvent) || pressEdgeUnder(stage, nativeEvent)) return
         dragPlayhead(stage, event, () => selectClipUnder(stage, nativeEvent))
       })}
+      // Pressed, the mark of a cut is an edge; clicked, it offers transitions.
+      onClick={({ currentTarget, nativeEvent }) =>
+        under(currentTarget, nativeEvent)?.closest<HTMLElement>('[data-cut-mark]')?.click()
+      }
       onDoubleClick={handOn}
       onContextMenu={handOn}
       className="timeline-playhead absolute top-0 bottom-0 left-0 z-20 -ml-1 w-2 cursor-ew-resize"

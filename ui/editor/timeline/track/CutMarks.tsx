@@ -123,6 +123,7 @@ function TransitionMarks({ track, pxPerSec, view }: Props) {
         <button
           key={cut.id}
           type="button"
+          data-cut-mark=""
           title={name ? `Übergang: ${name}` : 'Übergang hinzufügen'}
           aria-label={name ? `Übergang ${name} bearbeiten` : 'Übergang hinzufügen'}
           // The clip behind the cut is selected too, and would go in place of the transition.
