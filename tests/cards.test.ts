@@ -50,9 +50,7 @@ prepareTests(async () => {
   await page.evaluate(cut, recording)
   await page.reload()
   await page.waitForSelector('[data-clip-id=c1]')
-  await expect
-    .poll(() => readFileSync(timelineFileIn(folder), 'utf8'), { timeout: 30_000 })
-    .toContain('"looks"')
+  await expect.poll(() => readFileSync(timelineFileIn(folder), 'utf8')).toContain('"looks"')
 })
 
 test('another card in the place of the one that was cut keeps the film back until somebody means it', async () => {

@@ -193,7 +193,7 @@ test('two computers change one project: the one that comes later is asked, and n
   await second.page.waitForSelector('[title="Zurück zum Dashboard"]')
   await second.page.keyboard.press('m')
   await save(second.page)
-  await expect.poll(inCloud, { timeout: 60_000 }).toEqual([1])
+  await expect.poll(inCloud).toEqual([1])
   await sent(second.page)
   await running.pop()!.stop()
 

@@ -159,7 +159,7 @@ test('her film has what she made', async () => {
   await page.locator('[role=dialog] [role=radio]::-p-text(480p)').click()
   await page.locator('[role=dialog] button:last-child::-p-text(Exportieren)').click()
   await writeInFileDialog('Dateiname', film)
-  await page.waitForSelector('text/Video exportiert!', { timeout: 200_000 })
+  await page.waitForSelector('text/Video exportiert!')
 
   const streams = ffprobe(film, 'stream=codec_name,width,height,nb_read_frames', '-count_frames')
   expect(streams).toMatch(/^h264,854,480,210\naac,/)

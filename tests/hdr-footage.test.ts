@@ -29,7 +29,7 @@ test('the export dialog proposes an HDR film for HDR footage, which tells how br
   const film = join(folder, 'Film.mp4')
   app.chooseFiles([film])
   await click(page, '[role=dialog] button:last-child::-p-text(Exportieren)')
-  await page.waitForSelector('[role=dialog] ::-p-text(Video exportiert)', { timeout: 120_000 })
+  await page.waitForSelector('[role=dialog] ::-p-text(Video exportiert)')
   const entries = 'stream=codec_name,pix_fmt,color_transfer,width:frame=pts:frame_side_data'
   const asked = ['-v', 'error', '-select_streams', 'v', '-read_intervals', '%+#1', '-show_entries', entries]
   const facts = execFileSync('ffprobe', [...asked, '-of', 'json', film], { encoding: 'utf8' })

@@ -62,7 +62,7 @@ test('a kill right after a long chat was kept takes away nothing that was said s
   await keep('first', 'said at first')
   await expect.poll(() => isOnDisk('said at first')).toBe(true)
   await keep('last', 'said at last')
-  await expect.poll(() => isOnDisk('said at last'), { timeout: 60_000 }).toBe(true)
+  await expect.poll(() => isOnDisk('said at last')).toBe(true)
   await app.crash()
   app = await start()
   expect(await app.page.evaluate(() => localStorage.getItem('last'))).toBe('said at last')

@@ -96,7 +96,7 @@ test('a key that is held plays on, and does not stop again', async () => {
   await pressKeys(page, 'Home')
   for (let repeated = 0; repeated < 4; repeated++) await page.keyboard.down('Space')
   await page.keyboard.up('Space')
-  await expect.poll(clock, { timeout: 60_000 }).toMatch(/^00:00:0[1-9]/)
+  await expect.poll(clock).toMatch(/^00:00:0[1-9]/)
 })
 
 test('text typed beside a field changes nothing, not even which part a film shows', async () => {

@@ -151,7 +151,7 @@ test('what was set a moment ago outlives a power failure', async () => {
 
   const next = await startApp(folders)
   const kept = () => next.page.evaluate(() => [localStorage.getItem('style'), localStorage.getItem('gone')])
-  await expect.poll(kept, { timeout: 60_000 }).toEqual(['mine', null])
+  await expect.poll(kept).toEqual(['mine', null])
   await next.stop()
   rmSync(folder, { recursive: true, force: true })
 })

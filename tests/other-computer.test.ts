@@ -19,13 +19,15 @@ test('a start with settings that another computer has open asks first, and takes
   writeFileSync(join(userData, '.lock'), JSON.stringify(other))
   const starting = startApp({ userData, projectsRoot, env: { TMPDIR: scratch } })
 
-  const portFile = () =>
+  // The file is there before its two lines.
+  const address = () =>
     readdirSync(scratch)
       .map((name) => join(scratch, name, 'asking/DevToolsActivePort'))
-      .find((path) => existsSync(path))
-  await expect.poll(portFile).toBeTruthy()
-  const [port] = readFileSync(portFile()!, 'utf8').split('\n')
-  const browser = await puppeteer.connect({ browserURL: `http://127.0.0.1:${port}` })
+      .filter((path) => existsSync(path))
+      .flatMap((path) => readFileSync(path, 'utf8').split('\n'))
+  await expect.poll(address).toHaveLength(2)
+  const [port, path] = address()
+  const browser = await puppeteer.connect({ browserWSEndpoint: `ws://127.0.0.1:${port}${path}` })
   const question = await (
     await browser.waitForTarget((target) => target.url().includes('dialog.html'))
   ).page()

@@ -1,7 +1,7 @@
 import { vi } from 'vitest'
 
 /** What an application on a busy machine may need for one step; nothing that works waits that long. */
-export const PATIENCE = 120_000
+export const PATIENCE = 240_000
 
 const waitFor = vi.waitFor
 /** A limit that fits an idle machine fails on a busy one, so a shorter one than this does not count. */

@@ -156,7 +156,7 @@ test('a gap that was clicked closes by Delete, and switches under the pointer ca
 
   // A quick click where a switch would come chooses the clip.
   await page.mouse.click(hafen.x + hafen.width - 18, hafen.y + 10)
-  await page.waitForSelector('[data-clip-id][data-selected] ::-p-text(Hafen)', { timeout: 20_000 })
+  await page.waitForSelector('[data-clip-id][data-selected] ::-p-text(Hafen)')
   await page.mouse.move(hafen.x + 50, hafen.y + 20)
   await page.locator('[data-clip-id] button[title^="Hide clip"]').click()
   await page.waitForSelector('[data-clip-id] button[title^="Show clip"]')
