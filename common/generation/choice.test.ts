@@ -82,6 +82,11 @@ test('every style is whole, and each kind has some', () => {
   for (const { prefer } of VIDEO_STYLES) for (const id of prefer) expect(videoEngineById(id)).not.toBeNull()
 })
 
+test('a style forbids no hour, mood or thing that a story may have', () => {
+  const ofStories = /\b(?:night|daylight|sunshine|mood|modern (?:objects|clothes|phones|buildings))\b/
+  expect(VIDEO_STYLES.filter(({ bible }) => ofStories.test(bible.negative))).toEqual([])
+})
+
 test('a request says how its pictures look', () => {
   expect(withStyle('Ein Wal', null)).toBe('Ein Wal')
   expect(withStyle('Ein Wal. ', styleById('noir'))).toMatch(/^Ein Wal\. Style: black and white crime film/)

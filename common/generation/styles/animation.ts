@@ -5,7 +5,7 @@ const animated = stylesOf('animation')
 export const ANIMATION_STYLES: readonly VideoStyle[] = [
   animated('anime', 'Anime', {
     hint: 'Große Augen, klare Linien, leuchtender Himmel',
-    look: 'hand-drawn Japanese animation, clean line art, expressive eyes, painted backgrounds, drifting clouds',
+    look: 'hand-drawn Japanese anime, clean line art, large expressive eyes, painted backgrounds, luminous skies',
     palette: 'sky blue, sakura pink, fresh green, white',
     camera: 'dynamic angles, speed lines, calm held frames',
     grade: 'bright, clear colours with soft light bloom',
@@ -15,7 +15,7 @@ export const ANIMATION_STYLES: readonly VideoStyle[] = [
   }),
   animated('cartoon2d', 'Zeichentrick', {
     hint: 'Runde Figuren, dicke Konturen, viel Schwung',
-    look: 'classic 2D cartoon, bold outlines, squash and stretch, simple cheerful backgrounds',
+    look: 'classic 2D cartoon, bold outlines, squash and stretch, simple backgrounds',
     palette: 'sunny yellow, tomato red, sky blue',
     camera: 'flat side view, quick pans, comic timing',
     grade: 'flat bright colours without shading',
@@ -34,7 +34,7 @@ export const ANIMATION_STYLES: readonly VideoStyle[] = [
   }),
   animated('celshaded', 'Cel-Shading', {
     hint: '3D-Welt mit Comicschatten in klaren Stufen',
-    look: 'cel-shaded 3D adventure, two-tone shadows with hard edges, ink outlines, stylised grass and clouds',
+    look: 'cel-shaded 3D animation, two-tone shadows with hard edges, ink outlines, simple painted textures',
     palette: 'turquoise, grass green, coral, cream',
     camera: 'sweeping third-person views over wide lands',
     grade: 'clean bright colours in clear steps',
@@ -43,7 +43,7 @@ export const ANIMATION_STYLES: readonly VideoStyle[] = [
   }),
   animated('cgi', 'CGI', {
     hint: 'Makellos gerenderte Produkte und Räume',
-    look: 'high-end computer-generated commercial, flawless materials, ray-traced reflections, studio softboxes',
+    look: 'high-end 3D rendering, flawless materials, ray-traced reflections, studio softboxes',
     palette: 'graphite, silver, electric blue',
     camera: 'precise orbit and macro moves around the subject',
     grade: 'clean contrast, glossy highlights',
@@ -71,7 +71,7 @@ export const ANIMATION_STYLES: readonly VideoStyle[] = [
   }),
   animated('felt', 'Filz', {
     hint: 'Weiche Welt aus Wolle und Stoff',
-    look: 'needle-felted wool figures and fabric landscapes, visible fibres and stitches, gentle stop-motion',
+    look: 'stop-motion with needle-felted wool figures in sets of fabric, visible fibres and stitches',
     palette: 'cream, dusty blue, berry, moss',
     camera: 'calm close-ups at table height',
     grade: 'soft diffuse light, muted warm colours',
@@ -80,7 +80,7 @@ export const ANIMATION_STYLES: readonly VideoStyle[] = [
   }),
   animated('papercut', 'Scherenschnitt', {
     hint: 'Geschichtetes Papier mit feinen Schatten',
-    look: 'layered cut-paper diorama, crisp edges, visible paper fibres, small gaps that cast shadows',
+    look: 'stop-motion with cut-paper figures in a layered paper diorama, crisp edges, visible paper fibres, small shadows',
     palette: 'coral, navy, sand, mint',
     camera: 'slow sideways parallax between the layers',
     grade: 'soft lamp from above, matte colours',
@@ -89,7 +89,7 @@ export const ANIMATION_STYLES: readonly VideoStyle[] = [
   }),
   animated('pixelart', 'Pixel-Art', {
     hint: 'Wie ein Videospiel aus 16 Farben',
-    look: '16-bit pixel art game scene, large clean pixels, limited palette, dithering, looping sprites',
+    look: '16-bit pixel art, large clean pixels, limited palette, dithering, small sprites as people',
     palette: 'leaf green, sky blue, brown, gold',
     camera: 'side-scrolling at constant speed',
     grade: 'flat colours, no blur',
@@ -98,7 +98,7 @@ export const ANIMATION_STYLES: readonly VideoStyle[] = [
   }),
   animated('voxel', 'Voxel', {
     hint: 'Welt aus lauter kleinen Würfeln',
-    look: 'voxel diorama made of small cubes, isometric view, ambient occlusion, toy-like scale',
+    look: 'voxel art, people and things made of small cubes, ambient occlusion, toy-like scale',
     palette: 'grass green, dirt brown, sky blue',
     camera: 'slow orbit around a small world',
     grade: 'soft daylight, tilt-shift blur at the edges',
@@ -107,7 +107,7 @@ export const ANIMATION_STYLES: readonly VideoStyle[] = [
   }),
   animated('lowpoly', 'Low Poly', {
     hint: 'Kantige Landschaften aus wenigen Flächen',
-    look: 'low-poly 3D landscape, large flat triangles, crisp facets, simple geometric trees and animals',
+    look: 'low-poly 3D art, people and things of large flat triangles, crisp facets, simple geometry',
     palette: 'teal, peach, lavender, white',
     camera: 'slow flight over the land',
     grade: 'soft sunrise light, clean colour steps',

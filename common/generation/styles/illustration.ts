@@ -27,7 +27,7 @@ export const ILLUSTRATION_STYLES: readonly VideoStyle[] = [
     palette: 'honey, leaf green, brick, cream',
     camera: 'wide friendly tableaus, slow drift like turning a page',
     grade: 'warm paper, soft matte colours',
-    negative: 'photograph, scary mood, sharp computer graphics',
+    negative: 'photograph, sharp computer graphics',
     preview: ['#fbe9c6', '#e98a4f', '#6f9a57', 'village', 'wash'],
   }),
   drawn('watercolour', 'Aquarell', {
@@ -36,12 +36,12 @@ export const ILLUSTRATION_STYLES: readonly VideoStyle[] = [
     palette: 'ultramarine, sap green, rose, ochre',
     camera: 'slow drift, pictures appear like paint spreading',
     grade: 'light, transparent colours',
-    negative: 'hard outlines, photograph, dark colours',
+    negative: 'hard outlines, photograph, opaque paint',
     preview: ['#eef4f2', '#f2a48f', '#6f9fc0', 'landscape', 'wash'],
   }),
   drawn('pencil', 'Bleistift', {
     hint: 'Feine Skizzen auf rauem Papier',
-    look: 'animated graphite pencil sketch, cross-hatching, construction lines, drawings that boil slightly',
+    look: 'animated graphite pencil sketch, cross-hatching, construction lines, lines that tremble slightly',
     palette: 'graphite, warm paper white',
     camera: 'steady frames in which lines draw themselves',
     grade: 'monochrome on textured paper',
@@ -59,7 +59,7 @@ export const ILLUSTRATION_STYLES: readonly VideoStyle[] = [
   }),
   drawn('riso', 'Risografie', {
     hint: 'Zwei Druckfarben, leicht versetzt und körnig',
-    look: 'risograph print in two spot colours, visible grain, slight misregistration, simple bold shapes',
+    look: 'risograph print in two spot colours, fluorescent pink and teal, visible grain, slight misregistration, bold shapes',
     palette: 'fluorescent pink, teal, off-white',
     camera: 'flat layouts that slide and overprint',
     grade: 'two inks on uncoated paper',

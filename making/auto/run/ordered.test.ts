@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { editorReducer } from '@/common/editing'
+import { styleById } from '@/common/generation'
 import { READING_PROMPT } from '@/making/chat/reading'
 import type { RunControl, RunIo } from '@/making/runs'
 import { allLines, allShots } from '@/making/script'
@@ -62,9 +63,13 @@ test('what the model reads in an order once it is loaded still counts', async ()
   expect(whole.canvasSettings).toMatchObject({ width: 1080, height: 1920 })
 })
 
+const lookOf = (style: string) => styleById(style)!.bible.look
+
 test.each([
   ['an anime', 'hand-drawn anime', 6],
   ['a film noir', 'black and white crime film', 6],
+  ['a silent film', lookOf('silentfilm'), 6],
+  ['a film in two colours', lookOf('duotone'), 6],
   ['a filmed night, which only the place has', 'night drama, oven light', 1],
 ])('before the clips are made, the sheets have the look of %s', async (_, look, count) => {
   const { orders } = await makeFilm(film({ pipeline: 'advanced' }), (request) => {

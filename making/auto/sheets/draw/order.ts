@@ -3,11 +3,11 @@ import type { Entity, Storyboard } from '@/making/script'
 import { cleanStyleText } from '../../prompts/look'
 import { joinPresent, labelled } from '../../prompts/words'
 import {
-  BASE_NEGATIVE,
   objectFromFilmClause,
   packViewPrompt,
   personFromFilmClause,
   placeFromFilmClause,
+  sheetNegative,
   styleFrameWording,
 } from '../prompts'
 import { packReferenceLabel, pickStyleFrame } from '../references'
@@ -124,7 +124,7 @@ export function negativeFor({ entity, view }: Job, { styleBible }: Storyboard, i
       .replace(/^, |, $/g, ''),
     entity.never.join(', '),
     VIEW_NEGATIVES[view],
-    BASE_NEGATIVE,
+    sheetNegative(styleBible.look),
     (isFromFilm ? fromFilm : emptied)[entity.kind],
   ])
 }

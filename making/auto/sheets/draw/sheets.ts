@@ -9,12 +9,12 @@ import { joinPresent, labelled } from '../../prompts/words'
 import { BLANK } from '../check'
 import { cutSheet, ROOM_VIEW_ORDER, type RoomViewKey, SHEET_REGIONS, stitchRoomViews } from '../cut'
 import {
-  BASE_NEGATIVE,
   characterSheetPrompt,
   environmentMasterPrompt,
   groupPrompt,
   objectSheetPrompt,
   roomFromFilmPrompt,
+  sheetNegative,
 } from '../prompts'
 import { type PackKey, packSeed } from '../views'
 import { type DrawOptions, fixLine, type ReferencePack, userNote } from './options'
@@ -42,7 +42,7 @@ interface SheetOrder {
 
 const MOST_LOOKS = 3
 
-const MONOCHROME = /black[- ]and[- ]white|monochrome|sepia/i
+const FEW_COLOURS = /black[- ]and[- ]white|monochrome|sepia|duotone/i
 
 /** Draws one sheet of everybody, everything and each place, and takes it apart into views. */
 export async function generateSheetPacks(storyboard: Storyboard, options: SheetOptions): Promise<number> {
@@ -56,9 +56,9 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
    * ground.
    */
   const manner =
-    isDrawnLook(look) || MONOCHROME.test(look)
+    isDrawnLook(look) || FEW_COLOURS.test(look)
       ? labelled(
-          'STYLE — everything here looks like this, also what the supplied pictures show otherwise: ',
+          'STYLE — all that is shown looks like this, also what the supplied pictures show otherwise; a plain background stays as told above: ',
           cleanStyleText({ ...styleBible, lighting: '', lens: '', palette: [], grade: '' }),
         )
       : ''
@@ -75,7 +75,7 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
           engine,
           references: kept,
           prompt: joinPresent([prompt, userNote(notes[entity.id]), more], '\n'),
-          negative: BASE_NEGATIVE,
+          negative: sheetNegative(look),
           seed: packSeed(
             storyboard.id,
             entity.id,

@@ -1,4 +1,4 @@
-import type { Entity, ReferenceItem } from '@/making/script'
+import { type Entity, isDrawnLook, type ReferenceItem, type StyleBible } from '@/making/script'
 import { joinPresent, labelled } from '../../prompts/words'
 import { type PackView, TURNAROUND_FIGURES } from '../views'
 
@@ -12,8 +12,12 @@ export const FIDELITY =
   'Do not redesign, beautify or stylise the subject, and make it neither older nor younger. Add nothing, remove nothing, and invent nothing that the reference does not show.'
 export const QUALITY =
   'A clean, sharp, crisp, finely detailed high-resolution picture in sharp focus, without noise, grain, blur or compression artefacts.'
-export const BASE_NEGATIVE =
-  'noise, film grain, grainy, blurry, soft focus, jpeg artifacts, pixelated, low resolution, oversharpened halos'
+/** Pixels are what pixel art is made of. */
+export const sheetNegative = (look: string): string =>
+  `noise, film grain, grainy, blurry, soft focus, jpeg artifacts, ${/pixel/i.test(look) ? '' : 'pixelated, low resolution, '}oversharpened halos`
+/** A photograph is never a drawing. */
+export const studioPicture = ({ look }: Pick<StyleBible, 'look'>): string =>
+  `A studio ${isDrawnLook(look) ? 'picture' : 'photograph'}`
 export const STUDIO =
   'A neutral studio background with no environment, soft even studio lighting, eye-level camera, natural realistic proportions'
 export const PLAIN_ROW = 'Plain light grey seamless background, soft even light, no perspective distortion.'

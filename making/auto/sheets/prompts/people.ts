@@ -13,13 +13,14 @@ import {
   QUALITY,
   realPersonClause,
   STUDIO,
+  studioPicture,
   turnaroundFigureClause,
 } from './clauses'
 
 /** Those who are always seen together are drawn together, in one picture. */
 export const groupPrompt = ({ name, descriptor, wardrobe, gear, ...group }: Entity, styleBible: StyleBible) =>
   linesOf(
-    `A studio photograph of a group of ${groupOf(group)} side by side, full length from head to toe, each another one with a face of their own: ${name}.`,
+    `${studioPicture(styleBible)} of a group of ${groupOf(group)} side by side, full length from head to toe, each another one with a face of their own: ${name}.`,
     `${name}: ${descriptor}`,
     labelled('Wearing: ', wardrobe),
     labelled('With: ', gear),
@@ -42,7 +43,7 @@ export function characterMasterPrompt(
   ]
   if (fromFace)
     return linesOf(
-      `A studio photograph of ONE person: ${name}, exactly the person in picture 1: the same face, hair, age, build, clothes, colours and accessories.`,
+      `${studioPicture(styleBible)} of ONE person: ${name}, exactly the person in picture 1: the same face, hair, age, build, clothes, colours and accessories.`,
       labelled('With: ', gear),
       ONE_FIGURE,
       carryClause(entity),
@@ -50,7 +51,7 @@ export function characterMasterPrompt(
       ...ending,
     )
   return linesOf(
-    `A studio photograph of ONE person: ${name}.`,
+    `${studioPicture(styleBible)} of ONE person: ${name}.`,
     real && realPersonClause(name),
     `${name}: ${descriptor}`,
     labelled('Wearing: ', wardrobe),

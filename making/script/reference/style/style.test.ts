@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
+import { VIDEO_STYLES } from '@/common/generation'
 import { videoFormFor } from '../../kinds'
 import { EMPTY_STYLE } from '../../storyboard'
 import {
   cameraAndEditingFromStyle,
+  isDrawnLook,
   measureReferenceStyle,
   referenceStyleLine,
   wantsOwnLook,
@@ -133,4 +135,11 @@ test.each([
   ['Als Anime\nAuf Englisch', true],
 ])('"%s" wants a look of its own: %s', (prompt, own) => {
   expect(wantsOwnLook(prompt) ?? false).toBe(own)
+})
+
+test('people in animated, illustrated and painted styles are drawn, those in live action filmed', () => {
+  const drawn = ['animation', 'illustration', 'art']
+  for (const { id, category, bible } of VIDEO_STYLES)
+    if (drawn.includes(category) || category === 'realfilm')
+      expect(isDrawnLook(bible.look), id).toBe(category !== 'realfilm')
 })
