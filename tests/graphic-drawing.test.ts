@@ -160,6 +160,21 @@ test('a paragraph is written anew, widened by its frame, set larger and aligned'
   await click(page, '[role=tab][title=Ausrichten]')
   await click(page, '[aria-label="Links ausrichten"]')
   await expect.poll(async () => ((await stored('transform/position')) as number[])[0]).toBeCloseTo(300, 0)
+
+  // In the timeline, too, Escape leaves the text as it was.
+  await click(page, '[aria-label="Eigenschaften öffnen"]')
+  for (const [ending, kept] of [
+    ['Escape', 'Neuer Absatz'],
+    ['Control+Enter', 'Verworfen?'],
+  ] as const) {
+    await click(page, '[data-path="text/content"] button[aria-label=Quelltext]')
+    await page.waitForSelector('textarea[aria-label=Quelltext]:focus')
+    await page.keyboard.type('Verworfen?')
+    await pressKeys(page, ending)
+    await page.waitForSelector('[aria-label="Quelltext bearbeiten"]', { hidden: true })
+    expect(await stored('text/content')).toBe(kept)
+  }
+  await click(page, '[aria-label="Eigenschaften schließen"]')
 })
 
 test('a path keeps its points while the view moves, and Delete means them before the layer', async () => {

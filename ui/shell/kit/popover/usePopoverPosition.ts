@@ -10,6 +10,8 @@ interface PopoverOptions {
   align?: 'left' | 'right'
   /** In place of a trigger, for menus that open at the pointer. */
   anchor?: AnchorRect
+  /** In place of closing it as a press elsewhere does. */
+  onEscape?: () => void
 }
 
 export interface Popover<Trigger extends HTMLElement> {
@@ -24,7 +26,7 @@ export interface Popover<Trigger extends HTMLElement> {
 export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonElement>(
   open: boolean,
   onClose: () => void,
-  { estimatedHeight = 240, align = 'right', anchor }: PopoverOptions = {},
+  { estimatedHeight = 240, align = 'right', anchor, onEscape }: PopoverOptions = {},
 ): Popover<Trigger> {
   const triggerRef = useRef<Trigger>(null)
   const popoverRef = useRef<HTMLDivElement>(null)
@@ -51,7 +53,7 @@ export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonEleme
     setOrder(popoverOrder())
   }, [open, isDrawn, estimatedHeight, align, anchorKey])
 
-  useLayer('popover', open, popoverRef, onClose)
+  useLayer('popover', open, popoverRef, onEscape ?? onClose)
 
   useEffect(() => {
     if (!open) return

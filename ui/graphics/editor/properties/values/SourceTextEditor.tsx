@@ -21,7 +21,10 @@ export function SourceTextEditor({ property, name, set, locked }: EditorProps) {
     if (keep && edited !== opened.current) set(edited, editKey('text'))
     setEdited(null)
   }
-  const popover = usePopoverPosition(edited !== null, () => close(true), { estimatedHeight: 160 })
+  const popover = usePopoverPosition(edited !== null, () => close(true), {
+    estimatedHeight: 160,
+    onEscape: () => close(false),
+  })
   return (
     <>
       <ValueLabel name={name} />
@@ -60,10 +63,9 @@ export function SourceTextEditor({ property, name, set, locked }: EditorProps) {
           onBlur={() => close(true)}
           onKeyDown={(event) => {
             event.stopPropagation()
-            const isDone = event.key === 'Enter' && (event.ctrlKey || event.metaKey)
-            if (!isDone && event.key !== 'Escape') return
+            if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return
             event.preventDefault()
-            close(isDone)
+            close(true)
             popover.triggerRef.current?.focus()
           }}
           className={`${inputClass({ size: 'xs' })} h-auto! resize-y py-1.5`}
