@@ -204,3 +204,33 @@ test('precomposing puts the chosen layers into a composition of their own, and n
   expect(work.layer('A').parentId).toBeNull()
   expect(layerTransformAt(work.layer('A'), 0).position).toEqual([10, 10])
 })
+
+test('titles that hang on a moving layer go on with it when they are precomposed', () => {
+  const work = new Desk()
+    .run('layer.new.null', { layerId: 'hand' })
+    .run(...shape('A', { position: [400, 300] }))
+    .run(...shape('B', { position: [700, 300] }))
+    .run('layer.parent.set', { layerId: 'A', parentId: 'hand' })
+    .run('layer.parent.set', { layerId: 'B', parentId: 'A' })
+    .run('prop.toggleAnimated', { layerId: 'hand', path: 'transform/rotation' })
+    .at(4)
+    .run('prop.set', { layerId: 'hand', path: 'transform/rotation', value: 90 })
+  const middleOf = (seconds: number) => {
+    const [, comp] = work.doc.items
+    const outer = layerWorldMatrix(findComp(work.doc, work.compId)!, work.layers[0]!.id, seconds * SECOND)
+    if (!comp) return mat3TransformPoint(outer, [0, 0])
+    const [x, y] = mat3TransformPoint(layerWorldMatrix(comp.comp, 'B', seconds * SECOND), [0, 0])
+    return mat3TransformPoint(outer, [x - COMP.width / 2, y - COMP.height / 2])
+  }
+  const before = [0, 1, 4].map(middleOf)
+  work.at(1).run('layer.precompose', { layerIds: ['A', 'B'] })
+  for (const [i, seconds] of [0, 1, 4].entries())
+    for (const axis of [0, 1] as const) expect(middleOf(seconds)[axis]).toBeCloseTo(before[i]![axis], 3)
+})
+
+test('a new layer takes no name that another one has', () => {
+  const work = new Desk()
+  const add = () => work.run('layer.new.shape', { shape: { type: 'rect' } })
+  add().run('layer.delete', { layerIds: [add().layers[1]!.id] })
+  expect(add().layers.map(({ name }) => name)).toEqual(['Rechteck 3', 'Rechteck 2'])
+})

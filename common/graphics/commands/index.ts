@@ -52,6 +52,7 @@ export {
 } from './guards'
 export { keyRefsOf } from './keyRefs'
 export type { KeyRef } from './keys'
+export { nextLayerName } from './newLayers'
 export { nextPrecompName } from './precompose'
 export {
   copyLinkedPaths,

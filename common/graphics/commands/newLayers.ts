@@ -65,8 +65,16 @@ export const isShapeSpec = ({ size, position, fill, stroke }: Unchecked<ShapeSpe
   isMissingOr(isPaint, stroke)
 
 /** A name that tells layers of one kind apart: "Rechteck 3". */
-const numbered = (comp: GraphicCompBody, label: string, isAlike: (layer: GraphicLayer) => boolean) =>
-  `${label} ${comp.layers.filter(isAlike).length + 1}`
+export function nextLayerName(
+  { layers }: Pick<GraphicCompBody, 'layers'>,
+  label: string,
+  isAlike: (layer: GraphicLayer) => boolean,
+): string {
+  const names = new Set(layers.map(({ name }) => name))
+  let number = layers.filter(isAlike).length + 1
+  while (names.has(`${label} ${number}`)) number++
+  return `${label} ${number}`
+}
 
 const setValue = (
   layer: GraphicLayer,
@@ -108,7 +116,7 @@ const always = () => true
 const plain = (kind: LayerKind) => (comp: GraphicCompBody) =>
   makeGraphicLayer(kind, {
     comp,
-    name: numbered(comp, LAYER_KIND_LABELS[kind], (layer) => layer.kind === kind),
+    name: nextLayerName(comp, LAYER_KIND_LABELS[kind], (layer) => layer.kind === kind),
   })
 
 interface SolidParams {
@@ -129,7 +137,7 @@ const newSolid = newLayer<SolidParams>(
   (comp, { color = '#808080', size, image, radius }) => {
     const layer = makeGraphicLayer('solid', {
       comp,
-      name: numbered(comp, image ? 'Bild' : LAYER_KIND_LABELS.solid, ({ kind }) => kind === 'solid'),
+      name: nextLayerName(comp, image ? 'Bild' : LAYER_KIND_LABELS.solid, ({ kind }) => kind === 'solid'),
       source: { color, ...(image && { image }), ...(radius && { radius }) },
     })
     return setValue(layer, 'contents/size', size)
@@ -145,7 +153,7 @@ const newShape = newLayer<ShapeSpec>(
     const label = SHAPE_KINDS[shape.type as 'rect'].label
     const layer = makeGraphicLayer('shape', {
       comp,
-      name: numbered(comp, label, ({ source }) => source?.shape?.type === shape.type),
+      name: nextLayerName(comp, label, ({ source }) => source?.shape?.type === shape.type),
       source: { shape },
     })
     return withContents(layer, buildShapeContents(shape, { layerId, moved: leavesOfSpec(spec) }))
@@ -159,7 +167,7 @@ const newText = newLayer<{ text?: TextSource }>(
   (comp, { text = {} }) => {
     const layer = makeGraphicLayer('text', { comp, source: { text } })
     const words = text.content?.trim().split(/\s+/).join(' ').slice(0, 40)
-    return { ...layer, name: words || numbered(comp, 'Text', ({ kind }) => kind === 'text') }
+    return { ...layer, name: words || nextLayerName(comp, 'Text', ({ kind }) => kind === 'text') }
   },
 )
 

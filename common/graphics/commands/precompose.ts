@@ -1,7 +1,9 @@
+import { isAnimated } from '../keys/value'
 import { makeGraphicLayer } from '../layers/create'
 import { isFilledText } from '../model/checks'
-import { findComp, makeComp } from '../model/document'
-import type { GraphicDocument, GraphicLayer } from '../model/types'
+import { findComp, lineageOf, makeComp } from '../model/document'
+import { findGroup, leavesOf } from '../model/tree'
+import type { GraphicCompBody, GraphicDocument, GraphicLayer } from '../model/types'
 import type { SomeLayers } from './define'
 import { checkLayers, firstRefusal, layerIdsOf } from './guards'
 import { reparentLayer } from './parenting'
@@ -15,6 +17,18 @@ export function nextPrecompName({ items }: Pick<GraphicDocument, 'items'>): stri
   let number = 1
   while (names.has(`Vorkomposition ${number}`)) number++
   return `Vorkomposition ${number}`
+}
+
+/** The layer outside on which all that is chosen hangs, if it moves: the new composition goes on with it. */
+function movingParent(comp: GraphicCompBody, chosen: ReadonlySet<string>): string | null {
+  const parents = new Set(
+    comp.layers.flatMap(({ id, parentId }) =>
+      chosen.has(id) && !(parentId && chosen.has(parentId)) ? [parentId] : [],
+    ),
+  )
+  const [parentId = null] = parents.size === 1 ? parents : []
+  const moves = ({ root }: GraphicLayer) => leavesOf(findGroup(root, 'transform')!).some(isAnimated)
+  return lineageOf(comp, parentId).some(moves) ? parentId : null
 }
 
 const precompose = command<SomeLayers & { mode?: 'moveAll'; name?: string }>({
@@ -57,12 +71,13 @@ const precompose = command<SomeLayers & { mode?: 'moveAll'; name?: string }>({
       comp: { ...made.comp, layers: moved, ...(comp.motionBlur && { motionBlur: { ...comp.motionBlur } }) },
     }
     const fresh = makeGraphicLayer('precomp', { comp, name, source: { compId: item.id } })
-    const layer: GraphicLayer = {
+    const still: GraphicLayer = {
       ...fresh,
       inPoint: Math.min(...moved.map(({ inPoint }) => inPoint)),
       outPoint: Math.max(...moved.map(({ outPoint }) => outPoint)),
       switches: { ...fresh.switches, solo: moved.some(({ switches }) => switches.solo) },
     }
+    const layer = reparentLayer(comp, still, movingParent(comp, chosen), viewTime(view))
     const place = layers.findIndex(({ id }) => chosen.has(id))
     const left = layers.filter(({ id }) => !chosen.has(id))
     const next = updateComp(doc, params.compId, (old) => ({

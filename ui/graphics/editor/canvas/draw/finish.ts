@@ -7,6 +7,7 @@ import {
   mat3InvertAffine,
   mat3TransformPoint,
   mat3TransformVector,
+  nextLayerName,
 } from '@/common/graphics'
 import { graphicViewStore } from '../../view'
 import type { Stage } from '../stage'
@@ -61,8 +62,8 @@ function drawNewLayer(
   drawn: DrawnShape,
   baseName: string,
 ) {
-  const alike = comp.layers.filter(({ source }) => source?.shape?.type === drawn.shape.type)
-  const params = { compId, name: `${baseName} ${alike.length + 1}`, ...drawn }
+  const name = nextLayerName(comp, baseName, ({ source }) => source?.shape?.type === drawn.shape.type)
+  const params = { compId, name, ...drawn }
   if (can('layer.new.shape', params) !== true) return
   expectNewLayer({ tool: 'select' })
   run('layer.new.shape', params)
