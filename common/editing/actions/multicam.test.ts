@@ -411,6 +411,35 @@ test.each([
   ).toEqual([[['audio', 'recorder', 3, 20, 0]], alone])
 })
 
+test('a concert without a recorder is heard while a camera is seen whose microphone was off', () => {
+  const cameras = [camera('left', 0, 30), camera('right', 40, 30)].map((one) => ({
+    ...one,
+    path: `/${one.id}.mp4`,
+  }))
+  const made = run(project([track('v2', cameras)]), {
+    type: 'CREATE_MULTICAM_SEQUENCE',
+    payload: {
+      clipIds: ['left', 'right'],
+      syncMethod: 'audio',
+      offsets: [
+        { clipId: 'left', offset: 0, warning: 'silent_audio' },
+        { clipId: 'right', offset: 0 },
+      ],
+    },
+  })
+  const { id: compositionId } = sequenceOf(made)
+  const cut = run(
+    made,
+    { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId } },
+    { type: 'START_MULTICAM_RECORDING' },
+    { type: 'FLATTEN_MULTICAM', payload: { compositionId } },
+  )
+  const heard = cut.tracks.filter(({ muted }) => !muted).flatMap(({ clips }) => clips)
+  expect(heard.map(({ type, mediaId, start, duration }) => [type, mediaId, start, duration])).toEqual([
+    ['audio', 'right', 0, 30],
+  ])
+})
+
 test('an interview with a recorder is cut at once: its sound and titles go with the one picture', () => {
   const sound = { ...camera('recorder', 0, 60), type: 'audio' as const }
   const made = run(project([track('v2', [camera('talk', 0, 40)]), track('a1', [sound])]), {

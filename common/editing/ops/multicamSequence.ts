@@ -1,3 +1,4 @@
+import { clipCarriesAudio } from '@/common/audio'
 import { generateId } from '@/common/basics'
 import {
   type Composition,
@@ -180,6 +181,16 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
   const isHeard = (files: Device) => isInStep(files[0]) && laid.get(files)!.length > 0
   // A recorder sounds better than any camera, and both together hollow.
   const hasRecorder = devices.some((files) => files[0].clip.type === 'audio' && isHeard(files))
+  const silent = cameras.filter(
+    ({ clip }) =>
+      payload.offsets?.some(({ clipId, warning }) => clipId === clip.id && warning === 'silent_audio') ||
+      !clipCarriesAudio(
+        clip,
+        state.media.find(({ id }) => id === clip.mediaId),
+      ),
+  )
+  // Nor may the film be silent whenever a camera is seen whose microphone was off.
+  const isHeardApart = hasRecorder || (silent.length > 0 && silent.length < cameras.length)
   const count = { video: 0, audio: 0 }
   const angles = devices.map((files): TimelineTrack => {
     const type = files[0].clip.type === 'audio' ? 'audio' : 'video'
@@ -190,7 +201,7 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
       name: isCut ? 'Schnitt' : `${type === 'audio' ? 'Ton' : 'Winkel'} ${number}`,
       type,
       clips: laid.get(files)!.map((clip) => dropFields(clip, TIED_FIELDS)),
-      muted: type === 'video' ? hasRecorder || number > 1 : !isInStep(files[0]),
+      muted: type === 'video' ? isHeardApart || number > 1 : !isInStep(files[0]),
       locked: false,
       hidden: false,
       ...(isCut && { isMainTrack: true }),
@@ -205,7 +216,7 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
     .filter(([{ clip }]) => clip.type !== 'audio')
     .sort(([a], [b]) => Number(isInStep(b)) - Number(isInStep(a)))
     .flatMap((files) => laid.get(files)!)
-  const alone = hasRecorder
+  const alone = isHeardApart
     ? camerasInPauses(end, allClips(sounds.filter(({ muted }) => !muted)), films, state.media)
     : []
   if (alone.length) {
