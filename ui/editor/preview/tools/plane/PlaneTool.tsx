@@ -22,7 +22,7 @@ import {
 import { useSearch } from '../handwork/useSearch'
 import { afterSearch, takeAround } from '../tracking/followPlan'
 import { stretchFor, toldLost } from '../tracking/search'
-import { sourceAt } from '../tracking/source'
+import { sourceAt, toldNoFilm } from '../tracking/source'
 import { pictureSpace } from '../tracking/sourcePlace'
 import { pinPlan } from './pinPlan'
 
@@ -83,7 +83,7 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
   async function follow() {
     const source = sourceAt(target, props, middleOf(corners))?.source
     const space = source && pictureSpace(source, time, sceneAt)
-    if (!source || !space) return globalToast.info('Unter dieser Fläche ist kein Film zu sehen.')
+    if (!source || !space) return toldNoFilm('Unter dieser Fläche', props.clips)
     const project = compositionWith(currentProject.get()!, target.id)
     const { fps, tracks } = getState()
     const take = takeAround(source, tracks.find(({ id }) => id === source.trackId)?.clips ?? [], fps)

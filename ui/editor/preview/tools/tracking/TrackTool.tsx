@@ -18,7 +18,7 @@ import { afterSearch, commonSpan, followPlan, takeAround } from './followPlan'
 import { maskPathAlong } from './maskPath'
 import { PickSurface } from './PickSurface'
 import { stretchFor, toldLost } from './search'
-import { sourceAt } from './source'
+import { sourceAt, toldNoFilm } from './source'
 
 /** Below this much likeness the place was lost on the way. */
 const LOST = 0.5
@@ -87,7 +87,7 @@ function TrackSurface(props: TrackSurfaceProps) {
 
   async function follow(chosen: Point) {
     const found = sourceAt(target, mask ? { ...props, clips: [target] } : props, chosen)
-    if (!found) return globalToast.info('An dieser Stelle ist kein Film zu sehen.')
+    if (!found) return toldNoFilm('An dieser Stelle', mask ? [] : props.clips)
     const { source, place } = found
     const project = compositionWith(currentProject.get()!, target.id)
     const { fps, tracks } = getState()

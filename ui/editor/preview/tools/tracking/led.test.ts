@@ -1,13 +1,14 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { clipAtTime, middleAt, pictureAt, throughMatrix } from '@/common/layout'
 import type { PlaneTrack, PointTrack } from '@/common/motion'
 import type { ClipProps, KeyframeMap, TimelineClip } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
+import { globalToast } from '@/ui/shell/toast'
 import type { Scene } from '../../layers/scene'
 import { fullSizeOf } from '../handwork/fullSize'
 import { pinPlan } from '../plane/pinPlan'
 import { followPlan } from './followPlan'
-import { sourceAt } from './source'
+import { sourceAt, toldNoFilm } from './source'
 import { pictureSpace } from './sourcePlace'
 
 const canvas = { width: 1920, height: 1080 }
@@ -128,4 +129,14 @@ test.each<[string, ClipProps]>([
   const title = clip({ id: 'title', type: 'text' })
   const found = (x: number) => sourceAt(title, { clips, time: 1, sceneAt: sceneWith(...clips) }, { x, y: 0 })
   expect([found(-300)?.source.id, found(300)?.source.id]).toEqual(['above', 'film'])
+})
+
+test('a film inside a composition is seen, so people are told how something can follow it', () => {
+  const told = vi.spyOn(globalToast, 'info').mockReturnValue(undefined as never)
+  toldNoFilm('Hier', [clip({ type: 'precomp', title: 'Szene' }), clip({ id: 'title', type: 'text' })])
+  toldNoFilm('Hier', [clip({ type: 'image' })])
+  expect(told.mock.calls).toEqual([
+    [expect.stringMatching(/„Szene“.*„Rendern und ersetzen…“/)],
+    ['Hier ist kein Film zu sehen.'],
+  ])
 })

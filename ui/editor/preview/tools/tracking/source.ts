@@ -3,6 +3,7 @@ import { filePathOf } from '@/common/media'
 import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { blendModeOf } from '@/ui/render/blend-modes'
+import { globalToast } from '@/ui/shell/toast'
 import { matteOf } from '../../panel/cutters'
 import { placeInPicture, type SceneAt } from './sourcePlace'
 
@@ -29,4 +30,14 @@ export function sourceAt(
     if (place) return { source, place }
   }
   return null
+}
+
+/** Says why nothing was found at a place, and what helps: clips inside a composition can't be looked through. */
+export function toldNoFilm(place: string, clips: readonly ActiveClip[]) {
+  const scene = clips.find(({ type }) => type === 'precomp')
+  globalToast.info(
+    scene
+      ? `${place} liegt die Komposition „${scene.title}“. Mit „Rendern und ersetzen…“ im Menü ihres Clips wird sie zu einem Film, dann geht es.`
+      : `${place} ist kein Film zu sehen.`,
+  )
 }
