@@ -23,7 +23,7 @@ const sizeOf = (w: unknown, h: unknown) =>
 
 /** The frame of a paragraph text; none for a text that is as wide as its words. */
 export function textFrameOf(props: ClipProps): { w: number; h: number } | undefined {
-  if (props.textPath) return undefined
+  if (props.textPath?.pathData) return undefined
   const box = props.paragraphMode ? (props.textBox as { width?: number; height?: number } | undefined) : null
   return box ? sizeOf(box.width, box.height) : sizeOf(props.textBoxWidth, props.textBoxHeight)
 }
@@ -33,14 +33,14 @@ const ALIGNS: Readonly<Record<string, string>> = {
   center: 'center',
   right: 'right',
   full: 'justifyLeft',
+  justify: 'justifyLeft',
 }
 
-/** None where the settings contradict each other or say something unknown. */
+/** As its clip shows it; none for what only that can. */
 export function textAlignOf(props: ClipProps): string | undefined {
-  const { justification, paragraphJustification, textAlign } = props
+  const { justification, textAlign } = props
   if (!textFrameOf(props)) return textAlign === 'center' ? 'center' : undefined
-  if (justification && paragraphJustification && justification !== paragraphJustification) return undefined
-  return ALIGNS[String(justification || paragraphJustification || textAlign || 'left')]
+  return ALIGNS[String(justification || textAlign || 'left')]
 }
 
 export const hasPlainOutline = ({ outlineWidth, outlineOpacity = 100, textEffect }: ClipProps): boolean =>

@@ -56,6 +56,20 @@ test('a title that counts goes on counting, also back as a clip', () => {
   expect([clips[0]!.sourceTextKeyframes, lostFeatures]).toEqual([words, []])
 })
 
+test.each([
+  ['center', 'center'],
+  ['justify', 'justifyLeft'],
+])(
+  'a paragraph with textAlign %s stands so in its graphic, also when it once ran along a line',
+  (textAlign, align) => {
+    const box = { paragraphMode: true, textBox: { width: 900, height: 300 }, paragraphJustification: 'left' }
+    const props = { text: 'Eins\nzwei', textAlign, textPath: { pathData: null }, ...box }
+    const { layer, warnings } = convert([clip('text', { props })])
+    expect(layer.source).toMatchObject({ text: { align, box: { w: 900, h: 300 } } })
+    expect(warnings).toEqual([])
+  },
+)
+
 describe('keyframes of a clip in a graphic', () => {
   const clipWith = (keyframes: TimelineClip['keyframes']) => ({ keyframes })
 

@@ -2,6 +2,7 @@ import { isNumber, isRecord } from '@/common/basics'
 import { hasColorAdjustments } from '@/common/effects'
 import { cropOf } from '@/common/geometry'
 import type { ClipProps, TimelineClip } from '@/common/project'
+import { isFittedText } from '@/common/text'
 import { analyseShape } from './analysis'
 import { isKeyed, type ShapeClipProps, shapeClipPropKeys, shapeOf, shapePropsOf } from './shapeProps'
 import { hasPlainOutline, textAlignOf, textFrameOf } from './textLayer'
@@ -72,9 +73,8 @@ const SHAPE: Rows = {
     isStaticallyRounded(clip) && (isKeyed(clip, 'shape.width') || isKeyed(clip, 'shape.height')),
 }
 
-const isFitted = ({ textFit, overflowBehavior, textBoxWidth }: ClipProps) =>
-  (isRecord(textFit) && (textFit.fixed || textFit.autoWrap || textFit.autoSize)) ||
-  (overflowBehavior === 'shrink' && Number(textBoxWidth) > 0)
+const isFitted = (props: ClipProps) =>
+  isFittedText(props) || (props.overflowBehavior === 'shrink' && Number(props.textBoxWidth) > 0)
 
 const TEXT: Rows = {
   'Platz und Stil von Untertiteln': ({ captionData }) => captionData,
@@ -93,9 +93,7 @@ const TEXT: Rows = {
   'Schatten und Leuchten': (_, props) => props.shadowEnabled || props.glowEnabled,
   Tiefe: (_, props) => Number(props.extrusionDepth) > 0 || Number(props.bevelDepth) > 0,
   Ausrichtungen: (_, props) =>
-    textFrameOf(props)
-      ? !textAlignOf(props)
-      : isOther(props.textAlign, 'center') || props.justification || props.paragraphJustification,
+    textFrameOf(props) ? !textAlignOf(props) : isOther(props.textAlign, 'center') || props.justification,
   'Schräg-, Unterstreichungs- und Großschreibungsstile': ({ props = {} }) =>
     !['normal', 'italic'].includes(String(props.fontStyle || 'normal')) ||
     isOther(props.textDecoration || 'none', 'none') ||

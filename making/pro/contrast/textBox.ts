@@ -23,8 +23,8 @@ export function textBox(
   const props = clip.props ?? {}
   const lines = textOf(clip).split(/\r?\n/)
   const size = ((props.fontSize || DEFAULT_FONT_SIZE) * (placementOf(now).scale || 100)) / 100
-  const fit = props.textFit as { w?: number; h?: number } | undefined
-  const within = (length: number, limit: number | undefined) =>
+  const fit = props.textFit?.fixed ? props.textFit : undefined
+  const within = (length: number, limit: number | null | undefined) =>
     limit && limit > 0 ? Math.min(length, limit) : length
   const w = within(Math.max(...lines.map((line) => [...line].length)) * size * CHARACTER_WIDTH, fit?.w)
   const h = within(lines.length * size * LINE_HEIGHT, fit?.h)

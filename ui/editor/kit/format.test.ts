@@ -34,6 +34,15 @@ test.each<[string, ClipProps, ClipProps | null]>([
     { posX: 0, posY: 960 },
   ],
   [
+    'one whose frame and line were tried and taken back breaks, too',
+    {
+      text: 'xxx '.repeat(15),
+      textFit: { fixed: false, w: 1536, h: 324 },
+      textPath: { pathData: null, startOffset: 0 },
+    },
+    { scale: 100, textWidth: 972, wrapToWidth: true },
+  ],
+  [
     'a line that letters run along grows smaller',
     { text: 'x', textPath: { pathData: 'M -810 0 L 810 0' } },
     { scale: 60 },

@@ -1,5 +1,6 @@
 import { clamp, tenths } from '@/common/basics'
 import type { ClipProps, TimelineClip } from '@/common/project'
+import { isFittedText } from '@/common/text'
 import type { TextMeasure } from '@/ui/render/text'
 import { linesWithin, WIDEST, widthsOf } from './titles'
 
@@ -56,7 +57,7 @@ export function titleInside(
 ): ClipProps {
   const { textFit, posX = 0, scale: now = 100 } = clip.props ?? {}
   // Its lines break where the frame ends.
-  if (textFit && !(textFit as { fixed?: boolean }).fixed) return {}
+  if (isFittedText({ textFit }) && !textFit?.fixed) return {}
   const { line, word } = widthsOf(clip, measure)
   const made = madeOf(clip, from)
   const known = narrowedOf(clip)?.home

@@ -3,7 +3,7 @@ import type { ResponsivePlacement } from '@/common/frame'
 import { type Size, shorterSide } from '@/common/geometry'
 import { isPinned } from '@/common/motion'
 import { type ClipProps, FRAME_PLACES, type PropsPatch, TEXT_LOOK, type TimelineClip } from '@/common/project'
-import { textBoxPadding, textOf } from '@/common/text'
+import { isFittedText, textBoxPadding, textOf } from '@/common/text'
 import { pathBox, pathSampler } from '@/ui/render/shapes'
 import {
   cachedFitLayout,
@@ -39,9 +39,9 @@ function paddingOf({ bgBoxEnabled, bgBoxPaddingX, backgroundShape }: ClipProps):
 
 /** Widths of the longest line and of the longest word, which can't be broken, with the background at their sides. */
 export function widthsOf({ props = {} }: TimelineClip, measure: TextMeasure): { line: number; word: number } {
-  const { pathData } = (props.textPath ?? {}) as { pathData?: string }
-  const { w } = (props.textFit ?? {}) as { w?: number }
-  const box = pathData ? pathBox(pathData).width : Number(w ?? props.textBoxWidth)
+  const { pathData } = props.textPath ?? {}
+  const { fixed, w } = props.textFit ?? {}
+  const box = pathData ? pathBox(pathData).width : Number((fixed && w) || props.textBoxWidth)
   if (box > 0) return { line: box, word: box }
   const text = String(props.text)
   const { widthOf } = lettersOf(props, text, Number(props.fontSize) || 48, measure)
@@ -58,8 +58,14 @@ export function titleWidth(clip: TimelineClip, measure = defaultTextMeasure()): 
 }
 
 /** Whether its words run along a path, through the picture or in a box. */
-const hasOwnLines = ({ textPath, titleMode, rollCrawl, textFit, textBoxWidth }: ClipProps) =>
-  Boolean(textPath || textFit || textBoxWidth || titleMode || rollCrawl)
+const hasOwnLines = (props: ClipProps) =>
+  Boolean(
+    props.textPath?.pathData ||
+      isFittedText(props) ||
+      props.textBoxWidth ||
+      props.titleMode ||
+      props.rollCrawl,
+  )
 
 /** How high a title is drawn with all its lines; 0 for one that is turned or has lines of its own. */
 export function titleHeight({ props = {} }: TimelineClip, measure = defaultTextMeasure()): number {

@@ -55,7 +55,7 @@ interface Companion extends Pick<Gesture, 'clip' | 'part' | 'place' | 'middle'> 
 
 /** Letters along a line have no lines that could break: they grow with it. */
 const isWidening = ({ clip, handle }: Gesture) =>
-  clip.type === 'text' && !clip.props?.textPath && (handle === 'ml' || handle === 'mr')
+  clip.type === 'text' && !clip.props?.textPath?.pathData && (handle === 'ml' || handle === 'mr')
 
 /** What a clip turns and grows around, from the middle of its box: shapes can have a point of their own. */
 const pivotOf = (clip: ActiveClip): [x: number, y: number] =>

@@ -1,4 +1,5 @@
 import type { ClipProps } from '@/common/project'
+import { isFittedText } from '@/common/text'
 import { cachedFitLayout, type FitLayout } from './layout'
 import { defaultTextMeasure, type TextMeasure } from './measure'
 import { isItalic, type WordStyle } from './tokens'
@@ -23,7 +24,7 @@ const positive = (value: unknown) =>
 
 function readTextFitSettings(props: ClipProps): TextFitSettings | null {
   const fit = props.textFit as Partial<Record<keyof TextFitSettings, unknown>> | null | undefined
-  if (fit && typeof fit === 'object' && (fit.fixed || fit.autoWrap || fit.autoSize))
+  if (fit && isFittedText(props))
     return {
       fixed: Boolean(fit.fixed),
       w: positive(fit.w),

@@ -14,7 +14,7 @@ import { areBoxes } from './pieces'
 import { textRoom } from './room'
 import { rollCrawlOf, rollCrawlTransform, titleModeOf, titleTransform } from './scroll'
 import { TextOnPath, textPathOf, textPathSize } from './TextPath'
-import { fontStyleOf, textBoxStyle, textPaintOf } from './typography'
+import { fontStyleOf, isStretched, textBoxStyle, textPaintOf } from './typography'
 import { textUnits } from './units'
 
 const MIDDLE = { x: 50, y: 50 }
@@ -86,7 +86,7 @@ function TextLayer(layer: LayerProps) {
           padX: margin + (props.bgBoxEnabled ? Number(props.bgBoxPaddingX ?? 24) : 0),
           padY: props.bgBoxEnabled ? Number(props.bgBoxPaddingY ?? 12) : 0,
         })
-  const text = fit?.text ?? source
+  const text = fit && !isStretched(props, fit) ? fit.text : source
   const fontSize = Number(fit?.fontSize ?? font.fontSize)
   const pieces = textUnits(clip, text, elapsed, animated)
   const units = pieces && !path ? asInOneLine(pieces, props, fontSize) : pieces

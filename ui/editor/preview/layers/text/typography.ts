@@ -57,7 +57,7 @@ function boxStyleOf(props: ClipProps): CSSProperties {
     justifyContent: 'center',
     flexShrink: 0,
     whiteSpace: wraps ? 'pre-wrap' : 'pre',
-    textIndent: indent,
+    textIndent: indent && `${indent}px each-line`,
   }
   if (paragraph) {
     const columns = Number(props.columns) > 1 ? Number(props.columns) : undefined
@@ -85,11 +85,16 @@ function boxStyleOf(props: ClipProps): CSSProperties {
 
 const EDGES: Record<string, string> = { top: 'flex-start', bottom: 'flex-end' }
 
+/** Only the page can stretch lines, and only those that it breaks itself. */
+export const isStretched = ({ textAlign }: ClipProps, fit: TextFitResult | null): boolean =>
+  textAlign === 'justify' && Boolean(fit?.fixed && fit.autoWrap)
+
 function fittedBoxStyle(props: ClipProps, fit: TextFitResult): CSSProperties {
   const base: CSSProperties = { display: 'flex', flexShrink: 0, whiteSpace: 'pre', fontSize: fit.fontSize }
   if (!fit.fixed) return { ...base, alignItems: 'center', justifyContent: 'center' }
   return {
     ...base,
+    ...(isStretched(props, fit) && { whiteSpace: 'pre-wrap', overflowWrap: 'anywhere' }),
     width: fit.boxW ?? undefined,
     height: fit.boxH ?? undefined,
     overflow: fit.autoSize ? 'visible' : 'hidden',
