@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { TimelineClip } from '@/common/project'
+import type { PropsPatch, TimelineClip } from '@/common/project'
 import { linkPair } from '../ops/links'
 import { isHeldByLock } from '../reducer/reducer'
 import type { EditorAction } from '../reducer/table'
@@ -65,6 +65,13 @@ test.each<[string, EditorAction, (state: ReturnType<typeof film>) => unknown, un
   ],
 ])('%s leaves a locked clip as it is and changes all others', (_, action, seen, expected) => {
   expect(seen(run(film(), action))).toEqual(expected)
+})
+
+test('a locked clip takes a note, and nothing else with it', () => {
+  const write = (props: PropsPatch) =>
+    run(film(), { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'held', props } })
+  expect(clipOf(write({ notes: 'Zu dunkel' }), 'held').notes).toBe('Zu dunkel')
+  expect(clipOf(write({ notes: 'Zu dunkel', opacity: 50 }), 'held')).toEqual(clipOf(film(), 'held'))
 })
 
 test('a gap under a locked logo is closed by extracting it', () => {

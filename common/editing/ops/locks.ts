@@ -76,6 +76,8 @@ const isUntouched = (clip: TimelineClip, now: TimelineClip | undefined, after: E
       if (FADES.has(key)) return isSameFade(clip[key] as Fade, now[key] as Fade, after)
       return (
         REFERENCES.has(key) ||
+        // Whoever looks through a finished film writes down what they think of it.
+        key === 'notes' ||
         (key === 'effectInstances' && areSameButNames(clip.effectInstances, now.effectInstances)) ||
         (key === 'props' && isSameButNamesInCode(clip.props, withNotesOf(clip.props, now.props)))
       )
