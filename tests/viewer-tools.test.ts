@@ -277,6 +277,8 @@ const look = async (composition: string) => {
 }
 
 test('what was circled is gone from a copy of the film, which the clip plays now, whatever was opened meanwhile', async () => {
+  // A second try begins where the first one ended.
+  await look('Main')
   await save()
   const film = saved()
     .tracks.flatMap(({ clips }: TimelineTrack) => clips)
