@@ -21,12 +21,25 @@ test('every way in ends at rest and every way out begins there, at any strength'
     for (const preset of EXIT_ANIMATION_PRESETS) {
       expect(animationStateToCss(preset.evaluate(0, { intensity })), preset.id).toEqual({ opacity: 1 })
       const end = preset.evaluate(1, { intensity: 100 })
-      expect(end.opacity === 0 || end.scale === 0 || end.translateY > 500, preset.id).toBe(true)
+      expect(end.opacity === 0 || end.scale === 0 || end.translateY > 2000, preset.id).toBe(true)
     }
   }
   const ids = new Set([...ENTRANCE_ANIMATION_PRESETS, ...EXIT_ANIMATION_PRESETS].map(({ id }) => id))
   for (const combo of COMBO_ANIMATION_PRESETS)
     expect(ids.has(combo.inPresetId) && ids.has(combo.outPresetId), combo.id).toBe(true)
+})
+
+test('what comes or goes fades once, however it bounces, and what shakes does so while it is seen', () => {
+  for (const { id, category, evaluate } of [...ENTRANCE_ANIMATION_PRESETS, ...EXIT_ANIMATION_PRESETS]) {
+    const states = Array.from({ length: 21 }, (_, i) => evaluate(category === 'in' ? i / 20 : 1 - i / 20))
+    if (!/flicker|decay/.test(id))
+      expect(
+        states.map(({ opacity }) => opacity).toSorted((a, b) => a - b),
+        id,
+      ).toEqual(states.map(({ opacity }) => opacity))
+    const seen = states.filter(({ opacity }) => opacity > 0.6).map(({ translateX }) => Math.abs(translateX))
+    if (/glitch|shake/.test(id)) expect(Math.max(...seen), id).toBeGreaterThan(12)
+  }
 })
 
 test('loops come back to where they started', () => {

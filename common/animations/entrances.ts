@@ -24,7 +24,7 @@ export const ENTRANCE_ANIMATION_PRESETS = [
     { curve: bounceOut, durationMs: 900 },
   ),
   entrance('elastic-in', 'Elastisch', { scale: 0, opacity: 0 }, { curve: elasticOut, durationMs: 1000 }),
-  entrance('flip-in-x', 'Umklappen', { scale: 0.2, rotation: 90, opacity: 0 }, { durationMs: 600 }),
+  entrance('flip-in-x', 'Hereinkippen', { scale: 0.2, rotation: 90, opacity: 0 }, { durationMs: 600 }),
   // Titles reveal themselves word by word; anything else fades.
   entrance('typewriter-in', 'Schreibmaschine', { opacity: 0 }, { durationMs: 1000, tag: 'Text' }),
   entrance('glitch-in', 'Störung', { opacity: 0 }, { tremble: jitter }),

@@ -1,4 +1,4 @@
-import { backOut, bounceOut, easeInOut, elasticOut } from './curves'
+import { backOut, bounceOut, type Curve, easeInOut, elasticOut } from './curves'
 import { exit } from './preset'
 
 const FAR = 300
@@ -13,6 +13,9 @@ const flicker = (beats: number) => (_: number, progress: number) => ({
   opacity: progress > 0 && Math.floor(progress * beats + 1e-6) % 2 ? 0.25 : 1,
 })
 
+/** Dark at once but for a rest that lasts. */
+const glow: Curve = (p) => p ** 3
+
 export const EXIT_ANIMATION_PRESETS = [
   exit('fade-out', 'Ausblenden', { opacity: 0 }, { curve: easeInOut, tag: 'Beliebt' }),
   exit('slide-out-left', 'Nach links', { translateX: -FAR, opacity: 0 }),
@@ -26,14 +29,14 @@ export const EXIT_ANIMATION_PRESETS = [
   exit('bounce-out', 'Abprallen', { translateY: -FAR, opacity: 0 }, { curve: bounceOut, durationMs: 900 }),
   exit('shrink-out', 'Schrumpfen', { scale: 0 }),
   exit('glitch-out', 'Störung', { opacity: 0 }, { tremble: shakeBy(18, 8) }),
-  exit('drop-out', 'Herausfallen', { translateY: FAR * 2, rotation: 12 }, { durationMs: 600 }),
+  exit('drop-out', 'Herausfallen', { translateY: FAR * 7, rotation: 25 }, { durationMs: 600 }),
   exit('dissolve-out', 'Auflösen', { opacity: 0 }, { curve: easeInOut, durationMs: 900 }),
-  exit('blur-fade-out', 'Verschwimmen', { scale: 1.08, opacity: 0 }, { durationMs: 700 }),
+  exit('blur-fade-out', 'Sanft vergrößern', { scale: 1.08, opacity: 0 }, { durationMs: 700 }),
   exit('whip-out', 'Wegreißen', { translateX: FAR * 4, rotation: 6, opacity: 0 }, { durationMs: 300 }),
   exit('spiral-out', 'Spirale', { rotation: 540, scale: 0, opacity: 0 }, { durationMs: 900 }),
   exit('flicker-out', 'Flackern', { opacity: 0 }, { tremble: flicker(9), durationMs: 600 }),
   exit('float-away-out', 'Wegschweben', { translateY: -160, rotation: 4, opacity: 0 }, { durationMs: 1200 }),
-  exit('crush-out', 'Zerdrücken', { scale: 0.1, translateY: 120, opacity: 0 }, { durationMs: 400 }),
+  exit('crush-out', 'Zusammensacken', { scale: 0.1, translateY: 120, opacity: 0 }, { durationMs: 400 }),
   exit('shake-out', 'Ausschütteln', { opacity: 0 }, { tremble: shakeBy(24, 6, 4), durationMs: 600 }),
   exit('elastic-out', 'Elastisch', { scale: 0, opacity: 0 }, { curve: elasticOut, durationMs: 1000 }),
   exit('cinematic-out', 'Filmisch', { scale: 1.2, opacity: 0 }, { curve: easeInOut, durationMs: 1500 }),
@@ -47,11 +50,11 @@ export const EXIT_ANIMATION_PRESETS = [
   exit('snap-out', 'Wegschnappen', { scale: 0, opacity: 0 }, { durationMs: 200 }),
   exit(
     'ghost-trail-out',
-    'Geisterspur',
+    'Davonhuschen',
     { translateX: 120, opacity: 0 },
     { curve: easeInOut, durationMs: 1000 },
   ),
-  exit('afterglow-out', 'Nachglühen', { scale: 1.05, opacity: 0 }, { durationMs: 1200 }),
+  exit('afterglow-out', 'Nachglühen', { scale: 1.05, opacity: 0 }, { curve: glow, durationMs: 1200 }),
   exit('word-fade-out', 'Sanft weg', { translateY: -20, opacity: 0 }, { durationMs: 800, tag: 'Text' }),
   exit(
     'side-glide-out',
@@ -73,7 +76,7 @@ export const EXIT_ANIMATION_PRESETS = [
     { translateY: 180, scale: 0.9, opacity: 0 },
     { curve: easeInOut, durationMs: 1100 },
   ),
-  exit('smear-out', 'Verwischen', { translateX: 420, opacity: 0 }, { durationMs: 400 }),
+  exit('smear-out', 'Wegwischen', { translateX: 420, opacity: 0 }, { durationMs: 400 }),
   exit('decay-out', 'Verfallen', { scale: 0.9, opacity: 0 }, { tremble: flicker(14), durationMs: 1000 }),
   exit(
     'pulse-away-out',
@@ -81,5 +84,5 @@ export const EXIT_ANIMATION_PRESETS = [
     { opacity: 0 },
     { tremble: (share, p) => ({ scale: 1 + 0.15 * share * Math.sin(p * 6 * Math.PI) }), durationMs: 900 },
   ),
-  exit('fold-out', 'Zusammenfalten', { scale: 0.2, rotation: -90, opacity: 0 }, { durationMs: 600 }),
+  exit('fold-out', 'Wegkippen', { scale: 0.2, rotation: -90, opacity: 0 }, { durationMs: 600 }),
 ]

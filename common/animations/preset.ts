@@ -1,4 +1,4 @@
-import { type Curve, easeOut } from './curves'
+import { bounceOut, type Curve, easeOut, elasticOut } from './curves'
 import { type AnimationPreset, type AnimationState, NEUTRAL_STATE } from './types'
 
 type Change = Partial<AnimationState>
@@ -14,17 +14,17 @@ function partOf(change: Change, share: number): AnimationState {
 const strength = (intensity = 100) => Math.max(0, intensity) / 100
 
 /** Fading is no matter of strength: a weak animation still begins or ends unseen. */
-function away(change: Change, share: number, intensity: number | undefined): AnimationState {
+function away(change: Change, share: number, unseen: number, intensity?: number): AnimationState {
   const { opacity = 1, ...motion } = change
   const state = partOf(motion, share * strength(intensity))
-  return { ...state, opacity: Math.min(1, Math.max(0, 1 + (opacity - 1) * share)) }
+  return { ...state, opacity: Math.min(1, Math.max(0, 1 + (opacity - 1) * unseen)) }
 }
 
 interface Extra {
   tag?: string
   durationMs?: number
   curve?: Curve
-  /** Added on the way, 1 at the hidden end and 0 at rest. */
+  /** Added on the way, 0 at rest and soon 1: at the hidden end nobody would see it. */
   tremble?: (share: number, progress: number) => Change
 }
 
@@ -53,9 +53,12 @@ function passage(
     evaluate(progress, options) {
       // Going out is coming in, played backwards.
       const arrived = category === 'in' ? progress : 1 - progress
-      const share = arrived <= 0 ? 1 : arrived >= 1 ? 0 : 1 - curve(arrived)
-      const state = away(hidden, share, options?.intensity)
-      return tremble ? add(state, tremble(1 - arrived, progress), strength(options?.intensity)) : state
+      const left = (way: Curve) => (arrived <= 0 ? 1 : arrived >= 1 ? 0 : 1 - way(arrived))
+      // What springs back doesn't fade again.
+      const unseen = left(curve === bounceOut || curve === elasticOut ? easeOut : curve)
+      const state = away(hidden, left(curve), unseen, options?.intensity)
+      const trembling = Math.min(1, 3 * (1 - arrived))
+      return tremble ? add(state, tremble(trembling, progress), strength(options?.intensity)) : state
     },
   }
 }
