@@ -29,6 +29,19 @@ describe('setting a property', () => {
     expect(work.property('A', 'transform/opacity')).toMatchObject({ value: 80, keys: [] })
   })
 
+  test('changes the key that counts for a frame, also where it lies between frames', () => {
+    const way = { layerId: 'A', path: 'transform/opacity' }
+    const work = desk().run('prop.toggleAnimated', way)
+    work.run('prop.set', { ...way, value: 40, t: frameToTicks(16, COMP.fps) })
+    const fps = { num: 25, den: 1 }
+    work.run('comp.settings', { fps }).run('prop.set', { ...way, value: 80, t: frameToTicks(13, fps) })
+    const { keys } = work.property('A', 'transform/opacity')
+    expect(keys.map(({ t, v }) => [t, v])).toEqual([
+      [0, 100],
+      [frameToTicks(13, fps), 80],
+    ])
+  })
+
   test('finds it by its uid or its place as well, and gives the same document for the same value', () => {
     const work = desk()
     const { uid } = work.property('A', `${FILL}/color`)

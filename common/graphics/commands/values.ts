@@ -4,7 +4,14 @@ import { findKeyIndexAt, makeKey, sortKeysByTime } from '../keys/key'
 import { editWithRovingTimes } from '../keys/roving'
 import { isFilledText, isNumberList, isPathLike, valuesEqual } from '../model/checks'
 import { leavesOf } from '../model/tree'
-import type { FrameRate, GraphicCompBody, GraphicDocument, GraphicLeaf, GraphicValue } from '../model/types'
+import type {
+  FrameRate,
+  GraphicCompBody,
+  GraphicDocument,
+  GraphicKey,
+  GraphicLeaf,
+  GraphicValue,
+} from '../model/types'
 import type { GraphicView } from './registry'
 
 /** Whether a value may take the place of another one: same kind, same number of parts, nothing infinite. */
@@ -57,7 +64,13 @@ export function setValueAtTime(
   return editWithRovingTimes(leaf, (still) => {
     const index = findKeyIndexAt(still.keys, tick, fps)
     const key = still.keys[index]
-    if (!key) return { ...still, keys: sortKeysByTime([...still.keys, makeKey(tick, value, keyId)]) }
+    if (!key) {
+      // Keys lie between frames after a stretch or at another rate: those of this frame become the one that is set.
+      const isNear = ({ t }: GraphicKey) => fps !== undefined && snapTicksToFrame(t, fps) === tick
+      const near = still.keys.find(isNear)
+      const next = near ? { ...near, t: tick, v: value } : makeKey(tick, value, keyId)
+      return { ...still, keys: sortKeysByTime([...still.keys.filter((other) => !isNear(other)), next]) }
+    }
     return valuesEqual(key.v, value)
       ? still
       : { ...still, keys: still.keys.with(index, { ...key, v: value }) }
