@@ -1,4 +1,4 @@
-import { clipAudioOf, GIVING_WAY } from '@/common/audio'
+import { clipAudioOf, GIVING_WAY, isTrackAudible } from '@/common/audio'
 import { generateId } from '@/common/basics'
 import {
   type EditorState,
@@ -151,6 +151,22 @@ export const soundBeside = (
   soundsOf(state, id)
     .map((soundId) => findClip(state.tracks, soundId)?.clip)
     .find((sound) => sound?.mediaId === mediaId)
+
+/** What else is heard with a clip, such as a recorder beside its camera's own sound. */
+export function heardBeside(
+  state: Pick<EditorState, 'tracks' | 'linkedPairs' | 'trackControls'>,
+  clip: TimelineClip,
+): TimelineClip[] {
+  const own = soundBeside(state, clip)?.id
+  return soundsOf(state, clip.id).flatMap((id) => {
+    const found = id === own ? null : findClip(state.tracks, id)
+    return found &&
+      !clipAudioOf(found.clip).muted &&
+      isTrackAudible(found.track, state.tracks, state.trackControls)
+      ? [found.clip]
+      : []
+  })
+}
 
 /** One of several sounds of a film; those that it doesn't play are media of their own. */
 export interface SoundTrack {

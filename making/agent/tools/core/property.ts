@@ -1,6 +1,6 @@
 import { clipAudioOf, isTrackAudible } from '@/common/audio'
 import { clamp, isRecord } from '@/common/basics'
-import { type EditorAction, editorReducer, propertyActions, soundBeside, soundsOf } from '@/common/editing'
+import { type EditorAction, editorReducer, heardBeside, propertyActions, soundBeside } from '@/common/editing'
 import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
 import { shapePropsOf, valuesEqual } from '@/common/graphics'
 import {
@@ -10,7 +10,6 @@ import {
   clipProperty,
   type EditorState,
   emptyTrack,
-  findClip,
   type PropertyRow,
   propertiesOfClip,
   propertyOfClip,
@@ -239,12 +238,7 @@ function silentNotes(state: EditorState, clip: TimelineClip, name: string, value
 /** Told of what else is heard with a picture, such as a recorder beside its camera's own sound. */
 function otherSoundNotes(state: EditorState, clip: TimelineClip, { name, row }: Property): string[] {
   if (!row.at?.startsWith('audio.')) return []
-  const changed = soundBeside(state, clip)?.id
-  const others = soundsOf(state, clip.id).filter((id) => {
-    const found = findClip(state.tracks, id)
-    const isHeard = found && isTrackAudible(found.track, state.tracks, state.trackControls)
-    return id !== changed && isHeard && !clipAudioOf(found.clip).muted
-  })
+  const others = heardBeside(state, clip).map(({ id }) => id)
   return others.length > 0
     ? [
         `${listed(others)} is heard with it and keeps its ${name}: set it there, too, if all of its sound is meant`,

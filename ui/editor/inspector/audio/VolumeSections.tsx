@@ -1,9 +1,10 @@
 import { fadesWithin } from '@/common/audio'
-import { propertyActions } from '@/common/editing'
+import { heardBeside, propertyActions } from '@/common/editing'
 import { clipLocalTime } from '@/common/editing/effects'
 import { keyframeValueAt } from '@/common/keyframes'
 import { CheckRow, FixedSection, keyframesInClip, PropertySlider, ResettableSlider } from '@/ui/editor/kit'
-import { useEditor, usePlayheadTime } from '@/ui/editor/state'
+import { useEditor, useEditorSelector, usePlayheadTime } from '@/ui/editor/state'
+import { useClip } from '../panel/ClipContext'
 import { planKeyframeToggle } from '../panel/propertyEdit'
 import { useClipAudio } from './useClipAudio'
 
@@ -42,10 +43,28 @@ function LevelRow({ property, label, min, max, defaultValue }: LevelRowProps) {
   )
 }
 
+/** In an interview the camera's sound is often silent, and somebody would turn that up. */
+function BesideNote() {
+  const { clip } = useClip()
+  const names = useEditorSelector((state) =>
+    heardBeside(state, clip)
+      .map(({ title, name }) => `„${title || name || 'Ton'}“`)
+      .join(', '),
+  )
+  return (
+    names && (
+      <p className="text-[11px] text-muted">
+        Mit diesem Bild ist auch {names} zu hören. Wie laut, stellst du dort ein.
+      </p>
+    )
+  )
+}
+
 export function VolumeSection() {
   const { audio, change } = useClipAudio()
   return (
     <FixedSection title="Lautstärke" icon="volume">
+      <BesideNote />
       <LevelRow property="volume" label="Lautstärke" min={0} max={200} defaultValue={100} />
       <LevelRow property="pan" label="Balance" min={-100} max={100} defaultValue={0} />
       <CheckRow label="Stumm" checked={Boolean(audio.muted)} onChange={(muted) => change({ muted })} />

@@ -4,11 +4,14 @@ import { clip, project, track } from '@/common/editing/testing'
 import { ClipContext } from '../panel/ClipContext'
 import { ClipTypeSection } from './ClipTypeSection'
 import { DuckingSection } from './DuckingSection'
+import { VolumeSection } from './VolumeSections'
 
 const open = vi.hoisted(() => ({ state: null as unknown }))
 vi.mock('@/ui/editor/state', async (original) => ({
   ...(await original<typeof import('@/ui/editor/state')>()),
   useEditor: () => ({}),
+  useDispatch: () => () => {},
+  usePlayheadTime: () => 0,
   useEditorSelector: (choose: (state: unknown) => unknown) => choose(open.state),
 }))
 
@@ -42,4 +45,31 @@ test('what a film with its sound beside it is in the mix, is said by that sound'
   )
   expect(page).toMatch(/aria-(checked|pressed)="true"[^>]*>Musik/)
   expect(page).toContain('Absenkung')
+})
+
+test.each([
+  ['', {}],
+  ['„Rekorder“', { muted: false }],
+])('a picture of an interview names what else is heard with it: %s', (names, audio) => {
+  const film = clip('film', 0, 4, { type: 'video', mediaId: 'm', audio: { muted: true } })
+  const sounds = ['Kamera', 'Rekorder'].map((title, i) =>
+    clip(title, 0, 4, {
+      type: 'audio',
+      title,
+      mediaId: i ? 'r' : 'm',
+      audio: { muted: true, ...(i === 1 && audio) },
+    }),
+  )
+  open.state = project(
+    [track('v', [film]), ...sounds.map((one) => track(one.id, [one], { type: 'audio' }))],
+    {
+      linkedPairs: sounds.map(({ id }) => ({ videoClipId: 'film', audioClipId: id, id1: 'film', id2: id })),
+    },
+  )
+  const page = renderToStaticMarkup(
+    <ClipContext value={{ clip: film } as never}>
+      <VolumeSection />
+    </ClipContext>,
+  )
+  expect(/ist auch (.*) zu hören/.exec(page)?.[1] ?? '').toBe(names)
 })
