@@ -242,6 +242,17 @@ describe('effects of a clip', () => {
     expect(await at(5.54)).not.toEqual(first)
   })
 
+  it.each([4, 48])('%i bars of a spectrum rest at the edge in silence', async (bars) => {
+    const rows = Array.from({ length: 27 }, () => Array<string>(48).fill('#000000'))
+    const frequencyData = new Uint8Array(256)
+    const { pixels } = await draw(rows, [['audioSpectrum', { bars }]], { frequencyData })
+    const marked = [...rows.keys()].filter((y) =>
+      pixels.slice(y * 48, (y + 1) * 48).some(([red]) => red! > 20),
+    )
+    expect(marked.length).toBeGreaterThan(0)
+    expect(marked[0]).toBeGreaterThan(22)
+  })
+
   it('flares alike in every frame', async () => {
     const rows = Array.from({ length: 27 }, () => Array<string>(48).fill('#203040'))
     const [first, second] = [

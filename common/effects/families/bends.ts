@@ -52,7 +52,7 @@ export const bendEffects = [
     tags: ['ripple', 'wellen', 'ringe', 'wasser', 'tropfen'],
     parameters: [
       pixels('wavelength', 'Wellenlänge', 100, [2, 1000], 'Abstand der Ringe'),
-      pixels('amplitude', 'Höhe', 10, [0, 200], 'Wie weit Bildpunkte wandern'),
+      pixels('amplitude', 'Höhe', 10, [0, 200], 'Höhe der Ringe, bis zu einem Siebtel der Wellenlänge'),
       phase,
       center,
     ],

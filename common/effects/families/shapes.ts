@@ -61,7 +61,7 @@ export const shapeEffects = [
     parameters: [
       percent('centerX', 'Mitte X', 50, 'Waagerechte Lage des Punkts'),
       percent('centerY', 'Mitte Y', 50, 'Senkrechte Lage des Punkts'),
-      pixels('amplitude', 'Höhe', 12, [-100, 100], 'Höhe der Wellen'),
+      pixels('amplitude', 'Höhe', 12, [-100, 100], 'Höhe der Wellen, bis zu einem Siebtel ihrer Länge'),
       pixels('wavelength', 'Wellenlänge', 80, [2, 400], 'Abstand der Wellen'),
       slider('phase', 'Phase', 0, [-3600, 3600, 1], 'Lässt die Wellen wandern', '°'),
       percent('decay', 'Abklingen', 50, 'Wie schnell die Wellen verebben'),

@@ -24,6 +24,12 @@ function draw(id: string, image: Pixels, params: object, depth?: Pixels) {
 test.each([
   ['at the depth of its layer', { layerDepth: 2000 }, undefined, 160],
   ['none where the air is clear', { layerDepth: 200 }, undefined, 0],
+  [
+    'none where it begins further away, even behind its end',
+    { layerDepth: 1100, fogNear: 2600 },
+    undefined,
+    0,
+  ],
   ['by the clip where it has depth', { layerDepth: 0, fogNear: 900 }, 255, 160],
 ])('fog: %s', (_, params, depth, expected) => {
   const map = depth === undefined ? undefined : pixels(() => depth)

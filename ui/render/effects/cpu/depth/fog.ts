@@ -9,11 +9,13 @@ export const applyFog3D: EffectIn<'fog-3d', 'getDepthMap'> = (
   { fogColor, fogNear, fogFar, fogDensity, layerDepth },
   frame,
 ) => {
-  const span = fogFar - fogNear
+  // Crossed, they mean the same distances.
+  const near = Math.min(fogNear, fogFar)
+  const span = Math.max(fogNear, fogFar) - near
   if (span === 0) return image
   const density = fogDensity / 100
   const depth = frame.getDepthMap?.()
-  const whole = clamp01((layerDepth - fogNear) / span) * density
+  const whole = clamp01((layerDepth - near) / span) * density
   if (!depth && whole === 0) return image
   const fog = hexToRgb(fogColor)
   const out = copyPixels(image)

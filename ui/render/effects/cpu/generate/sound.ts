@@ -31,15 +31,18 @@ export const applyAudioSpectrum: EffectIn<'audioSpectrum'> = (
   const context = canvasOf(image)
   const step = width / Math.round(bars)
   const bar = step * 0.6
+  // Few bars are wide, but they stand no further from the edge, and rest as low as others.
+  const margin = Math.min(step, height * 0.04)
+  const rest = Math.min(bar, height * 0.025)
   context.globalAlpha = opacity / 100
   context.fillStyle = color
   context.beginPath()
   for (const [k, loudness] of bandsOf(frequencyData, Math.round(bars)).entries()) {
     // In silence a row of dots is left.
-    const length = Math.max(bar, (loudness * highest * height) / 100)
+    const length = Math.max(rest, (loudness * highest * height) / 100)
     const top =
-      position === 'center' ? (height - length) / 2 : position === 'top' ? step : height - step - length
-    context.roundRect((k + 0.2) * step, top, bar, length, bar / 2)
+      position === 'center' ? (height - length) / 2 : position === 'top' ? margin : height - margin - length
+    context.roundRect((k + 0.2) * step, top, bar, length, Math.min(bar, length) / 2)
   }
   context.fill()
   return pixelsOf(context)

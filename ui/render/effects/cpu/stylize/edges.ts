@@ -19,13 +19,38 @@ export const applyFindEdges: EffectOf<'find-edges'> = (image, { strength, width:
   const { width, height, data } = image
   const out = copyPixels(image)
   const to = out.data
-  const channel = new Float32Array(width * height)
+  const edges = new Float32Array(width * height)
+  const channel = new Float32Array(edges.length)
   for (let c = 0; c < 3; c++) {
     for (let p = 0; p < channel.length; p++) channel[p] = data[p * 4 + c]!
     eachSlope(channel, width, height, line / 2, (p, right, down) => {
-      const edge = (Math.sqrt(right * right + down * down) * strength) / 100
-      to[p * 4 + c] = invert ? edge : 255 - edge
+      const edge = (Math.sqrt(right * right + down * down) * strength) / 25500
+      if (edge > edges[p]!) edges[p] = Math.min(edge, 1)
     })
+  }
+  const ground = invert ? 0 : 255
+  const aside = Math.max(1, Math.round(line / 2))
+  for (let y = 0, p = 0; y < height; y++) {
+    const above = Math.max(y - aside, 0) * width
+    const below = Math.min(y + aside, height - 1) * width
+    for (let x = 0; x < width; x++, p++) {
+      // What lies on either side of a line colours all of it.
+      const left = (p - Math.min(x, aside)) * 4
+      const right = (p + Math.min(width - 1 - x, aside)) * 4
+      const up = (above + x) * 4
+      const down = (below + x) * 4
+      const r = data[left]! + data[right]! + data[up]! + data[down]!
+      const g = data[left + 1]! + data[right + 1]! + data[up + 1]! + data[down + 1]!
+      const b = data[left + 2]! + data[right + 2]! + data[up + 2]! + data[down + 2]!
+      // Full colours, which glow on black and are as dark as ink on white.
+      const least = invert ? 0 : Math.min(r, g, b)
+      const gain = (invert ? 255 : 200) / Math.max(r, g, b, 240)
+      const share = edges[p]!
+      const i = p * 4
+      to[i] = ground + ((r - least) * gain - ground) * share
+      to[i + 1] = ground + ((g - least) * gain - ground) * share
+      to[i + 2] = ground + ((b - least) * gain - ground) * share
+    }
   }
   return out
 }

@@ -31,6 +31,16 @@ describe('stylize effects', () => {
     expect(data).toEqual(picture(6, 5, () => [0, 0, 0, 255]).data)
   })
 
+  it.each([false, true])('draw a red thing before a dark wall with red lines, on black: %s', (invert) => {
+    const thing = picture(12, 3, (x) => (x < 6 ? [200, 30, 30, 255] : [30, 30, 30, 255]))
+    const drawing = draw('applyFindEdges', thing, { strength: 100, width: 2, invert })
+    const ground = invert ? 0 : 255
+    expect(pixel(drawing, 1, 1)).toEqual([ground, ground, ground, 255])
+    const [red, green, blue] = pixel(drawing, 5, 1)
+    expect(red).toBeGreaterThan(150)
+    expect(Math.max(green!, blue!)).toBeLessThan(60)
+  })
+
   it('let colours of a panorama go on at its other side', () => {
     const line = picture(8, 1, (x) => (x === 0 ? [255, 255, 255, 255] : [0, 0, 0, 255]))
     const split = draw('applyVRChromaticAberration', line, { redShift: 2, radialFalloff: 100 })
