@@ -26,7 +26,7 @@ export const TEXT_BOX_STYLES: readonly TextBoxStyle[] = [
   box('rounded-lg', 'Stark abgerundet', 'Large Rounded', { borderRadius: '16px', padding: '16px 28px' }),
   // In the ground's colour: in that of the words it would hide their lower half.
   box('highlight', 'Textmarker', 'Highlight', {
-    background: 'linear-gradient(to top, var(--ground) 40%, transparent 40%)',
+    background: 'linear-gradient(to top, var(--ground) 40%, transparent 40%) 0 0 / 100% 1lh',
   }),
   box('underline', 'Unterstreichung', 'Underline', { borderBottom: LINE, paddingBottom: '4px' }),
   box('bracket-left', 'Klammer links', 'Left Bracket', { borderLeft: LINE, paddingLeft: '16px' }),

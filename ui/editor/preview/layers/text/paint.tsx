@@ -7,7 +7,7 @@ import { isTransparentFill, splitAlpha } from './colours'
 import { groundsOf } from './grounds'
 import { areBoxes, directionOf, heldInWords, lineThrough } from './pieces'
 import { SheerOutlineDefs, sheerOutlineStyle } from './SheerOutline'
-import { fallingAsBefore, outlineRing, textShadows } from './shadows'
+import { fallingAsBefore, outlineRing, textShadows, withoutLights } from './shadows'
 import { textPaintOf } from './typography'
 
 type LayerName = 'box' | 'back' | 'line' | 'fill'
@@ -107,7 +107,9 @@ function layersOf(text: PaintedTextProps, id: string) {
     isTransparentFill(String(props.color ?? '')) ||
     (fill?.WebkitTextFillColor === 'transparent' && !fill.backgroundClip)
   const hasBack = isBehind({ outline, isHollow })
-  const { shadows, thrown } = textShadows(props, shadow, Boolean(outline))
+  const { shadows: all, thrown } = textShadows(props, shadow, Boolean(outline))
+  // Behind a wide outline the letters' own light would vanish: it shines from around that.
+  const { lights, others: shadows } = hasBack ? withoutLights(all) : { lights: [], others: all }
   const lineWidth = hasBack && props.innerLineEnabled ? Math.max(1, Number(props.innerLineWidth) || 1) : 0
   const isSheer =
     !fill?.backgroundClip &&
@@ -119,6 +121,11 @@ function layersOf(text: PaintedTextProps, id: string) {
 
   const layers: { name: LayerName; style: CSSProperties }[] = []
   if (lineBox) layers.push({ name: 'box', style: { ...HIDDEN_GLYPHS, opacity: lineBox.opacity } })
+  for (const { blur, colour } of lights) {
+    const [solid, opacity] = splitAlpha(colour)
+    const style = backStyle({ ...paint, shadows: [] }, outline!.width + lineWidth, solid)
+    layers.push({ name: 'line', style: { ...style, opacity, filter: `blur(${blur / 2}px)` } })
+  }
   if (hasBack || shadows.length || hasUnitOutlines) {
     const opacity = hasBack ? splitAlpha(outline!.color)[1] : undefined
     layers.push({ name: 'back', style: { ...groundStyle(paint), opacity } })
@@ -215,11 +222,27 @@ export function PaintedText(text: PaintedTextProps) {
       ? heldInWords(units, drawn, isInRoom ? { transformStyle: 'preserve-3d' } : {})
       : drawn
   }
+  const drawn = layers.map(({ name, style }, index) => (
+    <span
+      key={index}
+      aria-hidden={name !== 'fill' || undefined}
+      className="relative [grid-area:1/1]"
+      style={isInRoom ? { ...style, perspective: ROOM } : style}
+    >
+      {lineBox ? (
+        // Every layer gets the boxes' room, so that their glyphs stay on each other.
+        <span style={{ ...lineBox.room, ...(name === 'box' && { background: lineBox.color }) }}>
+          {pieces(name)}
+        </span>
+      ) : (
+        pieces(name)
+      )}
+    </span>
+  ))
   return (
     <span
       className="grid"
       style={{
-        filter: thrown ?? undefined,
         // The space behind the last letter belongs to nobody; boxes around lines leave it out by themselves.
         direction: areBoxes(units) ? directionOf(text.text) : undefined,
         marginRight: (!lineBox && -Number(text.props.letterSpacing)) || undefined,
@@ -228,23 +251,17 @@ export function PaintedText(text: PaintedTextProps) {
       {sheer.map(({ id, colour }) => (
         <SheerOutlineDefs key={id} {...{ id, colour }} />
       ))}
-      {layers.map(({ name, style }, index) => (
-        <span
-          key={index}
-          aria-hidden={name !== 'fill' || undefined}
-          className="relative [grid-area:1/1]"
-          style={isInRoom ? { ...style, perspective: ROOM } : style}
-        >
-          {lineBox ? (
-            // Every layer gets the boxes' room, so that their glyphs stay on each other.
-            <span style={{ ...lineBox.room, ...(name === 'box' && { background: lineBox.color }) }}>
-              {pieces(name)}
-            </span>
-          ) : (
-            pieces(name)
-          )}
-        </span>
-      ))}
+      {thrown ? (
+        <>
+          {/* Letters throw their shadow on the boxes behind them. */}
+          {lineBox && drawn[0]}
+          <span className="relative grid [grid-area:1/1]" style={{ filter: thrown }}>
+            {drawn.slice(lineBox ? 1 : 0)}
+          </span>
+        </>
+      ) : (
+        drawn
+      )}
     </span>
   )
 }

@@ -20,6 +20,11 @@ test.each([
   ['two colours', { fillGradientEnabled: true, fillGradientTop: '#112233' }, /#112233/],
   ['a glow', { textEffect: 'glow-pink' }, /#ff2d95/],
   ['an outline', { outlineWidth: 4, outlineColor: '#123456' }, /#123456/],
+  [
+    'a glow around an outline',
+    { glowEnabled: true, glowRadius: 20, outlineWidth: 30 },
+    /30px 0px 0 rgb\(94,162,255\).*blur\(10px\)/,
+  ],
   ['an inner line without spikes', innerLine, /text-shadow:15px 0px 0 #654321/],
   ['one of half-transparent letters', { ...innerLine, colorOpacity: 50 }, /flood-color="#654321"/],
   ['a hollow outline', { textEffect: 'outline-hollow' }, /-webkit-text-stroke:2px #ffffff/],
@@ -59,4 +64,13 @@ test('the shadow of letters that stand on their side falls where the others’ d
     )
   expect(along('M0,0 L400,0')).toMatch(/text-shadow:10px 4px/)
   expect(along('M0,0 L0,400')).toMatch(/text-shadow:4px -10px/)
+})
+
+test('outlined letters throw their shadow on the boxes of their lines, which throw none', () => {
+  const props = { outlineWidth: 4, shadowEnabled: true, shadowX: 10 }
+  const lineBox = { room: { padding: 8 }, color: '#123456', opacity: 1 }
+  const markup = renderToStaticMarkup(
+    <PaintedText props={props} text="Au" units={null} fontSize={48} lineBox={lineBox} flow="lines" />,
+  )
+  expect(markup.indexOf('#123456')).toBeLessThan(markup.indexOf('drop-shadow(10px'))
 })

@@ -72,6 +72,18 @@ export function textShadows(props: ClipProps, ofEffect: unknown, hasOutline: boo
   return { shadows: [`${x}px ${y}px ${blur}px ${colour}`, ...shadows], thrown: null }
 }
 
+const LIGHT = /^0 0 ([\d.]+)px (.+)$/
+
+/** Text shadows that shine evenly around the letters, apart from all others. */
+export function withoutLights(shadows: readonly string[]) {
+  const all = shadows.flatMap((shadow) => shadow.split(', '))
+  const lights = all.flatMap((shadow) => {
+    const [, blur, colour] = LIGHT.exec(shadow) ?? []
+    return colour ? [{ blur: Number(blur), colour }] : []
+  })
+  return { lights, others: all.filter((shadow) => !LIGHT.test(shadow)) }
+}
+
 /** Pixels between neighbouring copies; wider, and sharp corners get teeth. */
 const CLOSE = 0.9
 const MOST_COPIES = 96
