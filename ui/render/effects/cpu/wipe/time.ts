@@ -17,7 +17,7 @@ function picturesBefore({ earlierFrame }: Moment, { width, height }: Pixels, cou
   return pictures
 }
 
-/** Two codes as one; `share` is how much of the echo is there, since clear places are black without meaning it. */
+/** Two codes as one; `share` is how much of the echo is there: a faint one darkens no more than it brightens. */
 const OPERATORS: Record<string, (code: number, echo: number, share: number) => number> = {
   maximum: (code, echo, share) => Math.max(code, echo * share),
   minimum: (code, echo, share) => Math.min(code, 255 + (echo - 255) * share),
@@ -45,7 +45,7 @@ export function applyEcho(
       let code = data[c]!
       for (let n = 0; n < echoes.length; n++) {
         const echo = echoes[n]!.data
-        code = combine(code, echo[c]! * weights[n]!, echo[i + 3]! / 255)
+        code = combine(code, echo[c]!, (weights[n]! * echo[i + 3]!) / 255)
       }
       data[c] = code / whole
     }

@@ -75,6 +75,12 @@ describe('effects that look back', () => {
       { numEchoes: 3, startIntensity: 100, decay: 100, operator: 'minimum' },
       97,
     ],
+    [
+      'let dark echoes fade',
+      'applyEcho',
+      { numEchoes: 3, startIntensity: 100, decay: 50, operator: 'minimum' },
+      99,
+    ],
   ])('%s', (_, name, params, expected) => {
     expect(code(draw(name, params, grey(100), at(100)))).toBe(expected)
   })
