@@ -3,7 +3,7 @@ import type { ParamsOf } from '@/common/effects'
 import { seededRandom } from '@/common/random'
 import { eachBirth } from '../../births'
 import { hexToRgb } from '../../colours'
-import { addGlow, addLight, eachPixelAround, layColour } from '../../marks'
+import { addGlow, eachPixelAround, layColour } from '../../marks'
 import type { EffectIn } from '../../types'
 
 type Births = Pick<ParamsOf<'particleWorld'>, 'birthRate' | 'longevity'>
@@ -48,7 +48,7 @@ export const applyParticleWorld: EffectIn<'particleWorld'> = (image, params, { t
     eachPixelAround(image, x, y, 3 * radius + 0.5, (p, away) => {
       const core = clamp01(radius / 2 + 0.5 - away)
       const halo = clamp01(1 - away / (3 * radius + 0.5)) ** 2
-      addLight(data, p * 4, light, (core + halo) * (1 - life))
+      addGlow(data, p * 4, light, (core + halo) * (1 - life))
     })
   })
   return image

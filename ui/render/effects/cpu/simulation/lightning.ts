@@ -1,7 +1,7 @@
 import { clamp01 } from '@/common/basics'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
-import { addLight, eachPixelAlong } from '../../marks'
+import { addGlow, eachPixelAlong } from '../../marks'
 import type { EffectIn } from '../../types'
 
 type Spot = readonly [x: number, y: number]
@@ -59,8 +59,8 @@ export const applyLightning: EffectIn<'lightning'> = (image, params, { time }) =
 
   const [coreColour, glowColour] = [hexToRgb(params.color), hexToRgb(params.glowColor)]
   for (let p = 0; p < core.length; p++) {
-    if (glow[p]! > 0) addLight(data, p * 4, glowColour, glow[p]!)
-    if (core[p]! > 0) addLight(data, p * 4, coreColour, core[p]!)
+    if (glow[p]! > 0) addGlow(data, p * 4, glowColour, glow[p]!)
+    if (core[p]! > 0) addGlow(data, p * 4, coreColour, core[p]!)
   }
   return image
 }

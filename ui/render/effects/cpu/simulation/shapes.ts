@@ -1,7 +1,7 @@
 import { clamp01 } from '@/common/basics'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
-import { addLight, eachPixelAround, layColour } from '../../marks'
+import { addGlow, eachPixelAround, layColour } from '../../marks'
 import { newPixels } from '../../pixels'
 import type { EffectIn, EffectOf } from '../../types'
 
@@ -53,7 +53,7 @@ export const applyCCStarBurst: EffectIn<'star-burst'> = (
     const x = width / 2 + Math.cos(angle) * distance
     const y = height / 2 + Math.sin(angle) * distance
     eachPixelAround(image, x, y, radius, (p, away) =>
-      addLight(data, p * 4, STARLIGHT, (1 - away / radius) * Math.min(1, near * 5)),
+      addGlow(data, p * 4, STARLIGHT, (1 - away / radius) * Math.min(1, near * 5)),
     )
   }
   return image

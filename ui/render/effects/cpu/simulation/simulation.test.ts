@@ -18,10 +18,10 @@ const picture = (): Pixels => ({
   ),
 })
 
-function draw(id: string, time: number, params = {}) {
+function draw(id: string, time: number, params = {}, image = picture()) {
   const definition = getEffectDefinition(id)!
   const values = effectParamsAt(definition, { params }, 0, 0.25)
-  return effects[definition.renderFn]!(picture(), values, { time, scale: 0.25 } as CpuFrame).data
+  return effects[definition.renderFn]!(image, values, { time, scale: 0.25 } as CpuFrame).data
 }
 
 const mostDifferent = (a: Uint8ClampedArray, b: Uint8ClampedArray) =>
@@ -74,4 +74,18 @@ it.each([
   })
   expect(away.length).toBeGreaterThan(0)
   expect(Math.max(...away)).toBeLessThan(14)
+})
+
+it.each([
+  'lightning',
+  'snowfall',
+  'rainfall',
+  'puddle-rain',
+  'star-burst',
+  'particleWorld',
+  'cc-particle-world',
+])('%s is also seen beside the letters of a title', (id) => {
+  const title: Pixels = { ...picture(), data: new Uint8ClampedArray(WIDTH * HEIGHT * 4) }
+  const drawn = draw(id, 2, {}, title)
+  expect(drawn.some((code, i) => i % 4 === 3 && code > 60)).toBe(true)
 })

@@ -1,7 +1,7 @@
 import { clamp01 } from '@/common/basics'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
-import { addGlow, addLight, eachPixelAlong, eachPixelAround } from '../../marks'
+import { addGlow, eachPixelAlong, eachPixelAround } from '../../marks'
 import type { EffectIn, Pixels } from '../../types'
 
 /** The remainder that is never negative. */
@@ -29,7 +29,7 @@ export const applyCCSnowfall: EffectIn<'snowfall'> = (
     const sway = Math.sin(0.5 * time + flake) * wind.mean(0, time)
     const x = place(random(), sway + blown, width)
     const y = place(random(), varied(fallen, random(), untilNow), height)
-    eachPixelAround(image, x, y, radius, (p, away) => addLight(data, p * 4, WHITE, 1 - away / radius))
+    eachPixelAround(image, x, y, radius, (p, away) => addGlow(data, p * 4, WHITE, 1 - away / radius))
   }
   return image
 }
@@ -118,7 +118,7 @@ export const applyCCDrizzle: EffectIn<'puddle-rain'> = (
       const y = (phase / FALL) * ground
       const half = 0.75 * scale
       eachPixelAlong(image, [x, y - 24 * scale], [x, y], half + 0.5, (p, away, along) =>
-        addLight(data, p * 4, light, clamp01(half + 0.5 - away) * 0.7 * along * Math.min(1, 2 * half)),
+        addGlow(data, p * 4, light, clamp01(half + 0.5 - away) * 0.7 * along * Math.min(1, 2 * half)),
       )
       continue
     }
@@ -127,7 +127,7 @@ export const applyCCDrizzle: EffectIn<'puddle-rain'> = (
     const strength = (rippleOpacity / 100) * (1 - growth)
     const line = 1.2 * scale
     eachPixelOfRing(image, x, ground, radius, line / FLATNESS, (p, near) =>
-      addLight(data, p * 4, light, near * strength),
+      addGlow(data, p * 4, light, near * strength),
     )
   }
   return image
