@@ -34,19 +34,23 @@ void main() {
   // Steps of two do for wide blurs, which have nothing fine left.
   int stride = most > 10 ? 2 : 1;
   vec4 sum = vec4(0.0);
+  vec4 beside = vec4(0.0);
   vec4 weights = vec4(0.0);
   for (int y = -most; y <= most; y += stride) {
     for (int x = -most; x <= most; x += stride) {
       float away = float(x * x + y * y);
       vec4 weight = exp(-away / max(radii * radii * 0.5, 0.001)) * step(vec4(away), reach * reach);
       vec4 near = texture(u_texture, v_texCoord + vec2(x, y) * STRIDE / u_resolution);
+      beside += weighed(near) * weight.a;
       weight.rgb *= near.a;
       sum += near * weight;
       weights += weight;
     }
   }
   vec4 c = texture(u_texture, v_texCoord);
-  fragColor = mix(c, sum / max(weights, 0.00001), step(0.5, radii));
+  if (radii.a >= 0.5) c = softened(c, mean(beside, weights.a));
+  vec3 isBlurred = step(0.5, radii.rgb) * step(0.00001, weights.rgb);
+  fragColor = vec4(mix(c.rgb, sum.rgb / max(weights.rgb, 0.00001), isBlurred), c.a);
 }`
 
 const emboss = glEffect('emboss', { angle: 135, height: 2, amount: 100 })`

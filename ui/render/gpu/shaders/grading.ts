@@ -32,6 +32,8 @@ const TONE_CURVES = `
 vec3 filmic(vec3 x) {
   return clamp(x * (2.51 * x + 0.03) / (x * (2.43 * x + 0.59) + 0.14), 0.0, 1.0);
 }
+/** Paper white at 1 leaves room for what is brighter, up to the brightest. */
+vec3 rolledOff(vec3 x, float white) { return x * (1.0 + x / (white * white)) / (1.0 + x); }
 // The curve of SMPTE ST 2084.
 vec3 nitsOfPq(vec3 code) {
   vec3 p = pow(clamp(code, 0.0, 1.0), vec3(1.0 / 78.84375));
@@ -44,12 +46,13 @@ const hdrTonemap = colourEffect(
   { maxNits: 1000, paperWhite: 203, exposure: 0, toneMapMode: 3 },
   TONE_CURVES,
 )`
-  c *= exp2(u_exposure);
-  if (u_toneMapMode < 0.5) c = filmic(nitsOfPq(c) / u_maxNits);
-  else if (u_toneMapMode < 1.5) c = pow(c, vec3(1.0 / 1.2));
-  else if (u_toneMapMode < 2.5) {
-    float white = u_maxNits / u_paperWhite;
-    c = c * (1.0 + c / (white * white)) / (1.0 + c);
-  } else c = filmic(c);`
+  float white = u_maxNits / u_paperWhite;
+  // Codes of PQ become light, and that becomes codes for the screen.
+  if (u_toneMapMode < 0.5)
+    c = pow(rolledOff(nitsOfPq(c) / u_paperWhite * exp2(u_exposure), white), vec3(1.0 / 2.2));
+  else {
+    c *= exp2(u_exposure);
+    c = u_toneMapMode < 1.5 ? pow(c, vec3(1.0 / 1.2)) : u_toneMapMode < 2.5 ? rolledOff(c, white) : filmic(c);
+  }`
 
 export const gradingShaders = [whitesBlacks, contrastPivot, temperature, skinToneProtect, hdrTonemap]

@@ -51,8 +51,10 @@ void main() {
   at = min(at, size - at);
   float away = min(at.x, at.y);
   float reach = u_lineWidth / 2.0;
+  float soft = u_feather / 2.0;
+  // A line that is thinner than its soft edges grows instead of fading away.
   float line = u_feather > 0.01
-    ? 1.0 - smoothstep(reach - u_feather, reach, away)
+    ? 1.0 - smoothstep(max(reach - soft, 0.0), reach + soft, away)
     : clamp(reach - away + 0.5, 0.0, 1.0);
   float alpha = mix(c.a, 1.0, line);
   fragColor = vec4(mix(c.rgb * c.a, u_color, line) / max(alpha, 0.00001), alpha);

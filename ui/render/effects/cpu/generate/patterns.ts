@@ -44,8 +44,11 @@ export const applyGrid: EffectOf<'gridPattern'> = (image, { size, lineWidth, col
   const awayFrom = (at: number) => Math.abs(at - Math.round(at / step) * step)
   return cover(image, (x, y, colour) => {
     mix(colour, line, line, 0)
-    const outside = Math.min(awayFrom(x - offset.x), awayFrom(y - offset.y)) - lineWidth / 2
-    return feather > 0 ? 1 - smoothstep(-feather, 0, outside) : clamp01(0.5 - outside)
+    const away = Math.min(awayFrom(x - offset.x), awayFrom(y - offset.y))
+    const reach = lineWidth / 2
+    return feather > 0
+      ? 1 - smoothstep(Math.max(reach - feather / 2, 0), reach + feather / 2, away)
+      : clamp01(reach + 0.5 - away)
   })
 }
 
