@@ -186,6 +186,17 @@ describe('times of layers', () => {
   test('a reversed layer keeps its place', () => {
     expect(span(three().run('layer.reverse', { layerIds: ['A'] }), 'A')).toEqual([1, 3])
   })
+
+  test.each([
+    ['in', [1, 2]],
+    ['time', [1.5, 2.5]],
+    ['out', [2, 3]],
+  ])('a layer that is turned by its stretch stays at what is fixed: %s', (anchor, expected) => {
+    const work = three().at(2)
+    const set = (stretch: number) =>
+      span(work.run('layer.stretch', { layerIds: ['A'], stretch, anchor }), 'A')
+    expect([set(-50), set(50), set(100)]).toEqual([expected, expected, [1, 3]])
+  })
 })
 
 test('precomposing puts the chosen layers into a composition of their own, and nothing moves', () => {

@@ -70,6 +70,10 @@ const shift = layerCommand<{ delta: number }>({
   change: (layer, { delta }) => shiftLayer(layer, Math.round(delta)),
 })
 
+/** The layer backwards, in its own place. */
+const turned = (layer: GraphicLayer, fps: FrameRate) =>
+  setLayerStretch(layer, -layerStretch(layer), (layer.inPoint + layer.outPoint) / 2, fps)
+
 const stretch = layersCommand<{ stretch: number; anchor?: StretchAnchor; from?: GraphicLayer }>({
   id: 'layer.stretch',
   label: 'Dehnung',
@@ -83,7 +87,9 @@ const stretch = layersCommand<{ stretch: number; anchor?: StretchAnchor; from?: 
     ),
   change(layer, params, { comp, view }) {
     // A drag always begins from the same layer, so that its steps add up to nothing by themselves.
-    const from = params.from ?? layer
+    const given = params.from ?? layer
+    const isTurned = params.stretch < 0 !== layerStretch(given) < 0
+    const from = isTurned ? turned(given, comp.fps) : given
     const anchor = STRETCH_ANCHORS[params.anchor ?? 'in'].tickOf(from, viewTime(view))
     const next = setLayerStretch(from, params.stretch, anchor, comp.fps)
     return next !== layer && valuesEqual(next, layer) ? layer : next
@@ -94,8 +100,7 @@ const reverse = layersCommand({
   id: 'layer.reverse',
   label: 'Ebene zeitlich umkehren',
   menu: ['Ebene', 'Zeit'],
-  change: (layer, _params, { comp }) =>
-    setLayerStretch(layer, -layerStretch(layer), (layer.inPoint + layer.outPoint) / 2, comp.fps),
+  change: (layer, _params, { comp }) => turned(layer, comp.fps),
 })
 
 const newIds = () => [makeGraphicId('p'), makeGraphicId('key'), makeGraphicId('key')]
