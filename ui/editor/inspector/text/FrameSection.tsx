@@ -1,50 +1,18 @@
 import type { Size } from '@/common/geometry'
-import type { ClipProps } from '@/common/project'
 import { CheckRow, FixedSection, NumberRow, rowsOf } from '@/ui/editor/kit'
 import { clipBounds } from '@/ui/editor/preview'
 import { choicesOf, IconButton, LabeledRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { useCanvasSize } from '../picture/useSourceSize'
+import { fixedFrame, type TextFit, textBoxProps, textFitProps } from './frameEdits'
 import { isOnPath, numberOf, useTextProps } from './TextProps'
 
-type TextFit = NonNullable<ClipProps['textFit']>
-
-/** The properties that make a text a paragraph in a box of its own, or a free text again. */
-const textBoxProps = (box: Size | null): ClipProps =>
-  box
-    ? {
-        textBoxWidth: box.width,
-        textBoxHeight: box.height,
-        paragraphMode: true,
-        textBox: box,
-        paragraphJustification: 'left',
-        overflowBehavior: 'clip',
-      }
-    : {
-        textBoxWidth: null,
-        textBoxHeight: null,
-        paragraphMode: false,
-        textBox: null,
-        paragraphJustification: null,
-        overflowBehavior: null,
-      }
-
-/** A frame as large as it was, as the text's box, or as most of the picture. */
-function fixedFrame(props: ClipProps, canvas: Size): TextFit {
-  const { w, h } = props.textFit ?? {}
-  return {
-    fixed: true,
-    w: w || numberOf(props, 'textBoxWidth', 0) || Math.round(0.8 * canvas.width),
-    h: h || numberOf(props, 'textBoxHeight', 0) || Math.round(0.3 * canvas.height),
-  }
-}
-
 function TextFitRow() {
-  const { clip, editClipProperty } = useClip()
+  const { clip, editClipProperties } = useClip()
   const canvas = useCanvasSize()
   const props = clip.props ?? {}
   const fit = props.textFit ?? {}
-  const change = (patch: TextFit) => editClipProperty('textFit', { ...fit, ...patch })
+  const change = (patch: TextFit) => editClipProperties(textFitProps(props, patch))
   const toggles = [
     {
       title: 'Fester Rahmen',
@@ -136,7 +104,7 @@ function TextBoxRows() {
       <CheckRow
         label="Absatz in einer Textbox"
         checked={isOn}
-        onChange={(next) => editClipProperties(textBoxProps(next ? firstBox() : null))}
+        onChange={(next) => editClipProperties(textBoxProps(props, next ? firstBox() : null))}
       />
       {isOn && (
         <>

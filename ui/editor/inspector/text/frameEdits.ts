@@ -1,0 +1,49 @@
+import type { Size } from '@/common/geometry'
+import type { ClipProps } from '@/common/project'
+import { isFittedText } from '@/common/text'
+import { numberOf } from './TextProps'
+
+export type TextFit = NonNullable<ClipProps['textFit']>
+
+const FREE: TextFit = { fixed: false, autoWrap: false, autoSize: false }
+
+/** The properties that make a text a paragraph in a box of its own, or a free text again. */
+export const textBoxProps = ({ textFit }: ClipProps, box: Size | null): ClipProps =>
+  box
+    ? {
+        textBoxWidth: box.width,
+        textBoxHeight: box.height,
+        paragraphMode: true,
+        textBox: box,
+        paragraphJustification: 'left',
+        overflowBehavior: 'clip',
+        // A frame that the text fits itself into would hide the box.
+        ...(isFittedText({ textFit }) && { textFit: { ...textFit, ...FREE } }),
+      }
+    : {
+        textBoxWidth: null,
+        textBoxHeight: null,
+        paragraphMode: false,
+        textBox: null,
+        paragraphJustification: null,
+        overflowBehavior: null,
+      }
+
+/** A frame as large as it was, or as most of the picture. */
+export function fixedFrame({ textFit }: ClipProps, canvas: Size): TextFit {
+  const { w, h } = textFit ?? {}
+  return {
+    fixed: true,
+    w: w || Math.round(0.8 * canvas.width),
+    h: h || Math.round(0.3 * canvas.height),
+  }
+}
+
+/** How a text fits itself; a paragraph does so in the frame that its box was. */
+export function textFitProps(props: ClipProps, patch: TextFit): ClipProps {
+  const textFit = { ...props.textFit, ...patch }
+  const w = numberOf(props, 'textBoxWidth', 0)
+  if (!w || !isFittedText({ textFit })) return { textFit }
+  const h = numberOf(props, 'textBoxHeight', 0) || null
+  return { ...textBoxProps(props, null), textFit: { ...textFit, fixed: true, autoWrap: true, w, h } }
+}
