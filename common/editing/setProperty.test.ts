@@ -30,8 +30,31 @@ test.each([
   ['a shadow', 'shadowEnabled', true, { ...shadow, shadowEnabled: true }],
   ['a red one', 'shadowColor', '#ff0000', { ...shadow, shadowEnabled: true, shadowColor: '#ff0000' }],
   ['a soft one', 'shadowBlur', 20, { shadowEnabled: true, shadowBlur: 20 }],
+  ['a wide glow', 'glowRadius', 75, { glowEnabled: true, glowRadius: 75, glowLayers: 6 }],
 ])('%s is shown with what it needs only when there is some', (_, name, value, props) => {
   const state = project([track('t', [plain])])
   const after = propertyActions(state, plain, name, value).reduce(editorReducer, state)
   expect(clipOf(after, 'c').props).toEqual({ ...plain.props, ...props })
+})
+
+test('a line gets its colour, which has nothing to fill', () => {
+  const props = {
+    shape: { shapeType: 'line' },
+    fill: { type: 'none' },
+    stroke: { color: '#ffffff', width: 3 },
+  }
+  const line = anyClip('c', 0, 5, { type: 'shape', props })
+  const state = project([track('t', [line])])
+  const after = propertyActions(state, line, 'color', '#ff0000').reduce(editorReducer, state)
+  expect(clipOf(after, 'c').props).toEqual({ ...props, stroke: { color: '#ff0000', width: 3 } })
+})
+
+test('a sticker that becomes another emoji is called like it', () => {
+  const smile = { emoji: '😀', stickerName: '😀' }
+  const nameOf = (title: string) => {
+    const sticker = anyClip('c', 0, 5, { type: 'sticker', title, props: smile })
+    const state = project([track('t', [sticker])])
+    return clipOf(propertyActions(state, sticker, 'emoji', '❤️').reduce(editorReducer, state), 'c').title
+  }
+  expect(['😀', 'Lob'].map(nameOf)).toEqual(['❤️', 'Lob'])
 })

@@ -1,6 +1,7 @@
 import { clipAudioOf } from '@/common/audio'
 import { clamp } from '@/common/basics'
 import { freePartOf } from '@/common/frame'
+import { shapePropsOf } from '@/common/graphics'
 import {
   type ClipProps,
   type EditorState,
@@ -44,6 +45,8 @@ function alongWith(clip: TimelineClip, name: string, value: unknown, { needs = {
     ...Object.fromEntries(missing),
     ...withoutHiding(clip, name),
     ...(isShadow ? (firstShadow(clip.props ?? {}) as ClipProps) : {}),
+    // Spread over a wide ring, one layer of light is too faint to be seen.
+    ...(name === 'glowRadius' && value && clip.props?.glowLayers == null ? { glowLayers: 6 } : {}),
   }
   // A shadow told by its distance hides one told by its offset.
   if ((name !== 'shadowX' && name !== 'shadowY') || clip.props?.shadowDistance == null) return along
@@ -99,7 +102,12 @@ export function propertyActions(
     ]
   if (name === 'text')
     return [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { text: String(value) }, time } }]
+  // A line has nothing that could be filled.
+  if (name === 'color' && clip.type === 'shape' && shapePropsOf(clip).shape?.shapeType === 'line')
+    return propertyActions(state, clip, 'strokeColor', value, time)
   const change = setProps(clip, name, value, row)
+  if (name === 'emoji' && [clip.props?.emoji, clip.props?.stickerName].includes(clip.title))
+    return [change, { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, property: 'title', value } }]
   const isKeyed =
     value !== undefined && (clip.keyframes?.[name]?.length || (state.autoKeyframe && (!row || row.moves)))
   return isKeyed ? [keyframeAction(state, clip, name, time, value), change] : [change]

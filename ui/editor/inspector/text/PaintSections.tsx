@@ -95,6 +95,7 @@ export function ShadowSection() {
 }
 
 export function GlowSection() {
+  const { editClipProperty } = useClip()
   const { props, change, slider, color } = useTextProps()
   return (
     <SwitchSection
@@ -105,7 +106,7 @@ export function GlowSection() {
     >
       {color('glowColor')}
       {slider('glowIntensity', 'Stärke')}
-      {slider('glowRadius', 'Reichweite')}
+      {slider('glowRadius', 'Reichweite', (reach) => editClipProperty('glowRadius', reach))}
     </SwitchSection>
   )
 }

@@ -24,7 +24,11 @@ export function useTextProps() {
     props,
     change,
     rows: rowsOf(props, change),
-    slider(name: LookNamed<'number'>, label: string = TEXT_LOOK[name].label) {
+    slider(
+      name: LookNamed<'number'>,
+      label: string = TEXT_LOOK[name].label,
+      set = (value: number) => change({ [name]: value }),
+    ) {
       const { range, unit, initial, step }: Extract<PropertyRow, { kind: 'number' }> = TEXT_LOOK[name]
       return (
         <ResettableSlider
@@ -35,7 +39,7 @@ export function useTextProps() {
           unit={unit === 'px' ? ' px' : unit}
           defaultValue={initial}
           value={numberOf(props, name, initial)}
-          onChange={(value) => change({ [name]: value })}
+          onChange={set}
         />
       )
     },
