@@ -8,7 +8,7 @@ export type TransitionFilterSpec =
   | { id: string; kind: 'blur'; stdDeviation: [number, number] }
   | { id: string; kind: 'rgb'; dx: number; dy: number }
   /** Rows torn sideways by up to half of `reach`, other ones for each seed. */
-  | { id: string; kind: 'bands'; reach: number; seed: number; width: number; height: number }
+  | { id: string; kind: 'bands'; reach: number; seed: number; pixel: number; width: number; height: number }
   | { id: string; kind: 'blocks'; size: number }
 
 export const transitionFilterId = (clip: TransitionClip) =>

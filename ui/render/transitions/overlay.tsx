@@ -25,11 +25,11 @@ const Channels = ({ dx, dy }: Spec<'rgb'>) => (
   </>
 )
 
-function Bands({ reach, seed, width, height }: Spec<'bands'>) {
+function Bands({ reach, seed, pixel, width, height }: Spec<'bands'>) {
   const random = seededRandom(seed + 1)
   const bands = Array.from({ length: 8 + Math.floor(8 * random()) }, () => ({
     y: Math.floor(random() * height),
-    height: 2 + Math.floor(20 * random()),
+    height: pixel * (2 + Math.floor(20 * random())),
     dx: (random() - 0.5) * reach,
   }))
   return (

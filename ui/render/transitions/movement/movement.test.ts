@@ -77,6 +77,21 @@ describe('both clips inside a transition', () => {
     expect(blurOf({ direction: 'up', intensity: 0.5 })).toEqual([0, 30])
     expect(blurOf({ intensity: 0 })).toBeNull()
   })
+
+  test.each(['whip-pan', 'rgb-split', 'glitch-1', 'blur-in'])('%s looks in 4K as it does in HD', (type) => {
+    const lengths = [1, 2].map((size) => {
+      const { to, filter } = paintCut(
+        { transition: { type, duration: 0.5 }, progress: 0.4 },
+        { width: 1920 * size, height: 1080 * size },
+        'f',
+      )
+      if (filter?.kind === 'blur') return filter.stdDeviation[0] / size
+      if (filter?.kind === 'rgb') return filter.dx / size
+      if (filter?.kind === 'bands') return filter.reach / size
+      return Number(/blur\((.*)px/.exec(String(to?.filter))![1]) / size
+    })
+    expect(lengths[1]).toBeCloseTo(lengths[0]!, 2)
+  })
 })
 
 test('a dip takes the background along, but not the clips of other tracks', () => {

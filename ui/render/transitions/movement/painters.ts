@@ -4,6 +4,9 @@ import type { CutMoment, CutPainter, CutPainting, PictureMove } from './types'
 
 const fixed = (value: number) => Number(value.toFixed(4))
 
+/** Lengths are told for a film in HD: in 4K they are twice as long, and look the same. */
+const pixelOf = ({ width, height }: CutMoment['frame']) => Math.min(width, height) / 1080
+
 /** Both pictures add up to one at every moment. */
 const mixed = (share: number, both: PictureMove = {}): CutPainting => ({
   from: { ...both, opacity: fixed(1 - share) },
@@ -17,9 +20,10 @@ const running = ({ p }: CutMoment, move: PictureMove = {}): CutPainting =>
 const partly = ([to, from]: [PictureMove, PictureMove]): CutPainting => ({ from, to })
 
 /** A blurred picture is translucent at its edges: it grows until they lie outside. */
-const blurred = (radius: number, { width, height }: CutMoment['frame'], scale = 1): PictureMove => {
+const blurred = (hdRadius: number, frame: CutMoment['frame'], scale = 1): PictureMove => {
+  const radius = hdRadius * pixelOf(frame)
   if (radius <= 0.5) return scale === 1 ? {} : { transform: `scale(${fixed(scale)})` }
-  const grown = Math.max(scale, 1 + (4 * radius) / Math.min(width, height))
+  const grown = Math.max(scale, 1 + (4 * radius) / Math.min(frame.width, frame.height))
   return { transform: `scale(${fixed(grown)})`, filter: `blur(${fixed(radius / grown)}px)` }
 }
 
@@ -63,7 +67,7 @@ function smeared(moment: CutMoment, length: number) {
 }
 
 const motionBlur: CutPainter = (moment) => {
-  const { move, filter } = smeared(moment, 15 * Math.sin(Math.PI * moment.p))
+  const { move, filter } = smeared(moment, 15 * pixelOf(moment.frame) * Math.sin(Math.PI * moment.p))
   return { ...mixed(moment.p, move), filter }
 }
 
@@ -78,7 +82,7 @@ const whip: CutPainter = (moment) => {
   })
   // No more than hides the outer edges; where the pictures meet, their soft edges add up.
   const edge = Math.min(travelled, 1 - travelled) * side
-  const length = Math.min(60 * Math.sin(Math.PI * p) ** 2 * intensity, edge / 2)
+  const length = Math.min(60 * pixelOf(frame) * Math.sin(Math.PI * p) ** 2 * intensity, edge / 2)
   if (length <= 0.5) return { from: move(travelled), to: move(travelled - 1) }
   const filter = { id: moment.filterId, kind: 'blur' as const, stdDeviation: along(moment, length) }
   const smear = { filter: `url(#${filter.id})` }
@@ -86,8 +90,9 @@ const whip: CutPainter = (moment) => {
 }
 
 const rgbSplit: CutPainter = (moment) => {
-  const { p, intensity, beat } = moment
-  const length = 28 * Math.sin(Math.PI * p) * intensity * (0.75 + 0.25 * Math.sin(2.3 * beat))
+  const { p, intensity, beat, frame } = moment
+  const length =
+    28 * pixelOf(frame) * Math.sin(Math.PI * p) * intensity * (0.75 + 0.25 * Math.sin(2.3 * beat))
   const [dx, dy] = along(moment, length)
   const share = Math.min(1, Math.max(0, (p - 0.3) / 0.4))
   if (length < 0.5) return mixed(share)
@@ -98,7 +103,9 @@ const rgbSplit: CutPainter = (moment) => {
 const glitch: CutPainter = (moment) => {
   const { p, beat, filterId: id, frame } = moment
   if (p <= 0.1 || p >= 0.9) return running(moment)
-  const filter = { id, kind: 'bands' as const, reach: 40 * Math.sin(Math.PI * p), seed: beat, ...frame }
+  const pixel = pixelOf(frame)
+  const reach = 40 * pixel * Math.sin(Math.PI * p)
+  const filter = { id, kind: 'bands' as const, reach, seed: beat, pixel, ...frame }
   return { ...running(moment, { filter: `url(#${id})` }), filter }
 }
 
