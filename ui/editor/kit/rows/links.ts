@@ -1,5 +1,11 @@
 import { getEffectDefinition } from '@/common/effects'
-import { type ClipExpression, clipPropertiesOf, clipPropertyLabel, type TimelineClip } from '@/common/project'
+import {
+  type ClipExpression,
+  clipPropertiesOf,
+  clipPropertyLabel,
+  type EffectInstance,
+  type TimelineClip,
+} from '@/common/project'
 
 export interface PickedProperty {
   clipId: string
@@ -10,18 +16,29 @@ export interface PickedProperty {
 /** What every clip has to link to. */
 const PLACE = clipPropertiesOf('place', 'opacity')
 
-const CONTROL = 'effect:'
+/** A control by its name, of a point one of its sides. */
+const CONTROL = /^effect(\.[xy])?:(.*)$/s
+
+function controlsOf({ effectId, name }: EffectInstance) {
+  const definition = getEffectDefinition(effectId)
+  const kind = definition?.isVirtual && definition.parameters[0]?.type
+  // Properties are numbers, which no colour is.
+  if (!kind || kind === 'color') return []
+  const label = `Steuerung: ${name}`
+  return kind === 'point'
+    ? ['x', 'y'].map((side) => ({ value: `effect.${side}:${name}`, label: `${label} ${side.toUpperCase()}` }))
+    : [{ value: `effect:${name}`, label }]
+}
 
 /** What can be read of a clip: its place, and the controls that were put on it for just that. */
 export const linkableOf = ({ effectInstances = [] }: TimelineClip) => [
   ...PLACE.map((value) => ({ value, label: clipPropertyLabel(value) })),
-  ...effectInstances
-    .filter(({ effectId }) => getEffectDefinition(effectId)?.isVirtual)
-    .map(({ name }) => ({ value: CONTROL + name, label: `Steuerung: ${name}` })),
+  ...effectInstances.flatMap(controlsOf),
 ]
 
 function pathOf(property: string): string {
-  if (property.startsWith(CONTROL)) return `effect(${JSON.stringify(property.slice(CONTROL.length))}).value`
+  const [, side = '', control] = CONTROL.exec(property) ?? []
+  if (control !== undefined) return `effect(${JSON.stringify(control)}).value${side}`
   // A scale is a pair, of width and height.
   return `transform.${property}.value${property === 'scale' ? '[0]' : ''}`
 }
@@ -32,7 +49,7 @@ function pathOf(property: string): string {
  */
 export function linkExpression(reader: PickedProperty, read: PickedProperty): ClipExpression {
   const isOwn = reader.clipId === read.clipId
-  const isControl = read.propName.startsWith(CONTROL)
+  const isControl = CONTROL.test(read.propName)
   const layer = !isOwn ? `thisComp.layer(${JSON.stringify(read.clipId)}).` : isControl ? '' : 'thisLayer.'
   return { type: 'custom', params: { __customCode: `${layer}${pathOf(read.propName)} - value` } }
 }

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
-import type { KeyframeMap } from '@/common/project'
+import { createEffectInstance } from '@/common/editing/effects'
+import type { KeyframeMap, TimelineClip } from '@/common/project'
+import { ExpressionEngine, loadExpressions } from '@/ui/render/expressions'
 import { hexToHsv, hsvToHex } from '../pickers/hsv'
 import { isKeyedAt, keyframesInClip, neighbourKeyframes } from './keyframes'
-import { linkExpression } from './links'
+import { linkableOf, linkExpression } from './links'
 import { matchesSearch } from './sections'
 
 test('a keyframe belongs to its picture alone, also where others stand beside it', () => {
@@ -27,6 +29,32 @@ test('a linked clip is named by its id, which no other title changes', () => {
   const code = (clipId: string) => linkExpression(reader, { clipId, propName: 'scale' }).params?.__customCode
   expect(code('a')).toBe('thisLayer.transform.scale.value[0] - value')
   expect(code('b')).toBe('thisComp.layer("b").transform.scale.value[0] - value')
+})
+
+test('a property takes the number of each control that it can be linked to', async () => {
+  await loadExpressions()
+  const controls = {
+    pointControl: { x: 500, y: -250 },
+    angleControl: 45,
+    checkboxControl: true,
+    colorControl: '#ff0000',
+  }
+  const effectInstances = Object.entries(controls).map(([id, value]) => createEffectInstance(id, { value })!)
+  const clip = { id: 'a', effectInstances } as unknown as TimelineClip
+  const linked = linkableOf(clip).filter(({ label }) => label.startsWith('Steuerung'))
+  const values = linked.map(({ label, value: propName }) => {
+    const { params } = linkExpression({ clipId: 'a', propName: 'posX' }, { clipId: 'a', propName })
+    return [
+      label,
+      7 + ExpressionEngine('custom', params!, 0, 7, 4, { thisLayer: clip, thisProperty: 'posX' }),
+    ]
+  })
+  expect(values).toEqual([
+    ['Steuerung: Punkt X', 500],
+    ['Steuerung: Punkt Y', -250],
+    ['Steuerung: Winkel', 45],
+    ['Steuerung: Schalter', 1],
+  ])
 })
 
 test('a section is found by its title, its other names and the words inside', () => {
