@@ -203,9 +203,9 @@ export function movesIn(property: string, keys: readonly Key[]) {
   const moves = keys.flatMap(({ time, value: from, easing }, index) => {
     const { time: end = time, value: to = from } = keys[index + 1] ?? {}
     const [start, duration] = [hundredths(time), hundredths(end - time)]
-    return from === to || duration < JUMP_S ? [] : { property, from, to, start, duration, easing }
+    return from === to ? [] : { property, from, to, start, duration, easing }
   })
-  return moves.length > MOST_MOVES ? [] : moves
+  return moves.length > MOST_MOVES ? [] : moves.filter(({ duration }) => duration >= JUMP_S)
 }
 
 /** Those of a clip that is no shape. */

@@ -16,7 +16,7 @@ import { GraphicEditRunner } from '../graphics/runner'
 import { buildAddShapeActions, buildAnimateShapeActions, buildUpdateShapeActions } from '../shapes'
 import { placeOf } from '../shapes/keyframes'
 import { buildTextClipAnimation } from '../texts'
-import { cubicEasing, type Move } from './course'
+import { cubicEasing, type Move, movesOfClip } from './course'
 import { changed, movedBy } from './courses'
 
 /** What was asked: moves in the order of their times, in frames. */
@@ -359,4 +359,15 @@ test.each<[string, (animations: object[]) => (frame: number) => { x: number; wid
     expect(x + width / 2).toBeCloseTo(middle, 0)
   }
   expect(seen(60)).toEqual({ x: expect.closeTo(middle - 300, 0), width: expect.closeTo(600, 0) })
+})
+
+test('a title that follows a face moves in every picture, and has no moves that somebody could mean', () => {
+  // Pictures on a straight way have no keyframe of their own.
+  const frames = Array.from({ length: 90 }, (_, frame) => frame).filter((frame) => frame % 15 !== 7)
+  const posX = frames.map((frame) => ({
+    time: frame / FPS,
+    value: 50 * Math.sin(frame / 5),
+    easing: 'linear',
+  }))
+  expect(movesOfClip(clip('title', { type: 'text', keyframes: { posX } }))).toEqual([])
 })
