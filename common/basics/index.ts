@@ -60,6 +60,14 @@ export const withComma = (value: number, digits: number): string => value.toFixe
 export const counted = (count: number, one: string, many: string): string =>
   `${count} ${count === 1 ? one : many}`
 
+/** A text in one line, shortened to so many letters. */
+export function clipText(text: unknown, length: number): string {
+  const line = String(text ?? '')
+    .replace(/\s+/g, ' ')
+    .trim()
+  return line.length > length ? `${line.slice(0, length - 1)}…` : line
+}
+
 /** A text as searches compare it: some computers store "ü" as two signs. */
 export const searchable = (text: string): string => text.normalize('NFC').toLowerCase()
 

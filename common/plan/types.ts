@@ -1,4 +1,5 @@
 import type { EditorAction } from '@/common/editing'
+import type { SfxRequest } from '@/common/sfx'
 
 export interface PlanMusic {
   search: string
@@ -16,12 +17,7 @@ export interface PlanMusic {
 }
 
 /** A sound at a moment of the film, or where a clip begins. */
-export interface PlanSound {
-  sfx: string
-  gainDb?: number
-  atS?: number
-  clipId?: string
-}
+export type PlanSound = Pick<SfxRequest, 'gainDb' | 'atS' | 'clipId'> & { sfx: string }
 
 export interface PlanGraphic {
   name: string

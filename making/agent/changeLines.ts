@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { clipText, isRecord } from '@/common/basics'
 import {
   type EditorAction,
   editorActions,
@@ -27,10 +27,8 @@ const WORDS_SHOWN = 40
 function newWords({ type, payload }: EditorAction): string {
   const { id, params } = type === 'GFX_COMMAND' && isRecord(payload) ? payload : {}
   const text = id === 'layer.new.text' && isRecord(params) && isRecord(params.text) ? params.text.content : ''
-  const words = String(text ?? '')
-    .trim()
-    .replace(/\s+/g, ' ')
-  return words && ` „${words.length > WORDS_SHOWN ? `${words.slice(0, WORDS_SHOWN - 1)}…` : words}“`
+  const words = clipText(text, WORDS_SHOWN)
+  return words && ` „${words}“`
 }
 
 /** One line for each change, with the names that people know; it is empty for one that belongs to its neighbour. */

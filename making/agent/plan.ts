@@ -12,6 +12,7 @@ import {
   type ShadowProject,
   timelineFingerprint,
 } from '@/common/editing'
+import type { PlanLowering } from '@/common/plan'
 import type { EditorState } from '@/common/project'
 import { changeLabels } from './changeLines'
 import type { TimelineCheck } from './check'
@@ -21,13 +22,7 @@ import { executeToolCall } from './tools/execute'
 import { viewActions } from './view'
 
 /** What became of a written editing plan when it was turned into changes. */
-interface PlanLowering {
-  unrecognizedLines?: string[]
-  recognizedUnapplied?: string[]
-  featureFlagDisabled?: string[]
-  deliveryFile?: unknown
-  [request: string]: unknown
-}
+type Lowering = Partial<PlanLowering> & Record<string, unknown>
 
 interface PlanStep {
   type: string
@@ -49,10 +44,10 @@ export interface AgentPlan {
   checkError: string | null
   report: unknown
   steps: PlanStep[]
-  lowering: (PlanLowering & { dropped: string[] }) | null
+  lowering: (Lowering & { dropped: string[] }) | null
 }
 
-const droppedLines = (lowering: PlanLowering | null | undefined): string[] => [
+const droppedLines = (lowering: Lowering | null | undefined): string[] => [
   ...(lowering?.unrecognizedLines ?? []),
   ...(lowering?.recognizedUnapplied ?? []),
   ...(lowering?.featureFlagDisabled ?? []),
@@ -63,7 +58,7 @@ interface PlanSource {
   actions: readonly EditorAction[]
   calls?: readonly PlannedCall[]
   check?: (state: EditorState, steps: DryRunStep[]) => ReturnType<TimelineCheck>
-  lowering?: PlanLowering | null
+  lowering?: Lowering | null
   checkFilter?: ((action: EditorAction) => boolean) | null
 }
 

@@ -5,7 +5,13 @@ import type { EditorState, MediaKind } from '@/common/project'
 import type { CatalogueVoice } from '@/common/voices'
 import type { DesktopApi, SystemMemory } from '@/host/bridge'
 import type { CraftSession } from '@/making/craft'
-import type { generateFoley, ReferenceImage, upscaleVideo, VideoOptions } from '@/making/generation'
+import type {
+  generateFoley,
+  ReferenceImage,
+  upscaleVideo,
+  VideoOptions,
+  waitForGpu,
+} from '@/making/generation'
 import type { AskVision, FetchBytes } from '@/making/lookup'
 import type { QwenTransport } from '@/making/model'
 import type { MusicDeps } from '@/making/music'
@@ -75,24 +81,21 @@ export interface FootageServices {
   normalizeAudio: DesktopApi['ffmpeg']['normalizeAudio']
 }
 
+export interface Release {
+  /** Takes the language model off the card. */
+  chatModel?: boolean
+  keepComfy?: boolean
+  onEvent?: (event: StageEvent) => void
+}
+
 /** Who has the graphics card, and the server that works on it. */
 export interface CardServices {
   systemMemory?(): Promise<SystemMemory>
-  releaseLocalEngine?(options: {
-    chatModel?: boolean
-    keepComfy?: boolean
-    onEvent?: (event: StageEvent) => void
-  }): Promise<void>
+  releaseLocalEngine?(options: Release): Promise<void>
   /** Others keep off the card. */
   gpuBusy?(isBusy: boolean): Promise<unknown>
   /** Raises when the card stays full. */
-  waitForGpu?(options: {
-    needMb: number
-    label: string
-    timeoutMs: number
-    signal: AbortSignal
-    onEvent?: (event: StageEvent) => void
-  }): Promise<unknown>
+  waitForGpu?(...options: Parameters<typeof waitForGpu>): Promise<unknown>
   /** False when it did not come back. */
   restartLocalServer?(): Promise<boolean>
 }

@@ -2,7 +2,7 @@ import { abortableSleep } from '@/common/async'
 import type { StageEvent } from '@/common/generation'
 import { gigabytes } from '@/making/generation'
 import type { StepControl } from '@/making/runs'
-import type { AutoDeps } from './deps'
+import type { AutoDeps, Release } from './deps'
 
 /** What pictures and clips of a local engine need, in MiB; the second for hosts that don't count the server's own. */
 const RENDER_ROOM_MB = (34 + 4) * 1024
@@ -56,20 +56,12 @@ async function waitForFreeMemory(
     })
 }
 
-interface Release {
-  /** Takes the language model off the card. */
-  chatModel?: boolean
-  keepComfy?: boolean
-  /** A local engine works next and needs memory. */
-  needsRoom?: boolean
-  onEvent?: (event: StageEvent) => void
-}
-
 /** Makes room on the card, and in memory, before something heavy. */
 export async function releaseEngines(
   deps: Pick<AutoDeps, 'systemMemory' | 'tell' | 'releaseLocalEngine'>,
   ctl: Stop,
-  { needsRoom = false, ...options }: Release = {},
+  /** `needsRoom` tells that a local engine works next and needs memory. */
+  { needsRoom = false, ...options }: Release & { needsRoom?: boolean } = {},
 ): Promise<void> {
   await deps.releaseLocalEngine?.(options).catch(() => {})
   if (needsRoom) await waitForFreeMemory(deps, ctl, options.onEvent)

@@ -11,12 +11,7 @@ const STEP_CARD_ROLES: ReadonlySet<ChatRole> = new Set([
 const CHAINED_STEP_ROLES: ReadonlySet<ChatRole> = new Set(['pro_step'])
 const STEP_END_STATUSES: ReadonlySet<unknown> = new Set(['done', 'error', 'skipped'])
 
-interface StepTime {
-  startedAt: number
-  endedAt: number | null
-  priorMs: number
-  detail: string[]
-}
+type StepTime = Required<Pick<Timing, 'startedAt' | 'endedAt' | 'priorMs'>> & { detail: string[] }
 
 type GpuUse = (from: number, to: number) => Promise<{ mean: number; peak: number } | null | undefined>
 

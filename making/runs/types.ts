@@ -5,6 +5,7 @@ import type {
   ChatMessage,
   MessageOf,
   MessagePatch,
+  QuestionsDecision,
   ReviewAnswer,
   ReviewCard,
   RunEstimate,
@@ -172,11 +173,7 @@ export interface RunOutcome {
   duzPreflight?: string
 }
 
-export interface QuestionsAnswer {
-  answers: Record<string, unknown>
-  auto: boolean
-  text: string
-}
+export type QuestionsAnswer = Required<QuestionsDecision>
 
 export interface RunIo {
   nextMsgId(): string

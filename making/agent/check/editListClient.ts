@@ -1,5 +1,6 @@
 import { counted, messageOf } from '@/common/basics'
-import type { DryRun, DryRunStep, EditorAction, Validation } from '@/common/editing'
+import type { DryRun, DryRunStep, Validation } from '@/common/editing'
+import type { PlanLowering } from '@/common/plan'
 import type { EditorState } from '@/common/project'
 import { world } from '@/making/world'
 import { editListPayload } from './payload'
@@ -56,24 +57,12 @@ export function simulateOps(
   return postEditList<DryRun>('/v1/edl/simulate', bodyOf(state, { ops, ui: view }), timeoutMs, onError)
 }
 
-/** What the service makes of a written editing plan; further request records belong to those who run it. */
-export interface LoweredPlan {
-  /** False when the text was no plan. */
-  isPlan: boolean
-  actions: EditorAction[]
-  unrecognizedLines?: string[]
-  recognizedUnapplied?: string[]
-  featureFlagDisabled?: string[]
-  imports?: number
-  [request: string]: unknown
-}
-
 /** Turns a written editing plan into changes; its failures are for the user to read. */
 export async function lowerPlan(
   state: EditorState,
   planText: string,
   timeoutMs = SHORT_MS,
-): Promise<LoweredPlan> {
+): Promise<PlanLowering> {
   const limit = new AbortController()
   const timer = setTimeout(() => limit.abort(), timeoutMs)
   let response: Response

@@ -1,4 +1,4 @@
-import { generateId } from '@/common/basics'
+import { clipText, generateId } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import {
   clipEnd,
@@ -15,12 +15,8 @@ const TINY_S = 0.000001
 /** A clip that much shorter than its place isn't slowed down. */
 const HARDLY_S = 0.1
 
-const shortened = (text: string | null | undefined, letters: number): string => {
-  const plain = (text ?? '').replace(/\s+/g, ' ').trim() || 'Clip'
-  return plain.length > letters ? `${plain.slice(0, letters - 1)}…` : plain
-}
-export const mediumName = (text?: string | null) => shortened(text, 48)
-export const clipTitle = (text?: string | null) => shortened(text, 32)
+export const mediumName = (text?: string | null) => clipText(text, 48) || 'Clip'
+export const clipTitle = (text?: string | null) => clipText(text, 32) || 'Clip'
 
 interface Placed {
   type: 'video' | 'image' | 'audio'

@@ -1,20 +1,13 @@
 import { messageOf } from '@/common/basics'
 import { inNewPlace, withSlashes } from '@/common/media'
-import type { Storyboard } from '@/making/script'
-import { type AutoBrief, DEFAULT_AUTO_BRIEF } from '../brief'
-import type { AutoVideoManifest, ReferenceStyle, StoredFile } from '../records'
+import { DEFAULT_AUTO_BRIEF } from '../brief'
+import type { AutoVideoManifest, StoredFile } from '../records'
 import { manifestDir, manifestPath, type RunStateFs } from './files'
 
 const MANIFEST_VERSION = 1
 
-interface NewRun {
-  runId: string
-  brief: AutoBrief
-  storyboard?: Storyboard | null
-  engineId?: string | null
-  imageEngineId?: string | null
-  referenceStyle?: ReferenceStyle | null
-}
+type NewRun = Pick<AutoVideoManifest, 'runId' | 'brief'> &
+  Partial<Pick<AutoVideoManifest, 'storyboard' | 'engineId' | 'imageEngineId' | 'referenceStyle'>>
 
 export function createManifest({
   runId,

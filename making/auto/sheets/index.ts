@@ -1,5 +1,5 @@
 export { BLANK, createPictureCheck, type PictureCheck } from './check'
-export { drawSheets } from './drawSheets'
+export { type DrawingTools, drawSheets } from './drawSheets'
 export { drawFaces } from './faces'
 export { hasFilm, readFilm } from './film'
 export { shotExpectation } from './judge'

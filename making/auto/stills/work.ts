@@ -4,17 +4,10 @@ import type { PlannedShot, Shot } from '@/making/script'
 import type { AutoDeps } from '../deps'
 import { clipParallelism, factsOf, plannedShots, reducedSize } from '../facts'
 import type { AutoVideoManifest } from '../records'
-import {
-  createPainter,
-  createPictureCheck,
-  createShelf,
-  type Painter,
-  type PictureCheck,
-  type Shelf,
-} from '../sheets'
+import { createPainter, createPictureCheck, createShelf, type DrawingTools } from '../sheets'
 
 /** What the first pictures of all shots share while they are drawn. */
-export interface StillWork {
+export interface StillWork extends DrawingTools {
   deps: AutoDeps
   ctl: StepControl<AutoVideoManifest>
   /** The one that makes the clips. */
@@ -23,9 +16,6 @@ export interface StillWork {
   ratioId: string
   /** Of pictures that are taken from films. */
   frameSize: { width: number; height: number }
-  painter: Painter
-  check: PictureCheck
-  shelf: Shelf
 }
 
 export function startStills(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): StillWork {

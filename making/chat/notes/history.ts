@@ -1,6 +1,7 @@
+import { clipText } from '@/common/basics'
 import type { ChatMessage, MessageOf } from '@/making/chat/messages'
 import { proRunNote } from './runs'
-import { clipText, quoted } from './text'
+import { quoted } from './text'
 
 const HEADER = 'Earlier in this chat (oldest first):\n'
 

@@ -1,11 +1,6 @@
-const MOST_PLAN_LETTERS = 6000
+import { clipText } from '@/common/basics'
 
-export function clipText(text: unknown, length: number): string {
-  const line = String(text ?? '')
-    .replace(/\s+/g, ' ')
-    .trim()
-  return line.length > length ? `${line.slice(0, length - 1)}…` : line
-}
+const MOST_PLAN_LETTERS = 6000
 
 /** Long plans end with a whole line where one ends late enough. */
 export function clipPlanText(text: string): string {

@@ -62,12 +62,7 @@ export function upsertChatListEntry(chatId: string, { title: _, ...fields }: Par
   })
 }
 
-interface ProjectOfChat {
-  projectId?: string | null
-  projectPath?: string | null
-  projectName?: string
-  timestamp?: number
-}
+type ProjectOfChat = Partial<Pick<ChatListEntry, 'projectId' | 'projectPath' | 'projectName' | 'timestamp'>>
 
 /** The list with a project's chat under the project's name; the same list when nothing changed. */
 function withProject(list: readonly ChatListEntry[], project: ProjectOfChat): readonly ChatListEntry[] {

@@ -1,15 +1,9 @@
-import type { ChatMessage, MessageOf, TurnSnapshot } from '../messages'
+import type { ChatMessage, MessageOf } from '../messages'
 
 export type TurnChangesCard = MessageOf<'turn_changes'>
 
-interface NewCard {
-  id: string
-  lines: string[]
-  snapshot: TurnSnapshot
-  after?: string | null
-  prompt?: string
-  createdAt?: number
-}
+type NewCard = Pick<TurnChangesCard, 'id' | 'lines' | 'snapshot'> &
+  Partial<Pick<TurnChangesCard, 'after' | 'prompt' | 'createdAt'>>
 
 export const turnChangesCard = ({
   after = null,

@@ -6,18 +6,14 @@ import { describeChanges } from '@/making/agent'
 import type { EditorAgent, Runner, RunnerArguments, RunOutcome } from '@/making/runs'
 import { withProjectAlone } from '@/making/world/projects'
 import type { TurnSnapshot } from '../messages'
-import { turnChangesCard } from './cards'
+import { type TurnChangesCard, turnChangesCard } from './cards'
 import { isSame, workOf } from './flatten'
 import { noteOpenTurn } from './openTurns'
 import { keepTimeline, readTimeline, saveEditor, type TurnApi, takeTurnSnapshot } from './snapshot'
 import { withoutTurn } from './state'
 
-interface Described {
-  lines: string[]
-  /** The project without the turn, and with it. */
-  snapshot: TurnSnapshot
-  after: string | null
-}
+/** The project without the turn, and with it. */
+type Described = Pick<TurnChangesCard, 'lines' | 'snapshot' | 'after'>
 
 /** What a turn did, in words, and the states that differ by nothing else; null when it did nothing. */
 async function describeTurn(

@@ -57,8 +57,7 @@ export function HomeChat(props: HomeChatProps) {
     [],
   )
   const handOff: ProjectHandoff = useCallback(
-    (text, mode, { fromChatId, fromDraft, attachments, order, reading }) =>
-      start({ prompt: text, mode, fromChatId, fromDraft, attachments, order, reading }),
+    (prompt, mode, options) => start({ prompt, mode, ...options }),
     [start],
   )
   // Runs that need a project of their own ask the home page for it.

@@ -1,7 +1,6 @@
 import { isRecord, messageOf } from '@/common/basics'
 import { engineFps } from '@/common/generation'
 import { aspectRatioById } from '@/common/geometry'
-import type { AutoBrief } from '@/making/auto'
 import {
   type NewProjectRun,
   type ProAttachments,
@@ -11,23 +10,17 @@ import {
 } from '@/making/chat/handoff'
 import type { StoredAttachment } from '@/making/chat/messages'
 import { chatTitleFrom } from '@/making/chat/pieces'
-import type { Reading } from '@/making/chat/reading'
 import { loadChatList, projectChatId, projectIdFromChatId, upsertChatMessages } from '@/making/chat/storage'
 import { WithoutModel } from '@/making/model'
 import { type RunRegistry, runRegistry } from '@/making/runs'
 import { gatewayBaseUrl } from '@/ui/ai/backends'
-import { filmOf, type HandoffResult, notice, startProRun } from '../hook'
+import { filmOf, type HandoffOptions, type HandoffResult, notice, startProRun } from '../hook'
 import { createProjectFromPrompt } from './createProject'
 
-export interface RunRequest extends Omit<NewProjectRun, 'projectType' | 'resolution'> {
-  /** The chat that it was written in; without one the new project opens. */
-  fromChatId?: string
-  fromDraft?: boolean
-  attachments?: readonly StoredAttachment[]
-  /** Of a film that had to wait; otherwise the form's counts. */
-  order?: AutoBrief
-  /** What the language model has read of the request; null when it gave no answer. */
-  reading?: Reading | null
+/** Without a chat that it was written in, the new project opens. */
+export interface RunRequest
+  extends Omit<NewProjectRun, 'projectType' | 'resolution'>,
+    Partial<HandoffOptions> {
   projectType?: 'video' | 'graphic'
   resolution?: { width: number; height: number } | null
 }

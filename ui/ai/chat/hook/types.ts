@@ -7,14 +7,16 @@ import type { ChatListEntry } from '@/making/chat/storage'
 import type { EditorAgent, RunOutcome } from '@/making/runs'
 import type { Room } from './room'
 
-interface HandoffOptions {
+export interface HandoffOptions {
+  /** The chat that it was written in. */
   fromChatId: string
   /** Videos that go along. */
   attachments: readonly StoredAttachment[]
   fromDraft: boolean
   shown: boolean
-  /** Of a film that had to wait. */
+  /** Of a film that had to wait; otherwise the form's counts. */
   order?: AutoBrief
+  /** What the language model has read of the request; null when it gave no answer. */
   reading?: Reading | null
 }
 

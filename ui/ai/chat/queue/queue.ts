@@ -106,12 +106,9 @@ export function createChatQueue(storage: () => KeyValues | undefined = () => glo
       lists.set(chatId, list)
       return list
     },
-    enqueueChatMessage(message: {
-      chatId: string
-      text: string
-      opts?: SendOptions
-      owner?: unknown
-    }): QueuedChatMessage {
+    enqueueChatMessage(
+      message: Pick<QueuedChatMessage, 'chatId' | 'text'> & Partial<QueuedChatMessage>,
+    ): QueuedChatMessage {
       const id = `queued_${Date.now().toString(36)}_${++count}`
       // Its screen may have gone while a video was looked at.
       const owner = views.get(message.chatId)?.has(message.owner) ? message.owner : null

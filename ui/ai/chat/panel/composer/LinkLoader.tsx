@@ -7,8 +7,9 @@ import {
   Spinner,
   usePopoverPosition,
 } from '@/ui/shell/kit'
+import type { Slot } from '../../hook'
 import { type Download, linksOf, useChatLinks } from './linkQueue'
-import { type LinkItem, linksIn, type Slot } from './links'
+import { type LinkItem, linksIn } from './links'
 
 interface LinkRowProps {
   item: LinkItem

@@ -1,15 +1,11 @@
 import { messageOf } from '@/common/basics'
 import { createStore } from '@/common/store'
+import type { LinkProgress } from '@/host/bridge'
 import { useStoreSelector } from '@/ui/shell/store'
-import type { LinkAnswer, LinkOptions } from '../../hook'
-import { type LinkItem, type LinkProgress, newLinkItem, progressText, type Slot } from './links'
+import type { AIChat, LinkAnswer, Slot } from '../../hook'
+import { type LinkItem, newLinkItem, progressText } from './links'
 
-export type Download = (
-  slot: Slot,
-  url: string,
-  onProgress: (progress: LinkProgress) => void,
-  options: LinkOptions,
-) => Promise<LinkAnswer>
+export type Download = AIChat['attachLink']
 
 interface ChatLinks {
   readonly items: readonly LinkItem[]

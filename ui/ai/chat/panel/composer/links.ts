@@ -1,4 +1,5 @@
-export type Slot = 'reference' | 'target'
+import type { LinkProgress } from '@/host/bridge'
+import type { Slot } from '../../hook'
 
 export interface LinkItem {
   id: number
@@ -12,11 +13,6 @@ export interface LinkItem {
   stop: AbortController
 }
 
-export interface LinkProgress {
-  phase: string
-  percent?: number
-}
-
 export const linksIn = (text: string): string[] => text.split(/\s+/).filter(Boolean)
 
 const PHASES: Readonly<Record<string, string>> = {
@@ -26,7 +22,7 @@ const PHASES: Readonly<Record<string, string>> = {
   done: 'Fertig',
 }
 
-export function progressText({ phase, percent = 0 }: LinkProgress): string {
+export function progressText({ phase, percent = 0 }: Pick<LinkProgress, 'phase' | 'percent'>): string {
   const text = PHASES[phase] ?? ''
   return phase === 'download' ? `${text} ${Math.round(percent)} %` : text
 }
