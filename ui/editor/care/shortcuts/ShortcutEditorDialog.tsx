@@ -190,7 +190,8 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
           title="Konflikt erkannt"
           icon="alertTriangle"
           iconClassName="text-warning"
-          dismissible={false}
+          backdropCloses={false}
+          onClose={refresh}
           footer={
             <DialogFooter>
               <Button variant="ghost" onClick={refresh}>
