@@ -367,7 +367,6 @@ test('a title that follows a face moves in every picture, and has no moves that 
   const posX = frames.map((frame) => ({
     time: frame / FPS,
     value: 50 * Math.sin(frame / 5),
-    easing: 'linear',
   }))
-  expect(movesOfClip(clip('title', { type: 'text', keyframes: { posX } }))).toEqual([])
+  expect(movesOfClip(clip('title', 0, 3, { type: 'text', keyframes: { posX } }))).toEqual([])
 })
