@@ -1,3 +1,4 @@
+import type { ResponsivePlacement } from '@/common/frame'
 import type { ClipProps, TimelineClip } from '@/common/project'
 import { buildCaseMap } from './caseMap'
 import { type CaptionCue, type CaptionWord, segmentCaptions } from './segment'
@@ -25,12 +26,7 @@ export const DEFAULT_CAPTION_STYLE = Object.freeze({
 })
 
 /** Where a text hangs in the frame; margins in percent from the anchored edge. */
-export interface ResponsiveAnchor {
-  anchorX: 'left' | 'center' | 'right'
-  marginX: number
-  anchorY: 'top' | 'center' | 'bottom'
-  marginY: number
-}
+export type ResponsiveAnchor = Required<Omit<ResponsivePlacement, 'relativeTo' | 'isFitted'>>
 
 export const DEFAULT_CAPTION_PLACEMENT: Readonly<ResponsiveAnchor> = Object.freeze({
   anchorY: 'bottom',

@@ -60,16 +60,8 @@ export interface AssetRecord {
 }
 
 /** What a caller knows about a file it imports; the file's own facts go first. */
-export interface AssetFacts {
-  duration?: number | null
-  width?: number | null
-  height?: number | null
-  codec?: string | null
-  bitrate?: number | null
-  fps?: number | null
-  resolution?: string | null
-  [key: string]: unknown
-}
+type Measured = 'duration' | 'width' | 'height' | 'codec' | 'bitrate' | 'fps' | 'resolution'
+export type AssetFacts = Partial<Pick<AssetRecord, Measured>> & Record<string, unknown>
 
 export type ImportMode = 'copy' | 'move' | 'link'
 

@@ -49,13 +49,8 @@ export interface ExportTimelinePayload {
   media: ExportMedia[]
   /** Media for which no address was found. */
   unresolvedMedia: string[]
-  canvasSettings: Partial<CanvasSettings> & {
-    width: number
-    height: number
-    fps: number
-    aspectRatio: string
-    backgroundColor: string
-  }
+  canvasSettings: Partial<CanvasSettings> &
+    Required<Omit<CanvasSettings, 'backgroundImage' | 'backgroundBlur'>>
   editorState: ExportEditorState
   /** The composition whose tracks these are: among the others it has none, or a long film would travel twice. */
   openCompositionId?: string

@@ -104,6 +104,7 @@ export interface ProjectListEntry {
   /** A data address. */
   thumbnail: string | null
   duzOrigin: DuzOrigin | null
+  /** Made by the editing backend. */
   aiOrigin: boolean
   folderId: string | null
   folderPath: string | null

@@ -14,9 +14,4 @@ export interface Marker {
 }
 
 /** A marker inside a clip; `time` counts from the clip's start. */
-export interface ClipMarker {
-  id: string
-  time: number
-  label?: string
-  color?: string
-}
+export type ClipMarker = Pick<Marker, 'id' | 'time' | 'label' | 'color'>

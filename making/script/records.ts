@@ -1,4 +1,4 @@
-import type { ClipDurations } from '@/common/generation'
+import type { StyleLook, VideoEngine } from '@/common/generation'
 import type { ReferenceItem, RoomPlan, ShotLayout, ShotState } from './seen'
 
 /** The script of a video: who and what is shown, what is said, and a picture for each sentence. */
@@ -72,13 +72,7 @@ export interface ReferenceStyleMeasure {
 }
 
 /** The look of all pictures; the second half is only known of a look read off a film. */
-export interface StyleBible {
-  look: string
-  palette: string[]
-  camera: string
-  grade: string
-  /** What must not be drawn. */
-  negative: string
+export interface StyleBible extends StyleLook {
   medium?: string
   realism?: string
   lighting?: string
@@ -273,11 +267,5 @@ export interface PlaceReturn {
 }
 
 /** What the script needs to know of the engine that makes the clips. */
-export interface ClipEngine {
-  id: string
-  durations: ClipDurations
-  /** The engine draws the mouth of one speaking face from a recording. */
-  audioDriven?: boolean
-  /** It is told in plain words, and keeps a near face only with a quiet camera. */
-  local?: boolean
-}
+export type ClipEngine = Pick<VideoEngine, 'id' | 'durations'> &
+  Partial<Pick<VideoEngine, 'audioDriven' | 'local'>>

@@ -1,5 +1,5 @@
 import { generateId } from '@/common/basics'
-import type { DuzOrigin } from '@/common/project'
+import type { ProjectListEntry } from '@/common/project'
 
 export interface ImportProgress {
   phase: string
@@ -9,29 +9,19 @@ export interface ImportProgress {
 }
 
 /** One project on the home page; which fields it has depends on where it comes from. */
-export interface HomeProjectEntry {
-  id: string
-  name: string
-  projectType: 'video' | 'graphic'
+export interface HomeProjectEntry
+  extends Pick<ProjectListEntry, 'id' | 'name' | 'projectType'>,
+    Partial<
+      Omit<ProjectListEntry, 'id' | 'name' | 'projectType' | 'project_id' | 'path' | 'thumbnail' | 'fps'>
+    > {
   /** Null for projects that are not on this disk. */
   path: string | null
   /** A picture address; "placeholder" while there is none. */
   thumbnail: string | null
-  resolution?: string
   fps?: number | string
-  size?: string
-  duration?: string
-  durationSeconds?: number | null
-  created?: string
-  lastSaved?: string
   createdAt?: number
   modifiedAt?: number
   favorited?: boolean
-  folderId?: string | null
-  folderPath?: string | null
-  duzOrigin?: DuzOrigin | null
-  /** Made by the editing backend. */
-  aiOrigin?: boolean
   instruction?: string
   /** Only the editing backend has it: what it does there, and how far its way here is. */
   ai?: { status: string; progress: number; import: ImportProgress | null }

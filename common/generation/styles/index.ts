@@ -6,7 +6,7 @@ import { ILLUSTRATION_STYLES } from './illustration'
 import { RETRO_STYLES } from './retro'
 import { STYLE_CATEGORIES, type VideoStyle } from './types'
 
-export { STYLE_CATEGORIES, type VideoStyle } from './types'
+export { STYLE_CATEGORIES, type StyleLook, type VideoStyle } from './types'
 
 /** They can do every style, and cost nothing. */
 const LOCAL_ENGINES = [

@@ -10,7 +10,7 @@ export const STYLE_CATEGORIES = [
 type StyleCategoryId = (typeof STYLE_CATEGORIES)[number]['id']
 
 /** How everything in a video looks, in the words that models are trained on. */
-interface StyleLook {
+export interface StyleLook {
   look: string
   palette: string[]
   camera: string

@@ -14,13 +14,8 @@ import { isSameButForTiming, STRETCH_ANCHORS, type StretchAnchor } from './stret
 import { updateComp, withLayers } from './updates'
 import { commandTick, viewTime } from './values'
 
-interface Timing {
-  inPoint?: number
-  outPoint?: number
-  /** Of a new out point; without it the layer may last to the end. */
-  hasOwnEnd?: boolean
-  startTime?: number
-}
+/** Without `hasOwnEnd`, a layer with a new out point may last to the end. */
+type Timing = Partial<Pick<GraphicLayer, 'inPoint' | 'outPoint' | 'hasOwnEnd' | 'startTime'>>
 
 /** Moves a layer with everything in it that has a time. */
 function shiftLayer(layer: GraphicLayer, delta: number): GraphicLayer {

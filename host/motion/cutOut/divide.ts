@@ -1,12 +1,8 @@
+import type { Box } from '../fill/area'
 import type { ColourPicture } from '../fill/ground'
 
 /** Part of a picture; the end lies outside. */
-export interface Part {
-  left: number
-  top: number
-  right: number
-  bottom: number
-}
+export type Part = Box
 
 /** What a border costs where the picture has no edge, and where it has its strongest. */
 const SMOOTH = 1

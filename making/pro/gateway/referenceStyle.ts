@@ -1,6 +1,7 @@
 import { jsonOrNull } from '@/common/basics'
 import { bytesOf } from '@/common/media'
 import { desktop } from '@/host/bridge'
+import type { StyleBible } from '@/making/script'
 import { fileField, nameOf, textField } from './fields'
 import { type Waiting, whileBusy } from './patience'
 import { detailOf, isOk } from './request'
@@ -47,19 +48,7 @@ export async function buildReferenceStyleForm(options: ReferenceStyleOptions): P
 
 /** What a reference looks like, in words that picture models take. */
 interface StyleAnswer {
-  style_bible?: {
-    look?: string
-    palette?: string[]
-    camera?: string
-    grade?: string
-    negative?: string
-    medium?: string
-    realism?: string
-    lighting?: string
-    lens?: string
-    texture?: string
-    films?: unknown
-  }
+  style_bible?: Partial<Omit<StyleBible, 'films'>> & { films?: unknown }
   category?: string
   written_by?: string
   request_id?: string

@@ -1,4 +1,5 @@
 import type { HeatmapPart } from '@/host/bridge'
+import type { ArchivePicture } from '@/making/lookup'
 import type { StockAttribution, StockItem } from '@/making/stock'
 import type { NormalBox } from '../framing'
 
@@ -50,15 +51,7 @@ export interface InsertSlot {
   research?: SlotResearch
 }
 
-interface ResearchPicture {
-  url: string
-  page?: string
-  thumbnail?: string
-  title?: string
-  width?: number | null
-  height?: number | null
-  credit?: string
-}
+type ResearchPicture = Pick<ArchivePicture, 'url'> & Partial<ArchivePicture>
 
 /** What the encyclopedia says of a slot's subject. */
 export interface SlotResearch {
@@ -183,6 +176,7 @@ export interface PickedMedia {
   section?: VideoSection
   hash?: string | null
   webSource: string
+  /** Words and logos, to be left out. */
   marks: NormalBox[]
   subjectBox: NormalBox | null
   keepBox: NormalBox | null

@@ -1,7 +1,7 @@
 import { inWords } from '@/common/reasons'
 import { isCancel, unlessStopped } from '@/making/model'
 import { type SlotPick, withListNeighbours } from '@/making/research'
-import type { OutsideDeps, OutsideMedia, Slot } from '../types'
+import type { OutsideMedia, Slot } from '../types'
 import { chainFor } from './chain'
 import { SOURCES, type SourceContext, type SourceId } from './sources'
 
@@ -16,13 +16,7 @@ export interface SlotResult {
   errors: string[]
 }
 
-export interface SearchPlace {
-  deps: OutsideDeps
-  projectPath: string
-  /** Of the film, where a slot doesn't say. */
-  portrait: boolean
-  onStatus?: (text: string) => void
-}
+export type SearchPlace = Pick<SourceContext, 'deps' | 'projectPath' | 'portrait' | 'onStatus'>
 
 interface Place {
   at: number

@@ -1,6 +1,7 @@
 import { withComma } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import { canvasOf, type EditorState, type TimelineClip } from '@/common/project'
+import type { CaptionRequest } from '../../captions/request'
 
 interface LookedAt {
   t: number
@@ -11,12 +12,7 @@ interface LookedAt {
   why?: string
 }
 
-interface CaptionFixes {
-  font_px?: number
-  outline_px?: number
-  fill_top_hex?: string
-  fill_bottom_hex?: string
-}
+type CaptionFixes = Pick<CaptionRequest, 'font_px' | 'outline_px' | 'fill_top_hex' | 'fill_bottom_hex'>
 
 /** What was seen in the frames of a finished film. */
 export interface ResultAnswer {

@@ -1,3 +1,4 @@
+import type { ClipCandidate } from '../types'
 /** Short videos are found by a web search on this site. */
 export const TIKTOK = 'tiktok.com'
 
@@ -29,12 +30,7 @@ const OF_WATERMARKS = new RegExp(
 /** The host of an address; empty for other texts. */
 export const siteOf = (address: string): string => URL.parse(address)?.hostname.replace(/^www\./, '') ?? ''
 
-interface Addresses {
-  url?: string
-  mediaUrl?: string
-  thumbnail?: string | null
-  site?: string
-}
+type Addresses = Partial<Pick<ClipCandidate, 'url' | 'mediaUrl' | 'thumbnail' | 'site'>>
 
 export const fromWatermarkSite = ({ url, mediaUrl, thumbnail, site }: Addresses): boolean =>
   [url, mediaUrl, thumbnail, site && `https://${site}`].some((address) =>

@@ -4,7 +4,7 @@ import type { ArchivePicture, Article, WebResult } from '@/making/lookup'
 import type { StockClients } from '@/making/stock'
 import type { SteadyDeps } from '../../framing'
 import type { SearchSession } from '../session'
-import type { SlotResearch } from '../types'
+import type { PickedMedia, SlotResearch } from '../types'
 
 export type NamedResearch = Omit<SlotResearch, 'named' | 'kind'>
 
@@ -31,14 +31,8 @@ interface Loaded {
   title?: string
 }
 
-interface SavedFile {
-  id: string
-  url: string | null
-  path?: string
-  width?: number | null
-  height?: number | null
-  duration?: number
-}
+type SavedFile = Pick<PickedMedia, 'id' | 'url'> &
+  Partial<Pick<PickedMedia, 'path' | 'width' | 'height' | 'duration'>>
 
 /** All that the clip search does outside. What is missing makes the search narrower, and nothing else. */
 export interface WebSearchDeps extends Pick<SteadyDeps, 'signatureOf' | 'signatures'>, Partial<StockClients> {

@@ -1,20 +1,13 @@
 import { messageOf } from '@/common/basics'
 import { isCancel } from '@/making/model'
-import type { NormalBox } from '../../framing'
 import type { WebSearchDeps } from '../deps/types'
 import { printedBoxes } from '../fit'
 import { principlesHead } from '../rank'
+import type { PickedMedia } from '../types'
 import { parseCloseLook } from './parse'
 import { CLOSE_LOOK_SCHEMA, closeLookPrompt } from './prompts'
 
-export interface PictureLook {
-  /** Words and logos, to be left out. */
-  marks: NormalBox[]
-  subjectBox: NormalBox | null
-  keepBox: NormalBox | null
-  graphic: boolean
-  textWords: number | null
-}
+export type PictureLook = Pick<PickedMedia, 'marks' | 'subjectBox' | 'keepBox' | 'graphic' | 'textWords'>
 
 /** Where things are in a picture that no search has looked at; null when nobody can tell. */
 export async function closeLookAt(

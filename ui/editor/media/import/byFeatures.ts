@@ -1,15 +1,12 @@
 import { compositionOf } from '@/common/editing'
+import type { FileOnDisk } from '@/making/world/media'
 import { currentProject } from '@/making/world/projects'
 import { featuresWith } from '@/ui/editor/features'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 
 /** A file from a chooser or a drop, or one that the host's menu named by its path alone. */
-export interface ImportSource {
-  name: string
-  type: string
-  size: number
-  path: string
+export interface ImportSource extends FileOnDisk {
   file?: File
   /** Goes as soon as the project has its copy. */
   isPassing?: boolean

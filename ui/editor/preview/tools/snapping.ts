@@ -1,16 +1,13 @@
+import type { Size } from '@/common/geometry'
 import {
   CLIP_SNAP_THRESHOLD_PX,
   type GuideAreas,
   SNAP_DISTANCE_PX,
   safeAreaGuideLines,
 } from '@/common/geometry'
+import type { Point } from '@/common/project'
 
-export interface Rect {
-  x: number
-  y: number
-  width: number
-  height: number
-}
+export type Rect = Point & Size
 
 /** Drawn while a clip snaps, in canvas pixels. */
 export interface SnapLine {

@@ -1,9 +1,7 @@
-export interface Rect {
-  x: number
-  y: number
-  width: number
-  height: number
-}
+import type { Size } from '@/common/geometry'
+import type { Point } from '@/common/project'
+
+export type Rect = Point & Size
 
 /** Straight colours, four bytes a pixel. */
 export interface Picture extends Rect {

@@ -1,11 +1,8 @@
+import type { Size } from '@/common/geometry'
 import { flattenPath, parseSvgPathData } from '@/common/graphics'
+import type { Point } from '@/common/project'
 
-export interface Box {
-  x: number
-  y: number
-  width: number
-  height: number
-}
+export type Box = Point & Size
 
 const known = new Map<string, Box>()
 const MOST_KNOWN = 200

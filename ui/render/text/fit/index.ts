@@ -9,15 +9,7 @@ export { lettersOf } from './letters'
 export * from './measure'
 export * from './tokens'
 
-interface TextFitSettings {
-  /** The box has a set size. */
-  fixed: boolean
-  w: number | null
-  h: number | null
-  autoWrap: boolean
-  autoSize: boolean
-  maxFontSize: number | null
-}
+type TextFitSettings = Required<NonNullable<ClipProps['textFit']>>
 
 const positive = (value: unknown) =>
   Number.isFinite(Number(value)) && Number(value) > 0 ? Number(value) : null
