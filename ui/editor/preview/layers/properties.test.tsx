@@ -165,6 +165,7 @@ const RED = { type: 'solid', color: '#f00' }
 test.each<[string, ClipType, string, unknown, ClipProps]>([
   ['a gradient', 'shape', 'color', '#123456', { fill: { type: 'linear-gradient' } }],
   ['no filling', 'shape', 'color', '#123456', { fill: { type: 'none' } }],
+  ['a line', 'shape', 'color', '#123456', { shape: { shapeType: 'line', endPoint: { x: 90, y: 0 } } }],
   ['several fillings', 'shape', 'color', '#123456', { fills: [RED, { ...RED, opacity: 20 }] }],
   ['an outline without width', 'shape', 'strokeColor', '#123456', { stroke: { width: 0 } }],
   ['several outlines', 'shape', 'stroke.width', 9, { strokes: [{ color: '#fff', width: 3 }] }],
@@ -174,6 +175,12 @@ test.each<[string, ClipType, string, unknown, ClipProps]>([
   const state = stateOf(type, { props: { ...(type === 'shape' && { shape: RECTANGLE }), ...props } })
   const { after } = await callTool('update_clip_prop', { clipId: 'A', property, value }, state)
   expect(shown(after)).not.toBe(shown(state))
+})
+
+test('a box that grows with the words of its title begins with the first of them', () => {
+  const props = { bgBoxEnabled: true, bgBoxFollowsWords: true, bgBoxColor: '#123456' }
+  const boxes = [3, 0].map((first) => shown(stateOf('text', { props: { ...props, wordTimes: [first, 3] } })))
+  expect(boxes.map((markup) => markup.includes('rgba(18,52,86'))).toEqual([false, true])
 })
 
 /** Of all sorts that a property may have. */

@@ -109,7 +109,8 @@ function TextLayer(layer: LayerProps) {
     ...(title === 'roll' && { whiteSpace: 'pre-wrap', maxWidth: '100%' }),
     ...(path && { position: 'relative', flex: 'none', maxWidth: 'none', ...textPathSize(path, props) }),
   }
-  const box = backgroundBoxOf(props)
+  // Before the first of the words that it grows with, a box would be a dot.
+  const box = units?.every(({ style }) => style.display === 'none') ? null : backgroundBoxOf(props)
   // Inside of columns a background would fall into as many pieces.
   const { columnCount, columnGap, ...around } = element
   const columns = columnCount !== undefined && { columnCount, columnGap, maxHeight: '100%' }
