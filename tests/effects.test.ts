@@ -107,6 +107,14 @@ describe('effects of a clip', () => {
       for (const [c, code] of codes.entries()) expect(Math.abs(pixels[i]![c]! - code)).toBeLessThan(2)
   })
 
+  it.each<[string, object, string, number[]]>([
+    ['gradientRamp', { startColor: '#804020', endColor: '#804020' }, '#000000', [128, 64, 32]],
+    ['colorKey', {}, '#14b33c', [0, 0, 0, 0]],
+  ])('%s has the chosen colours in linear light, too', async (id, params, colour, expected) => {
+    const { pixels } = await draw([[colour]], [[id, params]], { linearLight: true })
+    for (const [c, code] of expected.entries()) expect(Math.abs(pixels[0]![c]! - code)).toBeLessThan(4)
+  })
+
   it('all draw at their defaults on the graphics card', async () => {
     messages.length = 0
     const undrawn = await app.page.evaluate(() => {

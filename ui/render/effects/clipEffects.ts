@@ -1,6 +1,6 @@
 import { getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
-import { inLinearLight } from './inLinearLight'
+import { inLinearLight, withLightColours } from './inLinearLight'
 import { blendByMaskCoverage, drawEffectMasks, rasterizeEffectMasks } from './masks'
 import { hasSlowShaders, type RunInput, type RunResult, resolved, runOnGpu, tableOf } from './onGpu'
 import { type ClipPicture, paint, readPixels, resultSurface, sizeOf, surface } from './picture'
@@ -87,7 +87,11 @@ export function renderClipEffects(
     const { picture } = renderClipEffects(source, first, { ...frame, linearLight: false })
     if (!others.length) return { picture, undrawn, moves: false }
     return inLinearLight(picture, { width, height }, frame, (light, moment) =>
-      renderClipEffects(light, others, moment),
+      renderClipEffects(
+        light,
+        others.map((instance) => withLightColours(instance, moment.time)),
+        moment,
+      ),
     )
   }
   let current: ClipPicture | Pixels = source

@@ -1,3 +1,6 @@
+import { effectParamsAt, getEffectDefinition } from '@/common/effects'
+import type { EffectInstance } from '@/common/project'
+import { hexToRgb } from './colours'
 import { decodeSrgbInPlace, encodeSrgbInPlace } from './linearLight'
 import { type ClipPicture, paint, readPixels, surface } from './picture'
 import { copyPixels } from './pixels'
@@ -40,4 +43,24 @@ export function inLinearLight<Drawn extends { picture: ClipPicture }>(
   for (let i = 0; i < after.data.length; i++)
     if ((i & 3) !== 3) after.data[i] = after.data[i]! + lost[before.data[i]!]!
   return { ...drawn, picture: paint(after) }
+}
+
+function lightOf(colour: string): string {
+  const pixel: Pixels = { width: 1, height: 1, data: Uint8ClampedArray.of(...hexToRgb(colour), 255) }
+  decodeSrgbInPlace(pixel)
+  return `#${Array.from(pixel.data.subarray(0, 3), (code) => code.toString(16).padStart(2, '0')).join('')}`
+}
+
+/** With its colours of that moment as light: what somebody chose or picked from the picture are codes, too. */
+export function withLightColours(instance: EffectInstance, time: number): EffectInstance {
+  const colours = getEffectDefinition(instance.effectId)?.parameters.filter(({ type }) => type === 'color')
+  if (!colours?.length) return instance
+  const values = Object.entries(effectParamsAt({ parameters: colours }, instance, time))
+  const lit = Object.fromEntries(values.map(([name, colour]) => [name, lightOf(String(colour))]))
+  const unkeyed = Object.fromEntries(values.map(([name]) => [name, []]))
+  return {
+    ...instance,
+    params: { ...instance.params, ...lit },
+    keyframes: { ...instance.keyframes, ...unkeyed },
+  }
 }
