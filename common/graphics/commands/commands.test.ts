@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest'
 import { frameToTicks } from '@/common/time'
 import { layerTransformAt, layerWorldMatrix, mat3TransformPoint } from '../evaluate'
-import { findComp } from '../model'
+import { findComp, type GraphicCompBody } from '../model'
 import { COMP, Desk, SECOND } from '../testing'
 import { applyGraphicCommand, canRunGraphicCommand, getGraphicCommand, registerGraphicCommand } from '.'
 
@@ -216,7 +216,8 @@ test('precomposing puts the chosen layers into a composition of their own, and n
   expect(layerTransformAt(work.layer('A'), 0).position).toEqual([10, 10])
 })
 
-test('titles that hang on a moving layer go on with it when they are precomposed', () => {
+test('titles that fly in on another layer still do, precomposed while they are outside', () => {
+  const way = { layerId: 'hand', path: 'transform/position' }
   const work = new Desk()
     .run('layer.new.null', { layerId: 'hand' })
     .run(...shape('A', { position: [400, 300] }))
@@ -224,17 +225,23 @@ test('titles that hang on a moving layer go on with it when they are precomposed
     .run('layer.parent.set', { layerId: 'A', parentId: 'hand' })
     .run('layer.parent.set', { layerId: 'B', parentId: 'A' })
     .run('prop.toggleAnimated', { layerId: 'hand', path: 'transform/rotation' })
+    .run('prop.toggleAnimated', way)
     .at(4)
     .run('prop.set', { layerId: 'hand', path: 'transform/rotation', value: 90 })
+    .run('prop.set', { ...way, value: [960, 540] })
+    .run('prop.set', { ...way, value: [-2000, 540], t: 0 })
+  const middleIn = (comp: GraphicCompBody, id: string, seconds: number) =>
+    mat3TransformPoint(layerWorldMatrix(comp, id, seconds * SECOND), [0, 0])
   const middleOf = (seconds: number) => {
-    const [, comp] = work.doc.items
-    const outer = layerWorldMatrix(findComp(work.doc, work.compId)!, work.layers[0]!.id, seconds * SECOND)
-    if (!comp) return mat3TransformPoint(outer, [0, 0])
-    const [x, y] = mat3TransformPoint(layerWorldMatrix(comp.comp, 'B', seconds * SECOND), [0, 0])
-    return mat3TransformPoint(outer, [x - COMP.width / 2, y - COMP.height / 2])
+    const [outer, inner] = work.doc.items
+    if (!inner) return middleIn(outer!.comp, 'B', seconds)
+    const [x, y] = middleIn(inner.comp, 'B', seconds)
+    expect([x > 0 && x < COMP.width, y > 0 && y < COMP.height]).toEqual([true, true])
+    const place = layerWorldMatrix(outer!.comp, work.layers[0]!.id, seconds * SECOND)
+    return mat3TransformPoint(place, [x - COMP.width / 2, y - COMP.height / 2])
   }
   const before = [0, 1, 4].map(middleOf)
-  work.at(1).run('layer.precompose', { layerIds: ['A', 'B'] })
+  work.at(0).run('layer.precompose', { layerIds: ['A', 'B'] })
   for (const [i, seconds] of [0, 1, 4].entries())
     for (const axis of [0, 1] as const) expect(middleOf(seconds)[axis]).toBeCloseTo(before[i]![axis], 3)
 })

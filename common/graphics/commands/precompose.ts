@@ -1,4 +1,5 @@
-import { isAnimated } from '../keys/value'
+import { mat3TransformPoint } from '../evaluate/matrix'
+import { layerWorldMatrix } from '../evaluate/transform'
 import { makeGraphicLayer } from '../layers/create'
 import { isFilledText } from '../model/checks'
 import { findComp, lineageOf, makeComp } from '../model/document'
@@ -19,16 +20,34 @@ export function nextPrecompName({ items }: Pick<GraphicDocument, 'items'>): stri
   return `Vorkomposition ${number}`
 }
 
-/** The layer outside on which all that is chosen hangs, if it moves: the new composition goes on with it. */
-function movingParent(comp: GraphicCompBody, chosen: ReadonlySet<string>): string | null {
-  const parents = new Set(
-    comp.layers.flatMap(({ id, parentId }) =>
-      chosen.has(id) && !(parentId && chosen.has(parentId)) ? [parentId] : [],
-    ),
+/**
+ * The layer outside on which all that is chosen hangs, if it moves: the new composition goes on with it. It is made
+ * as things lie at a time at which they are in the picture, since whatever is outside of it would be cut off.
+ */
+function movingParent(comp: GraphicCompBody, chosen: ReadonlySet<string>, now: number) {
+  const own = comp.layers.filter(({ id, parentId }) => chosen.has(id) && !(parentId && chosen.has(parentId)))
+  const [parentId = null, ...others] = new Set(own.map((layer) => layer.parentId))
+  const keys = lineageOf(comp, others.length === 0 && parentId).flatMap(({ root }) =>
+    leavesOf(findGroup(root, 'transform')!).flatMap((leaf) => leaf.keys),
   )
-  const [parentId = null] = parents.size === 1 ? parents : []
-  const moves = ({ root }: GraphicLayer) => leavesOf(findGroup(root, 'transform')!).some(isAnimated)
-  return lineageOf(comp, parentId).some(moves) ? parentId : null
+  /** Whether a layer can undo how the parent lies: none can be slanted, or larger than everything. */
+  const canUndo = (t: number) => {
+    const [a, b, , d, e] = layerWorldMatrix(comp, parentId, t)
+    return Math.abs(a * d + b * e) < 1e-6 && Math.abs(a * e - b * d) > 1e-6
+  }
+  /** Up to a half lies in the picture. */
+  const fromMiddle = (t: number) =>
+    Math.max(
+      ...own.flatMap(({ id }) => {
+        const [x, y] = mat3TransformPoint(layerWorldMatrix(comp, id, t), [0, 0])
+        return [Math.abs(x / comp.width - 0.5), Math.abs(y / comp.height - 0.5)]
+      }),
+    )
+  const times = keys.length > 0 ? [now, ...keys.map(({ t }) => t)].filter(canUndo) : []
+  const t =
+    times.find((time) => fromMiddle(time) <= 0.5) ??
+    times.toSorted((one, other) => fromMiddle(one) - fromMiddle(other))[0]
+  return t === undefined ? { parentId: null, t: now } : { parentId, t }
 }
 
 const precompose = command<SomeLayers & { mode?: 'moveAll'; name?: string }>({
@@ -55,10 +74,12 @@ const precompose = command<SomeLayers & { mode?: 'moveAll'; name?: string }>({
     const comp = findComp(doc, params.compId)
     if (!comp) return doc
     const chosen = new Set(layerIdsOf(params))
+    const now = viewTime(view)
+    const held = movingParent(comp, chosen, now)
     // Nothing can hang on a layer of another composition: such layers are let go where they are.
     const layers = comp.layers.map((layer) =>
       layer.parentId && chosen.has(layer.id) !== chosen.has(layer.parentId)
-        ? reparentLayer(comp, layer, null, viewTime(view))
+        ? reparentLayer(comp, layer, null, chosen.has(layer.id) ? held.t : now)
         : layer,
     )
     const moved = layers.filter(({ id }) => chosen.has(id))
@@ -77,7 +98,7 @@ const precompose = command<SomeLayers & { mode?: 'moveAll'; name?: string }>({
       outPoint: Math.max(...moved.map(({ outPoint }) => outPoint)),
       switches: { ...fresh.switches, solo: moved.some(({ switches }) => switches.solo) },
     }
-    const layer = reparentLayer(comp, still, movingParent(comp, chosen), viewTime(view))
+    const layer = reparentLayer(comp, still, held.parentId, held.t)
     const place = layers.findIndex(({ id }) => chosen.has(id))
     const left = layers.filter(({ id }) => !chosen.has(id))
     const next = updateComp(doc, params.compId, (old) => ({
