@@ -30,11 +30,13 @@ const UNCUT: Readonly<Record<string, unknown>> = {
 }
 const NEUTRAL_PROPS: Readonly<Record<string, unknown>> = { ...PLACEMENT, blendMode: 'normal' }
 
+/** Also what was switched off again, whatever it is set to. */
 export const isEmpty = (value: unknown): boolean =>
   value === undefined ||
   value === null ||
   value === false ||
-  (typeof value === 'object' && Object.values(value).every(isEmpty))
+  (typeof value === 'object' &&
+    ((value as { enabled?: unknown }).enabled === false || Object.values(value).every(isEmpty)))
 
 /** Which part of a picture fills the frame; all others are seen whole. */
 const FILLING = new Set(['fitX', 'fitY'])

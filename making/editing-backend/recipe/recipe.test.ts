@@ -126,6 +126,11 @@ test('what the backend doesn’t have is named, and never sent as a source', () 
 test.each([
   [{ props: { volume: 80, opacity: 100 } }, []],
   [{ props: { saturation: 0 } }, ['Gestaltung von Video „meer.mp4“']],
+  // Tried, and switched off again.
+  [
+    { props: { motionBlur: { enabled: false, strength: 100 }, quality: { enhance: { enabled: false } } } },
+    [],
+  ],
   [{ props: { scale: 150 } }, ['Gestaltung von Video „meer.mp4“']],
   [{ isReversed: true, reversedMediaPath: '/r.mp4' }, ['Tempoverlauf von Video „meer.mp4“']],
 ])('of a clip with %j the backend leaves out %j', (change, missing) => {
