@@ -1,10 +1,7 @@
+import type { Cue } from './cue'
 import type { TimedWord } from './timed'
 
-export interface ReadCaption {
-  /** Seconds. */
-  start: number
-  end: number
-  text: string
+export interface ReadCaption extends Cue {
   /** Where the file says when each word is spoken. */
   words?: TimedWord[]
   /** Where the file says that it stands; at the bottom when absent. */

@@ -3,7 +3,7 @@ import type { ImageEngine, StageEvent } from '@/common/generation'
 import type { Picture } from '@/common/media'
 import type { EditorState, MediaKind } from '@/common/project'
 import type { CatalogueVoice } from '@/common/voices'
-import type { DesktopApi, SystemMemory } from '@/host/bridge'
+import type { DesktopApi, SystemMemory, VisionQuestion } from '@/host/bridge'
 import type { CraftSession } from '@/making/craft'
 import type {
   generateFoley,
@@ -150,13 +150,7 @@ export interface PictureServices {
 
 /** A model on this computer that sees. */
 export interface VisionServices {
-  ask(question: {
-    images: string[]
-    question: string
-    label: string
-    /** By the larger model. */
-    deep?: boolean
-  }): Promise<{ ok: boolean; answer?: string; error?: string }>
+  ask(question: VisionQuestion & { label: string }): Promise<{ ok: boolean; answer?: string; error?: string }>
   /** Loads it when it is missing. */
   ensure?(): Promise<{ ok: boolean; model?: string; pulled?: boolean; error?: string }>
 }

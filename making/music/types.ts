@@ -1,17 +1,11 @@
 import type { EditorAction } from '@/common/editing'
+import type { PlanMusic } from '@/common/plan'
 import type { StockItem } from '@/making/stock'
 
-export interface MusicRequest {
+/** Without an end of its window on the timeline, the track plays once. */
+export interface MusicRequest extends Partial<Omit<PlanMusic, 'search' | 'bpm' | 'underDb'>> {
   search: string
-  searches?: readonly string[]
-  moods?: readonly string[]
   bpm?: number | null
-  instrumental?: boolean
-  /** Its window on the timeline; without an end the track plays once. */
-  startS?: number
-  endS?: number
-  track?: string
-  clipName?: string
   /** How many dB it lies under the voice. */
   underDb?: number | null
   voiceLufs?: number | null

@@ -1,7 +1,7 @@
 import type { StockService } from '@/making/world/proxy'
 
 /** One hit of a search. */
-export interface StockItem {
+export interface StockItem extends Partial<StockAttribution> {
   id: string
   source: StockService | 'giphy'
   type: 'video' | 'image' | 'audio'
@@ -15,14 +15,10 @@ export interface StockItem {
   preview: string
   /** The file to import. */
   downloadUrl: string
-  user?: string
-  userUrl?: string
-  sourceUrl?: string
   avgColor?: string
   views?: number
   downloads?: number
   description?: string
-  license?: string
   artist?: string
   /** The cover of a piece of music. */
   image?: string

@@ -1,5 +1,5 @@
 import type { HdrMode } from '@/common/export'
-import { runFfprobe } from '@/host/media'
+import { type ProbedStream, runFfprobe } from '@/host/media'
 import { TRANSFERS } from '../encoding/filmLight'
 import type { PlainStretch } from './frames'
 
@@ -9,22 +9,7 @@ interface Packet {
 }
 
 export interface SourceProbe {
-  streams?: {
-    codec_name?: string
-    width?: number
-    height?: number
-    pix_fmt?: string
-    field_order?: string
-    sample_aspect_ratio?: string
-    r_frame_rate?: string
-    start_time?: string
-    color_range?: string
-    color_space?: string
-    color_transfer?: string
-    color_primaries?: string
-    tags?: { rotate?: string }
-    side_data_list?: { side_data_type?: string }[]
-  }[]
+  streams?: Partial<ProbedStream>[]
   packets?: Packet[]
 }
 

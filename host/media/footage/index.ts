@@ -1,5 +1,5 @@
 export { hasItsEnd, missingFrom } from './missingEnd'
 export * from './picture'
-export { pictureOf } from './probed'
+export { type ProbedStream, pictureOf } from './probed'
 export { type Reading, readFrom } from './readFrom'
 export { readTraits, traitsOf } from './traits'

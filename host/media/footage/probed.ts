@@ -32,13 +32,14 @@ export interface ProbedStream {
   /** Pictures that are stored before one that is shown earlier. */
   has_b_frames?: number
   field_order?: string
+  color_range?: string
   color_space?: string
   color_primaries?: string
   color_transfer?: string
   sample_aspect_ratio?: string
   tags?: Record<string, string>
   disposition?: Record<string, number>
-  side_data_list?: { rotation?: number }[]
+  side_data_list?: { side_data_type?: string; rotation?: number }[]
 }
 
 /** The stream that players show: covers and thumbnails are streams of pictures too, and may come first. */

@@ -1,3 +1,5 @@
+import type { ModelCallSuccess } from '@/common/models'
+
 /** The fields of a chat server's whole answer that callers rely on; any may be missing. */
 interface Completion {
   model?: string
@@ -14,14 +16,7 @@ interface Completion {
 type ReadAnswer =
   | { reason: 'parse-error' | 'parse-empty'; error: string }
   | { reason: 'upstream-error'; error: string; status: number }
-  | {
-      reason: 'done'
-      fullText: string
-      finishReason: string | null
-      toolCalls: Record<string, unknown>[] | null
-      message: Record<string, unknown> | null
-      answeredModel: string | null
-    }
+  | ({ reason: 'done' } & Omit<ModelCallSuccess, 'ok' | 'totalChars' | 'reason' | 'model'>)
 
 export function readAnswer(body: string): ReadAnswer {
   let value: Completion | string | null

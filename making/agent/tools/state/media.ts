@@ -1,11 +1,6 @@
 import { isRecord } from '@/common/basics'
+import type { Cue } from '@/common/captions'
 import type { MediaItem } from '@/common/project'
-
-interface Segment {
-  start?: number
-  end?: number
-  text?: string
-}
 
 const filled = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > 0
 
@@ -16,7 +11,7 @@ function summarizeMediaAnalysis({ metadata }: MediaItem & { metadata?: unknown }
     ...(summary ? { summary } : {}),
     ...(filled(sceneTimes) && { sceneTimes }),
     ...(filled(transcriptSegments) && {
-      transcript: (transcriptSegments as Segment[]).map(({ start, end, text }) => ({
+      transcript: (transcriptSegments as Partial<Cue>[]).map(({ start, end, text }) => ({
         start: start ?? null,
         end: end ?? null,
         text: text ?? '',

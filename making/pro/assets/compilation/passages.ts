@@ -1,4 +1,5 @@
-import { type Cue, keywords } from '@/making/research'
+import type { Cue } from '@/common/captions'
+import { keywords } from '@/making/research'
 
 const SHOWN = 8
 /** Nobody says anything worth hearing in less. */

@@ -1,7 +1,8 @@
 import { hundredths } from '@/common/basics'
+import type { Cue } from '@/common/captions'
 import type { HeatmapPart } from '@/host/bridge'
 import type { SeenMoment, VideoSection } from '../types'
-import { type Cue, type MomentWords, spokenMoment } from './subtitles'
+import { type MomentWords, spokenMoment } from './subtitles'
 
 const USUAL_SECONDS = 5
 

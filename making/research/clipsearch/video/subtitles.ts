@@ -1,11 +1,6 @@
+import type { Cue } from '@/common/captions'
 import { withoutMarkup } from '@/common/text'
 import { keywords, unique } from '../slot'
-
-export interface Cue {
-  start: number
-  end: number
-  text: string
-}
 
 function secondsOf(time: string): number {
   const [, hours = '0', minutes, seconds] = /(?:(\d{1,4}):)?(\d{1,2}):(\d{1,2}[.,]\d+)/.exec(time) ?? []

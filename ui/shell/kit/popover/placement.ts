@@ -2,12 +2,7 @@ import { clamp } from '@/common/basics'
 import type { Size } from '@/common/geometry'
 
 /** A rectangle of the window, in pixels. */
-export interface AnchorRect {
-  top: number
-  bottom: number
-  left: number
-  right: number
-}
+export type AnchorRect = Pick<DOMRect, 'top' | 'bottom' | 'left' | 'right'>
 
 const GAP = 4
 const MARGIN = 8
