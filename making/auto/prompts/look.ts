@@ -30,6 +30,7 @@ export const styleTextWithoutGrade = (style: StyleBible): string =>
 const DIRT = wholeWords(
   [
     'noise, noisy, grain, grainy, film texture, digital texture, soft edge, soft edges, compression',
+    'scratches, flicker, tracking errors',
     'artefact, artefacts, artifact, artifacts',
   ].flatMap((words) => words.split(', ')),
 )

@@ -63,7 +63,7 @@ test('what the model reads in an order once it is loaded still counts', async ()
   expect(whole.canvasSettings).toMatchObject({ width: 1080, height: 1920 })
 })
 
-const lookOf = (style: string) => styleById(style)!.bible.look
+const lookOf = (style: string) => styleById(style)!.bible.look.split(',')[0]!
 
 test.each([
   ['an anime', 'hand-drawn anime', 6],
