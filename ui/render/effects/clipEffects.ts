@@ -60,8 +60,15 @@ export const earlierFramesOf = (instances: readonly EffectInstance[]) =>
     ),
   )
 
-/** Tables from files and the colours of brushes mean the codes of a picture, not its light. */
-const MADE_FOR_CODES = new Set(['importedLut', 'paintStrokes', 'puppetWarp', 'liquifyMesh'])
+/** Tables from files, the colours of brushes and those of middle tones mean the codes of a picture, not its light. */
+const MADE_FOR_CODES = new Set([
+  'importedLut',
+  'paintStrokes',
+  'puppetWarp',
+  'liquifyMesh',
+  'tritone',
+  'toner',
+])
 
 /**
  * Draws a clip's effects over its picture, each on its one proper side. Preview, film and graphics all draw
