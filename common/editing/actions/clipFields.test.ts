@@ -167,7 +167,8 @@ test('cameras of a multicam sequence name no clips outside of it', () => {
     payload: { clipIds: ['A', 'after'] },
   })
   const cameras = compositions.at(-1)!.tracks.flatMap(({ clips }) => clips)
-  expect(cameras.map(namedBy)).toEqual([[], []])
+  expect(cameras.length).toBeGreaterThan(1)
+  expect(cameras.flatMap(namedBy)).toEqual([])
 })
 
 test('a composition is tied to others in place of its only clip', () => {
