@@ -27,6 +27,7 @@ beforeAll(async () => {
   mkdirSync(folder, { recursive: true })
   makeFilm('scene', '[0][1]overlay=x=W:y=0')
   makeFilm('actor', '[0][1]overlay=x=t*250:y=80')
+  ffmpeg('-f', 'lavfi', '-i', 'color=white:s=80x180:r=25:d=1', join(folder, 'upright.mp4'))
 })
 afterAll(() => app?.stop())
 
@@ -53,7 +54,7 @@ const timelineOf = (...tracks: TimelineTrack[]): Partial<EditorState> => ({
   canvasWidth: WIDTH,
   canvasHeight: HEIGHT,
   tracks,
-  media: ['scene', 'actor'].map(
+  media: ['scene', 'actor', 'upright'].map(
     (id) =>
       ({
         id,
@@ -62,7 +63,7 @@ const timelineOf = (...tracks: TimelineTrack[]): Partial<EditorState> => ({
         path: join(folder, `${id}.mp4`),
         fps: 25,
         duration: 1,
-        width: WIDTH,
+        width: id === 'upright' ? 80 : WIDTH,
         height: HEIGHT,
       }) as MediaItem,
   ),
@@ -96,6 +97,12 @@ test.each([false, true])('a clip keeps what its empty scene does not show, film:
   const state = timelineOf(track('actor', 'differenceMatte', matte), track('scene'))
   const [row] = await middleRow(state, isExport, [12])
   expect(places(row!, ([, alpha]) => alpha! > 200)).toEqual([12, 13])
+})
+
+test('another clip masks one in its own shape', async () => {
+  const state = timelineOf(track('actor', 'setMatte', { matteLayer: 'upright' }), track('upright'))
+  const [row] = await middleRow(state, true, [2])
+  expect(places(row!, ([, alpha]) => alpha! > 200)).toEqual([12, 13, 14, 15, 16, 17, 18, 19])
 })
 
 test.each([false, true])('a slower frame rate holds pictures, film: %s', async (isExport) => {

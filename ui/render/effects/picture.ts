@@ -1,3 +1,4 @@
+import { fitInto } from '@/common/geometry'
 import type { Pixels } from './types'
 
 /** A picture whose pixels the page may read. */
@@ -58,6 +59,16 @@ export function readPixels(source: ClipPicture, width: number, height: number): 
     return { width, height, data: new Uint8ClampedArray(known.data) }
   const context = surface('read', width, height)
   context.drawImage(source, 0, 0, width, height)
+  return plainPixels(context.getImageData(0, 0, width, height))
+}
+
+/** Likewise, but in its own shape: there is nothing beside a picture that is narrower or lower. */
+export function readUnstretched(source: ClipPicture, width: number, height: number): Pixels {
+  const { width: wide, height: high } = fitInto(sizeOf(source), { width, height }, 'contain')
+  // Sizes are rounded.
+  if (wide > 0.98 * width && high > 0.98 * height) return readPixels(source, width, height)
+  const context = surface('read', width, height)
+  context.drawImage(source, (width - wide) / 2, (height - high) / 2, wide, high)
   return plainPixels(context.getImageData(0, 0, width, height))
 }
 

@@ -10,7 +10,7 @@ import {
   hasNoCard,
   movedMasks,
   placeCanvases,
-  readPixels,
+  readUnstretched,
   renderClipEffects,
 } from '@/ui/render/effects'
 import { usePreviewScope } from '../panel/previewScope'
@@ -64,7 +64,7 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
       lutTables,
       getLayerFrame(other) {
         const layer = pictureOfOther(elements.pictures, clip, other)
-        return layer ? readPixels(layer, surface.width, surface.height) : null
+        return layer ? readUnstretched(layer, surface.width, surface.height) : null
       },
     })
     const masks = frame.bezierMasks

@@ -11,6 +11,7 @@ import {
   filmPictureSize,
   hasNoCard,
   readPixels,
+  readUnstretched,
   renderClipEffects,
 } from '@/ui/render/effects'
 import { registered, usePreviewScope } from '../panel/previewScope'
@@ -161,7 +162,7 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
         },
         getLayerFrame(other) {
           const layer = pictureOfOther(elements.pictures, clip, other)
-          return layer ? readPixels(layer, width, height) : null
+          return layer ? readUnstretched(layer, width, height) : null
         },
         getDepthMap: () => depthMapOf(clip, scene, elements, { width, height }),
       },
