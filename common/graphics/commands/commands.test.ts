@@ -230,6 +230,8 @@ test('titles that fly in on another layer still do, precomposed while they are o
     .run('prop.set', { layerId: 'hand', path: 'transform/rotation', value: 90 })
     .run('prop.set', { ...way, value: [960, 540] })
     .run('prop.set', { ...way, value: [-2000, 540], t: 0 })
+    .run('prop.toggleAnimated', { layerId: 'hand', path: 'transform/scale' })
+    .run('prop.set', { layerId: 'hand', path: 'transform/scale', value: [5, 5], t: 0 })
   const middleIn = (comp: GraphicCompBody, id: string, seconds: number) =>
     mat3TransformPoint(layerWorldMatrix(comp, id, seconds * SECOND), [0, 0])
   const middleOf = (seconds: number) => {
@@ -244,6 +246,7 @@ test('titles that fly in on another layer still do, precomposed while they are o
   work.at(0).run('layer.precompose', { layerIds: ['A', 'B'] })
   for (const [i, seconds] of [0, 1, 4].entries())
     for (const axis of [0, 1] as const) expect(middleOf(seconds)[axis]).toBeCloseTo(before[i]![axis], 3)
+  expect(layerTransformAt(findComp(work.doc, work.doc.items[1]!.id)!.layers[1]!, 0).scale).toEqual([100, 100])
 })
 
 test('a new layer takes no name that another one has', () => {

@@ -22,7 +22,7 @@ export function nextPrecompName({ items }: Pick<GraphicDocument, 'items'>): stri
 
 /**
  * The layer outside on which all that is chosen hangs, if it moves: the new composition goes on with it. It is made
- * as things lie at a time at which they are in the picture, since whatever is outside of it would be cut off.
+ * as things lie at a good time: what is outside of it is cut off, and what is small in it gets coarse.
  */
 function movingParent(comp: GraphicCompBody, chosen: ReadonlySet<string>, now: number) {
   const own = comp.layers.filter(({ id, parentId }) => chosen.has(id) && !(parentId && chosen.has(parentId)))
@@ -30,24 +30,21 @@ function movingParent(comp: GraphicCompBody, chosen: ReadonlySet<string>, now: n
   const keys = lineageOf(comp, others.length === 0 && parentId).flatMap(({ root }) =>
     leavesOf(findGroup(root, 'transform')!).flatMap((leaf) => leaf.keys),
   )
-  /** Whether a layer can undo how the parent lies: none can be slanted, or larger than everything. */
-  const canUndo = (t: number) => {
+  const faultAt = (t: number) => {
     const [a, b, , d, e] = layerWorldMatrix(comp, parentId, t)
-    return Math.abs(a * d + b * e) < 1e-6 && Math.abs(a * e - b * d) > 1e-6
+    const size = Math.abs(a * e - b * d)
+    // No layer can undo a slant, or bring back what is scaled to nothing.
+    if (Math.abs(a * d + b * e) > 1e-6 || size < 1e-6) return Number.POSITIVE_INFINITY
+    const fromMiddle = own.flatMap(({ id }) => {
+      const [x, y] = mat3TransformPoint(layerWorldMatrix(comp, id, t), [0, 0])
+      return [Math.abs(x / comp.width - 0.5), Math.abs(y / comp.height - 0.5)]
+    })
+    const farthest = Math.max(...fromMiddle)
+    return farthest > 0.5 ? 100 * farthest : Math.abs(Math.log(size))
   }
-  /** Up to a half lies in the picture. */
-  const fromMiddle = (t: number) =>
-    Math.max(
-      ...own.flatMap(({ id }) => {
-        const [x, y] = mat3TransformPoint(layerWorldMatrix(comp, id, t), [0, 0])
-        return [Math.abs(x / comp.width - 0.5), Math.abs(y / comp.height - 0.5)]
-      }),
-    )
-  const times = keys.length > 0 ? [now, ...keys.map(({ t }) => t)].filter(canUndo) : []
-  const t =
-    times.find((time) => fromMiddle(time) <= 0.5) ??
-    times.toSorted((one, other) => fromMiddle(one) - fromMiddle(other))[0]
-  return t === undefined ? { parentId: null, t: now } : { parentId, t }
+  const times = keys.length > 0 ? [now, ...keys.map(({ t }) => t)] : []
+  const [best] = times.map((t) => ({ t, fault: faultAt(t) })).toSorted((one, two) => one.fault - two.fault)
+  return best && best.fault < Number.POSITIVE_INFINITY ? { parentId, t: best.t } : { parentId: null, t: now }
 }
 
 const precompose = command<SomeLayers & { mode?: 'moveAll'; name?: string }>({
