@@ -39,3 +39,11 @@ test('a look asks for no more than a picture can hold, whatever its file says', 
   const moment = { t: 1, p: 0.5, id: 'look', frame }
   expect(JSON.stringify(filter!({ ...defaults, sliceCount: 1e12 }, moment)).length).toBeLessThan(1e6)
 })
+
+test('rays of light end outside of the picture', () => {
+  const rays = [0, 3, 9].flatMap((time) => particlesAt('rays', time))
+  for (const { y, h, rotation } of rays) {
+    const half = (h / 2000) * Math.cos((rotation * Math.PI) / 180)
+    expect([y - half <= 0, y + half >= 1]).toEqual([true, true])
+  }
+})

@@ -156,7 +156,8 @@ const PARTICLE_KINDS: Readonly<
     sway: 0.01,
     swayHz: 0.07,
     w: 130,
-    h: 2600,
+    // Also the shortest, at the very edge, reaches through the whole picture.
+    h: 4400,
     colors: ['#fff3d0'],
     shape: 'beam',
     alpha: 0.4,
