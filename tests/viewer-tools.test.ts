@@ -307,6 +307,8 @@ test('a clip in space is moved in the views from all sides', async () => {
     const { x, y, width, height } = (await clip!.boundingBox())!
     return { x: x + width / 2, y: y + height / 2 }
   }
+  // The picture's own grips would look out behind the views.
+  expect(await app.page.$('[data-testid=transform-tool]')).toBeNull()
   const { mouse } = app.page
   const pull = async (view: string, x: number, y: number) => {
     const from = await boxIn(view)

@@ -28,7 +28,8 @@ const isPutAway = (state: EditorState) =>
     state.toolMode,
   ) ||
   Boolean(state.textEditingClipId || state.cropEditingClipId || state.hslQualifierPicking) ||
-  Boolean(state.planarTrackingActive || state.motionSketchActive || state.textPathEditingActive)
+  Boolean(state.planarTrackingActive || state.motionSketchActive || state.textPathEditingActive) ||
+  Boolean(state.multiViewActive)
 
 /** Selects clips by a press on the picture, and moves, scales and turns them there. */
 export function TransformTool(props: TransformToolProps) {
