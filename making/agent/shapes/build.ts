@@ -1,6 +1,6 @@
 import { generateId, isRecord } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
-import { SHAPE_TYPES, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { emptyTrack, SHAPE_TYPES, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { needsOutline } from './animation'
 import { clipShapeOf, pathInBox } from './geometry'
 import { belowWords, type Film, groundIn, hidesAll, type WholeCanvas } from './ground'
@@ -106,14 +106,7 @@ export function buildAddShapeActions(
     const clip = shapeClip(spec, canvas, fps)
     const onTop = isRecord(input) && wantsTop(input)
     const track: TimelineTrack = {
-      id: generateId('shape'),
-      name: `Form: ${clip.title}`,
-      type: 'video',
-      clips: [],
-      locked: false,
-      hidden: false,
-      muted: false,
-      gauge: 100,
+      ...emptyTrack({ id: generateId('shape'), name: `Form: ${clip.title}`, type: 'video' }),
       waveformSize: 'medium',
       ...(onTop && { onTop }),
     }

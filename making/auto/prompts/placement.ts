@@ -1,25 +1,20 @@
 import {
   contentWords,
+  FACING_WORDS,
   type Faces,
   hasTravelVerb,
   placeAnchors,
   positionPhrase,
   type Shot,
+  SIDE_WORDS,
   type Side,
 } from '@/making/script'
 import type { Seen } from './seen'
 import { joinPresent } from './words'
 
-const SIDE_PHRASES: Readonly<Record<Side, string>> = {
-  left: 'on the left',
-  right: 'on the right',
-  centre: 'in the centre',
-}
 const FACES_PHRASES: Readonly<Record<Faces, string>> = {
-  left: 'facing left',
-  right: 'facing right',
-  camera: 'facing the camera',
-  away: 'with their back to the camera, face not visible',
+  ...FACING_WORDS,
+  away: `${FACING_WORDS.away}, face not visible`,
 }
 const DEPTH_PHRASES = { nearer: 'nearer to the camera', further: 'further back' } as const
 /** Near the middle where the film doesn't show the sides of its clips. */
@@ -32,7 +27,7 @@ const PLACEMENT_SLOTS = ['left', 'right', 'centre'] as const
 /** Where people and things are in the picture; plain as parts of a told sentence. */
 export function placements(seen: Seen, isPlain = false): string[] {
   const { subjects, people, at } = seen
-  const sideOf = (side: Side) => shown(SIDE_PHRASES[side], seen)
+  const sideOf = (side: Side) => shown(SIDE_WORDS[side], seen)
   if (at.size === 0)
     return people.length < 2 || isPlain
       ? []

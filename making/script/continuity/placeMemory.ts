@@ -44,9 +44,9 @@ export function placeMemoryByEnvironment(
   return memories
 }
 
-const SIDE_WORDS = { left: 'on the left', centre: 'in the centre', right: 'on the right' } as const
+export const SIDE_WORDS = { left: 'on the left', centre: 'in the centre', right: 'on the right' } as const
 const DEPTH_WORDS = { near: 'in front', mid: '', far: 'at the back' } as const
-const FACING_WORDS = {
+export const FACING_WORDS = {
   left: 'facing left',
   right: 'facing right',
   camera: 'facing the camera',

@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/basics'
 import type { Depth, Entity, Faces, SeenPosition, Side, Spot } from '../records'
+import { SIDE_NAMES } from '../storyboard/places'
 
 /** A position in whichever words it was given: of a person, a thing or an anchor. */
 type AnyPosition = { side?: string; depth?: string; faces?: Faces }
@@ -10,13 +11,6 @@ interface StagePosition {
   faces?: Faces
 }
 
-const SIDES: Readonly<Record<string, Side>> = {
-  left: 'left',
-  right: 'right',
-  centre: 'centre',
-  center: 'centre',
-  middle: 'centre',
-}
 const DEPTHS: Readonly<Record<string, Depth>> = {
   near: 'near',
   front: 'near',
@@ -29,7 +23,7 @@ const DEPTHS: Readonly<Record<string, Depth>> = {
 }
 
 export function stagePosition(value?: AnyPosition | null): StagePosition | null {
-  const side = SIDES[value?.side ?? '']
+  const side = (SIDE_NAMES as Readonly<Record<string, Side>>)[value?.side ?? '']
   const depth = DEPTHS[value?.depth ?? '']
   if (!side && !depth) return null
   return { ...(side && { side }), ...(depth && { depth }), ...(value?.faces && { faces: value.faces }) }

@@ -1,7 +1,7 @@
 export * from './entities'
 export * from './joins'
 export { parseNarrationLine } from './lines'
-export { withoutVoices } from './places'
+export { SIDE_NAMES, withoutVoices } from './places'
 export * from './scenes'
 export { parseShot } from './shots'
 export * from './storyboard'

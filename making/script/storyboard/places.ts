@@ -4,7 +4,8 @@ import { cleanText, memberOf, pickEnum, textOf, wholeWords, withoutParts } from 
 
 type Raw = Record<string, unknown>
 
-const SIDE_WORDS = {
+/** What models call the sides of a picture. */
+export const SIDE_NAMES = {
   left: 'left',
   centre: 'centre',
   center: 'centre',
@@ -31,7 +32,7 @@ const wordIn = <T extends string>(words: Readonly<Record<string, T>>, value: unk
 /** Where something stands, when the model said so. */
 export function spotOf(value: unknown): Spot | undefined {
   if (!isRecord(value)) return undefined
-  const side = wordIn(SIDE_WORDS, value.side)
+  const side = wordIn(SIDE_NAMES, value.side)
   const depth = wordIn(DEPTH_WORDS, value.depth) ?? wordIn(DEPTH_WORDS, value.distance)
   return side || depth ? { ...(side && { side }), ...(depth && { depth }) } : undefined
 }

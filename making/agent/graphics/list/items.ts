@@ -2,6 +2,7 @@ import { hundredths, isRecord } from '@/common/basics'
 import {
   dashesFromJson,
   findLeafProperty,
+  GROUP_TRANSFORM,
   type GraphicGroup,
   type GraphicValue,
   gradientStopsFromJson,
@@ -38,16 +39,6 @@ const SHAPE_ITEM_PARAMS: Readonly<Partial<Record<ShapeItemKind, readonly string[
   merge: ['mode'],
 }
 
-const TRANSFORM_DEFAULTS: Readonly<Record<string, GraphicValue>> = {
-  anchor: [0, 0],
-  position: [0, 0],
-  scale: [100, 100],
-  skew: 0,
-  skewAxis: 0,
-  rotation: 0,
-  opacity: 100,
-}
-
 function formatItemParam(name: string, value: GraphicValue): unknown {
   if (name === 'stops')
     return gradientStopsFromJson(value).map((stop) => ({
@@ -78,7 +69,7 @@ function transformOf(node: GraphicGroup, kind: ShapeItemKind | null, t: number) 
     (leaf) =>
       kind === 'repeater' ||
       leaf.keys.length > 0 ||
-      !valuesEqual(propertyValueAt(leaf, t), TRANSFORM_DEFAULTS[leaf.matchName]),
+      !valuesEqual(propertyValueAt(leaf, t), GROUP_TRANSFORM[leaf.matchName]),
   )
   const values = told.map((leaf) => [
     leaf.matchName,

@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/basics'
 import { extractModelJson } from '@/making/model'
+import { SIDE_NAMES } from '@/making/script'
 
 type SeenSide = 'left' | 'centre' | 'right' | 'absent' | null
 
@@ -16,12 +17,8 @@ export interface JudgeVerdict {
 
 const isTrue = (value: unknown) => value === true || /^(?:true|yes|ja)$/i.test(String(value).trim())
 
-const SIDES: Readonly<Record<string, SeenSide>> = {
-  left: 'left',
-  centre: 'centre',
-  center: 'centre',
-  middle: 'centre',
-  right: 'right',
+const SEEN: Readonly<Record<string, SeenSide>> = {
+  ...SIDE_NAMES,
   absent: 'absent',
   none: 'absent',
   no: 'absent',
@@ -29,7 +26,7 @@ const SIDES: Readonly<Record<string, SeenSide>> = {
   'not visible': 'absent',
 }
 
-const sideOf = (value: unknown): SeenSide => SIDES[String(value).trim().toLowerCase()] ?? null
+const sideOf = (value: unknown): SeenSide => SEEN[String(value).trim().toLowerCase()] ?? null
 
 /** The values of keys that count from 1. */
 function listed<Value>(
