@@ -33,6 +33,15 @@ test('a shape layer shows its transform and its contents by their names, and no 
   expect(rows.some(({ name }) => name === 'Masken' || name === 'Effekte')).toBe(false)
 })
 
+test('a polygon offers what only stars have once it is one', () => {
+  const desk = new Desk().run('layer.new.shape', { layerId: 'a', shape: { type: 'polygon' } })
+  const inner = () => rowsOf(desk).filter(({ name }) => name.startsWith('Innere')).length
+  expect(inner()).toBe(0)
+  const { path } = rowsOf(desk).find(({ name }) => name === 'Typ')!
+  desk.run('prop.set', { layerId: 'a', path, value: 'star' })
+  expect(inner()).toBe(2)
+})
+
 test('names that mean something else in an item are edited as that item needs', () => {
   const desk = add('shape', { shape: { type: 'rect' } })
     .run('shape.item.add', { layerIds: ['a'], kind: 'trim', itemId: 'cut' })

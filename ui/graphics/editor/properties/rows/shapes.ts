@@ -1,5 +1,6 @@
 import {
   findGroup,
+  findLeafProperty,
   type GraphicGroup,
   type GraphicLayer,
   type GraphicLeaf,
@@ -33,6 +34,9 @@ const shapePropertyRow = (
   inTransform = false,
 ): PropertyRow => propertyRow(layer, prop, { path, depth, ...editorOf(kind, prop, inTransform) })
 
+/** A polygon keeps them for when it becomes a star. */
+const OF_STARS = ['inner', 'innerRoundness']
+
 function itemRows(
   layer: GraphicLayer,
   item: ShapeOutlineItem,
@@ -47,9 +51,11 @@ function itemRows(
         ? []
         : shapePropertyRow(kind, entry, `${at}/${entry.matchName}`, level, layer, inTransform),
     )
+  const type = findLeafProperty(node, 'type')
+  const isPolygon = type?.value === 'polygon' && type.keys.length === 0
   const inside = node.children.flatMap((entry): PropertyTreeRow[] => {
     const { matchName, uid } = entry
-    if (matchName.startsWith('_')) return []
+    if (matchName.startsWith('_') || (isPolygon && OF_STARS.includes(matchName))) return []
     const at = `${path}/${matchName}`
     if (!isPropertyGroup(entry)) return [shapePropertyRow(kind, entry, at, depth + 1, layer)]
     const heading = (name: string) => groupRow(uid, at, name, depth + 1)
