@@ -10,6 +10,8 @@ const FLAGS = 0x0800
 const MADE_BY = (3 << 8) | 45
 /** What belongs to it: modes, and that of folders also as DOS has it. */
 const [FILE_MODE, FOLDER_MODE] = [0o100644 * 2 ** 16, 0o40755 * 2 ** 16 + 0x10]
+/** Ends the name of a folder. */
+const SLASH = 0x2f
 
 /** Bytes that are read at once. */
 const PIECE = 1024 * 1024
@@ -37,7 +39,6 @@ interface Entry {
   size: number
   at: number
   time: number
-  isFolder: boolean
 }
 
 /** Date and time as the format keeps them, in steps of two seconds since 1980. */
@@ -98,18 +99,7 @@ export class ZipWriter {
     ])
   }
 
-  async addFolder(name: string) {
-    const entry: Entry = {
-      name: Buffer.from(`${name}/`),
-      crc: 0,
-      size: 0,
-      at: this.at,
-      time: dosTime(new Date()),
-      isFolder: true,
-    }
-    await this.append(this.header(entry, false))
-    this.entries.push(entry)
-  }
+  addFolder = (name: string) => this.add(`${name}/`, [], 0)
 
   /** A source that can't be opened leaves the archive as it was. */
   async addFile(name: string, source: string, onBytes?: (bytes: number) => void) {
@@ -138,7 +128,6 @@ export class ZipWriter {
       size: 0,
       at: this.at,
       time: dosTime(changedAt),
-      isFolder: false,
     }
     const isLong = size >= MOST
     await this.append(this.header(entry, isLong))
@@ -161,9 +150,10 @@ export class ZipWriter {
   /** Writes the list of contents, without which there is no archive. */
   async finish() {
     const start = this.at
-    for (const { name, crc, size, at, time, isFolder } of this.entries) {
+    for (const { name, crc, size, at, time } of this.entries) {
       const extra = longField(...(size >= MOST ? [size, size] : []), ...(at >= MOST ? [at] : []))
       const short = size >= MOST ? MOST : size
+      const mode = name.at(-1) === SLASH ? FOLDER_MODE : FILE_MODE
       await this.append(
         Buffer.concat([
           numbers(
@@ -176,7 +166,7 @@ export class ZipWriter {
             [crc, 4],
           ),
           numbers([short, 4], [short, 4], [name.length, 2], [extra.length, 2], [0, 2], [0, 2], [0, 2]),
-          numbers([isFolder ? FOLDER_MODE : FILE_MODE, 4], [Math.min(at, MOST), 4]),
+          numbers([mode, 4], [Math.min(at, MOST), 4]),
           ...[name, extra],
         ]),
       )
@@ -193,20 +183,10 @@ export class ZipWriter {
     }
     const most = Math.min(count, 0xffff)
     await this.append(
-      numbers(
-        ...([
-          [0x06054b50, 4],
-          [0, 2],
-          [0, 2],
-          [most, 2],
-          [most, 2],
-        ] as [number, 2 | 4][]),
-        ...([
-          [Math.min(length, MOST), 4],
-          [Math.min(start, MOST), 4],
-          [0, 2],
-        ] as [number, 2 | 4][]),
-      ),
+      Buffer.concat([
+        numbers([0x06054b50, 4], [0, 2], [0, 2], [most, 2], [most, 2]),
+        numbers([Math.min(length, MOST), 4], [Math.min(start, MOST), 4], [0, 2]),
+      ]),
     )
     // Who is told that it is whole may pull out the disk, or delete the project.
     await this.file.sync()

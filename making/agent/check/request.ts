@@ -10,12 +10,11 @@ export const refusalText = async (response: Response) => (await response.text().
 interface EditListRequest {
   path: string
   body: object
-  within: number
   token: string | null
   signal: AbortSignal
 }
 
-export async function sendEditList({ path, body, token, signal }: Omit<EditListRequest, 'within'>) {
+export async function sendEditList({ path, body, token, signal }: EditListRequest) {
   const address = (await world.account.address()) + path
   signal.throwIfAborted()
   return fetch(address, {

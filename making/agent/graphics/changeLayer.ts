@@ -18,7 +18,15 @@ import {
 } from '../shapes'
 import type { Request } from './layerParts'
 import { changeMoves, isMoving } from './moves'
-import { gradientIn, graphicShapeKind, layerBoxAt, layerSizeAt, outlinesOf, positionForCentre } from './place'
+import {
+  COLOR_PATHS,
+  gradientIn,
+  graphicShapeKind,
+  layerBoxAt,
+  layerSizeAt,
+  outlinesOf,
+  positionForCentre,
+} from './place'
 import type { GraphicEditRunner } from './runner'
 
 function resize(
@@ -54,8 +62,6 @@ function resize(
   if (paths.length === 0 || value === null) throw new Error('Diese Ebene hat keine Größe (w/h).')
   for (const path of paths) runner.set(layer.id, path, value, t)
 }
-
-const COLOR_PATHS: Readonly<Record<string, string>> = { solid: 'contents/color', text: 'text/color' }
 
 function refill(
   runner: GraphicEditRunner,

@@ -43,6 +43,9 @@ export const outlinesOf = (layer: GraphicLayer): string[] =>
     ? pathsIn(shapeContentsOutline(layer).items).map((path) => `${path}/path`)
     : []
 
+/** Where layers that are no shapes keep their colour. */
+export const COLOR_PATHS: Readonly<Record<string, string>> = { solid: 'contents/color', text: 'text/color' }
+
 /** The gradient that a shape is painted with. */
 export const gradientIn = (layer: GraphicLayer): string | undefined =>
   findShapeItem(shapeContentsOutline(layer).items, (kind) => kind === 'gfill')?.item.path

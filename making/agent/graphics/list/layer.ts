@@ -24,7 +24,7 @@ import {
 import type { MediaItem } from '@/common/project'
 import { ticksToSeconds } from '@/common/time'
 import { movesOfLayer } from '../moves'
-import { gradientIn, layerBoxAt, layerSizeAt } from '../place'
+import { COLOR_PATHS, gradientIn, layerBoxAt, layerSizeAt } from '../place'
 import { describeShapeItem, roundedValue } from './items'
 import { describeTextLayer } from './text'
 
@@ -43,8 +43,6 @@ function countRoving(group: GraphicGroup): number {
     0,
   )
 }
-
-const COLOR_PATHS: Readonly<Record<string, string>> = { solid: 'contents/color', text: 'text/color' }
 
 function paintsOf(layer: GraphicLayer, t: number) {
   const { fill, stroke } = shapeHandleTargets(layer)

@@ -13,6 +13,8 @@ interface Shown<Item> extends Found<Item> {
   error: string | null
 }
 
+const NOTHING = { items: [], hasMore: false, page: 0, loading: false, error: null }
+
 /**
  * The hits of a service, page by page. An answer counts only while nobody has asked for something else: a slow one
  * can't replace what came after it.
@@ -21,13 +23,7 @@ export function usePages<Item, Query>(
   fetchPage: (query: Query, page: number) => Promise<Found<Item>>,
   onError: (message: string, error: unknown) => void,
 ) {
-  const [shown, setShown] = useState<Shown<Item>>({
-    items: [],
-    hasMore: false,
-    page: 0,
-    loading: false,
-    error: null,
-  })
+  const [shown, setShown] = useState<Shown<Item>>(NOTHING)
   const asked = useRef(0)
   const query = useRef<Query | null>(null)
   const failed = useRef(1)
@@ -76,7 +72,7 @@ export function usePages<Item, Query>(
     show: useCallback((items: readonly Item[]) => {
       asked.current++
       query.current = null
-      setShown({ items, hasMore: false, page: 0, loading: false, error: null })
+      setShown({ ...NOTHING, items })
     }, []),
   }
 }
