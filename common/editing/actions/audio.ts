@@ -106,10 +106,18 @@ const withAudio = (clip: TimelineClip, audio: Partial<ClipAudio>): TimelineClip 
   audio: { ...clipAudioOf(clip), ...audio },
 })
 
+/** A new fade ends within its clip, which would else never be as loud as it is set. */
+function withWholeFades({ audio: before, duration }: TimelineClip, audio: ClipAudio): ClipAudio {
+  const sides = (['fadeIn', 'fadeOut'] as const).filter(
+    (side) => audio[side] !== before?.[side] && Number(audio[side]) > duration && !audio[`${side}Cut`],
+  )
+  return sides.length > 0 ? { ...audio, ...Object.fromEntries(sides.map((side) => [side, duration])) } : audio
+}
+
 export const audioActions = {
   UPDATE_CLIP_AUDIO: merging(
     (state, { clipId, audio }: { clipId: string; audio: ClipAudio }) =>
-      updateClipById(state, clipId, { audio }),
+      updateClipById(state, clipId, (clip) => ({ ...clip, audio: withWholeFades(clip, audio) })),
     'Audio',
   ),
   SET_CLIP_GAIN: step(

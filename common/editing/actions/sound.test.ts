@@ -212,3 +212,20 @@ describe('sound', () => {
     }
   })
 })
+
+test('a fade for long and short sounds lasts no longer than each, and what a cut has left of one stays', () => {
+  const audio = { fadeIn: 5, fadeOut: 0 }
+  const state = project([track('a', [clip('song', 0, 8), clip('word', 8, 2)], { type: 'audio' })])
+  const faded = ['song', 'word'].reduce(
+    (now, clipId) => run(now, { type: 'UPDATE_CLIP_AUDIO', payload: { clipId, audio } }),
+    state,
+  )
+  expect(['song', 'word'].map((id) => clipOf(faded, id).audio!.fadeIn)).toEqual([5, 2])
+  const cut = run(faded, { type: 'SPLIT_CLIP', payload: { clipId: 'song', splitTime: 3 } })
+  const { id: clipId, audio: begun } = cut.tracks[0]!.clips[0]!
+  const quieter = run(cut, {
+    type: 'UPDATE_CLIP_AUDIO',
+    payload: { clipId, audio: { ...begun, volume: 50 } },
+  })
+  expect(clipOf(quieter, clipId).audio!.fadeIn).toBe(5)
+})
