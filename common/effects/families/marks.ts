@@ -82,7 +82,15 @@ export const markEffects = [
     swatch: ['#fde047', '#0f172a'],
     tags: ['stroke', 'reveal', 'maske', 'pfad', 'strich', 'nachzeichnen', 'umriss'],
     parameters: [
-      still(slider('maskIndex', 'Maske', 0, [0, 20, 1], 'Nummer der Maske; 0 ist die erste')),
+      still(
+        slider(
+          'maskIndex',
+          'Maske',
+          0,
+          [0, 20, 1],
+          'Nummer der Maske; 0 ist die erste. Ohne „Schneidet den Clip aus“ an der Maske bleibt alles um sie zu sehen',
+        ),
+      ),
       percent('start', 'Anfang', 0, 'Ab wo der Umriss zu sehen ist'),
       percent('end', 'Ende', 100, 'Bis wohin der Umriss zu sehen ist'),
       color('color', 'Farbe', '#ffffff', 'Farbe des Strichs'),
