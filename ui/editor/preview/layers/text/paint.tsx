@@ -7,7 +7,7 @@ import { isTransparentFill, splitAlpha } from './colours'
 import { groundsOf } from './grounds'
 import { areBoxes, directionOf, heldInWords, lineThrough } from './pieces'
 import { SheerOutlineDefs, sheerOutlineStyle } from './SheerOutline'
-import { fallingAsBefore, outlineRing, textShadows, withoutLights } from './shadows'
+import { fallingAsBefore, outlineRing, shiningAround, textShadows } from './shadows'
 import { textPaintOf } from './typography'
 
 type LayerName = 'box' | 'back' | 'line' | 'fill'
@@ -107,10 +107,9 @@ function layersOf(text: PaintedTextProps, id: string) {
     isTransparentFill(String(props.color ?? '')) ||
     (fill?.WebkitTextFillColor === 'transparent' && !fill.backgroundClip)
   const hasBack = isBehind({ outline, isHollow })
-  const { shadows: all, thrown } = textShadows(props, shadow, Boolean(outline))
-  // Behind a wide outline the letters' own light would vanish: it shines from around that.
-  const { lights, others: shadows } = hasBack ? withoutLights(all) : { lights: [], others: all }
   const lineWidth = hasBack && props.innerLineEnabled ? Math.max(1, Number(props.innerLineWidth) || 1) : 0
+  const { shadows: all, thrown } = textShadows(props, shadow, Boolean(outline))
+  const shadows = hasBack ? shiningAround(all, outline!.width + lineWidth) : all
   const isSheer =
     !fill?.backgroundClip &&
     (Number(props.colorOpacity ?? 100) < 100 || splitAlpha(String(props.color))[1] < 1)
@@ -121,11 +120,6 @@ function layersOf(text: PaintedTextProps, id: string) {
 
   const layers: { name: LayerName; style: CSSProperties }[] = []
   if (lineBox) layers.push({ name: 'box', style: { ...HIDDEN_GLYPHS, opacity: lineBox.opacity } })
-  for (const { blur, colour } of lights) {
-    const [solid, opacity] = splitAlpha(colour)
-    const style = backStyle({ ...paint, shadows: [] }, outline!.width + lineWidth, solid)
-    layers.push({ name: 'line', style: { ...style, opacity, filter: `blur(${blur / 2}px)` } })
-  }
   if (hasBack || shadows.length || hasUnitOutlines) {
     const opacity = hasBack ? splitAlpha(outline!.color)[1] : undefined
     layers.push({ name: 'back', style: { ...groundStyle(paint), opacity } })

@@ -15,6 +15,8 @@ const onPath = (props: ClipProps) =>
   )
 const innerLine = { outlineWidth: 4, innerLineEnabled: true, innerLineWidth: 15, innerLineColor: '#654321' }
 
+const glow = { glowEnabled: true, glowRadius: 20 }
+
 test.each([
   ['gold', { textEffect: 'gradient-gold' }, /#e2a72e/],
   ['two colours', { fillGradientEnabled: true, fillGradientTop: '#112233' }, /#112233/],
@@ -22,8 +24,8 @@ test.each([
   ['an outline', { outlineWidth: 4, outlineColor: '#123456' }, /#123456/],
   [
     'a glow around an outline',
-    { glowEnabled: true, glowRadius: 20, outlineWidth: 30 },
-    /30px 0px 0 rgb\(94,162,255\).*blur\(10px\)/,
+    { ...glow, outlineWidth: 30 },
+    /30px 0px 20px color-mix\(in srgb, rgb\(94,162,255/,
   ],
   ['an inner line without spikes', innerLine, /text-shadow:15px 0px 0 #654321/],
   ['one of half-transparent letters', { ...innerLine, colorOpacity: 50 }, /flood-color="#654321"/],

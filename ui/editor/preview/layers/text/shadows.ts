@@ -1,7 +1,7 @@
 import { clamp, numberOr } from '@/common/basics'
 import type { ClipProps } from '@/common/project'
 import { hexToRgba, textShadowOffset } from '@/common/text'
-import { darkened } from './colours'
+import { darkened, splitAlpha } from './colours'
 
 const two = (value: number) => Number(value.toFixed(2))
 
@@ -73,15 +73,24 @@ export function textShadows(props: ClipProps, ofEffect: unknown, hasOutline: boo
 }
 
 const LIGHT = /^0 0 ([\d.]+)px (.+)$/
+const LIGHTS = 8
 
-/** Text shadows that shine evenly around the letters, apart from all others. */
-export function withoutLights(shadows: readonly string[]) {
+/** Text shadows under an outline: light that lies evenly behind the letters shines from its edge, and not unseen. */
+export function shiningAround(shadows: readonly string[], width: number): string[] {
   const all = shadows.flatMap((shadow) => shadow.split(', '))
-  const lights = all.flatMap((shadow) => {
+  return [...new Set(all)].flatMap((shadow) => {
     const [, blur, colour] = LIGHT.exec(shadow) ?? []
-    return colour ? [{ blur: Number(blur), colour }] : []
+    if (!colour) return [shadow]
+    const [solid, alpha] = splitAlpha(colour)
+    const layers = all.filter((other) => other === shadow).length
+    // Of wide light all copies lie on each other, of narrow light only neighbours.
+    const share = (1 + (3 * width) / (width + Number(blur))) / LIGHTS
+    const faint = `color-mix(in srgb, ${solid} ${Math.min(100, Math.round(100 * alpha * layers * share))}%, transparent)`
+    return Array.from({ length: LIGHTS }, (_, k) => {
+      const angle = (2 * Math.PI * k) / LIGHTS
+      return `${two(width * Math.cos(angle))}px ${two(width * Math.sin(angle))}px ${blur}px ${faint}`
+    })
   })
-  return { lights, others: all.filter((shadow) => !LIGHT.test(shadow)) }
 }
 
 /** Pixels between neighbouring copies; wider, and sharp corners get teeth. */
