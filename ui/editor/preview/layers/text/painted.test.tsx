@@ -27,6 +27,11 @@ test.each([
     { ...glow, outlineWidth: 30 },
     /30px 0px 20px color-mix\(in srgb, rgb\(94,162,255/,
   ],
+  [
+    'depth behind an outline',
+    { outlineWidth: 4, extrusionDepth: 2, materialColor: '#123456' },
+    /0.7px 1px 0 color-mix\(in srgb, #123456 80%, black\), 1.4px 2px 0 color-mix\(in srgb, #123456 60%, black\)/,
+  ],
   ['an inner line without spikes', innerLine, /text-shadow:15px 0px 0 #654321/],
   ['one of half-transparent letters', { ...innerLine, colorOpacity: 50 }, /flood-color="#654321"/],
   ['a hollow outline', { textEffect: 'outline-hollow' }, /-webkit-text-stroke:2px #ffffff/],
