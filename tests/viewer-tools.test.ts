@@ -308,7 +308,7 @@ test('a clip in space is moved in the views from all sides', async () => {
     return { x: x + width / 2, y: y + height / 2 }
   }
   // The picture's own grips would look out behind the views.
-  expect(await app.page.$('[data-testid=transform-tool]')).toBeNull()
+  await app.page.waitForSelector('[data-testid=transform-tool]', { hidden: true })
   const { mouse } = app.page
   const pull = async (view: string, x: number, y: number) => {
     const from = await boxIn(view)
