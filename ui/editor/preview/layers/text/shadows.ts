@@ -78,9 +78,9 @@ const LIGHTS = 8
 /** Text shadows under an outline: light that lies evenly behind the letters shines from its edge, and not unseen. */
 export function shiningAround(shadows: readonly string[], width: number): string[] {
   const all = shadows.flatMap((shadow) => shadow.split(/, (?=-?\d)/))
-  return [...new Set(all)].flatMap((shadow) => {
+  const lights = [...new Set(all)].flatMap((shadow) => {
     const [, blur, colour] = LIGHT.exec(shadow) ?? []
-    if (!colour) return [shadow]
+    if (!colour) return []
     const [solid, alpha] = splitAlpha(colour)
     const layers = all.filter((other) => other === shadow).length
     // Of wide light all copies lie on each other, of narrow light only neighbours.
@@ -91,6 +91,8 @@ export function shiningAround(shadows: readonly string[], width: number): string
       return `${two(width * Math.cos(angle))}px ${two(width * Math.sin(angle))}px ${blur}px ${faint}`
     })
   })
+  // It would hide the sides of letters with depth.
+  return [...all.filter((shadow) => !LIGHT.test(shadow)), ...lights]
 }
 
 /** Pixels between neighbouring copies; wider, and sharp corners get teeth. */
