@@ -251,6 +251,15 @@ describe('effects of a clip', () => {
     expect(await at(5.54)).not.toEqual(first)
   })
 
+  it('writes it where a picture that is cut off by the frame is seen', async () => {
+    const rows = Array.from({ length: 40 }, () => Array<string>(240).fill('#000000'))
+    const inFrame = { x: 0.5, y: 0, width: 0.5, height: 1 }
+    const { pixels } = await draw(rows, [['timecode', { fontSize: 200 }]], { inFrame })
+    const written = pixels.flatMap(([red], i) => (red! > 128 ? [i % 240] : []))
+    expect(Math.min(...written)).toBeGreaterThanOrEqual(120)
+    expect(Math.max(...written)).toBeLessThan(240)
+  })
+
   it.each([4, 48])('%i bars of a spectrum rest at the edge in silence', async (bars) => {
     const rows = Array.from({ length: 27 }, () => Array<string>(48).fill('#000000'))
     const frequencyData = new Uint8Array(256)

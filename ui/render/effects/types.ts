@@ -34,6 +34,8 @@ export interface EffectFrame {
   clip?: TimelineClip
   /** There is more of it beside the picture, whose edges are only those of the frame. */
   isCutOff?: boolean
+  /** Of a picture that fills the frame, the part that lies in it, in shares of the picture. */
+  inFrame?: { x: number; y: number; width: number; height: number }
   bezierMasks?: readonly BezierMask[]
   /** The sound's byte spectrum at this moment. */
   frequencyData?: Uint8Array

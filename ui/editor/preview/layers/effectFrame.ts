@@ -29,6 +29,18 @@ function masksBeforeMoves(masks: BezierMask[], clip: ActiveClip, frame: Size): B
   return back ? movedMasks(masks, new DOMMatrix([...back]), frame) : masks
 }
 
+/** What reaches over the edges of a frame that it fills is never seen. */
+function partInFrame(clip: ActiveClip, picture: Size, frame: Size): EffectFrame['inFrame'] {
+  if (fitOf(clip) !== 'cover') return undefined
+  const { x, y, width, height } = fittedPicture(clip, picture, frame)
+  return {
+    x: ((width - frame.width) / 2 - x) / width,
+    y: ((height - frame.height) / 2 - y) / height,
+    width: frame.width / width,
+    height: frame.height / height,
+  }
+}
+
 export const effectFrameOf = (
   clip: ActiveClip,
   scene: Scene,
@@ -42,6 +54,7 @@ export const effectFrameOf = (
   clipDuration: clip.duration,
   fps: scene.fps,
   clip,
+  inFrame: partInFrame(clip, picture, scene),
   bezierMasks:
     clip.bezierMasks &&
     masksOnPart(
