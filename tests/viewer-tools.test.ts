@@ -288,7 +288,10 @@ test('what was circled is gone from a copy of the film, which the clip plays now
   await drag({ x: 200, y: 200 }, { x: 420, y: 190 }, { x: 430, y: 330 }, { x: 210, y: 340 })
   await app.page.waitForSelector('text/Wird entfernt')
   await look('Szene')
-  await app.page.waitForSelector('text/Der Clip spielt jetzt eine Kopie')
+  const told = await app.page.waitForSelector(
+    '::-p-text(Der Clip spielt jetzt), ::-p-text(konnte nicht entfernt werden)',
+  )
+  expect(await told!.evaluate((toast) => toast.textContent)).toContain('eine Kopie')
   await look('Main')
   const filled = await clipNow(film.id)
   expect(filled.mediaId).not.toBe(film.mediaId)

@@ -114,7 +114,9 @@ function shown(state: EditorState): string {
 function changed(row: PropertyRow, now: unknown): unknown {
   if (row.kind === 'number') {
     const [low, high] = row.range
-    return (row.initial + (high > row.initial ? high : low)) / 2
+    const value = (row.initial + (high > row.initial ? high : low)) / 2
+    // A fade ends within its clip, which lasts four seconds.
+    return row.unit === 's' ? Math.min(value, 4) : value
   }
   if (row.kind === 'switch') return !now
   if (row.kind === 'choice') return Object.keys(row.choices).findLast((value) => value !== row.initial)
