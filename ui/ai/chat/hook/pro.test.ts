@@ -81,11 +81,11 @@ test('a saved style needs no video; a video that is gone stops the request befor
   await sendPrompt('Noch einmal', false, { attachments: [reference, target('weg.mp4')] })
   expect(started).toHaveLength(1)
   const { error, returnedPrompt, attachments } = chat.state.get()
-  expect([error, returnedPrompt, attachments.reference?.saved, attachments.targets.length]).toEqual([
+  expect([error, returnedPrompt, attachments[0]?.saved, attachments.length]).toEqual([
     expect.stringContaining('„weg.mp4“ liegt nicht mehr'),
     'Noch einmal',
     style,
-    1,
+    2,
   ])
 })
 

@@ -1,6 +1,6 @@
 import { createListeners } from '@/common/store'
 import { projectIdFromChatId, subscribeChatRemoval } from '@/making/chat/storage'
-import { type Attachments, type ChatAttachment, NO_ATTACHMENTS } from './attachments/types'
+import { type Attachments, type ChatAttachment, withMore } from './attachments/types'
 
 /** A request that is on its way into its chat. */
 interface Sending {
@@ -26,7 +26,7 @@ export interface Room {
 }
 
 const EMPTY: Room = {
-  attachments: NO_ATTACHMENTS,
+  attachments: [],
   error: null,
   returnedPrompt: '',
   startingLocalServer: false,
@@ -63,11 +63,6 @@ export function forgetRoom(chatId: string): void {
 }
 subscribeChatRemoval(forgetRoom)
 
-export const withMore = (first: Attachments, more: Attachments): Attachments => ({
-  reference: first.reference ?? more.reference,
-  targets: [...first.targets, ...more.targets],
-})
-
 /** What is said in one chat goes on in another one, and so does what stands beside its field. */
 export function moveRoom(from: string, to: string): void {
   if (from === to) return
@@ -84,20 +79,14 @@ export function moveRoom(from: string, to: string): void {
 
 /** Changes a video wherever it is by now. */
 export function changeAttachment(id: number, fields: Partial<ChatAttachment>): void {
-  const change = (one: ChatAttachment) => (one.id === id ? { ...one, ...fields } : one)
   for (const [chatId, { attachments }] of rooms) {
-    const { reference, targets } = attachments
-    if (![reference, ...targets].some((one) => one?.id === id)) continue
-    changeRoom(chatId, {
-      attachments: { reference: reference && change(reference), targets: targets.map(change) },
-    })
+    const at = attachments.findIndex((one) => one.id === id)
+    if (at >= 0) changeRoom(chatId, { attachments: attachments.with(at, { ...attachments[at]!, ...fields }) })
   }
 }
 
 export const isBesideField = (id: number): boolean =>
-  [...rooms.values()].some(({ attachments: { reference, targets } }) =>
-    [reference, ...targets].some((one) => one?.id === id),
-  )
+  [...rooms.values()].some(({ attachments }) => attachments.some((one) => one.id === id))
 
 let sent = 0
 

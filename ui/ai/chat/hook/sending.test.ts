@@ -80,8 +80,8 @@ function open(inputs: AIChatInputs = { pinnedChatId: newChat(), agent: agent() }
 
 /** A video beside the field that is still being looked at. */
 function attach(chat: ReturnType<typeof createChat>, fileName: string) {
-  const added = newAttachment({ fileName, path: `/v/${fileName}` })
-  chat.patch({ attachments: { reference: null, targets: [added] } })
+  const added = newAttachment({ slot: 'target', fileName, sourcePath: `/v/${fileName}` })
+  chat.patch({ attachments: [added] })
   let see = (_: Partial<ChatAttachment>) => {}
   noteLook(added.id, new Promise((done) => (see = (fields) => done({ ...added, ...fields }))))
   return (fields: Partial<ChatAttachment> = { state: 'ready' }) => see(fields)
@@ -124,7 +124,7 @@ test('what waits keeps off the videos of the next request', async () => {
   end()
   await untilRan(2)
   expect(ran[1]).toEqual(['Danach Untertitel hinzufügen'])
-  expect(chat.state.get().attachments.targets).toHaveLength(1)
+  expect(chat.state.get().attachments).toHaveLength(1)
 })
 
 test('a film that had to wait goes into the folder that its request names', async () => {
@@ -212,11 +212,11 @@ test('a video that can’t be read comes back with its request, into the chat th
   chat.openChat(other)
   see({ state: 'error', errorMessage: 'Kein Bild.' })
   await sent
-  expect(chat.state.get()).toMatchObject({ returnedPrompt: '', attachments: { targets: [] } })
+  expect(chat.state.get()).toMatchObject({ returnedPrompt: '', attachments: [] })
   chat.openChat(own)
   expect([ran, chat.state.get()]).toMatchObject([
     [],
-    { returnedPrompt: 'Schneide das', attachments: { targets: [{ state: 'error' }] } },
+    { returnedPrompt: 'Schneide das', attachments: [{ state: 'error' }] },
   ])
 
   expect(chat.state.get().error).toContain('kaputt.mp4')
@@ -225,7 +225,7 @@ test('a video that can’t be read comes back with its request, into the chat th
     areUploaded: () => false,
     isForPc: () => false,
   })
-  beside.removeAttachment(chat.state.get().attachments.targets[0]!.id)
+  beside.removeAttachment(chat.state.get().attachments[0]!.id)
   expect(chat.state.get().error, 'once it is gone').toBeNull()
 })
 
@@ -263,7 +263,7 @@ test('a film whose video is gone by now is not made, and its request comes back 
     {
       error: expect.stringContaining('konnten nicht gelesen werden'),
       returnedPrompt: 'Ein Film über Wale',
-      attachments: { targets: [{ fileName: 'urlaub.mp4' }] },
+      attachments: [{ fileName: 'urlaub.mp4' }],
     },
   ])
 })
@@ -301,7 +301,7 @@ test.each(['Stopp', 'hoer auf das kostet zu viel'])(
     attach(chat, 'urlaub.mp4')()
     await sendPrompt(written)
     const { chatId, attachments } = chat.state.get()
-    expect([runRegistry.activeRunForChat(chatId)?.cancelling, attachments.targets.length]).toEqual([true, 1])
+    expect([runRegistry.activeRunForChat(chatId)?.cancelling, attachments.length]).toEqual([true, 1])
   },
 )
 
@@ -392,7 +392,7 @@ test.each<[written: string, agreed: boolean | null, then?: string, isPressed?: t
     expect(queuedChatMessages(chatId)).toHaveLength(1)
   } else await vi.waitFor(() => expect(answer).not.toBeNull())
   expect([answer, ran.slice(1)]).toEqual([agreed, then ? [[then]] : []])
-  expect(chat.state.get().attachments.targets).toHaveLength(1)
+  expect(chat.state.get().attachments).toHaveLength(1)
   if (agreed === null)
     runRegistry.decideGate(runRegistry.getSnapshot().jobs.find(({ gate }) => gate)!.id, false)
 })

@@ -10,7 +10,6 @@ import {
   subscribeChatQueue,
 } from '../queue'
 import { createAttachments } from './attachments/operations'
-import { storedAttachments } from './attachments/types'
 import { busyOf, subscribeBusy } from './busy'
 import { createChat } from './chat'
 import { answerQuestions, decideBlocked } from './decisions'
@@ -38,7 +37,7 @@ function createOperations(given: () => AIChatInputs) {
     isForPc: remote.isUsed,
     areUploaded() {
       const { attachments, ...now } = chat.state.get()
-      return modeFor(now, storedAttachments(attachments), inputs().agent) === 'pro'
+      return modeFor(now, attachments, inputs().agent) === 'pro'
     },
   })
   return {
@@ -117,7 +116,7 @@ export function useAIChat(inputs: AIChatInputs = {}) {
   const activeRun = useSyncExternalStore(runRegistry.subscribe, () => runRegistry.activeRunForChat(chatId))
   const queuedPrompts = useSyncExternalStore(subscribeChatQueue, () => queuedChatMessages(chatId))
   const busy = useSyncExternalStore(subscribeBusy, () => busyOf(chatId))
-  const mode = modeFor(state, storedAttachments(state.attachments), agent)
+  const mode = modeFor(state, state.attachments, agent)
   return {
     ...state,
     ...operations,

@@ -117,7 +117,7 @@ test('requests that are on their way can be stopped, and stand in the field agai
   await Promise.all(sent)
   const { returnedPrompt, attachments: beside } = chat.state.get()
   expect(returnedPrompt.split('\n').sort()).toEqual(['Danach die Möwen', 'Ein Film über Wale'])
-  expect(beside.targets).toMatchObject([{ fileName: 'wal.mp4', path: '/wal.mp4' }])
+  expect(beside).toMatchObject(attachments)
   expect([begun, queuedChatMessages(chatId)]).toEqual([[], []])
 })
 
@@ -218,12 +218,12 @@ test('beside a price nothing is lost that a silent model could not read', async 
   const { chat, sendPrompt, answer } = await offered((message) =>
     message === 'Nimm das' ? '' : { want: 'film' },
   )
-  const video = newAttachment({ fileName: 'wal.mp4', path: '/wal.mp4', state: 'ready' })
-  chat.patch({ attachments: { reference: null, targets: [video] } })
+  const video = newAttachment({ slot: 'target', fileName: 'wal.mp4', sourcePath: '/wal.mp4', state: 'ready' })
+  chat.patch({ attachments: [video] })
   await sendPrompt('Nimm das')
   expect([answer(), chat.state.get()]).toMatchObject([
     undefined,
-    { returnedPrompt: 'Nimm das', attachments: { targets: [{ fileName: 'wal.mp4' }] } },
+    { returnedPrompt: 'Nimm das', attachments: [{ fileName: 'wal.mp4' }] },
   ])
   await sendPrompt('nein')
 })

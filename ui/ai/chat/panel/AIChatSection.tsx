@@ -118,13 +118,12 @@ export function AIChatSection(props: AIChatSectionProps) {
   )
 
   const links = useChatLinks(chat.chatId)
-  const { reference, targets } = chat.attachments
   const attached = {
-    signature: [reference?.id, ...targets.map(({ id }) => id)],
+    signature: chat.attachments.map(({ id }) => id),
     linksLoading: links.loading,
     linksFailed: links.failures,
-    hasReference: reference !== null,
-    hasTargets: targets.length > 0,
+    hasReference: chat.attachments.some(({ slot }) => slot === 'reference'),
+    hasTargets: chat.attachments.some(({ slot }) => slot === 'target'),
   }
 
   const isToldAbove = missingModel !== null && isToldIn(messages, missingModel)

@@ -5,7 +5,15 @@ import { globalToast } from '@/ui/shell/toast'
 import { changeAttachment, changeRoom, isBesideField, roomOf } from '../room'
 import { linkReason } from './linkReasons'
 import { noteLook } from './looks'
-import { type Attachments, type ChatAttachment, newAttachment, type Slot } from './types'
+import {
+  type Attachments,
+  type ChatAttachment,
+  isReference,
+  isTarget,
+  newAttachment,
+  type Slot,
+  withMore,
+} from './types'
 import { prepareUpload } from './uploadCopy'
 
 const CAME_LATE = (name: string) =>
@@ -44,29 +52,29 @@ export function createAttachments({ chatId: shown, areUploaded, isForPc }: Held)
   /** A reference that comes from a link may be late. */
   let references = 0
 
-  function place(slot: Slot, added: ChatAttachment, chatId = shown()) {
-    const { reference, targets } = get(chatId)
-    if (slot === 'reference') return set({ reference: added, targets }, chatId)
-    const isSame = ({ file, path }: ChatAttachment) =>
-      (file !== null && file === added.file) || (path !== null && path === added.path)
-    const known = targets.findIndex(isSame)
-    set({ reference, targets: known < 0 ? [...targets, added] : targets.with(known, added) }, chatId)
+  function place(added: ChatAttachment, chatId = shown()) {
+    const there = get(chatId)
+    if (isReference(added)) return set(withMore([added], there), chatId)
+    const isSame = ({ file, sourcePath: path }: ChatAttachment) =>
+      (file !== null && file === added.file) || (path !== null && path === added.sourcePath)
+    const known = there.findIndex((one) => isTarget(one) && isSame(one))
+    set(known < 0 ? [...there, added] : there.with(known, added), chatId)
   }
 
   /** Finds out where the video lies, and how it looks. */
   async function lookAt({
     id,
     file,
-    path,
+    sourcePath,
     fileName,
     saved,
   }: ChatAttachment): Promise<Partial<ChatAttachment>> {
     try {
       const { describeVideoAt, referenceFilePath } = await import('@/making/generation')
-      const place = path ?? (await referenceFilePath(file!))
+      const place = sourcePath ?? (await referenceFilePath(file!))
       const { thumbnailUrl, sizeBytes } = await describeVideoAt(place, fileName)
       if (!saved && areUploaded()) prepareUpload(place, sizeBytes, () => isBesideField(id))
-      return { path: place, thumbnailUrl, state: 'ready' }
+      return { sourcePath: place, thumbnailUrl, state: 'ready' }
     } catch (error) {
       return { state: 'error', errorMessage: inWords(error) || 'Video konnte nicht vorbereitet werden' }
     }
@@ -83,26 +91,21 @@ export function createAttachments({ chatId: shown, areUploaded, isForPc }: Held)
   }
 
   /** One that can't go along, which the line above the field may say. */
-  function failedOne(id: number) {
-    const { reference, targets } = get()
-    return [reference, ...targets].find((one) => one?.id === id && one.state === 'error')
-  }
+  const failedOne = (id: number) => get().find((one) => one.id === id && one.state === 'error')
 
-  function attach(slot: Slot, fields: Parameters<typeof newAttachment>[0], chatId = shown()) {
+  function attach(fields: Parameters<typeof newAttachment>[0], chatId = shown()) {
     const added = newAttachment(fields)
-    place(slot, added, chatId)
+    place(added, chatId)
     return prepare(added)
   }
-
-  const ofFile = (file: File) => ({ file, fileName: file.name })
 
   return {
     attachReferenceVideo(file: File) {
       references++
-      void attach('reference', ofFile(file))
+      void attach({ slot: 'reference', file, fileName: file.name })
     },
     attachTargetVideo(files: readonly File[]) {
-      for (const file of files) void attach('target', ofFile(file))
+      for (const file of files) void attach({ slot: 'target', file, fileName: file.name })
     },
     async attachLink(
       slot: Slot,
@@ -115,7 +118,7 @@ export function createAttachments({ chatId: shown, areUploaded, isForPc }: Held)
         if (!/^https?:\/\//i.test(sourceUrl)) return { ok: false, error: 'Das ist kein Link.' }
         if (slot === 'reference') references++
         // The PC loads it itself.
-        place(slot, newAttachment({ fileName: sourceUrl, sourceUrl, state: 'ready' }), chatId)
+        place(newAttachment({ slot, fileName: sourceUrl, sourceUrl, state: 'ready' }), chatId)
         return { ok: true }
       }
       const api = globalThis.desktopApi?.link
@@ -142,8 +145,8 @@ export function createAttachments({ chatId: shown, areUploaded, isForPc }: Held)
         }
       const isLate = slot === 'reference' && number < references
       if (isLate) globalToast.info(CAME_LATE(loaded.fileName))
-      const { path, fileName } = loaded
-      await attach(isLate ? 'target' : slot, { path, fileName, sourceUrl: link.trim() }, chatId)
+      const { path: sourcePath, fileName } = loaded
+      await attach({ slot: isLate ? 'target' : slot, sourcePath, fileName, sourceUrl: link.trim() }, chatId)
       return { ok: true }
     },
     /** Takes the place of what stands there, whole or not at all: a plan brings all of its videos. */
@@ -153,12 +156,12 @@ export function createAttachments({ chatId: shown, areUploaded, isForPc }: Held)
       for (const { path, fileName } of chips)
         if (path && (await globalThis.desktopApi?.fs.exists(path))?.exists === false)
           return { ok: false, error: `Das Video „${fileName}“ ist nicht mehr lesbar.` }
-      if (item.kind === 'editing_plan') set({ ...get(), targets: [] })
+      if (item.kind === 'editing_plan') set(get().filter(isReference))
       for (const { slot, path, fileName, thumbnail: thumbnailUrl, saved } of chips) {
         if (slot === 'reference') references++
-        const fields = { path, fileName, thumbnailUrl, saved }
-        if (path) void attach(slot, fields)
-        else place(slot, newAttachment({ ...fields, state: 'ready' }))
+        const fields = { slot, sourcePath: path, fileName, thumbnailUrl, saved }
+        if (path) void attach(fields)
+        else place(newAttachment({ ...fields, state: 'ready' }))
       }
       return { ok: true }
     },
@@ -170,11 +173,7 @@ export function createAttachments({ chatId: shown, areUploaded, isForPc }: Held)
     },
     removeAttachment(id: number) {
       if (failedOne(id)) changeRoom(shown(), { error: null })
-      const { reference, targets } = get()
-      set({
-        reference: reference?.id === id ? null : reference,
-        targets: targets.filter((one) => one.id !== id),
-      })
+      set(get().filter((one) => one.id !== id))
     },
   }
 }

@@ -4,10 +4,8 @@ import { tellFailure } from '../failure'
 import { lookedAt } from './looks'
 import { type Attachments, storedAttachments } from './types'
 
-export const whenLookedAt = async ({ reference, targets }: Attachments): Promise<Attachments> => ({
-  reference: reference && (await lookedAt(reference)),
-  targets: await Promise.all(targets.map(lookedAt)),
-})
+export const whenLookedAt = (attachments: Attachments): Promise<Attachments> =>
+  Promise.all(attachments.map(lookedAt))
 
 /** As a request takes them; null when one can't be had. */
 export function readyVideos(
@@ -15,7 +13,7 @@ export function readyVideos(
   { chatId, text }: { chatId: string; text: string },
   attachments: Attachments,
 ): readonly StoredAttachment[] | null {
-  const failed = [attachments.reference, ...attachments.targets].find((one) => one?.state === 'error')
+  const failed = attachments.find(({ state }) => state === 'error')
   if (!failed) return storedAttachments(attachments)
   const reason = `„${failed.fileName}“ lässt sich nicht mitschicken: ${failed.errorMessage}`
   tellFailure(chat, chatId, `${reason} Entferne das Video, oder klicke daneben auf „Wiederholen“.`, text)

@@ -2,28 +2,26 @@ import type { StoredAttachment } from '@/making/chat/messages'
 import type { SavedMark } from '@/making/chat/saved'
 
 /** A video that goes along with the next request. */
-export interface ChatAttachment {
+export interface ChatAttachment extends StoredAttachment {
   /** Tells it from another one that takes its place. */
   id: number
-  fileName: string
   /** As it was chosen; missing for one from a link. */
   file: File | null
   /** Where it lies, once that is known. */
-  path: string | null
+  sourcePath: string | null
   thumbnailUrl: string | null
   state: 'optimizing' | 'ready' | 'error'
   errorMessage: string | null
-  sourceUrl?: string | null
   saved?: SavedMark
 }
 
 let made = 0
 export const newAttachment = (
-  fields: Partial<ChatAttachment> & Pick<ChatAttachment, 'fileName'>,
+  fields: Partial<ChatAttachment> & Pick<ChatAttachment, 'slot' | 'fileName'>,
 ): ChatAttachment => ({
   id: ++made,
   file: null,
-  path: null,
+  sourcePath: null,
   thumbnailUrl: null,
   state: 'optimizing',
   errorMessage: null,
@@ -31,47 +29,33 @@ export const newAttachment = (
 })
 
 export type Slot = StoredAttachment['slot']
+export type Attachments = readonly ChatAttachment[]
 
-export interface Attachments {
-  readonly reference: ChatAttachment | null
-  readonly targets: readonly ChatAttachment[]
+export const isReference = ({ slot }: StoredAttachment) => slot === 'reference'
+export const isTarget = ({ slot }: StoredAttachment) => slot === 'target'
+
+/** There is one reference, which comes first. */
+export function withMore(first: Attachments, more: Attachments): Attachments {
+  const all = [...first, ...more]
+  return [...all.filter(isReference).slice(0, 1), ...all.filter(isTarget)]
 }
 
-export const NO_ATTACHMENTS: Attachments = { reference: null, targets: [] }
-
-export const hasVideos = ({ reference, targets }: Attachments) => reference !== null || targets.length > 0
-
-const stored =
-  (slot: Slot) =>
-  ({ fileName, thumbnailUrl, path, sourceUrl, saved }: ChatAttachment): StoredAttachment => ({
+/** What a message keeps of them. */
+export const storedAttachments = (attachments: Attachments): StoredAttachment[] =>
+  attachments.map(({ slot, fileName, thumbnailUrl, sourcePath, sourceUrl, saved }) => ({
     slot,
     fileName,
     thumbnailUrl,
-    sourcePath: path,
+    sourcePath,
     ...(sourceUrl && { sourceUrl }),
     ...(saved && { saved }),
-  })
-
-/** What a message keeps of them. */
-export const storedAttachments = ({ reference, targets }: Attachments): StoredAttachment[] => [
-  ...(reference ? [stored('reference')(reference)] : []),
-  ...targets.map(stored('target')),
-]
+  }))
 
 /** The same beside a field again, for a request that had to wait. */
-export function attachmentsOf(sent: readonly StoredAttachment[]): Attachments {
-  const of = (wanted: Slot) =>
-    sent.flatMap(({ slot, fileName, thumbnailUrl = null, sourcePath: path = null, sourceUrl, saved }) =>
-      slot === wanted
-        ? newAttachment({
-            fileName,
-            thumbnailUrl,
-            path,
-            sourceUrl,
-            saved: saved as SavedMark,
-            state: 'ready',
-          })
-        : [],
-    )
-  return { reference: of('reference')[0] ?? null, targets: of('target') }
-}
+export const attachmentsOf = (sent: readonly StoredAttachment[]): Attachments =>
+  withMore(
+    [],
+    sent.map(({ thumbnailUrl = null, sourcePath = null, saved, ...one }) =>
+      newAttachment({ ...one, thumbnailUrl, sourcePath, saved: saved as SavedMark, state: 'ready' }),
+    ),
+  )

@@ -142,7 +142,7 @@ test('videos stay beside the field until the PC has them; links go as they are',
   await sendPrompt('Kürze das')
   expect(chat.state.get()).toMatchObject({
     returnedPrompt: 'Kürze das',
-    attachments: { targets: [{ state: 'ready' }] },
+    attachments: [{ state: 'ready' }],
   })
   expect(chat.state.get().error).toBe('Der Lauf auf dem PC ist fehlgeschlagen: Der PC antwortet nicht.')
   pc.say({ type: 'done', result: {} })
@@ -151,7 +151,7 @@ test('videos stay beside the field until the PC has them; links go as they are',
     reference: null,
     targets: [{ url: 'https://film.example/a', name: null }],
   })
-  expect(chat.state.get().attachments.targets).toEqual([])
+  expect(chat.state.get().attachments).toEqual([])
 })
 
 test('what is about the chat is answered here, all else there; answers and a stop reach the run', async () => {

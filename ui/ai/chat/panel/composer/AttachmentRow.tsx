@@ -1,6 +1,6 @@
 import type { AIChat, ChatAttachment } from '../../hook'
 import { SavedItemPicker } from '../../saved'
-import { AttachmentSlot, type AttachmentSlotItem } from '../slots'
+import { AttachmentSlot } from '../slots'
 import { LinkLoader } from './LinkLoader'
 
 const SAVED_HINTS: Readonly<Record<string, string>> = {
@@ -10,17 +10,13 @@ const SAVED_HINTS: Readonly<Record<string, string>> = {
 }
 const hintOf = ({ saved }: ChatAttachment) => saved && (SAVED_HINTS[saved.kind] ?? 'Gespeicherte Analyse')
 
-const itemOf = ({ path, ...attachment }: ChatAttachment): AttachmentSlotItem => ({
-  ...attachment,
-  sourcePath: path,
-})
-
 /** Videos that go along with the next request: one to follow, and those to work with. */
 export function AttachmentRow({ chat }: { chat: AIChat }) {
-  const { reference, targets } = chat.attachments
+  const reference = chat.attachments.find(({ slot }) => slot === 'reference')
+  const targets = chat.attachments.filter(({ slot }) => slot === 'target')
   const filled = (attachment: ChatAttachment) => ({
     compact: true,
-    video: itemOf(attachment),
+    video: attachment,
     onAttach: () => {},
     onRetry: () => chat.retryAttachment(attachment.id),
     onRemove: () => chat.removeAttachment(attachment.id),
