@@ -118,13 +118,7 @@ export function AIChatSection(props: AIChatSectionProps) {
   )
 
   const links = useChatLinks(chat.chatId)
-  const attached = {
-    signature: chat.attachments.map(({ id }) => id),
-    linksLoading: links.loading,
-    linksFailed: links.failures,
-    hasReference: chat.attachments.some(({ slot }) => slot === 'reference'),
-    hasTargets: chat.attachments.some(({ slot }) => slot === 'target'),
-  }
+  const attached = { videos: chat.attachments, linksLoading: links.loading, linksFailed: links.failures }
 
   const isToldAbove = missingModel !== null && isToldIn(messages, missingModel)
   const busy = chat.busy !== null

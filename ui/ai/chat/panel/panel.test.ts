@@ -90,8 +90,9 @@ test('answers to the gateway: own words, else the choice, else the suggestion', 
 test('links', () => {
   expect(linksIn(' https://a\n\nhttps://b ')).toEqual(['https://a', 'https://b'])
   expect(progressText({ phase: 'download', percent: 41.6 })).toBe('Lädt 42 %')
-  const attached = { signature: [], linksLoading: 1, hasReference: false, hasTargets: true }
-  expect([linksPending(attached), linksPending({ ...attached, hasReference: true })]).toEqual([true, false])
+  const [target, reference] = [{ id: 1, slot: 'target' } as const, { id: 2, slot: 'reference' } as const]
+  const pending = [[target], [reference, target]].map((videos) => linksPending({ videos, linksLoading: 1 }))
+  expect(pending).toEqual([true, false])
 })
 
 test('errors of a run', () => {

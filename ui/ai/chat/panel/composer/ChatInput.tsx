@@ -14,7 +14,7 @@ import { useCommands } from './useCommands'
 import { type Attached, isAttached, linksPending, useDeferredSend } from './useDeferredSend'
 import { writeIn, written } from './written'
 
-const NOTHING: Attached = { signature: [], linksLoading: 0, hasReference: false, hasTargets: false }
+const NOTHING: Attached = { videos: [], linksLoading: 0 }
 
 export interface ChatInputProps {
   chatId: string

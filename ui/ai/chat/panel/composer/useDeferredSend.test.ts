@@ -24,10 +24,8 @@ function Panel({ name, isThere }: { name: string; isThere: boolean }) {
     isActive: name === 'editor',
     busy: false,
     attached: {
-      signature: isThere ? ['video'] : [],
+      videos: isThere ? [{ id: 1, slot: 'target' }] : [],
       linksLoading: isThere ? 0 : 1,
-      hasReference: false,
-      hasTargets: isThere,
     },
     send: (text) => void sent.push(`${name}: ${text}`),
   })

@@ -1,31 +1,27 @@
 import { useCallback, useEffect, useEffectEvent } from 'react'
 import { createStore } from '@/common/store'
 import { useStoreSelector } from '@/ui/shell/store'
+import type { ChatAttachment } from '../../hook'
 
 export interface Attached {
-  /** What stands in the slots, by identity: a new one means that a video has come. */
-  signature: readonly unknown[]
+  videos: readonly Pick<ChatAttachment, 'id' | 'slot'>[]
   /** Videos on their way from a link. */
   linksLoading: number
   /** How many never came. */
   linksFailed?: number
-  hasReference: boolean
-  hasTargets: boolean
 }
 
-const isSame = (a: readonly unknown[], b: readonly unknown[]) =>
-  a.length === b.length && a.every((entry, index) => Object.is(entry, b[index]))
-
-export const isAttached = ({ hasReference, hasTargets, linksLoading }: Attached): boolean =>
-  hasReference || hasTargets || linksLoading > 0
+export const isAttached = ({ videos, linksLoading }: Attached): boolean =>
+  videos.length > 0 || linksLoading > 0
 
 /** A link's video is still missing for what the message says. */
-export const linksPending = ({ linksLoading, hasReference, hasTargets }: Attached): boolean =>
-  linksLoading > 0 && !(hasReference && hasTargets)
+export const linksPending = ({ videos, linksLoading }: Attached): boolean =>
+  linksLoading > 0 && new Set(videos.map(({ slot }) => slot)).size < 2
 
 interface Deferred {
   text: string
-  signature: readonly unknown[]
+  /** Those that were there already: another one means that a video has come. */
+  videoIds: string
   failed: number
 }
 
@@ -44,6 +40,7 @@ const deferred = createStore<Readonly<Record<string, Deferred | null>>>({})
 /** Holds a message back until its video is there. */
 export function useDeferredSend({ chatId, isActive, attached, busy, send }: DeferredSendOptions) {
   const { linksFailed = 0 } = attached
+  const videoIds = attached.videos.map(({ id }) => id).join()
   const waiting = useStoreSelector(deferred, (all) => all[chatId] ?? null)
   const setWaiting = useCallback(
     (next: Deferred | null) => deferred.set((all) => ({ ...all, [chatId]: next })),
@@ -53,8 +50,7 @@ export function useDeferredSend({ chatId, isActive, attached, busy, send }: Defe
   const isOver = waiting !== null && attached.linksLoading === 0
   // One of its links has failed: what to do with the message is the user's to say.
   const isLost =
-    waiting !== null &&
-    (linksFailed > waiting.failed || (isOver && isSame(attached.signature, waiting.signature)))
+    waiting !== null && (linksFailed > waiting.failed || (isOver && videoIds === waiting.videoIds))
   const isDue = isOver && !isLost && !busy
   useEffect(() => {
     if (isLost) setWaiting(null)
@@ -70,7 +66,7 @@ export function useDeferredSend({ chatId, isActive, attached, busy, send }: Defe
   }, [isDue, isLost, waiting, setWaiting, chatId, isActive])
   return {
     isWaiting: waiting !== null,
-    defer: (text: string) => setWaiting({ text, signature: attached.signature, failed: linksFailed }),
+    defer: (text: string) => setWaiting({ text, videoIds, failed: linksFailed }),
     withdraw: () => setWaiting(null),
   }
 }
