@@ -1,4 +1,4 @@
-import { clipAudioOf } from '@/common/audio'
+import { clipAudioOf, volumeKeyframesOf } from '@/common/audio'
 import { clipEnd, clipIs, type Keyframe, type TimelineClip } from '@/common/project'
 
 export interface DuckingParams {
@@ -15,11 +15,18 @@ interface Span {
   to: number
 }
 
+/** Whether anything is heard of a clip, to which music would give way. */
+export const isAudibleClip = (clip: TimelineClip): boolean =>
+  clipIs(clip, 'heard') &&
+  clip.duration > 0 &&
+  !clip.disabled &&
+  !clip.audio?.muted &&
+  (clipAudioOf(clip).volume !== 0 || volumeKeyframesOf(clip).length > 0)
+
 /** Stretches of speech; a pause too short for the music to come back belongs to them. */
 function speechSpans(dialogue: TimelineClip[], { attack, release, holdTime }: DuckingParams): Span[] {
   const spans: Span[] = []
-  const spoken = dialogue.filter((clip) => clipIs(clip, 'heard') && !clip.disabled && !clip.audio?.muted)
-  for (const clip of spoken.toSorted((a, b) => a.start - b.start)) {
+  for (const clip of dialogue.filter(isAudibleClip).toSorted((a, b) => a.start - b.start)) {
     const last = spans.at(-1)
     const to = clipEnd(clip) + holdTime
     if (last && clip.start - attack <= last.to + release) last.to = Math.max(last.to, to)

@@ -4,7 +4,7 @@ import { type EditorState, isMainTrack, type MediaItem, type TimelineClip } from
 import { earlierCaptions } from '@/making/pro/captions'
 import { world } from '@/making/world'
 import type { DrawnGraphics } from './assets'
-import { earlierDucking } from './ducked'
+import { earlierDucking, voiceTrack } from './ducked'
 import { earlierEnding, endingWish } from './ending'
 import { frameActions } from './frame'
 import { listed, reduced } from './project'
@@ -38,9 +38,6 @@ const clipsOfMain = ({ tracks }: EditorState) => tracks.find(isMainTrack)?.clips
 const hasEnding = ({ tracks }: EditorState) =>
   tracks.some((track) => isMainTrack(track) && track.clips.some(({ isEnding }) => isEnding))
 
-const isSpoken = ({ tracks }: EditorState) =>
-  tracks.some(({ clips }) => clips.some(({ runPart }) => runPart === 'voice'))
-
 const plays = ({ tracks }: EditorState, medium: MediaItem | null) =>
   tracks.some(({ clips }) => clips.some(({ mediaId }) => mediaId === medium?.id))
 
@@ -65,7 +62,7 @@ export function lowered(state: EditorState, { text, media, sources, narration, .
       duckingRequest: [...(isCutAnew ? earlierDucking(now) : []), ...lowering.duckingRequest],
       endingRequest,
       earlierCaptions: earlierCaptions(state),
-      hasNewVoice: isSpoken(state) && plays(now, narration) && !plays(state, narration),
+      hasNewVoice: voiceTrack(state) && plays(now, narration) && !plays(state, narration),
       overEnding: laidOverEnding(state),
     },
     state: now,

@@ -1,13 +1,23 @@
 import { clipAudioOf } from '@/common/audio'
 import { tenths } from '@/common/basics'
-import { isDrawnLow } from '@/common/editing'
+import { clipsWithSounds, isAudibleClip, isDrawnLow, trackByPlanName } from '@/common/editing'
 import { DUCKING, type PlanDucking } from '@/common/plan'
-import type { EditorState } from '@/common/project'
+import { type EditorState, isMainTrack } from '@/common/project'
+
+export const voiceTrack = ({ tracks }: EditorState) =>
+  tracks.find(({ clips }) => clips.some(({ runPart }) => runPart === 'voice'))
+
+/** Who is meant where plans name the film: in one that is silent itself the narrator speaks. */
+export function speakingTrack(state: EditorState, name: string): string {
+  const track = trackByPlanName(state, name)
+  const isSilent = track && isMainTrack(track) && !clipsWithSounds(state, track).some(isAudibleClip)
+  return (isSilent && voiceTrack(state)?.name) || name
+}
 
 /** How music of an earlier run gives way: its volume was drawn for the cut of before. */
-export function earlierDucking({ tracks }: EditorState): PlanDucking[] {
-  const voice = tracks.find(({ clips }) => clips.some(({ runPart }) => runPart === 'voice'))
-  return tracks.flatMap(({ name: musicTrack, clips }) => {
+export function earlierDucking(state: EditorState): PlanDucking[] {
+  const voice = voiceTrack(state)
+  return state.tracks.flatMap(({ name: musicTrack, clips }) => {
     const music = clips.find((clip) => clip.runId !== undefined && isDrawnLow(clip))
     if (!music) return []
     const lowest = Math.min(...music.keyframes!.volume!.map(({ value }) => Number(value)))

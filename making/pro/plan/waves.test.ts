@@ -413,6 +413,20 @@ test('new music is as loud as its plan says, however often the one before was tu
   expect(volumeOf((await carriedOut(quiet, both)).state)).toBe(50)
 })
 
+test.each(['', ' [Main Track]'])(
+  'music gives way to who speaks over silent pictures by [Music]%s',
+  async (who) => {
+    const pictures = ['Mond', 'Mühle'].map((name) => `Insert [${name}]: Main Track for 6 s`)
+    const plan = [...pictures, 'Sprecher: Voice at 0', 'Musik: Music at 0 — warm']
+    const spoken = await carriedOut(filmOf(), { plan, sources: [], voice: 'a1' })
+    const quieter = { plan: `Auto-Ducking [Music]${who}: 12 dB`, sources: [], runId: 'r2' }
+    const { state } = await carriedOut(spoken.state, quieter)
+    const music = state.tracks.find(({ name }) => name === 'Music')!.clips[0]!
+    const levels = music.keyframes!.volume!.map(({ value }) => Number(value) / Number(music.props!.volume))
+    expect(Math.max(...levels)).toBeLessThan(0.3)
+  },
+)
+
 test('a curve that the user has drawn stays', async () => {
   const keyframes = {
     volume: [

@@ -1,6 +1,6 @@
 import { isNumber } from '@/common/basics'
-import { clipsWithSounds, isDrawnLow } from '@/common/editing'
-import { clipIs, type TimelineClip } from '@/common/project'
+import { clipsWithSounds, isAudibleClip, isDrawnLow } from '@/common/editing'
+import { clipIs } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clampToRange, listed, refuse, trackNamed, withWarnings } from '../input'
 import { givingWay } from './givingWay'
@@ -38,9 +38,7 @@ export const applyDucking: AgentTool = {
     const [dialogue, music] = [trackNamed(project.state(), wanted), trackNamed(project.state(), under)]
     const [dialogTrackId, musicTrackId] = [dialogue.id, music.id]
     if (dialogTrackId === musicTrackId) refuse('dialog_track_id and music_track_id must be different tracks')
-    const isHeard = (clip: TimelineClip) =>
-      clipIs(clip, 'heard') && !clip.audio?.muted && !clip.disabled && clip.duration > 0
-    const heard = clipsWithSounds(project.state(), dialogue).filter(isHeard)
+    const heard = clipsWithSounds(project.state(), dialogue).filter(isAudibleClip)
     if (heard.length === 0) refuse(`dialogue track ${dialogTrackId} has no (unmuted) clips to duck under`)
     const speaking = heard.filter(({ props }) => props?.isSpeech)
     const sounds = music.clips.filter((clip) => clipIs(clip, 'heard'))

@@ -1,5 +1,6 @@
 import { mixerRequestActions, outroLayerActions, trackByPlanName } from '@/common/editing'
 import type { TimelineClip } from '@/common/project'
+import { speakingTrack } from '../ducked'
 import type { Pass } from './types'
 
 export const mixer: Pass = {
@@ -13,7 +14,9 @@ export const mixer: Pass = {
         trackByPlanName(state, musicTrack)?.clips.some(
           ({ runId, keyframes }) => runId === undefined && (keyframes?.volume?.length ?? 0) > 0,
         ) ?? false
-      const mayDuck = duckingRequest.filter((request) => !isDrawn(request))
+      const mayDuck = duckingRequest
+        .filter((request) => !isDrawn(request))
+        .map((request) => ({ ...request, dialogTrack: speakingTrack(state, request.dialogTrack) }))
       const { actions, missed } = mixerRequestActions({ state, duckingRequest: mayDuck, trackRequests })
       const kept = duckingRequest
         .filter(isDrawn)

@@ -16,7 +16,11 @@ import { stretchActions, stretchedWith } from './timeStretch'
 import { type WiggleSettings, wiggleAction, wiggleKeyframes } from './wiggle'
 
 test('layers follow one another, the one in front fades where they overlap', () => {
-  const tracks = [track('over', [clip('b', 9, 4)]), track('under', [clip('a', 1, 3), clip('c', 20, 2)])]
+  const faint = { props: { opacity: 60 } }
+  const tracks = [
+    track('over', [clip('b', 9, 4, faint)]),
+    track('under', [clip('a', 1, 3), clip('c', 20, 2)]),
+  ]
   const actions = sequenceActions(tracks, ['a', 'b', 'c'], { overlap: 1, addTransition: true }, 30)
   const starts = actions.filter(({ type }) => type === 'TRIM_CLIP_FULL')
   expect(starts.map(payloadOf).map((payload) => [payload.clipId, payload.newStart])).toEqual([
@@ -28,8 +32,8 @@ test('layers follow one another, the one in front fades where they overlap', () 
     fades.map(payloadOf).map((payload) => [payload.clipId, payload.keyframe.time, payload.keyframe.value]),
   ).toEqual([
     ['b', 0, 0],
-    ['b', 1, 100],
-    ['b', 3, 100],
+    ['b', 1, 60],
+    ['b', 3, 60],
     ['b', 4, 0],
   ])
 })

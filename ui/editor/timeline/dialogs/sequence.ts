@@ -68,6 +68,12 @@ const opacityKey = (clip: TimelineClip, time: number, value: number, fps: number
   payload: { clipId: clip.id, property: 'opacity', keyframe: { time, value, easing: 'linear' }, fps },
 })
 
+/** The opacity of a clip while it doesn't fade. */
+function wholeOpacity({ keyframes, props }: TimelineClip): number {
+  const drawn = keyframes?.opacity?.map(({ value }) => Number(value)) ?? []
+  return drawn.length ? Math.max(...drawn) : Number(props?.opacity ?? 100)
+}
+
 /** Of two pictures the one in front fades, two sounds fade into each other. */
 function fade(before: Placed, after: Placed, overlap: number, fps: number): EditorAction[] {
   if (before.clip.type === 'audio' || after.clip.type === 'audio') {
@@ -81,9 +87,10 @@ function fade(before: Placed, after: Placed, overlap: number, fps: number): Edit
     return [{ type: 'ADD_AUDIO_CROSSFADE', payload }]
   }
   const { clip } = after.layer < before.layer ? after : before
+  const whole = wholeOpacity(clip)
   return clip === after.clip
-    ? [opacityKey(clip, 0, 0, fps), opacityKey(clip, overlap, 100, fps)]
-    : [opacityKey(clip, clip.duration - overlap, 100, fps), opacityKey(clip, clip.duration, 0, fps)]
+    ? [opacityKey(clip, 0, 0, fps), opacityKey(clip, overlap, whole, fps)]
+    : [opacityKey(clip, clip.duration - overlap, whole, fps), opacityKey(clip, clip.duration, 0, fps)]
 }
 
 /** Clips of the main track follow one another already: there an overlap is a transition on their cuts. */
