@@ -62,14 +62,15 @@ function splitCropOf({ splitLayout, cropX, cropY, cropW, cropH }: ClipProps): In
 }
 
 /**
- * What a crop cuts off a clip's box. `picture` is the size of a picture that stands whole in the box; other clips
- * fill theirs.
+ * What a crop and a split layout cut off a clip's box. `picture` is the size of a picture that stands whole in the
+ * box; other clips fill theirs.
  */
 export function clipCropInsets(props: ClipProps, picture: Size | null, box: Size): Insets | null {
+  const split = splitCropOf(props)
   const crop = cropOf(props)
-  if (crop.some((side) => side > 0))
-    return cropInsetsInBox(...crop, picture?.width, picture?.height, box.width, box.height)
-  return splitCropOf(props)
+  if (crop.every((side) => side === 0)) return split
+  const insets = cropInsetsInBox(...crop, picture?.width, picture?.height, box.width, box.height)
+  return split ? (insets.map((side, i) => Math.max(side, split[i]!)) as Insets) : insets
 }
 
 export const insetShape = (insets: Insets) =>

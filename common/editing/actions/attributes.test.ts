@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { clipVolumeAt } from '@/common/audio'
+import { SPLIT_LAYOUTS, splitLayoutProps } from '@/common/layout'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { interview } from '../anyInterview/film'
 import { createEffectInstance } from '../effects'
@@ -154,4 +155,10 @@ test('beside a picture the camera gets the level of the copied camera, and the r
     { type: 'PASTE_ATTRIBUTES', payload: { attributes: { audio: true } } },
   )
   expect(sounds.map((name) => clipOf(state, `p3-${name}`).audio?.volume)).toEqual([10, 120])
+})
+
+test('a pasted place keeps two speakers side by side', () => {
+  const half = splitLayoutProps(SPLIT_LAYOUTS[1]!, { width: 1920, height: 1080 })
+  const state = run(interview(5), { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'p0', props: half } })
+  expect(clipOf(pasted(state, 'p0', 'p3', { transform: true }), 'p3').props).toMatchObject(half)
 })

@@ -19,8 +19,11 @@ import { soundBeside } from '../ops/sound'
 import { withPropsAt } from './props'
 import { changeSpeed } from './speed'
 
-/** Whether a clip stands in space belongs to how it is turned there. */
-const TRANSFORM_KEYS = ['x', 'y', 'enable3D', ...clipPropertiesOf('place', 'stretch', 'space')]
+/** Whether a clip stands in space belongs to how it is turned there, and the part of the frame that it fills to its place. */
+const TRANSFORM_KEYS = [
+  ...['x', 'y', 'enable3D', 'splitLayout', 'cropX', 'cropY', 'cropW', 'cropH'],
+  ...clipPropertiesOf('place', 'stretch', 'space'),
+]
 const SOUND_KEYS = clipPropertiesOf('sound')
 
 const pick = <Value>(record: Readonly<Record<string, Value>> | undefined, keys: readonly string[]) =>

@@ -1,4 +1,4 @@
-import { cropOf, type Size } from '@/common/geometry'
+import type { Size } from '@/common/geometry'
 import { drawnPicture, SPLIT_LAYOUTS, splitLayoutProps } from '@/common/layout'
 import type { ClipProps, MediaItem, TimelineClip } from '@/common/project'
 import { isFree } from './titles'
@@ -16,12 +16,12 @@ interface Shown {
 
 /**
  * How a clip fills its part of the frame where that gets another size, or the clip another medium or shape; null
- * where it has none, or was moved, scaled or cropped since.
+ * where it has none, or was moved or scaled since.
  */
 export function splitAnew(clip: TimelineClip, before: Shown, after: Shown): ClipProps | null {
   const { props = {} } = clip
   const layout = SPLIT_LAYOUTS.find(({ id }) => id !== 'none' && id === props.splitLayout)
-  if (!layout || !isFree(clip) || cropOf(props).some((side) => side > 0)) return null
+  if (!layout || !isFree(clip)) return null
   const propsIn = ({ frame, medium: { width, height } = {}, props: shown = props }: Shown) => {
     const picture = drawnPicture({ props: shown }, width && height ? { width, height } : frame, frame)
     return splitLayoutProps(layout, frame, picture)

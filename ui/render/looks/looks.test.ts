@@ -60,11 +60,11 @@ describe('a crop', () => {
     expect(cropInsetsInBox(10, 0, 0, 0, undefined, 1080, 1000, 1000)).toEqual([10, 0, 0, 0])
   })
 
-  test('comes before that of a split layout', () => {
+  test('leaves a clip in its part of a split layout', () => {
     const box = { width: 100, height: 100 }
     const split = { splitLayout: 'split-right', cropX: 50, cropW: 50 }
     expect(clipCropInsets(split, null, box)).toEqual([0, 0, 0, 50])
-    expect(clipCropInsets({ ...split, cropTop: 5 }, null, box)).toEqual([5, 0, 0, 0])
+    expect(clipCropInsets({ ...split, cropTop: 5 }, null, box)).toEqual([5, 0, 0, 50])
     expect(clipCropInsets({}, null, box)).toBeNull()
   })
 })
