@@ -17,6 +17,8 @@ export const textPathOf = ({ textPath }: ClipProps) => (textPath?.pathData ? tex
 interface Line {
   length: number
   at(share: number): PathSample
+  /** Its end is its beginning. */
+  isRing: boolean
   /** Middle of the line's own box. */
   middle: { x: number; y: number }
   width: number
@@ -31,7 +33,9 @@ function lineOf(data: string): Line {
   if (known) return known
   const { x, y, width, height } = pathBox(data)
   const { at, length } = pathSampler(data)
-  const line = { at, length, middle: { x: x + width / 2, y: y + height / 2 }, width, height }
+  const [begin, end] = [at(0), at(1)]
+  const isRing = length > 1 && Math.hypot(end.x - begin.x, end.y - begin.y) < 0.5
+  const line = { at, length, isRing, middle: { x: x + width / 2, y: y + height / 2 }, width, height }
   if (lines.size >= MOST_LINES) lines.delete(lines.keys().next().value!)
   lines.set(data, line)
   return line
@@ -55,10 +59,10 @@ interface Glyph {
 
 const FALLBACK_SIZE = 40
 
-/** Where each character stands on its path; those beyond its ends are left out. */
+/** Where each character stands on its path; those beyond its ends are left out, on a ring those of a second round. */
 function glyphsOn(path: TextPathProps, text: string, font: string, props: ClipProps): Glyph[] {
   const line = lineOf(path.pathData!)
-  const { length } = line
+  const { length, isRing } = line
   const { firstMargin = 0, lastMargin = 0, startOffset = 0, spacing = 1 } = path
   const usable = Math.max(0, length - firstMargin - lastMargin)
   const characters = splitGraphemes(applyTextTransform(text, String(props.textTransform ?? '')))
@@ -66,13 +70,17 @@ function glyphsOn(path: TextPathProps, text: string, font: string, props: ClipPr
   const measure = defaultTextMeasure()
   const widths = characters.map((character) => measure(character, font) + room)
   const begin = firstMargin + (startOffset / 100) * usable
+  const isSpread = path.forceAlignment && characters.length > 1
+  // On a whole ring the last one would stand on the first.
+  const steps = isRing && usable === length ? characters.length : characters.length - 1
   let width = 0
   return characters.flatMap((character, index) => {
     const middle = (width + widths[index]! / 2) * spacing
     width += widths[index]!
-    const isSpread = path.forceAlignment && characters.length > 1
-    const distance = begin + (isSpread ? (index * usable) / (characters.length - 1) : middle)
-    if (distance < 0 || distance > length + 0.01) return []
+    const farther = isSpread ? (index * usable) / steps : middle
+    const isBeyond = isRing ? farther > length : begin + farther > length + 0.01
+    if (begin + farther < 0 || isBeyond) return []
+    const distance = isRing ? (begin + farther) % length : begin + farther
     const { x, y, ...way } = line.at((path.reversed ? length - distance : distance) / length)
     const angle = (way.angle * 180) / Math.PI + (path.reversed ? 180 : 0)
     return [{ text: character, x, y, angle: path.perpendicularToPath === false ? 0 : angle, index }]

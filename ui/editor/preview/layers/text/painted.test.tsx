@@ -73,6 +73,19 @@ test('the shadow of letters that stand on their side falls where the others’ d
   expect(along('M0,0 L0,400')).toMatch(/text-shadow:4px -10px/)
 })
 
+test.each([
+  ['spread over', { forceAlignment: true }],
+  ['that begins near the end of', { startOffset: 95 }],
+])('a name %s a whole ring keeps all letters, each in a place of its own', (_, path) => {
+  const ring = 'M-300,0 A300,300 0 1 1 300,0 A300,300 0 1 1 -300,0'
+  const markup = renderToStaticMarkup(
+    <TextOnPath props={{}} path={{ pathData: ring, ...path }} text="Café" units={null} showsPath={false} />,
+  )
+  expect(
+    new Set(markup.match(/translate\(calc\(.*?\)\)/g)?.map((place) => place.replace(/\.\d+/g, ''))).size,
+  ).toBe(4)
+})
+
 test('outlined letters throw their shadow on the boxes of their lines, which throw none', () => {
   const props = { outlineWidth: 4, shadowEnabled: true, shadowX: 10 }
   const lineBox = { room: { padding: 8 }, color: '#123456', opacity: 1 }
