@@ -62,7 +62,12 @@ it('swings visibly while somebody speaks', () => {
   const heights: number[] = []
   const context = { lineTo: (_: number, y: number) => heights.push(y), getImageData: () => picture(1, 1) }
   const nothing = () => {}
-  Object.assign(context, { putImageData: nothing, beginPath: nothing, stroke: nothing, canvas: {} })
+  Object.assign(context, {
+    putImageData: nothing,
+    beginPath: nothing,
+    stroke: nothing,
+    canvas: { width: 192, height: 108 },
+  })
   vi.stubGlobal('ImageData', class {})
   vi.stubGlobal(
     'OffscreenCanvas',
@@ -95,6 +100,19 @@ describe('outline', () => {
     const drawn = draw('stroke', post, { width: 2, position: 'outside' })
     expect(row(drawn)).toEqual([0, 0, 0, 255, 255, 0, 0, 0, 255, 255, 0, 0])
     expect([2, 3, 9, 10].map((x) => drawn.data[(3 * 12 + x) * 4 + 3])).toEqual([0, 255, 255, 0])
+  })
+
+  it.each([
+    ['outside', [0, 0, 0, 255, 255, 9, 9, 9, 255, 255, 0, 0]],
+    ['inside', [0, 0, 0, 0, 0, 255, 9, 255, 0, 0, 0, 0]],
+  ])('lies %s the letters of a title, not around their shadow', (position, reds) => {
+    const title = picture(12, 7, (x) => (x > 4 && x < 8 ? 255 : 0))
+    for (let i = 0; i < title.data.length; i += 4)
+      if (title.data[i + 3]) title.data[i] = 9
+      else title.data[i + 3] = 120
+    const drawn = draw('stroke', title, { width: position === 'inside' ? 1 : 2, position })
+    expect(row(drawn)).toEqual(reds)
+    expect(drawn.data[(3 * 12 + 1) * 4 + 3]).toBe(120)
   })
 })
 
