@@ -111,8 +111,8 @@ export function withText(clip: TimelineClip, text: string, time = 0): TimelineCl
 export function withTexts(clip: TimelineClip, change: (text: string) => string): TimelineClip {
   const { captionData, props } = clip
   if (captionData) {
-    const text = captionData.text && change(captionData.text)
-    return text === captionData.text ? clip : withCaption(clip, text ?? '')
+    const { text } = captionData
+    return !text || change(text) === text ? clip : withText(clip, change(text))
   }
   const own = props?.text
   const next = typeof own === 'string' && change(own) !== own ? withOwnText(clip, change(own)) : clip

@@ -195,8 +195,9 @@ function replaceText(state: EditorState, payload: TextSearch & { replace: string
   const replaceIn = (open: EditorState) =>
     mapFreeClips(open, (clip) => {
       const next = clip.type === 'text' ? withTexts(clip, change) : clip
-      const title = clip.title && change(clip.title)
-      return title === clip.title ? next : { ...next, title }
+      // A caption is called by its first words, and was renamed with these.
+      const title = next.title === clip.title ? clip.title && change(clip.title) : next.title
+      return title === next.title ? next : { ...next, title }
     })
   const others = state.compositions.filter(({ id }) => id !== state.activeCompositionId)
   return others.reduce((next, { id }) => inComposition(next, id, replaceIn), replaceIn(state))

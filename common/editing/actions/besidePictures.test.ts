@@ -133,6 +133,13 @@ test.each<[string, TimelineTrack[], EditorAction[], string, string]>([
     '',
   ],
   [
+    'a caption over a cut is shown on both sides of the words that a slide brings between',
+    [words(caption('b', 3, 2.5)), four(), spoken()],
+    [{ type: 'SLIDE_CLIP', payload: { clipId: 'B', slideAmount: 1 } }],
+    'b_b 3–4, b 5–6.5',
+    '',
+  ],
+  [
     'a name keeps its length over a picture that stands still for a while',
     [words(text('b', 4.5, 3)), four(), spoken()],
     [{ type: 'FREEZE_FRAME', payload: { clipId: 'B', freezeTime: 6.5, duration: 2 }, takesAlong: true }],

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { timedWords } from '@/common/captions'
+import { captionTitle, timedWords } from '@/common/captions'
 import type { TimelineClip } from '@/common/project'
 import { clip, clipOf, project, run, track } from '../testing'
 
@@ -12,7 +12,7 @@ const title = (id: string, start: number, text: string): TimelineClip => ({
 const caption = (id: string, start: number, text: string, isLit = false): TimelineClip => ({
   ...clip(id, start, 2),
   type: 'text',
-  title: text,
+  title: captionTitle(text),
   captionData: { text, ...(isLit && { words: timedWords(text, 2) }) },
 })
 const film = (...clips: TimelineClip[]) => project([track('t', clips, { type: 'text' })])
@@ -80,4 +80,14 @@ test('a word replaced in all captions keeps those lit that are spoken', () => {
     'Groß',
   ])
   expect(clipOf(state, 'B').captionData).toEqual({ text: 'Änne Groß' })
+})
+
+test('subtitles are called by their words, however often some of these are replaced', () => {
+  const text = 'Herr Mueller trinkt morgens Kaffee'
+  const state = run(
+    film(caption('A', 0, text)),
+    { type: 'BATCH_REPLACE_TEXT', payload: { search: 'Mueller', replace: 'Müller' } },
+    { type: 'BATCH_REPLACE_TEXT', payload: { search: 'morgens', replace: 'nie' } },
+  )
+  expect(clipOf(state, 'A').title).toBe('Herr Müller trinkt nie…')
 })

@@ -99,8 +99,8 @@ export function restOfWords(
   first: TimelineClip,
   { from, to, left }: Leader,
 ): TimelineClip | null {
-  const isBeyond = ({ now }: Leader['left'][number]) =>
-    now.start > clipEnd(first) + CUT_TOLERANCE_S || clipEnd(now) < first.start - CUT_TOLERANCE_S
+  const isBeyond = ({ from, to, place }: Leader['left'][number]) =>
+    place(from) > clipEnd(first) + CUT_TOLERANCE_S || place(to) < first.start - CUT_TOLERANCE_S
   const beyond = left.filter(isBeyond)
   const rest = beyond.length > 0 ? withWords(caption, { from, to, left: beyond }) : null
   return rest && rest.duration > Math.min(0.9, caption.duration / 2) ? rest : null
