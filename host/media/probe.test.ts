@@ -61,12 +61,12 @@ test.each([
 })
 
 test.each([
-  ['2136:2135', 1920],
-  ['4:3', 2560],
-  ['0:1', 1920],
-])('a film 1920 wide with pixels of %s is shown %i wide', (sample_aspect_ratio, width) => {
+  ['2136:2135', 1920, false],
+  ['4:3', 2560, true],
+  ['0:1', 1920, false],
+])('a film 1920 wide with pixels of %s is shown %i wide', (sample_aspect_ratio, width, isStretched) => {
   const film = { index: 0, codec_type: 'video', width: 1920, height: 1080, sample_aspect_ratio }
-  expect(factsOf({ streams: [film] })).toMatchObject({ width, height: 1080 })
+  expect(factsOf({ streams: [film] })).toMatchObject({ width, height: 1080, traits: { isStretched } })
 })
 
 test('an upright phone film is upright, and the cover of a song is no film', () => {

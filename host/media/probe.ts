@@ -1,5 +1,5 @@
 import type { MediaFacts, VideoMetadata } from '@/common/media'
-import { type Probed, type ProbedStream, pictureOf } from './footage/probed'
+import { type Probed, pictureOf, pixelAspectOf } from './footage/probed'
 import { traitsOf } from './footage/traits'
 import { probe } from './run/probe'
 import { NOT_INITIALIZED, programs } from './run/programs'
@@ -26,12 +26,6 @@ const MOST_FPS = 240
 
 /** How many pictures a second are enough to show all of a film that is timed by a clock: screens stand still meanwhile. */
 const rateBehindClock = (average: number) => (average > 20 && average < 31 ? 30 : Math.max(60, average))
-
-/** How much wider than high each pixel is shown. Programs that scale films leave a trace as 2136:2135. */
-function pixelAspectOf({ sample_aspect_ratio: aspect }: ProbedStream): number {
-  const [over, under] = (aspect ?? '').split(':').map(Number)
-  return over && under && Math.abs(over / under - 1) > 0.01 ? over / under : 1
-}
 
 export function factsOf(probed: Probed): MediaFacts {
   const { format = {}, streams = [] } = probed

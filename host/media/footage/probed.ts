@@ -78,3 +78,9 @@ export function microphonesOf({ format, streams = [] }: Probed): Microphones {
   // A recorder notes when it began; what it calls its channels means nothing.
   return { channels, isNamed: layout !== 'unknown' && !format?.tags?.time_reference }
 }
+
+/** How much wider than high each pixel is shown. Programs that scale films leave a trace as 2136:2135. */
+export function pixelAspectOf({ sample_aspect_ratio: aspect }: Partial<ProbedStream>): number {
+  const [over, under] = (aspect ?? '').split(':').map(Number)
+  return over && under && Math.abs(over / under - 1) > 0.01 ? over / under : 1
+}
