@@ -1,7 +1,5 @@
 import { CheckRow, FixedSection, rowsOf } from '@/ui/editor/kit'
 import { ChoiceRow, choicesOf } from '@/ui/shell/kit'
-import { useClip } from '../panel/ClipContext'
-import { LONGEST_WAY_IN, secondsIn } from './animatorEdits'
 import { useTextProps } from './TextProps'
 
 const MODES = choicesOf({
@@ -68,7 +66,6 @@ export function ScrollSection() {
 
 /** Keeps how long a title comes and goes, however long its clip becomes. */
 export function SteadyTimesSection() {
-  const { clip } = useClip()
   const { props, change } = useTextProps()
   const timing = props.responsiveTime ?? {}
   const set = (patch: typeof timing) => change({ responsiveTime: { ...timing, ...patch } })
@@ -78,11 +75,11 @@ export function SteadyTimesSection() {
       <CheckRow
         label="Intro und Outro behalten ihre Länge"
         checked={Boolean(timing.enabled)}
-        onChange={(enabled) => set({ introDuration: secondsIn(clip), outroDuration: 1, ...timing, enabled })}
+        onChange={(enabled) => set({ introDuration: 1, outroDuration: 1, ...timing, enabled })}
       />
       {timing.enabled && (
         <>
-          {rows.slider('introDuration', 'Intro', { ...SECONDS, max: LONGEST_WAY_IN, initial: 1 })}
+          {rows.slider('introDuration', 'Intro', { ...SECONDS, max: 10, initial: 1 })}
           {rows.slider('outroDuration', 'Outro', { ...SECONDS, max: 10, initial: 1 })}
         </>
       )}

@@ -1,7 +1,5 @@
-import type { TimelineClip } from '@/common/project'
-import { textOf } from '@/common/text'
 import type { TextAnimatorPreset } from '@/ui/editor/tables'
-import { applyTextAnimators, type TextAnimator } from '@/ui/render/text'
+import type { TextAnimator } from '@/ui/render/text'
 
 export type ListedAnimator = TextAnimator & { presetId?: string }
 
@@ -33,17 +31,4 @@ export function withProperty(animator: ListedAnimator, property: string): Listed
   return wasColor
     ? { ...next, baseValue: 0, targetValue: 100 }
     : { ...next, baseValue: '#ffffff', targetValue: '#6aa7ff' }
-}
-
-/** Seconds that can be chosen. */
-export const LONGEST_WAY_IN = 10
-
-/** How long a title's animators take to bring all of it: held earlier, it would stay half written. */
-export function secondsIn({ props = {}, duration }: Pick<TimelineClip, 'props' | 'duration'>): number {
-  const animators = (props.textAnimators ?? []) as TextAnimator[]
-  const at = (time: number) =>
-    JSON.stringify(applyTextAnimators(textOf({ props }), animators, time, duration))
-  const whole = at(LONGEST_WAY_IN)
-  for (let time = 1; time < LONGEST_WAY_IN; time += 0.5) if (at(time) === whole) return time
-  return 1
 }

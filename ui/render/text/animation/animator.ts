@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 import { clamp01 } from '@/common/basics'
-import { fromToProperties, isFromTo } from './fromTo'
+import { fromToProperties, isFromTo, wayOf } from './fromTo'
 import { seededPermutation } from './seeded'
 import {
   combineSelectorAmounts,
@@ -180,6 +180,17 @@ function unitsOver(text: string, pieces: readonly Moved[], units: readonly Moved
     while (places[unit + 1]! <= place) unit++
     return units[unit]!
   })
+}
+
+/** How long the animators take to bring all of a text. */
+export function secondsIn(text: string, animators: readonly TextAnimator[]): number {
+  const ways = animators
+    .filter((animator) => animator.enabled !== false && isFromTo(animator))
+    .map((animator) => {
+      const units = splitTextUnits(text, fullForm(animator).selector.basedOn)
+      return wayOf(animator, units.filter(({ isSpace }) => !isSpace).length)
+    })
+  return Math.max(0, ...ways)
 }
 
 /** The pieces of a text under all its animators at a time; null when none animates it. */

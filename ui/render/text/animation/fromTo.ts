@@ -12,12 +12,19 @@ const isNumber = (value: unknown) => value !== '' && Number.isFinite(Number(valu
 export const isFromTo = ({ rangeSelector, baseValue }: TextAnimator) =>
   !rangeSelector && baseValue !== undefined && baseValue !== null
 
+const waitOf = ({ stagger = 0, offset = 0 }: TextAnimator, count: number) =>
+  (offset / 100) * ((count - 1) * stagger + MOVE_SECONDS)
+
+/** Seconds until all pieces have gone their way; none where they go to and fro. */
+export const wayOf = (animator: TextAnimator, count: number): number =>
+  animator.loop ? 0 : (count - 1) * (animator.stagger ?? 0) + waitOf(animator, count) + MOVE_SECONDS
+
 /** How much of a piece's start value is left at a time. */
 function amountLeft(animator: TextAnimator, place: number, count: number, time: number): number {
-  const { stagger = 0, offset = 0, ease, loop, waveFreq = 1 } = animator
+  const { stagger = 0, ease, loop, waveFreq = 1 } = animator
   const begin = place * stagger
   if (loop) return 0.5 + 0.5 * Math.sin(2 * Math.PI * waveFreq * (time - begin))
-  const wait = (offset / 100) * ((count - 1) * stagger + MOVE_SECONDS)
+  const wait = waitOf(animator, count)
   return 1 - easeAmount(ease, clamp01((time - begin - wait) / MOVE_SECONDS))
 }
 

@@ -2,6 +2,7 @@ import type { ClipProps } from '@/common/project'
 import { textOf } from '@/common/text'
 import type { ActiveClip } from '@/common/timeline'
 import { runCustomCode } from '@/ui/render/expressions'
+import { secondsIn, type TextAnimator } from '@/ui/render/text'
 import type { Scene } from '../scene'
 import { expressionContext } from '../style'
 
@@ -18,7 +19,12 @@ export const runOf = (clip: ActiveClip) => clip.props?.titleRun ?? { headStart: 
 export function animationTime(elapsed: number, duration: number, props: ClipProps): number {
   const timing = props.responsiveTime
   if (!timing?.enabled || !duration) return elapsed
-  const { introDuration: intro = 0, outroDuration: outro = 0 } = timing
+  const { introDuration = 0, outroDuration: outro = 0 } = timing
+  // Held earlier, a name that has become longer since would stay half written.
+  const intro = Math.max(
+    introDuration,
+    secondsIn(textOf({ props }), (props.textAnimators ?? []) as TextAnimator[]),
+  )
   if (elapsed < intro) return elapsed
   return intro + Math.max(0, elapsed - (duration - outro))
 }

@@ -75,6 +75,27 @@ test('a responsive title waits between its way in and its way out', () => {
   expect([0.5, 1, 5, 9, 9.5].map(at)).toEqual([0.5, 1, 1, 1, 1.5])
 })
 
+test('a responsive title that was copied for a longer name waits until that is written', () => {
+  const writes = {
+    property: 'opacity',
+    baseValue: 0,
+    targetValue: 100,
+    rangeType: 'character',
+    stagger: 0.08,
+  }
+  const seen = (text: string, changes = {}) => {
+    const textAnimators = [{ ...writes, ...changes }]
+    const responsiveTime = { enabled: true, introDuration: 1, outroDuration: 1 }
+    const props = { text, textAnimators, responsiveTime }
+    const clip = { type: 'text', duration: 8, props } as unknown as ActiveClip
+    const units = textUnits(clip, text, 5, animationTime(5, 8, props))!
+    return units.filter(({ style }) => style.opacity !== 0).map((unit) => unit.text)
+  }
+  const name = 'Prof. Dr. Maximilian Schneider'
+  expect(seen(name).join('')).toBe(name)
+  expect(seen(name, { offset: 50, randomOrder: true }).join('')).toBe(name)
+})
+
 test('a title says what its keyframes say, else its own text, else its name', () => {
   const sayAt = (time: number, clip: Partial<ActiveClip>) =>
     textAt({ title: 'Name', props: {}, ...clip } as ActiveClip, {} as Scene, time)

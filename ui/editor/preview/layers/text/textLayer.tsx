@@ -113,7 +113,11 @@ function TextLayer(layer: LayerProps) {
   const box = units?.every(({ style }) => style.display === 'none') ? null : backgroundBoxOf(props)
   // Inside of columns a background would fall into as many pieces.
   const { columnCount, columnGap, ...around } = element
-  const columns = columnCount !== undefined && { columnCount, columnGap, maxHeight: '100%' }
+  const columns = columnCount !== undefined && {
+    ...{ columnCount, columnGap, maxHeight: '100%' },
+    // A line that has room there is seen, also alone.
+    ...{ orphans: 1, widows: 1 },
+  }
   return (
     <div data-text-content="true" style={around}>
       {path ? (
