@@ -114,9 +114,12 @@ function TextLayer(layer: LayerProps) {
   // Inside of columns a background would fall into as many pieces.
   const { columnCount, columnGap, ...around } = element
   const columns = columnCount !== undefined && {
-    ...{ columnCount, columnGap, maxHeight: '100%' },
+    columnCount,
+    columnGap,
+    maxHeight: '100%',
     // A line that has room there is seen, also alone.
-    ...{ orphans: 1, widows: 1 },
+    orphans: 1,
+    widows: 1,
   }
   return (
     <div data-text-content="true" style={around}>
