@@ -53,13 +53,16 @@ test('a bed stands alone, and any name gives a document that can be read', () =>
   expect(odd).toContain('<position coordinate="elevation">-90</position>')
 })
 
-test('the sound tracks of a project stand where they were panned to', () => {
+test.each([
+  ['panned to', (pan: number) => ({ audio: { pan } })],
+  ['panned to by a keyframe', (value: number) => ({ keyframes: { pan: [{ time: 0.5, value }] } })],
+])('the sound tracks of a project stand where they were %s', (_, panned) => {
   const clip = (pan: number) => ({
     id: `${pan}`,
     type: 'audio' as const,
     start: 0,
     duration: 1,
-    audio: { pan },
+    ...panned(pan),
   })
   const track = (name: string, pan: number, more = {}) => ({
     id: name,

@@ -1,4 +1,3 @@
-import { clipPanAt } from '@/common/audio'
 import { hasColorAdjustments } from '@/common/effects'
 import {
   CLIP_KINDS,
@@ -90,10 +89,10 @@ const DRAWN_HERE = new Set<string>(['shape', 'solid', 'graphic', 'effect', '3dMo
 /** Sounds that are louder or lower in other programs than in the film. */
 const misheard = (format: string, project: InterchangeProject, clips: readonly TimelineClip[]) =>
   clips.filter((clip) => {
-    const { gain, fadeIn, fadeOut, isWhole } = levelOf(clip, project)
+    const { gain, pan, fadeIn, fadeOut, isWhole } = levelOf(clip, project)
     if (!isWhole) return true
     if (format === 'omf') return false
-    return clipPanAt(clip, 0) !== 0 || (format !== 'fcpxml' && (gain !== 1 || fadeIn + fadeOut > 0))
+    return pan !== 0 || (format !== 'fcpxml' && (gain !== 1 || fadeIn + fadeOut > 0))
   })
 
 /** What other programs will miss of a project, in the user's words. */
@@ -104,10 +103,9 @@ export function documentGaps(format: string, project: InterchangeProject): strin
   const left = pictures.filter((track) => !written.includes(track) && shownClips(track).length > 0)
   const nested = written.flatMap(shownClips).filter(({ type }) => type === 'precomp')
   const heard = heardClips(project)
-  const isPaceless = format === 'omf'
-  const paced = isPaceless ? [] : [...written.flatMap(shownClips), ...heard].filter(hasDrawnPace)
+  const paced = PICTURED.has(format) ? [...written.flatMap(shownClips), ...heard].filter(hasDrawnPace) : []
   const cuts = cutInstead(format, project, PICTURED.has(format) ? written : [])
-  const paceless = isPaceless ? heard.filter((clip) => rateOf(clip) !== 1 || hasDrawnPace(clip)) : []
+  const paceless = format === 'omf' ? heard.filter((clip) => rateOf(clip) !== 1 || hasDrawnPace(clip)) : []
   const seen = PICTURED.has(format) ? written.flatMap(shownClips) : []
   const shown = misplaced(format, project, seen)
   const bare = seen.filter((clip) => sourceOf(clip, project.media) && isLaidBare(clip))

@@ -1,10 +1,12 @@
-import { clipLevelAt, clipVolumeAt, speechSpansOf } from '@/common/audio'
+import { clipLevelAt, clipPanAt, clipVolumeAt, speechSpansOf } from '@/common/audio'
 import type { TimelineClip } from '@/common/project'
 import type { InterchangeProject } from './source'
 
 interface Level {
   /** 1 leaves a sound as it is; of one that changes, its loudest. */
   gain: number
+  /** -1 to 1, from left to right; of one that moves, the middle of its way. */
+  pan: number
   /** Seconds. */
   fadeIn: number
   fadeOut: number
@@ -25,16 +27,16 @@ export function levelOf(
   )
   const even = { ...clip, audio, crossfadeIn, crossfadeOut }
   const level = { gain: 1, speech: speechSpansOf(tracks, null, compositions) }
-  const gains = Array.from({ length: LOOKS + 1 }, (_, i) => {
-    const time = (clip.duration * i) / LOOKS
-    return clipVolumeAt(even, time) * clipLevelAt(even, time, level)
-  })
-  const gain = Math.max(...gains)
+  const times = Array.from({ length: LOOKS + 1 }, (_, i) => (clip.duration * i) / LOOKS)
+  const gains = times.map((time) => clipVolumeAt(even, time) * clipLevelAt(even, time, level))
+  const pans = times.map((time) => clipPanAt(clip, time))
+  const [gain, left, right] = [Math.max(...gains), Math.min(...pans), Math.max(...pans)]
   return {
     gain,
+    pan: (left + right) / 2,
     // The rest of a cut fade would begin at silence there.
     fadeIn: fadeInCut ? 0 : fadeIn,
     fadeOut: fadeOutCut ? 0 : fadeOut,
-    isWhole: !fadeInCut && !fadeOutCut && gain - Math.min(...gains) < 0.01,
+    isWhole: !fadeInCut && !fadeOutCut && Math.max(gain - Math.min(...gains), right - left) < 0.01,
   }
 }

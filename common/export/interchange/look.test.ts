@@ -108,4 +108,9 @@ test('a sound is as loud elsewhere as the film has it, or its user is told', () 
     { time: 8, value: 100 },
   ]
   expect(gapsOf(withSong({ ...song, keyframes: { volume: drawn } }))).toEqual([1, 1, 1, 1])
+  // The balance gets its first keyframe where the playhead stands, and holds from the beginning.
+  const aside = withSong({ ...song, keyframes: { pan: [{ time: 2, value: -80 }] } })
+  expect(exportOMF(aside)).toContain('<Pan>-0.8000</Pan>')
+  expect(gapsOf(aside)).toEqual([1, 0, 1, 1])
+  expect(gapsOf(withSong({ ...song, keyframes: { pan: drawn } }))).toEqual([1, 1, 1, 1])
 })

@@ -16,15 +16,12 @@ const SAMPLE_RATE = 48_000
 
 const leaf = (name: string, content: string | number): XmlElement => ({ name, content: `${content}` })
 
-const numberIn = (...values: unknown[]) => values.find((value): value is number => typeof value === 'number')
-
 function segmentOf(clip: TimelineClip, project: InterchangeProject, sources: string[], rate: number) {
-  const { audio = {}, props = {} } = clip
   const samples = (seconds: number) => Math.round(seconds * rate)
   const fade = (name: string, length: number): XmlElement[] =>
     length ? [{ name, attributes: { duration: samples(length), curve: 'equal-power' } }] : []
   const source = sourceOf(clip, project.media)
-  const { gain, fadeIn, fadeOut } = levelOf(clip, project)
+  const { gain, pan, fadeIn, fadeOut } = levelOf(clip, project)
   return {
     name: 'Segment',
     content: [
@@ -34,7 +31,7 @@ function segmentOf(clip: TimelineClip, project: InterchangeProject, sources: str
       leaf('Duration', samples(clip.duration)),
       leaf('SourceIn', samples(inPointOf(clip))),
       leaf('Gain', gain.toFixed(4)),
-      leaf('Pan', ((numberIn(audio.pan, props.pan) ?? 0) / 100).toFixed(4)),
+      leaf('Pan', pan.toFixed(4)),
       ...fade('FadeIn', fadeIn),
       ...fade('FadeOut', fadeOut),
     ],
