@@ -88,6 +88,46 @@ test('next week’s shorter recording ends the film earlier and says no sentence
   expect(second!.duration).toBeCloseTo(6.9)
 })
 
+test.each([
+  ['of which a second is left', 7, []],
+  ['of which three are left, below the words of a recorder', 5, [linkPair('answer', 'recorder')]],
+])('a piece keeps its length with a film that was shown before, %s', (_, shownTo, linkedPairs) => {
+  const media = ['Kamera', 'Laden'].map((id): MediaItem => ({ ...recording(id, 8), type: 'video' }))
+  const film = project(
+    [
+      track('v', [
+        clip('answer', 0, 4, { mediaId: 'Kamera', ...sourceRange(4, 8) }),
+        clip('shop', 4, shownTo - 1, { mediaId: 'Laden', ...sourceRange(1, shownTo) }),
+      ]),
+      track('a', [clip('recorder', 0, 4, { type: 'audio', mediaId: 'Rekorder', ...sourceRange(9, 13) })], {
+        type: 'audio',
+      }),
+    ],
+    { media, linkedPairs },
+  )
+  const replaced = run(film, ...replaceSourceActions(film, clipOf(film, 'answer'), media[1]!))
+  expect(['answer', 'recorder', 'shop'].map((id) => clipOf(replaced, id))).toMatchObject([
+    { mediaId: 'Laden', duration: 4 },
+    { duration: 4 },
+    { start: 4 },
+  ])
+})
+
+test('a film that is shorter than what a recorder says below it tells how much of that is gone', async () => {
+  const answer = clip('answer', 0, 4, { mediaId: 'Kamera', ...sourceRange(4, 8) })
+  const words = clip('words', 0, 4, { type: 'audio', mediaId: 'Rekorder', ...sourceRange(9, 13) })
+  const media = [recording('Kamera', 8), recording('Laden', 2.5)].map((one) => ({
+    ...one,
+    type: 'video' as const,
+  }))
+  const tracks = [track('v', [answer]), track('a', [words], { type: 'audio' })]
+  const film = project(tracks, { media, linkedPairs: [linkPair('answer', 'words')] })
+  const { history } = openEditor('/p', film)
+  const warn = vi.spyOn(globalToast, 'warning').mockImplementation(() => {})
+  await replaceSource({ ...history, view: { get: () => ({}) } } as never, [answer], media[1]!)
+  expect(warn).toHaveBeenLastCalledWith(expect.stringMatching(/Laden.*Ton daneben fehlen jetzt 1,5 s/))
+})
+
 test('another camera of a concert that was cut already is in step with its recorder', () => {
   const cameras = ['Totale', 'Nah'].map((id): MediaItem => ({ ...recording(id, 60), type: 'video' }))
   const desk = (id: string, from: number, at: number) =>

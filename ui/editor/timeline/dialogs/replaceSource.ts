@@ -31,7 +31,8 @@ import { sameMomentIn } from './sameMoment'
 
 /**
  * The same second, or where a shorter recording has none, one that isn't heard in the film yet. Where it has no
- * such stretch left, its rest is played: a sentence that is said twice is worse than a shorter clip.
+ * such stretch left, a long rest is played: a sentence that is said twice is worse than a clip that ends a little
+ * earlier. Pictures whose words come from a recorder may come again, as no word may go.
  */
 function placeIn(
   tracks: TimelineTrack[],
@@ -39,6 +40,7 @@ function placeIn(
   wanted: number,
   stretch: number,
   length: number,
+  hasOwnWords: boolean,
 ): number {
   const last = length - stretch
   if (wanted <= last) return wanted
@@ -51,21 +53,26 @@ function placeIn(
   const ends = used.map(({ out }) => out)
   return (
     [last, 0, ...ends].find((start) => start <= last && isFree(start)) ??
-    [wanted, ...ends].find((start) => start < length - CUT_TOLERANCE_S && isFree(start)) ??
+    [wanted, ...ends].find((start) => hasOwnWords && length - start >= stretch / 2 && isFree(start)) ??
     last
   )
 }
 
 type Film = Pick<EditorState, 'tracks' | 'linkedPairs' | 'media' | 'canvasWidth' | 'canvasHeight'>
 
-/** The sounds beside a picture that were recorded with it; those of its further tracks by their titles. */
-const recordedWith = ({ tracks, linkedPairs, media }: Film, { id, mediaId }: TimelineClip) =>
-  linkedPairs.flatMap(({ videoClipId, audioClipId }) => {
+/** The sounds beside a picture: its own, further tracks of them by their titles, and those of recorders. */
+function soundsBeside({ tracks, linkedPairs, media }: Film, { id, mediaId }: TimelineClip) {
+  return linkedPairs.flatMap(({ videoClipId, audioClipId }) => {
     const sound = videoClipId === id && findClip(tracks, audioClipId)?.clip
     const track = sound && mediaOf(media, sound)?.soundOf
     const title = track && track.mediaId === mediaId ? track.title : null
-    return sound && (title !== null || sound.mediaId === mediaId) ? [{ sound, title }] : []
+    return sound ? [{ sound, title, isOwn: title !== null || sound.mediaId === mediaId }] : []
   })
+}
+
+const recordedWith = (film: Film, clip: TimelineClip) => soundsBeside(film, clip).filter(({ isOwn }) => isOwn)
+const wordsBeside = (film: Film, clip: TimelineClip) =>
+  soundsBeside(film, clip).flatMap(({ sound, isOwn }) => (isOwn ? [] : [sound]))
 
 /** Lets a clip play another medium, and the sounds that were taken out of the old one with it. */
 export function replaceSourceActions(
@@ -82,7 +89,8 @@ export function replaceSourceActions(
   const whole = Math.min(source.out - source.in, length || Number.POSITIVE_INFINITY)
   const inStep = sameMoment(clip)
   const isInStep = length && inStep !== undefined && inStep >= 0 && inStep + whole <= length
-  const start = isInStep ? inStep : length ? placeIn(tracks, item, source.in, whole, length) : 0
+  const hasOwnWords = wordsBeside(film, clip).length === 0
+  const start = isInStep ? inStep : length ? placeIn(tracks, item, source.in, whole, length, hasOwnWords) : 0
   const stretch = length ? Math.min(whole, length - start) : whole
   const frame = { width, height }
   const medium = mediaOf(media, clip)
@@ -220,6 +228,12 @@ export async function replaceSource(
     { label: 'Quelle ersetzen' },
   )
   measureAnew(before, film.state(), item)
+  const words = meant.flatMap((clip) => wordsBeside(before, clip))
+  const lost = Math.max(0, ...words.map((sound) => sound.duration - (now(sound)?.duration ?? 0)))
+  if (lost > 0.1)
+    globalToast.warning(
+      `„${item.name}“ ist kürzer als der Clip: Vom Ton daneben fehlen jetzt ${withComma(lost, 1)} s.`,
+    )
   if (left > 0.1)
     globalToast.info(
       `„${item.name}“ geht ${withComma(left, 1)} s länger als der Clip. Zieh dessen Ende nach rechts, um den Rest zu hören.`,
