@@ -24,7 +24,8 @@ export const emitterEffects = [
     tags: ['particle', 'partikel', 'fontäne', 'funken', 'feuerwerk', 'licht', 'sprühen'],
     renderFn: 'applyCCParticleWorld',
     parameters: [
-      ...births(60, 2),
+      // Long enough to reach the floor.
+      ...births(60, 4),
       ...flight(500, 400, 270, '0 ist rechts, 90 unten, 270 oben', 30),
       pixels('particleSize', 'Größe', 12, [1, 50], 'Radius der Lichter'),
       percent('opacity', 'Deckkraft', 100, 'Helligkeit der Lichter'),
