@@ -128,24 +128,51 @@ test('a film that is shorter than what a recorder says below it tells how much o
   expect(warn).toHaveBeenLastCalledWith(expect.stringMatching(/Laden.*Ton daneben fehlen jetzt 1,5 s/))
 })
 
-test('another camera of a concert that was cut already is in step with its recorder', () => {
+/** A wide shot and a close one of a concert, of which a minute was taken out between both. */
+function concert(closeFrom: number) {
   const cameras = ['Totale', 'Nah'].map((id): MediaItem => ({ ...recording(id, 60), type: 'video' }))
   const desk = (id: string, from: number, at: number) =>
     clip(id, at, 5, { type: 'audio', mediaId: 'Pult', ...sourceRange(from, from + 5) })
-  // Between both pieces a minute of the concert was taken out.
-  const film = project(
+  return project(
     [
       track('v', [
         clip('wide', 0, 5, { mediaId: 'Totale', ...sourceRange(20, 25) }),
-        clip('near', 5, 5, { mediaId: 'Nah', ...sourceRange(40, 45) }),
+        clip('near', 5, 5, { mediaId: 'Nah', ...sourceRange(closeFrom, closeFrom + 5) }),
       ]),
       track('a', [desk('first', 30, 0), desk('second', 60, 5)], { type: 'audio' }),
     ],
     { media: cameras, linkedPairs: [linkPair('wide', 'first'), linkPair('near', 'second')] },
   )
-  const replaced = run(film, ...replaceSourceActions(film, clipOf(film, 'wide'), cameras[1]!))
+}
+
+test('another camera of a concert that was cut already is in step with its recorder', () => {
+  const film = concert(40)
+  const replaced = run(film, ...replaceSourceActions(film, clipOf(film, 'wide'), film.media[1]!))
   expect(clipOf(replaced, 'wide')).toMatchObject({ mediaId: 'Nah', inPoint: 10, outPoint: 15, duration: 5 })
 })
+
+test.each([
+  [40, 0],
+  [28, 1],
+])(
+  'whoever takes a camera whose %d. second was a minute later is told %d times that it wasn’t on all the time',
+  async (from, times) => {
+    const { history } = openEditor('/p', concert(from))
+    const warn = vi
+      .spyOn(globalToast, 'warning')
+      .mockReset()
+      .mockImplementation(() => {})
+    const { media } = history.getState()
+    await replaceSource(
+      { ...history, view: { get: () => ({}) } } as never,
+      [clipOf(history.getState(), 'wide')],
+      media[1]!,
+    )
+    expect(warn.mock.calls.filter(([text]) => /diesen Moment nicht ganz/.test(String(text)))).toHaveLength(
+      times,
+    )
+  },
+)
 
 test('next week’s recording brings its own microphone beside its picture', () => {
   const source = { ...sourceRange(2, 6), originalDuration: 60 }

@@ -58,6 +58,9 @@ function placeIn(
   )
 }
 
+/** Hands that play are seen to be late from here on. */
+const OUT_OF_STEP_S = 0.1
+
 type Film = Pick<EditorState, 'tracks' | 'linkedPairs' | 'media' | 'canvasWidth' | 'canvasHeight'>
 
 /** The sounds beside a picture: its own, further tracks of them by their titles, and those of recorders. */
@@ -234,6 +237,12 @@ export async function replaceSource(
     globalToast.warning(
       `„${item.name}“ ist kürzer als der Clip: Vom Ton daneben fehlen jetzt ${withComma(lost, 1)} s.`,
     )
+  const isOutOfStep = (clip: TimelineClip) => {
+    const [wanted, shown] = [sameMoment(clip), now(clip)]
+    return wanted !== undefined && shown && Math.abs(sourceStretch(shown).in - wanted) > OUT_OF_STEP_S
+  }
+  if (meant.some(isOutOfStep))
+    globalToast.warning(`„${item.name}“ hat diesen Moment nicht ganz: Das Bild läuft hier nicht mit dem Ton.`)
   if (left > 0.1)
     globalToast.info(
       `„${item.name}“ geht ${withComma(left, 1)} s länger als der Clip. Zieh dessen Ende nach rechts, um den Rest zu hören.`,
