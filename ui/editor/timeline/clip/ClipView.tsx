@@ -13,6 +13,7 @@ import { useClipFacts } from './clipFacts'
 import { CLIP_CONTENTS, type ContentProps } from './contents'
 import { hasLowerMarks } from './lowerMarks'
 import { ClipMarks } from './marks'
+import { fileBeside } from './names'
 import { useWrongCode } from './wrongCode'
 
 interface ClipViewProps {
@@ -37,7 +38,7 @@ function View(props: ClipViewProps) {
   const { clip, pxPerSec, selected, media, trackLocked, draggable, fromPx = 0, toPx } = props
   const width = clip.duration * (pxPerSec ?? 0)
   const title = clip.title || clip.id
-  const source = media && media.name !== clip.title ? media.name : null
+  const source = fileBeside(title, media?.name)
   return (
     // biome-ignore lint/a11y/useSemanticElements: a real button could hold no buttons
     <div
@@ -51,7 +52,7 @@ function View(props: ClipViewProps) {
       {...leavesKeysAfterClick}
       role="button"
       aria-pressed={selected}
-      title={source ? `${title} — ${source}` : title}
+      title={source ? `${title} — ${source}` : (media?.name ?? title)}
       style={placeOnAxis(clip, props.axis)}
       className={cx(
         'timeline-clip',
