@@ -27,7 +27,7 @@ import { allClips, findClip, mapKeeping } from '../ops/find'
 import { carryOver } from '../ops/links'
 import { withTiesOf } from '../ops/nesting'
 import { placeClip } from '../ops/place'
-import { timesAsFast } from '../ops/retime'
+import { playedAsFast } from '../ops/retime'
 import { canSpread, spreadOver } from '../ops/spread'
 import { placing, silent, step } from '../reducer/definition'
 import { selectIds } from './selection'
@@ -184,7 +184,7 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
     const from = Math.max(0, offset - inner.start)
     const to = Math.min(inner.duration, offset + clip.duration * rate - inner.start)
     if (to - from <= 0.000001) return []
-    const piece = withTiesOf(clip, timesAsFast(pieceOf(inner, from, to, inner.id), rate))
+    const piece = withTiesOf(clip, playedAsFast(pieceOf(inner, from, to, inner.id), rate))
     return [{ ...piece, start: clip.start + (inner.start + from - offset) / rate }]
   }
   const pieces = composition.tracks.map((track) => track.clips.flatMap(shown))

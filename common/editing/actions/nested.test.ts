@@ -69,7 +69,12 @@ test('a clip of a composition that is not open can be changed', () => {
 })
 
 test('it dissolves at its own speed, and its clips go on naming each other', () => {
-  const inner = [track('x1', [clip('led', 2, 4, { parentClipId: 'lead' }), clip('lead', 6, 2)])]
+  const edges = (seconds: number) => ({
+    transitionOut: { type: 'iris', duration: seconds },
+    audio: { fadeIn: seconds },
+    animation: { in: { presetId: 'fade', durationMs: seconds * 1000 } },
+  })
+  const inner = [track('x1', [clip('led', 2, 4, { parentClipId: 'lead', ...edges(1) }), clip('lead', 6, 2)])]
   const speed = { mode: 'standard' as const, rate: 2 }
   const state = project([
     track('v2', [clip('P', 5, 4, { type: 'precomp', compositionId: 'c', inPoint: 0, outPoint: 8, speed })]),
@@ -83,7 +88,7 @@ test('it dissolves at its own speed, and its clips go on naming each other', () 
   )
   const [led, lead] = flat.tracks[0]!.clips
   expect([led, lead]).toMatchObject([
-    { start: 6, duration: 2, inPoint: 0, outPoint: 4, speed, parentClipId: lead!.id },
+    { start: 6, duration: 2, inPoint: 0, outPoint: 4, speed, parentClipId: lead!.id, ...edges(0.5) },
     { start: 8, duration: 1, speed },
   ])
 })

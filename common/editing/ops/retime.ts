@@ -87,3 +87,24 @@ export function timesAsFast(old: TimelineClip, factor: number): TimelineClip {
   if (isFreeDurationClip(clip) || speedCurveOf(clip.speed)) return faster
   return { ...faster, speed: { ...clip.speed, mode: 'standard', rate: (clip.speed?.rate || 1) * factor } }
 }
+
+const WAYS = ['transitionIn', 'transition', 'transitionOut', 'crossfadeIn', 'crossfadeOut'] as const
+const FADES = ['fadeIn', 'fadeOut', 'fadeInCut', 'fadeOutCut'] as const
+const ANIMATIONS = ['in', 'out', 'combo'] as const
+
+/** The clip as one that is played so many times as fast shows it: it also comes and goes in less time. */
+export function playedAsFast(old: TimelineClip, factor: number): TimelineClip {
+  if (factor === 1) return old
+  const clip = timesAsFast(old, factor)
+  const faster = <Part extends object>(part: Part, names: readonly (keyof Part)[]): Part => {
+    const lengths = names.filter((name) => part[name]).map((name) => [name, Number(part[name]) / factor])
+    return { ...part, ...Object.fromEntries(lengths) }
+  }
+  for (const name of WAYS) if (clip[name]) Object.assign(clip, { [name]: faster(clip[name], ['duration']) })
+  if (clip.audio) clip.audio = faster(clip.audio, FADES)
+  for (const name of ANIMATIONS) {
+    const part = clip.animation?.[name]
+    if (part) clip.animation = { ...clip.animation, [name]: faster(part, ['durationMs', 'delayMs']) }
+  }
+  return clip
+}
