@@ -154,6 +154,11 @@ test('the key for GIFs is asked for once; stickers, emoji and GIFs lie over the 
 
   await openTab('Sticker')
   await press(tile('Herz'))
+  await press('::-p-text(Zuletzt)')
+  await page.waitForFunction(() => {
+    const stickers = document.querySelectorAll<HTMLElement>('ul[aria-label="Sticker"] button[draggable]')
+    return [...stickers].map(({ title }) => title).join() === 'Herz'
+  })
   await openTab('Emoji')
   await page.locator('input[placeholder="Emoji suchen..."]').fill('❤\ufe0f')
   await press('button[aria-label="❤"]')

@@ -3,6 +3,8 @@ import { useEditor } from '@/ui/editor/state'
 import { addInSight } from '../inSight'
 import { Browser } from '../library/Browser'
 import { useRestedText } from '../library/pages'
+import { StarButton } from '../library/StarButton'
+import { useStoredList } from '../library/storedList'
 import { GifTile, STICKER_GRID } from './GifTile'
 import { GiphyKeyPrompt } from './GiphyKeyPrompt'
 import { ownStickersFor } from './ownStickers'
@@ -18,10 +20,17 @@ const CATEGORIES = [
   { id: 'last-used', label: 'Zuletzt' },
 ]
 
-function OwnTile({ sticker, onSelect }: { sticker: OwnSticker; onSelect: () => void }) {
+interface OwnTileProps {
+  sticker: OwnSticker
+  onSelect: () => void
+  isFavorite: boolean
+  onStar: () => void
+}
+
+function OwnTile({ sticker, onSelect, isFavorite, onStar }: OwnTileProps) {
   const { id, name, src } = sticker
   return (
-    <li>
+    <li className="group/tile relative">
       <button
         type="button"
         draggable
@@ -36,6 +45,7 @@ function OwnTile({ sticker, onSelect }: { sticker: OwnSticker; onSelect: () => v
       >
         <img src={src} alt={name} draggable={false} className="size-full object-contain" />
       </button>
+      <StarButton isOn={isFavorite} onToggle={onStar} onPicture />
     </li>
   )
 }
@@ -45,6 +55,8 @@ export function StickerLibrary() {
   const editor = useEditor()
   const giphy = useGiphy('StickerLibrary', 'stickerLib')
   const { hasKey, lookForKey, pages, favorites, lastUsed, importing } = giphy
+  const ownFavorites = useStoredList<string>('ownSticker_favorites', String)
+  const ownUsed = useStoredList<string>('ownSticker_lastUsed', String)
   const [category, setCategory] = useState('own')
   const [search, setSearch] = useState('')
   const isFeed = category === 'trending'
@@ -57,7 +69,9 @@ export function StickerLibrary() {
   })
 
   const wanted = search.trim().toLowerCase()
-  const own = category === 'own' ? ownStickersFor(search) : []
+  const found = ownStickersFor(search)
+  const keptIds = { favorites: ownFavorites.items, 'last-used': ownUsed.items }[category] ?? []
+  const own = category === 'own' ? found : keptIds.flatMap((kept) => found.filter(({ id }) => id === kept))
   const kept = { favorites: favorites.items, 'last-used': lastUsed.items }[category]
   const moving =
     kept?.filter(({ title }) => title.toLowerCase().includes(wanted)) ?? (isFeed ? pages.items : [])
@@ -87,7 +101,10 @@ export function StickerLibrary() {
           <OwnTile
             key={sticker.id}
             sticker={sticker}
+            isFavorite={ownFavorites.has(sticker.id)}
+            onStar={() => ownFavorites.toggle(sticker.id)}
             onSelect={() => {
+              ownUsed.use(sticker.id)
               const time = editor.playhead.getEditTime()
               addInSight(editor, stickerClipActions(editor.getState(), ownStickerClip(sticker), time))
             }}
