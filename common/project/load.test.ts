@@ -74,11 +74,13 @@ test('a conversion that the end of the editor cut off is not shown as under way'
   expect(mediaItems.map(({ conformStatus }) => conformStatus?.status)).toEqual([undefined, undefined, 'done'])
 })
 
+const pop = { id: 'sfx_media_pop', name: 'Pop', type: 'audio', path: '/p/assets/sfx_pop.wav' }
 test.each([
-  ['once', [{ id: 'sfx_media_pop', name: 'Pop', type: 'audio', path: '/p/assets/sfx_pop.wav' }]],
-  ['not at all when nobody uses it', []],
-] as [string, MediaItem[]][])("one of the editor's own sounds stands in the pool %s", (_, timelineMedia) => {
-  const asset = { type: 'audio', filename: 'sfx_pop.wav', local_path: 'assets/sfx_pop.wav' } as AssetRecord
+  ["one of the editor's own sounds stands in the pool once", 'sfx_pop.wav', [pop]],
+  ["one of the editor's own sounds that nobody uses isn't in the pool", 'sfx_pop.wav', []],
+  ["a cleaned voice is its clip's alone", 'cleaned_1798600569221_mgx.mp3', []],
+] as [string, string, MediaItem[]][])('%s', (_, filename, timelineMedia) => {
+  const asset = { type: 'audio', filename, local_path: `assets/${filename}` } as AssetRecord
   const assetsIndex = { u: asset, again: asset }
   const { mediaItems } = buildMediaItemsFromAssets({
     projectPath: '/p',

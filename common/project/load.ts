@@ -158,8 +158,11 @@ export function forgottenAssets(
   return removed.filter((entry) => !isNamed(entry)).map(([uuid]) => uuid)
 }
 
-/** The editor's own sounds are media under their own name, however often their file was registered. */
-const isOwnSound = ({ local_path }: AssetRecord) => /[\\/]sfx_[^\\/]+$/.test(local_path ?? '')
+/**
+ * The editor's own sounds are media under their own name, however often their file was registered, and a cleaned voice
+ * belongs to its clip.
+ */
+const isNoMedium = ({ local_path }: AssetRecord) => /[\\/](sfx|cleaned)_[^\\/]+$/.test(local_path ?? '')
 
 /**
  * The media pool: every asset of the project, then what the timeline alone still knows. Removed assets are there for the
@@ -181,7 +184,7 @@ export function buildMediaItemsFromAssets({
   const places = new Map([...known.keys()].map((id, place) => [id, place]))
   const placeOf = (uuid: string) => places.get(uuid) ?? known.size
   const items = Object.entries(assetsIndex)
-    .filter(([uuid, asset]) => known.has(uuid) || !(forgotten.has(uuid) || isOwnSound(asset)))
+    .filter(([uuid, asset]) => known.has(uuid) || !(forgotten.has(uuid) || isNoMedium(asset)))
     .sort(([a], [b]) => placeOf(a) - placeOf(b))
     .map(([uuid, asset]) => {
       const item = mediaItemOfAsset(uuid, asset, projectPath, known.get(uuid))

@@ -58,11 +58,13 @@ test('an editing plan comes with its open lines and ends where a line ends', () 
 })
 
 test('footage names its chat and its videos', () => {
-  const clip = (fileName: string) => ({ fileName, sourcePath: '/x' })
-  const note = footageNote({ reference: clip('stil.mp4'), targets: [clip('wal.mp4'), clip('')] })
+  const clip = (fileName: string) => ({ fileName, sourcePath: `/${fileName}` })
+  const targets = [clip('wal.mp4'), clip('')]
+  const note = footageNote({ reference: clip('stil.mp4'), targets })
   expect(note).toContain(
     'in this chat (from a Pro run): target video „wal.mp4“, „Video“, reference video „stil.mp4“.',
   )
+  expect(footageNote({ reference: targets[0]!, targets })).not.toContain('reference')
   expect(footageNote({ reference: clip('a'), targets: [] })).toBeNull()
 })
 

@@ -125,6 +125,9 @@ export function footageNote(
   if (!clips?.targets?.length) return null
   const place = clips.fromChat ? `in their earlier chat ${quoted(clips.fromChat.title)}` : 'in this chat'
   const targets = clips.targets.map(({ fileName }) => quoted(fileName || 'Video')).join(', ')
-  const reference = clips.reference?.fileName ? `, reference video ${quoted(clips.reference.fileName)}` : ''
+  // Without an example the first of them stands in its place, and is none.
+  const { fileName, sourcePath } = clips.reference ?? {}
+  const isExample = fileName && !clips.targets.some((target) => target.sourcePath === sourcePath)
+  const reference = isExample ? `, reference video ${quoted(fileName)}` : ''
   return `The user's own footage ${place} (from a Pro run): target video ${targets}${reference}. A request to edit, re-cut or change "the video" or "the same video" is about this footage; never generate new footage for it.`
 }

@@ -116,7 +116,7 @@ export async function isolateVoice(task: ToolTask) {
       'Der Clip wurde inzwischen gelöscht oder zeigt etwas anderes. Seine Stimme liegt bei den Medien.',
     )
   }
-  const kept = await persistBlobToProjectPath(project.path, address, 'audio', 'ai-voice')
+  const kept = await persistBlobToProjectPath(project.path, address, 'audio', 'cleaned-voice')
   URL.revokeObjectURL(address)
   if (!kept) {
     unsaved.set(key, voice)
