@@ -236,10 +236,10 @@ test('a transition lies on the cut between two clips', async () => {
   const last = await callTool('set_transition', {
     clipId: 'b',
     direction: 'out',
-    kind: 'fade',
+    kind: 'slide-left',
     duration: 0.5,
   })
-  expect(last.result.note).toContain('no following clip')
+  expect(last.result.note).toMatch(/no following clip.* leaves to the right/)
 })
 
 test.each([

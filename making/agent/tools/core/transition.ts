@@ -41,6 +41,15 @@ const WORDS = {
   glitch: 'glitch-1',
 }
 
+/** Where a clip comes from and goes to that slides without another one. */
+const SIDES: Record<string, string> = { left: 'right', right: 'left', up: 'top', down: 'bottom' }
+
+function wayAlone(kind: string, isIn: boolean): string {
+  const side = SIDES[/^(?:slide|push)-(\w+)$/.exec(kind)?.[1] ?? '']
+  if (!side) return isIn ? 'fades in' : 'fades out'
+  return isIn ? `comes in from the ${side}` : `leaves to the ${side}`
+}
+
 const neighbourOf = (clips: TimelineClip[], clip: TimelineClip, isIn: boolean) => {
   const ordered = inTimeOrder(clips)
   return ordered[ordered.indexOf(clip) + (isIn ? -1 : 1)]
@@ -156,7 +165,7 @@ export const setTransition: AgentTool = {
     const made = !isGone && transitionAt(after, clipNamed(after, clipId).clip, direction)
     const isCut = made && made.duration < duration - CUT_TOLERANCE_S
     const side = isIn ? 'preceding' : 'following'
-    const note = `no ${side} clip touches it, so the clip ${isIn ? 'fades in' : 'fades out'} by itself`
+    const note = `no ${side} clip touches it, so the clip ${wayAlone(kind, isIn)} by itself`
     return {
       ...told,
       ...(!other && !isGone && { note }),
