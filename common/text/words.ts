@@ -115,7 +115,8 @@ export function withTexts(clip: TimelineClip, change: (text: string) => string):
     return !text || change(text) === text ? clip : withText(clip, change(text))
   }
   const own = props?.text
-  const next = typeof own === 'string' && change(own) !== own ? withOwnText(clip, change(own)) : clip
+  const isOther = typeof own === 'string' && change(own) !== own
+  const next = isOther ? withOwnText({ ...clip, ...renamed(clip, own, change(own)) }, change(own)) : clip
   const moments = momentsOf(clip)
   const isSaid = ({ value }: Moment) => typeof value === 'string' && change(value) !== value
   return moments.some(isSaid) ? withMoments(next, ({ value }) => change(String(value))) : next

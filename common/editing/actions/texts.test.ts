@@ -84,10 +84,12 @@ test('a word replaced in all captions keeps those lit that are spoken', () => {
 
 test('subtitles are called by their words, however often some of these are replaced', () => {
   const text = 'Herr Mueller trinkt morgens Kaffee'
+  const spoken = { ...title('B', 3, text), title: captionTitle(text) }
   const state = run(
-    film(caption('A', 0, text)),
+    film(caption('A', 0, text), spoken),
     { type: 'BATCH_REPLACE_TEXT', payload: { search: 'Mueller', replace: 'Müller' } },
     { type: 'BATCH_REPLACE_TEXT', payload: { search: 'morgens', replace: 'nie' } },
   )
-  expect(clipOf(state, 'A').title).toBe('Herr Müller trinkt nie…')
+  const names = ['A', 'B'].map((id) => clipOf(state, id).title)
+  expect(names).toEqual(['Herr Müller trinkt nie…', 'Herr Müller trinkt nie…'])
 })
