@@ -43,7 +43,7 @@ const LEAST = 1
 function ShapeLayer(layer: LayerProps) {
   const { clip, style, scene } = layer
   const id = useId()
-  const { content, width, height } = buildShapeSvg(id, shapePropsOf(clip), momentOf(layer))
+  const { content, width, height, part } = buildShapeSvg(id, shapePropsOf(clip), momentOf(layer))
   const transform = inPixels(style.transform, scene)
   const box: CSSProperties = {
     ...style,
@@ -53,7 +53,11 @@ function ShapeLayer(layer: LayerProps) {
   }
   return (
     <>
-      <div className="shrink-0" style={box}>
+      <div
+        className="shrink-0"
+        style={box}
+        data-part={[part.x, part.y, Math.max(LEAST, part.width), Math.max(LEAST, part.height)].join(' ')}
+      >
         <svg role="img" aria-label={clip.title} className="h-full w-full overflow-visible">
           <g transform={`translate(${Number(box.width) / 2} ${Number(box.height) / 2})`}>{content}</g>
         </svg>

@@ -14,6 +14,8 @@ export interface DrawnBox {
   height: number
   /** What the picture lies in, where that is larger. */
   frame?: Size
+  /** What a shape fills of it, from its middle. */
+  part?: Rect
   /** From the box's own coordinates, with 0 in its middle, to the canvas. */
   matrix: DOMMatrix
 }
@@ -52,11 +54,18 @@ export function drawnBoxOf(clip: ActiveClip, elements: PreviewElements): DrawnBo
   )
   const matrix = middle.multiply(new DOMMatrix(getComputedStyle(element).transform))
   const frame = { width: element.offsetWidth, height: element.offsetHeight }
-  return { ...contentSize(clip, frame, elements), frame, matrix }
+  const [x, y, width, height] = element.dataset.part?.split(' ').map(Number) ?? []
+  const part = height === undefined ? undefined : { x: x!, y: y!, width: width!, height }
+  return { ...contentSize(clip, frame, elements), frame, part, matrix }
 }
 
-/** What is left of a video or picture in its box after it was cropped, by hand or for its part of the frame. */
+/** What a shape fills of its box, and what is left there of a video or picture that was cropped. */
 export function croppedBox(box: DrawnBox, { type, props }: Pick<ActiveClip, 'type' | 'props'>): DrawnBox {
+  const { part } = box
+  if (part) {
+    const matrix = box.matrix.translate(part.x + part.width / 2, part.y + part.height / 2)
+    return { width: part.width, height: part.height, matrix }
+  }
   if (type !== 'video' && type !== 'image') return box
   const { width, height, frame = box } = box
   const insets = clipCropInsets(props ?? {}, { width, height }, frame)

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { matrixOfText } from '@/common/layout'
+import { buildShapeSvg } from '@/ui/render/shapes'
 import { croppedBox, type DrawnBox, isInBox, isSeenAt } from './boxes'
 
 test('a cropped picture has a smaller box, whose middle is that of what is left', () => {
@@ -19,6 +20,17 @@ test('a picture that has a half of the frame is found in that half alone', () =>
     croppedBox({ width, height, frame: { width: 400, height: 200 }, matrix }, { type: 'video', props: right })
   expect(halfOf(400, 200)).toMatchObject({ width: 200, height: 200, matrix: [100, 0] })
   expect(halfOf(100, 200)).toMatchObject({ width: 50, height: 200, matrix: [25, 0] })
+})
+
+test('the box of a shape with copies beside it ends where they do', () => {
+  const matrix = { translate: (...way: number[]) => way } as unknown as DOMMatrix
+  const shape = { shapeType: 'rectangle', width: 100, height: 40 }
+  const transform = { posX: 50, posY: 0 }
+  const moment = { time: 0, frame: { width: 1920, height: 1080 }, at: (_: string, value: number) => value }
+  const { content: _, ...box } = buildShapeSvg('s', { shape, repeater: { copies: 5, transform } }, moment)
+  expect(box).toMatchObject({ width: 500, height: 40 })
+  const seen = croppedBox({ ...box, matrix }, { type: 'shape', props: {} })
+  expect(seen).toMatchObject({ width: 300, height: 40, matrix: [100, 0] })
 })
 
 test('a picture is taken where its part of the frame shows it, not where it goes on behind another one', () => {

@@ -4,7 +4,7 @@ import { useStoreSelector } from '@/ui/shell/store'
 import { usePreviewScope } from '../panel/previewScope'
 import { type DrawnBox, drawnBoxOf } from './boxes'
 
-const describe = (box: DrawnBox | null) => box && `${box.width} ${box.height} ${box.matrix}`
+const describe = (box: DrawnBox | null) => JSON.stringify(box)
 
 export function useDrawnBox(clip: ActiveClip | undefined): DrawnBox | null {
   const { elements, mediaErrors } = usePreviewScope()

@@ -60,21 +60,23 @@ const transformOf = ({ x, y, scaleX, scaleY, rotation }: ShapeCopy) =>
     ? `translate(${x} ${y}) scale(${scaleX} ${scaleY}) rotate(${rotation})`
     : undefined
 
-/** Half the size of a box around the middle that holds all copies. */
-function reachOf(copies: readonly ShapeCopy[], box: Box): { x: number; y: number } {
+/** The box that holds all copies, and the middle. */
+function boxAround(copies: readonly ShapeCopy[], box: Box): Box {
   const corners = [box.x, box.x + box.width].flatMap((x) =>
     [box.y, box.y + box.height].map((y) => ({ x, y })),
   )
-  const reach = { x: 0, y: 0 }
+  let [left, top, right, bottom] = [0, 0, 0, 0]
   for (const copy of copies) {
     const turn = (copy.rotation * Math.PI) / 180
     const [cos, sin] = [Math.cos(turn), Math.sin(turn)]
-    for (const { x, y } of corners) {
-      reach.x = Math.max(reach.x, Math.abs(copy.x + copy.scaleX * (x * cos - y * sin)))
-      reach.y = Math.max(reach.y, Math.abs(copy.y + copy.scaleY * (x * sin + y * cos)))
+    for (const corner of corners) {
+      const x = copy.x + copy.scaleX * (corner.x * cos - corner.y * sin)
+      const y = copy.y + copy.scaleY * (corner.x * sin + corner.y * cos)
+      ;[left, right] = [Math.min(left, x), Math.max(right, x)]
+      ;[top, bottom] = [Math.min(top, y), Math.max(bottom, y)]
     }
   }
-  return reach
+  return { x: left, y: top, width: right - left, height: bottom - top }
 }
 
 function Cut({
@@ -104,6 +106,8 @@ interface ShapePicture {
   /** Of a box around the middle that holds the shape, without strokes and shadows. */
   width: number
   height: number
+  /** What the shape fills of that box, seen from the middle: copies lie on one side of it. */
+  part: Box
 }
 
 /** The picture of a shape clip. `id` must be its own on the page: gradients and masks are found by it. */
@@ -139,8 +143,9 @@ export function buildShapeSvg(id: string, props: ShapeClipProps, moment: ShapeMo
       ))}
     </>
   )
-  const reach = reachOf(copies, box)
-  const size = { width: 2 * reach.x, height: 2 * reach.y }
+  const part = boxAround(copies, box)
+  const width = 2 * Math.max(-part.x, part.x + part.width)
+  const height = 2 * Math.max(-part.y, part.y + part.height)
   const room = Math.max(0, ...widths)
   const filtered = hasDrawnEffects(props.effects) && `${id}-effects`
   const content = (
@@ -149,10 +154,10 @@ export function buildShapeSvg(id: string, props: ShapeClipProps, moment: ShapeMo
         <ShapeEffectsFilter
           id={filtered}
           box={{
-            x: -reach.x - room,
-            y: -reach.y - room,
-            width: size.width + 2 * room,
-            height: size.height + 2 * room,
+            x: -width / 2 - room,
+            y: -height / 2 - room,
+            width: width + 2 * room,
+            height: height + 2 * room,
           }}
           effects={props.effects!}
           at={moment.at}
@@ -166,5 +171,5 @@ export function buildShapeSvg(id: string, props: ShapeClipProps, moment: ShapeMo
       ))}
     </g>
   )
-  return { content, ...size }
+  return { content, width, height, part }
 }
