@@ -129,6 +129,8 @@ test('music gives way shortly before speech and comes back after it, also with a
   const drawn = { ...music, keyframes: { volume: volume([0, 50]) } }
   expect(heardAt(drawn, 2, level)).toBeCloseTo(0.1, 9)
   expect(speechSpansOf([{ ...tracks[0]!, muted: true }])).toEqual([])
+  const silent = { ...talk(2), audio: { volume: 0 } }
+  expect(speechSpansOf([{ ...tracks[0]!, clips: [silent] }])).toEqual([])
   const alone = [tracks[0]!, { id: 'm', name: 'm', type: 'audio' as const, clips: [music], solo: true }]
   expect(speechSpansOf(alone)).toEqual(speech)
 })

@@ -18,6 +18,12 @@ export const clipAudioOf = ({ audio, props }: Pick<TimelineClip, 'audio' | 'prop
   ...audio,
 })
 
+/** Whether a clip is mute, or as good as that: its volume was taken away. */
+export const isSilenced = (clip: Pick<TimelineClip, 'audio' | 'props' | 'keyframes'>): boolean => {
+  const { muted, volume, volumeKeyframes } = clipAudioOf(clip)
+  return muted === true || (volume === 0 && !clip.keyframes?.volume?.length && !volumeKeyframes?.length)
+}
+
 /** How many seconds of a clip each of its fades takes. */
 export const fadesWithin = ({ fadeIn = 0, fadeOut = 0, fadeInCut = 0, fadeOutCut = 0 }: ClipAudio) => ({
   fadeIn: Math.max(0, fadeIn - fadeInCut),

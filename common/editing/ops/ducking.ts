@@ -1,4 +1,4 @@
-import { clipAudioOf, volumeKeyframesOf } from '@/common/audio'
+import { clipAudioOf, isSilenced } from '@/common/audio'
 import { clipEnd, clipIs, type Keyframe, type TimelineClip } from '@/common/project'
 
 export interface DuckingParams {
@@ -17,11 +17,7 @@ interface Span {
 
 /** Whether anything is heard of a clip, to which music would give way. */
 export const isAudibleClip = (clip: TimelineClip): boolean =>
-  clipIs(clip, 'heard') &&
-  clip.duration > 0 &&
-  !clip.disabled &&
-  !clip.audio?.muted &&
-  (clipAudioOf(clip).volume !== 0 || volumeKeyframesOf(clip).length > 0)
+  clipIs(clip, 'heard') && clip.duration > 0 && !clip.disabled && !isSilenced(clip)
 
 /** Stretches of speech; a pause too short for the music to come back belongs to them. */
 function speechSpans(dialogue: TimelineClip[], { attack, release, holdTime }: DuckingParams): Span[] {

@@ -1,4 +1,4 @@
-import { clipAudioOf, isTrackAudible } from '@/common/audio'
+import { isSilenced, isTrackAudible } from '@/common/audio'
 import { isNumber } from '@/common/basics'
 import {
   type EditorAction,
@@ -280,8 +280,7 @@ export function cutsMeant(
 
 function isSilent({ tracks, trackControls }: EditorState, clip: TimelineClip): boolean {
   const track = tracks.find(({ clips }) => clips.includes(clip))!
-  const isMuted = clip.audio?.muted || clipAudioOf(clip).volume === 0
-  return isMuted || !isTrackAudible(track, tracks, trackControls)
+  return isSilenced(clip) || !isTrackAudible(track, tracks, trackControls)
 }
 
 /** The sounds that are heard at a cut, each with the one that follows it: those of the pictures and of recorders beside them. */

@@ -1,14 +1,7 @@
 import { clipAudioOf } from '@/common/audio'
-import { allClips, type EditorAction, isDrawnLow } from '@/common/editing'
+import { allClips, type EditorAction, isAudibleClip, isDrawnLow } from '@/common/editing'
 import { keyframeValueAt } from '@/common/keyframes'
-import {
-  areOfOneClip,
-  clipEnd,
-  clipIs,
-  type EditorState,
-  type PropsPatch,
-  type TimelineClip,
-} from '@/common/project'
+import { areOfOneClip, clipEnd, type EditorState, type PropsPatch, type TimelineClip } from '@/common/project'
 import { named } from '../along'
 
 /** How loud music that was drawn low is where nobody speaks, also when somebody does all the time. */
@@ -30,9 +23,7 @@ const WITHIN_S = 0.2
 
 /** What is heard while music that is drawn like that is loud. */
 function underLoudMusic(state: EditorState, drawings: ReadonlySet<unknown>): TimelineClip[] {
-  const heard = allClips(state.tracks).filter(
-    (clip) => clipIs(clip, 'heard') && !clip.audio?.muted && !clip.disabled && !isDrawnLow(clip),
-  )
+  const heard = allClips(state.tracks).filter((clip) => isAudibleClip(clip) && !isDrawnLow(clip))
   const lowered = allClips(state.tracks).filter((clip) => drawings.has(clip.keyframes?.volume))
   const found = lowered.flatMap((music) => {
     const levels = music.keyframes!.volume!.map(({ value }) => Number(value))
