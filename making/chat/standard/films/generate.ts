@@ -44,7 +44,11 @@ export function generateVideoTool({ reminder, runAuto }: Surroundings): RunTool 
         applied: appliedCount,
         ...(summary ? { summary } : {}),
         ...(warnings.length > 0 && { warnings }),
-        note: 'The timeline changed. Call list_state before editing it.',
+        note: [
+          'The timeline changed. Call list_state before editing it.',
+          'Above 0, `startS` says that the film begins behind clips that were there: where it is another version of',
+          'one of these films, in another language perhaps, say that both are there and offer to delete the old one.',
+        ].join(' '),
       }
     },
   }
