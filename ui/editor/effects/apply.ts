@@ -1,5 +1,5 @@
 import type { EditorAction } from '@/common/editing'
-import { clipById, createEffectInstance, takesEffect } from '@/common/editing/effects'
+import { clipById, createEffectInstance, middleOn, takesEffect } from '@/common/editing/effects'
 import type { EffectDefinition } from '@/common/effects'
 import type { EditorState, TimelineClip } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -23,13 +23,14 @@ export const clipsTakingEffects = (
 
 /** Puts an effect on clips as one step of the work, each with an instance of its own. */
 export function applyEffectToClips(
-  apply: (actions: EditorAction[]) => void,
+  { apply, getState }: Pick<EditorContextValue, 'apply' | 'getState'>,
   clipIds: readonly string[],
-  effect: string | EffectDefinition,
+  effect: string,
   params?: Record<string, unknown>,
 ) {
   const actions = clipIds.flatMap((clipId): EditorAction[] => {
-    const effectInstance = createEffectInstance(effect, params)
+    const middle = middleOn(clipById(getState(), clipId), effect, getState())
+    const effectInstance = createEffectInstance(effect, { ...middle, ...params })
     return effectInstance ? [{ type: 'ADD_EFFECT_INSTANCE', payload: { clipId, effectInstance } }] : []
   })
   apply(actions)

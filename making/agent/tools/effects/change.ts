@@ -1,5 +1,5 @@
 import { generateId, isRecord } from '@/common/basics'
-import { createEffectInstance, takesEffect } from '@/common/editing/effects'
+import { createEffectInstance, middleOn, takesEffect } from '@/common/editing/effects'
 import {
   clipParametersOf,
   EFFECT_CATALOG,
@@ -58,7 +58,10 @@ const applyEffect: AgentTool = {
         `it had this effect before, and both add up now: to change that one take this away again, then call update_effect with ${listed(same.map((one) => one.instanceId))}`,
       )
     const effectInstance: EffectInstance = {
-      ...createEffectInstance(definition, paramsFor(definition, project.state(), given, notes))!,
+      ...createEffectInstance(definition, {
+        ...middleOn(clip, definition.id, project.state()),
+        ...paramsFor(definition, project.state(), given, notes),
+      })!,
       instanceId: generateId(`fx_${definition.id}`),
     }
     project.apply([{ type: 'ADD_EFFECT_INSTANCE', payload: { clipId, effectInstance } }])

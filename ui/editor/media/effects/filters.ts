@@ -47,7 +47,7 @@ export function applyEffectToSelection(
   effect: EffectDefinition,
   params?: Record<string, unknown>,
 ) {
-  const { apply, getState, setInspectorRequest } = editor
+  const { getState, setInspectorRequest } = editor
   const selected = selectedClipIdsOf(getState())
   const clipIds = clipsTakingEffects(getState(), selected, effect)
   if (clipIds.length === 0) {
@@ -55,7 +55,7 @@ export function applyEffectToSelection(
     return
   }
   if (isStabilizer(effect.id)) return openStabilizer(editor, clipById(getState(), clipIds[0]!))
-  applyEffectToClips(apply, clipIds, effect, params)
+  applyEffectToClips(editor, clipIds, effect.id, params)
   // Its settings are what comes next.
   setInspectorRequest({ category: 'video', tab: 'effekte', nonce: Date.now() })
   globalToast.success(`${effect.displayName} angewendet`, 1800)

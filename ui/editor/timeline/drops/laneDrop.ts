@@ -67,7 +67,7 @@ const dropEffect: DropHandler = ({ stage, data, trackId, time }) => {
   if (!clip) globalToast.info('Zieh den Effekt auf einen Clip.')
   else if (!takesEffect(clip, effectId)) globalToast.info(NO_EFFECT_PICTURE)
   else if (isStabilizer(effectId)) openStabilizer(stage.editor, clip)
-  else applyEffectToClips(stage.editor.apply, [clip.id], effectId)
+  else applyEffectToClips(stage.editor, [clip.id], effectId)
   return true
 }
 
