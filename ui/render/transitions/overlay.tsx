@@ -1,4 +1,5 @@
 import { seededRandom } from '@/common/random'
+import { Moved } from '../overlays'
 import { type TransitionFilterSpec, transitionFilterSpec } from './filters'
 import { lightOverlayLayers } from './light'
 import type { TransitionClip } from './phase'
@@ -18,10 +19,10 @@ const Channels = ({ dx, dy }: Spec<'rgb'>) => (
     <feColorMatrix in="SourceGraphic" type="matrix" values={RED} result="r" />
     <feColorMatrix in="SourceGraphic" type="matrix" values={GREEN} result="g" />
     <feColorMatrix in="SourceGraphic" type="matrix" values={BLUE} result="b" />
-    <feOffset in="r" dx={-dx} dy={-dy} result="r" />
-    <feOffset in="b" dx={dx} dy={dy} result="b" />
-    <feBlend in="r" in2="g" mode="screen" result="rg" />
-    <feBlend in="b" in2="rg" mode="screen" />
+    <Moved from="r" by={[-dx, -dy]} />
+    <Moved from="b" by={[dx, dy]} />
+    <feBlend in="r-moved" in2="g" mode="screen" result="rg" />
+    <feBlend in="b-moved" in2="rg" mode="screen" />
   </>
 )
 

@@ -1,9 +1,11 @@
+import { renderToStaticMarkup } from 'react-dom/server'
 import { describe, expect, test } from 'vitest'
 import {
   flickerOnAt,
   lightOverlayLayers,
   lightOverlaySpec,
   normalizeTransitionParams,
+  TransitionOverlay,
   transitionFilterId,
   transitionFilterSpec,
   transitionStyle,
@@ -124,4 +126,12 @@ test('the pixel filter has a name of its own for each use of a clip', () => {
     stdDeviation: [0, 60],
   })
   expect(transitionFilterSpec(incoming('rgb-split', 0, { intensity: 0 }))).toBeNull()
+})
+
+test('colours that move apart bare no edge of the picture', () => {
+  const markup = renderToStaticMarkup(TransitionOverlay({ clip: incoming('rgb-split', 0) }))
+  const moved = [...markup.matchAll(/<feOffset in="(.*?)".*?result="(.*?)"/g)]
+  expect(moved).toHaveLength(2)
+  for (const [, still, shifted] of moved)
+    expect(markup).toMatch(new RegExp(`<feMergeNode in="${still}".*?<feMergeNode in="${shifted}"`))
 })

@@ -78,23 +78,6 @@ describe('both clips inside a transition', () => {
     expect(blurOf({ intensity: 0 })).toBeNull()
   })
 
-  test.each([
-    [1, 'left'],
-    [2, 'left'],
-    [2, 'up'],
-  ])(
-    'split into its colours %i times as far to the %s, a picture leaves no coloured bars',
-    (intensity, direction) => {
-      const side = direction === 'up' ? frame.height : frame.width
-      for (let progress = 0; progress <= 1; progress += 0.05) {
-        const { from, filter } = at('rgb-split', progress, { intensity, direction })
-        const shift = filter?.kind === 'rgb' ? filter.dx + filter.dy : 0
-        const [, scale = 1] = /scale\((.*)\)/.exec(from?.transform ?? '') ?? []
-        expect((side / 2 - shift) * Number(scale)).toBeGreaterThan(side / 2 - 0.5)
-      }
-    },
-  )
-
   test.each(['whip-pan', 'rgb-split', 'glitch-1', 'blur-in'])('%s looks in 4K as it does in HD', (type) => {
     const lengths = [1, 2].map((size) => {
       const { to, filter } = paintCut(

@@ -91,16 +91,13 @@ const whip: CutPainter = (moment) => {
 
 const rgbSplit: CutPainter = (moment) => {
   const { p, intensity, beat, frame } = moment
-  const reach = 28 * pixelOf(frame) * Math.sin(Math.PI * p) * intensity
-  const length = reach * (0.75 + 0.25 * Math.sin(2.3 * beat))
+  const length =
+    28 * pixelOf(frame) * Math.sin(Math.PI * p) * intensity * (0.75 + 0.25 * Math.sin(2.3 * beat))
   const [dx, dy] = along(moment, length)
   const share = Math.min(1, Math.max(0, (p - 0.3) / 0.4))
   if (length < 0.5) return mixed(share)
   const filter = { id: moment.filterId, kind: 'rgb' as const, dx, dy }
-  // Each colour ends elsewhere: as large as hides the edges, and evenly, while the colours tremble.
-  const side = isUpright(moment) ? frame.height : frame.width
-  const transform = `scale(${fixed(side / (side - 2 * reach))})`
-  return { ...mixed(share, { transform, filter: `url(#${filter.id})` }), filter }
+  return { ...mixed(share, { filter: `url(#${filter.id})` }), filter }
 }
 
 const glitch: CutPainter = (moment) => {
