@@ -43,7 +43,8 @@ export function fixedFrame({ textFit }: ClipProps, canvas: Size): TextFit {
 export function textFitProps(props: ClipProps, patch: TextFit): ClipProps {
   const textFit = { ...props.textFit, ...patch }
   const w = numberOf(props, 'textBoxWidth', 0)
-  if (!w || !isFittedText({ textFit })) return { textFit }
+  // In older films a fitted text can have a box as well, which isn't seen.
+  if (!w || isFittedText(props) || !isFittedText({ textFit })) return { textFit }
   const h = numberOf(props, 'textBoxHeight', 0) || null
   return { ...textBoxProps(props, null), textFit: { ...textFit, fixed: true, autoWrap: true, w, h } }
 }

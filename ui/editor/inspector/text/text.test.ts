@@ -112,4 +112,6 @@ test('a text stands in one frame: that of its paragraph, or the one that it fits
     textFit: { fixed: true, autoWrap: true, autoSize: true, w: 400, h: 200 },
   })
   expect(textBoxProps(boxed, null)).not.toHaveProperty('textFit')
+  const older = { textFit: { fixed: true, w: 800, h: 300 }, textBoxWidth: 600 }
+  expect(textFitProps(older, { w: 900 })).toEqual({ textFit: { fixed: true, w: 900, h: 300 } })
 })
