@@ -114,6 +114,14 @@ describe('outline', () => {
     expect(row(drawn)).toEqual(reds)
     expect(drawn.data[(3 * 12 + 1) * 4 + 3]).toBe(120)
   })
+
+  it('does not fill thin spots inside of a cut-out', () => {
+    const person = picture(12, 7, (x) => (x > 2 && x < 10 ? 255 : 0))
+    person.data[(3 * 12 + 5) * 4 + 3] = person.data[(3 * 12 + 6) * 4 + 3] = 215
+    const reds = row(draw('stroke', person, { width: 2, position: 'outside' }))
+    expect(reds.slice(0, 3)).toEqual([0, 255, 255])
+    expect(Math.max(...reds.slice(3, 10))).toBeLessThan(50)
+  })
 })
 
 it.each<[string, number[], number[], number[]?]>([

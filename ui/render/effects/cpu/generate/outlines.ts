@@ -19,6 +19,15 @@ const SHARE_INSIDE: Record<string, number> = { inside: 1, center: 0.5, outside: 
 /** A shadow, a glow or the haze that a key leaves is thinner than what it lies around. */
 const DENSE = 0.9
 
+/** Pixels from a thin spot to what lies around it: a key leaves such spots inside of people. */
+const SPOT = 3
+const SIDES = [
+  [-1, 0],
+  [1, 0],
+  [0, -1],
+  [0, 1],
+] as const
+
 /** How much of each pixel belongs to what stands in a picture. */
 function coverOf({ width, height, data }: Pixels): Plane {
   const alphaOf = (p: number) => data[p * 4 + 3]!
@@ -26,12 +35,25 @@ function coverOf({ width, height, data }: Pixels): Plane {
   let densest = 1
   for (let p = 0; p < cover.length; p++) densest = Math.max(densest, alphaOf(p))
   const dense = densest * DENSE
+  const isSpot = (x: number, y: number) =>
+    SIDES.every(([right, down]) => {
+      for (let k = 1; k <= SPOT; k++) {
+        const column = x + k * right
+        if (column < 0 || column >= width) return false
+        if (alphaOf((y + k * down) * width + column) >= dense) return true
+      }
+      return false
+    })
   for (let y = 0, p = 0; y < height; y++)
     for (let x = 0; x < width; x++, p++) {
       const alpha = alphaOf(p)
       if (alpha === 0) continue
       if (alpha >= dense) {
         cover[p] = 1
+        continue
+      }
+      if (isSpot(x, y)) {
+        cover[p] = alpha / densest
         continue
       }
       // An edge is smooth within one pixel, from what lies outside it.
