@@ -1,4 +1,4 @@
-import { actionWith, clipsWithSounds, type EditorAction, soundBeside } from '@/common/editing'
+import { actionWith, clipsWithSounds, type EditorAction, soundsMeant } from '@/common/editing'
 import {
   computeTracksDuration,
   type EssentialSoundType,
@@ -216,14 +216,12 @@ export function soundTypeLine({ names: [name], rest }: PlanLine, draft: Draft): 
   if (soundType === 'music' && allNamed(draft.awaitedMusic, (one) => one, name).length > 0)
     throw new Unfit('kein Clip heißt so')
   const { clip } = draft.clip(name)
-  // The sound of a film can lie beside it.
-  const clipId = (soundBeside(draft.state, clip) ?? clip).id
   const props = { isSpeech: soundType === 'dialogue', isDuckable: soundType === 'music' }
   return {
-    actions: [
+    actions: soundsMeant(draft.state, clip).flatMap(({ id: clipId }) => [
       actionWith('SET_ESSENTIAL_SOUND_TYPE', { clipId, soundType }),
       actionWith('UPDATE_CLIP_PROPS', { clipId, props }),
-    ],
+    ]),
   }
 }
 

@@ -152,20 +152,26 @@ export const soundBeside = (
     .map((soundId) => findClip(state.tracks, soundId)?.clip)
     .find((sound) => sound?.mediaId === mediaId)
 
+type Mixed = Pick<EditorState, 'tracks' | 'linkedPairs' | 'trackControls'>
+
+function heardIn({ tracks, trackControls }: Mixed, clipId: string): TimelineClip[] {
+  const found = findClip(tracks, clipId)
+  return found && !clipAudioOf(found.clip).muted && isTrackAudible(found.track, tracks, trackControls)
+    ? [found.clip]
+    : []
+}
+
 /** What else is heard with a clip, such as a recorder beside its camera's own sound. */
-export function heardBeside(
-  state: Pick<EditorState, 'tracks' | 'linkedPairs' | 'trackControls'>,
-  clip: TimelineClip,
-): TimelineClip[] {
+export function heardBeside(state: Mixed, clip: TimelineClip): TimelineClip[] {
   const own = soundBeside(state, clip)?.id
-  return soundsOf(state, clip.id).flatMap((id) => {
-    const found = id === own ? null : findClip(state.tracks, id)
-    return found &&
-      !clipAudioOf(found.clip).muted &&
-      isTrackAudible(found.track, state.tracks, state.trackControls)
-      ? [found.clip]
-      : []
-  })
+  return soundsOf(state, clip.id).flatMap((id) => (id === own ? [] : heardIn(state, id)))
+}
+
+/** The sound that somebody means who names a picture: its own, or a recorder's where that is silent. */
+export function soundsMeant(state: Mixed, clip: TimelineClip): TimelineClip[] {
+  const own = soundBeside(state, clip) ?? clip
+  const beside = heardIn(state, own.id).length > 0 ? [] : heardBeside(state, clip)
+  return beside.length > 0 ? beside : [own]
 }
 
 /** One of several sounds of a film; those that it doesn't play are media of their own. */

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { speechSpansOf } from '@/common/audio'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import type { EditorState, EffectInstance } from '@/common/project'
 import { formatTimecode } from '@/common/time'
@@ -231,6 +232,19 @@ describe('sound', () => {
     expect(clipOf(first.after, 'voice').props).toMatchObject({ isSpeech: true, isDuckable: false })
     const { result } = await callTool('set_audio_role', { clip_id: 'voice', role: 'sfx' }, first.after)
     expect(result).toMatchObject({ ok: true, isSpeech: false })
+  })
+
+  test.each(['camera', 'track'])('music gives way to a recorder beside a silent %s', async (silent) => {
+    const muted = silent === 'camera' ? { audio: { muted: true } } : {}
+    const tracks = [
+      track('t1', [clip('a', 0, 8, muted)], { muted: silent === 'track' }),
+      track('a1', [clip('recorder', 0, 8, { type: 'audio', mediaId: 'r' })]),
+    ]
+    const linkedPairs = [{ id1: 'a', id2: 'recorder', videoClipId: 'a', audioClipId: 'recorder' }]
+    const said = { clip_id: 'a', role: 'dialogue' }
+    const { result, after } = await callTool('set_audio_role', said, project(tracks, { linkedPairs }))
+    expect(result.clipId).toBe('recorder')
+    expect(speechSpansOf(after.tracks)).toEqual([{ from: 0, to: 8 }])
   })
 
   test('music goes down under speech', async () => {

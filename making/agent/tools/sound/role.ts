@@ -1,5 +1,5 @@
 import { AUDIO_ROLES } from '@/common/audio'
-import { allClips, type EditorAction, isDrawnLow, soundBeside } from '@/common/editing'
+import { allClips, type EditorAction, isDrawnLow, soundsMeant } from '@/common/editing'
 import { holdsSounds } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clipNamed, listed, refuse } from '../input'
@@ -20,28 +20,29 @@ export const setAudioRole: AgentTool = {
     const { clip, track } = clipNamed(state, clipId)
     if (!holdsSounds(track) && clip.type !== 'audio' && clip.type !== 'video')
       refuse(`clip ${clipId} (${clip.type}) carries no audio`)
-    // The sound of a film can lie beside it.
-    const heardId = soundBeside(state, clip)?.id ?? clipId
-    const set = (property: string, on: boolean): EditorAction => ({
-      type: 'UPDATE_CLIP_PROPS',
-      payload: { clipId: heardId, property, value: on },
-    })
-    const others = allClips(state.tracks).filter(({ id }) => id !== heardId)
-    const heard = clipNamed(state, heardId).clip
+    const heard = soundsMeant(state, clip)
+    const others = allClips(state.tracks).filter((one) => !heard.includes(one))
     // What apply_ducking has drawn would keep music from giving way to those clips alone that speak.
     const drawn = isSpeech
       ? others.filter(({ props }) => props?.isDuckable)
       : isDuckable && others.some(({ props }) => props?.isSpeech)
-        ? [heard]
+        ? heard
         : []
     const freed = drawn.filter(isDrawnLow)
     project.apply([
-      { type: 'SET_ESSENTIAL_SOUND_TYPE', payload: { clipId: heardId, soundType: value } },
-      set('isSpeech', isSpeech),
-      set('isDuckable', isDuckable),
+      ...heard.flatMap(({ id }): EditorAction[] => [
+        { type: 'SET_ESSENTIAL_SOUND_TYPE', payload: { clipId: id, soundType: value } },
+        { type: 'UPDATE_CLIP_PROPS', payload: { clipId: id, props: { isSpeech, isDuckable } } },
+      ]),
       ...freed.flatMap((one) => givingWay(one)),
     ])
     const note = `${listed(freed.map(({ id }) => id))} now gives way by itself to what speaks, in place of the volume that apply_ducking had drawn`
-    return { clipId: heardId, role, isSpeech, isDuckable, ...(freed.length > 0 && { note }) }
+    return {
+      clipId: heard.map(({ id }) => id).join(', '),
+      role,
+      isSpeech,
+      isDuckable,
+      ...(freed.length > 0 && { note }),
+    }
   },
 }
