@@ -15,9 +15,15 @@ export const isFromTo = ({ rangeSelector, baseValue }: TextAnimator) =>
 const waitOf = ({ stagger = 0, offset = 0 }: TextAnimator, count: number) =>
   (offset / 100) * ((count - 1) * stagger + MOVE_SECONDS)
 
-/** Seconds until all pieces have gone their way; none where they go to and fro. */
+/** Pieces that begin as they are without it go their way out. */
+const isWayOut = ({ property = 'opacity', baseValue }: TextAnimator) =>
+  Number(baseValue) === (/^(opacity|scale)/.test(property) ? 100 : 0)
+
+/** Seconds until all pieces have come; none where they go to and fro, or out. */
 export const wayOf = (animator: TextAnimator, count: number): number =>
-  animator.loop ? 0 : (count - 1) * (animator.stagger ?? 0) + waitOf(animator, count) + MOVE_SECONDS
+  animator.loop || isWayOut(animator)
+    ? 0
+    : (count - 1) * (animator.stagger ?? 0) + waitOf(animator, count) + MOVE_SECONDS
 
 /** How much of a piece's start value is left at a time. */
 function amountLeft(animator: TextAnimator, place: number, count: number, time: number): number {

@@ -83,8 +83,8 @@ test('a responsive title that was copied for a longer name waits until that is w
     rangeType: 'character',
     stagger: 0.08,
   }
-  const seen = (text: string, changes = {}) => {
-    const textAnimators = [{ ...writes, ...changes }]
+  const seen = (text: string, changes = {}, more: object[] = []) => {
+    const textAnimators = [{ ...writes, ...changes }, ...more]
     const responsiveTime = { enabled: true, introDuration: 1, outroDuration: 1 }
     const props = { text, textAnimators, responsiveTime }
     const clip = { type: 'text', duration: 8, props } as unknown as ActiveClip
@@ -94,6 +94,8 @@ test('a responsive title that was copied for a longer name waits until that is w
   const name = 'Prof. Dr. Maximilian Schneider'
   expect(seen(name).join('')).toBe(name)
   expect(seen(name, { offset: 50, randomOrder: true }).join('')).toBe(name)
+  const out = { ...writes, baseValue: 100, targetValue: 0, offset: 100 }
+  expect(seen(name, {}, [out]).join('')).toBe(name)
 })
 
 test('a title says what its keyframes say, else its own text, else its name', () => {
