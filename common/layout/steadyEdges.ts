@@ -37,9 +37,15 @@ interface Pose {
   rotation: number
   flipX: 1 | -1
   flipY: 1 | -1
-  /** Of a transition, in percent of the frame. */
+  /** Of a transition, in percent of the frame; what slides through it, in pixels. */
   transform?: string
 }
+
+const inPercent = (transform: string | undefined, { width, height }: LayoutScene) =>
+  transform?.replace(
+    /translate([XY])\(([-\d.e]+)px\)/g,
+    (_, axis, way) => `translate${axis}(${(100 * way) / (axis === 'X' ? width : height)}%)`,
+  )
 
 /** What keeps a picture over the edges that it covers where it is placed, while something moves it. */
 export function steadyEdges(clip: ActiveClip, scene: LayoutScene, place: Placement, pose: Pose): PlaceStep[] {
@@ -65,7 +71,7 @@ export function steadyEdges(clip: ActiveClip, scene: LayoutScene, place: Placeme
     h: picture.height * scale,
   })
   const rest = boxAt(place.posX, place.posY, place.scale / 100, place.rotation)
-  const extra = parseTransformText(pose.transform)
+  const extra = parseTransformText(inPercent(pose.transform, scene))
   const turn = (pose.rotation * Math.PI) / 180
   const aside = pose.flipX * pose.scale * (extra.tx / 100) * width
   const down = pose.flipY * pose.scale * (extra.ty / 100) * height

@@ -39,6 +39,14 @@ describe('the layer of a clip', () => {
     expect(transform).toContain(expected)
   })
 
+  test('a photo that fills the frame goes on filling it while its colours tremble', () => {
+    const photo = clip({ transitionIn: { type: 'rgb-split', duration: 1 }, timelineClipTime: 0.1 })
+    const scene = { clips: [photo], fps: 30, width: 1920, height: 1080 } as unknown as Scene
+    const { transform } = clipLayerStyle({ ...photo, transitionInProgress: 0.1 } as ActiveClip, scene)
+    const ways = [...transform.matchAll(/translate(?:X|)\(([-\d.]+)px/g)].map(([, way]) => Number(way))
+    expect(ways.reduce((sum, way) => sum + way, 0)).toBeCloseTo(0, 1)
+  })
+
   test.each<[string, Partial<ActiveClip>, object | null]>([
     [
       'placed',
