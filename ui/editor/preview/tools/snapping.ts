@@ -1,7 +1,7 @@
-import type { Size } from '@/common/geometry'
 import {
   CLIP_SNAP_THRESHOLD_PX,
   type GuideAreas,
+  type Size,
   SNAP_DISTANCE_PX,
   safeAreaGuideLines,
 } from '@/common/geometry'
