@@ -158,7 +158,11 @@ export function insertLine({ kind, names, rest }: PlanLine, draft: Draft): Effec
   const name = names[0] || place.text
   if (!name) throw unreadable()
   const medium = draft.medium(name, isPicture)
-  const length = place.length ?? (medium.duration || STILL_S)
+  const { duration = 0 } = medium
+  // Beside a place in the film, "from" is one in the clip, where it has that much.
+  const inClip = (place.at ?? place.atClip) === undefined ? 0 : (place.from ?? 0)
+  const from = inClip + (place.length ?? 0) < duration ? inClip : 0
+  const length = place.length ?? (duration - from || STILL_S)
   const old = draft
     .partsOf('insert', 'sticker')
     .filter(({ clip, track }) => draft.isOld(clip) && !isMainTrack(track) && !track.locked && !clip.locked)
@@ -167,7 +171,7 @@ export function insertLine({ kind, names, rest }: PlanLine, draft: Draft): Effec
   const start = isMain ? mainEnd(draft) : momentOf(draft, place)!
   const id = `${draft.newId('clip')}_ins${++draft.inserts}`
   const props = placeProps(again[0]?.clip)
-  const clip = planClip({ id, medium, title: name, start, length, isSilent: true, props })
+  const clip = planClip({ id, medium, title: name, start, from, length, isSilent: true, props })
   if (isMain) draft.clock.follow(start, length, length)
   return { actions: [...removing(again), ...layPicture(draft, trackName, clip, gone)] }
 }

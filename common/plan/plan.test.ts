@@ -72,6 +72,18 @@ test('clips of the user stay until they agree', () => {
   expect(agreed.recognizedUnapplied).toEqual(['Format: 9:16 — auf der Timeline liegen eigene Clips'])
 })
 
+test.each([
+  ['at 1 from 3 for 2 s', 3, 2],
+  ['at 1 from 3', 3, 5],
+  // No piece of the clip, but where it lies.
+  ['from 1 for 2 s', 0, 2],
+  ['at 12 from 12 for 2 s', 0, 2],
+])('a clip over the film "%s" shows the piece of it that is meant', (place, inPoint, duration) => {
+  const film = project([track('t1', [clip('c', 0, 20)])], { media })
+  const { tracks } = run(film, ...lower(`B-Roll [meer.mp4]: Inserts ${place}`, {}, film).actions)
+  expect(tracks.find(({ name }) => name === 'Inserts')!.clips).toMatchObject([{ inPoint, duration }])
+})
+
 test('music takes the place of what a run laid there', () => {
   const { film, musicRequest } = lower('* MUSIK [Neu]: Music at 0:02 — "jazz"')
   expect(film.join()).not.toContain('Music')
