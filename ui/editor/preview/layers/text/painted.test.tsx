@@ -28,6 +28,11 @@ test.each([
     /30px 0px 20px color-mix\(in srgb, rgb\(94,162,255/,
   ],
   [
+    'a faint glow around an outline',
+    { ...glow, glowColor: 'rgba(255, 0, 0, 0.5)', outlineWidth: 30 },
+    /30px 0px 20px color-mix\(in srgb, rgb\(255, 0, 0\)/,
+  ],
+  [
     'depth behind an outline',
     { outlineWidth: 4, extrusionDepth: 2, materialColor: '#123456' },
     /0.7px 1px 0 color-mix\(in srgb, #123456 80%, black\), 1.4px 2px 0 color-mix\(in srgb, #123456 60%, black\)/,

@@ -77,7 +77,7 @@ const LIGHTS = 8
 
 /** Text shadows under an outline: light that lies evenly behind the letters shines from its edge, and not unseen. */
 export function shiningAround(shadows: readonly string[], width: number): string[] {
-  const all = shadows.flatMap((shadow) => shadow.split(/, (?=-?\d)/))
+  const all = shadows.flatMap((shadow) => shadow.split(/, (?=-?[\d.]+(?:px)? )/))
   const lights = [...new Set(all)].flatMap((shadow) => {
     const [, blur, colour] = LIGHT.exec(shadow) ?? []
     if (!colour) return []
