@@ -65,7 +65,7 @@ test.each([
   ['offsetPath', { amount: 10 }, 'M0,0 L0,100 L100,100 L100,0 Z', [-10, -10, 110, 110]],
   // A needle's point moves four times the amount and no farther.
   ['offsetPath', { amount: 10 }, 'M0,0 L-5,500 L5,500 Z', [-15, -40, 15, 510]],
-  ['twist', { angle: 90, center: { x: 50, y: 50 } }, SQUARE, [0, 0, 100, 100]],
+  ['twist', { angle: 90, center: { x: 50, y: 50 } }, SQUARE, [-6, -6, 106, 106]],
   ['zigZag', { ridges: 2, amplitude: 10 }, 'M0,0 L100,0', [0, -10, 100, 10]],
   ['zigZag', { ridges: 2, amplitude: 10 }, SQUARE, [-10, -10, 110, 110]],
   ['mergePaths', { mode: 'intersect' }, `${SQUARE} M50,50 L150,50 L150,150 L50,150 Z`, [50, 50, 100, 100]],
@@ -73,6 +73,15 @@ test.each([
   ['unknown', {}, SQUARE, [0, 0, 100, 100]],
 ])('the modifier %s with %j', (type, params, path, box) => {
   expect(boxOf(applyPathModifiers(path, [{ type, params }]))).toEqual(box)
+})
+
+test('a twist bends the sides of a square, whose middles turn less than its corners', () => {
+  const path = applyPathModifiers(SQUARE, [
+    { type: 'twist', params: { angle: 90, center: { x: 50, y: 50 } } },
+  ])
+  const ends = parsePathSegments(path).map(({ points }) => points.at(-1)!)
+  const turnOf = ({ x, y }: { x: number; y: number }) => (Math.atan2(y - 50, x - 50) * 180) / Math.PI
+  expect([turnOf(ends[0]!) + 135, turnOf(ends[12]!) + 90].map(Math.round)).toEqual([90, 64])
 })
 
 test('pucker draws corners out to spikes, bloat swells the sides', () => {

@@ -1,6 +1,7 @@
 import { isRecord } from '@/common/basics'
 import type { Point } from '@/common/project'
 import { type PathSegment, parsePathSegments, segmentsToPathData } from '../pathText'
+import { curvePieces } from './curve'
 import { centreOf, mapPoints, numberOr, type PathModifier } from './types'
 
 /** A line or curve as a cubic one; the handles of a line lie on its ends. */
@@ -49,6 +50,21 @@ function twistCentre(segments: readonly PathSegment[], chosen: unknown) {
   return isRecord(chosen) ? { x: Number(chosen.x ?? centre.x), y: Number(chosen.y ?? centre.y) } : centre
 }
 
+const TWISTED_PIECES = 24
+
+/** A side in pieces that are short enough to follow a turn that grows along it. */
+function sidePieces(segment: PathSegment): PathSegment[] {
+  const { type, points } = segment
+  const [from, to] = [points[0]!, points.at(-1)!]
+  if (type === 'M' || Math.hypot(to.x - from.x, to.y - from.y) < 0.001) return [segment]
+  const middle = { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 }
+  const curve = asCubic(points.length > 2 ? segment : { type: 'Q', points: [from, middle, to] })
+  const pieces = curvePieces(curve, TWISTED_PIECES).map(
+    (piece): PathSegment => ({ type: 'C', points: piece }),
+  )
+  return type === 'Z' ? [...pieces, segment] : pieces
+}
+
 /** Turns each point, the farther out the more. */
 export const twist: PathModifier = (path, params) => {
   const angle = (numberOr(params, 'angle', 0) * Math.PI) / 180
@@ -59,7 +75,7 @@ export const twist: PathModifier = (path, params) => {
   const farthest = segments.reduce((most, { points }) => Math.max(most, ...points.map(reach)), 0)
   if (!(farthest >= 0.1)) return path
   return segmentsToPathData(
-    mapPoints(segments, (point) => {
+    mapPoints(segments.flatMap(sidePieces), (point) => {
       const turn = (angle * reach(point)) / farthest
       const [dx, dy] = [point.x - centre.x, point.y - centre.y]
       return {

@@ -14,3 +14,12 @@ export function curveAt(points: readonly Point[], u: number): { point: Point; wa
 /** Points after the first one, at even steps of the curve. */
 export const curvePoints = (points: readonly Point[], count: number): Point[] =>
   Array.from({ length: count }, (_, i) => curveAt(points, (i + 1) / count).point)
+
+/** A curve as so many shorter ones in a row. */
+export const curvePieces = (points: readonly Point[], count: number): Point[][] =>
+  Array.from({ length: count }, (_, i) =>
+    points.map((_, place) => {
+      const shares = points.slice(1).map((_, step) => (i + (step < place ? 1 : 0)) / count)
+      return shares.reduce((rest, u) => rest.slice(1).map((to, k) => mix(rest[k]!, to, u)), points)[0]!
+    }),
+  )
