@@ -21,12 +21,6 @@ const DENSE = 0.9
 
 /** Pixels from a thin spot to what lies around it: a key leaves such spots inside of people. */
 const SPOT = 3
-const SIDES = [
-  [-1, 0],
-  [1, 0],
-  [0, -1],
-  [0, 1],
-] as const
 
 /** How much of each pixel belongs to what stands in a picture. */
 function coverOf({ width, height, data }: Pixels): Plane {
@@ -35,15 +29,10 @@ function coverOf({ width, height, data }: Pixels): Plane {
   let densest = 1
   for (let p = 0; p < cover.length; p++) densest = Math.max(densest, alphaOf(p))
   const dense = densest * DENSE
-  const isSpot = (x: number, y: number) =>
-    SIDES.every(([right, down]) => {
-      for (let k = 1; k <= SPOT; k++) {
-        const column = x + k * right
-        if (column < 0 || column >= width) return false
-        if (alphaOf((y + k * down) * width + column) >= dense) return true
-      }
-      return false
-    })
+  const isDenseAlong = (p: number, step: number, room = SPOT) => {
+    for (let k = 1; k <= SPOT && k <= room; k++) if (alphaOf(p + k * step) >= dense) return true
+    return false
+  }
   for (let y = 0, p = 0; y < height; y++)
     for (let x = 0; x < width; x++, p++) {
       const alpha = alphaOf(p)
@@ -52,7 +41,12 @@ function coverOf({ width, height, data }: Pixels): Plane {
         cover[p] = 1
         continue
       }
-      if (isSpot(x, y)) {
+      const isSpot =
+        isDenseAlong(p, -1, x) &&
+        isDenseAlong(p, 1, width - 1 - x) &&
+        isDenseAlong(p, -width) &&
+        isDenseAlong(p, width)
+      if (isSpot) {
         cover[p] = alpha / densest
         continue
       }
