@@ -67,6 +67,7 @@ const lookOf = (style: string) => styleById(style)!.bible.look.split(',')[0]!
 
 test.each([
   ['an anime', 'hand-drawn anime', 6],
+  ['a video game', 'open-world video game', 6],
   ['a film noir', 'black and white crime film', 6],
   ['a silent film', lookOf('silentfilm'), 6],
   ['a film in two colours', lookOf('duotone'), 6],
@@ -81,6 +82,9 @@ test.each([
   const sheets = orders.filter((order) => order.includes('REFERENCE'))
   expect(sheets).toHaveLength(6)
   expect(sheets.filter((sheet) => sheet.includes(look))).toHaveLength(count)
+  // All but the place, which has the whole look.
+  const photographs = sheets.filter((sheet) => sheet.includes('A photograph, not drawn'))
+  expect(photographs).toHaveLength(count === 1 ? 5 : 0)
 })
 
 test('animals are drawn as such, and their pictures not taken for faulty because no person is in them', async () => {

@@ -53,7 +53,7 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
   const { look } = styleBible
   /**
    * People and things of an anime are drawn, too; a filmed look isn't for sheets, which have their own light and
-   * ground.
+   * ground, but photographs they are.
    */
   const manner =
     isDrawnLook(look) || FEW_COLOURS.test(look)
@@ -61,7 +61,7 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
           'STYLE — all that is shown looks like this, also what the supplied pictures show otherwise; a plain background stays as told above: ',
           cleanStyleText({ ...styleBible, lighting: '', lens: '', palette: [], grade: '' }),
         )
-      : ''
+      : 'A photograph, not drawn, painted or rendered.'
 
   async function drawOnce(entity: Entity, order: SheetOrder, attempt = 0, more = '') {
     const { view, references = [] } = order

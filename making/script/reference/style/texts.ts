@@ -154,7 +154,7 @@ const DRAWN_LOOK = bounded(
   `(?:hand-?)?${DRAWN}`,
   '(?:hand-?)?drawn|drawings?|animated|illustrat(?:ed|ions?)|paintings?|cel-shad(?:ed|ing)|vector',
   'plasticine|pixel art|voxel|cut-paper|woodblock|linocut|(?:risograph|screen) print|poster|spray paint',
-  'stained-glass window|blueprint|bauhaus',
+  'stained-glass window|blueprint|bauhaus|video ?games?|puppets?',
 )
 export const isDrawnLook = (look: string): boolean => DRAWN_LOOK.test(look)
 
