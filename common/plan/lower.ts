@@ -122,6 +122,18 @@ function endingLength({ requests: { endingRequest: wish } }: Draft, before: Edit
   return (Number.isFinite(wished) ? wished : held?.duration) ?? 0
 }
 
+/** A transition that is written between its clips waits until both lie there. */
+function clipsFirst<Line extends { kind: PlanKind }>(lines: readonly Line[]): Line[] {
+  const end = lines.findLastIndex(({ kind }) => kind === 'Clip' || kind === 'Insert') + 1
+  const isTransition = ({ kind }: Line) => kind === 'Übergang'
+  const before = lines.slice(0, end)
+  return [
+    ...before.filter((line) => !isTransition(line)),
+    ...before.filter(isTransition),
+    ...lines.slice(end),
+  ]
+}
+
 const bringsPictures = (line: PlanLine, draft: Draft) =>
   line.kind === 'Clip'
     ? clipPlace(line, draft).isMain
@@ -161,7 +173,7 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   const nothing = new Map(said.map((line) => [line, nothingIn(line)]))
   const isClearing = said.some((line) => clearsMain(line, draft))
   const within = new Set(isClearing ? [] : piecesWithin(lines, draft))
-  const known = said.filter((line) => !nothing.get(line) && !within.has(line))
+  const known = clipsFirst(said.filter((line) => !nothing.get(line) && !within.has(line)))
   const isCut = known.some(({ kind }) => kind === 'Clip' || kind === 'clear track')
   const isUnsure = (line: PlanLine & { kind: PlanKind }) => {
     const what = nothing.get(line)

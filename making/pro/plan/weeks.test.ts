@@ -72,6 +72,23 @@ test.each<[string, string[], string[]]>([
   },
 )
 
+test('a transition that is written between its clips is in the film', async () => {
+  const plan = [
+    CUT[0]!,
+    'Übergang [Mitte]: crossfade 0.5 s',
+    CUT[1]!,
+    'Übergang [Schluss]: Schwarzblende',
+    CUT[2]!,
+  ]
+  const { state, told } = await carriedOut(filmOf(), { plan })
+  expect(mainOf(state).clips.map(({ transitionIn }) => transitionIn?.type)).toEqual([
+    undefined,
+    'crossfade',
+    'dip-black',
+  ])
+  expect(told).toEqual([])
+})
+
 test('a chapter that lies behind the film or over its ending does so in a longer cut, too', async () => {
   const again = async (film: EditorState, runId: string, ...plan: string[]) =>
     (await carriedOut(film, { plan: ['clear track [Main Track]', ...plan], runId, shorten: true })).state
