@@ -489,6 +489,16 @@ describe('in a film', () => {
     expect(after.tracks.map((entry) => entry.id)).toEqual(['t1', 't'])
   })
 
+  test('of a film with two thousand photos a model reads its shapes, and no more than it can take', async () => {
+    const photos = Array.from({ length: 2000 }, (_, i) =>
+      clip(`p${i}`, 2 * i, 2, { title: `Urlaub ${i}.jpg` }),
+    )
+    const { state } = await calls([['add_shapes', { shapes: [box] }]], project([track('t1', photos)]))
+    const { result } = await callTool('list_graphic', {}, state)
+    expect(result.shapes).toMatchObject([{ name: 'Box' }])
+    expect(JSON.stringify(result).length).toBeLessThan(STATE_CHARACTERS)
+  })
+
   test('deleting a shape never takes other clips or the main track', async () => {
     const { result, after } = await callTool('delete_shape', { id: 'a' }, film())
     expect(result).toMatchObject({ ok: false, error: 'clip a is a video clip, no shape — use delete_clip' })

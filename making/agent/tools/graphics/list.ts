@@ -1,3 +1,4 @@
+import type { EditorState } from '@/common/project'
 import { describeGraphicComp, describeTimelineShapes } from '../../graphics/list'
 import type { AgentTool } from '../../types'
 import { isText } from '../input'
@@ -31,11 +32,17 @@ function inShort<Item extends Listed>(items: readonly Item[], time: number, chos
   return { items: items.map((item) => (full.has(item) ? item : brief(item))), count: full.size }
 }
 
+interface Wanted {
+  query: unknown
+  time: number
+  chosen: readonly string[]
+}
+
 /** The list of a composition or film, short enough to be read. */
 function readable<Field extends string, Item extends Listed>(
   whole: Record<Field, Item[]>,
   field: Field,
-  { query, time, chosen }: { query: unknown; time: number; chosen: readonly string[] },
+  { query, time, chosen }: Wanted,
 ) {
   const words = isText(query) ? query.toLowerCase().split(/\s+/).filter(Boolean) : []
   const found = whole[field].filter((item) => {
@@ -48,6 +55,16 @@ function readable<Field extends string, Item extends Listed>(
   return { ...whole, [field]: items, note }
 }
 
+/** All shapes of a film, and its other clips where a model can take them, too. */
+function filmShapes(state: EditorState, wanted: Wanted) {
+  const { otherClips = [], ...film } = describeTimelineShapes(state)
+  const shapes = readable(film, 'shapes', wanted)
+  if (otherClips.length === 0) return shapes
+  const whole = { ...shapes, otherClips }
+  if (size(whole) <= STATE_CHARACTERS) return whole
+  return { ...shapes, others: `${otherClips.length} clips that are no shapes: list_state describes them` }
+}
+
 export const listGraphic: AgentTool = {
   name: 'list_graphic',
   description: `List the shapes (layers) of the open graphic with their id, box, colours and animated properties, plus the canvas size and length. ${CANVAS_COORDS_NOTE} A composition shape layer also lists its contents tree (contents): every item's id, kind (group, rect, ellipse, star, polygon, path, fill, stroke, gfill, gstroke, trim, repeater, offset, pucker, roundCorners, zigzag, twist, wiggle, merge), name, path and key params; gfx_run_command prop.set takes "<path>/<param>" (e.g. "<fill path>/color") and shape.item.add / shape.item.* edit the tree. Each composition layer has time: stretch (%, negative = reversed), motionBlur switch, rovingKeys (when any), and on a precomp collapse and timeRemap {enabled, keys}; the comp has motionBlur {enabled, shutterAngle, shutterPhase, samples}. Call it before changing existing shapes: the other tools take these ids.`,
@@ -58,6 +75,6 @@ export const listGraphic: AgentTool = {
     const wanted = { query, time, chosen }
     return graphic
       ? readable(describeGraphicComp(graphic.doc, graphic.compId, graphic.t, media), 'layers', wanted)
-      : readable(describeTimelineShapes(project.state()), 'shapes', wanted)
+      : filmShapes(project.state(), wanted)
   },
 }
