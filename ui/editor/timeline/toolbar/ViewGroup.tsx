@@ -26,7 +26,7 @@ export function ViewGroup({ facts, shown, visibleWidth }: Props) {
       {shown.has('timecode') && <PlayheadTimecode />}
       {shown.has('fpsBadge') && (
         <span title="Project frame rate" className="px-1 text-[11px] whitespace-nowrap text-muted">
-          {Number(facts.fps.toFixed(2))} fps
+          {facts.fps} fps
         </span>
       )}
       {shown.has('audioScrub') && (

@@ -1,3 +1,4 @@
+import { hundredths } from '@/common/basics'
 import { type EditorState, selectedClipIdsOf } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { timelineEnd } from '@/common/timeline'
@@ -23,7 +24,7 @@ export const factsOf = (state: EditorState) => ({
   outPoint: state.timelineOutPoint,
   loops: state.loopPlayback === true,
   scrubs: state.audioScrubEnabled !== false,
-  fps: state.fps || 30,
+  fps: hundredths(state.fps || 30),
   graphEditor: state.showGraphEditor === true,
   insertMode: state.editMode === 'insert',
   frameBlending: state.frameBlendingEnabled,

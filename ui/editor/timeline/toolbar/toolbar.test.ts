@@ -29,6 +29,16 @@ test.each([1300, 900, 500, 250, 40])('at %i px every tool is a button or once in
   expect(shown.has('more')).toBe(true)
 })
 
+test('in a narrow window the menu says the rate of a cinema camera as the toolbar does', () => {
+  const menu = moreMenuEntries({
+    editor: { playhead: {}, getState: () => project([]) },
+    facts: factsOf(project([], { fps: 24000 / 1001 })),
+    hidden: [],
+    hiddenView: ['fpsBadge'],
+  } as never)
+  expect(menu).toContainEqual(expect.objectContaining({ label: 'Project FPS', hint: '23.98' }))
+})
+
 test('the zoom slider covers the whole range evenly for the eye', () => {
   expect([0, 0.5, 1].map((position) => Number(sliderToZoom(position).toFixed(2)))).toEqual([0.02, 2, 200])
   expect(zoomToSlider(sliderToZoom(0.3))).toBeCloseTo(0.3)
