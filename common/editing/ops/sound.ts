@@ -1,4 +1,4 @@
-import { clipAudioOf, GIVING_WAY, isTrackAudible } from '@/common/audio'
+import { clipAudioOf, GIVING_WAY, isSilenced, isTrackAudible } from '@/common/audio'
 import { generateId } from '@/common/basics'
 import {
   type EditorState,
@@ -156,7 +156,7 @@ type Mixed = Pick<EditorState, 'tracks' | 'linkedPairs' | 'trackControls'>
 
 function heardIn({ tracks, trackControls }: Mixed, clipId: string): TimelineClip[] {
   const found = findClip(tracks, clipId)
-  return found && !clipAudioOf(found.clip).muted && isTrackAudible(found.track, tracks, trackControls)
+  return found && !isSilenced(found.clip) && isTrackAudible(found.track, tracks, trackControls)
     ? [found.clip]
     : []
 }

@@ -234,10 +234,13 @@ describe('sound', () => {
     expect(result).toMatchObject({ ok: true, isSpeech: false })
   })
 
-  test.each(['camera', 'track'])('music gives way to a recorder beside a silent %s', async (silent) => {
-    const muted = silent === 'camera' ? { audio: { muted: true } } : {}
+  test.each([
+    ['silent', { audio: { muted: true } }, {}],
+    ['turned down', { audio: { volume: 0 } }, {}],
+    ['on a silent track', {}, { muted: true }],
+  ])('music gives way to a recorder beside a camera that is %s', async (_, camera, lane) => {
     const tracks = [
-      track('t1', [clip('a', 0, 8, muted)], { muted: silent === 'track' }),
+      track('t1', [clip('a', 0, 8, camera)], lane),
       track('a1', [clip('recorder', 0, 8, { type: 'audio', mediaId: 'r' })]),
     ]
     const linkedPairs = [{ id1: 'a', id2: 'recorder', videoClipId: 'a', audioClipId: 'recorder' }]
