@@ -218,6 +218,8 @@ describe('colours', () => {
       adjust: { color: { temperature: 30 } },
       farbraeder: 'reset',
     })
+    const plain = await callTool('apply_look', { clip_id: 'a', look: 'none' }, first.after)
+    expect(plain.result.warnings).toEqual([expect.not.stringContaining('liftGammaGain')])
   })
 
   test('a LUT is known by its file name too', async () => {

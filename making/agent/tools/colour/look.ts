@@ -1,4 +1,12 @@
-import { COLOR_LOOKS, planLook, simpleColorOf } from '@/common/editing/effects'
+import { changedAlone } from '@/common/editing'
+import {
+  COLOR_LOOKS,
+  clipById,
+  isWheelNeutral,
+  planLook,
+  simpleColorOf,
+  WHEEL_ZONES,
+} from '@/common/editing/effects'
 import type { TimelineClip } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { listed, withWarnings } from '../input'
@@ -17,7 +25,12 @@ const WORDS = {
 /** What colours a clip that has no look any more. */
 function colouredStill(clip: TimelineClip): string[] {
   const lut = simpleColorOf(clip).lut?.filename
-  const effects = (clip.effectInstances ?? []).filter(({ enabled }) => enabled !== false)
+  const effects = (clip.effectInstances ?? []).filter(
+    ({ enabled, effectId, params }) =>
+      enabled !== false &&
+      // What a look leaves behind.
+      (effectId !== 'liftGammaGain' || WHEEL_ZONES.some((zone) => !isWheelNeutral(zone, params[zone]))),
+  )
   return [
     ...(lut ? [`its LUT ${lut} still colours it — apply_lut with none takes that away`] : []),
     ...(effects.length > 0
@@ -45,7 +58,7 @@ export const applyLook: AgentTool = {
       clipId,
       look: look?.id ?? 'none',
       adjust: { color, light, fade: effects?.fade ?? 0 },
-      ...withWarnings(look ? [] : colouredStill(clip)),
+      ...withWarnings(look ? [] : colouredStill(clipById(changedAlone(project.state(), actions), clipId)!)),
       ...(actions.length > 1 && { farbraeder: look?.wheels ? 'set' : 'reset' }),
     }
   },
