@@ -96,20 +96,22 @@ const byLoudness = (one: TimelineClip, other: TimelineClip) =>
   Number(isSilent(one)) - Number(isSilent(other)) || volumeOf(other) - volumeOf(one)
 
 /**
- * What is heard of a clip, the loudest first: its own sound, and all microphones beside a picture that is silent. Of
- * several microphones the camera's hears everybody.
+ * What is heard of a clip, the loudest first: its own sound, all microphones beside a picture, and of a microphone the
+ * picture's sound, too. Of several microphones the camera's hears everybody.
  */
 export function heardOf(state: Linked, clip: TimelineClip): TimelineClip[] {
   const films =
     clip.type === 'video' ? [clip] : withLinked(state, clip).filter(({ type }) => type === 'video')
-  const others = films.filter(isSilent).flatMap((film) => {
+  const others = films.flatMap((film) => {
     const isHeardIn = ({ id, mediaId }: TimelineClip) => id === clip.id || mediaId === film.mediaId
     const voices = voicesBeside(state, film)
-    return clip.mediaId === film.mediaId ? voices : voices.filter(isHeardIn)
+    const isSpoken = !isSilent(film) && voices.some(({ id }) => id === clip.id)
+    const heard = clip.mediaId === film.mediaId ? voices : voices.filter(isHeardIn)
+    return isSpoken ? [film, ...heard] : heard
   })
   const own = soundBeside(state, clip) ?? clip
-  const isPicture = own.type === 'video' && others.length > 0
-  return [...new Set(isPicture ? others : [own, ...others])].toSorted(byLoudness)
+  const isSilentPicture = own.type === 'video' && isSilent(own) && others.length > 0
+  return [...new Set(isSilentPicture ? others : [own, ...others])].toSorted(byLoudness)
 }
 
 export const muteAction = (clip: TimelineClip, muted: boolean): EditorAction => ({
@@ -122,7 +124,8 @@ export function silence(project: OpenProject, film: TimelineClip, sounds: Timeli
   for (const sound of sounds) {
     const { tracks, linkedPairs } = project.state()
     const lane = findClip(tracks, sound.id)?.track.id
-    const isOwn = linkedPairs.filter(({ audioClipId }) => audioClipId === sound.id).length === 1
+    const isOwn =
+      sound.type === 'video' || linkedPairs.filter(({ audioClipId }) => audioClipId === sound.id).length === 1
     const pieces = () =>
       project
         .state()

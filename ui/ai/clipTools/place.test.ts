@@ -381,6 +381,21 @@ describe('a talk that gets another language', () => {
     },
   )
 
+  it.each(['talk', 'recorder'])(
+    'has one voice where camera and recorder are both heard: by its %s',
+    (from) => {
+      const { project, heardAt } = open()
+      const recorder = { ...talk, id: 'recorder', type: 'audio', mediaId: 's' } as const
+      const track = { ...emptyTrack({ id: 'r', name: 'Audio 1', type: 'audio' }), clips: [recorder] }
+      project.apply([
+        { type: 'ADD_TRACK', payload: { track } },
+        { type: 'LINK_CLIPS', payload: { clipId1: 'talk', clipId2: 'recorder' } },
+      ])
+      placeResult(project, findClip(project.state().tracks, from)!.clip, { at: 0, mediaId: 'en' }, spoken)
+      expect(heardAt(30)).toEqual(['en 25'])
+    },
+  )
+
   const say = (from: string, mediaId: string, key: MarkerKey = 'aiDubbedSound') => ({ from, mediaId, key })
   it.each([
     ['its picture', [say('talk', 'en')], ['en 25']],
