@@ -32,3 +32,21 @@ test.each([
     expect(cast.narrator!.voiceId).toBe(voiceId)
   },
 )
+
+test('where the service of a chosen voice is gone, one of its gender reads', () => {
+  const run = {
+    brief: {
+      prompt: 'Der Herbst',
+      voiceId: 'anna',
+      voiceProvider: 'elevenlabs',
+      language: 'de',
+      videoTypeId: 'story',
+    },
+    storyboard: { entities: [], scenes: [] },
+    voiceProviders: { elevenlabs: { ok: false }, piper: { ok: true } },
+    assets: {},
+  }
+  const voiceCatalogue = [{ id: 'anna', name: 'Anna', gender: 'female', provider: 'elevenlabs' }]
+  const cast = castFilm(run as unknown as AutoVideoManifest, { voiceCatalogue }, new Set())
+  expect(cast.narrator!.voiceId).toBe('piper:de_DE-kerstin-low')
+})

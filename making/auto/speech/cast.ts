@@ -45,17 +45,21 @@ export function expressiveIn({ storyboard, brief, ...run }: AutoVideoManifest) {
 }
 
 /** Whose voice tells the film: of the one who tells their own story, else as its order asks for it. */
-export function tellerOf(run: AutoVideoManifest): CastEntity {
+export function tellerOf(run: AutoVideoManifest, deps: Voiced): CastEntity {
   const isOwnStory = factsOf(run).form?.speaker === 'protagonist'
   const protagonist = isOwnStory ? firstVoicedCharacter(run.storyboard!.entities) : null
-  const { prompt, reading } = run.brief
-  const voice = reading?.voice ?? lastSaid(prompt, (line) => voiceFromPrompt(line).gender || null) ?? ''
+  const { prompt, reading, voiceId } = run.brief
+  // Another one that reads in place of the chosen voice sounds like it.
+  const chosen = voicesAtHand(run, deps, new Set()).find(({ id }) => id === voiceId)
+  const voice =
+    chosen?.gender ?? reading?.voice ?? lastSaid(prompt, (line) => voiceFromPrompt(line).gender || null) ?? ''
   return protagonist ?? { id: 'narrator', voice }
 }
 
 /** Who reads: the voice that was ordered, else one of the best service that can speak. */
 function narratorOf(
   run: AutoVideoManifest,
+  deps: Voiced,
   catalogue: readonly CatalogueVoice[],
   dead: ReadonlySet<string>,
 ): CastEntry | null {
@@ -71,7 +75,7 @@ function narratorOf(
   const [best] = voiceProviderOrder({ language, expressive, states, allowInstall: false })
   if (!best) return null
   const own = catalogue.filter((voice) => providerOfVoice(voice) === best)
-  const voice = fallbackVoice({ entity: tellerOf(run), catalogue: own, dead, language })
+  const voice = fallbackVoice({ entity: tellerOf(run, deps), catalogue: own, dead, language })
   // Services have a voice for whoever names none.
   return voice ?? (isLocalProvider(best) ? null : { voiceId: '', provider: best })
 }
@@ -80,7 +84,7 @@ function narratorOf(
 export function castFilm(run: AutoVideoManifest, deps: Voiced, dead: ReadonlySet<string>): VoiceCast {
   const { storyboard, brief, voiceProviders, designedVoices = {}, voices = {} } = run
   const catalogue = voicesAtHand(run, deps, dead)
-  const narrator = narratorOf(run, catalogue, dead)
+  const narrator = narratorOf(run, deps, catalogue, dead)
   const usable = {
     language: brief.language,
     allowed: (provider: string) => providerAllowed(provider, brief.voiceSource),
@@ -95,7 +99,7 @@ export function castFilm(run: AutoVideoManifest, deps: Voiced, dead: ReadonlySet
     states: voiceProviders,
     expressiveOf: expressiveIn(run),
     designed: keepUsableVoices(designedVoices, usable),
-    protagonistId: tellerOf(run).id,
+    protagonistId: tellerOf(run, deps).id,
   })
   const kept = Object.entries(keepUsableVoices(voices, usable)).filter(
     ([id, { refAudio }]) => refAudio || !designedVoices[id],

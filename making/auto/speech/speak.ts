@@ -89,7 +89,7 @@ export function createSpeakers(deps: AutoDeps, ctl: StepControl<AutoVideoManifes
         fallbackVoiceFor(line, lost, gone, taken) {
           const speaker = line.speaker ?? 'narrator'
           const voice = fallbackVoice({
-            entity: entityOf(speaker) ?? tellerOf(ctl.state()),
+            entity: entityOf(speaker) ?? tellerOf(ctl.state(), deps),
             catalogue: catalogue(),
             dead: gone,
             taken,
@@ -137,7 +137,7 @@ export function createSpeakers(deps: AutoDeps, ctl: StepControl<AutoVideoManifes
         const current = voices[speaker] ?? voices.narrator
         const voice = recastVoice({
           speaker,
-          entity: entityOf(speaker) ?? tellerOf(ctl.state()),
+          entity: entityOf(speaker) ?? tellerOf(ctl.state(), deps),
           voices,
           catalogue: catalogue(),
           avoidProvider: current?.provider,
