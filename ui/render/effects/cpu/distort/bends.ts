@@ -59,27 +59,41 @@ export const applyRise: EffectIn<'rise'> = (image, { amount, turbulence }, { sca
 }
 
 /** The same with coordinates from -1 to 1, and with the axes changed over for "vertical". */
-function warpShares(image: Pixels, direction: string, move: (spot: Point) => void): Pixels {
+function warpShares(image: Pixels, direction: string, move: (spot: Point) => void, isClear = false): Pixels {
   const { width, height } = image
   const isVertical = direction === 'vertical'
   const turned: Point = { x: 0, y: 0 }
-  return warp(image, (spot) => {
-    const u = (2 * spot.x) / width - 1
-    const v = (2 * spot.y) / height - 1
-    turned.x = isVertical ? v : u
-    turned.y = isVertical ? u : v
-    move(turned)
-    spot.x = (((isVertical ? turned.y : turned.x) + 1) * width) / 2
-    spot.y = (((isVertical ? turned.x : turned.y) + 1) * height) / 2
-  })
+  return warp(
+    image,
+    (spot) => {
+      const u = (2 * spot.x) / width - 1
+      const v = (2 * spot.y) / height - 1
+      turned.x = isVertical ? v : u
+      turned.y = isVertical ? u : v
+      move(turned)
+      spot.x = (((isVertical ? turned.y : turned.x) + 1) * width) / 2
+      spot.y = (((isVertical ? turned.x : turned.y) + 1) * height) / 2
+    },
+    isClear,
+  )
 }
 
 type Bend = ParamsOf<'arc'>
 
-/** Bends the whole picture, which grows as much as it takes to fill the frame. */
-export function applyArc(image: Pixels, { bend, direction }: Bend): Pixels {
+const STANDING: readonly string[] = ['text', 'shape']
+
+/** A title or shape bends where it stands; a whole picture grows as much as it takes to fill the frame. */
+export const applyArc: EffectIn<'arc', 'clip' | 'scale'> = (image, { bend, direction }, { clip, scale }) => {
   if (bend === 0) return image
   const share = bend / 200
+  if (clip && STANDING.includes(clip.type)) {
+    const { posX = 0, posY = 0 } = clip.props ?? {}
+    const middle = 2 * scale * (direction === 'vertical' ? posY / image.height : posX / image.width)
+    const bendThere = (spot: Point) => {
+      spot.y += 2 * share * (spot.x - middle) ** 2
+    }
+    return warpShares(image, direction, bendThere, true)
+  }
   return warpShares(image, direction, (spot) => {
     spot.y = spot.y * (1 - Math.abs(share)) + share * (2 * spot.x * spot.x - 1)
   })

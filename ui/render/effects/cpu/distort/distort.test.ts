@@ -126,6 +126,13 @@ describe('distortions', () => {
     expect(sourceOf(draws({ placeOnClip }), 12, 5)).toEqual([12, 5])
   })
 
+  it.each(['horizontal', 'vertical'])('bend a %s name where it stands', (direction) => {
+    const clip = { type: 'text', props: { posX: 4, posY: 2 } } as CpuFrame['clip']
+    const bent = draw('applyArc', { bend: 100, direction }, { clip })
+    expect(sourceOf(bent, 12, 7)).toEqual([12, 7])
+    expect(sourceOf(bent, 4, 2)).not.toEqual([4, 2])
+  })
+
   it('mirror every second tile', () => {
     const tiles = { tileWidth: 50, tileHeight: 100, offsetX: 0, offsetY: 0, mirror: true }
     const { data } = draw('applyMotionTile', tiles)
