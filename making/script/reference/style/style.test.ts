@@ -122,6 +122,7 @@ test.each([
   ['Ein schwarz-weißer Hund im Park', false],
   ['Als Zeichentrickserie', true],
   ['In the style of Wes Anderson', true],
+  ['Eine Bäckerin am Morgen, als Film noir', true],
   ['Eine Werbung im Stil des angehängten Videos', false],
   ['in the style of the reference', false],
   ['Mach das wie im Video, im selben Stil', false],

@@ -138,6 +138,7 @@ const OWN_LOOK = bounded(
   `${DRAWN}[- ]?(?:film|version|fassung)?(?: daraus|-version|-fassung)`,
   `(?:make|turn) (?:it|this|that)(?: into)?(?: an?)? ${DRAWN}`,
   '(?:aber|alles|ganz|nur|but|all) (?:gezeichnet|gemalt|animiert|drawn|painted|animated)',
+  '(?:als|as)(?: eine?n?| an?)? film[- ]noir',
   '(?:in|als) schwarz[- ]?wei(?:ß|ss)',
   'in black and white',
   '(?<=^ ?)schwarz[- ]?wei(?:ß|ss)(?= ?(?:bitte)?$)',
@@ -147,7 +148,7 @@ const OWN_LOOK = bounded(
 const NOT_SO = bounded('nicht', 'kein(?:e[nmr]?)?', 'not', 'no')
 
 const OF_LOOKS = new RegExp(
-  `${DRAWN}|gezeichnet|gemalt|animier|realfilm|realistisch|schwarz[- ]?wei|look|stil(?!l)|drawn|painted|animated|style`,
+  `${DRAWN}|gezeichnet|gemalt|animier|realfilm|realistisch|schwarz[- ]?wei|noir|look|stil(?!l)|drawn|painted|animated|style`,
   'iu',
 )
 const DRAWN_LOOK = bounded(
