@@ -81,6 +81,20 @@ test.each([
   },
 )
 
+test('a graphic that a later plan draws anew takes the place of the old one, and of nothing of the user’s', async () => {
+  const earlier = { planName: 'Preis', runId: 'r1' }
+  const inserts = [clip('old', 2, 3, earlier), clip('own', 6, 2, { title: 'Preis' })]
+  const state = { ...film, tracks: [track('i', inserts, { name: 'Inserts' }), ...film.tracks] }
+  const { drawGraphics } = graphicAssets({ transport: drawing(/graphic project/) })
+  const { actionsFor } = await drawGraphics(wish({ state }))
+  const left = run(state, ...actionsFor(state)).tracks.flatMap(({ clips }) => clips)
+  expect(left.map(({ type, id }) => (type === 'graphic' ? 'new' : id)).toSorted()).toEqual([
+    'a',
+    'new',
+    'own',
+  ])
+})
+
 test('a ready script has the pictures of the film, and what it lacks is told', async () => {
   const media = [{ id: 'l', name: 'Logo.png', type: 'image' as const, url: 'local-media://logo.png' }]
   const script = 'bg #101020\nimage Logo Logo.png 0 0 100 100\nimage Katze Katze.png 0 0 100 100'

@@ -5,7 +5,7 @@ import { inWords } from '@/common/reasons'
 import { createQwenTransport, isCancel, type QwenTransport } from '@/making/model'
 import type { PlanAssets } from '../../plan/assets'
 import { type Drawer, drawClips, drawDocument, filmOf } from './draw'
-import { clipActions, documentActions, pictureActions } from './lay'
+import { clipActions, documentActions, pictureActions, withoutEarlier } from './lay'
 import { type GrafikLine, grafikFallbackSlot, mergeGraphicSlots } from './line'
 
 type Lay = (state: EditorState) => EditorAction[]
@@ -85,8 +85,9 @@ export const graphicAssets = ({
       actionsFor(now) {
         const actions = [...media]
         let film = now
-        for (const { lay } of [...drawn, ...filled]) {
-          const laid = lay(film)
+        for (const { line, lay } of [...drawn, ...filled]) {
+          const old = withoutEarlier(film, line)
+          const laid = [...old, ...lay(old.reduce(syncedReducer, film))]
           film = laid.reduce(syncedReducer, film)
           actions.push(...laid)
         }

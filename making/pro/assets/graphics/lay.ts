@@ -7,7 +7,15 @@ import {
   syncedReducer,
 } from '@/common/editing'
 import { findComp, findGraphicTrack, graphicTrackInsertIndex } from '@/common/graphics'
-import { canvasOf, clipEnd, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
+import { allNamed } from '@/common/plan'
+import {
+  canvasOf,
+  clipEnd,
+  type EditorState,
+  isMainTrack,
+  type MediaItem,
+  type TimelineClip,
+} from '@/common/project'
 import { coversCanvas, describeShapeClip, isGround } from '@/making/agent'
 import type { DrawnDocument } from './draw'
 import type { GrafikLine } from './line'
@@ -21,6 +29,15 @@ function laid(state: EditorState, { track, atS, seconds }: GrafikLine, clip: Tim
     ...(place.added ? [actionWith('ADD_TRACK', place.added)] : []),
     actionWith('ADD_CLIP_TO_TRACK', { trackId: place.trackId, clip }),
   ]
+}
+
+/** Takes away what an earlier plan has laid by this name: a new price would lie over the old one. */
+export function withoutEarlier({ tracks }: EditorState, { name }: GrafikLine): EditorAction[] {
+  const open = tracks
+    .filter((track) => track.type !== 'audio' && !track.locked && !isMainTrack(track))
+    .flatMap(({ clips }) => clips.filter(({ runId, locked }) => runId !== undefined && !locked))
+  const clipIds = allNamed(open, ({ planName, title }) => planName ?? title, name).map(({ id }) => id)
+  return clipIds.length > 0 ? [actionWith('DELETE_SELECTED_CLIPS', { clipIds, forceRipple: false })] : []
 }
 
 /** An arrow lies over the film; what has a ground of its own takes its place. */
