@@ -1,7 +1,7 @@
 import type { ParamsOf } from '@/common/effects'
 import { fractalNoise2D } from '@/common/noise'
 import type { Point } from '@/common/project'
-import type { EffectIn, EffectOf, Pixels } from '../../types'
+import type { EffectFrame, EffectIn, EffectOf, Pixels } from '../../types'
 import { radians, warp } from './warp'
 
 export const applyTurbulentDisplace: EffectIn<'turbulentDisplace'> = (
@@ -81,16 +81,35 @@ function warpShares(image: Pixels, direction: string, move: (spot: Point) => voi
 type Bend = ParamsOf<'arc'>
 
 const STANDING: readonly string[] = ['text', 'shape']
+const MIDDLE: Point = { x: 0, y: 0 }
+
+/** Where the middle of a title or shape is seen, in pixels of the picture; null for a whole picture. */
+function standOf({ width, height }: Pixels, { clip, scale, placeOnClip }: Placed): Point | null {
+  if (!clip || !STANDING.includes(clip.type)) return null
+  const { x, y } = placeOnClip?.(MIDDLE) ?? MIDDLE
+  return { x: width / 2 + scale * x, y: height / 2 + scale * y }
+}
+
+type Placed = Pick<EffectFrame, 'clip' | 'scale' | 'placeOnClip'>
+
+/** How far from a spot something is seen; a title that is typed has it from its first letter on. */
+function reachFrom({ width, data }: Pixels, { x, y }: Point): number {
+  let reach = 1
+  for (let i = 3, pixel = 0; i < data.length; i += 4, pixel++)
+    if (data[i] !== 0)
+      reach = Math.max(reach, Math.abs((pixel % width) - x), Math.abs(Math.floor(pixel / width) - y))
+  return reach
+}
 
 /** A title or shape bends where it stands; a whole picture grows as much as it takes to fill the frame. */
-export const applyArc: EffectIn<'arc', 'clip' | 'scale'> = (image, { bend, direction }, { clip, scale }) => {
+export function applyArc(image: Pixels, { bend, direction }: Bend, frame: Placed): Pixels {
   if (bend === 0) return image
   const share = bend / 200
-  if (clip && STANDING.includes(clip.type)) {
-    const { posX = 0, posY = 0 } = clip.props ?? {}
-    const middle = 2 * scale * (direction === 'vertical' ? posY / image.height : posX / image.width)
+  const stand = standOf(image, frame)
+  if (stand) {
+    const middle = direction === 'vertical' ? (2 * stand.y) / image.height : (2 * stand.x) / image.width
     const bendThere = (spot: Point) => {
-      spot.y += 2 * share * (spot.x - middle) ** 2
+      spot.y += 2 * share * (spot.x + 1 - middle) ** 2
     }
     return warpShares(image, direction, bendThere, true)
   }
@@ -99,13 +118,23 @@ export const applyArc: EffectIn<'arc', 'clip' | 'scale'> = (image, { bend, direc
   })
 }
 
-/** Bends two edges, and leaves the line in their middle straight. */
-export function applyArch(image: Pixels, { bend, direction }: Bend): Pixels {
+/** Bends two edges, and leaves the line in their middle straight. A title or shape keeps within its own height or width. */
+export function applyArch(image: Pixels, { bend, direction }: Bend, frame: Placed): Pixels {
   if (bend === 0) return image
   const share = (0.6 * bend) / 100
-  return warpShares(image, direction, (spot) => {
-    spot.y *= (1 + share * (1 - spot.x * spot.x)) / (1 + Math.max(0, share))
-  })
+  const bentAt = (along: number) => 1 + share * (1 - along * along)
+  const stand = standOf(image, frame)
+  if (!stand)
+    return warpShares(image, direction, (spot) => {
+      spot.y *= bentAt(spot.x) / (1 + Math.max(0, share))
+    })
+  const [along, across] = direction === 'vertical' ? (['y', 'x'] as const) : (['x', 'y'] as const)
+  const reach = reachFrom(image, stand)
+  const bendThere = (spot: Point) => {
+    const away = Math.min(1, Math.abs(spot[along] - stand[along]) / reach)
+    spot[across] = stand[across] + ((spot[across] - stand[across]) * bentAt(away)) / (1 + Math.min(0, share))
+  }
+  return warp(image, bendThere, true)
 }
 
 /** Widens the middle of an axis, or narrows it. */

@@ -127,10 +127,14 @@ describe('distortions', () => {
   })
 
   it.each(['horizontal', 'vertical'])('bend a %s name where it stands', (direction) => {
-    const clip = { type: 'text', props: { posX: 4, posY: 2 } } as CpuFrame['clip']
-    const bent = draw('applyArc', { bend: 100, direction }, { clip })
-    expect(sourceOf(bent, 12, 7)).toEqual([12, 7])
-    expect(sourceOf(bent, 4, 2)).not.toEqual([4, 2])
+    const clip = { type: 'text' } as CpuFrame['clip']
+    // Also on its way there, and while it grows.
+    const placeOnClip = ({ x, y }: { x: number; y: number }) => ({ x: 2 * x + 4, y: 2 * y + 2 })
+    for (const name of ['applyArc', 'applyArch'] as const) {
+      const bent = draw(name, { bend: -100, direction }, { clip, placeOnClip })
+      expect(sourceOf(bent, 12, 7)).toEqual([12, 7])
+      expect(sourceOf(bent, 4, 2)).not.toEqual([4, 2])
+    }
   })
 
   it('mirror every second tile', () => {
