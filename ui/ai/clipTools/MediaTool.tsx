@@ -7,7 +7,7 @@ import { addAIResultToMediaLibrary } from '@/making/generation'
 import { useStoreSelector } from '@/ui/shell/store'
 import { AddToTimelineButton, AiToolSection, ResultNote } from './AiToolSection'
 import type { TaskContext } from './job'
-import type { Placing } from './place'
+import { ownSound, type Placing } from './place'
 import { type AiResultMarker, everMadeOf, inOneStep, markerAction, markerOf, sameLooks } from './results'
 import { asRecorded } from './source'
 import { type ClipTool, useClipTool, useToolClip } from './useClipTool'
@@ -57,9 +57,10 @@ const NO_CHOICE = createStore<unknown>(null)
 export async function runTool(tool: MediaTool, task: ToolTask) {
   const { clip, signal, setPhase, throwIfCancelled } = task
   const project = inOneStep(task.project, tool.title)
+  const heard = tool.isInstead ? ownSound(project, clip) : clip
   const { from, ...shown } = tool.isTranslation
-    ? asRecorded(project.state().media, clip, task.media)
-    : { clip, media: task.media, from: 0 }
+    ? asRecorded(project.state().media, heard, task.media)
+    : { clip: heard, media: task.media, from: 0 }
   const { media } = shown
   const { url, name, marker, kept: ready } = await tool.work({ ...task, ...shown, project })
   throwIfCancelled()

@@ -335,6 +335,39 @@ describe('a talk that gets another language', () => {
     expect(second!.crossfadeIn).toEqual({ ...fade, linkedClipId: first!.id })
   })
 
+  it.each(['picture', 'sound'])(
+    'has one voice where its sound is cut later than its picture, by its %s',
+    async (by) => {
+      const { project, clips, heardAt, cutOutSentence } = open()
+      project.apply([{ type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'talk' } }])
+      cutOutSentence()
+      const [before, sentence, after] = clips().filter(({ type }) => type === 'audio')
+      project.apply([
+        { type: 'TOGGLE_LINKED_SELECTION' },
+        { type: 'ROLL_EDIT', payload: { leftClipId: before!.id, rightClipId: sentence!.id, editPoint: 31 } },
+        { type: 'ROLL_EDIT', payload: { leftClipId: sentence!.id, rightClipId: after!.id, editPoint: 42 } },
+      ])
+      const clip = clips().find(({ start, type }) => start === 30 && type === 'video')!
+      const chosen = by === 'picture' ? clip : clips().find(({ id }) => id === sentence!.id)!
+      let ordered: TimelineClip | undefined
+      const tool = {
+        ...spoken,
+        marker: 'aiVoiceSwap',
+        work: async (task: { clip: TimelineClip }) => {
+          ordered = task.clip
+          return { kept: { mediaId: 'en' }, url: 'local-media:///en.wav', name: 'Anna' }
+        },
+      } as unknown as MediaTool
+      const task = { project, clip: chosen, media: null, setPhase() {}, throwIfCancelled() {} }
+      const marker = await runTool(tool, task as unknown as Parameters<typeof runTool>[1])
+      expect(ordered).toMatchObject({ start: 31, duration: 11 })
+      placeResult(project, chosen, { at: 0, ...marker }, spoken)
+      expect([30.5, 31.5, 41.5, 42.5].map(heardAt)).toEqual(
+        ['f 25.5', 'en 26.5', 'en 36.5', 'f 37.5'].map((one) => [one]),
+      )
+    },
+  )
+
   it('has one voice where each microphone of the film lay on a track, above its music', () => {
     const { project, clips, heardAt } = open()
     const tracks = [{ title: 'Kamera' }, { title: 'Anstecker', medium: { id: 's' } }]

@@ -1,5 +1,5 @@
 import { generateId } from '@/common/basics'
-import { type EditorAction, layClip, newSourceOf, type OpenProject } from '@/common/editing'
+import { type EditorAction, layClip, newSourceOf, type OpenProject, soundBeside } from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
 import {
   clipEnd,
@@ -134,6 +134,10 @@ function playMade(project: OpenProject, clip: TimelineClip, marker: AiResultMark
   return clip.start
 }
 
+/** What a picture's own sound plays: that may be cut earlier or later than the picture. */
+export const ownSound = (project: OpenProject, clip: TimelineClip): TimelineClip =>
+  soundBeside(project.state(), clip) ?? clip
+
 /** How a tool's results come onto the timeline. */
 export interface Placing {
   /** People speak in them. */
@@ -158,21 +162,22 @@ export function placeResult(
   if (played !== null) return played
   const { media } = project.state()
   const made = mediaOf(marker)
-  const isThere = media.some((item) => made.includes(item.id) && soundFor(clip, item, marker.begins ?? 0))
+  const replaced = isInstead ? ownSound(project, clip) : clip
+  const isThere = media.some((item) => made.includes(item.id) && soundFor(replaced, item, marker.begins ?? 0))
   const goesAlong = isBeside && runsForwards(clip) && isThere
   const { masterClipEffects: looks } = media.find(({ id }) => id === clip.mediaId) ?? {}
   if (goesAlong) {
     // A translation of the picture and one of its recorder say the same.
     const spoken = isHeard ? withLinked(project.state(), clip) : [clip]
-    liftEarlier(step, clip, [...everMadeOf(marker), ...(isInstead ? madeInstead(spoken) : [])])
+    liftEarlier(step, replaced, [...everMadeOf(marker), ...(isInstead ? madeInstead(spoken) : [])])
   }
   const heard = heardOf(project.state(), clip)
   const starts = made.map((id) =>
     goesAlong
-      ? placeBeside(step, id, clip, { begins: marker.begins, isInstead })
+      ? placeBeside(step, id, replaced, { begins: marker.begins, isInstead })
       : addAIResultToTrack(step, id, { isHeard, isOfClip: true, effect: marker.effect, looks }),
   )
   const start = starts.find((found) => found !== null) ?? null
-  if (isInstead && goesAlong && start !== null) silence(step, clip, heard)
+  if (isInstead && goesAlong && start !== null) silence(step, replaced, heard)
   return start
 }
