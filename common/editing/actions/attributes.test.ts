@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { clipVolumeAt } from '@/common/audio'
+import { clipCropInsets } from '@/common/geometry'
 import { SPLIT_LAYOUTS, splitLayoutProps } from '@/common/layout'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { interview } from '../anyInterview/film'
@@ -161,4 +162,12 @@ test('a pasted place keeps two speakers side by side', () => {
   const half = splitLayoutProps(SPLIT_LAYOUTS[1]!, { width: 1920, height: 1080 })
   const state = run(interview(5), { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'p0', props: half } })
   expect(clipOf(pasted(state, 'p0', 'p3', { transform: true }), 'p3').props).toMatchObject(half)
+})
+
+test('a pasted place leaves a title whole', () => {
+  const half = splitLayoutProps(SPLIT_LAYOUTS[1]!, { width: 1920, height: 1080 })
+  const title = clip('T', 5, 4, { type: 'text', props: { text: 'Willkommen' } })
+  const state = project([track('v', [clip('A', 0, 4, { props: half }), title])])
+  const { props = {} } = clipOf(pasted(state, 'A', 'T', { transform: true }), 'T')
+  expect([props.posX, clipCropInsets(props, null, { width: 1920, height: 1080 })]).toEqual([-480, null])
 })

@@ -6,6 +6,7 @@ import {
   hasPlace,
   isFreeDurationClip,
   selectedClipIdsOf,
+  showsMedium,
   type TimelineClip,
 } from '@/common/project'
 import { takesEffects } from '../effects/takers'
@@ -19,11 +20,10 @@ import { soundBeside } from '../ops/sound'
 import { withPropsAt } from './props'
 import { changeSpeed } from './speed'
 
-/** Whether a clip stands in space belongs to how it is turned there, and the part of the frame that it fills to its place. */
-const TRANSFORM_KEYS = [
-  ...['x', 'y', 'enable3D', 'splitLayout', 'cropX', 'cropY', 'cropW', 'cropH'],
-  ...clipPropertiesOf('place', 'stretch', 'space'),
-]
+/** Whether a clip stands in space belongs to how it is turned there. */
+const TRANSFORM_KEYS = ['x', 'y', 'enable3D', ...clipPropertiesOf('place', 'stretch', 'space')]
+/** The part of the frame that a picture fills; a title would be cut by it. */
+const SPLIT_KEYS = ['splitLayout', 'cropX', 'cropY', 'cropW', 'cropH']
 const SOUND_KEYS = clipPropertiesOf('sound')
 
 const pick = <Value>(record: Readonly<Record<string, Value>> | undefined, keys: readonly string[]) =>
@@ -42,7 +42,7 @@ const pasteProps =
 const PICTURE = {
   opacity: pasteProps(['opacity']),
   transform: (to, from, state) => ({
-    ...pasteProps(TRANSFORM_KEYS)(to, from, state),
+    ...pasteProps([...TRANSFORM_KEYS, ...(showsMedium(to) ? SPLIT_KEYS : [])])(to, from, state),
     ...(hasPlace(to) && from.enable3D !== undefined && { enable3D: from.enable3D }),
   }),
   colorGrade: (to, from) => withGrade(to, gradeOf(from)),
