@@ -37,6 +37,13 @@ test.each([
   expect(clipOf(after, 'c').props).toEqual({ ...plain.props, ...props })
 })
 
+test('a glow that has its reach becomes no stronger when that changes a little', () => {
+  const glowing = anyClip('c', 0, 5, { type: 'text', props: { glowEnabled: true, glowRadius: 20 } })
+  const state = project([track('t', [glowing])])
+  const after = propertyActions(state, glowing, 'glowRadius', 22).reduce(editorReducer, state)
+  expect(clipOf(after, 'c').props).toEqual({ glowEnabled: true, glowRadius: 22 })
+})
+
 test('a line gets its colour, which has nothing to fill', () => {
   const props = {
     shape: { shapeType: 'line' },

@@ -45,8 +45,10 @@ function alongWith(clip: TimelineClip, name: string, value: unknown, { needs = {
     ...Object.fromEntries(missing),
     ...withoutHiding(clip, name),
     ...(isShadow ? (firstShadow(clip.props ?? {}) as ClipProps) : {}),
-    // Spread over a wide ring, one layer of light is too faint to be seen.
-    ...(name === 'glowRadius' && value && clip.props?.glowLayers == null ? { glowLayers: 6 } : {}),
+    // Spread over a wide ring, one layer of light is too faint to be seen; a glow that has its ring keeps its strength.
+    ...(name === 'glowRadius' && value && !clip.props?.glowRadius && clip.props?.glowLayers == null
+      ? { glowLayers: 6 }
+      : {}),
   }
   // A shadow told by its distance hides one told by its offset.
   if ((name !== 'shadowX' && name !== 'shadowY') || clip.props?.shadowDistance == null) return along
