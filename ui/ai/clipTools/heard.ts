@@ -97,15 +97,19 @@ const byLoudness = (one: TimelineClip, other: TimelineClip) =>
 
 /**
  * What is heard of a clip, the loudest first: its own sound, all microphones beside a picture, and of a microphone the
- * picture's sound, too. Of several microphones the camera's hears everybody.
+ * picture's sound, too. Of several microphones the camera's hears everybody. Music goes on beside a picture that is
+ * heard itself, and so does all else where nobody's speech is meant.
  */
-export function heardOf(state: Linked, clip: TimelineClip): TimelineClip[] {
+export function heardOf(state: Linked, clip: TimelineClip, isSpeech: boolean): TimelineClip[] {
   const films =
     clip.type === 'video' ? [clip] : withLinked(state, clip).filter(({ type }) => type === 'video')
+  const isMusic = ({ id }: TimelineClip) =>
+    state.tracks.some((track) => track.clips.some((one) => one.id === id && isNamedMusic(one, track)))
   const others = films.flatMap((film) => {
     const isHeardIn = ({ id, mediaId }: TimelineClip) => id === clip.id || mediaId === film.mediaId
-    const voices = voicesBeside(state, film)
-    const isSpoken = !isSilent(film) && voices.some(({ id }) => id === clip.id)
+    const isQuiet = isSilent(film)
+    const voices = voicesBeside(state, film).filter((one) => isQuiet || (isSpeech && !isMusic(one)))
+    const isSpoken = !isQuiet && voices.some(({ id }) => id === clip.id)
     const heard = clip.mediaId === film.mediaId ? voices : voices.filter(isHeardIn)
     return isSpoken ? [film, ...heard] : heard
   })

@@ -429,6 +429,25 @@ describe('a talk that gets another language', () => {
     },
   )
 
+  const parted = { isBeside: true, isInstead: true }
+  it.each([
+    ['the talk is translated', 'talk', spoken, 'Musik', ['en 25', 'song 25']],
+    ['the song is parted', 'song', parted, 'Audio 1', ['en 25', 'f 25']],
+    ["the picture's own sound is parted", 'talk', parted, 'Audio 1', ['en 25', 'song 25']],
+  ])('leaves a song alone that is linked to it, where %s', (_, from, how, name, heard) => {
+    const { project, heardAt } = open()
+    const song = { ...talk, id: 'song', type: 'audio', mediaId: 'song' } as const
+    project.apply([
+      {
+        type: 'ADD_TRACK',
+        payload: { track: { ...emptyTrack({ id: 'm', name, type: 'audio' }), clips: [song] } },
+      },
+      { type: 'LINK_CLIPS', payload: { clipId1: 'talk', clipId2: 'song' } },
+    ])
+    placeResult(project, findClip(project.state().tracks, from)!.clip, { at: 0, mediaId: 'en' }, how)
+    expect(heardAt(30).toSorted()).toEqual(heard)
+  })
+
   const say = (from: string, mediaId: string, key: MarkerKey = 'aiDubbedSound') => ({ from, mediaId, key })
   it.each([
     ['its picture', [say('talk', 'en')], ['en 25']],

@@ -75,20 +75,18 @@ function soundFor(film: TimelineClip, item: MediaItem, begins: number): Timeline
 
 /**
  * Lays a sound under the clip that it was made for, on the first track with room there, and answers where it begins. It
- * goes along with the picture from then on.
+ * goes along with the picture from then on, and is heard like an old one in whose place it comes.
  */
 export function placeBeside(
   project: OpenProject,
   mediaId: string,
   film: TimelineClip,
-  { begins = 0, isInstead = false }: { begins?: number; isInstead?: boolean } = {},
+  { begins = 0, old }: { begins?: number; old?: TimelineClip } = {},
 ): number | null {
-  const state = project.state()
-  const { media, tracks, linkedPairs } = state
+  const { media, tracks, linkedPairs } = project.state()
   const item = media.find(({ id }) => id === mediaId)
   const sound = item && soundFor(film, item, begins)
   if (!sound) return null
-  const old = isInstead ? heardOf(state, film)[0]! : null
   const clip = old ? heardLike(sound, old) : sound
   const sounds = tracks.filter(({ type }) => type === 'audio')
   const isFree = (other: TimelineClip) => clipEnd(clip) <= other.start || clipEnd(other) <= clip.start
@@ -155,7 +153,7 @@ export function placeResult(
   project: OpenProject,
   clip: TimelineClip,
   marker: AiResultMarker,
-  { isHeard, isPlayed, isBeside, isInstead }: Placing,
+  { isHeard = false, isPlayed, isBeside, isInstead }: Placing,
 ): number | null {
   const step = inOneStep(project, 'KI-Ergebnis zur Timeline')
   const played = isPlayed && runsForwards(clip) ? playMade(step, clip, marker) : null
@@ -171,13 +169,13 @@ export function placeResult(
     const spoken = isHeard ? withLinked(project.state(), clip) : [clip]
     liftEarlier(step, replaced, [...everMadeOf(marker), ...(isInstead ? madeInstead(spoken) : [])])
   }
-  const heard = heardOf(project.state(), clip)
+  const heard = isInstead ? heardOf(project.state(), clip, isHeard) : []
   const starts = made.map((id) =>
     goesAlong
-      ? placeBeside(step, id, replaced, { begins: marker.begins, isInstead })
+      ? placeBeside(step, id, replaced, { begins: marker.begins, old: heard[0] })
       : addAIResultToTrack(step, id, { isHeard, isOfClip: true, effect: marker.effect, looks }),
   )
   const start = starts.find((found) => found !== null) ?? null
-  if (isInstead && goesAlong && start !== null) silence(step, replaced, heard)
+  if (goesAlong && start !== null) silence(step, replaced, heard)
   return start
 }
