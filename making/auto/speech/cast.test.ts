@@ -33,10 +33,13 @@ test.each([
   },
 )
 
-test('where the service of a chosen voice is gone, one of its gender reads', () => {
+test.each([
+  ['of its gender', 'female', 'Der Herbst'],
+  ['of that gender that the order names', 'unknown', 'Der Herbst, erzählt von einer Frauenstimme'],
+])('where the service of a chosen voice is gone, one %s reads', (_, gender, prompt) => {
   const run = {
     brief: {
-      prompt: 'Der Herbst',
+      prompt,
       voiceId: 'anna',
       voiceProvider: 'elevenlabs',
       language: 'de',
@@ -46,7 +49,7 @@ test('where the service of a chosen voice is gone, one of its gender reads', () 
     voiceProviders: { elevenlabs: { ok: false }, piper: { ok: true } },
     assets: {},
   }
-  const voiceCatalogue = [{ id: 'anna', name: 'Anna', gender: 'female', provider: 'elevenlabs' }]
+  const voiceCatalogue = [{ id: 'anna', name: 'Anna', gender, provider: 'elevenlabs' }]
   const cast = castFilm(run as unknown as AutoVideoManifest, { voiceCatalogue }, new Set())
   expect(cast.narrator!.voiceId).toBe('piper:de_DE-kerstin-low')
 })

@@ -9,6 +9,7 @@ import {
   keepUsableVoices,
   localVoiceCatalog,
   needsExpressiveVoice,
+  normalizeGender,
   providerOfVoice,
   type VoiceCast,
   voiceFromPrompt,
@@ -51,8 +52,8 @@ export function tellerOf(run: AutoVideoManifest, deps: Voiced): CastEntity {
   const { prompt, reading, voiceId } = run.brief
   // Another one that reads in place of the chosen voice sounds like it.
   const chosen = voicesAtHand(run, deps, new Set()).find(({ id }) => id === voiceId)
-  const voice =
-    chosen?.gender ?? reading?.voice ?? lastSaid(prompt, (line) => voiceFromPrompt(line).gender || null) ?? ''
+  const wished = reading?.voice ?? lastSaid(prompt, (line) => voiceFromPrompt(line).gender || null) ?? ''
+  const voice = normalizeGender(chosen?.gender) || wished
   return protagonist ?? { id: 'narrator', voice }
 }
 
