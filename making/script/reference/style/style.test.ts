@@ -144,3 +144,13 @@ test('people in animated, illustrated and painted styles are drawn, those in liv
     if (drawn.includes(category) || category === 'realfilm')
       expect(isDrawnLook(bible.look), id).toBe(category !== 'realfilm')
 })
+
+test.each([
+  ['warm picture-book gouache', true],
+  ['stop motion with clay figures', true],
+  ['Pixar-like, computer-generated', true],
+  ['night drama, oven light', false],
+  ['pastel colours, soft daylight', false],
+])('of a look that a model calls "%s", sheets are drawn: %s', (look, isDrawn) => {
+  expect(isDrawnLook(look)).toBe(isDrawn)
+})

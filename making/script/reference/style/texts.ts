@@ -156,6 +156,8 @@ const DRAWN_LOOK = bounded(
   '(?:hand-?)?drawn|drawings?|animated|illustrat(?:ed|ions?)|paintings?|cel-shad(?:ed|ing)|vector',
   'plasticine|pixel art|voxel|cut-paper|woodblock|linocut|(?:risograph|screen) print|poster|spray paint',
   'stained-glass window|blueprint|bauhaus|video ?games?|puppets?',
+  'stop motion|clay figures|computer-generated|low-?poly|pixar|disney|ghibli|origami|paper ?craft|collage',
+  'gouache|crayons?|ink wash|line art|story-?book|picture[- ]book|graphic novel',
 )
 export const isDrawnLook = (look: string): boolean => DRAWN_LOOK.test(look)
 
