@@ -30,15 +30,18 @@ export const styleTextWithoutGrade = (style: StyleBible): string =>
 const DIRT = wholeWords(
   [
     'noise, noisy, grain, grainy, film texture, digital texture, soft edge, soft edges, compression',
-    'scratches, flicker, tracking errors',
+    'scratches, tracking errors',
     'artefact, artefacts, artifact, artifacts',
   ].flatMap((words) => words.split(', ')),
 )
 
+/** Of old films; that of a candle is its light. */
+const FLICKER = /^\s*flicker\W*$/i
+
 /** The look without what makes a picture less clean: sheets are to be seen sharply. */
 export const cleanStyleText = (style: StyleBible): string =>
   (styleText({ ...style, texture: '', films: '' }).match(/[^,.;]*[,.;]?/g) ?? [])
-    .filter((clause) => !DIRT.test(clause))
+    .filter((clause) => !DIRT.test(clause) && !FLICKER.test(clause))
     .join('')
     .replace(/\s+/g, ' ')
     .replace(/(?:\.\s*){2,}/g, '. ')

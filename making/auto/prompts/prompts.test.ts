@@ -3,6 +3,7 @@ import { VIDEO_ENGINES, VIDEO_STYLES, videoEngineById } from '@/common/generatio
 import { allShots, type Shot, STILL_CAMERA, storyboardFromModel } from '@/making/script'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
 import { sharedWords } from '../clips/spokenPart'
+import { cleanStyleText } from './look'
 import { withoutCrowds } from './people'
 import { withoutAvertedGestures } from './spokenLine'
 import { buildStillPrompt } from './still'
@@ -304,4 +305,17 @@ test('a picture shows who belongs there and nobody else', () => {
   expect(withoutCrowds('a bridge, guards at every door, wet stones')).toBe('a bridge, wet stones')
   expect(withoutAvertedGestures('turns away from the group, points at the door')).toBe('points at the door')
   expect(withoutAvertedGestures('Ben grips the steering wheel')).toBe('Ben grips the steering wheel')
+})
+
+test('a sheet has the light of its film, and none of the dirt on it', () => {
+  const style = {
+    look: 'silent film, flicker, scratches, painted sets',
+    palette: [],
+    camera: '',
+    grade: '',
+    negative: '',
+  }
+  expect(cleanStyleText({ ...style, lighting: 'candles flicker on stone, deep shadows' })).toBe(
+    'silent film, painted sets. lighting: candles flicker on stone, deep shadows',
+  )
 })
