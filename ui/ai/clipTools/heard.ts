@@ -1,4 +1,4 @@
-import { clipAudioOf, GIVING_WAY } from '@/common/audio'
+import { clipAudioOf, GIVING_WAY, isSilenced } from '@/common/audio'
 import { type EditorAction, isNamedMusic, type OpenProject, soundBeside } from '@/common/editing'
 import {
   clipEnd,
@@ -59,11 +59,6 @@ export const madeInstead = (clips: TimelineClip[]) =>
     (['aiVoiceSwap', 'aiDubbedSound', 'aiStems'] as const).flatMap((key) => everMadeOf(markerOf(clip, key))),
   )
 
-const isSilent = (clip: TimelineClip) => {
-  const { muted, volume } = clipAudioOf(clip)
-  return muted || volume === 0
-}
-
 /** The sounds that say what is said in a picture, neither music nor noises: linked to it, or else below a silent one. */
 export function voicesBeside(state: Linked, film: TimelineClip): TimelineClip[] {
   const linked = withLinked(state, film)
@@ -76,7 +71,7 @@ export function voicesBeside(state: Linked, film: TimelineClip): TimelineClip[] 
     (essentialSoundType ?? 'dialogue') === 'dialogue' &&
     (spoken.includes(mediaId) || made.every((item) => item.id !== mediaId))
   const voices = linked.filter(isVoice)
-  if (film.type !== 'video' || ![film, ...voices].every(isSilent)) return voices
+  if (film.type !== 'video' || ![film, ...voices].every(isSilenced)) return voices
   const led = new Set(state.linkedPairs.map(({ audioClipId }) => audioClipId))
   const below = state.tracks.flatMap((track) =>
     track.clips.filter(
@@ -93,7 +88,7 @@ export function voicesBeside(state: Linked, film: TimelineClip): TimelineClip[] 
 
 const volumeOf = (clip: TimelineClip) => clipAudioOf(clip).volume ?? 100
 const byLoudness = (one: TimelineClip, other: TimelineClip) =>
-  Number(isSilent(one)) - Number(isSilent(other)) || volumeOf(other) - volumeOf(one)
+  Number(isSilenced(one)) - Number(isSilenced(other)) || volumeOf(other) - volumeOf(one)
 
 /**
  * What is heard of a clip, the loudest first: its own sound, all microphones beside a picture, and of a microphone the
@@ -107,14 +102,14 @@ export function heardOf(state: Linked, clip: TimelineClip, isSpeech: boolean): T
     state.tracks.some((track) => track.clips.some((one) => one.id === id && isNamedMusic(one, track)))
   const others = films.flatMap((film) => {
     const isHeardIn = ({ id, mediaId }: TimelineClip) => id === clip.id || mediaId === film.mediaId
-    const isQuiet = isSilent(film)
+    const isQuiet = isSilenced(film)
     const voices = voicesBeside(state, film).filter((one) => isQuiet || (isSpeech && !isMusic(one)))
     const isSpoken = !isQuiet && voices.some(({ id }) => id === clip.id)
     const heard = clip.mediaId === film.mediaId ? voices : voices.filter(isHeardIn)
     return isSpoken ? [film, ...heard] : heard
   })
   const own = soundBeside(state, clip) ?? clip
-  const isSilentPicture = own.type === 'video' && isSilent(own) && others.length > 0
+  const isSilentPicture = own.type === 'video' && isSilenced(own) && others.length > 0
   return [...new Set(isSilentPicture ? others : [own, ...others])].toSorted(byLoudness)
 }
 
@@ -159,8 +154,8 @@ export function fadeLike(project: OpenProject, sound: TimelineClip, old: Timelin
       clip.type === 'audio' &&
       (side === 0 ? isSameTime(clipEnd(clip), sound.start) : isSameTime(clip.start, clipEnd(sound)))
     // That one may have a new voice, too.
-    const others = isSilent(neighbour) ? tracks.flatMap(({ clips }) => clips).filter(touches) : [neighbour]
-    const other = others.find((clip) => !isSilent(clip) && isInRow(clip))
+    const others = isSilenced(neighbour) ? tracks.flatMap(({ clips }) => clips).filter(touches) : [neighbour]
+    const other = others.find((clip) => !isSilenced(clip) && isInRow(clip))
     if (!other) return []
     const [clipId1, clipId2] = side === 0 ? [other.id, sound.id] : [sound.id, other.id]
     const { linkedClipId: _, ...rest } = fade
