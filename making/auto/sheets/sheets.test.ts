@@ -211,6 +211,22 @@ test('an engine that looks at no pictures draws things too', async () => {
 })
 
 test.each([
+  ['2D cel animation', false],
+  ['live-action footage', true],
+])(
+  'after a reference film whose medium is %s, people are ordered as photographs: %s',
+  async (medium, isPhoto) => {
+    const styleBible = { ...storyboard!.styleBible, look: 'flat colours, clean outlines', medium }
+    const { orders } = await drawAll({
+      steps,
+      state: { storyboard: { ...storyboard!, styleBible } },
+      deps: { awaitReview: async () => null },
+    })
+    expect(orders[0]!.prompt.includes('A photograph, not drawn')).toBe(isPhoto)
+  },
+)
+
+test.each([
   ['the insect that the film means', true],
   ['the brake of a car', false],
 ])('a photo that is found under a name counts when it shows %s', async (_, same) => {

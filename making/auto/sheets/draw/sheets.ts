@@ -1,7 +1,7 @@
 import type { Picture } from '@/common/media'
 import type { ReferenceImage } from '@/making/generation'
 import { isCancel } from '@/making/model'
-import { type Entity, isDrawnLook, type Storyboard } from '@/making/script'
+import type { Entity, Storyboard } from '@/making/script'
 import { failureInWords } from '@/making/world/services'
 import { isDiskFull } from '../../diskFull'
 import { cleanStyleText } from '../../prompts/look'
@@ -12,6 +12,7 @@ import {
   characterSheetPrompt,
   environmentMasterPrompt,
   groupPrompt,
+  isDrawnStyle,
   objectSheetPrompt,
   roomFromFilmPrompt,
   sheetNegative,
@@ -56,7 +57,7 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
    * ground, but photographs they are.
    */
   const manner =
-    isDrawnLook(look) || FEW_COLOURS.test(look)
+    isDrawnStyle(styleBible) || FEW_COLOURS.test(look)
       ? labelled(
           'STYLE — all that is shown looks like this, also what the supplied pictures show otherwise; a plain background stays as told above: ',
           cleanStyleText({ ...styleBible, lighting: '', lens: '', palette: [], grade: '' }),

@@ -15,9 +15,12 @@ export const QUALITY =
 /** Pixels are what pixel art is made of. */
 export const sheetNegative = (look: string): string =>
   `noise, film grain, grainy, blurry, soft focus, jpeg artifacts, ${/pixel/i.test(look) ? '' : 'pixelated, low resolution, '}oversharpened halos`
+/** Of a look that was read off a film, the medium is told by itself. */
+export const isDrawnStyle = ({ look, medium = '' }: Pick<StyleBible, 'look' | 'medium'>): boolean =>
+  isDrawnLook(`${look}. ${medium}`)
 /** A photograph is never a drawing. */
-export const studioPicture = ({ look }: Pick<StyleBible, 'look'>): string =>
-  `A studio ${isDrawnLook(look) ? 'picture' : 'photograph'}`
+export const studioPicture = (style: StyleBible): string =>
+  `A studio ${isDrawnStyle(style) ? 'picture' : 'photograph'}`
 export const STUDIO =
   'A neutral studio background with no environment, soft even studio lighting, eye-level camera, natural realistic proportions'
 export const PLAIN_ROW = 'Plain light grey seamless background, soft even light, no perspective distortion.'

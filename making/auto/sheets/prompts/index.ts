@@ -4,7 +4,7 @@ import { characterMasterPrompt, characterTurnaroundPrompt, characterViewPrompt, 
 import { environmentDirectionPrompt, environmentMasterPrompt, type PlaceDirection } from './places'
 import { objectFromWordsPrompt, objectMasterPrompt, objectTurnaroundPrompt, objectViewPrompt } from './things'
 
-export { QUALITY, sheetNegative } from './clauses'
+export { isDrawnStyle, QUALITY, sheetNegative } from './clauses'
 export * from './film'
 export { characterSheetPrompt, groupPrompt } from './people'
 export { environmentMasterPrompt } from './places'
