@@ -14,6 +14,7 @@ import {
 } from '.'
 import { buildShapeSvg } from './picture/buildShapeSvg'
 import { partOfLine } from './picture/dashes'
+import { outlineAt } from './picture/outline'
 import { piecesOf, trimAt } from './picture/trims'
 
 const SQUARE = 'M0,0 L100,0 L100,100 L0,100 Z'
@@ -82,6 +83,15 @@ test('a twist bends the sides of a square, whose middles turn less than its corn
   const ends = parsePathSegments(path).map(({ points }) => points.at(-1)!)
   const turnOf = ({ x, y }: { x: number; y: number }) => (Math.atan2(y - 50, x - 50) * 180) / Math.PI
   expect([turnOf(ends[0]!) + 135, turnOf(ends[12]!) + 90].map(Math.round)).toEqual([90, 64])
+})
+
+test('of a twisted shape that shakes the corners do, and its sides stay smooth', () => {
+  const moment = { time: 0.3, frame: { width: 100, height: 100 }, at: (_: string, stored: number) => stored }
+  const shape = { shapeType: 'rectangle', width: 100, height: 100 } as const
+  const { path } = outlineAt({ shape, twist: { angle: 20 }, wigglePaths: { size: 10 } }, moment, false)
+  const ends = parsePathSegments(path).map(({ points }) => points.at(-1)!)
+  const lengths = ends.slice(1).map(({ x, y }, i) => Math.hypot(x - ends[i]!.x, y - ends[i]!.y))
+  expect(lengths.reduce((sum, length) => sum + length, 0)).toBeLessThan(480)
 })
 
 test('pucker draws corners out to spikes, bloat swells the sides', () => {

@@ -53,15 +53,16 @@ function twistCentre(segments: readonly PathSegment[], chosen: unknown) {
 const TWISTED_PIECES = 24
 
 /** A side in pieces that are short enough to follow a turn that grows along it. */
-function sidePieces(segment: PathSegment): PathSegment[] {
+function sidePieces(segment: PathSegment, farthest: number): PathSegment[] {
   const { type, points } = segment
   const [from, to] = [points[0]!, points.at(-1)!]
   if (type === 'M' || Math.hypot(to.x - from.x, to.y - from.y) < 0.001) return [segment]
   const middle = { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 }
   const curve = asCubic(points.length > 2 ? segment : { type: 'Q', points: [from, middle, to] })
-  const pieces = curvePieces(curve, TWISTED_PIECES).map(
-    (piece): PathSegment => ({ type: 'C', points: piece }),
-  )
+  const ways = curve.slice(1).map(({ x, y }, i) => Math.hypot(x - curve[i]!.x, y - curve[i]!.y))
+  const share = ways.reduce((sum, way) => sum + way, 0) / farthest
+  const count = Math.ceil(TWISTED_PIECES * Math.min(1, share))
+  const pieces = curvePieces(curve, count).map((piece): PathSegment => ({ type: 'C', points: piece }))
   return type === 'Z' ? [...pieces, segment] : pieces
 }
 
@@ -75,13 +76,16 @@ export const twist: PathModifier = (path, params) => {
   const farthest = segments.reduce((most, { points }) => Math.max(most, ...points.map(reach)), 0)
   if (!(farthest >= 0.1)) return path
   return segmentsToPathData(
-    mapPoints(segments.flatMap(sidePieces), (point) => {
-      const turn = (angle * reach(point)) / farthest
-      const [dx, dy] = [point.x - centre.x, point.y - centre.y]
-      return {
-        x: centre.x + dx * Math.cos(turn) - dy * Math.sin(turn),
-        y: centre.y + dx * Math.sin(turn) + dy * Math.cos(turn),
-      }
-    }),
+    mapPoints(
+      segments.flatMap((segment) => sidePieces(segment, farthest)),
+      (point) => {
+        const turn = (angle * reach(point)) / farthest
+        const [dx, dy] = [point.x - centre.x, point.y - centre.y]
+        return {
+          x: centre.x + dx * Math.cos(turn) - dy * Math.sin(turn),
+          y: centre.y + dx * Math.sin(turn) + dy * Math.cos(turn),
+        }
+      },
+    ),
   )
 }

@@ -67,10 +67,11 @@ function modifiersOf(props: ShapeClipProps, time: number): PathModifierEntry[] {
       params: { ...entry.params, time: at(entry) },
     })),
     ...(mergePaths ? [{ type: 'mergePaths', params: { mode: mergePaths.mode ?? 'add' } }] : []),
-    ...(twist?.angle ? [{ type: 'twist', params: { angle: twist.angle, center: twist.center ?? 50 } }] : []),
     ...(wigglePaths && (wigglePaths.size ?? 0) > 0
       ? [{ type: 'wigglePaths', params: { ...wigglePaths, time: at(wigglePaths) } }]
       : []),
+    // It leaves sides in many pieces, and corners shake, not these.
+    ...(twist?.angle ? [{ type: 'twist', params: { angle: twist.angle, center: twist.center ?? 50 } }] : []),
     ...(wiggleTransform && shakes(wiggleTransform)
       ? [{ type: 'wiggleTransform', params: { ...wiggleTransform, time: at(wiggleTransform) } }]
       : []),
