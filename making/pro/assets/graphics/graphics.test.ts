@@ -81,10 +81,12 @@ test.each([
   },
 )
 
-test('a graphic that a later plan draws anew takes the place of the old one, and of nothing of the user’s', async () => {
+test('a graphic that a later plan draws anew takes the place of the old one, and of no caption and nothing of the user’s', async () => {
   const earlier = { planName: 'Preis', runId: 'r1' }
   const inserts = [clip('old', 2, 3, earlier), clip('own', 6, 2, { title: 'Preis' })]
-  const state = { ...film, tracks: [track('i', inserts, { name: 'Inserts' }), ...film.tracks] }
+  const said = clip('said', 4, 1, { ...earlier, type: 'text', runPart: 'caption' })
+  const captions = track('c', [said], { type: 'text' })
+  const state = { ...film, tracks: [captions, track('i', inserts, { name: 'Inserts' }), ...film.tracks] }
   const { drawGraphics } = graphicAssets({ transport: drawing(/graphic project/) })
   const { actionsFor } = await drawGraphics(wish({ state }))
   const left = run(state, ...actionsFor(state)).tracks.flatMap(({ clips }) => clips)
@@ -92,6 +94,7 @@ test('a graphic that a later plan draws anew takes the place of the old one, and
     'a',
     'new',
     'own',
+    'said',
   ])
 })
 

@@ -7,7 +7,7 @@ import {
   syncedReducer,
 } from '@/common/editing'
 import { findComp, findGraphicTrack, graphicTrackInsertIndex } from '@/common/graphics'
-import { allNamed } from '@/common/plan'
+import { allNamed, partOf } from '@/common/plan'
 import {
   canvasOf,
   clipEnd,
@@ -15,6 +15,7 @@ import {
   isMainTrack,
   type MediaItem,
   type TimelineClip,
+  type TimelineTrack,
 } from '@/common/project'
 import { coversCanvas, describeShapeClip, isGround } from '@/making/agent'
 import type { DrawnDocument } from './draw'
@@ -33,9 +34,11 @@ function laid(state: EditorState, { track, atS, seconds }: GrafikLine, clip: Tim
 
 /** Takes away what an earlier plan has laid by this name: a new price would lie over the old one. */
 export function withoutEarlier({ tracks }: EditorState, { name }: GrafikLine): EditorAction[] {
+  const isOpen = (clip: TimelineClip, track: TimelineTrack) =>
+    clip.runId !== undefined && !clip.locked && partOf(clip, track, undefined) === 'insert'
   const open = tracks
-    .filter((track) => track.type !== 'audio' && !track.locked && !isMainTrack(track))
-    .flatMap(({ clips }) => clips.filter(({ runId, locked }) => runId !== undefined && !locked))
+    .filter((track) => !track.locked && !isMainTrack(track))
+    .flatMap((track) => track.clips.filter((clip) => isOpen(clip, track)))
   const clipIds = allNamed(open, ({ planName, title }) => planName ?? title, name).map(({ id }) => id)
   return clipIds.length > 0 ? [actionWith('DELETE_SELECTED_CLIPS', { clipIds, forceRipple: false })] : []
 }
