@@ -85,6 +85,17 @@ test('a twist bends the sides of a square, whose middles turn less than its corn
   expect([turnOf(ends[0]!) + 135, turnOf(ends[12]!) + 90].map(Math.round)).toEqual([90, 64])
 })
 
+test.each(['zigZag', 'puckerBloat', 'roundCorners'])(
+  '%s goes by the sides of a twisted shape, too',
+  (type) => {
+    const next = { type, params: { amount: 30 } }
+    const [plain, twisted] = [[next], [{ type: 'twist', params: { angle: 45 } }, next]].map(
+      (modifiers) => parsePathSegments(applyPathModifiers(SQUARE, modifiers)).length,
+    )
+    expect(twisted).toBe(plain)
+  },
+)
+
 test('of a twisted shape that shakes the corners do, and its sides stay smooth', () => {
   const moment = { time: 0.3, frame: { width: 100, height: 100 }, at: (_: string, stored: number) => stored }
   const shape = { shapeType: 'rectangle', width: 100, height: 100 } as const

@@ -75,17 +75,15 @@ export const twist: PathModifier = (path, params) => {
   const reach = ({ x, y }: { x: number; y: number }) => Math.hypot(x - centre.x, y - centre.y)
   const farthest = segments.reduce((most, { points }) => Math.max(most, ...points.map(reach)), 0)
   if (!(farthest >= 0.1)) return path
+  const sides = params.isWhole ? segments : segments.flatMap((segment) => sidePieces(segment, farthest))
   return segmentsToPathData(
-    mapPoints(
-      segments.flatMap((segment) => sidePieces(segment, farthest)),
-      (point) => {
-        const turn = (angle * reach(point)) / farthest
-        const [dx, dy] = [point.x - centre.x, point.y - centre.y]
-        return {
-          x: centre.x + dx * Math.cos(turn) - dy * Math.sin(turn),
-          y: centre.y + dx * Math.sin(turn) + dy * Math.cos(turn),
-        }
-      },
-    ),
+    mapPoints(sides, (point) => {
+      const turn = (angle * reach(point)) / farthest
+      const [dx, dy] = [point.x - centre.x, point.y - centre.y]
+      return {
+        x: centre.x + dx * Math.cos(turn) - dy * Math.sin(turn),
+        y: centre.y + dx * Math.sin(turn) + dy * Math.cos(turn),
+      }
+    }),
   )
 }
