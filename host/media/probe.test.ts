@@ -61,7 +61,7 @@ test.each([
 })
 
 test.each([
-  ['2136:2135', 1920, false],
+  ['2136:2135', 1920, true],
   ['4:3', 2560, true],
   ['0:1', 1920, false],
 ])('a film 1920 wide with pixels of %s is shown %i wide', (sample_aspect_ratio, width, isStretched) => {

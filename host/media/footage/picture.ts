@@ -22,7 +22,8 @@ export const wholePictures = ({ fields, firstPicture }: Pick<PictureTraits, 'fie
 
 /** Square pixels in the colours of a screen. */
 export const screenPictures = ({ hdr, isRgb, isStretched }: PictureTraits) => [
-  ...(isStretched ? ['scale=trunc(iw*sar/2)*2:ih', 'setsar=1'] : []),
+  // A trace as 2136:2135 changes no width, and only loses its label: pages would draw other colours with it.
+  ...(isStretched ? ['scale=trunc(iw*if(gt(abs(sar-1)\\,0.01)\\,sar\\,1)/2)*2:ih', 'setsar=1'] : []),
   ...(hdr ? toScreen(hdr) : isRgb ? ['scale=out_color_matrix=bt709:out_range=tv'] : []),
 ]
 

@@ -5,14 +5,7 @@ import { runFfmpeg, runFfprobe } from '../run/programs'
 import { timeArg } from '../run/seek'
 import { type FieldCounts, readFieldCounts } from './fields'
 import { hasOpenGroups } from './openGroups'
-import {
-  microphonesOf,
-  type Probed,
-  type ProbedStream,
-  pictureOf,
-  pixelAspectOf,
-  soundTracksOf,
-} from './probed'
+import { microphonesOf, type Probed, type ProbedStream, pictureOf, soundTracksOf } from './probed'
 
 const FIELD_ORDERS: Record<string, FieldOrder> = {
   tt: 'upper-first',
@@ -68,7 +61,7 @@ function startsLate({ format = {}, streams = [] }: Probed): boolean {
 
 export function traitsOf(probed: Probed): PictureTraits {
   const stream: Partial<ProbedStream> = pictureOf(probed) ?? {}
-  const { pix_fmt: pixels = '', tags, codec_name: codec = '' } = stream
+  const { pix_fmt: pixels = '', tags, sample_aspect_ratio: aspect, codec_name: codec = '' } = stream
   // Cameras count from any time: what plays is a copy, which begins where the file does.
   const begins = Number(probed.format?.start_time)
   const zero = begins > LATE ? begins : 0
@@ -87,7 +80,7 @@ export function traitsOf(probed: Probed): PictureTraits {
     ...(microphones !== 1 && { microphones }),
     ...(soundTracks.length > 0 && { soundTracks }),
     colours: coloursOf(stream),
-    isStretched: pixelAspectOf(stream) !== 1,
+    isStretched: Boolean(aspect && !['1:1', '0:1', 'N/A'].includes(aspect)),
   }
 }
 
