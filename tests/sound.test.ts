@@ -133,7 +133,7 @@ describe('a mix', () => {
       () =>
         mixOf([
           track([clip({ props: { isDuckable: true } })]),
-          track([clip({ start: 1, duration: 1, props: { isSpeech: true }, audio: { volume: 0 } })]),
+          track([clip({ start: 1, duration: 1, props: { isSpeech: true }, audio: { volume: 0.1 } })]),
         ]),
       [0.5, 1.5, 3.5],
       [1, 0.3, 1],
