@@ -162,7 +162,7 @@ export function forgottenAssets(
  * The editor's own sounds are media under their own name, however often their file was registered, and a cleaned voice
  * belongs to its clip.
  */
-const isNoMedium = ({ local_path }: AssetRecord) => /[\\/](sfx|cleaned)_[^\\/]+$/.test(local_path ?? '')
+const isNoMedium = ({ local_path }: AssetRecord) => /[\\/](sfx|cleaned_\d+)_[^\\/]+$/.test(local_path ?? '')
 
 /**
  * The media pool: every asset of the project, then what the timeline alone still knows. Removed assets are there for the
