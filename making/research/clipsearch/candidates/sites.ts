@@ -1,4 +1,5 @@
 import type { ClipCandidate } from '../types'
+
 /** Short videos are found by a web search on this site. */
 export const TIKTOK = 'tiktok.com'
 
