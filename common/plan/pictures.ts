@@ -161,7 +161,7 @@ export function insertLine({ kind, names, rest }: PlanLine, draft: Draft): Effec
   const { duration = 0 } = medium
   // Beside a place in the film, "from" is one in the clip, where it has that much.
   const inClip = (place.at ?? place.atClip) === undefined ? 0 : (place.from ?? 0)
-  const from = inClip + (place.length ?? 0) < duration ? inClip : 0
+  const from = inClip < duration && inClip + (place.length ?? 0) <= duration ? inClip : 0
   const length = place.length ?? (duration - from || STILL_S)
   const old = draft
     .partsOf('insert', 'sticker')

@@ -75,6 +75,7 @@ test('clips of the user stay until they agree', () => {
 test.each([
   ['at 1 from 3 for 2 s', 3, 2],
   ['at 1 from 3', 3, 5],
+  ['at 1 from 3 for 5 s', 3, 5],
   // No piece of the clip, but where it lies.
   ['from 1 for 2 s', 0, 2],
   ['at 12 from 12 for 2 s', 0, 2],
