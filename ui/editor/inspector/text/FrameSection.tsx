@@ -12,7 +12,7 @@ function TextFitRow() {
   const canvas = useCanvasSize()
   const props = clip.props ?? {}
   const fit = props.textFit ?? {}
-  const change = (patch: TextFit) => editClipProperties(textFitProps(props, patch))
+  const change = (patch: TextFit) => editClipProperties((one) => textFitProps(one.props ?? {}, patch))
   const toggles = [
     {
       title: 'Fester Rahmen',
@@ -104,7 +104,10 @@ function TextBoxRows() {
       <CheckRow
         label="Absatz in einer Textbox"
         checked={isOn}
-        onChange={(next) => editClipProperties(textBoxProps(props, next ? firstBox() : null))}
+        onChange={(next) => {
+          const first = next ? firstBox() : null
+          editClipProperties((one) => textBoxProps(one.props ?? {}, first))
+        }}
       />
       {isOn && (
         <>
