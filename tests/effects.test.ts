@@ -107,6 +107,15 @@ describe('effects of a clip', () => {
       for (const [c, code] of codes.entries()) expect(Math.abs(pixels[i]![c]! - code)).toBeLessThan(2)
   })
 
+  it('a key finds its colour in linear light before a picture gets three tones', async () => {
+    const chain: [string, object][] = [
+      ['colorKey', {}],
+      ['tritone', {}],
+    ]
+    const { pixels } = await draw([['#14b33c']], chain, { linearLight: true })
+    expect(pixels[0]![3]).toBe(0)
+  })
+
   it.each<[string, object, string, number[]]>([
     ['gradientRamp', { startColor: '#804020', endColor: '#804020' }, '#000000', [128, 64, 32]],
     ['tritone', { midtones: '#ff0000' }, '#808080', [255, 2, 2]],

@@ -70,6 +70,14 @@ const MADE_FOR_CODES = new Set([
   'toner',
 ])
 
+/** Where few tones come after effects on light, such as a key whose colour they would take away; -1 for nowhere. */
+function tonesAfterLight(inOrder: readonly EffectInstance[]): number {
+  const light = inOrder.findIndex(({ effectId }) => !MADE_FOR_CODES.has(effectId))
+  return inOrder.findIndex(
+    ({ effectId }, at) => light >= 0 && at > light && ['tritone', 'toner'].includes(effectId),
+  )
+}
+
 /**
  * Draws a clip's effects over its picture, each on its one proper side. Preview, film and graphics all draw
  * through here, which is why they look the same.
@@ -88,6 +96,13 @@ export function renderClipEffects(
   if (!drawable.length || !width || !height) return report({ picture: source, undrawn, moves: false })
 
   if (frame.linearLight) {
+    const inOrder = inDrawingOrder(instances)
+    const tones = tonesAfterLight(inOrder)
+    if (tones > 0) {
+      const before = renderClipEffects(source, inOrder.slice(0, tones), frame)
+      const after = renderClipEffects(before.picture, inOrder.slice(tones), frame)
+      return { ...after, undrawn, moves: before.moves || after.moves }
+    }
     const [first, others] = [true, false].map((isFirst) =>
       instances.filter(({ effectId }) => MADE_FOR_CODES.has(effectId) === isFirst),
     ) as [EffectInstance[], EffectInstance[]]
