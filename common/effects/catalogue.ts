@@ -133,7 +133,9 @@ export const clipParametersOf = (id: string): readonly string[] => clipParameter
 export function searchEffects(query: string): readonly EffectDefinition[] {
   const words = query.toLowerCase().split(/\s+/).filter(Boolean)
   if (!words.length) return EFFECT_CATALOG
-  return EFFECT_CATALOG.filter(({ id, displayName, description, tags }) => {
+  const isNamedSo = ({ displayName }: EffectDefinition) =>
+    displayName.toLowerCase().startsWith(query.trim().toLowerCase())
+  const found = EFFECT_CATALOG.filter(({ id, displayName, description, tags }) => {
     const presets = builtInEffectPresets(id).map(({ name }) => name)
     const texts = [displayName, description, ...tags, ...presets, SEARCH_WORDS[id] ?? ''].map((text) =>
       text.toLowerCase(),
@@ -143,4 +145,5 @@ export function searchEffects(query: string): readonly EffectDefinition[] {
       id.toLowerCase().startsWith(word) || texts.some((text) => text.includes(word))
     return words.every(isMeant)
   })
+  return found.toSorted((one, other) => Number(isNamedSo(other)) - Number(isNamedSo(one)))
 }

@@ -83,5 +83,7 @@ describe('effect catalogue', () => {
   it('finds ids by their beginning, not by what stands across two of their words', () => {
     expect(searchEffects('simplechoker').map(({ id }) => id)).toEqual(['simpleChoker'])
     expect(searchEffects('Echo').map(({ id }) => id)).toEqual(['echo'])
+    // Rainbows are in other effects, too.
+    expect(searchEffects('Bogen')[0]!.id).toBe('arc')
   })
 })
