@@ -4,7 +4,7 @@ import { editorSettings } from '@/ui/settings'
 import { alone } from '@/ui/shell/kit'
 import { pressEdgeUnder, pressMarkUnder, selectClipUnder } from '../clipPress'
 import type { DragPoint } from '../edgeScroll'
-import { HEADER_WIDTH } from '../geometry'
+import { HEADER_WIDTH, STILL_PX } from '../geometry'
 import { dragPlayhead } from '../playheadScrub'
 import { type Stage, useStage } from '../stage'
 
@@ -40,6 +40,7 @@ export function PlayheadLine() {
   const { playhead } = stage.editor
   const pxPerSec = usePxPerSec()
   const line = useRef<HTMLDivElement>(null)
+  const pressedAt = useRef(0)
 
   const moveTo = useCallback(
     (time: number) => {
@@ -72,6 +73,7 @@ export function PlayheadLine() {
     <div
       ref={line}
       onPointerDown={alone((event) => {
+        pressedAt.current = event.clientX
         const { nativeEvent } = event
         if (event.button !== 0) return selectClipUnder(stage, nativeEvent)
         const keyframe = under(event.currentTarget, event)?.closest<HTMLElement>('[data-keyframe-mark]')
@@ -80,9 +82,10 @@ export function PlayheadLine() {
         dragPlayhead(stage, event, () => selectClipUnder(stage, nativeEvent))
       })}
       // Pressed, the mark of a cut is an edge; clicked, it offers transitions.
-      onClick={({ currentTarget, nativeEvent }) =>
+      onClick={({ currentTarget, nativeEvent }) => {
+        if (Math.abs(nativeEvent.clientX - pressedAt.current) > STILL_PX) return
         under(currentTarget, nativeEvent)?.closest<HTMLElement>('[data-cut-mark]')?.click()
-      }
+      }}
       onDoubleClick={handOn}
       onContextMenu={handOn}
       className="timeline-playhead absolute top-0 bottom-0 left-0 z-20 -ml-1 w-2 cursor-ew-resize"

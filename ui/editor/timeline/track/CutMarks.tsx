@@ -10,14 +10,12 @@ import { removeTransitionActions } from '@/common/sfx'
 import { keyOf } from '@/ui/settings'
 import { alone, cx, Icon, useContextMenu } from '@/ui/shell/kit'
 import { pressEdgeUnder } from '../clipPress'
-import type { ViewWindow } from '../geometry'
+import { STILL_PX, type ViewWindow } from '../geometry'
 import { useStage } from '../stage'
 import { throughEdits } from './throughEdits'
 
 /** Too narrow for a mark on the cut beside it. */
 const MIN_CLIP_PX = 24
-/** A hand may tremble that far in a click. */
-const STILL_PX = 3
 
 interface Props {
   track: TimelineTrack
