@@ -6,7 +6,7 @@ import { startDuz, stopDuz } from '@/host/engines/editing'
 import { stopLipSync } from '@/host/engines/lipsync'
 import { stopVoiceStudio } from '@/host/engines/voiceStudio'
 import { stopVoices } from '@/host/engines/voices'
-import { stopExports } from '@/host/export'
+import { removeUnfinishedFilms, stopExports } from '@/host/export'
 import { killRunningPrograms, proxyGenerator } from '@/host/media'
 import { setCurrentProject } from '@/host/projects'
 import { isRemote } from '@/host/remote'
@@ -48,6 +48,8 @@ export const stopSteps: StopStep[] = [
   { label: 'stopLipSync', stop: stopLipSync },
   { label: 'stopVoiceStudio', stop: stopVoiceStudio },
   { label: 'killRunningPrograms', stop: killRunningPrograms },
+  // On a busy computer the windows of an export take too long to close.
+  { label: 'removeUnfinishedFilms', stop: removeUnfinishedFilms },
   { label: 'stopComfy', stop: stopComfy },
   { label: 'closeProject', stop: () => setCurrentProject(null) },
   { label: 'installUpdate', stop: installWaitingUpdate },

@@ -1,4 +1,5 @@
 export { intraCacheDir, warmIntraFromNowOn } from './intra/intraWarm'
+export { removeUnfinishedFilms } from './outputs/filmPieces'
 export { exportsNote } from './queue/queue'
 export { registerStillFrameHandler } from './stillFrame'
 export { surfaceOf } from './surface'

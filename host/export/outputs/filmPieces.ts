@@ -60,7 +60,7 @@ export async function noteFilm(outputPath: string): Promise<() => Promise<void>>
   return () => rm(note, { force: true })
 }
 
-/** Removes what exports of a killed application left; to be called before the first export. */
+/** Removes what exports left that were killed; to be called while none runs. */
 export async function removeUnfinishedFilms() {
   await Promise.all([removeLeftRenderFolders(), removeLeftFolders(systemFolder('userData'), WORK_FOLDER)])
   for (const name of await readdir(notesFolder()).catch(() => [])) {
