@@ -287,10 +287,11 @@ test('what was circled is gone from a copy of the film, which the clip plays now
   await app.page.waitForSelector('[data-testid=fill-tool]')
   await drag({ x: 200, y: 200 }, { x: 420, y: 190 }, { x: 430, y: 330 }, { x: 210, y: 340 })
   await app.page.waitForSelector('text/Wird entfernt')
-  await look('Szene')
-  const told = await app.page.waitForSelector(
+  // It goes again by itself, maybe before the other composition is there.
+  const telling = app.page.waitForSelector(
     '::-p-text(Der Clip spielt jetzt), ::-p-text(konnte nicht entfernt werden)',
   )
+  const [told] = await Promise.all([telling, look('Szene')])
   expect(await told!.evaluate((toast) => toast.textContent)).toContain('eine Kopie')
   await look('Main')
   const filled = await clipNow(film.id)
