@@ -228,6 +228,11 @@ test.each([
 test('music that sounds clear empties no track', () =>
   expect(lower('Musik: Music at 0 — crystal clear "piano"').musicRequest).toMatchObject({ search: 'piano' }))
 
+test.each(['Swing', 'Reggae', 'lustig und verspielt', 'nostalgisches Akkordeon'])(
+  'music can be called %s without quotes',
+  (words) => expect(lower(`Musik: ${words}`).musicRequest).toMatchObject({ search: words }),
+)
+
 test('of two clips with one title, none is meant; an id names one', () => {
   const twins = project([track('t1', [own, clip('b', 4, 4, { mediaId: 'v1', title: 'Eigener' })])], { media })
   expect(lower('- Auf Box begrenzen [Eigener]: 0,0,50,100', {}, twins).recognizedUnapplied[0]).toMatch(
