@@ -106,6 +106,21 @@ test('of two speakers who follow closely, both have their captions in time, and 
   expect(clips.map(({ props }) => props!.text).join(' ')).toBe('Kommst du morgen Ja gern Gut dann bis morgen')
 })
 
+test('where a narrator speaks over an interview that goes on quietly, only the narrator is written', () => {
+  const voice = clip('N', 3, 4, { type: 'audio', mediaId: 'n' })
+  const state = project([track('t1', [clip('V', 0, 12)]), track('a', [voice], { type: 'audio' })], {
+    media: [medium('m'), medium('n', { type: 'audio' })],
+  })
+  const wordsByMedia = new Map([
+    ['m', say('A1 A2 A3 A4 A5 A6 B1 B2 B3 B4 B5 B6 B7 B8 C1 C2 C3 C4')],
+    ['n', [...say('Damals war es'), ...say('sehr kalt hier', 2.5)]],
+  ])
+  const { clips } = caption(state, [], { words_per_line: 4 }, { wordsByMedia, voiceMediaIds: ['n'] })
+  const texts = clips.map(({ props }) => props!.text)
+  expect(texts.join(' ')).toBe('A1 A2 A3 A4 A5 A6 Damals war es sehr kalt hier C1 C2 C3 C4')
+  expect(texts).toContain('A5 A6')
+})
+
 test('captions of runs keep capitals as they were heard, company names whole, and each to one speaker', () => {
   const talk = say('Ich würde gern essen, und das Essen bei der Müller GmbH & Co. KG ist das beste Essen')
   const two = project([track('t1', [clip('V', 0, 9), clip('W', 9, 5, { mediaId: 'w' })])], {
