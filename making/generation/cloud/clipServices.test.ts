@@ -44,15 +44,17 @@ it.each([
   expect(cloudinaryCompressUrl(place, 'a', settings)).toBe(`https://cdn/demo/video/upload/${path}`)
 })
 
-it('a thumbnail has its look and its text in its address', () => {
-  const settings = {
-    width: 1080,
-    height: 1920,
-    effects: ['grayscale', 'contrast:25'],
-    textOverlay: { text: 'Bald, hier' },
-  }
+it.each([
+  ['Bald, hier', 'l_text:Arial_48_bold:Bald%252C%20hier,co_rgb:ffffff,g_south,y_40'],
+  [
+    'So schmeckt der beste Kaffee der ganzen Stadt',
+    'l_text:Arial_48_bold_center:So%20schmeckt%20der%20beste%20Kaffee%20der%20ganzen%20Stadt,co_rgb:ffffff,c_fit,w_1000,g_south,y_40',
+  ],
+])('a thumbnail has its look and the text “%s” in its address', (text, layer) => {
+  const effects = ['grayscale', 'contrast:25']
+  const settings = { width: 1080, height: 1920, effects, textOverlay: { text } }
   expect(cloudinaryThumbnailUrl(place, 'a', settings)).toBe(
-    'https://cdn/demo/video/upload/so_auto/c_fill,g_auto,w_1080,h_1920/q_auto:best/e_grayscale/e_contrast:25/l_text:Arial_48_bold:Bald%252C%20hier,co_rgb:ffffff,g_south,y_40/a.jpg',
+    `https://cdn/demo/video/upload/so_auto/c_fill,g_auto,w_1080,h_1920/q_auto:best/e_grayscale/e_contrast:25/${layer}/a.jpg`,
   )
 })
 

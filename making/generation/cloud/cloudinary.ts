@@ -183,6 +183,25 @@ interface ThumbnailSettings {
 /** A comma or a slash would end the text; the service wants them written twice over. */
 const overlayText = (text: string) => encodeURIComponent(text).replace(/%(2C|2F)/g, '%25$1')
 
+/** Of a letter's height, as bold ones are at most. */
+const LETTER_WIDTH = 0.65
+const TEXT_MARGIN = 40
+
+/** The text at the foot of a picture; one that is longer than the picture is wide has several lines. */
+function textLayer(over: NonNullable<ThumbnailSettings['textOverlay']>, width: number): string {
+  const { text, size = 48, color = '#ffffff' } = over
+  const room = width - 2 * TEXT_MARGIN
+  const isLong = LETTER_WIDTH * size * text.length > room
+  const font = `${over.font ?? 'Arial'}_${size}_${over.weight ?? 'bold'}${isLong ? '_center' : ''}`
+  return [
+    `l_text:${font}:${overlayText(text)}`,
+    `co_${color.replace('#', 'rgb:')}`,
+    ...(isLong ? ['c_fit', `w_${room}`] : []),
+    `g_${over.gravity ?? 'south'}`,
+    `y_${over.y ?? TEXT_MARGIN}`,
+  ].join(',')
+}
+
 /** Where the service delivers a picture out of a video. */
 export function cloudinaryThumbnailUrl(place: Place, publicId: string, settings: ThumbnailSettings): string {
   const { timestamp = 'auto', width = 1280, height = 720, crop = 'fill', gravity = 'auto' } = settings
@@ -192,16 +211,7 @@ export function cloudinaryThumbnailUrl(place: Place, publicId: string, settings:
     `c_${crop},g_${gravity},w_${width},h_${height}`,
     `q_${quality}`,
     ...effects.map((effect) => `e_${effect}`),
-    ...(over
-      ? [
-          [
-            `l_text:${over.font ?? 'Arial'}_${over.size ?? 48}_${over.weight ?? 'bold'}:${overlayText(over.text)}`,
-            `co_${(over.color ?? '#ffffff').replace('#', 'rgb:')}`,
-            `g_${over.gravity ?? 'south'}`,
-            `y_${over.y ?? 40}`,
-          ].join(','),
-        ]
-      : []),
+    ...(over ? [textLayer(over, width)] : []),
     ...(border ? [`bo_${border}`] : []),
   ]
   return addressOf(place, publicId, changes, format)
