@@ -53,6 +53,11 @@ test.each<[string, ToolInput, string]>([
   ['add_clip', { clip: { type: 'video', mediaId: 'x', start: 9, duration: 2 } }, 'media x not found'],
   ['update_clip_prop', { clipId: 'a', property: 'duration', value: 2 }, 'use trim_clip'],
   ['update_clip_prop', { clipId: 'a', property: 'crop', value: 10 }, 'use "cropTop"'],
+  [
+    'add_clip',
+    { clip: { type: 'solid', start: 9, duration: 2, animation: 'fade-in' } },
+    'opacity with a value',
+  ],
   ['update_clip_prop', { clipId: 'a', property: 'borderRadius', value: 10 }, 'Frame › Maskenform'],
   ['fly', {}, 'unknown tool: fly'],
 ])('%s %j tells the model what to do instead', async (name, input, error) => {
