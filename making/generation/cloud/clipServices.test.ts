@@ -75,6 +75,16 @@ it('a film that is too large for the service is refused before it is sent, or as
   expect(host.asked).toHaveLength(2)
 })
 
+it.each([
+  [false, 'w_1920,h_1080'],
+  [true, 'w_1080,h_1920'],
+])('a smaller film keeps its pixels, upright: %s', async (isUpright, size) => {
+  const film = { path: '/film.mp4', name: 'Film.mp4', type: 'video/mp4', size: 1024 }
+  host.answers.push({ body: { public_id: 'film' } }, { status: 206, body: Array(2000).fill(0) })
+  const { url } = await compressVideo(film, { preset: 'web-optimal', isUpright })
+  expect(url).toContain(`c_limit,${size}`)
+})
+
 it('a film goes to the service piece by piece, without its bytes in the page', async () => {
   const MEBIBYTE = 1024 ** 2
   const film = { path: '/film.mp4', name: 'Film.mp4', type: 'video/mp4', size: 100 * MEBIBYTE }

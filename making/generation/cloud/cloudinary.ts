@@ -272,6 +272,12 @@ async function sizeOfFilm(url: string, signal?: AbortSignal): Promise<{ size: nu
   return { size: whole || body.length }
 }
 
+/** The limits lie down: an upright film would keep a third of its pixels. */
+const turned = ({ maxWidth, maxHeight, ...preset }: CompressionSettings): CompressionSettings =>
+  maxWidth && maxHeight
+    ? { ...preset, maxWidth: Math.min(maxWidth, maxHeight), maxHeight: Math.max(maxWidth, maxHeight) }
+    : { ...preset, maxWidth, maxHeight }
+
 const chosen = (options: CompressionSettings, preset: CompressionSettings): CompressionSettings => ({
   quality: options.quality ?? preset.quality ?? 'auto:good',
   maxWidth: options.maxWidth ?? preset.maxWidth,
@@ -308,14 +314,15 @@ interface Compressed {
 
 export async function compressVideo(
   file: Sendable,
-  options: CompressionSettings & Waiting & { preset?: string } = {},
+  options: CompressionSettings & Waiting & { preset?: string; isUpright?: boolean } = {},
 ): Promise<Compressed> {
-  const { onProgress, signal, preset = 'custom' } = options
+  const { onProgress, signal, preset = 'custom', isUpright } = options
   if (file.size > LARGEST_FILM)
     throw fail('Cloudinary komprimiert nur Dateien bis 100 MB. Nimm einen kürzeren Clip.')
   const { publicId } = await upload(file, options)
   onProgress?.({ phase: 'compressing', progress: 0 })
-  const settings = chosen(options, COMPRESSION_PRESETS[preset] ?? {})
+  const usual = COMPRESSION_PRESETS[preset] ?? {}
+  const settings = chosen(options, isUpright ? turned(usual) : usual)
   const url = cloudinaryCompressUrl(await cloudinaryConfig(), publicId, settings)
   const { size } = await whenMade({
     onProgress,

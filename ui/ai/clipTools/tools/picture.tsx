@@ -177,6 +177,7 @@ export const compression: MediaTool = {
     const { cloudinary } = await loadCloud()
     const { url, originalSize, compressedSize } = await cloudinary.compressVideo(file, {
       preset: 'web-optimal',
+      isUpright: (media?.height ?? 0) > (media?.width ?? 0),
       signal,
       onProgress({ phase, progress }) {
         throwIfCancelled()
