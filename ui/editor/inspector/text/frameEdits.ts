@@ -27,6 +27,8 @@ export const textBoxProps = ({ textFit }: ClipProps, box: Size | null): ClipProp
         textBox: null,
         paragraphJustification: null,
         overflowBehavior: null,
+        // It would push a free text aside, where no row takes it back.
+        indent: null,
       }
 
 /** A frame as large as it was, or as most of the picture. */

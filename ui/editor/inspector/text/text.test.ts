@@ -111,7 +111,10 @@ test('a text stands in one frame: that of its paragraph, or the one that it fits
     paragraphMode: false,
     textFit: { fixed: true, autoWrap: true, autoSize: true, w: 400, h: 200 },
   })
-  expect(textBoxProps(boxed, null)).not.toHaveProperty('textFit')
+  const free = textBoxProps(boxed, null)
+  expect(free).not.toHaveProperty('textFit')
+  // Without its box, a name that was indented stands in the middle again.
+  expect({ ...boxed, indent: 200, ...free }.indent).toBeNull()
   const older = { textFit: { fixed: true, w: 800, h: 300 }, textBoxWidth: 600 }
   expect(textFitProps(older, { w: 900 })).toEqual({ textFit: { fixed: true, w: 900, h: 300 } })
 })
