@@ -139,6 +139,7 @@ test.each<[string, Partial<TimelineClip>]>([
     },
   ],
   ['faded at its edges', { props: { vignette: 60 } }],
+  ['of glass', { props: { refractionIndex: 3 } }],
   [
     'a colour, cropped',
     { type: 'solid', mediaId: undefined, props: { solidColor: '#3366cc', cropRight: 40 } },

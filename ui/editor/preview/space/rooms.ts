@@ -109,9 +109,12 @@ const isAlone = (clip: ActiveClip, scene: Scene) =>
   (lightOverlayLayers(clip) ?? []).length > 0 ||
   isUnknown(clip, scene)
 
+/** Whether light changes a picture also where nothing stands beside it. */
+const isLit = ({ props }: ActiveClip) => Boolean(props?.acceptsLights) || (props?.refractionIndex ?? 1) !== 1
+
 /** Light falls on a picture also while it is alone: in a room of its own, within its layer. */
 export const isLitAlone = (clip: ActiveClip, scene: Scene): boolean =>
-  Boolean(clip.props?.acceptsLights) &&
+  isLit(clip) &&
   clip.type !== '3dModel' &&
   clipIs(clip, 'inSpace') &&
   isInSpace(clip) &&
@@ -121,7 +124,7 @@ export const isLitAlone = (clip: ActiveClip, scene: Scene): boolean =>
 
 /** A flat picture by itself needs no room: the page tilts it far quicker. */
 const needsRoom = (clips: readonly ActiveClip[]) =>
-  clips.length > 1 || clips.some(({ type, props }) => type === '3dModel' || props?.acceptsLights)
+  clips.length > 1 || clips.some((clip) => clip.type === '3dModel' || isLit(clip))
 
 /**
  * Clips that share a room, from the back to the front. Another clip between two of them parts the room: it lies over
