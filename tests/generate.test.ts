@@ -192,7 +192,8 @@ test('a mouth follows another recording, which is then heard on the timeline', a
 
 test('a thumbnail and a smaller film come from the service that makes them on demand', async () => {
   await openTab('Thumbnails')
-  expect(await app.page.$eval('textarea[aria-label="Thumbnails"]', ({ value }) => value)).toBe('')
+  const words = await app.page.waitForSelector('textarea[aria-label="Thumbnails"]')
+  expect(await words!.evaluate((field) => (field as HTMLTextAreaElement).value)).toBe('')
   await click(app.page, 'button[title="Video wählen"]')
   await click(app.page, '[role=dialog] button[title="Film.mp4"]')
   await app.page.waitForSelector('[aria-label="Senden"]:not([disabled])')
