@@ -105,6 +105,9 @@ test('a new graphic: an ellipse from the menu, moved by hand in one step, there 
   await vi.waitFor(reopened, { interval: 500 })
   await click(app.page, tab('Timeline'))
   await app.page.waitForSelector('text/Ellipse 1')
+  const ruler = (await app.page.waitForSelector('[aria-label=Zeitlineal]'))!
+  await ruler.press('End')
+  await app.page.waitForSelector('[aria-valuetext="00:00:09:29"]')
   expect(positionOf(savedLayers()[1]!)).toEqual(positionOf(ellipse!))
 })
 

@@ -1,7 +1,8 @@
-import { type KeyboardEvent, memo, type PointerEvent, useMemo } from 'react'
+import { type KeyboardEvent, memo, type PointerEvent, useEffect, useMemo, useRef } from 'react'
 import type { FrameRate } from '@/common/graphics'
 import { frameToTicks, ticksToFrame } from '@/common/time'
 import { cx } from '@/ui/shell/kit'
+import { formatGraphicTimecode } from '../../editing'
 import { graphicViewStore } from '../../view'
 import { timeRulerTicks } from '../axis/rulerTicks'
 import { type TimeView, ticksOfX, xOfTicks } from '../axis/timeView'
@@ -20,6 +21,15 @@ interface TimeRulerProps {
 export const TimeRuler = memo(function TimeRuler(props: TimeRulerProps) {
   const { fps, duration, view, laneWidth, workArea, onSeek } = props
   const [start, end] = workArea
+  const ruler = useRef<HTMLDivElement>(null)
+  // A screen reader hears the time, which changes without rendering.
+  useEffect(() => {
+    const tell = () => {
+      ruler.current!.ariaValueText = formatGraphicTimecode(graphicViewStore.get().time, fps)
+    }
+    tell()
+    return graphicViewStore.subscribe(tell)
+  }, [fps])
   const ticks = useMemo(
     () => timeRulerTicks([Math.max(0, ticksOfX(0, view)), ticksOfX(laneWidth, view)], view.pxPerSecond, fps),
     [view, laneWidth, fps],
@@ -42,6 +52,7 @@ export const TimeRuler = memo(function TimeRuler(props: TimeRulerProps) {
   }
   return (
     <div
+      ref={ruler}
       role="slider"
       tabIndex={0}
       aria-label="Zeitlineal"
