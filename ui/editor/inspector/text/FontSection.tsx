@@ -1,5 +1,5 @@
 import { TEXT_LOOK } from '@/common/project'
-import { normalizeFontWeight } from '@/common/text'
+import { isFittedText, normalizeFontWeight } from '@/common/text'
 import { FixedSection, FontPicker } from '@/ui/editor/kit'
 import { namedWeights, snapFontWeight, weightsOfFont } from '@/ui/shell/fonts'
 import { choicesOf, Icon, IconButton, LabeledRow, SegmentedControl, SelectField } from '@/ui/shell/kit'
@@ -35,6 +35,7 @@ const STYLES = [
 export function FontSection() {
   const { props, change, rows, slider } = useTextProps()
   const weight = normalizeFontWeight(props.fontWeight || 'bold', 700)
+  const isParagraph = Boolean(props.textBoxWidth) && !isFittedText(props)
   return (
     <FixedSection title="Schrift" icon="type">
       <FontPicker
@@ -64,7 +65,7 @@ export function FontSection() {
       <LabeledRow label="Ausrichtung">
         <SegmentedControl
           ariaLabel="Ausrichtung"
-          value={String(props.textAlign || 'center')}
+          value={String(props.textAlign || (isParagraph ? 'left' : 'center'))}
           options={ALIGNMENTS.map(({ value, title, icon }) => ({
             value,
             title,

@@ -5,7 +5,9 @@ import { clip, clipOf, project, track } from '@/common/editing/testing'
 import type { ClipProps } from '@/common/project'
 import { ClipContext, createClipServices } from '../panel/ClipContext'
 import { meantWith } from '../panel/forAll'
+import { FontSection } from './FontSection'
 import { TextFrameSection } from './FrameSection'
+import { textBoxProps } from './frameEdits'
 
 const presses = vi.hoisted(() => new Map<string, () => void>())
 vi.mock('@/ui/shell/kit', async (original) => ({
@@ -33,4 +35,24 @@ test('of titles that fit themselves together, only a paragraph gets the frame th
   presses.get('Auto-Größe')!()
   expect(now('A').props).toMatchObject({ textBoxWidth: null, textFit: { fixed: true, w: 400 } })
   expect(now('B').props?.textFit).toEqual({ autoSize: true })
+})
+
+test.each<[string, ClipProps, string]>([
+  ['a title', {}, 'Zentriert'],
+  ['a title made a paragraph', textBoxProps({}, { width: 400, height: 200 }), 'Linksbündig'],
+  ['a paragraph in the middle', { textBoxWidth: 400, textAlign: 'center' }, 'Zentriert'],
+  ['a fitted title of an older film', { textBoxWidth: 400, textFit: { autoSize: true } }, 'Zentriert'],
+])('of %s the alignment is shown that it stands in', (_, props, alignment) => {
+  const film = project([track('t', [clip('T', 0, 4, { type: 'text', props })], { type: 'text' })])
+  const editor = { ...createEditorHistory(film), playhead: { getTime: () => 0 } } as never
+  const page = renderToStaticMarkup(
+    <ClipContext value={createClipServices(editor, clipOf(film, 'T'), () => {})}>
+      <FontSection />
+    </ClipContext>,
+  )
+  expect(page).toMatch(
+    new RegExp(
+      `<button[^>]*(title="${alignment}"[^>]*aria-checked="true"|aria-checked="true"[^>]*title="${alignment}")`,
+    ),
+  )
 })
