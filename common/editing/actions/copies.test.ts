@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { type EditorState, isMainTrack } from '@/common/project'
 import { createEditorHistory } from '../history/history'
 import { linkPair } from '../ops/links'
+import type { EditorAction } from '../reducer/table'
 import { clip, project, round, run, track } from '../testing'
 
 /** Four pictures of 4 s with the sound of each below, and a title over B and C. */
@@ -138,6 +139,19 @@ test.each([
     expect(sound.inPoint).toBe(from)
   },
 )
+
+test('a name that is pasted with its bar where both are taken stands before that, not behind it', () => {
+  const [name, bar] = [clip('name', 0, 4, { type: 'text' }), clip('bar', 0, 4, { type: 'shape' })]
+  const state = project([track('names', [name]), track('bars', [bar]), track('t1', [clip('film', 0, 20)])])
+  const chosen: EditorAction = { type: 'SELECT_CLIPS', payload: ['name', 'bar'] }
+  const { tracks } = run(
+    state,
+    chosen,
+    { type: 'COPY_CLIPS' },
+    { type: 'PASTE_CLIPS', payload: { pasteTime: 1 } },
+  )
+  expect(tracks.map(({ clips }) => clips[0]!.type)).toEqual(['text', 'shape', 'text', 'shape', 'video'])
+})
 
 test('a composition is never laid into itself', () => {
   const history = createEditorHistory(film())

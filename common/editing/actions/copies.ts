@@ -24,7 +24,7 @@ import { isNamedMusic } from '../ops/voices'
 import { silent, step } from '../reducer/definition'
 import { kindOf, newTrack } from './clips'
 import { selectIds } from './selection'
-import { addTrack } from './tracks'
+import { addTrack, usualPlace } from './tracks'
 
 /** Whether clips fit between those of a track. */
 function hasRoomFor({ clips }: TimelineTrack, added: readonly TimelineClip[]): boolean {
@@ -58,7 +58,9 @@ function trackForCopies(
   const count = state.tracks.filter((track) => track.type === kind).length
   const name = elsewhere?.name ?? `${kind[0]!.toUpperCase()}${kind.slice(1)} ${count + 1}`
   const track = newTrack(kind, name)
-  return { state: addTrack(state, { track }), trackId: track.id }
+  const usual = usualPlace(state.tracks, { ...track, clips: copies })
+  const position = under < 0 ? usual : Math.min(usual, under)
+  return { state: addTrack(state, { track, position }), trackId: track.id }
 }
 
 const trackIdsOf = ({ tracks }: EditorState) =>
@@ -109,7 +111,7 @@ function addCopies(
   })
   let next = state
   let below: string | undefined
-  // From below, since a new track comes above all others.
+  // From below, since what lay over another copy does so again.
   for (const [home, copies] of [...groups].reverse()) {
     const first = firsts.get(home)!
     const elsewhere = tracksElsewhere(state)

@@ -10,20 +10,20 @@ import {
 import { coverClips } from '../ops/find'
 import { step } from '../reducer/definition'
 import { selectIds } from './selection'
-import { addTrack } from './tracks'
+import { addTracks } from './tracks'
 
 const IMPORT_SECONDS = 5
 
 /** Adds layers as tracks of their own on top, in the order given, and selects their clips. */
 function addLayers(state: EditorState, layers: { name: string; clip: TimelineClip }[]): EditorState {
   if (!layers.length) return state
-  const withTracks = layers.toReversed().reduce((next, { name, clip }) => {
-    const track = emptyTrack({ id: generateId('track_video'), name, type: 'video' })
-    return addTrack(next, { track: { ...track, clips: [inOnePlace(clip)] } })
-  }, state)
+  const tracks = layers.map(({ name, clip }) => ({
+    ...emptyTrack({ id: generateId('track_video'), name, type: 'video' }),
+    clips: [inOnePlace(clip)],
+  }))
   return coverClips(
     selectIds(
-      withTracks,
+      addTracks(state, tracks),
       layers.map(({ clip }) => clip.id),
     ),
   )

@@ -32,6 +32,12 @@ describe('a new clip', () => {
     expect(tracks.map(({ clips }) => clips[0]!.type)).toEqual(['text', 'graphic', 'image', 'video'])
   })
 
+  test('the layers of a template lie over the film in their order', () => {
+    const clips = [clip('name', 0, 4, { type: 'text' }), clip('bar', 0, 4, { type: 'shape' })]
+    const { tracks } = run(state, { type: 'IMPORT_MOGRT', payload: { clips } })
+    expect(tracks.map((one) => one.clips[0]!.id)).toEqual(['name', 'bar', 'A'])
+  })
+
   test.each(['video', 'audio'] as const)('%s put at markers ends where the next one begins', (type) => {
     const at = (time: number, label = '') => ({ id: `m${time}`, time, label, color: '#fff' })
     // A film that is new has no track for sounds yet.

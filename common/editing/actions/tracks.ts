@@ -25,16 +25,22 @@ export function addTrack(state: EditorState, payload: AddTrack): EditorState {
   return { ...state, tracks }
 }
 
+/** Tracks that belong together keep their order. */
+export function addTracks(state: EditorState, tracks: readonly TimelineTrack[]): EditorState {
+  const place = usualPlace(state.tracks, tracks.at(-1)!)
+  return { ...state, tracks: state.tracks.toSpliced(place, 0, ...tracks.map(withSyncLock)) }
+}
+
 /** Graphics, shapes and titles among pictures. */
 const isOfTitles = ({ clips }: TimelineTrack) =>
   clips.length > 0 && clips.every((clip) => clipIs(clip, 'follower') && !clipIs(clip, 'fitted'))
 
 /** Sounds go to the bottom, all else on top, but below tracks that want to stay there; films cover no titles. */
-function usualPlace(tracks: readonly TimelineTrack[], { type }: TimelineTrack): number {
-  if (type === 'audio') return tracks.length
+export function usualPlace(tracks: readonly TimelineTrack[], track: TimelineTrack): number {
+  if (track.type === 'audio') return tracks.length
+  const isFilm = track.type === 'video' && !isOfTitles(track)
   const isBelow = (other: TimelineTrack) =>
-    !other.onTop &&
-    (type !== 'video' || other.type === 'audio' || (other.type === 'video' && !isOfTitles(other)))
+    !other.onTop && (!isFilm || other.type === 'audio' || (other.type === 'video' && !isOfTitles(other)))
   const first = tracks.findIndex(isBelow)
   return first < 0 ? tracks.length : first
 }
