@@ -44,6 +44,8 @@ function alongWith(clip: TimelineClip, name: string, value: unknown, { needs = {
   const along: ClipProps = {
     ...Object.fromEntries(missing),
     ...withoutHiding(clip, name),
+    // Without a shape its colour would stay behind the words as a box.
+    ...(name === 'backgroundShape' && value === 'none' ? { backgroundColor: 'transparent' } : {}),
     ...(isShadow ? (firstShadow(clip.props ?? {}) as ClipProps) : {}),
     // Spread over a wide ring, one layer of light is too faint to be seen; a glow that has its ring keeps its strength.
     ...(name === 'glowRadius' && value && !clip.props?.glowRadius && clip.props?.glowLayers == null

@@ -138,12 +138,22 @@ export function BackgroundSection() {
 
 /** Shapes behind a text with a colour of their own, and letters with depth. */
 export function FurtherStyleSection() {
-  const { props, rows, slider, color } = useTextProps()
-  const hasShape = !isOnPath(props) && Boolean(props.backgroundShape && props.backgroundShape !== 'none')
+  const { editClipProperty } = useClip()
+  const { props, slider, color } = useTextProps()
+  const shape = String(props.backgroundShape || 'none')
   return (
     <FixedSection title="Form und Tiefe" icon="deployed_code">
-      {!isOnPath(props) && rows.choice('backgroundShape', 'Form', SHAPES, 'none')}
-      {hasShape && color('backgroundColor')}
+      {!isOnPath(props) && (
+        <>
+          <ChoiceRow
+            label="Form"
+            value={shape}
+            options={SHAPES}
+            onChange={(chosen) => editClipProperty('backgroundShape', chosen)}
+          />
+          {shape !== 'none' && color('backgroundColor')}
+        </>
+      )}
       {slider('extrusionDepth')}
       {numberOf(props, 'extrusionDepth', 0) > 0 && (
         <>
