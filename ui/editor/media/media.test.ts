@@ -262,6 +262,18 @@ describe('a film that is read at another rate', () => {
     },
   )
 
+  test('gets a new small picture only when the old one is gone', async () => {
+    const { history } = open()
+    const small = () => history.getState().media[0]!.thumbnail
+    const payload = { mediaId: 'm', thumbnail: 'old.jpg' }
+    history.dispatch({ type: 'UPDATE_MEDIA_THUMBNAIL', payload } as never)
+    const { assetAPI } = globalThis.desktopApi!
+    const update = vi.fn(async () => expect(small()).toBe('old.jpg'))
+    vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, assetAPI: { ...assetAPI, update } })
+    await convertFrameRate(history as unknown as EditorContextValue, history.getState().media[0]!)
+    expect([update.mock.calls.length, small()]).toEqual([1, null])
+  })
+
   test('is as bright and as transparent as the file that plays, and as its own one again afterwards', async () => {
     const { history } = open()
     const own = { hdr: 'hlg', hasAlpha: false, fields: null, lightLevels: { maxCLL: 900 } }

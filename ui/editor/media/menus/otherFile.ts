@@ -96,7 +96,6 @@ export async function playOtherFile(
       payload: {
         mediaId,
         updates: {
-          thumbnail: null,
           // Nobody else asks for a light copy before the old one is gone.
           needsProxy,
           proxyPath: null,
@@ -121,6 +120,8 @@ export async function playOtherFile(
     await applyActionsToProjectOnDisk({ projectPath: project.path, projectId: project.id, actions })
     return
   }
+  // Whoever asks for a small picture earlier is shown the old one, which is deleted then.
+  editor.dispatch({ type: 'UPDATE_MEDIA_THUMBNAIL', payload: { mediaId, thumbnail: null } })
   endClipsWithFile(editor, item)
   if (!needsProxy) return
   const queued = await proxyAPI.generate(folder, mediaId, path)
