@@ -65,6 +65,10 @@ const TRIFLES = new Set<PlanKind>(['Thumbnail', 'Ausgabe'])
 const STAYING = { Insert: 'insert', Sticker: 'sticker', Sprecher: 'voice' } as const satisfies Partial<
   Record<PlanKind, RunPart>
 >
+/** A plan without any takes those of earlier ones away. */
+const GOING = { Musik: 'music', Untertitel: 'caption', Ende: 'ending' } as const satisfies Partial<
+  Record<PlanKind, RunPart>
+>
 const CLEARING = {
   raw: 'clear track [Main Track]',
   kind: 'clear track',
@@ -221,9 +225,11 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   }
 
   const without = (kind: PlanKind) => said.some((line) => line.kind === kind && nothing.get(line) === 'none')
-  if (without('Musik')) draft.take({ actions: withoutPart(draft, 'music') }, '')
-  if (without('Untertitel')) draft.take({ actions: withoutPart(draft, 'caption') }, '')
-  if (without('Ende')) draft.take({ actions: withoutPart(draft, 'ending') }, '')
+  for (const [kind, part] of Object.entries(GOING)) {
+    if (!without(kind as PlanKind)) continue
+    draft.take({ actions: withoutPart(draft, part) }, '')
+    if (draft.partsOf(part).length > 0) draft.filmNotes.push(`${kind}: Eigenes und Gesperrtes bleibt`)
+  }
   if (without('Auto-Ducking')) draft.take({ actions: withoutDucking(draft) }, '')
   for (const { kind, names } of said.filter((line) => nothing.get(line) === 'none'))
     if (kind === 'Übergang') draft.take({ actions: withoutTransitions(draft, names) }, '')

@@ -127,6 +127,10 @@ test('captions and an ending that somebody doesn’t want any more stay away', a
   )
   const without = byHand(first.state, actionWith('DELETE_SELECTED_CLIPS', { clipIds, forceRipple: false }))
   expect(await by(without, again)).toEqual([0, 3])
+  // The one that somebody has corrected is theirs by now, and they are told that it stays.
+  const { state, told } = await carriedOut(weeksLater, { plan: 'Untertitel: keine', runId: 'r2' })
+  expect(captionsOf(state).map(({ props }) => props!.text)).toEqual(['GRÜSSE AN ÄNNE'])
+  expect(told.join()).toMatch(/Untertitel: .* bleibt/)
 })
 
 test('a clip that is to follow the film, or to lie over it, is no new cut', async () => {
