@@ -24,7 +24,7 @@ export const SheerOutlineDefs = ({ id, colour }: { id: string; colour: string })
       height={2 * REACH}
       colorInterpolationFilters="sRGB"
     >
-      <feColorMatrix values="0 0 0 0 0  0 0 0 0 0  0 0 0 0 0  1 0 0 0 0" />
+      <feColorMatrix values="0 0 0 0 0  0 0 0 0 0  0 0 0 0 0  1 -1 -1 0 0" />
       <feComposite in2="SourceAlpha" operator="in" result="ring" />
       <feFlood floodColor={colour} />
       <feComposite in2="ring" operator="in" />

@@ -125,10 +125,11 @@ function layersOf(text: PaintedTextProps, id: string) {
     layers.push({ name: 'back', style: { ...groundStyle(paint), opacity } })
   }
   const line = { width: lineWidth, colour: String(props.innerLineColor || '#000000'), id: `${id}line` }
-  const sheer =
-    hasBack && isSheer
-      ? [{ width: outline!.width + lineWidth, colour: outline!.color, id }, ...(lineWidth ? [line] : [])]
-      : []
+  // A stroke would draw the pieces that many fonts make a letter of, and not only its edge.
+  const isAround = outline?.order === 'stroke fill' && (isHollow || isSheer)
+  const sheer = isAround
+    ? [{ width: outline!.width + lineWidth, colour: outline!.color, id }, ...(lineWidth ? [line] : [])]
+    : []
   for (const { id, width } of sheer)
     layers.push({ name: 'line', style: sheerOutlineStyle(id, width, fontSize) })
   if (lineWidth && !isSheer) {
@@ -141,7 +142,7 @@ function layersOf(text: PaintedTextProps, id: string) {
       ? groundsOf(units, fill, { ...text, wraps: text.flow !== 'lines' })
       : null
   const [solid, opacity] = splitAlpha(outline?.color ?? '')
-  const over = outline && !hasBack ? stroke(outline.width, solid) : null
+  const over = outline?.order === 'fill stroke' ? stroke(outline.width, solid) : null
   // Where the outlines of neighbouring letters meet, a see-through colour would add up.
   const isApart = over && opacity < 1
   layers.push({

@@ -39,7 +39,8 @@ test.each([
   ],
   ['an inner line without spikes', innerLine, /text-shadow:15px 0px 0 #654321/],
   ['one of half-transparent letters', { ...innerLine, colorOpacity: 50 }, /flood-color="#654321"/],
-  ['a hollow outline', { textEffect: 'outline-hollow' }, /-webkit-text-stroke:2px #ffffff/],
+  // A stroke would cross the letters of fonts that are made of overlapping pieces, as Inter is.
+  ['a hollow outline', { textEffect: 'outline-hollow' }, /^(?!.*text-stroke).*flood-color="#ffffff"/],
 ])('%s is seen in lines and along a path', (_, props, look) => {
   expect(inLines(props)).toMatch(look)
   expect(onPath(props)).toMatch(look)
@@ -47,7 +48,7 @@ test.each([
 
 test.each([
   ['over the letters', { paintOrder: 'fill stroke' }],
-  ['of hollow letters', { color: 'transparent' }],
+  ['over hollow letters', { paintOrder: 'fill stroke', color: 'transparent' }],
 ])('a half-transparent outline %s is as light where two letters meet', (_, look) => {
   const half = { outlineWidth: 8, outlineColor: '#123456', outlineOpacity: 50, ...look }
   for (const markup of [inLines(half), onPath(half)]) {
