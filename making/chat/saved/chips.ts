@@ -24,15 +24,23 @@ export function chipsForItem(item: SavedItem): SavedItemChip[] {
   if (kind !== 'editing_plan')
     return chip(kind === 'reference_analysis' ? 'reference' : 'target', withRole(item, 'video')[0])
   const targets = withRole(item, 'target_video')
+  const example = withRole(item, 'reference_video')[0]
   return [
-    ...chip('reference', withRole(item, 'reference_video')[0]),
+    ...chip('reference', example),
     ...targets.map(
       (file, index): SavedItemChip => ({
         slot: 'target',
         path: file.path,
         fileName: nameOf(file),
         thumbnail: null,
-        saved: { id, kind: 'plan_target', name, index: index + 1, of: targets.length },
+        saved: {
+          id,
+          kind: 'plan_target',
+          name,
+          index: index + 1,
+          of: targets.length,
+          ...(!example && { hasNoExample: true }),
+        },
       }),
     ),
   ]

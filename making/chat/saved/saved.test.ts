@@ -54,6 +54,16 @@ test('a plan is carried out again only on its own videos, each at its place', ()
   expect(savedSpecFor({ path: '/a.mp4' }, [{ path: '/b.mp4' }])).toBeNull()
 })
 
+test('a plan that followed a style is carried out again by its videos alone', () => {
+  const files = PLAN.files.filter(({ role }) => role !== 'reference_video')
+  const videos = chipsForItem({ ...PLAN, files })
+  expect(savedSpecFor(null, videos)?.replayPlanId).toBe('x')
+  expect(savedSpecFor({ path: '/new.mp4' }, videos)?.replayPlanId).toBeNull()
+  expect(savedSpecFor(null, videos.slice(1))?.replayPlanId).toBeNull()
+  // Its example was taken away.
+  expect(savedSpecFor(null, chipsForItem(PLAN).slice(1))?.replayPlanId).toBeNull()
+})
+
 test('videos go out under names that a plan can tell apart', () => {
   expect(uniqueUploadNames(['/a/x.mp4', { name: 'x.mp4' }, 'a[1].mov', 'x', 'x', ''])).toEqual([
     'x.mp4',

@@ -24,17 +24,17 @@ export function savedSpecFor(
   const reference = markOf(referenceSlot)
   const targets = targetSlots.map(markOf)
   if (!reference && targets.every((mark) => !mark)) return null
+  const planId = reference?.kind === 'editing_plan' ? reference.id : null
   const isWhole =
-    reference?.kind === 'editing_plan' &&
     targets.length > 0 &&
     targets.every(
       (mark, at) =>
         mark?.kind === 'plan_target' &&
-        mark.id === reference.id &&
+        mark.id === (planId ?? (!hasReference(referenceSlot) && mark.hasNoExample && targets[0]?.id)) &&
         mark.index === at + 1 &&
         mark.of === targets.length,
     )
-  return { reference, targets, replayPlanId: isWhole ? reference.id : null }
+  return { reference, targets, replayPlanId: isWhole ? targets[0]!.id : null }
 }
 
 /** What the gateway hears of them. */

@@ -33,6 +33,8 @@ export interface SavedMark {
   /** Which of a plan's videos it is, from 1. */
   index?: number
   of?: number
+  /** Nobody gave that plan an example, or it was a style: its videos are all of it. */
+  hasNoExample?: true
 }
 
 export interface SavedSpec {
