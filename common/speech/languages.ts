@@ -85,5 +85,8 @@ export const CHARS_PER_SECOND: Readonly<Record<string, number>> = Object.fromEnt
 export const getLanguage = (id?: string | null): ScriptLanguage =>
   SCRIPT_LANGUAGES.find((language) => language.id === id?.toLowerCase()) ?? SCRIPT_LANGUAGES[0]
 
+/** Whether films can be told in this language. */
+export const isScriptLanguage = (id?: string | null): boolean => SCRIPT_LANGUAGES.some((row) => row.id === id)
+
 /** What a language is called in English, for questions to a model. */
 export const languageName = (id?: string | null): string => getLanguage(id).name

@@ -37,6 +37,7 @@ test.each<[request: string, answer: object, order: Partial<AutoBrief>]>([
   ['Ein Auto, das in 5 Sekunden auf 100 ist', {}, {}],
   ['Mach auf Englisch ein Video über Wale', { language: 'en' }, { language: 'en' }],
   ['Ein Junge, der auf Englisch träumt', {}, {}],
+  ['Wale, auf Japanisch', { language: 'ja' }, {}],
   ['Fais une vidéo sur les baleines', { language: 'fr' }, { language: 'fr' }],
   ['Ein Hochkantvideo über Bienen', { format: '9:16' }, { ratioId: '9:16' }],
   ['Ein Video darüber, warum TikTok süchtig macht', {}, {}],

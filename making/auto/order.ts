@@ -1,6 +1,6 @@
 import { videoTypeById } from '@/common/generation'
 import type { EditorState } from '@/common/project'
-import { getLanguage } from '@/common/speech'
+import { getLanguage, isScriptLanguage } from '@/common/speech'
 import { wantsOtherVoice } from '@/common/voices'
 import { type Reading, readMessage } from '@/making/chat/reading'
 import { contentWords, pickSeriesForPrompt } from '@/making/script'
@@ -40,7 +40,7 @@ function saidIn(reading: Reading, brief: AutoBrief): Partial<AutoBrief> {
   return {
     ...(seconds !== null && { targetSeconds: Math.max(Math.round(seconds), SHORTEST_FILM_S) }),
     ...(format && { ratioId: format }),
-    ...(language && { language }),
+    ...(language && isScriptLanguage(language) && { language }),
     ...(subtitles !== null && { subtitles }),
     ...(videoTypeId && { videoTypeId }),
     ...(music !== null && { musicWord: music === 'any' ? undefined : music }),
@@ -117,7 +117,7 @@ async function placed(order: AutoBrief, request: string, projectPath?: string | 
   if (!series) return here
   const [, folderId] = series.id.split(OF_FOLDER)
   const isOpen = order.videoTypeId === DEFAULT_AUTO_BRIEF.videoTypeId && !fields.includes('videoTypeId')
-  const isSaid = fields.includes('language') || reading?.language
+  const isSaid = fields.includes('language') || isScriptLanguage(reading?.language)
   const episode: AutoBrief = {
     ...here,
     language: (!isSaid && series.language) || order.language,

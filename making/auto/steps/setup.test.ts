@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { scriptedTransport } from '@/common/models/testing'
+import { readingIn } from '@/making/chat/reading'
 import { runSteps } from '@/making/runs'
 import { EMPTY_STYLE } from '@/making/script'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
@@ -61,6 +62,21 @@ test('a film is cut as the reference that it has now, with its subtitles where t
   })
   expect(state.brief.referenceRhythm?.medianShotS).toBe(2)
   expect(state.brief.subtitleStyle.position).toBe('top')
+})
+
+test('a film in a language that nobody can tell it in says so before it is planned', async () => {
+  const tell = vi.fn()
+  const reading = readingIn({ want: 'film', language: 'ja' })
+  await runSteps<AutoVideoManifest, AutoDeps>({
+    steps: [setup],
+    state: createManifest({ runId: 'r', brief: { ...DEFAULT_AUTO_BRIEF, prompt: 'Wale', reading } as never }),
+    world: { tell, hasKey: () => true, clients: {} } as unknown as AutoDeps,
+    signal: new AbortController().signal,
+    save: async () => {},
+    approve: async () => true,
+  })
+  const message = 'Auf Japanisch kann dieser Film nicht erzählt werden. Er entsteht auf Deutsch.'
+  expect(tell).toHaveBeenCalledWith({ phase: 'warning', message })
 })
 
 /** What of a reference film is followed by an order that a model has judged. */

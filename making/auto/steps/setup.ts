@@ -1,3 +1,4 @@
+import { isScriptLanguage } from '@/common/speech'
 import { isSameReference } from '@/making/generation'
 import { wantsNoWords } from '@/making/script'
 import { voiceSourceFault } from '@/making/voices'
@@ -16,6 +17,8 @@ import { askJsonWith, runTransport } from '../transport'
 /** A model that is asked for the first time may still be loading. */
 const LOADING_MS = 10 * 60_000
 
+const inGerman = new Intl.DisplayNames('de', { type: 'language' })
+
 /** Fits the order to what is there, and fails early where it can't be done. */
 export const setup: AutoStep = {
   id: 'setup',
@@ -26,7 +29,12 @@ export const setup: AutoStep = {
       run.storyboard || !transport
         ? run.brief
         : await readLate(run.brief, { transport, signal: ctl.signal, withinMs: LOADING_MS }, deps.projectPath)
-    const { reference } = ordered
+    const { reference, reading, language } = ordered
+    if (!run.storyboard && reading?.language && !isScriptLanguage(reading.language))
+      deps.tell({
+        phase: 'warning',
+        message: `Auf ${inGerman.of(reading.language)} kann dieser Film nicht erzählt werden. Er entsteht auf ${inGerman.of(language)}.`,
+      })
     const isKnown = isSameReference(run.referenceStyle?.reference, reference)
     const read = !reference ? null : isKnown ? run.referenceStyle : await readReference(reference, deps, ctl)
     const askJson = askJsonWith(transport)

@@ -1,6 +1,6 @@
 import { isRecord, numberIn, textIn } from '@/common/basics'
 import { VIDEO_TYPES } from '@/common/generation'
-import { SCRIPT_LANGUAGES } from '@/common/speech'
+import { isScriptLanguage } from '@/common/speech'
 
 const WANTS = [
   'film',
@@ -39,6 +39,7 @@ export interface Reading {
   choice: string | null
   about: string | null
   seconds: number | null
+  /** Its code; also one that no film can be told in. */
   language: string | null
   format: (typeof FORMATS)[number] | null
   /** Empty for a film without any. */
@@ -72,6 +73,7 @@ export function readingIn(answer: unknown): Reading | null {
   if (!want) return null
   const text = (field: string) => textIn(answer[field]) || null
   const seconds = numberIn(answer.seconds)
+  const language = textIn(answer.language).toLowerCase()
   const [choice, music] = [text('choice'), text('music')]
   return {
     want,
@@ -85,10 +87,8 @@ export function readingIn(answer: unknown): Reading | null {
     choice: choice?.toLowerCase() === YOU_DECIDE ? YOU_DECIDE : choice,
     about: text('about'),
     seconds: seconds !== null && seconds > 0 ? seconds : null,
-    language: oneOf(
-      SCRIPT_LANGUAGES.map(({ id }) => id),
-      textIn(answer.language).toLowerCase().slice(0, 2),
-    ),
+    language:
+      isScriptLanguage(language.slice(0, 2)) || /^[a-z]{2}\b/.test(language) ? language.slice(0, 2) : null,
     format: oneOf(FORMATS, answer.format),
     music: music?.toLowerCase() === 'none' ? '' : music,
     subtitles: typeof answer.subtitles === 'boolean' ? answer.subtitles : null,
