@@ -9,6 +9,14 @@ export function untilAborted<Value>(work: Promise<Value>, signal?: AbortSignal):
   })
 }
 
+/** Ends with any of the signals, and at the latest after a while. */
+export function within(ms: number, ...signals: (AbortSignal | undefined)[]): AbortSignal {
+  const late = AbortSignal.timeout(ms)
+  // Node forgets a time limit that nobody listens to but another signal.
+  late.addEventListener('abort', () => {})
+  return AbortSignal.any([late, ...signals.filter((signal) => signal !== undefined)])
+}
+
 /** Does some work, which `stop` ends as soon as the signal says so; what it answers then is still the answer. */
 export async function withStop<Value>(
   signal: AbortSignal | undefined,

@@ -1,5 +1,7 @@
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
 import { expect, test, vi } from 'vitest'
-import { abortableSleep, inLanes, untilAborted, withPatience, withStop } from '.'
+import { abortableSleep, inLanes, untilAborted, within, withPatience, withStop } from '.'
 
 test('a few are worked on at once, and the answers stand in order', async () => {
   let working = 0
@@ -74,4 +76,12 @@ test('work is told of a stop while it runs, also of one that came before it', as
   await withStop(other.signal, late, async () => {})
   other.abort()
   expect(late).not.toHaveBeenCalled()
+})
+
+test('a time limit ends what waits for it, also while memory is cleared up', async () => {
+  setFlagsFromString('--expose-gc')
+  const clearing = setInterval(runInNewContext('gc'), 10)
+  const waiting = untilAborted(new Promise(() => {}), within(100, new AbortController().signal))
+  await expect(waiting).rejects.toMatchObject({ name: 'TimeoutError' })
+  clearInterval(clearing)
 })

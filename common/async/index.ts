@@ -1,6 +1,6 @@
 import { abortableSleep } from './abort'
 
-export { abortableSleep, untilAborted, withStop } from './abort'
+export { abortableSleep, untilAborted, within, withStop } from './abort'
 
 export const succeeds = (work: Promise<unknown>): Promise<boolean> =>
   work.then(

@@ -1,4 +1,4 @@
-import { succeeds } from '@/common/async'
+import { succeeds, within } from '@/common/async'
 import { messageOf, withoutSlashes } from '@/common/basics'
 
 const TIMEOUT_MS = 4000
@@ -33,10 +33,7 @@ export interface Answer {
 export const isOk = ({ status }: Answer) => status >= 200 && status < 300
 
 /** Ends with the caller, or when nobody answers for a while. */
-export function soon(signal?: AbortSignal): AbortSignal {
-  const late = AbortSignal.timeout(TIMEOUT_MS)
-  return signal ? AbortSignal.any([signal, late]) : late
-}
+export const soon = (signal?: AbortSignal): AbortSignal => within(TIMEOUT_MS, signal)
 
 export const ask = (address: string, init: RequestInit = {}) =>
   fetch(address, { ...init, signal: soon(init.signal ?? undefined) })

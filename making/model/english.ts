@@ -1,3 +1,4 @@
+import { within } from '@/common/async'
 import { withoutThoughts } from '@/common/models'
 import { callModel } from './ask'
 import { untilStopped } from './stopping'
@@ -42,7 +43,7 @@ function withQuotesOf(prompt: string, english: string): string {
  */
 export async function inEnglish(prompt: string, signal?: AbortSignal): Promise<string> {
   if (!prompt.trim() || isPlainEnglish(prompt)) return prompt
-  const wait = AbortSignal.any([AbortSignal.timeout(LONGEST_WAIT_MS), ...(signal ? [signal] : [])])
+  const wait = within(LONGEST_WAIT_MS, signal)
   let running: string | undefined
   try {
     const transport = createQwenTransport()

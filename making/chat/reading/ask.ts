@@ -1,3 +1,4 @@
+import { within } from '@/common/async'
 import { messageOf } from '@/common/basics'
 import {
   callModel,
@@ -26,7 +27,7 @@ export async function readMessage(
   situation: Situation,
   { withinMs = LONGEST_WAIT_MS, signal, transport }: Asking = {},
 ): Promise<Reading | null> {
-  const wait = AbortSignal.any([AbortSignal.timeout(withinMs), ...(signal ? [signal] : [])])
+  const wait = within(withinMs, signal)
   let running: string | undefined
   try {
     const way = transport ?? createQwenTransport()

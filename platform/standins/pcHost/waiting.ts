@@ -1,3 +1,5 @@
+import { within } from '@/common/async'
+
 const LONGEST_MS = 25_000
 
 /** Lets requests wait for news, as long as whoever asks would stay on the line. */
@@ -14,7 +16,7 @@ export function createNews() {
       })
     },
     async until(isThere: () => boolean, signal: AbortSignal): Promise<void> {
-      const end = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_MS)])
+      const end = within(LONGEST_MS, signal)
       const late = new Promise((resolve) => end.addEventListener('abort', resolve, { once: true }))
       while (!isThere() && !end.aborted) await Promise.race([next, late])
     },

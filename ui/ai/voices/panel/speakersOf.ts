@@ -1,3 +1,4 @@
+import { within } from '@/common/async'
 import { isRecord } from '@/common/basics'
 import type { CastEntity } from '@/common/voices'
 import { askWorldJson, createQwenTransport, stoppable, untilStopped } from '@/making/model'
@@ -35,7 +36,7 @@ export async function speakersOf(
   const { labels, sure, repeated } = labelsOf(text)
   if (labels.length === 0) return { roles: [], unread: [] }
   const user = `Labels: ${JSON.stringify(labels)}\n\nText:\n${text.slice(0, 6000)}`
-  const wait = AbortSignal.any([AbortSignal.timeout(LONGEST_WAIT_MS), signal])
+  const wait = within(LONGEST_WAIT_MS, signal)
   const transport = stoppable(createQwenTransport())
   const asked = askWorldJson({ transport, system: TASK, user })
   const answer = (await untilStopped(asked, wait).catch(() => null)) as { speakers?: unknown } | null
