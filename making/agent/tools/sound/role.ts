@@ -36,13 +36,21 @@ export const setAudioRole: AgentTool = {
       ]),
       ...freed.flatMap((one) => givingWay(one)),
     ])
-    const note = `${listed(freed.map(({ id }) => id))} now gives way by itself to what speaks, in place of the volume that apply_ducking had drawn`
+    const [first, ...along] = heard.map(({ id }) => id)
+    const notes = [
+      ...(along.length > 0 ? [`${listed(along)} is heard beside it and has the same role now`] : []),
+      ...(freed.length > 0
+        ? [
+            `${listed(freed.map(({ id }) => id))} now gives way by itself to what speaks, in place of the volume that apply_ducking had drawn`,
+          ]
+        : []),
+    ]
     return {
-      clipId: heard.map(({ id }) => id).join(', '),
+      clipId: first,
       role,
       isSpeech,
       isDuckable,
-      ...(freed.length > 0 && { note }),
+      ...(notes.length > 0 && { note: notes.join('; ') }),
     }
   },
 }
