@@ -1,6 +1,11 @@
 import { createHash } from 'node:crypto'
 import type { ExportSurfaceMeta } from '@/common/export'
-import type { ExportTimelinePayload } from '@/common/project'
+import {
+  type ClipProps,
+  clipPropertiesOf,
+  type ExportTimelinePayload,
+  initialClipProps,
+} from '@/common/project'
 import { reachesFar } from '@/common/timeline'
 import { createFileStamps } from '../fileStamps'
 
@@ -9,9 +14,15 @@ const MARGIN_S = 5
 /** Another one once such clips look otherwise than in films of before. */
 const LOOKS = 'heard'
 
-/** These say nothing about the picture, and change by themselves. */
-const withoutThumbnails = (key: string, value: unknown) => (key === 'thumbnail' ? undefined : value)
-const textOf = (value: unknown) => JSON.stringify(value, withoutThumbnails) ?? ''
+/** These say nothing about the picture, and change by themselves; "narrowed" remembers other formats. */
+const withoutUnseen = (key: string, value: unknown) =>
+  key === 'thumbnail' || key === 'narrowed' ? undefined : value
+const textOf = (value: unknown) => JSON.stringify(value, withoutUnseen) ?? ''
+
+/** Back from another format, a clip says where it lies, also where it lay from the beginning. */
+const UNMOVED: ClipProps = { ...initialClipProps(clipPropertiesOf('place')), fitMode: 'contain' }
+const withoutUnmoved = (props: ClipProps = {}) =>
+  Object.fromEntries(Object.entries(props).filter(([name, value]) => value !== UNMOVED[name]))
 
 /** Settings of the timeline that are heard, or that only expressions read. */
 const UNSEEN = new Set([
@@ -41,8 +52,8 @@ export async function pictureFingerprints(
       .filter(({ type }) => type !== 'audio')
       .flatMap((track) => {
         const place = textOf([track.type, track.gauge, track.isMulticamOutput, !track.hidden])
-        return track.clips.map(async ({ audio: _, ...clip }) => {
-          const text = `${place} ${textOf(clip)} ${mediaTexts.get(clip.mediaId ?? '') ?? ''}`
+        return track.clips.map(async ({ audio: _, props, ...clip }) => {
+          const text = `${place} ${textOf({ ...clip, props: withoutUnmoved(props) })} ${mediaTexts.get(clip.mediaId ?? '') ?? ''}`
           return {
             start: clip.start,
             end: clip.start + clip.duration,

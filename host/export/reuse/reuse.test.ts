@@ -49,6 +49,12 @@ test('a changed clip changes its own seconds and those near by, no others', asyn
   expect(changes(before, await printsOf([{ ...first, thumbnail: 'other' }, ...film.slice(1)]))).toEqual([])
 })
 
+test('a film that was upright for a while has the pictures of before', async () => {
+  const [first, ...others] = film
+  const back = { posX: 0, posY: 0, scale: 100, fitMode: 'contain', narrowed: { home: { width: 1920 } } }
+  expect(changes(await printsOf(film), await printsOf([{ ...first!, props: back }, ...others]))).toEqual([])
+})
+
 test('a clip that follows another one changes with it, wherever that lies', async () => {
   const follower = (scale: number) =>
     printsOf([{ ...film[0]!, props: { scale } }, ...film.slice(1, 3), { ...film[3]!, parentClipId: 'c0' }])
