@@ -6,7 +6,7 @@ import type { AnimatedTextUnit } from '@/ui/render/text'
 import { isTransparentFill, splitAlpha } from './colours'
 import { groundsOf } from './grounds'
 import { areBoxes, directionOf, heldInWords, lineThrough } from './pieces'
-import { SheerOutlineDefs, sheerOutlineStyle } from './SheerOutline'
+import { type LoneOutline, SheerOutlineDefs, sheerOutlineStyle } from './SheerOutline'
 import { fallingAsBefore, outlineRing, shiningAround, textShadows } from './shadows'
 import { textPaintOf } from './typography'
 
@@ -35,11 +35,6 @@ const isBehind = ({ outline, isHollow }: Pick<Paint, 'outline' | 'isHollow'>) =>
   outline?.order === 'stroke fill' && !isHollow
 
 const list = (...shadows: string[]) => (shadows.length ? shadows.join(', ') : 'none')
-const stroke = (width: number, color: string): CSSProperties => ({
-  color: 'transparent',
-  WebkitTextFillColor: 'transparent',
-  WebkitTextStroke: `${width}px ${color}`,
-})
 
 /** Behind the glyphs: an outline of a colour, or only room for the shadows. */
 function backStyle(paint: Paint, width: number, color: string): CSSProperties {
@@ -125,13 +120,11 @@ function layersOf(text: PaintedTextProps, id: string) {
     layers.push({ name: 'back', style: { ...groundStyle(paint), opacity } })
   }
   const line = { width: lineWidth, colour: String(props.innerLineColor || '#000000'), id: `${id}line` }
-  // A stroke would draw the pieces that many fonts make a letter of, and not only its edge.
   const isAround = outline?.order === 'stroke fill' && (isHollow || isSheer)
-  const sheer = isAround
+  const sheer: LoneOutline[] = isAround
     ? [{ width: outline!.width + lineWidth, colour: outline!.color, id }, ...(lineWidth ? [line] : [])]
     : []
-  for (const { id, width } of sheer)
-    layers.push({ name: 'line', style: sheerOutlineStyle(id, width, fontSize) })
+  for (const one of sheer) layers.push({ name: 'line', style: sheerOutlineStyle(one, fontSize) })
   if (lineWidth && !isSheer) {
     // A stroke of its own would have spikes at sharp corners, which reach beyond the outline.
     const style = backStyle({ ...paint, shadows: [] }, lineWidth, line.colour)
@@ -141,18 +134,12 @@ function layersOf(text: PaintedTextProps, id: string) {
     !isHollow && units && fill?.backgroundClip
       ? groundsOf(units, fill, { ...text, wraps: text.flow !== 'lines' })
       : null
-  const [solid, opacity] = splitAlpha(outline?.color ?? '')
-  const over = outline?.order === 'fill stroke' ? stroke(outline.width, solid) : null
-  // Where the outlines of neighbouring letters meet, a see-through colour would add up.
-  const isApart = over && opacity < 1
-  layers.push({
-    name: 'fill',
-    style: {
-      ...(!isApart && { WebkitTextStroke: over?.WebkitTextStroke }),
-      ...(isHollow || grounds ? HIDDEN_GLYPHS : fill),
-    },
-  })
-  if (isApart) layers.push({ name: 'line', style: { ...over, opacity } })
+  layers.push({ name: 'fill', style: { ...(isHollow || grounds ? HIDDEN_GLYPHS : fill) } })
+  if (outline?.order === 'fill stroke') {
+    const over = { width: outline.width, colour: outline.color, id, isOver: true }
+    sheer.push(over)
+    layers.push({ name: 'line', style: sheerOutlineStyle(over, fontSize) })
+  }
   return { layers, thrown, paint, grounds, sheer, isOnGround: !isHollow && Boolean(fill?.backgroundClip) }
 }
 
@@ -243,8 +230,8 @@ export function PaintedText(text: PaintedTextProps) {
         marginRight: (!lineBox && -Number(text.props.letterSpacing)) || undefined,
       }}
     >
-      {sheer.map(({ id, colour }) => (
-        <SheerOutlineDefs key={id} {...{ id, colour }} />
+      {sheer.map((one) => (
+        <SheerOutlineDefs key={one.id} {...one} />
       ))}
       {thrown ? (
         <>

@@ -48,12 +48,12 @@ test.each([
 
 test.each([
   ['over the letters', { paintOrder: 'fill stroke' }],
-  ['over hollow letters', { paintOrder: 'fill stroke', color: 'transparent' }],
+  ['of hollow letters', { color: 'transparent' }],
 ])('a half-transparent outline %s is as light where two letters meet', (_, look) => {
   const half = { outlineWidth: 8, outlineColor: '#123456', outlineOpacity: 50, ...look }
   for (const markup of [inLines(half), onPath(half)]) {
-    expect(markup).toMatch(/-webkit-text-stroke:8px rgb\(18,52,86\);opacity:0\.5/)
-    expect(markup).not.toContain('rgba(18')
+    expect(markup).toContain('flood-color="rgba(18,52,86,0.5)"')
+    expect(markup).not.toContain('text-stroke')
   }
 })
 
