@@ -104,10 +104,21 @@ const actionButton = ({ label, run }: ToastAction, toast: HTMLElement) =>
     run()
   })
 
-export function showToast(message: string, kind: ToastKind, duration: number, action?: ToastAction): void {
+/** What tells of long work says how far it is, until that ends. */
+export interface ShownToast {
+  say(words: string): void
+  close(): void
+}
+
+export function showToast(
+  message: string,
+  kind: ToastKind,
+  duration: number,
+  action?: ToastAction,
+): ShownToast | undefined {
   const isTrouble = kind === 'error' || kind === 'warning'
   console[isTrouble ? 'warn' : 'info'](`[GlobalToast] Showing ${kind}:`, message)
-  if (typeof document === 'undefined') return
+  if (typeof document === 'undefined') return undefined
   injectToastStyles()
   const look = TOAST_STYLES[kind] ?? TOAST_STYLES.info
   const words = isTrouble ? inWords(message) : message
@@ -148,4 +159,10 @@ export function showToast(message: string, kind: ToastKind, duration: number, ac
   container.append(toast)
   if (duration > 0) setTimeout(() => removeToast(toast), duration)
   action?.until?.addEventListener('abort', () => removeToast(toast), { once: true })
+  return {
+    say: (now) => {
+      text.textContent = now
+    },
+    close: () => removeToast(toast),
+  }
 }

@@ -20,7 +20,7 @@ async function othersOf(
   const known = titles.map((title) => editor.getState().media.find(isOther(title)))
   if (known.every((medium) => medium !== undefined))
     return titles.map((title, i) => ({ title, medium: known[i]! }))
-  globalToast.info(`Die Tonspuren von „${item.name}“ werden einzeln geschrieben.`)
+  const words = `Die Tonspuren von „${item.name}“ werden einzeln geschrieben.`
   const folder = editor.view.get().currentProjectPath
   const base = item.name.replace(/\.\w{2,4}$/, '')
   const outputs: string[] = []
@@ -29,7 +29,11 @@ async function othersOf(
     if (!place.success) throw new Error(place.error)
     outputs.push(place.path.replace(/\.mp4$/, '.m4a'))
   }
-  await desktop().ffmpegEncodeAPI.otherSounds({ path: filePathOf(item.path ?? item.url), outputs })
+  const shown = globalToast.info(words, 0)
+  const onProgress = (percent: number) => shown?.say(`${words} ${Math.round(percent)} %`)
+  await desktop()
+    .ffmpegEncodeAPI.otherSounds({ path: filePathOf(item.path ?? item.url), outputs }, { onProgress })
+    .finally(() => shown?.close())
   const tracks: SoundTrack[] = []
   for (const [i, title] of titles.entries()) {
     const name = `${base} ${title}.m4a`
