@@ -1,3 +1,4 @@
+import { findAnimationPreset } from '@/common/animations'
 import { sharedKeyframeEngine } from '@/common/keyframes'
 import {
   canCutAt,
@@ -145,6 +146,7 @@ function freezeFrame(
     freezeSourceTime: shownFrameTime(clip, at, medium),
     props: { ...held.props, ...stillProps(clip, at), stabilizationKeyframes: undefined, volume: 0 },
     keyframes: {},
+    ...heldLoop(clip, at),
   }
   const linked = new Set([clipId, ...partnersOf(state, clipId)])
   const cut = splitAt(state, freezeTime, (other) => linked.has(other.id))
@@ -182,6 +184,17 @@ const FREEZE_DROPS = [
 function stillProps(clip: TimelineClip, time: number): Record<string, unknown> {
   const keyed = Object.entries(clip.keyframes ?? {}).filter(([, list]) => list.length)
   return Object.fromEntries(keyed.map(([key, list]) => [key, sharedKeyframeEngine.interpolate(list, time)]))
+}
+
+/** What repeats all but stands in the pose that it had. */
+function heldLoop({ animation, duration }: TimelineClip, time: number): Pick<TimelineClip, 'animation'> {
+  const { startMs = 0, endMs = duration * 1000, ...loop } = animation?.loop ?? { presetId: '' }
+  const period = loop.durationMs || findAnimationPreset(loop.presetId)?.defaultDurationMs
+  if (!period || time * 1000 < startMs || time * 1000 > endMs) return {}
+  const passed = (time * 1000 - startMs) % period
+  return {
+    animation: { loop: { ...loop, startMs: -passed * STANDSTILL, durationMs: period * STANDSTILL } },
+  }
 }
 
 /** Makes two pieces of a clip one again, and with them those of its sounds, which were cut together with it. */

@@ -214,6 +214,17 @@ describe('everything in a clip stays at its picture', () => {
     expect(vertices.filter(({ time }) => time > -1000 && time < 1000)).toEqual([])
   })
 
+  test('a loop keeps the pose that it had there', () => {
+    const animation = { loop: { presetId: 'loop-swing', durationMs: 1500, startMs: 400 } }
+    const swinging = project([track('v2', [clip('A', 0, 10, { animation })])])
+    const payload = { clipId: 'A', freezeTime: 4.3, duration: 2 }
+    const frozen = clipOf(run(swinging, { type: 'FREEZE_FRAME', payload }), 'A_freeze')
+    const { rotation } = evaluateClipAnimation(animation, 4.3, 0, 10)
+    expect(rotation).not.toBeCloseTo(0)
+    for (const time of [0, 1, 2])
+      expect(evaluateClipAnimation(frozen.animation, time, 0, 2).rotation).toBeCloseTo(rotation, 2)
+  })
+
   test('with a time remap too', () => {
     const timeRemap = {
       enabled: true,
