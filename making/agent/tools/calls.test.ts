@@ -1111,6 +1111,12 @@ test('what is written in a scene is found, and fills an upright picture with the
   expect(inner.find(({ id }) => id === 'a')!.props!.fitMode).toBe('cover')
 })
 
+test('set_speed of one of several cameras names those that play with it', async () => {
+  const cameras = ['c1', 'c2', 'c3'].map((id) => track(`t${id}`, [clip(id, 0, id === 'c3' ? 9 : 8)]))
+  const { result } = await callTool('set_speed', { clip_id: 'c1', rate: 2 }, project(cameras))
+  expect(JSON.stringify(result.warnings)).toContain('c2 played together with it')
+})
+
 test.each([
   [
     [9, 12],

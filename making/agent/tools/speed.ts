@@ -1,7 +1,8 @@
 import { thousandths } from '@/common/basics'
+import { isSameTime, type TimelineClip } from '@/common/project'
 import { DEFAULT_SPEED, MIN_SPEED_RATE, playedSourceLength, speedAdjustedDuration } from '@/common/speed'
 import type { AgentTool } from '../types'
-import { clampToRange, clipNamed, refuse, withWarnings } from './input'
+import { clampToRange, clipNamed, listed, refuse, withWarnings } from './input'
 
 /** From here on, models mean percent when hardly anything would be left to see. */
 const LIKELY_PERCENT = 10
@@ -34,6 +35,17 @@ export const setSpeed: AgentTool = {
     if (picture)
       notes.push(
         `it is the sound of ${picture}, which keeps its pace: set_speed that clip to change both together`,
+      )
+    const isBeside = (other: TimelineClip) =>
+      other.type === 'video' &&
+      clip.type === 'video' &&
+      other !== clip &&
+      isSameTime(other.start, clip.start) &&
+      isSameTime(other.duration, clip.duration)
+    const beside = state.tracks.flatMap(({ clips }) => clips.filter(isBeside))
+    if (beside.length > 0)
+      notes.push(
+        `${listed(beside.map(({ id }) => id))} played together with it and kept the old pace: set_speed that to ${wanted}, too, unless the user wants this clip alone`,
       )
     const rate = clampToRange(wanted, 'rate', { min: MIN_SPEED_RATE }, notes)
     const present = clip.speed ?? DEFAULT_SPEED
