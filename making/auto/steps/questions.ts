@@ -1,3 +1,4 @@
+import { aspectRatioById } from '@/common/geometry'
 import {
   type CraftDecision,
   musicWordFromAnswer,
@@ -20,7 +21,7 @@ const SETTLE: Readonly<Record<CraftDecision, Settle>> = {
   },
   voice: (answer) => voiceFromAnswer(answer),
   text_style(answer, { ratioId, subtitleStyle }) {
-    const style = textStyleFromAnswer(answer, { frameHeight: ratioId === '9:16' ? 1920 : 1080 })
+    const style = textStyleFromAnswer(answer, { frameHeight: aspectRatioById(ratioId)?.height ?? 1080 })
     return style ? { subtitles: true, subtitleStyle: { ...subtitleStyle, ...style } } : {}
   },
   music(answer) {
