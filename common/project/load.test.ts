@@ -90,19 +90,18 @@ test.each([
   expect(mediaItems.map(({ id }) => id)).toEqual(timelineMedia.map(({ id }) => id))
 })
 
-test('a recording that somebody called cleaned is a medium, also before the timeline was saved with it', () => {
-  const asset = {
-    type: 'audio',
-    filename: 'cleaned_talk.wav',
-    local_path: '/x/cleaned_talk.wav',
-  } as AssetRecord
-  const { mediaItems } = buildMediaItemsFromAssets({
-    projectPath: '/p',
-    assetsIndex: { u: asset },
-    timeline: {},
-  })
-  expect(mediaItems.map(({ id }) => id)).toEqual(['u'])
-})
+test.each(['cleaned_talk.wav', 'sfx_tuer.wav'])(
+  'a recording that somebody called %s is a medium, also before the timeline was saved with it',
+  (filename) => {
+    const asset = { type: 'audio', filename, local_path: `/x/${filename}` } as AssetRecord
+    const { mediaItems } = buildMediaItemsFromAssets({
+      projectPath: '/p',
+      assetsIndex: { u: asset },
+      timeline: {},
+    })
+    expect(mediaItems.map(({ id }) => id)).toEqual(['u'])
+  },
+)
 
 test.each([
   ['a clip that shows it', { mediaId: 'uuid-1' }, []],

@@ -1,4 +1,5 @@
 import { withSlashes } from '@/common/media'
+import { SFX_LIBRARY } from '@/common/sfx/library'
 import { toLocalMediaUrl } from '../media/address'
 import type { AssetRecord } from './assets'
 import { aspectRatioOf, ratioOf } from './canvas'
@@ -162,7 +163,10 @@ export function forgottenAssets(
  * The editor's own sounds are media under their own name, however often their file was registered, and a cleaned voice
  * belongs to its clip.
  */
-const isNoMedium = ({ local_path }: AssetRecord) => /[\\/](sfx|cleaned_\d+)_[^\\/]+$/.test(local_path ?? '')
+const NO_MEDIUM = new RegExp(
+  `[\\\\/](?:sfx_(?:${SFX_LIBRARY.map(({ id }) => id).join('|')})\\.\\w+|cleaned_\\d+_[^\\\\/]+)$`,
+)
+const isNoMedium = ({ local_path }: AssetRecord) => NO_MEDIUM.test(local_path ?? '')
 
 /**
  * The media pool: every asset of the project, then what the timeline alone still knows. Removed assets are there for the
