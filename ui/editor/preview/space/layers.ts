@@ -1,5 +1,5 @@
 import { fitInto, type Size } from '@/common/geometry'
-import { fitOf, pictureInClip, steadyingOf, wholePictureOf } from '@/common/layout'
+import { clipTimeOf, fitOf, pictureInClip, steadyingOf, wholePictureOf } from '@/common/layout'
 import type { QualitySettings } from '@/common/project'
 import {
   type MeshData,
@@ -17,6 +17,8 @@ import { isDrawable, sizeOfPicture } from '../layers/effectFrame'
 import { wholePictureSize } from '../layers/pictureSize'
 import type { Scene } from '../layers/scene'
 import { type ClipLayerStyle, clipLayerStyle, expressionOffsetsOf } from '../layers/style'
+import { textAt } from '../layers/text/moment'
+import { fontStyleOf } from '../layers/text/typography'
 import { drawVignette } from '../layers/vignette'
 import type { PictureElement, PreviewElements } from '../panel/previewScope'
 import { modelPlacement, transformMatrix } from './placement'
@@ -125,6 +127,25 @@ function solidPicture(clip: ActiveClip, style: ClipLayerStyle, surfaces: Surface
   return { source: surface, ...(isPlain && { version: color }) }
 }
 
+/** The words of a title in its colour, as the views from other sides show them. */
+function titlePicture(clip: ActiveClip, scene: Scene, surfaces: Surfaces): LayerPicture {
+  const surface = surfaceOf(clip, surfaces, scene)
+  const context = surface.getContext('2d')!
+  const text = textAt(clip, scene, clipTimeOf(clip))
+  const { fontStyle, fontWeight, fontFamily, color, ...look } = fontStyleOf(clip.props ?? {}, text)
+  const size = Number(look.fontSize)
+  const height = size * Number(look.lineHeight)
+  const lines = (look.textTransform === 'uppercase' ? text.toUpperCase() : text).split('\n')
+  context.font = `${fontStyle} ${fontWeight} ${size}px ${fontFamily}`
+  context.letterSpacing = look.letterSpacing === 'normal' ? '0px' : String(look.letterSpacing)
+  context.fillStyle = String(color)
+  context.textAlign = 'center'
+  context.textBaseline = 'middle'
+  context.translate(scene.width / 2, scene.height / 2 - ((lines.length - 1) * height) / 2)
+  for (const [row, line] of lines.entries()) context.fillText(line, 0, row * height)
+  return { source: surface }
+}
+
 /** Everything that clips of one room show at the scene's time. */
 export function spaceView(
   clips: readonly ActiveClip[],
@@ -161,6 +182,10 @@ export function spaceView(
     const whole = multiplyMat4(place, scalingMat4(scene.width, scene.height, 1))
     if (clip.type === 'solid') {
       add({ modelMatrix: whole }, solidPicture(clip, style, surfaces))
+      continue
+    }
+    if (clip.type === 'text') {
+      add({ modelMatrix: whole }, titlePicture(clip, scene, surfaces))
       continue
     }
     const source = [elements.effected.get(id), elements.pictures.get(id)].find(isDrawable)
