@@ -311,6 +311,11 @@ test('two voices at once do not push each other away', () => {
   expect(recognizedUnapplied).toHaveLength(1)
 })
 
+test('a graphic without a name is called by what it shows', () => {
+  const { grafikRequests } = lower('Grafik: Inserts at 1 for 2 s — Ein Pfeil zur Tür')
+  expect(grafikRequests.map(({ name }) => name)).toEqual(['Ein Pfeil zur Tür'])
+})
+
 test('an unwritten track waits for its volume', () =>
   expect(lower('Spur [Voice]: 50 %\nSpur [Effekte]: stumm\nSpur [Music]: hörbar')).toMatchObject({
     trackRequests: [

@@ -44,6 +44,9 @@ export function endingLine(line: PlanLine): Effect {
   return { requests: { endingRequest } }
 }
 
+/** Letters of what a graphic shows, by which one without a name is called. */
+const LONGEST_NAME = 40
+
 export function graphicLine({ raw, names: [name = ''], rest }: PlanLine, draft: Draft): Effect {
   const place = placeOf(draft, rest)
   const atS = momentOf(draft, place)
@@ -51,12 +54,13 @@ export function graphicLine({ raw, names: [name = ''], rest }: PlanLine, draft: 
   if (atS === undefined || !length || (!text && !name)) throw unreadable()
   const [, before = text, style = ''] =
     /^(.*?)[\s,;.(—]*\b(?:style|stil)\s*:\s*(.*?)(?:\s*\([^)]*\)|\))?$/i.exec(text) ?? []
+  const description = before.trim()
   const graphic = {
-    name,
+    name: name || description.slice(0, LONGEST_NAME).trim(),
     track: pictureTrack(draft, place.track),
     atS,
     seconds: length,
-    description: before.trim(),
+    description,
     style: style.trim(),
     raw,
   }
