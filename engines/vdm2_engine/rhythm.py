@@ -6,7 +6,7 @@ SLOWEST, FASTEST = 40, 220
 # People tap along near this tempo where several would fit.
 USUAL = 120
 # A song that seems slower may have twice as many beats.
-SLOW = 76
+SLOW = 100
 # How much of the curve must come again after one beat.
 LEAST_REPEAT = 0.25
 TIGHTNESS = 100
@@ -21,15 +21,17 @@ def tempo(onsets, rate):
         return None
     size = 1 << (2 * len(curve) - 1).bit_length()
     spectrum = np.fft.rfft(curve, size)
-    repeats = np.fft.irfft(spectrum * spectrum.conj(), size)[: longest + 1] / energy
-    lags = np.arange(int(rate * 60 / FASTEST), longest)
+    repeats = np.fft.irfft(spectrum * spectrum.conj(), size)[: 2 * longest + 1] / energy
+    lags = np.arange(int(rate * 60 / FASTEST), 2 * longest)
     # One step off is still the same beat.
     strength = np.maximum(repeats[lags], (repeats[lags - 1] + repeats[lags] + repeats[lags + 1]) / 1.5)
-    liking = np.exp(-0.5 * (np.log2(60 * rate / lags / USUAL) / 0.9) ** 2)
-    best = int(np.argmax(strength * liking))
+    counted = lags[lags < longest]
+    liking = np.exp(-0.5 * (np.log2(60 * rate / counted / USUAL) / 0.9) ** 2)
+    best = int(np.argmax(strength[: len(counted)] * liking))
     # Bass and snare take turns: every second beat comes again most clearly, and each one clearly enough.
-    each = round(int(lags[best]) / 2) - int(lags[0])
-    if 60 * rate / lags[best] < SLOW and strength[each] > 0.4 * strength[best]:
+    each, second = (round(int(lags[best]) * share) - int(lags[0]) for share in (0.5, 2))
+    takes_turns = 0.4 < strength[each] / strength[best] < 0.9 and strength[second] < strength[best]
+    if 60 * rate / lags[best] < SLOW and takes_turns:
         best = each
     return 60 * rate / float(lags[best]) if strength[best] > LEAST_REPEAT else None
 

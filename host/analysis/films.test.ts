@@ -379,16 +379,19 @@ test('a metronome has its tempo and every beat, and silence is heard', async () 
   expect(music?.sections?.at(-1)).toEqual({ start_s: near(10.22), end_s: near(13), label: 'silence' })
 })
 
-test('a song in which bass and snare take turns is not taken for one of half its pace', async () => {
-  const each = (after: number, every: number) => `mod(t+${after},${every})`
-  const beat = 60 / 132
-  const bass = `0.8*sin(380*t)*exp(-20*${each(0, 2 * beat)})`
-  const snare = `0.6*(random(0)-0.5)*exp(-18*${each(beat, 2 * beat)})`
-  const hat = `0.1*(random(1)-0.5)*exp(-60*${each(0, beat / 2)})`
-  const song = `aevalsrc='${bass}+${snare}+${hat}':s=44100:d=13`
-  const { music } = await analyse('song', ['-f', 'lavfi', '-i', song], ['music'])
-  expect(music?.tempo_bpm).toBeCloseTo(132, 0)
-})
+test.each([132, 170])(
+  'a song of %i beats a minute in which bass and snare take turns is not taken for one of half its pace',
+  async (tempo) => {
+    const each = (after: number, every: number) => `mod(t+${after},${every})`
+    const beat = 60 / tempo
+    const bass = `0.8*sin(380*t)*exp(-20*${each(0, 2 * beat)})`
+    const snare = `0.6*(random(0)-0.5)*exp(-18*${each(beat, 2 * beat)})`
+    const hat = `0.1*(random(1)-0.5)*exp(-60*${each(0, beat / 2)})`
+    const song = `aevalsrc='${bass}+${snare}+${hat}':s=44100:d=13`
+    const { music } = await analyse(`song-${tempo}`, ['-f', 'lavfi', '-i', song], ['music'])
+    expect(music?.tempo_bpm).toBeCloseTo(tempo, 0)
+  },
+)
 
 test('without Tesseract the application reads by itself, and speech is heard where its package is', async () => {
   await getSidecar().stop()
