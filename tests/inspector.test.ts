@@ -127,6 +127,25 @@ const clipWidths = () =>
     clips.map((clip) => Math.round(clip.getBoundingClientRect().width)),
   )
 
+test('a playhead that is dragged onto a cut opens no transitions', async () => {
+  const middleOf = (selector: string) =>
+    page.$eval(selector, (part) => {
+      const { x, y, width, height } = part.getBoundingClientRect()
+      return { x: x + width / 2, y: y + height / 2 }
+    })
+  await page.keyboard.press('Home')
+  for (let frame = 0; frame < 15; frame++) await page.keyboard.press('ArrowRight')
+  const mark = await middleOf('button[aria-label="Übergang hinzufügen"]')
+  const line = await middleOf('.timeline-playhead')
+  expect(mark.x - line.x).toBeGreaterThan(25)
+  await page.mouse.move(line.x, mark.y)
+  await page.mouse.down()
+  await page.mouse.move(mark.x, mark.y, { steps: 5 })
+  await page.mouse.up()
+  await vi.waitFor(async () => expect((await middleOf('.timeline-playhead')).x).toBeCloseTo(mark.x, -1))
+  expect(await page.$('aside button[title="Kreuzblende"]')).toBeNull()
+})
+
 test('the mark on a cut leads to its transitions, and the picture mixes there', async () => {
   // The playhead stands on the cut, and lies over its mark.
   await page.keyboard.press('Home')
