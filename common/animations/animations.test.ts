@@ -90,6 +90,16 @@ describe('the animation of a clip from 10 s to 15 s', () => {
     expect(at(all, 12)).toEqual(NEUTRAL_STATE)
   })
 
+  test('a combination goes over into its way out where the clip was cut too short for both', () => {
+    const fade = { combo: { presetId: 'combo-fade', durationMs: 500 } }
+    const seen = Array.from({ length: 22 }, (_, frame) => {
+      return evaluateClipAnimation(fade, 10 + frame / 30, 10, 10.7).opacity
+    })
+    const steps = seen.slice(1).map((opacity, i) => Math.abs(opacity - seen[i]!))
+    expect(Math.max(...steps)).toBeLessThan(0.2)
+    expect(Math.max(...seen)).toBeGreaterThan(0.5)
+  })
+
   test('unknown ones change nothing', () => {
     expect(at({ in: { presetId: 'x' }, out: { presetId: 'y' }, combo: null }, 10)).toEqual(NEUTRAL_STATE)
   })

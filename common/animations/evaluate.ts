@@ -64,10 +64,13 @@ export function evaluateClipAnimation(
     const fallback = combos.get(combo.presetId)?.defaultDurationMs ?? 500
     const arrived = progressOf(combo, fallback, time - start)
     const leaving = 1 - progressOf(combo, fallback, end - time)
-    if (arrived < 1) return evaluateComboPreset(combo.presetId, 'in', arrived, part(combo))
-    return leaving > 0
-      ? evaluateComboPreset(combo.presetId, 'out', leaving, part(combo))
-      : { ...NEUTRAL_STATE }
+    const half = (name: 'in' | 'out', progress: number) =>
+      evaluateComboPreset(combo.presetId, name, progress, part(combo))
+    // In a short clip they overlap.
+    return together(
+      arrived < 1 ? half('in', arrived) : NEUTRAL_STATE,
+      leaving > 0 ? half('out', leaving) : NEUTRAL_STATE,
+    )
   }
 
   let state: AnimationState = { ...NEUTRAL_STATE }

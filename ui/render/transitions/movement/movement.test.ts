@@ -55,7 +55,7 @@ describe('both clips inside a transition', () => {
       { from: { opacity: 0.5 }, to: { opacity: 0.5, transform: 'scale(1.25)' } },
     ],
     ['are still whole where a glitch begins', 'glitch-1', 0.05, { from: {}, to: null }],
-    ['are lit up', 'flash', 0.5, { from: null, to: {}, covers: [{ background: '#fff', opacity: 0.8 }] }],
+    ['are lit up', 'flash', 0.5, { from: null, to: {}, dip: { color: 'white', amount: 0.8 } }],
   ])('%s', (_, type, progress, painting) => {
     expect(at(type, progress)).toEqual(painting)
   })
@@ -94,12 +94,12 @@ describe('both clips inside a transition', () => {
   })
 })
 
-test('a dip takes the background along, but not the clips of other tracks', () => {
-  const painting = at('dip-black', 0.25)
-  expect([boxStyle(painting, true).filter, coversOf(painting, true)]).toEqual([
-    undefined,
-    [{ background: 'black', opacity: 0.5 }],
-  ])
-  expect([boxStyle(painting, false).filter, coversOf(painting, false)]).toEqual(['brightness(0.5)', []])
+test.each([
+  ['dip-black', 0.25, { background: 'black', opacity: 0.5 }, 'brightness(0.5)'],
+  ['flash', 0.5, { background: 'white', opacity: 0.8 }, expect.stringContaining('brightness(1.8)')],
+])('%s takes the background along, but not the clips of other tracks', (type, progress, cover, filter) => {
+  const painting = at(type, progress)
+  expect([boxStyle(painting, true).filter, coversOf(painting, true)]).toEqual([undefined, [cover]])
+  expect([boxStyle(painting, false).filter, coversOf(painting, false)]).toEqual([filter, []])
   expect(moveStyle(painting, 'to', null)).toEqual({ visibility: 'hidden' })
 })

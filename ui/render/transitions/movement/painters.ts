@@ -195,9 +195,15 @@ export const CUT_PAINTERS: Readonly<Record<string, CutPainter>> = {
   digital,
   strobe: (moment) => ({
     ...running(moment),
-    ...(Math.floor(8 * moment.p) % 2 === 1 && { covers: [{ background: '#fff', opacity: 1 }] }),
+    ...(Math.floor(8 * moment.p) % 2 === 1 && { dip: { color: 'white', amount: 1 } }),
   }),
-  flash: (moment) => lit(moment, '#fff', 0.1, 0.8),
+  flash: (moment) => {
+    const light = Math.sin(Math.PI * moment.p)
+    return {
+      ...running(moment),
+      ...(light > 0.1 && { dip: { color: 'white', amount: fixed(0.8 * light) } }),
+    }
+  },
   'lens-flare': lensFlare,
   sparkle,
   morphCut: ({ p }) => mixed(p < 0.5 ? 2 * p ** 2 : 1 - 2 * (1 - p) ** 2),
