@@ -107,13 +107,17 @@ describe('effects of a clip', () => {
       for (const [c, code] of codes.entries()) expect(Math.abs(pixels[i]![c]! - code)).toBeLessThan(2)
   })
 
-  it('a key finds its colour in linear light before a picture gets three tones', async () => {
+  it.each<[string, object]>([
+    ['tritone', {}],
+    ['importedLut', { table: 'black', intensity: 1 }],
+  ])('a key finds its colour in linear light before a picture gets those of %s', async (id, params) => {
     const chain: [string, object][] = [
       ['colorKey', {}],
-      ['tritone', {}],
+      [id, params],
     ]
-    const { pixels } = await draw([['#14b33c']], chain, { linearLight: true })
-    expect(pixels[0]![3]).toBe(0)
+    const lutTables = { black: { size: 2, is1D: false, codes: 'A'.repeat(32) } }
+    const { pixels } = await draw([['#14b33c'], ['#ffffff']], chain, { linearLight: true, lutTables })
+    expect(pixels.map(([, , , alpha]) => alpha)).toEqual([0, 255])
   })
 
   it.each<[string, object, string, number[]]>([

@@ -70,14 +70,6 @@ const MADE_FOR_CODES = new Set([
   'toner',
 ])
 
-/** Where few tones come after effects on light, such as a key whose colour they would take away; -1 for nowhere. */
-function tonesAfterLight(inOrder: readonly EffectInstance[]): number {
-  const light = inOrder.findIndex(({ effectId }) => !MADE_FOR_CODES.has(effectId))
-  return inOrder.findIndex(
-    ({ effectId }, at) => light >= 0 && at > light && ['tritone', 'toner'].includes(effectId),
-  )
-}
-
 /**
  * Draws a clip's effects over its picture, each on its one proper side. Preview, film and graphics all draw
  * through here, which is why they look the same.
@@ -97,21 +89,19 @@ export function renderClipEffects(
 
   if (frame.linearLight) {
     const inOrder = inDrawingOrder(instances)
-    const tones = tonesAfterLight(inOrder)
-    if (tones > 0) {
-      const before = renderClipEffects(source, inOrder.slice(0, tones), frame)
-      const after = renderClipEffects(before.picture, inOrder.slice(tones), frame)
+    const areForCodes = MADE_FOR_CODES.has(inOrder[0]!.effectId)
+    const next = inOrder.findIndex(({ effectId }) => MADE_FOR_CODES.has(effectId) !== areForCodes)
+    // Each in its turn: a key, for one, no longer finds a colour that a table has changed.
+    if (next > 0) {
+      const before = renderClipEffects(source, inOrder.slice(0, next), frame)
+      const after = renderClipEffects(before.picture, inOrder.slice(next), frame)
       return { ...after, undrawn, moves: before.moves || after.moves }
     }
-    const [first, others] = [true, false].map((isFirst) =>
-      instances.filter(({ effectId }) => MADE_FOR_CODES.has(effectId) === isFirst),
-    ) as [EffectInstance[], EffectInstance[]]
-    const { picture } = renderClipEffects(source, first, { ...frame, linearLight: false })
-    if (!others.length) return { picture, undrawn, moves: false }
-    return inLinearLight(picture, { width, height }, frame, (light, moment) =>
+    if (areForCodes) return renderClipEffects(source, inOrder, { ...frame, linearLight: false })
+    return inLinearLight(source, { width, height }, frame, (light, moment) =>
       renderClipEffects(
         light,
-        others.map((instance) => withLightColours(instance, moment.time)),
+        inOrder.map((instance) => withLightColours(instance, moment.time)),
         moment,
       ),
     )
