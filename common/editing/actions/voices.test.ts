@@ -125,6 +125,16 @@ test.each<[string, EditorAction[][], string, string, string?]>([
   expect(voice(history.getState(), 'M')).toBe(music)
 })
 
+test('a voice that is heard over the next cut is so again after its picture was slower for a while', () => {
+  const pictures = [of('A', 0, 4, 10), of('B', 4, 4, 10), of('C', 8, 4, 10)]
+  const voices = [of('a', 0, 5, 10, 'audio'), of('b', 5, 4, 11, 'audio'), of('c', 9, 3, 11, 'audio')]
+  const linkedPairs = ['A', 'B', 'C'].map((id) => linkPair(id, id.toLowerCase()))
+  const tracks = [track('t1', pictures), track('a1', voices)]
+  const history = createEditorHistory(project(tracks, { media: film().media, linkedPairs }))
+  for (const rate of [0.5, 1]) history.apply([speed('B', rate)])
+  expect(voice(history.getState(), 'B')).toBe('5–9 from 11')
+})
+
 test('a project in which one voice still belongs to two pictures opens with a cut in it', () => {
   const { tracks, linkedPairs, media } = film()
   const [main, ...sounds] = tracks

@@ -12,7 +12,7 @@ import {
 } from '@/common/project'
 import { withEnd, withStart } from './edges'
 import { findTrack, mapAllClips } from './find'
-import { headroom } from './limits'
+import { headroom, meanRate } from './limits'
 import { isHeld } from './locks'
 import { overlapsOn } from './overlaps'
 
@@ -50,14 +50,18 @@ function changeoverOf([one, next]: [Voice, Voice], [was, nextWas]: (Voice | unde
   return isHeardBothSides(wanted) ? wanted : cut
 }
 
-/** When a voice gives way to the next as before; null unless they did, and one has more of its picture to speak to now. */
+/**
+ * When a voice gives way to the next as before; null unless they did, and one has more of its picture to speak to now, or
+ * was slower for a while.
+ */
 function changesAsBefore([one, next, was, nextWas]: (Voice | undefined)[]): number | null {
   if (!one || !next || !was || !nextWas || !isSameTime(clipEnd(was.sound), nextWas.sound.start)) return null
-  const isLonger = (now: Voice, old: Voice) => now.picture.duration > old.picture.duration + SAME_TIME_S
+  const hasRoom = ({ picture: now }: Voice, { picture: old }: Voice) =>
+    now.duration > old.duration + SAME_TIME_S || (meanRate(now) === 1 && meanRate(old) < 1)
   const areNeighbours =
     isSameTime(clipEnd(was.picture), nextWas.picture.start) &&
     isSameTime(clipEnd(one.picture), next.picture.start)
-  return areNeighbours && (isLonger(one, was) || isLonger(next, nextWas))
+  return areNeighbours && (hasRoom(one, was) || hasRoom(next, nextWas))
     ? next.picture.start + nextWas.sound.start - nextWas.picture.start
     : null
 }
