@@ -84,6 +84,15 @@ describe('the animation of a clip from 10 s to 15 s', () => {
     }
   })
 
+  test('a photo of three pictures is there in the first of them', () => {
+    const quick = {
+      in: { presetId: 'zoom-in', durationMs: 33 },
+      out: { presetId: 'fade-out', durationMs: 33 },
+    }
+    for (const frame of [0, 1, 2])
+      expect(evaluateClipAnimation(quick, frame / 30, 0, 0.1)).toEqual(NEUTRAL_STATE)
+  })
+
   test('a combination replaces everything else', () => {
     const all = { ...fades, combo: { presetId: 'combo-pop' }, loop: { presetId: 'loop-spin' } }
     expect(at(all, 10)).toMatchObject({ scale: 0 })

@@ -45,10 +45,14 @@ const together = (a: AnimationState, b: AnimationState): AnimationState => ({
   rotation: a.rotation + b.rotation,
 })
 
+/** A way that is over after one picture would only take that away. */
+const SHORTEST_WAY_S = 0.045
+
 /** Progress of a part that begins at the clip's start, or ends at its end, after its delay. */
 function progressOf(part: ClipAnimationPart, fallbackMs: number, sinceEdge: number) {
   const duration = (part.durationMs || fallbackMs) / 1000
   const delay = (part.delayMs ?? 0) / 1000
+  if (duration < SHORTEST_WAY_S) return sinceEdge > delay - 0.001 ? 1 : 0
   return clamp01((sinceEdge - delay) / duration)
 }
 
