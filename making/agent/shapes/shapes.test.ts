@@ -80,6 +80,7 @@ test.each<[object, object | string]>([
     { start: 8, duration: 5 },
   ],
   [{ type: 'rect', fill: 'transparent' }, 'ist keine Hex-Farbe'],
+  [{ type: 'rect', gradient: { from: '#ff0000', to: '#0000ff' } }, 'gradient braucht "stops"'],
   [{ type: 'heart' }, 'shapeType "heart" is not a shape kind'],
   [{ w: 5 }, 'the field "shapeType" is missing'],
   [{ type: 'path' }, 'braucht "pathData"'],

@@ -159,6 +159,9 @@ function readSpec(
   const stroke = strokeOf(kind, input)
   const opacity = clamp(numberOr(input.opacity, 100), 0, 100)
   const rotation = clamp(numberOr(input.rotation, 0), -36_000, 36_000)
+  const gradient = readGradient(input.gradient, input.fill)
+  if (isRecord(input.gradient) && !gradient)
+    throw new Refusal('gradient braucht "stops" mit mindestens zwei Farben.')
   const { w: width, h: height, ...corner } = box
   const own: Partial<Record<MoveProperty, number>> = {
     ...corner,
@@ -188,7 +191,7 @@ function readSpec(
     duration,
     name: typeof input.name === 'string' ? input.name.trim().slice(0, 80) : '',
     blendMode: SHAPE_BLEND_MODES.find((id) => id.replace(/-/g, '') === mode) ?? 'normal',
-    gradient: readGradient(input.gradient, input.fill),
+    gradient,
     animations: normalizeShapeAnimations(
       inOwnTime(start, input.animations),
       kind,
