@@ -3,7 +3,12 @@ import type { ClipProps } from '@/common/project'
 import { type AnimatedTextUnit, lettersOf } from '@/ui/render/text'
 
 /** Slanted and written letters reach beyond their own width. */
-const OVERHANG = '0.2em'
+const OVERHANG: CSSProperties = { padding: '0 0.2em', margin: '0 -0.2em' }
+/** Of a whole text, whose letters also reach beyond lines that lie close together. */
+export const WHOLE_OVERHANG: CSSProperties = {
+  padding: 'max(0px, 0.6em - 0.5lh) 0.2em',
+  margin: 'min(0px, 0.5lh - 0.6em) -0.2em',
+}
 
 const px = (value: number) => `${Number(value.toFixed(2))}px`
 
@@ -40,7 +45,7 @@ export function groundsOf(
     const left = share * (width - widths[line]!) + x
     return {
       ...fill,
-      ...(!unit.style.padding && { padding: `0 ${OVERHANG}`, margin: `0 -${OVERHANG}` }),
+      ...(!unit.style.padding && OVERHANG),
       backgroundOrigin: 'content-box',
       // Where lines break by themselves nobody knows them here: each piece has all of it.
       ...(!wraps && {

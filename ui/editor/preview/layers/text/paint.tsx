@@ -4,7 +4,7 @@ import type { ClipProps } from '@/common/project'
 import { resolveTextOutline, type TextOutline } from '@/common/text'
 import type { AnimatedTextUnit } from '@/ui/render/text'
 import { isTransparentFill, splitAlpha } from './colours'
-import { groundsOf } from './grounds'
+import { groundsOf, WHOLE_OVERHANG } from './grounds'
 import { areBoxes, directionOf, heldInWords, lineThrough } from './pieces'
 import { type LoneOutline, SheerOutlineDefs, sheerOutlineStyle } from './SheerOutline'
 import { fallingAsBefore, outlineRing, shiningAround, textShadows } from './shadows'
@@ -130,17 +130,18 @@ function layersOf(text: PaintedTextProps, id: string) {
     const style = backStyle({ ...paint, shadows: [] }, lineWidth, line.colour)
     layers.push({ name: 'line', style: { ...style, opacity: splitAlpha(line.colour)[1] } })
   }
-  const grounds =
-    !isHollow && units && fill?.backgroundClip
-      ? groundsOf(units, fill, { ...text, wraps: text.flow !== 'lines' })
-      : null
-  layers.push({ name: 'fill', style: { ...(isHollow || grounds ? HIDDEN_GLYPHS : fill) } })
+  const ground = !isHollow && fill?.backgroundClip ? fill : null
+  const grounds = ground && units && groundsOf(units, ground, { ...text, wraps: text.flow !== 'lines' })
+  layers.push({
+    name: 'fill',
+    style: { ...(isHollow || grounds ? HIDDEN_GLYPHS : fill), ...(ground && !grounds && WHOLE_OVERHANG) },
+  })
   if (outline?.order === 'fill stroke') {
     const over = { width: outline.width, colour: outline.color, id, isOver: true }
     sheer.push(over)
     layers.push({ name: 'line', style: sheerOutlineStyle(over, fontSize) })
   }
-  return { layers, thrown, paint, grounds, sheer, isOnGround: !isHollow && Boolean(fill?.backgroundClip) }
+  return { layers, thrown, paint, grounds, sheer, isOnGround: ground !== null }
 }
 
 /** Seen as small pictures, not as a shape that a gradient could fill. */

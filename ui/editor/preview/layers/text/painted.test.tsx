@@ -64,6 +64,16 @@ test('emojis keep their own colours in golden words', () => {
   expect(inLines({})).toContain('Au 😀')
 })
 
+test('golden letters keep what reaches beyond their place, and another gradient can follow', () => {
+  const ofGold = /style="([^"]*background-clip:text[^"]*)"/
+  const [gold, own] = [{ textEffect: 'gradient-gold' }, { fillGradientEnabled: true }].map(
+    (props) => ofGold.exec(inLines({ ...props, fontStyle: 'italic' }))![1]!,
+  )
+  for (const style of [gold, own]) expect(style).toMatch(/padding:[^;]* 0\.2em;margin:[^;]* -0\.2em/)
+  // What only one of them has is taken away, and the page would forget the clip with its older name.
+  expect(gold).not.toContain('-webkit-background-clip')
+})
+
 test('the shadow of letters that stand on their side falls where the others’ does', () => {
   const along = (pathData: string) =>
     renderToStaticMarkup(

@@ -125,14 +125,8 @@ export const textBoxStyle = (props: ClipProps, fit: TextFitResult | null): CSSPr
 })
 
 const HEX = /^#[0-9a-f]{6}$/i
-const FILL_KEYS = [
-  'background',
-  'backgroundImage',
-  'backgroundClip',
-  'WebkitBackgroundClip',
-  'WebkitTextFillColor',
-  'color',
-]
+/** Without the older name of the clip: when that goes, the page forgets the clip, too. */
+const FILL_KEYS = ['backgroundImage', 'backgroundClip', 'WebkitTextFillColor', 'color']
 
 function textGradientOf({ fillGradientEnabled, fillGradientTop, fillGradientBottom }: ClipProps) {
   const top = String(fillGradientTop || TEXT_LOOK.fillGradientTop.initial)
