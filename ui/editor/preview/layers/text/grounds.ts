@@ -2,15 +2,20 @@ import type { CSSProperties } from 'react'
 import type { ClipProps } from '@/common/project'
 import { type AnimatedTextUnit, lettersOf } from '@/ui/render/text'
 
-/** Slanted and written letters reach beyond their own width. */
-const OVERHANG: CSSProperties = { padding: '0 0.2em', margin: '0 -0.2em' }
-/** Of a whole text, whose letters also reach beyond lines that lie close together. */
-export const WHOLE_OVERHANG: CSSProperties = {
-  padding: 'max(0px, 0.6em - 0.5lh) 0.2em',
-  margin: 'min(0px, 0.5lh - 0.6em) -0.2em',
+const px = (value: number) => `${Number(value.toFixed(2))}px`
+
+const lineHeightOf = ({ lineHeight }: ClipProps, fontSize: number) => fontSize * (Number(lineHeight) || 1.2)
+
+/** Slanted and written letters reach beyond their own width, and all beyond lines that lie close together. */
+function overhangOf(props: ClipProps, fontSize: number) {
+  return { side: 0.2 * fontSize, above: Math.max(0, 1.2 * fontSize - lineHeightOf(props, fontSize)) / 2 }
 }
 
-const px = (value: number) => `${Number(value.toFixed(2))}px`
+/** Room for them around a ground that they are cut out of. */
+export function roomForLetters(props: ClipProps, fontSize: number): CSSProperties {
+  const { side, above } = overhangOf(props, fontSize)
+  return { padding: `${px(above)} ${px(side)}`, margin: `${px(-above)} ${px(-side)}` }
+}
 
 const SHARES: Record<string, number> = { left: 0, start: 0, right: 1, end: 1 }
 
@@ -38,19 +43,20 @@ export function groundsOf(
     return place
   })
   const width = Math.max(...widths)
-  const lineHeight = fontSize * (Number(props.lineHeight) || 1.2)
+  const lineHeight = lineHeightOf(props, fontSize)
+  const { side, above } = overhangOf(props, fontSize)
   const share = SHARES[String(props.textAlign)] ?? 0.5
   return units.map((unit, index) => {
     const { line, x } = places[index]!
     const left = share * (width - widths[line]!) + x
     return {
       ...fill,
-      ...(!unit.style.padding && OVERHANG),
+      ...(!unit.style.padding && roomForLetters(props, fontSize)),
       backgroundOrigin: 'content-box',
       // Where lines break by themselves nobody knows them here: each piece has all of it.
       ...(!wraps && {
-        backgroundSize: `${px(width)} ${px(widths.length * lineHeight)}`,
-        backgroundPosition: `${px(-left)} ${px(-line * lineHeight)}`,
+        backgroundSize: `${px(width + 2 * side)} ${px(widths.length * lineHeight + 2 * above)}`,
+        backgroundPosition: `${px(-left - side)} ${px(-line * lineHeight - above)}`,
       }),
     }
   })

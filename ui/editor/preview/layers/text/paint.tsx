@@ -4,7 +4,7 @@ import type { ClipProps } from '@/common/project'
 import { resolveTextOutline, type TextOutline } from '@/common/text'
 import type { AnimatedTextUnit } from '@/ui/render/text'
 import { isTransparentFill, splitAlpha } from './colours'
-import { groundsOf, WHOLE_OVERHANG } from './grounds'
+import { groundsOf, roomForLetters } from './grounds'
 import { areBoxes, directionOf, heldInWords, lineThrough } from './pieces'
 import { type LoneOutline, SheerOutlineDefs, sheerOutlineStyle } from './SheerOutline'
 import { fallingAsBefore, outlineRing, shiningAround, textShadows } from './shadows'
@@ -134,7 +134,10 @@ function layersOf(text: PaintedTextProps, id: string) {
   const grounds = ground && units && groundsOf(units, ground, { ...text, wraps: text.flow !== 'lines' })
   layers.push({
     name: 'fill',
-    style: { ...(isHollow || grounds ? HIDDEN_GLYPHS : fill), ...(ground && !grounds && WHOLE_OVERHANG) },
+    style: {
+      ...(isHollow || grounds ? HIDDEN_GLYPHS : fill),
+      ...(ground && !grounds && roomForLetters(props, fontSize)),
+    },
   })
   if (outline?.order === 'fill stroke') {
     const over = { width: outline.width, colour: outline.color, id, isOver: true }

@@ -67,9 +67,9 @@ test('emojis keep their own colours in golden words', () => {
 test('golden letters keep what reaches beyond their place, and another gradient can follow', () => {
   const ofGold = /style="([^"]*background-clip:text[^"]*)"/
   const [gold, own] = [{ textEffect: 'gradient-gold' }, { fillGradientEnabled: true }].map(
-    (props) => ofGold.exec(inLines({ ...props, fontStyle: 'italic' }))![1]!,
+    (props) => ofGold.exec(inLines({ ...props, lineHeight: 1 }))![1]!,
   )
-  for (const style of [gold, own]) expect(style).toMatch(/padding:[^;]* 0\.2em;margin:[^;]* -0\.2em/)
+  for (const style of [gold, own]) expect(style).toContain('padding:4.8px 9.6px;margin:-4.8px -9.6px')
   // What only one of them has is taken away, and the page would forget the clip with its older name.
   expect(gold).not.toContain('-webkit-background-clip')
 })

@@ -194,12 +194,12 @@ test('letters that move alone get their part of the gradient that the whole text
   ]
   const grounds = groundsOf(units, { backgroundClip: 'text' }, look)!
   expect(grounds.map(({ backgroundPosition }) => backgroundPosition)).toEqual([
-    '0px 0px',
-    '-55px 0px',
-    '-110px 0px',
-    '0px -100px',
+    '-20px -10px',
+    '-75px -10px',
+    '-130px -10px',
+    '-20px -110px',
   ])
-  expect(grounds[3]).toMatchObject({ backgroundClip: 'text', backgroundSize: '110px 200px' })
+  expect(grounds[3]).toMatchObject({ backgroundClip: 'text', backgroundSize: '150px 220px' })
   expect(groundsOf([piece('a'), piece('b', { color: 'red' })], {}, look)).toBeNull()
 })
 
