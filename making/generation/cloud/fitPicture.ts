@@ -4,6 +4,8 @@ import { ServiceError } from '@/making/world/services'
 const MOST_PIXELS = 3072 * 3072
 const LEAST_PIXELS = 64 * 64
 const LEAST_SIDE = 64
+/** The service takes 10 MiB in all; a mask comes along. */
+const MOST_BYTES = 9_000_000
 
 export function fittedSize({ width, height }: Size): Size {
   const pixels = width * height
@@ -39,19 +41,26 @@ export async function drawPicture(
   name: string,
   failure: string,
   draw: (context: OffscreenCanvasRenderingContext2D) => void,
+  mostBytes = Infinity,
 ): Promise<File> {
   const canvas = new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d')
   if (!context) throw fail(failure)
   draw(context)
-  const blob = await canvas.convertToBlob({ type: 'image/png' }).catch(() => null)
+  const encode = (type: string) => canvas.convertToBlob({ type, quality: 0.95 }).catch(() => null)
+  const exact = await encode('image/png')
+  const blob = exact && exact.size > mostBytes ? await encode('image/webp') : exact
   if (!blob) throw fail(failure)
-  return new File([blob], name, { type: 'image/png' })
+  return new File([blob], name, { type: blob.type })
 }
 
 const redrawn = (picture: ImageBitmap, size: Size, name: string) =>
-  drawPicture(size, name, 'Canvas export failed during Stability preprocessing', (context) =>
-    context.drawImage(picture, 0, 0, size.width, size.height),
+  drawPicture(
+    size,
+    name,
+    'Canvas export failed during Stability preprocessing',
+    (context) => context.drawImage(picture, 0, 0, size.width, size.height),
+    MOST_BYTES,
   )
 
 const isSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height
@@ -64,7 +73,7 @@ export async function fitPicture(image: File, mask?: File | null, largest = 1) {
     height: Math.round(picture.height * largest),
   })
   const scale = size.width / picture.width
-  const isFitting = isSize(size, picture)
+  const isFitting = isSize(size, picture) && image.size <= MOST_BYTES
   const fitted = isFitting ? image : await redrawn(picture, size, image.name || 'image.png')
   picture.close()
   if (!mask) return { image: fitted, mask: null, size, scale }

@@ -31,12 +31,22 @@ beforeAll(async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   outside = await throughHost(Object.fromEntries(SERVICES.map((service) => [service, `key of ${service}`])))
   clients = { ...(await import('.')), voices: (await import('@/making/voices')).ElevenLabsClient }
-  vi.stubGlobal('createImageBitmap', async () => ({ width: 800, height: 600, close() {} }))
+  const sizeOf = (file: File) =>
+    file === photo ? { width: 4000, height: 3000 } : { width: 800, height: 600 }
+  vi.stubGlobal('createImageBitmap', async (file: File) => ({ ...sizeOf(file), close() {} }))
   vi.stubGlobal(
     'OffscreenCanvas',
     class {
+      constructor(
+        private width: number,
+        private height: number,
+      ) {}
       getContext = () => ({ drawImage() {}, fillRect() {} })
-      convertToBlob = async () => new Blob(['x'], { type: 'image/png' })
+      /** As heavy as photos are. */
+      async convertToBlob({ type }: { type: string }) {
+        const bytesOfPixel = type === 'image/png' ? 2 : 0.3
+        return new Blob([new Uint8Array(this.width * this.height * bytesOfPixel)], { type })
+      }
     },
   )
 })
@@ -44,6 +54,7 @@ afterAll(() => outside.end())
 beforeEach(() => void stubPageStorage())
 
 const image = new File(['x'], 'a.png', { type: 'image/png' })
+const photo = new File(['x'], 'Handy.jpg', { type: 'image/jpeg' })
 const film = new File(['film'], 'a.mp4', { type: 'video/mp4' })
 const sound = new File(['sound'], 'a.wav', { type: 'audio/wav' })
 const text = 'Ein Boot fährt über das Meer.'
@@ -102,6 +113,7 @@ it.each<[string, (all: Clients) => Promise<unknown>[]]>([
       stability.inpaint(image, null, text),
       stability.outpaint(image, { left: 100, up: 20 }),
       stability.erase(image, image),
+      stability.erase(photo, image),
       stability.searchAndReplace(image, 'Boot', 'Insel'),
       stability.removeBackground(image),
       stability.sketchToImage(image, text, { controlStrength: 0.7 }),

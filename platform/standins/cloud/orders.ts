@@ -16,7 +16,8 @@ import {
 const MEGABYTE = 1_000_000
 const seconds = (from: number, to: number) =>
   oneOf(...Array.from({ length: to - from + 1 }, (_, at) => String(from + at)))
-const picture = file(/^image\/(png|jpeg|webp)$/)
+const PICTURES = /^image\/(png|jpeg|webp)$/
+const picture = file(PICTURES)
 const sound = file(/^(audio|video)\/|octet-stream$/)
 const seed = number(-1, 2 ** 32 - 1, 1)
 
@@ -60,7 +61,7 @@ const imageSize: Check = (value) => {
 const gptImage: Fields = { model: GPT_IMAGES, prompt: text({ most: 32_000 }), 'size?': imageSize }
 
 const stability: Fields = { 'output_format?': oneOf('png', 'jpeg', 'webp'), 'seed?': inWords(seed) }
-const changed: Fields = { ...stability, image: picture }
+const changed: Fields = { ...stability, image: file(PICTURES, 10 * 2 ** 20) }
 const words = { prompt: text({ most: 10_000 }), 'negative_prompt?': text({ most: 10_000 }) }
 const side = inWords(number(0, 2000, 1))
 
