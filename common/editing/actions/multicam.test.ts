@@ -260,6 +260,11 @@ test('a cut begins before its first camera starts and goes on after it stops', (
     ['one', 4, 24, 4],
     ['two', 24, 30, 24],
   ])
+  const later = ['wide', 'side', 'near', 'far'].map((id, i) => camera(id, 40 * i, 30, 3 - i))
+  expect(recorded('audio', later)).toEqual([
+    ['far', 0, 3, 0],
+    ['wide', 3, 33, 3],
+  ])
 })
 
 test('a choice holds until the next one, wherever cameras begin and end', () => {

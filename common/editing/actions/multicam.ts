@@ -28,8 +28,7 @@ function startRecording(
 ): EditorState {
   const sequence = state.compositions.find(({ id }) => id === state.activeCompositionId)
   const angles = multicamAngles(state.tracks)
-  const cameras = allClips(angles)
-  if (!sequence?.isMulticam || !cameras.length) return state
+  if (!sequence?.isMulticam || !allClips(angles).length) return state
   const output = findTrack(state, payload?.outputTrackId) ?? outputOf(state.tracks)
   const recording = (outputTrackId: string) => ({ active: true, compositionId: sequence.id, outputTrackId })
   if (output) return { ...state, multicamRecording: recording(output.id) }
@@ -38,7 +37,7 @@ function startRecording(
     name: 'Schnitt',
     type: 'video',
     isMulticamOutput: true,
-    clips: firstCutOf(cameras),
+    clips: firstCutOf(angles),
     // Where a recorder is heard, no camera is.
     muted: angles.every(({ muted }) => muted),
     locked: false,

@@ -1,13 +1,14 @@
-import { generateId } from '@/common/basics'
+import { generateId, hundredths } from '@/common/basics'
 import {
   clipAt,
-  clipEnd,
+  inTimeOrder,
   multicamAngles,
   SEAM_S,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
+import { allClips } from './find'
 import { sourceWaysOf } from './limits'
 import { outsideRange } from './range'
 
@@ -49,19 +50,23 @@ export const shiftedCameras = <Track extends Pick<TimelineTrack, 'clips'>>(
 export const camerasAt = (tracks: readonly TimelineTrack[], time: number) =>
   shiftedCameras(multicamAngles(tracks), cameraShift(tracks, time))
 
-/** The first camera wherever it runs, and the next ones before it starts and after it stops. */
-export function firstCutOf(cameras: readonly TimelineClip[]): TimelineClip[] {
-  const cut: TimelineClip[] = []
-  for (const camera of cameras) {
-    const free = cut.reduce(
-      (pieces, { start, duration }) =>
-        pieces.flatMap((piece) => {
-          const taken = { inTime: start, outTime: start + duration }
-          return outsideRange(piece, taken, ['_l', '_r']) ?? [piece]
-        }),
-      [camera],
-    )
-    cut.push(...free.map((piece) => ({ ...piece, id: generateId('multicam') })))
+const outsideOf = (pieces: readonly TimelineClip[], taken: readonly TimelineClip[]): TimelineClip[] =>
+  taken.reduce<TimelineClip[]>(
+    (left, { start, duration }) =>
+      left.flatMap(
+        (piece) => outsideRange(piece, { inTime: start, outTime: start + duration }, ['_l', '_r']) ?? [piece],
+      ),
+    [...pieces],
+  )
+
+/** The first camera wherever it runs; where it doesn't, as few of the others as can be. */
+export function firstCutOf([first, ...others]: readonly TimelineTrack[]): TimelineClip[] {
+  const cut = [...(first?.clips ?? [])]
+  let free = outsideOf(allClips(others), cut)
+  while (free.length > 0) {
+    const [longest, ...rest] = free.sort((a, b) => hundredths(b.duration) - hundredths(a.duration))
+    cut.push(longest!)
+    free = outsideOf(rest, [longest!])
   }
-  return cut.sort((a, b) => clipEnd(a) - clipEnd(b))
+  return inTimeOrder(cut).map((piece) => ({ ...piece, id: generateId('multicam') }))
 }
