@@ -105,6 +105,8 @@ function styleCaptionProps(props: ClipProps, style: SubtitleStyle): ClipProps {
     ...props,
     fontSize: style.fontSize ?? props.fontSize,
     color: style.color ?? props.color,
+    // Three lines of large letters would be cut off at the edge of a square film.
+    textFit: { ...props.textFit, autoSize: true },
     responsive: {
       ...DEFAULT_CAPTION_PLACEMENT,
       ...(props.responsive as ResponsiveAnchor | undefined),

@@ -1,4 +1,6 @@
 import { describe, expect, test } from 'vitest'
+import { buildCaptionClips, CAPTION_POSITIONS } from '@/common/captions'
+import { type ResponsivePlacement, responsiveAnchorPoint } from '@/common/frame'
 import type { ClipProps } from '@/common/project'
 import { computeFitLayout, estimateTextWidth, resolveTextFit, textWidthsChanged } from '.'
 
@@ -61,6 +63,25 @@ describe('a text in its box', () => {
     expect(fitted({}, 'x')).toBeNull()
   })
 })
+
+test.each(CAPTION_POSITIONS)(
+  'large subtitles of a square film that makes itself stay in it: $label',
+  ({ id }) => {
+    const text = 'Tausende Kilometer wandern Blauwale jeden Sommer'
+    const [caption] = buildCaptionClips({
+      lineResults: [{ lineId: 'l', text, durationS: 4 }],
+      lineTimings: { l: { startS: 0 } },
+      batchId: 'b',
+      language: 'de',
+      style: { fontSize: 96, position: id },
+    })
+    const props = caption!.props!
+    const whole = { x: 0, y: 0, w: 1080, h: 1080 }
+    const { x: cx, y: cy } = responsiveAnchorPoint(props.responsive as ResponsivePlacement, whole)
+    const { height } = fitted(props, text, { canvasW: 1080, canvasH: 1080, cx, cy })
+    expect(height! / 2).toBeLessThanOrEqual(Math.min(cy, 1080 - cy))
+  },
+)
 
 test('lines are as high as their largest word, and slanted words lean over their end', () => {
   const layout = (text: string, extra = {}) =>
