@@ -1,3 +1,4 @@
+import type { InspectorPlace } from '@/common/panels'
 import type { World } from '@/making/world'
 import { lineBreaksOf, placesInFormat, titleHeight, titleWidth } from '@/ui/editor/kit'
 import { getEditorUiBridge } from '@/ui/editor/tables'
@@ -36,7 +37,9 @@ export const lentEditor: Omit<World['editor'], 'panels' | 'mediaSources'> = {
     const window = getEditorUiBridge()
     if (!window) return false
     window.setRightPanelTab(tab)
-    if (inspectorCategory) window.setInspectorRequest({ category: inspectorCategory, nonce: Date.now() })
+    // What others have as a category, titles have as a tab.
+    const place = { category: inspectorCategory, tab: inspectorCategory } as InspectorPlace
+    if (inspectorCategory) window.setInspectorRequest({ ...place, nonce: Date.now() })
     return true
   },
 }

@@ -4,10 +4,12 @@ import { createEditorHistory } from '@/common/editing'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import { TEXT_SUBCATEGORIES } from '@/common/panels'
 import type { ClipProps, TimelineClip } from '@/common/project'
-import type { EditorContextValue } from '@/ui/editor/state'
+import { lentEditor } from '@/ui/editor/commands'
+import type { EditorContextValue, InspectorRequest } from '@/ui/editor/state'
+import { setEditorUiBridge } from '@/ui/editor/tables'
 import { sectionsAt } from '../sections/registry'
 import { createClipServices } from './ClipContext'
-import { hasSectionOf } from './clipPlace'
+import { hasSectionOf, placeFor } from './clipPlace'
 import { editorOfAll, meantNote, meantWith } from './forAll'
 
 const title = (id: string, start: number, props: ClipProps, more = {}) =>
@@ -148,4 +150,16 @@ test('a title, a shape and a logo that are chosen together move, fade and grow t
     false,
     false,
   ])
+})
+
+test.each([
+  ['text', TEXT_SUBCATEGORIES, 'animation'],
+  ['video', 'animation', 'einblenden'],
+] as const)('the assistant shows where a clip of the kind “%s” is animated', (type, category, tab) => {
+  const requests: InspectorRequest[] = []
+  setEditorUiBridge({ setRightPanelTab() {}, setInspectorRequest: (request) => requests.push(request) })
+  lentEditor.showPanel('inspector', 'animation')
+  setEditorUiBridge(null)
+  const [{ category: asked = '', tab: askedTab } = {}] = requests
+  expect(placeFor(type, { category: asked, tab: askedTab })).toMatchObject({ category, tab })
 })
