@@ -165,7 +165,6 @@ uniform mat4 u_projMatrix;
 /** The longest way that a ray is followed. */
 uniform float u_reach;
 
-const int STEPS = 96;
 const int REFINEMENTS = 6;
 
 float depthAt(vec2 uv) {
@@ -181,10 +180,9 @@ vec2 screenOf(vec3 place) {
   vec4 clip = u_projMatrix * vec4(place, 1.0);
   return clip.xy / clip.w * 0.5 + 0.5;
 }
-float hash(vec2 at) { return fract(sin(dot(at, vec2(12.9898, 78.233))) * 43758.5453); }
 
 /** The colour that a ray meets; clear when it meets nothing. Goes by pixels, as each may hold something else. */
-vec4 seenFrom(vec3 place, vec3 way, float start) {
+vec4 seenFrom(vec3 place, vec3 way, float start, int steps) {
   // Not past the viewer.
   float reach = way.z > 0.0 ? min(u_reach, (-place.z - 1.0) / way.z) : u_reach;
   vec3 end = place + way * max(reach, 0.0);
@@ -196,8 +194,8 @@ vec4 seenFrom(vec3 place, vec3 way, float start) {
   float last = min(1.0, min(to.x == 0.0 ? 1.0 : leaves.x, to.y == 0.0 ? 1.0 : leaves.y));
   float before = 0.0;
   bool wasBehind = false;
-  for (int i = 1; i <= STEPS; i++) {
-    float part = last * (float(i) - 1.0 + start) / float(STEPS);
+  for (int i = 1; i <= steps; i++) {
+    float part = last * (float(i) - 1.0 + start) / float(steps);
     float depth = depthAt(from + to * part);
     bool isBehind = depth > 0.0 && 1.0 / mix(inverse.x, inverse.y, part) > depth;
     if (isBehind && !wasBehind) {
@@ -243,12 +241,15 @@ void main() {
     float facing = clamp(dot(-view, normal), 0.0, 1.0);
     float strength = material.r + (1.0 - material.r) * pow(1.0 - facing, 5.0);
     vec4 sum = vec4(0.0);
-    int rays = material.g > 0.01 ? 8 : 1;
+    bool isRough = material.g > 0.01;
+    int rays = isRough ? 16 : 1;
+    int steps = isRough ? 48 : 96;
     for (int i = 0; i < rays; i++) {
-      float a = hash(gl_FragCoord.xy + float(i) * 7.0) * 6.2832;
-      float b = hash(gl_FragCoord.yx + float(i) * 13.0);
+      // Alike for all pixels: by chance they would cover the mirror with sand.
+      float a = float(i) * 2.39996;
+      float b = (float(i) + 0.5) / float(rays);
       vec3 scatter = vec3(cos(a), sin(a), b - 0.5) * material.g * b * 0.5;
-      sum += seenFrom(place + normal * 1.0, normalize(reflect(view, normal) + scatter), rays > 1 ? b : 1.0);
+      sum += seenFrom(place + normal * 1.0, normalize(reflect(view, normal) + scatter), isRough ? b : 1.0, steps);
     }
     vec4 mirrored = sum / float(rays);
     c.rgb = c.rgb * (1.0 - strength * mirrored.a) + mirrored.rgb * strength * c.a;
