@@ -9,11 +9,11 @@ function secondsOf(time: string): number {
     : 0
 }
 
-/** What is said in a video and when. Rolling captions repeat lines, which are read once. */
+/** What is said in a video and when. Rolling captions repeat lines, which are read once; after a pause the first one is a space. */
 export function parseVtt(vtt: string | null | undefined): Cue[] {
   const cues: Cue[] = []
   let before: string[] = []
-  for (const block of (vtt ?? '').replaceAll('\r', '').split(/\n\s*\n/)) {
+  for (const block of (vtt ?? '').replaceAll('\r', '').split(/\n\n+/)) {
     const all = block.split('\n')
     const timing = all.findIndex((line) => line.includes('-->'))
     if (timing < 0) continue

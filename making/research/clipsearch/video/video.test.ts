@@ -39,11 +39,14 @@ test('rolling captions are read once', () => {
     block(1, 'hello'),
     block(2, 'hello', '<c>world</c>'),
     block(3, 'world', 'again'),
+    block(6, ' ', 'later'),
+    block(7, 'later', ' '),
   ].join('\n\n')
   expect(parseVtt(vtt.replaceAll('00:0', '00:00:0'))).toMatchObject([
     { start: 1, end: 2.5, text: 'hello' },
     { start: 2, text: 'world' },
     { start: 3, text: 'again' },
+    { start: 6, text: 'later' },
   ])
 })
 
