@@ -20,7 +20,16 @@ import { looseName } from './names'
 import { nothingIn } from './nothing'
 import { removing, withoutDucking, withoutPart, withoutTransitions } from './old'
 import { usualTrack } from './parts'
-import { boxLine, clipLine, clipPlace, insertLine, placeOf, transitionLine, wholeSources } from './pictures'
+import {
+  boxLine,
+  clipLine,
+  clipPlace,
+  insertLine,
+  insertPlace,
+  placeOf,
+  transitionLine,
+  wholeSources,
+} from './pictures'
 import { type PlanLine, readPlan } from './read'
 import {
   duckingLine,
@@ -141,7 +150,7 @@ function clipsFirst<Line extends { kind: PlanKind }>(lines: readonly Line[]): Li
 const bringsPictures = (line: PlanLine, draft: Draft) =>
   line.kind === 'Clip'
     ? clipPlace(line, draft).isMain
-    : line.kind === 'Insert' && draft.track(placeOf(draft, line.rest).track) === mainOf(draft.state)
+    : line.kind === 'Insert' && insertPlace(line, draft).isMain
 
 /** New pictures follow the film itself, not its old ending, and are seen and heard. */
 function openedMain(draft: Draft, lines: readonly PlanLine[], isWhole: boolean): Effect {

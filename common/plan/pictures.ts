@@ -22,6 +22,8 @@ import { Unfit, unreadable } from './unfit'
 import { secondsIn, TIME } from './values'
 
 const SHORT_S = 0.1
+/** Plans count roughly. */
+const NEAR_S = 0.5
 const NEIGHBOURS_S = 0.05
 /** How long a picture stands when the plan doesn't say. */
 const STILL_S = 3
@@ -143,19 +145,26 @@ const placeProps = (clip: TimelineClip | undefined): ClipProps =>
     PLACE_PROPS.flatMap((name) => (clip?.props?.[name] === undefined ? [] : [[name, clip.props[name]]])),
   )
 
-/** A found picture or clip over the film, in place of the same one of an earlier plan. */
-export function insertLine({ kind, names, rest }: PlanLine, draft: Draft): Effect {
+/** Where an insert lies: for a moment within the film over it, not behind it. */
+export function insertPlace({ kind, rest }: PlanLine, draft: Draft) {
   const place = placeOf(draft, rest)
   const usual = kind === 'Sticker' ? 'Stickers' : 'Inserts'
-  const trackName = pictureTrack(draft, place.track, usual)
-  const isMain = isOnMain(draft, trackName)
+  const named = pictureTrack(draft, place.track, usual)
+  const isWithin = place.at !== undefined && draft.clock.filmTime(place.at) < mainEnd(draft) - NEAR_S
+  const trackName = isWithin && isOnMain(draft, named) ? usual : named
+  return { place, trackName, isMain: isOnMain(draft, trackName) }
+}
+
+/** A found picture or clip over the film, in place of the same one of an earlier plan. */
+export function insertLine(line: PlanLine, draft: Draft): Effect {
+  const { place, trackName, isMain } = insertPlace(line, draft)
   if (
     place.unread ||
     place.isLengthLost ||
     (!isMain && (place.at ?? place.atClip ?? place.from) === undefined)
   )
     throw unreadable()
-  const name = names[0] || place.text
+  const name = line.names[0] || place.text
   if (!name) throw unreadable()
   const medium = draft.medium(name, isPicture)
   const { duration = 0 } = medium

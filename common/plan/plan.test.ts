@@ -233,6 +233,11 @@ test.each(['Swing', 'Reggae', 'lustig und verspielt', 'nostalgisches Akkordeon']
   (words) => expect(lower(`Musik: ${words}`).musicRequest).toMatchObject({ search: words }),
 )
 
+test.each(['setzt an dem Punkt aus', 'für schärfere Stimmen gedämpft', 'scharfe Stimmen gehen vor'])(
+  'nobody looks for music that is called "%s"',
+  (words) => expect(lower(`Musik: ${words}`).musicRequest).toBeNull(),
+)
+
 test('of two clips with one title, none is meant; an id names one', () => {
   const twins = project([track('t1', [own, clip('b', 4, 4, { mediaId: 'v1', title: 'Eigener' })])], { media })
   expect(lower('- Auf Box begrenzen [Eigener]: 0,0,50,100', {}, twins).recognizedUnapplied[0]).toMatch(

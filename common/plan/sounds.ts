@@ -268,9 +268,14 @@ export function trackLine({ names: [name = ''], rest }: PlanLine, draft: Draft):
 
 export function duckingLine({ names, rest }: PlanLine, draft: Draft): Effect {
   const level = decibelsIn(rest)
-  const [, plain] = /^([\d.,]+)$/.exec(rest) ?? []
+  const [, plain] = /^[-−]?([\d.,]+)$/.exec(rest) ?? []
   if (rest && !level && !plain) throw unreadable()
-  const called = names.flatMap((name) => name.split(/\s*(?:\/|→)\s*/))
+  const said = names.flatMap((name) => name.split(/\s*(?:\/|→)\s*/))
+  const [first = '', second = 'Music'] = said
+  const film = draft.track(first)
+  // Nobody means that the film gives way to its music.
+  const isTurned = film && isMainTrack(film) && usualTrack(second) === 'Music'
+  const called = isTurned ? [second, first] : said
   const [musicTrack = 'Music', dialogTrack = 'Main Track'] = called.map(
     (name) => draft.track(name)?.name ?? usualTrack(name) ?? name,
   )
