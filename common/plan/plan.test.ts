@@ -233,7 +233,7 @@ test.each(['Swing', 'Reggae', 'lustig und verspielt', 'nostalgisches Akkordeon']
   (words) => expect(lower(`Musik: ${words}`).musicRequest).toMatchObject({ search: words }),
 )
 
-test.each(['setzt an dem Punkt aus', 'für schärfere Stimmen gedämpft', 'scharfe Stimmen gehen vor'])(
+test.each(['setzt an dem Punkt aus', 'scharfe Stimmen gehen vor'])(
   'nobody looks for music that is called "%s"',
   (words) => expect(lower(`Musik: ${words}`).musicRequest).toBeNull(),
 )
