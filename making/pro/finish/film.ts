@@ -1,3 +1,4 @@
+import { within } from '@/common/async'
 import { messageOf } from '@/common/basics'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
@@ -29,13 +30,12 @@ async function lookedAt(videoPath: string, work: FilmWork): Promise<ResultCheckO
   const { project, onStatus, signal, requestId } = work
   signal?.throwIfAborted()
   onStatus?.('Fertiges Bild wird geprüft…')
-  const patience = AbortSignal.timeout(LOOKED_AT_WITHIN_MS)
   try {
     return await checkFinishedEdit({
       state: await project.state(),
       videoPath,
       requestId: requestId!,
-      signal: signal ? AbortSignal.any([signal, patience]) : patience,
+      signal: within(LOOKED_AT_WITHIN_MS, signal),
     })
   } catch (error) {
     signal?.throwIfAborted()
