@@ -1,6 +1,7 @@
 import { memo, useMemo, useRef } from 'react'
 import {
   type CutPoint,
+  clipKind,
   findCutPoints,
   type TimelineClip,
   type TimelineTrack,
@@ -16,6 +17,9 @@ import { throughEdits } from './throughEdits'
 
 /** Too narrow for a mark on the cut beside it. */
 const MIN_CLIP_PX = 24
+
+/** Titles, shapes and plain colours have none. */
+const hasPlaceForTransitions = (clip: TimelineClip) => clipKind(clip)?.tabs.includes('animation')
 
 interface Props {
   track: TimelineTrack
@@ -69,19 +73,30 @@ function ThroughEditMark({ track, left, right, pxPerSec }: ThroughEditProps) {
   )
 }
 
+interface MarkedCut extends CutPoint {
+  /** Seconds of the shorter clip beside it. */
+  shorter: number
+  /** The clip with whose settings its transition is chosen. */
+  placeId: string
+}
+
 function TransitionMarks({ track, pxPerSec, view }: Props) {
   const stage = useStage()
   const { editor } = stage
   const pressedAt = useRef(0)
   const cuts = useMemo(() => {
-    const lengths = new Map(track.clips.map((clip) => [clip.id, clip.duration]))
-    return findCutPoints([track]).map((cut) => ({
-      ...cut,
-      shorter: Math.min(lengths.get(cut.fromClipId)!, lengths.get(cut.toClipId)!),
-    }))
+    const clips = new Map(track.clips.map((clip) => [clip.id, clip]))
+    return findCutPoints([track]).flatMap((cut) => {
+      const sides = [clips.get(cut.toClipId)!, clips.get(cut.fromClipId)!]
+      const place = sides.find(hasPlaceForTransitions)
+      // One that is there already can still be taken away.
+      if (!place && !transitionAtCut([track], cut)) return []
+      const shorter = Math.min(...sides.map(({ duration }) => duration))
+      return [{ ...cut, shorter, placeId: place?.id ?? cut.toClipId }]
+    })
   }, [track])
-  const edit = (cut: CutPoint) => {
-    editor.dispatch({ type: 'SELECT_CLIP', payload: cut.toClipId })
+  const edit = (cut: MarkedCut) => {
+    editor.dispatch({ type: 'SELECT_CLIP', payload: cut.placeId })
     editor.setRightPanelTab('inspector')
     editor.setInspectorRequest({
       category: 'animation',
@@ -93,7 +108,7 @@ function TransitionMarks({ track, pxPerSec, view }: Props) {
   const remove = (cut: CutPoint) =>
     editor.apply(removeTransitionActions(editor.getState(), cut), { label: 'Übergang entfernen' })
   const { open, menu } = useContextMenu(
-    (cut: CutPoint) => {
+    (cut: MarkedCut) => {
       const hasTransition = transitionAtCut([track], cut)
       return [
         {
