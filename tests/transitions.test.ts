@@ -121,6 +121,23 @@ test.each(['wipe-left', 'slide-left', 'slide-down', 'iris', 'clock'])(
   },
 )
 
+test.each(['slide-down', 'push-left', 'whip-pan'])(
+  'a clip larger than the frame comes into it from its edge: %s',
+  async (type) => {
+    const film = timelineOf({ type, duration: 0.5 })
+    const [track] = film.tracks!
+    const clips = track!.clips.map((clip) => ({ ...clip, props: { scale: 250 } }))
+    for (const time of [1.75, 2, 2.25]) {
+      const [fitting, filling] = [
+        await picture(film, time, true),
+        await picture({ ...film, tracks: [{ ...track!, clips }] }, time, true),
+      ]
+      const different = fitting!.filter((code, i) => Math.abs(code - filling![i]!) > 40).length
+      expect([time, different / fitting!.length < 0.05]).toEqual([time, true])
+    }
+  },
+)
+
 test('clips of a composition that dip to black leave the film around them as it is', async () => {
   const { tracks, ...film } = timelineOf({ type: 'dip-black', duration: 0.5 })
   const clips = tracks![0]!.clips.map((clip) => ({ ...clip, props: { scale: 50 } }))

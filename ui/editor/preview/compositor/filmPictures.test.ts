@@ -141,6 +141,7 @@ test.each([
       [1440, 0, 1920, 1080],
     ],
     [false, false],
+    [false, true],
   ],
   [
     'wipe-right',
@@ -148,6 +149,7 @@ test.each([
       [0, 0, 1920, 1080],
       [0, 0, 1920, 1080],
     ],
+    [false, true],
     [false, true],
   ],
   [
@@ -157,16 +159,23 @@ test.each([
       [0, 0, 1920, 1080],
     ],
     [false, false],
+    [true, false],
   ],
-])('an HDR film has both clips of the transition %s where the preview shows them', (type, boxes, cuts) => {
-  const transition = { type, duration: 0.5 }
-  const shared = { type: 'video', mediaId: 'm' } as const
-  const clips: TimelineClip[] = [
-    { ...shared, id: 'c', start: 0, duration: 1.25, transitionOut: transition },
-    { ...shared, id: 'd', start: 1.25, duration: 2, transitionIn: transition },
-  ]
-  const found = picturesOf({}, { track: { clips }, medium: { isBright: true } })
-  expect(found?.map(({ box }) => box)).toEqual(boxes)
-  expect(found?.map(({ cover }) => Boolean(cover))).toEqual(cuts)
-  expect(picturesOf({}, { track: { clips } })).toBeUndefined()
-})
+])(
+  'an HDR film has both clips of the transition %s where the preview shows them',
+  (type, boxes, cuts, cutsOfLarger) => {
+    const transition = { type, duration: 0.5 }
+    const shared = { type: 'video', mediaId: 'm' } as const
+    const clips: TimelineClip[] = [
+      { ...shared, id: 'c', start: 0, duration: 1.25, transitionOut: transition },
+      { ...shared, id: 'd', start: 1.25, duration: 2, transitionIn: transition },
+    ]
+    const found = picturesOf({}, { track: { clips }, medium: { isBright: true } })
+    expect(found?.map(({ box }) => box)).toEqual(boxes)
+    expect(found?.map(({ cover }) => Boolean(cover))).toEqual(cuts)
+    expect(picturesOf({}, { track: { clips } })).toBeUndefined()
+    const filling = clips.map((clip) => ({ ...clip, props: { scale: 120 } }))
+    const larger = picturesOf({}, { track: { clips: filling }, medium: { isBright: true } })
+    expect(larger?.map(({ cover }) => Boolean(cover))).toEqual(cutsOfLarger)
+  },
+)

@@ -27,9 +27,14 @@ export function movedPicture(
 ): FilmPicture | null {
   const box = transform ? movedBox(picture.box, transform, scene) : picture.box
   if (!box) return null
-  const cover = clipPath && {
-    name: `${clipPath}`,
-    element: <div className="absolute inset-0 bg-white" style={{ clipPath }} />,
+  const [x, y, width, height] = picture.box
+  const isLarger = x < 0 || y < 0 || x + width > scene.width || y + height > scene.height
+  // Of a picture larger than the frame no more comes than lay in it; it reaches a little over the other one's edge.
+  const frame = transform && isLarger ? { transform, inset: -2 } : {}
+  const isCut = Boolean(clipPath || frame.transform)
+  const cover = isCut && {
+    name: `${clipPath} ${frame.transform}`,
+    element: <div className="absolute inset-0 bg-white" style={{ clipPath, ...frame }} />,
   }
   return { ...picture, box, opacity: Number(opacity), ...(cover && { cover }) }
 }

@@ -30,13 +30,14 @@ const blendOf = (clip: ActiveClip) => blendModeOf(clip.blendMode)
 /** Nobody sees it, but its picture is on the way to the screen, which takes long on a busy machine. */
 const FAINT = 0.004
 
-function wrapperStyle({ clip, isHidden }: FramePart, scene: Scene): CSSProperties {
+function wrapperStyle({ clip, isHidden }: FramePart, scene: Scene, isMoved: boolean): CSSProperties {
   const isNext = isHidden && !clip.isComing && plainBlendOf(blendOf(clip)) !== null
   return {
     zIndex: clip.zIndex,
     visibility: isHidden && !isNext ? 'hidden' : undefined,
     opacity: scene.composited?.has(clip.layerKey) ? 0 : isNext ? FAINT : undefined,
-    clipPath: clipRectToCssInset(clip.props, scene.width, scene.height) ?? undefined,
+    // What lies outside of the frame would come into it before its time.
+    clipPath: clipRectToCssInset(clip.props, scene.width, scene.height) ?? (isMoved ? 'inset(0)' : undefined),
     filter: motionBlurAt(clip, scene) ? `url(#${motionBlurFilterId(clip)})` : undefined,
   }
 }
@@ -68,6 +69,7 @@ function Layer({ entry, scene, painting, matte }: LayerProps) {
   const blur = bgBlurOf(clip)
   const register = useRegistered(elements.layerWrappers, clip.layerKey)
   const role = clip.movement?.role
+  const move = role && painting?.[role]
   // Always there, so that a transition's begin doesn't load the clip anew.
   return (
     <div
@@ -78,7 +80,7 @@ function Layer({ entry, scene, painting, matte }: LayerProps) {
         clip={clip}
         scene={scene}
         blend={clip.movement ? 'normal' : blendOf(clip)}
-        style={wrapperStyle(entry, scene)}
+        style={wrapperStyle(entry, scene, Boolean(move?.transform))}
         wrapper={clip.standby ? null : register}
       >
         <MotionBlurFilterDefs clip={clip} scene={scene} />
