@@ -13,6 +13,7 @@ import {
 import type { ActiveClip } from '@/common/timeline'
 import { vignetteOf } from '@/ui/render/looks'
 import type { LayerPicture } from '@/ui/render/space'
+import { applyTextTransform } from '@/ui/render/text'
 import { isDrawable, sizeOfPicture } from '../layers/effectFrame'
 import { wholePictureSize } from '../layers/pictureSize'
 import type { Scene } from '../layers/scene'
@@ -135,7 +136,7 @@ function titlePicture(clip: ActiveClip, scene: Scene, surfaces: Surfaces): Layer
   const { fontStyle, fontWeight, fontFamily, color, ...look } = fontStyleOf(clip.props ?? {}, text)
   const size = Number(look.fontSize)
   const height = size * Number(look.lineHeight)
-  const lines = (look.textTransform === 'uppercase' ? text.toUpperCase() : text).split('\n')
+  const lines = applyTextTransform(text, look.textTransform).split('\n')
   context.font = `${fontStyle} ${fontWeight} ${size}px ${fontFamily}`
   context.letterSpacing = look.letterSpacing === 'normal' ? '0px' : String(look.letterSpacing)
   context.fillStyle = String(color)

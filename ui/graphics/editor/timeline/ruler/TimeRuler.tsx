@@ -24,8 +24,9 @@ export const TimeRuler = memo(function TimeRuler(props: TimeRulerProps) {
   const ruler = useRef<HTMLDivElement>(null)
   // A screen reader hears the time, which changes without rendering.
   useEffect(() => {
+    const slider = ruler.current!
     const tell = () => {
-      ruler.current!.ariaValueText = formatGraphicTimecode(graphicViewStore.get().time, fps)
+      slider.ariaValueText = formatGraphicTimecode(graphicViewStore.get().time, fps)
     }
     tell()
     return graphicViewStore.subscribe(tell)
