@@ -87,6 +87,11 @@ test('a style forbids no hour, mood or thing that a story may have', () => {
   expect(VIDEO_STYLES.filter(({ bible }) => ofStories.test(bible.negative))).toEqual([])
 })
 
+test('a style without colours says so in its look, by which people and things are drawn before any shot', () => {
+  const isGrey = /monochrome|black and (white|grey)/
+  expect(VIDEO_STYLES.filter(({ bible }) => isGrey.test(bible.grade) && !isGrey.test(bible.look))).toEqual([])
+})
+
 test('a request says how its pictures look', () => {
   expect(withStyle('Ein Wal', null)).toBe('Ein Wal')
   expect(withStyle('Ein Wal. ', styleById('noir'))).toMatch(/^Ein Wal\. Style: black and white crime film/)

@@ -41,7 +41,7 @@ export const ART_STYLES: readonly VideoStyle[] = [
   }),
   art('charcoal', 'Kohle', {
     hint: 'Verwischte Schatten, tiefes Schwarz',
-    look: 'charcoal drawing in motion, smudged tones, erased highlights, traces of earlier frames',
+    look: 'monochrome charcoal drawing in motion, smudged tones, erased highlights, traces of earlier frames',
     palette: 'black, smoke grey, paper',
     camera: 'push in slowly through the smudged tones',
     grade: 'monochrome, deep soft blacks',

@@ -41,7 +41,7 @@ export const ILLUSTRATION_STYLES: readonly VideoStyle[] = [
   }),
   drawn('pencil', 'Bleistift', {
     hint: 'Feine Skizzen auf rauem Papier',
-    look: 'animated graphite pencil sketch, cross-hatching, construction lines, lines that tremble slightly',
+    look: 'animated monochrome graphite pencil sketch, cross-hatching, construction lines, lines that tremble slightly',
     palette: 'graphite, warm paper white',
     camera: 'drift slightly over the drawing',
     grade: 'monochrome on textured paper',
@@ -50,7 +50,7 @@ export const ILLUSTRATION_STYLES: readonly VideoStyle[] = [
   }),
   drawn('ink', 'Tusche', {
     hint: 'Ostasiatische Pinselzeichnung mit viel Leere',
-    look: 'East Asian ink wash painting, few confident brush strokes, mist, large empty space, red seal',
+    look: 'East Asian ink wash painting in black and grey, few confident brush strokes, mist, large empty space, red seal',
     palette: 'ink black, grey wash, rice paper, vermilion',
     camera: 'tilt up slowly through the empty space',
     grade: 'monochrome with one red accent',
