@@ -19,7 +19,6 @@ import { lookAtFilm, seconds } from './look'
 import { looseName } from './names'
 import { nothingIn } from './nothing'
 import { removing, withoutDucking, withoutPart, withoutTransitions } from './old'
-import { usualTrack } from './parts'
 import {
   boxLine,
   clipLine,
@@ -222,7 +221,7 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
     const main = mainOf(draft.state)
     const { track, length = 0 } = placeOf(draft, line.rest, { isFile: true })
     const isOnMain =
-      carries === 'cut' ? !track || draft.track(track) === main : usualTrack(track) === 'Main Track'
+      carries === 'cut' ? !track || draft.track(track) === main : insertPlace(line, draft).isMain
     if (main && isOnMain) draft.clock.follow(trackEnd(main), length, 0)
   }
   const run = (fits: (kind: PlanKind) => boolean) => {

@@ -233,6 +233,16 @@ test.each(['Swing', 'Reggae', 'lustig und verspielt', 'nostalgisches Akkordeon']
   (words) => expect(lower(`Musik: ${words}`).musicRequest).toMatchObject({ search: words }),
 )
 
+test('a picture that is missing over the film leaves the others at their time', () => {
+  const [cut, missing, later] = [
+    'Clip [A]: talk.mp4 from 0 for 4 s\nClip [B]: talk.mp4 from 4 for 4 s',
+    'Insert [Fehlt]: Main Track at 2 for 3 s',
+    'Clip [C]: talk.mp4 from 8 for 4 s\nInsert [Mond]: Inserts at 10 for 1 s',
+  ]
+  const filmOf = (...lines: string[]) => lower(['clear track [Main Track]', ...lines].join('\n')).film
+  expect(filmOf(cut, missing, later)).toEqual(filmOf(cut, later))
+})
+
 test.each(['setzt an dem Punkt aus', 'scharfe Stimmen gehen vor'])(
   'nobody looks for music that is called "%s"',
   (words) => expect(lower(`Musik: ${words}`).musicRequest).toBeNull(),
@@ -319,6 +329,15 @@ test('two voices at once do not push each other away', () => {
 test('a graphic without a name is called by what it shows', () => {
   const { grafikRequests } = lower('Grafik: Inserts at 1 for 2 s — Ein Pfeil zur Tür')
   expect(grafikRequests.map(({ name }) => name)).toEqual(['Ein Pfeil zur Tür'])
+})
+
+test('tracks that are named together get the same volume', () => {
+  const { actions, trackRequests } = lower('Spur [Music], [Voice], [Effekte]: 50 %')
+  const set = actions.map(({ payload }) => payload)
+  expect([set, trackRequests]).toEqual([
+    [{ trackId: 'a7', volume: 50 }],
+    ['Voice', 'Effekte'].map((track) => ({ track, volume: 50 })),
+  ])
 })
 
 test('an unwritten track waits for its volume', () =>
