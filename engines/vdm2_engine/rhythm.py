@@ -5,8 +5,8 @@ import numpy as np
 SLOWEST, FASTEST = 40, 220
 # People tap along near this tempo where several would fit.
 USUAL = 120
-# A song that seems slower may have twice as many beats.
-SLOW = 100
+# A song that seems slower may have twice as many beats; hardly any has more than 180.
+SLOW = 90
 # How much of the curve must come again after one beat.
 LEAST_REPEAT = 0.25
 TIGHTNESS = 100
