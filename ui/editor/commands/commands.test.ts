@@ -390,6 +390,17 @@ test.each([
 )
 
 test.each([
+  ['view.programZoomIn', 75],
+  ['view.programZoomOut', 50],
+])('%s begins at the size in which a fitted picture stands in the window', (id, payload) => {
+  const picture = { offsetWidth: 1920, getBoundingClientRect: () => ({ width: 1022 }) }
+  vi.stubGlobal('document', { querySelector: () => picture })
+  vi.stubGlobal('devicePixelRatio', 1)
+  expect(planCommand(id, sample({ previewZoom: 'fit' }))).toEqual([{ type: 'SET_PREVIEW_ZOOM', payload }])
+  vi.unstubAllGlobals()
+})
+
+test.each([
   [true, ['B'], ['B']],
   [false, ['B', 'A', 'S'], ['B', 'S']],
 ])('who deletes all while shy mode is %s takes what is in sight', (shyMode, payload, atPlayhead) => {

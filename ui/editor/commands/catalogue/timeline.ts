@@ -99,15 +99,18 @@ function fittedZoom(): number {
   return (picture.getBoundingClientRect().width / picture.offsetWidth) * devicePixelRatio * 100
 }
 
-function planZoomIn({ previewZoom }: EditorState): Plan {
-  const now = typeof previewZoom === 'number' ? previewZoom : fittedZoom()
+const zoomNow = ({ previewZoom }: EditorState) =>
+  typeof previewZoom === 'number' ? previewZoom : fittedZoom()
+
+function planZoomIn(state: EditorState): Plan {
+  const now = zoomNow(state)
   const next = PREVIEW_ZOOM_STEPS.find((zoom) => zoom > now + ZOOM_EPSILON)
   return next ? { type: 'SET_PREVIEW_ZOOM', payload: next } : null
 }
 
-function planZoomOut({ previewZoom }: EditorState): Plan {
-  if (typeof previewZoom !== 'number') return null
-  const next = PREVIEW_ZOOM_STEPS.findLast((zoom) => zoom < previewZoom - ZOOM_EPSILON)
+function planZoomOut(state: EditorState): Plan {
+  const now = zoomNow(state)
+  const next = PREVIEW_ZOOM_STEPS.findLast((zoom) => zoom < now - ZOOM_EPSILON)
   return { type: 'SET_PREVIEW_ZOOM', payload: next ?? 'fit' }
 }
 
