@@ -22,6 +22,7 @@ import {
   picturesIn,
   pictureTracks,
   rateOf,
+  secondsIn,
   shownClips,
   sourceNameOf,
   sourceOf,
@@ -75,7 +76,7 @@ function createResources(project: InterchangeProject, times: Times) {
       }
       const medium = mediumOf(clip, project.media)
       const kind = medium?.type ?? clip.type
-      const length = medium?.duration ?? clip.originalDuration
+      const length = secondsIn(clip, project) ?? clip.originalDuration
       return resource(source, (id) => ({
         name: 'asset',
         attributes: {

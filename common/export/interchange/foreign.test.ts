@@ -307,6 +307,18 @@ test('photographs go over into each other as long as in the film', () => {
   ])
 })
 
+test('a photo that is shown longer than others usually are has a file that lasts as long', () => {
+  const photo = { id: 'photo', name: 'Logo.png', type: 'image' as const, url: '/logo.png', duration: 3 }
+  const clips = [shot('A', 0, 8, { type: 'image', mediaId: 'photo' })]
+  const project = { media: [photo], fps: 25, tracks: [track('film', 'video', clips)] }
+  const [asset] = all(readXml(exportFCPXML(project)), 'asset') as [Element]
+  expect(seconds(asset.at.duration)).toBeGreaterThanOrEqual(8)
+  const { available_range: range } = JSON.parse(
+    /\{"OTIO_SCHEMA":"ExternalReference.+?\}\}\}/.exec(JSON.stringify(exportOTIO(project)))![0],
+  )
+  expect(range.duration.value).toBeGreaterThanOrEqual(200)
+})
+
 test('films with like names, and those of two cameras that count alike, have reels apart', () => {
   const names = [
     'PXL_20260715_1.mp4',

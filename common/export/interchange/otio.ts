@@ -1,4 +1,4 @@
-import { clipIs, type MediaItem, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { clipIs, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { textOf } from '@/common/text'
 import { exactFrameRate } from '@/common/time'
 import { placedClips } from './placed'
@@ -11,6 +11,7 @@ import {
   isInFilm,
   picturesIn,
   rateOf,
+  secondsIn,
   sourceNameOf,
   sourceOf,
 } from './source'
@@ -22,10 +23,11 @@ const range = (start: number, duration: number, rate: number) => {
   return { OTIO_SCHEMA: 'TimeRange.1', start_time: time(start), duration: time(duration) }
 }
 
-function referenceOf(clip: TimelineClip, media: InterchangeProject['media'], rate: number): OtioRecord {
+function referenceOf(clip: TimelineClip, project: InterchangeProject, rate: number): OtioRecord {
+  const { media } = project
   const source = sourceOf(clip, media)
   if (source) {
-    const { duration } = media.find(({ id }) => id === clip.mediaId) ?? ({} as Partial<MediaItem>)
+    const duration = secondsIn(clip, project)
     return {
       OTIO_SCHEMA: 'ExternalReference.1',
       name: sourceNameOf(clip, media),
@@ -71,7 +73,7 @@ function ownData(clip: TimelineClip): OtioRecord {
   }
 }
 
-function trackRecord(track: TimelineTrack, { media }: InterchangeProject, rate: number): OtioRecord {
+function trackRecord(track: TimelineTrack, project: InterchangeProject, rate: number): OtioRecord {
   const children: OtioRecord[] = []
   let at = 0
   for (const { clip, from, to, source } of placedClips(track.clips, rate)) {
@@ -80,8 +82,8 @@ function trackRecord(track: TimelineTrack, { media }: InterchangeProject, rate: 
     children.push({
       OTIO_SCHEMA: 'Clip.1',
       name: clipName(clip) || 'Clip',
-      source_range: range(firstPictureOf(clip, media, rate) + source, to - from, rate),
-      media_reference: referenceOf(clip, media, rate),
+      source_range: range(firstPictureOf(clip, project.media, rate) + source, to - from, rate),
+      media_reference: referenceOf(clip, project, rate),
       ...(effects.length > 0 && { effects }),
       ...(!isInFilm(clip) && { enabled: false }),
       metadata: ownData(clip),

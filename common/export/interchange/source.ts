@@ -2,6 +2,7 @@ import { padded } from '@/common/basics'
 import { filePathOf } from '@/common/media/address'
 import {
   type Composition,
+  computeTracksDuration,
   footageOf,
   isDrawn,
   isMainTrack,
@@ -71,6 +72,14 @@ export function withCameraFiles(project: InterchangeProject): InterchangeProject
 
 export const mediumOf = ({ mediaId }: TimelineClip, media: readonly SourceMedia[]) =>
   media.find(({ id }) => id === mediaId)
+
+/** How many seconds of its file a clip may show: a photo has no end of its own. */
+export function secondsIn(clip: TimelineClip, { media, tracks }: InterchangeProject): number | undefined {
+  const medium = mediumOf(clip, media)
+  if (medium?.type !== 'image') return medium?.duration
+  const pieces = tracks.flatMap(({ clips }) => clips.filter(({ mediaId }) => mediaId === medium.id))
+  return Math.max(0, ...pieces.map(inPointOf)) + computeTracksDuration(tracks)
+}
 
 /** The file or web address of a clip's source; null for clips that need none. */
 export function sourceOf(clip: TimelineClip, media: readonly SourceMedia[]): string | null {
