@@ -105,7 +105,7 @@ const actionButton = ({ label, run }: ToastAction, toast: HTMLElement) =>
   })
 
 /** What tells of long work says how far it is, until that ends. */
-export interface ShownToast {
+interface ShownToast {
   say(words: string): void
   close(): void
 }
@@ -161,6 +161,8 @@ export function showToast(
   action?.until?.addEventListener('abort', () => removeToast(toast), { once: true })
   return {
     say: (now) => {
+      // A screen reader has told of the work already, and would read out each percent.
+      text.ariaLive = 'off'
       text.textContent = now
     },
     close: () => removeToast(toast),
