@@ -238,12 +238,22 @@ function heardElsewhere({ state }: Draft, track: TimelineTrack): Pick<Effect, 'n
 const HEARD = /^"?(?:hörbar|hoerbar|an|unmute|nicht stumm|laut)\b/iu
 const MUTED = /^"?(?:stumm|mute|aus\b|off\b)/i
 
-export function trackLine({ names: [name = ''], rest }: PlanLine, draft: Draft): Effect {
+export function trackLine({ names, rest }: PlanLine, draft: Draft): Effect {
+  if (names.length === 0) throw unreadable()
+  const effects = names.map((name) => setTrack(name, rest, draft))
+  const notes = new Set(effects.flatMap(({ note }) => note ?? []))
+  return {
+    actions: effects.flatMap(({ actions = [] }) => actions),
+    requests: { trackRequests: effects.flatMap(({ requests }) => requests?.trackRequests ?? []) },
+    ...(notes.size > 0 && { note: [...notes].join('; ') }),
+  }
+}
+
+function setTrack(name: string, rest: string, draft: Draft): Effect {
   const track = draft.track(name)
   const called = usualTrack(name) ?? name
   const level = decibelsIn(rest)
   const percent = percentIn(rest)
-  if (!name) throw unreadable()
   if (!level && percent === null) {
     const muted = MUTED.test(rest) ? true : HEARD.test(rest) ? false : undefined
     if (muted === undefined) throw unreadable()
