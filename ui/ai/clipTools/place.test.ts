@@ -429,6 +429,22 @@ describe('a talk that gets another language', () => {
     },
   )
 
+  it.each([
+    ['goes on over the next picture', { duration: 60.8, outPoint: 65.8 }, [11, 70.5]],
+    ['begins under the one before', { start: 9, duration: 61, inPoint: 4 }, [9.5, 69]],
+  ])('is spoken as long as its recorder, which %s', (_, cut, times) => {
+    const { project, heardAt } = open()
+    const recorder = { ...talk, ...cut, id: 'recorder', type: 'audio', mediaId: 's' } as const
+    const track = { ...emptyTrack({ id: 'r', name: 'Audio 1', type: 'audio' }), clips: [recorder] }
+    project.apply([
+      { type: 'ADD_TRACK', payload: { track } },
+      { type: 'LINK_CLIPS', payload: { clipId1: 'talk', clipId2: 'recorder' } },
+      { type: 'UPDATE_CLIP_AUDIO', payload: { clipId: 'talk', audio: { muted: true } } },
+    ])
+    placeResult(project, findClip(project.state().tracks, 'talk')!.clip, { at: 0, mediaId: 'en' }, spoken)
+    expect(times.map(heardAt)).toEqual(times.map((time) => [`en ${time - 5}`]))
+  })
+
   const parted = { isBeside: true, isInstead: true }
   it.each([
     ['the talk is translated', 'talk', spoken, 'Musik', ['en 25', 'song 25']],

@@ -1,10 +1,19 @@
+import { isSilenced } from '@/common/audio'
 import { generateId } from '@/common/basics'
-import { type EditorAction, layClip, newSourceOf, type OpenProject, soundBeside } from '@/common/editing'
+import {
+  type EditorAction,
+  isNamedMusic,
+  layClip,
+  newSourceOf,
+  type OpenProject,
+  soundBeside,
+} from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
 import {
   clipEnd,
   type EffectInstance,
   emptyTrack,
+  findClip,
   isOpenTrack,
   type MediaItem,
   sourceRange,
@@ -132,9 +141,28 @@ function playMade(project: OpenProject, clip: TimelineClip, marker: AiResultMark
   return clip.start
 }
 
-/** What a picture's own sound plays: that may be cut earlier or later than the picture. */
-export const ownSound = (project: OpenProject, clip: TimelineClip): TimelineClip =>
-  soundBeside(project.state(), clip) ?? clip
+/**
+ * What a picture's own sound plays: that may be cut earlier or later than the picture, and so may the recorder that is
+ * heard in its place.
+ */
+export function ownSound(project: OpenProject, clip: TimelineClip): TimelineClip {
+  const state = project.state()
+  const own = soundBeside(state, clip) ?? clip
+  if (clip.type !== 'video' || !isSilenced(own) || !runsForwards(own)) return own
+  const isItsOwn = ({ id }: TimelineClip) =>
+    state.linkedPairs.filter(({ audioClipId }) => audioClipId === id).length === 1
+  const heard = voicesBeside(state, clip).find(
+    (voice) =>
+      !isSilenced(voice) && isItsOwn(voice) && !isNamedMusic(voice, findClip(state.tracks, voice.id)!.track),
+  )
+  if (!heard) return own
+  const { in: from, out: to } = sourceRangeOf(own)
+  const pace = (to - from) / own.duration
+  const start = Math.max(heard.start, own.start - from / pace)
+  const sourceAt = (time: number) => from + (time - own.start) * pace
+  const range = sourceRange(sourceAt(start), sourceAt(clipEnd(heard)))
+  return { ...own, start, duration: clipEnd(heard) - start, ...range }
+}
 
 /** How a tool's results come onto the timeline. */
 export interface Placing {
