@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { propsWith, valueAtPath } from '@/common/project'
 import { gradientOf } from '@/ui/render/shapes'
-import { fillAs, movedTo, operatorOrderOf, renamedKeyframes, withoutEffect } from './shapeEdits'
+import { fillAs, movedTo, operatorOrderOf, radiiFrom, renamedKeyframes, withoutEffect } from './shapeEdits'
 
 test('a value deep inside of a shape is set without touching its neighbours', () => {
   const props = { stroke: { color: '#fff', width: 2 }, 'stroke.width': 9 }
@@ -34,3 +34,15 @@ test.each(['linear-gradient', 'radial-gradient'])(
     expect([fill.type, gradientOf(fill)?.stops?.[0]?.color]).toEqual([type, '#ff0000'])
   },
 )
+
+test.each([
+  [{ width: 400, height: 200 }, 'star', 100],
+  [{ radiusX: 80, radiusY: 120 }, 'polygon', 80],
+  [{ width: 400, height: 200, outerRadius: 30 }, 'star', undefined],
+  [{ width: 400, height: 200 }, 'ellipse', undefined],
+  [{}, 'star', undefined],
+])('a shape of %j that becomes a %s keeps its size', (shape, kind, radius) => {
+  expect(radiiFrom(shape, kind)).toEqual(
+    radius ? { 'shape.outerRadius': radius, 'shape.innerRadius': 0.4 * radius } : {},
+  )
+})

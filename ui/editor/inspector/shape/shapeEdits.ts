@@ -1,4 +1,4 @@
-import type { ClipFill } from '@/common/graphics'
+import type { ClipFill, ClipShape } from '@/common/graphics'
 import type { KeyframeMap } from '@/common/project'
 import { gradientOf } from '@/ui/render/shapes'
 
@@ -46,3 +46,10 @@ export const fillAs = (fill: ClipFill, type: string): ClipFill => ({
   type,
   ...(type.endsWith('gradient') && { gradient: gradientOf(fill) ?? { stops: stopsFrom(fill.color) } }),
 })
+
+/** A star or polygon becomes as large as the shape was. */
+export function radiiFrom({ width, height, radiusX, radiusY, outerRadius }: ClipShape, kind: string) {
+  const radius = Math.min(radiusX ?? Number(width) / 2, radiusY ?? Number(height) / 2)
+  if (outerRadius || !radius || (kind !== 'star' && kind !== 'polygon')) return {}
+  return { 'shape.outerRadius': radius, 'shape.innerRadius': 0.4 * radius }
+}

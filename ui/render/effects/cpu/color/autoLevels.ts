@@ -22,7 +22,8 @@ export const applyAutoLevels: EffectOf<'auto-levels'> = (image, { clip, perChann
   const counts = Array.from({ length: perChannel ? 3 : 1 }, () => new Uint32Array(256))
   let total = 0
   for (let i = 0; i < data.length; i += 4) {
-    if (data[i + 3]! < 8) continue
+    // Thin edges of letters hold their colour only roughly.
+    if (data[i + 3]! < 128) continue
     total++
     if (perChannel) for (let c = 0; c < 3; c++) counts[c]![data[i + c]!]!++
     else counts[0]![Math.round(luma(data[i]!, data[i + 1]!, data[i + 2]!))]!++

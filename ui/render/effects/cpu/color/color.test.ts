@@ -60,6 +60,13 @@ describe('colour effects on the CPU', () => {
     expect(drawn(colour, effectId, params)).toEqual([...expected, 200])
   })
 
+  it('leaves letters of one colour as they are, whose thin edges hold it only roughly', () => {
+    const image = picture(...Array<Rgb>(20).fill([51, 51, 51]), [32, 32, 32], [64, 64, 64])
+    for (const edge of [20, 21]) image.data[4 * edge + 3] = 8
+    const { data } = applyEffectStack(image, [instance('auto-levels', {})])
+    expect([...data.slice(0, 4)]).toEqual([51, 51, 51, 200])
+  })
+
   it('takes a channel of the pixel beside it and repeats the edge', () => {
     const { data } = applyEffectStack(picture([1, 0, 0], [2, 0, 0], [3, 0, 0]), [
       instance('channelShift', { redShiftX: 2 }),
