@@ -32,6 +32,22 @@ describe('a new clip', () => {
     expect(tracks.map(({ clips }) => clips[0]!.type)).toEqual(['text', 'graphic', 'image', 'video'])
   })
 
+  test.each([
+    ['a logo that lies above its titles', 30, ['logo', 'title', 'p', 'A']],
+    ['a cutaway that covers its titles, which it would vanish behind', 100, ['p', 'logo', 'title', 'A']],
+  ])('a photo that is laid over a film with %s is seen', (_, scale, order) => {
+    const state = project([
+      track('l', [clip('logo', 0, 60, { type: 'image', mediaId: 'logo', props: { scale } })]),
+      track('t', [clip('title', 0, 9, { type: 'text', mediaId: 'title' })]),
+      track('film', [clip('A', 0, 60, { mediaId: 'A' })], { isMainTrack: true }),
+    ])
+    const { tracks } = run(state, {
+      type: 'ADD_CLIPS_BATCH',
+      payload: { mediaItems: [{ id: 'p', name: 'Foto', type: 'image' }], placement: 'atPlayhead' },
+    })
+    expect(tracks.map(({ clips }) => clips[0]!.mediaId)).toEqual(order)
+  })
+
   test('the layers of a template lie over the film in their order', () => {
     const clips = [clip('name', 0, 4, { type: 'text' }), clip('bar', 0, 4, { type: 'shape' })]
     const { tracks } = run(state, { type: 'IMPORT_MOGRT', payload: { clips } })

@@ -35,6 +35,10 @@ export function addTracks(state: EditorState, tracks: readonly TimelineTrack[]):
 const isOfTitles = ({ clips }: TimelineTrack) =>
   clips.length > 0 && clips.every((clip) => clipIs(clip, 'follower') && !clipIs(clip, 'fitted'))
 
+/** A logo, or a film in a corner, leaves most of the frame to what lies below. */
+const isOfSmallPictures = ({ clips }: TimelineTrack) =>
+  clips.length > 0 && clips.every(({ props }) => (props?.scale ?? 100) <= 50)
+
 /** Sounds go to the bottom, all else on top, but below tracks that want to stay there; films cover no titles. */
 export function usualPlace(tracks: readonly TimelineTrack[], track: TimelineTrack): number {
   if (track.type === 'audio') return tracks.length
@@ -42,7 +46,11 @@ export function usualPlace(tracks: readonly TimelineTrack[], track: TimelineTrac
   const isBelow = (other: TimelineTrack) =>
     !other.onTop && (!isFilm || other.type === 'audio' || (other.type === 'video' && !isOfTitles(other)))
   const first = tracks.findIndex(isBelow)
-  return first < 0 ? tracks.length : first
+  if (first < 0) return tracks.length
+  if (!isFilm || isOfSmallPictures(track)) return first
+  const upper = tracks.findIndex((other) => isBelow(other) && !isOfSmallPictures(other))
+  // Titles may lie below a logo.
+  return tracks.slice(0, upper < 0 ? undefined : upper).findLastIndex((other) => !isBelow(other)) + 1
 }
 
 function deleteTrack(state: EditorState, { trackId }: { trackId: string }): EditorState {
