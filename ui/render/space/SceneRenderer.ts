@@ -90,11 +90,12 @@ export class SceneRenderer {
   private readonly layerProgram: SpaceProgram
   private readonly square: Geometry
   private readonly noPicture: WebGLTexture
+  /** Made before any pass, as making it ends the one that is being drawn. */
+  private readonly shadowMap: ShadowMap
   private gBufferProgram: SpaceProgram | null = null
   private ssrProgram: SpaceProgram | null = null
   private shadowProgram: SpaceProgram | null = null
   private gBuffer: GBuffer | null = null
-  private shadowMap: ShadowMap | null = null
   /** By the model itself: two models may have equally many corners. */
   private readonly meshes = new Map<MeshData, { geometry: Geometry; lastUse: number }>()
   private readonly pictures = new Map<string, { texture: WebGLTexture; version?: string; lastUse: number }>()
@@ -113,6 +114,7 @@ export class SceneRenderer {
     gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, true)
     this.layerProgram = new SpaceProgram(gl, LAYER_VERTEX, LAYER_FRAGMENT)
     this.square = uploadMesh(gl, SQUARE)
+    this.shadowMap = createShadowMap(gl)
     this.noPicture = gl.createTexture()
     gl.bindTexture(gl.TEXTURE_2D, this.noPicture)
     gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA, 1, 1, 0, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4))
@@ -214,7 +216,7 @@ export class SceneRenderer {
     }
     program.int('u_hasShadows', shadowMatrix !== null)
     // Two kinds of samplers must never read from one unit.
-    program.texture('u_shadowMap', 1, this.shadowMap?.texture ?? this.emptyShadow())
+    program.texture('u_shadowMap', 1, this.shadowMap.texture)
     gl.enable(gl.DEPTH_TEST)
     gl.depthFunc(gl.LEQUAL)
     gl.enable(gl.BLEND)
@@ -232,11 +234,6 @@ export class SceneRenderer {
     gl.depthMask(true)
     gl.disable(gl.BLEND)
     gl.disable(gl.DEPTH_TEST)
-  }
-
-  private emptyShadow(): WebGLTexture {
-    this.shadowMap = createShadowMap(this.gl)
-    return this.shadowMap.texture
   }
 
   private drawLayer(program: SpaceProgram, layer: SpaceLayer, textures: ReadonlyMap<string, WebGLTexture>) {
@@ -270,7 +267,6 @@ export class SceneRenderer {
     const matrix = casters.length > 0 && hasGround ? shadowMatrixOf(scene) : null
     if (!matrix) return null
     const { gl } = this
-    this.shadowMap ??= createShadowMap(gl)
     this.shadowProgram ??= new SpaceProgram(gl, LAYER_VERTEX, SHADOW_FRAGMENT)
     const program = this.shadowProgram
     gl.activeTexture(gl.TEXTURE1)
