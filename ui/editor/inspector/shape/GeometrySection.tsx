@@ -5,7 +5,7 @@ import { SearchableSection } from '@/ui/editor/kit'
 import { shapeToPathData } from '@/ui/render/shapes'
 import { cx, leaveBeforePress } from '@/ui/shell/kit'
 import { SelectRow, ShapeNumberRow } from './rows'
-import { radiiFrom } from './shapeEdits'
+import { sizeFrom } from './shapeEdits'
 import { useShape } from './useShape'
 
 const KINDS = Object.entries(SHAPE_TYPES).map(([value, { name, icon }]) => ({ value, label: name, icon }))
@@ -95,7 +95,7 @@ export function GeometrySection() {
   const choose = (shapeType: string) => {
     const change: ClipProps = {
       'shape.shapeType': shapeType,
-      ...radiiFrom(props.shape ?? {}, shapeType),
+      ...sizeFrom(props.shape ?? {}, shapeType),
     }
     // A free outline begins as what the shape was; a line shows nothing without a stroke.
     if (shapeType === 'path' && !props.shape?.pathData)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { propsWith, valueAtPath } from '@/common/project'
 import { gradientOf } from '@/ui/render/shapes'
-import { fillAs, movedTo, operatorOrderOf, radiiFrom, renamedKeyframes, withoutEffect } from './shapeEdits'
+import { fillAs, movedTo, operatorOrderOf, renamedKeyframes, sizeFrom, withoutEffect } from './shapeEdits'
 
 test('a value deep inside of a shape is set without touching its neighbours', () => {
   const props = { stroke: { color: '#fff', width: 2 }, 'stroke.width': 9 }
@@ -36,13 +36,13 @@ test.each(['linear-gradient', 'radial-gradient'])(
 )
 
 test.each([
-  [{ width: 400, height: 200 }, 'star', 100],
-  [{ radiusX: 80, radiusY: 120 }, 'polygon', 80],
-  [{ width: 400, height: 200, outerRadius: 30 }, 'star', undefined],
-  [{ width: 400, height: 200 }, 'ellipse', undefined],
-  [{}, 'star', undefined],
-])('a shape of %j that becomes a %s keeps its size', (shape, kind, radius) => {
-  expect(radiiFrom(shape, kind)).toEqual(
-    radius ? { 'shape.outerRadius': radius, 'shape.innerRadius': 0.4 * radius } : {},
-  )
+  [{ width: 400, height: 200 }, 'star', { 'shape.outerRadius': 100, 'shape.innerRadius': 40 }],
+  [{ radiusX: 80, radiusY: 120 }, 'polygon', { 'shape.outerRadius': 80, 'shape.innerRadius': 32 }],
+  [{ width: 400, height: 200, outerRadius: 30 }, 'star', {}],
+  [{ radiusX: 80, radiusY: 120 }, 'rectangle', { 'shape.width': 160, 'shape.height': 240 }],
+  [{ outerRadius: 80 }, 'ellipse', { 'shape.width': 160, 'shape.height': 160 }],
+  [{ width: 400, height: 200 }, 'ellipse', {}],
+  [{}, 'star', {}],
+])('a shape of %j that becomes a %s keeps its size', (shape, kind, size) => {
+  expect(sizeFrom(shape, kind)).toEqual(size)
 })

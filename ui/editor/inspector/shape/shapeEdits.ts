@@ -47,9 +47,17 @@ export const fillAs = (fill: ClipFill, type: string): ClipFill => ({
   ...(type.endsWith('gradient') && { gradient: gradientOf(fill) ?? { stops: stopsFrom(fill.color) } }),
 })
 
-/** A star or polygon becomes as large as the shape was. */
-export function radiiFrom({ width, height, radiusX, radiusY, outerRadius }: ClipShape, kind: string) {
-  const radius = Math.min(radiusX ?? Number(width) / 2, radiusY ?? Number(height) / 2)
-  if (outerRadius || !radius || (kind !== 'star' && kind !== 'polygon')) return {}
-  return { 'shape.outerRadius': radius, 'shape.innerRadius': 0.4 * radius }
+/** What a shape measures that becomes another kind: as much as before, unless that kind has a size already. */
+export function sizeFrom(shape: ClipShape, kind: string) {
+  const { width, height, radiusX, radiusY, outerRadius } = shape
+  const x = radiusX ?? (width ? width / 2 : outerRadius)
+  const y = radiusY ?? (height ? height / 2 : outerRadius)
+  if (!x || !y) return {}
+  const radius = Math.min(x, y)
+  if (kind === 'star' || kind === 'polygon')
+    return outerRadius ? {} : { 'shape.outerRadius': radius, 'shape.innerRadius': 0.4 * radius }
+  const isSized = width || (kind === 'ellipse' && radiusX)
+  return isSized || (kind !== 'rectangle' && kind !== 'ellipse')
+    ? {}
+    : { 'shape.width': 2 * x, 'shape.height': 2 * y }
 }
