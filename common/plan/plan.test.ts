@@ -104,6 +104,7 @@ test.each([
   ['Untertitel: {"lines": }', 'Angabe nicht lesbar'],
   ['Ende: [1]', 'Angabe nicht lesbar'],
   ['Format: hoch', 'Angabe nicht lesbar'],
+  ['Spur []: stumm', 'Angabe nicht lesbar'],
 ])('%s changes nothing: %s', (line, reason) =>
   expect(lower(line, { sources: ['v1'] })).toMatchObject({
     isPlan: true,

@@ -239,7 +239,7 @@ const HEARD = /^"?(?:hörbar|hoerbar|an|unmute|nicht stumm|laut)\b/iu
 const MUTED = /^"?(?:stumm|mute|aus\b|off\b)/i
 
 export function trackLine({ names, rest }: PlanLine, draft: Draft): Effect {
-  if (names.length === 0) throw unreadable()
+  if (!names[0]) throw unreadable()
   const effects = names.map((name) => setTrack(name, rest, draft))
   const notes = new Set(effects.flatMap(({ note }) => note ?? []))
   return {
