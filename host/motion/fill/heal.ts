@@ -7,7 +7,10 @@ const ROUNDS = 400
 /** Of each step towards the mean of its neighbours; more than 1 gets there sooner. */
 const HASTE = 1.9
 
-/** Closes what nobody has seen with a piece from beside it, in the light of the gap's own rim. */
+/** A piece whose rim is further away from the gap's, in colour codes, is seen as something else. */
+const STRANGE = 40
+
+/** Closes what nobody has seen with a piece from beside it, in the light of the gap's own rim; evenly where none fits. */
 export function heal(ground: Ground) {
   const { width, height, colours } = ground
   const gap: number[] = []
@@ -59,12 +62,20 @@ function rimOf(gap: readonly number[], { width, height, isKnown }: Ground): numb
   return [...rim]
 }
 
-/** Where from the gap the piece lies whose surroundings look most like the gap's own; 0 without any. */
-function bestShift(
-  gap: readonly number[],
-  rim: readonly number[],
-  { width, height, colours, isKnown }: Ground,
-): number {
+/** How much colours change within a few pixels: those of grass much, those of cloth little. */
+function roughnessOf(rim: readonly number[], { width, colours, isKnown }: Ground): number {
+  let [squares, count] = [0, 0]
+  for (const pixel of rim)
+    for (const next of [pixel + RIM, pixel + RIM * width])
+      if (isKnown(next))
+        for (let c = 0; c < 3; c++, count++)
+          squares += (colours[3 * pixel + c]! - colours[3 * next + c]!) ** 2
+  return Math.sqrt(squares / (count || 1))
+}
+
+/** Where from the gap the piece lies whose surroundings look most like the gap's own; 0 without any that fits. */
+function bestShift(gap: readonly number[], rim: readonly number[], ground: Ground): number {
+  const { width, height, colours, isKnown } = ground
   const all = [...gap, ...rim]
   let [left, right, top, bottom] = [width, 0, height, 0]
   for (const pixel of all) {
@@ -96,5 +107,6 @@ function bestShift(
       }
       if (miss < best.miss) best = { shift, miss }
     }
-  return best.shift
+  const away = Math.sqrt(best.miss / (3 * sparse.length))
+  return away > Math.max(STRANGE, 1.5 * roughnessOf(rim, ground)) ? 0 : best.shift
 }
