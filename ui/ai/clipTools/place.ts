@@ -148,10 +148,13 @@ function playMade(project: OpenProject, clip: TimelineClip, marker: AiResultMark
 export function ownSound(project: OpenProject, clip: TimelineClip): TimelineClip {
   const state = project.state()
   const own = soundBeside(state, clip) ?? clip
-  if (clip.type !== 'video' || !isSilenced(own) || !runsForwards(own)) return own
+  const film = [clip, ...withLinked(state, clip)].find(
+    ({ type, mediaId }) => type === 'video' && mediaId === clip.mediaId,
+  )
+  if (!film || !isSilenced(own) || !runsForwards(own)) return own
   const isItsOwn = ({ id }: TimelineClip) =>
     state.linkedPairs.filter(({ audioClipId }) => audioClipId === id).length === 1
-  const heard = voicesBeside(state, clip).find(
+  const heard = voicesBeside(state, film).find(
     (voice) =>
       !isSilenced(voice) && isItsOwn(voice) && !isNamedMusic(voice, findClip(state.tracks, voice.id)!.track),
   )
