@@ -1,11 +1,12 @@
 import { type ComponentProps, useState } from 'react'
 import { type ClipShape, parseSvgPathData } from '@/common/graphics'
-import { type ClipProps, SHAPE_TYPES } from '@/common/project'
+import { SHAPE_TYPES } from '@/common/project'
 import { SearchableSection } from '@/ui/editor/kit'
-import { shapeToPathData } from '@/ui/render/shapes'
+import { useEditor } from '@/ui/editor/state'
 import { cx, leaveBeforePress } from '@/ui/shell/kit'
+import { meantWith } from '../panel/forAll'
 import { SelectRow, ShapeNumberRow } from './rows'
-import { sizeFrom } from './shapeEdits'
+import { kindAction } from './shapeEdits'
 import { useShape } from './useShape'
 
 const KINDS = Object.entries(SHAPE_TYPES).map(([value, { name, icon }]) => ({ value, label: name, icon }))
@@ -90,18 +91,12 @@ function PathText() {
 }
 
 export function GeometrySection() {
-  const { props, writeAll } = useShape()
+  const { clip, props } = useShape()
+  const { apply, getState } = useEditor()
   const kind = props.shape?.shapeType || 'rectangle'
   const choose = (shapeType: string) => {
-    const change: ClipProps = {
-      'shape.shapeType': shapeType,
-      ...sizeFrom(props.shape ?? {}, shapeType),
-    }
-    // A free outline begins as what the shape was; a line shows nothing without a stroke.
-    if (shapeType === 'path' && !props.shape?.pathData)
-      change['shape.pathData'] = shapeToPathData(props.shape ?? {})
-    if (shapeType === 'line' && !props.stroke) change.stroke = { color: '#ffffff', width: 3 }
-    writeAll(change)
+    const meant = meantWith(getState(), clip, ({ type }) => type === 'shape')
+    apply(meant.map((one) => kindAction(one, shapeType)))
   }
   return (
     <SearchableSection title="Form" icon="category">

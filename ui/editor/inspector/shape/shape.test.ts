@@ -1,7 +1,17 @@
 import { expect, test } from 'vitest'
+import { editorReducer } from '@/common/editing'
+import { clip, clipOf, project, track } from '@/common/editing/testing'
 import { propsWith, valueAtPath } from '@/common/project'
 import { gradientOf } from '@/ui/render/shapes'
-import { fillAs, movedTo, operatorOrderOf, renamedKeyframes, sizeFrom, withoutEffect } from './shapeEdits'
+import {
+  fillAs,
+  kindAction,
+  movedTo,
+  operatorOrderOf,
+  renamedKeyframes,
+  sizeFrom,
+  withoutEffect,
+} from './shapeEdits'
 
 test('a value deep inside of a shape is set without touching its neighbours', () => {
   const props = { stroke: { color: '#fff', width: 2 }, 'stroke.width': 9 }
@@ -45,4 +55,18 @@ test.each([
   [{}, 'star', {}],
 ])('a shape of %j that becomes a %s keeps its size', (shape, kind, size) => {
   expect(sizeFrom(shape, kind)).toEqual(size)
+})
+
+test('shapes that become one kind together keep their own sizes', () => {
+  const shapes = [
+    { shapeType: 'ellipse', radiusX: 80, radiusY: 80 },
+    { shapeType: 'rectangle', width: 400, height: 200 },
+  ].map((shape, i) => clip(`${i}`, 4 * i, 4, { type: 'shape', props: { shape } }))
+  const after = shapes
+    .map((one) => kindAction(one, 'rectangle'))
+    .reduce(editorReducer, project([track('t', shapes)]))
+  expect(shapes.map(({ id }) => clipOf(after, id).props?.shape)).toMatchObject([
+    { shapeType: 'rectangle', width: 160, height: 160 },
+    { shapeType: 'rectangle', width: 400, height: 200 },
+  ])
 })

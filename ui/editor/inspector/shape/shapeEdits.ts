@@ -1,6 +1,7 @@
-import type { ClipFill, ClipShape } from '@/common/graphics'
-import type { KeyframeMap } from '@/common/project'
-import { gradientOf } from '@/ui/render/shapes'
+import type { EditorAction } from '@/common/editing'
+import { type ClipFill, type ClipShape, shapePropsOf } from '@/common/graphics'
+import { type ClipProps, type KeyframeMap, propsWithAll, type TimelineClip } from '@/common/project'
+import { gradientOf, shapeToPathData } from '@/ui/render/shapes'
 
 /** Keyframes under other names; those that get none are gone. */
 export function renamedKeyframes(
@@ -60,4 +61,15 @@ export function sizeFrom(shape: ClipShape, kind: string) {
   return isSized || (kind !== 'rectangle' && kind !== 'ellipse')
     ? {}
     : { 'shape.width': 2 * x, 'shape.height': 2 * y }
+}
+
+/** Makes a shape another kind; of several, each keeps its own size. */
+export function kindAction(clip: TimelineClip, shapeType: string): EditorAction {
+  const props = shapePropsOf(clip)
+  const { shape = {}, stroke } = props
+  const change: ClipProps = { 'shape.shapeType': shapeType, ...sizeFrom(shape, shapeType) }
+  // A free outline begins as what the shape was; a line shows nothing without a stroke.
+  if (shapeType === 'path' && !shape.pathData) change['shape.pathData'] = shapeToPathData(shape)
+  if (shapeType === 'line' && !stroke) change.stroke = { color: '#ffffff', width: 3 }
+  return { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: propsWithAll(props, change) } }
 }
