@@ -20,10 +20,12 @@ const LEAST_RANGE = 4
 export const applyAutoLevels: EffectOf<'auto-levels'> = (image, { clip, perChannel, amount }) => {
   const { data } = image
   const counts = Array.from({ length: perChannel ? 3 : 1 }, () => new Uint32Array(256))
+  let most = 0
+  for (let i = 3; i < data.length; i += 4) most = Math.max(most, data[i]!)
   let total = 0
   for (let i = 0; i < data.length; i += 4) {
-    // Thin edges of letters hold their colour only roughly.
-    if (data[i + 3]! < 128) continue
+    // Thin edges of letters hold their colour only roughly; a whole picture may be see-through, too.
+    if (data[i + 3]! < Math.max(8, most / 2)) continue
     total++
     if (perChannel) for (let c = 0; c < 3; c++) counts[c]![data[i + c]!]!++
     else counts[0]![Math.round(luma(data[i]!, data[i + 1]!, data[i + 2]!))]!++

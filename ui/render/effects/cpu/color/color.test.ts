@@ -60,6 +60,13 @@ describe('colour effects on the CPU', () => {
     expect(drawn(colour, effectId, params)).toEqual([...expected, 200])
   })
 
+  it('spreads the brightness of a picture that one can see through, too', () => {
+    const image = picture([60, 60, 60], [120, 120, 120])
+    for (const at of [3, 7]) image.data[at] = 90
+    const { data } = applyEffectStack(image, [instance('auto-levels', {})])
+    expect([...data]).toEqual([0, 0, 0, 90, 255, 255, 255, 90])
+  })
+
   it('leaves letters of one colour as they are, whose thin edges hold it only roughly', () => {
     const image = picture(...Array<Rgb>(20).fill([51, 51, 51]), [32, 32, 32], [64, 64, 64])
     for (const edge of [20, 21]) image.data[4 * edge + 3] = 8
