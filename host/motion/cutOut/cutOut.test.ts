@@ -6,7 +6,6 @@ import type { Point } from '@/common/project'
 import { ffmpeg } from '@/tests/fixtures/keptMedia'
 import { awayFrom } from '../fill/area'
 import { cutOut } from './index'
-import { findThing, ThingFollower } from './thing'
 
 const folder = mkdtempSync(join(tmpdir(), 'zerquill-cut-out-test-'))
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
@@ -58,24 +57,3 @@ test('a thing that is painted over once is cut out of every picture', async () =
   const found = track.places.map(({ outline }, n) => sameness(outline, n))
   expect(Math.min(...found), found.map((share) => share.toFixed(2)).join(' ')).toBeGreaterThan(0.9)
 }, 120_000)
-
-/** Two balls on a rod that has nearly the colour of the wall, some pictures later. */
-function barbell(n: number) {
-  const size = { width: 240, height: 120 }
-  const left = 50 + 2 * n
-  const data = Uint8Array.from({ length: 3 * size.width * size.height }, (_, i) => {
-    const [x, y] = [Math.floor(i / 3) % size.width, Math.floor(i / 3 / size.width)]
-    const isBall = Math.hypot(x - left, y - 60) < 28 || Math.hypot(x - left - 70, y - 60) < 12
-    const isRod = Math.abs(y - 60) < 3 && x > left && x < left + 70
-    const colour = isBall ? [190, 110, 70] : isRod ? [110, 110, 118] : [90, 110, 130]
-    return colour[i % 3]! + 20 * Math.sin(x / 7) * Math.sin(y / 9)
-  })
-  return { ...size, data }
-}
-
-test('a part that hangs on by a thin strip stays with its thing', () => {
-  const stroke = [30, 125].map((x) => ({ x, y: 60 }))
-  const first = barbell(0)
-  const follower = new ThingFollower(first, findThing(first, { inside: [stroke], outside: [], reach: 4 })!)
-  for (let n = 1; n <= 12; n++) expect(awayFrom(follower.next(barbell(n)).outline, 120 + 2 * n, 60)).toBe(0)
-})

@@ -48,22 +48,6 @@ function withoutStrays(shape: Shape, counts: (piece: readonly number[]) => boole
   return { ...shape, inside }
 }
 
-/** With each lost piece that holds others together, such as an arm in the colour of the wall behind it. */
-function heldTogether(shape: Shape, lost: Shape, isThin: (pixel: number) => boolean): Shape {
-  const { width } = shape
-  const owners = new Int32Array(shape.inside.length)
-  for (const [index, piece] of piecesOf(shape).entries()) for (const pixel of piece) owners[pixel] = index + 1
-  const inside = shape.inside.slice()
-  for (const piece of piecesOf(lost)) {
-    const held = new Set(
-      piece.flatMap((pixel) => [-1, 1, -width, width].map((step) => owners[pixel + step] ?? 0)),
-    )
-    held.delete(0)
-    if (held.size > 1 && piece.every(isThin)) for (const pixel of piece) inside[pixel] = 1
-  }
-  return { ...shape, inside }
-}
-
 const ROUNDS = 4
 
 export function findThing(picture: ColourPicture, { inside, outside, reach }: Strokes): Shape | null {
@@ -237,16 +221,10 @@ export class ThingFollower {
     const shares = depths.map((depth) => (depth > 0 ? 1 : 0))
     divide(picture, part, wishes, shares, 60)
 
-    const none = (): Shape => ({ inside: new Uint8Array(width * height), width, height })
-    const [kept, lostNow] = [none(), none()]
-    const thickness = new Float32Array(width * height)
+    const found: Shape = { inside: new Uint8Array(width * height), width, height }
     shares.forEach((share, i) => {
-      const pixel = (part.top + Math.floor(i / wide)) * width + part.left + (i % wide)
-      thickness[pixel] = depths[i]!
-      if (share > 0.5) kept.inside[pixel] = 1
-      else if (depths[i]! > 0) lostNow.inside[pixel] = 1
+      if (share > 0.5) found.inside[(part.top + Math.floor(i / wide)) * width + part.left + (i % wide)] = 1
     })
-    const found = heldTogether(kept, lostNow, (pixel) => thickness[pixel]! <= LOOSE)
     const pieces = piecesOf(found).map((piece) => piece.length)
     const largest = Math.max(0, ...pieces)
     const before = inside.reduce((sum, one) => sum + one, 0)
