@@ -97,8 +97,12 @@ test('a film that was moved away is found, linked again, and plays after the nex
   await click(page, '::-p-text(Alle verknüpfen (1))')
   await expect.poll(() => Object.values<{ storage: string }>(index())[0]!.storage).toBe('external')
   await page.waitForFunction(() => !document.querySelector('[data-clip-id][data-missing]'))
-  await pressKeys(page, 'Control+KeyS')
-  await page.waitForSelector('[role=status][title^="Gespeichert um"]')
+  // Nothing saves by itself here, and what is learned of the film after a save needs another one.
+  const isSaved = async () => {
+    await pressKeys(page, 'Control+KeyS')
+    return (await page.$('[role=status][title^="Gespeichert um"]')) !== null
+  }
+  await expect.poll(isSaved, { interval: 500 }).toBe(true)
   await app.stop()
   await start()
   await plays()
