@@ -8,12 +8,12 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { camerasAt, firstCutOf, isOfCamera } from '../ops/cameras'
+import { camerasAt, firstCutOf, isOfCamera, outsideOf } from '../ops/cameras'
 import { cutClip, pieceOf } from '../ops/cut'
 import { allClips, findTrack, mapKeeping } from '../ops/find'
 import { carryOver } from '../ops/links'
 import { createSequence, recordersBeside } from '../ops/multicamSequence'
-import { outsideRange, RANGE_EPSILON } from '../ops/range'
+import { RANGE_EPSILON } from '../ops/range'
 import { replaceClips } from '../ops/replace'
 import { placing, silent, step } from '../reducer/definition'
 
@@ -64,14 +64,7 @@ function shownInstead(clip: TimelineClip, camera: TimelineTrack): TimelineClip[]
       ? [pieceOf(piece, from - piece.start, to - piece.start, generateId('multicam'))]
       : []
   })
-  const left = pieces.reduce(
-    (rest, { start, duration }) =>
-      rest.flatMap(
-        (one) => outsideRange(one, { inTime: start, outTime: start + duration }, ['_l', '_r']) ?? [one],
-      ),
-    [clip],
-  )
-  const shown = [...pieces, ...left].sort((one, other) => one.start - other.start)
+  const shown = [...pieces, ...outsideOf([clip], pieces)].sort((one, other) => one.start - other.start)
   const { transitionIn, transitionOut, crossfadeIn, crossfadeOut } = clip
   shown[0] = { ...shown[0]!, transitionIn, crossfadeIn }
   return shown.with(-1, { ...shown.at(-1)!, transitionOut, crossfadeOut })

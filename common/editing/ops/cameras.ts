@@ -50,7 +50,8 @@ export const shiftedCameras = <Track extends Pick<TimelineTrack, 'clips'>>(
 export const camerasAt = (tracks: readonly TimelineTrack[], time: number) =>
   shiftedCameras(multicamAngles(tracks), cameraShift(tracks, time))
 
-const outsideOf = (pieces: readonly TimelineClip[], taken: readonly TimelineClip[]): TimelineClip[] =>
+/** What of some clips lies outside of others. */
+export const outsideOf = (pieces: readonly TimelineClip[], taken: readonly TimelineClip[]): TimelineClip[] =>
   taken.reduce<TimelineClip[]>(
     (left, { start, duration }) =>
       left.flatMap(
