@@ -8,6 +8,7 @@ import {
   isMainTrack,
   type MediaItem,
   type TimelineClip,
+  trackEnd,
 } from '@/common/project'
 import { newTransition, TRANSITION_CATALOGUE } from '@/common/transitions'
 import { boxIn, intoBox } from './box'
@@ -150,9 +151,9 @@ export function insertPlace({ kind, rest }: PlanLine, draft: Draft) {
   const place = placeOf(draft, rest)
   const usual = kind === 'Sticker' ? 'Stickers' : 'Inserts'
   const named = pictureTrack(draft, place.track, usual)
-  const isWithin = place.at !== undefined && draft.clock.filmTime(place.at) < mainEnd(draft) - NEAR_S
-  const trackName = isWithin && isOnMain(draft, named) ? usual : named
-  return { place, trackName, isMain: isOnMain(draft, trackName) }
+  const film = isOnMain(draft, named) ? draft.track(named) : null
+  const isWithin = film && place.at !== undefined && draft.clock.filmTime(place.at) < trackEnd(film) - NEAR_S
+  return { place, trackName: isWithin ? usual : named, isMain: film !== null && !isWithin }
 }
 
 /** A found picture or clip over the film, in place of the same one of an earlier plan. */

@@ -327,6 +327,14 @@ test('two voices at once do not push each other away', () => {
   expect(recognizedUnapplied).toHaveLength(1)
 })
 
+test.each([
+  ['is locked', [track('t1', [own], { name: 'Main Track', locked: true })]],
+  ['is not there', []],
+])('a picture is laid over a film whose main track %s', (_, tracks) => {
+  const { film } = lower('Insert [Mond]: Inserts at 2 for 1 s', {}, project(tracks, { media }))
+  expect(film).toContain('Inserts: Mond 2–3')
+})
+
 test('a graphic without a name is called by what it shows', () => {
   const { grafikRequests } = lower('Grafik: Inserts at 1 for 2 s — Ein Pfeil zur Tür')
   expect(grafikRequests.map(({ name }) => name)).toEqual(['Ein Pfeil zur Tür'])
