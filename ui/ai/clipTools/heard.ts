@@ -53,6 +53,15 @@ export function withLinked({ tracks, linkedPairs }: Linked, { id }: TimelineClip
   return tracks.flatMap(({ clips }) => clips.filter((clip) => ids.has(clip.id)))
 }
 
+/** Whether a sound goes along with a single picture. */
+export const isOfOnePicture = ({ linkedPairs }: Pick<EditorState, 'linkedPairs'>, { id }: TimelineClip) =>
+  linkedPairs.filter(({ audioClipId }) => audioClipId === id).length === 1
+
+export function isMusicIn({ tracks }: Pick<EditorState, 'tracks'>, { id }: TimelineClip): boolean {
+  const found = findClip(tracks, id)
+  return Boolean(found && isNamedMusic(found.clip, found.track))
+}
+
 /** The media that were made to be heard in place of clips. */
 export const madeInstead = (clips: TimelineClip[]) =>
   clips.flatMap((clip) =>
@@ -98,12 +107,10 @@ const byLoudness = (one: TimelineClip, other: TimelineClip) =>
 export function heardOf(state: Linked, clip: TimelineClip, isSpeech: boolean): TimelineClip[] {
   const films =
     clip.type === 'video' ? [clip] : withLinked(state, clip).filter(({ type }) => type === 'video')
-  const isMusic = ({ id }: TimelineClip) =>
-    state.tracks.some((track) => track.clips.some((one) => one.id === id && isNamedMusic(one, track)))
   const others = films.flatMap((film) => {
     const isHeardIn = ({ id, mediaId }: TimelineClip) => id === clip.id || mediaId === film.mediaId
     const isQuiet = isSilenced(film)
-    const voices = voicesBeside(state, film).filter((one) => isQuiet || (isSpeech && !isMusic(one)))
+    const voices = voicesBeside(state, film).filter((one) => isQuiet || (isSpeech && !isMusicIn(state, one)))
     const isSpoken = !isQuiet && voices.some(({ id }) => id === clip.id)
     const heard = clip.mediaId === film.mediaId ? voices : voices.filter(isHeardIn)
     return isSpoken ? [film, ...heard] : heard
@@ -121,10 +128,9 @@ export const muteAction = (clip: TimelineClip, muted: boolean): EditorAction => 
 /** Silences what is heard of a clip; a recorder that lies below several pictures goes on speaking for the others. */
 export function silence(project: OpenProject, film: TimelineClip, sounds: TimelineClip[]) {
   for (const sound of sounds) {
-    const { tracks, linkedPairs } = project.state()
-    const lane = findClip(tracks, sound.id)?.track.id
-    const isOwn =
-      sound.type === 'video' || linkedPairs.filter(({ audioClipId }) => audioClipId === sound.id).length === 1
+    const state = project.state()
+    const lane = findClip(state.tracks, sound.id)?.track.id
+    const isOwn = sound.type === 'video' || isOfOnePicture(state, sound)
     const pieces = () =>
       project
         .state()

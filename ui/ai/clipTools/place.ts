@@ -1,19 +1,11 @@
 import { isSilenced } from '@/common/audio'
 import { generateId } from '@/common/basics'
-import {
-  type EditorAction,
-  isNamedMusic,
-  layClip,
-  newSourceOf,
-  type OpenProject,
-  soundBeside,
-} from '@/common/editing'
+import { type EditorAction, layClip, newSourceOf, type OpenProject, soundBeside } from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
 import {
   clipEnd,
   type EffectInstance,
   emptyTrack,
-  findClip,
   isOpenTrack,
   type MediaItem,
   sourceRange,
@@ -25,6 +17,8 @@ import {
   fadeLike,
   heardLike,
   heardOf,
+  isMusicIn,
+  isOfOnePicture,
   liftEarlier,
   madeInstead,
   muteAction,
@@ -152,11 +146,8 @@ export function ownSound(project: OpenProject, clip: TimelineClip): TimelineClip
     ({ type, mediaId }) => type === 'video' && mediaId === clip.mediaId,
   )
   if (!film || !isSilenced(own) || !runsForwards(own)) return own
-  const isItsOwn = ({ id }: TimelineClip) =>
-    state.linkedPairs.filter(({ audioClipId }) => audioClipId === id).length === 1
   const heard = voicesBeside(state, film).find(
-    (voice) =>
-      !isSilenced(voice) && isItsOwn(voice) && !isNamedMusic(voice, findClip(state.tracks, voice.id)!.track),
+    (voice) => !isSilenced(voice) && isOfOnePicture(state, voice) && !isMusicIn(state, voice),
   )
   if (!heard) return own
   const { in: from, out: to } = sourceRangeOf(own)
