@@ -1,5 +1,5 @@
 import { thousandths } from '@/common/basics'
-import { isSameTime, type TimelineClip } from '@/common/project'
+import { allClips, isAtSameTime } from '@/common/editing'
 import { DEFAULT_SPEED, MIN_SPEED_RATE, playedSourceLength, speedAdjustedDuration } from '@/common/speed'
 import type { AgentTool } from '../types'
 import { clampToRange, clipNamed, listed, refuse, withWarnings } from './input'
@@ -36,14 +36,10 @@ export const setSpeed: AgentTool = {
       notes.push(
         `it is the sound of ${picture}, which keeps its pace: set_speed that clip to change both together`,
       )
-    const isBeside = (other: TimelineClip) =>
-      other.type === 'video' &&
-      clip.type === 'video' &&
-      other !== clip &&
-      isSameTime(other.start, clip.start) &&
-      isSameTime(other.duration, clip.duration)
-    const beside = state.tracks.flatMap(({ clips }) => clips.filter(isBeside))
-    if (beside.length > 0)
+    const beside = allClips(state.tracks).filter(
+      (other) => other.type === 'video' && other !== clip && isAtSameTime(other, clip),
+    )
+    if (clip.type === 'video' && beside.length > 0)
       notes.push(
         `${listed(beside.map(({ id }) => id))} played together with it and kept the old pace: set_speed that to ${wanted}, too, unless the user wants this clip alone`,
       )
