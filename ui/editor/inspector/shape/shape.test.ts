@@ -50,6 +50,11 @@ test.each([
   [{ radiusX: 80, radiusY: 120 }, 'polygon', { 'shape.outerRadius': 80, 'shape.innerRadius': 32 }],
   [{ width: 400, height: 200, outerRadius: 30 }, 'star', {}],
   [{ radiusX: 80, radiusY: 120 }, 'rectangle', { 'shape.width': 160, 'shape.height': 240 }],
+  [
+    { shapeType: 'rectangle', radiusX: 100, radiusY: 100, width: 800, height: 400 },
+    'star',
+    { 'shape.outerRadius': 200, 'shape.innerRadius': 80 },
+  ],
   [{ outerRadius: 80 }, 'ellipse', { 'shape.width': 160, 'shape.height': 160 }],
   [{ width: 400, height: 200 }, 'ellipse', {}],
   [{}, 'star', {}],

@@ -51,8 +51,10 @@ export const fillAs = (fill: ClipFill, type: string): ClipFill => ({
 /** What a shape measures that becomes another kind: as much as before, unless that kind has a size already. */
 export function sizeFrom(shape: ClipShape, kind: string) {
   const { width, height, radiusX, radiusY, outerRadius } = shape
-  const x = radiusX ?? (width ? width / 2 : outerRadius)
-  const y = radiusY ?? (height ? height / 2 : outerRadius)
+  // A rectangle that was a circle may have another size by now.
+  const isRound = shape.shapeType !== 'rectangle'
+  const x = (isRound && radiusX) || (width ? width / 2 : outerRadius)
+  const y = (isRound && radiusY) || (height ? height / 2 : outerRadius)
   if (!x || !y) return {}
   const radius = Math.min(x, y)
   if (kind === 'star' || kind === 'polygon')
