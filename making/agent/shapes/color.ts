@@ -57,8 +57,11 @@ const COLOR_NAMES: Readonly<Record<string, string | null>> = {
 /** What a clip's colour can be: as a shape's, and also one that lets something through. */
 export function clipColor(value: unknown): string | null {
   const text = typeof value === 'string' ? value.trim() : ''
+  const { color, opacity = 100 } = readPaint(text) ?? {}
+  // An opacity that is set beside a colour is mixed into #rrggbb alone.
+  if (color && opacity === 100) return color
   if (/^#[\da-f]{8}$|^(?:rgb|hsl)a?\([\d\s.,%/]+\)$/i.test(text)) return text
-  return /^(?:transparent|none|keine?)$/i.test(text) ? 'transparent' : normalizeShapeColor(text)
+  return /^(?:transparent|none|keine?)$/i.test(text) ? 'transparent' : null
 }
 
 /** A colour as models write it, as #rrggbb; null for none and for what is none. */

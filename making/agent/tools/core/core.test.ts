@@ -372,6 +372,16 @@ describe('trim_clip on the main track', () => {
   })
 })
 
+test.each([
+  ['a shadow, which has an opacity of its own', 'shadowColor', 'rgb(255, 0, 0)'],
+  ['a gradient, which lets nothing through', 'fillGradientBottom', 'rgba(255, 0, 0, 0.5)'],
+])('a title gets the colour of %s so that it is seen', async (_, property, value) => {
+  const title = clip('title', 0, 4, { type: 'text', props: { text: 'Anna' } })
+  const film = project([track('t', [title])])
+  const { after } = await callTool('update_clip_prop', { clipId: 'title', property, value }, film)
+  expect(clipOf(after, 'title').props?.[property]).toBe('#ff0000')
+})
+
 describe('in an interview with a recorder', () => {
   const film = [1, 2, 3, 4, 5]
     .map(interview)

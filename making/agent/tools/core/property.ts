@@ -157,6 +157,8 @@ function fontFor(wanted: string, notes: string[]): string {
   return known ?? wanted
 }
 
+const OF_GRADIENT: ReadonlySet<string> = new Set(['fillGradientTop', 'fillGradientBottom'])
+
 function valueFor({ name, row }: Property, clip: TimelineClip, value: unknown, notes: string[]): unknown {
   const wrong = (what: string) =>
     refuse(`${name} of clip ${clip.id} must be ${what}, got ${JSON.stringify(value)}`)
@@ -164,8 +166,12 @@ function valueFor({ name, row }: Property, clip: TimelineClip, value: unknown, n
     case 'words':
       if (!isText(value) && typeof value !== 'number') return wrong('a text')
       return name === 'fontFamily' ? fontFor(String(value), notes) : lineBreaks(String(value))
-    case 'color':
-      return clipColor(value) ?? wrong('a colour such as #ff8800')
+    case 'color': {
+      if (!OF_GRADIENT.has(name)) return clipColor(value) ?? wrong('a colour such as #ff8800')
+      const { color, opacity = 100 } = readPaint(value) ?? wrong('a colour such as #ff8800')
+      if (opacity < 100) notes.push(`${name} lets nothing through: opacity does that for the whole title`)
+      return color
+    }
     case 'switch':
       return switchFrom(value) ?? wrong('true or false')
     case 'choice': {
