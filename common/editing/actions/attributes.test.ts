@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { clipVolumeAt } from '@/common/audio'
 import { clipCropInsets } from '@/common/geometry'
-import { SPLIT_LAYOUTS, splitLayoutProps } from '@/common/layout'
+import { drawnPicture, SPLIT_LAYOUTS, splitLayoutProps } from '@/common/layout'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { interview } from '../anyInterview/film'
 import { createEffectInstance } from '../effects'
@@ -162,6 +162,16 @@ test('a pasted place keeps two speakers side by side', () => {
   const half = splitLayoutProps(SPLIT_LAYOUTS[1]!, { width: 1920, height: 1080 })
   const state = run(interview(5), { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'p0', props: half } })
   expect(clipOf(pasted(state, 'p0', 'p3', { transform: true }), 'p3').props).toMatchObject(half)
+})
+
+test('a pasted half of the frame is filled by somebody who was filmed upright, too', () => {
+  const sizes = { wide: { width: 1920, height: 1080 }, phone: { width: 1080, height: 1920 } }
+  const media = Object.entries(sizes).map(([id, size]) => ({ id, name: id, type: 'video' as const, ...size }))
+  const half = (size = sizes.wide) =>
+    splitLayoutProps(SPLIT_LAYOUTS[1]!, sizes.wide, drawnPicture({}, size, sizes.wide))
+  const film = [clip('A', 0, 4, { mediaId: 'wide', props: half() }), clip('B', 4, 4, { mediaId: 'phone' })]
+  const state = pasted(project([track('v', film)], { media }), 'A', 'B', { transform: true })
+  expect(clipOf(state, 'B').props).toMatchObject(half(sizes.phone))
 })
 
 test('a pasted place leaves a title whole', () => {

@@ -1,5 +1,7 @@
 import { drawnAt } from '@/common/audio'
+import { splitAnew } from '@/common/layout'
 import {
+  canvasOf,
   clipIs,
   clipPropertiesOf,
   type EditorState,
@@ -38,11 +40,21 @@ const pasteProps =
       ? withPropsAt({ ...state, autoKeyframe: false }, to, pick(from.props, keys), state.playheadPosition)
       : to
 
+/** The copied clip as it fills its part of the frame with the other one's picture. */
+function laidFor(to: TimelineClip, from: TimelineClip, state: EditorState): TimelineClip {
+  const frame = canvasOf(state)
+  const mediumOf = ({ mediaId }: TimelineClip) => state.media.find(({ id }) => id === mediaId)
+  const there = { frame, medium: mediumOf(to), props: to.props }
+  return { ...from, props: { ...from.props, ...splitAnew(from, { frame, medium: mediumOf(from) }, there) } }
+}
+
 /** What each attribute group takes from the copied clip for a picture. */
 const PICTURE = {
   opacity: pasteProps(['opacity']),
   transform: (to, from, state) => ({
-    ...pasteProps([...TRANSFORM_KEYS, ...(showsMedium(to) ? SPLIT_KEYS : [])])(to, from, state),
+    ...(showsMedium(to)
+      ? pasteProps([...TRANSFORM_KEYS, ...SPLIT_KEYS])(to, laidFor(to, from, state), state)
+      : pasteProps(TRANSFORM_KEYS)(to, from, state)),
     ...(hasPlace(to) && from.enable3D !== undefined && { enable3D: from.enable3D }),
   }),
   colorGrade: (to, from) => withGrade(to, gradeOf(from)),

@@ -1,10 +1,9 @@
 import { hundredths, numberOr } from '@/common/basics'
 import { normalizeClipRect } from '@/common/frame'
 import type { Size } from '@/common/geometry'
-import { fitOf } from '@/common/layout'
+import { fitOf, isInFrame } from '@/common/layout'
 import { boxProps } from '@/common/plan/box'
 import type { ClipProps, Keyframe, MediaItem, TimelineClip } from '@/common/project'
-import { isInFrame } from './titles'
 
 /** Percent or pixels by which a clip may miss its place. */
 const ROUNDING = 1

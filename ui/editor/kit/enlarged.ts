@@ -1,7 +1,7 @@
 import { clamp, hundredths, numberOr } from '@/common/basics'
 import { cropOf, croppedPart, fitInto, type Size } from '@/common/geometry'
 import { keyframeValueAt } from '@/common/keyframes'
-import { fitOf, hiddenRoom, partShift, wholePictureOf } from '@/common/layout'
+import { fitOf, hiddenRoom, isInFrame, partShift, wholePictureOf } from '@/common/layout'
 import {
   type ClipProps,
   type Composition,
@@ -12,7 +12,6 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { nestedComposition } from '@/common/timeline'
-import { isInFrame } from './titles'
 
 const SIDES = [
   { name: 'posX', along: 'width', at: 'x', flip: 'flipH', part: 'fitX' },

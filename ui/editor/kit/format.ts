@@ -1,6 +1,7 @@
 import { numberOr, tenths } from '@/common/basics'
 import { type EditorAction, isHeldOnFilm } from '@/common/editing'
 import { type Size, shorterSide } from '@/common/geometry'
+import { isFree, isInFrame, splitAnew } from '@/common/layout'
 import {
   type ClipProps,
   type EditorState,
@@ -15,9 +16,7 @@ import { defaultTextMeasure, type TextMeasure } from '@/ui/render/text'
 import { boxAnew } from './boxAnew'
 import { enlargedInFormat, isOnePicture } from './enlarged'
 import { insetInFormat } from './insetInFormat'
-import { splitAnew } from './splitAnew'
 import { titleInside } from './titleInside'
-import { isFree, isInFrame } from './titles'
 
 type Frame = Pick<EditorState, 'canvasWidth' | 'canvasHeight'>
 type Film = Frame & Partial<Pick<EditorState, 'compositions' | 'activeCompositionId' | 'media'>>

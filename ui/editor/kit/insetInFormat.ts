@@ -1,8 +1,7 @@
 import { clamp, numberOr, tenths } from '@/common/basics'
 import { croppedPart, type Size } from '@/common/geometry'
-import { drawnPicture } from '@/common/layout'
+import { drawnPicture, isFree } from '@/common/layout'
 import type { ClipProps, MediaItem, TimelineClip } from '@/common/project'
-import { isFree } from './titles'
 
 /** Share of the frame up to which a picture was laid into it, and is no film that was moved a little. */
 const WIDEST_INSET = 0.5

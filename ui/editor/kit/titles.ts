@@ -1,8 +1,9 @@
 import { numberOr } from '@/common/basics'
 import type { ResponsivePlacement } from '@/common/frame'
 import { type Size, shorterSide } from '@/common/geometry'
+import { isFree } from '@/common/layout'
 import { isPinned } from '@/common/motion'
-import { type ClipProps, FRAME_PLACES, type PropsPatch, TEXT_LOOK, type TimelineClip } from '@/common/project'
+import { type ClipProps, type PropsPatch, TEXT_LOOK, type TimelineClip } from '@/common/project'
 import { isFittedText, textBoxPadding, textOf } from '@/common/text'
 import { pathBox, pathSampler } from '@/ui/render/shapes'
 import {
@@ -21,15 +22,6 @@ const LEAST_REACH = 10
 
 /** Share of the frame's width that a title may take, which leaves a margin on both sides. */
 export const WIDEST = 0.9
-
-const PLACE = [...FRAME_PLACES.map(({ name }) => name), 'scale']
-
-/** Captions, and what is tied to a place of the frame, follow it by themselves. */
-export const isInFrame = ({ captionData, props = {} }: TimelineClip) => !captionData && !props.responsive
-
-/** Whether it may be moved and made smaller; what does so by keyframes was meant that way. */
-export const isFree = (clip: TimelineClip) =>
-  isInFrame(clip) && !PLACE.some((key) => clip.keyframes?.[key]?.length)
 
 /** What lies on both sides of a text as part of its background. */
 function paddingOf({ bgBoxEnabled, bgBoxPaddingX, backgroundShape }: ClipProps): number {

@@ -7,6 +7,7 @@ import {
   newSourceOf,
   type SoundTrack,
 } from '@/common/editing'
+import { splitAnew } from '@/common/layout'
 import {
   CUT_TOLERANCE_S,
   clipEnd,
@@ -22,7 +23,7 @@ import { inWords } from '@/common/reasons'
 import { currentProject } from '@/making/world/projects'
 import { chosenWith } from '@/ui/editor/commands'
 import { featuresWith } from '@/ui/editor/features'
-import { reversedCopy, splitAnew } from '@/ui/editor/kit'
+import { reversedCopy } from '@/ui/editor/kit'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { soundTracksOf } from '../clip/extractSounds'

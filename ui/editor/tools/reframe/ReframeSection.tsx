@@ -1,6 +1,7 @@
+import { splitAnew } from '@/common/layout'
 import { type AutoReframe, canvasOf, type QualitySettings } from '@/common/project'
 import { useClip } from '@/ui/editor/inspector'
-import { FixedSection, OfOneNote, ResettableSlider, splitAnew } from '@/ui/editor/kit'
+import { FixedSection, OfOneNote, ResettableSlider } from '@/ui/editor/kit'
 import { stopLastingWork, useEditor, useLastingWork } from '@/ui/editor/state'
 import { ChoiceRow, SmallButton } from '@/ui/shell/kit'
 import { type FocusPoint, findFocus, searchFor, withReframe } from './findFocus'

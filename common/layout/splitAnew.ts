@@ -1,7 +1,8 @@
 import type { Size } from '@/common/geometry'
-import { drawnPicture, SPLIT_LAYOUTS, splitLayoutProps } from '@/common/layout'
 import type { ClipProps, MediaItem, TimelineClip } from '@/common/project'
-import { isFree } from './titles'
+import { isFree } from './inFrame'
+import { drawnPicture } from './picture'
+import { SPLIT_LAYOUTS, splitLayoutProps } from './splitLayout'
 
 const ROUNDING = 0.01
 const isSame = (one: unknown, other: unknown) =>
