@@ -23,11 +23,11 @@ export const RETRO_STYLES: readonly VideoStyle[] = [
   }),
   retro('polaroid', 'Polaroid', {
     hint: 'Blasse Sofortbilder mit milchigen Schatten',
-    look: 'instant film photographs come to life, milky shadows, soft centre, slight vignette',
+    look: 'live-action film shot on instant film, the scene fills the whole frame, milky shadows, soft centre, slight vignette',
     palette: 'pale cyan, butter yellow, dusty pink',
     camera: 'push in very slowly, subject in the middle',
     grade: 'faded blacks, greenish shadows, creamy highlights',
-    negative: 'high contrast, vivid colours',
+    negative: 'white photo border, photo held in a hand, high contrast, vivid colours',
     preview: ['#e6efe6', '#f3a98a', '#6fa5a1', 'sailboat', 'gradient'],
   }),
   retro('lomo', 'Lomo', {
