@@ -28,6 +28,7 @@ const drawn = (colour: Rgb, effectId: string, params: Record<string, unknown>) =
 
 const RED: Rgb = [255, 0, 0]
 const GREY: Rgb = [90, 90, 90]
+const PURE_RED = { color: '#ff0000', amount: 100 }
 const full = Array(12).fill(1)
 
 describe('colour effects on the CPU', () => {
@@ -55,6 +56,9 @@ describe('colour effects on the CPU', () => {
       { range: 'whites', black: 100 },
       [170, 170, 170],
     ],
+    ['white has no hue to get', [255, 255, 255], 'tint', { amount: 100 }, [255, 255, 255]],
+    ['what is lighter than a pure red is told from it', [150, 150, 150], 'tint', PURE_RED, [255, 105, 105]],
+    ['what is darker keeps the hue', [38, 38, 38], 'tint', PURE_RED, [127, 0, 0]],
     ['glass keeps the light', GREY, 'photoFilter', { color: '#ffffff', density: 100 }, GREY],
   ])('%s', (_, colour, effectId, params, expected) => {
     expect(drawn(colour, effectId, params)).toEqual([...expected, 200])

@@ -77,13 +77,19 @@ export const applyCCToner = (image: Pixels, stops: TonerStops) =>
     ramp([stops.darkest, stops.shadows, stops.midtones, stops.highlights, stops.brightest]),
   )
 
-/** Gives the whole picture one colour and keeps how light each pixel is. */
+/** Gives the whole picture one hue and keeps how light each pixel is; only white can be lighter than the brightest tint. */
 export const applyTintEffect: EffectOf<'tint'> = (image, { color, amount }) => {
   const tint = hexToRgb(color)
-  const light = Math.max(1, luma(...tint))
+  const strongest = Math.max(...tint)
+  const brightened = (code: number) => (strongest ? (code / strongest) * 255 : 255)
+  const brightest: Rgb = [brightened(tint[0]), brightened(tint[1]), brightened(tint[2])]
+  const most = luma(...brightest)
   return blendColours(image, amount, (r, g, b) => {
-    const factor = luma(r, g, b) / light
-    return [Math.min(255, tint[0] * factor), Math.min(255, tint[1] * factor), Math.min(255, tint[2] * factor)]
+    const light = luma(r, g, b)
+    const colour = Math.min(1, light / most)
+    const white = light > most ? (light - most) / (255 - most) : 0
+    const mixed = (code: number) => code * colour + (255 - code) * white
+    return [mixed(brightest[0]), mixed(brightest[1]), mixed(brightest[2])]
   })
 }
 
