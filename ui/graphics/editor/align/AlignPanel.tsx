@@ -7,7 +7,7 @@ import { pickableLayerTree } from '../hit'
 import { useSelectedLayers } from '../inspector'
 import { editKey } from '../properties'
 import { graphicViewStore } from '../view'
-import { type AlignOperation, type AlignTarget, alignPositionChanges, isDistribution } from './align'
+import { type AlignOperation, type AlignTarget, alignPositionChanges, refusalToAlign } from './align'
 
 const TARGETS = choicesOf({ comp: 'Komposition', selection: 'Auswahl' })
 
@@ -31,9 +31,6 @@ const DISTRIBUTIONS: readonly Choice[] = [
   { operation: 'vdistribute', label: 'Vertikal verteilen', icon: 'vertical_distribute' },
 ]
 
-const FEWEST_TO_DISTRIBUTE = 3
-const FEWEST_TO_ALIGN = 2
-
 const selectionLabel = (count: number) =>
   `${count === 0 ? 'Keine Ebene' : counted(count, 'Ebene', 'Ebenen')} ausgewählt`
 
@@ -43,16 +40,8 @@ export function AlignPanel() {
   const [target, setTarget] = useState<AlignTarget>('comp')
   if (!comp) return <EmptyState icon="align_horizontal_center" message="Keine Komposition" />
 
-  const reasonAgainst = (operation: AlignOperation): string | null => {
-    if (readOnly) return 'Schreibgeschützt'
-    if (selected.length === 0) return 'Keine Ebene ausgewählt'
-    const fewest = isDistribution(operation)
-      ? FEWEST_TO_DISTRIBUTE
-      : target === 'selection'
-        ? FEWEST_TO_ALIGN
-        : 1
-    return selected.length < fewest ? `Mindestens ${fewest} Ebenen auswählen` : null
-  }
+  const reasonAgainst = (operation: AlignOperation) =>
+    readOnly ? 'Schreibgeschützt' : refusalToAlign(selected, operation, target)
 
   const align = (operation: AlignOperation) => {
     const { time } = graphicViewStore.get()

@@ -1,7 +1,13 @@
 import { describe, expect, test } from 'vitest'
 import { buildLayerTree, fallbackTextMeasurer, findComp } from '@/common/graphics'
 import { Desk } from '@/common/graphics/testing'
-import { type AlignOperation, type AlignTarget, alignDeltas, alignPositionChanges } from './align'
+import {
+  type AlignOperation,
+  type AlignTarget,
+  alignDeltas,
+  alignPositionChanges,
+  refusalToAlign,
+} from './align'
 
 const box = (id: string, x0: number, x1: number) => ({ id, x0, x1, y0: 0, y1: 10 })
 
@@ -45,5 +51,15 @@ describe('aligned layers', () => {
     expect(changes(locked, 'top', 'comp')).toEqual([
       { layerId: 'child', value: [expect.any(Number), expect.any(Number)] },
     ])
+  })
+
+  test('say why they stay where they are', () => {
+    const lock = (layerId: string) => made.run('layer.switch', { layerId, switch: 'locked', value: true })
+    const refusal = () => refusalToAlign(made.layers, 'hcenter', 'comp')
+    const made = desk()
+    lock('parent')
+    expect(refusal()).toBeNull()
+    lock('child')
+    expect(refusal()).toBe('Ebene ist gesperrt')
   })
 })

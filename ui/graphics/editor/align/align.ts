@@ -3,12 +3,14 @@ import {
   type CompFrame,
   findLayer,
   type GraphicCompBody,
+  type GraphicLayer,
   layerTransformAt,
   layerWorldMatrix,
   lineageOf,
   mat3InvertAffine,
   mat3TransformPoint,
   mat3TransformVector,
+  REFUSALS,
   type TextMeasurer,
   type Vec2,
 } from '@/common/graphics'
@@ -23,7 +25,23 @@ interface LayerBox extends Bounds {
   id: string
 }
 
-export const isDistribution = (operation: AlignOperation): boolean => operation.endsWith('distribute')
+const FEWEST_TO_DISTRIBUTE = 3
+const FEWEST_TO_ALIGN = 2
+
+export function refusalToAlign(
+  layers: readonly Pick<GraphicLayer, 'switches'>[],
+  operation: AlignOperation,
+  target: AlignTarget,
+): string | null {
+  if (layers.length === 0) return 'Keine Ebene ausgewählt'
+  if (layers.every(({ switches }) => switches.locked)) return REFUSALS.locked
+  const fewest = operation.endsWith('distribute')
+    ? FEWEST_TO_DISTRIBUTE
+    : target === 'selection'
+      ? FEWEST_TO_ALIGN
+      : 1
+  return layers.length < fewest ? `Mindestens ${fewest} Ebenen auswählen` : null
+}
 
 /** Equal gaps between neighbours; the outermost two stay. */
 function distributed(boxes: readonly LayerBox[], axis: 'x' | 'y'): Map<string, number> {
