@@ -114,3 +114,30 @@ test('colours inside of a text are read too, and what a new layer does not take 
   const { error } = (await make({ content: 'Hallo', name: 'Gruß' })).result
   expect(error).toMatch(/does not take content — it takes .*name, position, text/)
 })
+
+test('keys are meant by their property and time, and a mask by its corners', async () => {
+  const animations = [{ property: 'opacity', from: 0, to: 100, duration: 1, easing: 'linear' }]
+  const { result: made, after: drawn } = await callTool('add_text', { text: 'Hallo', animations }, graphic())
+  const layerId = String(made.id)
+  const path = 'transform/opacity'
+  const run = async (state: EditorState, id: string, params: ToolInput) => {
+    const { result, after } = await callTool('gfx_run_command', { id, params: { layerId, ...params } }, state)
+    expect(result.error).toBeUndefined()
+    const [layer] = asGraphicDocument(after.graphicDocument)!.items[0]!.comp.layers
+    return {
+      after,
+      at: (seconds: number) => layerValueAt(layer!, path, secondsToTicks(seconds)),
+      layer: layer!,
+    }
+  }
+  const { after, at } = await run(drawn, 'keys.easyEase', { path, side: 'both' })
+  expect(at(0.25)).toBeLessThan(20)
+  expect((await run(after, 'keys.delete', { path, t: 1 })).at(1)).toBe(0)
+  const corners = [
+    [0, 0],
+    [90, 0],
+    [90, 40],
+  ]
+  const { layer } = await run(after, 'mask.add', { path: { vertices: corners } })
+  expect(JSON.stringify(layer.root)).toContain(JSON.stringify(corners))
+})

@@ -29,6 +29,7 @@ const DESCRIPTION = [
   '(text, solids, nulls, masks, parenting, track mattes, blend modes, keyframe easing, comp settings, more comps).',
   'Time: layer.shift {layerId, delta} lets a layer come later or earlier with its moves, layer.timing {layerId, inPoint, outPoint} only cuts it; layer.stretch {layerIds, stretch %}, layer.reverse, layer.timeRemap.enable / .disable and layer.freezeFrame (precomps),',
   'layer.sequence, layer.precompose, layer.switch {switch: motionBlur | collapse}, keys.setRoving, comp.settings {motionBlur}.',
+  'mask.add {layerId, path: {vertices}} counts pixels from the position of its layer; keys.easyEase {layerId, path, side: both | in | out} and the like mean all keys of a property, with t one.',
   'params.compId defaults to the active composition; layer ids come from list_graphic; times (t, inPoint, duration, …)',
   "are ticks, 254016000000 per second; positions are canvas pixels of the layer's anchor point.",
   `Commands: ${COMMANDS.map(({ id, label }) => `${id} (${label})`).join('; ')}.`,
@@ -77,6 +78,19 @@ function keyTime({ doc, t }: GraphicContext, { compId, layerId, path, t: given }
   return isMoving ? clamp(t, layer.inPoint, layer.outPoint - frameToTicks(1, comp.fps)) : null
 }
 
+/** Nobody outside knows the names of keys: they are meant by their property, and by a time where it is only one. */
+function withKeys(doc: GraphicDocument | null, { id, params }: Call): Call['params'] {
+  const { path, t, ...others } = params
+  const comp = findComp(doc, params.compId)
+  const layer = comp && findLayer(comp, params.layerId)
+  const keys = (layer && isText(path) && id.startsWith('keys.') && layerPropertyAt(layer, path)?.keys) || []
+  const isMeant = (time: number) => !isNumber(t) || Math.abs(time - t) < frameToTicks(1, comp!.fps) / 2
+  const keyRefs = keys
+    .filter((key) => isMeant(key.t))
+    .map((key) => ({ layerId: layer!.id, path, keyId: key.id }))
+  return keyRefs.length > 0 ? { keyRefs, ...others } : params
+}
+
 /** Told of a layer that begins later, while its moves stay where they were. */
 function leftMoves(docs: readonly (GraphicDocument | null)[], { compId, layerId }: Call['params']): string[] {
   const [old, now] = docs.map((doc) => {
@@ -120,10 +134,12 @@ export const runGraphicCommand: AgentTool = {
     if (!isText(id) || !getGraphicCommand(id))
       refuse(`unknown command "${id}". Known: ${listed(COMMANDS.map((command) => command.id))}`)
     const readings = readingsOf(id, isRecord(given) ? given : {}).map(({ params: read, notes }) => {
-      const params: Record<string, unknown> = { ...(compId && { compId }), ...read }
+      const named: Record<string, unknown> = { ...(compId && { compId }), ...read }
       // What is told no time means what the user sees.
-      const view = graphicViewAt(compId, isNumber(params.t) ? params.t : t)
-      return { params, view, notes, verdict: canRunGraphicCommand(doc, { id, params }, view) }
+      const view = graphicViewAt(compId, isNumber(named.t) ? named.t : t)
+      const verdictOn = (params: Call['params']) => canRunGraphicCommand(doc, { id, params }, view)
+      const params = verdictOn(named) === true ? named : withKeys(doc, { id, params: named })
+      return { params, view, notes, verdict: verdictOn(params) }
     })
     const { params, view, notes, verdict } = readings.find((one) => one.verdict === true) ?? readings[0]!
     if (verdict !== true) refuse(refusalOf(doc, { id, params }, view, verdict))

@@ -36,6 +36,13 @@ const SHORT: Readonly<Record<string, (value: unknown) => unknown>> = {
     ),
 }
 
+/** The outline of a mask whose corners have no handles. */
+function withHandles(path: Record<string, unknown>): Record<string, unknown> {
+  if (!Array.isArray(path.vertices) || path.type) return path
+  const none = path.vertices.map(() => [0, 0])
+  return { closed: true, inTangents: none, outTangents: none, ...path }
+}
+
 /** Colours are no words, and what is too short for a picture is told in seconds. */
 function asCommand(name: string, value: unknown, notes: string[]): unknown {
   if (isText(value) && COLOR.test(name))
@@ -45,7 +52,7 @@ function asCommand(name: string, value: unknown, notes: string[]): unknown {
   if (isNumber(value) && WORDS.test(name)) return String(value)
   if (isRecord(value))
     return Object.fromEntries(
-      Object.entries(value).map(([field, entry]) => [field, asCommand(field, entry, notes)]),
+      Object.entries(withHandles(value)).map(([field, entry]) => [field, asCommand(field, entry, notes)]),
     )
   if (!TIMES.has(name) || !isNumber(value) || value === 0 || Math.abs(value) > LONGEST_S) return value
   notes.push(`${name} ${value} was read as seconds`)
