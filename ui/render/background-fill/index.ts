@@ -1,4 +1,6 @@
 import { clamp } from '@/common/basics'
+import { croppedPart } from '@/common/geometry'
+import type { ClipProps } from '@/common/project'
 
 /** How much larger than needed the blurred fill is drawn, so that its soft edges stay outside. */
 const BG_FILL_ZOOM = 1.08
@@ -6,6 +8,13 @@ const BG_FILL_ZOOM = 1.08
 export const BG_FILL_DOWNSCALE = 8
 
 export const DEFAULT_BG_BLUR = { enabled: false, intensity: 50, dim: 0 }
+
+/** What was cropped from a picture, such as black bars, is no ground beside it either. */
+export function bgBlurPart(width: number, height: number, props?: ClipProps) {
+  const { x, y, ...part } = croppedPart({ width, height }, { ...props, flipH: false, flipV: false })
+  const [w, h] = [part.width, part.height]
+  return { x: (width - w) / 2 + x, y: (height - h) / 2 + y, w, h }
+}
 
 /** Where a picture is drawn so that it covers a target, centred. */
 export function bgBlurCoverRect(

@@ -3,7 +3,7 @@ import { getEffectDefinition } from '@/common/effects'
 import { flatPlaceOf, layOut } from '@/common/layout'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
-import { BG_FILL_DOWNSCALE, bgBlurCoverRect, bgBlurCssFilter } from '@/ui/render/background-fill'
+import { BG_FILL_DOWNSCALE, bgBlurCoverRect, bgBlurCssFilter, bgBlurPart } from '@/ui/render/background-fill'
 import { areColourRules, renderClipEffects } from '@/ui/render/effects'
 import { type PictureElement, usePreviewScope } from '../panel/previewScope'
 import { drawnEffects, withoutViews } from './clipEffects'
@@ -39,11 +39,12 @@ function cover(context: CanvasRenderingContext2D, source: PictureElement, clip: 
   const angle = (rotation * Math.PI) / 180
   const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))]
   const [wide, high] = [width * cos + height * sin, width * sin + height * cos]
-  const { x, y, w, h } = bgBlurCoverRect(...sizeOfPicture(source), wide, high)
+  const part = bgBlurPart(...sizeOfPicture(source), clip.props)
+  const { x, y, w, h } = bgBlurCoverRect(part.w, part.h, wide, high)
   context.translate(width / 2, height / 2)
   context.rotate(angle)
   context.scale(Math.sign(scaleX) || 1, Math.sign(scaleY) || 1)
-  context.drawImage(source, x - wide / 2, y - high / 2, w, h)
+  context.drawImage(source, part.x, part.y, part.w, part.h, x - wide / 2, y - high / 2, w, h)
   context.resetTransform()
 }
 
