@@ -59,6 +59,7 @@ describe('colour effects on the CPU', () => {
     ['white has no hue to get', [255, 255, 255], 'tint', { amount: 100 }, [255, 255, 255]],
     ['what is lighter than a pure red is told from it', [150, 150, 150], 'tint', PURE_RED, [255, 105, 105]],
     ['what is darker keeps the hue', [38, 38, 38], 'tint', PURE_RED, [127, 0, 0]],
+    ['orange glass makes nothing yellow', [230, 230, 230], 'photoFilter', { density: 100 }, [255, 226, 185]],
     ['glass keeps the light', GREY, 'photoFilter', { color: '#ffffff', density: 100 }, GREY],
   ])('%s', (_, colour, effectId, params, expected) => {
     expect(drawn(colour, effectId, params)).toEqual([...expected, 200])

@@ -77,20 +77,23 @@ export const applyCCToner = (image: Pixels, stops: TonerStops) =>
     ramp([stops.darkest, stops.shadows, stops.midtones, stops.highlights, stops.brightest]),
   )
 
-/** Gives the whole picture one hue and keeps how light each pixel is; only white can be lighter than the brightest tint. */
+/** A colour that is as light as asked; towards black and white it gets paler, and keeps its hue. */
+function asLight(r: number, g: number, b: number, light: number): Rgb {
+  const more = light - luma(r, g, b)
+  const least = Math.min(r, g, b) + more
+  const most = Math.max(r, g, b) + more
+  const strength = Math.min(
+    least < 0 ? light / (light - least) : 1,
+    most > 255 ? (255 - light) / (most - light) : 1,
+  )
+  const code = (own: number) => light + (own + more - light) * strength
+  return [code(r), code(g), code(b)]
+}
+
+/** Gives the whole picture one hue and keeps how light each pixel is. */
 export const applyTintEffect: EffectOf<'tint'> = (image, { color, amount }) => {
   const tint = hexToRgb(color)
-  const strongest = Math.max(...tint)
-  const brightened = (code: number) => (strongest ? (code / strongest) * 255 : 255)
-  const brightest: Rgb = [brightened(tint[0]), brightened(tint[1]), brightened(tint[2])]
-  const most = luma(...brightest)
-  return blendColours(image, amount, (r, g, b) => {
-    const light = luma(r, g, b)
-    const colour = Math.min(1, light / most)
-    const white = light > most ? (light - most) / (255 - most) : 0
-    const mixed = (code: number) => code * colour + (255 - code) * white
-    return [mixed(brightest[0]), mixed(brightest[1]), mixed(brightest[2])]
-  })
+  return blendColours(image, amount, (r, g, b) => asLight(...tint, luma(r, g, b)))
 }
 
 /** Coloured glass before the lens: it takes away light of the other colours. */
@@ -98,9 +101,7 @@ export const applyPhotoFilter: EffectOf<'photoFilter'> = (image, { color, densit
   const glass = hexToRgb(color)
   return blendColours(image, density, (r, g, b) => {
     const filtered: Rgb = [(r * glass[0]) / 255, (g * glass[1]) / 255, (b * glass[2]) / 255]
-    if (!preserveLuminosity) return filtered
-    const factor = luma(r, g, b) / Math.max(1, luma(...filtered))
-    return [filtered[0] * factor, filtered[1] * factor, filtered[2] * factor]
+    return preserveLuminosity ? asLight(...filtered, luma(r, g, b)) : filtered
   })
 }
 
