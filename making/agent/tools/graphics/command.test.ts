@@ -99,6 +99,17 @@ test.each<[ToolInput, object]>([
   expect(asGraphicDocument(after.graphicDocument)!.items[0]!.comp).toMatchObject(expected)
 })
 
+test('a further composition is like the one that shows, and takes a text by its words', async () => {
+  const params = { name: 'Abspann' }
+  const { after: made } = await callTool('gfx_run_command', { id: 'comp.new', params }, graphic())
+  const text = { id: 'layer.new.text', params: { text: 'Danke!' } }
+  const { after } = await callTool('gfx_run_command', text, made)
+  const [first, second] = asGraphicDocument(after.graphicDocument)!.items
+  const { width, height, fps, duration } = first!.comp
+  expect(second).toMatchObject({ name: 'Abspann', comp: { width, height, fps, duration } })
+  expect(second!.comp.layers).toMatchObject([{ name: 'Danke!' }])
+})
+
 test('a ground takes the names of colours, and refuses what is none', async () => {
   const paint = (background: string) =>
     callTool('gfx_run_command', { id: 'comp.settings', params: { background } }, graphic())

@@ -133,8 +133,11 @@ export const runGraphicCommand: AgentTool = {
     const { compId = null, t } = graphic ?? {}
     if (!isText(id) || !getGraphicCommand(id))
       refuse(`unknown command "${id}". Known: ${listed(COMMANDS.map((command) => command.id))}`)
+    // A new composition is like the one that shows, as far as nobody says otherwise.
+    const { width, height, fps, duration, background } = findComp(doc, compId) ?? {}
+    const alike = id === 'comp.new' && width ? { width, height, fps, duration, background } : {}
     const readings = readingsOf(id, isRecord(given) ? given : {}).map(({ params: read, notes }) => {
-      const named: Record<string, unknown> = { ...(compId && { compId }), ...read }
+      const named: Record<string, unknown> = { ...alike, ...(compId && { compId }), ...read }
       // What is told no time means what the user sees.
       const view = graphicViewAt(compId, isNumber(named.t) ? named.t : t)
       const verdictOn = (params: Call['params']) => canRunGraphicCommand(doc, { id, params }, view)

@@ -78,6 +78,7 @@ function readAs(id: string, given: Record<string, unknown>): Reading {
   const read = ([name, value]: [string, unknown]) => {
     const short = id.startsWith('comp.') ? SHORT[name] : undefined
     if (short) return [name, short(value)]
+    if (id === 'layer.new.text' && name === 'text' && isText(value)) return [name, { content: value }]
     if (id !== 'prop.set' || name !== 'value') return [name, asCommand(name, value, notes)]
     const path = String(given.path)
     return [name, asProperty(path, asCommand(path, value, notes), notes)]
