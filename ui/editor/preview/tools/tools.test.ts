@@ -1,11 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import type { Insets } from '@/common/geometry'
+import { keyframeValueAt, sketchedKeyframes } from '@/common/keyframes'
 import type { Point, TimelineClip, TimelineTrack } from '@/common/project'
 import { visibleClipsAt } from '@/common/timeline'
 import { titleWidth } from '@/ui/editor/kit'
 import { type CropHandle, croppedBy } from './crop'
 import { draggedAlong } from './draggedAlong'
 import { alongWith, dragged, type GestureStart, type GestureStep, resized, widened } from './gestures'
+import { inFilmTime } from './sketch/way'
 import { snapToCanvasGuides, snapToClipRects } from './snapping'
 import { middleOf, newTextClip, trackForText } from './textClips'
 
@@ -148,4 +150,17 @@ test.each<[string, string, string[], Partial<TimelineClip>, string[]]>([
   const seen = visibleClipsAt({ tracks, mediaById: new Map() }, 1)
   const grabbed = seen.find(({ id }) => id === dragged)!
   expect(draggedAlong(grabbed, seen, { selectedClipIds, tracks }).map(({ id }) => id)).toEqual(along)
+})
+
+test('a clip goes a drawn way as fast as the hand did, and stands still where that rested', () => {
+  const moved = (seconds: number) => 400 * (1 - Math.cos(Math.PI * Math.min(1, Math.max(0, seconds))))
+  const placeAt = (time: number) => moved(time) + moved(time - 3)
+  // The page tells of a mouse only while it moves.
+  const told = Array.from({ length: 501 }, (_, i) => i * 8).filter((at) => at <= 1000 || at > 3000)
+  const hand = told.map((at) => ({ x: placeAt(at / 1000), y: 0, at }))
+  const way = inFilmTime(hand, 6000, [2, 8]).map(({ time, x }) => ({ time, value: x }))
+  const posX = sketchedKeyframes(way, 4)
+  for (let time = 0; time < 6; time += 0.1)
+    expect(Math.abs(Number(keyframeValueAt({ posX }, 'posX', 2 + time, 0)) - placeAt(time))).toBeLessThan(12)
+  expect(inFilmTime(hand.slice(0, 1), 300, [0, 0.3])).toEqual([])
 })

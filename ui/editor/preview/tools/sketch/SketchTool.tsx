@@ -7,12 +7,7 @@ import { usePreviewScope } from '../../panel/previewScope'
 import { layersOf } from '../boxes'
 import { listOf, pointFromMiddle } from '../CanvasDrawing'
 import { HandSurface, type HandToolProps } from '../handwork/HandTool'
-
-/** Where the hand was, from the middle of the canvas. */
-interface Sample extends Point {
-  /** Milliseconds of the page. */
-  at: number
-}
+import { inFilmTime, type Sample } from './way'
 
 /** Lets a clip go the way that the mouse draws while the film plays. */
 export function SketchTool(props: HandToolProps) {
@@ -55,13 +50,10 @@ function SketchSurface({ clip, canvas, scale, pan, sceneAt }: HandToolProps & { 
   function finish() {
     if (!place.current) return
     const end = Math.max(until.current, playhead.getTime())
-    const way = hand.current
+    const way = inFilmTime(hand.current, performance.now(), [began.current, end])
     cancel()
-    const [first, last] = [way[0], way.at(-1)]
-    if (!first || !last || last.at === first.at) return
-    const seconds = (end - began.current) / (last.at - first.at)
-    const samples = way.map(({ at, ...point }) => {
-      const time = began.current + (at - first.at) * seconds
+    if (!way.length) return
+    const samples = way.map(({ time, ...point }) => {
       const { posX, posY } = positionAt(clipAtTime(latest.current, time), sceneAt(time), point)
       return { time, posX: Math.round(posX), posY: Math.round(posY) }
     })
