@@ -96,6 +96,12 @@ test.each(['zigZag', 'puckerBloat', 'roundCorners'])(
   },
 )
 
+test.each(['rectangle', 'ellipse'] as const)('a slider at its end makes a %s no wider again', (shapeType) => {
+  const moment = { time: 0, frame: { width: 100, height: 100 }, at: (_: string, stored: number) => stored }
+  const { path } = outlineAt({ shape: { shapeType, width: 0, height: 50 } }, moment, false)
+  expect(boxOf(path).map(Math.abs)).toEqual([0, 25, 0, 25])
+})
+
 test('of a twisted shape that shakes the corners do, and its sides stay smooth', () => {
   const moment = { time: 0.3, frame: { width: 100, height: 100 }, at: (_: string, stored: number) => stored }
   const shape = { shapeType: 'rectangle', width: 100, height: 100 } as const

@@ -42,8 +42,8 @@ interface Look {
 }
 
 function plainOutline(shape: ClipShape, { at }: ShapeMoment, { isTrimmed, isModified }: Look): string {
-  const width = at('shape.width', shape.width || 100) || NOTHING
-  const height = at('shape.height', shape.height || 100) || NOTHING
+  const width = at('shape.width', shape.width ?? 100) || NOTHING
+  const height = at('shape.height', shape.height ?? 100) || NOTHING
   const roundness = at('shape.roundness', shape.roundness || 0)
   const kind = shape.shapeType || 'rectangle'
   if (kind === 'ellipse' && !isModified) {
