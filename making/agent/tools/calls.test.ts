@@ -868,6 +868,22 @@ test('a LUT can be taken away again', async () => {
   expect(without.result.note).toBe('war schon so')
 })
 
+test.each([
+  ['Kodak v2.1.cube', 'kodak v2.1', undefined],
+  ['Warm.cube', 'Warm.cube', undefined],
+  ['Warm.cube', 'warm', 'warm'],
+])('a user’s own %s is found where the assistant says "%s"', async (file, said, preset) => {
+  const lutTable = { size: 1, codes: 'AAAA' }
+  const payload = { clipId: 'a', lutFilename: file, lutIntensity: 1, lutTable }
+  const graded = run(film(), { type: 'APPLY_LUT', payload })
+  const { result, after } = await callTool('apply_lut', { clip_id: 'b', lut: said }, graded)
+  expect(result.preset).toBe(preset)
+  const [own, given] = ['a', 'b'].map((id) => clipOf(after, id).props!.simpleColor)
+  if (!preset) expect(given).toEqual(own)
+  const refused = await callTool('apply_lut', { clip_id: 'b', lut: 'Fuji' }, graded)
+  expect(refused.result.error).toContain(file)
+})
+
 test('a font that may be missing is told', async () => {
   const font = { clipId: 'title', property: 'fontFamily', value: 'Comic Sans' }
   const { result } = await callTool('update_clip_prop', font, film())

@@ -32,19 +32,35 @@ export const applyLut: AgentTool = {
       wanted === undefined || wanted === null
         ? usual
         : clampToRange(wanted, 'intensity', { min: 0, max: 100 }, notes)
-    const preset = resolveLutLook({ lut: { filename: lut, intensity: 1 } })?.name
     // An imported one is a table that some clip carries already.
-    const state = project.state()
-    const own = preset
-      ? undefined
-      : state.tracks
-          .flatMap(({ clips }) => clips.map((one) => simpleColorOf(one).lut))
-          .find((one) => one?.filename === lut && one.table)
+    const { tracks, lutTables } = project.state()
+    const imported = new Map(
+      tracks.flatMap(({ clips }) =>
+        clips.flatMap((one) => {
+          const { filename, table } = simpleColorOf(one).lut ?? {}
+          return filename && table ? [[filename, lutTables[table]] as const] : []
+        }),
+      ),
+    )
+    const known = [...imported.keys()]
+    const named = (nameOf: (file: string) => string) => known.find((file) => nameOf(file) === nameOf(lut))
+    // With its ending it is meant also where a built-in one is called like it.
+    const file = named((file) => file.toLowerCase())
+    const preset = file ? undefined : resolveLutLook({ lut: { filename: lut, intensity: 1 } })?.name
+    const own =
+      file ?? (preset ? undefined : named((file) => file.toLowerCase().replace(/\.(cube|3dl)$/, '')))
     if (!preset && !own)
-      refuse(`"${lut}" is neither a built-in LUT (${BUILT_IN_LUTS}) nor one that a clip of this project uses`)
-    const lutTable = own?.table ? state.lutTables[own.table] : undefined
-    const payload = { clipId, lutFilename: lut, lutIntensity: intensity / 100, ...(lutTable && { lutTable }) }
+      refuse(
+        `"${lut}" is neither a built-in LUT (${BUILT_IN_LUTS}) nor one that a clip of this project uses (${listed(known) || 'none'})`,
+      )
+    const lutTable = own && imported.get(own)
+    const payload = {
+      clipId,
+      lutFilename: own ?? lut,
+      lutIntensity: intensity / 100,
+      ...(lutTable && { lutTable }),
+    }
     project.apply([{ type: 'APPLY_LUT', payload }])
-    return { clipId, lut, intensity, ...(preset && { preset }), ...withWarnings(notes) }
+    return { clipId, lut: own ?? lut, intensity, ...(preset && { preset }), ...withWarnings(notes) }
   },
 }
