@@ -36,7 +36,8 @@ function open({ takes = 0 } = {}) {
       return { success: true }
     },
   }
-  vi.stubGlobal('desktopApi', { timelineAPI })
+  const assetAPI = { list: async () => ({ success: true, assets: {} }) }
+  vi.stubGlobal('desktopApi', { timelineAPI, assetAPI })
   const history = createEditorHistory(project([track('v', [clip('a', 0, 4)])]))
   const view = {
     get: () => ({
@@ -126,13 +127,16 @@ test('work that the save on leaving could not write is there at the next start',
 
 test('restored work that the disk has no room for stays in the journal until it is saved, and is asked about once', async () => {
   const { history, view, startSave, kept } = open()
-  const lost = project([track('v', [clip('a', 0, 4, { props: { opacity: 30 } })])])
+  // One of the editor's own sounds stands in no list of files.
+  const sound = { id: 'sfx_bell', name: 'Glocke', type: 'audio' as const, path: '/sounds/bell.mp3' }
+  const lost = project([track('v', [clip('a', 0, 4, { props: { opacity: 30 } })])], { media: [sound] })
   const work = { entries: [{ timestamp: 1, label: 'Deckkraft' }], timeline: timelineStateOf(lost) }
   foundWork.set(work)
   vi.advanceTimersByTime(1000)
   await recoverWork({ ...history, view, saveProject: async () => false } as never, work)
   expect(foundWork.get()).toBeNull()
   expect(history.getState().tracks[0]?.clips[0]?.props?.opacity).toBe(30)
+  expect(history.getState().media).toMatchObject([sound])
   expect(kept()).toEqual({ steps: 1, opacity: 30 })
   startSave()()
   expect(kept()).toBeNull()

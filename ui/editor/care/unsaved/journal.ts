@@ -7,7 +7,8 @@ import {
   workPieces,
 } from '@/common/project'
 import { createStore } from '@/common/store'
-import { sendText, type UnsavedWork } from '@/host/bridge'
+import { desktop, sendText, type UnsavedWork } from '@/host/bridge'
+import { loadProjectMedia } from '@/making/world/projects'
 import type { SavedProject } from '@/ui/editor/features'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { tellOtherKept } from '@/ui/projects'
@@ -33,13 +34,22 @@ export async function recoverWork(
   editor: Pick<EditorContextValue, 'apply' | 'getState' | 'view' | 'saveProject'>,
   { timeline, keptOther }: UnsavedWork,
 ) {
+  const { currentProjectPath, projectManifest } = editor.view.get()
+  const folder = currentProjectPath!
+  const { mediaItems } = await loadProjectMedia(desktop(), folder, timeline)
   const state = editor.getState()
-  const payload = loadProjectPayload(timeline, editor.view.get().projectManifest)
+  // What was found out about files since the project was opened stays.
+  const known = new Map(state.media.map((item) => [item.id, item]))
+  const media = mediaItems.map((item) => {
+    const before = known.get(item.id)
+    return { ...before, ...item, thumbnail: before?.thumbnail ?? null }
+  })
+  const payload = loadProjectPayload(timeline, projectManifest)
   const restored = editorReducer(state, { type: 'LOAD_PROJECT', payload })
-  editor.apply([{ type: 'RESTORE_FULL_STATE', payload: { ...restored, media: state.media } }], {
+  editor.apply([{ type: 'RESTORE_FULL_STATE', payload: { ...restored, media } }], {
     label: 'Ungespeicherte Änderungen',
   })
-  tellOtherKept(editor.view.get().currentProjectPath!, keptOther)
+  tellOtherKept(folder, keptOther)
   if (await editor.saveProject()) await forgetWork(editor)
   else foundWork.set(null)
 }
