@@ -173,6 +173,7 @@ test.each<[string, ClipType, string, unknown, ClipProps]>([
   ['several outlines', 'shape', 'stroke.width', 9, { strokes: [{ color: '#fff', width: 3 }] }],
   ['several trims', 'shape', 'trimPaths.end', 40, { trimPathsArray: [{ start: 0, end: 80 }] }],
   ['a picture', 'sticker', 'emoji', '🔥', { stickerSrc: 'local-media://sticker.png' }],
+  ['a moving picture', 'sticker', 'fontSize', 300, { isGiphy: true, url: address, width: 200, height: 100 }],
 ])('a clip with %s shows a value that is set', async (_, type, property, value, props) => {
   const state = stateOf(type, { props: { ...(type === 'shape' && { shape: RECTANGLE }), ...props } })
   const { after } = await callTool('update_clip_prop', { clipId: 'A', property, value }, state)

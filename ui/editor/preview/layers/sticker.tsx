@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { loopTimeOf } from '@/common/layout'
+import type { ClipProps } from '@/common/project'
 import { emojiSvgUrl } from '@/ui/shell/fonts'
 import { AnimatedPicture } from './AnimatedPicture'
 import type { LayerKind, LayerProps } from './types'
@@ -29,6 +30,13 @@ function Emoji({ clipId, emoji }: { clipId: string; emoji: string }) {
   )
 }
 
+/** As large as its file, until it gets a size, which its longer side has then. */
+function gifSize({ width, height, fontSize }: ClipProps): [width: number, height: number] {
+  const [w, h] = [Number(width) || 200, Number(height) || 200]
+  const zoom = (Number(fontSize) || Math.max(w, h)) / Math.max(w, h)
+  return [w * zoom, h * zoom]
+}
+
 /** The clip's style moves, scales and animates the box; its content only has to fill it. */
 function StickerLayer({ clip, style }: LayerProps) {
   const { props = {} } = clip
@@ -38,8 +46,7 @@ function StickerLayer({ clip, style }: LayerProps) {
   const gif = props.isGiphy ? String(clip.mediaItem?.url ?? props.url ?? '') : ''
   const address = gif || String(props.stickerSrc ?? '')
   const name = String(props.stickerName ?? clip.title ?? (gif ? 'GIPHY Sticker' : 'Sticker'))
-  const width = gif ? Number(props.width) || 200 : size
-  const height = gif ? Number(props.height) || 200 : size
+  const [width, height] = gif ? gifSize(props) : [size, size]
   return (
     <div
       data-text-content
