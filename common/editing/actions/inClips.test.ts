@@ -207,6 +207,12 @@ describe('everything in a clip stays at its picture', () => {
     expect(timesAsFast(clipOf(pieces, 'A_b_a'), 2).props?.titleRun).toEqual({ headStart: 1.5, length: 5 })
   })
 
+  test('credits of a steady pace show all of their way when they are stretched', () => {
+    const rollCrawl = { type: 'roll' as const, speed: 100, easeIn: 2 }
+    const title = clip('A', 0, 10, { type: 'text', mediaId: undefined, props: { rollCrawl } })
+    expect(timesAsFast(title, 2).props?.rollCrawl).toMatchObject({ speed: 200, easeIn: 1 })
+  })
+
   test('and all of it stands in a frozen frame', () => {
     const payload = { clipId: 'A', freezeTime: 4, duration: 2 }
     const frozen = clipOf(run(state, { type: 'FREEZE_FRAME', payload }), 'A_freeze')

@@ -43,11 +43,22 @@ export function retime(clip: TimelineClip, speed: SpeedSettings | undefined, dur
   const old = clip.duration
   if (!(old > 0 && duration > 0) || isAsLong(clip, speed, duration)) return clip
   const moved = placeRemapped(clip, placesAt(clip, old, speed, duration))
-  const run = clip.props?.titleRun
-  if (!run) return moved
-  // A piece of a title shows the same part of its way.
-  const titleRun = { headStart: (run.headStart * duration) / old, length: (run.length * duration) / old }
-  return { ...moved, props: { ...moved.props, titleRun } }
+  const { titleRun: run, rollCrawl: scroll } = clip.props ?? {}
+  if (!run && !scroll) return moved
+  const longer = duration / old
+  // A title, or a piece of one, shows the same part of its way.
+  const passing = {
+    ...(run && { titleRun: { headStart: run.headStart * longer, length: run.length * longer } }),
+    ...(scroll && {
+      rollCrawl: {
+        ...scroll,
+        speed: (scroll.speed ?? 50) / longer,
+        easeIn: (scroll.easeIn ?? 0) * longer,
+        easeOut: (scroll.easeOut ?? 0) * longer,
+      },
+    }),
+  }
+  return { ...moved, props: { ...moved.props, ...passing } }
 }
 
 /** A remapped clip at another speed: it may play any part of its source, so its length tells nothing about that. */

@@ -180,6 +180,14 @@ test.each<[string, ClipType, string, unknown, ClipProps]>([
   expect(shown(after)).not.toBe(shown(state))
 })
 
+test('credits pass also where the times of their title are fixed', () => {
+  const responsiveTime = { enabled: true, introDuration: 0.1, outroDuration: 0.1 }
+  const [free, fixed] = [{}, { responsiveTime }].map((props) =>
+    shown(stateOf('text', { props: { titleMode: 'roll', ...props } })),
+  )
+  expect(fixed).toBe(free)
+})
+
 test('a box that grows with the words of its title begins with the first of them', () => {
   const props = { bgBoxEnabled: true, bgBoxFollowsWords: true, bgBoxColor: '#123456' }
   const boxes = [3, 0].map((first) => shown(stateOf('text', { props: { ...props, wordTimes: [first, 3] } })))

@@ -93,7 +93,7 @@ function TextLayer(layer: LayerProps) {
 
   const moved = scroll
     ? rollCrawlTransform(scroll, elapsed + headStart, length, room)
-    : title && titleTransform(title, (animated + headStart) / length, room)
+    : title && titleTransform(title, (elapsed + headStart) / length, room)
   const transform = [anchor && 'translate(-50%, -50%)', style.transform, moved].filter(Boolean).join(' ')
   const element: CSSProperties = {
     ...style,
