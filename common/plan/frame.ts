@@ -55,7 +55,7 @@ const SHAPES: readonly [words: RegExp, ratio: string][] = [
 const MOST_STRETCHED = Math.log(4)
 
 function ratioIn(text: string): string | null {
-  const [, width, height] = /(?<![\d.,])(\d{1,5})\s?[:x×/]\s?(\d{1,5})(?![\d.,])/i.exec(text) ?? []
+  const [, width, height] = /(?<!\d[.,]?)(\d{1,5})\s?[:x×/]\s?(\d{1,5})(?![.,]?\d)/i.exec(text) ?? []
   if (!width || !height) return SHAPES.find(([words]) => words.test(text))?.[1] ?? null
   const size = { width: Number(width), height: Number(height) }
   if (!size.width || !size.height || Math.abs(Math.log(size.width / size.height)) > MOST_STRETCHED)

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { clip, clipOf, project, round, run, track } from '@/common/editing/testing'
 import { transformToClipRect } from '@/common/layout'
 import { PIN_KEYS } from '@/common/motion'
-import { defaultCanvasSettings, type EditorState, type TimelineClip } from '@/common/project'
+import { canvasOf, defaultCanvasSettings, type EditorState, type TimelineClip } from '@/common/project'
 import { lowerPlan } from '.'
 
 const folder = join(import.meta.dirname, 'examples')
@@ -83,6 +83,17 @@ test.each([
   const film = project([track('t1', [clip('c', 0, 20)])], { media })
   const { tracks } = run(film, ...lower(`B-Roll [meer.mp4]: Inserts ${place}`, {}, film).actions)
   expect(tracks.find(({ name }) => name === 'Inserts')!.clips).toMatchObject([{ inPoint, duration }])
+})
+
+test.each([
+  ['Format: 9:16, 30 s', 9 / 16],
+  ['Format: 16:9, kein Hochformat', 16 / 9],
+  ['Format: 1:1, ruhig', 1],
+  ['Format: 2,39:1', 16 / 9],
+])('%s gives the film its shape', (line, ratio) => {
+  const film = project([track('t1', [made('c', 0)])], { media })
+  const { width, height } = canvasOf(run(film, ...lower(line, {}, film).actions))
+  expect(width / height).toBeCloseTo(ratio, 3)
 })
 
 test('music takes the place of what a run laid there', () => {
