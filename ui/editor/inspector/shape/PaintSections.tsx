@@ -4,7 +4,7 @@ import { gradientOf } from '@/ui/render/shapes'
 import { choicesOf } from '@/ui/shell/kit'
 import { GradientField } from './GradientField'
 import { ColorPropertyRow, SelectRow, ShapeNumberRow } from './rows'
-import { fillAs, stopsFrom } from './shapeEdits'
+import { fillAs, outlined, stopsFrom } from './shapeEdits'
 import { useShape } from './useShape'
 
 const FILLS = [
@@ -61,8 +61,6 @@ const COLOURS = choicesOf({
   'along-path': 'Entlang der Linie',
 })
 const STYLES = choicesOf({ over: 'Mittig', transparent: 'Innen' })
-
-const NEW_STROKE: ClipStroke = { color: '#ffffff', width: 3, lineCap: 'round', lineJoin: 'round' }
 
 const colouringOf = ({ gradient }: ClipStroke) =>
   !gradient
@@ -172,7 +170,7 @@ function Taper({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStrok
 }
 
 export function StrokeSection() {
-  const { props, write } = useShape()
+  const { props, write, writeAll } = useShape()
   const listed = props.strokes?.[0]
   const stroke = listed ?? props.stroke
   const change = (patch: ClipStroke) => {
@@ -198,7 +196,7 @@ export function StrokeSection() {
       <CheckRow
         label="Kontur zeichnen"
         checked={Boolean(stroke)}
-        onChange={(isOn) => write(listed ? 'strokes' : 'stroke', isOn ? NEW_STROKE : listed ? [] : null)}
+        onChange={(isOn) => writeAll(outlined(isOn))}
       />
       {stroke && (
         <>

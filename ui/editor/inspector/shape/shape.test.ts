@@ -1,13 +1,15 @@
+import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
 import { editorReducer } from '@/common/editing'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import { propsWith, valueAtPath } from '@/common/project'
-import { gradientOf } from '@/ui/render/shapes'
+import { buildShapeSvg, gradientOf } from '@/ui/render/shapes'
 import {
   fillAs,
   kindAction,
   movedTo,
   operatorOrderOf,
+  outlined,
   renamedKeyframes,
   sizeFrom,
   withoutEffect,
@@ -20,6 +22,16 @@ test('a value deep inside of a shape is set without touching its neighbours', ()
   expect(propsWith({}, 'repeater.copies', 3)).toEqual({ repeater: { copies: 3 } })
   expect(propsWith(props, 'stroke', null)).toEqual({ stroke: null })
   expect(valueAtPath({ a: null }, 'a.b')).toBeUndefined()
+})
+
+test('an outline that is switched off and on is drawn, also where a shape had several', () => {
+  const moment = { time: 0, frame: { width: 1920, height: 1080 }, at: (_: string, value: number) => value }
+  const drawn = (change: object) => {
+    const props = { fills: [{ type: 'solid' }], strokes: [{ width: 9 }, { width: 3 }], ...change }
+    return renderToStaticMarkup(buildShapeSvg('s', props, moment).content)
+  }
+  expect(drawn(outlined(false))).not.toContain('stroke-width')
+  expect(drawn({ ...outlined(false), ...outlined(true) })).toContain('stroke-width="3"')
 })
 
 test('operators take the place of the one they are dropped on', () => {

@@ -1,5 +1,5 @@
 import type { EditorAction } from '@/common/editing'
-import { type ClipFill, type ClipShape, shapePropsOf } from '@/common/graphics'
+import { type ClipFill, type ClipShape, type ClipStroke, shapePropsOf } from '@/common/graphics'
 import { type ClipProps, type KeyframeMap, propsWithAll, type TimelineClip } from '@/common/project'
 import { gradientOf, shapeToPathData } from '@/ui/render/shapes'
 
@@ -40,6 +40,11 @@ export const stopsFrom = (color = '#ffffff') => [
   { offset: 0, color, opacity: 100 },
   { offset: 1, color: '#000000', opacity: 100 },
 ]
+
+const NEW_STROKE: ClipStroke = { color: '#ffffff', width: 3, lineCap: 'round', lineJoin: 'round' }
+
+/** Several outlines go together: what is left of their list would hide a new one. */
+export const outlined = (isOn: boolean) => ({ stroke: isOn ? NEW_STROKE : null, strokes: null })
 
 /** The fill as another kind; a gradient without colours would not be seen. */
 export const fillAs = (fill: ClipFill, type: string): ClipFill => ({
