@@ -124,12 +124,14 @@ describe('custom code', () => {
   })
 
   test.each([
-    ['posX', 500],
-    ['posY', -250],
-  ])('of a point that is set by hand, %s takes its own side', (thisProperty, side) => {
+    ['posX', '', 500],
+    ['posY', '', -250],
+    ['posX', '[1]', -250],
+    ['posY', '.x', 500],
+  ])('a point that is set by hand gives %s its own side, or the one named%s', (thisProperty, named, side) => {
     const point = createEffectInstance('pointControl', { value: { x: 500, y: -250 } })!
     const thisLayer = { id: 'clip', effectInstances: [point] }
-    const code = { __customCode: 'effect("Punkt").value' }
+    const code = { __customCode: `effect("Punkt").value${named}` }
     expect(ExpressionEngine('custom', code, 0, 0, 4, { thisLayer, thisProperty })).toBe(side)
   })
 

@@ -125,12 +125,14 @@
         },
       )
 
+    // The sides of a point are read by their names or, as those of a place, by their order.
+    const sided = (value = 0) => (isPoint(value) ? { 0: value.x, 1: value.y, ...value } : value)
     const effectOf = (layer, onlyEnabled) => (name) => {
       const matches = (entry) => entry.name === name || entry.effectId === name || entry.id === name
       const effect = (layer.effectInstances ?? []).find(
         (entry) => (!onlyEnabled || entry.enabled) && matches(entry),
       )
-      if (effect) return { param: (key) => effect.params?.[key] ?? 0, value: effect.params?.value ?? 0 }
+      if (effect) return { param: (key) => sided(effect.params?.[key]), value: sided(effect.params?.value) }
       const control = onlyEnabled && (layer.expressionControls ?? []).find(matches)
       const value = control ? (control.value ?? 0) : 0
       return { param: () => value, value }
