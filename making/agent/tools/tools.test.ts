@@ -34,7 +34,14 @@ const film = (more: Partial<EditorState> = {}) =>
     ],
     {
       media: [
-        { id: 'm', name: 'Strand', type: 'video', duration: 10, hasAudio: false },
+        {
+          id: 'm',
+          name: 'Strand',
+          type: 'video',
+          url: 'local-media://%2Fstrand.mp4',
+          duration: 10,
+          hasAudio: false,
+        },
         { id: 'talk', name: 'Stimme', type: 'audio', duration: 4 },
       ],
       markers: [{ id: 'm1', time: 5, label: 'Hier' }],
@@ -76,6 +83,7 @@ test.each<[string, ToolInput, string]>([
     { id: '', name: 'Meer', url: '/meer.mp4', type: 'video' },
     'id, name, url, type are all required',
   ],
+  ['import_media', { id: 'n', name: 'Strand', url: '/strand.mp4', type: 'video' }, 'use its id m'],
   ['set_audio_role', { clip_id: 'title', role: 'music' }, 'carries no audio'],
   ['apply_ducking', { dialog_track_id: 'a1', music_track_id: 'a1' }, 'must be different tracks'],
   ['set_loudness_target', {}, 'give preset, or lufs and/or true_peak'],

@@ -1,7 +1,7 @@
 import { clamp, isNumber } from '@/common/basics'
 import { findComp, LARGEST_SIDE } from '@/common/graphics'
 import { toLocalMediaUrl } from '@/common/media'
-import { aspectRatioOf, emptyTrack, holdsSounds, type MediaItem } from '@/common/project'
+import { aspectRatioOf, emptyTrack, holdsSounds, listedMedia, type MediaItem } from '@/common/project'
 import { world } from '@/making/world'
 import type { AgentTool } from '../../types'
 import { graphicContext } from '../graphics/context'
@@ -41,6 +41,8 @@ const importMedia: AgentTool = {
     if (!id || !name || !given) refuse('id, name, url, type are all required')
     if (project.state().media.some((item) => item.id === id)) refuse(`media id ${id} already exists`)
     const url = toLocalMediaUrl(given)!
+    const known = listedMedia(project.state().media).find((item) => item.url === url)
+    if (known) refuse(`${given} is among the media already: use its id ${known.id}`)
     const facts =
       (await world.media.read(url, type)) ??
       refuse(
