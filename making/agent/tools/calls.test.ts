@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { interview } from '@/common/editing/anyInterview/film'
 import { clip, clipOf, layout, project, run, track } from '@/common/editing/testing'
 import { createEditorState, type EditorState, type MediaItem, type TimelineTrack } from '@/common/project'
 import { textOf } from '@/common/text'
@@ -830,6 +831,18 @@ test('pauses are cut out of the film without music that jumps', async () => {
   expect(layout(after, 'music')).toBe('song 0–5, next 5–10')
   expect(layout(after, 't1')).toBe('a_liftL 0–2, a_liftR 2–5, b 5–9')
   expect((await cut('voice')).result.error).toContain('cut with their pictures')
+})
+
+test('who cuts out of an interview hears of names that stay over others, or flash up', async () => {
+  const talk = interview(2)
+  const names = (locked: boolean) => talk.tracks.map((t) => (t.id === 'names' ? { ...t, locked } : t))
+  const cut = async (locked: boolean, in_time: number, out_time: number) =>
+    (await callTool('extract_range', { in_time, out_time }, { ...talk, tracks: names(locked) })).result
+  expect((await cut(true, 3, 8)).note).toMatch(/locked, .*: name1, name2$/)
+  expect((await cut(false, 3, 8)).note).toBeUndefined()
+  expect((await cut(false, 12.4, 14)).warnings).toEqual([
+    expect.stringContaining('only 0.4s are left of name1'),
+  ])
 })
 
 test('a composition is shown by its name, for its length, and never in itself', async () => {

@@ -3,7 +3,8 @@ import { isCaption } from '@/common/captions'
 import { editTime, heldClips } from '@/common/editing'
 import { CUT_TOLERANCE_S, clipEnd, type EditorState, type TimelineClip } from '@/common/project'
 import type { AgentTool } from '../types'
-import { listed, refuse, trackNamed, withWarnings } from './input'
+import { named } from './along'
+import { refuse, trackNamed, withWarnings } from './input'
 import { filmLength } from './tail'
 
 /** Tracks that are to play on as if nothing was cut; the sounds of films go with their pictures. */
@@ -39,6 +40,19 @@ function edgeNotes(state: EditorState, cut: readonly TimelineClip[], from: numbe
   )
 }
 
+/** Told of names of which so little is left that they only flash up. */
+function flashNotes(cut: readonly TimelineClip[], from: number, to: number): string[] {
+  const rests = cut.map((clip) => {
+    const gone = Math.min(to, clipEnd(clip)) - Math.max(from, clip.start)
+    return { clip, rest: thousandths(clip.duration - gone) }
+  })
+  return rests
+    .filter(({ clip, rest }) => clip.type === 'text' && !isCaption(clip) && rest > 0 && rest < 1)
+    .map(
+      ({ clip, rest }) => `only ${rest}s are left of ${clip.id}, a flash: delete_clip or trim_clip that rest`,
+    )
+}
+
 const rangeTool = (
   name: string,
   type: 'LIFT_RANGE' | 'EXTRACT_RANGE',
@@ -66,11 +80,10 @@ const rangeTool = (
     const keep = tracksToKeep(state, kept ?? [])
     const meant = state.tracks.filter(({ id }) => !keep.has(id))
     const held = heldClips(state.tracks)
-    const within = meant.flatMap(({ clips }) =>
-      clips.filter((clip) => clip.start < outTime && clipEnd(clip) > inTime),
-    )
-    const left = within.filter(({ id }) => held.has(id))
-    const cut = within.filter(({ id }) => !held.has(id))
+    const touched = meant.flatMap(({ clips }) => clips.filter((clip) => clipEnd(clip) > inTime))
+    const isWithin = (clip: TimelineClip) => clip.start < outTime
+    const left = touched.filter((clip) => held.has(clip.id) && (closesGap || isWithin(clip)))
+    const cut = touched.filter((clip) => !held.has(clip.id) && isWithin(clip))
     if (cut.length === 0) refuse(`no clip on an unlocked track lies between ${inTime}s and ${outTime}s`)
     const trackIds = keep.size > 0 ? meant.map(({ id }) => id) : undefined
     project.apply([{ type, payload: { inTime, outTime, ...(trackIds && { trackIds }) } }])
@@ -82,11 +95,12 @@ const rangeTool = (
         moved: `what lay behind ${outTime}s lies ${thousandths(outTime - inTime)}s earlier now`,
       }),
       ...(left.length > 0 && {
-        note: `locked, so they stay as they are: ${listed(left.map(({ id }) => id))}`,
+        note: `locked, so they stay as and where they are: ${named(left)}`,
       }),
       ...withWarnings([
         ...(closesGap ? drawnNotes(state, keep, inTime) : []),
         ...edgeNotes(state, cut, inTime, outTime),
+        ...flashNotes(cut, inTime, outTime),
       ]),
     }
   },
