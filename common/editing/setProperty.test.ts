@@ -30,6 +30,7 @@ test.each([
   ['a shadow', 'shadowEnabled', true, { ...shadow, shadowEnabled: true }],
   ['a red one', 'shadowColor', '#ff0000', { ...shadow, shadowEnabled: true, shadowColor: '#ff0000' }],
   ['a soft one', 'shadowBlur', 20, { shadowEnabled: true, shadowBlur: 20 }],
+  ['a glow in layers', 'glowLayers', 5, { glowEnabled: true, glowRadius: 20, glowLayers: 5 }],
   ['a wide glow', 'glowRadius', 75, { glowEnabled: true, glowRadius: 75, glowLayers: 6 }],
 ])('%s is shown with what it needs only when there is some', (_, name, value, props) => {
   const state = project([track('t', [plain])])

@@ -103,7 +103,11 @@ export const TEXT_LOOK = {
   glowColor: { ...color('Leuchtfarbe', '#5ea2ff'), unnamed: '#00ffd5', needs: GLOW },
   glowIntensity: { ...number('Stärke des Leuchtens', '%', 50, [0, 100]), unnamed: 0, needs: GLOW },
   glowRadius: { ...number('Reichweite des Leuchtens', 'px', 0, [0, 150]), unnamed: 0, needs: GLOW },
-  glowLayers: { ...number('Lagen des Leuchtens', '', 1, [1, 8]), unnamed: 1, needs: GLOW },
+  glowLayers: {
+    ...number('Lagen des Leuchtens', '', 1, [1, 8]),
+    unnamed: 1,
+    needs: { ...GLOW, glowRadius: 20 },
+  },
 
   bgBoxEnabled: { ...onOff('Hintergrund'), unnamed: false },
   bgBoxColor: { ...color('Hintergrundfarbe', '#000000'), unnamed: '#000000', needs: BOX },
