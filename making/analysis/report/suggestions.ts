@@ -39,11 +39,23 @@ function freeOfWriting(
 
 function thumbnails(record: Vdm2Record, shots: readonly AnalysedShot[]) {
   const frames = record.stages?.quality?.per_frame
-  if (frames?.length)
-    return frames
-      .toSorted((a, b) => (b.score ?? 0) - (a.score ?? 0))
-      .slice(0, THUMBNAILS)
-      .map(({ time_s = 0, score }) => ({ time_s, score: score ?? null, reason: 'höchste Bildqualität' }))
+  if (frames?.length) {
+    const sorted = frames.toSorted((a, b) => (b.score ?? 0) - (a.score ?? 0))
+    const least = sorted[Math.min(THUMBNAILS, sorted.length) - 1]!.score ?? 0
+    const better = sorted.filter(({ score }) => (score ?? 0) > least)
+    const equal = sorted.filter(({ score }) => (score ?? 0) === least)
+    // A sharp film is equally good from its first picture on: those from all over it differ most.
+    const room = Math.min(THUMBNAILS - better.length, equal.length)
+    const spread = Array.from(
+      { length: room },
+      (_, i) => equal[Math.floor(((i + 0.5) * equal.length) / room)]!,
+    )
+    return [...better, ...spread].map(({ time_s = 0, score }) => ({
+      time_s,
+      score: score ?? null,
+      reason: 'höchste Bildqualität',
+    }))
+  }
   return shots
     .filter(({ camera_motion }) => camera_motion === 'static')
     .slice(0, THUMBNAILS)

@@ -20,6 +20,18 @@ test.each<[string, Vdm2Record, object]>([
     },
   ],
   [
+    'a sharp talk, which is as good everywhere',
+    {
+      stages: {
+        quality: {
+          verdict: 'good',
+          per_frame: Array.from({ length: 100 }, (_, time_s) => ({ time_s, score: time_s === 3 ? 0.9 : 1 })),
+        },
+      },
+    },
+    { Bildqualität: 'gut', 'Gute Titelbilder': 'bei 0:10,0 · 0:30,0 · 0:50,0 · 1:10,0 · 1:30,0' },
+  ],
+  [
     'speech without a model, and sound without a beat',
     {
       run: {
