@@ -1,1 +1,1 @@
-export { loadUserPresets, saveUserPresets } from './userPresets'
+export { loadUserPresets, saveUserPresets, takesPreset } from './userPresets'

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { layerToPreset } from '@/common/graphics'
 import { Desk } from '@/common/graphics/testing'
-import { loadUserPresets, saveUserPresets } from '.'
+import { loadUserPresets, saveUserPresets, takesPreset } from '.'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -23,6 +23,19 @@ test('a layer becomes a preset that stays and works on another layer', () => {
   const [preset] = loadUserPresets()
   work.run('preset.apply', { layerIds: ['B'], preset, at: 0 })
   expect(JSON.stringify(work.layer('B').root)).toContain('"value":30')
+})
+
+test('a preset is for layers that show something of it', () => {
+  const work = new Desk()
+    .run('layer.new.text', { layerId: 'text' })
+    .run('layer.new.solid', { layerId: 'solid' })
+    .run('layer.new.null', { layerId: 'null' })
+    .run('text.animator.add', { layerIds: ['text'], properties: ['opacity'] })
+  const takers = () =>
+    ['text', 'solid', 'null'].filter((id) => takesPreset(work.layer(id), layerToPreset(work.layer('text'))))
+  expect(takers()).toEqual(['text'])
+  work.run('effect.add', { layerIds: ['text'], effectId: 'blur' })
+  expect(takers()).toEqual(['text', 'solid'])
 })
 
 test.each([null, 'no json', '{}', '[{"id":"x"}]'])('stored %s means no presets', (text) => {

@@ -4,7 +4,7 @@ import { layerToPreset, takesEffects, type UserGraphicPreset } from '@/common/gr
 import { snapTicksToFrame } from '@/common/time'
 import { CollapsibleSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { loadUserPresets, saveUserPresets } from '@/ui/graphics/presets'
+import { loadUserPresets, saveUserPresets, takesPreset } from '@/ui/graphics/presets'
 import { CategoryTabs, cx, EmptyState, IconButton, SearchField } from '@/ui/shell/kit'
 import { useGraphicEditor } from '../editing'
 import { useSelectedLayers } from '../inspector'
@@ -57,6 +57,8 @@ export function EffectsPresetsPanel() {
   }
   const applyPreset = (preset: UserGraphicPreset) => {
     if (!comp || free.length === 0) return setStatus(NOTHING_SELECTED)
+    if (!free.some((layer) => takesPreset(layer, preset)))
+      return setStatus('Die Auswahl nimmt diese Vorgabe nicht an')
     const at = snapTicksToFrame(graphicViewStore.get().time, comp.fps)
     attempt('preset.apply', { compId, layerIds: idsOf(free), preset, at })
   }
