@@ -47,6 +47,20 @@ test('a grade is pasted whole and leaves other effects alone; a locked clip amon
   expect(pasted(film(own), { type: 'PASTE_COLOR_GRADE' })).toEqual([simpleColor, ['gaussianBlur', ...TOOLS]])
 })
 
+test('a grade of an older project takes the place of another one, too', () => {
+  const row = [
+    clip('from', 0, 4, { props: { saturation: 0, vignette: 40, scale: 50 } }),
+    clip('to', 4, 4, { props: { simpleColor, contrast: 150, scale: 80 } }),
+  ]
+  const copied = run(
+    project([track('v', row)]),
+    { type: 'COPY_COLOR_GRADE', payload: { clipId: 'from' } },
+    { type: 'SELECT_CLIPS', payload: ['to'] },
+    { type: 'PASTE_COLOR_GRADE' },
+  )
+  expect(clipOf(copied, 'to').props).toEqual({ saturation: 0, vignette: 40, scale: 80 })
+})
+
 test.each([
   ['colours', { colorGrade: true }, [simpleColor, TOOLS]],
   ['effects', { effects: true }, [undefined, ['gaussianBlur']]],

@@ -1,5 +1,6 @@
 import { getEffectDefinition, type SimpleColor } from '@/common/effects'
-import type { EditorState, EffectInstance, TimelineClip } from '@/common/project'
+import type { ClipProps, EditorState, EffectInstance, TimelineClip } from '@/common/project'
+import { OLDER_COLOURS } from '@/common/timeline'
 import { copyEffects } from '../effects/instances'
 import { effectsFor, takesGrade } from '../effects/takers'
 import { allClips } from './find'
@@ -7,8 +8,13 @@ import { allClips } from './find'
 /** All colours of a clip, wherever its tools keep them. */
 export interface Grade {
   simpleColor?: SimpleColor
+  older?: ClipProps
   effects: readonly EffectInstance[]
 }
+
+const OLDER = new Set([...OLDER_COLOURS, 'vignette'])
+const propsWhere = (props: ClipProps = {}, isOlder: boolean): ClipProps =>
+  Object.fromEntries(Object.entries(props).filter(([name]) => OLDER.has(name) === isOlder))
 
 /** Wheels, hue curves and the second correction: people know them as colours, clips hold them among the effects. */
 const TOOLS = new Set(['liftGammaGain', 'hueCurves', 'hslSecondary'])
@@ -21,6 +27,7 @@ type Graded = Pick<TimelineClip, 'props' | 'effectInstances'>
 
 export const gradeOf = ({ props, effectInstances = [] }: Graded): Grade => ({
   simpleColor: props?.simpleColor as SimpleColor | undefined,
+  older: propsWhere(props, true),
   effects: effectInstances.filter(isColour),
 })
 
@@ -31,13 +38,13 @@ export const effectsBesideGrade = ({ effectInstances = [] }: Graded): EffectInst
   effectInstances.filter((effect) => !isTool(effect))
 
 /** The clip with these colours in place of its own, as far as it can show any. */
-export function withGrade(clip: TimelineClip, { simpleColor, effects }: Grade): TimelineClip {
+export function withGrade(clip: TimelineClip, { simpleColor, older, effects }: Grade): TimelineClip {
   if (!takesGrade(clip)) return clip
-  const { simpleColor: _, ...props } = clip.props ?? {}
+  const { simpleColor: _, ...props } = propsWhere(clip.props, false)
   const others = (clip.effectInstances ?? []).filter((effect) => !isColour(effect))
   return {
     ...clip,
-    props: { ...props, ...(simpleColor && { simpleColor: structuredClone(simpleColor) }) },
+    props: { ...props, ...older, ...(simpleColor && { simpleColor: structuredClone(simpleColor) }) },
     effectInstances: [...others, ...copyEffects(effectsFor(clip, effects))],
   }
 }
