@@ -5,9 +5,9 @@ const drawn = stylesOf('illustration')
 export const ILLUSTRATION_STYLES: readonly VideoStyle[] = [
   drawn('comic', 'Comic', {
     hint: 'Helden, Rasterpunkte und kräftige Tusche',
-    look: 'American comic book art, heavy ink outlines, halftone dots, dramatic poses, bold shadows',
+    look: 'American comic book art, heavy ink outlines, halftone dots, bold shadows',
     palette: 'primary red, blue, yellow, black',
-    camera: 'push in fast from an extreme angle',
+    camera: 'push in fast from an extreme angle on a dramatic pose',
     grade: 'flat print colours on warm paper',
     negative: 'photograph, soft shading, speech bubbles with text',
     preview: ['#ffd640', '#e8322d', '#1f55b5', 'hero', 'halftone'],

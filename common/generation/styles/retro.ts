@@ -41,9 +41,9 @@ export const RETRO_STYLES: readonly VideoStyle[] = [
   }),
   retro('silentfilm', 'Stummfilm', {
     hint: 'Flackerndes Schwarz-Weiß der Zwanziger',
-    look: 'black and white silent film of the 1920s, flicker, scratches, theatrical gestures, painted sets',
+    look: 'black and white silent film of the 1920s, flicker, scratches, painted sets',
     palette: 'sepia, ivory, soot',
-    camera: 'pan slowly, whole figures as on a stage',
+    camera: 'pan slowly, whole figures with theatrical gestures as on a stage',
     grade: 'orthochromatic black and white, warm tint',
     negative: 'colour, camera shake',
     preview: ['#d9ccb0', '#f7efdc', '#4a4138', 'street', 'mono'],
