@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { EditorState, EffectInstance, TimelineClip } from '@/common/project'
+import { hasGrade } from '../effects'
 import type { EditorAction } from '../reducer/table'
 import { clip, clipOf, project, run, track } from '../testing'
 
@@ -59,6 +60,7 @@ test('a grade of an older project takes the place of another one, too', () => {
     { type: 'PASTE_COLOR_GRADE' },
   )
   expect(clipOf(copied, 'to').props).toEqual({ saturation: 0, vignette: 40, scale: 80 })
+  expect(hasGrade(clipOf(copied, 'to'))).toBe(true)
 })
 
 test.each([

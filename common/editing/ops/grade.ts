@@ -31,8 +31,10 @@ export const gradeOf = ({ props, effectInstances = [] }: Graded): Grade => ({
   effects: effectInstances.filter(isColour),
 })
 
-export const hasGrade = (clip: Graded): boolean =>
-  Object.keys(gradeOf(clip).simpleColor ?? {}).length > 0 || (clip.effectInstances ?? []).some(isTool)
+export function hasGrade(clip: Graded): boolean {
+  const { simpleColor, older } = gradeOf(clip)
+  return Object.keys({ ...simpleColor, ...older }).length > 0 || (clip.effectInstances ?? []).some(isTool)
+}
 
 export const effectsBesideGrade = ({ effectInstances = [] }: Graded): EffectInstance[] =>
   effectInstances.filter((effect) => !isTool(effect))
