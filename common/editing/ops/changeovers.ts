@@ -47,7 +47,9 @@ function changeoverOf([one, next]: [Voice, Voice], [was, nextWas]: (Voice | unde
     : haveMet
       ? end + clipEnd(was.sound) - clipEnd(was.picture)
       : Math.max(end, next.sound.start)
-  return isHeardBothSides(wanted) ? wanted : cut
+  if (isHeardBothSides(wanted)) return wanted
+  // Of a picture that is nearly gone, so little is heard where its sound lies.
+  return clamp(cut, one.sound.start + 2 * SEAM_S, clipEnd(next.sound) - 2 * SEAM_S)
 }
 
 /**
@@ -108,7 +110,8 @@ export function keepsChangeovers(before: EditorState, after: EditorState): Edito
     if (second.start < time && clipEnd(second) - time > SEAM_S)
       changed.set(second.id, withStart(second, time))
   }
-  for (const pair of gaps) {
+  // Where voices met, one may have been cut off further than the next one reaches.
+  for (const pair of [...meetings, ...gaps]) {
     const wanted = changesAsBefore([now, old].flatMap((clips) => pair.map((clip) => voiceIn(clips, clip))))
     if (wanted === null) continue
     const [first, second] = pair.map((clip) => changed.get(clip.id) ?? clip) as [TimelineClip, TimelineClip]
