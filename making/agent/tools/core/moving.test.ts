@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { clipVolumeAt } from '@/common/audio'
+import { interview } from '@/common/editing/anyInterview/film'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import { keyframeValueAt } from '@/common/keyframes'
 import type { ClipProps, EditorState } from '@/common/project'
@@ -296,4 +297,15 @@ test('a title that gets one keyframe is as it was until then', async () => {
   const { after } = await callTool('animate_text', { clipId: 'fly', keyframes }, film(0))
   const seen = [0, 2.9, 3].map((time) => keyframeValueAt(clipOf(after, 'fly').keyframes, 'opacity', time))
   expect(seen).toEqual([100, 100, 0])
+})
+
+test('a picture is heard quieter at its own moments, also where its sound begins before it', async () => {
+  const state = interview(2)
+  const call = { clipId: 'p1', property: 'volume', value: { to: 30, start: 2, end: 3 } }
+  const { after } = await callTool('update_clip_prop', call, state)
+  const sound = clipOf(after, 'p1-camera')
+  const { start } = clipOf(after, 'p1')
+  expect(sound.start).toBeLessThan(start)
+  const levels = [1.4, 2, 3, 3.6].map((time) => clipVolumeAt(sound, start + time - sound.start))
+  expect(levels.map((level) => level.toFixed(2))).toEqual(['1.00', '0.30', '0.30', '1.00'])
 })

@@ -213,6 +213,23 @@ function asOneMove(moves: Fields[]): Fields[] {
   return isWay ? [{ from: first!.value, to: last!.value, start: first!.time, end: last!.time }] : moves
 }
 
+/** Moments of a picture as its sound counts them, which may begin before it; its own ends stay ends. */
+function inSound(moves: Fields[], picture: TimelineClip, sound: TimelineClip): Fields[] {
+  const ahead = picture.start - sound.start
+  if (!ahead) return moves
+  const timeOf = (value: unknown) => {
+    const time = numberFrom(value)
+    if (!time || time < 0) return value
+    return time < picture.duration ? thousandths(Math.max(0, time + ahead)) : time
+  }
+  return moves.map((move) => ({
+    ...move,
+    ...Object.fromEntries(
+      ['time', 'start', 'end'].flatMap((field) => (field in move ? [[field, timeOf(move[field])]] : [])),
+    ),
+  }))
+}
+
 /** A value that changes over time: a slow zoom, or one keyframe after the other. Alone, a move takes the whole clip. */
 export function movingActions(
   state: EditorState,
@@ -223,7 +240,7 @@ export function movingActions(
 ): EditorAction[] | null {
   const given = [parsed(parsed(value, '{'), '[')].flat()
   if (given.length === 0 || !given.every(isRecord)) return null
-  const moves = name === 'volume' ? asOneMove(given) : given
+  let moves = name === 'volume' ? asOneMove(given) : given
   if (clip.captionData) refuse(captionStands(clip.id))
   const names = [...TEXT_KEYFRAME_PROPS, 'volume']
   if (!names.includes(name)) refuse(`${name} takes one value — ${listed(names)} can change over time`)
@@ -238,7 +255,10 @@ export function movingActions(
   }
   const one = name === 'volume' ? soundOf(state, clip) : clip
   const fps = state.fps || 30
-  if (name === 'volume') notes.push(...filmTimeNotes(one, moves))
+  if (name === 'volume') {
+    notes.push(...filmTimeNotes(clip, moves))
+    moves = inSound(moves, clip, one)
+  }
   const faded =
     name === 'volume' && moves.length === 1 ? fadeActions(state, clip, one, moves[0]!, notes) : null
   if (faded) return faded
