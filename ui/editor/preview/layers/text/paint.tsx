@@ -102,7 +102,8 @@ function layersOf(text: PaintedTextProps, id: string) {
     isTransparentFill(String(props.color ?? '')) ||
     (fill?.WebkitTextFillColor === 'transparent' && !fill.backgroundClip)
   const hasBack = isBehind({ outline, isHollow })
-  const lineWidth = hasBack && props.innerLineEnabled ? Math.max(1, Number(props.innerLineWidth) || 1) : 0
+  const hasLine = outline?.order === 'stroke fill' && props.innerLineEnabled
+  const lineWidth = hasLine ? Math.max(1, Number(props.innerLineWidth) || 1) : 0
   const { shadows: all, thrown } = textShadows(props, shadow, Boolean(outline))
   const shadows = hasBack ? shiningAround(all, outline!.width + lineWidth) : all
   const isSheer =
@@ -125,7 +126,7 @@ function layersOf(text: PaintedTextProps, id: string) {
     ? [{ width: outline!.width + lineWidth, colour: outline!.color, id }, ...(lineWidth ? [line] : [])]
     : []
   for (const one of sheer) layers.push({ name: 'line', style: sheerOutlineStyle(one, fontSize) })
-  if (lineWidth && !isSheer) {
+  if (lineWidth && !isAround) {
     // A stroke of its own would have spikes at sharp corners, which reach beyond the outline.
     const style = backStyle({ ...paint, shadows: [] }, lineWidth, line.colour)
     layers.push({ name: 'line', style: { ...style, opacity: splitAlpha(line.colour)[1] } })

@@ -39,6 +39,7 @@ test.each([
   ],
   ['an inner line without spikes', innerLine, /text-shadow:15px 0px 0 #654321/],
   ['one of half-transparent letters', { ...innerLine, colorOpacity: 50 }, /flood-color="#654321"/],
+  ['one of hollow letters', { ...innerLine, textEffect: 'outline-hollow' }, /flood-color="#654321"/],
   // A stroke would cross the letters of fonts that are made of overlapping pieces, as Inter is.
   ['a hollow outline', { textEffect: 'outline-hollow' }, /^(?!.*text-stroke).*flood-color="#ffffff"/],
 ])('%s is seen in lines and along a path', (_, props, look) => {
