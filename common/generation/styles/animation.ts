@@ -43,7 +43,7 @@ export const ANIMATION_STYLES: readonly VideoStyle[] = [
   }),
   animated('cgi', 'CGI', {
     hint: 'Makellos gerenderte Produkte und Räume',
-    look: 'high-end 3D rendering, flawless materials, ray-traced reflections, studio softboxes',
+    look: 'high-end 3D rendering, flawless materials, ray-traced reflections',
     palette: 'graphite, silver, electric blue',
     camera: 'orbit precisely around the subject',
     grade: 'clean contrast, glossy highlights',

@@ -50,9 +50,9 @@ export const ILLUSTRATION_STYLES: readonly VideoStyle[] = [
   }),
   drawn('ink', 'Tusche', {
     hint: 'Ostasiatische Pinselzeichnung mit viel Leere',
-    look: 'East Asian ink wash painting in black and grey, few confident brush strokes, mist, large empty space, red seal',
+    look: 'East Asian ink wash painting in black and grey, few confident brush strokes',
     palette: 'ink black, grey wash, rice paper, vermilion',
-    camera: 'tilt up slowly through the empty space',
+    camera: 'tilt up slowly through mist and a large empty space',
     grade: 'monochrome with one red accent',
     negative: 'photograph, crowded frame, bright colours',
     preview: ['#f3eee2', '#c23b2e', '#2b2d2c', 'bamboo', 'wash'],
