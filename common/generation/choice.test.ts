@@ -92,6 +92,14 @@ test('a style without colours says so in its look, by which people and things ar
   expect(VIDEO_STYLES.filter(({ bible }) => isGrey.test(bible.grade) && !isGrey.test(bible.look))).toEqual([])
 })
 
+test('a photographic look without colours, which sheets of people have too, brings no light or weather of a scene', () => {
+  const isPhotographic = /(?:black and white|duotone) .*(?:film|footage)/
+  const ofScenes = /\b(?:rain|smoke|key light|venetian|silhouettes)\b/
+  const looks = VIDEO_STYLES.map(({ bible }) => bible.look).filter((look) => isPhotographic.test(look))
+  expect(looks).toHaveLength(3)
+  expect(looks.filter((look) => ofScenes.test(look))).toEqual([])
+})
+
 test('a request says how its pictures look', () => {
   expect(withStyle('Ein Wal', null)).toBe('Ein Wal')
   expect(withStyle('Ein Wal. ', styleById('noir'))).toMatch(/^Ein Wal\. Style: black and white crime film/)

@@ -26,10 +26,11 @@ export const FILM_STYLES: readonly VideoStyle[] = [
   }),
   real('noir', 'Film noir', {
     hint: 'Schwarz-weiß, harte Schatten, Regen und Laternen',
-    look: 'black and white crime film of the 1940s, hard key light, venetian blind shadows, smoke, rain outside',
+    look: 'black and white crime film of the 1940s',
     palette: 'black, silver grey, white',
     camera: 'creep in from a low, tilted angle',
-    grade: 'monochrome, crushed blacks, bright rim light',
+    grade:
+      'monochrome, crushed blacks, hard key light, bright rim light, venetian blind shadows, smoke, rain outside',
     negative: 'colour, soft even light',
     preview: ['#1d1f24', '#e9e4d2', '#6c717a', 'detective', 'mono'],
   }),

@@ -41,10 +41,10 @@ export const GRAPHIC_STYLES: readonly VideoStyle[] = [
   }),
   graphic('duotone', 'Duotone', {
     hint: 'Fotos in genau zwei Farben',
-    look: 'photographic duotone footage, deep violet shadows, bright orange lights, strong silhouettes',
+    look: 'photographic duotone footage, deep violet shadows, bright orange lights',
     palette: 'deep violet, bright orange',
     camera: 'push in calmly on the subject',
-    grade: 'shadows in one colour, lights in the other',
+    grade: 'shadows in one colour, lights in the other, strong silhouettes',
     negative: 'natural colours, busy background',
     preview: ['#3a1b6b', '#ff8a3d', '#8f2f7e', 'portrait', 'gradient'],
     prefer: ['gen4.5'],
