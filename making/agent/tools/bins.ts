@@ -1,9 +1,13 @@
 import { generateId } from '@/common/basics'
+import { ROOT_BIN_ID } from '@/common/project'
 import type { AgentTool } from '../types'
 import { mediumNamed, oneNamed, refuse } from './input'
 
 const moves = (mediaIds: readonly string[], binId: string) =>
   mediaIds.map((mediaId) => ({ type: 'MOVE_MEDIA_TO_BIN', payload: { mediaId, binId } }) as const)
+
+/** Bins of the panel itself name no other, or the one for all media. */
+const placeOf = (parentId?: string | null) => parentId || ROOT_BIN_ID
 
 export const manageBin: AgentTool = {
   name: 'manage_bin',
@@ -25,7 +29,7 @@ export const manageBin: AgentTool = {
       const title = (name ?? '').trim()
       if (!title) refuse('name is required to create a bin')
       const present = state.mediaBins.find(
-        (one) => one.name.toLowerCase() === title.toLowerCase() && (one.parentId ?? '') === (bin?.id ?? ''),
+        (one) => one.name.toLowerCase() === title.toLowerCase() && placeOf(one.parentId) === placeOf(bin?.id),
       )
       if (present) {
         project.apply(moves(mediaIds, present.id))

@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest'
 import { interview } from '@/common/editing/anyInterview/film'
 import { clip, clipOf, layout, project, run, track } from '@/common/editing/testing'
-import { createEditorState, type EditorState, type MediaItem, type TimelineTrack } from '@/common/project'
+import {
+  createEditorState,
+  type EditorState,
+  type MediaItem,
+  ROOT_BIN_ID,
+  type TimelineTrack,
+} from '@/common/project'
 import { textOf } from '@/common/text'
 import { callTool } from '../testing'
 import type { ToolInput } from '../types'
@@ -860,15 +866,18 @@ test('a composition is shown by its name, for its length, and never in itself', 
   expect((await add(inner!.id, open)).result.error).toContain('known here: none')
 })
 
-test('a bin that is there already is filled, and not made twice', async () => {
-  const sort = (name: string, id: string, state: EditorState) =>
-    callTool('manage_bin', { action: 'create', name, media_ids: [id] }, state)
-  const first = await sort('Fotos', 'p', film())
-  const { result, after } = await sort('fotos', 'm', first.after)
-  expect(result).toMatchObject({ ok: true, bin_id: first.result.bin_id, moved: 1 })
-  expect(after.mediaBins.find(({ name }) => name === 'Fotos')!.mediaIds).toEqual(['p', 'm'])
-  expect(after.mediaBins).toHaveLength(first.after.mediaBins.length)
-})
+test.each([{}, { bin_id: ROOT_BIN_ID }])(
+  'a bin that is there already is filled, and not made twice: %j',
+  async (where) => {
+    const sort = (name: string, id: string, state: EditorState, more = {}) =>
+      callTool('manage_bin', { action: 'create', name, media_ids: [id], ...more }, state)
+    const first = await sort('Fotos', 'p', film())
+    const { result, after } = await sort('fotos', 'm', first.after, where)
+    expect(result).toMatchObject({ ok: true, bin_id: first.result.bin_id, moved: 1 })
+    expect(after.mediaBins.find(({ name }) => name === 'Fotos')!.mediaIds).toEqual(['p', 'm'])
+    expect(after.mediaBins).toHaveLength(first.after.mediaBins.length)
+  },
+)
 
 test('a LUT can be taken away again', async () => {
   const graded = await callTool('apply_lut', { clip_id: 'b', lut: 'bw' }, film())
