@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest'
+import { afterEach, describe, expect, test, vi } from 'vitest'
 import { keyRefsOf, propertyValueAt, solveEasing } from '@/common/graphics'
 import { Desk, SECOND } from '@/common/graphics/testing'
 import { graphEntries } from './model/entries'
@@ -6,6 +6,8 @@ import { easeFromHandle, type GraphMode, type HandleSide, handlePoint } from './
 import { fitView, xOf, yOf, zoomAxis } from './model/plane'
 import { presetEases } from './model/presets'
 import { speedCurve, valueCurves } from './model/sampling'
+import { dragKeys } from './panel/dragKeys'
+import type { GraphDesk } from './panel/GraphDesk'
 
 const PATH = 'transform/position'
 
@@ -22,6 +24,8 @@ const refsOf = (desk: Desk) =>
     desk,
     keysOf(desk).map(({ id }) => id),
   )
+
+afterEach(() => vi.unstubAllGlobals())
 
 describe('a handle', () => {
   const modes: GraphMode[] = ['value', 'speed']
@@ -100,4 +104,26 @@ test('a ready-made curve moves the layer exactly as it says', () => {
     (propertyValueAt(desk.property('a', PATH), seconds * SECOND) as number[])[0]!
   for (const share of [0.1, 0.25, 0.5, 0.8])
     expect(at(share * 2)).toBeCloseTo(100 + 200 * solveEasing([0.4, -0.2, 0.2, 1.3], share))
+})
+
+test('a key that is pulled past the beginning of the film stands there, and goes no further', () => {
+  const page = new EventTarget()
+  vi.stubGlobal('window', page)
+  const desk = moving()
+  const { id } = keysOf(desk)[1]!
+  const entry = graphEntries(desk, ['a'])[0]!
+  const view = fitView([entry], 'speed', { width: 800, height: 300 })
+  const point = (type: string, clientX: number) => Object.assign(new Event(type), { clientX, clientY: 0 })
+  const graph = {
+    compId: desk.compId,
+    fps: { num: 30, den: 1 },
+    run: (command: string, params: object) => desk.run(command, params),
+    begin: () => ({ key: 'drag', onEnd() {}, end() {} }),
+    getComp: () => desk,
+  } as unknown as GraphDesk
+  const press = { entry, keyId: id, dim: 0, selected: [id], view, isAmongOthers: false }
+  dragKeys({ clientX: 800, clientY: 0 }, press, graph)
+  page.dispatchEvent(point('pointermove', 700))
+  page.dispatchEvent(point('pointerup', -200))
+  expect(keysOf(desk).map((key) => [key.id, key.t])).toEqual([[id, 0]])
 })

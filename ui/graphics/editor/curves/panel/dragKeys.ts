@@ -1,6 +1,6 @@
 import { type GraphicValue, keyRefsOf, resolvedKeys } from '@/common/graphics'
 import { type EditGesture, trackEditDrag } from '../../editing'
-import { DRAG_THRESHOLD, frameDragStepper, keyMoveCheck } from '../../timeline'
+import { DRAG_THRESHOLD, earliestMove, frameDragStepper, keyMoveCheck } from '../../timeline'
 import { graphicViewStore } from '../../view'
 import type { GraphEntry } from '../model/entries'
 import type { GraphView } from '../model/plane'
@@ -33,7 +33,7 @@ export function dragKeys(press: { clientX: number; clientY: number }, drag: KeyD
   if (!comp) return
   const keyRefs = keyRefsOf(comp, selected)
   const accept = keyMoveCheck(comp, keyRefs, fps)
-  const stepper = frameDragStepper({ pxPerSecond: view.zoom[0], fps })
+  const stepper = frameDragStepper({ pxPerSecond: view.zoom[0], fps, earliest: earliestMove(comp, keyRefs) })
   const held = resolvedKeys(entry.prop).filter(({ id }) => selected.includes(id))
   let change = 0
   let hasMoved = false

@@ -6,6 +6,7 @@ interface FrameDrag {
   kind: string
   pxPerSecond: number
   fps: FrameRate
+  earliest?: number
   begin: (kind: string) => EditGesture
   /** Refuses places on the way; where the pointer is let go, the last step counts all the same. */
   accept?: (total: number) => boolean

@@ -16,9 +16,12 @@ interface FrameDragStepper {
 export function frameDragStepper({
   pxPerSecond,
   fps,
+  earliest = Number.NEGATIVE_INFINITY,
 }: {
   pxPerSecond: number
   fps: FrameRate
+  /** The furthest way back, in ticks; who pulls further stays there. */
+  earliest?: number
 }): FrameDragStepper {
   let total = 0
   let dragging = false
@@ -26,7 +29,7 @@ export function frameDragStepper({
     step(dx, accept) {
       if (!dragging && Math.abs(dx) < DRAG_THRESHOLD) return null
       dragging = true
-      const next = snapTicksToFrame((dx / pxPerSecond) * TICKS_PER_SECOND, fps)
+      const next = Math.max(earliest, snapTicksToFrame((dx / pxPerSecond) * TICKS_PER_SECOND, fps))
       if (next === total || accept?.(next) === false) return null
       const delta = next - total
       total = next

@@ -8,7 +8,7 @@ import { dragInFrames } from '../axis/dragInFrames'
 import { type TimeView, xOfTicks } from '../axis/timeView'
 import { type TimelineDesk, useDesk } from '../desk'
 import { nudgeKeys } from './nudge'
-import { keyMoveCheck } from './refs'
+import { earliestMove, keyMoveCheck } from './refs'
 import { pressKey } from './selection'
 
 const GLYPH = 11
@@ -40,6 +40,7 @@ function dragSelectedKeys(
     pxPerSecond,
     fps,
     begin,
+    earliest: earliestMove(comp, keyRefs),
     accept: keyMoveCheck(comp, keyRefs, fps),
     onStep: (deltaTicks, _total, coalesceKey) =>
       run('keys.move', { compId, keyRefs, deltaTicks }, { coalesceKey }),

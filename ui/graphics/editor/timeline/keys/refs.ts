@@ -30,3 +30,13 @@ export function keyMoveCheck(
         !moving.some((t) => (total < 0 && t + total < 0) || resting.has(snapTicksToFrame(t + total, fps))),
     )
 }
+
+/** How far keys can move back until the first of them stands at the beginning of the film. */
+export function earliestMove(comp: Pick<GraphicCompBody, 'layers'>, refs: readonly KeyRef[]): number {
+  const times = refs.flatMap(({ layerId, path, keyId }) => {
+    const layer = findLayer(comp, layerId)
+    const leaf = layer && findProperty(layer, path)
+    return leaf ? resolvedKeys(leaf).flatMap(({ id, t }) => (id === keyId ? t : [])) : []
+  })
+  return Math.min(0, -Math.min(...times))
+}
