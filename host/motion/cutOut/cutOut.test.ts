@@ -57,3 +57,27 @@ test('a thing that is painted over once is cut out of every picture', async () =
   const found = track.places.map(({ outline }, n) => sameness(outline, n))
   expect(Math.min(...found), found.map((share) => share.toFixed(2)).join(' ')).toBeGreaterThan(0.9)
 }, 120_000)
+
+test('one stroke over what doesn’t belong to a thing takes that away, also where it has the same colours', () => {
+  const size = { width: 240, height: 120 }
+  const isBadge = (x: number, y: number) => Math.hypot(x - 80, y - 60) < 36
+  const isCoffee = (x: number, y: number) => !isBadge(x, y) && Math.hypot(x - 130, (y - 60) * 1.6) < 50
+  const placeOf = (pixel: number) => [pixel % size.width, Math.floor(pixel / size.width)] as const
+  const data = Uint8Array.from({ length: 3 * size.width * size.height }, (_, i) => {
+    const [x, y] = placeOf(Math.floor(i / 3))
+    const badge = y < 60 ? [110, 190, 70] : [225, 130, 50]
+    const colour = isBadge(x, y) ? badge : isCoffee(x, y) ? [220, 135, 55] : [70, 40, 35]
+    return colour[i % 3]! + 12 * Math.sin(x / 5) * Math.sin(y / 7)
+  })
+  const along = (...places: [number, number][]) => places.map(([x, y]) => ({ x, y }))
+  const inside = [along([62, 45], [95, 45], [95, 75], [62, 75])]
+  const partOf = (isMeant: typeof isBadge, outside: Point[][]) => {
+    const shape = findThing({ ...size, data }, { inside, outside, reach: 3 })!
+    const meant = [...shape.inside.keys()].filter((pixel) => isMeant(...placeOf(pixel)))
+    return meant.filter((pixel) => shape.inside[pixel]).length / meant.length
+  }
+  const stroke = [along([135, 60], [150, 60])]
+  expect(partOf(isCoffee, [])).toBeGreaterThan(0.9)
+  expect(partOf(isCoffee, stroke)).toBeLessThan(0.2)
+  expect(partOf(isBadge, stroke)).toBeGreaterThan(0.95)
+})

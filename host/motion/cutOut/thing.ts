@@ -56,6 +56,9 @@ export function findThing(picture: ColourPicture, { inside, outside, reach }: St
   const isOut = paintedBy(outside, reach, picture)
   const own = coloursOf(picture, (pixel) => isIn[pixel] === 1 && !isOut[pixel])
   if (!own) return null
+  const refused = coloursOf(picture, (pixel) => isOut[pixel] === 1)
+  const nearness = (painted: Uint8Array) => depthsIn((x, y) => painted[y * width + x] === 1, whole(picture))
+  const [toIn, toOut] = [nearness(isIn), nearness(isOut)]
   let shape: Shape = { inside: isIn, width, height }
   for (let round = 0; round < ROUNDS; round++) {
     const thing = round ? coloursOf(picture, (pixel) => shape.inside[pixel] === 1) : own
@@ -63,10 +66,15 @@ export function findThing(picture: ColourPicture, { inside, outside, reach }: St
     const rest = coloursOf(picture, (pixel) => !shape.inside[pixel] || isOut[pixel] === 1)
     if (!thing || !rest) break
     const odds = likelihoodOf(thing, rest)
+    const unlike = refused && likelihoodOf(thing, refused)
     const wishes = new Float32Array(width * height)
     const shares = new Float32Array(width * height)
     for (let pixel = 0; pixel < wishes.length; pixel++) {
-      const said = SAY * Math.max(-MOST_SAY, Math.min(MOST_SAY, odds(picture.data, pixel)))
+      const seen = odds(picture.data, pixel)
+      // What was painted as something else speaks for all that is like it around there.
+      const isNear = unlike && toOut[pixel]! > toIn[pixel]!
+      const like = isNear ? Math.min(seen, unlike(picture.data, pixel)) : seen
+      const said = SAY * Math.max(-MOST_SAY, Math.min(MOST_SAY, like))
       wishes[pixel] = isOut[pixel] ? -9 : isIn[pixel] ? 9 : said
       shares[pixel] = wishes[pixel]! > 0 ? 1 : 0
     }
