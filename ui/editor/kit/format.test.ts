@@ -5,7 +5,7 @@ import { SPLIT_LAYOUTS, splitAnew, splitLayoutProps } from '@/common/layout'
 import { PIN_KEYS } from '@/common/motion'
 import { type ClipProps, emptyTrack, findClip, type TimelineClip } from '@/common/project'
 import { estimateTextWidth } from '@/ui/render/text'
-import { changeFormat, coversItsPart, placesInFormat } from './format'
+import { changeFormat, coversItsPart, placesInFormat, takeFormat } from './format'
 import { lineBreaksOf, scaleInFrame, titleHeight, writtenTitle } from './titles'
 
 const pins = Object.fromEntries(PIN_KEYS.map((key) => [key, 30]))
@@ -198,9 +198,10 @@ function filmWith(props: ClipProps) {
   return {
     change: (props: ClipProps) =>
       history.dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 't', props } }),
-    /** How the title stands in another format. */
-    in(id: string) {
-      changeFormat(history as never, ASPECT_RATIOS.find((ratio) => ratio.id === id)!)
+    /** How the title stands in another format, also in one of another size. */
+    in(id: string, size?: typeof wide) {
+      if (size) takeFormat(history as never, size)
+      else changeFormat(history as never, ASPECT_RATIOS.find((ratio) => ratio.id === id)!)
       const { clip } = findClip(history.getState().tracks, 't')!
       const { posX, posY, scale = 100, textWidth, wrapToWidth } = clip.props!
       return { posX, posY, scale, width: wrapToWidth && textWidth }
@@ -225,6 +226,11 @@ test.each<[string, ClipProps]>([
   expect(film.in('9:16')).toEqual(upright)
   film.in('1:1')
   expect(film.in('16:9')).toEqual(before)
+  film.in('9:16')
+  const inFourK = film.in('16:9', { width: 3840, height: 2160 })
+  expect(inFourK).toEqual({ posX: 2 * posX, posY: 2 * posY, scale: 2 * scale, width: textWidth })
+  film.in('9:16')
+  expect(film.in('16:9', wide)).toEqual(before)
 })
 
 test('what people change of a title in an upright film stays, and what its sides have changed goes with them', () => {

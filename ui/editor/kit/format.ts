@@ -16,7 +16,7 @@ import { defaultTextMeasure, type TextMeasure } from '@/ui/render/text'
 import { boxAnew } from './boxAnew'
 import { enlargedInFormat, isOnePicture } from './enlarged'
 import { insetInFormat } from './insetInFormat'
-import { titleInside } from './titleInside'
+import { titleAsFine, titleInside } from './titleInside'
 
 type Frame = Pick<EditorState, 'canvasWidth' | 'canvasHeight'>
 type Film = Frame & Partial<Pick<EditorState, 'compositions' | 'activeCompositionId' | 'media'>>
@@ -77,16 +77,12 @@ function placed(
       value: tenths(numberOr(keyframe.value, initial) * by),
     })),
   }))
-  const asLarge = (): TimelineClip => {
-    if (finer === 1) return clip
-    const { posX = 0, scale = 100 } = old
-    return { ...clip, props: { ...old, posX: posX * finer, scale: scale * finer, narrowed: undefined } }
-  }
   const props: ClipProps = {
     ...Object.fromEntries(
       changes.map(({ name, by, initial }) => [name, tenths(numberOr(old[name], initial) * by)]),
     ),
-    ...(isTitle && titleInside(asLarge(), from.canvasWidth * finer, size.width, measure)),
+    ...(isTitle &&
+      titleInside(titleAsFine(clip, finer), Math.round(from.canvasWidth * finer), size.width, measure)),
   }
   return { props, ways }
 }

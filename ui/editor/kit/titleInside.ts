@@ -43,6 +43,24 @@ function madeOf(clip: TimelineClip, width: number): Made {
   }
 }
 
+/** A title as it is in a film with so many times as many pixels, with all that is known of it. */
+export function titleAsFine(clip: TimelineClip, finer: number): TimelineClip {
+  if (finer === 1) return clip
+  const inPixels = ({ posX = 0, scale = 100 }: ClipProps) => ({ posX: posX * finer, scale: scale * finer })
+  const known = narrowedOf(clip)
+  const { brokenAt } = known?.made ?? {}
+  const narrowed = known && {
+    home: { ...known.home, width: Math.round(known.home.width * finer) },
+    made: {
+      ...known.made,
+      scale: known.made.scale * finer,
+      brokenAt: brokenAt && Math.round(brokenAt * finer),
+    },
+    became: { ...known.became, ...inPixels(known.became) },
+  }
+  return { ...clip, props: { ...clip.props, ...inPixels(clip.props ?? {}), narrowed } }
+}
+
 const setWidth = ({ textWidth, wrapToWidth }: ClipProps) => (wrapToWidth ? Number(textWidth) || 0 : 0)
 
 /**
