@@ -6,6 +6,7 @@ import type { Point } from '@/common/project'
 import { ffmpeg } from '@/tests/fixtures/keptMedia'
 import { awayFrom } from '../fill/area'
 import { cutOut } from './index'
+import { findThing } from './thing'
 
 const folder = mkdtempSync(join(tmpdir(), 'zerquill-cut-out-test-'))
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
