@@ -43,7 +43,7 @@ export const RETRO_STYLES: readonly VideoStyle[] = [
     hint: 'Flackerndes Schwarz-Weiß der Zwanziger',
     look: 'black and white silent film of the 1920s, flicker, scratches, painted sets',
     palette: 'sepia, ivory, soot',
-    camera: 'pan slowly, whole figures with theatrical gestures as on a stage',
+    camera: 'pan slowly, whole figures with theatrical gestures',
     grade: 'orthochromatic black and white, warm tint',
     negative: 'colour, camera shake',
     preview: ['#d9ccb0', '#f7efdc', '#4a4138', 'street', 'mono'],
