@@ -53,7 +53,7 @@ export const ANIMATION_STYLES: readonly VideoStyle[] = [
   }),
   animated('claymation', 'Knetfiguren', {
     hint: 'Stop-Motion aus Knete, Fingerabdrücke inklusive',
-    look: 'stop-motion with plasticine figures, visible fingerprints, handmade miniature sets, twelve pictures a second',
+    look: 'stop-motion with plasticine figures, visible fingerprints, handmade miniature sets',
     palette: 'brick red, mustard, moss green',
     camera: 'push in slowly at table height',
     grade: 'warm studio lamps, soft shadows',
@@ -64,7 +64,7 @@ export const ANIMATION_STYLES: readonly VideoStyle[] = [
     hint: 'Alles aus bunten Bausteinen, Bild für Bild bewegt',
     look: 'stop-motion with interlocking toy bricks and small block figures, shiny plastic, everything built of studs',
     palette: 'bright red, yellow, blue, white',
-    camera: 'slide sideways in short steps, miniature perspective',
+    camera: 'slide sideways at the height of the figures',
     grade: 'clear studio light, glossy reflections',
     negative: 'real people, soft materials, brand marks',
     preview: ['#3f7fd1', '#ffd02e', '#d8372b', 'minifig', 'clay'],
@@ -89,7 +89,7 @@ export const ANIMATION_STYLES: readonly VideoStyle[] = [
   }),
   animated('pixelart', 'Pixel-Art', {
     hint: 'Wie ein Videospiel aus 16 Farben',
-    look: '16-bit pixel art, large clean pixels, limited palette, dithering, small sprites as people',
+    look: '16-bit pixel art, large clean pixels, limited palette, dithering, people as sprites',
     palette: 'leaf green, sky blue, brown, gold',
     camera: 'slide sideways at constant speed',
     grade: 'flat colours, no blur',

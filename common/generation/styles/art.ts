@@ -50,10 +50,10 @@ export const ART_STYLES: readonly VideoStyle[] = [
   }),
   art('stainedglass', 'Glasmalerei', {
     hint: 'Leuchtende Scheiben in dunklem Blei',
-    look: 'stained-glass window, pieces of glowing coloured glass in dark lead lines, light from behind',
+    look: 'stained-glass window, pieces of glowing coloured glass in dark lead lines',
     palette: 'ruby, cobalt, emerald, amber',
     camera: 'tilt up slowly along the glass',
-    grade: 'luminous colours against black',
+    grade: 'luminous colours against black, light from behind',
     negative: 'photograph of people, pastel colours, thin lines',
     preview: ['#1b2a5c', '#ffc845', '#b3263a', 'castle', 'grid'],
   }),

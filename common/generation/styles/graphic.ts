@@ -23,7 +23,7 @@ export const GRAPHIC_STYLES: readonly VideoStyle[] = [
   }),
   graphic('blueprint', 'Blaupause', {
     hint: 'Technische Zeichnung in Weiß auf Blau',
-    look: 'technical blueprint, thin white lines on blue, hatching, construction lines, cutaway views',
+    look: 'technical blueprint, thin white lines on blue, hatching, construction lines',
     palette: 'blueprint blue, white, pale cyan',
     camera: 'orbit slowly around the construction',
     grade: 'two colours with faint paper grain',
@@ -32,9 +32,9 @@ export const GRAPHIC_STYLES: readonly VideoStyle[] = [
   }),
   graphic('whiteboard', 'Whiteboard', {
     hint: 'Jemand zeichnet mit dem Stift, während erklärt wird',
-    look: 'whiteboard explainer, marker drawings that appear stroke by stroke, simple figures and arrows',
+    look: 'whiteboard explainer, marker drawings, simple figures, drawn stroke by stroke',
     palette: 'white, black marker, one red, one blue',
-    camera: 'slide from sketch to sketch',
+    camera: 'slide slowly along the board',
     grade: 'bright white ground',
     negative: 'photograph of people, dark ground, written words',
     preview: ['#fbfbf9', '#e0453a', '#31507e', 'laptop', 'none'],

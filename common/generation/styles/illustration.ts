@@ -70,7 +70,7 @@ export const ILLUSTRATION_STYLES: readonly VideoStyle[] = [
     hint: 'Grob geschnittene Formen in einer Farbe',
     look: 'linocut print, carved white lines in black shapes, visible gouge marks, uneven ink',
     palette: 'black, cream, one earthy red',
-    camera: 'slide sideways in small steps',
+    camera: 'slide sideways slowly',
     grade: 'two tones, rough edges',
     negative: 'photograph, thin pencil lines, gradients',
     preview: ['#efe4cc', '#b8452f', '#23211f', 'owl', 'lines'],

@@ -14,7 +14,7 @@ export const RETRO_STYLES: readonly VideoStyle[] = [
   }),
   retro('vhs', 'VHS', {
     hint: 'Videokassette der Achtziger mit Zeilen und Farbsäumen',
-    look: 'consumer VHS tape of the 1980s, scan lines, tracking errors, smeared colours, low resolution',
+    look: 'home video on VHS of the 1980s, scan lines, tracking errors, smeared colours, low resolution',
     palette: 'washed red, muddy blue, grey',
     camera: 'zoom in clumsily with a shaky camcorder',
     grade: 'low contrast, chroma bleeding, bright spots clip',

@@ -27,11 +27,13 @@ export const styleText = (style: StyleBible): string =>
 export const styleTextWithoutGrade = (style: StyleBible): string =>
   styleText({ ...style, grade: '', films: '' })
 
-const DIRT = wholeWords(
+/** Dirt, faults of a lens, and what only several moments or sides show. */
+const NOT_ON_SHEETS = wholeWords(
   [
     'noise, noisy, grain, grainy, film texture, digital texture, soft edge, soft edges, compression',
-    'scratches, tracking errors',
-    'artefact, artefacts, artifact, artifacts',
+    'scratches, tracking errors, scan lines, low resolution, gate weave',
+    'soft focus, soft centre, light leak, light leaks, vignette, dark corners',
+    'artefact, artefacts, artifact, artifacts, earlier frames, stroke by stroke, several viewpoints',
   ].flatMap((words) => words.split(', ')),
 )
 
@@ -41,8 +43,10 @@ const FLICKER = /^\s*flicker\W*$/i
 /** The look without what makes a picture less clean: sheets are to be seen sharply. */
 export const cleanStyleText = (style: StyleBible): string =>
   (styleText({ ...style, texture: '', films: '' }).match(/[^,.;]*[,.;]?/g) ?? [])
-    .filter((clause) => !DIRT.test(clause) && !FLICKER.test(clause))
+    .map((clause) =>
+      NOT_ON_SHEETS.test(clause) || FLICKER.test(clause) ? clause.replace(/[^.]+/, '') : clause,
+    )
     .join('')
     .replace(/\s+/g, ' ')
-    .replace(/(?:\.\s*){2,}/g, '. ')
-    .trim()
+    .replace(/[,;\s]*\.(?:\s*\.)*/g, '.')
+    .replace(/^[\s.]+|[,;]?\s*$/g, '')

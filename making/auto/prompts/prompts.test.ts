@@ -318,4 +318,13 @@ test('a sheet has the light of its film, and none of the dirt on it', () => {
   expect(cleanStyleText({ ...style, lighting: 'candles flicker on stone, deep shadows' })).toBe(
     'silent film, painted sets. lighting: candles flicker on stone, deep shadows',
   )
+  expect(cleanStyleText({ ...style, look: 'grainy film', lighting: 'dim' })).toBe('lighting: dim')
+  const ofLens = /light leak|vignette|soft (?:focus|centre)|weave|corners|scan lines/
+  const onlyInTime = /frames|pictures a second|stroke by stroke|viewpoints/
+  for (const { id, bible } of VIDEO_STYLES) {
+    const clean = cleanStyleText(bible)
+    expect(clean, id).not.toMatch(ofLens)
+    expect(clean, id).not.toMatch(onlyInTime)
+    expect(clean, id).not.toMatch(/[,;] ?(?:colour palette:|grade:|$)/)
+  }
 })
