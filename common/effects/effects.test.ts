@@ -75,6 +75,7 @@ describe('effect catalogue', () => {
     ['Blitz', 'lightning'],
     ['film alter', 'grain'],
     ['Entsättigt', 'saturation'],
+    ['black and white', 'grayscale'],
   ])('finds %s in names, descriptions, tags and presets', (query, id) => {
     expect(searchEffects(query).map((effect) => effect.id)).toContain(id)
     expect(searchEffects(query).length).toBeLessThan(EFFECT_CATALOG.length)

@@ -1,6 +1,6 @@
 /** What people look for where an effect's own texts don't have the word, by its id. */
 export const SEARCH_WORDS: Readonly<Record<string, string>> = {
-  grayscale: 'schwarz-weiß s/w sw farblos',
+  grayscale: 'schwarz-weiß s/w sw farblos entsättigen black and white b&w desaturate monochrome',
   sepia: 'alter film nostalgie',
   temperature: 'gelbstich blaustich farbstich',
   glow: 'glühen überstrahlen',
