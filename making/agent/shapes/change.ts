@@ -3,7 +3,7 @@ import type { EditorAction } from '@/common/editing'
 import { isKeyed, shapePropsOf } from '@/common/graphics'
 import type { ClipProps, TimelineClip } from '@/common/project'
 import { inOwnTime, restingProps } from '../moves/course'
-import { isText, MOVE_BY_PROPERTY } from '../tools/input'
+import { howItMoves, isText } from '../tools/input'
 import { needsOutline, normalizeShapeAnimations } from './animation'
 import { centreOf, fillProps, NO_TRIM, OUTLINE_ADDED, type ShapeActions, USUAL_OUTLINE } from './build'
 import { paintText } from './color'
@@ -158,7 +158,7 @@ export function buildAnimateShapeActions(
   animations: unknown,
   { canvas, fps = 30 }: { canvas: WholeCanvas; fps?: number },
 ): ShapeActions {
-  if (clip.type !== 'shape') return noShape(clip, MOVE_BY_PROPERTY)
+  if (clip.type !== 'shape') return noShape(clip, howItMoves(clip))
   const props = shapePropsOf(clip)
   const errors: string[] = []
   const moves = normalizeShapeAnimations(

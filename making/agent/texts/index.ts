@@ -3,7 +3,7 @@ import type { EditorAction } from '@/common/editing'
 import type { ClipAnimation, TimelineClip } from '@/common/project'
 import { stepsWithin, wordSteps } from '../graphics/addText'
 import { faultOfStart, inOwnTime } from '../moves/course'
-import { captionStands, isText, listed, MOVE_BY_PROPERTY } from '../tools/input'
+import { captionStands, howItMoves, isText, listed } from '../tools/input'
 import { COUNT_EASINGS, countSteps } from './count'
 import { clipRectOf, HIDE_NAMES } from './hide'
 import { countKeyframes, textKeyframes } from './keyframes'
@@ -104,7 +104,7 @@ export function buildTextClipAnimation(
   const made: TextAnimation = { actions: [], errors: [], summary: {} }
   const { actions, errors, summary } = made
   if (clip?.type !== 'text') {
-    const help = clip && clip.type !== 'shape' ? MOVE_BY_PROPERTY : 'use animate_shape for shapes'
+    const help = clip && clip.type !== 'shape' ? howItMoves(clip) : 'use animate_shape for shapes'
     errors.push(`clip ${request.clipId ?? request.id} is not a text clip — ${help}`)
     return made
   }

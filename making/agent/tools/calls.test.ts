@@ -321,6 +321,7 @@ test.each<[string, ToolInput, string]>([
   ['move_clip', { clipId: 'a', start: 5 }, 'stays at 0s: 5s is taken'],
   ['move_clip', { clipId: 'title', start: 1, trackId: 't1', withLater: true }, 'leave trackId out'],
   ['animate_text', { clipId: 'b', keyframes: [{ property: 'scale', to: 150 }] }, 'by update_clip_prop'],
+  ['update_clip_prop', { clipId: 'song', property: 'animation', value: 'fade-in' }, 'fadeIn and fadeOut'],
   ['update_clip_prop', { clipId: 'b', property: 'scale', value: { to: 150, start: 6 } }, 'its own start'],
   [
     'update_clip_prop',

@@ -7,7 +7,7 @@ type Fields = Readonly<Record<string, FieldSchema>>
 
 const camel = (name: string) => name.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase())
 
-const WITH_UNIT = /^([+-]?(?:\d+(?:[.,]\d+)?|[.,]\d+))\s*(?:%|px|°|deg|s|sec|sek|db|lufs|x|×)?$/i
+const WITH_UNIT = /^([+-]?(?:\d+(?:[.,]\d+)?|[.,]\d+))\s*(?:%|px|°|deg|s|sec|sek|db(?:tp)?|lufs|x|×)?$/i
 
 /** A number as models write it: 5, "5", "50%", "1,5 s" or "0:05", by the film's timecode; null for anything else. */
 export function numberFrom(value: unknown, fps = 25): number | null {

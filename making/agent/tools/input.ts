@@ -1,5 +1,13 @@
 import { isNumber } from '@/common/basics'
-import { type EditorState, findClip, listedMedia, type MediaItem, type TimelineTrack } from '@/common/project'
+import {
+  type EditorState,
+  findClip,
+  listedMedia,
+  type MediaItem,
+  propertyOfClip,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 
 /** Ends a tool's work with a sentence that tells the model what is wrong. */
 export function refuse(message: string): never {
@@ -63,9 +71,14 @@ export const withWarnings = (notes: string[]) => (notes.length > 0 ? { warnings:
 
 export const listed = (words: Iterable<string>) => [...words].join(', ')
 
-/** Told of a move of films, photos and the like that another tool was asked for. */
-export const MOVE_BY_PROPERTY =
-  'let it move or zoom by update_clip_prop: scale, posX, posY, rotation or opacity with a value such as {"from": 100, "to": 130}'
+/** Told of a move of anything but texts that another tool was asked for. */
+export function howItMoves(clip: TimelineClip): string {
+  if (propertyOfClip(clip, 'scale'))
+    return 'let it move or zoom by update_clip_prop: scale, posX, posY, rotation or opacity with a value such as {"from": 100, "to": 130}'
+  return propertyOfClip(clip, 'volume')
+    ? 'let it fade by update_clip_prop: fadeIn and fadeOut in seconds, or volume with a value such as {"to": 30, "start": 10}'
+    : 'nothing of it can move'
+}
 
 /** Told of a move that a caption was asked for. */
 export const captionStands = (clipId: string) =>

@@ -277,7 +277,11 @@ describe('sound', () => {
   })
 
   test('own values make a loudness target of their own', async () => {
-    const { result } = await callTool('set_loudness_target', { preset: 'ebu-r128', lufs: -20 }, film())
+    const { result } = await callTool(
+      'set_loudness_target',
+      { preset: 'ebu-r128', lufs: -20, true_peak: '-1 dBTP' },
+      film(),
+    )
     expect(result).toMatchObject({ preset: 'custom', lufs: -20, true_peak: -1 })
   })
 })
@@ -385,6 +389,8 @@ describe('effects', () => {
     const update = { clip_id: 'a', instance_id: id, params: { radius: 5 } }
     const { result } = await callTool('update_effect', update, second.after)
     expect(result.error).toContain('30 at 1s — keyframe_effect')
+    const told = await callTool('list_state', {}, second.after)
+    expect(JSON.stringify(told.result)).toContain('"keyframes":{"radius":[{"time":1,"value":30}]}')
   })
 })
 

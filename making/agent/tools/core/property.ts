@@ -19,7 +19,7 @@ import {
 import { knownFontName, textOf } from '@/common/text'
 import { clipColor, readPaint } from '../../shapes'
 import { choiceFrom, numberFrom, percentFrom, refuseMoreOrLess, switchFrom } from '../fields'
-import { atPlayhead, clampToRange, clipNamed, isText, listed, MOVE_BY_PROPERTY, refuse } from '../input'
+import { atPlayhead, clampToRange, clipNamed, howItMoves, isText, listed, refuse } from '../input'
 import { lateFadeNotes } from '../tail'
 import { movingActions, withCourse } from './moving'
 import { lineBreaks } from './text'
@@ -126,7 +126,7 @@ function propertyNamed(clip: TimelineClip, given: string): Property {
     if (row && row.kind !== 'record') return { name, row }
   }
   if (given === 'animation' && clip.type !== 'text')
-    refuse(`a ${kindOf(clip)} has no animation of its own — ${MOVE_BY_PROPERTY}`)
+    refuse(`a ${kindOf(clip)} has no animation of its own — ${howItMoves(clip)}`)
   const tool = Object.hasOwn(OTHER_TOOLS, given) ? OTHER_TOOLS[given] : undefined
   const inside =
     clip.type === 'graphic'

@@ -89,11 +89,13 @@ describe('in a graphic', () => {
   })
 
   test('a script reads its settings as the single tools do, and tells those that nobody can read', async () => {
-    const script = 'rect Box 50% 60 80 20 op=0.5 fill=#00000080\ntext Titel Hallo 960 540 op=40%'
+    const script =
+      'rect Box 50% 60 80 20 op=0.5 fill=#00000080\ntext Titel Hallo 960 540 op=40%\ntext Zeile Du 50% 540'
     const { result, after } = await callTool('draw', { script }, graphic())
     expect(result.problems).toEqual([
       'Box.x is in pixels, got "50%"',
       'Box.opacity 0.5 was read as 50 percent',
+      'Zeile.x is in pixels, got "50%"',
     ])
     const opacity = (name: string) => layerValueAt(layerNamed(after, name), 'transform/opacity', 0)
     expect([opacity('Box'), opacity('Titel')]).toEqual([50, 40])

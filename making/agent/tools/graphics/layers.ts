@@ -12,6 +12,7 @@ import {
   moves,
   numbers,
   opacity,
+  pixels,
   rotation,
   roundness,
   shadow,
@@ -56,7 +57,8 @@ export const layerTools: readonly AgentTool[] = [
       fontWeight: { type: 'number', also: ['weight', 'bold'], words: WEIGHTS },
       fontSize: { type: 'number', also: ['size'] },
       color: { type: 'string', also: ['fill', 'fontColor', 'textColor'] },
-      ...numbers('x', 'y'),
+      x: pixels,
+      y: pixels,
       textAlign: { type: 'string', enum: ['left', 'center', 'right'], also: ['align'] },
       letterSpacing: { type: 'number', description: 'px between letters' },
       fontStyle: { type: 'string', enum: ['normal', 'italic'], also: ['italic'], words: STYLES },
@@ -95,7 +97,8 @@ export const layerTools: readonly AgentTool[] = [
     description:
       'A camera over the graphic (graphic projects): every layer drawn so far (or the ones named in `layers`, minus `except`) is attached to it, and its moves move them all together — x/y pan, scale zooms in or out around (x, y). Add it AFTER the layers it carries. x, y: the point the zoom happens around, in canvas px from the top-left (default: the centre). The camera lasts the whole graphic: its move times count from the start of the graphic.',
     input: {
-      ...numbers('x', 'y'),
+      x: pixels,
+      y: pixels,
       name: string,
       layers: { description: '"all" (default) or a list of layer names or ids' },
       except: {

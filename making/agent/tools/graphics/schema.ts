@@ -12,7 +12,7 @@ export const CANVAS_COORDS_NOTE =
   'Coordinates are canvas pixels, origin top-left; x,y,w,h is the bounding box.'
 
 export const number: FieldSchema = { type: 'number' }
-const pixels: FieldSchema = { type: 'number', isPixels: true }
+export const pixels: FieldSchema = { type: 'number', isPixels: true }
 export const string: FieldSchema = { type: 'string' }
 
 export const numbers = (...names: string[]): Record<string, FieldSchema> =>
@@ -94,7 +94,7 @@ export const fill: FieldSchema = {
   description: '#rrggbb or none.',
 }
 export const roundness: FieldSchema = {
-  type: 'number',
+  ...pixels,
   also: ROUNDNESS_NAMES,
   description: 'Rectangles: corner radius in px.',
 }

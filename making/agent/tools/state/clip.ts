@@ -1,4 +1,5 @@
 import { clipAudioOf, volumeKeyframesOf } from '@/common/audio'
+import { thousandths } from '@/common/basics'
 import { soundBeside } from '@/common/editing'
 import {
   canvasOf,
@@ -29,6 +30,16 @@ function shortValue(value: unknown): unknown {
 function summarizeEffectParams({ effectId, params }: EffectInstance) {
   if (effectId === 'warpStabilizer' || !params) return undefined
   return Object.fromEntries(Object.entries(params).map(([name, value]) => [name, shortValue(value)]))
+}
+
+/** What of an effect changes over time: its settings are only where that begins. */
+function courseOf({ keyframes = {} }: EffectInstance) {
+  const moving = Object.entries(keyframes).filter(([, keys]) => keys.length > 0)
+  const told = moving.map(([name, keys]) => [
+    name,
+    shortValue(keys.map(({ time, value }) => ({ time: thousandths(time), value: shortValue(value) }))),
+  ])
+  return told.length > 0 ? { keyframes: Object.fromEntries(told) } : {}
 }
 
 const isRetimed = ({ speed }: TimelineClip) => speed && (speed.mode !== 'standard' || speed.rate !== 1)
@@ -134,6 +145,7 @@ export const describeClip = (state: EditorState, clip: TimelineClip) => ({
     effectId: instance.effectId,
     enabled: instance.enabled !== false,
     params: summarizeEffectParams(instance),
+    ...courseOf(instance),
   })),
   transitionIn: transitionAt(state, clip, 'in'),
   transitionOut: transitionAt(state, clip, 'out'),
