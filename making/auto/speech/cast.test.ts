@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
+import { styleById } from '@/common/generation'
+import { DEFAULT_AUTO_BRIEF } from '../brief'
 import type { AutoVideoManifest } from '../records'
 import { castFilm } from './cast'
+import { designedVoice } from './design'
 
 const lea = { id: 'lea', kind: 'character', name: 'Lea', voice: 'female' }
 const tom = { id: 'tom', kind: 'character', name: 'Tom', voice: 'male' }
@@ -52,4 +55,12 @@ test.each([
   const voiceCatalogue = [{ id: 'anna', name: 'Anna', gender, provider: 'elevenlabs' }]
   const cast = castFilm(run as unknown as AutoVideoManifest, { voiceCatalogue }, new Set())
   expect(cast.narrator!.voiceId).toBe('piper:de_DE-kerstin-low')
+})
+
+test('who speaks in an old film has no scratches in the voice', async () => {
+  const styleBible = styleById('retrofilm')!.bible
+  const run = { brief: DEFAULT_AUTO_BRIEF, storyboard: { id: 's', styleBible }, series: null }
+  const designVoice = async () => ({ voiceId: 'v' })
+  const { description } = await designedVoice(lea as never, run as never, designVoice)
+  expect(description).toContain('home movie on Super 8 film of the 1970s; speaks')
 })

@@ -2,9 +2,10 @@ import { fnv1aHash32 } from '@/common/hash'
 import { languageName } from '@/common/speech'
 import { voiceDesignPrompt } from '@/common/voices'
 import type { StepControl } from '@/making/runs'
-import type { Entity } from '@/making/script'
+import { EMPTY_STYLE, type Entity } from '@/making/script'
 import { failureInWords } from '@/making/world/services'
 import type { AutoDeps } from '../deps'
+import { cleanStyleText } from '../prompts/look'
 import type { AutoVideoManifest } from '../records'
 import { undesigned } from './lines'
 
@@ -24,7 +25,9 @@ export async function designedVoice(
   { note, round = 0 }: Wish = {},
 ): Promise<NonNullable<AutoVideoManifest['designedVoices']>[string]> {
   const language = languageName(brief.language)
-  const world = [storyboard!.styleBible.look, series?.premise].filter(Boolean).join('; ')
+  // A voice with scratches and grain would be a bad recording.
+  const look = cleanStyleText({ ...EMPTY_STYLE, look: storyboard!.styleBible.look })
+  const world = [look, series?.premise].filter(Boolean).join('; ')
   const title = series?.title || brief.prompt.slice(0, 30) || 'Serie'
   const voiceQuality = [note, character.voiceQuality].filter(Boolean).join('; ')
   const description = voiceDesignPrompt({ ...character, voiceQuality }, { language, world })
