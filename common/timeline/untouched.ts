@@ -11,7 +11,10 @@ const EDGES: readonly ClipFieldName[] = clipFieldsWhere('of', 'start', 'end')
 const CHANGES = clipFieldsWhere('changes', 'picture', 'both').filter(
   (name) => name !== 'props' && !EDGES.includes(name),
 )
-const SOUND_PROPS = new Set(['volume', 'pan', 'isSpeech', 'isDuckable'])
+const SOUND_PROPS = new Set([
+  ...['volume', 'pan', 'isSpeech', 'isDuckable'],
+  ...['enhancedAudioSrc', 'enhancedAudioSpan'],
+])
 const PLACEMENT: Readonly<Record<string, unknown>> = initialClipProps([
   ...clipPropertiesOf('place', 'opacity'),
   'scaleX',
@@ -38,15 +41,15 @@ export const isEmpty = (value: unknown): boolean =>
   (typeof value === 'object' &&
     ((value as { enabled?: unknown }).enabled === false || Object.values(value).every(isEmpty)))
 
-/** Which part of a picture fills the frame; all others are seen whole. */
-const FILLING = new Set(['fitX', 'fitY'])
+/** Which part of a picture fills the frame, while others are seen whole; what its crop is called, and how it lies in other formats. */
+const UNSEEN = new Set(['fitX', 'fitY', 'frameAspect', 'narrowed'])
 
 /** Whether a setting is as people leave it who take a crop, a part of the frame, a mask or another format back. */
 const isTakenBack = (key: string, value: unknown): boolean =>
   isEmpty(value) ||
   UNCUT[key] === value ||
   (key === 'fitMode' && value === 'contain') ||
-  FILLING.has(key) ||
+  UNSEEN.has(key) ||
   (key === 'mask' && !(value as { enabled?: boolean }).enabled)
 
 /** Whether a clip shows its source's own picture, filling the frame. Transitions are not looked at. */
