@@ -153,6 +153,14 @@ describe('distortions', () => {
     expect(sourceOf(draw('applyDisplacementMap', params, changes), 0, 0)).toEqual([7.9, 7.9])
   })
 
+  it('lets the cards of a title dance whose letters lie beside their middles', () => {
+    const title = picture()
+    for (let i = 0; i < title.data.length; i += 4) title.data.set([255, 255, 255, (i / 4) % 4 ? 0 : 255], i)
+    const cards = { rows: 2, columns: 4, rotationScale: 0, positionScale: 2 }
+    const moved = distortEffects.applyCardDance(title, cards as never, { ...frame, time: 0.5 })
+    expect(moved.data).not.toEqual(title.data)
+  })
+
   it('get what the stabiliser’s analysis stored with the effect', () => {
     const params = {
       _stabilizationCorrections: [{ ...correction, time: 0, translateX: 3 }],

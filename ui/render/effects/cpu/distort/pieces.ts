@@ -87,6 +87,26 @@ export const applyShatter: EffectIn<'shatter', 'time' | 'scale'> = (
   return out
 }
 
+/** How bright a card is in its middle or, where that lies between letters, on the whole. */
+function lightOf(
+  { width: across, data }: Pixels,
+  x: number,
+  y: number,
+  width: number,
+  height: number,
+): number {
+  const middle = (Math.floor(y) * across + Math.floor(x)) * 4
+  if (data[middle + 3]) return (data[middle]! + data[middle + 1]! + data[middle + 2]!) / 765
+  let [sum, seen] = [0, 0]
+  for (let row = Math.floor(y - height / 2); row < Math.floor(y + height / 2); row++)
+    for (let column = Math.floor(x - width / 2); column < Math.floor(x + width / 2); column++) {
+      const i = (row * across + column) * 4
+      sum += (data[i]! + data[i + 1]! + data[i + 2]!) * data[i + 3]!
+      seen += data[i + 3]!
+    }
+  return seen && sum / seen / 765
+}
+
 /** Cuts the picture into cards that swing and turn, bright ones furthest. */
 export const applyCardDance: EffectIn<'cardDance', 'time'> = (
   image,
@@ -101,8 +121,7 @@ export const applyCardDance: EffectIn<'cardDance', 'time'> = (
   for (let k = 0; k < across * down; k++) {
     const x = ((k % across) + 0.5) * width
     const y = (Math.floor(k / across) + 0.5) * height
-    const i = (Math.floor(y) * image.width + Math.floor(x)) * 4
-    const light = (image.data[i]! + image.data[i + 1]! + image.data[i + 2]!) / 765
+    const light = lightOf(image, x, y, width, height)
     drawPiece(out, image, {
       x,
       y,
