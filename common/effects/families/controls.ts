@@ -28,6 +28,11 @@ export const expressionControls = [
   control('sliderControl', 'Schieberegler', ['slider', 'zahl'], slider(...VALUE, 0, [-1000, 1000, 1], READ)),
   control('angleControl', 'Winkel', ['angle', 'grad'], slider(...VALUE, 0, [-360, 360, 1], READ, '°')),
   control('checkboxControl', 'Schalter', ['checkbox'], toggle(...VALUE, false, READ)),
-  control('colorControl', 'Farbe', ['color'], color(...VALUE, '#ffffff', READ)),
+  control(
+    'colorControl',
+    'Farbe',
+    ['color'],
+    color(...VALUE, '#ffffff', 'Expressions lesen Rot, Grün und Blau als value[0], [1] und [2], von 0 bis 1'),
+  ),
   control('pointControl', 'Punkt', ['point', 'position'], point(...VALUE, { x: 0, y: 0 }, READ)),
 ]

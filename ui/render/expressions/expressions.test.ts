@@ -135,6 +135,16 @@ describe('custom code', () => {
     expect(ExpressionEngine('custom', code, 0, 0, 4, { thisLayer, thisProperty })).toBe(side)
   })
 
+  test.each([
+    ['effect("Farbe").value[0] * 50', 50],
+    ['100 * effect("Farbe").value[2]', 20],
+    ['effect("Farbe").value == "#ff8033" ? 7 : 0', 7],
+  ])('a colour that is set by hand moves a clip by its shares: %s', (code, offset) => {
+    const colour = createEffectInstance('colorControl', { value: '#ff8033' })!
+    const thisLayer = { id: 'clip', effectInstances: [colour] }
+    expect(ExpressionEngine('custom', { __customCode: code }, 0, 0, 4, { thisLayer })).toBeCloseTo(offset, 6)
+  })
+
   test('a link to a scale is one number', () => {
     const scale = { ...context, thisProperty: 'scale' }
     expect(

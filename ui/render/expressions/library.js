@@ -125,8 +125,14 @@
         },
       )
 
+    /** Red, green, blue and opacity of a colour, up to 1: as its text, which it still reads as, it could move nothing. */
+    const sharesOf = (value) => {
+      if (!/^#[\da-f]{6}$/i.test(value)) return value
+      const shares = [1, 3, 5].map((i) => Number(`0x${value.slice(i, i + 2)}`) / 255)
+      return Object.defineProperty([...shares, 1], 'toString', { value: () => value })
+    }
     // The sides of a point are read by their names or, as those of a place, by their order.
-    const sided = (value = 0) => (isPoint(value) ? { 0: value.x, 1: value.y, ...value } : value)
+    const sided = (value = 0) => (isPoint(value) ? { 0: value.x, 1: value.y, ...value } : sharesOf(value))
     const effectOf = (layer, onlyEnabled) => (name) => {
       const matches = (entry) => entry.name === name || entry.effectId === name || entry.id === name
       const effect = (layer.effectInstances ?? []).find(
