@@ -1,4 +1,4 @@
-import { Lru } from '@/common/graphics'
+import { Lru } from '@/common/basics'
 import { type EditorState, FILM_FIELDS } from '@/common/project'
 import { soundSpans } from '@/common/timeline'
 import { readSpans } from '@/ui/editor/preview'

@@ -1,7 +1,7 @@
+import type { Lru } from '@/common/basics'
 import type { TextStyle } from '../text/style'
 import { cssFontString } from './font'
 import type { TextItem } from './graphemes'
-import type { Lru } from './lru'
 import type { TextMeasurer } from './types'
 
 const finite = (width: number) => (Number.isFinite(width) ? width : 0)

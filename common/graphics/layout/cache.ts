@@ -1,7 +1,7 @@
+import { Lru } from '@/common/basics'
 import type { TextStyle } from '../text/style'
 import { cssFontString, fontSizeOf } from './font'
 import { layoutText } from './layout'
-import { Lru } from './lru'
 import type { TextLayout, TextMeasurer } from './types'
 
 const LAYOUTS = 256

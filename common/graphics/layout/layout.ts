@@ -1,3 +1,4 @@
+import type { Lru } from '@/common/basics'
 import { finiteOr } from '../model/checks'
 import { TEXT_LINE_HEIGHT } from '../text/fields'
 import type { TextStyle } from '../text/style'
@@ -6,7 +7,6 @@ import { glyphInkBox, unionBox } from './boxes'
 import { breakLines, type LineRange } from './breaks'
 import { cssFontString } from './font'
 import { type TextItem, textItems } from './graphemes'
-import type { Lru } from './lru'
 import { joinedLetters, seenOrder } from './rightToLeft'
 import type { Box, TextLayout, TextLayoutGlyph, TextLayoutLine, TextMeasurer } from './types'
 

@@ -1,5 +1,5 @@
 import { clamp, clamp01 } from '@/common/basics'
-import { seededRandom } from '@/common/random'
+import { seededPermutation } from '@/common/random'
 import { smoothstep, valueNoise1D } from '../operators/noise'
 import type { RangeSelector, TextSelector, WigglySelector } from '../text/selectors'
 import { isWhitespaceText } from './graphemes'
@@ -37,25 +37,6 @@ const SHAPES: Readonly<Record<RangeSelector['shape'], (x: number) => number>> = 
 function eased(value: number, { easeHigh, easeLow }: RangeSelector): number {
   const v = clamp01(value)
   return clamp01(v + (smoothstep(v) - v) * clamp01((v >= 0.5 ? easeHigh : easeLow) / 100))
-}
-
-const permutations = new Map<string, readonly number[]>()
-const MOST_PERMUTATIONS = 32
-
-/** The same shuffled order each time. */
-function seededPermutation(count: number, seed: number): readonly number[] {
-  const key = `${count}:${seed}`
-  const known = permutations.get(key)
-  if (known) return known
-  const order = Array.from({ length: count }, (_, i) => i)
-  const random = seededRandom(seed)
-  for (let i = count - 1; i > 0; i--) {
-    const other = Math.floor(random() * (i + 1))
-    ;[order[i], order[other]] = [order[other]!, order[i]!]
-  }
-  if (permutations.size >= MOST_PERMUTATIONS) permutations.delete(permutations.keys().next().value!)
-  permutations.set(key, order)
-  return order
 }
 
 function rangeSelectorAmounts(selector: RangeSelector, count: number): number[] {

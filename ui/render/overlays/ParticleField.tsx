@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
+import { Lru } from '@/common/basics'
 import {
   type Particle,
   type ParticleKind,
@@ -10,8 +11,7 @@ import {
 import { DRAWN_BY_PROCESSOR } from './Sheet'
 
 const SPRITE = 64
-const sprites = new Map<string, HTMLCanvasElement>()
-const MOST_SPRITES = 60
+const sprites = new Lru<HTMLCanvasElement>(60)
 
 /** How opaque a soft particle is from its middle outwards. */
 const FALLOFF: Record<Exclude<ParticleKind['shape'], 'box'>, readonly [at: number, alpha: number][]> = {
@@ -39,10 +39,7 @@ const withAlpha = (color: string, alpha: number) =>
   `color-mix(in srgb, ${color} ${alpha * 100}%, transparent)`
 
 /** One particle of a colour, drawn once and then only placed. */
-function spriteOf(shape: Exclude<ParticleKind['shape'], 'box'>, color: string): HTMLCanvasElement {
-  const key = `${shape} ${color}`
-  const known = sprites.get(key)
-  if (known) return known
+function drawSprite(shape: Exclude<ParticleKind['shape'], 'box'>, color: string): HTMLCanvasElement {
   const sprite = document.createElement('canvas')
   sprite.width = SPRITE
   sprite.height = SPRITE
@@ -61,10 +58,11 @@ function spriteOf(shape: Exclude<ParticleKind['shape'], 'box'>, color: string): 
     context.fillStyle = around
   }
   context.fillRect(0, 0, SPRITE, SPRITE)
-  if (sprites.size >= MOST_SPRITES) sprites.delete(sprites.keys().next().value!)
-  sprites.set(key, sprite)
   return sprite
 }
+
+const spriteOf = (shape: Exclude<ParticleKind['shape'], 'box'>, color: string) =>
+  sprites.get(`${shape} ${color}`, () => drawSprite(shape, color))
 
 /** A large particle is still leaving on one side when it comes in on the other. */
 const placesOf = (place: number, round: number, reach: number) =>

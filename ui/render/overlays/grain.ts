@@ -1,3 +1,4 @@
+import { Lru } from '@/common/basics'
 import { seededRandom } from '@/common/random'
 
 /** Brightness and opacity of a grain, from 0 to 255, for two numbers from 0 to 1. */
@@ -7,13 +8,9 @@ const SOFT: Grain = (a, b) => [Math.round(255 * a), Math.round(110 + 90 * b)]
 /** Only the densest remain. */
 export const SPECKS: Grain = (a, b) => [255, a > 0.9985 ? Math.round(120 + 135 * b) : 0]
 
-const made = new Map<string, HTMLCanvasElement>()
-const MOST_MADE = 12
+const made = new Lru<HTMLCanvasElement>(12)
 
 function grainPicture(width: number, height: number, seed: number, grain: Grain): HTMLCanvasElement {
-  const key = `${width}x${height}:${seed}:${grain === SPECKS}`
-  const known = made.get(key)
-  if (known) return known
   const canvas = document.createElement('canvas')
   canvas.width = width
   canvas.height = height
@@ -25,8 +22,6 @@ function grainPicture(width: number, height: number, seed: number, grain: Grain)
     picture.data[i + 3] = alpha
   }
   canvas.getContext('2d')!.putImageData(picture, 0, 0)
-  if (made.size >= MOST_MADE) made.delete(made.keys().next().value!)
-  made.set(key, canvas)
   return canvas
 }
 
@@ -48,7 +43,9 @@ export function paintGrain(
   { seed, grain = SOFT, at: [x, y] = [0, 0] }: GrainOptions,
 ) {
   const { width, height } = context.canvas
-  const picture = grainPicture(width, height, seed, grain)
+  const picture = made.get(`${width}x${height}:${seed}:${grain === SPECKS}`, () =>
+    grainPicture(width, height, seed, grain),
+  )
   const [left, top] = [wrapped(x, width), wrapped(y, height)]
   for (const dx of left ? [left, left - width] : [0])
     for (const dy of top ? [top, top - height] : [0]) context.drawImage(picture, dx, dy)

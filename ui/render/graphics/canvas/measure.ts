@@ -1,8 +1,8 @@
+import { Lru } from '@/common/basics'
 import {
   type FontMetrics,
   fontSizeOf,
   type InkExtent,
-  Lru,
   type TextMeasurer,
   textLayoutGeneration,
 } from '@/common/graphics'

@@ -1,11 +1,11 @@
+import { Lru } from '@/common/basics'
 import type { Size } from '@/common/geometry'
 import { flattenPath, parseSvgPathData } from '@/common/graphics'
 import type { Point } from '@/common/project'
 
 export type Box = Point & Size
 
-const known = new Map<string, Box>()
-const MOST_KNOWN = 200
+const known = new Lru<Box>(200)
 
 function measure(path: string): Box {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity]
@@ -23,11 +23,4 @@ function measure(path: string): Box {
 }
 
 /** The box that a path fills, without its stroke. */
-export function pathBox(path: string): Box {
-  const found = known.get(path)
-  if (found) return found
-  const box = measure(path)
-  if (known.size >= MOST_KNOWN) known.delete(known.keys().next().value!)
-  known.set(path, box)
-  return box
-}
+export const pathBox = (path: string): Box => known.get(path, () => measure(path))

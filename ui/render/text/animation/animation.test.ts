@@ -1,10 +1,10 @@
 import { describe, expect, test } from 'vitest'
+import { seededPermutation } from '@/common/random'
 import { expressionErrorsFor, loadExpressions } from '@/ui/render/expressions'
 import type { AnimatedTextUnit, TextAnimator } from '.'
 import {
   applyTextAnimationPreset,
   applyTextAnimators,
-  seededPermutation,
   TEXT_ANIMATOR_PRESETS,
   wordInStyle,
   wordLevelStyles,

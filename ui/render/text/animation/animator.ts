@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
 import { clamp01 } from '@/common/basics'
+import { seededPermutation } from '@/common/random'
 import { fromToProperties, isFromTo, wayOf } from './fromTo'
-import { seededPermutation } from './seeded'
 import {
   combineSelectorAmounts,
   offsetKeyframeValue,

@@ -1,5 +1,5 @@
 import { clamp01 } from '@/common/basics'
-import { seededPermutation } from './seeded'
+import { seededPermutation } from '@/common/random'
 import { easeAmount, rangeShapeAmount } from './selector'
 import type { AnimatorProperties, TextAnimator } from './types'
 

@@ -1,6 +1,5 @@
 export * from './animator'
 export * from './presets'
-export * from './seeded'
 export * from './selector'
 export type * from './types'
 export * from './wordIn'

@@ -1,3 +1,4 @@
+import { Lru } from '@/common/basics'
 import { codePointLength, fitFontString, fontGeneration, type TextMeasure } from './measure'
 import { type FitStyle, type FitToken, tokenizeFitText } from './tokens'
 
@@ -7,7 +8,6 @@ const TOLERANCE = 1e-6
 const SMALLEST_SIZE = 0.5
 const MOST_STEPS = 24
 const CLOSE_ENOUGH = 0.05
-const FIT_LAYOUT_CACHE_LIMIT = 512
 
 function layoutFitLines(
   paragraphs: readonly FitToken[][],
@@ -125,19 +125,15 @@ export function computeFitLayout(input: FitInput, measure: TextMeasure): FitLayo
   }
 }
 
-const caches = new WeakMap<TextMeasure, Map<string, FitLayout>>()
+const caches = new WeakMap<TextMeasure, Lru<FitLayout>>()
 
 /** Searching a size measures the text many times; the same text is fitted once until fonts change. */
 export function cachedFitLayout(input: FitInput, measure: TextMeasure): FitLayout {
   let cache = caches.get(measure)
-  if (!cache) caches.set(measure, (cache = new Map()))
+  if (!cache) caches.set(measure, (cache = new Lru(512)))
   const key = JSON.stringify([
     fontGeneration(),
     { ...input, boxW: String(input.boxW), boxH: String(input.boxH) },
   ])
-  const layout = cache.get(key) ?? computeFitLayout(input, measure)
-  cache.delete(key)
-  cache.set(key, layout)
-  if (cache.size > FIT_LAYOUT_CACHE_LIMIT) cache.delete(cache.keys().next().value!)
-  return layout
+  return cache.get(key, () => computeFitLayout(input, measure))
 }

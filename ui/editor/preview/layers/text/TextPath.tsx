@@ -1,3 +1,4 @@
+import { Lru } from '@/common/basics'
 import { splitGraphemes } from '@/common/graphics'
 import type { ClipProps } from '@/common/project'
 import { type PathSample, pathBox, pathSampler } from '@/ui/render/shapes'
@@ -25,20 +26,16 @@ interface Line {
   height: number
 }
 
-const lines = new Map<string, Line>()
-const MOST_LINES = 64
+const lines = new Lru<Line>(64)
 
-function lineOf(data: string): Line {
-  const known = lines.get(data)
-  if (known) return known
+const lineOf = (data: string): Line => lines.get(data, () => measured(data))
+
+function measured(data: string): Line {
   const { x, y, width, height } = pathBox(data)
   const { at, length } = pathSampler(data)
   const [begin, end] = [at(0), at(1)]
   const isRing = length > 1 && Math.hypot(end.x - begin.x, end.y - begin.y) < 0.5
-  const line = { at, length, isRing, middle: { x: x + width / 2, y: y + height / 2 }, width, height }
-  if (lines.size >= MOST_LINES) lines.delete(lines.keys().next().value!)
-  lines.set(data, line)
-  return line
+  return { at, length, isRing, middle: { x: x + width / 2, y: y + height / 2 }, width, height }
 }
 
 /** Room for the line with its letters on both sides. */

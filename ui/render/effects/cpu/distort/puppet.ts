@@ -1,3 +1,4 @@
+import { Lru } from '@/common/basics'
 import type { Point, PuppetPin } from '@/common/project'
 import { type PuppetMesh, puppetMesh } from '@/ui/render/geometry'
 import { newPixels } from '../../pixels'
@@ -9,19 +10,13 @@ interface PuppetParams {
 }
 
 /** Solving a mesh costs more than drawing it, and most pictures keep theirs. */
-const meshes = new Map<string, PuppetMesh | null>()
-const MOST_MESHES = 16
+const meshes = new Lru<PuppetMesh | null>(16)
 
 function meshOf({ pins, density }: PuppetParams, { width, height }: Pixels, frame: { time: number }) {
   const list = JSON.parse(pins) as PuppetPin[]
   const time = list.some(({ keyframes }) => keyframes?.length) ? frame.time : 0
   const key = `${width}x${height} ${time} ${density} ${pins}`
-  const known = meshes.get(key)
-  if (known !== undefined) return known
-  const mesh = puppetMesh(list, { width, height, density, time })
-  if (meshes.size >= MOST_MESHES) meshes.delete(meshes.keys().next().value!)
-  meshes.set(key, mesh)
-  return mesh
+  return meshes.get(key, () => puppetMesh(list, { width, height, density, time }))
 }
 
 /** A picture bent by its pins. */

@@ -1,3 +1,4 @@
+import { Lru } from '@/common/basics'
 import type { PaintStroke } from '@/common/project'
 import { canvasOf, type EffectCanvas, emptyCanvas, pixelsOf } from '../../canvas'
 import type { EffectFrame, Pixels } from '../../types'
@@ -46,18 +47,12 @@ function paintedLayer(strokes: readonly PaintStroke[], image: Pixels): Pixels {
 }
 
 /** Paint that doesn't change from picture to picture. */
-const layers = new Map<string, Pixels>()
-const MOST_LAYERS = 4
+const layers = new Lru<Pixels>(4)
 
 function layerOf(strokes: readonly PaintStroke[], image: Pixels): Pixels {
   if (strokes.some(({ tool }) => tool === 'clone')) return paintedLayer(strokes, image)
   const key = `${image.width}x${image.height} ${JSON.stringify(strokes)}`
-  const known = layers.get(key)
-  if (known) return known
-  const layer = paintedLayer(strokes, image)
-  if (layers.size >= MOST_LAYERS) layers.delete(layers.keys().next().value!)
-  layers.set(key, layer)
-  return layer
+  return layers.get(key, () => paintedLayer(strokes, image))
 }
 
 /** What somebody painted on a clip's picture. */
