@@ -1,12 +1,11 @@
 import { useState } from 'react'
 import { counted } from '@/common/basics'
-import { buildLayerTree } from '@/common/graphics'
 import { choicesOf, EmptyState, IconButton, LabeledRow, SegmentedControl } from '@/ui/shell/kit'
 import { useGraphicEditor } from '../editing'
-import { pickableLayerTree } from '../hit'
+import { measuredLayerTree } from '../hit'
 import { useSelectedLayers } from '../inspector'
 import { editKey } from '../properties'
-import { graphicViewStore } from '../view'
+import { useGraphicView } from '../view'
 import { type AlignOperation, type AlignTarget, alignPositionChanges, refusalToAlign } from './align'
 
 const TARGETS = choicesOf({ comp: 'Komposition', selection: 'Auswahl' })
@@ -37,16 +36,16 @@ const selectionLabel = (count: number) =>
 export function AlignPanel() {
   const { doc, comp, compId, readOnly, run } = useGraphicEditor()
   const selected = useSelectedLayers(comp)
+  const time = useGraphicView((view) => view.time)
   const [target, setTarget] = useState<AlignTarget>('comp')
   if (!comp) return <EmptyState icon="align_horizontal_center" message="Keine Komposition" />
 
   const reasonAgainst = (operation: AlignOperation) =>
-    readOnly ? 'Schreibgeschützt' : refusalToAlign(selected, operation, target)
+    readOnly ? 'Schreibgeschützt' : refusalToAlign(selected, operation, target, time)
 
   const align = (operation: AlignOperation) => {
-    const { time } = graphicViewStore.get()
-    const frame = pickableLayerTree(buildLayerTree(doc!, compId, time), comp, time)
     const ids = selected.map(({ id }) => id)
+    const frame = measuredLayerTree(doc!, compId!, ids, time)
     const coalesceKey = editKey('align')
     for (const { layerId, value } of alignPositionChanges(comp, frame, ids, operation, target, time))
       run('prop.set', { compId, layerId, path: 'transform/position', value }, { coalesceKey })

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
-import { buildLayerTree, fallbackTextMeasurer, findComp } from '@/common/graphics'
-import { Desk } from '@/common/graphics/testing'
+import { fallbackTextMeasurer, findComp } from '@/common/graphics'
+import { Desk, SECOND } from '@/common/graphics/testing'
+import { measuredLayerTree } from '../hit'
 import {
   type AlignOperation,
   type AlignTarget,
@@ -25,16 +26,12 @@ describe('aligned layers', () => {
     new Desk()
       .run('layer.new.solid', { layerId: 'parent', size: [100, 100], position: [500, 500] })
       .run('layer.new.solid', { layerId: 'child', size: [100, 100], position: [900, 500] })
-  const changes = (made: Desk, operation: AlignOperation, target: AlignTarget) =>
-    alignPositionChanges(
-      findComp(made.doc, made.compId)!,
-      buildLayerTree(made.doc, made.compId, 0),
-      ['parent', 'child'],
-      operation,
-      target,
-      0,
-      fallbackTextMeasurer,
-    )
+  const changes = (made: Desk, operation: AlignOperation, target: AlignTarget) => {
+    const ids = ['parent', 'child']
+    const frame = measuredLayerTree(made.doc, made.compId, ids, 0)
+    const comp = findComp(made.doc, made.compId)!
+    return alignPositionChanges(comp, frame, ids, operation, target, 0, fallbackTextMeasurer)
+  }
 
   test('lie on the edge of the composition or of each other', () => {
     expect(changes(desk(), 'right', 'comp')).toEqual([
@@ -53,9 +50,22 @@ describe('aligned layers', () => {
     ])
   })
 
+  test('come along while they are hidden or not there, unless they move', () => {
+    const made = desk()
+      .run('layer.switch', { layerId: 'parent', switch: 'visible', value: false })
+      .run('layer.shift', { layerId: 'child', delta: 3 * SECOND })
+    const aligned = ['child', 'parent'].map((layerId) => ({ layerId, value: [50, 500] }))
+    expect(changes(made, 'left', 'comp')).toEqual(aligned)
+    made.at(4).run('prop.toggleAnimated', { layerId: 'child', path: 'transform/position' })
+    expect(changes(made, 'left', 'comp')).toEqual(aligned.slice(1))
+    const child = [made.layer('child')]
+    expect(refusalToAlign(child, 'left', 'comp', 0)).toBe('An der Abspielposition nicht zu sehen')
+    expect(refusalToAlign(child, 'left', 'comp', 4 * SECOND)).toBeNull()
+  })
+
   test('say why they stay where they are', () => {
     const lock = (layerId: string) => made.run('layer.switch', { layerId, switch: 'locked', value: true })
-    const refusal = () => refusalToAlign(made.layers, 'hcenter', 'comp')
+    const refusal = () => refusalToAlign(made.layers, 'hcenter', 'comp', 0)
     const made = desk()
     lock('parent')
     expect(refusal()).toBeNull()

@@ -2,6 +2,7 @@ import type { Bounds } from '@/common/geometry'
 import {
   type CompFrame,
   findLayer,
+  findProperty,
   type GraphicCompBody,
   type GraphicLayer,
   layerTransformAt,
@@ -28,13 +29,22 @@ interface LayerBox extends Bounds {
 const FEWEST_TO_DISTRIBUTE = 3
 const FEWEST_TO_ALIGN = 2
 
+/** Nobody would see what a key before a layer's beginning or after its end does to its way. */
+const isUnseenWay = (layer: GraphicLayer, time: number) =>
+  (time < layer.inPoint || layer.outPoint <= time) &&
+  Boolean(findProperty(layer, 'transform/position')?.keys.length)
+
+const isFixed = (layer: GraphicLayer, time: number) => layer.switches.locked || isUnseenWay(layer, time)
+
 export function refusalToAlign(
-  layers: readonly Pick<GraphicLayer, 'switches'>[],
+  layers: readonly GraphicLayer[],
   operation: AlignOperation,
   target: AlignTarget,
+  time: number,
 ): string | null {
   if (layers.length === 0) return 'Keine Ebene ausgewählt'
   if (layers.every(({ switches }) => switches.locked)) return REFUSALS.locked
+  if (layers.every((layer) => isFixed(layer, time))) return 'An der Abspielposition nicht zu sehen'
   const fewest = operation.endsWith('distribute')
     ? FEWEST_TO_DISTRIBUTE
     : target === 'selection'
@@ -133,7 +143,10 @@ export function alignPositionChanges(
     operation,
     target === 'comp' ? whole : null,
   )
-  const ownDelta = (id: string) => (!findLayer(comp, id)?.switches.locked ? deltas.get(id) : undefined)
+  const ownDelta = (id: string) => {
+    const layer = findLayer(comp, id)
+    return layer && !isFixed(layer, time) ? deltas.get(id) : undefined
+  }
   const carriedBy = (layerId: string): Vec2 => {
     const [, ...parents] = lineageOf(comp, layerId)
     return parents.map(({ id }) => ownDelta(id)).find(Boolean) ?? [0, 0]

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { findLayer, type GraphicCompBody, type Vec2 } from '@/common/graphics'
+import { findLayer, type GraphicCompBody, REFUSALS, type Vec2 } from '@/common/graphics'
 import { EmptyState } from '@/ui/shell/kit'
 import { type GraphicEditor, useGraphicEditor } from '../editing'
 import { hitTestLayers } from '../hit'
@@ -88,7 +88,7 @@ function Viewport({ graphic }: { graphic: GraphicEditor & { comp: GraphicCompBod
       return (
         <PathDrawTool
           tool="mask"
-          hint={single ? null : 'Ebene auswählen'}
+          hint={!single ? 'Ebene auswählen' : stage.lockedIds.has(single) ? REFUSALS.locked : null}
           onFinish={(path) => finishMask(stage, path)}
         />
       )

@@ -1,4 +1,13 @@
-import { type CompFrame, type FrameLayer, type GraphicCompBody, layerWorldMatrix } from '@/common/graphics'
+import {
+  buildLayerTree,
+  type CompFrame,
+  type FrameLayer,
+  findComp,
+  type GraphicCompBody,
+  type GraphicDocument,
+  layerWorldMatrix,
+  updateComp,
+} from '@/common/graphics'
 
 const plain = {
   opacity: 1,
@@ -56,4 +65,27 @@ export function pickableLayerTree(frame: CompFrame, comp: GraphicCompBody, tick:
     return [{ ...plain, id, name, kind: 'null', world, blendMode, source: { kind: 'null' } }]
   })
   return { ...frame, layers: [...layers, ...single.values(), ...[...groups.values()].flat()] }
+}
+
+/** These layers, to measure them: also those that are hidden, or not there at this moment. */
+export function measuredLayerTree(
+  doc: GraphicDocument,
+  compId: string,
+  layerIds: readonly string[],
+  tick: number,
+): CompFrame {
+  const shown = updateComp(doc, compId, (comp) => ({
+    ...comp,
+    layers: comp.layers.map((layer) => {
+      if (!layerIds.includes(layer.id)) return layer
+      const switches = { ...layer.switches, visible: true, solo: true }
+      return {
+        ...layer,
+        switches,
+        inPoint: Math.min(layer.inPoint, tick),
+        outPoint: Math.max(layer.outPoint, tick + 1),
+      }
+    }),
+  }))
+  return pickableLayerTree(buildLayerTree(shown, compId, tick), findComp(shown, compId)!, tick)
 }

@@ -64,6 +64,8 @@ test('entries are filled in from the selection', () => {
 test('arranging, switches and new masks take all chosen layers', () => {
   const desk = new Desk()
   for (const layerId of ['a', 'b', 'c', 'd']) desk.run('layer.new.solid', { layerId })
+  // Also one that is not to be seen right now.
+  desk.run('layer.switch', { layerId: 'a', switch: 'visible', value: false })
   const choose = (id: string, detail?: string) => {
     const entry = menusOf(desk, ['a', 'b'])
       .of(id)

@@ -1,6 +1,5 @@
 import {
   type BezierPath,
-  buildLayerTree,
   convertTextKind,
   fallbackTextMeasurer,
   findGraphicEffect,
@@ -19,7 +18,7 @@ import {
 } from '@/common/graphics'
 import { editorSettings, shortcutToString } from '@/ui/settings'
 import { workAreaFrom } from '../editing/workArea'
-import { layerHitBounds, pickableLayerTree } from '../hit'
+import { layerHitBounds, measuredLayerTree } from '../hit'
 import { firstLayer, type GraphicMenuContext } from './context'
 import { newCompParams } from './newComp'
 
@@ -86,9 +85,9 @@ function conversion(context: GraphicMenuContext, to: 'box' | 'point') {
 }
 
 /** The box around what a layer shows, as a path. */
-function layerBoundsMaskPath({ doc, comp, compId, time, measure }: GraphicMenuContext, layerId?: string) {
-  if (!doc || !comp || !layerId) return undefined
-  const frame = pickableLayerTree(buildLayerTree(doc, compId, time), comp, time)
+function layerBoundsMaskPath({ doc, compId, time, measure }: GraphicMenuContext, layerId?: string) {
+  if (!doc || !compId || !layerId) return undefined
+  const frame = measuredLayerTree(doc, compId, [layerId], time)
   const shown = frame.layers.find(({ id }) => id === layerId)
   const box = shown && layerHitBounds(shown.source, measure ?? fallbackTextMeasurer)
   if (!box || !(box.w > 0 && box.h > 0)) return undefined

@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { LARGEST_SIDE } from '@/common/graphics'
 import { cx, IconButton, InlineNumberField } from '@/ui/shell/kit'
 import type { GraphicEditor } from '../editing'
@@ -22,7 +23,10 @@ export function CompositionSizeControls({ graphic }: { graphic: GraphicEditor })
     />
   )
   const isTransparent = comp?.background === 'transparent'
-  const colour = comp && !isTransparent ? comp.background : '#000000'
+  /** What each composition had before it became transparent. */
+  const colours = useRef<Record<string, string>>({}).current
+  if (comp && compId && !isTransparent) colours[compId] = comp.background
+  const colour = colours[compId ?? ''] ?? '#000000'
   return (
     <>
       <fieldset title="Kompositionsgröße" className="flex items-center gap-0.5 text-muted text-xs">
@@ -58,7 +62,7 @@ export function CompositionSizeControls({ graphic }: { graphic: GraphicEditor })
         disabled={disabled}
         title={isTransparent ? 'Hintergrund wieder füllen' : 'Hintergrund transparent'}
         aria-label="Transparent"
-        onClick={() => change({ background: isTransparent ? '#000000' : 'transparent' })}
+        onClick={() => change({ background: isTransparent ? colour : 'transparent' })}
       />
     </>
   )
