@@ -92,9 +92,14 @@ const middleRow = (state: Partial<EditorState>, isExport: boolean, frames: numbe
 const places = (row: number[][], isThere: (pixel: number[]) => boolean) =>
   row.flatMap((pixel, i) => (isThere(pixel) ? [i] : []))
 
-test.each([false, true])('a clip keeps what its empty scene does not show, film: %s', async (isExport) => {
+test.each([
+  [false, false],
+  [true, false],
+  [false, true],
+  [true, true],
+])('a clip keeps what its empty scene does not show, film: %s, hidden: %s', async (isExport, hidden) => {
   const matte = { referenceLayer: 'scene', tolerance: 10, softness: 5 }
-  const state = timelineOf(track('actor', 'differenceMatte', matte), track('scene'))
+  const state = timelineOf(track('actor', 'differenceMatte', matte), { ...track('scene'), hidden })
   const [row] = await middleRow(state, isExport, [12])
   expect(places(row!, ([, alpha]) => alpha! > 200)).toEqual([12, 13])
 })

@@ -22,7 +22,7 @@ import {
 import { sortedClipsOf, timelineEnd } from './clipOrder'
 import { longestCompositionLength, nestedComposition } from './compositions'
 import { crossedWithNeighbours } from './crossedSounds'
-import { giversOf } from './givers'
+import { giversOf, pictureGiversOf } from './givers'
 import { effectClipsAt } from './looks'
 import { clipSourceRate, END_TOLERANCE, mediaFrameRate, shownFrameTime } from './sourceTime'
 import {
@@ -79,10 +79,21 @@ function activeOn(scope: Scope, place: Place, isSeen: boolean): ActiveClip[] {
     const state = transitionStateAt(clip, clips[i - 1], clips[i + 1], at, isAlone)
     const movement = isAlone ? null : cutMovementAt(clip, clips[i - 1], clips[i + 1], at)
     const use = activate(scope, place, clip, at - clip.start, state, holdsEnd)
+    const beside = isSeen ? hiddenGivers(scope, clip) : []
+    if (beside.length > 0) use.beside = beside
     if (movement) uses.push(...moved(scope, place, use, movement, clips[i - 1], clips[i + 1]))
     else uses.push(use)
   }
   return uses
+}
+
+/** What an effect reads as a map or matte mostly lies on a hidden track: nobody shall see or hear it by itself. */
+function hiddenGivers(scope: Scope, clip: TimelineClip): ActiveClip[] {
+  const ids = pictureGiversOf(clip).flat()
+  if (ids.length === 0) return []
+  return drawnTracks(scope)
+    .flatMap((place) => (place.track.hidden ? activeOn({ ...scope, gain: 0 }, place, false) : []))
+    .filter(({ id }) => ids.includes(id))
 }
 
 /** A clip inside a transition that mixes it with its neighbour, and that neighbour, the leaving one first. */
@@ -110,12 +121,15 @@ const runsAt = (clip: TimelineClip, time: number) =>
 function besideAt(scope: Scope, clip: TimelineClip, edge: number): ActiveClip[] {
   if (giversOf(clip).length === 0) return []
   const found = new Map<string, ActiveClip>()
-  const places = seenTracks(scope).flatMap((place) =>
+  const places = drawnTracks(scope).flatMap((place) =>
     place.track.clips.map((other) => ({ place, clip: other })),
   )
   const findFor = (taker: TimelineClip) => {
+    const read = pictureGiversOf(taker).flat()
     for (const ids of giversOf(taker)) {
-      const pieces = places.filter((one) => ids.includes(one.clip.id))
+      const pieces = places.filter(
+        ({ place, clip: { id } }) => ids.includes(id) && (!place.track.hidden || read.includes(id)),
+      )
       const piece = pieces.find((one) => runsAt(one.clip, edge))
       if (!piece || found.has(piece.clip.id) || pieces.some((one) => runsAt(one.clip, scope.time))) continue
       found.set(piece.clip.id, stillAt(scope, piece.place, piece.clip, edge - piece.clip.start))
@@ -135,7 +149,7 @@ function stillAt(scope: Scope, place: Place, clip: TimelineClip, elapsed: number
 /** A clip that doesn't run yet, or no more, with all that it has from others. */
 function heldStill(scope: Scope, place: Place, clip: TimelineClip, elapsed: number): ActiveClip {
   const edge = elapsed > 0 ? clipEnd(clip) - END_TOLERANCE : clip.start
-  const beside = besideAt(scope, clip, edge)
+  const beside = [...besideAt(scope, clip, edge), ...hiddenGivers(scope, clip)]
   return {
     ...stillAt(scope, place, clip, elapsed),
     crossfadeUnderlay: true,
@@ -239,11 +253,11 @@ function nestedIn(scope: Scope, use: ActiveClip, composition: Composition) {
 }
 
 /** Solo is for the ear: whoever listens to one track goes on seeing the film. */
-const seenTracks = ({ timeline: { tracks } }: Scope): Place[] =>
-  tracks.flatMap((track, trackIndex) => (isDrawn(track) && !track.hidden ? [{ track, trackIndex }] : []))
+const drawnTracks = ({ timeline: { tracks } }: Scope): Place[] =>
+  tracks.flatMap((track, trackIndex) => (isDrawn(track) ? [{ track, trackIndex }] : []))
 
 const picturesOf = (scope: Scope): ActiveClip[] =>
-  seenTracks(scope).flatMap((place) => activeOn(scope, place, true))
+  drawnTracks(scope).flatMap((place) => (place.track.hidden ? [] : activeOn(scope, place, true)))
 
 function soundsOf(scope: Scope): ActiveClip[] {
   const { tracks, trackControls } = scope.timeline

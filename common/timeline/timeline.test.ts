@@ -116,6 +116,12 @@ describe('transitions', () => {
     expect(keys([...heldAt(4.8).beside!]).sort()).toEqual(['anchor b', 'leader b', 'map b', 'title b'])
     const lasting = { ...film, tracks: [film.tracks[0]!, ...beside('a', 0, 10), ...beside('b', 0, 10)] }
     expect(visibleClipsAt(lasting, 5.2).some(({ beside }) => beside)).toBe(false)
+    const hidden = { ...lasting, tracks: lasting.tracks.map((one, i) => ({ ...one, hidden: i > 0 })) }
+    const read = visibleClipsAt(hidden, 5.2).map((one) => [one.id, keys([...one.beside!]), one.beside![0]!])
+    expect(read).toMatchObject([
+      ['a', ['map a'], { timelineClipTime: 5.2, sourceRate: 1, level: 0 }],
+      ['b', ['map b'], { timelineClipTime: 5.2, sourceRate: 1, level: 0 }],
+    ])
   })
 
   test('one movement leads over a cut, beside the still picture of the clip that doesn’t run', () => {

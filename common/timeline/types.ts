@@ -39,7 +39,7 @@ export interface ActiveClip extends TimelineClip {
   holdsEnd: boolean
   /** Held still and silent beside its neighbour while a transition mixes both. */
   crossfadeUnderlay: boolean
-  /** Of a clip that is held still: those from whom it takes something and who aren't there now, as they stood at its edge. */
+  /** From whom it takes something though nobody sees them: on hidden tracks, and at its edge when it is held still. */
   beside?: readonly ActiveClip[]
   /** The transition that leads over one of its cuts; `transitionIn` and `transitionOut` don't hold it then. */
   movement?: CutMovement

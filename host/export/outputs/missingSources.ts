@@ -47,8 +47,8 @@ async function trouble(clip: TimelineClip, media?: MediaItem): Promise<string | 
 
 /** What a film draws of its clips, also inside of compositions. */
 const drawnIds = (clips: readonly ActiveClip[]): string[] =>
-  clips.flatMap(({ id, guideLayer, nested = [] }) =>
-    guideLayer ? [] : [id, ...nested.flatMap((picture) => drawnIds(picture.clips))],
+  clips.flatMap(({ id, guideLayer, nested = [], beside = [] }) =>
+    guideLayer ? [] : [id, ...drawnIds(beside), ...nested.flatMap((picture) => drawnIds(picture.clips))],
   )
 
 /** Refuses a film that can't show one of its clips: otherwise that would turn out when it is half drawn. */

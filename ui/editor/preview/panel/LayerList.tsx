@@ -150,15 +150,17 @@ const isBeside = (other: FramePart, { clip }: FramePart) =>
     ? Boolean(other.clip.standby || !other.isHidden)
     : !other.clip.standby && Boolean(other.clip.isComing) === Boolean(clip.isComing)
 
-/** Clips that have gone, or are yet to come, whose pictures the effects of one that is held still read. */
-const readOnly = (entries: readonly FramePart[]): FramePart[] =>
-  entries.flatMap(({ clip }) => {
+/** Clips that nobody sees, but whose pictures the effects of others read. */
+function readOnly(entries: readonly FramePart[]): FramePart[] {
+  const shown = new Set(entries.map(({ clip }) => clip.layerKey))
+  const givers = entries.flatMap(({ clip }) => {
     const ids = clip.beside ? pictureGiversOf(clip).flat() : []
-    const isShown = ({ layerKey }: ActiveClip) => entries.some((entry) => entry.clip.layerKey === layerKey)
-    return (clip.beside ?? [])
-      .filter((giver) => ids.includes(giver.id) && !isShown(giver))
-      .map((giver) => ({ clip: { ...giver, isComing: true }, isHidden: true }))
+    return (clip.beside ?? []).filter(({ id, layerKey }) => ids.includes(id) && !shown.has(layerKey))
   })
+  // Clips that are on their way come last, with pictures of another time.
+  const once = new Map(givers.toReversed().map((giver) => [giver.layerKey, giver]))
+  return [...once.values()].map((giver) => ({ clip: { ...giver, isComing: true }, isHidden: true }))
+}
 
 interface LayerListProps {
   entries: readonly FramePart[]
