@@ -5,7 +5,7 @@ const animated = stylesOf('animation')
 export const ANIMATION_STYLES: readonly VideoStyle[] = [
   animated('anime', 'Anime', {
     hint: 'Große Augen, klare Linien, leuchtender Himmel',
-    look: 'hand-drawn Japanese anime, clean line art, large expressive eyes, painted backgrounds, luminous skies',
+    look: 'hand-drawn Japanese anime, clean line art, figures with large expressive eyes, painted backgrounds, luminous skies',
     palette: 'sky blue, sakura pink, fresh green, white',
     camera: 'pan slowly across the painted picture',
     grade: 'bright, clear colours with soft light bloom',
@@ -24,7 +24,7 @@ export const ANIMATION_STYLES: readonly VideoStyle[] = [
   }),
   animated('cartoon3d', '3D-Trickfilm', {
     hint: 'Weiche, runde Figuren wie aus dem Familienkino',
-    look: 'family 3D animated film, round friendly characters, soft subsurface skin, rich detailed sets',
+    look: '3D animated family film, round friendly figures with soft skin, rich detailed sets',
     palette: 'warm orange, teal, candy colours',
     camera: 'follow playfully at the height of the characters',
     grade: 'soft global light, warm and colourful',
@@ -53,7 +53,7 @@ export const ANIMATION_STYLES: readonly VideoStyle[] = [
   }),
   animated('claymation', 'Knetfiguren', {
     hint: 'Stop-Motion aus Knete, Fingerabdrücke inklusive',
-    look: 'stop-motion with plasticine figures, visible fingerprints, handmade miniature sets',
+    look: 'plasticine stop-motion, handmade figures, visible fingerprints, miniature sets',
     palette: 'brick red, mustard, moss green',
     camera: 'push in slowly at table height',
     grade: 'warm studio lamps, soft shadows',
@@ -62,7 +62,7 @@ export const ANIMATION_STYLES: readonly VideoStyle[] = [
   }),
   animated('brickfilm', 'Bausteinfilm', {
     hint: 'Alles aus bunten Bausteinen, Bild für Bild bewegt',
-    look: 'stop-motion with interlocking toy bricks and small block figures, shiny plastic, everything built of studs',
+    look: 'toy brick stop-motion, small block figures, shiny plastic, everything built of interlocking studs',
     palette: 'bright red, yellow, blue, white',
     camera: 'slide sideways at the height of the figures',
     grade: 'clear studio light, glossy reflections',
@@ -71,7 +71,7 @@ export const ANIMATION_STYLES: readonly VideoStyle[] = [
   }),
   animated('felt', 'Filz', {
     hint: 'Weiche Welt aus Wolle und Stoff',
-    look: 'stop-motion with needle-felted wool figures in sets of fabric, visible fibres and stitches',
+    look: 'needle-felted wool stop-motion, soft figures, sets of fabric, visible fibres and stitches',
     palette: 'cream, dusty blue, berry, moss',
     camera: 'push in calmly at table height',
     grade: 'soft diffuse light, muted warm colours',
@@ -80,7 +80,7 @@ export const ANIMATION_STYLES: readonly VideoStyle[] = [
   }),
   animated('papercut', 'Scherenschnitt', {
     hint: 'Geschichtetes Papier mit feinen Schatten',
-    look: 'stop-motion with cut-paper figures in a layered paper diorama, crisp edges, visible paper fibres, small shadows',
+    look: 'cut-paper stop-motion, flat figures, layered paper diorama, crisp edges, visible paper fibres, small shadows',
     palette: 'coral, navy, sand, mint',
     camera: 'slide sideways, near layers faster than far ones',
     grade: 'soft lamp from above, matte colours',
@@ -98,7 +98,7 @@ export const ANIMATION_STYLES: readonly VideoStyle[] = [
   }),
   animated('voxel', 'Voxel', {
     hint: 'Welt aus lauter kleinen Würfeln',
-    look: 'voxel art, people and things made of small cubes, ambient occlusion, toy-like scale',
+    look: 'voxel art, everything made of small cubes, ambient occlusion, toy-like scale',
     palette: 'grass green, dirt brown, sky blue',
     camera: 'orbit slowly around a small world',
     grade: 'soft daylight, tilt-shift blur at the edges',
@@ -107,7 +107,7 @@ export const ANIMATION_STYLES: readonly VideoStyle[] = [
   }),
   animated('lowpoly', 'Low Poly', {
     hint: 'Kantige Landschaften aus wenigen Flächen',
-    look: 'low-poly 3D art, people and things of large flat triangles, crisp facets, simple geometry',
+    look: 'low-poly 3D art, everything made of large flat triangles, crisp facets, simple geometry',
     palette: 'teal, peach, lavender, white',
     camera: 'fly slowly over the scene',
     grade: 'soft sunrise light, clean colour steps',

@@ -23,7 +23,7 @@ export const ART_STYLES: readonly VideoStyle[] = [
   }),
   art('cubism', 'Kubismus', {
     hint: 'Dinge in Flächen zerlegt, von allen Seiten zugleich',
-    look: 'cubist painting, people and things broken into facets, several viewpoints at once, muted planes',
+    look: 'cubist painting, everything broken into facets, several viewpoints at once, muted planes',
     palette: 'ochre, grey, olive, sienna',
     camera: 'arc slowly around the subject',
     grade: 'matte earthy tones',

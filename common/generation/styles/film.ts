@@ -74,7 +74,7 @@ export const FILM_STYLES: readonly VideoStyle[] = [
   }),
   world('dreamy', 'Verträumt', {
     hint: 'Weiches Gegenlicht, Schleier und Blüten',
-    look: 'soft romantic film, diffusion filter, backlight, fine dust in the light, gentle faces',
+    look: 'soft romantic film, diffusion filter, backlight, fine dust in the light, people with gentle faces',
     palette: 'peach, lilac, cream, pale gold',
     camera: 'drift slowly around the subject, handheld',
     grade: 'low contrast, glowing highlights, pastel shadows',

@@ -5,7 +5,7 @@ const graphic = stylesOf('graphic')
 export const GRAPHIC_STYLES: readonly VideoStyle[] = [
   graphic('flat', 'Flat Design', {
     hint: 'Klare Flächen für Erklärungen und Zahlen',
-    look: 'flat vector motion graphics, simple geometric people and objects, generous empty space, smooth easing',
+    look: 'flat vector motion graphics, everything in simple geometric shapes, generous empty space, smooth easing',
     palette: 'indigo, coral, mint, off-white',
     camera: 'slide sideways on a plain ground',
     grade: 'solid colours without texture',
@@ -69,7 +69,7 @@ export const GRAPHIC_STYLES: readonly VideoStyle[] = [
   }),
   graphic('bauhaus', 'Bauhaus', {
     hint: 'Kreis, Quadrat, Dreieck in Grundfarben',
-    look: 'Bauhaus print, people and things built of circles, squares and bars, strict balance, paper texture',
+    look: 'Bauhaus print, everything built of circles, squares and bars, strict balance, paper texture',
     palette: 'red, blue, yellow, black, cream',
     camera: 'pan steadily across the composition',
     grade: 'flat printed colours',

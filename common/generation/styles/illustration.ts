@@ -14,7 +14,7 @@ export const ILLUSTRATION_STYLES: readonly VideoStyle[] = [
   }),
   drawn('manga', 'Manga', {
     hint: 'Schwarz-weiße Bildfolgen mit Rasterfolie',
-    look: 'black and white manga, screen tones, speed lines, delicate ink faces, strong white space',
+    look: 'black and white manga, screen tones, speed lines, figures with delicate ink faces, strong white space',
     palette: 'black, white, grey tones',
     camera: 'push in on the eyes',
     grade: 'pure ink on white paper',

@@ -1,4 +1,6 @@
 import { type StyleBible, wholeWords } from '@/making/script'
+import { withoutCrowds } from './people'
+import type { Seen } from './seen'
 import { joinPresent, labelled } from './words'
 
 /** What is known only of a look that was read off a film. */
@@ -26,6 +28,16 @@ export const styleText = (style: StyleBible): string =>
 
 export const styleTextWithoutGrade = (style: StyleBible): string =>
   styleText({ ...style, grade: '', films: '' })
+
+/** For things and empty places: whoever is told of is drawn. What a look begins with is its medium. */
+export function withoutPeople(style: StyleBible): StyleBible {
+  const [medium = ''] = style.look.split(/[,;.]/)
+  const rest = withoutCrowds(style.look.slice(medium.length).replace(/^\W+/, ''))
+  return { ...style, look: joinPresent([medium, rest]) }
+}
+
+export const styleOfShot = ({ storyboard: { styleBible }, people, inPart, shot }: Seen): StyleBible =>
+  people.length > 0 || inPart.length > 0 || shot.others ? styleBible : withoutPeople(styleBible)
 
 /** Dirt, faults of a lens, and what only several moments or sides show. */
 const NOT_ON_SHEETS = wholeWords(

@@ -6,7 +6,7 @@ import { staying } from './changes'
 import { type CompiledShotPrompt, clipSeed } from './compiled'
 import { framingSentence } from './framing'
 import { keptSentence } from './kept'
-import { hasDetailedStyle, styleText } from './look'
+import { hasDetailedStyle, styleOfShot, styleText } from './look'
 import {
   clothesNegatives,
   cutNegatives,
@@ -111,7 +111,6 @@ export function buildPlainVideoPrompt(
   const { engine = {}, hasStartImage = false, chained, motionBoost, attempt = 0 } = options
   const seen = readShot(planned, storyboard)
   const { shot, lead, speaker, unseen } = seen
-  const { styleBible } = storyboard
   const isLtx = /^ltx/i.test(engine.id ?? '')
   const isTalking = Boolean(speaker && isLtx && (options.modelSpeaks || options.recordedVoice))
   const isHeard = isTalking || Boolean(unseen && isLtx && options.modelSpeaks)
@@ -153,7 +152,7 @@ export function buildPlainVideoPrompt(
       seen.showsFace ? labelled(whoseExpression(seen), face) : '',
     ].map(asSentence),
     cameraSentence(seen),
-    ...[PHYSICS_SENTENCE, lookSentence(styleBible, hasStartImage)].map(asSentence),
+    ...[PHYSICS_SENTENCE, lookSentence(styleOfShot(seen), hasStartImage)].map(asSentence),
     isLtx ? soundtrackSentence(seen, isHeard) : '',
   ]
   const negative = joinPresent([

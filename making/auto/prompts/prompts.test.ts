@@ -3,6 +3,7 @@ import { VIDEO_ENGINES, VIDEO_STYLES, videoEngineById } from '@/common/generatio
 import { allShots, type Shot, STILL_CAMERA, storyboardFromModel } from '@/making/script'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
 import { sharedWords } from '../clips/spokenPart'
+import { packViewPrompt } from '../sheets/prompts'
 import { cleanStyleText } from './look'
 import { withoutCrowds } from './people'
 import { withoutAvertedGestures } from './spokenLine'
@@ -305,6 +306,22 @@ test('a picture shows who belongs there and nobody else', () => {
   expect(withoutCrowds('a bridge, guards at every door, wet stones')).toBe('a bridge, wet stones')
   expect(withoutAvertedGestures('turns away from the group, points at the door')).toBe('points at the door')
   expect(withoutAvertedGestures('Ben grips the steering wheel')).toBe('Ben grips the steering wheel')
+})
+
+test('where nobody is seen, a look tells of nobody, and a film with people looks as ever', () => {
+  const key = { ...storyboard!.entities[2]!, id: 'key', name: 'Schlüssel', descriptor: 'a key' }
+  const entities = [...storyboard!.entities, key]
+  const ofPeople = /\b(?:figures?|people|characters?|faces|eyes)\b/
+  for (const { id, bible } of VIDEO_STYLES) {
+    const film = { ...storyboard!, entities, styleBible: bible }
+    const styleOf = (prompt: string) => /^STYLE: .*$/m.exec(prompt)![0]
+    const still = (entityIds: string[]) =>
+      styleOf(buildStillPrompt({ ...silent!, entityIds }, film, { isStill: true }).prompt)
+    const place = packViewPrompt(entities.find(({ kind }) => kind === 'environment')!, 'master', bible)
+    expect(still(['key', 'hall']), id).not.toMatch(ofPeople)
+    expect(styleOf(place.prompt), id).not.toMatch(ofPeople)
+    expect(still(['bo', 'hall']), id).toContain(bible.look)
+  }
 })
 
 test('a sheet has the light of its film, and none of the dirt on it', () => {

@@ -6,7 +6,7 @@ import { staying } from './changes'
 import { type CompiledShotPrompt, shotSeed } from './compiled'
 import { framingSentence } from './framing'
 import { keptSentence } from './kept'
-import { styleText, styleTextWithoutGrade } from './look'
+import { styleOfShot, styleText, styleTextWithoutGrade } from './look'
 import {
   cutNegatives,
   extraPersonNegatives,
@@ -112,12 +112,9 @@ const shortly = (entity: Entity): string =>
 const settingLine = ({ name, descriptor }: Entity): string => `${name}: ${withoutCrowds(descriptor) || name}.`
 
 /** What everything looks like: attached pictures know it best, but for the light of another scene. */
-function lookLines(
-  { shot, subjects, people, inPart, place, scene, light, storyboard, altered }: Seen,
-  references: readonly { role?: string }[],
-  closing: boolean,
-): string[] {
-  const style = storyboard.styleBible
+function lookLines(seen: Seen, references: readonly { role?: string }[], closing: boolean): string[] {
+  const { shot, subjects, people, inPart, place, scene, light, altered } = seen
+  const style = styleOfShot(seen)
   const hasStylePicture = references.some(({ role }) => role === 'style')
   const isShown = references.some(({ role }) => role !== 'style')
   const hasOwnLight = Boolean(shot.light || shot.state?.place?.start.light || scene?.light)

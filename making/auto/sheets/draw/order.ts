@@ -1,6 +1,6 @@
 import type { ReferenceImage } from '@/making/generation'
 import type { Entity, Storyboard } from '@/making/script'
-import { cleanStyleText } from '../../prompts/look'
+import { cleanStyleText, withoutPeople } from '../../prompts/look'
 import { joinPresent, labelled } from '../../prompts/words'
 import {
   objectFromFilmClause,
@@ -100,7 +100,10 @@ export function orderFor(
         styleFrameWording(prompt)
           .replace(/^STYLE: .*$/m, '')
           .replace(/\n{2,}/g, '\n'),
-        labelled('STYLE (as in the style picture): ', cleanStyleText(styleBible)),
+        labelled(
+          'STYLE (as in the style picture): ',
+          cleanStyleText(isPerson ? styleBible : withoutPeople(styleBible)),
+        ),
       ],
       '\n',
     )

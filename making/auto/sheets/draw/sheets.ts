@@ -4,7 +4,7 @@ import { isCancel } from '@/making/model'
 import type { Entity, Storyboard } from '@/making/script'
 import { failureInWords } from '@/making/world/services'
 import { isDiskFull } from '../../diskFull'
-import { cleanStyleText } from '../../prompts/look'
+import { cleanStyleText, withoutPeople } from '../../prompts/look'
 import { joinPresent, labelled } from '../../prompts/words'
 import { BLANK } from '../check'
 import { cutSheet, ROOM_VIEW_ORDER, type RoomViewKey, SHEET_REGIONS, stitchRoomViews } from '../cut'
@@ -56,11 +56,17 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
    * People and things of an anime are drawn, too; a filmed look isn't for sheets, which have their own light and
    * ground, but photographs they are.
    */
-  const manner =
+  const mannerOf = ({ kind }: Entity) =>
     isDrawnStyle(styleBible) || FEW_COLOURS.test(look)
       ? labelled(
           'STYLE — all that is shown looks like this, also what the supplied pictures show otherwise; a plain background stays as told above: ',
-          cleanStyleText({ ...styleBible, lighting: '', lens: '', palette: [], grade: '' }),
+          cleanStyleText({
+            ...(kind === 'character' ? styleBible : withoutPeople(styleBible)),
+            lighting: '',
+            lens: '',
+            palette: [],
+            grade: '',
+          }),
         )
       : 'A photograph, not drawn, painted or rendered.'
 
@@ -68,7 +74,7 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
     const { view, references = [] } = order
     // A place that is drawn from words has the whole look.
     const isStyled = entity.kind === 'environment' && references.length === 0
-    const prompt = joinPresent([order.prompt, isStyled ? '' : manner], '\n')
+    const prompt = joinPresent([order.prompt, isStyled ? '' : mannerOf(entity)], '\n')
     return drawPatiently(
       references,
       (kept) =>

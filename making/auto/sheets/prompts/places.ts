@@ -1,5 +1,5 @@
 import { anchorWithPosition, type Entity, placeAnchors, type StyleBible } from '@/making/script'
-import { cleanStyleText } from '../../prompts/look'
+import { cleanStyleText, withoutPeople } from '../../prompts/look'
 import { withoutCrowds } from '../../prompts/people'
 import { labelled } from '../../prompts/words'
 import { linesOf, ONE_PICTURE } from './clauses'
@@ -19,7 +19,7 @@ export const environmentMasterPrompt = (place: Entity, styleBible: StyleBible): 
     'A clear establishing view in which the whole spatial layout is easy to read: all major architectural anchors, doors, windows, permanent furniture and distinctive objects are visible.',
     'Natural eye-level camera, moderate perspective, minimal wide-angle distortion.',
     'THE PLACE IS EMPTY — no people, no animals.',
-    labelled('STYLE: ', cleanStyleText(styleBible)),
+    labelled('STYLE: ', cleanStyleText(withoutPeople(styleBible))),
     'This is a production design reference: spatial clarity, architectural consistency and object placement come first.',
     ONE_PICTURE,
   )
