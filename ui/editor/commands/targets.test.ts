@@ -199,6 +199,13 @@ test.each<[string, string, EditorState, number, object[]]>([
     [{ payload: { clipId: 'Logo', newStart: 3 } }, { type: 'REQUEST_SEEK', payload: { time: 2 } }],
   ],
   [
+    'timeline.extendEdit',
+    'stays at the picture to which it has cut off the beginning of a piece of the film',
+    film({ ...chosen('B', 'b'), playheadPosition: 1 }),
+    1,
+    [{ payload: { clipId: 'B', direction: 'left' } }, { type: 'REQUEST_SEEK', payload: { time: 0 } }],
+  ],
+  [
     'timeline.addKeyframe',
     'lays none beside those that a change of speed has put between two pictures',
     film(chosen('B'), { keyframes: { ...keyed, opacity: [{ time: 2, value: 50 }] } }),

@@ -76,12 +76,19 @@ function planExtend(state: EditorState, args: CommandArgs): Plan {
   // Of several clips in a row, the nearest one reaches for the playhead.
   const isNearest = (one: (typeof chosen)[number]) =>
     chosen.every((other) => other.track !== one.track || awayFrom(one) <= awayFrom(other))
+  const reaching = chosen.filter(isNearest)
+  const isFromStart = ({ clip }: (typeof chosen)[number]) => time - clip.start < clipEnd(clip) - time
+  // The film closes up: the picture at the playhead comes to the clip's old start.
+  const closing = reaching.find(
+    (one) => isMainTrack(one.track) && isFromStart(one) && canCutAt(one.clip, time, state.fps),
+  )
   return [
     Math.abs(state.playheadPosition - time) > ROUNDING && { type: 'SET_PLAYHEAD_POSITION', payload: time },
-    ...chosen.filter(isNearest).map(({ clip }): EditorAction => {
-      const direction = time - clip.start < clipEnd(clip) - time ? 'left' : 'right'
-      return { type: 'EXTEND_EDIT', payload: { clipId: clip.id, direction } }
+    ...reaching.map((one): EditorAction => {
+      const direction = isFromStart(one) ? 'left' : 'right'
+      return { type: 'EXTEND_EDIT', payload: { clipId: one.clip.id, direction } }
     }),
+    closing && seekAction(closing.clip.start),
   ]
 }
 
