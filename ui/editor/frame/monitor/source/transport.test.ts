@@ -34,3 +34,13 @@ test('a step stops what plays, and playing from the end begins again', () => {
   vi.advanceTimersByTime(500)
   expect(transport.getTime()).toBeCloseTo(0.5, 0)
 })
+
+test('it stops at the picture that is shown, which has gone on since the last tick', () => {
+  const transport = new SourceTransport({ duration: 60, fps: 25 })
+  const film = { currentTime: 0, play: async () => {}, pause: () => {} }
+  transport.attach(film as unknown as HTMLMediaElement)
+  transport.shuttle(1)
+  film.currentTime = 4.1
+  transport.stop()
+  expect(transport.getTime()).toBe(4.1)
+})

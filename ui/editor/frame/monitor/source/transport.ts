@@ -86,10 +86,12 @@ export class SourceTransport implements SourcePlayer {
     const { rate } = this.view.get()
     if (!rate) return
     this.view.set(({ time }) => ({ time, rate: 0 }))
-    this.#element?.pause()
+    const element = this.#element
+    element?.pause()
     this.#sound?.pause()
-    // Backwards the pictures may have lagged behind.
+    // Backwards the pictures may have lagged behind; forwards they have gone on since the last tick.
     if (rate < 0) this.place()
+    else if (element) this.#show(element.currentTime)
   }
 
   step = (frames: number) => {
