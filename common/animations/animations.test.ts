@@ -21,7 +21,7 @@ test('every way in ends at rest and every way out begins there, at any strength'
     for (const preset of EXIT_ANIMATION_PRESETS) {
       expect(animationStateToCss(preset.evaluate(0, { intensity })), preset.id).toEqual({ opacity: 1 })
       const end = preset.evaluate(1, { intensity: 100 })
-      expect(end.opacity === 0 || end.scale === 0 || end.translateY > 2000, preset.id).toBe(true)
+      expect(end.opacity === 0 || end.scale === 0, preset.id).toBe(true)
     }
   }
   const ids = new Set([...ENTRANCE_ANIMATION_PRESETS, ...EXIT_ANIMATION_PRESETS].map(({ id }) => id))
@@ -63,8 +63,8 @@ describe('the animation of a clip from 10 s to 15 s', () => {
     expect([10.2, 11.5, 13, 15].map((time) => at(fades, time).opacity)).toEqual([0, 1, 1, 0])
   })
 
-  test('a film that fades out ends in black, not in a shadow of its last picture', () => {
-    expect(at({ out: { presetId: 'fade-out' } }, 15 - 1 / 25).opacity).toBeLessThan(0.02)
+  test.each(['fade-out', 'drop-out'])('a film in 4K ends in black after %s', (presetId) => {
+    expect(at({ out: { presetId } }, 15 - 1 / 25).opacity).toBeLessThan(0.02)
   })
 
   test('a loop runs only inside its own range', () => {

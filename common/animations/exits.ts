@@ -1,3 +1,4 @@
+import { clamp01 } from '@/common/basics'
 import { backOut, bounceOut, type Curve, easeInOut, elasticOut } from './curves'
 import { exit } from './preset'
 
@@ -12,6 +13,9 @@ const shakeBy =
 const flicker = (beats: number) => (_: number, progress: number) => ({
   opacity: progress > 0 && Math.floor(progress * beats + 1e-6) % 2 ? 0.25 : 1,
 })
+
+/** In a large frame something would still be seen of what has fallen. */
+const vanish = (_: number, progress: number) => ({ opacity: clamp01((0.9 - progress) / 0.2) })
 
 /** Dark at once but for a rest that lasts. */
 const glow: Curve = (p) => p ** 3
@@ -29,7 +33,12 @@ export const EXIT_ANIMATION_PRESETS = [
   exit('bounce-out', 'Abprallen', { translateY: -FAR, opacity: 0 }, { curve: bounceOut, durationMs: 900 }),
   exit('shrink-out', 'Schrumpfen', { scale: 0 }),
   exit('glitch-out', 'Störung', { opacity: 0 }, { tremble: shakeBy(18, 8) }),
-  exit('drop-out', 'Herausfallen', { translateY: FAR * 7, rotation: 25 }, { durationMs: 600 }),
+  exit(
+    'drop-out',
+    'Herausfallen',
+    { translateY: FAR * 7, rotation: 25 },
+    { tremble: vanish, durationMs: 600 },
+  ),
   exit('dissolve-out', 'Auflösen', { opacity: 0 }, { curve: easeInOut, durationMs: 900 }),
   exit('blur-fade-out', 'Sanft vergrößern', { scale: 1.08, opacity: 0 }, { durationMs: 700 }),
   exit('whip-out', 'Wegreißen', { translateX: FAR * 4, rotation: 6, opacity: 0 }, { durationMs: 300 }),
