@@ -1,6 +1,6 @@
 import { abortableSleep } from './abort'
 
-export { abortableSleep, untilAborted, within, withStop } from './abort'
+export { abortableSleep, inTime, untilAborted, within, withStop } from './abort'
 
 export const succeeds = (work: Promise<unknown>): Promise<boolean> =>
   work.then(
@@ -37,6 +37,24 @@ export async function inLanes<Item, Result>(
   }
   await Promise.all(Array.from({ length: Math.min(lanes, items.length) }, lane))
   return results
+}
+
+/** Lets so many work at once; the others wait in their order. */
+export function createGate(most: number) {
+  const waiting: (() => void)[] = []
+  let busy = 0
+  return async <Result>(work: () => Promise<Result>): Promise<Result> => {
+    if (busy >= most) await new Promise<void>((enter) => waiting.push(enter))
+    else busy++
+    try {
+      return await work()
+    } finally {
+      // Whoever waits takes this place: nobody slips in between.
+      const next = waiting.shift()
+      if (next) next()
+      else busy--
+    }
+  }
 }
 
 interface Patience {

@@ -1,6 +1,6 @@
 import { open, stat } from 'node:fs/promises'
 import { Readable } from 'node:stream'
-import { setTimeout as sleep } from 'node:timers/promises'
+import { inTime } from '@/common/async'
 import { attempt } from '@/common/basics'
 import { contentTypeOf } from '@/common/media'
 import { messageOf } from '@/host/ground'
@@ -55,13 +55,6 @@ async function* piecesOf(path: string, { start, end }: ByteRange) {
 
 const refused = (status: number): MediaAnswer => ({ status, headers: {} })
 
-async function inTime(work: Promise<boolean> | undefined): Promise<boolean> {
-  if (!work) return false
-  const late = new AbortController()
-  const tooLate = sleep(LONGEST_WAIT_MS, false, { signal: late.signal }).catch(() => false)
-  return Promise.race([work, tooLate]).finally(() => late.abort())
-}
-
 /** Answers a request for a local file straight from the disk. */
 export async function respond(request: MediaRequest, options: MediaOptions = {}): Promise<MediaAnswer> {
   const { validate, log = console.error, restore } = options
@@ -82,7 +75,9 @@ export async function respond(request: MediaRequest, options: MediaOptions = {})
     return refused(403)
   }
   const look = () => stat(path).catch(() => null)
-  const facts = (await look()) ?? ((await inTime(restore?.(path))) ? await look() : null)
+  const facts =
+    (await look()) ??
+    (restore && (await inTime(restore(path), LONGEST_WAIT_MS, () => false)) ? await look() : null)
   if (!facts?.isFile()) return refused(404)
 
   const { size } = facts

@@ -1,3 +1,5 @@
+import { inTime } from '@/common/async'
+
 /** One that sleeps has to spin up first. */
 const ANSWERS_WITHIN_MS = 15_000
 
@@ -20,13 +22,10 @@ function begin<T>(ask: () => Promise<T>): Promise<T> {
   }
 }
 
-async function within<T>(disk: string, answer: Promise<T>): Promise<T> {
-  let timer: NodeJS.Timeout | undefined
-  const late = new Promise<never>((_, fail) => {
-    timer = setTimeout(() => fail(noAnswer(disk)), ANSWERS_WITHIN_MS)
+const within = <T>(disk: string, answer: Promise<T>): Promise<T> =>
+  inTime(answer, ANSWERS_WITHIN_MS, () => {
+    throw noAnswer(disk)
   })
-  return Promise.race([answer, late]).finally(() => clearTimeout(timer))
-}
 
 const nothing = () => {}
 

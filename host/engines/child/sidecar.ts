@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import { EventEmitter } from 'node:events'
-import { setTimeout as sleep } from 'node:timers/promises'
+import { inTime } from '@/common/async'
 import { messageOf } from '@/host/ground'
 import { spawnTied } from '@/host/ground/process'
 import { hasEnded } from '@/host/ground/supervise'
@@ -71,13 +71,7 @@ export class Sidecar extends EventEmitter<Events> {
     if (!run || !this.isAlive()) return
     this.#write(run, { cmd: 'shutdown' })
     run.isDoomed = true
-    const late = new AbortController()
-    const inTime = await Promise.race([
-      run.gone.then(() => true),
-      sleep(timeoutMs, false, { signal: late.signal }).catch(() => true),
-    ])
-    late.abort()
-    if (!inTime) this.#kill(run)
+    await inTime(run.gone, timeoutMs, () => this.#kill(run))
   }
 
   async #readyRun(signal?: AbortSignal): Promise<Run> {

@@ -1,5 +1,5 @@
 import { availableParallelism, loadavg } from 'node:os'
-import { setTimeout as sleep } from 'node:timers/promises'
+import { inTime } from '@/common/async'
 import { codeOf, messageOf } from '@/host/ground'
 
 /** The user stopped it. */
@@ -35,13 +35,10 @@ export const withCode = (error: unknown, code: string): Error =>
 export const codeOrElse = (error: unknown, code: string) => codeOf(error) ?? code
 
 /** Fails when the work takes longer; the work itself is not ended. */
-export function withTimeout<T>(work: Promise<T>, ms: number, what: string): Promise<T> {
-  let timer: NodeJS.Timeout
-  const late = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error(`${what} timed out after ${ms}ms`)), ms)
+export const withTimeout = <T>(work: Promise<T>, ms: number, what: string): Promise<T> =>
+  inTime(work, ms, () => {
+    throw new Error(`${what} timed out after ${ms}ms`)
   })
-  return Promise.race([work, late]).finally(() => clearTimeout(timer))
-}
 
 /** Who uses less of a processor only looks whether something has come; on a busy one nobody gets more than a part. */
 const workingShare = () => 0.2 * Math.min(1, availableParallelism() / (loadavg()[0] || 1))
@@ -61,11 +58,7 @@ export async function whileWorking<T>(
   const look = ms / 2
   let before: number | undefined
   for (let waited = look; ; waited += look) {
-    const pause = new AbortController()
-    const late = sleep(look, false, { signal: pause.signal }).catch(() => false)
-    const hasEnded = await Promise.race([ended, late])
-    pause.abort()
-    if (hasEnded) return work
+    if (await inTime(ended, look, () => false)) return work
     const worked = await workedSeconds()
     const isWorking = before === undefined || worked - before >= (workingShare() * look) / 1000
     if (!isWorking || waited >= LONGEST_WORK_MS) throw new Error(`${what} timed out after ${waited}ms`)

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { setTimeout as sleep } from 'node:timers/promises'
+import { inTime } from '@/common/async'
 
 /** What a killed process may still take to be gone. */
 const LAST_MOMENT_MS = 1000
@@ -20,15 +20,11 @@ function force(child: ChildProcess) {
 /** Asks a child to end, and ends it when it takes too long. Comes back when it is gone. */
 export async function endProcess(child: ChildProcess, graceMs = 5000): Promise<void> {
   if (hasEnded(child) || child.pid === undefined) return
-  const waiting = new AbortController()
-  const within = (ms: number) => sleep(ms, false, { signal: waiting.signal }).catch(() => true)
   const gone = once(child, 'exit').then(() => true)
   child.kill('SIGTERM')
-  if (!(await Promise.race([gone, within(graceMs)]))) {
-    force(child)
-    await Promise.race([gone, within(LAST_MOMENT_MS)])
-  }
-  waiting.abort()
+  if (await inTime(gone, graceMs, () => false)) return
+  force(child)
+  await inTime(gone, LAST_MOMENT_MS, () => false)
 }
 
 /** The same, and says so in a backend's log. */

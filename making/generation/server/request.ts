@@ -1,3 +1,4 @@
+import { inTime } from '@/common/async'
 import type { ApiAnswer, ApiProxyRequest } from '@/host/bridge'
 import { apiRequest } from '@/making/world/proxy'
 import { activeBase } from './bases'
@@ -20,16 +21,12 @@ export async function comfyRequest<Body = unknown>(
 ): Promise<ApiAnswer<Body>> {
   const url = (await activeBase()).replace(/\/+$/, '') + path
   const asked = apiRequest<Body>({ ...call, service: 'comfy', url })
-  if (timeoutMs === undefined) return asked
-  let timer: ReturnType<typeof setTimeout>
-  const late = new Promise<ApiAnswer<Body>>((resolve) => {
-    timer = setTimeout(() => {
-      const seconds = Math.round(timeoutMs / 1000)
-      const error = `Zeitüberschreitung: ComfyUI hat nach ${seconds} s nicht geantwortet (${url})`
-      resolve({ status: 0, headers: {}, body: { error } as Body, transportError: true })
-    }, timeoutMs)
-  })
-  return Promise.race([asked, late]).finally(() => clearTimeout(timer))
+  const late = (): ApiAnswer<Body> => {
+    const seconds = Math.round(timeoutMs! / 1000)
+    const error = `Zeitüberschreitung: ComfyUI hat nach ${seconds} s nicht geantwortet (${url})`
+    return { status: 0, headers: {}, body: { error } as Body, transportError: true }
+  }
+  return timeoutMs === undefined ? asked : inTime(asked, timeoutMs, late)
 }
 
 export const comfyPost = <Body = unknown>(path: string, body: object, timeoutMs?: number) =>

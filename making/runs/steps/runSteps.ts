@@ -1,3 +1,4 @@
+import { inTime, succeeds } from '@/common/async'
 import { cancelError } from '@/making/model'
 import { type Place, takeTurns } from './turns'
 import type { Change, Cost, Progress, Step, StepControl } from './types'
@@ -35,14 +36,7 @@ export interface RunEnd<State> {
 
 const sumOf = (costs: readonly Cost[]) => costs.reduce((sum, { usd }) => sum + usd, 0)
 
-async function endsSoon(work: Promise<unknown>): Promise<void> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const patience = new Promise((resolve) => {
-    timer = setTimeout(resolve, ENDS_WITHIN_MS)
-  })
-  await Promise.race([work.catch(() => {}), patience])
-  clearTimeout(timer)
-}
+const endsSoon = (work: Promise<unknown>) => inTime(succeeds(work), ENDS_WITHIN_MS, () => false)
 
 /** What some work gives; a stop ends the wait for it. */
 async function untilStopped<Value>(work: Promise<Value>, signal: AbortSignal): Promise<Value> {

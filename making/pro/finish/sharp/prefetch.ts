@@ -1,3 +1,4 @@
+import { createGate } from '@/common/async'
 import { attempt, messageOf } from '@/common/basics'
 import type { EditorState } from '@/common/project'
 import { clock } from '@/making/excerpts'
@@ -12,24 +13,6 @@ import { dropUnused } from './unused'
 /** Pieces that are loaded at the same time. */
 export const SHARP_AT_ONCE = 4
 
-/** Lets so many work at once; the others wait in their order. */
-function gate(most: number) {
-  const waiting: (() => void)[] = []
-  let busy = 0
-  return async <Result>(work: () => Promise<Result>): Promise<Result> => {
-    if (busy >= most) await new Promise<void>((enter) => waiting.push(enter))
-    else busy++
-    try {
-      return await work()
-    } finally {
-      // Whoever waits takes this place.
-      const next = waiting.shift()
-      if (next) next()
-      else busy--
-    }
-  }
-}
-
 /** Loads sharp pieces while the rest of a run still works. */
 export function sharpPrefetch({
   deps: given,
@@ -39,7 +22,7 @@ export function sharpPrefetch({
   atOnce?: number
 } = {}) {
   const entries: SharpEntry[] = []
-  const enter = gate(atOnce)
+  const enter = createGate(atOnce)
   let film = ''
 
   async function load(span: SharpSpan, deps: SharpDeps, to: { projectPath: string; signal?: AbortSignal }) {

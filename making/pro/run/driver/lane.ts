@@ -1,4 +1,4 @@
-import { untilAborted } from '@/common/async'
+import { inTime, untilAborted } from '@/common/async'
 import { acquireRunLane } from '@/making/generation'
 import { takeTurns } from '@/making/runs'
 import type { RunChat } from '../progress'
@@ -31,10 +31,11 @@ export function createTurn(chat: RunChat) {
     /** Others go on while the user thinks. */
     async away<T>(wait: () => Promise<T>): Promise<T> {
       const answer = untilAborted(wait(), signal)
-      const isThere = await Promise.race([
+      const isThere = await inTime(
         answer.then(() => true),
-        new Promise<false>((resolve) => setTimeout(() => resolve(false), AT_ONCE_MS)),
-      ])
+        AT_ONCE_MS,
+        () => false,
+      )
       return isThere ? answer : watchdog.whileWaiting(turns.outside(() => answer))
     },
   }

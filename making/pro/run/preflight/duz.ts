@@ -1,3 +1,4 @@
+import { inTime } from '@/common/async'
 import { messageOf } from '@/common/basics'
 import { gatewayReason } from '@/common/reasons'
 import {
@@ -22,22 +23,17 @@ interface Preflight {
 
 type Found = Pick<ProbeRecord, 'ok' | 'code' | 'reason'>
 
-const LATE = `Timeout (>${WITHIN_MS} ms) — DUZ antwortet nicht.`
+const late = () => {
+  throw new Error(`Timeout (>${WITHIN_MS} ms) — DUZ antwortet nicht.`)
+}
 
 /** Asks the editing backend where the gateway looks for it. */
-async function probeBackend(): Promise<Found> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const late = new Promise<Found>((resolve) => {
-    timer = setTimeout(() => resolve({ ok: false, code: 'unreachable', reason: LATE }), WITHIN_MS)
-  })
-  try {
-    return await Promise.race([probeDuz({ target: 'gateway' }), late])
-  } catch (error) {
-    return { ok: false, code: 'unreachable', reason: messageOf(error) }
-  } finally {
-    clearTimeout(timer)
-  }
-}
+const probeBackend = (): Promise<Found> =>
+  inTime<Found>(probeDuz({ target: 'gateway' }), WITHIN_MS, late).catch((error) => ({
+    ok: false,
+    code: 'unreachable',
+    reason: messageOf(error),
+  }))
 
 const GOES_ON = 'Der Host antwortet, der Pro-Modus läuft deshalb weiter.'
 /** What the run does although the backend did not say that it is well. */

@@ -1,3 +1,4 @@
+import { inTime } from '@/common/async'
 import {
   type ArchiveAnswer,
   type ArchivePicture,
@@ -54,15 +55,8 @@ async function askOpenverse(phrase: string, fetchBytes: FetchBytes): Promise<Arc
 }
 
 /** Pictures under open licences; none when the service takes too long. */
-export async function searchOpenverse(phrase: string, fetchBytes: FetchBytes): Promise<ArchivePicture[]> {
-  const asked = askOpenverse(phrase, fetchBytes)
-  asked.catch(() => {})
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const late = new Promise<ArchivePicture[]>((resolve) => {
-    timer = setTimeout(() => resolve([]), OPENVERSE_WAIT_MS)
-  })
-  return Promise.race([asked, late]).finally(() => clearTimeout(timer))
-}
+export const searchOpenverse = (phrase: string, fetchBytes: FetchBytes): Promise<ArchivePicture[]> =>
+  inTime(askOpenverse(phrase, fetchBytes), OPENVERSE_WAIT_MS, () => [])
 
 /** Pictures of the media archive. Only too many questions count as a failure. */
 export async function searchCommons(phrase: string, fetchBytes: FetchBytes): Promise<ArchivePicture[]> {

@@ -1,10 +1,6 @@
-interface Lane {
-  busy: number
-  waiting: (() => void)[]
-  size: number
-}
+import { createGate } from '@/common/async'
 
-export type Lanes = Map<string, Lane>
+export type Lanes = Map<string, ReturnType<typeof createGate>>
 
 /** How many questions a site gets at once. */
 const SITE_LANES: Readonly<Record<string, number>> = {
@@ -26,17 +22,8 @@ const SITE_LANES: Readonly<Record<string, number>> = {
 const USUAL_SIZE = 4
 
 /** Runs a task as soon as its lane has room; first come, first served. */
-export async function inLane<T>(lanes: Lanes, name: string, task: () => Promise<T>): Promise<T> {
-  const lane = lanes.get(name) ?? { busy: 0, waiting: [], size: SITE_LANES[name] ?? USUAL_SIZE }
+export function inLane<T>(lanes: Lanes, name: string, task: () => Promise<T>): Promise<T> {
+  const lane = lanes.get(name) ?? createGate(SITE_LANES[name] ?? USUAL_SIZE)
   lanes.set(name, lane)
-  // Whoever leaves hands its place on, so that nobody slips in between.
-  if (lane.busy >= lane.size) await new Promise<void>((go) => lane.waiting.push(go))
-  else lane.busy++
-  try {
-    return await task()
-  } finally {
-    const next = lane.waiting.shift()
-    if (next) next()
-    else lane.busy--
-  }
+  return lane(task)
 }

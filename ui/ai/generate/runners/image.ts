@@ -1,3 +1,4 @@
+import { inTime } from '@/common/async'
 import type { ImageProvider } from '@/common/generation'
 import { loadCloud } from '@/making/generation'
 import { inEnglish } from '@/making/model'
@@ -19,16 +20,10 @@ const SIZES: Readonly<Record<string, { width: number; height: number }>> = {
 const LONGEST_S = 600
 
 /** Ends the wait, not the service's work. */
-function withTimeLimit<Result>(work: Promise<Result>, label: string): Promise<Result> {
-  let timer: ReturnType<typeof setTimeout>
-  const late = new Promise<never>((_, reject) => {
-    timer = setTimeout(
-      () => reject(new ServiceError(label, `${label}: keine Antwort nach ${LONGEST_S} Sekunden (time-out)`)),
-      LONGEST_S * 1000,
-    )
+const withTimeLimit = <Result>(work: Promise<Result>, label: string): Promise<Result> =>
+  inTime(work, LONGEST_S * 1000, () => {
+    throw new ServiceError(label, `${label}: keine Antwort nach ${LONGEST_S} Sekunden (time-out)`)
   })
-  return Promise.race([work, late]).finally(() => clearTimeout(timer))
-}
 
 export const runImageGeneration: Runner = async (input, onProgress) => {
   const { prompt, model, ratio, attachment, signal } = input

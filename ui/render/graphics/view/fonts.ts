@@ -1,3 +1,4 @@
+import { inTime, succeeds } from '@/common/async'
 import type { GraphicFontSet } from '@/common/graphics'
 import { ensureFontsReady } from '@/ui/shell/fonts'
 
@@ -10,12 +11,6 @@ export async function loadFontSet(
   limit = LONGEST_WAIT,
 ): Promise<void> {
   if (families.length === 0) return
-  let timer: ReturnType<typeof setTimeout> | undefined
-  await Promise.race([
-    ensureFontsReady(families, weights.length > 0 ? weights : [400], italics).catch(() => {}),
-    new Promise((resolve) => {
-      timer = setTimeout(resolve, limit)
-    }),
-  ])
-  clearTimeout(timer)
+  const faces = ensureFontsReady(families, weights.length > 0 ? weights : [400], italics)
+  await inTime(succeeds(faces), limit, () => false)
 }
