@@ -1,5 +1,6 @@
 export { copiedSounds } from './actions/attributes'
 export { searchPattern, type TextSearch } from './actions/batch'
+export { originalForFrame } from './actions/rendered'
 export { placesAlong } from './along/byKind'
 export { chaptersAlong, isOfPicture } from './along/chapters'
 export { isOnlyMoved } from './along/film/leaders'

@@ -8,6 +8,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { playedPiece } from '@/common/speed'
+import { isUntouched, withoutColours } from '@/common/timeline'
 import { pieceOf } from '../ops/cut'
 import { findClip } from '../ops/find'
 import { meanRate } from '../ops/limits'
@@ -76,6 +77,18 @@ function originalOf(clip: TimelineClip): TimelineClip | null {
   // Its links are those of today, also where there is none any more, and its sound may have been taken out since.
   const silent = clip.audio?.muted && { audio: { ...asFast.audio, muted: true } }
   return { ...dropFields(asFast, TIED_FIELDS), ...silent, ...pickFields(clip, OUTER), id, start }
+}
+
+/**
+ * The original of a film that was rendered for a frame with other bars, or other places for what lies in it; nothing
+ * where the film fills any frame as well, or somebody has gone on working on it.
+ */
+export function originalForFrame(clip: TimelineClip, fillsFrame: boolean): TimelineClip | null {
+  const { renderedFrom: original, locked } = clip
+  if (!original || locked || clip.type === 'audio') return null
+  if (fillsFrame && isUntouched(withoutColours(original))) return null
+  const { isRendered, originalMediaId, renderFormat, ...props } = clip.props ?? {}
+  return isUntouched({ ...dropFields(clip, OUTER), props }) ? originalOf(clip) : null
 }
 
 function restoreOriginal(state: EditorState, { clipId }: { clipId: string }): EditorState {

@@ -1,5 +1,5 @@
 import { numberOr, tenths } from '@/common/basics'
-import { type EditorAction, isHeldOnFilm } from '@/common/editing'
+import { type EditorAction, isHeldOnFilm, originalForFrame } from '@/common/editing'
 import { type Size, shorterSide } from '@/common/geometry'
 import { isFree, isInFrame, splitAnew } from '@/common/layout'
 import {
@@ -97,15 +97,29 @@ export function placesInFormat(
   if (size.width === canvasWidth && size.height === canvasHeight) return []
   const known = new Map(media.map((item) => [item.id, item]))
   const mediumOf = ({ mediaId }: TimelineClip) => known.get(mediaId ?? '')
+  const fillsFrame = (clip: TimelineClip | undefined) => {
+    const { width = 0, height = 1 } = (clip && mediumOf(clip)) ?? {}
+    return Math.abs(width / height - canvasWidth / canvasHeight) < 0.01
+  }
   /** In one pass over the film: thousands of clips would take a minute one by one. */
   const change = ([first, ...others]: { clipId: string; props: PropsPatch }[]): EditorAction[] =>
     first ? [{ type: 'UPDATE_CLIP_PROPS', payload: { ...first, others } }] : []
   const inTrack = ({ id: trackId, locked, clips }: TimelineTrack): EditorAction[] => {
-    const found = clips.flatMap((clip) => {
+    const originals = new Map(
+      clips.flatMap((clip) => {
+        const original = locked ? null : originalForFrame(clip, fillsFrame(clip.renderedFrom))
+        return original ? [[clip.id, original]] : []
+      }),
+    )
+    const found = clips.flatMap((laid) => {
+      const clip = originals.get(laid.id) ?? laid
       const there = placed(clip, mediumOf(clip), state, size, measure)
       return there ? [{ ...there, clipId: clip.id, isLocked: clip.locked }] : []
     })
     const changes = [
+      ...[...originals.keys()].map(
+        (clipId): EditorAction => ({ type: 'RESTORE_RENDERED_CLIP', payload: { clipId } }),
+      ),
       ...change(
         found.map(({ clipId, props, isLocked }) => ({
           clipId,
