@@ -206,9 +206,11 @@ test('foreign pages never take the place of the application', async () => {
 
 const opened = (app: RunningApp) => readFileSync(join(app.userData, 'opened'), 'utf8').trim().split('\n')
 
-/** Nobody answers here, so it must not ask. */
+/** Nobody answers here, so it must not ask, nor wait for a dialog that is open. */
 const closeWindow = async (app: RunningApp) => {
   const ended = new Promise((resolve) => app.host.once('exit', resolve))
+  await pressKeys(app.page, 'F1')
+  await app.page.waitForSelector('[role=dialog]')
   await pressKeys(app.page, 'Control+KeyQ')
   await ended
   await app.stop()

@@ -16,9 +16,10 @@ const ownItems = APP_MENUS.flatMap(({ items }) => items.filter((item) => item !=
 function useMenuAccelerators() {
   useEffect(() => {
     const press = (event: globalThis.KeyboardEvent) => {
-      if (event.defaultPrevented || isModalOpen()) return
+      if (event.defaultPrevented) return
       const item = ownItems.find(({ keys }) => matchesShortcut(event, keys))
-      if (!item) return
+      // Who wants to quit needs to answer no dialog first.
+      if (!item || (item.id !== 'quit' && isModalOpen())) return
       event.preventDefault()
       choose(item.id)
     }
