@@ -273,6 +273,26 @@ describe('effects of a clip', () => {
     expect(Math.max(...written)).toBeLessThan(240)
   })
 
+  it.each<[id: string, wide: number]>([
+    ['vignette', 30],
+    ['vignette', 600],
+    ['lightLeak', 30],
+    ['polarCoordinates', 30],
+    ['ccSphere', 30],
+    ['ccCylinder', 30],
+  ])('%s goes by the edges of the frame that cuts a picture off, %i wide', async (id, wide) => {
+    const code = (i: number) => Math.round(40 + (i * 180) / wide).toString(16)
+    const grey = Array.from({ length: wide }, (_, i) => `#${code(i).repeat(3)}`)
+    const beside = Array<string>(wide).fill(grey[0]!)
+    const rows = (own: string[]) => Array.from({ length: 40 }, () => own)
+    const inFrame = { x: 0.5, y: 0, width: 0.5, height: 1 }
+    const cut = await draw(rows([...beside, ...grey]), [[id]], { inFrame })
+    const alone = await draw(rows(grey), [[id]])
+    const seen = cut.pixels.filter((_, i) => i % (2 * wide) >= wide)
+    const apart = seen.flatMap((pixel, i) => pixel.map((code, c) => Math.abs(code - alone.pixels[i]![c]!)))
+    expect(Math.max(...apart)).toBeLessThan(4)
+  })
+
   it.each([4, 48])('%i bars of a spectrum rest at the edge in silence', async (bars) => {
     const rows = Array.from({ length: 27 }, () => Array<string>(48).fill('#000000'))
     const frequencyData = new Uint8Array(256)

@@ -27,7 +27,7 @@ export const effectValuesKey = (
   size: readonly number[],
 ): string =>
   JSON.stringify([
-    ...[size, frame.scale, frame.linearLight, frame.bezierMasks],
+    ...[size, frame.scale, frame.linearLight, frame.bezierMasks, frame.inFrame],
     resolved(inDrawingOrder(instances), frame),
   ])
 

@@ -66,6 +66,7 @@ const inputsOf = (
   height: number,
 ): GlEffectInputs => ({
   scale: frame.scale,
+  inFrame: frame.inFrame,
   original,
   coverageOf: (maskIds) =>
     frame.bezierMasks ? drawEffectMasks(frame.bezierMasks, maskIds, width, height, frame) : null,

@@ -1,6 +1,7 @@
 import type { KeptLut } from '@/common/colour'
 import type { CatalogId, ParamsOf } from '@/common/effects'
 import type { BezierMask, Point, TimelineClip } from '@/common/project'
+import type { GlEffectInputs } from '@/ui/render/gpu'
 
 /** Rows from the top, four bytes a pixel, colours not multiplied by alpha. */
 export interface Pixels {
@@ -35,7 +36,7 @@ export interface EffectFrame {
   /** There is more of it beside the picture, whose edges are only those of the frame. */
   isCutOff?: boolean
   /** Of a picture that fills the frame, the part that lies in it, in shares of the picture. */
-  inFrame?: { x: number; y: number; width: number; height: number }
+  inFrame?: GlEffectInputs['inFrame']
   bezierMasks?: readonly BezierMask[]
   /** The sound's byte spectrum at this moment. */
   frequencyData?: Uint8Array

@@ -20,6 +20,8 @@ export interface GlEffectUniform {
 export interface GlEffectInputs {
   /** Pixels of the drawn picture for each of its full size; 1 if not given. */
   scale?: number
+  /** In shares of the picture; all of it if not given. */
+  inFrame?: { x: number; y: number; width: number; height: number }
   /** The clip's picture before all its effects. */
   original?: TextureSource
   /** The clip's masks, as opaque as they let an effect through. */

@@ -65,22 +65,24 @@ const dropShadow: Painter<Shadow> = (source, width, height, params) => {
 
 type Vignette = ParamsOf<'vignette'>
 
+const WHOLE = { x: 0, y: 0, width: 1, height: 1 }
+
 let shade: { key: string; canvas: OffscreenCanvas } | undefined
 
 /** Black, as dense as a vignette darkens; worked out again only when it changes. */
-function shadeOf(width: number, height: number, params: Vignette): OffscreenCanvas {
-  const key = JSON.stringify([width, height, params])
+function shadeOf(width: number, height: number, params: Vignette, seen = WHOLE): OffscreenCanvas {
+  const key = JSON.stringify([width, height, params, seen])
   if (shade?.key === key) return shade.canvas
   const { amount, midpoint, roundness, feather } = params
-  const aspect = width / height
+  const aspect = (width * seen.width) / (height * seen.height)
   const corner = Math.hypot(aspect, 1) / 2
   const start = (midpoint / 100) * corner
   const end = start + Math.max((feather / 100) * corner * 0.5, 0.001)
   const image = new ImageData(width, height)
   for (let y = 0, i = 3; y < height; y++) {
-    const down = ((y + 0.5) / height - 0.5) * (0.5 + roundness / 100)
+    const down = (((y + 0.5) / height - seen.y) / seen.height - 0.5) * (0.5 + roundness / 100)
     for (let x = 0; x < width; x++, i += 4) {
-      const right = ((x + 0.5) / width - 0.5) * aspect
+      const right = (((x + 0.5) / width - seen.x) / seen.width - 0.5) * aspect
       image.data[i] = smoothstep(start, end, Math.sqrt(right * right + down * down)) * amount * 2.55
     }
   }
@@ -90,11 +92,11 @@ function shadeOf(width: number, height: number, params: Vignette): OffscreenCanv
   return context.canvas
 }
 
-const vignette: Painter<Vignette> = (source, width, height, params) => {
+const vignette: Painter<Vignette> = (source, width, height, params, { inFrame }) => {
   const result = resultSurface(source, width, height)
   result.drawImage(source, 0, 0, width, height)
   result.globalCompositeOperation = 'source-atop'
-  result.drawImage(shadeOf(width, height, params), 0, 0)
+  result.drawImage(shadeOf(width, height, params, inFrame), 0, 0)
   result.globalCompositeOperation = 'source-over'
   return result.canvas
 }

@@ -1,11 +1,11 @@
 import { glEffect } from './glsl'
 
-/** The picture at another place; beyond its edges it is mirrored, or `cut` leaves nothing. */
+/** The picture at another place; beyond its edges it is mirrored. Of what lies in the frame, `cut` leaves nothing there. */
 const PLACES = `
 vec4 mirrored(vec2 pixel) { return seen(1.0 - abs(1.0 - abs(pixel / u_resolution))); }
-vec4 cut(vec2 at) {
-  vec2 inside = clamp(min(at, 1.0 - at) * u_resolution + 0.5, 0.0, 1.0);
-  vec4 c = seen(at);
+vec4 cut(vec2 place) {
+  vec2 inside = clamp(min(place, 1.0 - place) * u_resolution * u_inFrame.zw + 0.5, 0.0, 1.0);
+  vec4 c = seen(fromFrame(place));
   return inside.x * inside.y > 0.0 ? vec4(c.rgb, c.a * inside.x * inside.y) : vec4(0.0);
 }
 `
@@ -118,12 +118,14 @@ void main() {
 
 const polarCoordinates = glEffect('polarCoordinates', { type: 0 })`${PLACES}
 void main() {
-  vec2 square = min(u_resolution.x, u_resolution.y) / u_resolution;
-  vec2 spoke = (v_texCoord - 0.5) / square;
-  float angle = v_texCoord.x * 6.28318;
+  vec2 size = u_resolution * u_inFrame.zw;
+  vec2 square = min(size.x, size.y) / size;
+  vec2 place = placeInFrame();
+  vec2 spoke = (place - 0.5) / square;
+  float angle = place.x * 6.28318;
   fragColor = cut(u_type < 0.5
     ? vec2(atan(spoke.y, spoke.x) / 6.28318 + 0.5, 2.0 * length(spoke))
-    : vec2(cos(angle), sin(angle)) * square * v_texCoord.y * 0.5 + 0.5);
+    : vec2(cos(angle), sin(angle)) * square * place.y * 0.5 + 0.5);
 }`
 
 /** How far a point on a turning body is to the left and right of what faces the viewer, from 0 to 1. */
@@ -142,11 +144,12 @@ const sphere = glEffect('ccSphere', {
   lightIntensity: 70,
 })`${AROUND}
 void main() {
-  float size = u_radius / 500.0 * min(u_resolution.x, u_resolution.y);
-  vec2 at = (v_texCoord - 0.5) * u_resolution / max(size, 0.001);
+  vec2 frame = u_resolution * u_inFrame.zw;
+  float size = u_radius / 500.0 * min(frame.x, frame.y);
+  vec2 at = (placeInFrame() - 0.5) * frame / max(size, 0.001);
   float away = length(at);
   vec3 normal = vec3(at, sqrt(max(0.0, 1.0 - away * away)));
-  vec4 c = seen(vec2(around(normal.x, normal.z), asin(clamp(normal.y, -1.0, 1.0)) / PI + 0.5));
+  vec4 c = seen(fromFrame(vec2(around(normal.x, normal.z), asin(clamp(normal.y, -1.0, 1.0)) / PI + 0.5)));
   float angle = radians(u_lightAngle);
   float light = max(0.0, dot(normal, normalize(vec3(cos(angle), -sin(angle), 0.5))));
   float inside = clamp((1.0 - away) * size + 0.5, 0.0, 1.0);
@@ -157,9 +160,10 @@ void main() {
 
 const cylinder = glEffect('ccCylinder', { rotation: 0, radius: 200, lightAngle: 45, position: 0 })`${AROUND}
 void main() {
-  float x = (v_texCoord.x - 0.5 - u_position / 1000.0) / max(u_radius / 500.0, 0.001);
+  vec2 place = placeInFrame();
+  float x = (place.x - 0.5 - u_position / 1000.0) / max(u_radius / 500.0, 0.001);
   float z = sqrt(max(0.0, 1.0 - x * x));
-  vec4 c = seen(vec2(around(x, z), v_texCoord.y));
+  vec4 c = seen(fromFrame(vec2(around(x, z), place.y)));
   float angle = radians(u_lightAngle);
   float light = max(0.0, x * cos(angle) + z * sin(angle));
   fragColor = abs(x) > 1.0 ? vec4(0.0) : vec4(c.rgb * (0.3 + 0.7 * light), c.a);

@@ -3,8 +3,9 @@ import { glEffect, TWO_PASSES } from './glsl'
 const vignette = glEffect('vignette', { amount: 50, midpoint: 50, roundness: 50, feather: 50 })`
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
-  float aspect = u_resolution.x / u_resolution.y;
-  vec2 at = (v_texCoord - 0.5) * vec2(aspect, 0.5 + u_roundness / 100.0);
+  vec2 size = u_resolution * u_inFrame.zw;
+  float aspect = size.x / size.y;
+  vec2 at = (placeInFrame() - 0.5) * vec2(aspect, 0.5 + u_roundness / 100.0);
   float corner = length(vec2(aspect, 1.0)) / 2.0;
   float start = u_midpoint / 100.0 * corner;
   float width = max(u_feather / 100.0 * corner * 0.5, 0.001);
@@ -145,7 +146,7 @@ uniform float u_time;
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   int corner = int(clamp(u_position + 0.5, 0.0, 3.0));
-  vec2 away = v_texCoord - vec2(corner % 2 == 0 ? 0.1 : 0.9, corner < 2 ? 0.1 : 0.9);
+  vec2 away = placeInFrame() - vec2(corner % 2 == 0 ? 0.1 : 0.9, corner < 2 ? 0.1 : 0.9);
   float glow = exp(-3.0 * dot(away, away)) * u_intensity / 100.0 * (0.8 + 0.2 * sin(u_time * 1.5));
   fragColor = vec4(1.0 - (1.0 - c.rgb) * (1.0 - u_color * glow), c.a);
 }`

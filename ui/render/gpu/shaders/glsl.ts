@@ -11,6 +11,10 @@ out vec4 fragColor;
 uniform sampler2D u_texture;
 uniform vec2 u_resolution;
 uniform float u_scale;
+// What of the picture lies in the frame: its left and upper edge, width and height.
+uniform vec4 u_inFrame;
+vec2 placeInFrame() { return (v_texCoord - u_inFrame.xy) / u_inFrame.zw; }
+vec2 fromFrame(vec2 place) { return u_inFrame.xy + place * u_inFrame.zw; }
 // Where a clip is enlarged, its picture has more pixels than the film: effects reach further, not finer.
 #define STRIDE max(1.0, u_scale)
 `

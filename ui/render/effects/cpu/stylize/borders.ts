@@ -13,6 +13,9 @@ export const applyRoughenEdges: EffectIn<'roughenEdges'> = (
   frame,
 ) => {
   const { width, height, data } = image
+  const { x: left, y: top, ...seen } = frame.inFrame ?? { x: 0, y: 0, width: 1, height: 1 }
+  const right = (left + seen.width) * width
+  const bottom = (top + seen.height) * height
   const inside = distanceTo(width, height, (p) => 1 - data[p * 4 + 3]! / 255)
   const turn = (evolution * Math.PI) / 180
   const step = 1 / (scale * frame.scale)
@@ -30,7 +33,7 @@ export const applyRoughenEdges: EffectIn<'roughenEdges'> = (
   seedNoisePermutation(0)
   for (let y = 0, p = 0; y < height; y++)
     for (let x = 0; x < width; x++, p++) {
-      const depth = Math.min(inside[p]!, x + 1, y + 1, width - x, height - y)
+      const depth = Math.min(inside[p]!, x + 1 - left * width, y + 1 - top * height, right - x, bottom - y)
       if (depth > border || data[p * 4 + 3] === 0) continue
       data[p * 4 + 3]! *= clamp01(depth - border * clamp01(0.5 + 0.9 * noise(x, y)))
     }

@@ -51,17 +51,22 @@ describe('stylize effects', () => {
     ])
   })
 
-  it('gnaw at a picture’s border and leave its inside whole', () => {
+  it.each([
+    ['a picture', 60, undefined],
+    ['what lies in the frame of one', 180, { x: 1 / 3, y: 0, width: 1 / 3, height: 1 }],
+  ])('gnaw at the border of %s and leave its inside whole', (_, wide, inFrame) => {
     const params = { border: 8, scale: 10, complexity: 3, evolution: 40 }
-    const { data } = draw(
+    const gnawed = draw(
       'applyRoughenEdges',
-      picture(60, 60, () => GREY),
+      picture(wide, 60, () => GREY),
       params,
+      { inFrame },
     )
     const alphas = { border: new Set<number>(), inside: new Set<number>() }
     for (let p = 0; p < 3600; p++) {
-      const nearest = Math.min(p % 60, 59 - (p % 60), Math.floor(p / 60), 59 - Math.floor(p / 60))
-      alphas[nearest < 9 ? 'border' : 'inside'].add(data[p * 4 + 3]!)
+      const [x, y] = [p % 60, Math.floor(p / 60)]
+      const nearest = Math.min(x, 59 - x, y, 59 - y)
+      alphas[nearest < 9 ? 'border' : 'inside'].add(pixel(gnawed, x + (wide - 60) / 2, y)[3]!)
     }
     expect([...alphas.inside]).toEqual([255])
     expect(alphas.border).toContain(0)
