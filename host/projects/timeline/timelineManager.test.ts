@@ -2,6 +2,7 @@ import { link, readdir, readFile, rename, rm, symlink, utimes, writeFile } from 
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { editorInitialState, syncedReducer } from '@/common/editing'
+import { Desk } from '@/common/graphics/testing'
 import { toLocalMediaUrl } from '@/common/media'
 import {
   type EditorState,
@@ -55,6 +56,13 @@ test('a project is as long as the multicam film that lies beside its recordings'
   const compositions = [{ id: 'cut', tracks: [{ ...tracks![0]!, clips: [{ ...clip, start: 0 }] }] }]
   await saveTimeline(path, { tracks, editorExtensions: { compositions, lastCompositionId: 'cut' } as never })
   expect((await read('project.json')).duration).toBe(5)
+})
+
+test('a graphic is listed in the format of the composition that films show', async () => {
+  const { path, read } = await newProject()
+  const { doc } = new Desk().run('comp.settings', { width: 1080, height: 1920, fps: { num: 25, den: 1 } })
+  await saveTimeline(path, { editorExtensions: { graphicDocument: doc } as never })
+  expect(await read('project.json')).toMatchObject({ resolution: { width: 1080, height: 1920 }, fps: 25 })
 })
 
 test('the logs of a project add nothing to a file that has a second name elsewhere', async () => {

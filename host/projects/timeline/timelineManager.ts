@@ -1,5 +1,6 @@
 import { appendFile, lstat, readdir, rm, stat } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
+import { getGraphicExportMeta } from '@/common/graphics'
 import {
   mendTimeline,
   type ProjectManifest,
@@ -39,12 +40,11 @@ const BACKUP = 'backup'
 /** The timeline as far as it can be read. */
 const REMAINS = 'remains'
 
-/** Lists of projects show the format that the film has now. */
-function formatOf({
-  canvasSettings,
-  fps,
-}: TimelineFile): Partial<Pick<ProjectManifest, 'resolution' | 'fps'>> {
-  const { width, height } = canvasSettings ?? {}
+/** Lists of projects show the format that the film or the graphic has now. */
+function formatOf(timeline: TimelineFile): Partial<Pick<ProjectManifest, 'resolution' | 'fps'>> {
+  const drawn = getGraphicExportMeta(timeline.editorExtensions?.graphicDocument)
+  const { width, height } = drawn ?? timeline.canvasSettings ?? {}
+  const fps = drawn?.fpsValue ?? timeline.fps
   return { ...(width && height && { resolution: { width, height } }), ...(fps && { fps }) }
 }
 
