@@ -15,6 +15,7 @@ import type { EditorContextValue } from '@/ui/editor/state'
 import { defaultTextMeasure, type TextMeasure } from '@/ui/render/text'
 import { boxAnew } from './boxAnew'
 import { enlargedInFormat, isOnePicture } from './enlarged'
+import { heldInFormat } from './heldInFormat'
 import { insetInFormat } from './insetInFormat'
 import { titleAsFine, titleInside } from './titleInside'
 
@@ -64,12 +65,13 @@ function placed(
       : []),
     ...(finer === 1 ? [] : [{ name: 'scale' as const, by: finer, initial: 100 }]),
   ]
+  const held = isInPixels(clip) ? heldInFormat(clip, frame, size, finer, measure) : null
   const isTitle = clip.type === 'text' && isFree(clip)
   const keyed = changes.filter(({ name }) => keyframes[name]?.length)
   const isMoved = keyed.length > 0 || finer !== 1 || changes.some(({ name }) => old[name])
   // What fills the whole frame was moved to show another part of it.
   const isFilling = old.fitMode === 'cover' && !isSplit
-  if (!isTitle && (isFilling || !isMoved)) return null
+  if (!isTitle && !held && (isFilling || !isMoved)) return null
   const ways = keyed.map(({ name, by, initial }) => ({
     property: name,
     keyframes: keyframes[name]!.map((keyframe) => ({
@@ -83,6 +85,7 @@ function placed(
     ),
     ...(isTitle &&
       titleInside(titleAsFine(clip, finer), Math.round(from.canvasWidth * finer), size.width, measure)),
+    ...held,
   }
   return { props, ways }
 }

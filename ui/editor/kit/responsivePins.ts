@@ -46,8 +46,8 @@ export const DEFAULT_PLACEMENT = {
 } as const
 
 /** What is free between a clip and the edge that holds it, in percent of the frame. */
-const FREE = 5
-const MIDDLE = 50
+export const FREE = 5
+export const MIDDLE = 50
 
 /** From the edge to the clip's middle, so that all of it is seen; of a cropped one, what is left lies beside that. */
 export const marginFor = (length: number | undefined, side: number, aside = 0) =>

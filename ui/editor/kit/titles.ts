@@ -109,16 +109,22 @@ function roomAt({ anchorX, marginX = 0, isFitted }: ResponsivePlacement, width: 
   return anchorX === 'center' || isFitted || reach < LEAST_REACH ? WIDEST * width : (2 * reach * width) / 100
 }
 
+/** Lines that are as long as their words. */
+const FREE_LINES = { textWidth: undefined, wrapToWidth: undefined, textHeight: undefined }
+
 /** What keeps a title in the frame that has new words or letters and would be cut off at a side. */
 export function lineBreaksOf(clip: TimelineClip, width: number, measure = defaultTextMeasure()): ClipProps {
   const { props = {}, captionData, type } = clip
   const { posX = 0, scale = 100, wrapToWidth, textWidth, rotation } = props
   const held = props.responsive as ResponsivePlacement | undefined
   const isHeld = held !== undefined && !captionData && type === 'text' && !rotation && !hasOwnLines(props)
-  if (!(isHeld || breaksAtFrame(clip)) || (wrapToWidth && textWidth)) return {}
+  const isSet = Boolean(wrapToWidth && textWidth)
+  // Broken at the frame's sides for more words than it has now, it would stay in the middle.
+  const isLoose = isSet && held?.isFitted && textWidth === linesWithin(WIDEST * width, scale).textWidth
+  if (!(isHeld || breaksAtFrame(clip)) || (isSet && !isLoose)) return {}
   const line = (widthsOf(clip, measure).line * scale) / 100
   const room = isHeld ? roomAt(held, width) : width
-  const breaks = line > room ? linesWithin(Math.min(room, WIDEST * width), scale) : {}
+  const breaks = line > room ? linesWithin(Math.min(room, WIDEST * width), scale) : isLoose ? FREE_LINES : {}
   if (isHeld)
     return held.isFitted
       ? { ...breaks, responsive: { ...held, marginX: marginFor(Math.min(line, WIDEST * width), width) } }
@@ -127,6 +133,15 @@ export function lineBreaksOf(clip: TimelineClip, width: number, measure = defaul
   const most = Math.max(0, (WIDEST * width - line) / 2)
   const isOut = Math.abs(posX) > (width - line) / 2
   return { ...breaks, ...(posX && isOut && { posX: Math.round(Math.sign(posX) * most) || 0 }) }
+}
+
+/** A held title whose lines break by themselves, with these as its own: so it can be measured. Null for all others. */
+export function asBroken(clip: TimelineClip, width: number, measure?: TextMeasure): TimelineClip | null {
+  const { textFit, ...props }: ClipProps = { ...clip.props, ...FREE_LINES }
+  const held = props.responsive as ResponsivePlacement | undefined
+  if (!held?.isFitted || !textFit?.autoWrap || textFit.fixed) return null
+  const free = { ...clip, props }
+  return { ...free, props: { ...props, ...lineBreaksOf(free, width, measure) } }
 }
 
 /** Where texts are put on a line, in percent of the way: in its middle, or at the top of a circle. */
@@ -195,16 +210,23 @@ export function writtenTitle(
     const written = { ...clip, props: { ...clip.props, text } }
     return { text, title: text, ...sizeOnSurface(written, measure) }
   }
+  const broken = asBroken(clip, width, measure)
+  if (broken) {
+    const { responsive } = writtenTitle(broken, text, frame, measure)
+    return { text, title: text, ...(responsive !== undefined && { responsive }) }
+  }
   // What somebody has put half outside stays there.
-  const wasWhole = Object.keys(lineBreaksOf(clip, width, measure)).every((name) => name === 'responsive')
+  const wasWhole =
+    (clip.props?.responsive as ResponsivePlacement | undefined)?.isFitted ||
+    Object.keys(lineBreaksOf(clip, width, measure)).every((name) => name === 'responsive')
   const written = { ...clip, props: { ...clip.props, text } }
   const breaks = wasWhole ? lineBreaksOf(written, width, measure) : {}
-  const broken = { ...written, props: { ...written.props, ...breaks } }
+  const there = { ...written, props: { ...written.props, ...breaks } }
   return {
     text,
     title: text,
     ...breaks,
-    ...placeOfLines(broken, clip, height, measure),
+    ...placeOfLines(there, clip, height, measure),
     ...centredOnPath(clip, { text }, measure),
   }
 }

@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
 import { type ResponsivePlacement, responsiveAnchorPoint, responsiveFrameRect } from '@/common/frame'
 import { shownTime } from '@/common/layout'
-import type { ClipProps } from '@/common/project'
+import type { ClipProps, Point } from '@/common/project'
 import { hexToRgba, resolveTextOutline } from '@/common/text'
 import { resolveTextFit } from '@/ui/render/text'
 import type { LayerKind, LayerProps } from '../types'
@@ -47,7 +47,12 @@ function backgroundBoxOf(props: ClipProps): LineBox | null {
 /** Share of the frame's width that stays free at each side of lines that break by themselves. */
 const MARGIN = 0.05
 
-const isWrapped = ({ textFit }: ClipProps) => Boolean(textFit?.autoWrap)
+/** Where a title was held as wide as it was, that is free already. */
+function marginBeside({ responsive, textFit }: ClipProps, { x }: Point): number {
+  if (!textFit?.autoWrap) return 0
+  const isFitted = (responsive as ResponsivePlacement).isFitted
+  return isFitted ? Math.max(0, MARGIN - Math.abs(x - 50) / 100) : MARGIN
+}
 
 const usesCode = (props: ClipProps) =>
   Boolean(props.contentExpression) ||
@@ -71,7 +76,7 @@ function TextLayer(layer: LayerProps) {
   const anchor = anchorOf(layer)
   const room = textRoom(clip, scene, anchor ?? MIDDLE)
   const font = fontStyleOf(props, source)
-  const margin = anchor && isWrapped(props) ? (MARGIN * scene.width) / (room.scale || 1) : 0
+  const margin = anchor ? (marginBeside(props, anchor) * scene.width) / (room.scale || 1) : 0
   const fit =
     path || scroll || title
       ? null

@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest'
+import { createEditorHistory } from '@/common/editing'
+import type { ResponsivePlacement } from '@/common/frame'
+import { ASPECT_RATIOS } from '@/common/geometry'
+import { type ClipProps, type ClipType, emptyTrack, findClip, type TimelineClip } from '@/common/project'
+import { changeFormat } from './format'
+import { planPin, RESPONSIVE_PINS } from './responsivePins'
+import { writtenTitle } from './titles'
+
+const wide = { width: 1920, height: 1080 }
+const corner = RESPONSIVE_PINS.find(({ pin }) => pin === 'bottomLeft')!
+const NAME = { text: 'x'.repeat(16), fontSize: 60 }
+const LONG = 'xxx '.repeat(40).trim()
+
+/** Something that a person holds “Unten links”, as large as it is drawn. */
+function held(type: ClipType, props: ClipProps, [width, height]: [number, number]) {
+  const clip: TimelineClip = { id: 'c', type, start: 0, duration: 5, props }
+  const tracks = [{ ...emptyTrack({ id: 't', name: 'T', type: 'video' }), clips: [clip] }]
+  const history = createEditorHistory({ ...createEditorHistory().getState(), tracks })
+  history.apply(planPin(clip, corner, { width, height }, wide, 1))
+  const now = () => findClip(history.getState().tracks, 'c')!.clip
+  const write = (text: string) =>
+    history.dispatch({
+      type: 'UPDATE_CLIP_PROPS',
+      payload: { clipId: 'c', props: writtenTitle(now(), text, wide) },
+    })
+  const placement = () => now().props!.responsive as Required<ResponsivePlacement>
+  return { history, now, write, placement }
+}
+
+test.each<[string, ClipType, ClipProps, [number, number]]>([
+  ['a name', 'text', NAME, [528, 72]],
+  ['a bar', 'shape', { shape: { shapeType: 'rectangle', width: 600, height: 120 } }, [600, 120]],
+  ['a large emoji', 'sticker', { emoji: '🎂', fontSize: 300 }, [300, 300]],
+])(
+  '%s that is held at a corner has as much room there in an upright film, and in the wide one again',
+  (_, type, props, size) => {
+    const { history, placement } = held(type, props, size)
+    const before = placement()
+    for (const [id, width, height] of [
+      ['9:16', 1080, 1920],
+      ['16:9', 1920, 1080],
+    ] as const) {
+      changeFormat(history as never, ASPECT_RATIOS.find((ratio) => ratio.id === id)!)
+      const { marginX, marginY } = placement()
+      const free = [(marginX * width) / 100 - size[0] / 2, (marginY * height) / 100 - size[1] / 2]
+      expect(free[0]! / width).toBeCloseTo(0.05, 1)
+      expect(free[1]! / height).toBeCloseTo(0.05, 1)
+    }
+    expect(placement().marginX).toBeCloseTo(before.marginX, 1)
+    expect(placement().marginY).toBeCloseTo(before.marginY, 1)
+  },
+)
+
+test.each<[string, ClipProps]>([
+  ['whose lines break at the frame', {}],
+  ['with lines that break by themselves', { textFit: { autoWrap: true } }],
+])('a held title %s stands higher with more words, and in its corner again with few', (_, more) => {
+  const { history, write, placement } = held('text', { ...NAME, ...more }, [528, 72])
+  const before = placement()
+  write(LONG)
+  const long = placement()
+  expect(long.marginX).toBe(50)
+  expect(long.marginY).toBeGreaterThan(before.marginY + 5)
+  changeFormat(history as never, ASPECT_RATIOS.find(({ id }) => id === '9:16')!)
+  // It has about twice as many lines there.
+  expect((placement().marginY - 5) * 1920).toBeGreaterThan(1.5 * (long.marginY - 5) * 1080)
+  changeFormat(history as never, ASPECT_RATIOS.find(({ id }) => id === '16:9')!)
+  write(NAME.text)
+  expect(Math.abs(placement().marginX - before.marginX)).toBeLessThan(1)
+  expect(Math.abs(placement().marginY - before.marginY)).toBeLessThan(1)
+})

@@ -1,0 +1,72 @@
+import { clamp, hundredths, numberOr } from '@/common/basics'
+import type { ResponsivePlacement } from '@/common/frame'
+import type { Size } from '@/common/geometry'
+import { shapePropsOf } from '@/common/graphics'
+import { isFree } from '@/common/layout'
+import type { ClipProps, TimelineClip } from '@/common/project'
+import { pathBox, shapeToPathData } from '@/ui/render/shapes'
+import type { TextMeasure } from '@/ui/render/text'
+import { FREE, MIDDLE } from './responsivePins'
+import { titleAsFine, titleInside } from './titleInside'
+import { asBroken, titleHeight, titleWidth, WIDEST } from './titles'
+
+const placementOf = ({ props }: TimelineClip) => props?.responsive as ResponsivePlacement | undefined
+
+/** In pixels, as far as a frame lets it be seen. */
+function sizeOf(clip: TimelineClip, frame: Size, measure: TextMeasure): Size {
+  const { props = {}, type } = clip
+  if (type === 'text')
+    return {
+      width: Math.min(titleWidth(clip, measure), WIDEST * frame.width),
+      height: Math.min(titleHeight(clip, measure), WIDEST * frame.height),
+    }
+  const scale = numberOr(props.scale, 100) / 100
+  const side = numberOr(props.fontSize, 64)
+  const { width, height } =
+    type === 'shape'
+      ? pathBox(shapeToPathData(shapePropsOf(clip).shape ?? {}))
+      : { width: side, height: side }
+  return {
+    width: (width * scale * numberOr(props.scaleX, 100)) / 100,
+    height: (height * scale * numberOr(props.scaleY, 100)) / 100,
+  }
+}
+
+/**
+ * What counts in pixels and is held at a side takes up another share of a frame of another size: there it has as much
+ * room beside it as before, and is seen whole. Null for what is held at a distance that people have set.
+ */
+export function heldInFormat(
+  clip: TimelineClip,
+  from: Size,
+  to: Size,
+  finer: number,
+  measure: TextMeasure,
+): ClipProps | null {
+  const held = placementOf(clip)
+  if (!held?.isFitted) return null
+  const frame = { width: from.width * finer, height: from.height * finer }
+  const same = titleAsFine(clip, finer)
+  const broken = asBroken(same, frame.width, measure)
+  const old = broken ?? same
+  const isStill = isFree({ ...clip, props: { ...clip.props, responsive: undefined } })
+  const { posX: _, ...lines }: ClipProps =
+    clip.type === 'text' && isStill ? titleInside(old, Math.round(frame.width), to.width, measure) : {}
+  const before = sizeOf(old, frame, measure)
+  const after = sizeOf({ ...old, props: { ...old.props, ...lines } }, to, measure)
+  const marginOf = (margin: number | undefined, side: keyof Size) => {
+    // In the middle nobody can tell how large it is.
+    const half =
+      margin === undefined || margin >= MIDDLE ? before[side] / 2 : ((margin - FREE) / 100) * frame[side]
+    const there = half + (after[side] - before[side]) / 2
+    return clamp(hundredths((100 * there) / to[side]) + FREE, 0, MIDDLE)
+  }
+  return {
+    ...(!broken && lines),
+    responsive: {
+      ...held,
+      marginX: marginOf(held.marginX, 'width'),
+      marginY: marginOf(held.marginY, 'height'),
+    },
+  }
+}
