@@ -89,7 +89,6 @@ export function textStyleCss(id?: string | null): CssStyle {
   return {
     backgroundImage: preset.gradient,
     backgroundClip: 'text',
-    WebkitBackgroundClip: 'text',
     WebkitTextFillColor: 'transparent',
     color: 'transparent',
   }

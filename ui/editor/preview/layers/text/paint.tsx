@@ -166,6 +166,18 @@ export const onGround = (text: string): ReactNode =>
       )
     : text
 
+/** Each of its lines in a box; there is nothing behind an empty one. */
+const inBoxes = (text: string, style: CSSProperties, written: (words: string) => ReactNode) =>
+  text.split(/((?:^|\n)\s*(?:\n|$))/).map((part, i) =>
+    i % 2 || !part ? (
+      part
+    ) : (
+      <span key={i} style={style}>
+        {written(part)}
+      </span>
+    ),
+  )
+
 const ROOM = 600
 
 /** Its pieces are seen from one place, in front of the text's middle, instead of each from straight ahead. */
@@ -183,8 +195,10 @@ export function PaintedText(text: PaintedTextProps) {
   const { layers, thrown, paint, grounds, sheer, isOnGround } = layersOf(text, id)
   const { units, lineBox } = text
   const isInRoom = Boolean(text.props.perCharacter3D && units)
+  const writtenIn = (layer: LayerName) => (words: string) =>
+    layer === 'fill' && isOnGround ? onGround(words) : words
   const pieces = (layer: LayerName): ReactNode => {
-    const written = (words: string) => (layer === 'fill' && isOnGround ? onGround(words) : words)
+    const written = writtenIn(layer)
     if (!units) return written(text.text)
     const line = areBoxes(units) ? String(text.props.textDecoration ?? '') : ''
     const letters = units.map((unit) => unit.text)
@@ -209,6 +223,11 @@ export function PaintedText(text: PaintedTextProps) {
       ? heldInWords(units, drawn, isInRoom ? { transformStyle: 'preserve-3d' } : {})
       : drawn
   }
+  /** Every layer gets the boxes' room, so that their glyphs stay on each other. */
+  const boxed = (name: LayerName, { room, color }: LineBox) => {
+    const box = { ...room, ...(name === 'box' && { background: color }) }
+    return units ? <span style={box}>{pieces(name)}</span> : inBoxes(text.text, box, writtenIn(name))
+  }
   const drawn = layers.map(({ name, style }, index) => (
     <span
       key={index}
@@ -216,14 +235,7 @@ export function PaintedText(text: PaintedTextProps) {
       className="relative [grid-area:1/1]"
       style={isInRoom ? { ...style, perspective: ROOM } : style}
     >
-      {lineBox ? (
-        // Every layer gets the boxes' room, so that their glyphs stay on each other.
-        <span style={{ ...lineBox.room, ...(name === 'box' && { background: lineBox.color }) }}>
-          {pieces(name)}
-        </span>
-      ) : (
-        pieces(name)
-      )}
+      {lineBox ? boxed(name, lineBox) : pieces(name)}
     </span>
   ))
   return (

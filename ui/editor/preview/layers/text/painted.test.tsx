@@ -111,3 +111,22 @@ test('outlined letters throw their shadow on the boxes of their lines, which thr
   )
   expect(markup.indexOf('#123456')).toBeLessThan(markup.indexOf('drop-shadow(10px'))
 })
+
+test('an empty line between two with a background each has none', () => {
+  const lineBox = { room: { padding: '12px 24px' }, color: '#123456', opacity: 0.8 }
+  const markup = renderToStaticMarkup(
+    <PaintedText
+      props={{}}
+      text={'Anna\n\nBerg\nBäckerin'}
+      units={null}
+      fontSize={48}
+      lineBox={lineBox}
+      flow="lines"
+    />,
+  )
+  expect(markup.match(/background:#123456">[^<]*/g)).toEqual([
+    'background:#123456">Anna',
+    'background:#123456">Berg\nBäckerin',
+  ])
+  expect(markup).toContain('</span>\n\n<span')
+})

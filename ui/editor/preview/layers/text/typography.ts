@@ -98,7 +98,8 @@ function fittedBoxStyle(props: ClipProps, fit: TextFitResult): CSSProperties {
     width: fit.boxW ?? undefined,
     height: fit.boxH ?? undefined,
     overflow: fit.autoSize ? 'visible' : 'hidden',
-    alignItems: EDGES[String(props.verticalAlign)] ?? 'center',
+    // What is cut off of a text that is too long is its end.
+    alignItems: `${fit.autoSize ? '' : 'safe '}${EDGES[String(props.verticalAlign)] ?? 'center'}`,
     justifyContent: sideOf(props.justification ?? (props.textAlign || 'center')),
   }
 }
