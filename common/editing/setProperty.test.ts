@@ -45,13 +45,15 @@ test('a glow that has its reach becomes no stronger when that changes a little',
   expect(clipOf(after, 'c').props).toEqual({ glowEnabled: true, glowRadius: 22 })
 })
 
-test('a title whose shape is taken away keeps no box of its colour', () => {
+test('a title whose shape is taken away keeps no box of its colour, and a new shape has it again', () => {
   const state = project([track('t', [plain])])
   const set = (before: typeof state, name: string, value: string) =>
     propertyActions(before, clipOf(before, 'c'), name, value).reduce(editorReducer, before)
   const shaped = set(set(state, 'backgroundShape', 'pill'), 'backgroundColor', '#0055cc')
   expect(clipOf(set(shaped, 'backgroundShape', 'rounded'), 'c').props?.backgroundColor).toBe('#0055cc')
-  expect(clipOf(set(shaped, 'backgroundShape', 'none'), 'c').props?.backgroundColor).toBe('transparent')
+  const bare = set(shaped, 'backgroundShape', 'none')
+  expect(clipOf(bare, 'c').props?.backgroundColor).toBe('transparent')
+  expect(clipOf(set(bare, 'backgroundShape', 'pill'), 'c').props?.backgroundColor).toBe('#0055cc')
 })
 
 test('a line gets its colour, which has nothing to fill', () => {

@@ -36,6 +36,17 @@ export function keyframeAction(
   return { type: 'ADD_KEYFRAME', payload: { clipId, property, keyframe, fps: fps || 30 } }
 }
 
+/** Without a shape its colour would stay behind the words as a box; the next shape gets it back. */
+function shapeColor(
+  { backgroundColor = 'transparent', lastShapeColor }: ClipProps,
+  shape: unknown,
+): ClipProps {
+  if (shape !== 'none') return lastShapeColor ? { backgroundColor: lastShapeColor, lastShapeColor: null } : {}
+  return backgroundColor === 'transparent'
+    ? {}
+    : { backgroundColor: 'transparent', lastShapeColor: backgroundColor }
+}
+
 /** What has to be set along with a property so that it shows. */
 function alongWith(clip: TimelineClip, name: string, value: unknown, { needs = {} }: PropertyRow): ClipProps {
   // What is switched off or 0 has nothing to show.
@@ -44,8 +55,7 @@ function alongWith(clip: TimelineClip, name: string, value: unknown, { needs = {
   const along: ClipProps = {
     ...Object.fromEntries(missing),
     ...withoutHiding(clip, name),
-    // Without a shape its colour would stay behind the words as a box.
-    ...(name === 'backgroundShape' && value === 'none' ? { backgroundColor: 'transparent' } : {}),
+    ...(name === 'backgroundShape' ? shapeColor(clip.props ?? {}, value) : {}),
     ...(isShadow ? (firstShadow(clip.props ?? {}) as ClipProps) : {}),
     // Spread over a wide ring, one layer of light is too faint to be seen; a glow that has its ring keeps its strength.
     ...(name === 'glowRadius' && value && !clip.props?.glowRadius && clip.props?.glowLayers == null
