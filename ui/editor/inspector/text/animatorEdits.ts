@@ -23,12 +23,23 @@ export const animatorOf = ({ id, defaults }: TextAnimatorPreset) =>
 
 export const isColorProperty = (property: string) => property.endsWith('Color')
 
-/** Colours and numbers can't take each other's place, so a change of kind brings values of its own. */
+/** What a property is in a text that nobody has changed. */
+const plainOf = (property = 'opacity') => (/^(opacity|scale)/.test(property) ? 100 : 0)
+
+/**
+ * Colours and numbers can't take each other's place, so a change of kind brings values of its own. Letters that came to
+ * stand as they are written still do so.
+ */
 export function withProperty(animator: ListedAnimator, property: string): ListedAnimator {
   const next = { ...animator, property: property as ListedAnimator['property'] }
   const wasColor = animator.property === 'color' || isColorProperty(animator.property ?? '')
-  if (wasColor === isColorProperty(property)) return next
+  const plain = plainOf(property)
+  if (wasColor === isColorProperty(property)) {
+    const { baseValue, targetValue } = animator
+    const isTurned = !wasColor && targetValue === plainOf(animator.property) && baseValue === plain
+    return isTurned ? { ...next, baseValue: targetValue, targetValue: baseValue } : next
+  }
   return wasColor
-    ? { ...next, baseValue: 0, targetValue: 100 }
+    ? { ...next, baseValue: 100 - plain, targetValue: plain }
     : { ...next, baseValue: '#ffffff', targetValue: '#6aa7ff' }
 }

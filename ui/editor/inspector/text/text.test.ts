@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { TimelineClip } from '@/common/project'
 import { centredOnPath } from '@/ui/editor/kit'
 import { pathSampler } from '@/ui/render/shapes'
-import { withProperty } from './animatorEdits'
+import { BLANK_ANIMATOR, withProperty } from './animatorEdits'
 import { BUILT_IN_TEXT_STYLES } from './builtInStyles'
 import { fixedFrame, textBoxProps, textFitProps } from './frameEdits'
 import { beginningOn, PATHS } from './paths'
@@ -75,6 +75,13 @@ test('an animator that turns to colours gets colours to go between', () => {
   const coloured = withProperty(moving, 'fillColor')
   expect(coloured.baseValue).toMatch(/^#/)
   expect(withProperty(coloured, 'scale')).toMatchObject({ baseValue: 0, targetValue: 100 })
+})
+
+test('letters that come to stand as they are written do so also when they turn or blur on their way', () => {
+  const turned = withProperty({ ...BLANK_ANIMATOR }, 'rotation')
+  expect(turned).toMatchObject({ baseValue: 100, targetValue: 0 })
+  expect(withProperty(turned, 'blur')).toMatchObject({ baseValue: 100, targetValue: 0 })
+  expect(withProperty(turned, 'scale')).toMatchObject({ baseValue: 0, targetValue: 100 })
 })
 
 test.each([
