@@ -82,7 +82,7 @@ export const CLIP_FIELDS = {
   puppetPins: { of: 'inside', changes: 'picture' },
   meshDensity: { of: 'inside', changes: 'picture' },
   stabilization: { of: 'inside', changes: 'picture' },
-  simpleColor: { of: 'inside', changes: 'picture' },
+  simpleColor: { of: 'inside' },
 
   captionData: { of: 'inside', changes: 'picture' },
   isCaption: { of: 'inside', changes: 'picture' },
