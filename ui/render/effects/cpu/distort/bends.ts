@@ -1,7 +1,8 @@
 import type { ParamsOf } from '@/common/effects'
 import { fractalNoise2D } from '@/common/noise'
 import type { Point } from '@/common/project'
-import type { EffectFrame, EffectIn, EffectOf, Pixels } from '../../types'
+import type { EffectIn, EffectOf, Pixels } from '../../types'
+import { type Placed, reachFrom, standOf } from './stand'
 import { radians, warp } from './warp'
 
 export const applyTurbulentDisplace: EffectIn<'turbulentDisplace'> = (
@@ -79,27 +80,6 @@ function warpShares(image: Pixels, direction: string, move: (spot: Point) => voi
 }
 
 type Bend = ParamsOf<'arc'>
-
-const STANDING: readonly string[] = ['text', 'shape']
-const MIDDLE: Point = { x: 0, y: 0 }
-
-/** Where the middle of a title or shape is seen, in pixels of the picture; null for a whole picture. */
-function standOf({ width, height }: Pixels, { clip, scale, placeOnClip }: Placed): Point | null {
-  if (!clip || !STANDING.includes(clip.type)) return null
-  const { x, y } = placeOnClip?.(MIDDLE) ?? MIDDLE
-  return { x: width / 2 + scale * x, y: height / 2 + scale * y }
-}
-
-type Placed = Pick<EffectFrame, 'clip' | 'scale' | 'placeOnClip'>
-
-/** How far from a spot something is seen; a title that is typed has it from its first letter on. */
-function reachFrom({ width, data }: Pixels, { x, y }: Point): number {
-  let reach = 1
-  for (let i = 3, pixel = 0; i < data.length; i += 4, pixel++)
-    if (data[i] !== 0)
-      reach = Math.max(reach, Math.abs((pixel % width) - x), Math.abs(Math.floor(pixel / width) - y))
-  return reach
-}
 
 /** A title or shape bends where it stands; a whole picture grows as much as it takes to fill the frame. */
 export function applyArc(image: Pixels, { bend, direction }: Bend, frame: Placed): Pixels {

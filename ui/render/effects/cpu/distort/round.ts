@@ -2,6 +2,7 @@ import { clamp } from '@/common/basics'
 import type { ParamsOf } from '@/common/effects'
 import type { Point } from '@/common/project'
 import type { EffectOf, Pixels } from '../../types'
+import { type Placed, reachFrom, standOf } from './stand'
 import { radians, warp } from './warp'
 
 /** Moves every spot by what becomes of its way from a centre. */
@@ -117,16 +118,19 @@ export const applyFisheye: EffectOf<'fisheye'> = (image, { amount, centerX, cent
   return scaleAround(image, cx, cy, (distance) => bent(Math.max(distance / far, 0.001)) / fit)
 }
 
-/** The middle comes forward, or goes back; the corners stay where they are when it comes. */
-export const applyInflate: EffectOf<'inflate'> = (image, { amount }) => {
+/**
+ * The middle comes forward, or goes back; the corners stay where they are when it comes. A title or shape does so where
+ * it stands, within its own size.
+ */
+export function applyInflate(image: Pixels, { amount }: ParamsOf<'inflate'>, frame: Placed): Pixels {
   if (amount === 0) return image
-  const cx = image.width / 2
-  const cy = image.height / 2
-  const far = Math.hypot(cx, cy)
-  const share = amount / 100
-  return scaleAround(image, cx, cy, (distance) => {
-    const out = (distance / far) ** 2
-    return share > 0 ? (1 + share * out) / (1 + share) : 1 / (1 - share * out)
+  const stand = standOf(image, frame)
+  const { x, y } = stand ?? { x: image.width / 2, y: image.height / 2 }
+  const far = stand ? reachFrom(image, stand) : Math.hypot(x, y)
+  const share = Math.abs(amount) / 100
+  return scaleAround(image, x, y, (distance) => {
+    const pulled = 1 + share * Math.min(1, distance / far) ** 2
+    return amount > 0 ? pulled / (1 + share) : (stand ? 1 + share : 1) / pulled
   })
 }
 
