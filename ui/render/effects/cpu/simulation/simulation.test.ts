@@ -89,3 +89,31 @@ it.each([
   const drawn = draw(id, 2, {}, title)
   expect(drawn.some((code, i) => i % 4 === 3 && code > 60)).toBe(true)
 })
+
+it('bubbles of foam are round also where others have popped', () => {
+  const [width, height] = [600, 400]
+  const black = { width, height, data: new Uint8ClampedArray(width * height * 4) }
+  const data = draw('foam', 1, { bubbleSize: 120, bubbleSizeVariation: 100 }, black)
+  const seen = new Set<number>()
+  const extent = (places: number[]) =>
+    places.reduce((a, b) => Math.max(a, b)) - places.reduce((a, b) => Math.min(a, b))
+  const shapes: [wide: number, high: number][] = []
+  for (let p = 0; p < width * height; p++) {
+    const shape = new Set([p])
+    for (const q of shape)
+      if (!data[q * 4] || seen.has(q)) shape.delete(q)
+      else for (const next of [q - 1, q + 1, q - width, q + width]) seen.add(q) && shape.add(next)
+    const isWhole = [...shape].every(
+      (q) => q % width && (q + 1) % width && q > width && q < width * (height - 1),
+    )
+    if (shape.size > 0 && isWhole)
+      shapes.push([
+        extent([...shape].map((q) => q % width)),
+        extent([...shape].map((q) => Math.floor(q / width))),
+      ])
+  }
+  // Larger ones are several that touch.
+  const alone = shapes.filter(([wide, high]) => Math.max(wide, high) < 56)
+  expect(alone.length).toBeGreaterThan(8)
+  expect(alone.filter(([wide, high]) => Math.abs(wide - high) > 2)).toEqual([])
+})

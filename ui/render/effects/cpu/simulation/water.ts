@@ -67,7 +67,9 @@ export const applyFoam: EffectIn<'foam'> = (image, params, { time }) => {
         for (let n = (k * columns + column) * 3; n < (k * columns + column + 3) * 3; n += 3) {
           const dx = bubbles[n]! - x
           const dy = bubbles[n + 1]! - y
-          const away = dx * dx + dy * dy
+          // Young ones are small, and where one has popped nothing cuts its neighbours off.
+          const size = Math.min(1, 2 * bubbles[n + 2]!)
+          const away = (dx * dx + dy * dy) / (size * size)
           if (away < first) {
             second = first
             first = away
@@ -75,7 +77,7 @@ export const applyFoam: EffectIn<'foam'> = (image, params, { time }) => {
           } else if (away < second) second = away
         }
       first = Math.sqrt(first)
-      if (first >= furthest || life === 0) continue
+      if (first >= furthest) continue
       // Bubbles share a wall where they touch, and are thickest to look through at their rims.
       const wall = clamp01(1 - (Math.sqrt(second) - first) / skin)
       const rim = (first / furthest) ** 4 * clamp01(furthest - first)
