@@ -342,6 +342,17 @@ test('two parts of one recording are two cameras', () => {
   ])
 })
 
+test('a camera that nothing has placed is one of its own, also where it would follow another', () => {
+  const scene = project([track('v2', [camera('left', 0, 3, 2), camera('right', 30, 2, 5)])])
+  const offsets = [
+    { clipId: 'left', offset: 0 },
+    { clipId: 'right', offset: 0, warning: 'nothing_common' as const },
+  ]
+  const payload = { clipIds: ['left', 'right'], syncMethod: 'audio', offsets }
+  const sequence = sequenceOf(run(scene, { type: 'CREATE_MULTICAM_SEQUENCE', payload }))
+  expect(sequence).toMatchObject({ isMulticam: true, tracks: [{ name: 'Winkel 1' }, { name: 'Winkel 2' }] })
+})
+
 test('a recorder that nothing has placed does not talk over the cameras', () => {
   const sound = { ...camera('recorder', 0, 20), type: 'audio' as const }
   const scene = project([track('v2', [camera('left', 0, 20)]), track('a1', [sound], { type: 'audio' })])

@@ -108,16 +108,21 @@ const timeOf = ({ beginnings: [{ at }] }: Recording) => at
 type Device = [Recording, ...Recording[]]
 
 /** The files of each device: a camera whose card can't hold long ones goes on in the next. */
-function devicesOf(recordings: readonly Recording[]): Device[] {
+function devicesOf(recordings: readonly Recording[], isInStep: (one: Recording) => boolean): Device[] {
   const devices: Device[] = []
   for (const one of recordings.toSorted((a, b) => timeOf(a) - timeOf(b))) {
     const pauseAfter = (files: Device) => {
       const last = files.at(-1)!
       return Math.abs(timeOf(one) - timeOf(last) - last.clip.duration)
     }
+    // Of what nothing has placed, nobody knows what it followed.
+    const isKnown = (files: Device) =>
+      [one, ...files].every(isInStep) || files[0].clip.mediaId === one.clip.mediaId
     // Cameras that were started together begin their next files together.
     const [device] = devices
-      .filter((files) => files[0].clip.type === one.clip.type && pauseAfter(files) < NEXT_FILE_S)
+      .filter(
+        (files) => files[0].clip.type === one.clip.type && pauseAfter(files) < NEXT_FILE_S && isKnown(files),
+      )
       .sort((a, b) => pauseAfter(a) - pauseAfter(b))
     if (device) device.push(one)
     else devices.push([one])
@@ -156,7 +161,10 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
       ),
     )
   if (recordings.length < 2) return state
-  const devices = devicesOf(recordings)
+  /** Out of step, a sound would talk over all others. */
+  const isInStep = ({ clip }: Recording) =>
+    !payload.offsets?.some(({ clipId, warning }) => clipId === clip.id && warning)
+  const devices = devicesOf(recordings, isInStep)
   const cameras = recordings.filter(({ clip }) => clip.type !== 'audio')
   const isFilm = devices.filter(([{ clip }]) => clip.type !== 'audio').length === 1
   const seen = cameras.length ? cameras : recordings
@@ -166,9 +174,6 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
   const zero = leading - Math.ceil((leading - first) * fps - 1e-6) / fps
   const end = Math.max(...seen.map((one) => onFrame(timeOf(one) - zero, fps) + one.clip.duration))
   const id = generateId('comp_multicam')
-  /** Out of step, a sound would talk over all others. */
-  const isInStep = ({ clip }: Recording) =>
-    !payload.offsets?.some(({ clipId, warning }) => clipId === clip.id && warning)
   const laid = new Map(
     devices.map((files) => [
       files,
