@@ -65,7 +65,7 @@ function placed(
       : []),
     ...(finer === 1 ? [] : [{ name: 'scale' as const, by: finer, initial: 100 }]),
   ]
-  const held = isInPixels(clip) ? heldInFormat(clip, frame, size, finer, measure) : null
+  const held = isInPixels(clip) || medium ? heldInFormat(clip, medium, frame, size, finer, measure) : null
   const isTitle = clip.type === 'text' && isFree(clip)
   const keyed = changes.filter(({ name }) => keyframes[name]?.length)
   const isMoved = keyed.length > 0 || finer !== 1 || changes.some(({ name }) => old[name])

@@ -14,9 +14,17 @@ const LONG = 'xxx '.repeat(40).trim()
 
 /** Something that a person holds “Unten links”, as large as it is drawn. */
 function held(type: ClipType, props: ClipProps, [width, height]: [number, number]) {
-  const clip: TimelineClip = { id: 'c', type, start: 0, duration: 5, props }
+  const clip: TimelineClip = {
+    id: 'c',
+    type,
+    start: 0,
+    duration: 5,
+    props,
+    ...(type === 'image' && { mediaId: 'm' }),
+  }
   const tracks = [{ ...emptyTrack({ id: 't', name: 'T', type: 'video' }), clips: [clip] }]
-  const history = createEditorHistory({ ...createEditorHistory().getState(), tracks })
+  const media = [{ id: 'm', name: 'Foto', type: 'image' as const, width: 1080, height: 1920 }]
+  const history = createEditorHistory({ ...createEditorHistory().getState(), tracks, media })
   history.apply(planPin(clip, corner, { width, height }, wide, 1))
   const now = () => findClip(history.getState().tracks, 'c')!.clip
   const write = (text: string) =>
@@ -32,6 +40,7 @@ test.each<[string, ClipType, ClipProps, [number, number]]>([
   ['a name', 'text', NAME, [528, 72]],
   ['a bar', 'shape', { shape: { shapeType: 'rectangle', width: 600, height: 120 } }, [600, 120]],
   ['a large emoji', 'sticker', { emoji: '🎂', fontSize: 300 }, [300, 300]],
+  ['a photo of a person', 'image', { scale: 40 }, [243, 432]],
 ])(
   '%s that is held at a corner has as much room there in an upright film, and in the wide one again',
   (_, type, props, size) => {
@@ -43,7 +52,9 @@ test.each<[string, ClipType, ClipProps, [number, number]]>([
     ] as const) {
       changeFormat(history as never, ASPECT_RATIOS.find((ratio) => ratio.id === id)!)
       const { marginX, marginY } = placement()
-      const free = [(marginX * width) / 100 - size[0] / 2, (marginY * height) / 100 - size[1] / 2]
+      // A photo is as large as the frame lets it be.
+      const larger = type === 'image' && id === '9:16' ? 16 / 9 : 1
+      const free = [marginX * width, marginY * height].map((at, i) => at / 100 - (larger * size[i]!) / 2)
       expect(free[0]! / width).toBeCloseTo(0.05, 1)
       expect(free[1]! / height).toBeCloseTo(0.05, 1)
     }

@@ -2,8 +2,8 @@ import { clamp, hundredths, numberOr } from '@/common/basics'
 import type { ResponsivePlacement } from '@/common/frame'
 import type { Size } from '@/common/geometry'
 import { shapePropsOf } from '@/common/graphics'
-import { isFree } from '@/common/layout'
-import type { ClipProps, TimelineClip } from '@/common/project'
+import { drawnPicture, isFree } from '@/common/layout'
+import { type ClipProps, clipIs, type TimelineClip } from '@/common/project'
 import { pathBox, shapeToPathData } from '@/ui/render/shapes'
 import type { TextMeasure } from '@/ui/render/text'
 import { FREE, MIDDLE } from './responsivePins'
@@ -13,7 +13,7 @@ import { asBroken, titleHeight, titleWidth, WIDEST } from './titles'
 const placementOf = ({ props }: TimelineClip) => props?.responsive as ResponsivePlacement | undefined
 
 /** In pixels, as far as a frame lets it be seen. */
-function sizeOf(clip: TimelineClip, frame: Size, measure: TextMeasure): Size {
+function sizeOf(clip: TimelineClip, medium: Size | null, frame: Size, measure: TextMeasure): Size {
   const { props = {}, type } = clip
   if (type === 'text')
     return {
@@ -22,8 +22,9 @@ function sizeOf(clip: TimelineClip, frame: Size, measure: TextMeasure): Size {
     }
   const scale = numberOr(props.scale, 100) / 100
   const side = numberOr(props.fontSize, 64)
-  const { width, height } =
-    type === 'shape'
+  const { width, height } = medium
+    ? drawnPicture(clip, medium, frame)
+    : type === 'shape'
       ? pathBox(shapeToPathData(shapePropsOf(clip).shape ?? {}))
       : { width: side, height: side }
   return {
@@ -33,32 +34,36 @@ function sizeOf(clip: TimelineClip, frame: Size, measure: TextMeasure): Size {
 }
 
 /**
- * What counts in pixels and is held at a side takes up another share of a frame of another size: there it has as much
- * room beside it as before, and is seen whole. Null for what is held at a distance that people have set.
+ * What is held at a side takes up another share of a frame of another size: there it has as much room beside it as
+ * before, and is seen whole. Null for what is held at a distance that people have set.
  */
 export function heldInFormat(
   clip: TimelineClip,
+  medium: Partial<Size> = {},
   from: Size,
   to: Size,
   finer: number,
   measure: TextMeasure,
 ): ClipProps | null {
   const held = placementOf(clip)
-  if (!held?.isFitted) return null
+  const { width, height } = medium
+  const isPicture = clipIs(clip, 'fitted')
+  const picture = isPicture && width && height ? { width, height } : null
+  if (!held?.isFitted || (isPicture && !picture)) return null
   const frame = { width: from.width * finer, height: from.height * finer }
-  const same = titleAsFine(clip, finer)
+  const same = picture ? clip : titleAsFine(clip, finer)
   const broken = asBroken(same, frame.width, measure)
   const old = broken ?? same
   const isStill = isFree({ ...clip, props: { ...clip.props, responsive: undefined } })
   const { posX: _, ...lines }: ClipProps =
     clip.type === 'text' && isStill ? titleInside(old, Math.round(frame.width), to.width, measure) : {}
-  const before = sizeOf(old, frame, measure)
-  const after = sizeOf({ ...old, props: { ...old.props, ...lines } }, to, measure)
+  const before = sizeOf(old, picture, frame, measure)
+  const after = sizeOf({ ...old, props: { ...old.props, ...lines } }, picture, to, measure)
   const marginOf = (margin: number | undefined, side: keyof Size) => {
     // In the middle nobody can tell how large it is.
     const half =
       margin === undefined || margin >= MIDDLE ? before[side] / 2 : ((margin - FREE) / 100) * frame[side]
-    const there = half + (after[side] - before[side]) / 2
+    const there = before[side] ? (half * after[side]) / before[side] : half
     return clamp(hundredths((100 * there) / to[side]) + FREE, 0, MIDDLE)
   }
   return {
