@@ -373,13 +373,13 @@ describe('trim_clip on the main track', () => {
 })
 
 test.each([
-  ['a shadow, which has an opacity of its own', 'shadowColor', 'rgb(255, 0, 0)'],
-  ['a gradient, which lets nothing through', 'fillGradientBottom', 'rgba(255, 0, 0, 0.5)'],
-])('a title gets the colour of %s so that it is seen', async (_, property, value) => {
-  const title = clip('title', 0, 4, { type: 'text', props: { text: 'Anna' } })
-  const film = project([track('t', [title])])
-  const { after } = await callTool('update_clip_prop', { clipId: 'title', property, value }, film)
-  expect(clipOf(after, 'title').props?.[property]).toBe('#ff0000')
+  ['a shadow, which has an opacity of its own', 'text', 'shadowColor', 'shadowColor', 'rgb(255, 0, 0)'],
+  ['a gradient', 'text', 'fillGradientBottom', 'fillGradientBottom', 'rgba(255, 0, 0, 0.5)'],
+  ['a 3D model', '3dModel', 'color', 'materialColor', 'rgba(255, 0, 0, 0.5)'],
+] as const)('%s gets its colour without what it lets through', async (_, type, property, kept, value) => {
+  const film = project([track('t', [clip('c', 0, 4, { type, props: { text: 'Anna' } })])])
+  const { after } = await callTool('update_clip_prop', { clipId: 'c', property, value }, film)
+  expect(clipOf(after, 'c').props?.[kept]).toBe('#ff0000')
 })
 
 describe('in an interview with a recorder', () => {

@@ -167,9 +167,10 @@ function valueFor({ name, row }: Property, clip: TimelineClip, value: unknown, n
       if (!isText(value) && typeof value !== 'number') return wrong('a text')
       return name === 'fontFamily' ? fontFor(String(value), notes) : lineBreaks(String(value))
     case 'color': {
-      if (!OF_GRADIENT.has(name)) return clipColor(value) ?? wrong('a colour such as #ff8800')
+      if (!OF_GRADIENT.has(name) && clip.type !== '3dModel')
+        return clipColor(value) ?? wrong('a colour such as #ff8800')
       const { color, opacity = 100 } = readPaint(value) ?? wrong('a colour such as #ff8800')
-      if (opacity < 100) notes.push(`${name} lets nothing through: opacity does that for the whole title`)
+      if (opacity < 100) notes.push(`${name} lets nothing through: opacity does that for the whole clip`)
       return color
     }
     case 'switch':
