@@ -1,3 +1,5 @@
+import { untilAborted } from '@/common/async'
+
 export interface Listener<Progress> {
   signal?: AbortSignal
   onProgress?: (progress: Progress) => void
@@ -37,15 +39,9 @@ export function createSharedWork<T, Progress>() {
     signal?.throwIfAborted()
     const { result, listeners, stop } = running.get(key) ?? begin(key, work)
     listeners.add(listener)
-    let leave = () => {}
-    const left = new Promise<never>((_, reject) => {
-      leave = () => reject(signal!.reason)
-    })
-    signal?.addEventListener('abort', leave)
     try {
-      return await Promise.race([result, left])
+      return await untilAborted(result, signal)
     } finally {
-      signal?.removeEventListener('abort', leave)
       listeners.delete(listener)
       if (listeners.size === 0) {
         // Whoever asks from now on begins anew.

@@ -1,3 +1,4 @@
+import { withStop } from '@/common/async'
 import type { HandlerResult } from '@/common/results'
 import { SERVICE_KEY_MAP } from '@/common/services'
 import { failed, reasonOf } from '@/host/ground'
@@ -43,17 +44,14 @@ export function registerApiProxyHandlers({
   handleJob('api:ask', (params, job) => proxy.request(params, job))
   handle('api:proxyStream', async (sender, params) => {
     const { streamId } = params
-    const stop = () => void proxy.cancel(streamId)
-    sender.gone.addEventListener('abort', stop)
-    try {
-      return await proxy.stream(params, {
+    const stop = () => proxy.cancel(streamId)
+    return withStop(sender.gone, stop, () =>
+      proxy.stream(params, {
         onText: (text) => sender.notifyKey('api:stream', streamId, text),
         onEnd: () => sender.notifyKey('api:streamEnd', streamId),
         onError: (message) => sender.notifyKey('api:streamError', streamId, message),
-      })
-    } finally {
-      sender.gone.removeEventListener('abort', stop)
-    }
+      }),
+    )
   })
   handle(
     'api:streamCancel',

@@ -1,4 +1,5 @@
 import { Worker } from 'node:worker_threads'
+import { withStop } from '@/common/async'
 import type { SyncOffset } from '@/common/project'
 import { failureOf, listenTo, runFfmpeg, soundArgs, soundInTime, streamsOf } from '@/host/media'
 import { clockSteps } from './clockSteps'
@@ -28,17 +29,16 @@ async function correlate(a: Int16Array, b: Int16Array, signal: AbortSignal): Pro
   const { correlateFile } = await import('./worker')
   signal.throwIfAborted()
   const worker = new Worker(correlateFile, { workerData: { isCorrelation: true, a, b } })
-  const stop = () => void worker.terminate()
-  signal.addEventListener('abort', stop)
-  try {
-    return await new Promise((resolve, reject) => {
-      worker.on('message', resolve)
-      worker.on('error', reject)
-      worker.on('exit', () => reject(new Error('Die Synchronisierung wurde abgebrochen.')))
-    })
-  } finally {
-    signal.removeEventListener('abort', stop)
-  }
+  const found = new Promise<SoundPlace | null>((resolve, reject) => {
+    worker.on('message', resolve)
+    worker.on('error', reject)
+    worker.on('exit', () => reject(new Error('Die Synchronisierung wurde abgebrochen.')))
+  })
+  return withStop(
+    signal,
+    () => worker.terminate(),
+    () => found,
+  )
 }
 
 type Places = Map<Recording, SoundPlace>

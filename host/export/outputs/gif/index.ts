@@ -1,4 +1,5 @@
 import { Worker } from 'node:worker_threads'
+import { withStop } from '@/common/async'
 import { resolveFfmpegPath } from '@/host/media'
 import { againIfKilled } from '../../encoding/pieces'
 import { listPieces } from '../joinFilm'
@@ -23,19 +24,16 @@ export async function makeGif(target: string, parts: FilmParts) {
   }
   await againIfKilled(async () => {
     const worker = new Worker(gifFile, { workerData: data })
-    const stop = () => void worker.terminate()
-    signal.addEventListener('abort', stop)
-    try {
-      await new Promise<void>((resolve, reject) => {
-        worker.on('message', (news: GifNews) => onProgress?.(news.done))
-        worker.on('error', reject)
-        worker.on('exit', (code) =>
-          code === 0 ? resolve() : reject(new Error('the animation was given up')),
-        )
-      })
-      signal.throwIfAborted()
-    } finally {
-      signal.removeEventListener('abort', stop)
-    }
+    const made = new Promise<void>((resolve, reject) => {
+      worker.on('message', (news: GifNews) => onProgress?.(news.done))
+      worker.on('error', reject)
+      worker.on('exit', (code) => (code === 0 ? resolve() : reject(new Error('the animation was given up'))))
+    })
+    await withStop(
+      signal,
+      () => worker.terminate(),
+      () => made,
+    )
+    signal.throwIfAborted()
   })
 }
