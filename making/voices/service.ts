@@ -1,4 +1,4 @@
-import { stripDeliveryTags } from '@/common/speech'
+import { germanName, stripDeliveryTags } from '@/common/speech'
 import {
   isLocalProvider,
   type ProviderState,
@@ -27,8 +27,7 @@ const loadClients = async () => {
 }
 type Clients = Awaited<ReturnType<typeof loadClients>>
 
-const LANGUAGES = new Intl.DisplayNames('de', { type: 'language', fallback: 'code' })
-const nameOf = (language: string) => (/^[a-z]{2}$/i.test(language) ? LANGUAGES.of(language)! : language)
+const nameOf = (language: string) => (/^[a-z]{2}$/i.test(language) ? germanName(language) : language)
 
 /** One service over every voice that this installation can use. */
 export async function createDefaultTts({

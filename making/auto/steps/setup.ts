@@ -1,4 +1,4 @@
-import { isScriptLanguage } from '@/common/speech'
+import { germanName, isScriptLanguage } from '@/common/speech'
 import { isSameReference } from '@/making/generation'
 import { wantsNoWords } from '@/making/script'
 import { voiceSourceFault } from '@/making/voices'
@@ -17,8 +17,6 @@ import { askJsonWith, runTransport } from '../transport'
 /** A model that is asked for the first time may still be loading. */
 const LOADING_MS = 10 * 60_000
 
-const inGerman = new Intl.DisplayNames('de', { type: 'language' })
-
 /** Fits the order to what is there, and fails early where it can't be done. */
 export const setup: AutoStep = {
   id: 'setup',
@@ -33,7 +31,7 @@ export const setup: AutoStep = {
     if (!run.storyboard && reading?.language && !isScriptLanguage(reading.language))
       deps.tell({
         phase: 'warning',
-        message: `Auf ${inGerman.of(reading.language)} kann dieser Film nicht erzählt werden. Er entsteht auf ${inGerman.of(language)}.`,
+        message: `Auf ${germanName(reading.language)} kann dieser Film nicht erzählt werden. Er entsteht auf ${germanName(language)}.`,
       })
     const isKnown = isSameReference(run.referenceStyle?.reference, reference)
     const read = !reference ? null : isKnown ? run.referenceStyle : await readReference(reference, deps, ctl)

@@ -1,4 +1,4 @@
-import { languageName, SCRIPT_LANGUAGES } from '@/common/speech'
+import { germanName, languageName, SCRIPT_LANGUAGES } from '@/common/speech'
 import type { Sendable } from '@/making/world/media'
 import { fileField, type UploadWatch } from '@/making/world/proxy'
 import { apiBodyText, type ServiceError } from '@/making/world/services'
@@ -57,7 +57,7 @@ interface Voice {
 
 function inGerman(language?: string): string | undefined {
   const known = SCRIPT_LANGUAGES.find(({ name }) => name === language)
-  return known ? new Intl.DisplayNames('de', { type: 'language' }).of(known.id) : language
+  return known ? germanName(known.id) : language
 }
 
 export async function getVoices(): Promise<HeyGenChoice[]> {

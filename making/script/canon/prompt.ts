@@ -8,11 +8,9 @@ import {
   renderProjectDetailsMarkdown,
 } from '@/common/details'
 import { withTexts } from '@/common/media'
-import { getLanguage, SCRIPT_LANGUAGES } from '@/common/speech'
+import { germanName, getLanguage, SCRIPT_LANGUAGES } from '@/common/speech'
 import { baseLanguage } from '@/common/voices'
 import { shortened } from './lookup'
-
-const inGerman = new Intl.DisplayNames(['de'], { type: 'language' })
 
 const speaks = (
   { code, name }: ProjectDetails['world']['language'],
@@ -20,7 +18,7 @@ const speaks = (
 ) =>
   code
     ? baseLanguage(code) === row.id
-    : [row.label, row.name, inGerman.of(row.id)!].some((known) =>
+    : [row.label, row.name, germanName(row.id)].some((known) =>
         name.toLowerCase().includes(known.toLowerCase()),
       )
 
