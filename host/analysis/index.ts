@@ -1,7 +1,7 @@
 import { failed, messageOf, onHostEvent } from '@/host/ground'
 import { handle } from '@/host/handlers'
 import { loadConfig, saveConfig } from '@/host/paths'
-import type { Shell, ShellWindow } from '@/platform/shell'
+import type { AppWindows } from '@/platform/shell'
 import { faceBoxes } from './faceBoxes'
 import { lackOf } from './interpreter'
 import * as jobs from './jobs'
@@ -9,11 +9,6 @@ import { readRecord, writeArtifact } from './records'
 import * as runtime from './runtime'
 import { getSidecar } from './sidecar'
 import { writeStamp } from './stamp'
-
-interface AppWindows {
-  readonly shell: Shell | null
-  readonly mainWindow: ShellWindow | null
-}
 
 /** Starts the engine ahead of its first use, where it is installed; it never installs anything. */
 export async function warmVdm2() {

@@ -1,6 +1,7 @@
 import type { ExportTimelinePayload } from '@/common/project'
 import { handleAnswering } from '@/host/handlers'
 import { inTempFolder, resolveFfmpegPath, writeWhole } from '@/host/media'
+import type { AppWindows } from '@/platform/shell'
 import { pictureInput } from './encoding/wysiwygEncode'
 import { prepareIntraProxies } from './intra/intraProxy'
 import { intraCacheDir } from './intra/intraWarm'
@@ -12,11 +13,10 @@ import { soundForPictures } from './sound/forPictures'
 import { surfaceOf } from './surface'
 import { ENCODE_TIMEOUT_MS } from './windows/captureWindow'
 import { mountExportWindow } from './windows/wysiwygWindow'
-import type { ExportHost } from './wysiwygIpc'
 
 /** Draws the first frame of a timeline into a PNG file, as the film would show it. */
 async function drawStillFrame(
-  { shell }: ExportHost,
+  { shell }: AppWindows,
   payload: ExportTimelinePayload,
   outputPath: string,
   folder: string,
@@ -59,7 +59,7 @@ async function drawStillFrame(
   }
 }
 
-export function registerStillFrameHandler(host: ExportHost) {
+export function registerStillFrameHandler(host: AppWindows) {
   handleAnswering('display:captureWindow', async () => {
     if (!host.mainWindow) throw new Error('Es ist kein Fenster offen.')
     return { success: true, data: await host.mainWindow.capture() }

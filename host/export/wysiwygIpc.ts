@@ -13,7 +13,7 @@ import { withCard } from '@/host/engines/card'
 import { cancelNamed, ensureFolder, failed, isRunningNamed, messageOf, runNamed } from '@/host/ground'
 import { handle, type Sender } from '@/host/handlers'
 import { buildCodecOutputOptions, detectHwEncoder, resolveFfmpegPath } from '@/host/media'
-import type { Shell, ShellWindow } from '@/platform/shell'
+import type { AppWindows, Shell } from '@/platform/shell'
 import type { CaptureDone } from './captureJob'
 import { isMostlyMixed } from './compose'
 import { codecRefusal, codecWordOf, SOUND_FILES } from './encoding/codecs'
@@ -38,12 +38,6 @@ import { runCaptureExclusive } from './wysiwygEngine'
 
 const EXTENSIONS = [...FILM_EXTENSIONS, ...Object.keys(SOUND_FILES)]
 
-/** What exports need of the running application. */
-export interface ExportHost {
-  shell: Shell | null
-  mainWindow: ShellWindow | null
-}
-
 const nameOf = (jobId: string) => `export ${jobId}`
 /** Aborted when the application ends. */
 let ending = new AbortController()
@@ -52,7 +46,7 @@ const running = new Set<Promise<unknown>>()
 const refusal = (error: string, code: string): WysiwygExportResult => ({ success: false, error, code })
 
 async function handleExport(
-  host: ExportHost,
+  host: AppWindows,
   sender: Sender,
   request: Partial<WysiwygExportRequest> | undefined,
 ): Promise<WysiwygExportResult> {
@@ -74,7 +68,7 @@ async function handleExport(
 const ON_CARD = /_(nvenc|qsv|amf|vaapi|videotoolbox)$/
 
 async function makeFilm(
-  host: ExportHost,
+  host: AppWindows,
   request: WysiwygExportRequest,
   tell: (message: ExportProgressEvent) => void,
   signal: AbortSignal,
@@ -181,7 +175,7 @@ function prepareFilm(shell: Shell | null, wanted: ExpectedFilm | null) {
 }
 
 /** Lets pages render timelines as the preview shows them. */
-export function registerWysiwygExportHandlers(host: ExportHost) {
+export function registerWysiwygExportHandlers(host: AppWindows) {
   const cleaned = removeUnfinishedFilms().catch((error) => console.warn('[export:wysiwyg] leftovers:', error))
   handle('export:wysiwyg', (sender, request) => {
     const job = cleaned.then(() => handleExport(host, sender, request)).finally(() => running.delete(job))

@@ -7,16 +7,11 @@ import { notifyPages } from '@/host/handlers'
 import { allowChosen } from '@/host/paths'
 import { getBasePath } from '@/host/projects'
 import { APP_VERSION } from '@/host/system'
-import type { Shell, ShellWindow } from '@/platform/shell'
-
-export interface MenuSurroundings {
-  readonly shell: Shell | null
-  readonly mainWindow: ShellWindow | null
-}
+import type { AppWindows, Shell, ShellWindow } from '@/platform/shell'
 
 const MEDIA_KINDS = ['video', 'audio', 'image'] as const
 
-type Action = (app: MenuSurroundings, shell: Shell, window: ShellWindow) => Promise<void> | void
+type Action = (app: AppWindows, shell: Shell, window: ShellWindow) => Promise<void> | void
 
 const PROJECT_FILES: FileFilter[] = [
   { name: 'Video Editor Projekt', extensions: ['veproj', 'json'] },

@@ -5,6 +5,7 @@ import { attempt } from '@/common/basics'
 import { contentTypeOf } from '@/common/media'
 import { messageOf } from '@/host/ground'
 import { atDisk } from '@/platform/disks'
+import type { SchemeAnswer } from '@/platform/shell'
 import { fileOf, forwardOf } from './address'
 import { type ByteRange, parseRange } from './range'
 
@@ -13,12 +14,6 @@ export interface MediaRequest {
   method?: string
   /** The "Range" header. */
   range?: string | null
-}
-
-export interface MediaAnswer {
-  status: number
-  headers: Record<string, string>
-  body?: Readable
 }
 
 export interface MediaOptions {
@@ -53,10 +48,10 @@ async function* piecesOf(path: string, { start, end }: ByteRange) {
   }
 }
 
-const refused = (status: number): MediaAnswer => ({ status, headers: {} })
+const refused = (status: number): SchemeAnswer => ({ status, headers: {} })
 
 /** Answers a request for a local file straight from the disk. */
-export async function respond(request: MediaRequest, options: MediaOptions = {}): Promise<MediaAnswer> {
+export async function respond(request: MediaRequest, options: MediaOptions = {}): Promise<SchemeAnswer> {
   const { validate, log = console.error, restore } = options
   const forward = forwardOf(request.address)
   if (forward) return { status: 307, headers: { Location: forward, 'Access-Control-Allow-Origin': '*' } }

@@ -1,11 +1,5 @@
 import { handle } from '@/host/handlers'
-import type { Shell, ShellWindow } from '@/platform/shell'
-
-/** The running shell and its main window, as far as they exist at the moment of a request. */
-export interface AppWindows {
-  readonly shell: Shell | null
-  readonly mainWindow: ShellWindow | null
-}
+import type { AppWindows, Shell } from '@/platform/shell'
 
 const running = ({ shell }: AppWindows): Shell => {
   if (!shell) throw new Error('There is no window yet')

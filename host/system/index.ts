@@ -1,4 +1,5 @@
-import { type AppWindows, registerDialogHandlers } from './dialogs'
+import type { AppWindows } from '@/platform/shell'
+import { registerDialogHandlers } from './dialogs'
 import { registerFileHandlers } from './files'
 import { registerFrameCacheHandlers } from './frameCache'
 import { registerInfoHandlers } from './info'

@@ -1,6 +1,6 @@
 import { handle } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
-import type { AppWindows } from './dialogs'
+import type { AppWindows } from '@/platform/shell'
 import { frameCacheDir } from './frameCache'
 import { systemMemory } from './memory'
 

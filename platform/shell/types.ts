@@ -17,7 +17,7 @@ interface SchemeRequest {
   range: string | null
 }
 
-interface SchemeAnswer {
+export interface SchemeAnswer {
   status: number
   headers: Record<string, string>
   body?: Readable
@@ -168,6 +168,12 @@ export interface PreparedWindows {
 interface Graphics {
   devices: { vendorId: number; deviceId: number }[]
   features: Record<string, string>
+}
+
+/** The running shell and its main window, as far as they exist at the moment. */
+export interface AppWindows {
+  shell: Shell | null
+  mainWindow: ShellWindow | null
 }
 
 export interface Shell {

@@ -1,4 +1,4 @@
-import { CUT_TOLERANCE_S, inTimeOrder, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { CUT_TOLERANCE_S, type FoundClip, inTimeOrder, type TimelineClip } from '@/common/project'
 import { beginningOf } from './film/beginning'
 import { shifted, withPicture } from './film/fitted'
 import { movedWith, picturesUnder } from './film/pictures'
@@ -19,12 +19,7 @@ export const narrators: Rule = {
   },
 }
 
-interface Voice {
-  clip: TimelineClip
-  track: TimelineTrack
-}
-
-type Present = (voice: Voice) => TimelineClip | readonly TimelineClip[]
+type Present = (voice: FoundClip) => TimelineClip | readonly TimelineClip[]
 type Placed = Map<string, TimelineClip | null>
 
 /** Who would speak over others now belonged to the picture that is gone. */
@@ -32,7 +27,7 @@ export function endOrphans(
   moved: readonly TimelineClip[],
   film: Film,
   places: Placed,
-  findVoices: () => Voice[],
+  findVoices: () => FoundClip[],
   present: Present,
 ) {
   const orphans = moved.filter((clip) => beginningOf(clip, film)?.isOwn === false)
@@ -44,7 +39,7 @@ export function endOrphans(
 }
 
 /** Those of a track wait until another one has spoken. */
-export function speakInTurn(voices: Voice[], places: Placed, present: Present) {
+export function speakInTurn(voices: FoundClip[], places: Placed, present: Present) {
   for (const track of new Set(voices.map((voice) => voice.track))) {
     let until = 0
     for (const voice of inTimeOrder(voices.filter((one) => one.track === track).flatMap(present))) {

@@ -13,6 +13,7 @@ import {
   clipEnd,
   computeTracksDuration,
   type EditorState,
+  type FoundClip,
   holdsSounds,
   inTimeOrder,
   isCutBetween,
@@ -29,11 +30,6 @@ import { getSourcePlayerTime } from './sourcePlayer'
 export const ROUNDING = 0.000001
 const STEP_EPSILON = 0.0001
 
-interface ClipAndTrack {
-  clip: TimelineClip
-  track: TimelineTrack
-}
-
 export const commandTime = (state: EditorState, args: CommandArgs): number =>
   isNumber(args.time) ? args.time : (state.playheadPosition ?? 0)
 
@@ -46,10 +42,7 @@ export const contextTime = (context: CommandContext, args: CommandArgs): number 
 
 export const frameRate = (state: EditorState) => (state.fps > 0 ? state.fps : 30)
 
-export function findClipAndTrack(
-  state: EditorState,
-  id: string | null | undefined,
-): ClipAndTrack | undefined {
+export function findClipAndTrack(state: EditorState, id: string | null | undefined): FoundClip | undefined {
   for (const track of state.tracks) {
     const clip = id && track.clips.find((candidate) => candidate.id === id)
     if (clip) return { clip, track }
@@ -102,7 +95,7 @@ export const previousEditPoint = (state: EditorState, time: number) => lastBefor
 export const seekAction = (time: number | null | undefined): EditorAction | null =>
   time == null ? null : { type: 'REQUEST_SEEK', payload: { time: Math.max(0, time) } }
 
-function chosenClips(state: EditorState): ClipAndTrack[] {
+function chosenClips(state: EditorState): FoundClip[] {
   const ids = new Set(selectedClipIdsOf(state))
   return state.tracks.flatMap((track) =>
     track.clips.flatMap((clip) => (ids.has(clip.id) ? { clip, track } : [])),
@@ -123,15 +116,15 @@ export function findTargetClipAt(
   state: EditorState,
   time: number,
   inclusive = false,
-  accepts: (target: ClipAndTrack) => boolean = () => true,
-): ClipAndTrack | undefined {
+  accepts: (target: FoundClip) => boolean = () => true,
+): FoundClip | undefined {
   const selected = findClipAndTrack(state, state.selectedClipId)
   const isMeant = selected && !selected.track.locked && isInside(state, selected.clip, time, inclusive)
   return isMeant && accepts(selected) ? selected : targetsAt(state, time, inclusive).find(accepts)
 }
 
 /** What lies there on each track, from above; sounds come last. On a cut it is the later clip, which one sees there. */
-function targetsAt(state: EditorState, time: number, inclusive = false): ClipAndTrack[] {
+function targetsAt(state: EditorState, time: number, inclusive = false): FoundClip[] {
   const tracks = targetTracks(state)
   const isSound = holdsSounds
   const ordered = [
@@ -146,7 +139,7 @@ function targetsAt(state: EditorState, time: number, inclusive = false): ClipAnd
 }
 
 /** The film while its track is locked and no other is patched: trying it tells people why nothing happens. */
-function lockedFilmAt(state: EditorState, time: number): ClipAndTrack | undefined {
+function lockedFilmAt(state: EditorState, time: number): FoundClip | undefined {
   const track = state.tracks.find(isMainTrack)
   if (!track?.locked || patchedTracks(state).length) return undefined
   const clip = inTimeOrder(track.clips).findLast((candidate) => isInside(state, candidate, time, true))
@@ -161,7 +154,7 @@ export function rippleTrimTarget(
   state: EditorState,
   time: number,
   half: 'head' | 'tail',
-): ClipAndTrack | undefined {
+): FoundClip | undefined {
   const target = findTargetClipAt(state, time)
   if (target?.track.type !== 'audio') {
     if (!target || target.clip.id === state.selectedClipId) return target
@@ -191,7 +184,7 @@ export function rippleTrimTarget(
 }
 
 /** What a cut at a time cuts: the selection, else the patched tracks, else the main track or the lowest pictures. */
-export function splitTargetClips(state: EditorState, time: number): ClipAndTrack[] {
+export function splitTargetClips(state: EditorState, time: number): FoundClip[] {
   const open = openTracks(state)
   const at = (track: TimelineTrack) => track.clips.filter((clip) => isInside(state, clip, time))
   const selected = new Set(selectedClipIdsOf(state))
@@ -215,11 +208,7 @@ export function splitTargetClips(state: EditorState, time: number): ClipAndTrack
 }
 
 /** Of several clips those that an edit means: no sounds that follow their pictures, and locked ones only by themselves. */
-function freeLeaders(
-  { linkedPairs }: EditorState,
-  clips: ClipAndTrack[],
-  isMeant = (_: TimelineClip) => true,
-) {
+function freeLeaders({ linkedPairs }: EditorState, clips: FoundClip[], isMeant = (_: TimelineClip) => true) {
   const all = clips.map(({ clip }) => clip)
   const leading = new Set(withoutFollowers(all, linkedPairs))
   const meant = clips.filter(({ clip }) => leading.has(clip) && isMeant(clip))
@@ -228,7 +217,7 @@ function freeLeaders(
   return free.length ? free : meant
 }
 
-export const chosenAt = (state: EditorState, isAt: (clip: TimelineClip) => boolean): ClipAndTrack[] =>
+export const chosenAt = (state: EditorState, isAt: (clip: TimelineClip) => boolean): FoundClip[] =>
   freeLeaders(state, chosenClips(state), isAt)
 
 /** With a clip that somebody has clicked all chosen ones that are like it; sounds follow their pictures. */
@@ -236,7 +225,7 @@ export function chosenWith(
   state: EditorState,
   clip: TimelineClip,
   isLike: (other: TimelineClip) => boolean,
-): ClipAndTrack[] {
+): FoundClip[] {
   if (state.selectedClipIds.includes(clip.id)) return chosenAt(state, isLike)
   return [findClipAndTrack(state, clip.id) ?? []].flat()
 }
@@ -248,7 +237,7 @@ export interface Cut {
   at: number
 }
 
-function cutsOf({ clip, track }: ClipAndTrack): Cut[] {
+function cutsOf({ clip, track }: FoundClip): Cut[] {
   const ordered = inTimeOrder(track.clips)
   const index = ordered.indexOf(clip)
   const pairs = [
@@ -265,14 +254,14 @@ function cutsOf({ clip, track }: ClipAndTrack): Cut[] {
 export function cutsMeant(
   state: EditorState,
   time: number,
-  accepts: (target: ClipAndTrack) => boolean = () => true,
+  accepts: (target: FoundClip) => boolean = () => true,
 ): Cut[] {
   const ids = new Set(state.selectedClipIds)
   const chosen = chosenAt(state, () => true).filter(accepts)
   const between = chosen.flatMap((one) => cutsOf(one).filter(({ a, b }) => b === one.clip && ids.has(a.id)))
   if (between.length > 0) return between
   const selected = findClipAndTrack(state, state.selectedClipId)
-  const cutsAt = (clips: ClipAndTrack[]) => clips.filter(accepts).flatMap(cutsOf)
+  const cutsAt = (clips: FoundClip[]) => clips.filter(accepts).flatMap(cutsOf)
   const open = cutsAt(selected ? [selected] : targetsAt(state, time, true))
   const cuts = open.length > 0 ? open : cutsAt([lockedFilmAt(state, time) ?? []].flat())
   return cuts.toSorted((x, y) => Math.abs(x.at - time) - Math.abs(y.at - time)).slice(0, 1)

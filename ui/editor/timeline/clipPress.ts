@@ -1,4 +1,4 @@
-import { canCutAt, clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { canCutAt, clipEnd, type FoundClip, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { globalToast } from '@/ui/shell/toast'
 import { startClipDrag } from './clipDrag'
 import { type ClipZone, type DragMode, type PressResult, pressResult } from './gestures/press'
@@ -40,23 +40,20 @@ function selectAtPress(stage: Stage, event: PointerEvent, clip: TimelineClip): (
   return () => {}
 }
 
-type PressedClip = { clip: TimelineClip; track: TimelineTrack }
-
 function selectFrom({ editor }: Stage, track: TimelineTrack, time: number) {
   const action = selectAlong(editor.getState(), track, time)
   if (action) editor.dispatch(action)
 }
 
-const withoutDrag: Partial<Record<PressResult, (stage: Stage, pressed: PressedClip, time: number) => void>> =
-  {
-    split({ editor }, { clip }, time) {
-      if (canCutAt(clip, time, editor.getState().fps)) {
-        editor.dispatch({ type: 'SPLIT_ALL_AT_TIME', payload: { time } })
-      }
-    },
-    selectForward: (stage, { clip, track }) => selectFrom(stage, track, clip.start),
-    selectBackward: (stage, { clip, track }) => selectFrom(stage, track, clipEnd(clip)),
-  }
+const withoutDrag: Partial<Record<PressResult, (stage: Stage, pressed: FoundClip, time: number) => void>> = {
+  split({ editor }, { clip }, time) {
+    if (canCutAt(clip, time, editor.getState().fps)) {
+      editor.dispatch({ type: 'SPLIT_ALL_AT_TIME', payload: { time } })
+    }
+  },
+  selectForward: (stage, { clip, track }) => selectFrom(stage, track, clip.start),
+  selectBackward: (stage, { clip, track }) => selectFrom(stage, track, clipEnd(clip)),
+}
 
 /** A press on a clip: selects, cuts or starts a drag, by tool and place. */
 export function pressClip(stage: Stage, event: PointerEvent, target = event.target): boolean {

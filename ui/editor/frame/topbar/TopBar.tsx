@@ -7,7 +7,7 @@ import { usePreviewFullscreen } from '../monitor/fullscreen'
 import { DashboardButton } from './DashboardButton'
 import { GuideOverlayMenu } from './GuideOverlayMenu'
 import { HistoryButtons } from './HistoryButtons'
-import { AspectRatioMenu, CompositionSwitcher, MainMenu, WindowMenu } from './menus'
+import { AspectRatioMenu, CompositionSwitcher, MainMenu, type MainMenuProps, WindowMenu } from './menus'
 import { SaveState } from './SaveState'
 import { SolidLayerDialog } from './SolidLayerDialog'
 
@@ -102,12 +102,7 @@ const Group = ({ children, className = '' }: { children: ReactNode; className?: 
   <div className={`flex items-center gap-0.5 ${className}`}>{children}</div>
 )
 
-interface EditorTopBarProps {
-  onBackToDashboard: () => void
-  onExport?: () => void
-}
-
-export const EditorTopBar = memo(function EditorTopBar({ onBackToDashboard, onExport }: EditorTopBarProps) {
+export const EditorTopBar = memo(function EditorTopBar({ onBackToDashboard, onExport }: MainMenuProps) {
   const { saveProject, setShowExportDialog } = useEditor()
   const withKey = useWithKey()
   const bar = useOneStop()

@@ -135,7 +135,7 @@ const MEDIA_ITEMS: readonly DialogItem[] = [
   { label: 'Ingest-Einstellungen', icon: 'settings', dialog: 'IngestSettings' },
 ]
 
-interface MainMenuProps {
+export interface MainMenuProps {
   onBackToDashboard: () => void
   onExport?: () => void
 }
