@@ -332,6 +332,16 @@ test('a clip in space is moved in the views from all sides', async () => {
   expect(after.x - before.x).toBeCloseTo(-40, 0)
   expect(after.y - before.y).toBeCloseTo(20, 0)
   expect((await clipNow('ebene')).props!.translateZ).toBe(translateZ)
+
+  // A shape is there with its colour, not only as a frame.
+  await app.page.locator('.track-drop-target [data-clip-id=bild]').click()
+  await app.page.locator('button::-p-text(Verformung)').click()
+  await app.page.locator('[role=switch][aria-label="Im Raum drehen"]').click()
+  await app.page.waitForFunction(() => {
+    const canvas = document.querySelector<HTMLCanvasElement>('[data-space-view=front] canvas')!
+    const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)
+    return data.some((red, i) => i % 4 === 0 && red > 200 && data[i + 1]! > 200 && data[i + 2]! < 60)
+  })
   await app.page.keyboard.press('Escape')
   await app.page.waitForSelector('[data-testid=multi-view]', { hidden: true })
 })

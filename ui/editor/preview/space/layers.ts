@@ -1,4 +1,5 @@
 import { fitInto, type Size } from '@/common/geometry'
+import { shapePropsOf } from '@/common/graphics'
 import { clipTimeOf, fitOf, pictureInClip, steadyingOf, wholePictureOf } from '@/common/layout'
 import type { QualitySettings } from '@/common/project'
 import {
@@ -12,6 +13,7 @@ import {
 } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
 import { vignetteOf } from '@/ui/render/looks'
+import { gradientOf, shapeToPathData } from '@/ui/render/shapes'
 import type { LayerPicture } from '@/ui/render/space'
 import { applyTextTransform } from '@/ui/render/text'
 import { isDrawable, sizeOfPicture } from '../layers/effectFrame'
@@ -147,6 +149,27 @@ function titlePicture(clip: ActiveClip, scene: Scene, surfaces: Surfaces): Layer
   return { source: surface }
 }
 
+/** The outline of a shape in its colours, likewise. */
+function shapePicture(clip: ActiveClip, scene: Scene, surfaces: Surfaces): LayerPicture {
+  const surface = surfaceOf(clip, surfaces, scene)
+  const context = surface.getContext('2d')!
+  const props = shapePropsOf(clip)
+  const isLine = props.shape?.shapeType === 'line'
+  const fill = props.fills?.[0] ?? props.fill ?? { type: 'solid' }
+  const stroke = props.strokes?.[0] ?? props.stroke ?? { width: isLine ? 2 : 0 }
+  const colour = fill.type === 'solid' ? (fill.color ?? '#ffffff') : gradientOf(fill)?.stops?.[0]?.color
+  const outline = new Path2D(shapeToPathData(props.shape ?? {}))
+  context.translate(scene.width / 2, scene.height / 2)
+  context.globalAlpha = (fill.opacity ?? 100) / 100
+  context.fillStyle = colour ?? ''
+  if (colour && !isLine) context.fill(outline)
+  context.globalAlpha = (stroke.opacity ?? 100) / 100
+  context.strokeStyle = stroke.color ?? '#ffffff'
+  context.lineWidth = stroke.width ?? 2
+  if (stroke.width !== 0) context.stroke(outline)
+  return { source: surface }
+}
+
 /** Everything that clips of one room show at the scene's time. */
 export function spaceView(
   clips: readonly ActiveClip[],
@@ -185,8 +208,9 @@ export function spaceView(
       add({ modelMatrix: whole }, solidPicture(clip, style, surfaces))
       continue
     }
-    if (clip.type === 'text') {
-      add({ modelMatrix: whole }, titlePicture(clip, scene, surfaces))
+    const drawn = { text: titlePicture, shape: shapePicture }[clip.type as string]
+    if (drawn) {
+      add({ modelMatrix: whole }, drawn(clip, scene, surfaces))
       continue
     }
     const source = [elements.effected.get(id), elements.pictures.get(id)].find(isDrawable)
