@@ -3,8 +3,20 @@ import { seedNoisePermutation, simplexNoise2D } from '@/common/noise'
 import { hexToRgb } from '../../colours'
 import { distanceTo } from '../../distances'
 import { newPixels } from '../../pixels'
-import { boxMean } from '../../planes'
+import { boxMean, type Plane } from '../../planes'
 import type { EffectIn, EffectOf } from '../../types'
+
+/** How thick a shape is around each place, by how far the pixels there lie inside of it. */
+function thickness(inside: Plane, width: number, reach: number): Plane {
+  const thick = inside.slice()
+  for (let step = 1; step < 2 * reach; step *= 2)
+    for (const way of [step, step * width]) {
+      for (let p = 0, q = way; q < thick.length; p++, q++) if (thick[q]! > thick[p]!) thick[p] = thick[q]!
+      for (let q = thick.length - 1, p = q - way; p >= 0; p--, q--)
+        if (thick[p]! > thick[q]!) thick[q] = thick[p]!
+    }
+  return thick
+}
 
 /** Gnaws at the edges of what is not clear, also where the picture ends. */
 export const applyRoughenEdges: EffectIn<'roughenEdges'> = (
@@ -17,6 +29,8 @@ export const applyRoughenEdges: EffectIn<'roughenEdges'> = (
   const right = (left + seen.width) * width
   const bottom = (top + seen.height) * height
   const inside = distanceTo(width, height, (p) => 1 - data[p * 4 + 3]! / 255)
+  // Letters and thin lines stay: their middle is never reached.
+  const thick = inside[0]! < width + height ? thickness(inside, width, border) : null
   const turn = (evolution * Math.PI) / 180
   const step = 1 / (scale * frame.scale)
   const noise = (x: number, y: number) => {
@@ -35,7 +49,8 @@ export const applyRoughenEdges: EffectIn<'roughenEdges'> = (
     for (let x = 0; x < width; x++, p++) {
       const depth = Math.min(inside[p]!, x + 1 - left * width, y + 1 - top * height, right - x, bottom - y)
       if (depth > border || data[p * 4 + 3] === 0) continue
-      data[p * 4 + 3]! *= clamp01(depth - border * clamp01(0.5 + 0.9 * noise(x, y)))
+      const most = thick ? Math.min(border, 0.45 * thick[p]!) : border
+      data[p * 4 + 3]! *= clamp01(depth - most * clamp01(0.5 + 0.9 * noise(x, y)))
     }
   return image
 }

@@ -73,6 +73,15 @@ describe('stylize effects', () => {
     expect(alphas.border).toContain(255)
   })
 
+  it('gnaw at a letter’s strokes without breaking them', () => {
+    const stroke = picture(60, 300, (x) => (Math.abs(x - 30) < 6 ? GREY : CLEAR))
+    const params = { border: 10, scale: 10, complexity: 3, evolution: 0 }
+    const { data } = draw('applyRoughenEdges', stroke, params)
+    const column = (x: number) => Array.from({ length: 280 }, (_, y) => data[((y + 10) * 60 + x) * 4 + 3]!)
+    expect(Math.min(...column(30))).toBe(255)
+    expect(column(26)).toContain(0)
+  })
+
   it('scatter the same grains on a small copy as in the film', () => {
     const columns = (width: number) =>
       picture(width, width, (x) => [Math.floor((x / width) * 16) * 16, 0, 0, 255])
