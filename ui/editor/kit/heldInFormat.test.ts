@@ -81,3 +81,13 @@ test.each<[string, ClipProps]>([
   expect(Math.abs(placement().marginX - before.marginX)).toBeLessThan(1)
   expect(Math.abs(placement().marginY - before.marginY)).toBeLessThan(1)
 })
+
+test('a name at a distance that people have set is whole in an upright film, and at that distance again in the wide one', () => {
+  const { history, now, placement } = held('text', NAME, [528, 72])
+  const responsive = { ...placement(), marginX: 16, isFitted: false }
+  history.dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: now().id, props: { responsive } } })
+  changeFormat(history as never, ASPECT_RATIOS.find(({ id }) => id === '9:16')!)
+  expect((placement().marginX * 1080) / 100).toBeGreaterThan(264)
+  changeFormat(history as never, ASPECT_RATIOS.find(({ id }) => id === '16:9')!)
+  expect(placement().marginX).toBeCloseTo(16, 1)
+})

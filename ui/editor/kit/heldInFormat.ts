@@ -35,7 +35,7 @@ function sizeOf(clip: TimelineClip, medium: Size | null, frame: Size, measure: T
 
 /**
  * What is held at a side takes up another share of a frame of another size: there it has as much room beside it as
- * before, and is seen whole. Null for what is held at a distance that people have set.
+ * before, and is seen whole. Null for captions and the like, which nobody has put there.
  */
 export function heldInFormat(
   clip: TimelineClip,
@@ -49,7 +49,7 @@ export function heldInFormat(
   const { width, height } = medium
   const isPicture = clipIs(clip, 'fitted')
   const picture = isPicture && width && height ? { width, height } : null
-  if (!held?.isFitted || (isPicture && !picture)) return null
+  if (held?.isFitted === undefined || (isPicture && !picture)) return null
   const frame = { width: from.width * finer, height: from.height * finer }
   const same = picture ? clip : titleAsFine(clip, finer)
   const broken = asBroken(same, frame.width, measure)
@@ -59,7 +59,12 @@ export function heldInFormat(
     clip.type === 'text' && isStill ? titleInside(old, Math.round(frame.width), to.width, measure) : {}
   const before = sizeOf(old, picture, frame, measure)
   const after = sizeOf({ ...old, props: { ...old.props, ...lines } }, picture, to, measure)
-  const marginOf = (margin: number | undefined, side: keyof Size) => {
+  const marginOf = (margin: number | undefined, side: keyof Size, anchor: string | undefined) => {
+    // The distance that people have set is that of its middle.
+    if (!held.isFitted) {
+      const grown = after[side] / to[side] - before[side] / frame[side]
+      return anchor === 'center' ? margin : hundredths(numberOr(margin) + 50 * grown)
+    }
     // In the middle nobody can tell how large it is.
     const half =
       margin === undefined || margin >= MIDDLE ? before[side] / 2 : ((margin - FREE) / 100) * frame[side]
@@ -70,8 +75,8 @@ export function heldInFormat(
     ...(!broken && lines),
     responsive: {
       ...held,
-      marginX: marginOf(held.marginX, 'width'),
-      marginY: marginOf(held.marginY, 'height'),
+      marginX: marginOf(held.marginX, 'width', held.anchorX),
+      marginY: marginOf(held.marginY, 'height', held.anchorY),
     },
   }
 }
