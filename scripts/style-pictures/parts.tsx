@@ -1,3 +1,4 @@
+import type { SVGProps } from 'react'
 import { shadeColor } from './color'
 import { type Drawing, HEIGHT, times, WIDTH } from './types'
 
@@ -19,6 +20,9 @@ export function Ground({ drawing: { id, ground }, from, to }: GroundProps) {
     </>
   )
 }
+
+/** What is drawn with a pen: its inside stays empty. */
+export const Line = (props: SVGProps<SVGPathElement>) => <path fill="none" {...props} />
 
 interface PersonProps {
   x: number

@@ -1,5 +1,5 @@
 import { shadeColor as shade } from '../color'
-import { Cloud, Ground, Person } from '../parts'
+import { Cloud, Ground, Line, Person } from '../parts'
 import { HEIGHT, type Scene, times, WIDTH } from '../types'
 
 const wildlife: Scene = (drawing) => {
@@ -12,12 +12,7 @@ const wildlife: Scene = (drawing) => {
       <path d="M0 56Q30 38 66 50T160 44V90H0Z" fill={shade(main, 0.35)} />
       <path d="M0 66Q44 50 88 62T160 58V90H0Z" fill={shade(main, 0.05)} />
       <path d="M0 78Q50 64 100 74T160 72V90H0Z" fill={shade(main, -0.4)} />
-      <path
-        d="M134 72Q136 52 132 40M135 56 143 46M134 50 127 43"
-        stroke={dark}
-        strokeWidth="1.800"
-        fill="none"
-      />
+      <Line d="M134 72Q136 52 132 40M135 56 143 46M134 50 127 43" stroke={dark} strokeWidth="1.800" />
       {[
         [132, 34, 10],
         [142, 41, 8],
@@ -28,9 +23,8 @@ const wildlife: Scene = (drawing) => {
       ))}
       <g fill={dark} transform="translate(52 73)">
         <path d="M-15-13Q-6-17 5-15L9-24Q10-28 14-28L18-26 19-24 14-22 11-12Q11-8 8-7L8 2H6L5-6-8-6-10 3H-12L-12-6Q-16-8-15-13Z" />
-        <path
+        <Line
           d="M12-28Q6-34 8-42M9-36 4-39M14-28Q19-34 17-42M17-36 22-39M8-40 5-43M17-40 20-43"
-          fill="none"
           stroke={dark}
           strokeWidth="1.100"
         />
@@ -58,11 +52,10 @@ const landscape: Scene = (drawing) => {
 const desert: Scene = (drawing) => {
   const { ground, accent, main } = drawing
   const cactus = (x: number, y: number, size: number) => (
-    <path
+    <Line
       key={x}
       transform={`translate(${x} ${y}) scale(${size})`}
       d="M0 0V-24M0-10H-7V-17M0-13H7V-21"
-      fill="none"
       stroke="#2f6b46"
       strokeWidth="4"
       strokeLinecap="round"
@@ -182,14 +175,14 @@ const bamboo: Scene = ({ ground, accent, main, random }) => {
         [44, 8, 36],
         [44, 8, 4],
       ].map(([x, y, turn]) => leaf(x!, y!, turn!, 1.1))}
-      <path d="M46 30Q78 24 108 33" fill="none" stroke={main} strokeWidth="1.200" />
+      <Line d="M46 30Q78 24 108 33" stroke={main} strokeWidth="1.200" />
       <g fill={main}>
         <path d="M84 29Q82 20 90 18 98 16 102 23L112 29 101 29Q94 33 84 29Z" />
         <path d="M84.500 21 80 22.500 84.500 23.500Z" />
         <circle cx="88.500" cy="21" r="0.900" fill={ground} />
       </g>
       <rect x="136" y="66" width="12" height="12" rx="1.400" fill={accent} />
-      <path d="M139 69H145V72H139V75H145" fill="none" stroke={ground} strokeWidth="1.100" />
+      <Line d="M139 69H145V72H139V75H145" stroke={ground} strokeWidth="1.100" />
     </>
   )
 }
@@ -202,8 +195,8 @@ const owl: Scene = (drawing) => {
       <circle cx="112" cy="30" r="19" fill={shade(accent, 0.35)} />
       <circle cx="106" cy="25" r="3" fill={accent} opacity="0.35" />
       <circle cx="118" cy="35" r="4" fill={accent} opacity="0.3" />
-      <path d="M0 74Q50 62 100 70T160 62" fill="none" stroke={main} strokeWidth="5" />
-      <path d="M104 70Q120 56 128 42M40 68Q30 54 16 50" fill="none" stroke={main} strokeWidth="2.400" />
+      <Line d="M0 74Q50 62 100 70T160 62" stroke={main} strokeWidth="5" />
+      <Line d="M104 70Q120 56 128 42M40 68Q30 54 16 50" stroke={main} strokeWidth="2.400" />
       {times(9, (n) => (
         <ellipse
           key={n}
@@ -220,10 +213,9 @@ const owl: Scene = (drawing) => {
       <path d="M62 44Q73 36 84 44 86 58 73 65 60 58 62 44Z" fill={shade(main, 0.45)} />
       {times(3, (row) =>
         times(4 - (row % 2), (n) => (
-          <path
+          <Line
             key={`${row}${n}`}
             d={`M${64 + n * 5 + (row % 2) * 2.5} ${47 + row * 5}q2.500 3 5 0`}
-            fill="none"
             stroke={main}
             strokeWidth="0.800"
           />
@@ -252,7 +244,7 @@ const garden: Scene = (drawing) => {
       <ellipse cx="84" cy="74" rx="74" ry="19" fill={shade(main, 0.62)} />
       <ellipse cx="92" cy="78" rx="46" ry="8" fill="#fff" opacity="0.25" />
       <path d="M40 62Q80 26 124 60L118 62Q80 38 47 65Z" fill={shade(accent, -0.15)} />
-      <path d="M40 54Q80 18 124 52" fill="none" stroke={shade(accent, -0.35)} strokeWidth="1.800" />
+      <Line d="M40 54Q80 18 124 52" stroke={shade(accent, -0.35)} strokeWidth="1.800" />
       {times(7, (n) => (
         <path
           key={n}
@@ -279,10 +271,9 @@ const garden: Scene = (drawing) => {
         />
       ))}
       {times(15, (n) => (
-        <path
+        <Line
           key={n}
           d={`M${96 + n * 5} -2q${random() * 6 - 3} 14 ${random() * 8 - 4} ${14 + random() * 26}`}
-          fill="none"
           stroke={n % 3 ? shade(main, -0.25) : accent}
           strokeWidth="1.700"
           strokeLinecap="round"
@@ -314,13 +305,7 @@ const wave: Scene = (drawing) => {
         fill={main}
       />
       <path d="M0 66Q22 20 56 18 40 26 40 46 42 70 72 76L0 90Z" fill={shade(main, 0.32)} />
-      <path
-        d="M14 78Q20 40 42 28M4 82Q8 56 20 44"
-        fill="none"
-        stroke={accent}
-        strokeWidth="1.500"
-        opacity="0.8"
-      />
+      <Line d="M14 78Q20 40 42 28M4 82Q8 56 20 44" stroke={accent} strokeWidth="1.500" opacity="0.8" />
       {times(17, (n) => {
         const angle = -2.5 + n * 0.19
         const [x, y] = [62 + 27 * Math.cos(angle), 32 + 24 * Math.sin(angle)]
@@ -353,7 +338,7 @@ const wave: Scene = (drawing) => {
         <circle key={x} cx={x} cy="75" r="2" fill={shade(main, -0.5)} />
       ))}
       <path d="M0 84Q30 76 60 84T120 84 160 82V90H0Z" fill={shade(main, -0.25)} />
-      <path d="M0 84Q30 76 60 84T120 84 160 82" fill="none" stroke={accent} strokeWidth="1.300" />
+      <Line d="M0 84Q30 76 60 84T120 84 160 82" stroke={accent} strokeWidth="1.300" />
     </>
   )
 }

@@ -1,5 +1,5 @@
 import { shadeColor as shade } from '../color'
-import { Ground, Person } from '../parts'
+import { Ground, Line, Person } from '../parts'
 import { HEIGHT, points, type Scene, times, WIDTH } from '../types'
 
 const portrait: Scene = (drawing) => {
@@ -23,12 +23,7 @@ const portrait: Scene = (drawing) => {
         fill={dark}
       />
       <path d="M56 34Q52 14 73 12 93 13 90 33 86 22 74 22 61 22 56 34Z" fill={shade(main, -0.85)} />
-      <path
-        d="M89 33Q89 45 82 53L82.500 60Q100 65 105 84"
-        fill="none"
-        stroke={shade(accent, 0.55)}
-        strokeWidth="0.9"
-      />
+      <Line d="M89 33Q89 45 82 53L82.500 60Q100 65 105 84" stroke={shade(accent, 0.55)} strokeWidth="0.9" />
     </>
   )
 }
@@ -69,7 +64,7 @@ const street: Scene = (drawing) => {
       <polygon points={points([0, 62], [160, 62], [160, 90], [0, 90])} fill={shade(main, -0.62)} />
       <polygon points={points([70, 62], [90, 62], [124, 90], [36, 90])} fill={shade(main, -0.5)} />
       <ellipse cx="118" cy="80" rx="17" ry="3.500" fill={accent} opacity="0.35" />
-      <path d="M118 80V34Q118 29 112 29" fill="none" stroke={shade(main, -0.85)} strokeWidth="1.5" />
+      <Line d="M118 80V34Q118 29 112 29" stroke={shade(main, -0.85)} strokeWidth="1.5" />
       <circle cx="111" cy="30.500" r="2.600" fill={shade(accent, 0.6)} />
       <Person x={52} y={82} size={24} fill={shade(main, -0.88)} />
       <Person x={62} y={80} size={22} fill={shade(main, -0.82)} />
@@ -92,7 +87,7 @@ const detective: Scene = (drawing) => {
       </linearGradient>
       <polygon points={points([84, 15], [90, 15], [116, 78], [54, 78])} fill={`url(#${id('cone')})`} />
       <ellipse cx="85" cy="78" rx="31" ry="5" fill={accent} opacity="0.5" />
-      <path d="M104 82V12H87V15" fill="none" stroke={dark} strokeWidth="1.600" />
+      <Line d="M104 82V12H87V15" stroke={dark} strokeWidth="1.600" />
       <polygon points={points([80, 78], [87, 78], [30, 90], [4, 90])} fill="#000" opacity="0.55" />
       <g fill={dark}>
         <ellipse cx="83" cy="36.500" rx="9" ry="1.800" />
@@ -100,7 +95,7 @@ const detective: Scene = (drawing) => {
         <path d="M79 37H87V42L92 46 93 62 90 63 90 72 87 78H84L83 66 82 78H78.500L76 72 76 63 73 62 74 46 79 42Z" />
       </g>
       <circle cx="90" cy="41" r="0.800" fill="#ff8a4a" />
-      <path d="M91 40Q95 34 92 29T96 20" fill="none" stroke="#fff" strokeWidth="0.700" opacity="0.45" />
+      <Line d="M91 40Q95 34 92 29T96 20" stroke="#fff" strokeWidth="0.700" opacity="0.45" />
     </>
   )
 }
@@ -116,12 +111,7 @@ const animeface: Scene = (drawing) => {
       <ellipse cx={x} cy="51.500" rx="2.800" ry="4.500" fill={shade(accent, -0.75)} />
       <circle cx={x - 1.6} cy="46.500" r="1.900" fill="#fff" />
       <circle cx={x + 1.6} cy="54" r="1" fill="#fff" />
-      <path
-        d={`M${x - 7} 45Q${x} 38 ${x + 7} 45`}
-        fill="none"
-        stroke={shade(hair, -0.6)}
-        strokeWidth="1.600"
-      />
+      <Line d={`M${x - 7} 45Q${x} 38 ${x + 7} 45`} stroke={shade(hair, -0.6)} strokeWidth="1.600" />
     </g>
   )
   return (
@@ -145,7 +135,7 @@ const animeface: Scene = (drawing) => {
       {eye(92)}
       <ellipse cx="60" cy="60" rx="4" ry="2" fill="#ff8fa0" opacity="0.6" />
       <ellipse cx="100" cy="60" rx="4" ry="2" fill="#ff8fa0" opacity="0.6" />
-      <path d="M76 65Q80 69 84 65" fill="none" stroke="#a8483f" strokeWidth="1.200" />
+      <Line d="M76 65Q80 69 84 65" stroke="#a8483f" strokeWidth="1.200" />
     </>
   )
 }

@@ -1,5 +1,5 @@
 import { shadeColor as shade } from '../color'
-import { Cloud, Cog, Ground } from '../parts'
+import { Cloud, Cog, Ground, Line } from '../parts'
 import { HEIGHT, points, type Scene, times, WIDTH } from '../types'
 
 const skyline: Scene = (drawing) => {
@@ -115,18 +115,12 @@ const airship: Scene = (drawing) => {
       <path d="M0 78H18V70H26V78H40V66L46 60 52 66V78H74V72H88V78H160V90H0Z" fill={shade(main, -0.2)} />
       <path d="M30 70V58M78 72V62" stroke={shade(main, -0.2)} strokeWidth="3" />
       <path d="M24 34Q36 14 74 14 112 14 124 34 112 54 74 54 36 54 24 34Z" fill={main} />
-      <path
-        d="M24 34Q38 22 74 22 110 22 124 34"
-        fill="none"
-        stroke={shade(accent, 0.35)}
-        strokeWidth="1.300"
-      />
-      <path d="M30 44Q46 52 74 52 102 52 118 44" fill="none" stroke={shade(main, -0.4)} strokeWidth="1" />
+      <Line d="M24 34Q38 22 74 22 110 22 124 34" stroke={shade(accent, 0.35)} strokeWidth="1.300" />
+      <Line d="M30 44Q46 52 74 52 102 52 118 44" stroke={shade(main, -0.4)} strokeWidth="1" />
       {[46, 60, 74, 88, 102].map((x) => (
-        <path
+        <Line
           key={x}
           d={`M${x} 15Q${x + (x - 74) * 0.25} 34 ${x} 53`}
-          fill="none"
           stroke={shade(main, -0.35)}
           strokeWidth="0.900"
         />

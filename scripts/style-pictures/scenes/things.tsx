@@ -1,5 +1,5 @@
 import { shadeColor as shade } from '../color'
-import { Cog, Ground } from '../parts'
+import { Cog, Ground, Line } from '../parts'
 import { HEIGHT, points, type Scene, times, WIDTH } from '../types'
 
 const product: Scene = (drawing) => {
@@ -65,9 +65,8 @@ const chart: Scene = ({ ground, accent, main }) => {
         strokeLinejoin="round"
       />
       <circle cx="134" cy="62" r="14" fill={accent} />
-      <path
+      <Line
         d="M127.500 62 132.500 67 141 57"
-        fill="none"
         stroke="#fff"
         strokeWidth="3"
         strokeLinecap="round"
@@ -98,14 +97,7 @@ const tvset: Scene = (drawing) => {
           opacity={0.2 + random() * 0.7}
         />
       ))}
-      <path
-        d="M46 30Q52 27 62 28"
-        stroke="#fff"
-        strokeWidth="1.600"
-        opacity="0.6"
-        fill="none"
-        strokeLinecap="round"
-      />
+      <Line d="M46 30Q52 27 62 28" stroke="#fff" strokeWidth="1.600" opacity="0.6" strokeLinecap="round" />
       <circle cx="108" cy="32" r="5" fill={shade(main, 0.35)} />
       <circle cx="108" cy="46" r="5" fill={shade(main, 0.35)} />
       <path d="M108 28V32M105 46H108" stroke={ground} strokeWidth="1.300" />
@@ -127,28 +119,21 @@ const stilllife: Scene = (drawing) => {
     <>
       <Ground drawing={drawing} from={shade(ground, -0.15)} to={shade(ground, 0.18)} />
       <path d="M110 0H160V60Q136 50 120 62 126 30 110 0Z" fill={main} opacity="0.6" />
-      <path
+      <Line
         d="M122 0Q134 30 126 58M140 0Q146 30 142 54"
         stroke={shade(main, -0.45)}
         strokeWidth="1.500"
-        fill="none"
         opacity="0.7"
       />
       <path d="M0 60H160V90H0Z" fill={shade(main, -0.45)} />
       <path d="M16 60Q60 56 116 60L106 78Q62 70 28 80Z" fill="#f3e8d0" />
-      <path d="M40 60Q46 70 42 76M84 59Q82 66 88 73" stroke="#b8a888" strokeWidth="0.900" fill="none" />
+      <Line d="M40 60Q46 70 42 76M84 59Q82 66 88 73" stroke="#b8a888" strokeWidth="0.900" />
       <path
         d="M56 62Q40 58 42 42 44 33 52 31L51 21H67L66 31Q74 33 76 42 78 58 62 62Z"
         fill={shade(accent, -0.05)}
       />
-      <path
-        d="M47 40Q50 34 55 33"
-        stroke={shade(accent, 0.6)}
-        strokeWidth="2"
-        fill="none"
-        strokeLinecap="round"
-      />
-      <path d="M59 22Q54 8 44 6M59 22Q62 6 74 4M59 22V4" stroke="#4d6b3a" strokeWidth="1.300" fill="none" />
+      <Line d="M47 40Q50 34 55 33" stroke={shade(accent, 0.6)} strokeWidth="2" strokeLinecap="round" />
+      <Line d="M59 22Q54 8 44 6M59 22Q62 6 74 4M59 22V4" stroke="#4d6b3a" strokeWidth="1.300" />
       {[
         [44, 6],
         [74, 4],
@@ -166,7 +151,7 @@ const stilllife: Scene = (drawing) => {
       ))}
       <circle cx="88" cy="61" r="9" fill="#c8502f" />
       <circle cx="85" cy="58" r="3" fill="#e98a5b" />
-      <path d="M88 52Q89 48 92 47" stroke="#4a3420" strokeWidth="1.200" fill="none" />
+      <Line d="M88 52Q89 48 92 47" stroke="#4a3420" strokeWidth="1.200" />
       <circle cx="104" cy="64" r="8" fill="#d9a23a" />
       <path d="M30 70Q24 56 32 52 42 56 40 70Z" fill="#8ba24a" />
       {times(7, (n) => (
@@ -230,7 +215,7 @@ const laptop: Scene = ({ ground, accent, main }) => (
       stroke={accent}
       strokeWidth="1.800"
     />
-    <path d="M140 53Q138 50 140 47M144 53Q142 50 144 47" stroke={accent} strokeWidth="1.200" fill="none" />
+    <Line d="M140 53Q138 50 140 47M144 53Q142 50 144 47" stroke={accent} strokeWidth="1.200" />
     <path d="M10 62H26L24 75H12Z" fill="#fff" stroke={main} strokeWidth="1.800" />
     <path
       d="M18 62V44M18 54Q8 52 8 42 16 44 18 54ZM18 50Q28 46 28 36 19 38 18 50Z"
@@ -264,7 +249,7 @@ const gear: Scene = ({ ground, accent, main }) => (
     <text x="56" y="84" textAnchor="middle" fontSize="6" fontFamily="monospace" fill={main}>
       44
     </text>
-    <path d="M120 43 138 26H152" stroke={accent} strokeWidth="0.500" fill="none" />
+    <Line d="M120 43 138 26H152" stroke={accent} strokeWidth="0.500" />
     <rect x="122" y="74" width="34" height="12" fill="none" stroke={main} strokeWidth="0.600" />
     <path d="M122 80H156M138 74V86" stroke={main} strokeWidth="0.400" />
   </>

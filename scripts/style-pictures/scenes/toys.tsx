@@ -1,5 +1,5 @@
 import { shadeColor as shade } from '../color'
-import { Cloud, Ground } from '../parts'
+import { Cloud, Ground, Line } from '../parts'
 import { HEIGHT, type Scene, times, WIDTH } from '../types'
 
 const mascot: Scene = ({ ground, accent, main }) => (
@@ -21,8 +21,8 @@ const mascot: Scene = ({ ground, accent, main }) => (
       <path d="M100 30Q106 14 104 9 97 10 92 30Z" fill={accent} stroke="none" />
       <ellipse cx="66" cy="83" rx="9" ry="5" fill={shade(main, -0.2)} />
       <ellipse cx="94" cy="83" rx="9" ry="5" fill={shade(main, -0.2)} />
-      <path d="M50 58Q38 52 36 42" fill="none" strokeWidth="6" />
-      <path d="M50 58Q38 52 36 42" fill="none" stroke={main} strokeWidth="3" />
+      <Line d="M50 58Q38 52 36 42" strokeWidth="6" />
+      <Line d="M50 58Q38 52 36 42" stroke={main} strokeWidth="3" />
       <circle cx="80" cy="56" r="30" fill={main} />
       <ellipse cx="80" cy="68" rx="18" ry="14" fill={shade(main, 0.6)} stroke="none" />
       <ellipse cx="70" cy="46" rx="8" ry="10" fill="#fff" />
@@ -82,13 +82,7 @@ const dino: Scene = (drawing) => {
       <circle cx="116" cy="19" r="5" fill="#fff" />
       <circle cx="117.500" cy="19.500" r="2.900" fill="#1c1a22" />
       <circle cx="118.500" cy="18.300" r="1" fill="#fff" />
-      <path
-        d="M120 28Q128 29 133 24"
-        fill="none"
-        stroke={shade(main, -0.6)}
-        strokeWidth="1.300"
-        strokeLinecap="round"
-      />
+      <Line d="M120 28Q128 29 133 24" stroke={shade(main, -0.6)} strokeWidth="1.300" strokeLinecap="round" />
       <circle cx="131" cy="18" r="0.900" fill={shade(main, -0.6)} />
       <ellipse cx="110" cy="27" rx="3.500" ry="2" fill="#ff8a7a" opacity="0.6" />
       {[
@@ -143,7 +137,7 @@ const minifig: Scene = ({ ground, accent, main }) => (
     </g>
     <circle cx="75" cy="21" r="1.900" fill="#1b1b1b" />
     <circle cx="85" cy="21" r="1.900" fill="#1b1b1b" />
-    <path d="M73 26Q80 32 87 26" fill="none" stroke="#1b1b1b" strokeWidth="1.300" strokeLinecap="round" />
+    <Line d="M73 26Q80 32 87 26" stroke="#1b1b1b" strokeWidth="1.300" strokeLinecap="round" />
     <path d="M72 44H88V56H72Z" fill="#fff" opacity="0.9" />
     <path d="M80 45.500 82 49.500H86L83 52 84 56 80 53.500 76 56 77 52 74 49.500H78Z" fill={accent} />
   </>
