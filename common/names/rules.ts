@@ -1,5 +1,3 @@
-type NameCheck = { valid: true } | { valid: false; error: string }
-
 /** A deleted project whose folder could not be removed carries this and the time in its name. */
 export const DELETED_SUFFIX = '.__pending_delete_'
 export const DELETED_NAME = /\.__pending_delete_\d+$/
@@ -18,7 +16,7 @@ const RULES: { broken(name: string): boolean; error: string }[] = [
   { broken: (name) => name.includes('__pending_delete_'), error: 'Dieser Projektname ist reserviert' },
 ]
 
-export function validateProjectName(name: string | null | undefined): NameCheck {
+export function validateProjectName(name: string | null | undefined) {
   const broken = RULES.find((rule) => rule.broken(name ?? ''))
   return broken ? { valid: false, error: broken.error } : { valid: true }
 }

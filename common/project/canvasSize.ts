@@ -1,11 +1,6 @@
 import type { EditorState } from './editorState'
 
-interface Size {
-  width: number
-  height: number
-}
-
-const sizeIn = (place?: { width?: unknown; height?: unknown } | null): Size | null => {
+const sizeIn = (place?: { width?: unknown; height?: unknown } | null) => {
   const [width, height] = [Number(place?.width), Number(place?.height)]
   return width > 0 && height > 0 ? { width, height } : null
 }
@@ -15,6 +10,6 @@ export const canvasOf = ({
   canvasSettings,
   canvasWidth,
   canvasHeight,
-}: Partial<Pick<EditorState, 'canvasSettings' | 'canvasWidth' | 'canvasHeight'>>): Size =>
+}: Partial<Pick<EditorState, 'canvasSettings' | 'canvasWidth' | 'canvasHeight'>>) =>
   sizeIn(canvasSettings) ??
   sizeIn({ width: canvasWidth, height: canvasHeight }) ?? { width: 1920, height: 1080 }

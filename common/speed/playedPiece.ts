@@ -3,11 +3,6 @@ import { isRemapped, type TimelineClip } from '@/common/project'
 import { clipTimeToSourceTime, sourceRangeOf } from './speed'
 import type { SpeedTimeMap } from './timeMap'
 
-interface Piece {
-  in: number
-  out: number
-}
-
 /** What a clip plays of its source between two times after its start, in source seconds. */
 export function playedBetween(
   clip: TimelineClip,
@@ -15,7 +10,7 @@ export function playedBetween(
   to: number,
   length?: number,
   map?: SpeedTimeMap,
-): Piece {
+) {
   const keyframes = isRemapped(clip) ? clip.timeRemap.keyframes : []
   const turns = keyframes.map(({ time }) => time).filter((time) => time > from && time < to)
   const places = [from, ...turns, to].map((time) =>
@@ -28,7 +23,7 @@ export function playedBetween(
  * The piece of its source that a clip plays, whatever the way through it. Once a time remap is switched on, the in and
  * out points mean the whole range that this may reach.
  */
-export function playedPiece(clip: TimelineClip): Piece {
+export function playedPiece(clip: TimelineClip) {
   const range = sourceRangeOf(clip)
   if (!isRemapped(clip)) return range
   const played = playedBetween(clip, 0, clip.duration)

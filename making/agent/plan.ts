@@ -106,8 +106,6 @@ export async function buildPlan({
   }
 }
 
-type Applied = { ok: true; applied: number } | { ok: false; error: string; stale?: true }
-
 /** Makes the calls of a plan anew, on a copy of the film as it is now; tells what no longer fits. */
 async function redo(plan: AgentPlan, film: OpenProject): Promise<{ copy: ShadowProject; misfits: string[] }> {
   const copy = createShadow(film)
@@ -136,7 +134,7 @@ async function redo(plan: AgentPlan, film: OpenProject): Promise<{ copy: ShadowP
 const MOST_TRIES = 5
 
 /** Makes all changes of a plan as one step, in the composition that it was made for, or none of them. */
-export async function applyPlan(plan: AgentPlan, project: OpenProject): Promise<Applied> {
+export async function applyPlan(plan: AgentPlan, project: OpenProject) {
   if (!plan.calls?.length) return { ok: false, error: 'Der Plan enthält keine Änderungen.' }
   const film = compositionOf(project, plan.compositionId)
   try {

@@ -2,14 +2,9 @@ import type { FoundPhoto } from './archive'
 import { lookupCommons } from './commons'
 import type { LookedUpEntity } from './entities/terms'
 import type { FetchBytes } from './fetch'
-import { type LoadedPhoto, loadPhoto } from './photo'
+import { loadPhoto } from './photo'
 import { isFood, lookupOpenFoodFacts } from './products'
 import { lookupWikipedia } from './wikipedia'
-
-type SubjectLookup = { description: string } & (
-  | LoadedPhoto
-  | { reference: null; source: null; url: null; credit: '' }
-)
 
 /** People are drawn as the script describes them; photos are for things and places. */
 export const usesWebLookup = ({ kind }: Pick<LookedUpEntity, 'kind'>) => kind !== 'character'
@@ -18,7 +13,7 @@ export const usesWebLookup = ({ kind }: Pick<LookedUpEntity, 'kind'>) => kind !=
 export async function lookupSubject(
   entity: LookedUpEntity,
   { fetchBytes, language = 'en' }: { fetchBytes: FetchBytes | null; language?: string },
-): Promise<SubjectLookup | null> {
+) {
   const name = entity.name?.trim()
   if (!entity.real || !name || !usesWebLookup(entity) || !fetchBytes) return null
   const page = await lookupWikipedia(name, { fetchBytes, language }).catch(() => null)

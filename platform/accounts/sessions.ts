@@ -3,12 +3,6 @@ import { type Account, ProtocolError } from './records'
 
 const TOKEN_SECONDS = 3600
 
-interface Tokens {
-  idToken: string
-  refreshToken: string
-  expiresIn: string
-}
-
 const encode = (value: unknown) => Buffer.from(JSON.stringify(value)).toString('base64url')
 
 /** Signs people in for this run of the application: with it end all its tokens. */
@@ -38,7 +32,7 @@ export function createSessions(projectId: string, now: () => number, secret: Uin
   }
 
   return {
-    open(account: Account): Tokens {
+    open(account: Account) {
       const refreshToken = randomBytes(32).toString('base64url')
       refreshTokens.set(refreshToken, account.id)
       return { idToken: idTokenFor(account), refreshToken, expiresIn: String(TOKEN_SECONDS) }

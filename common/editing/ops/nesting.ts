@@ -84,16 +84,8 @@ export const isMoved = ({ props, keyframes }: TimelineClip): boolean =>
     (name) => (props?.[name] ?? UNMOVED[name]) !== UNMOVED[name] || keyframes?.[name]?.length,
   )
 
-interface Link {
-  taker: TimelineClip
-  giver: TimelineClip
-}
-
 /** A clip beside these that goes by the place or a setting of one of them, which something else is to stand for. */
-export function ledOutside(
-  { tracks }: Pick<EditorState, 'tracks'>,
-  clips: readonly TimelineClip[],
-): Link | undefined {
+export function ledOutside({ tracks }: Pick<EditorState, 'tracks'>, clips: readonly TimelineClip[]) {
   const givers = new Map(clips.map((clip) => [clip.id, clip]))
   for (const taker of tracks.flatMap((track) => track.clips)) {
     if (givers.has(taker.id)) continue
@@ -114,10 +106,7 @@ export function ledOutside(
  * Of clips that become a composition, one that has something from a clip that stays, or leads one: neither reaches the
  * other then.
  */
-export function giverOutside(
-  state: Pick<EditorState, 'tracks'>,
-  clips: readonly TimelineClip[],
-): Link | undefined {
+export function giverOutside(state: Pick<EditorState, 'tracks'>, clips: readonly TimelineClip[]) {
   const ids = new Set(clips.map(({ id }) => id))
   const { inside } = tiesOf([clips])
   for (const taker of clips)

@@ -5,11 +5,6 @@ import type { ParsedToolCall } from '../types'
 import { parseToolArguments } from './arguments'
 import { newToolCallId } from './ids'
 
-interface ReadReply {
-  calls: ParsedToolCall[]
-  text: string
-}
-
 /** Calls as the server took them out of the answer; entries without a name are none. */
 const normalizeNativeToolCalls = (list: readonly unknown[]): ParsedToolCall[] =>
   list.filter(isRecord).flatMap((entry) => {
@@ -43,7 +38,7 @@ const withoutFence = (text: string) =>
     .replace(/(?:\r?\n)?```$/, '')
     .trim()
 
-function parseTextToolCalls(text: unknown): ReadReply {
+function parseTextToolCalls(text: unknown) {
   if (typeof text !== 'string' || !text) return { calls: [], text: '' }
   const blocks = [...text.matchAll(BLOCK)]
   if (blocks.length > 0) {
@@ -57,10 +52,7 @@ function parseTextToolCalls(text: unknown): ReadReply {
 }
 
 /** The calls of an answer; those that the server read win over what stands in the text. */
-export function parseModelReply({
-  toolCalls,
-  fullText,
-}: Pick<ModelCallSuccess, 'toolCalls' | 'fullText'>): ReadReply {
+export function parseModelReply({ toolCalls, fullText }: Pick<ModelCallSuccess, 'toolCalls' | 'fullText'>) {
   const calls = Array.isArray(toolCalls) ? normalizeNativeToolCalls(toolCalls) : []
   if (calls.length > 0) return { calls, text: typeof fullText === 'string' ? fullText : '' }
   return parseTextToolCalls(fullText)

@@ -94,18 +94,13 @@ interface Execution extends Meant {
   times?: ReplyTimes
 }
 
-interface Executed {
-  result: AgentToolResult
-  hasChanged: boolean
-}
-
-const only = (result: AgentToolResult): Executed => ({ result, hasChanged: false })
+const only = (result: AgentToolResult) => ({ result, hasChanged: false })
 
 /** Runs one built-in call: its changes are tried out first, then all of them are made or none. */
 export async function executeToolCall(
   call: Pick<ParsedToolCall, 'id' | 'name' | 'input'>,
   { project, check, step, places, times, ids = generateId('call'), timeNow }: Execution,
-): Promise<Executed> {
+) {
   const tool = agentTool(call.name)
   if (!tool) return only({ ok: false, error: `unknown tool: ${call.name}` })
   const collected: EditorAction[] = []

@@ -47,11 +47,6 @@ async function newAnalysis(reference: Reference, readers: Readers, on: Listening
   return null
 }
 
-interface Told {
-  story: ReferenceStory | null
-  captions?: Remembered['captions']
-}
-
 /** Who and what is in a film; without an answer the new one follows only its look. */
 async function toldBy(
   { record }: AnalysedReference,
@@ -59,7 +54,7 @@ async function toldBy(
   { sourcePath }: Reference,
   readers: Readers,
   on: Listening,
-): Promise<Told> {
+) {
   const { ask } = readers
   let captions = known
   try {
@@ -128,7 +123,7 @@ export async function resolveReferenceStyle(
     digest = film.record.source?.sha256
     known = await recall(digest)
   }
-  const { story, captions }: Told =
+  const { story, captions } =
     film && !isImage ? await toldBy(film, known.captions, reference, readers, on) : { story: null }
 
   const engine = readAnalysisEngine()

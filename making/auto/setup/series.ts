@@ -56,11 +56,6 @@ export const goesOnAfter = (run: AutoVideoManifest): boolean =>
 /** Before the id of a folder's series. */
 export const OF_FOLDER = 'folder-'
 
-interface Choice {
-  series: SeriesBible
-  chosenBy: 'folder' | 'order' | 'reference' | 'title' | 'newest' | null
-}
-
 export const referenceName = ({ reference }: AutoVideoManifest['brief']): string => {
   const name = (reference as { name?: string } | null)?.name ?? ''
   return name.replace(/\.[a-z0-9]+$/i, '')
@@ -104,7 +99,7 @@ const ideaOf = ({ prompt, reading }: AutoVideoManifest['brief']) =>
   (reading?.about || prompt).slice(0, PREMISE_LETTERS)
 
 /** The series of a folder: one folder, one series. */
-async function ofFolder(run: AutoVideoManifest, deps: Files): Promise<Choice> {
+async function ofFolder(run: AutoVideoManifest, deps: Files) {
   const seriesId = seriesIdOf(run.brief.projectFolder!)
   const known =
     (await load(deps, seriesId)) ?? createSeriesBible({ id: seriesId, premise: ideaOf(run.brief) })
@@ -138,7 +133,7 @@ async function madeAfter(film: string, deps: Files): Promise<SeriesBible | null>
 }
 
 /** The series that was chosen, the one that the request goes on with, or a new one. */
-async function ofRequest(run: AutoVideoManifest, deps: Files): Promise<Choice> {
+async function ofRequest(run: AutoVideoManifest, deps: Files) {
   const { brief, referenceStyle } = run
   const ordered = await load(deps, brief.seriesId ?? '')
   if (ordered) return { series: ordered, chosenBy: 'order' }

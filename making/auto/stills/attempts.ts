@@ -2,7 +2,6 @@ import type { Picture } from '@/common/media'
 import type { PlannedShot } from '@/making/script'
 import { loadReferenceImage } from '../manifest'
 import { readShot } from '../prompts/seen'
-import type { StartPicture } from '../records'
 import { BLANK, shotExpectation } from '../sheets'
 import { type DrawnStill, drawShotStill } from './draw'
 import { memoryAfterClip, memoryOf } from './seen'
@@ -66,14 +65,12 @@ function isAboutSame(one: PlannedShot, other: PlannedShot | null, { ctl }: Still
   return Boolean(first) && first === second
 }
 
-type LateStill = DrawnStill & Pick<StartPicture, 'fromPreviousClip' | 'fromRoom'>
-
 /** Draws the first picture of a shot right before its clip, so that nobody jumps back to where they were. */
 export async function drawStartFrameFromPrevious(
   shot: PlannedShot,
   lastFrame: Picture | null,
   work: StillWork,
-): Promise<LateStill | null> {
+) {
   const before = shotBefore(shot, work)
   const isSame = isAboutSame(shot, before, work)
   const memory = await memoryAfterClip(shot, lastFrame, { isCut: !(isSame && lastFrame) }, work)

@@ -1,6 +1,6 @@
 import { clamp } from '@/common/basics'
 import { pollJob } from './pollJob'
-import { bodyText, cloudService, inMemory, type MediaResult } from './service'
+import { bodyText, cloudService, inMemory } from './service'
 
 const ORIGIN = 'https://api.bfl.ai'
 
@@ -50,9 +50,7 @@ const REFUSALS: Readonly<Record<number, string>> = {
   403: 'BFL API-Key ungueltig oder abgelaufen. Pruefe deinen Key in Settings → API-Schluessel',
 }
 
-type Picture = MediaResult & { seed: number | null }
-
-export async function generateImage(prompt: string, options: FluxOptions = {}): Promise<Picture> {
+export async function generateImage(prompt: string, options: FluxOptions = {}) {
   bfl.requireKey()
   const { model = 'flux-pro-1.1', aspectRatio, seed } = options
   const width = side(options.width)
@@ -76,7 +74,7 @@ export async function generateImage(prompt: string, options: FluxOptions = {}): 
 }
 
 /** Waits for a picture that was ordered before. */
-export async function resume(job: object): Promise<Picture> {
+export async function resume(job: object) {
   return pollJob({
     everyMs: POLL_MS,
     looks: TIMEOUT_MS / POLL_MS,

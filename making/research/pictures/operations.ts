@@ -11,22 +11,17 @@ const LOOKED_AT = 1280
 const SHOWN = 1920
 const FRAME = 640
 
-interface PictureFile {
-  file: Blob
-  dataUrl: string
-}
-
 async function fetched(address: string, fetchBytes: FetchBytes | null) {
   const answer = (await fetchBytes?.(address)) ?? { ok: false as const, error: '' }
   if (!answer.ok) throw new Error(answer.error || 'Bild nicht ladbar')
   return answer
 }
 
-async function asFile(bytes: Uint8Array<ArrayBuffer>, type: string): Promise<PictureFile> {
+async function asFile(bytes: Uint8Array<ArrayBuffer>, type: string) {
   return { file: new Blob([bytes], { type }), dataUrl: (await bytesToReference(bytes, type)).dataUrl }
 }
 
-async function pixelsOf(address: string, fetchBytes: FetchBytes | null): Promise<PictureFile> {
+async function pixelsOf(address: string, fetchBytes: FetchBytes | null) {
   // Such an address is decoded without any request.
   const isHere = address.startsWith('data:')
   const source = isHere ? address : (commonsPngFor(address) ?? address)

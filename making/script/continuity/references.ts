@@ -16,22 +16,13 @@ export function isWideFraming(shot: Partial<Shot> & { size?: string }, picture?:
   return sizeClassOf(picture?.size || shot.size) === 'wide'
 }
 
-interface EarlierPicture {
-  picture: PictureRecord
-  of: Shot
-}
-
 /** The shots before one, the latest first; all of them for one that isn't in the film. */
 const before = (shot: Shot, ordered: readonly Shot[]): Shot[] => {
   const at = ordered.findIndex(({ id }) => id === shot.id)
   return ordered.slice(0, at < 0 ? ordered.length : at).reverse()
 }
 
-function earlierPictureInScene(
-  shot: Shot,
-  pictures: Pictures,
-  ordered: readonly Shot[],
-): EarlierPicture | null {
+function earlierPictureInScene(shot: Shot, pictures: Pictures, ordered: readonly Shot[]) {
   if (!ordered.some(({ id }) => id === shot.id)) return null
   for (const other of before(shot, ordered)) {
     if (other.sceneId !== shot.sceneId) return null
@@ -46,7 +37,7 @@ function lastPictureOfPlaceElsewhere(
   { scenes }: Board,
   pictures: Pictures,
   ordered: readonly Shot[],
-): EarlierPicture | null {
+) {
   const placeOf = (sceneId: string) => scenes.find(({ id }) => id === sceneId)?.environmentId
   const place = placeOf(shot.sceneId)
   if (!place) return null

@@ -29,10 +29,8 @@ const codeOf = (language: string) => language.toLowerCase().split(/[-_]/)[0]
 /** Of the words of captions in the same language at least so many are heard, however much was cut since. */
 const KNOWN_WORDS = 0.3
 
-type Speaks = 'same' | 'other' | 'seems other'
-
 /** Whether the captions of a track say what is heard now, or the same in another language. */
-function languageOn(track: TimelineTrack, said: Said, language?: string): Speaks {
+function languageOn(track: TimelineTrack, said: Said, language?: string) {
   const named = track.clips.map(captionLanguage).filter((one) => one !== undefined)
   if (named.length > 0 && language)
     return named.some((one) => codeOf(one) === codeOf(language)) ? 'same' : 'other'

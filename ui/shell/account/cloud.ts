@@ -8,10 +8,8 @@ import {
 } from 'firebase/auth'
 import { cloudProject } from './cloudProject'
 
-type AccountHome = 'cloud' | 'local' | 'none'
-
 /** Who keeps the accounts: the cloud project, else the host, which a plain browser doesn't have. */
-export const accountHome: AccountHome = cloudProject ? 'cloud' : globalThis.desktopApi ? 'local' : 'none'
+export const accountHome = cloudProject ? 'cloud' : globalThis.desktopApi ? 'local' : 'none'
 
 function connect(): { app: FirebaseApp; auth: Auth } | null {
   if (accountHome === 'none') return null

@@ -27,12 +27,6 @@ import { actionCode, forgetShownCode, requestLocalCode } from './localCodes'
 import { isReachable } from './reach'
 import { type AuthUser, hasPassword, toAuthUser } from './user'
 
-interface SignedIn {
-  success: true
-  user: AuthUser
-  tokens: { accessToken: string }
-}
-
 interface AppConfig {
   stockMedia?: StockKeys
 }
@@ -85,7 +79,7 @@ class AuthService {
     return this.accessToken
   }
 
-  private async signedIn(user: User, renew = false): Promise<SignedIn> {
+  private async signedIn(user: User, renew = false) {
     const accessToken = (await this.keepToken(user, renew)) ?? ''
     return { success: true, user: toAuthUser(user), tokens: { accessToken } }
   }
@@ -169,7 +163,7 @@ class AuthService {
     return { success: true as const, user, message: 'Please check your email to verify your account.' }
   }
 
-  async login(email: string, password: string): Promise<SignedIn> {
+  async login(email: string, password: string) {
     const { user } = await mapped(signInWithEmailAndPassword(this.client(), email, password))
     this.unconfirmed = user.emailVerified ? null : user
     if (!user.emailVerified) {
@@ -179,7 +173,7 @@ class AuthService {
     return this.signedIn(user)
   }
 
-  async refresh(): Promise<SignedIn> {
+  async refresh() {
     const user = firebaseAuth?.currentUser
     if (!user) this.accessToken = null
     return this.signedIn(this.currentUser(), true)
@@ -236,7 +230,7 @@ class AuthService {
     return user.emailVerified
   }
 
-  async loginWithGoogle(): Promise<SignedIn> {
+  async loginWithGoogle() {
     const auth = this.client()
     const { user } = await mapped(
       googleCredential().then((credential) => signInWithCredential(auth, credential)),
@@ -249,7 +243,7 @@ class AuthService {
     void this.loginWithGoogle()
   }
 
-  loginWithGoogleDesktop(): Promise<SignedIn> {
+  loginWithGoogleDesktop() {
     return this.loginWithGoogle()
   }
 

@@ -31,11 +31,6 @@ export const isEndingTrack = (id: string) => /^(?:sticker|ending_text|effect)_tr
 /** What the user has changed of an ending is theirs. */
 export const isRunsEnding = ({ isEnding, runId }: TimelineClip) => isEnding && runId !== undefined
 
-interface Layer {
-  actions: EditorAction[]
-  report: string
-}
-
 /** A track that was made for an earlier ending alone goes with it. */
 const isFree = (track: TimelineTrack, { start, holdS }: EndingPlace) =>
   isOpenTrack(track) &&
@@ -54,7 +49,7 @@ export function stickerLayer(
   state: EditorState,
   { emoji, what, h, cx, cy }: NonNullable<EndingWish['sticker']>,
   place: EndingPlace,
-): Layer {
+) {
   const { width, height } = canvasOf(state)
   const clip: TimelineClip = {
     id: `ending_sticker_${place.mark}`,
@@ -90,7 +85,7 @@ export function textLayer(
   state: EditorState,
   { text, h, cx, cy }: NonNullable<EndingWish['text']>,
   place: EndingPlace,
-): Layer {
+) {
   const { width, height } = canvasOf(state)
   const clip: TimelineClip = {
     id: `ending_text_${place.mark}`,
@@ -130,7 +125,7 @@ export function sparksLayer(
   { hex, share }: NonNullable<EndingWish['sparks']>,
   place: EndingPlace,
   { strobePerS, strobeLow }: Pick<EndingWish, 'strobePerS' | 'strobeLow'>,
-): Layer {
+) {
   const blinks = strobePerS > 0
   const clip: TimelineClip = {
     id: `ending_sparks_${place.mark}`,

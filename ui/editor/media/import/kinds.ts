@@ -1,7 +1,6 @@
 import { CLIP_FILES, mediaKindOf } from '@/common/media'
 
 export type ImportKind = 'video' | 'audio' | 'image' | 'psd' | '3dModel' | 'template'
-type SizeClass = 'ok' | 'warn' | 'rejected'
 
 const MIB = 1024 ** 2
 const GIB = 1024 ** 3
@@ -28,7 +27,7 @@ export function importKindOf({ name, type = '' }: { name: string; type?: string 
   return type.startsWith('video') ? 'video' : type.startsWith('audio') ? 'audio' : 'image'
 }
 
-export function importSizeClass(kind: ImportKind, bytes: number): SizeClass {
+export function importSizeClass(kind: ImportKind, bytes: number) {
   const limits = IMPORT_SIZE_LIMITS[kind]
   if (!limits || !bytes) return 'ok'
   if (bytes >= limits.rejected) return 'rejected'

@@ -33,14 +33,11 @@ export function deleteSelection({ getDoc, compId, run, can }: Runner) {
   graphicViewStore.set(command.id === 'keys.delete' ? { selectedKeyIds: [] } : { selectedLayerIds: [] })
 }
 
-type ScopeCommand =
-  { id: 'keys.delete' | 'layer.delete' } | { id: 'keys.easyEase'; side: 'both' | 'in' | 'out' }
-
 /** What a key does to the selection: Delete, and F9 for soft keyframes. */
 export function scopeKeyCommand(
   event: KeyPress,
   { keyIds, layerIds }: { keyIds: readonly (string | KeyRef)[]; layerIds: readonly string[] },
-): ScopeCommand | null {
+) {
   const { ctrlKey, metaKey, altKey, shiftKey } = event
   const isMod = ctrlKey || metaKey
   if (event.key === 'Delete' || event.key === 'Backspace') {

@@ -8,12 +8,6 @@ import type { ClipSource } from './sources'
 const LARGEST_WINDOW = 30
 const SAME_SPEED = 1e-9
 
-interface Span {
-  piece: SoundPiece
-  from: number
-  to: number
-}
-
 /** Gives a clip's sound as the timeline plays it: at its place, at its speed, silent where it is not heard. */
 export class ClipReader {
   private readonly keeper: PitchKeeper | null
@@ -47,7 +41,7 @@ export class ClipReader {
     return this.placeIn(pieces.findLast(({ start }) => start <= time) ?? pieces[0]!, frame)
   }
 
-  private spans(first: number, frames: number): Span[] {
+  private spans(first: number, frames: number) {
     return this.sound.pieces.flatMap((piece) => {
       const from = Math.max(first, Math.round(piece.start * this.rate))
       const to = Math.min(first + frames, Math.round(piece.end * this.rate))

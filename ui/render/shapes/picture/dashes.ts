@@ -1,9 +1,6 @@
-import type { SVGAttributes } from 'react'
 import type { ClipStroke } from '@/common/graphics'
 import { measurePathLength } from '../subpaths'
 import type { Piece } from './trims'
-
-type Dashed = Pick<SVGAttributes<SVGElement>, 'pathLength' | 'strokeDasharray' | 'strokeDashoffset'>
 
 /** Lengths of dashes and gaps in turn; none for a plain line. */
 export function dashesOf({ dashArray }: ClipStroke): number[] {
@@ -37,7 +34,7 @@ export function partOfLine(
   { path, from, to }: Pick<Piece, 'path' | 'from' | 'to'>,
   dashes: readonly number[],
   offset: number,
-): Dashed | null {
+) {
   // The whole line stays without, so that its ends join.
   const isWhole = from <= 0 && to >= 1
   if (!dashes.length)

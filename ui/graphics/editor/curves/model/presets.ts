@@ -13,18 +13,12 @@ import type { EasePreset } from '@/ui/editor/curves'
 /** A handle right on its key has no direction. */
 const LEAST_SHARE = 0.001
 
-interface EaseChange {
-  keyRefs: KeyRef[]
-  easeOut?: KeyEase
-  easeIn?: KeyEase
-}
-
 /** A ready-made curve for the ways between selected keys; a single key gets it for the way that it starts. */
 export function presetEases(
   comp: Pick<GraphicCompBody, 'layers'>,
   refs: readonly KeyRef[],
   { outX, outY, inX, inY }: Pick<EasePreset, 'outX' | 'outY' | 'inX' | 'inY'>,
-): EaseChange[] {
+) {
   const chosen = new Set(refs.map(({ keyId }) => keyId))
   const properties = new Map(refs.map((ref) => [`${ref.layerId}|${ref.path}`, ref]))
   return [...properties.values()].flatMap(({ layerId, path }) => {
@@ -32,7 +26,7 @@ export function presetEases(
     const leaf = layer && findProperty(layer, path)
     const keys = leaf ? resolvedKeys(leaf) : []
     const isAlone = keys.filter(({ id }) => chosen.has(id)).length === 1
-    return keys.slice(0, -1).flatMap((a, index): EaseChange[] => {
+    return keys.slice(0, -1).flatMap((a, index) => {
       const b = keys[index + 1]!
       if (!chosen.has(a.id) || !(isAlone || chosen.has(b.id))) return []
       const perSecond = valueDistance(a.v, b.v) / ((b.t - a.t) / TICKS_PER_SECOND)
