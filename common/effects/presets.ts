@@ -23,7 +23,7 @@ const presets: [id: string, name: string, effectId: string, params: Record<strin
     'glitch-subtle',
     'Subtiler Glitch',
     'glitchScanlines',
-    { intensity: 20, scanlineGap: 3, scanlineOpacity: 20, displacement: 5, rgbSplit: 2 },
+    { intensity: 20, scanlineGap: 3, scanlineOpacity: 60, displacement: 60, rgbSplit: 15 },
   ],
   [
     'glitch-heavy',

@@ -1,4 +1,5 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
+import { builtInEffectPresets, EFFECT_CATALOG } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
 import { runsOf } from './clipEffects'
 import { collectEffects, cpuEffectRenderers } from './registry'
@@ -25,6 +26,18 @@ const run = (image: Pixels, instances: EffectInstance[], time = 0, options = {})
   [...applyEffectStack(image, instances, time, options).data].slice(0, 3)
 
 afterEach(() => vi.restoreAllMocks())
+
+it.each(EFFECT_CATALOG.flatMap(({ id }) => builtInEffectPresets(id)))(
+  'the preset $name is seen',
+  ({ effectId, params }) => {
+    const [width, height] = [160, 90]
+    const codes = Uint8ClampedArray.from({ length: width * height * 4 }, (_, i) =>
+      i % 4 === 3 ? 255 : 60 + 50 * (Math.floor(i / 160 + (i % 4)) % 3),
+    )
+    const { data } = applyEffectStack({ width, height, data: codes.slice() }, [effect(effectId, { params })])
+    expect(Math.max(...data.map((code, i) => Math.abs(code - codes[i]!)))).toBeGreaterThan(12)
+  },
+)
 
 describe('effect stack', () => {
   it('runs enabled effects by order, equals as they stand', () => {
