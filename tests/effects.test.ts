@@ -280,6 +280,7 @@ describe('effects of a clip', () => {
     ['polarCoordinates', 30],
     ['ccSphere', 30],
     ['ccCylinder', 30],
+    ['linearWipe', 30],
   ])('%s goes by the edges of the frame that cuts a picture off, %i wide', async (id, wide) => {
     const code = (i: number) => Math.round(40 + (i * 180) / wide).toString(16)
     const grey = Array.from({ length: wide }, (_, i) => `#${code(i).repeat(3)}`)

@@ -7,10 +7,11 @@ const linearWipe = glEffect('linearWipe', { angle: 0, transition: 50, feather: 1
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec2 way = vec2(cos(radians(u_angle)), sin(radians(u_angle)));
-  vec2 reach = way * u_resolution;
+  vec2 size = u_resolution * u_inFrame.zw;
+  vec2 reach = way * size;
   float feather = max(u_feather, 1.0);
   float passed = u_transition / 100.0 * (abs(reach.x) + abs(reach.y) + feather);
-  float at = dot(v_texCoord * u_resolution, way) - min(reach.x, 0.0) - min(reach.y, 0.0);
+  float at = dot(placeInFrame() * size, way) - min(reach.x, 0.0) - min(reach.y, 0.0);
   fragColor = vec4(c.rgb, c.a * clamp((at - passed) / feather + 1.0, 0.0, 1.0));
 }`
 
