@@ -5,7 +5,7 @@ import { resolveTextOutline, type TextOutline } from '@/common/text'
 import type { AnimatedTextUnit } from '@/ui/render/text'
 import { isTransparentFill, splitAlpha } from './colours'
 import { groundsOf, roomForLetters } from './grounds'
-import { areBoxes, directionOf, heldInWords, lineThrough } from './pieces'
+import { areBoxes, directionOf, heldInWords, isLineBreak, lineThrough } from './pieces'
 import { type LoneOutline, SheerOutlineDefs, sheerOutlineStyle } from './SheerOutline'
 import { fallingAsBefore, outlineRing, shiningAround, textShadows } from './shadows'
 import { textPaintOf } from './typography'
@@ -166,17 +166,21 @@ export const onGround = (text: string): ReactNode =>
       )
     : text
 
-/** Each of its lines in a box; there is nothing behind an empty one. */
-const inBoxes = (text: string, style: CSSProperties, written: (words: string) => ReactNode) =>
-  text.split(/((?:^|\n)\s*(?:\n|$))/).map((part, i) =>
-    i % 2 || !part ? (
-      part
-    ) : (
-      <span key={i} style={style}>
-        {written(part)}
-      </span>
-    ),
-  )
+/** Each line in a box; there is nothing behind an empty one. */
+function inBoxes(pieces: readonly { text: string; drawn: ReactNode }[], box: CSSProperties): ReactNode {
+  const lines: { text: string; drawn: ReactNode[] }[] = []
+  pieces.forEach(({ text, drawn }, i) => {
+    const isBreak = isLineBreak(text)
+    if (isBreak || !i || isLineBreak(pieces[i - 1]!.text)) lines.push({ text: '', drawn: [] })
+    lines.at(-1)!.text += text
+    lines.at(-1)!.drawn.push(drawn)
+  })
+  return lines.map(({ text, drawn }, i) => (
+    <span key={i} style={/\S/.test(text) ? box : undefined}>
+      {drawn}
+    </span>
+  ))
+}
 
 const ROOM = 600
 
@@ -226,7 +230,13 @@ export function PaintedText(text: PaintedTextProps) {
   /** Every layer gets the boxes' room, so that their glyphs stay on each other. */
   const boxed = (name: LayerName, { room, color }: LineBox) => {
     const box = { ...room, ...(name === 'box' && { background: color }) }
-    return units ? <span style={box}>{pieces(name)}</span> : inBoxes(text.text, box, writtenIn(name))
+    const drawn = pieces(name)
+    // Where lines break by themselves, words hold their letters.
+    if (units && text.flow === 'wrapped') return <span style={box}>{drawn}</span>
+    const parts = units
+      ? units.map((unit, i) => ({ text: unit.text, drawn: (drawn as ReactNode[])[i] }))
+      : text.text.split(/(\n)/).map((line) => ({ text: line, drawn: writtenIn(name)(line) }))
+    return inBoxes(parts, box)
   }
   const drawn = layers.map(({ name, style }, index) => (
     <span

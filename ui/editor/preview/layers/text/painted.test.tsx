@@ -112,21 +112,23 @@ test('outlined letters throw their shadow on the boxes of their lines, which thr
   expect(markup.indexOf('#123456')).toBeLessThan(markup.indexOf('drop-shadow(10px'))
 })
 
-test('an empty line between two with a background each has none', () => {
+test.each([
+  ['that stands', null],
+  [
+    'whose letters come one by one',
+    Array.from('Anna\n\nBerg', (text) => ({ text, style: {}, transforms: {} })),
+  ],
+])('an empty line between two with a background each has none in a title %s', (_, units) => {
   const lineBox = { room: { padding: '12px 24px' }, color: '#123456', opacity: 0.8 }
-  const markup = renderToStaticMarkup(
-    <PaintedText
-      props={{}}
-      text={'Anna\n\nBerg\nBäckerin'}
-      units={null}
-      fontSize={48}
-      lineBox={lineBox}
-      flow="lines"
-    />,
-  )
-  expect(markup.match(/background:#123456">[^<]*/g)).toEqual([
-    'background:#123456">Anna',
-    'background:#123456">Berg\nBäckerin',
-  ])
-  expect(markup).toContain('</span>\n\n<span')
+  const look = { props: {}, text: 'Anna\n\nBerg', fontSize: 48, lineBox, flow: 'lines' } as const
+  const markup = renderToStaticMarkup(<PaintedText {...look} units={units} />)
+  const boxes = markup.split('background:#123456').slice(1)
+  expect(
+    boxes.map((box) =>
+      box
+        .replace(/^">|<[^>]*>/g, '')
+        .trimStart()
+        .slice(0, 4),
+    ),
+  ).toEqual(['Anna', 'Berg'])
 })

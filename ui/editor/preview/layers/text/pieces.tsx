@@ -3,7 +3,7 @@ import { isRightToLeft, splitGraphemes } from '@/common/graphics'
 import type { AnimatedTextUnit } from '@/ui/render/text'
 
 const PLAIN = { style: {}, transforms: {} }
-const isLineBreak = (text: string) => /^\s*\n\s*$/.test(text)
+export const isLineBreak = (text: string) => /^\s*\n\s*$/.test(text)
 
 /** Where the letters begin, as people see them; null where each character is one. */
 function letterStarts(text: string): Set<number> | null {
