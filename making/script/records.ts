@@ -1,4 +1,5 @@
 import type { StyleLook, VideoEngine } from '@/common/generation'
+import type { AttemptListeners, QwenTransport } from '@/making/model'
 import type { ReferenceItem, RoomPlan, ShotLayout, ShotState } from './seen'
 
 /** The script of a video: who and what is shown, what is said, and a picture for each sentence. */
@@ -269,3 +270,12 @@ export interface PlaceReturn {
 /** What the script needs to know of the engine that makes the clips. */
 export type ClipEngine = Pick<VideoEngine, 'id' | 'durations'> &
   Partial<Pick<VideoEngine, 'audioDriven' | 'local'>>
+
+/** What everybody needs who writes a part of a script. */
+export interface ScriptWork extends Pick<AttemptListeners, 'onRequestId'> {
+  brief: ScriptBrief
+  transport: QwenTransport
+  /** Makes the clips, and so limits their length. */
+  engine?: ClipEngine | null
+  throwIfCancelled?: () => void
+}

@@ -1,6 +1,6 @@
 import { counted, upperMedian } from '@/common/basics'
 import type { Rect } from '@/common/geometry'
-import type { BoxPicture } from '@/common/media'
+import type { BoxPicture, PictureBox } from '@/common/media'
 import { bestPair, steadyLines } from './boxLines'
 import { isWholeFrame, NEW_PICTURE } from './boxRect'
 import { splitBox } from './splitBox'
@@ -13,15 +13,8 @@ const MIN_OWN_JUMPS = 3
 const OWN_SHARE = 0.6
 const MIN_PICTURE_S = 0.8
 
-interface BoxMeasurement {
-  rect: Rect
-  frame: { w: number; h: number }
+interface BoxMeasurement extends PictureBox {
   frames: number
-  pictures: BoxPicture[]
-  /** How surely it is a box, 0 to 1. */
-  score: number
-  /** Some of its sides are the frame's own. */
-  split?: true
   own_jumps?: number
   changes?: number
 }

@@ -2,6 +2,7 @@ import {
   buildExportTimelinePayload,
   isFrozen,
   type QueuedExport,
+  type WysiwygExportSuccess,
   withoutEmptyRange,
   withoutRange,
 } from '@/common/export'
@@ -29,17 +30,14 @@ export interface RenderOptions {
   api?: { exportAPI: Pick<DesktopApi['exportAPI'], 'renderPath'>; fs: Pick<DesktopApi['fs'], 'exists'> }
 }
 
-export interface RenderedVideo {
-  outputPath: string
+export interface RenderedVideo
+  extends Pick<WysiwygExportSuccess, 'outputPath' | 'bytes' | 'ms' | 'framesPerSec'> {
   /** For players. */
   videoUrl: string
   downloadName: string
-  bytes: number
   sizeMb: string | null
   /** What is wrong with it, in the user's words. */
   engineNotice: string | null
-  ms: number
-  framesPerSec: number | null
 }
 
 const isStop = (error: unknown) => (error as { code?: unknown } | null)?.code === 'ABORTED'

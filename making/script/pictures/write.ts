@@ -1,8 +1,8 @@
 import { messageOf } from '@/common/basics'
-import { type AttemptListeners, askModelJson, isCancel, type QwenTransport, roomFor } from '@/making/model'
+import { askModelJson, isCancel, roomFor } from '@/making/model'
 import { placeMemoryByEnvironment, placeMemoryText } from '../continuity'
 import { videoFormFor, videoTypeFor } from '../kinds'
-import type { ClipEngine, Entity, Scene, ScriptBrief } from '../records'
+import type { Entity, Scene, ScriptWork } from '../records'
 import { allShots, parseScenes } from '../storyboard'
 import { partsForLine } from '../timing'
 import type { SceneRow } from '../words/sceneRows'
@@ -28,16 +28,12 @@ interface ProgressDetail {
 /** Hears how far the writing is. */
 export type ScriptProgress = (stage: ScriptStage, done: number, total: number, extra?: ProgressDetail) => void
 
-interface PicturesRequest extends Pick<AttemptListeners, 'onRequestId'> {
+interface PicturesRequest extends ScriptWork {
   rawScenes: readonly SceneRow[]
-  brief: ScriptBrief
-  transport: QwenTransport
   storyboardSoFar: { entities: readonly Entity[] }
   /** Told what is weak; German. */
   warnings: string[]
   onProgress?: ScriptProgress
-  throwIfCancelled?: () => void
-  engine?: ClipEngine | null
 }
 
 /** What holds for all scenes of a video. */

@@ -1,9 +1,9 @@
 import { messageOf } from '@/common/basics'
-import { type AttemptListeners, isCancel, type QwenTransport } from '@/making/model'
+import { isCancel } from '@/making/model'
 import { videoTypeFor } from '../kinds'
 import type { Outline } from '../outline'
 import { type ScriptProgress, writeShotsForScenes } from '../pictures'
-import type { ClipEngine, Scene, ScriptBrief, Storyboard } from '../records'
+import type { Scene, ScriptWork, Storyboard } from '../records'
 import { NO_CONTEXT, type StoryContext } from '../run/storyContext'
 import { type Words, type WordsRequest, writeDialogue, writeNarration } from '../run/words'
 import { storyboardToScreenplay } from '../screenplay'
@@ -16,16 +16,12 @@ import { wordsOf } from '../words/sentences'
 const FEWEST_WORDS = 5
 const USUAL_WORDS_PER_SECOND = 2.5
 
-interface RevisionRequest extends Pick<AttemptListeners, 'onRequestId'> {
+interface RevisionRequest extends ScriptWork {
   storyboard: Storyboard
-  brief: ScriptBrief
-  transport: QwenTransport
-  engine?: ClipEngine | null
   /** What is missing to the wanted length; negative when the script is too long. */
   deltaSeconds: number
   measuredLineSeconds?: Measured | null
   onProgress?: ScriptProgress
-  throwIfCancelled?: () => void
   storyContext?: StoryContext
 }
 

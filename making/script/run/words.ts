@@ -1,9 +1,9 @@
 import { isRecord } from '@/common/basics'
-import type { AttemptListeners, QwenTransport } from '@/making/model'
+import type { AttemptListeners } from '@/making/model'
 import { spineFor, videoTypeFor } from '../kinds'
 import type { Outline } from '../outline'
 import { askForProse, formOf, type ProseAnswer, proseWordBudget, type WordBudget } from '../prose'
-import type { ClipEngine, Entity, ScriptBrief } from '../records'
+import type { Entity, ScriptWork } from '../records'
 import {
   askForScreenplay,
   type Screenplay,
@@ -17,13 +17,9 @@ import { proseToSceneRows, type SceneRow } from '../words/sceneRows'
 import { maxSentenceWords } from '../words/sentences'
 import { cleanText } from '../words/values'
 
-export interface WordsRequest extends AttemptListeners {
-  transport: QwenTransport
-  brief: ScriptBrief
+export interface WordsRequest extends AttemptListeners, ScriptWork {
   outline: Outline
   entities: readonly Entity[]
-  engine?: ClipEngine | null
-  throwIfCancelled?: () => void
   /** The story so far and other facts. */
   series?: string
   /** Hears of every rewriting that the judges of a screenplay ask for. */

@@ -1,8 +1,8 @@
-import { type AttemptListeners, askModelJson, type QwenTransport, roomFor } from '@/making/model'
+import { askModelJson, roomFor } from '@/making/model'
 import { spineFor, videoFormFor, videoTypeFor } from '../kinds'
 import { maxStepsFor, type Outline, outlineSystemPrompt, outlineUserPrompt, sceneCountFor } from '../outline'
 import { type ScriptProgress, writeShotsForScenes } from '../pictures'
-import type { ClipEngine, Entity, Scene, ScriptBrief, StyleBible } from '../records'
+import type { Entity, Scene, ScriptWork, StyleBible } from '../records'
 import { applyWhoPlaysWhom, askWhoPlaysWhom, playedBefore } from '../reference'
 import { EMPTY_STYLE } from '../storyboard'
 import { cleanText } from '../words/values'
@@ -13,9 +13,7 @@ import { wantsNoWords, writeMoments } from './silent'
 import type { StoryContext } from './storyContext'
 import { writeWords } from './words'
 
-interface WriteRequest extends KnownStory, Pick<AttemptListeners, 'onRequestId'> {
-  brief: ScriptBrief
-  transport: QwenTransport
+interface WriteRequest extends KnownStory, ScriptWork {
   /** The look of the chosen style. */
   styleFallback?: StyleBible
   /** That look may not be changed. */
@@ -24,10 +22,7 @@ interface WriteRequest extends KnownStory, Pick<AttemptListeners, 'onRequestId'>
   styleChosen?: boolean
   /** Whom the people of the reference film have played in earlier episodes. */
   played?: readonly Entity[]
-  /** Makes the clips, and so limits their length. */
-  engine?: ClipEngine | null
   onProgress?: ScriptProgress
-  throwIfCancelled?: () => void
   research?: Research | null
 }
 

@@ -1,7 +1,7 @@
 import type { MessageOf } from '@/making/chat/messages'
 import type { SavedPlan, StyleRef, savedIdsFor } from '@/making/chat/saved'
 import type { GatewayProjectState } from '@/making/pro/gateway'
-import type { Laying, Narration } from '@/making/pro/plan'
+import type { CutDone, Laying, Narration } from '@/making/pro/plan'
 import type { ExistingProject } from '@/making/runs'
 import type { Analyses } from '../director'
 import type { Uploads } from '../sources'
@@ -46,17 +46,11 @@ export interface ProWaveInput extends Uploads {
   captionRequestFallback?: Record<string, unknown> | null
 }
 
-export interface ProBuiltCut {
+export interface ProBuiltCut extends CutDone {
   requestId: string | null
-  projectPath: string
-  projectId: string | null
   projectName: string | null
   /** Its film is still to be made. */
   finishLater: boolean
-  captionRequest: Record<string, unknown> | null
-  thumbnailRequest: { file: string } | null
-  shouldExport: boolean
-  appliedCount: number
   styleRef: StyleRef | null
 }
 

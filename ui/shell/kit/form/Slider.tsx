@@ -15,6 +15,7 @@ interface SliderTrackProps {
   onDragStart?: () => void
   disabled?: boolean
   label?: string
+  /** What is read out where the slider's own number says nothing. */
   valueText?: string
 }
 
@@ -57,19 +58,16 @@ export function SliderTrack(props: SliderTrackProps) {
   )
 }
 
-interface SliderProps {
+interface SliderProps
+  extends Pick<SliderTrackProps, 'step' | 'trackGradient' | 'accentColor' | 'disabled' | 'valueText'> {
   label?: ReactNode
   value: number
   min?: number
   max?: number
-  step?: number
   onChange: (value: number) => void
   layout?: 'stacked' | 'inline'
   /** "log": half of the travel for 0 to 100. */
   scaleType?: 'log' | 'linear'
-  trackGradient?: string
-  accentColor?: string
-  disabled?: boolean
   labelAfter?: ReactNode
   valueAfter?: ReactNode
   valueSlot?: ReactNode
@@ -77,8 +75,6 @@ interface SliderProps {
   labelProps?: HTMLAttributes<HTMLSpanElement>
   className?: string
   ariaLabel?: string
-  /** What is read out where the slider's own number says nothing. */
-  valueText?: string
 }
 
 export function Slider(props: SliderProps) {
