@@ -10,12 +10,9 @@ import type { TaskContext } from './job'
 import { ownSound, type Placing } from './place'
 import { type AiResultMarker, everMadeOf, inOneStep, markerAction, markerOf, sameLooks } from './results'
 import { asRecorded } from './source'
-import { type ClipTool, useClipTool, useToolClip } from './useClipTool'
+import { type ClipTool, type ToolClip, useClipTool } from './useClipTool'
 
-export interface ToolTask extends TaskContext {
-  clip: TimelineClip
-  media: MediaItem | null
-}
+export interface ToolTask extends TaskContext, ToolClip {}
 
 export interface MadeByTool {
   url?: string | null
@@ -28,7 +25,6 @@ export interface MadeByTool {
 
 /** A tool whose result is a new medium of the project. */
 export interface MediaTool extends ClipTool, Placing {
-  icon: string
   kind: MediaKind
   /** Its results say in another language what was recorded. */
   isTranslation?: boolean
@@ -94,8 +90,8 @@ export async function runTool(tool: MediaTool, task: ToolTask) {
   return value
 }
 
-function ToolView({ tool, clip, media }: { tool: MediaTool; clip: TimelineClip; media: MediaItem | null }) {
-  const { job, marker, remove, start, place } = useClipTool(tool, clip)
+export function MediaToolSection({ tool, clip, media }: ToolClip & { tool: MediaTool }) {
+  const { job, frame, marker, remove, start, place } = useClipTool(tool, clip)
   useStoreSelector(tool.choice ?? NO_CHOICE)
   const blocked = tool.blocked(clip, media) ?? (tool.isBeside && !runsForwards(clip) ? NOT_FORWARDS : null)
   const begin = () => void start((context) => runTool(tool, { ...context, clip, media }))
@@ -104,10 +100,7 @@ function ToolView({ tool, clip, media }: { tool: MediaTool; clip: TimelineClip; 
   const isReady = Boolean(marker?.mediaId) && !(job.running && job.clipId === clip.id)
   return (
     <AiToolSection
-      title={tool.title}
-      icon={tool.icon}
-      job={job}
-      clipId={clip.id}
+      {...frame}
       hasResult={Boolean(marker?.mediaId)}
       again
       blockedReason={blocked}
@@ -122,9 +115,4 @@ function ToolView({ tool, clip, media }: { tool: MediaTool; clip: TimelineClip; 
       {isReady && <AddToTimelineButton onClick={() => place(tool)} />}
     </AiToolSection>
   )
-}
-
-export function MediaToolSection({ tool }: { tool: MediaTool }) {
-  const chosen = useToolClip()
-  return chosen && <ToolView tool={tool} {...chosen} />
 }

@@ -15,16 +15,27 @@ import { AutoRemixSection, VoiceCloneSection, VoiceIsolateSection } from './tool
 import { dubbing, foley, stemSeparation, voiceSwap } from './tools/soundEdits'
 import { lipSync, translation } from './tools/speech'
 import { VideoUpscaleSection } from './tools/VideoUpscale'
+import { type ToolClip, useToolClip } from './useClipTool'
 
 /** A section of its own comes with the words by which it is found. */
-type Shown = MediaTool | readonly [ComponentType, words: string]
+type Shown = MediaTool | readonly [ComponentType<ToolClip>, words: string]
+
+function Tool({ shown }: { shown: Shown }) {
+  const chosen = useToolClip()
+  if (!chosen) return null
+  if ('title' in shown) return <MediaToolSection tool={shown} {...chosen} />
+  const [View] = shown
+  return <View {...chosen} />
+}
+
+const showing = (shown: Shown) => () => <Tool shown={shown} />
 
 const section = (id: string, shown: Shown, clipTypes: readonly ClipType[]) => ({
   id,
   clipTypes,
   ofOne: true as const,
   words: 'title' in shown ? shown.title : shown[1],
-  Section: 'title' in shown ? () => <MediaToolSection tool={shown} /> : shown[0],
+  Section: showing(shown),
 })
 const picture = (id: string, shown: Shown, clipTypes: readonly ClipType[] = ['video']): InspectorSection => ({
   ...section(id, shown, clipTypes),

@@ -32,6 +32,8 @@ export interface TaskContext {
   throwIfCancelled(): void
   setProgress(percent: number): void
   setPhase(text: string): void
+  /** Tells how far it is; a stopped job ends there. */
+  step(phase: string | null, percent?: number): void
 }
 
 const IDLE: JobState = { status: 'idle', progress: 0, phase: '', result: null, clipId: null, title: '' }
@@ -70,6 +72,8 @@ export async function run<Result>(
     const followed = await followProject(path, { signal, label: title })
     const place = compositionOf(followed, activeCompositionId)
     const project = clipId ? compositionWith(place, clipId) : place
+    const setProgress = (progress: number) => change(tool, { progress })
+    const setPhase = (phase: string) => change(tool, { phase })
     const result = await whileAtWork(path, async (gone) => {
       // Of a deleted project nobody would find the files; a new one may have its place.
       gone.addEventListener('abort', () => stop.abort())
@@ -77,8 +81,13 @@ export async function run<Result>(
         project,
         signal,
         throwIfCancelled,
-        setProgress: (progress) => change(tool, { progress }),
-        setPhase: (phase) => change(tool, { phase }),
+        setProgress,
+        setPhase,
+        step(phase, percent) {
+          throwIfCancelled()
+          if (phase !== null) setPhase(phase)
+          if (percent !== undefined) setProgress(percent)
+        },
       }).catch(async (failure) => {
         // What was finished before, or lies in the media now, is there also when no editor has the project open.
         await followed.commit().catch((error) => console.warn('[AI job]', error))

@@ -292,7 +292,13 @@ describe('a talk that gets another language', () => {
       const task = { clip, media: media.find(({ id }) => id === clip.mediaId)!, project }
       const tool = { ...translation, work }
       const [signal, nothing] = [project.signal, () => {}]
-      const context = { signal, throwIfCancelled: nothing, setPhase: nothing, setProgress: nothing }
+      const context = {
+        signal,
+        throwIfCancelled: nothing,
+        setPhase: nothing,
+        setProgress: nothing,
+        step: nothing,
+      }
       await runTool(tool, { ...task, ...context })
       placeResult(project, clips()[0]!, markerOf(clips()[0]!, 'aiDubbing')!, tool)
     }

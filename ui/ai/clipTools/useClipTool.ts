@@ -10,8 +10,13 @@ import { type TaskContext, useAiJob } from './job'
 import { type Placing, placeResult } from './place'
 import { forgetActions, type MarkerKey, markerOf, mediaOf } from './results'
 
+export interface ToolClip {
+  clip: TimelineClip
+  media: MediaItem | null
+}
+
 /** The clip that the inspector shows, with its medium. */
-export function useToolClip(): { clip: TimelineClip; media: MediaItem | null } | null {
+export function useToolClip(): ToolClip | null {
   const clip = useEditorSelector(({ tracks, selectedClipId }) =>
     selectedClipId ? (findClip(tracks, selectedClipId)?.clip ?? null) : null,
   )
@@ -22,11 +27,12 @@ export function useToolClip(): { clip: TimelineClip; media: MediaItem | null } |
 export interface ClipTool {
   id: string
   title: string
+  icon: string
   marker: MarkerKey
 }
 
 /** What the tools have in common: a job, a memory on the clip, and how a result goes. */
-export function useClipTool({ id, title, marker: key }: ClipTool, clip: TimelineClip) {
+export function useClipTool({ id, title, icon, marker: key }: ClipTool, clip: TimelineClip) {
   const editor = useEditor()
   const job = useAiJob(id)
   const [, redraw] = useState(0)
@@ -64,6 +70,8 @@ export function useClipTool({ id, title, marker: key }: ClipTool, clip: Timeline
 
   return {
     job,
+    /** What its section begins with. */
+    frame: { title, icon, job, clipId: clip.id },
     marker,
     remove,
     forget,

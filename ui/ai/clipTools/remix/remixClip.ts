@@ -33,19 +33,17 @@ export function targetLength(tracks: TimelineTrack[], clip: TimelineClip): numbe
 
 /** Makes a clip's music as long as the film, from its own parts. */
 export async function remixClip(task: ToolTask): Promise<void> {
-  const { clip, media, signal, throwIfCancelled, setPhase, setProgress } = task
+  const { clip, media, signal, throwIfCancelled, step } = task
   const project = inOneStep(task.project, 'Auto-Remix')
   const target = targetLength(project.state().tracks, clip)
-  setPhase('Analysiere')
-  setProgress(15)
+  step('Analysiere', 15)
   const bytes = await (await loadAudioSource(clip, media)).arrayBuffer()
   throwIfCancelled()
   const decoded = await new OfflineAudioContext(2, 1, SAMPLE_RATE).decodeAudioData(bytes)
   throwIfCancelled()
   const channels = Array.from({ length: decoded.numberOfChannels }, (_, at) => decoded.getChannelData(at))
   const { sections, duration } = analyzeMusic(channels[0]!, SAMPLE_RATE)
-  setPhase('Remix')
-  setProgress(60)
+  step('Remix', 60)
   const track = renderSections(
     { sampleRate: SAMPLE_RATE, channels },
     fittingSections(sections, duration, target),

@@ -1,7 +1,6 @@
 import { soundSourceOf } from '@/common/audio'
 import { withComma } from '@/common/basics'
 import { actionWith, heldClips, piecesOf, piecesOfTake } from '@/common/editing'
-import type { MediaItem, TimelineClip } from '@/common/project'
 import { addAIResultToMediaLibrary } from '@/making/generation'
 import { ElevenLabsClient } from '@/making/voices'
 import { persistBlobToProjectPath } from '@/making/world/media'
@@ -12,26 +11,17 @@ import type { ToolTask } from '../MediaTool'
 import { remixClip, targetLength } from '../remix/remixClip'
 import { type AiResultMarker, markerAction, markerOf } from '../results'
 import { withHeardPart } from '../source'
-import { useClipTool, useToolClip } from '../useClipTool'
+import { type ToolClip, useClipTool } from '../useClipTool'
 import { needsKey, needsSound, needsSource } from './picture'
 
-interface ViewProps {
-  clip: TimelineClip
-  media: MediaItem | null
-}
+const REMIX = { id: 'remix', title: 'Auto-Remix', icon: 'music_note', marker: 'aiRemix' } as const
 
-function Remix({ clip, media }: ViewProps) {
-  const { job, marker, forget, start } = useClipTool(
-    { id: 'remix', title: 'Auto-Remix', marker: 'aiRemix' },
-    clip,
-  )
+export function AutoRemixSection({ clip, media }: ToolClip) {
+  const { frame, marker, forget, start } = useClipTool(REMIX, clip)
   const target = useEditorSelector((state) => targetLength(state.tracks, clip))
   return (
     <AiToolSection
-      title="Auto-Remix"
-      icon="music_note"
-      job={job}
-      clipId={clip.id}
+      {...frame}
       hasResult={marker !== null}
       blockedReason={needsSource(clip, media) ?? (target > 0 ? null : 'Keine Zieldauer — Video fehlt')}
       onStart={() => void start((context) => remixClip({ ...context, clip, media }))}
@@ -44,11 +34,6 @@ function Remix({ clip, media }: ViewProps) {
       </p>
     </AiToolSection>
   )
-}
-
-export function AutoRemixSection() {
-  const chosen = useToolClip()
-  return chosen && <Remix {...chosen} />
 }
 
 /** Seconds cleaned before and behind a clip, for crossfades and for small trims. */
@@ -82,16 +67,13 @@ function speakWith({ url, span }: Voice, { project, clip }: ToolTask) {
 /** Paid voices that found no room on the disk, by clip and medium: they are not ordered again. */
 const unsaved = new Map<string, { sound: Blob; span: Voice['span'] }>()
 
-async function orderVoice({ clip, media, signal, throwIfCancelled, setPhase, setProgress }: ToolTask) {
-  setPhase('Lade Audio')
-  setProgress(20)
+async function orderVoice({ clip, media, signal, step }: ToolTask) {
+  step('Lade Audio', 20)
   return withHeardPart(
     clip,
     media,
     async ({ recording, from, to }) => {
-      throwIfCancelled()
-      setPhase('Stimme isolieren')
-      setProgress(40)
+      step('Stimme isolieren', 40)
       const sound = await ElevenLabsClient.isolateAudio(recording, signal)
       return { sound, span: to === undefined ? null : { from, to } }
     },
@@ -137,11 +119,15 @@ export async function isolateVoice(task: ToolTask) {
   speakWith({ url: kept.url, span }, task)
 }
 
-function VoiceIsolate({ clip, media }: ViewProps) {
-  const { job, start, endOwn } = useClipTool(
-    { id: 'voice-isolate', title: 'Stimme optimieren', marker: 'aiVoiceClone' },
-    clip,
-  )
+const ISOLATE = {
+  id: 'voice-isolate',
+  title: 'Stimme optimieren',
+  icon: 'volume',
+  marker: 'aiVoiceClone',
+} as const
+
+export function VoiceIsolateSection({ clip, media }: ToolClip) {
+  const { frame, start, endOwn } = useClipTool(ISOLATE, clip)
   const remove = () => {
     currentProject.get()?.apply(
       [
@@ -164,10 +150,7 @@ function VoiceIsolate({ clip, media }: ViewProps) {
     (clip.audio?.muted ? 'Der Clip ist stumm: Sein Ton liegt auf einer Tonspur, oder er ist aus' : null)
   return (
     <AiToolSection
-      title="Stimme optimieren"
-      icon="volume"
-      job={job}
-      clipId={clip.id}
+      {...frame}
       hasResult={isClean}
       blockedReason={blocked}
       onStart={() => void start((context) => isolateVoice({ ...context, clip, media }))}
@@ -189,29 +172,13 @@ function VoiceIsolate({ clip, media }: ViewProps) {
   )
 }
 
-export function VoiceIsolateSection() {
-  const chosen = useToolClip()
-  return chosen && <VoiceIsolate {...chosen} />
-}
-
 const DEFAULT_NAME = 'Geklonte Stimme'
 
-export async function cloneClipVoice({
-  project,
-  clip,
-  media,
-  signal,
-  throwIfCancelled,
-  setPhase,
-  setProgress,
-}: ToolTask) {
-  setPhase('Lade Audio')
-  setProgress(20)
+export async function cloneClipVoice({ project, clip, media, signal, throwIfCancelled, step }: ToolTask) {
+  step('Lade Audio', 20)
   // Others may speak in the rest of the recording.
   const { voice_id: voiceId } = await withHeardPart(clip, media, ({ recording }) => {
-    throwIfCancelled()
-    setPhase('Stimme klonen')
-    setProgress(50)
+    step('Stimme klonen', 50)
     return ElevenLabsClient.cloneVoice(clip.title || DEFAULT_NAME, [recording], { signal })
   })
   throwIfCancelled()
@@ -221,17 +188,18 @@ export async function cloneClipVoice({
   project.apply(markerAction(project, clip.id, 'aiVoiceClone', { voiceId }), { label: 'Voice Cloning' })
 }
 
-function VoiceClone({ clip, media }: ViewProps) {
-  const { job, marker, forget, start } = useClipTool(
-    { id: 'voice-clone', title: 'Voice Cloning', marker: 'aiVoiceClone' },
-    clip,
-  )
+const CLONE = {
+  id: 'voice-clone',
+  title: 'Voice Cloning',
+  icon: 'record_voice_over',
+  marker: 'aiVoiceClone',
+} as const
+
+export function VoiceCloneSection({ clip, media }: ToolClip) {
+  const { frame, marker, forget, start } = useClipTool(CLONE, clip)
   return (
     <AiToolSection
-      title="Voice Cloning"
-      icon="record_voice_over"
-      job={job}
-      clipId={clip.id}
+      {...frame}
       hasResult={Boolean(marker?.voiceId)}
       blockedReason={needsKey('elevenlabs', 'ElevenLabs') ?? needsSound(clip, media)}
       onStart={() => void start((context) => cloneClipVoice({ ...context, clip, media }))}
@@ -244,9 +212,4 @@ function VoiceClone({ clip, media }: ViewProps) {
       </p>
     </AiToolSection>
   )
-}
-
-export function VoiceCloneSection() {
-  const chosen = useToolClip()
-  return chosen && <VoiceClone {...chosen} />
 }

@@ -12,10 +12,10 @@ import type { TaskContext } from '../job'
 import { NOT_FORWARDS } from '../MediaTool'
 import { applyNewSource } from '../newSource'
 import { markerAction } from '../results'
-import { useClipTool, useToolClip } from '../useClipTool'
+import { type ToolClip, useClipTool } from '../useClipTool'
 import { needsSource } from './picture'
 
-const TOOL = { id: 'video-upscale', title: 'KI-Hochskalierung', marker: 'aiUpscale' } as const
+const TOOL = { id: 'video-upscale', title: 'KI-Hochskalierung', icon: 'hd', marker: 'aiUpscale' } as const
 
 const errorsOf = (failed: readonly { error: string }[]) =>
   failed.map(({ error }) => inWords(error)).join('; ')
@@ -35,11 +35,9 @@ async function excerptNote({ done, failed }: ExcerptsMade): Promise<string> {
 }
 
 const statusOf =
-  ({ throwIfCancelled, setPhase }: TaskContext) =>
-  (text: string) => {
-    throwIfCancelled()
-    setPhase(text.replace(/…$/, ''))
-  }
+  ({ step }: TaskContext) =>
+  (text: string) =>
+    step(text.replace(/…$/, ''))
 
 export async function upscaleOne(context: TaskContext, clip: TimelineClip) {
   const { project, signal, setProgress } = context
@@ -95,8 +93,8 @@ async function cutWorkingFiles(context: TaskContext) {
   return excerptNote(made)
 }
 
-function View({ clip, media }: { clip: TimelineClip; media: MediaItem | null }) {
-  const { job, marker, forget, start } = useClipTool(TOOL, clip)
+export function VideoUpscaleSection({ clip, media }: ToolClip) {
+  const { job, frame, marker, forget, start } = useClipTool(TOOL, clip)
   const canvas = useEditorSelector(
     canvasOf,
     (one, other) => one.width === other.width && one.height === other.height,
@@ -112,10 +110,7 @@ function View({ clip, media }: { clip: TimelineClip; media: MediaItem | null }) 
   const size = need.source && `${need.source.w}×${need.source.h}`
   return (
     <AiToolSection
-      title={TOOL.title}
-      icon="hd"
-      job={job}
-      clipId={clip.id}
+      {...frame}
       hasResult={Boolean(marker?.mediaId)}
       blockedReason={blocked}
       onStart={() => void run((context) => upscaleOne(context, clip))}
@@ -146,9 +141,4 @@ function View({ clip, media }: { clip: TimelineClip; media: MediaItem | null }) 
       {note && <p className="text-muted text-xs">{note}</p>}
     </AiToolSection>
   )
-}
-
-export function VideoUpscaleSection() {
-  const chosen = useToolClip()
-  return chosen && <View {...chosen} />
 }

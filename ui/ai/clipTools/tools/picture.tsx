@@ -30,12 +30,10 @@ export const imageUpscale: MediaTool = {
   kind: 'image',
   blocked: (clip, media) => needsKey('stability', 'Stability') ?? needsSource(clip, media),
   about: () => 'Macht das Bild größer und schärfer. Es geht dafür zu Stability AI.',
-  async work({ clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
-    setPhase('Lade Bild')
+  async work({ clip, media, signal, throwIfCancelled, step }) {
+    step('Lade Bild')
     const file = await loadClipSourceFile(clip, media)
-    throwIfCancelled()
-    setPhase('Hochskalieren')
-    setProgress(35)
+    step('Hochskalieren', 35)
     const { upscaler } = await loadCloud()
     let reason: string | undefined
     const { url } = await upscaler.upscaleImage(file, { signal }).catch((error) => {
@@ -44,7 +42,7 @@ export const imageUpscale: MediaTool = {
       reason = explainFailure(error)
       return upscaler.localUpscale(file, 2)
     })
-    setProgress(80)
+    step(null, 80)
     return { url, name: `${media?.name ?? clip.title ?? 'Bild'} (Upscaled)`, marker: { reason } }
   },
   note: ({ url, reason }) => (
@@ -98,21 +96,17 @@ export const backgroundRemoval: MediaTool = {
   Leading: RotoChoice,
   about: () => 'Lässt vom Video nur das, was du wählst. Es geht dafür zu Runway.',
   async work(task) {
-    const { clip, media, throwIfCancelled, setPhase, setProgress } = task
-    setPhase('Lade Video')
+    const { clip, media, step } = task
+    step('Lade Video')
     const { runwayTools } = await loadCloud()
     const { subject, background } = roto.get()
     const made = await bringHome(task, 'video', `${media?.name ?? 'Video'} (BG entfernt)`, (take) =>
       withShownPart(clip, media, ({ file }) => {
-        throwIfCancelled()
-        setPhase('Hintergrund entfernen')
+        step('Hintergrund entfernen')
         return runwayTools.rotoscopeVideo(file, subject, {
           background,
           take,
-          onProgress(percent) {
-            throwIfCancelled()
-            setProgress(percent)
-          },
+          onProgress: (percent) => step(null, percent),
         })
       }),
     )
@@ -131,32 +125,32 @@ export const objectRemoval: MediaTool = {
   blocked: (clip, media) => needsKey('runway', 'Runway') ?? needsSource(clip, media),
   about: () => 'Nimmt etwas, das du beschreibst, aus dem Film. Er geht dafür zu Runway.',
   async work(task) {
-    const { clip, media, signal, throwIfCancelled, setPhase, setProgress } = task
+    const { clip, media, signal, step } = task
     const what = await askWords({
       title: 'Objekt entfernen',
       label: 'Was soll weg?',
       placeholder: 'das parkende Auto',
     })
-    setPhase('Lade Video')
+    step('Lade Video')
     const words = await inEnglish(what, signal)
     const { runwayTools } = await loadCloud()
     return bringHome(task, 'video', `${media?.name ?? 'Video'} (ohne ${what})`, (take) =>
       withShownPart(clip, media, ({ file }) => {
-        throwIfCancelled()
-        setPhase('Entfernen')
+        step('Entfernen')
         return runwayTools.removeObjectFromVideo(file, words, {
           take,
-          onProgress(percent) {
-            throwIfCancelled()
-            setProgress(percent)
-          },
+          onProgress: (percent) => step(null, percent),
         })
       }),
     )
   },
 }
 
-const PHASES = { uploading: 'Hochladen', compressing: 'Komprimieren', downloading: 'Ergebnis laden' } as const
+const PHASES: Partial<Record<string, string>> = {
+  uploading: 'Hochladen',
+  compressing: 'Komprimieren',
+  downloading: 'Ergebnis laden',
+}
 
 export const compression: MediaTool = {
   id: 'compress',
@@ -167,23 +161,17 @@ export const compression: MediaTool = {
   kind: 'video',
   blocked: needsSource,
   about: () => 'Macht die Datei kleiner. Das Video geht dafür zu Cloudinary.',
-  async work({ clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
+  async work({ clip, media, signal, step }) {
     await setUpCloudinary()
-    throwIfCancelled()
-    setPhase('Lade Video')
+    step('Lade Video')
     const file = await clipSource(clip, media)
-    throwIfCancelled()
-    setPhase('Komprimieren')
+    step('Komprimieren')
     const { cloudinary } = await loadCloud()
     const { url, originalSize, compressedSize } = await cloudinary.compressVideo(file, {
       preset: 'web-optimal',
       isUpright: (media?.height ?? 0) > (media?.width ?? 0),
       signal,
-      onProgress({ phase, progress }) {
-        throwIfCancelled()
-        setProgress(progress)
-        if (phase in PHASES) setPhase(PHASES[phase as keyof typeof PHASES])
-      },
+      onProgress: ({ phase, progress }) => step(PHASES[phase] ?? null, progress),
     })
     const marker = { savedBytes: originalSize - compressedSize }
     return { url, name: `${media?.name ?? 'Video'} (komprimiert)`, marker }

@@ -20,18 +20,12 @@ const nameOf = ({ clip, media }: ToolTask, change: string) =>
   `${media?.name ?? clip.title ?? 'Bild'} (${change})`
 
 /** What the service needs; it reads the words in English. */
-async function begin(
-  { clip, media, signal, throwIfCancelled, setPhase, setProgress }: ToolTask,
-  phase: string,
-  ...words: string[]
-) {
-  setPhase('Lade Bild')
+async function begin({ clip, media, signal, step }: ToolTask, phase: string, ...words: string[]) {
+  step('Lade Bild')
   const english = await Promise.all(words.map((text) => inEnglish(text, signal)))
   const file = await loadClipSourceFile(clip, media)
   const { stability } = await loadCloud()
-  throwIfCancelled()
-  setPhase(phase)
-  setProgress(35)
+  step(phase, 35)
   return { file, stability, words: english }
 }
 

@@ -41,8 +41,8 @@ export const foley: MediaTool = {
   blocked: (clip, media) => needsSource(clip, media) ?? whyNotLocal('foley'),
   about: () =>
     'Macht Geräusche zu dem, was man sieht: für Clips ohne Ton. Das geschieht auf diesem Computer.',
-  async work({ clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
-    setPhase('Lade Video')
+  async work({ clip, media, signal, throwIfCancelled, setPhase, setProgress, step }) {
+    step('Lade Video')
     const { compressClip } = await loadCloud()
     const { film, from } = await withShownPart(clip, media, async (part) => {
       throwIfCancelled()
@@ -54,8 +54,7 @@ export const foley: MediaTool = {
       )
       return { film: { base64: await base64Of(small), mimeType: small.type }, from: part.from }
     })
-    throwIfCancelled()
-    setPhase(MAKING)
+    step(MAKING)
     const { url } = await generateFoley(film, {
       seconds: playedSourceLength(clip),
       signal,
@@ -134,13 +133,11 @@ export const voiceSwap: MediaTool = {
     (newVoice.get() ? null : 'Zuerst Stimme wählen (Sprecher-Symbol)'),
   about: () =>
     'Dieselben Worte mit derselben Betonung, von einer anderen Stimme. Der Ton geht zu ElevenLabs.',
-  async work({ clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
+  async work({ clip, media, signal, step }) {
     const { id, name } = newVoice.get()!
-    setPhase('Lade Audio')
+    step('Lade Audio')
     return withHeardPart(clip, media, async ({ recording, from }) => {
-      throwIfCancelled()
-      setPhase('Stimme tauschen')
-      setProgress(40)
+      step('Stimme tauschen', 40)
       const modelId = 'eleven_multilingual_sts_v2'
       const spoken = await ElevenLabsClient.speechToSpeech(recording, id, { modelId, signal })
       return {
@@ -171,9 +168,9 @@ export const dubbing: MediaTool = {
   about: () =>
     `Spricht die Aufnahme in einer anderen Sprache neu, mit denselben Stimmen: ${germanName(language.get())}. Der Ton geht zu ElevenLabs.`,
   async work(task) {
-    const { clip, media, signal, throwIfCancelled, setPhase, setProgress } = task
+    const { clip, media, signal, step } = task
     const target = language.get()
-    setPhase('Lade Audio')
+    step('Lade Audio')
     const { pollJob, orderedOnce, fileMark } = await loadCloud()
     const name = media?.name ?? clip.title ?? 'Aufnahme'
 
@@ -188,8 +185,7 @@ export const dubbing: MediaTool = {
         looks: 240,
         timedOut: () => new Error('ElevenLabs hat zu lange gebraucht. Versuche es später noch einmal.'),
         async look(index) {
-          throwIfCancelled()
-          setProgress(Math.min(90, 20 + index))
+          step(null, Math.min(90, 20 + index))
           const { status, error } = (await ElevenLabsClient.getDubbingStatus(id)) as {
             status?: string
             error?: string
@@ -205,9 +201,7 @@ export const dubbing: MediaTool = {
       })
 
     return withHeardPart(clip, media, async ({ recording, from }) => {
-      throwIfCancelled()
-      setPhase('Übersetzen')
-      setProgress(20)
+      step('Übersetzen', 20)
       const request = ['dubbing', await fileMark(recording), target]
       const title = `${name} (${germanName(target)})`
       const made = await bringHome(task, 'audio', title, (take) =>
@@ -239,13 +233,11 @@ export const stemSeparation: MediaTool = {
   blocked: (clip, media) => needsKey('elevenlabs', 'ElevenLabs') ?? needsSound(clip, media),
   about: () =>
     'Trennt ein Musikstück in Gesang, Schlagzeug und weitere Spuren. Sie kommen in die Medien. Die Musik geht dafür zu ElevenLabs.',
-  async work({ project, clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
-    setPhase('Lade Audio')
+  async work({ project, clip, media, signal, throwIfCancelled, step }) {
+    step('Lade Audio')
     const name = media?.name ?? clip.title ?? 'Musik'
     const packed = await withAudioSource(clip, media, (recording) => {
-      throwIfCancelled()
-      setPhase('Spuren trennen')
-      setProgress(30)
+      step('Spuren trennen', 30)
       return ElevenLabsClient.separateStems(recording, { signal })
     })
     throwIfCancelled()

@@ -67,10 +67,10 @@ export const lipSync: MediaTool = {
   Leading: AudioChoice,
   about: () => 'Lädt Video und Aufnahme zu Sync.so hoch. Der Mund bewegt sich dann zu dieser Aufnahme.',
   async work(task) {
-    const { project, clip, media, signal, throwIfCancelled, setPhase, setProgress } = task
+    const { project, clip, media, signal, throwIfCancelled, step } = task
     const audio = project.state().media.find(({ id }) => id === chosenAudio.get())
     if (!audio) throw new Error('Audio nicht gefunden.')
-    setPhase('Lade Dateien')
+    step('Lade Dateien')
     let begins = 0
     const { sync } = await loadCloud()
     const made = await bringHome(task, 'video', 'Lip-Sync', (take) =>
@@ -78,11 +78,9 @@ export const lipSync: MediaTool = {
         const voice = await heardBeside(project.state().tracks, clip, audio, from)
         throwIfCancelled()
         begins = from
-        return sync.lipSyncVideo(video, voice, { signal, take }, (percent) => {
-          throwIfCancelled()
-          setProgress(percent)
-          setPhase(LIP_SYNC_PHASES.find(([below]) => percent < below)![1])
-        })
+        return sync.lipSyncVideo(video, voice, { signal, take }, (percent) =>
+          step(LIP_SYNC_PHASES.find(([below]) => percent < below)![1], percent),
+        )
       }),
     )
     return { ...made, marker: { audioMediaId: audio.id, begins } }
@@ -106,10 +104,10 @@ export const translation: MediaTool = {
   about: () =>
     `Lädt zu HeyGen hoch, was der Clip zeigt. Dort wird es mit denselben Stimmen neu gesprochen: ${germanName(targetLanguage.get())}.`,
   async work(task) {
-    const { clip, media, signal, throwIfCancelled, setPhase, setProgress } = task
+    const { clip, media, signal, throwIfCancelled, setProgress, step } = task
     const language = targetLanguage.get()
     const name = `${media?.name ?? clip.title ?? 'Video'} (${germanName(language)})`
-    setPhase('Lade Video')
+    step('Lade Video')
     const { heygen, orderedOnce, fileMark } = await loadCloud()
     let begins = 0
     const made = await bringHome(task, 'video', name, (take) =>
@@ -118,22 +116,17 @@ export const translation: MediaTool = {
         return orderedOnce({
           request: ['heygen', await fileMark(file), language],
           async order() {
-            throwIfCancelled()
-            setPhase('Hochladen')
+            step('Hochladen')
             const onSent = ({ sent, total }: SentShare) => setProgress(10 + (40 * sent) / total)
             const address = await heygen.uploadHeyGenAsset(file, { signal, onSent })
             throwIfCancelled()
             return heygen.orderTranslation(address, language, clip.title || 'Video Translation')
           },
           async wait(id) {
-            setPhase('Übersetzen')
-            setProgress(50)
+            step('Übersetzen', 50)
             const url = await heygen.waitForTranslation(id, {
               signal,
-              onProgress({ status }) {
-                throwIfCancelled()
-                setPhase(status === 'pending' ? 'Wartet bei HeyGen' : 'Übersetzen')
-              },
+              onProgress: ({ status }) => step(status === 'pending' ? 'Wartet bei HeyGen' : 'Übersetzen'),
             })
             return { url }
           },
