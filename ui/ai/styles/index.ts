@@ -1,2 +1,1 @@
 export { StylePicker } from './picker/StylePicker'
-export { StylePreview } from './picker/StylePreview'

@@ -1,2 +1,1 @@
 export { generateSubtitles } from './generateSubtitles'
-export { hasSubtitleSource } from './spokenSound'

@@ -1,2 +1,1 @@
-export { blendFrames, type Pixels } from './images'
 export { FrameInterpolator } from './interpolator'

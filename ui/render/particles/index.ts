@@ -1,4 +1,3 @@
 export { DRAWN_EMITTER, type DrawnEmitter, emitterSettings } from './drawn'
-export type { Particle } from './particles'
 export type { ParticleEmitter } from './settings'
 export { ParticleSystem } from './system'

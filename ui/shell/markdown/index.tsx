@@ -3,8 +3,6 @@ import { cx } from '@/ui/shell/kit'
 import { type Block, parseMarkdown } from './blocks'
 import { renderInlineMarkdown } from './inline'
 
-export { renderInlineMarkdown }
-
 const Table = ({ rows: [head = [], ...rows] }: { rows: string[][] }) => (
   <div className="my-1 overflow-x-auto">
     <table className="text-left text-xs">

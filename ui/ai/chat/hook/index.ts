@@ -1,4 +1,4 @@
-export type { LinkAnswer, LinkOptions } from './attachments/operations'
+export type { LinkAnswer } from './attachments/operations'
 export type * from './attachments/types'
 export { filmOf } from './auto'
 export { drafts } from './drafts'
