@@ -31,7 +31,7 @@ export const colorKeyEffects = [
     swatch: ['#22c55e', '#14532d'],
     tags: ['key', 'greenscreen', 'farbton', 'freistellen', 'ausleuchtung'],
     parameters: [
-      keyColor('#00ff00'),
+      keyColor('#0ad020'),
       percent('tolerance', 'Toleranz', 40, 'Wie ähnlich Farben der Key-Farbe sein müssen'),
       percent('softness', 'Weichheit', 10, 'Weiche Kante der Auswahl'),
       percent('spillSuppression', 'Farbstich mindern', 50, 'Nimmt farbigen Widerschein weg'),
