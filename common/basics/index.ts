@@ -50,6 +50,21 @@ export function countPassing<T>(list: readonly T[], passes: (entry: T) => boolea
   return passed
 }
 
+/** Of the last entry that passes, when all before it do; 0 where none does. */
+export const lastPassing = <T>(list: readonly T[], passes: (entry: T) => boolean): number =>
+  Math.max(1, countPassing(list, passes)) - 1
+
+/** Entries that follow each other, together: a new run begins with each that doesn't go on with the one before. */
+export function inRuns<T>(list: readonly T[], goesOn: (run: readonly T[], next: T) => boolean): T[][] {
+  const runs: T[][] = []
+  for (const next of list) {
+    const run = runs.at(-1)
+    if (run && goesOn(run, next)) run.push(next)
+    else runs.push([next])
+  }
+  return runs
+}
+
 /** With zeros in front: 07. */
 export const padded = (value: number, digits = 2): string => String(value).padStart(digits, '0')
 

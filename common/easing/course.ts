@@ -1,4 +1,4 @@
-import { countPassing } from '@/common/basics'
+import { lastPassing } from '@/common/basics'
 
 /** In each stretch between two corners. */
 const STEPS = 16
@@ -74,7 +74,7 @@ export class Course {
 
   /** When the sum since 0 goes beyond a value. */
   when(sum: number): number {
-    const index = lastIndex(this.steps, (step) => step.sum <= sum + ROUNDING)
+    const index = lastPassing(this.steps, (step) => step.sum <= sum + ROUNDING)
     const { from, value, growth, sum: before } = this.steps[index]!
     const missing = Math.max(0, sum - before)
     const slopes = value + Math.sqrt(Math.max(0, value * value + 2 * growth * missing))
@@ -89,7 +89,7 @@ export class Course {
   }
 
   private stepAt(time: number): Step {
-    return this.steps[lastIndex(this.steps, ({ from }) => from <= time)]!
+    return this.steps[lastPassing(this.steps, ({ from }) => from <= time)]!
   }
 }
 
@@ -97,7 +97,3 @@ const sumIn = ({ value, growth, sum }: Step, time: number) => sum + value * time
 
 const sumOfSumsIn = ({ value, growth, sum, sumOfSums }: Step, time: number) =>
   sumOfSums + sum * time + (value * time * time) / 2 + (growth * time * time * time) / 6
-
-/** Of the last entry that passes, when all before it do; 0 where none does. */
-const lastIndex = <T>(list: readonly T[], passes: (entry: T) => boolean): number =>
-  Math.max(1, countPassing(list, passes)) - 1

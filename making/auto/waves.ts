@@ -1,17 +1,11 @@
+import { inRuns } from '@/common/basics'
 import type { PlannedShot } from '@/making/script'
 
 type Chained = Pick<PlannedShot, 'id' | 'continuity'>
 
 /** Shots that follow each other without a cut: each begins with the last picture of the one before. */
-export function chainsOf<Shot extends Chained>(shots: readonly Shot[]): Shot[][] {
-  const chains: Shot[][] = []
-  for (const shot of shots) {
-    const last = chains.at(-1)
-    if (last && shot.continuity.chainFromShotId === last.at(-1)!.id) last.push(shot)
-    else chains.push([shot])
-  }
-  return chains
-}
+export const chainsOf = <Shot extends Chained>(shots: readonly Shot[]): Shot[][] =>
+  inRuns(shots, (chain, { continuity }) => continuity.chainFromShotId === chain.at(-1)!.id)
 
 interface Waves<Shot> {
   /** Its first picture is still to be drawn. */

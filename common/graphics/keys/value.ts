@@ -1,3 +1,4 @@
+import { countPassing } from '@/common/basics'
 import { valuesEqual } from '../model/checks'
 import { isHexColor, mixHexColors } from '../model/mixColors'
 import type { GraphicKey, GraphicLeaf, GraphicValue } from '../model/types'
@@ -8,16 +9,8 @@ import { resolvedKeys } from './roving'
 import { pointOnWay, wayBetween } from './spatial'
 
 /** Index of the last key at or before a time, -1 before the first. */
-function lastKeyAt(keys: readonly GraphicKey[], t: number): number {
-  let low = 0
-  let high = keys.length
-  while (low < high) {
-    const middle = (low + high) >> 1
-    if (keys[middle]!.t <= t) low = middle + 1
-    else high = middle
-  }
-  return low - 1
-}
+const lastKeyAt = (keys: readonly GraphicKey[], t: number): number =>
+  countPassing(keys, (key) => key.t <= t) - 1
 
 function between(keys: readonly GraphicKey[], index: number, t: number): GraphicValue {
   const a = keys[index]!

@@ -1,14 +1,9 @@
+import { inRuns } from '@/common/basics'
+
 const lengthOf = (words: readonly string[]) => words.join(' ').length
 
-function filled(words: readonly string[], width: number): string[][] {
-  const lines: string[][] = []
-  for (const word of words) {
-    const line = lines.at(-1)
-    if (line && lengthOf([...line, word]) <= width) line.push(word)
-    else lines.push([word])
-  }
-  return lines
-}
+const filled = (words: readonly string[], width: number): string[][] =>
+  inRuns(words, (line, word) => lengthOf([...line, word]) <= width)
 
 /** Spreads a caption over no more lines than it needs, all about as long. */
 export function cueOverLines(

@@ -1,3 +1,4 @@
+import { inRuns } from '@/common/basics'
 import type {
   Depth,
   Entity,
@@ -22,15 +23,8 @@ interface PlaceMemory {
 }
 
 /** Pictures of one line belong together; one without a line stands alone. */
-function groupsOf(shots: readonly Shot[]): Shot[][] {
-  const groups: Shot[][] = []
-  for (const shot of shots) {
-    const last = groups.at(-1)
-    if (last && shot.lineId && last[0]!.lineId === shot.lineId) last.push(shot)
-    else groups.push([shot])
-  }
-  return groups
-}
+const groupsOf = (shots: readonly Shot[]): Shot[][] =>
+  inRuns(shots, ([first], { lineId }) => Boolean(lineId) && first!.lineId === lineId)
 
 const OPPOSITE_WALK = { away: 'toward', toward: 'away', across: 'across', '': '' } as const
 

@@ -1,3 +1,4 @@
+import { inRuns } from '@/common/basics'
 import { type Transcript, type TranscriptWord, utterancesOf } from '@/common/captions'
 import type { SpokenSound } from './spokenSound'
 
@@ -17,12 +18,7 @@ export function wordsOnTimeline(
   }
   const runs = utterancesOf(transcript).flatMap((utterance) => {
     const placed = (utterance.words ?? []).flatMap(place).sort((one, other) => one.start - other.start)
-    const found: Placed[][] = []
-    for (const word of placed) {
-      if (found.at(-1)?.at(-1)?.section !== word.section) found.push([])
-      found.at(-1)!.push(word)
-    }
-    return found
+    return inRuns(placed, ([first], { section }) => first!.section === section)
   })
   runs.sort((one, other) => one[0]!.start - other[0]!.start)
   // Nobody's sentence goes on in another clip.

@@ -1,3 +1,4 @@
+import { lastPassing } from '@/common/basics'
 import { flattenPath, parseSvgPathData } from '@/common/graphics'
 import type { Point } from '@/common/project'
 
@@ -30,18 +31,6 @@ function linesOf(path: string): Line {
   return { points, lengths }
 }
 
-/** Place of the last point that lies at most so far along. */
-function placeAt(lengths: readonly number[], length: number): number {
-  let low = 0
-  let high = lengths.length - 1
-  while (low < high) {
-    const middle = (low + high + 1) >> 1
-    if (lengths[middle]! <= length) low = middle
-    else high = middle - 1
-  }
-  return low
-}
-
 interface PathLine {
   length: number
   /** The point at a share of the length, and which way the path runs there. */
@@ -55,7 +44,7 @@ export function pathSampler(path: string): PathLine {
     return { length: 0, at: () => ({ x: 0, y: 0, ...points[0], angle: 0 }) }
   const at = (share: number) => {
     const wanted = Math.min(1, Math.max(0, share)) * length
-    let place = placeAt(lengths, wanted)
+    let place = lastPassing(lengths, (along) => along <= wanted)
     // At the very end the way there tells the direction.
     while (place > 0 && (place === points.length - 1 || lengths[place + 1] === lengths[place])) place--
     const [from, to] = [points[place]!, points[place + 1]!]

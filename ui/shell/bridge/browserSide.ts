@@ -7,8 +7,9 @@ const NOT_HERE = 'Diese Seite läuft nicht in der Desktop-App.'
 const nothing = () => {}
 const refuse = () => Promise.reject(new Error('File System access only available in Desktop App'))
 
-function offerDownload(name: string, text: string) {
-  const address = URL.createObjectURL(new Blob([text], { type: 'application/json' }))
+/** Hands a text to the user as a file. */
+export function downloadText(name: string, text: string, type: string) {
+  const address = URL.createObjectURL(new Blob([text], { type }))
   const link = document.createElement('a')
   link.href = address
   link.download = name
@@ -41,7 +42,11 @@ function pickFiles(options: OpenFileOptions = {}): Promise<{ canceled: boolean; 
 export const browserSide = {
   project: {
     async save(data: { projectName?: string }) {
-      offerDownload(`project-${data.projectName || 'untitled'}.veproj`, JSON.stringify(data, null, 2))
+      downloadText(
+        `project-${data.projectName || 'untitled'}.veproj`,
+        JSON.stringify(data, null, 2),
+        'application/json',
+      )
       return { success: true, browser: true }
     },
     onLoaded: nothing,

@@ -23,3 +23,5 @@ export function pathForFile(file?: File | null): string {
   if (!file) return ''
   return attempt(() => globalThis.desktopApi?.getPathForFile(file) ?? '', '')
 }
+
+export { downloadText } from './browserSide'

@@ -10,8 +10,8 @@ import {
   markersToCsv,
 } from '@/common/markers'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { downloadText } from '@/ui/shell/bridge'
 import { alone, CategoryTabs, cx, EmptyState, IconButton, SearchField, SmallButton } from '@/ui/shell/kit'
-import { downloadText } from '../download'
 import { InlineText } from './InlineText'
 
 function Row({ row, fps }: { row: MarkerRow; fps: number }) {

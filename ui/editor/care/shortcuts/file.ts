@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { editorSettings, type ShortcutMap } from '@/ui/settings'
+import { downloadText } from '@/ui/shell/bridge'
 import { globalToast } from '@/ui/shell/toast'
-import { downloadText } from '../download'
 
 export function exportShortcuts() {
   const { shortcuts, exportedAt } = editorSettings.export()

@@ -1,3 +1,4 @@
+import { lastPassing } from '@/common/basics'
 import type { GraphicCompBody, GraphicLayer } from '@/common/graphics'
 import { type PropertyTreeRow, propertyRowsOf } from '../../properties'
 
@@ -52,16 +53,7 @@ export const heightOf = (lines: readonly Line[]): number => {
 }
 
 /** Index of the line at a height; the nearest one above or below all. */
-export function lineAt(lines: readonly Line[], y: number): number {
-  let low = 0
-  let high = lines.length - 1
-  while (low < high) {
-    const middle = (low + high + 1) >> 1
-    if (lines[middle]!.top <= y) low = middle
-    else high = middle - 1
-  }
-  return low
-}
+export const lineAt = (lines: readonly Line[], y: number): number => lastPassing(lines, ({ top }) => top <= y)
 
 export interface DropEdge {
   layerId: string
