@@ -13,9 +13,9 @@ export const isCancel = (error: unknown): boolean => error instanceof Error && e
 
 /** For `catch`: what failed costs only itself and is told in the log; a stop passes. */
 export const unlessStopped =
-  <T>(instead: T, told?: string) =>
+  <T>(instead: T, told?: string, signal?: AbortSignal) =>
   (error: unknown): T => {
-    if (isCancel(error)) throw error
+    if (signal?.aborted || isCancel(error)) throw error
     if (told) console.warn(told, messageOf(error))
     return instead
   }

@@ -113,18 +113,12 @@ export async function importStockAsset(
 }
 
 /** The medium that stands for an imported hit. */
-export const mediaItemOfStock = (asset: ImportedStockAsset, more: Partial<MediaItem> = {}): MediaItem => ({
-  id: asset.id,
-  name: asset.name,
-  type: asset.type,
-  duration: asset.duration,
-  width: asset.width,
-  height: asset.height,
-  thumbnail: asset.thumbnail,
-  url: asset.url,
-  path: asset.assetPath,
-  source: asset.source,
-  attribution: asset.attribution,
-  ...(asset.assetPath && { assetUUID: asset.id }),
+export const mediaItemOfStock = (
+  { assetPath, ...asset }: ImportedStockAsset,
+  more: Partial<MediaItem> = {},
+): MediaItem => ({
+  ...asset,
+  path: assetPath,
+  ...(assetPath && { assetUUID: asset.id }),
   ...more,
 })

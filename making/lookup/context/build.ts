@@ -1,5 +1,5 @@
-import { isRecord, messageOf, textIn } from '@/common/basics'
-import { isCancel } from '@/making/model'
+import { isRecord, textIn } from '@/common/basics'
+import { unlessStopped } from '@/making/model'
 import type { FetchBytes } from '../fetch'
 import { worldContextBlock } from './block'
 import { findFacts } from './findings'
@@ -33,9 +33,7 @@ async function answerOf(askJson: AskJson, question: Parameters<AskJson>[0], sign
     const answer = await askJson(question)
     return isRecord(answer) ? answer : null
   } catch (error) {
-    if (isCancel(error) || signal?.aborted) throw error
-    console.warn(`[worldContext] ${question.label}:`, messageOf(error))
-    return null
+    return unlessStopped(null, `[worldContext] ${question.label}:`, signal)(error)
   }
 }
 

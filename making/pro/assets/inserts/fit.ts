@@ -1,5 +1,4 @@
-import { messageOf } from '@/common/basics'
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 import { chooseSubjectBox } from '@/making/research'
 import type { FaceFrame, OutsideDeps, OutsideMedia, Slot } from '../types'
 
@@ -9,11 +8,7 @@ export interface Fitted {
   crop?: object
 }
 
-const warning = (text: string) => (error: unknown) => {
-  if (isCancel(error)) throw error
-  console.warn(`[proOutsideClips] ${text}:`, messageOf(error))
-  return null
-}
+const warning = (text: string) => unlessStopped(null, `[proOutsideClips] ${text}:`)
 
 async function fitOne(
   slot: Slot,

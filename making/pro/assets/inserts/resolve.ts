@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { actionWith } from '@/common/editing'
 import type { MediaItem } from '@/common/project'
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 import type { AssetSearch, FoundMedia } from '../../plan/assets'
 import { outsideItem } from '../item'
 import type { OutsideDeps, OutsideMedia, Slot } from '../types'
@@ -50,11 +50,10 @@ async function fitted(results: readonly SlotResult[], to: { deps: OutsideDeps; p
   const found = results.flatMap(({ slot, media, source }) =>
     media ? [{ slot, media, isSeen: source === 'webSearch' }] : [],
   )
-  const all = await fitToBoxes(found, to).catch((error): Fitted[] => {
-    if (isCancel(error)) throw error
-    console.warn('[proOutsideClips] boxes not fitted, using the pictures as they are:', messageOf(error))
-    return found.map(({ media }) => ({ media }))
-  })
+  const unfitted: Fitted[] = found.map(({ media }) => ({ media }))
+  const all = await fitToBoxes(found, to).catch(
+    unlessStopped(unfitted, '[proOutsideClips] boxes not fitted, using the pictures as they are:'),
+  )
   return new Map(found.map(({ slot }, at) => [slot, all[at]!]))
 }
 

@@ -1,4 +1,3 @@
-import { messageOf } from '@/common/basics'
 import {
   type AskJson,
   buildWorldContext,
@@ -7,7 +6,7 @@ import {
   type Finding,
   searchWeb,
 } from '@/making/lookup'
-import { askWorldJson, createQwenTransport, isCancel, stoppable } from '@/making/model'
+import { askWorldJson, createQwenTransport, stoppable, unlessStopped } from '@/making/model'
 import { researchBlock } from './block'
 
 export { researchBlock } from './block'
@@ -35,15 +34,8 @@ export async function researchPrompt(
 ): Promise<string> {
   const prompt = request.trim()
   if (!prompt) return ''
-  const optional = async <Value>(work: Promise<Value>, what: string): Promise<Value | null> => {
-    try {
-      return await work
-    } catch (error) {
-      if (isCancel(error) || signal?.aborted) throw error
-      console.warn(`[proResearch] ${what} failed:`, messageOf(error))
-      return null
-    }
-  }
+  const optional = <Value>(work: Promise<Value>, what: string): Promise<Value | null> =>
+    work.catch(unlessStopped(null, `[proResearch] ${what} failed:`, signal))
   const story = { text: `A video is to be made from this request: ${prompt}` }
   const context =
     askJson && (await optional(build({ story, askJson, fetchBytes, now, signal }), 'research by topic'))

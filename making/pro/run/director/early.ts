@@ -1,4 +1,5 @@
 import { messageOf } from '@/common/basics'
+import { unlessStopped } from '@/making/model'
 import { isStop } from '../progress'
 import { look, SHORT_REFERENCE_S, type Sight } from './look'
 import { probeState } from './state'
@@ -20,9 +21,7 @@ export async function askAhead(
     const isThis = move.move === 'look' && move.video === 'target' && (move.index ?? 0) === index
     return isThis && move.vdm2 ? move : null
   } catch (error) {
-    if (isStop(error, signal)) throw error
-    console.warn('[proDirector] erster Blick aufs Ziel vorab nicht erfragt:', messageOf(error))
-    return null
+    return unlessStopped(null, '[proDirector] erster Blick aufs Ziel vorab nicht erfragt:', signal)(error)
   }
 }
 

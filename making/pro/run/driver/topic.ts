@@ -1,7 +1,7 @@
-import { messageOf } from '@/common/basics'
+import { unlessStopped } from '@/making/model'
 import { realResearchDeps, researchPrompt } from '@/making/pro/assets/research'
 import type { ProRunTurn } from '@/making/runs'
-import { isStop, type RunChat } from '../progress'
+import type { RunChat } from '../progress'
 
 /** Looks up what a film without videos is to speak of. */
 export async function researchTopic({ text }: ProRunTurn, chat: RunChat): Promise<string> {
@@ -12,11 +12,9 @@ export async function researchTopic({ text }: ProRunTurn, chat: RunChat): Promis
   }
   label('Recherche zum Thema…')
   const look = () => researchPrompt(text, { ...realResearchDeps(signal), signal })
-  const research = await clock.time('Recherche', look).catch((error) => {
-    if (isStop(error, signal)) throw error
-    console.warn('[ProPipeline] research failed — the request goes without it:', messageOf(error))
-    return ''
-  })
+  const research = await clock
+    .time('Recherche', look)
+    .catch(unlessStopped('', '[ProPipeline] research failed — the request goes without it:', signal))
   label('')
   const count = research.split('\n').filter((line) => line.startsWith('- ')).length
   chat.notice(

@@ -1,6 +1,6 @@
-import { isRecord, messageOf } from '@/common/basics'
+import { isRecord } from '@/common/basics'
+import { unlessStopped } from '@/making/model'
 import { fetchRequestRead, type ReadRequest } from '@/making/pro/gateway'
-import { isStop } from '../progress'
 
 /** What the gateway makes of a request; without an answer the plain text. Fails only when the run is stopped. */
 export async function readRequestAhead(text: string, signal: AbortSignal): Promise<ReadRequest> {
@@ -11,9 +11,7 @@ export async function readRequestAhead(text: string, signal: AbortSignal): Promi
     const { request } = await fetchRequestRead({ prompt }, { signal })
     return isRecord(request) ? { ...request, prompt: request.prompt || prompt } : unread
   } catch (error) {
-    if (isStop(error, signal)) throw error
-    console.warn('[proRequestRead] the request could not be read ahead:', messageOf(error))
-    return unread
+    return unlessStopped(unread, '[proRequestRead] the request could not be read ahead:', signal)(error)
   }
 }
 

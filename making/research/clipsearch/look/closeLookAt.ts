@@ -1,5 +1,4 @@
-import { messageOf } from '@/common/basics'
-import { isCancel } from '@/making/model'
+import { unlessStopped } from '@/making/model'
 import type { WebSearchDeps } from '../deps/types'
 import { printedBoxes } from '../fit'
 import { principlesHead } from '../rank'
@@ -27,8 +26,6 @@ export async function closeLookAt(
     const { subjectBox = null, keepBox = null, graphic = false, textWords = null } = look
     return { marks: printedBoxes(look), subjectBox, keepBox, graphic, textWords }
   } catch (error) {
-    if (isCancel(error)) throw error
-    console.warn('[webClipSearch] close look at a stock picture:', messageOf(error))
-    return null
+    return unlessStopped(null, '[webClipSearch] close look at a stock picture:')(error)
   }
 }
