@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { inWords } from '@/common/reasons'
 import type { MessageOf } from '@/making/chat/messages'
 import type { SavedItem, StyleRef } from '@/making/chat/saved'
-import { Icon, SmallButton } from '@/ui/shell/kit'
+import { Icon, SmallButton, useTask } from '@/ui/shell/kit'
 import { SavedItemDialog } from './SavedItemDialog'
 import { failedToSave, saveNow } from './saveNow'
 import { useSavedFor } from './useSavedFor'
@@ -22,14 +22,9 @@ export function styleRefOf({
 
 export function useSaveStyle(ref: StyleRef | null) {
   const item = useSavedFor(ref)
-  const [saving, setSaving] = useState(false)
-  const [error, setError] = useState('')
+  const { busy: saving, error, run } = useTask(inWords)
   const save = async () => {
-    if (!ref || saving || item) return
-    setSaving(true)
-    setError('')
-    await saveNow(ref).catch((problem) => setError(inWords(problem)))
-    setSaving(false)
+    if (ref && !saving && !item) await run(() => saveNow(ref))
   }
   return { item, saving, error, save }
 }

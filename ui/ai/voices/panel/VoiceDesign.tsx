@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { ElevenLabsClient } from '@/making/voices'
 import { explainFailure } from '@/making/world/services'
-import { Button, cx, ErrorBanner, inputClass } from '@/ui/shell/kit'
+import { Button, cx, ErrorBanner, inputClass, useTask } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 /** The service wants some words to go by. */
@@ -11,23 +11,16 @@ const LEAST_LETTERS = 20
 export function VoiceDesign({ onMade }: { onMade: (voiceId: string) => void }) {
   const [description, setDescription] = useState('')
   const [name, setName] = useState('')
-  const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useState<string | null>(null)
+  const { busy: isBusy, error, setError, run } = useTask(explainFailure)
   const told = description.trim()
-  const make = async () => {
-    setBusy(true)
-    setError(null)
-    try {
+  const make = () =>
+    run(async () => {
       const made = await ElevenLabsClient.designVoice(told, { name: name.trim() || told.slice(0, 40) })
       globalToast.success(`Die Stimme „${made.name}“ steht jetzt zur Wahl.`)
       setDescription('')
       setName('')
       onMade(made.voiceId)
-    } catch (problem) {
-      setError(explainFailure(problem))
-    }
-    setBusy(false)
-  }
+    })
   return (
     <details>
       <summary className="cursor-pointer text-xs font-semibold">Eigene Stimme entwerfen</summary>
@@ -46,7 +39,7 @@ export function VoiceDesign({ onMade }: { onMade: (voiceId: string) => void }) {
           value={name}
           onChange={(event) => setName(event.target.value)}
         />
-        <ErrorBanner error={error} onDismiss={() => setError(null)} />
+        <ErrorBanner error={error} onDismiss={() => setError('')} />
         <Button disabled={isBusy || told.length < LEAST_LETTERS} onClick={() => void make()}>
           {isBusy ? 'Stimme entsteht…' : 'Entwerfen (ElevenLabs)'}
         </Button>

@@ -1,8 +1,7 @@
-import { useState } from 'react'
 import { messageOf } from '@/common/basics'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
-import { Button, DialogFooter, Modal } from '@/ui/shell/kit'
+import { Button, DialogFooter, Modal, useTask } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { forgetWork, foundWork, recoverWork } from './journal'
 
@@ -17,22 +16,19 @@ const Fact = ({ label, value }: { label: string; value: string }) => (
 export function CrashRecoveryDialog({ onClose }: DialogProps) {
   const editor = useEditor()
   const work = useStoreSelector(foundWork)
-  const [busy, setBusy] = useState(false)
+  const { busy, run } = useTask((error) => {
+    console.error('[CrashRecovery] Restoring failed:', error)
+    globalToast.error(`Die Änderungen konnten nicht wiederhergestellt werden: ${messageOf(error)}`)
+    return ''
+  })
   if (!work) return null
   const { entries, keptOther } = work
   const last = entries.at(-1)?.timestamp
-  const recover = async () => {
-    setBusy(true)
-    try {
+  const recover = () =>
+    run(async () => {
       await recoverWork(editor, work)
       onClose()
-    } catch (error) {
-      console.error('[CrashRecovery] Restoring failed:', error)
-      globalToast.error(`Die Änderungen konnten nicht wiederhergestellt werden: ${messageOf(error)}`)
-    } finally {
-      setBusy(false)
-    }
-  }
+    })
   const discard = () => {
     onClose()
     void forgetWork(editor)
