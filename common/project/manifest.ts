@@ -111,14 +111,10 @@ export interface ProjectListEntry {
 }
 
 /** A project or Project Folder in the trash. */
-export interface TrashedProject {
-  id: string
+export interface TrashedProject extends Pick<ProjectListEntry, 'id' | 'name' | 'path' | 'durationSeconds'> {
   entryName: string
-  name: string
   originalName: string
   /** Milliseconds since the epoch. */
   trashedAt: number
-  path: string
   project_id: string | null
-  durationSeconds: number | null
 }

@@ -49,11 +49,8 @@ export interface CloudProjectManifest {
   assets: CloudAsset[]
 }
 
-export interface CloudProjectSummary {
-  projectId: string
-  projectName: string
-  revision: number
-  updatedAt: number
+export interface CloudProjectSummary
+  extends Pick<CloudProjectManifest, 'projectId' | 'projectName' | 'revision' | 'updatedAt'> {
   assetCount: number
   totalSize: number
   thumbnailUrl: string | null

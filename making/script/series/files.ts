@@ -10,12 +10,8 @@ interface SeriesFiles {
   mkdir(path: string, options: { recursive: boolean }): unknown
 }
 
-interface SeriesRow {
-  id: string
-  title: string
+interface SeriesRow extends Pick<SeriesBible, 'id' | 'title' | 'updatedAt' | 'language'> {
   episodes: number
-  updatedAt: string
-  language?: string
 }
 
 const joined = (...parts: string[]) => parts.join('/').replace(/\/+/g, '/')

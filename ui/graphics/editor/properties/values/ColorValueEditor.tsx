@@ -3,13 +3,10 @@ import { ColorSwatchRow, HEX6_PATTERN } from '@/ui/editor/kit'
 import { listen } from '@/ui/shell/kit'
 import { useGestureTransaction } from '../../editing'
 import { editKey } from './editKey'
-import type { SetValue } from './types'
+import type { EditorProps } from './types'
 
-interface ColorValueEditorProps {
+interface ColorValueEditorProps extends Omit<EditorProps, 'property'> {
   value: string
-  name: string
-  set: SetValue
-  locked: boolean
   /** Several targets with different colours. */
   mixed?: boolean
 }

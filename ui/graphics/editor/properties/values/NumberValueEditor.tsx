@@ -1,13 +1,10 @@
 import type { ValueFieldSpec } from '@/common/graphics'
 import { InlineNumberField } from '@/ui/shell/kit'
-import type { SetValue } from './types'
+import type { EditorProps } from './types'
 import { useVisitKey } from './useVisitKey'
 
-interface NumberValueEditorProps {
+interface NumberValueEditorProps extends Omit<EditorProps, 'property'> {
   value: number | readonly number[]
-  name: string
-  set: SetValue
-  locked: boolean
   field: ValueFieldSpec
 }
 
