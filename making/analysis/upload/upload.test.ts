@@ -1,16 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { analysingHost, memoryStorage } from '../testing'
-import {
-  addToRecord,
-  analyseForUpload,
-  analyseSetSelective,
-  analysisSourceFieldFor,
-  engineDeclarationWarning,
-  fileKey,
-  keptRecordFor,
-  recordRejectionReason,
-  withWholeFileFaces,
-} from '.'
+import { analyseForUpload } from './analyse'
+import { recordRejectionReason } from './check'
+import { analysisSourceFieldFor, engineDeclarationWarning } from './engine'
+import { fileKey } from './file'
+import { keptRecordFor } from './kept'
+import { addToRecord } from './lanes'
+import { withWholeFileFaces } from './orders'
+import { analyseSetSelective } from './sets'
 
 const film = (path: string, size = 7) => ({ path, name: path.split('/').at(-1)!, size })
 

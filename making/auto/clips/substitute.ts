@@ -1,7 +1,8 @@
 import type { Picture } from '@/common/media'
 import type { PlannedShot } from '@/making/script'
 import type { ShotAsset } from '../records'
-import { drawShotStill, memoryOf } from '../stills'
+import { drawShotStill } from '../stills/draw'
+import { memoryOf } from '../stills/seen'
 import { drawnStill, frameOfShot } from './pictures'
 import type { ClipWork } from './work'
 

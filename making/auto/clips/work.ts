@@ -5,7 +5,7 @@ import type { PlannedShot } from '@/making/script'
 import type { AutoDeps } from '../deps'
 import type { AutoPhaseEvent } from '../events'
 import type { AutoVideoManifest, RunFailure, ShotAsset, StoredFile } from '../records'
-import type { StillWork } from '../stills'
+import type { StillWork } from '../stills/work'
 
 /** First pictures that go on from the clip before. */
 export interface LateStills {

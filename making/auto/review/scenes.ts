@@ -5,7 +5,8 @@ import type { AutoDeps } from '../deps'
 import { plannedShots } from '../facts'
 import { runFolder } from '../manifest'
 import type { AutoVideoManifest } from '../records'
-import { SKETCH_FPS, shotSeconds } from '../rooms'
+import { shotSeconds } from '../rooms/blocking'
+import { SKETCH_FPS } from '../rooms/sketches'
 
 interface SketchedShot {
   shot: PlannedShot

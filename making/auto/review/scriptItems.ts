@@ -5,7 +5,7 @@ import type { Scene, Shot } from '@/making/script'
 import { afterStateLineDe } from '../bodies/describe'
 import { readShot } from '../prompts/seen'
 import type { AutoVideoManifest } from '../records'
-import { sketchedOf } from '../rooms'
+import { sketchedOf } from '../rooms/sketched'
 import { sketchedShots } from './scenes'
 
 const FRAMINGS: Readonly<Record<string, string>> = {

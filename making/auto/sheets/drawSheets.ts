@@ -6,13 +6,9 @@ import { loadReferenceImage } from '../manifest'
 import { withoutEnd } from '../prompts/words'
 import type { AutoVideoManifest } from '../records'
 import type { PictureCheck } from './check'
-import {
-  type DrawOptions,
-  generatePackViews,
-  generateSheetPacks,
-  type RoomView,
-  type StyleFrame,
-} from './draw'
+import type { DrawOptions, StyleFrame } from './draw/options'
+import { generateSheetPacks, type RoomView } from './draw/sheets'
+import { generatePackViews } from './draw/views'
 import { viewExpectation } from './judge'
 import { wantsSheets } from './mode'
 import type { Painter } from './painter'

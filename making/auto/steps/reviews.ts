@@ -1,20 +1,13 @@
 import type { AutoStep } from '../deps'
 import { factsOf } from '../facts'
-import {
-  applyDeletions,
-  applyScriptNotes,
-  applySheetNotes,
-  askForReview,
-  forgetOldVoices,
-  isToReview,
-  joinSketches,
-  release,
-  sampleCosts,
-  scriptItems,
-  sheetItems,
-  speakSamples,
-  tellInGerman,
-} from '../review'
+import { askForReview, isToReview, release } from '../review/ask'
+import { tellInGerman } from '../review/inGerman'
+import { sampleCosts, speakSamples } from '../review/samples'
+import { joinSketches } from '../review/scenes'
+import { applyScriptNotes } from '../review/scriptAnswer'
+import { scriptItems } from '../review/scriptItems'
+import { sheetItems } from '../review/sheetItems'
+import { applyDeletions, applySheetNotes, forgetOldVoices } from '../review/sheetsAnswer'
 
 const sheetsIntro = (hasSamples: boolean) =>
   `Jeder Bogen zeigt eine Figur, einen Gegenstand oder einen Ort aus mehreren Blickwinkeln${hasSamples ? ', sprechende Figuren mit einer Hörprobe ihrer Stimme' : ''}. Markiere, was nicht stimmt, und schreib dazu, was falsch ist — nur diese Bögen werden neu gemacht.`

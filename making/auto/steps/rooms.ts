@@ -1,7 +1,9 @@
 import { aspectRatioById } from '@/common/geometry'
 import type { AutoStep } from '../deps'
 import { factsOf, plannedShots } from '../facts'
-import { drawSketches, planRooms, plansInWords, withBlocking } from '../rooms'
+import { withBlocking } from '../rooms/blocked'
+import { planRooms, plansInWords } from '../rooms/plans'
+import { drawSketches } from '../rooms/sketches'
 
 /** Plans the places in metres, says who stands where in each shot, and draws it as grey models. */
 export const rooms: AutoStep = {

@@ -2,15 +2,9 @@ import type { AutoDeps, AutoStep } from '../deps'
 import { RunFault } from '../events'
 import { factsOf, missingShots, plannedShots } from '../facts'
 import { releaseEngines } from '../room'
-import {
-  canClose,
-  closeShot,
-  joinClosings,
-  openShot,
-  type StillWork,
-  startStills,
-  waitsForClip,
-} from '../stills'
+import { canClose, closeShot, joinClosings } from '../stills/closing'
+import { openShot } from '../stills/opening'
+import { type StillWork, startStills, waitsForClip } from '../stills/work'
 
 /** Without any picture the film is not what was ordered. */
 async function noPictures(what: string, { painter, ctl }: StillWork): Promise<RunFault> {

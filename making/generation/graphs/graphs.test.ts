@@ -4,29 +4,22 @@ import { join } from 'node:path'
 import { afterAll, describe, expect, it } from 'vitest'
 import { startGeneration } from '@/platform/standins/generation'
 import { fillWorkflow, findOutputNode, stripOutputMarker, workflowPlaceholders } from '../server/fill'
+import { foleyForClip, upscaleVideoGraph } from './clips'
+import { ENGINE_GRAPHS } from './engines'
+import type { WorkflowGraph } from './graph'
+import { fluxTextToImage, qwenImage21Turbo, qwenImageEdit } from './images'
 import {
-  ENGINE_GRAPHS,
-  fluxTextToImage,
-  foleyForClip,
   ltx25FirstLastToVideo,
   ltx25ImageToVideo,
   ltx25MidFrame,
   ltx25Preset,
   ltx25SpeechToVideo,
   ltx25TextToVideo,
-  qwenImage21Turbo,
-  qwenImageEdit,
-  upscaleVideoGraph,
-  type WorkflowGraph,
-  wan22b14ImageToVideo,
-  wan22b14ImageToVideoMotion,
-  wan22SpeechToVideo,
-  wanImageToVideo,
-  wanTextToVideo,
-  withImageStyleLora,
-  withStyleLora,
-  withUpscaleTail,
-} from '.'
+} from './ltx'
+import { wan22SpeechToVideo } from './speech'
+import { withImageStyleLora, withStyleLora, withUpscaleTail } from './transforms'
+import { wanImageToVideo, wanTextToVideo } from './wan'
+import { wan22b14ImageToVideo, wan22b14ImageToVideoMotion } from './wan14b'
 
 const folder = mkdtempSync(join(tmpdir(), 'zq-graphs-'))
 const server = await startGeneration({ folder, troubles: Array(99).fill('lost') })

@@ -1,5 +1,5 @@
 import { clamp } from '@/common/basics'
-import { foleyForClip, upscaleVideoGraph } from '../graphs'
+import { foleyForClip, upscaleVideoGraph } from '../graphs/clips'
 import {
   freeMemory,
   type MediaData,

@@ -1,4 +1,4 @@
-import type { FrameSize, GraphPreset } from '../graphs'
+import type { FrameSize, GraphPreset } from '../graphs/graph'
 
 type Spec = number | Pick<GraphPreset, 'SIZES' | 'SHORT_EDGE'>
 

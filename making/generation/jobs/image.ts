@@ -1,11 +1,5 @@
-import {
-  fluxTextToImage,
-  qwenImage21Turbo,
-  qwenImageEdit,
-  type ReferencePreset,
-  STYLE_LORA_TRIGGER,
-  withImageStyleLora,
-} from '../graphs'
+import { fluxTextToImage, qwenImage21Turbo, qwenImageEdit, type ReferencePreset } from '../graphs/images'
+import { STYLE_LORA_TRIGGER, withImageStyleLora } from '../graphs/transforms'
 import {
   type MediaData,
   normaliseSeed,

@@ -1,4 +1,6 @@
-import { ENGINE_GRAPHS, type EngineModes, type GraphPreset, ltx25Preset, type PlainMode } from '../graphs'
+import { ENGINE_GRAPHS, type EngineModes, type PlainMode } from '../graphs/engines'
+import type { GraphPreset } from '../graphs/graph'
+import { ltx25Preset } from '../graphs/ltx'
 import type { VideoOptions } from './videoOptions'
 
 const DEFAULT_ENGINE = 'wan-vace-1.3b-local'

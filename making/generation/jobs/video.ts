@@ -1,18 +1,15 @@
 import { messageOf } from '@/common/basics'
 import { getConfig } from '@/making/world/proxy'
+import type { GraphPreset, WorkflowGraph } from '../graphs/graph'
 import {
-  type GraphPreset,
-  isChunked,
   LTX25_HOLD_STRENGTH,
   LTX25_ID_LORA_STRENGTH,
   LTX25_IDENTITY_SCALE,
   LTX25_LAYOUT_STRENGTH,
   ltx25MidFrame,
-  STYLE_LORA_TRIGGER,
-  type WorkflowGraph,
-  withStyleLora,
-  withUpscaleTail,
-} from '../graphs'
+} from '../graphs/ltx'
+import { isChunked } from '../graphs/speech'
+import { STYLE_LORA_TRIGGER, withStyleLora, withUpscaleTail } from '../graphs/transforms'
 import {
   freeMemory,
   normaliseSeed,

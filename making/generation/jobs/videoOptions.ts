@@ -1,4 +1,4 @@
-import type { FrameSize } from '../graphs'
+import type { FrameSize } from '../graphs/graph'
 import type { AttentionMode, MediaData, RunOptions } from '../server'
 import type { SamplerOptions } from './values'
 

@@ -1,4 +1,4 @@
-import type { InputValue, WorkflowGraph } from '../graphs'
+import type { InputValue, WorkflowGraph } from '../graphs/graph'
 
 const PLACEHOLDER = /\{\{([A-Z0-9_]+)\}\}/g
 const WHOLE = /^\{\{([A-Z0-9_]+)\}\}$/

@@ -1,4 +1,4 @@
-import type { WorkflowGraph } from '../graphs'
+import type { WorkflowGraph } from '../graphs/graph'
 import { withGpuLane } from '../lane'
 import { hasRemoteConfig } from './bases'
 import { type FillValues, fillWorkflow, findOutputNode, stripOutputMarker } from './fill'

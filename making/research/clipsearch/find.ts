@@ -9,7 +9,7 @@ import { type SearchSession, sessionFor } from './session'
 import { withListNeighbours } from './slot'
 import { rankStock, takeForSlot } from './take'
 import type { InsertSlot, SlotPick } from './types'
-import { fromOwnShow, ownShowOf } from './video'
+import { fromOwnShow, ownShowOf } from './video/ownShows'
 
 export interface FindOptions {
   onStatus?: (text: string) => void

@@ -5,19 +5,15 @@ import {
   normalizeProjectDetails,
   renderProjectDetailsMarkdown,
 } from '@/common/details'
-import { createSeriesBible, inheritSeriesEntities } from '../series'
+import { createSeriesBible } from '../series/bible'
+import { inheritSeriesEntities } from '../series/inherit'
 import { anchorWithPosition, placeAnchors } from '../stage'
 import { EMPTY_STYLE, parseEntities, storyboardFromModel } from '../storyboard'
-import {
-  canonicalEntities,
-  deadOrLostFaults,
-  detailsCanonBlock,
-  detailsPatchFromAnswer,
-  detailsUpdateFaults,
-  detailsUpdateUserPrompt,
-  groundStyleInWorld,
-  withGone,
-} from '.'
+import { deadOrLostFaults } from './faults'
+import { canonicalEntities, withGone } from './lookup'
+import { detailsCanonBlock } from './prompt'
+import { groundStyleInWorld } from './style'
+import { detailsPatchFromAnswer, detailsUpdateFaults, detailsUpdateUserPrompt } from './update'
 
 const known = applyDetailsPatch(
   newProjectDetails({ title: 'Der Turm' }),

@@ -5,10 +5,9 @@ import {
   answerFaults,
   formFaultsOf,
   grammarFaultsOf,
-  holdShotsToScript,
-  leaveSpeakersAlone,
   takeFaultsOf,
-} from '../checks'
+} from '../checks/answer'
+import { holdShotsToScript, leaveSpeakersAlone } from '../checks/speech'
 import type { Entity, Scene } from '../records'
 import { keepSides } from '../stage'
 import { isLitAs, parseScenes } from '../storyboard'

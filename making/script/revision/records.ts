@@ -6,7 +6,7 @@ import {
   detailsUpdateFaults,
   detailsUpdateSystemPrompt,
   detailsUpdateUserPrompt,
-} from '../canon'
+} from '../canon/update'
 import type { ScriptBrief, Storyboard } from '../records'
 import {
   type EpisodeRecord,
@@ -14,7 +14,7 @@ import {
   episodeRecordSystemPrompt,
   episodeRecordUserPrompt,
   normalizeEpisodeRecord,
-} from '../series'
+} from '../series/record'
 
 interface Question extends Pick<AttemptListeners, 'onRequestId'> {
   transport: QwenTransport

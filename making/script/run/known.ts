@@ -1,8 +1,9 @@
 import type { ProjectDetails } from '@/common/details'
-import { detailsCanonBlock } from '../canon'
+import { detailsCanonBlock } from '../canon/prompt'
 import type { ScriptBrief } from '../records'
 import { type ReferenceStory, referenceStoryBlock } from '../reference'
-import { type SeriesBible, seriesContextText } from '../series'
+import type { SeriesBible } from '../series/bible'
+import { seriesContextText } from '../series/context'
 
 /** What is already told and fixed before a script is written; all of it may be absent. */
 export interface KnownStory {

@@ -2,7 +2,8 @@ import { isRecord } from '@/common/basics'
 import type { VideoType } from '@/common/generation'
 import { withTexts } from '@/common/media'
 import type { Verdict } from '@/making/model'
-import { canonicalEntities, deadOrLostFaults, withGone } from '../canon'
+import { deadOrLostFaults } from '../canon/faults'
+import { canonicalEntities, withGone } from '../canon/lookup'
 import { conceptSlug, coverageFaults, type StorySpine, spineFaults, type VideoForm } from '../kinds'
 import {
   checkCast,
@@ -14,7 +15,7 @@ import {
 } from '../outline'
 import type { Entity, ScriptBrief } from '../records'
 import { isGenericLabel, lookAlikeFaults, referenceNameFaults } from '../reference'
-import { inheritSeriesEntities, seriesCastFaults } from '../series'
+import { inheritSeriesEntities, seriesCastFaults } from '../series/inherit'
 import { parseEntities } from '../storyboard'
 import { callName, namedCharacters } from '../words/characters'
 import { contentWords } from '../words/sameness'

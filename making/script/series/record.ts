@@ -1,5 +1,5 @@
 import { isRecord, listIn } from '@/common/basics'
-import { scriptLinesForDetails } from '../canon'
+import { scriptLinesForDetails } from '../canon/update'
 import type { Storyboard } from '../records'
 import { wordsOf } from '../words/sentences'
 import { cleanList, cleanText, memberOf } from '../words/values'

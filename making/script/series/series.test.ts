@@ -1,23 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import { withoutFilms } from '@/common/details'
 import { parseEntities, storyboardFromModel } from '../storyboard'
-import {
-  addEpisodeToSeries,
-  createSeriesBible,
-  detectEpisodeRequest,
-  episodeNumberOf,
-  inheritSeriesEntities,
-  listSeries,
-  loadSeriesBible,
-  normalizeEpisodeRecord,
-  pickSeriesForPrompt,
-  type SeriesBible,
-  saveSeriesBible,
-  seriesCastFaults,
-  seriesContextText,
-  seriesFilePath,
-  stillOpen,
-} from '.'
+import { addEpisodeToSeries, createSeriesBible, episodeNumberOf, type SeriesBible } from './bible'
+import { seriesContextText, stillOpen } from './context'
+import { listSeries, loadSeriesBible, pickSeriesForPrompt, saveSeriesBible, seriesFilePath } from './files'
+import { inheritSeriesEntities, seriesCastFaults } from './inherit'
+import { normalizeEpisodeRecord } from './record'
+import { detectEpisodeRequest } from './request'
 
 function memoryFiles() {
   const content = new Map<string, string>()

@@ -3,7 +3,7 @@ import type { Picture } from '@/common/media'
 import { pickLookFrames } from '@/making/script'
 import { loadReferenceImage } from '../../manifest'
 import type { FilmPicture } from '../../records'
-import type { StyleFrame } from '../draw'
+import type { StyleFrame } from '../draw/options'
 import type { Shelf } from '../shelf'
 import { atSecond, type Film } from './film'
 

@@ -5,7 +5,7 @@ import { extractModelJson } from '@/making/model'
 import type { Entity, ReferenceStory } from '@/making/script'
 import type { VisionServices } from '../../deps'
 import { greyOutPeople, type PersonBox, ROOM_VIEW_ORDER, type RoomViewKey } from '../cut'
-import type { RoomView } from '../draw'
+import type { RoomView } from '../draw/sheets'
 
 const MOST_LOOKED_AT = 16
 

@@ -1,12 +1,8 @@
 import { expect, test } from 'vitest'
-import {
-  checkpointHash,
-  checkpointKey,
-  type ProCheckpoint,
-  resumeNotice,
-  resumePointOf,
-  validCheckpoint,
-} from '.'
+import { checkpointHash, checkpointKey } from './key'
+import { resumeNotice, resumePointOf } from './resume'
+import { validCheckpoint } from './store'
+import type { ProCheckpoint } from './types'
 
 test('a request on the same videos is known again', () => {
   expect(checkpointHash('abc')).toBe('1a47e90b5d4dbc66')

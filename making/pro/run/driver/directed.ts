@@ -4,14 +4,10 @@ import { directorSeed } from '@/making/chat/saved'
 import type { ReadRequest } from '@/making/pro/gateway'
 import type { ProRunTurn } from '@/making/runs'
 import { fullReferenceAnalysis, measureReferencePictureBox, runReferenceWork } from '../analysis'
-import {
-  checkpointKey,
-  type ProCheckpoint,
-  type ProResumePoint,
-  type RunNotes,
-  resumeNotice,
-  resumePointOf,
-} from '../checkpoint'
+import { checkpointKey } from '../checkpoint/key'
+import type { RunNotes } from '../checkpoint/notes'
+import { resumeNotice, resumePointOf } from '../checkpoint/resume'
+import type { ProCheckpoint, ProResumePoint } from '../checkpoint/types'
 import { type Directed, type DirectorMove, type DirectorState, runDirector } from '../director'
 import type { RunChat } from '../progress'
 import type { RunFacts } from './facts'

@@ -1,8 +1,10 @@
 import { keptRecordsFor } from '@/making/analysis'
 import type { SavedPlan } from '@/making/chat/saved'
-import { GOES_ON, isThere, type ProCheckpoint, resumeNotice, type SpokenText } from '../checkpoint'
-import { narrationBefore } from '../turns'
-import type { ProBuiltCut, ProWaveInput } from '../wave'
+import { GOES_ON, resumeNotice } from '../checkpoint/resume'
+import { isThere } from '../checkpoint/store'
+import type { ProCheckpoint, SpokenText } from '../checkpoint/types'
+import { narrationBefore } from '../turns/spoken'
+import type { ProBuiltCut, ProWaveInput } from '../wave/types'
 
 /** Where a run without a director goes on that was stopped. */
 export type Earlier = { notice: string } & (

@@ -1,7 +1,8 @@
 import { savedIdsFor, styleDecisions } from '@/making/chat/saved'
 import type { ProRunTurn } from '@/making/runs'
 import type { RunChat } from '../progress'
-import { type ProWaveInput, snapshotProject } from '../wave'
+import { snapshotProject } from '../wave/snapshot'
+import type { ProWaveInput } from '../wave/types'
 import { type Known, makeUploads } from './analyse'
 import type { RunFacts } from './facts'
 

@@ -1,4 +1,5 @@
-import type { CheckpointFields, ProPhase, RunNotes } from '../checkpoint'
+import type { RunNotes } from '../checkpoint/notes'
+import type { CheckpointFields, ProPhase } from '../checkpoint/types'
 import type { Directed } from '../director'
 
 export const noteProgress = (

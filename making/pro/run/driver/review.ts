@@ -1,15 +1,11 @@
 import { refusedSources, sourcesLine } from '@/making/research'
 import { loadProjectState } from '@/making/world/projects'
 import { runDirector, sameCutTwice, timelineSummary } from '../director'
-import {
-  finishBuiltCut,
-  nextWaveInput,
-  type ProBuiltCut,
-  type ProWaveInput,
-  planQuestions,
-  type RunWork,
-  replaceDraft,
-} from '../wave'
+import { planQuestions } from '../wave/ask'
+import { finishBuiltCut } from '../wave/finish'
+import { nextWaveInput } from '../wave/next'
+import type { ProBuiltCut, ProWaveInput } from '../wave/types'
+import { type RunWork, replaceDraft } from '../wave/work'
 import type { Direction } from './directed'
 import { noteProgress } from './noteProgress'
 

@@ -1,7 +1,7 @@
 import { canBeHeardNow, type keptRecordsFor } from '@/making/analysis'
 import type { ProFile } from '@/making/runs'
 import type { RunChat } from '../progress'
-import { analyseOwn } from '../turns'
+import { analyseOwn } from '../turns/analyse'
 
 type Kept = Awaited<ReturnType<typeof keptRecordsFor>>
 

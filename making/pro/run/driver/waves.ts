@@ -1,19 +1,15 @@
 import type { SavedPlan } from '@/making/chat/saved'
 import { cancelError } from '@/making/model'
 import { proRunExists } from '@/making/pro/gateway'
-import type { PlanMaterial, Reply } from '../checkpoint'
+import type { PlanMaterial, Reply } from '../checkpoint/types'
 import { answersFromBoard } from '../craft'
 import { isStop } from '../progress'
-import { compilationTurn, narrationTurn } from '../turns'
-import {
-  ANSWERED,
-  nextWaveInput,
-  type ProBuiltCut,
-  type ProWaveInput,
-  type QuestionCard,
-  type RunWork,
-  runWave,
-} from '../wave'
+import { compilationTurn } from '../turns/clips'
+import { narrationTurn } from '../turns/narration'
+import { ANSWERED, nextWaveInput } from '../wave/next'
+import type { ProBuiltCut, ProWaveInput, QuestionCard } from '../wave/types'
+import { runWave } from '../wave/wave'
+import type { RunWork } from '../wave/work'
 import { freeCard } from './card'
 import type { Direction } from './directed'
 import { noteProgress } from './noteProgress'

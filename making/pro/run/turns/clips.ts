@@ -9,7 +9,9 @@ import {
 } from '@/making/pro/assets/compilation'
 import type { ProFile } from '@/making/runs'
 import { isStop } from '../progress'
-import { ANSWERED, type ProWaveInput, type RunWork } from '../wave'
+import { ANSWERED } from '../wave/next'
+import type { ProWaveInput } from '../wave/types'
+import type { RunWork } from '../wave/work'
 import { analyseOwn } from './analyse'
 
 const SAID_CHARS = 90

@@ -1,7 +1,7 @@
 import { isLocalProvider } from '@/common/voices'
 import { desktop } from '@/host/bridge'
 import type { TtsService } from '@/making/voices'
-import { checkpointHash } from '../checkpoint'
+import { checkpointHash } from '../checkpoint/key'
 
 /** Lines that a service has spoken for money are not paid for again while their run is taken up anew. */
 export function withKeptSpeech(tts: TtsService): TtsService {

@@ -1,6 +1,6 @@
 import type { NarrationQuestions } from '@/making/pro/assets/narration'
 import { type CraftOption, craftQuestionBroker } from '@/making/runs'
-import type { RunWork } from '../wave'
+import type { RunWork } from '../wave/work'
 
 /** What the user decides about the voice of a film, above the chat's field. */
 export function narrationQuestions({ chat, runId, away }: RunWork): NarrationQuestions {

@@ -1,6 +1,7 @@
 import { desktop } from '@/host/bridge'
 import { proRunExists } from '@/making/pro/gateway'
-import { isThere, type ProCheckpoint, type SpokenText } from '../checkpoint'
+import { isThere } from '../checkpoint/store'
+import type { ProCheckpoint, SpokenText } from '../checkpoint/types'
 
 /** The film that goes with a voice, made anew from the voice where it has gone. */
 async function blackFilm({ mp4File, wav }: SpokenText): Promise<SpokenText['mp4File'] | null> {

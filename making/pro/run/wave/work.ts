@@ -4,7 +4,7 @@ import type { SharpPrefetch } from '@/making/pro/finish'
 import type { PlanAssets } from '@/making/pro/plan'
 import type { ProRunTurn } from '@/making/runs'
 import type { ProjectStep } from '@/making/world/projects'
-import type { RunNotes } from '../checkpoint'
+import type { RunNotes } from '../checkpoint/notes'
 import type { RunChat } from '../progress'
 
 /** What the waves of one run share. */

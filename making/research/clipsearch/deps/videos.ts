@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { desktop, type FoundVideo } from '@/host/bridge'
 import { type FetchBytes, searchWeb, type WebResult } from '@/making/lookup'
-import { mergeVideos, youtubeFromWeb } from '../video'
+import { mergeVideos, youtubeFromWeb } from '../video/results'
 
 const SITE = 'youtube.com'
 const MOST = 10

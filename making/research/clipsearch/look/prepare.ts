@@ -5,7 +5,7 @@ import type { KeyedPicture } from '../deps/types'
 import { inLane, withPictureRetry } from '../session'
 import { drawSheets } from '../sheets'
 import type { ClipCandidate } from '../types'
-import { videoFrames } from '../video'
+import { videoFrames } from '../video/frames'
 import type { Looking } from './looking'
 import type { NamedCandidate } from './prompts'
 

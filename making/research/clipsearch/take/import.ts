@@ -2,7 +2,7 @@ import { clock } from '@/common/time'
 import type { SearchDeps } from '../deps/types'
 import { withPictureRetry } from '../session'
 import type { ClipCandidate, InsertSlot, PickedMedia, VideoSection } from '../types'
-import { fetchSection } from '../video'
+import { fetchSection } from '../video/fetch'
 
 /** A file that is in the project now, and for people which part of the video it is. */
 export interface Imported {

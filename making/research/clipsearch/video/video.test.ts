@@ -2,16 +2,12 @@ import { expect, test, vi } from 'vitest'
 import type { SearchDeps } from '../deps/types'
 import { sessionFor } from '../session'
 import type { ClipCandidate } from '../types'
-import {
-  chooseSection,
-  fetchSection,
-  fromOwnShow,
-  momentFrames,
-  parseVtt,
-  sameVideoTitle,
-  withRoom,
-  youtubeId,
-} from '.'
+import { chooseSection } from './choose'
+import { fetchSection, withRoom } from './fetch'
+import { momentFrames } from './moment'
+import { fromOwnShow, sameVideoTitle } from './ownShows'
+import { youtubeId } from './results'
+import { parseVtt } from './subtitles'
 
 const cue = (start: number, text: string) => ({ start, end: start + 2, text })
 const words = { queryWords: ['tower'], topicWords: ['paris', 'night'] }

@@ -1,8 +1,0 @@
-export { askForReview, isToReview, release } from './ask'
-export { tellInGerman } from './inGerman'
-export { sampleCosts, speakSamples } from './samples'
-export { joinSketches } from './scenes'
-export { applyScriptNotes } from './scriptAnswer'
-export { scriptItems } from './scriptItems'
-export { sheetItems } from './sheetItems'
-export { applyDeletions, applySheetNotes, forgetOldVoices } from './sheetsAnswer'

@@ -1,8 +1,0 @@
-export { layoutLineOf } from './atShot'
-export { withBlocking } from './blocked'
-export { shotSeconds } from './blocking'
-export { blockoutClient } from './blockout'
-export { correctRoomPlan } from './correct'
-export { castOf, planRooms, plansInWords } from './plans'
-export { sketchedOf, sketchOf } from './sketched'
-export { drawSketches, SKETCH_FPS } from './sketches'

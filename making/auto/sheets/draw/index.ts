@@ -1,3 +1,0 @@
-export type { DrawOptions, StyleFrame } from './options'
-export * from './sheets'
-export * from './views'

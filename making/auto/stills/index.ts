@@ -1,7 +1,0 @@
-export { drawStartFrameFromPrevious } from './attempts'
-export { canClose, closeShot, joinClosings } from './closing'
-export { drawShotStill } from './draw'
-export { drawingFacts, keepStill } from './keep'
-export { openShot } from './opening'
-export { memoryOf } from './seen'
-export { type StillWork, startStills, waitsForClip } from './work'

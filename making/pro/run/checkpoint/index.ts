@@ -1,5 +1,0 @@
-export { checkpointHash, checkpointKey } from './key'
-export { RunNotes } from './notes'
-export { GOES_ON, inProject, resumeNotice, resumePointOf } from './resume'
-export { isThere, validCheckpoint } from './store'
-export type * from './types'

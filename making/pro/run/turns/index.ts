@@ -1,4 +1,0 @@
-export { analyseOwn } from './analyse'
-export { compilationTurn } from './clips'
-export { narrationTurn } from './narration'
-export { narrationBefore } from './spoken'

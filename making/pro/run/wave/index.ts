@@ -1,7 +1,0 @@
-export { planQuestions } from './ask'
-export { finishBuiltCut } from './finish'
-export { ANSWERED, nextWaveInput } from './next'
-export { snapshotProject } from './snapshot'
-export type * from './types'
-export { runWave } from './wave'
-export { type RunWork, replaceDraft } from './work'

@@ -1,7 +1,0 @@
-export { chooseSection } from './choose'
-export { fetchSection, withRoom } from './fetch'
-export { videoFrames } from './frames'
-export { momentFrames } from './moment'
-export { fromOwnShow, ownShowOf, sameVideoTitle } from './ownShows'
-export { mergeVideos, youtubeFromWeb, youtubeId } from './results'
-export { parseVtt } from './subtitles'

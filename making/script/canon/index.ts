@@ -1,5 +1,0 @@
-export * from './faults'
-export { canonicalEntities, isSeenOtherwise, knownOf, withGone } from './lookup'
-export * from './prompt'
-export * from './style'
-export * from './update'

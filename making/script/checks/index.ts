@@ -1,7 +1,0 @@
-export * from './answer'
-export * from './form'
-export * from './grammar'
-export * from './movement'
-export * from './scene'
-export * from './speech'
-export * from './take'

@@ -1,6 +1,0 @@
-export * from './bible'
-export * from './context'
-export * from './files'
-export * from './inherit'
-export * from './record'
-export * from './request'
