@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ClipCandidate, InsertSlot, Look, LookedCandidate } from '../types'
-import { judgedFit, keepsAWatermark, pictureBeforeClips, refusalOf } from '.'
+import { judgedFit } from './judged'
+import { keepsAWatermark, pictureBeforeClips, refusalOf } from './usable'
 
 const candidate = (more: Partial<ClipCandidate> = {}): ClipCandidate => ({
   key: 'c1',

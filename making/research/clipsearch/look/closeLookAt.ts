@@ -1,6 +1,6 @@
 import { unlessStopped } from '@/making/model'
 import type { WebSearchDeps } from '../deps/types'
-import { printedBoxes } from '../fit'
+import { printedBoxes } from '../fit/printed'
 import { principlesHead } from '../rank'
 import type { PickedMedia } from '../types'
 import { parseCloseLook } from './parse'

@@ -1,11 +1,6 @@
-import {
-  hasPrintedText,
-  judgedFit,
-  PICTURE_FITS,
-  pictureBeforeClips,
-  relevantToSlot,
-  strangerTalking,
-} from '../fit'
+import { judgedFit, strangerTalking } from '../fit/judged'
+import { hasPrintedText } from '../fit/printed'
+import { PICTURE_FITS, pictureBeforeClips, relevantToSlot } from '../fit/usable'
 import { isUnused } from '../session'
 import { isAboutPersons, listOf, namedTerms, slotWant } from '../slot'
 import type { ClipCandidate, InsertSlot, LookedCandidate, Wish } from '../types'

@@ -1,4 +1,5 @@
-import { keepBoxFor, NOT_RELEVANT, printedBoxes } from '../fit'
+import { keepBoxFor, printedBoxes } from '../fit/printed'
+import { NOT_RELEVANT } from '../fit/usable'
 import { shownBefore, type TakenState } from '../session'
 import { listOf, refTextShare, slotQueries, slotWant, subjectTerms } from '../slot'
 import type {

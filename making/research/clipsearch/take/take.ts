@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { isCancel } from '@/making/model'
 import type { SearchDeps } from '../deps/types'
-import { NOT_RELEVANT, refusalOf, relevantToSlot } from '../fit'
+import { NOT_RELEVANT, refusalOf, relevantToSlot } from '../fit/usable'
 import type { Looked } from '../look'
 import { candidateAddress, isUnused, settleShown, unusedFirst } from '../session'
 import type { ClipCandidate, SlotPick } from '../types'
