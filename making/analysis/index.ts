@@ -1,6 +1,6 @@
 export { analysisBridge, readAnalysisRecord } from './bridge'
 export { type AnalysisEvent, analyzeClipLocal, type Windows } from './client'
-export { ocrSampleFrame } from './measures'
+export { ocrSampleFrame } from './measures/places'
 export type { AnalysisPreset } from './presets'
 export * from './report'
 export { analyseForUpload } from './upload/analyse'

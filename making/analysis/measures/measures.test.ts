@@ -1,20 +1,11 @@
 import { expect, test } from 'vitest'
 import type { AnalysisStages, Vdm2Record } from '@/common/analysis'
-import {
-  aspectRatioName,
-  cleanCaption,
-  colourNameOfHex,
-  firstSentence,
-  lowerInitial,
-  lumaOfLightness,
-  objectPresenceRows,
-  onScreenTextGroups,
-  peopleOnCameraCount,
-  personTracks,
-  sceneBoxLabels,
-  screenCell,
-  textsInRange,
-} from '.'
+import { cleanCaption, firstSentence, lowerInitial } from './captions'
+import { colourNameOfHex, lumaOfLightness } from './colours'
+import { peopleOnCameraCount, personTracks } from './people'
+import { aspectRatioName, screenCell } from './places'
+import { objectPresenceRows, sceneBoxLabels } from './things'
+import { onScreenTextGroups, textsInRange } from './writing'
 
 test.each([
   ['#808080', 'mid-grey'],

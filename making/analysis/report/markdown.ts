@@ -1,6 +1,6 @@
 import type { AnalysisStages, Vdm2Record } from '@/common/analysis'
 import { messageOf } from '@/common/basics'
-import { rangesOf } from '../measures'
+import { rangesOf } from '../measures/coverage'
 import { list, parts, timecode } from './forms'
 import { appendix, suggestions } from './sections/closing'
 import { header, summary } from './sections/facts'

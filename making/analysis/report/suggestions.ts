@@ -1,5 +1,6 @@
 import type { AnalysedShot, Vdm2Record } from '@/common/analysis'
-import { isHeard, rangesOf } from '../measures'
+import { rangesOf } from '../measures/coverage'
+import { isHeard } from '../measures/speech'
 
 interface Stretch {
   start_s: number

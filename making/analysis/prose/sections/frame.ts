@@ -1,4 +1,5 @@
-import { aspectRatioName, backdropSummary } from '../../measures'
+import { backdropSummary } from '../../measures/backdrop'
+import { aspectRatioName } from '../../measures/places'
 import { kept, measured, percent, triple } from '../forms'
 import type { ProseInputs } from '../inputs'
 

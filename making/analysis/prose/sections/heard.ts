@@ -1,4 +1,4 @@
-import { isHeard, wordGaps } from '../../measures'
+import { isHeard, wordGaps } from '../../measures/speech'
 import { clock, count, groups, kept, labelled, measured } from '../forms'
 import type { ProseInputs } from '../inputs'
 

@@ -1,5 +1,6 @@
 import { extentOf, mean } from '@/common/basics'
-import { backdropLuma, backdropSummary, bandWord, lumaOfLightness, warmthWords } from '../../measures'
+import { backdropLuma, backdropSummary } from '../../measures/backdrop'
+import { bandWord, lumaOfLightness, warmthWords } from '../../measures/colours'
 import { bullets, count, measured, percent } from '../forms'
 import type { ProseInputs } from '../inputs'
 

@@ -1,17 +1,10 @@
 import type { AnalysedShot } from '@/common/analysis'
 import { extentOf, mean, median } from '@/common/basics'
-import {
-  cleanCaption,
-  firstSentence,
-  lowerInitial,
-  lumaOfLightness,
-  shotRows,
-  speechOrSilenceIn,
-  speechSegments,
-  textsInRange,
-  warmthWords,
-  wordGaps,
-} from '../../measures'
+import { cleanCaption, firstSentence, lowerInitial } from '../../measures/captions'
+import { lumaOfLightness, warmthWords } from '../../measures/colours'
+import { shotRows } from '../../measures/shots'
+import { speechOrSilenceIn, speechSegments, wordGaps } from '../../measures/speech'
+import { textsInRange } from '../../measures/writing'
 import { bullets, clock, count, kept, measured, moving, percent, quoted } from '../forms'
 import type { ProseInputs } from '../inputs'
 import { lumasOf } from './look'

@@ -1,14 +1,7 @@
-import {
-  colourNameOfHex,
-  hexOfRgb,
-  lowerInitial,
-  meanDominantColour,
-  objectPresenceRows,
-  peopleOnCameraCount,
-  personTracks,
-  sceneBoxLabels,
-  sceneCaptions,
-} from '../../measures'
+import { lowerInitial, sceneCaptions } from '../../measures/captions'
+import { colourNameOfHex, hexOfRgb, meanDominantColour } from '../../measures/colours'
+import { peopleOnCameraCount, personTracks } from '../../measures/people'
+import { objectPresenceRows, sceneBoxLabels } from '../../measures/things'
 import { clock, count, groups, kept, labelled, measured, percent, triple } from '../forms'
 import type { ProseInputs } from '../inputs'
 

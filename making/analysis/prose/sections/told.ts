@@ -1,14 +1,9 @@
 import type { AnalysisStages } from '@/common/analysis'
-import {
-  firstSentence,
-  isHeard,
-  lowerInitial,
-  objectPresenceRows,
-  sceneCaptions,
-  shownForms,
-  speechSegments,
-  wasLookedAt,
-} from '../../measures'
+import { firstSentence, lowerInitial, sceneCaptions } from '../../measures/captions'
+import { wasLookedAt } from '../../measures/coverage'
+import { isHeard, speechSegments } from '../../measures/speech'
+import { objectPresenceRows } from '../../measures/things'
+import { shownForms } from '../../measures/writing'
 import { bullets, clock, count, measured, moving, quoted } from '../forms'
 import type { ProseInputs } from '../inputs'
 import { beatTimes } from './heard'

@@ -1,13 +1,7 @@
-import {
-  boxToFrameRect,
-  type FrameRect,
-  type OnScreenTextGroup,
-  ocrSampleFrame,
-  onScreenTextGroups,
-  screenCell,
-  speechWhileOnScreen,
-  wasLookedAt,
-} from '../../measures'
+import { wasLookedAt } from '../../measures/coverage'
+import { boxToFrameRect, type FrameRect, ocrSampleFrame, screenCell } from '../../measures/places'
+import { speechWhileOnScreen } from '../../measures/speech'
+import { type OnScreenTextGroup, onScreenTextGroups } from '../../measures/writing'
 import { clock, count, groups, labelled, measured, percent } from '../forms'
 import type { ProseInputs } from '../inputs'
 
