@@ -59,7 +59,7 @@ function Picture({ item, transport }: { item: MediaItem; transport: SourceTransp
     src: address ?? undefined,
     preload: 'auto',
     onLoadedMetadata: transport.place,
-    onEnded: transport.stop,
+    onEnded: transport.elementEnded,
   }
   if (!address) return <EmptyState icon="link_off" message="Keine Datei für dieses Medium" />
   if (item.type === 'video')

@@ -44,3 +44,17 @@ test('it stops at the picture that is shown, which has gone on since the last ti
   transport.stop()
   expect(transport.getTime()).toBe(4.1)
 })
+
+test('a film that has ended is played backwards from there', () => {
+  const transport = new SourceTransport({ duration: 12, fps: 25 })
+  const film = { currentTime: 0, play: async () => {}, pause: () => {} }
+  transport.attach(film as unknown as HTMLMediaElement)
+  transport.shuttle(1)
+  film.currentTime = 12
+  transport.elementEnded()
+  expect(transport.view.get()).toEqual({ time: 12, rate: 0 })
+  transport.shuttle(-1)
+  transport.elementEnded()
+  vi.advanceTimersByTime(1000)
+  expect(transport.getTime()).toBeCloseTo(11, 0)
+})

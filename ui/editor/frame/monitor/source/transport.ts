@@ -94,6 +94,11 @@ export class SourceTransport implements SourcePlayer {
     else if (element) this.#show(element.currentTime)
   }
 
+  /** The element tells of its end also where somebody goes back from there. */
+  elementEnded = () => {
+    if (this.view.get().rate > 0) this.stop()
+  }
+
   step = (frames: number) => {
     this.stop()
     this.seek(this.getTime() + frames / (this.fps > 0 ? this.fps : 30))
