@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { messageOf, padded } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { EditorState } from '@/common/project'
 import { desktop } from '@/host/bridge'
@@ -8,9 +8,8 @@ import { excerptSpans, repointActions } from './spans'
 /** 1:05, or 1:02:05 from an hour on. */
 export function clock(seconds: number): string {
   const whole = Math.round(seconds)
-  const two = (value: number) => String(value).padStart(2, '0')
   const [hours, minutes, rest] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60, whole % 60]
-  return hours > 0 ? `${hours}:${two(minutes)}:${two(rest)}` : `${minutes}:${two(rest)}`
+  return hours > 0 ? `${hours}:${padded(minutes)}:${padded(rest)}` : `${minutes}:${padded(rest)}`
 }
 
 export interface ExcerptDeps {

@@ -13,6 +13,12 @@ const MOTION_FPS = 16
 /** What the host does with films and sounds for a run. */
 export function footageServices({ take, placed }: Keeper): FootageServices {
   const { ffmpegEncodeAPI, ffmpeg } = desktop()
+  type Piece = Parameters<typeof ffmpegEncodeAPI.extractVideoClip>[1]
+  const videoPiece = async (path: string, piece: Piece) =>
+    orThrow(
+      await ffmpegEncodeAPI.extractVideoClip(path, { ...piece, cropBottom: CAPTIONS }),
+      'kein Video in diesem Abschnitt',
+    )
   return {
     async frameOf(path, position) {
       const frame = orThrow(
@@ -35,26 +41,12 @@ export function footageServices({ take, placed }: Keeper): FootageServices {
         .path
     },
     async extractVideoAt(path, startS, endS, { fit } = {}) {
-      const options = { startS, endS, cropBottom: CAPTIONS, ...(fit && { fit }) }
-      const piece = orThrow(
-        await ffmpegEncodeAPI.extractVideoClip(path, options),
-        'kein Video in diesem Abschnitt',
-      )
+      const piece = await videoPiece(path, { startS, endS, ...(fit && { fit }) })
       return take(piece.path!, 'video')
     },
     async extractMotionAt(path, startS, endS, { fit } = {}) {
-      const options = {
-        startS,
-        endS,
-        cropBottom: CAPTIONS,
-        fps: MOTION_FPS,
-        inline: true,
-        ...(fit && { fit }),
-      }
-      const piece = orThrow(
-        await ffmpegEncodeAPI.extractVideoClip(path, options),
-        'kein Video in diesem Abschnitt',
-      )
+      const options = { startS, endS, fps: MOTION_FPS, inline: true, ...(fit && { fit }) }
+      const piece = await videoPiece(path, options)
       return { base64: piece.base64!, mimeType: piece.mimeType ?? 'video/mp4' }
     },
     async sliceAudio(filePath, sourceIn, duration, speed = 1) {

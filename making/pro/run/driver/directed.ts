@@ -1,4 +1,3 @@
-import { desktop } from '@/host/bridge'
 import { analysisSourceFieldFor, keptRecordsFor } from '@/making/analysis'
 import { directorSeed } from '@/making/chat/saved'
 import type { ReadRequest } from '@/making/pro/gateway'
@@ -7,6 +6,7 @@ import { fullReferenceAnalysis, measureReferencePictureBox, runReferenceWork } f
 import { checkpointKey } from '../checkpoint/key'
 import type { RunNotes } from '../checkpoint/notes'
 import { resumeNotice, resumePointOf } from '../checkpoint/resume'
+import { isThere } from '../checkpoint/store'
 import type { ProCheckpoint, ProResumePoint } from '../checkpoint/types'
 import { type Directed, type DirectorMove, type DirectorState, runDirector } from '../director'
 import type { RunChat } from '../progress'
@@ -39,23 +39,17 @@ export function keyOf({ text, proRefFile, proTargetFiles, sourceUrls, parentRequ
   return checkpointKey({ prompt: text, reference, targets })
 }
 
-const exists = async (path: string | undefined) =>
-  Boolean(path) &&
-  (await desktop()
-    .fs.exists(path!)
-    .then((answer) => answer.exists)
-    .catch(() => false))
-
 /** What is kept of the request, when its analyses are still there too. */
 async function earlier(record: ProCheckpoint | null, { reference, targets }: Videos, facts: RunFacts) {
-  const point = resumePointOf(record, await exists(record?.built?.projectPath))
+  const place = record?.built?.projectPath
+  const point = resumePointOf(record, place ? await isThere(place) : false)
   if (!record || point.from === 'start') return null
   const known = await keptRecordsFor(reference ?? targets[0]!, targets)
   const { analysed } = record
-  const isThere = (was: boolean | undefined, now: object | null | undefined) => was === false || Boolean(now)
+  const isKnown = (was: boolean | undefined, now: object | null | undefined) => was === false || Boolean(now)
   const isWhole =
-    known.targets.every((target, index) => isThere(analysed?.targets[index], target)) &&
-    (facts.style !== null || isThere(analysed?.reference, known.reference))
+    known.targets.every((target, index) => isKnown(analysed?.targets[index], target)) &&
+    (facts.style !== null || isKnown(analysed?.reference, known.reference))
   return isWhole ? { record, point, known } : null
 }
 

@@ -1,16 +1,13 @@
-const two = (value: number) => String(value).padStart(2, '0')
+import { padded } from '@/common/basics'
+import { clock as clockOf } from '@/making/excerpts'
 
 const timeOfDay = (at: number) => {
   const date = new Date(at)
-  return [date.getHours(), date.getMinutes(), date.getSeconds()].map(two).join(':')
+  return [date.getHours(), date.getMinutes(), date.getSeconds()].map((value) => padded(value)).join(':')
 }
 
 /** 1:02:03 or 2:03. */
-export function clockDuration(ms: number): string {
-  const all = Math.max(0, Math.round(ms / 1000))
-  const [hours, minutes, seconds] = [Math.floor(all / 3600), Math.floor(all / 60) % 60, all % 60]
-  return hours > 0 ? `${hours}:${two(minutes)}:${two(seconds)}` : `${minutes}:${two(seconds)}`
-}
+export const clockDuration = (ms: number): string => clockOf(Math.max(0, ms) / 1000)
 
 interface ClockOptions {
   now?: () => number
