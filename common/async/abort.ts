@@ -9,7 +9,6 @@ export function untilAborted<Value>(work: Promise<Value>, signal?: AbortSignal):
   })
 }
 
-/** Ends with any of the signals, and at the latest after a while. */
 /** Waits for `work`, but only so long: then `late` answers, or says why it fails. The work itself is not ended. */
 export function inTime<Value>(work: Promise<Value>, ms: number, late: () => Value): Promise<Value> {
   let timer: ReturnType<typeof setTimeout>
@@ -19,6 +18,7 @@ export function inTime<Value>(work: Promise<Value>, ms: number, late: () => Valu
   return Promise.race([work, limit.then(late)]).finally(() => clearTimeout(timer))
 }
 
+/** Ends with any of the signals, and at the latest after a while. */
 export function within(ms: number, ...signals: (AbortSignal | undefined)[]): AbortSignal {
   const late = AbortSignal.timeout(ms)
   // Node forgets a time limit that nobody listens to but another signal.
