@@ -9,13 +9,17 @@ export function withoutBars(
   frame: Size,
 ): EditorAction[] {
   const hasBars = (clip: TimelineClip) => {
-    const { type, mediaId, locked, props = {} } = clip
+    const { type, mediaId, locked, props = {}, keyframes = {} } = clip
     const { posX, posY, scale = 100, clipRect, splitLayout = 'none', fitMode, bgBlur } = props
     const isPlaced = posX || posY || scale < 100 || clipRect || splitLayout !== 'none'
     const isFilled = fitMode === 'cover' || (bgBlur as { enabled?: boolean } | undefined)?.enabled
     if (locked || isPlaced || isFilled || (type !== 'video' && type !== 'image')) return false
     const { width, height } = newShapeOf(clip) ?? media.find(({ id }) => id === mediaId) ?? {}
-    return Boolean(width && height) && Math.abs((width! * frame.height) / (height! * frame.width) - 1) > 0.02
+    if (!width || !height) return false
+    const wider = (width * frame.height) / (height * frame.width)
+    const sizes = keyframes.scale?.length ? keyframes.scale.map(({ value }) => Number(value)) : [scale]
+    // One that was enlarged until it fills the frame would be enlarged twice.
+    return Math.max(wider, 1 / wider) > (1.02 * Math.min(...sizes)) / 100
   }
   const filling = (track?: TimelineTrack): EditorAction[] =>
     (track && !track.locked ? track.clips.filter(hasBars) : []).map(({ id: clipId }) => ({

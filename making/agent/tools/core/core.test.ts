@@ -208,6 +208,34 @@ test('an upright film is filled by the clips that would leave black bars, and th
   ])
 })
 
+test.each([
+  [3840, 2160],
+  [1920, 1920],
+])(
+  'pictures that were enlarged until they fill the film are not enlarged again at %s × %s',
+  async (width, height) => {
+    const media = [
+      { id: 'high', name: 'Turm.mp4', type: 'video' as const, width: 1080, height: 1920 },
+      { id: 'photo', name: 'Foto', type: 'image' as const, width: 4000, height: 3000 },
+    ]
+    const zoom = {
+      scale: [
+        { time: 0, value: 320 },
+        { time: 2, value: 340 },
+      ],
+    }
+    const film = [
+      clip('a', 0, 2, { mediaId: 'high', props: { scale: 320 } }),
+      clip('b', 2, 2, { mediaId: 'high', keyframes: zoom }),
+      clip('c', 4, 2, { type: 'image', mediaId: 'photo' }),
+    ]
+    const state = project([track('t1', film)], { media })
+    const { result, after } = await callTool('set_canvas', { width, height, fill: true }, state)
+    expect(result).not.toHaveProperty('note')
+    expect(film.map(({ id }) => clipOf(after, id).props?.fitMode === 'cover')).toEqual([false, false, true])
+  },
+)
+
 test('a title that was typed by hand can be copied to the same place', async () => {
   const lines = { textWidth: 972, wrapToWidth: true }
   const look = { shadowEnabled: true, shadowDistance: 8, wordStyles: [], textPath: null }

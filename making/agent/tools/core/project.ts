@@ -1,4 +1,5 @@
 import { clamp, isNumber } from '@/common/basics'
+import { type EditorAction, editorReducer } from '@/common/editing'
 import { findComp, LARGEST_SIDE } from '@/common/graphics'
 import { toLocalMediaUrl } from '@/common/media'
 import { aspectRatioOf, emptyTrack, holdsSounds, listedMedia, type MediaItem } from '@/common/project'
@@ -147,15 +148,19 @@ const setCanvas: AgentTool = {
     const before = comp ?? state.canvasSettings
     const [width, height] = [even(askedWidth), even(askedHeight)]
     const params = { compId: graphic?.compId, width, height }
-    const bare = graphic ? [] : withoutBars(state, { width, height })
+    const sized: EditorAction = { type: 'SET_CANVAS_SETTINGS', payload: { width, height } }
+    const places = graphic ? [] : world.editor.placesInFormat(state, { width, height })
+    const bare = graphic
+      ? []
+      : withoutBars([sized, ...places].reduce(editorReducer, state), { width, height })
     const isSame = fill && bare.length > 0 && before?.width === width && before.height === height
     project.apply(
       graphic
         ? [{ type: 'GFX_COMMAND', payload: { id: 'comp.settings', params } }]
         : [
             // Asked a second time, only to fill it, it has the size already.
-            ...(isSame ? [] : [{ type: 'SET_CANVAS_SETTINGS' as const, payload: { width, height } }]),
-            ...world.editor.placesInFormat(state, { width, height }),
+            ...(isSame ? [] : [sized]),
+            ...places,
             ...(fill ? bare : []),
           ],
     )
