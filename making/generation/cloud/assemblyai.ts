@@ -11,7 +11,6 @@ const assemblyai = cloudService({
   service: 'assemblyai',
   label: 'AssemblyAI',
   base: 'https://api.assemblyai.com/v2',
-  noKey: 'Configure your AssemblyAI API key in Settings',
 })
 
 export const { isAvailable } = assemblyai

@@ -4,6 +4,5 @@ export const runway = cloudService({
   service: 'runway',
   label: 'Runway',
   base: 'https://api.dev.runwayml.com/v1',
-  noKey: 'Configure your Runway API key in Settings',
   headers: { 'X-Runway-Version': '2024-11-06' },
 })

@@ -18,7 +18,8 @@ interface ServiceSettings {
   /** As people know it. */
   label: string
   base: string
-  noKey: string
+  /** Said where no key is set, unless it is what most say. */
+  noKey?: string
   headers?: Record<string, string>
 }
 
@@ -78,7 +79,8 @@ export function cloudService({ service, label, base, noKey, headers }: ServiceSe
     request,
     isAvailable: () => hasKey(service),
     requireKey() {
-      if (!hasKey(service)) throw new MissingKeyError(label, noKey)
+      if (!hasKey(service))
+        throw new MissingKeyError(label, noKey ?? `Configure your ${label} API key in Settings`)
     },
     post: <Body = unknown>(path: string, body: object) =>
       request<Body>(path, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body }),

@@ -8,7 +8,6 @@ export const stability = cloudService({
   service: 'stability',
   label: 'Stability AI',
   base: 'https://api.stability.ai/v2beta',
-  noKey: 'Configure your Stability AI API key in Settings',
 })
 
 export function detailOf(body: unknown): string {

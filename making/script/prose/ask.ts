@@ -42,7 +42,6 @@ function withoutLabels(text: string, entities: readonly Entity[]): string {
 
 interface ProseQuestion extends AttemptListeners, ProseRequest {
   transport: QwenTransport
-  alreadyWritten?: readonly string[]
   throwIfCancelled?: () => void
   attempts?: number
   flowCheck?: boolean

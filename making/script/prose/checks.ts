@@ -10,8 +10,6 @@ interface ProseCheckOptions extends Partial<FormContext> {
   sceneCount?: number
   budget: Pick<WordBudget, 'words'>
   maxWords: number
-  /** Sentences that count as said before the text begins. */
-  alreadyWritten?: readonly string[]
 }
 
 function lengthFaults(count: number, words: number): string[] {
@@ -35,12 +33,8 @@ const plain = (sentence: string) =>
     .replace(/[^\p{L}\p{N} ]/gu, '')
     .trim()
 
-function repetitionFault(
-  sentences: readonly string[],
-  alreadyWritten: readonly string[],
-  names: readonly string[],
-): string[] {
-  const said = [...alreadyWritten]
+function repetitionFault(sentences: readonly string[], names: readonly string[]): string[] {
+  const said: string[] = []
   // A name that comes back says nothing again; a product has to.
   const unnamed = (sentence: string) => (names.length > 0 ? sentence.replace(anyOf(names), ' ') : sentence)
   for (const sentence of sentences) {
@@ -56,7 +50,7 @@ function repetitionFault(
 
 /** What is wrong with a narration, for the model that wrote it. */
 export function proseFaults(text: string, options: ProseCheckOptions): string[] {
-  const { sceneCount = 0, budget, maxWords, alreadyWritten = [], entities = [], form } = options
+  const { sceneCount = 0, budget, maxWords, entities = [], form } = options
   const paragraphs = splitParagraphs(text)
   const sentences = paragraphs.flatMap(splitSentences)
   if (sentences.length === 0) return ['The draft is empty.']
@@ -74,7 +68,6 @@ export function proseFaults(text: string, options: ProseCheckOptions): string[] 
     ),
     ...repetitionFault(
       sentences,
-      alreadyWritten,
       entities.map(({ name }) => name),
     ),
     ...(tooLong
