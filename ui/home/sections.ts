@@ -1,15 +1,5 @@
 import { type ComponentType, lazy } from 'react'
-
-/** What a section with a screen of its own gets. */
-interface HomeSectionProps {
-  active: boolean
-  visible: boolean
-  onOpenProject: (path: string) => void
-  /** Brings the section to the front. */
-  onShow: () => void
-  /** So that it can be undone; false while the user is asked first. */
-  onDeleteProjects: (ids: readonly string[]) => boolean
-}
+import type { HomeScreenProps } from '@/ui/ai/chat/home'
 
 interface HomeSection {
   id: string
@@ -18,7 +8,7 @@ interface HomeSection {
   /** The kind of projects a section lists. */
   lists?: 'video' | 'graphic'
   /** A screen in place of the list. */
-  Screen?: ComponentType<HomeSectionProps>
+  Screen?: ComponentType<HomeScreenProps>
   /** Goes on living while another section shows. */
   keepsMounted?: boolean
 }

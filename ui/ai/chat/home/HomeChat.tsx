@@ -14,10 +14,12 @@ import { QueueRunner } from './QueueRunner'
 import { savedForChat } from './savedForChat'
 import { type RunRequest, startRunForPrompt } from './startRun'
 
-interface HomeChatProps {
+/** What a part of the home screen gets that has a screen of its own. */
+export interface HomeScreenProps {
   active: boolean
   visible: boolean
   onOpenProject: (path: string) => void
+  /** Brings it to the front. */
   onShow: () => void
   /** Deletes projects so that it can be undone; false while the user is asked first. */
   onDeleteProjects: (ids: readonly string[]) => boolean
@@ -42,7 +44,7 @@ async function isThere(path: string): Promise<boolean> {
   return false
 }
 
-export function HomeChat(props: HomeChatProps) {
+export function HomeChat(props: HomeScreenProps) {
   const { active, visible, onOpenProject, onShow, onDeleteProjects } = props
   const prompt = useStoreSelector(chatPrompt)
   const openProject = useRef(onOpenProject)

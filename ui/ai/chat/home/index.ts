@@ -1,5 +1,5 @@
 export { chatPrompt } from './chatPrompt'
 export { createProjectFromPrompt } from './createProject'
-export { HomeChat } from './HomeChat'
+export { HomeChat, type HomeScreenProps } from './HomeChat'
 export { HomeSaved } from './HomeSaved'
 export { startRunForPrompt } from './startRun'
