@@ -14,6 +14,7 @@ const ITEMS = [
       { role: 'target_video', path: '/t.mp4' },
     ],
   }),
+  saved({ id: 'styled', kind: 'editing_plan', files: [{ role: 'target_video', path: '/t.mp4' }] }),
   saved({
     id: 'sea',
     kind: 'target_analysis',
@@ -29,7 +30,7 @@ test('saved items are found by one of their words; all are told when none fits',
   const ids = async (query: string) =>
     ((await call(listSavedTool(list), { query })) as { items: { id: string }[] }).items.map(({ id }) => id)
   expect(await ids('die WALE bitte')).toEqual(['sea'])
-  expect(await ids('Berge')).toEqual(['plan', 'sea'])
+  expect(await ids('Berge')).toEqual(['plan', 'styled', 'sea'])
 })
 
 function use(input: object, own: string[] = [], isWanted = true) {
@@ -58,6 +59,17 @@ test('a plan is applied again to its own videos, or lends its style to others', 
   })
   const other = use({ reference_plan_id: 'plan', target_from_chat: true }, ['/eigen.mp4'])
   expect(await other.answer).toMatchObject({ what: expect.stringContaining('style of the saved plan') })
+})
+
+test('a plan that followed a style is applied again, too, but has no example for other videos', async () => {
+  const again = use({ reference_plan_id: 'styled' })
+  expect(await again.answer).toMatchObject({ what: expect.stringContaining('applied again') })
+  const own = expect.objectContaining({ sourcePath: '/t.mp4' })
+  expect(again.startInNewProject).toHaveBeenCalledWith(
+    expect.objectContaining({ clips: { reference: own, targets: [own] } }),
+  )
+  const other = use({ reference_plan_id: 'styled', target_from_chat: true }, ['/eigen.mp4'])
+  await expect(other.answer).rejects.toThrow('no video stored')
 })
 
 test('what the user was asked about and does not want starts nothing', async () => {

@@ -92,8 +92,7 @@ export const startFromSavedTool = ({
     const item = referenceIn(items, textIn(input.reference_plan_id), textIn(input.reference_analysis_id))
     const isPlan = item.kind === 'editing_plan'
     const chips = chipsForItem(item)
-    const reference =
-      chips.find(({ slot }) => slot === 'reference') ?? (isPlan ? undefined : chips[0]) ?? gone(item.id)
+    const example = chips.find(({ slot }) => slot === 'reference') ?? (isPlan ? undefined : chips[0])
 
     const given = Array.isArray(input.target_analysis_ids) ? input.target_analysis_ids : []
     const ids = given.map(textIn).filter(Boolean)
@@ -106,10 +105,12 @@ export const startFromSavedTool = ({
         refuse('this chat has no target video — ask the user which saved analysis or video to edit')
     }
     if (targets.length === 0) refuse('no target: pass target_analysis_ids or target_from_chat=true')
+    // A plan that followed a style has no example, and needs none for its own videos.
+    const reference = example ? clipOf(example) : targets === own ? own[0]! : gone(item.id)
 
     if (!(await isAgreed())) refuse(NOT_WANTED)
     const name = textIn(input.name).slice(0, 80)
-    const clips = { reference: clipOf(reference), targets }
+    const clips = { reference, targets }
     const answer = await startInNewProject({ prompt, name, clips })
     if (!answer.ok) refuse(answer.error || 'the new project could not be created')
     const what = isPlan ? `the style of the saved plan „${item.name}“` : `the saved analysis „${item.name}“`
