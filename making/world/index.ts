@@ -21,6 +21,7 @@ export const world: World = {
     isEnabled: () => false,
     plan: () => [],
     placesInFormat: () => [],
+    enlargedToFill: () => ({}),
     lineBreaks: () => ({}),
     titleWidth: () => 0,
     titleHeight: () => 0,

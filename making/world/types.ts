@@ -2,7 +2,7 @@ import type { EditorAction } from '@/common/editing'
 import type { ExportProgressEvent, ExportQueueJob, QueuedExport } from '@/common/export'
 import type { Size } from '@/common/geometry'
 import type { InspectorCategory, SidePanelKey } from '@/common/panels'
-import type { ClipProps, EditorState, MediaKind, TimelineClip } from '@/common/project'
+import type { ClipProps, EditorState, MediaItem, MediaKind, TimelineClip } from '@/common/project'
 
 /** Short texts that the user sees, whatever the window shows. */
 interface Messages {
@@ -66,6 +66,8 @@ interface EditorWindow {
   plan(commandId: string, state: EditorState, args: Record<string, unknown>): EditorAction[]
   /** What keeps titles, logos and the like in the picture when the film gets another size. */
   placesInFormat(state: EditorState, size: Size): EditorAction[]
+  /** What keeps an enlarged picture from growing once more when it fills the frame. */
+  enlargedToFill(clip: TimelineClip, medium: MediaItem | undefined, frame: Size): ClipProps
   /** What a title needs whose lines would be cut off on both sides of a frame; nothing for others. */
   lineBreaks(clip: TimelineClip, frameWidth: number): ClipProps
   /** How many pixels of the frame a title takes from left to right; 0 where nobody knows. */

@@ -106,6 +106,13 @@ test('titles stay in the picture when the assistant makes a film upright', async
   expect(props!.posX).toBeLessThan(500)
 })
 
+test('a picture that was enlarged doesn’t grow once more when the assistant fills an upright film', async () => {
+  const media = [{ id: 'm', name: 'Strand', type: 'video' as const, width: 1920, height: 1080 }]
+  const wide = project([track('t1', [clip('a', 0, 4, { mediaId: 'm', props: { scale: 130 } })])], { media })
+  const { after } = await callTool('set_canvas', { width: 1080, height: 1920, fill: true }, wide)
+  expect(clipOf(after, 'a').props).toMatchObject({ fitMode: 'cover', scale: 100 })
+})
+
 test('long words of the assistant break at the sides of the picture, as if they were typed by hand', async () => {
   const upright = project([track('t', [], { type: 'text' })], {
     canvasSettings: { ...film.canvasSettings, width: 1080, height: 1920 },

@@ -1,6 +1,6 @@
 import type { InspectorPlace } from '@/common/panels'
 import type { World } from '@/making/world'
-import { lineBreaksOf, placesInFormat, titleHeight, titleWidth } from '@/ui/editor/kit'
+import { enlargedToFill, lineBreaksOf, placesInFormat, titleHeight, titleWidth } from '@/ui/editor/kit'
 import { getEditorUiBridge } from '@/ui/editor/tables'
 import { OVERLAY_EFFECTS } from '@/ui/render/overlays'
 import { editorSettings, sameShortcut, shortcutLabel } from '@/ui/settings'
@@ -20,6 +20,7 @@ export const lentEditor: Omit<World['editor'], 'panels' | 'mediaSources'> = {
   isEnabled: isCommandEnabled,
   plan: planCommand,
   placesInFormat,
+  enlargedToFill,
   // Where the assistant puts a title, it stays: it hears how far to the side there is room.
   lineBreaks(clip, frameWidth) {
     const breaks = lineBreaksOf(clip, frameWidth)

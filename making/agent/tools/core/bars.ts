@@ -2,19 +2,21 @@ import type { EditorAction } from '@/common/editing'
 import type { Size } from '@/common/geometry'
 import { newShapeOf } from '@/common/layout'
 import { type EditorState, isMainTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { world } from '@/making/world'
 
 /** What lets pictures fill a frame of this size that would leave black bars; who put one somewhere else wants it there. */
 export function withoutBars(
   { tracks, media, compositions, activeCompositionId }: EditorState,
   frame: Size,
 ): EditorAction[] {
+  const mediumOf = ({ mediaId }: TimelineClip) => media.find(({ id }) => id === mediaId)
   const hasBars = (clip: TimelineClip) => {
-    const { type, mediaId, locked, props = {}, keyframes = {} } = clip
+    const { type, locked, props = {}, keyframes = {} } = clip
     const { posX, posY, scale = 100, clipRect, splitLayout = 'none', fitMode, bgBlur } = props
     const isPlaced = posX || posY || scale < 100 || clipRect || splitLayout !== 'none'
     const isFilled = fitMode === 'cover' || (bgBlur as { enabled?: boolean } | undefined)?.enabled
     if (locked || isPlaced || isFilled || (type !== 'video' && type !== 'image')) return false
-    const { width, height } = newShapeOf(clip) ?? media.find(({ id }) => id === mediaId) ?? {}
+    const { width, height } = newShapeOf(clip) ?? mediumOf(clip) ?? {}
     if (!width || !height) return false
     const wider = (width * frame.height) / (height * frame.width)
     const sizes = keyframes.scale?.length ? keyframes.scale.map(({ value }) => Number(value)) : [scale]
@@ -22,9 +24,12 @@ export function withoutBars(
     return Math.max(wider, 1 / wider) > (1.02 * Math.min(...sizes)) / 100
   }
   const filling = (track?: TimelineTrack): EditorAction[] =>
-    (track && !track.locked ? track.clips.filter(hasBars) : []).map(({ id: clipId }) => ({
+    (track && !track.locked ? track.clips.filter(hasBars) : []).map((clip) => ({
       type: 'UPDATE_CLIP_PROPS',
-      payload: { clipId, property: 'fitMode', value: 'cover' },
+      payload: {
+        clipId: clip.id,
+        props: { ...world.editor.enlargedToFill(clip, mediumOf(clip), frame), fitMode: 'cover' },
+      },
     }))
   // In a scene its lowest pictures are what the main track is in the film.
   const inScenes = compositions.flatMap(({ id: compositionId, tracks: inner }) =>
