@@ -204,15 +204,33 @@ test.each([true, false])(
 test('a rough mirror shows a soft picture, without sand, also where a page draws nothing before it', async () => {
   await app.page.reload()
   await app.page.waitForFunction('globalThis.preview')
-  const standing = plane('standing', '#ffffff', { scale: 60, posY: -20, translateZ: -33 })
+  const stripes = `data:image/svg+xml,${encodeURIComponent(
+    '<svg xmlns="http://www.w3.org/2000/svg" width="640" height="360"><pattern id="p" width="40" height="40" patternUnits="userSpaceOnUse"><path fill="#fff" d="M0 0h20v40H0z"/></pattern><rect width="640" height="360"/><rect width="640" height="360" fill="url(#p)"/></svg>',
+  )}`
+  const media: EditorState['media'] = [{ id: 'm', name: 'm', type: 'image', url: stripes, ...size }]
+  const place = { scale: 60, posY: -20, translateZ: -33 }
+  const fence = trackOf({
+    id: 'fence',
+    type: 'image',
+    mediaId: 'm',
+    start: 0,
+    duration: 4,
+    enable3D: true,
+    props: place,
+  })
   const floor = { rotationX: 78, posY: 110, scale: 180, reflectivity: 80, roughness: 50 }
-  const picture = await frame([standing, plane('floor', '#000000', floor)], 1, true)
-  const mirrored = Array.from({ length: 50 }, (_, y) =>
-    Array.from({ length: 100 }, (_, x) => at(picture, 270 + x, 300 + y)[0]!),
-  )
-  expect(Math.max(...mirrored.flat())).toBeGreaterThan(60)
-  const steps = mirrored.flatMap((row) => row.slice(1).map((value, i) => Math.abs(value - row[i]!)))
-  expect(steps.reduce((sum, step) => sum + step, 0) / steps.length).toBeLessThan(1.5)
+  for (const [standing, light] of [
+    [plane('standing', '#ffffff', place), 60],
+    [fence, 30],
+  ] as const) {
+    const picture = await frame([standing, plane('floor', '#000000', floor)], 1, true, media)
+    const mirrored = Array.from({ length: 50 }, (_, y) =>
+      Array.from({ length: 100 }, (_, x) => at(picture, 270 + x, 300 + y)[0]!),
+    )
+    expect(Math.max(...mirrored.flat())).toBeGreaterThan(light)
+    const steps = mirrored.flatMap((row) => row.slice(1).map((value, i) => Math.abs(value - row[i]!)))
+    expect(steps.reduce((sum, step) => sum + step, 0) / steps.length).toBeLessThan(1.5)
+  }
 })
 
 test('a mask goes with a picture that comes nearer or is tilted', async () => {

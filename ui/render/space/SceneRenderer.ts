@@ -311,6 +311,10 @@ export class SceneRenderer {
     program.activate()
     for (const [unit, name] of ['u_colorTex', 'u_normalTex', 'u_depthTex', 'u_materialTex'].entries())
       program.texture(name, unit, this.gBuffer.textures[unit]!)
+    if (scene.layers.some(({ material }) => material.roughness > 0)) {
+      gl.activeTexture(gl.TEXTURE0)
+      gl.generateMipmap(gl.TEXTURE_2D)
+    }
     program.mat4('u_projMatrix', scene.camera.projMatrix)
     program.float('u_reach', scene.camera.position[2] * 1.5)
     gl.drawArrays(gl.TRIANGLES, 0, 3)

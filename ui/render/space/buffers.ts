@@ -67,11 +67,13 @@ export function createGBuffer(gl: WebGL2RenderingContext, width: number, height:
     gl.bindTexture(gl.TEXTURE_2D, texture)
     // Depths between two surfaces belong to neither.
     const filter = i === 0 ? gl.LINEAR : gl.NEAREST
-    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, filter)
+    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, i === 0 ? gl.LINEAR_MIPMAP_LINEAR : filter)
     gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MAG_FILTER, filter)
     gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE)
     gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE)
-    gl.texStorage2D(gl.TEXTURE_2D, 1, gl.RGBA16F, width, height)
+    // Rough mirrors read the colours from smaller pictures.
+    const levels = i === 0 ? Math.floor(Math.log2(Math.max(width, height))) + 1 : 1
+    gl.texStorage2D(gl.TEXTURE_2D, levels, gl.RGBA16F, width, height)
     gl.framebufferTexture2D(gl.FRAMEBUFFER, attachment, gl.TEXTURE_2D, texture, 0)
     return texture
   })

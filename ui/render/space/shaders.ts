@@ -181,8 +181,11 @@ vec2 screenOf(vec3 place) {
   return clip.xy / clip.w * 0.5 + 0.5;
 }
 
-/** The colour that a ray meets; clear when it meets nothing. Goes by pixels, as each may hold something else. */
-vec4 seenFrom(vec3 place, vec3 way, float start, int steps) {
+/**
+ * The colour that a ray meets; clear when it meets nothing. Goes by pixels, as each may hold something else. Rays that
+ * spread see the softer, the further they go, or each would leave a picture of its own.
+ */
+vec4 seenFrom(vec3 place, vec3 way, float start, int steps, float spread) {
   // Not past the viewer.
   float reach = way.z > 0.0 ? min(u_reach, (-place.z - 1.0) / way.z) : u_reach;
   vec3 end = place + way * max(reach, 0.0);
@@ -212,7 +215,8 @@ vec4 seenFrom(vec3 place, vec3 way, float start, int steps) {
       // Otherwise it only passes behind an edge.
       if (1.0 / mix(inverse.x, inverse.y, far) - met < met * 0.01 + 1.0) {
         vec2 edge = smoothstep(vec2(0.0), vec2(0.08), uv) * smoothstep(vec2(0.0), vec2(0.08), 1.0 - uv);
-        return texture(u_colorTex, uv) * edge.x * edge.y;
+        float width = length((uv - from) * vec2(textureSize(u_colorTex, 0))) * spread;
+        return textureLod(u_colorTex, uv, log2(1.0 + width)) * edge.x * edge.y;
       }
     }
     wasBehind = isBehind;
@@ -222,7 +226,7 @@ vec4 seenFrom(vec3 place, vec3 way, float start, int steps) {
 }
 
 void main() {
-  vec4 c = texture(u_colorTex, v_texCoord);
+  vec4 c = textureLod(u_colorTex, v_texCoord, 0.0);
   vec3 material = texture(u_materialTex, v_texCoord).rgb;
   float index = material.b * 3.0;
   fragColor = c;
@@ -235,7 +239,7 @@ void main() {
     vec3 bent = refract(view, normal, 1.0 / max(index, 0.01));
     vec2 uv = clamp(v_texCoord + bent.xy * 0.1 * abs(index - 1.0), 0.0, 1.0);
     float share = clamp(0.5 * abs(index - 1.0), 0.0, 0.8) * (1.0 - material.r);
-    c = mix(c, texture(u_colorTex, uv), share);
+    c = mix(c, textureLod(u_colorTex, uv, 0.0), share);
   }
   if (material.r > 0.001) {
     float facing = clamp(dot(-view, normal), 0.0, 1.0);
@@ -249,7 +253,8 @@ void main() {
       float a = float(i) * 2.39996;
       float b = (float(i) + 0.5) / float(rays);
       vec3 scatter = vec3(cos(a), sin(a), b - 0.5) * material.g * b * 0.5;
-      sum += seenFrom(place + normal * 1.0, normalize(reflect(view, normal) + scatter), isRough ? b : 1.0, steps);
+      vec3 way = normalize(reflect(view, normal) + scatter);
+      sum += seenFrom(place + normal * 1.0, way, isRough ? b : 1.0, steps, isRough ? material.g * 0.5 : 0.0);
     }
     vec4 mirrored = sum / float(rays);
     c.rgb = c.rgb * (1.0 - strength * mirrored.a) + mirrored.rgb * strength * c.a;
