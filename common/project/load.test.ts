@@ -58,6 +58,17 @@ test('the pool holds every asset, then the media that the index lost', () => {
   expect(mediaItemsFromTimeline({ projectPath: '/p', timelineMedia: null })).toEqual([])
 })
 
+test.each([{}, { path: 'local-media://%2Fx%2FStrand%201.mp4' }])(
+  'a film that is known by its address alone is a file for what reads its sound (%j)',
+  (more) => {
+    const url = 'local-media://%2Fx%2FStrand%201.mp4'
+    const timelineMedia = [{ id: 'n', name: 'Strand', type: 'video', url, ...more }] as MediaItem[]
+    expect(mediaItemsFromTimeline({ projectPath: '/p', timelineMedia })).toMatchObject([
+      { path: '/x/Strand 1.mp4', url },
+    ])
+  },
+)
+
 test('a conversion that the end of the editor cut off is not shown as under way', () => {
   const underWay = { conformStatus: { status: 'conforming', progress: 40 } }
   const timelineMedia = [

@@ -1,6 +1,6 @@
 import { withSlashes } from '@/common/media'
 import { SFX_LIBRARY } from '@/common/sfx/library'
-import { toLocalMediaUrl } from '../media/address'
+import { filePathOf, toLocalMediaUrl } from '../media/address'
 import type { AssetRecord } from './assets'
 import { aspectRatioOf, ratioOf } from './canvas'
 import { defaultCanvasSettings } from './defaults'
@@ -127,7 +127,7 @@ export function mediaItemsFromTimeline({
   return (timelineMedia ?? [])
     .filter(({ id, path, url }) => id && !skipIds?.has(id) && (path || url) && !url?.startsWith('blob:'))
     .map((entry) => {
-      const path = toAbsMediaPath((entry.path || entry.url)!, projectPath)
+      const path = toAbsMediaPath(filePathOf(entry.path || entry.url), projectPath)
       const keepsAddress = /^(local-media:\/\/|data:|https?:)/.test(entry.url ?? '')
       return {
         ...present(withoutWork(entry)),
