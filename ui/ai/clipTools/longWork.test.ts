@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { toPcm16 } from '@/common/audio'
 import type { EditorAction } from '@/common/editing'
 import { project } from '@/common/editing/testing'
 import { scriptedTransport } from '@/common/models/testing'
@@ -415,6 +416,19 @@ test('remixed music that found no room on the disk is heard all the same', async
   await ended(byTool((context, clip) => remixClip({ ...context, clip, media: medium }))(now()))
   outside.isFull = false
   expect((await (await fetch(now().url!)).blob()).size).toBeGreaterThan(44)
+})
+
+test('a remix begins where its music did, not with what was cut off before', async () => {
+  const { history } = open()
+  const now = () => history.getState().tracks[0]!.clips[0]!
+  const span = { clipId: 'outer', newStart: 1, newDuration: 3, newInPoint: 1, newOutPoint: 4 }
+  history.dispatch({ type: 'TRIM_CLIP_FULL', payload: span })
+  outside.ready = Promise.resolve()
+  outside.isFull = true
+  await ended(byTool((context, clip) => remixClip({ ...context, clip, media: medium }))(now()))
+  outside.isFull = false
+  const heard = Buffer.from(await (await fetch(now().url!)).arrayBuffer(), 44)
+  expect(heard.equals(toPcm16([music.subarray(RATE)]))).toBe(true)
 })
 
 test('the tracks of a piece of music are not offered for its remix', async () => {

@@ -1,6 +1,6 @@
 import { endOfPictures, heldClips } from '@/common/editing'
 import { findClip, type TimelineClip, type TimelineTrack } from '@/common/project'
-import { speedAdjustedDuration } from '@/common/speed'
+import { sourceRangeOf, speedAdjustedDuration } from '@/common/speed'
 import { addAIResultToMediaLibrary } from '@/making/generation'
 import type { ToolTask } from '../MediaTool'
 import { inOneStep, markerAction } from '../results'
@@ -41,7 +41,11 @@ export async function remixClip(task: ToolTask): Promise<void> {
   throwIfCancelled()
   const decoded = await new OfflineAudioContext(2, 1, SAMPLE_RATE).decodeAudioData(bytes)
   throwIfCancelled()
-  const channels = Array.from({ length: decoded.numberOfChannels }, (_, at) => decoded.getChannelData(at))
+  // Who has cut off its beginning doesn't want that back.
+  const from = Math.round(sourceRangeOf(clip).in * SAMPLE_RATE)
+  const channels = Array.from({ length: decoded.numberOfChannels }, (_, at) =>
+    decoded.getChannelData(at).subarray(from),
+  )
   const { sections, duration } = analyzeMusic(channels[0]!, SAMPLE_RATE)
   step('Remix', 60)
   const track = renderSections(
