@@ -36,7 +36,7 @@ async function exportedFilms(): Promise<string[]> {
 }
 
 /** Finished films that people may mean, the newest first. */
-export async function filmsToPublish(projectPath: string | null): Promise<PublishedFilm[]> {
+async function filmsToPublish(projectPath: string | null): Promise<PublishedFilm[]> {
   const renders = projectPath ? await rendersIn(`${projectPath}/Renders`) : []
   const paths = [...new Set([...(await exportedFilms()), ...renders])].filter((path) => FILMS.test(path))
   const films = await Promise.all(
@@ -48,6 +48,19 @@ export async function filmsToPublish(projectPath: string | null): Promise<Publis
     }),
   )
   return films.filter((film) => film !== null).toSorted((a, b) => b.at - a.at)
+}
+
+/** Tells them, and as long as there are none also those that are finished meanwhile. */
+export function followFilms(projectPath: string | null, tell: (films: PublishedFilm[]) => void) {
+  let isKnown = false
+  const look = async () => {
+    if (isKnown) return
+    const films = await filmsToPublish(projectPath)
+    isKnown = films.length > 0
+    tell(films)
+  }
+  void look()
+  return globalThis.desktopApi?.exportAPI.onQueueChanged(look)
 }
 
 export async function chooseFilms(multiple: boolean): Promise<PublishedFilm[]> {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { SocialPost } from '@/host/bridge'
 import { lostNow, projectFolders } from '@/ui/projects'
-import { runResultProjectName } from './films'
+import { followFilms, runResultProjectName } from './films'
 import { fittingVisibility, uploadProgressText } from './platforms'
 import { cancelPost, posts, postVideos } from './posts'
 
@@ -14,6 +14,21 @@ test.each([
   [{ outputPath: '/v/reise_lissabon_final.mp4' }, 'reise lissabon final'],
   [{ downloadName: '2026-11-02_10-20-30_Tag am See.mp4' }, 'Tag am See'],
 ])('%j proposes the title "%s"', (film, title) => expect(runResultProjectName(film)).toBe(title))
+
+test('a film that is finished while somebody wants to post it can be posted', async () => {
+  const queue = [{ status: 'running', outputPath: '/film.mp4' }]
+  let change = () => {}
+  vi.stubGlobal('desktopApi', {
+    exportAPI: { getQueue: async () => queue, onQueueChanged: (changed: () => void) => (change = changed) },
+    fs: { stat: async () => ({ success: true, isFile: true, mtimeMs: 1 }) },
+  })
+  const told = vi.fn()
+  followFilms(null, told)
+  await vi.waitFor(() => expect(told).toHaveBeenLastCalledWith([]))
+  queue[0]!.status = 'complete'
+  change()
+  await vi.waitFor(() => expect(told.mock.lastCall![0]).toMatchObject([{ outputPath: '/film.mp4' }]))
+})
 
 test('nothing is public that nobody wanted public', () => {
   expect(fittingVisibility(['public', 'unlisted', 'private'], null)).toBe('private')

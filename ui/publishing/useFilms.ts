@@ -1,12 +1,15 @@
 import { useEffect, useState } from 'react'
 import { useEditorView } from '@/ui/editor/state'
-import { chooseFilms, filmsToPublish, type PublishedFilm } from './films'
+import { chooseFilms, followFilms, type PublishedFilm } from './films'
 
 /** Finished films of the open project, and those that the user adds; null until they are known. */
 export function useFilms(multiple: boolean) {
   const projectPath = useEditorView((view) => view.currentProjectPath)
   const [films, setFilms] = useState<readonly PublishedFilm[] | null>(null)
-  useEffect(() => void filmsToPublish(projectPath).then(setFilms), [projectPath])
+  useEffect(
+    () => followFilms(projectPath, (found) => setFilms((known) => (known?.length ? known : found))),
+    [projectPath],
+  )
   /** Answers the added ones, which stand first from then on. */
   async function choose(): Promise<readonly PublishedFilm[]> {
     const chosen = await chooseFilms(multiple)
