@@ -298,13 +298,22 @@ test('of a long project a model reads as much as it can take, and finds the clip
     name: `${title}.mp4`,
     type: 'video' as const,
   }))
-  const state = project([track('v2', clips)], { media, playheadPosition: 500, selectedClipIds: ['c7'] })
+  const beats = Array.from({ length: 80 }, (_, i) => ({ id: `beat${i}`, time: i }))
+  const state = project([track('v2', clips)], {
+    media,
+    markers: beats,
+    mediaBins: [{ id: 'raw', name: 'Rohmaterial', color: null, parentId: null, mediaIds: ['m1'] }],
+    playheadPosition: 500,
+    selectedClipIds: ['c7'],
+  })
   const { result } = await callTool('list_state', {}, state)
   expect(JSON.stringify(result).length).toBeLessThan(STATE_CHARACTERS + 1000)
   const shown = JSON.stringify(result.state)
   expect(shown).toContain('"c7"')
   expect(shown).toContain('"c500"')
+  expect(shown).toContain('"Rohmaterial"')
   expect(result.note).toContain('of 1000 clips')
+  expect(result.note).toContain('Of 80 markers these are the first 50')
   const found = await callTool('list_state', { query: 'aufnahme 912' }, state)
   expect(found.result).toMatchObject({
     state: { tracks: [{ clips: [{ id: 'c912', props: { scale: 100 } }] }], media: [{ id: 'm912' }] },

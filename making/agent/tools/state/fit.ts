@@ -28,6 +28,9 @@ function byInterest({ selectedClipIds, playheadPosition: at }: EditorState, clip
   return clips.toSorted((a, b) => distance(a) - distance(b))
 }
 
+/** Of these a long project tells the first ones. */
+const MOST_LISTED = 50
+
 export interface Chosen {
   clips: TimelineClip[]
   media: MediaItem[]
@@ -47,9 +50,10 @@ export function fitState(state: EditorState, { clips, media }: Chosen) {
   if (size(whole) <= STATE_CHARACTERS) return { state: whole }
 
   const nothing = { clip: () => null, medium: () => null }
-  const bare = { ...summarizeEditorState(state, nothing), mediaBins: [] }
-  const markers = bare.markers.slice(0, 50)
-  const room = Math.max(0, STATE_CHARACTERS - size({ ...bare, markers }))
+  const all = summarizeEditorState(state, nothing)
+  const markers = all.markers.slice(0, MOST_LISTED)
+  const mediaBins = all.mediaBins.slice(0, MOST_LISTED).map(({ mediaIds, ...bin }) => bin)
+  const room = Math.max(0, STATE_CHARACTERS - size({ ...all, markers, mediaBins }))
   const shownClips = thatFit(byInterest(state, clips), briefClip, room * 0.75)
   const used = size([...shownClips].map(briefClip))
   const shownMedia = thatFit(media, briefMedium, room - used)
@@ -58,7 +62,11 @@ export function fitState(state: EditorState, { clips, media }: Chosen) {
     medium: some(shownMedia, briefMedium),
   })
   const left = `Shown in brief: ${shownClips.size} of ${clips.length} clips (selected ones and those nearest to the playhead) and ${shownMedia.size} of ${media.length} media.`
+  const marked =
+    markers.length < all.markers.length
+      ? ` Of ${all.markers.length} markers these are the first ${markers.length}: list_markers has all.`
+      : ''
   const help =
     'To find others, and for all details of a few, call list_state with query (words of a title, text or medium), track_id, or from and to (timeline seconds).'
-  return { state: { ...short, markers, mediaBins: [] }, note: `${left} ${help}` }
+  return { state: { ...short, markers, mediaBins }, note: `${left}${marked} ${help}` }
 }
