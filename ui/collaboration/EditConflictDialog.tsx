@@ -32,7 +32,7 @@ export function EditConflictDialog({ conflict, onResolve, onDismiss }: EditConfl
     >
       <p className="flex items-start gap-2 text-[13px]">
         <Icon name="warning" size={20} className="text-warning" />
-        {description}
+        <span className="whitespace-pre-line">{description}</span>
       </p>
       {remoteOperation && (
         <div className="mt-3 rounded-lg bg-text/5 px-3 py-2 text-xs">

@@ -59,6 +59,20 @@ test.each([
   expect(clips(ada)[0]!.props?.opacity).toBe(opacity)
 })
 
+test('whoever is asked about several clips at once reads which', async () => {
+  const { ada, ben } = await withoutNews()
+  ada.editor.dispatch(move('b', 40))
+  await vi.waitFor(() => expect(ada.session.service.getVersion()).toBe(2), { timeout: 60_000 })
+  for (const id of ['a', 'b', 'b']) {
+    ben.editor.dispatch(move(id, 60))
+    await wait(60)
+  }
+  Socket.all[1]!.resume()
+  await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalledTimes(2), { timeout: 60_000 })
+  const { description } = ben.editor.getState().conflictInfo as CollabConflict
+  expect(description.match(/„.+?“/g)).toEqual(['„a“', '„b“'])
+})
+
 test('who goes on working before answering has the same film as the others afterwards', async () => {
   const { ada, ben } = await withoutNews()
   ben.editor.apply([move('a', 60), move('b', 60)])

@@ -324,7 +324,11 @@ export class CollaborationSession {
 
   #ask(conflict: CollabConflict) {
     if (conflict.operationId) this.#asked.push(conflict.operationId)
-    this.#editor.dispatch({ type: 'SHOW_CONFLICT_DIALOG', payload: conflict })
+    const open = this.#editor.getState().conflictInfo as CollabConflict | null
+    // The answer counts for the clips of both.
+    const told = [...new Set([...(open?.description.split('\n') ?? []), conflict.description])]
+    const payload = { ...conflict, description: told.join('\n') }
+    this.#editor.dispatch({ type: 'SHOW_CONFLICT_DIALOG', payload })
     this.#editor.setShowEditConflict(true)
   }
 
