@@ -91,7 +91,7 @@ export const linesWithin = (width: number, scale: number) => ({
   textHeight: undefined,
 })
 
-/** Sizes of letters are those of a film in HD: in a finer one a title is larger, unless somebody chose how large. */
+/** Sizes of letters and stickers are those of a film in HD: in a finer one they are larger, unless somebody chose how large. */
 export const scaleInFrame = ({ props = {} }: TimelineClip, frame: Size): ClipProps =>
   (props.scale ?? 100) === 100 && shorterSide(frame) > 1080
     ? { scale: Math.round(shorterSide(frame) / 10.8) }

@@ -2,7 +2,13 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { createEditorHistory, type OpenProject } from '@/common/editing'
 import { interview } from '@/common/editing/anyInterview/film'
 import { clip, project, track } from '@/common/editing/testing'
-import { type EditorState, type MediaItem, mediaUsageCounts, type SmartBin } from '@/common/project'
+import {
+  defaultCanvasSettings,
+  type EditorState,
+  type MediaItem,
+  mediaUsageCounts,
+  type SmartBin,
+} from '@/common/project'
 import { clipFrameTime, mediumTime } from '@/common/timeline'
 import { currentProject } from '@/making/world/projects'
 import { projectInMemory } from '@/making/world/projects/testing'
@@ -19,6 +25,7 @@ import { constantRatePath, suggestedRate } from './menus/frameRate'
 import { interpretFootage } from './menus/interpretFootage'
 import { musicActions } from './music/place'
 import { ownStickersFor } from './stickers/ownStickers'
+import { emojiClip, stickerClipActions } from './stickers/place'
 import { ownSoundsNamed } from './stock/LocalSounds'
 
 vi.mock('@/ui/editor/kit', async (original) => ({
@@ -114,6 +121,21 @@ test("the editor's own sounds are found by a part of their names", () => {
 test('the flame is found by its name and as a fire', () => {
   const found = (search: string) => ownStickersFor(search).map(({ name }) => name)
   expect([found('flam'), found('Feuer')]).toEqual([['Flamme'], ['Flamme']])
+})
+
+test.each([
+  ['HD', 1920, 1080, 100],
+  ['upright HD', 1080, 1920, 100],
+  ['4K', 3840, 2160, 200],
+])('in %s an emoji takes as much of the picture as in any other film', (_, width, height, scale) => {
+  const film = project([], { canvasSettings: { ...defaultCanvasSettings(), width, height } })
+  const actions = stickerClipActions(film, emojiClip('😀'), 2)
+  expect(actions).toContainEqual({
+    type: 'ADD_CLIP_TO_TRACK',
+    payload: expect.objectContaining({
+      clip: expect.objectContaining({ start: 2, props: expect.objectContaining({ scale }) }),
+    }),
+  })
 })
 
 test('clicks select one, toggle with Ctrl and extend with Shift', () => {

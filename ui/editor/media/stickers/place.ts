@@ -1,7 +1,8 @@
 import { type EditorAction, layClip } from '@/common/editing'
-import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import { canvasOf, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
 import { placeSticker } from '@/common/timeline'
 import type { Gif, StockItem } from '@/making/stock'
+import { scaleInFrame } from '@/ui/editor/kit'
 
 const SECONDS = 3
 
@@ -9,7 +10,8 @@ const SECONDS = 3
 type Unplaced = Omit<TimelineClip, 'start'>
 
 export function stickerClipActions(state: EditorState, clip: Unplaced, time: number): EditorAction[] {
-  const placed = { ...clip, start: time }
+  const started = { ...clip, start: time }
+  const placed = { ...started, props: { ...clip.props, ...scaleInFrame(started, canvasOf(state)) } }
   const place = { ...placeSticker(state, placed), position: 0 }
   return [...layClip(place, placed), { type: 'SELECT_CLIP', payload: clip.id }]
 }
