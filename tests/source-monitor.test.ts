@@ -73,7 +73,9 @@ test('the picture drags the same range, and a source opened again is where it wa
   const [first, second] = await clips()
   expect(second).toBeCloseTo(first!, 0)
 
-  await page.focus('[aria-label=Quellmonitor]')
+  // Opened once more, it has the keys again.
+  await page.click('[data-media-id] button', { count: 2 })
+  await page.waitForSelector('[aria-label=Quellmonitor]:focus')
   await pressKeys(page, 'Control+KeyW')
   await page.waitForSelector('[aria-label=Quellmonitor]', { hidden: true })
   await page.click('[data-media-id] button', { count: 2 })

@@ -24,6 +24,11 @@ export const getSourcePlayerTime = (): number | undefined =>
     return Number.isFinite(time) ? time : undefined
   })
 
+const MONITOR = '[data-shortcut-scope="source"]'
+
 /** Whether the keyboard focus lies in the source monitor. */
-export const isSourceScopeFocused = () =>
-  Boolean(globalThis.document?.activeElement?.closest('[data-shortcut-scope="source"]'))
+export const isSourceScopeFocused = () => Boolean(globalThis.document?.activeElement?.closest(MONITOR))
+
+/** Whoever opens a medium goes on with its keys, also if it was open already. */
+export const focusSource = () =>
+  globalThis.document?.querySelector<HTMLElement>(MONITOR)?.focus({ preventScroll: true })

@@ -17,7 +17,7 @@ import {
 import { BinsBar } from './bins/BinsBar'
 import { mediaOfBin } from './bins/smartBins'
 import { AudioMediaCard } from './cards/AudioCard'
-import { addMediaToTimeline } from './cards/actions'
+import { addMediaToTimeline, openInSource } from './cards/actions'
 import { dragTogether } from './cards/drag'
 import { MediaCard } from './cards/MediaCard'
 import { MediaListView } from './cards/MediaListView'
@@ -119,9 +119,7 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
   )
   const activate = useCallback(
     ({ id }: MediaItem, { shiftKey }: { shiftKey: boolean }) =>
-      shiftKey
-        ? addMediaToTimeline(editor, id)
-        : editor.dispatch({ type: 'SET_SOURCE_MEDIA', payload: { mediaId: id } }),
+      shiftKey ? addMediaToTimeline(editor, id) : openInSource(editor, id),
     [editor],
   )
   const selected = useRef(selection.ids)

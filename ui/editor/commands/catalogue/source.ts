@@ -2,7 +2,7 @@ import type { CommandId } from '@/common/menu'
 import type { EditorState } from '@/common/project'
 import type { CommandArgs, CommandDefinition } from '../context'
 import { planMatchFrame } from '../plans'
-import { getSourcePlayer, type SourcePlayer } from '../sourcePlayer'
+import { focusSource, getSourcePlayer, type SourcePlayer } from '../sourcePlayer'
 import { sourceTimeOf } from '../targeting'
 import { type CommandRow, inCategory } from './inCategory'
 
@@ -79,7 +79,9 @@ const IN_TIMELINE = inCategory('Timeline', [
         : 'Setze die Abspielposition auf einen Clip, der aus einer Mediendatei kommt.',
     run({ getState }, args) {
       const playhead = planMatchFrame(getState(), args)?.payload.playhead
-      if (playhead !== undefined) getSourcePlayer()?.seek(playhead)
+      if (playhead === undefined) return
+      getSourcePlayer()?.seek(playhead)
+      focusSource()
     },
   },
 ])

@@ -2,11 +2,17 @@ import { counted } from '@/common/basics'
 import { layClip } from '@/common/editing'
 import { listedMedia, mediaUsageCounts } from '@/common/project'
 import { clipOfMedium, placeMedium } from '@/common/timeline'
+import { focusSource } from '@/ui/editor/commands'
 import { askConfirm } from '@/ui/editor/kit'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { offerFormat } from './firstFormat'
 
 type Editor = Pick<EditorContextValue, 'apply' | 'dispatch' | 'getState' | 'playhead' | 'view' | 'zoom'>
+
+export function openInSource({ dispatch }: Pick<Editor, 'dispatch'>, mediaId: string) {
+  dispatch({ type: 'SET_SOURCE_MEDIA', payload: { mediaId } })
+  focusSource()
+}
 
 /** Puts a medium on a fitting track. */
 export function addMediaToTimeline(editor: Editor, mediaId: string) {

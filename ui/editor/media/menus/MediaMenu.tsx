@@ -3,6 +3,7 @@ import { featuresWith } from '@/ui/editor/features'
 import { askText } from '@/ui/editor/kit'
 import { type EditorContextValue, useEditor } from '@/ui/editor/state'
 import { ContextMenu, type MenuEntry } from '@/ui/shell/kit'
+import { openInSource } from '../cards/actions'
 import { convertFrameRate } from './convertFrameRate'
 
 async function editSubclip({ dispatch }: EditorContextValue, item: MediaItem) {
@@ -32,7 +33,7 @@ export function MediaMenu({ at, item, onInterpret, onClose }: MediaMenuProps) {
     {
       label: 'Im Quellmonitor öffnen',
       icon: 'movie',
-      onSelect: () => editor.dispatch({ type: 'SET_SOURCE_MEDIA', payload: { mediaId: item.id } }),
+      onSelect: () => openInSource(editor, item.id),
     },
     item.isSubclip && {
       label: 'Edit Subclip (change in/out)',
