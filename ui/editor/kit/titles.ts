@@ -91,8 +91,8 @@ export const linesWithin = (width: number, scale: number) => ({
   textHeight: undefined,
 })
 
-/** Sizes of letters and stickers are those of a film in HD: in a finer one they are larger, unless somebody chose how large. */
-export const scaleInFrame = ({ props = {} }: TimelineClip, frame: Size): ClipProps =>
+/** Sizes of letters, stickers and shapes are those of a film in HD: in a finer one they are larger, unless somebody chose how large. */
+export const scaleInFrame = ({ props = {} }: Pick<TimelineClip, 'props'>, frame: Size): ClipProps =>
   (props.scale ?? 100) === 100 && shorterSide(frame) > 1080
     ? { scale: Math.round(shorterSide(frame) / 10.8) }
     : {}

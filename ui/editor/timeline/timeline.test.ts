@@ -1,10 +1,11 @@
 import { describe, expect, test } from 'vitest'
 import { payloadOf, project, run } from '@/common/editing/testing'
-import { createEditorState, type EditorState } from '@/common/project'
+import { createEditorState, defaultCanvasSettings, type EditorState } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
 import { planSounds } from '@/common/timeline'
 import { keyframeMarks } from './clip/KeyframeMarkers'
 import { mediaDropActions, snappedDropTime } from './drops/placeMedia'
+import { shapeActions } from './drops/shapeClip'
 import { stickerActions } from './drops/stickerClip'
 import { tickLabel, tickSteps, ticksBetween } from './ruler/ticks'
 import { searchTimeline } from './search/search'
@@ -251,4 +252,13 @@ test.each([
   expect(place.clip.start).toBe(start)
   if (trackId) expect(place.trackId).toBe(trackId)
   else expect(payloadOf(actions[0]).track).toMatchObject({ id: place.trackId, type: 'sticker' })
+})
+
+test('stickers and shapes take as much of the picture in a 4K film as in any other', () => {
+  const film = state({ canvasSettings: { ...defaultCanvasSettings(), width: 3840, height: 2160 } })
+  const sticker = stickerActions(film, { id: 'heart', name: 'Herz', src: '/heart.svg' }, 0)
+  const scales = [sticker, shapeActions(film, 'star', 0)].map(
+    (actions) => payloadOf(actions.find(({ type }) => type.startsWith('ADD_CLIP'))).clip.props.scale,
+  )
+  expect(scales).toEqual([200, 200])
 })

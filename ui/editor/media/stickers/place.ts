@@ -10,8 +10,7 @@ const SECONDS = 3
 type Unplaced = Omit<TimelineClip, 'start'>
 
 export function stickerClipActions(state: EditorState, clip: Unplaced, time: number): EditorAction[] {
-  const started = { ...clip, start: time }
-  const placed = { ...started, props: { ...clip.props, ...scaleInFrame(started, canvasOf(state)) } }
+  const placed = { ...clip, start: time, props: { ...clip.props, ...scaleInFrame(clip, canvasOf(state)) } }
   const place = { ...placeSticker(state, placed), position: 0 }
   return [...layClip(place, placed), { type: 'SELECT_CLIP', payload: clip.id }]
 }

@@ -1,5 +1,6 @@
 import type { EditorAction } from '@/common/editing'
-import { type EditorState, SHAPE_TYPES, type ShapeType, type TimelineClip } from '@/common/project'
+import { canvasOf, type EditorState, SHAPE_TYPES, type ShapeType, type TimelineClip } from '@/common/project'
+import { scaleInFrame } from '@/ui/editor/kit'
 import { PLACED, type ShapePreset, shapePresetProps } from '@/ui/render/shapes'
 import { newTrack, timeStamp } from '../newTrack'
 
@@ -59,6 +60,7 @@ function placed(
     outPoint: SECONDS,
     keyframes: {},
     ...look,
+    props: { ...look.props, ...scaleInFrame(look, canvasOf(state)) },
   }
   return [
     { type: 'ADD_TRACK', payload: { track, position: 0 } },

@@ -1,6 +1,7 @@
 import { type EditorAction, layClip } from '@/common/editing'
-import type { EditorState, TimelineClip } from '@/common/project'
+import { canvasOf, type EditorState, type TimelineClip } from '@/common/project'
 import { placeSticker } from '@/common/timeline'
+import { scaleInFrame } from '@/ui/editor/kit'
 import { timeStamp } from '../newTrack'
 
 interface StickerDragData {
@@ -43,6 +44,7 @@ export function stickerActions(state: EditorState, sticker: StickerDragData, sta
       scale: 100,
       rotation: 0,
       animation: 'none',
+      ...scaleInFrame({}, canvasOf(state)),
     },
   }
   const place = { ...placeSticker(state, clip), position: 0 }
