@@ -215,10 +215,10 @@ export function soundTypeLine({ names: [name], rest }: PlanLine, draft: Draft): 
   // The music of that name is still to come.
   if (soundType === 'music' && allNamed(draft.awaitedMusic, (one) => one, name).length > 0)
     throw new Unfit('kein Clip heißt so')
-  const { clip } = draft.clip(name)
   const props = { isSpeech: soundType === 'dialogue', isDuckable: soundType === 'music' }
+  const sounds = draft.clips(name).flatMap(({ clip }) => soundsMeant(draft.state, clip))
   return {
-    actions: soundsMeant(draft.state, clip).flatMap(({ id: clipId }) => [
+    actions: [...new Set(sounds)].flatMap(({ id: clipId }) => [
       actionWith('SET_ESSENTIAL_SOUND_TYPE', { clipId, soundType }),
       actionWith('UPDATE_CLIP_PROPS', { clipId, props }),
     ]),

@@ -249,6 +249,14 @@ test('sounds that lie beside their pictures get the type, and a track without th
   expect(told).toEqual([expect.stringContaining('der Ton dieser Clips liegt auf')])
 })
 
+test('what was cut in two gets the type as a whole', async () => {
+  const { id: clipId } = mainOf(first.state).clips[1]!
+  const cut = byHand(first.state, actionWith('SPLIT_CLIP', { clipId, splitTime: 9 }))
+  const { state } = await carriedOut(cut, { plan: 'Clip-Typ [Mitte]: Dialog', runId: 'r2' })
+  const marked = mainOf(state).clips.filter(({ props }) => props?.isSpeech)
+  expect(marked.map(({ start }) => start)).toEqual([6, 9])
+})
+
 test('music of two lines goes on without a dip between them', async () => {
   const music = ['Musik [Ruhig]: Music at 0 for 9 s — "jazz"', 'Musik [Weiter]: Music at 9 — "jazz"']
   const { state } = await carriedOut(filmOf(), { plan: [...CUT, ...music] })
