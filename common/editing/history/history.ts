@@ -97,7 +97,7 @@ export function createEditorHistory(
   /** What follows from a finished step. */
   function settle({ before, by = 'user', log }: OpenStep) {
     state = withSameTracks(state, amongCaptions(before, settled(before, state)))
-    if (by !== 'run') state = withoutRunMarks(before, state, log)
+    if (by !== 'run') state = withSameTracks(state, withoutRunMarks(before, state, log))
     // The same for what was done in compositions that aren't open.
     for (const { id, tracks } of state.compositions) {
       if (id === state.activeCompositionId || before.activeCompositionId !== state.activeCompositionId)
