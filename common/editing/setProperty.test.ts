@@ -54,6 +54,8 @@ test('a title whose shape is taken away keeps no box of its colour, and a new sh
   const bare = set(shaped, 'backgroundShape', 'none')
   expect(clipOf(bare, 'c').props?.backgroundColor).toBe('transparent')
   expect(clipOf(set(bare, 'backgroundShape', 'pill'), 'c').props?.backgroundColor).toBe('#0055cc')
+  const coloured = set(bare, 'backgroundColor', '#00aa00')
+  expect(clipOf(set(coloured, 'backgroundShape', 'pill'), 'c').props?.backgroundColor).toBe('#00aa00')
 })
 
 test('a line gets its colour, which has nothing to fill', () => {

@@ -41,10 +41,10 @@ function shapeColor(
   { backgroundColor = 'transparent', lastShapeColor }: ClipProps,
   shape: unknown,
 ): ClipProps {
-  if (shape !== 'none') return lastShapeColor ? { backgroundColor: lastShapeColor, lastShapeColor: null } : {}
-  return backgroundColor === 'transparent'
-    ? {}
-    : { backgroundColor: 'transparent', lastShapeColor: backgroundColor }
+  const isBare = backgroundColor === 'transparent'
+  if (shape === 'none')
+    return isBare ? {} : { backgroundColor: 'transparent', lastShapeColor: backgroundColor }
+  return lastShapeColor ? { ...(isBare && { backgroundColor: lastShapeColor }), lastShapeColor: null } : {}
 }
 
 /** What has to be set along with a property so that it shows. */
