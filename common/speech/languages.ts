@@ -91,7 +91,5 @@ export const isScriptLanguage = (id?: string | null): boolean => SCRIPT_LANGUAGE
 /** What a language is called in English, for questions to a model. */
 export const languageName = (id?: string | null): string => getLanguage(id).name
 
-const GERMAN_NAMES = new Intl.DisplayNames('de', { type: 'language' })
-
 /** What people call a language; a code that nobody knows stays as it is. */
-export const germanName = (id: string): string => GERMAN_NAMES.of(id)!
+export const germanName = (id: string): string => new Intl.DisplayNames('de', { type: 'language' }).of(id)!
