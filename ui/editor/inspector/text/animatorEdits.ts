@@ -33,13 +33,10 @@ const plainOf = (property = 'opacity') => (/^(opacity|scale)/.test(property) ? 1
 export function withProperty(animator: ListedAnimator, property: string): ListedAnimator {
   const next = { ...animator, property: property as ListedAnimator['property'] }
   const wasColor = animator.property === 'color' || isColorProperty(animator.property ?? '')
+  if (isColorProperty(property))
+    return wasColor ? next : { ...next, baseValue: '#ffffff', targetValue: '#6aa7ff' }
   const plain = plainOf(property)
-  if (wasColor === isColorProperty(property)) {
-    const { baseValue, targetValue } = animator
-    const isTurned = !wasColor && targetValue === plainOf(animator.property) && baseValue === plain
-    return isTurned ? { ...next, baseValue: targetValue, targetValue: baseValue } : next
-  }
-  return wasColor
-    ? { ...next, baseValue: 100 - plain, targetValue: plain }
-    : { ...next, baseValue: '#ffffff', targetValue: '#6aa7ff' }
+  const isLost =
+    wasColor || (animator.targetValue === plainOf(animator.property) && plain !== animator.targetValue)
+  return isLost ? { ...next, baseValue: 100 - plain, targetValue: plain } : next
 }

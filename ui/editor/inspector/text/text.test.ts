@@ -82,6 +82,8 @@ test('letters that come to stand as they are written do so also when they turn o
   expect(turned).toMatchObject({ baseValue: 100, targetValue: 0 })
   expect(withProperty(turned, 'blur')).toMatchObject({ baseValue: 100, targetValue: 0 })
   expect(withProperty(turned, 'scale')).toMatchObject({ baseValue: 0, targetValue: 100 })
+  const sliding = { ...BLANK_ANIMATOR, property: 'posY', baseValue: 40, targetValue: 0 } as const
+  expect(withProperty(sliding, 'opacity')).toMatchObject({ baseValue: 0, targetValue: 100 })
 })
 
 test.each([
