@@ -2,6 +2,7 @@ import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
 import { editorReducer } from '@/common/editing'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
+import { graphicDocumentFromTracks } from '@/common/graphics'
 import { propsWith, valueAtPath } from '@/common/project'
 import { buildShapeSvg, gradientOf } from '@/ui/render/shapes'
 import {
@@ -32,6 +33,12 @@ test('an outline that is switched off and on is drawn, also where a shape had se
   }
   expect(drawn(outlined(false))).not.toContain('stroke-width')
   expect(drawn({ ...outlined(false), ...outlined(true) })).toContain('stroke-width="3"')
+})
+
+test.each([true, false])('a shape whose outline was switched to %s can become a graphic', (isOn) => {
+  const props = { shape: { width: 80, height: 40 }, fill: { type: 'solid' }, ...outlined(isOn) }
+  const { tracks } = project([track('v', [clip('s', 0, 4, { type: 'shape', props })])])
+  expect(graphicDocumentFromTracks(tracks, { width: 1920, height: 1080 }, 30).skipped).toEqual([])
 })
 
 test('operators take the place of the one they are dropped on', () => {
