@@ -234,7 +234,11 @@ export function PaintedText(text: PaintedTextProps) {
     // Where lines break by themselves, words hold their letters.
     if (units && text.flow === 'wrapped') return <span style={box}>{drawn}</span>
     const parts = units
-      ? units.map((unit, i) => ({ text: unit.text, drawn: (drawn as ReactNode[])[i] }))
+      ? units.map(({ text, style }, i) => ({
+          // Around words that are still to come a box would be a dot.
+          text: style.display === 'none' ? '' : text,
+          drawn: (drawn as ReactNode[])[i],
+        }))
       : text.text.split(/(\n)/).map((line) => ({ text: line, drawn: writtenIn(name)(line) }))
     return inBoxes(parts, box)
   }

@@ -132,3 +132,16 @@ test.each([
     ),
   ).toEqual(['Anna', 'Berg'])
 })
+
+test('lines whose words are still to come have no background yet', () => {
+  const units = ['Anna', '\n', 'Berg'].map((text, i) => ({
+    text,
+    style: i ? { display: 'none' } : {},
+    transforms: {},
+  }))
+  const lineBox = { room: { padding: '12px 24px' }, color: '#123456', opacity: 0.8 }
+  const markup = renderToStaticMarkup(
+    <PaintedText props={{}} text={'Anna\nBerg'} fontSize={48} lineBox={lineBox} flow="lines" units={units} />,
+  )
+  expect(markup.split('background:#123456')).toHaveLength(2)
+})
