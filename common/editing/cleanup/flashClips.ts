@@ -13,7 +13,7 @@ import { grownAtEnd, grownAtStart, placeClipAt } from './edges'
 import type { MayChange } from './seams'
 
 /** A shorter picture is no picture, only a flash. */
-const FLASH_S = 0.2
+export const FLASH_S = 0.2
 
 interface RemovedFlash {
   track: string

@@ -840,7 +840,7 @@ test('pauses are cut out of the film without music that jumps', async () => {
   expect((await cut('voice')).result.error).toContain('cut with their pictures')
 })
 
-test('who cuts out of an interview hears of names that stay over others, or flash up', async () => {
+test('who cuts out of an interview hears of names that stay over others, and of what flashes up', async () => {
   const talk = interview(2)
   const names = (locked: boolean) => talk.tracks.map((t) => (t.id === 'names' ? { ...t, locked } : t))
   const cut = async (locked: boolean, in_time: number, out_time: number) =>
@@ -850,6 +850,9 @@ test('who cuts out of an interview hears of names that stay over others, or flas
   expect((await cut(false, 12.4, 14)).warnings).toEqual([
     expect.stringContaining('only 0.4s are left of name1'),
   ])
+  // The next picture begins at 6 s, a cutaway at 8 s.
+  expect((await cut(false, 4, 5.9)).warnings).toEqual([expect.stringMatching(/^only 0.08s .* p0 /)])
+  expect((await cut(false, 8.1, 9.6)).warnings).toEqual([expect.stringMatching(/^only 0.12s .* cutaway1 /)])
 })
 
 test('a composition is shown by its name, for its length, and never in itself', async () => {

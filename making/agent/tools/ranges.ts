@@ -1,7 +1,7 @@
 import { thousandths } from '@/common/basics'
 import { isCaption } from '@/common/captions'
-import { editTime, heldClips } from '@/common/editing'
-import { CUT_TOLERANCE_S, clipEnd, type EditorState, type TimelineClip } from '@/common/project'
+import { editTime, FLASH_S, heldClips } from '@/common/editing'
+import { CUT_TOLERANCE_S, clipEnd, type EditorState, showsMedium, type TimelineClip } from '@/common/project'
 import type { AgentTool } from '../types'
 import { named } from './along'
 import { refuse, trackNamed, withWarnings } from './input'
@@ -40,17 +40,21 @@ function edgeNotes(state: EditorState, cut: readonly TimelineClip[], from: numbe
   )
 }
 
-/** Told of names of which so little is left that they only flash up. */
+/** Told of names and pictures of which so little is left that they only flash up. */
 function flashNotes(cut: readonly TimelineClip[], from: number, to: number): string[] {
-  const rests = cut.map((clip) => {
-    const gone = Math.min(to, clipEnd(clip)) - Math.max(from, clip.start)
-    return { clip, rest: thousandths(clip.duration - gone) }
+  return cut.flatMap((clip) => {
+    const [before, behind] = [from - clip.start, clipEnd(clip) - to].map((rest) => Math.max(0, rest))
+    const isName = clip.type === 'text' && !isCaption(clip)
+    // A name is read across the cut.
+    const rests = isName ? [before! + behind!] : showsMedium(clip) ? [before!, behind!] : []
+    return rests
+      .map(thousandths)
+      .filter((rest) => rest > 0 && rest < (isName ? 1 : FLASH_S))
+      .map(
+        (rest) =>
+          `only ${rest}s are left of ${clip.id} beside the cut, a flash: delete_clip or trim_clip that rest`,
+      )
   })
-  return rests
-    .filter(({ clip, rest }) => clip.type === 'text' && !isCaption(clip) && rest > 0 && rest < 1)
-    .map(
-      ({ clip, rest }) => `only ${rest}s are left of ${clip.id}, a flash: delete_clip or trim_clip that rest`,
-    )
 }
 
 const rangeTool = (

@@ -1,4 +1,4 @@
-import { actionWith, type EditorAction, isHeld } from '@/common/editing'
+import { actionWith, type EditorAction, FLASH_S, isHeld } from '@/common/editing'
 import { type EditorState, isRemapped, SHORTEST_CLIP_S } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { clipFile } from '@/common/timeline'
@@ -9,8 +9,6 @@ type FindShots = (
   stretch: { startS: number; durS: number },
 ) => Promise<{ success: boolean; times?: readonly number[] }>
 
-/** So short a piece of the next shot only flashes up. */
-const FLASH_S = 0.2
 const MARGIN_S = 0.3
 const ROUNDING_S = 0.005
 
