@@ -1,6 +1,7 @@
 import { mediaKindOf } from '@/common/media'
 
-const NAMES = new Intl.DisplayNames('de', { type: 'language', fallback: 'none' })
+const isLanguage = (code: string) =>
+  new Intl.DisplayNames('de', { type: 'language', fallback: 'none' }).of(code) !== undefined
 
 /** In which language a caption file says that it is written: at its beginning, or by a name such as "Film.en.srt". */
 export function languageOfFile(name: string, text: string): string | undefined {
@@ -10,5 +11,5 @@ export function languageOfFile(name: string, text: string): string | undefined {
     /^language:\s*([a-z]{2,3}(?:-\w+)?)\s*$/im.exec(head)?.[1] ??
     /\.([a-z]{2,3}(?:-\w{2,4})?)$/i.exec(film)?.[1]
   // "Film.ts.srt" belongs to a film.
-  return said && !mediaKindOf(film) && NAMES.of(said) ? said.toLowerCase() : undefined
+  return said && !mediaKindOf(film) && isLanguage(said) ? said.toLowerCase() : undefined
 }
