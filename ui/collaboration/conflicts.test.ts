@@ -63,12 +63,18 @@ test('whoever is asked about several clips at once reads which', async () => {
   const { ada, ben } = await withoutNews()
   ada.editor.dispatch(move('b', 40))
   await vi.waitFor(() => expect(ada.session.service.getVersion()).toBe(2), { timeout: 60_000 })
-  for (const id of ['a', 'b', 'b']) {
-    ben.editor.dispatch(move(id, 60))
+  // A session that has ended asked this, and nobody answered.
+  ben.editor.dispatch({ type: 'SHOW_CONFLICT_DIALOG', payload: { description: '„c“' } })
+  for (const [id, opacity] of [
+    ['a', 60],
+    ['b', 60],
+    ['b', 70],
+  ] as const) {
+    ben.editor.dispatch(move(id, opacity))
     await wait(60)
   }
   Socket.all[1]!.resume()
-  await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalledTimes(2), { timeout: 60_000 })
+  await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalledTimes(3), { timeout: 60_000 })
   const { description } = ben.editor.getState().conflictInfo as CollabConflict
   expect(description.match(/„.+?“/g)).toEqual(['„a“', '„b“'])
 })

@@ -323,9 +323,10 @@ export class CollaborationSession {
   }
 
   #ask(conflict: CollabConflict) {
+    // The answer counts for the clips of both, but a session that has ended waits for none.
+    const open =
+      this.#asked.length > 0 ? (this.#editor.getState().conflictInfo as CollabConflict | null) : null
     if (conflict.operationId) this.#asked.push(conflict.operationId)
-    const open = this.#editor.getState().conflictInfo as CollabConflict | null
-    // The answer counts for the clips of both.
     const told = [...new Set([...(open?.description.split('\n') ?? []), conflict.description])]
     const payload = { ...conflict, description: told.join('\n') }
     this.#editor.dispatch({ type: 'SHOW_CONFLICT_DIALOG', payload })
