@@ -34,8 +34,9 @@ export function withLists({ type, props = {} }: TimelineClip, values: ClipProps)
     const [home, key] = path.split('.') as [string, string?]
     const name = LISTS[home]
     const list = name && (all[name] ?? props[name])
-    if (type !== 'shape' || !name || !key || !Array.isArray(list) || !list.length) continue
-    all[name] = list.with(0, { ...list[0], [key]: value })
+    if (type !== 'shape' || !name || !key || !Array.isArray(list)) continue
+    // An empty list says that there is none.
+    all[name] = list.length ? list.with(0, { ...list[0], [key]: value }) : undefined
   }
   return all
 }

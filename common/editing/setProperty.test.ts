@@ -79,3 +79,18 @@ test('a sticker that becomes another emoji is called like it', () => {
   }
   expect(['😀', 'Lob'].map(nameOf)).toEqual(['❤️', 'Lob'])
 })
+
+test('a shape whose trim or fill was taken away gets a new one by a single value', () => {
+  const props = { trimPaths: null, trimPathsArray: [], fills: [], strokes: [{ color: '#00ff00', width: 4 }] }
+  const ring = anyClip('c', 0, 5, { type: 'shape', props })
+  const state = project([track('t', [ring])])
+  const after = ['trimPaths.end', 'fill.opacity'].reduce(
+    (before, name) => propertyActions(before, clipOf(before, 'c'), name, 50).reduce(editorReducer, before),
+    state,
+  )
+  expect(clipOf(after, 'c').props).toEqual({
+    trimPaths: { end: 50 },
+    fill: { opacity: 50 },
+    strokes: props.strokes,
+  })
+})

@@ -173,7 +173,8 @@ export function buildAnimateShapeActions(
   const isUnseen = needsOutline(moves) && !paintsOf(clip).stroke
   if (isUnseen) errors.push(OUTLINE_ADDED)
   const needed: ClipProps = {
-    ...(moves.some(({ property }) => property === 'trimEnd') && !props.trimPaths && { trimPaths: NO_TRIM }),
+    ...(moves.some(({ property }) => property === 'trimEnd') &&
+      !props.trimPaths && { trimPaths: NO_TRIM, trimPathsArray: [NO_TRIM] }),
     ...(isUnseen && { stroke: USUAL_OUTLINE }),
   }
   return {

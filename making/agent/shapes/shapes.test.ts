@@ -248,7 +248,12 @@ describe('a drawn rectangle', () => {
   })
 
   test('moves on from where the last move ended, at least for a frame', () => {
-    const { state, clip } = add({ ...box, stroke: '#ff0000' })
+    const shape = add({ ...box, stroke: '#ff0000' })
+    // As a trim that was switched off leaves it.
+    const props = { trimPaths: null, trimPathsArray: [] }
+    const clipId = shape.clip.id
+    const state = run(shape.state, { type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } })
+    const clip = clipOf(state, clipId)
     const moves = [
       { property: 'x', to: 100, duration: 1 },
       { property: 'x', to: 200, start: 2, duration: 0.001 },
@@ -263,7 +268,8 @@ describe('a drawn rectangle', () => {
       [60, -760],
       [61, -660],
     ])
-    expect(after.props!.trimPaths).toEqual({ start: 0, end: 100, offset: 0 })
+    const whole = { start: 0, end: 100, offset: 0 }
+    expect(after.props).toMatchObject({ trimPaths: whole, trimPathsArray: [whole] })
   })
 })
 
