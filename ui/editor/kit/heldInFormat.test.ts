@@ -91,3 +91,15 @@ test('a name at a distance that people have set is whole in an upright film, and
   changeFormat(history as never, ASPECT_RATIOS.find(({ id }) => id === '16:9')!)
   expect(placement().marginX).toBeCloseTo(16, 1)
 })
+
+test('of a photo that reaches over the side of the frame, the same part is seen in an upright film', () => {
+  const { history, now, placement } = held('image', {}, [608, 1080])
+  const responsive = { ...placement(), marginX: 10, isFitted: false }
+  history.dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: now().id, props: { responsive } } })
+  const cutOff = (width: number, frame: number) => 0.5 - (placement().marginX * frame) / 100 / width
+  const before = cutOff(607.5, 1920)
+  changeFormat(history as never, ASPECT_RATIOS.find(({ id }) => id === '9:16')!)
+  expect(cutOff(1080, 1080)).toBeCloseTo(before, 2)
+  changeFormat(history as never, ASPECT_RATIOS.find(({ id }) => id === '16:9')!)
+  expect(placement().marginX).toBeCloseTo(10, 1)
+})

@@ -62,8 +62,11 @@ export function heldInFormat(
   const marginOf = (margin: number | undefined, side: keyof Size, anchor: string | undefined) => {
     // The distance that people have set is that of its middle.
     if (!held.isFitted) {
-      const grown = after[side] / to[side] - before[side] / frame[side]
-      return anchor === 'center' ? margin : hundredths(numberOr(margin) + 50 * grown)
+      if (anchor === 'center') return margin
+      const own = numberOr(margin)
+      const [half, then] = [(50 * before[side]) / frame[side], (50 * after[side]) / to[side]]
+      // What reaches over the side does so with the same part.
+      return hundredths(own < half ? (own * then) / half : own + then - half)
     }
     // In the middle nobody can tell how large it is.
     const half =
