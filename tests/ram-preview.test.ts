@@ -10,7 +10,7 @@ prepareTests(async () => {
 })
 
 const bars = () =>
-  app.page.$$eval('[data-testid=timeline-ruler] [title^="cached"]', (found) =>
+  app.page.$$eval('[data-testid=timeline-ruler] [title*="s - "]', (found) =>
     found.map((bar) => bar.getAttribute('title')),
   )
 
@@ -69,7 +69,7 @@ test('a stretch is kept as pictures and plays from them until something in it ch
 
   await page.click('[data-clip-id]')
   await pressKeys(page, 'Delete')
-  await expect.poll(bars).toEqual([])
+  await expect.poll(bars).toEqual(['outdated: 0.0s - 0.4s'])
   await pressKeys(page, 'Control+KeyZ')
   await expect.poll(bars).toEqual(['cached: 0.0s - 0.4s'])
 })

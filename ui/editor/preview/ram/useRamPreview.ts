@@ -59,10 +59,11 @@ export function useRamPreview(options: RamPreviewOptions) {
     return true
   }, enabled && isWanted)
 
-  const publish = (rest: Segments = []) => {
+  const publish = (rest: Segments = [], ifNone: Segments = []) => {
     const { timeline, settings } = latest.current
     const ready = readyStretches(timeline, settings)
-    const segments = [...ready.map(({ start, end }) => ({ start, end, status: 'cached' })), ...rest]
+    const known = [...ready.map(({ start, end }) => ({ start, end, status: 'cached' })), ...rest]
+    const segments = known.length ? known : ifNone
     if (JSON.stringify(segments) !== JSON.stringify(getState().renderPreviewSegments))
       dispatch({ type: 'SET_RENDER_PREVIEW_SEGMENTS', payload: { segments } })
     return ready
@@ -136,7 +137,11 @@ export function useRamPreview(options: RamPreviewOptions) {
   useEffect(() => {
     if (!enabled || isBuilding.current) return
     if (!hasRange) return forgetFrames()
-    const timer = setTimeout(() => !isBuilding.current && publish(), LOOKED_AT_AFTER_MS)
+    const timer = setTimeout(() => {
+      const range = getState().ramPreviewRange
+      // Without any stretch, the ruler would show the whole range as ready.
+      if (range && !isBuilding.current) publish([], [{ ...range, status: 'outdated' }])
+    }, LOOKED_AT_AFTER_MS)
     return () => clearTimeout(timer)
   }, [enabled, hasRange, timeline, settings])
 
