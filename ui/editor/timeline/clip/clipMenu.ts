@@ -13,6 +13,7 @@ import type { EditorContextValue } from '@/ui/editor/state'
 import { keyOf } from '@/ui/settings'
 import type { MenuEntry, MenuItem } from '@/ui/shell/kit'
 import { dissolveComposition } from '../dialogs/precompose'
+import { wigglingPropertiesOf } from '../dialogs/wiggle'
 import type { Stage } from '../stage'
 import { extractSounds } from './extractSounds'
 
@@ -211,7 +212,11 @@ function ownEntries(context: Context): MenuEntry[] {
       icon: 'stacked_line_chart',
       onSelect: () => overlay.set({ kind: 'sequenceLayers' }),
     },
-    ofPictures(opens('wiggler', { label: 'Wiggler', icon: 'waves' })),
+    opens('wiggler', {
+      label: 'Wiggler',
+      icon: 'waves',
+      disabled: wigglingPropertiesOf(clip).length === 0,
+    }),
     isPrecomp(clip) &&
       edit(
         'OPEN_PRECOMP',

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { Keyframe } from '@/common/project'
+import { clipPropertyLabel, type Keyframe, type TimelineClip } from '@/common/project'
 import {
   FIELD_LABEL_CLASS,
   InlineNumberField,
@@ -9,16 +9,16 @@ import {
   Slider,
 } from '@/ui/shell/kit'
 import { NumberText } from './NumberText'
-import { WIGGLE_PROPERTIES, type WiggleSettings, wiggleKeyframes } from './wiggle'
+import { type WiggleSettings, wiggleKeyframes, wigglingPropertiesOf } from './wiggle'
 
 interface Props {
-  clipDuration: number
+  clip: TimelineClip
   onConfirm(result: { property: string; keyframes: Keyframe<number>[] }): void
   onCancel(): void
 }
 
-export function WigglerDialog({ clipDuration, onConfirm, onCancel }: Props) {
-  const length = clipDuration || 5
+export function WigglerDialog({ clip, onConfirm, onCancel }: Props) {
+  const length = clip.duration || 5
   const [settings, setSettings] = useState<WiggleSettings>({
     property: 'posX',
     start: 0,
@@ -76,7 +76,7 @@ export function WigglerDialog({ clipDuration, onConfirm, onCancel }: Props) {
         <SelectField
           aria-label="Eigenschaft"
           value={property}
-          options={WIGGLE_PROPERTIES.map(({ key, label }) => ({ value: key, label }))}
+          options={wigglingPropertiesOf(clip).map((value) => ({ value, label: clipPropertyLabel(value) }))}
           onChange={(event) => change({ property: event.target.value })}
         />
       </div>

@@ -13,7 +13,7 @@ import { flagUpdates } from '../panel/TrackListHeader'
 import { leftBehind, replaceSourceActions } from './replaceSource'
 import { sequenceActions } from './sequence'
 import { stretchActions, stretchedWith } from './timeStretch'
-import { type WiggleSettings, wiggleAction, wiggleKeyframes } from './wiggle'
+import { type WiggleSettings, wiggleAction, wiggleKeyframes, wigglingPropertiesOf } from './wiggle'
 
 test('layers follow one another, the one in front fades where they overlap', () => {
   const faint = { props: { opacity: 60 } }
@@ -258,4 +258,15 @@ test.each(['t1', 'v2'])('600 chosen photos on %s all last twice as long, one beh
   const shorter = run(state, ...stretchActions(meant, 16.67, 30))
   expect(clipOf(shorter, 'p599').duration).toBeCloseTo(0.5, 6)
   expect(stretchedWith(state, film).map(({ clip }) => clip.id)).toEqual(['film'])
+})
+
+test.each([
+  ['text', 'posX posY scale rotation opacity'],
+  ['video', 'posX posY scale rotation opacity'],
+  ['shape', 'posX posY scale rotation opacity scaleX scaleY anchorX anchorY skew'],
+  ['effect', ''],
+] as const)('of a %s only wiggles what is seen there', (type, names) => {
+  expect(wigglingPropertiesOf(clip('a', 0, 4, { type })).toSorted()).toEqual(
+    names.split(' ').filter(Boolean).toSorted(),
+  )
 })

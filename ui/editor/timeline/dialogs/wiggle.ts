@@ -4,15 +4,14 @@ import { storedNumber } from '@/common/layout'
 import {
   clipPropertiesOf,
   clipProperty,
-  clipPropertyLabel,
   type Keyframe,
+  propertyOfClip,
   type TimelineClip,
 } from '@/common/project'
 
-export const WIGGLE_PROPERTIES = clipPropertiesOf('place', 'opacity', 'stretch').map((key) => ({
-  key,
-  label: clipPropertyLabel(key),
-}))
+/** What of a clip can wiggle: a title has no width of its own. */
+export const wigglingPropertiesOf = (clip: TimelineClip) =>
+  clipPropertiesOf('place', 'opacity', 'stretch').filter((name) => propertyOfClip(clip, name)?.moves)
 
 export interface WiggleSettings {
   property: string

@@ -83,7 +83,7 @@ function Wiggler({ clip, onClose }: OpenedProps) {
   const { editor } = useStage()
   return (
     <WigglerDialog
-      clipDuration={clip.duration}
+      clip={clip}
       onCancel={onClose}
       onConfirm={({ property, keyframes }) => {
         editor.dispatch(wiggleAction(clip, property, keyframes))
