@@ -47,6 +47,8 @@ function targetOf(layer: GraphicLayer, property: Property): Target | null {
       return ending(blur ? `effects/${blur.instanceId}` : null, 'radius')
     }
     default:
+      // What hangs on a point moves with it, but doesn't fade with it.
+      if (property === 'opacity' && layer.kind === 'null') return null
       return [`transform/${property}`, property === 'scale' ? ['scale', 'scale'] : [property]]
   }
 }

@@ -128,6 +128,14 @@ describe('in a graphic', () => {
     expect(result.warnings).toEqual([expect.stringContaining('no layer named or numbered "bg"')])
   })
 
+  test('a camera tells that nothing fades with it', async () => {
+    const { result } = await calls([
+      ['add_shapes', { shapes: [box] }],
+      ['add_camera', { animations: [move('opacity', 100, 0), move('scale', 100, 200)] }],
+    ])
+    expect(result.warnings).toEqual([expect.stringContaining('opacity')])
+  })
+
   test('moves to the side and up with times of their own share one position', async () => {
     const animations = [
       { property: 'x', from: 0, to: 300, start: 0, duration: 1, easing: 'linear' },
