@@ -84,6 +84,8 @@ async function intoProject(api: DesktopApi, item: StockItem, projectPath: string
     id: registered.uuid,
     url: resolved.success ? toLocalMediaUrl(resolved.path) : null,
     assetPath: resolved.success ? resolved.path : file,
+    // Services tell whole seconds, and a picture would stand still for the rest.
+    ...(item.type === 'video' && { duration: registered.metadata.duration ?? item.duration }),
   }
 }
 

@@ -26,7 +26,7 @@ const api = {
     },
   },
   assetAPI: {
-    import: async () => ({ success: true, uuid: 'u1' }),
+    import: async () => ({ success: true, uuid: 'u1', metadata: { duration: 7.6 } }),
     resolve: async () => ({ success: true, path: '/p/assets/media/audio/a b.mp3' }),
   },
 }
@@ -158,6 +158,9 @@ test('a hit is written into the project by the host, under a name of its own', a
   streamed.length = 0
   await Promise.all([1, 2, 3].map(() => stock.importStockAsset(item, '/p')))
   expect(new Set(streamed.map(([, target]) => target)).size).toBe(3)
+  expect(await stock.importStockAsset({ ...item, type: 'video', duration: 8 }, '/p')).toMatchObject({
+    duration: 7.6,
+  })
   await expect(stock.importStockAsset(item, null)).rejects.toThrow('Speichere das Projekt zuerst')
 })
 
