@@ -87,9 +87,13 @@ function activeOn(scope: Scope, place: Place, isSeen: boolean): ActiveClip[] {
   return uses
 }
 
+/** An effect that is switched off reads nothing. */
+const readBy = ({ effectInstances }: TimelineClip): string[] =>
+  pictureGiversOf({ effectInstances: effectInstances?.filter(({ enabled }) => enabled !== false) }).flat()
+
 /** What an effect reads as a map or matte mostly lies on a hidden track: nobody shall see or hear it by itself. */
 function hiddenGivers(scope: Scope, clip: TimelineClip): ActiveClip[] {
-  const ids = pictureGiversOf(clip).flat()
+  const ids = readBy(clip)
   if (ids.length === 0) return []
   return drawnTracks(scope)
     .flatMap((place) => (place.track.hidden ? activeOn({ ...scope, gain: 0 }, place, false) : []))
@@ -125,7 +129,7 @@ function besideAt(scope: Scope, clip: TimelineClip, edge: number): ActiveClip[] 
     place.track.clips.map((other) => ({ place, clip: other })),
   )
   const findFor = (taker: TimelineClip) => {
-    const read = pictureGiversOf(taker).flat()
+    const read = readBy(taker)
     for (const ids of giversOf(taker)) {
       const pieces = places.filter(
         ({ place, clip: { id } }) => ids.includes(id) && (!place.track.hidden || read.includes(id)),

@@ -122,6 +122,12 @@ describe('transitions', () => {
       ['a', ['map a'], { timelineClipTime: 5.2, sourceRate: 1, level: 0 }],
       ['b', ['map b'], { timelineClipTime: 5.2, sourceRate: 1, level: 0 }],
     ])
+    const off = (one: TimelineClip) => ({
+      ...one,
+      effectInstances: one.effectInstances?.map((effect) => ({ ...effect, enabled: false })),
+    })
+    const unread = hidden.tracks.map((one) => ({ ...one, clips: one.clips.map(off) }))
+    expect(visibleClipsAt({ ...hidden, tracks: unread }, 5.2).some(({ beside }) => beside)).toBe(false)
   })
 
   test('one movement leads over a cut, beside the still picture of the clip that doesn’t run', () => {
