@@ -1,11 +1,12 @@
 import { useState } from 'react'
 import { counted } from '@/common/basics'
+import { shallowEqual } from '@/common/store'
 import { choicesOf, EmptyState, IconButton, LabeledRow, SegmentedControl } from '@/ui/shell/kit'
 import { useGraphicEditor } from '../editing'
 import { measuredLayerTree } from '../hit'
 import { useSelectedLayers } from '../inspector'
 import { editKey } from '../properties'
-import { useGraphicView } from '../view'
+import { graphicViewStore, useGraphicView } from '../view'
 import { type AlignOperation, type AlignTarget, alignPositionChanges, refusalToAlign } from './align'
 
 const TARGETS = choicesOf({ comp: 'Komposition', selection: 'Auswahl' })
@@ -36,14 +37,22 @@ const selectionLabel = (count: number) =>
 export function AlignPanel() {
   const { doc, comp, compId, readOnly, run } = useGraphicEditor()
   const selected = useSelectedLayers(comp)
-  const time = useGraphicView((view) => view.time)
   const [target, setTarget] = useState<AlignTarget>('comp')
+  // While the graphic plays, only what changes for a button is drawn anew.
+  const refusals = useGraphicView(
+    ({ time }) =>
+      Object.fromEntries(
+        [...ALIGNMENTS, ...DISTRIBUTIONS].map(({ operation }) => [
+          operation,
+          refusalToAlign(selected, operation, target, time),
+        ]),
+      ),
+    shallowEqual,
+  )
   if (!comp) return <EmptyState icon="align_horizontal_center" message="Keine Komposition" />
 
-  const reasonAgainst = (operation: AlignOperation) =>
-    readOnly ? 'Schreibgeschützt' : refusalToAlign(selected, operation, target, time)
-
   const align = (operation: AlignOperation) => {
+    const { time } = graphicViewStore.get()
     const ids = selected.map(({ id }) => id)
     const frame = measuredLayerTree(doc!, compId!, ids, time)
     const coalesceKey = editKey('align')
@@ -56,7 +65,7 @@ export function AlignPanel() {
       <p className="mb-1 text-[11px] text-muted">{label}</p>
       <div role="toolbar" aria-label={label} className="flex flex-wrap gap-1">
         {choices.map(({ operation, label: name, icon }) => {
-          const reason = reasonAgainst(operation)
+          const reason = readOnly ? 'Schreibgeschützt' : (refusals[operation] ?? null)
           return (
             <IconButton
               key={operation}
