@@ -2,7 +2,7 @@ import { clamp, tenths } from '@/common/basics'
 import type { ClipProps, TimelineClip } from '@/common/project'
 import { isFittedText } from '@/common/text'
 import type { TextMeasure } from '@/ui/render/text'
-import { linesWithin, WIDEST, widthsOf } from './titles'
+import { FREE_LINES, linesWithin, WIDEST, widthsOf } from './titles'
 
 /** How a title was made; its place from the middle as a share of the frame's width. */
 interface Made {
@@ -88,7 +88,7 @@ export function titleInside(
   const scale = fitting < made.scale ? Math.floor(fitting * 10) / 10 : made.scale
   const within = linesWithin(share * width, scale)
   const isFree = made.brokenAt !== undefined && made.brokenAt !== width
-  const lines = isFree ? { textWidth: undefined, wrapToWidth: undefined, textHeight: undefined } : made.lines
+  const lines = isFree ? FREE_LINES : made.lines
   const wide = setWidth(lines) || line
   const room = Math.max(0, (share * width - (Math.min(wide, within.textWidth) * scale) / 100) / 2)
   const became = {

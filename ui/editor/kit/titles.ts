@@ -110,7 +110,7 @@ function roomAt({ anchorX, marginX = 0, isFitted }: ResponsivePlacement, width: 
 }
 
 /** Lines that are as long as their words. */
-const FREE_LINES = { textWidth: undefined, wrapToWidth: undefined, textHeight: undefined }
+export const FREE_LINES = { textWidth: undefined, wrapToWidth: undefined, textHeight: undefined }
 
 /** What keeps a title in the frame that has new words or letters and would be cut off at a side. */
 export function lineBreaksOf(clip: TimelineClip, width: number, measure = defaultTextMeasure()): ClipProps {
