@@ -132,7 +132,7 @@
       return Object.defineProperty([...shares, 1], 'toString', { value: () => value })
     }
     // The sides of a point are read by their names or, as those of a place, by their order.
-    const sided = (value = 0) => (isPoint(value) ? { 0: value.x, 1: value.y, ...value } : sharesOf(value))
+    const sided = (value) => (isPoint(value) ? { 0: value.x, 1: value.y, ...value } : sharesOf(value ?? 0))
     const effectOf = (layer, onlyEnabled) => (name) => {
       const matches = (entry) => entry.name === name || entry.effectId === name || entry.id === name
       const effect = (layer.effectInstances ?? []).find(
