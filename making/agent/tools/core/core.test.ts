@@ -444,3 +444,14 @@ describe('in an interview with a recorder', () => {
     expect(result.error).toContain('locked')
   })
 })
+
+test('a part of a line that a shape does not have is told, until it has one', async () => {
+  const props = { shape: { shapeType: 'ellipse' }, fill: { type: 'solid', color: '#ff0000' } }
+  const film = project([track('t1', [clip('a', 0, 4, { type: 'shape', props })])])
+  const half = { clipId: 'a', property: 'trimPaths.end', value: 50 }
+  const first = await callTool('update_clip_prop', half, film)
+  expect(first.result.warnings).toEqual([expect.stringContaining('strokeColor')])
+  const white = { clipId: 'a', property: 'strokeColor', value: 'white' }
+  const { after } = await callTool('update_clip_prop', white, first.after)
+  expect((await callTool('update_clip_prop', half, after)).result).not.toHaveProperty('warnings')
+})

@@ -255,6 +255,13 @@ function otherSoundNotes(state: EditorState, clip: TimelineClip, { name, row }: 
     : []
 }
 
+/** Told of a shape that has no line of which a part could be seen. */
+function lineNotes(clip: TimelineClip, name: string): string[] {
+  const { shape, stroke, strokes } = shapePropsOf(clip)
+  const hasLine = stroke || strokes?.length || shape?.shapeType === 'line'
+  return name.startsWith('trimPaths.') && !hasLine ? ['it has no line yet: strokeColor gives it one'] : []
+}
+
 /** The edits that set a property as a model names it, and what it should know of them. */
 export function settingActions(state: EditorState, clip: TimelineClip, given: string, value: unknown) {
   const notes: string[] = []
@@ -275,7 +282,7 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
   notes.push(...heldNotes(state, clip, name))
   const course = withCourse(state, clip, name, set)
   const actions = course ?? [...propertyActions(own, clip, name, set, time)]
-  notes.push(...silentNotes(state, clip, name, set))
+  notes.push(...silentNotes(state, clip, name, set), ...lineNotes(clip, name))
   if (course) notes.push(`it keeps its moves, which {"from": ${set}, "to": ${set}} ends`)
   else if (actions.some(({ type }) => type === 'ADD_KEYFRAME'))
     notes.push(`${atPlayhead([name])}, ${time}s after the clip's start`)
