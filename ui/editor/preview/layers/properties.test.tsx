@@ -177,7 +177,9 @@ test.each<[string, ClipType, string, unknown, ClipProps]>([
 ])('a clip with %s shows a value that is set', async (_, type, property, value, props) => {
   const state = stateOf(type, { props: { ...(type === 'shape' && { shape: RECTANGLE }), ...props } })
   const { after } = await callTool('update_clip_prop', { clipId: 'A', property, value }, state)
-  expect(shown(after)).not.toBe(shown(state))
+  // The size of letters alone changes no picture.
+  const seen = (film: EditorState) => shown(film).replaceAll(/font-size:[^;"]*/g, '')
+  expect(seen(after)).not.toBe(seen(state))
 })
 
 test('credits pass also where the times of their title are fixed', () => {

@@ -62,15 +62,18 @@ describe('stylize effects', () => {
       params,
       { inFrame },
     )
-    const alphas = { border: new Set<number>(), inside: new Set<number>() }
+    const alphas = { border: new Set<number>(), sides: new Set<number>(), inside: new Set<number>() }
     for (let p = 0; p < 3600; p++) {
       const [x, y] = [p % 60, Math.floor(p / 60)]
       const nearest = Math.min(x, 59 - x, y, 59 - y)
-      alphas[nearest < 9 ? 'border' : 'inside'].add(pixel(gnawed, x + (wide - 60) / 2, y)[3]!)
+      const part = nearest >= 9 ? 'inside' : Math.min(y, 59 - y) < 9 ? 'border' : 'sides'
+      alphas[part].add(pixel(gnawed, x + (wide - 60) / 2, y)[3]!)
     }
     expect([...alphas.inside]).toEqual([255])
-    expect(alphas.border).toContain(0)
-    expect(alphas.border).toContain(255)
+    for (const gnawedAt of [alphas.border, alphas.sides]) {
+      expect(gnawedAt).toContain(0)
+      expect(gnawedAt).toContain(255)
+    }
   })
 
   it('gnaw at a letter’s strokes without breaking them', () => {
