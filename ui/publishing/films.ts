@@ -11,7 +11,8 @@ const lastPart = (path?: string | null) => path?.split(/[\\/]/).findLast(Boolean
 /** Renders that nobody named carry their time. */
 const WRITTEN_AT = /^\d{4}-\d\d-\d\d_\d\d-\d\d-\d\d_/
 const TITLE_LETTERS = 100
-const FILMS = /\.(mp4|mov|webm)$/i
+/** What is still being written is none yet. */
+const FILMS = /(?<!\.partial)\.(mp4|mov|webm)$/i
 
 /** A title to begin with. */
 export function runResultProjectName(film: PublishedFilm): string {
@@ -60,7 +61,10 @@ export function followFilms(projectPath: string | null, tell: (films: PublishedF
     tell(films)
   }
   void look()
-  return globalThis.desktopApi?.exportAPI.onQueueChanged(look)
+  // It also tells of each step of a film that is being made.
+  return globalThis.desktopApi?.exportAPI.onQueueChanged((jobs) => {
+    if (jobs.some(({ status }) => status === 'complete')) void look()
+  })
 }
 
 export async function chooseFilms(multiple: boolean): Promise<PublishedFilm[]> {

@@ -16,18 +16,28 @@ test.each([
 ])('%j proposes the title "%s"', (film, title) => expect(runResultProjectName(film)).toBe(title))
 
 test('a film that is finished while somebody wants to post it can be posted', async () => {
-  const queue = [{ status: 'running', outputPath: '/film.mp4' }]
-  let change = () => {}
+  const queue = [{ status: 'processing', outputPath: '/p/Renders/film.mp4' }]
+  let entries = ['film.partial.mp4']
+  let change = (_: typeof queue) => {}
   vi.stubGlobal('desktopApi', {
-    exportAPI: { getQueue: async () => queue, onQueueChanged: (changed: () => void) => (change = changed) },
-    fs: { stat: async () => ({ success: true, isFile: true, mtimeMs: 1 }) },
+    exportAPI: {
+      getQueue: async () => queue,
+      onQueueChanged: (changed: typeof change) => (change = changed),
+    },
+    fs: {
+      listDir: async () => ({ success: true, entries }),
+      stat: async () => ({ success: true, isFile: true, mtimeMs: 1 }),
+    },
   })
   const told = vi.fn()
-  followFilms(null, told)
+  followFilms('/p', told)
   await vi.waitFor(() => expect(told).toHaveBeenLastCalledWith([]))
+  entries = ['film.mp4']
   queue[0]!.status = 'complete'
-  change()
-  await vi.waitFor(() => expect(told.mock.lastCall![0]).toMatchObject([{ outputPath: '/film.mp4' }]))
+  change(queue)
+  await vi.waitFor(() =>
+    expect(told.mock.lastCall![0]).toMatchObject([{ outputPath: '/p/Renders/film.mp4' }]),
+  )
 })
 
 test('nothing is public that nobody wanted public', () => {
