@@ -5,19 +5,12 @@ import { track } from '@/common/project/testing'
 import { frameToTicks, TICKS_PER_SECOND } from '@/common/time'
 import type { GraphicCompBody } from '../model'
 import { Desk, SECOND } from '../testing'
-import {
-  buildGraphicClip,
-  exportedState,
-  exportFrameTick,
-  findGraphicTrack,
-  fontSetKey,
-  getGraphicExportMeta,
-  graphicClipPlacement,
-  graphicClipTickAt,
-  graphicFontSet,
-  resolveGraphicComp,
-  withFreshGraphic,
-} from '.'
+import { buildGraphicClip, graphicClipPlacement, graphicClipTickAt, resolveGraphicComp } from './clip'
+import { exportedState } from './film'
+import { fontSetKey, graphicFontSet } from './fonts'
+import { withFreshGraphic } from './fresh'
+import { exportFrameTick, getGraphicExportMeta } from './timing'
+import { findGraphicTrack } from './track'
 
 const doc = (settings: Partial<GraphicCompBody> = {}) => {
   const work = new Desk()

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TimelineClip } from '@/common/project'
-import type { GraphicClip } from '../clip'
+import type { GraphicClip } from '../clip/clip'
 import { evaluateShapeContents, layerWorldMatrix, mat3TransformPoint } from '../evaluate'
 import { buildLayerTree } from '../frame'
 import { documentToLottie } from '../lottie'

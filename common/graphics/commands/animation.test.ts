@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { frameToTicks } from '@/common/time'
-import { layerEffectInstances } from '../effects'
+import { layerEffectInstances } from '../effects/instances'
 import { layerToPreset, readPreset } from '../presets'
 import { layerStylesAt } from '../styles'
 import { COMP, Desk, SECOND } from '../testing'

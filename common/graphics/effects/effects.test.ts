@@ -1,11 +1,7 @@
 import { describe, expect, test } from 'vitest'
-import {
-  capRasterScaleForBlur,
-  effectLabel,
-  effectParamsForRaster,
-  effectStackReach,
-  findGraphicEffect,
-} from '.'
+import { effectParamsForRaster } from './place'
+import { capRasterScaleForBlur, effectStackReach } from './reach'
+import { effectLabel, findGraphicEffect } from './specs'
 
 const size = { w: 400, h: 300 }
 

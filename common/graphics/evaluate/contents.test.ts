@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { makePropertyGroup } from '../model/tree'
 import type { GraphicGroup, GraphicValue } from '../model/types'
-import { pathLength } from '../path'
+import { pathLength } from '../path/segments'
 import { makeShapeItem, type ShapeItemKind } from '../shapes'
 import { evaluateShapeContents, paintToCssRgba } from '.'
 

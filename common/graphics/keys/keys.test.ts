@@ -2,15 +2,10 @@ import { describe, expect, test } from 'vitest'
 import { makeProperty } from '../model/tree'
 import type { GraphicKey, GraphicValue } from '../model/types'
 import { SECOND } from '../testing'
-import {
-  easyEaseKey,
-  makeKey,
-  movingValueAt,
-  propertyValueAt,
-  resolvedKeys,
-  rovingKeySpans,
-  steppedValueAt,
-} from '.'
+import { easyEaseKey, makeKey } from './key'
+import { resolvedKeys, rovingKeySpans } from './roving'
+import { movingValueAt } from './speed'
+import { propertyValueAt, steppedValueAt } from './value'
 
 const key = (seconds: number, v: GraphicValue, more: Partial<GraphicKey> = {}): GraphicKey => ({
   ...makeKey(seconds * SECOND, v, `k${seconds}`),

@@ -5,16 +5,10 @@ import { propertyValueAt } from '../keys/value'
 import { findProperty, updatePropertyAt } from '../model/tree'
 import type { GraphicLayer, GraphicValue } from '../model/types'
 import { COMP, SECOND } from '../testing'
-import {
-  findTimeRemap,
-  freezeFrameRemap,
-  lastFrameTick,
-  layerSourceFrame,
-  makeGraphicLayer,
-  setLayerStretch,
-  timeRemapFromTiming,
-  withTimeRemap,
-} from '.'
+import { makeGraphicLayer } from './create'
+import { freezeFrameRemap, timeRemapFromTiming, withTimeRemap } from './remap'
+import { setLayerStretch } from './stretch'
+import { findTimeRemap, lastFrameTick, layerSourceFrame } from './time'
 
 const fps = COMP.fps
 const source = {

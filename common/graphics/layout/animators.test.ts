@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { makeGraphicLayer } from '../layers'
+import { makeGraphicLayer } from '../layers/create'
 import { makeProperty, makePropertyGroup, type TextSource } from '../model'
 import { COMP } from '../testing'
 import { type TextAnimatorValues, type TextSelector, textSelectorAt, textStyleAt } from '../text'

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { makeGraphicLayer } from '../layers'
+import { makeGraphicLayer } from '../layers/create'
 import type { TextSource } from '../model'
 import { COMP } from '../testing'
 import { textStyleAt } from '../text'

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { BezierPath, GraphicValue, Vec2 } from '../model/types'
-import { pathLength, rectPath } from '../path'
+import { rectPath } from '../path/primitives'
+import { pathLength } from '../path/segments'
 import { polygon } from '../path/vector'
 import { noiseHash, operatorParams, type PathOperatorKind, SHAPE_PATH_OPERATORS, valueNoise1D } from '.'
 

@@ -1,15 +1,10 @@
 import { describe, expect, test } from 'vitest'
 import type { BezierPath } from '../model/types'
-import {
-  ellipsePath,
-  flattenPath,
-  gradientStopsFromJson,
-  parseSvgPathData,
-  pathLength,
-  rectPath,
-  svgPathData,
-  trimSinglePath,
-} from '.'
+import { gradientStopsFromJson } from './lists'
+import { ellipsePath, rectPath } from './primitives'
+import { flattenPath, pathLength } from './segments'
+import { parseSvgPathData, svgPathData } from './svg'
+import { trimSinglePath } from './trim'
 
 const corners = (paths: BezierPath[] | null) =>
   paths?.map(({ vertices, closed }) => [vertices, closed]) ?? null

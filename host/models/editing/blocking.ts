@@ -2,7 +2,7 @@ import { messageOf } from '@/common/basics'
 import type { ChatCall } from '@/host/bridge'
 import { connectionFailure, type HttpAnswer, send, textPieces, withoutKey } from '@/host/ground/http'
 import type { LogFile } from '@/host/ground/log'
-import { chatBody, chatHeaders, hasMessages, refusalText } from '../chat'
+import { chatBody, chatHeaders, hasMessages, refusalText } from '../chat/endpoint'
 import { decodeChatBody } from './decode'
 import { addressOf, getConfig } from './settings'
 

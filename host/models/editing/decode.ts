@@ -1,5 +1,5 @@
 import { attempt, isRecord } from '@/common/basics'
-import { dataOf } from '../chat'
+import { dataOf } from '../chat/streamLine'
 
 interface Frame {
   error?: unknown

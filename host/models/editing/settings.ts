@@ -1,5 +1,5 @@
 import { withoutSlashes } from '@/common/basics'
-import { type Endpoint, setting } from '../chat'
+import { type Endpoint, setting } from '../chat/endpoint'
 
 const DEFAULT_BASE_URL = 'http://localhost:8000'
 const DEFAULT_MODEL = 'zerquill-works-editor-v1'

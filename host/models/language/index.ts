@@ -2,15 +2,10 @@ import { join } from 'node:path'
 import { createLogFile } from '@/host/ground/log'
 import { handle } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
-import {
-  chatBody,
-  createCalls,
-  createStreams,
-  hasMessages,
-  limitsText,
-  type StreamWords,
-  streamChat,
-} from '../chat'
+import { createCalls, createStreams } from '../chat/calls'
+import { chatBody, hasMessages } from '../chat/endpoint'
+import { type StreamWords, streamChat } from '../chat/stream'
+import { limitsText } from '../chat/watch'
 import { createTranscript } from '../transcript'
 import { chatBlocking } from './blocking'
 import { health } from './health'

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { OUT_OF_MEMORY, type ScriptEntry, type ScriptedLlm, startLlm } from '@/platform/standins/llm'
-import { createCalls } from '../chat'
+import { createCalls } from '../chat/calls'
 import type { ModelCall } from '../transcript'
 import { chatBlocking } from './blocking'
 import { health } from './health'

@@ -1,6 +1,6 @@
 import { withoutSlashes } from '@/common/basics'
 import { ownServers } from '@/host/servers'
-import { type Endpoint, setting } from '../chat'
+import { type Endpoint, setting } from '../chat/endpoint'
 
 const DEFAULT_MODEL = 'qwen3.6'
 

@@ -8,14 +8,9 @@ import {
   shapeHandleTargets,
 } from '@/common/graphics'
 import { ticksToSeconds } from '@/common/time'
-import {
-  type MoveProperty,
-  restingAt,
-  type ShapeSpec,
-  validateShapeSpec,
-  valuesOf,
-  withLineColor,
-} from '../shapes'
+import { restingAt, valuesOf } from '../shapes/keyframes'
+import { type ShapeSpec, validateShapeSpec, withLineColor } from '../shapes/spec'
+import type { MoveProperty } from '../shapes/tables'
 import type { Request } from './layerParts'
 import { changeMoves, isMoving } from './moves'
 import {

@@ -5,7 +5,8 @@ import {
   type ShapeDescription,
   type Vec2,
 } from '@/common/graphics'
-import { pathInBox, type ShapeSpec } from '../shapes'
+import { pathInBox } from '../shapes/geometry'
+import type { ShapeSpec } from '../shapes/spec'
 
 interface Geometry {
   shape: ShapeDescription

@@ -2,7 +2,7 @@ import { clamp, isNumber, isRecord } from '@/common/basics'
 import { makeGraphicId } from '@/common/graphics'
 import { secondsToTicks, ticksToSeconds } from '@/common/time'
 import { lengthUntil } from '../moves/course'
-import { normalizeShapeColor } from '../shapes'
+import { normalizeShapeColor } from '../shapes/color'
 import { moveLayer } from './moves'
 import type { GraphicEditRunner } from './runner'
 

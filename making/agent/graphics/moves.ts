@@ -16,7 +16,8 @@ import {
 import { secondsToTicks, snapTicksToFrame, ticksToSeconds } from '@/common/time'
 import { inOwnTime, movesIn, opensFromMiddle } from '../moves/course'
 import { type Change, changed, coursesOf, movedBy, type Stored } from '../moves/courses'
-import { LAYER_MOVES, moveNamed, normalizeShapeAnimations, type ShapeAnimation } from '../shapes'
+import { LAYER_MOVES, normalizeShapeAnimations, type ShapeAnimation } from '../shapes/animation'
+import { moveNamed } from '../shapes/tables'
 import { graphicShapeKind, layerBoxAt, layerSizeAt, positionForCentre } from './place'
 import type { GraphicEditRunner } from './runner'
 

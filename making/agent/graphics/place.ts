@@ -12,7 +12,7 @@ import {
   shapeHandleTargets,
   type Vec2,
 } from '@/common/graphics'
-import type { ShapeKind } from '../shapes'
+import type { ShapeKind } from '../shapes/tables'
 
 const KINDS: Readonly<Record<string, ShapeKind>> = {
   rect: 'rectangle',

@@ -2,15 +2,11 @@ import { describe, expect, test } from 'vitest'
 import { clipOf, project, run, track } from '@/common/editing/testing'
 import { keyframeValueAt } from '@/common/keyframes'
 import type { EditorState } from '@/common/project'
-import {
-  buildAddShapeActions,
-  buildAnimateShapeActions,
-  buildUpdateShapeActions,
-  describeShapeClip,
-  normalizeShapeColor,
-  validateShapeSpec,
-} from '.'
+import { buildAddShapeActions } from './build'
+import { buildAnimateShapeActions, buildUpdateShapeActions, describeShapeClip } from './change'
+import { normalizeShapeColor } from './color'
 import { placeOf } from './keyframes'
+import { validateShapeSpec } from './spec'
 
 const canvas = { width: 1920, height: 1080 }
 

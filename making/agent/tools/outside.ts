@@ -2,7 +2,7 @@ import { allClips } from '@/common/editing'
 import { transformToClipRect } from '@/common/layout'
 import { canvasOf, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
 import { world } from '@/making/world'
-import { areTogether, isCutOut } from '../shapes'
+import { areTogether, isCutOut } from '../shapes/ground'
 import { wideTexts } from './wideTexts'
 
 const MOVING = ['posX', 'posY', 'scale'] as const

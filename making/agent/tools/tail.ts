@@ -18,7 +18,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
-import { fillsPicture } from '../shapes'
+import { fillsPicture } from '../shapes/ground'
 import { listed } from './input'
 
 type Tracks = Pick<EditorState, 'tracks'>

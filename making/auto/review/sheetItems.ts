@@ -2,7 +2,7 @@ import { toLocalMediaUrl } from '@/common/media'
 import type { ReviewItem, ReviewMedium } from '@/making/chat/messages'
 import type { Entity, EntityKind } from '@/making/script'
 import type { AutoVideoManifest } from '../records'
-import { REVIEW_VIEW_LABELS } from '../sheets'
+import { REVIEW_VIEW_LABELS } from '../sheets/views'
 
 const SUBTITLE = 240
 const KINDS: Readonly<Record<EntityKind, NonNullable<ReviewItem['kind']>>> = {

@@ -13,7 +13,8 @@ import {
 import type { AutoStep, LocalVideoOptions } from '../deps'
 import { clipParallelism, factsOf, lineSeconds, plannedShots } from '../facts'
 import type { AutoEstimate, AutoVideoManifest } from '../records'
-import { countPackImages, wantsSheets } from '../sheets'
+import { wantsSheets } from '../sheets/mode'
+import { countPackImages } from '../sheets/needed'
 import { frameShotsForLips } from '../speech/lips'
 
 const OVER_BUDGET_USD = 25

@@ -2,19 +2,16 @@ import type { AutoStep } from '../deps'
 import { factsOf, missingShots } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { releaseEngines } from '../room'
-import {
-  countPackImages,
-  createPainter,
-  createPictureCheck,
-  createShelf,
-  drawFaces,
-  drawSheets,
-  findPhotos,
-  hasFilm,
-  inheritPictures,
-  readFilm,
-  wantsSheets,
-} from '../sheets'
+import { createPictureCheck } from '../sheets/check'
+import { drawSheets } from '../sheets/drawSheets'
+import { drawFaces } from '../sheets/faces'
+import { hasFilm, readFilm } from '../sheets/film'
+import { inheritPictures } from '../sheets/known/inherit'
+import { findPhotos } from '../sheets/known/photos'
+import { wantsSheets } from '../sheets/mode'
+import { countPackImages } from '../sheets/needed'
+import { createPainter } from '../sheets/painter'
+import { createShelf } from '../sheets/shelf'
 
 /** A clip that is made once more takes the pictures that are there. */
 const needsSheets = (run: AutoVideoManifest): boolean =>

@@ -1,6 +1,6 @@
 import type { ImageEngine } from '@/common/generation'
 import type { ReferenceImage } from '@/making/generation'
-import type { ReferenceKind } from '../sheets'
+import type { ReferenceKind } from '../sheets/references'
 
 export interface SheetReference extends ReferenceImage {
   of: ReferenceKind

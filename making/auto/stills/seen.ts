@@ -4,7 +4,7 @@ import { cutMemoryReferences, memoryReferencesForShot, type PlannedShot } from '
 import { loadReferenceImage } from '../manifest'
 import { readShot } from '../prompts/seen'
 import { sketchOf } from '../rooms/sketched'
-import { packReferencesForShot } from '../sheets'
+import { packReferencesForShot } from '../sheets/references'
 import type { SheetReference } from './references'
 import { opensFromPrevious, type StillWork } from './work'
 

@@ -4,7 +4,10 @@ import type { PlannedShot, Shot } from '@/making/script'
 import type { AutoDeps } from '../deps'
 import { clipParallelism, factsOf, plannedShots, reducedSize } from '../facts'
 import type { AutoVideoManifest } from '../records'
-import { createPainter, createPictureCheck, createShelf, type DrawingTools } from '../sheets'
+import { createPictureCheck } from '../sheets/check'
+import type { DrawingTools } from '../sheets/drawSheets'
+import { createPainter } from '../sheets/painter'
+import { createShelf } from '../sheets/shelf'
 
 /** What the first pictures of all shots share while they are drawn. */
 export interface StillWork extends DrawingTools {

@@ -1,6 +1,6 @@
 import { messageOf } from '@/common/basics'
 import { askModelJson, isCancel, roomFor } from '@/making/model'
-import { placeMemoryByEnvironment, placeMemoryText } from '../continuity'
+import { placeMemoryByEnvironment, placeMemoryText } from '../continuity/placeMemory'
 import { videoFormFor, videoTypeFor } from '../kinds'
 import type { Entity, Scene, ScriptWork } from '../records'
 import { allShots, parseScenes } from '../storyboard'

@@ -1,32 +1,25 @@
 import { expect, test } from 'vitest'
 import { parseEntities } from '../storyboard'
+import { referenceStoryBlock } from './block'
+import { shotSizeFromBoxes } from './boxes'
+import { faceMomentsOf } from './faces'
+import { lookFrameForShot, pickLookFrames } from './lookFrames'
+import { applyMouthAnswers, speakerFaceQuestions } from './mouth'
 import {
   applyWhoPlaysWhom,
-  cameraSetupsOf,
-  faceMomentsOf,
   findReferencePerson,
   isGenericLabel,
   isNameLike,
   lookAlikeFaults,
-  lookFrameForShot,
   nameMentions,
-  pickLookFrames,
-  type ReferencePerson,
-  type ReferenceShot,
-  referenceCutWindow,
-  referenceFrameForPlace,
   referenceNameFaults,
-  referenceStoryBlock,
-  referenceStoryFromAnalysis,
-  referenceVoiceFileName,
-  type SpeechTurn,
-  speakerFaceQuestions,
-  splitVoicesByFace,
-  voiceClipForFace,
-  voiceFaceMap,
-} from '.'
-import { shotSizeFromBoxes } from './boxes'
-import { applyMouthAnswers } from './mouth'
+} from './names'
+import { referenceFrameForPlace } from './places'
+import { cameraSetupsOf, referenceCutWindow } from './setups'
+import { referenceStoryFromAnalysis } from './story'
+import type { ReferencePerson, ReferenceShot, SpeechTurn } from './types'
+import { referenceVoiceFileName, voiceClipForFace } from './voiceClips'
+import { splitVoicesByFace, voiceFaceMap } from './voices'
 
 const turn = (speaker: string, start: number, end: number, text = 'x'): SpeechTurn => ({
   speaker,

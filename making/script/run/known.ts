@@ -1,7 +1,8 @@
 import type { ProjectDetails } from '@/common/details'
 import { detailsCanonBlock } from '../canon/prompt'
 import type { ScriptBrief } from '../records'
-import { type ReferenceStory, referenceStoryBlock } from '../reference'
+import { referenceStoryBlock } from '../reference/block'
+import type { ReferenceStory } from '../reference/types'
 import type { SeriesBible } from '../series/bible'
 import { seriesContextText } from '../series/context'
 

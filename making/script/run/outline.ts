@@ -14,7 +14,7 @@ import {
   sceneOutcomeFaults,
 } from '../outline'
 import type { Entity, ScriptBrief } from '../records'
-import { isGenericLabel, lookAlikeFaults, referenceNameFaults } from '../reference'
+import { isGenericLabel, lookAlikeFaults, referenceNameFaults } from '../reference/names'
 import { inheritSeriesEntities, seriesCastFaults } from '../series/inherit'
 import { parseEntities } from '../storyboard'
 import { callName, namedCharacters } from '../words/characters'

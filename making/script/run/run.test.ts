@@ -12,7 +12,7 @@ import {
   ZEBRA,
 } from '@/platform/standins/llm/samples'
 import type { ScriptBrief } from '../records'
-import { referenceStoryFromAnalysis } from '../reference'
+import { referenceStoryFromAnalysis } from '../reference/story'
 import { addEpisodeToSeries, createSeriesBible } from '../series/bible'
 import { normalizeEpisodeRecord } from '../series/record'
 import { allLines, allShots, DEFAULT_SCRIPT_BRIEF, storyboardFromModel } from '../storyboard'

@@ -1,4 +1,4 @@
-import type { Screenplay } from '../screenplay'
+import type { Screenplay } from '../screenplay/records'
 import type { OutlineRow } from '../words/sceneRows'
 
 /** What a later revision of the script has to know of how it was written. */

@@ -4,13 +4,10 @@ import { spineFor, videoTypeFor } from '../kinds'
 import type { Outline } from '../outline'
 import { askForProse, formOf, type ProseAnswer, proseWordBudget, type WordBudget } from '../prose'
 import type { Entity, ScriptWork } from '../records'
-import {
-  askForScreenplay,
-  type Screenplay,
-  type ScreenplayAnswer,
-  screenplayToSceneRows,
-  USUAL_BEAT,
-} from '../screenplay'
+import { askForScreenplay, type ScreenplayAnswer } from '../screenplay/ask'
+import { USUAL_BEAT } from '../screenplay/beats'
+import type { Screenplay } from '../screenplay/records'
+import { screenplayToSceneRows } from '../screenplay/rows'
 import { estimateSpeechSeconds } from '../timing'
 import { firstVoicedCharacter } from '../words/characters'
 import { proseToSceneRows, type SceneRow } from '../words/sceneRows'

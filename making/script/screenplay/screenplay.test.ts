@@ -4,20 +4,13 @@ import { BAKERY, sampleAnswer } from '@/platform/standins/llm/samples'
 import { spineFor } from '../kinds'
 import type { Outline } from '../outline'
 import { DEFAULT_SCRIPT_BRIEF, parseEntities, storyboardFromModel } from '../storyboard'
-import {
-  askForScreenplay,
-  beatSeconds,
-  beatsToGiveLines,
-  mergeLines,
-  placeIdFor,
-  readScreenplay,
-  type Screenplay,
-  type ScreenplayBeat,
-  screenplayCheck,
-  screenplayToSceneRows,
-  spineContradictionFaults,
-  storyboardToScreenplay,
-} from '.'
+import { askForScreenplay } from './ask'
+import { beatSeconds } from './beats'
+import { screenplayCheck } from './check'
+import { spineContradictionFaults } from './facts'
+import { beatsToGiveLines, mergeLines } from './missingLines'
+import { placeIdFor, readScreenplay, type Screenplay, type ScreenplayBeat } from './records'
+import { screenplayToSceneRows, storyboardToScreenplay } from './rows'
 
 const [plan, written] = BAKERY.answers.map(({ answer }) => answer) as [Record<string, unknown>, object]
 const entities = parseEntities(plan.entities, [])

@@ -1,5 +1,5 @@
 import { type FilmNote, noteOf, withoutFilms } from '@/common/details'
-import { emptyWorldState, type WorldState } from '../continuity'
+import { emptyWorldState, type WorldState } from '../continuity/world'
 import type { Entity, Storyboard, StyleBible } from '../records'
 import { cleanText } from '../words/values'
 import type { EpisodeRecord } from './record'

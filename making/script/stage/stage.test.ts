@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { placeMemoryByEnvironment } from '../continuity'
+import { placeMemoryByEnvironment } from '../continuity/placeMemory'
 import type { Entity, Scene, Shot, Side } from '../records'
 import { storyboardFromModel } from '../storyboard'
 import { keepSides } from './flips'

@@ -3,7 +3,7 @@ import { allClips } from '@/common/editing'
 import { findComp, type GraphicDocument, normalizeMotionBlur } from '@/common/graphics'
 import { canvasOf, clipEnd, type EditorState, type MediaItem } from '@/common/project'
 import { ticksToSeconds } from '@/common/time'
-import { describeShapeClip } from '../../shapes'
+import { describeShapeClip } from '../../shapes/change'
 import { describeGraphicLayer } from './layer'
 
 /** A composition with all its layers, the topmost first. */

@@ -14,7 +14,7 @@ import {
   SAME_TIME_S,
   type TimelineClip,
 } from '@/common/project'
-import { hiddenNotes } from '../../shapes'
+import { hiddenNotes } from '../../shapes/ground'
 import { buildTextClipAnimation } from '../../texts'
 import type { AgentTool, FieldSchema, ToolInput } from '../../types'
 import { refuse, withWarnings } from '../input'

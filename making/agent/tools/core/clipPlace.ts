@@ -13,15 +13,8 @@ import {
   TRACK_KINDS,
   trackEnd,
 } from '@/common/project'
-import {
-  areTogether,
-  belowWords,
-  fillsPicture,
-  groundIn,
-  isCutOut,
-  isOpaque,
-  roomBetween,
-} from '../../shapes'
+import { isOpaque } from '../../shapes/color'
+import { areTogether, belowWords, fillsPicture, groundIn, isCutOut, roomBetween } from '../../shapes/ground'
 import { listed, refuse } from '../input'
 import { clipFitsTrack, overlappingClip, topTrackCount, trackTypeForClip } from './trackTypes'
 

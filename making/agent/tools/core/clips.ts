@@ -24,7 +24,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
-import { areTogether, hiddenNotes } from '../../shapes'
+import { areTogether, hiddenNotes } from '../../shapes/ground'
 import type { AgentTool } from '../../types'
 import { named } from '../along'
 import { clipNamed, refuse, trackNamed, UNCHANGED, withWarnings } from '../input'

@@ -17,7 +17,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { knownFontName, textOf } from '@/common/text'
-import { clipColor, readPaint } from '../../shapes'
+import { clipColor, readPaint } from '../../shapes/color'
 import { choiceFrom, numberFrom, percentFrom, refuseMoreOrLess, switchFrom } from '../fields'
 import { atPlayhead, clampToRange, clipNamed, howItMoves, isText, listed, refuse } from '../input'
 import { lateFadeNotes } from '../tail'

@@ -1,6 +1,6 @@
 import { isNumber, isRecord } from '@/common/basics'
 import type { EffectDefinition, EffectParameter } from '@/common/effects'
-import { normalizeShapeColor } from '../../shapes'
+import { normalizeShapeColor } from '../../shapes/color'
 import { choiceFrom, numberFrom, signedPercentFrom, switchFrom } from '../fields'
 import { listed, refuse } from '../input'
 

@@ -4,7 +4,7 @@ import { asGraphicDocument, findComp, getGraphicExportMeta, graphicDocumentOfSta
 import { type EditorState, holdsWords, isDrawn, type TimelineClip } from '@/common/project'
 import { loadSavedGraphic } from '@/making/world/projects'
 import { isGround } from '../../graphics/addShape'
-import { areTogether, roomBetween } from '../../shapes'
+import { areTogether, roomBetween } from '../../shapes/ground'
 import type { AgentTool } from '../../types'
 import { isText, listed, refuse, withWarnings } from '../input'
 import { endsWithFilm, roomInFilm } from '../tail'

@@ -2,7 +2,7 @@ import { isNumber, isRecord } from '@/common/basics'
 import { LONGEST_S } from '@/common/editing'
 import { fpsToRational, normalizeMotionBlur } from '@/common/graphics'
 import { secondsToTicks } from '@/common/time'
-import { clipColor } from '../../shapes'
+import { clipColor } from '../../shapes/color'
 import { numberFrom, percentFrom, switchFrom } from '../fields'
 import { isText, refuse } from '../input'
 

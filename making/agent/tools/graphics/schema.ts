@@ -1,11 +1,6 @@
-import {
-  LAYER_MOVES,
-  ROUNDNESS_NAMES,
-  SHAPE_EASINGS,
-  SHAPE_KIND_ALIASES,
-  SHAPE_KINDS,
-  SHAPE_PROPERTY_ALIASES,
-} from '../../shapes'
+import { LAYER_MOVES } from '../../shapes/animation'
+import { ROUNDNESS_NAMES } from '../../shapes/spec'
+import { SHAPE_EASINGS, SHAPE_KIND_ALIASES, SHAPE_KINDS, SHAPE_PROPERTY_ALIASES } from '../../shapes/tables'
 import type { FieldSchema } from '../../types'
 
 export const CANVAS_COORDS_NOTE =

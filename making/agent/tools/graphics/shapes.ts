@@ -4,12 +4,8 @@ import { addShapeLayers } from '../../graphics/addShape'
 import { updateGraphicLayer } from '../../graphics/changeLayer'
 import { moveLayer } from '../../graphics/moves'
 import type { GraphicEditRunner } from '../../graphics/runner'
-import {
-  buildAddShapeActions,
-  buildAnimateShapeActions,
-  buildUpdateShapeActions,
-  type ShapeActions,
-} from '../../shapes'
+import { buildAddShapeActions, type ShapeActions } from '../../shapes/build'
+import { buildAnimateShapeActions, buildUpdateShapeActions } from '../../shapes/change'
 import type { AgentTool } from '../../types'
 import { refuse, withWarnings } from '../input'
 import { filmLength } from '../tail'

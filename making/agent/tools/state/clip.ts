@@ -12,7 +12,7 @@ import {
 import { sourceRangeOf } from '@/common/speed'
 import { textOf, textsOf } from '@/common/text'
 import { movesOfClip, restingProps } from '../../moves/course'
-import { movesOfShape } from '../../shapes'
+import { movesOfShape } from '../../shapes/keyframes'
 import { breaksAtSides } from '../core/text'
 import { crossfadeAt, transitionAt } from '../core/transition'
 import { fullVolumeOf } from '../sound/givingWay'

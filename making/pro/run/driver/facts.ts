@@ -4,13 +4,10 @@ import { proRunExists, type ReadRequest } from '@/making/pro/gateway'
 import type { ProFile, ProRunTurn } from '@/making/runs'
 import { soundLanguageOf } from '../preflight'
 import type { RunChat } from '../progress'
-import {
-  fetchInSoundLanguage,
-  filesInProject,
-  followUpFilesOnDisk,
-  resolveSourceUrls,
-  type SourceUrls,
-} from '../sources'
+import { filesInProject } from '../sources/inProject'
+import { followUpFilesOnDisk } from '../sources/onDisk'
+import { fetchInSoundLanguage } from '../sources/soundLanguage'
+import { resolveSourceUrls, type SourceUrls } from '../sources/urls'
 import { StepFailure } from './failure'
 import { withSpeech } from './speech'
 

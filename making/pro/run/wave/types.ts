@@ -4,7 +4,7 @@ import type { GatewayProjectState } from '@/making/pro/gateway'
 import type { CutDone, Laying, Narration } from '@/making/pro/plan'
 import type { ExistingProject } from '@/making/runs'
 import type { Analyses } from '../director'
-import type { Uploads } from '../sources'
+import type { Uploads } from '../sources/copies'
 
 /** What one request to the gateway is made of, and what its answer is built into. */
 export interface ProWaveInput extends Uploads {

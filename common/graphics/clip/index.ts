@@ -1,6 +1,0 @@
-export * from './clip'
-export { exportedState, hasClearGround, isGraphicProjectExport, picturedState } from './film'
-export * from './fonts'
-export { withFreshGraphic } from './fresh'
-export * from './timing'
-export * from './track'

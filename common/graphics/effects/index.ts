@@ -1,4 +1,0 @@
-export * from './instances'
-export * from './place'
-export * from './reach'
-export * from './specs'

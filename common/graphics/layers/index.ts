@@ -1,5 +1,0 @@
-export * from './create'
-export * from './mask'
-export * from './remap'
-export * from './stretch'
-export * from './time'

@@ -1,8 +1,0 @@
-export * from './extent'
-export * from './gradientStops'
-export * from './lists'
-export * from './primitives'
-export * from './segments'
-export * from './svg'
-export * from './trim'
-export { EMPTY_PATH } from './vector'

@@ -1,5 +1,0 @@
-export { createCalls, createStreams } from './calls'
-export * from './endpoint'
-export { type StreamWords, streamChat } from './stream'
-export { dataOf } from './streamLine'
-export { limitsText } from './watch'

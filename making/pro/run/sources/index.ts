@@ -1,5 +1,0 @@
-export { transcodeUploads, type Uploads } from './copies'
-export { filesInProject } from './inProject'
-export { followUpFilesOnDisk } from './onDisk'
-export { fetchInSoundLanguage } from './soundLanguage'
-export { resolveSourceUrls, type SourceUrls } from './urls'

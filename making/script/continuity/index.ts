@@ -1,3 +1,0 @@
-export * from './placeMemory'
-export * from './references'
-export * from './world'
