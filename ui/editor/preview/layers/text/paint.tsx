@@ -183,6 +183,8 @@ function inBoxes(pieces: readonly { text: string; drawn: ReactNode }[], box: CSS
 }
 
 const ROOM = 600
+/** What stands between a room and its pieces, without ending it. */
+const GOES_ON: CSSProperties = { display: 'inline-block', transformStyle: 'preserve-3d' }
 
 /** Its pieces are seen from one place, in front of the text's middle, instead of each from straight ahead. */
 const inRoom = (style: CSSProperties): CSSProperties => ({
@@ -224,12 +226,16 @@ export function PaintedText(text: PaintedTextProps) {
       )
     })
     return text.flow === 'wrapped'
-      ? heldInWords(units, drawn, isInRoom ? { transformStyle: 'preserve-3d' } : {})
+      ? heldInWords(units, drawn, isInRoom ? (lineBox ? { perspective: ROOM } : GOES_ON) : {})
       : drawn
   }
   /** Every layer gets the boxes' room, so that their glyphs stay on each other. */
   const boxed = (name: LayerName, { room, color }: LineBox) => {
-    const box = { ...room, ...(name === 'box' && { background: color }) }
+    const isOneLine = isInRoom && text.flow !== 'wrapped'
+    const box: CSSProperties = {
+      ...room,
+      ...(name === 'box' ? { background: color } : isOneLine && { ...GOES_ON, paddingBlock: 0 }),
+    }
     const drawn = pieces(name)
     // Where lines break by themselves, words hold their letters.
     if (units && text.flow === 'wrapped') return <span style={box}>{drawn}</span>

@@ -145,3 +145,13 @@ test('lines whose words are still to come have no background yet', () => {
   )
   expect(markup.split('background:#123456')).toHaveLength(2)
 })
+
+test('letters that stand in a room are seen in it also with a background for each line', () => {
+  const units = ['Anna', '\n', 'Berg'].map((text) => ({ text, style: {}, transforms: {} }))
+  const lineBox = { room: { padding: '12px 24px' }, color: '#123456', opacity: 0.8 }
+  const look = { props: { perCharacter3D: true }, text: 'Anna\nBerg', fontSize: 48, lineBox, units }
+  const markup = renderToStaticMarkup(<PaintedText {...look} flow="lines" />)
+  expect(markup).toContain('perspective:600px')
+  // Whatever doesn't hand the room on ends it.
+  expect(markup).not.toMatch(/perspective:600px[^>]*><span style="(?![^"]*(preserve-3d|#123456))/)
+})
