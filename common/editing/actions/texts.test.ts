@@ -38,14 +38,17 @@ describe('texts that become one', () => {
     expect(captionData?.words?.at(-1)).toMatchObject({ start: 3, end: 5 })
   })
 
-  test('words that come one by one do so when they did', () => {
-    const spoken = (id: string, start: number, text: string, wordTimes: number[]) => {
+  test('words that come or are lit one by one do so when they did', () => {
+    const spoken = (id: string, start: number, text: string, times: number[]) => {
       const clip = title(id, start, text)
-      return { ...clip, props: { ...clip.props, wordTimes } }
+      const wordActive = { color: '#ffff00', times }
+      return { ...clip, props: { ...clip.props, wordTimes: times, wordActive } }
     }
     const said = film(spoken('A', 1, 'Guten Morgen', [0, 0.5]), spoken('B', 4, 'Es regnet', [0, 1]))
     const whole = run(said, { type: 'MERGE_CLIPS', payload: { clipIds: ['A', 'B'] } })
-    expect(clipOf(whole, 'A').props?.wordTimes).toEqual([0, 0.5, 3, 4])
+    const times = [0, 0.5, 3, 4]
+    const wordActive = { color: '#ffff00', times }
+    expect(clipOf(whole, 'A').props).toMatchObject({ wordTimes: times, wordActive })
   })
 
   test.each([title, caption])('the pieces of a cut one say it once', (make) => {

@@ -15,10 +15,18 @@ function wordsOf(clips: readonly TimelineClip[]): TimedWord[] | null {
   })
 }
 
-/** When each word comes, from the start of the first text; null where one of them is there as a whole. */
-function comingTimes(clips: readonly TimelineClip[]): number[] | null {
+interface WordProps {
+  wordTimes?: readonly number[]
+  wordActive?: { times?: readonly number[] } | null
+}
+
+/** Times of single words, from the start of the first text; null where one of them is there as a whole. */
+function joinedTimes(
+  clips: readonly TimelineClip[],
+  timesOf: (props: WordProps) => readonly number[] | undefined,
+): number[] | null {
   const times = clips.map(({ start, props }) =>
-    ((props?.wordTimes ?? []) as number[]).map((time) => time + start - clips[0]!.start),
+    (timesOf((props ?? {}) as WordProps) ?? []).map((time) => time + start - clips[0]!.start),
   )
   return times.every((list) => list.length > 0) ? times.flat() : null
 }
@@ -34,8 +42,14 @@ export function joinTexts(clips: readonly TimelineClip[]): TimelineClip {
   const lasting = withEnd(first, end - first.start)
   if (!first.captionData) {
     const written = withText(lasting, text)
-    const wordTimes = comingTimes(said)
-    return { ...written, title: text, ...(wordTimes && { props: { ...written.props, wordTimes } }) }
+    const wordTimes = joinedTimes(said, (props) => props.wordTimes)
+    const times = joinedTimes(said, ({ wordActive }) => wordActive?.times)
+    const props = {
+      ...written.props,
+      ...(wordTimes && { wordTimes }),
+      ...(times && { wordActive: { ...(first.props as WordProps).wordActive, times } }),
+    }
+    return { ...written, title: text, props }
   }
   const words = wordsOf(said)
   return {
