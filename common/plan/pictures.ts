@@ -156,6 +156,15 @@ export function insertPlace({ kind, rest }: PlanLine, draft: Draft) {
   return { place, trackName: isWithin ? usual : named, isMain: film !== null && !isWithin }
 }
 
+/** Beside a place in the film, "from" is one in the medium, where it has that much. */
+export function beginningIn(
+  { duration = 0 }: MediaItem,
+  { at, atClip, from = 0, length = 0 }: Place,
+): number {
+  const isWithin = from < duration && from + length <= duration
+  return (at ?? atClip) !== undefined && isWithin ? from : 0
+}
+
 /** A found picture or clip over the film, in place of the same one of an earlier plan. */
 export function insertLine(line: PlanLine, draft: Draft): Effect {
   const { place, trackName, isMain } = insertPlace(line, draft)
@@ -169,9 +178,7 @@ export function insertLine(line: PlanLine, draft: Draft): Effect {
   if (!name) throw unreadable()
   const medium = draft.medium(name, isPicture)
   const { duration = 0 } = medium
-  // Beside a place in the film, "from" is one in the clip, where it has that much.
-  const inClip = (place.at ?? place.atClip) === undefined ? 0 : (place.from ?? 0)
-  const from = inClip < duration && inClip + (place.length ?? 0) <= duration ? inClip : 0
+  const from = beginningIn(medium, place)
   const length = place.length ?? (duration - from || STILL_S)
   const old = draft
     .partsOf('insert', 'sticker')

@@ -86,6 +86,15 @@ test.each([
 })
 
 test.each([
+  ['at 5 from 3 for 2 s', { start: 5, inPoint: 3, duration: 2 }],
+  ['at 5 from 4', { start: 5, inPoint: 4, duration: 2 }],
+  ['from 1 for 2 s', { start: 1, inPoint: 0, duration: 2 }],
+])('a voice "%s" says the part of it that is meant', (place, said) => {
+  const { tracks } = run(withClips, ...lower(`Sprecher [Sprecher.wav]: Voice ${place}`).actions)
+  expect(tracks.find(({ name }) => name === 'Voice')!.clips).toMatchObject([said])
+})
+
+test.each([
   ['Format: 9:16, 30 s', 9 / 16],
   ['Format: 16:9, kein Hochformat', 16 / 9],
   ['Format: 1:1, ruhig', 1],

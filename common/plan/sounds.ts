@@ -15,7 +15,8 @@ import { adding, isOver, planClip } from './lay'
 import { allNamed } from './names'
 import { makingRoom, removing } from './old'
 import { usualTrack } from './parts'
-import { momentOf, placeOf } from './pictures'
+import { beginningIn, momentOf, placeOf } from './pictures'
+import type { Place } from './place'
 import type { PlanLine } from './read'
 import { Unfit, unreadable } from './unfit'
 import { decibelsIn, numberIn, percentIn } from './values'
@@ -36,9 +37,10 @@ export function layVoice(
   medium: MediaItem,
   name: string,
   start: number,
-  wished?: number,
+  { from = 0, length: wished }: Pick<Place, 'from' | 'length'> = {},
 ): Effect {
-  const length = Math.min(wished ?? Number.POSITIVE_INFINITY, medium.duration || (wished ?? 0))
+  const left = medium.duration ? medium.duration - from : (wished ?? 0)
+  const length = Math.min(wished ?? Number.POSITIVE_INFINITY, left)
   const place = { start, duration: length }
   const named = draft.track(name)
   const room = makingRoom(draft, 'voice', { track: named, place })
@@ -49,7 +51,7 @@ export function layVoice(
   if (named?.clips.some((other) => draft.isNew(other) && isOver(other, place)))
     throw new Unfit(`auf „${named.name}“ ist dort kein Platz`)
   const props = { isSpeech: true, isDuckable: false }
-  const clip = planClip({ id: draft.newId('clip'), medium, title: medium.name, start, length, props })
+  const clip = planClip({ id: draft.newId('clip'), medium, title: medium.name, start, from, length, props })
   if (named && isFree(named)) return { actions: [...room, adding(named.id, clip)] }
   const names = new Set(draft.state.tracks.map((track) => track.name))
   const title = names.has(name)
@@ -68,7 +70,9 @@ export function voiceLine({ names: [name = ''], rest }: PlanLine, draft: Draft):
   const medium = own ?? draft.medium(name || place.text, isSound)
   const isSure = place.at !== undefined && !place.unread
   const track = soundTrack(draft, place.track, VOICE_TRACK, isSure)
-  return layVoice(draft, medium, track, place.atClip ? 0 : (momentOf(draft, place) ?? 0), place.length)
+  const { atClip, length } = place
+  const from = atClip ? 0 : beginningIn(medium, place)
+  return layVoice(draft, medium, track, atClip ? 0 : (momentOf(draft, place) ?? 0), { from, length })
 }
 
 /** Lays a narration that the plan says nothing about. */
