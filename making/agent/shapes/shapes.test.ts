@@ -133,6 +133,14 @@ test('a colour for a line is that of its stroke, which has nothing else to be co
   expect(props).toMatchObject({ fill: { type: 'none' }, stroke: { color: '#0000ff', width: 9 } })
 })
 
+test('a line has no gradient, and whoever gives it one is told', () => {
+  const gradient = { type: 'linear', stops: ['red', 'blue'] }
+  const drawn = add({ type: 'line', gradient })
+  const changed = buildUpdateShapeActions(drawn.clip, { gradient }, { canvas })
+  for (const { errors } of [drawn, changed]) expect(errors).toEqual([expect.stringContaining('has no area')])
+  expect(drawn.clip.props!.fill).toMatchObject({ type: 'none' })
+})
+
 test('what moves an outline brings one where there is none, and says so', () => {
   const animations = [{ property: 'trimEnd', from: 0, to: 100 }]
   const drawn = add({ type: 'rect', animations })

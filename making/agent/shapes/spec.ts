@@ -162,6 +162,8 @@ function readSpec(
   const gradient = readGradient(input.gradient, input.fill)
   if (isRecord(input.gradient) && !gradient)
     throw new Refusal('gradient braucht "stops" mit mindestens zwei Farben.')
+  const isLine = kind === 'line'
+  if (isLine && gradient) messages.push(`${label}.gradient: a line has no area — give its stroke one colour`)
   const { w: width, h: height, ...corner } = box
   const own: Partial<Record<MoveProperty, number>> = {
     ...corner,
@@ -191,7 +193,7 @@ function readSpec(
     duration,
     name: typeof input.name === 'string' ? input.name.trim().slice(0, 80) : '',
     blendMode: SHAPE_BLEND_MODES.find((id) => id.replace(/-/g, '') === mode) ?? 'normal',
-    gradient,
+    gradient: isLine ? null : gradient,
     animations: normalizeShapeAnimations(
       inOwnTime(start, input.animations),
       kind,
