@@ -93,8 +93,11 @@ const dropMedia: DropHandler = ({ stage, data, trackId, time }) => {
   return true
 }
 
-const dropOfFeature: DropHandler = ({ stage: { editor }, data, trackId, time }) =>
-  featuresWith('dropOnLane').some((feature) => feature.dropOnLane({ editor, data, trackId, time }))
+const dropOfFeature: DropHandler = ({ stage: { editor }, data, trackId, time }) => {
+  const { snapping, fps } = editor.getState()
+  const drop = { editor, data, trackId, time: snappedDropTime(time, snapping, fps) }
+  return featuresWith('dropOnLane').some((feature) => feature.dropOnLane(drop))
+}
 
 /** The first that knows the dragged thing takes the drop. */
 const HANDLERS: DropHandler[] = [dropFromSourceTimeline, dropSticker, dropEffect, dropOfFeature, dropMedia]

@@ -4,6 +4,7 @@ import { layout, project } from '@/common/editing/testing'
 import type { EditorState } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
 import { createStore } from '@/common/store'
+import { registerFeatures } from '@/ui/editor/features'
 import type { Stage } from '../stage'
 import { dropOnLane } from './laneDrop'
 
@@ -41,4 +42,15 @@ test.each([
   expect(history.historyStack).toHaveLength(before + 1)
   history.undo()
   expect(layout(history.getState(), trackId)).toBe(trackId === 'v1' ? 'M 0–5' : '')
+})
+
+test('a graphic lands on half seconds while snapping is on, as films do', () => {
+  const times: number[] = []
+  registerFeatures([{ id: 'graphics', dropOnLane: ({ time }) => times.push(time) > 0 }])
+  const data = { types: [], getData: () => '' } as unknown as DataTransfer
+  for (const snapping of [true, false]) {
+    const editor = { getState: () => project([track('v', [])], { snapping, fps: 25 }) }
+    dropOnLane({ editor } as unknown as Stage, data, 'v', 5.04)
+  }
+  expect(times).toEqual([5, 5.04])
 })
