@@ -454,11 +454,17 @@ test.each([
 })
 
 test('what is aligned by itself, or has its place already, is not told to need one', async () => {
-  const caption = clip('u', 0, 2, { type: 'text', captionData: { text: 'Hallo' } })
-  const words = project([track('t', [caption], { type: 'text' })])
-  const call = { clipId: 'u', property: 'align', value: 'left' }
-  expect((await callTool('update_clip_prop', call, words)).result.warnings).toBeUndefined()
-  const title = { text: 'Links', start: 4, align: 'left', posX: -600 }
+  const aligned = [
+    { captionData: { text: 'Hallo' } },
+    { props: { text: 'Hallo', textBoxWidth: 800 } },
+    { props: { text: 'Hallo', textFit: { fixed: true, w: 800 } } },
+  ].map((more, i) => clip(`u${i}`, 2 * i, 2, { type: 'text', ...more }))
+  const words = project([track('t', aligned, { type: 'text' })])
+  for (const { id: clipId } of aligned) {
+    const call = { clipId, property: 'align', value: 'left' }
+    expect((await callTool('update_clip_prop', call, words)).result.warnings).toBeUndefined()
+  }
+  const title = { text: 'Links', start: 8, align: 'left', posX: -600 }
   expect((await callTool('add_clip', { clip: title }, words)).result.warnings).toBeUndefined()
 })
 

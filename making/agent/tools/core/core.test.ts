@@ -53,6 +53,7 @@ test.each<[string, ToolInput, string]>([
   ['add_clip', { clip: { type: 'video', mediaId: 'x', start: 9, duration: 2 } }, 'media x not found'],
   ['update_clip_prop', { clipId: 'a', property: 'duration', value: 2 }, 'use trim_clip'],
   ['update_clip_prop', { clipId: 'a', property: 'crop', value: 10 }, 'use "cropTop"'],
+  ['update_clip_prop', { clipId: 'a', property: 'cropLeft', value: 200 }, 'from 0 to 99, in percent'],
   [
     'add_clip',
     { clip: { type: 'solid', start: 9, duration: 2, animation: 'fade-in' } },

@@ -195,6 +195,8 @@ function valueFor({ name, row }: Property, clip: TimelineClip, value: unknown, n
       if (row.unit !== '%') return isPercent ? wrong(`a number${row.unit ? ` in ${row.unit}` : ''}`) : number
       const percent = isPercent ? number : percentFrom(number, most)
       if (percent !== number) notes.push(`${name} ${number} was read as ${percent} percent`)
+      // A crop told in pixels would leave nothing of the picture.
+      if (most < 100 && percent > most) wrong(`a number from 0 to ${most}, in percent`)
       // Nothing is more than all of it.
       return most === 100 ? clampToRange(percent, name, { max: most }, notes) : percent
     }
@@ -289,8 +291,10 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
   if ((name === 'fadeIn' || name === 'fadeOut') && set && clipKind(clip)?.picture !== null)
     notes.push('only its sound fades — set_transition lets the picture fade')
   if (name === 'fadeOut' && set) notes.push(...lateFadeNotes(state, soundBeside(state, clip) ?? clip))
-  const isOneLine = !clip.captionData && !clip.props?.textWidth && !textOf(clip).includes('\n')
-  if (name === 'textAlign' && isOneLine && !clip.props?.posX)
+  const { textWidth, textBoxWidth, textFit, posX } = clip.props ?? {}
+  const hasRoom = textWidth || textBoxWidth || textFit?.fixed
+  const isOneLine = !clip.captionData && !hasRoom && !textOf(clip).includes('\n')
+  if (name === 'textAlign' && isOneLine && !posX)
     notes.push('its one line stays in the middle: posX moves it to a side')
   if (name === 'text' && clip.sourceTextKeyframes?.length) {
     actions.unshift({ type: 'SET_SOURCE_TEXTS', payload: { clipId: clip.id, texts: [] } })
