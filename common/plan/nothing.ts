@@ -37,7 +37,7 @@ export function nothingIn(line: PlanLine & { kind: PlanKind }): 'none' | 'same' 
   if (missing !== undefined && (isKind || REASON.test(missing))) return 'none'
   if (kind === 'Musik' && !rest.includes('"')) {
     const wish = rest.replace(
-      /(?:ohne|no|without|kein(?:e[nrs]?)?) (?:gesang|vocals|stimmen?|singing)/giu,
+      /(?:ohne|no|without|kein(?:e[nrs]?)?) (?:gesang|vocals|stimmen?|singing)|\d[\d.,]*\s?(?:%|prozent|percent)/giu,
       '',
     )
     return OF_OLD.test(wish) || !(/[\d—]/.test(wish) || MUSICAL.test(wish)) ? 'unsure' : null

@@ -1,3 +1,4 @@
+import { clamp } from '@/common/basics'
 import { actionWith, clipsWithSounds, type EditorAction, soundsMeant } from '@/common/editing'
 import {
   computeTracksDuration,
@@ -78,9 +79,14 @@ export function voiceLine({ names: [name = ''], rest }: PlanLine, draft: Draft):
 /** Lays a narration that the plan says nothing about. */
 export const unsaidVoice = (draft: Draft, medium: MediaItem) => layVoice(draft, medium, VOICE_TRACK, 0)
 
-const WITHOUT_WORDS = /instrumental|ohne gesang|(?:no|without) vocals/i
+const WITHOUT_WORDS =
+  /(?:(?:rein|100\s?%)\s+)?instrumental\p{L}*(?:\s+only)?|ohne gesang(?!\p{L})|(?:no|without) vocals(?!\p{L})/iu
 const BPM =
   /(?:(?:bpm|tempo)\s*(\d+))|(?:(?:ca\.?|~)\s*)?(\d+)(?:[.,]\d+)?(?:\s*-\s*(\d+))?\s*(?:bpm|schläge)/iu
+
+/** "Lautstärke 40 %": of the voice's. */
+const SHARE =
+  /(?:(?<!\p{L})(?:lautstärke|volume|auf|bei|at)\s*)*(\d+(?:[.,]\d+)?)\s?(?:%|prozent|percent)(?:\s*(?:lautstärke|volume))?(?=\s*(?:$|[,;.(]))/iu
 
 function musicIn(text: string) {
   const level = decibelsIn(text)
@@ -90,8 +96,11 @@ function musicIn(text: string) {
     return ','
   })
   const [tempo = '', single, from, to] = BPM.exec(left) ?? []
-  left = left.replace(tempo, '').replace(/(?:unter|under|below) (?:der |the )?(?:stimme|voice)/i, '')
-  const words = left
+  const [share = '', percent] = SHARE.exec(left) ?? []
+  const [without = ''] = WITHOUT_WORDS.exec(left) ?? []
+  for (const said of [tempo, share, without]) left = left.replace(said, '')
+  left = left.replace(/(?:unter|under|below) (?:der |the )?(?:stimme|voice)/i, '')
+  const moods = left
     .replace(/\([^)]*\)/g, '')
     .split(/[,;/]/)
     .map((word) => word.replace(/^(?:\s*(?:und|and)\b)?[\s.]*|[\s.]+$/gi, ''))
@@ -99,10 +108,14 @@ function musicIn(text: string) {
   const low = Number(single ?? from)
   return {
     quoted,
-    moods: words.filter((word) => !WITHOUT_WORDS.test(word)),
-    isInstrumental: words.some((word) => WITHOUT_WORDS.test(word)),
+    moods,
+    isInstrumental: without !== '',
     bpm: tempo ? Math.round(to ? (low + Number(to)) / 2 : low) : undefined,
-    underDb: level ? Math.abs(level.value) : undefined,
+    underDb: level
+      ? Math.abs(level.value)
+      : percent
+        ? 20 * Math.log10(100 / clamp(numberIn(percent), 1, 100))
+        : undefined,
   }
 }
 
