@@ -96,3 +96,19 @@ test('Arabic letters that are drawn one by one still reach for each other', () =
   const letters = layout({ content: 'باب بيت' }).glyphs.map(({ text }) => text.replaceAll('\u200d', '-'))
   expect(letters).toEqual(['ب-', '-ا', 'ب', ' ', 'ب-', '-ي-', '-ت'])
 })
+
+test('letters of Arabic words lie side by side, though each is wider at a word’s end', () => {
+  const count = (text: string, what: RegExp) => text.match(what)?.length ?? 0
+  const width = (text: string) => 30 * count(text, /\p{L}/gu) + 20 * count(text, /\p{L}(?![\p{L}\u200d])/gu)
+  const text: TextSource = { size: 100, content: 'ببب بب', align: 'justifyAll', box: box(300) }
+  const layer = makeGraphicLayer('text', { comp: COMP, source: { text } })
+  const { glyphs } = layoutTextCached(textStyleAt(layer, 0), { ...fallbackTextMeasurer, width })
+  const letters = glyphs.filter(({ text }) => text !== ' ')
+  expect(letters.map(({ x, w }) => [x, w])).toEqual([
+    [120, 30],
+    [90, 30],
+    [40, 50],
+    [-100, 30],
+    [-150, 50],
+  ])
+})

@@ -35,21 +35,36 @@ function gapsOf(items: readonly TextItem[]): Set<number> {
 const withoutTrailingSpaces = (items: readonly TextItem[]) =>
   items.slice(0, items.findLastIndex(({ isSpace }) => !isSpace) + 1)
 
+/** Of letters as they are drawn one by one; each word is as wide as when it is written as a whole. */
+function drawnWidths(items: readonly TextItem[], texts: readonly string[], advances: Advances): number[] {
+  const positions = advances.positions(items)
+  const widths = advances.widths(items.map((item, i) => ({ ...item, text: texts[i]! })))
+  let start = 0
+  for (let end = 1; end <= items.length; end++) {
+    if (end < items.length && items[end]!.isSpace === items[start]!.isSpace) continue
+    const sum = widths.slice(start, end).reduce((all, width) => all + width, 0)
+    const share = sum > 0 ? (positions[end]! - positions[start]!) / sum : 1
+    for (; start < end; start++) widths[start]! *= share
+  }
+  return widths
+}
+
 /** Where the letters of a line stand that is read from the right, at least in a part; null for all others. */
 function seenFromLeft(
   items: readonly TextItem[],
-  widthOf: (i: number) => number,
+  advances: Advances,
   between: (i: number) => number,
 ): { text: string; x: number; w: number }[] | null {
   const letters = items.map(({ text }) => text)
   const order = seenOrder(letters)
   if (!order) return null
   const joined = joinedLetters(letters)
+  const widths = drawnWidths(items, joined, advances)
   const places: { text: string; x: number; w: number }[] = []
   let x = 0
   for (const i of order) {
-    places[i] = { text: joined[i]!, x, w: widthOf(i) }
-    x += widthOf(i) + between(i)
+    places[i] = { text: joined[i]!, x, w: widths[i]! }
+    x += widths[i]! + between(i)
   }
   return places
 }
@@ -119,7 +134,7 @@ class Layouter {
     const y = mid + this.middle
     const glyphStart = this.glyphs.length
     const between = (i: number) => this.tracking + (gaps?.has(i) ? justify : 0)
-    const seen = seenFromLeft(measured, (i) => positions[i + 1]! - positions[i]!, between)
+    const seen = seenFromLeft(measured, this.advances, between)
     let passed = 0
     for (const [i, { text, scale, isSpace }] of items.entries()) {
       if (

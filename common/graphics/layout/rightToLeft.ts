@@ -40,3 +40,7 @@ export const joinedLetters = (letters: readonly string[]): string[] =>
     const reaches = ARABIC.test(after[0] ?? '') && !ENDS_ALONE.test(letter)
     return (isReached ? JOINER : '') + letter + (reaches ? JOINER : '')
   })
+
+/** Letters that are drawn together again: they join by themselves, and some pairs only so become one sign. */
+export const joinedAgain = (letters: readonly string[]): string =>
+  letters.join('').replace(/(\p{Script=Arabic}\p{M}*)\u200d+(?=\p{Script=Arabic})/gu, '$1')

@@ -3,6 +3,7 @@ import {
   cssFontString,
   type GlyphTransform,
   isWhitespaceText,
+  joinedAgain,
   layoutTextCached,
   type TextLayerSource,
   type TextLayout,
@@ -34,7 +35,9 @@ function drawRuns(glyphs: readonly TextLayoutGlyph[], write: Write) {
   for (let i = 0; i <= glyphs.length; i++) {
     if (i < glyphs.length && !isWhitespaceText(glyphs[i]!.text)) continue
     const run = glyphs.slice(start, i)
-    if (run.length > 0) write(run.map(({ text }) => text).join(''), run[0]!.x, run[0]!.y)
+    // Of a word that is read from the right, the last letter stands first.
+    const x = Math.min(...run.map((glyph) => glyph.x))
+    if (run.length > 0) write(joinedAgain(run.map(({ text }) => text)), x, run[0]!.y)
     start = i + 1
   }
 }
