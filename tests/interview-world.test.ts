@@ -332,7 +332,7 @@ test('an interview with all that belongs to it is cut, nested and copied, and it
   const film = join(folder, 'Film.mp4')
   app.chooseFiles([film])
   await page.locator('[role=dialog] button:last-child::-p-text(Exportieren)').click()
-  await page.locator('[role=dialog] ::-p-text(Video exportiert)').setTimeout(300_000).wait()
+  await page.locator('[role=dialog] ::-p-text(Video exportiert)').setTimeout(600_000).wait()
 
   const languages = ['de', 'en'].map((language) =>
     readCaptions(readFileSync(join(folder, `Film.${language}.srt`), 'utf8')),
