@@ -254,12 +254,16 @@ test.each(['Swing', 'Reggae', 'lustig und verspielt', 'nostalgisches Akkordeon']
   (words) => expect(lower(`Musik: ${words}`).musicRequest).toMatchObject({ search: words }),
 )
 
-test('music without singing that is to be quieter is still called what it is', () =>
-  expect(lower('Musik: ruhiges Klavier ohne Gesang, 10 % Lautstärke').musicRequest).toMatchObject({
+test.each([
+  'ruhiges Klavier ohne Gesang, 10 % Lautstärke',
+  'ruhiges Klavier, nur instrumental (ohne Gesang), 10 %',
+])('music without singing that is to be quieter is still called what it is: %s', (words) =>
+  expect(lower(`Musik: ${words}`).musicRequest).toMatchObject({
     search: 'ruhiges Klavier',
     instrumental: true,
     underDb: 20,
-  }))
+  }),
+)
 
 test('a picture that is missing over the film leaves the others at their time', () => {
   const [cut, missing, later] = [

@@ -80,7 +80,7 @@ export function voiceLine({ names: [name = ''], rest }: PlanLine, draft: Draft):
 export const unsaidVoice = (draft: Draft, medium: MediaItem) => layVoice(draft, medium, VOICE_TRACK, 0)
 
 const WITHOUT_WORDS =
-  /(?:(?:rein|100\s?%)\s+)?instrumental\p{L}*(?:\s+only)?|ohne gesang(?!\p{L})|(?:no|without) vocals(?!\p{L})/iu
+  /(?:(?:nur|rein|ganz|komplett|bitte|only|purely|100\s?%)\s+)*(?:instrumental\p{L}*(?:\s+(?:only|version))?|ohne gesang|(?:no|without) vocals)(?!\p{L})/giu
 const BPM =
   /(?:(?:bpm|tempo)\s*(\d+))|(?:(?:ca\.?|~)\s*)?(\d+)(?:[.,]\d+)?(?:\s*-\s*(\d+))?\s*(?:bpm|schläge)/iu
 
@@ -97,19 +97,20 @@ function musicIn(text: string) {
   })
   const [tempo = '', single, from, to] = BPM.exec(left) ?? []
   const [share = '', percent] = SHARE.exec(left) ?? []
-  const [without = ''] = WITHOUT_WORDS.exec(left) ?? []
-  for (const said of [tempo, share, without]) left = left.replace(said, '')
+  const sung = left.replace(WITHOUT_WORDS, '')
+  const isInstrumental = sung !== left
+  left = sung.replace(tempo, '').replace(share, '')
   left = left.replace(/(?:unter|under|below) (?:der |the )?(?:stimme|voice)/i, '')
   const moods = left
     .replace(/\([^)]*\)/g, '')
     .split(/[,;/]/)
-    .map((word) => word.replace(/^(?:\s*(?:und|and)\b)?[\s.]*|[\s.]+$/gi, ''))
+    .map((word) => word.replace(/^(?:\s*(?:und|and)\b)?[\s.]*|[\s.(]+$/gi, ''))
     .filter(Boolean)
   const low = Number(single ?? from)
   return {
     quoted,
     moods,
-    isInstrumental: without !== '',
+    isInstrumental,
     bpm: tempo ? Math.round(to ? (low + Number(to)) / 2 : low) : undefined,
     underDb: level
       ? Math.abs(level.value)
