@@ -91,7 +91,7 @@ export const linesWithin = (width: number, scale: number) => ({
   textHeight: undefined,
 })
 
-/** Sizes of letters, stickers and shapes are those of a film in HD: in a finer one they are larger, unless somebody chose how large. */
+/** Letters, stickers and shapes are measured for HD: a finer film has them larger, unless somebody chose how large. */
 export const scaleInFrame = ({ props = {} }: Pick<TimelineClip, 'props'>, frame: Size): ClipProps =>
   (props.scale ?? 100) === 100 && shorterSide(frame) > 1080
     ? { scale: Math.round(shorterSide(frame) / 10.8) }

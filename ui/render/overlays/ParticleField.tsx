@@ -38,7 +38,6 @@ const COARSENESS: Record<ParticleKind['shape'], number> = { box: 1, dot: 2, beam
 const withAlpha = (color: string, alpha: number) =>
   `color-mix(in srgb, ${color} ${alpha * 100}%, transparent)`
 
-/** One particle of a colour, drawn once and then only placed. */
 function drawSprite(shape: Exclude<ParticleKind['shape'], 'box'>, color: string): HTMLCanvasElement {
   const sprite = document.createElement('canvas')
   sprite.width = SPRITE
@@ -61,6 +60,7 @@ function drawSprite(shape: Exclude<ParticleKind['shape'], 'box'>, color: string)
   return sprite
 }
 
+/** One particle of a colour, drawn once and then only placed. */
 const spriteOf = (shape: Exclude<ParticleKind['shape'], 'box'>, color: string) =>
   sprites.get(`${shape} ${color}`, () => drawSprite(shape, color))
 

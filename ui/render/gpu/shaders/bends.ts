@@ -1,6 +1,6 @@
 import { glEffect } from './glsl'
 
-/** The picture at another place; beyond its edges it is mirrored. Of what lies in the frame, `cut` leaves nothing there. */
+/** The picture at another place; beyond its edges it is mirrored. `cut` goes by the frame, and leaves nothing there. */
 const PLACES = `
 vec4 mirrored(vec2 pixel) { return seen(1.0 - abs(1.0 - abs(pixel / u_resolution))); }
 vec4 cut(vec2 place) {
