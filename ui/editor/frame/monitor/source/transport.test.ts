@@ -35,21 +35,23 @@ test('a step stops what plays, and playing from the end begins again', () => {
   expect(transport.getTime()).toBeCloseTo(0.5, 0)
 })
 
-test('it stops at the picture that is shown, which has gone on since the last tick', () => {
-  const transport = new SourceTransport({ duration: 60, fps: 25 })
+function playing(duration: number) {
+  const transport = new SourceTransport({ duration, fps: 25 })
   const film = { currentTime: 0, play: async () => {}, pause: () => {} }
   transport.attach(film as unknown as HTMLMediaElement)
   transport.shuttle(1)
+  return { transport, film }
+}
+
+test('it stops at the picture that is shown, which has gone on since the last tick', () => {
+  const { transport, film } = playing(60)
   film.currentTime = 4.1
   transport.stop()
   expect(transport.getTime()).toBe(4.1)
 })
 
 test('a film that has ended is played backwards from there', () => {
-  const transport = new SourceTransport({ duration: 12, fps: 25 })
-  const film = { currentTime: 0, play: async () => {}, pause: () => {} }
-  transport.attach(film as unknown as HTMLMediaElement)
-  transport.shuttle(1)
+  const { transport, film } = playing(12)
   film.currentTime = 12
   transport.elementEnded()
   expect(transport.view.get()).toEqual({ time: 12, rate: 0 })
