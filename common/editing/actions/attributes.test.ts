@@ -114,6 +114,17 @@ test('a sound that begins before its picture stays in step with it at a pasted s
   expect([layout(faster, 'v'), layout(faster, 'a')]).toEqual(['A 4–6, B 10–14', 'A_audio 3.5–6'])
 })
 
+test('with its speed pasted, a clip also moves and sounds as the copied one', () => {
+  const fast: Partial<TimelineClip> = {
+    speed: { mode: 'standard', rate: 2 },
+    audio: { volume: 30 },
+    keyframes: { scale: drawn },
+  }
+  const after = pasted(film({}, fast), 'B', 'A', { speed: true, audio: true, keyframes: true })
+  expect(clipOf(after, 'A').keyframes?.scale).toEqual(drawn)
+  expect(heard(after)).toEqual([0, 30, 30])
+})
+
 test('a photo and a picture that stands still last as long at a pasted speed', () => {
   const fast = clip('fast', 0, 4, { speed: { mode: 'standard', rate: 2 } })
   const still = [clip('photo', 4, 4, { type: 'image' }), clip('held', 8, 4, { isFreezeFrame: true })]

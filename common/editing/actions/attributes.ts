@@ -7,10 +7,12 @@ import {
   type EditorState,
   hasPlace,
   isFreeDurationClip,
+  type SpeedSettings,
   selectedClipIdsOf,
   showsMedium,
   type TimelineClip,
 } from '@/common/project'
+import { soundsAlong } from '../along'
 import { takesEffects } from '../effects/takers'
 import { pushApart } from '../ops/apart'
 import { withMasksOf } from '../ops/effectMasks'
@@ -18,7 +20,7 @@ import { findClip, mapAllClips } from '../ops/find'
 import { effectsBesideGrade, gradeOf, withEffects, withGrade } from '../ops/grade'
 import { soundsOf, soundsOfAll } from '../ops/links'
 import { withoutHeld } from '../ops/locks'
-import { soundBeside } from '../ops/sound'
+import { soundsMeant } from '../ops/sound'
 import { withPropsAt } from './props'
 import { changeSpeed } from './speed'
 
@@ -115,7 +117,26 @@ export function copiedSounds(state: EditorState): TimelineClip[] {
   if (!source) return []
   const names = soundsOf(clipboardOrigin ?? state, source.id)
   const beside = clipboard.filter(({ id }) => names.includes(id))
-  return beside.length > 0 ? beside : [soundBeside(state, source) ?? source]
+  return beside.length > 0 ? beside : soundsMeant(state, source)
+}
+
+/** Clips as fast as another one. Comes first: what moves on the copied clip is told in its own time. */
+function atSpeedOf(
+  state: EditorState,
+  speed: SpeedSettings,
+  chosen: readonly string[],
+  targets: ReadonlySet<string>,
+): EditorState {
+  // Sounds follow their pictures, also locked ones, and what stands still has no speed.
+  const led = soundsOfAll(state, new Set(chosen))
+  const isPlayed = (clip: TimelineClip) => !isFreeDurationClip(clip) && !clip.isFreezeFrame
+  const retimed = [...targets]
+    .filter((id) => !led.has(id) && isPlayed(findClip(state.tracks, id)!.clip))
+    .reduce((next, clipId) => changeSpeed(next, { clipId, speed: structuredClone(speed) }), state)
+  const apart = retimed.tracks
+    .filter((track) => track.clips.some(({ id }) => targets.has(id)))
+    .reduce((next, track) => pushApart(next, track.id), retimed)
+  return soundsAlong(state, apart)
 }
 
 type Attribute = keyof typeof PICTURE | 'audio' | 'keyframes' | 'speed'
@@ -131,34 +152,24 @@ export function pasteAttributes(
   const chosen = selectedClipIdsOf(state).filter((id) => !isCopied(id))
   const targets = new Set(withoutHeld(state, chosen, 0))
   if (!targets.size) return state
+  const fast = attributes.speed && source.speed ? atSpeedOf(state, source.speed, chosen, targets) : state
   const sounds = [...targets]
-    .map((id) => findClip(state.tracks, id)!.clip)
+    .map((id) => findClip(fast.tracks, id)!.clip)
     .filter((clip) => clipIs(clip, 'heard'))
     .flatMap((clip) => [
-      soundBeside(state, clip)?.id ?? clip.id,
-      ...(copied.length > 1 ? soundsOf(state, clip.id) : []),
+      ...soundsMeant(fast, clip).map(({ id }) => id),
+      ...(copied.length > 1 ? soundsOf(fast, clip.id) : []),
     ])
-  const heard = new Set(withoutHeld(state, sounds, 0))
+  const heard = new Set(withoutHeld(fast, sounds, 0))
   const homes = state.clipboardOrigin?.trackIds ?? {}
   /** Of a camera's sound and a recorder's each takes what was copied of its own. */
   const soundFor = ({ id }: TimelineClip) =>
-    copied.find((sound) => homes[sound.id] === findClip(state.tracks, id)!.track.id) ?? copied[0]!
+    copied.find((sound) => homes[sound.id] === findClip(fast.tracks, id)!.track.id) ?? copied[0]!
   const wanted = Object.entries(PICTURE).filter(([name]) => attributes[name as Attribute])
-  const pasted = mapAllClips(state, (clip) => {
+  return mapAllClips(fast, (clip) => {
     const louder = attributes.audio && heard.has(clip.id) ? pasteSound(clip, soundFor(clip)) : clip
     if (!targets.has(clip.id)) return louder
-    const shown = wanted.reduce((next, [, paste]) => paste(next, source, state), louder)
+    const shown = wanted.reduce((next, [, paste]) => paste(next, source, fast), louder)
     return attributes.keyframes ? pasteKeyframes(shown, source, soundFor(clip)) : shown
   })
-  const { speed } = source
-  if (!attributes.speed || !speed) return pasted
-  // Sounds follow their pictures, also locked ones, and what stands still has no speed.
-  const led = soundsOfAll(state, new Set(chosen))
-  const isPlayed = (clip: TimelineClip) => !isFreeDurationClip(clip) && !clip.isFreezeFrame
-  const retimed = [...targets]
-    .filter((id) => !led.has(id) && isPlayed(findClip(state.tracks, id)!.clip))
-    .reduce((next, clipId) => changeSpeed(next, { clipId, speed: structuredClone(speed) }), pasted)
-  return retimed.tracks
-    .filter((track) => track.clips.some(({ id }) => targets.has(id)))
-    .reduce((next, track) => pushApart(next, track.id), retimed)
 }
