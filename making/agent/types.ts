@@ -23,8 +23,10 @@ export interface FieldSchema {
   bare?: string
   /** 1 is the whole: "50%" means 0.5. */
   isShare?: true
-  /** "50%" is no number of pixels. */
+  /** Told to whoever gives it in percent. */
   isPixels?: true
+  /** Whether "50%" means 50, by the fields beside it; else it means nothing. */
+  takesPercent?: (beside: ToolInput) => boolean
   /** The largest of a field in percent, which models also write as a share of 1. */
   percentUpTo?: number
   /** A call that waits for the user's word means the picture that was there. */

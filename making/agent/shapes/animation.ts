@@ -23,6 +23,9 @@ export const CLIP_MOVES = LAYER_MOVES.filter((name) => SHAPE_ANIMATION_PROPS[nam
 /** What is told in percent, with its largest value. */
 const PERCENT: Partial<Record<MoveProperty, number>> = { opacity: 100, scale: 500, trimEnd: 100 }
 
+const named = (given: unknown) => SHAPE_PROPERTY_ALIASES[String(given)] ?? String(given)
+export const isPercentMove = (property: unknown) => named(property) in PERCENT
+
 function lengthOf({ duration, end }: Record<string, unknown>, start: number): number {
   if (isNumber(duration) && duration > 0) return duration
   if (isNumber(end) && end > start) return end - start
@@ -54,9 +57,8 @@ function normalizeShapeAnimation(
     return null
   }
   if (!isRecord(input)) return refuse('Animation muss ein Objekt sein.')
-  const given = String(input.property)
-  const property = names.find((name) => name === (SHAPE_PROPERTY_ALIASES[given] ?? given))
-  if (!property) return refuse(`unbekannte Eigenschaft "${given}". Erlaubt: ${names.join(', ')}.`)
+  const property = names.find((name) => name === named(input.property))
+  if (!property) return refuse(`unbekannte Eigenschaft "${input.property}". Erlaubt: ${names.join(', ')}.`)
   if ((property === 'width' || property === 'height') && kind !== 'rectangle')
     return refuse(`"${property}" lässt sich nur bei Rechtecken animieren — nutze "scale".`)
   const start = isNumber(input.start) ? Math.max(0, input.start) : 0

@@ -221,6 +221,19 @@ test.each<[string, ToolInput, string, object]>([
   ['text_preset', { clipId: 'typed', in: 'none' }, 'typed', { animation: { in: null } }],
   ['update_clip_prop', { clipId: 'b', property: 'opacity', value: 500 }, 'b', { props: { opacity: 100 } }],
   [
+    'animate_text',
+    { clipId: 'title', keyframes: [{ property: 'opacity', from: '0%', to: '100%', duration: '800 ms' }] },
+    'title',
+    {
+      keyframes: {
+        opacity: [
+          { time: 0, value: 0 },
+          { time: 0.8, value: 100 },
+        ],
+      },
+    },
+  ],
+  [
     'set_color',
     { clip_id: 'b', saturation: -0.3 },
     'b',
@@ -344,6 +357,27 @@ test.each<[string, ToolInput, string]>([
     'times count from its own start',
   ],
   ['animate_text', { clipId: 'title', count: { from: 0, to: 9, start: 4 } }, 'count: start 4s lies behind'],
+  [
+    'animate_text',
+    { clipId: 'title', keyframes: [{ property: 'posX', from: '-100%', to: 0 }] },
+    'from must be a number',
+  ],
+  ['update_clip_prop', { clipId: 'b', property: 'posX', value: { from: '-50%' } }, 'from must be a number'],
+  [
+    'update_clip_prop',
+    { clipId: 'next', property: 'volume', value: { to: '-12 dB', start: 1 } },
+    '25.1 percent of what it is now',
+  ],
+  [
+    'apply_ducking',
+    { dialog_track_id: 'voice', music_track_id: 'Musik', amount_db: '50%' },
+    'amount_db is no percentage',
+  ],
+  [
+    'apply_effect',
+    { clip_id: 'b', effect_id: 'gaussianBlur', params: { radius: '50%' } },
+    'from 0 to 100 in px',
+  ],
   ['set_speed', { clip_id: 'b', rate: -1 }, 'rate must be more than 0'],
   ['set_speed', { clip_id: 'b', rate: 50 }, 'percent are written as "50%"'],
   ['apply_ducking', { dialog_track_id: 'titles', music_track_id: 'Musik' }, 'no (unmuted) clips'],

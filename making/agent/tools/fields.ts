@@ -7,15 +7,16 @@ type Fields = Readonly<Record<string, FieldSchema>>
 
 const camel = (name: string) => name.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase())
 
-const WITH_UNIT = /^([+-]?(?:\d+(?:[.,]\d+)?|[.,]\d+))\s*(?:%|px|°|deg|s|sec|sek|db(?:tp)?|lufs|x|×)?$/i
+const WITH_UNIT =
+  /^([+-]?(?:\d+(?:[.,]\d+)?|[.,]\d+))\s*(ms|%|px|°|deg|s|sec(?:onds?)?|sek(?:unden?)?|db(?:tp)?|lufs|x|×)?$/i
 
-/** A number as models write it: 5, "5", "50%", "1,5 s" or "0:05", by the film's timecode; null for anything else. */
+/** A number as models write it: 5, "5", "50%", "1,5 s", "500 ms" or "0:05", by the film's timecode; null for anything else. */
 export function numberFrom(value: unknown, fps = 25): number | null {
   if (isNumber(value)) return value
   const text = isText(value) ? value.trim() : ''
   if (text.includes(':')) return parseTimecode(text, fps)
-  const amount = WITH_UNIT.exec(text)?.[1]
-  return amount ? Number(amount.replace(',', '.')) : null
+  const [, amount, unit] = WITH_UNIT.exec(text) ?? []
+  return amount ? Number(amount.replace(',', '.')) / (/^ms$/i.test(unit ?? '') ? 1000 : 1) : null
 }
 
 /** Raises a change where the new value is wanted: "+3 dB" and "+20%" mean more than now. */
@@ -25,6 +26,15 @@ export function refuseMoreOrLess(value: unknown, path: string): void {
   const percent = decibels === null ? 100 + (numberFrom(said) ?? 0) : tenths(100 * 10 ** (decibels / 20))
   if (decibels !== null || /^\+|^-.*%$/.test(said))
     refuse(`${path} is in percent, as the new value: ${said} make it ${percent} percent of what it is now`)
+}
+
+/** A number of a record that no schema describes, where "50%" means a percentage or nothing. */
+export function numberIn(record: ToolInput, name: string, isPercent = false): number | undefined {
+  const value = record[name]
+  if (value === undefined || value === null) return undefined
+  if (isPercent) refuseMoreOrLess(value, name)
+  const number = String(value).includes('%') && !isPercent ? null : numberFrom(value)
+  return number ?? refuse(`${name} must be a number, got ${JSON.stringify(value)}`)
 }
 
 /** Percent between 0 and a largest value; models also write it as a share, 0.5 for half. */
@@ -70,11 +80,15 @@ export function parsed(value: unknown, opening: string): unknown {
 }
 
 /** What a field takes of a value; raises why it can't be that. */
-function readValue(schema: FieldSchema, value: unknown, place: Place & { path: string }): unknown {
+function readValue(
+  schema: FieldSchema,
+  value: unknown,
+  place: Place & { path: string; beside: ToolInput },
+): unknown {
   // Nothing is a value of its own: it takes away.
   if (value === null || value === undefined) return value
   const { path, notes, fps } = place
-  const { type, percentUpTo, isShare, bare, items, properties } = schema
+  const { type, percentUpTo, isShare, takesPercent, bare, items, properties } = schema
   if (schema.enum)
     return (
       choiceFrom(value, schema.enum, schema.words) ??
@@ -87,7 +101,8 @@ function readValue(schema: FieldSchema, value: unknown, place: Place & { path: s
     const isPercent = String(value).includes('%')
     // Decibels below 0 are a fader's own.
     if (percentUpTo && (number > 0 || isPercent)) refuseMoreOrLess(value, path)
-    if (schema.isPixels && isPercent) refuse(`${path} is in pixels, got ${JSON.stringify(value)}`)
+    if (isPercent && !(percentUpTo || isShare || takesPercent?.(place.beside)))
+      refuse(`${path} is ${schema.isPixels ? 'in pixels' : 'no percentage'}, got ${JSON.stringify(value)}`)
     if (isShare) return isPercent ? number / 100 : number
     if (schema.filmTime && place.timeNow)
       return place.timeNow(schema.filmTime, number) ?? refuse(`the picture at ${number}s is gone`)
@@ -144,7 +159,11 @@ export function readFields(fields: Fields, input: ToolInput, about: Place): Tool
       if (!isOpen) refuse(`${place} is unknown here — known are ${listed(known) || 'no fields'}`)
       read[word] = value
     } else if (name === word || input[name] === undefined)
-      read[name] = readValue(fields[name]!, value, { ...about, path: path ? `${path}.${name}` : name })
+      read[name] = readValue(fields[name]!, value, {
+        ...about,
+        path: path ? `${path}.${name}` : name,
+        beside: input,
+      })
   }
   return read
 }

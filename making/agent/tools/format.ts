@@ -11,6 +11,7 @@ const toldField = ({
   bare,
   isShare,
   isPixels,
+  takesPercent,
   percentUpTo,
   filmTime,
   isOpen,

@@ -27,7 +27,7 @@ const RANGE = { min: -100, max: 100 }
 
 const fields = SLIDERS.map(([name, , what]) => [
   name,
-  { type: 'number', description: `${what} -100..100, 0 = neutral.` } as const,
+  { type: 'number', takesPercent: () => true, description: `${what} -100..100, 0 = neutral.` } as const,
 ])
 
 export const setColor: AgentTool = {

@@ -16,7 +16,7 @@ import {
 } from '@/common/project'
 import { faultOfStart, shiftedCourse } from '../../moves/course'
 import { TEXT_KEYFRAME_PROPS, textKeyframes } from '../../texts/keyframes'
-import { numberFrom, parsed, percentFrom } from '../fields'
+import { numberFrom, numberIn, parsed, percentFrom } from '../fields'
 import { captionStands, clipNamed, listed, refuse } from '../input'
 import { fullVolumeOf } from '../sound/givingWay'
 import { lateFadeNotes } from '../tail'
@@ -55,8 +55,9 @@ const NEAR_END_S = 10
 type Fields = Readonly<Record<string, unknown>>
 
 /** The numbers of a move, and the part of its clip that it takes: without an end it lasts as long as that. */
-function readMove(move: Fields, { duration: whole }: TimelineClip) {
-  const read = (field: string) => numberFrom(move[field]) ?? undefined
+function readMove(move: Fields, { duration: whole }: TimelineClip, name = 'volume') {
+  const isPercent = clipProperty(name)!.unit === '%'
+  const read = (field: string) => numberIn(move, field, isPercent && ['value', 'from', 'to'].includes(field))
   const [value, length, until] = [read('value'), read('duration'), read('end')]
   const start = read('time') ?? read('start') ?? 0
   const end = Math.min(whole, length ? start + length : (until ?? whole))
@@ -82,7 +83,7 @@ function keptFor(
   fps: number,
   notes: string[],
 ): Keyframe[] | number | null {
-  const { from, to, value: point, start: begin, end, length, until } = readMove(move, clip)
+  const { from, to, value: point, start: begin, end, length, until } = readMove(move, clip, name)
   const { unit, range, initial } = clipProperty(name)!
   const keys = clip.keyframes?.[name] ?? []
   const isPart = begin > 0 || end < clip.duration

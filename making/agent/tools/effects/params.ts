@@ -34,10 +34,13 @@ export function describeEffectParam(parameter: EffectParameter) {
 function numberParam(parameter: EffectParameter, value: unknown, notes: string[]): number {
   const { name } = parameter
   const { min, max, unit, step } = parameter as { min?: number; max?: number; unit?: string; step?: number }
+  const isShare = String(value).includes('%')
   const given =
-    numberFrom(value) ??
-    refuse(`${name} must be a number from ${min ?? '-∞'} to ${max ?? '∞'}, got ${told(value)}`)
-  const isPercent = unit === '%' && step === 1 && !String(value).includes('%')
+    (isShare && unit && unit !== '%' ? null : numberFrom(value)) ??
+    refuse(
+      `${name} must be a number from ${min ?? '-∞'} to ${max ?? '∞'}${unit ? ` in ${unit}` : ''}, got ${told(value)}`,
+    )
+  const isPercent = unit === '%' && step === 1 && !isShare
   const percent = isPercent ? signedPercentFrom(given) : given
   // "100" of what can only be taken away.
   const number = max === 0 ? -Math.abs(percent) : percent

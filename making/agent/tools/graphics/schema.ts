@@ -1,4 +1,4 @@
-import { LAYER_MOVES } from '../../shapes/animation'
+import { isPercentMove, LAYER_MOVES } from '../../shapes/animation'
 import { ROUNDNESS_NAMES } from '../../shapes/spec'
 import { SHAPE_EASINGS, SHAPE_KIND_ALIASES, SHAPE_KINDS, SHAPE_PROPERTY_ALIASES } from '../../shapes/tables'
 import type { FieldSchema } from '../../types'
@@ -15,6 +15,8 @@ export const numbers = (...names: string[]): Record<string, FieldSchema> =>
 
 const percent: FieldSchema = { type: 'number', percentUpTo: 100 }
 
+const reached: FieldSchema = { type: 'number', takesPercent: ({ property }) => isPercentMove(property) }
+
 const MOVE_SCHEMA: FieldSchema = {
   type: 'object',
   properties: {
@@ -25,8 +27,8 @@ const MOVE_SCHEMA: FieldSchema = {
       description:
         'x/y move the bounding box top-left (canvas px); scale is percent (100 = normal); rotation in degrees; opacity 0-100; width/height only for rectangles; trimEnd 0-100 draws a stroke on; blur is the blur radius in px (graphic projects: text that blurs in or out).',
     },
-    from: number,
-    to: { type: 'number', also: ['value'] },
+    from: reached,
+    to: { ...reached, also: ['value'] },
     start: { type: 'number', description: 'Seconds from the start of the shape. Default 0.' },
     duration: { type: 'number', description: 'Seconds. Default 1.' },
     end: { type: 'number', description: 'Seconds from the start of the shape, in place of duration.' },
