@@ -124,6 +124,23 @@ test.each<[string, EditorAction, Partial<typeof STAYED>]>([
   expect([layout(edited, 'bars'), layout(edited, 'music')]).toEqual(['bar 8.5–10.5', 'Musik 0–16'])
 })
 
+test.each<[string, EditorAction, number]>([
+  [
+    'is rolled to the right',
+    { type: 'ROLL_EDIT', payload: { leftClipId: 'B', rightClipId: 'C', delta: 0.4 } },
+    8.4,
+  ],
+  [
+    'is rolled to the left',
+    { type: 'ROLL_EDIT', payload: { leftClipId: 'B', rightClipId: 'C', delta: -0.4 } },
+    7.6,
+  ],
+  ['gets more of its picture', { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'C', newStart: 7 } }, 8],
+])('a chapter at a cut begins with its picture when the cut %s', (_, edit, time) => {
+  const edited = run(start(), edit)
+  expect([edited.markers[0]!.time, clipOf(edited, 'C').start]).toEqual([time, time])
+})
+
 const volume = (...points: [number, number][]) => ({
   volume: points.map(([time, value]) => ({ time, value })),
 })

@@ -9,6 +9,8 @@ import { soundsCutWithPictures } from './sounds/shared'
 import { transitionSoundsAlong } from './sounds/transitions'
 import { volumesAlong } from './volumes'
 
+export { chaptersAlong }
+
 /** Sounds go with the pictures that they are linked to, and those of transitions with their cut. */
 export const soundsAlong = (before: EditorState, after: EditorState): EditorState =>
   transitionSoundsAlong(before, soundsCutWithPictures(linkedSoundsAlong(before, after)))

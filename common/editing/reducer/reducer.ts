@@ -1,6 +1,6 @@
 import { withIdsFrom } from '@/common/basics'
 import { createEditorState, type EditorState } from '@/common/project'
-import { goesAlong, soundsAlong } from '../along'
+import { chaptersAlong, goesAlong, soundsAlong } from '../along'
 import { staysBesideLocked } from '../along/sounds/locked'
 import { asOpen, inComposition } from '../ops/inComposition'
 import { respectsLocks } from '../ops/locks'
@@ -37,7 +37,8 @@ function edited(state: EditorState, action: EditorAction): EditorState {
   if (next === state || definition?.undo === 'none' || REPLACING.has(action.type)) return next
   const followed = soundsAlong(state, next)
   if (!isAllowed(state, followed)) return state
-  if (!(action.takesAlong ?? !leavesAll(state, action))) return followed
+  if (action.takesAlong === false) return followed
+  if (!action.takesAlong && leavesAll(state, action)) return chaptersAlong(state, followed, true)
   const by = placesAll(action) ? null : action.takesAlong ? 'words' : 'hand'
   return goesAlong(by, state, followed, namedIn(action.payload))
 }
