@@ -54,7 +54,12 @@ const SHAPES: readonly [words: RegExp, ratio: string][] = [
 /** Nobody has films that are more than four times as wide as high. */
 const MOST_STRETCHED = Math.log(4)
 
-function ratioIn(text: string): string | null {
+/** "nicht 16:9, sondern 9:16", "kein Hochformat" */
+const NOT_THIS =
+  /(?<!\p{L})(?:nicht|not|kein\p{L}*|no|statt|instead of)\s+(?:mehr\s+)?(?:\d+\s?[:x×/]\s?\d+|\p{L}+)/giu
+
+function ratioIn(written: string): string | null {
+  const text = written.replace(NOT_THIS, '')
   const [, width, height] = /(?<!\d[.,]?)(\d{1,5})\s?[:x×/]\s?(\d{1,5})(?![.,]?\d)/i.exec(text) ?? []
   if (!width || !height) return SHAPES.find(([words]) => words.test(text))?.[1] ?? null
   const size = { width: Number(width), height: Number(height) }

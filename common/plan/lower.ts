@@ -18,7 +18,7 @@ import { type PlanKind, planKind } from './kinds'
 import { lookAtFilm, seconds } from './look'
 import { looseName } from './names'
 import { nothingIn } from './nothing'
-import { removing, withoutDucking, withoutPart, withoutTransitions } from './old'
+import { removing, withoutDucking, withoutNamed, withoutPart, withoutTransitions } from './old'
 import {
   boxLine,
   clipLine,
@@ -41,7 +41,7 @@ import {
   voiceLine,
 } from './sounds'
 import type { PlanLowering, PlanRequests } from './types'
-import { unboxed } from './unboxed'
+import { unboxed, withoutBox } from './unboxed'
 import { Unfit } from './unfit'
 import { captionLine, endingLine, fileLine, graphicLine, thumbnailLine } from './wishes'
 
@@ -70,9 +70,14 @@ const ENDING_S = 1.5
 /** Nothing in the film depends on them. */
 const TRIFLES = new Set<PlanKind>(['Thumbnail', 'Ausgabe'])
 /** A plan without any lays no new ones. */
-const STAYING = { Insert: 'insert', Sticker: 'sticker', Sprecher: 'voice' } as const satisfies Partial<
-  Record<PlanKind, RunPart>
->
+const STAYING = {
+  Insert: 'insert',
+  Sticker: 'sticker',
+  Sprecher: 'voice',
+  Sound: 'sound',
+} as const satisfies Partial<Record<PlanKind, RunPart>>
+/** "Insert [Mond]: aus" takes that one away. */
+const NAMED: Partial<Record<PlanKind, RunPart>> = { ...STAYING, Grafik: 'insert' }
 /** A plan without any takes those of earlier ones away. */
 const GOING = { Musik: 'music', Untertitel: 'caption', Ende: 'ending' } as const satisfies Partial<
   Record<PlanKind, RunPart>
@@ -232,15 +237,20 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
     }
   }
 
-  const without = (kind: PlanKind) => said.some((line) => line.kind === kind && nothing.get(line) === 'none')
+  const without = (kind: PlanKind) =>
+    said.some((line) => line.kind === kind && nothing.get(line) === 'none' && !(NAMED[kind] && line.names[0]))
   for (const [kind, part] of Object.entries(GOING)) {
     if (!without(kind as PlanKind)) continue
     draft.take({ actions: withoutPart(draft, part) }, '')
     if (draft.partsOf(part).length > 0) draft.filmNotes.push(`${kind}: Eigenes und Gesperrtes bleibt`)
   }
   if (without('Auto-Ducking')) draft.take({ actions: withoutDucking(draft) }, '')
-  for (const { kind, names } of said.filter((line) => nothing.get(line) === 'none'))
+  for (const { kind, names, raw } of said.filter((line) => nothing.get(line) === 'none')) {
+    const part = NAMED[kind]
     if (kind === 'Übergang') draft.take({ actions: withoutTransitions(draft, names) }, '')
+    if (kind === 'Auf Box begrenzen') draft.take({ actions: withoutBox(draft, names[0]) }, '')
+    if (part && names[0]) draft.take(withoutNamed(draft, part, names[0]), raw)
+  }
   if (known.some(({ kind }) => kind === 'Musik')) attempt(() => usualMusicVolume(draft), 'Musik')
   const hasClips = known.some(({ kind }) => kind === 'Clip')
   const isOpenCut = hasClips && !isClearing && mayBeNewCut(lines, draft)

@@ -2,7 +2,13 @@ import { type PlanKind, planKind } from './kinds'
 import type { PlanLine } from './read'
 
 /** Whatever follows, these say no. */
-const NO = /^(?:nein|none|nichts|nothing|false|null)(?![\p{L}\d])/iu
+const NO =
+  /^(?:nein|none|nichts|nothing|false|null|disabled?|deaktivier\p{L}*|(?:aus|ab)(?:ge)?schalte\p{L}*)(?![\p{L}\d])/iu
+const YES =
+  /^"?(?:an|ein|on|ja|yes|true|activ\p{L}*|aktiv\p{L}*|enabled?|ein(?:ge)?schalte\p{L}*)"?(?:\s*\(.*)?$/iu
+
+/** Whether a line only says that there is to be such a thing. */
+export const isYes = (rest: string) => YES.test(rest)
 /** These do where nothing follows but a reason: "ohne Gesang" is a wish. */
 const WITHOUT =
   /^(?:(?:no|kein(?:e[nrs]?|s)?|ohne|without|aus|off|weg|stumm|mute|remove|delete|entfernen|löschen)(?![\p{L}\d])|[—-](?=\s*$))\s*(?<what>.*)$/iu
@@ -17,7 +23,10 @@ const MUSICAL =
   /jazz|pop|rock|funk|soul|blues|folk|hip.?hop|lo-?fi|house|techno|electr|elektr|ambient|classic|klassi|orchest|cinematic|acoustic|akusti|piano|klavier|guitar|gitarr|violin|geige|cello|drum|schlagzeug|beat|synth|melod|chill|calm|ruhig|sanft|soft|warm|happy|fröhlich|heiter|sad|traurig|melanch|epi[cs]|drama|spann|suspense|dark|düster|upbeat|energ|treibend|inspir|motiv|corporate|romanti|world|latin|samba|walzer|waltz|march|marsch|christmas|weihnacht|swing|reggae|disco(?!n)|metal|punk(?!t)|indie|country|gospel|tango|bossa|salsa|trap|dubstep|edm|(?<!en)trance|schlager|chanson|ballad|choir|streicher|strings|(?<!sc)harfe|harp|flöte|flute|trompet|trumpet|saxo|akkordeon|accordion|ukulele|lusti|witzi|funny|playful|verspielt|heroi|triumph|festlich|powerful|kraftvoll|schwung|groov|relax|peaceful|friedlich|myster|geheimnis|nostalg|dream|träum|emotion|modern/iu
 /** "Spur [Music]: aus" mutes it, and a film without clips is no wish. */
 const ALWAYS_MEANT = new Set<PlanKind>(['Clip', 'Spur'])
-const CUT = /^(?:\p{L}+ )?(?:cut|schnitt)$/iu
+const CUT = /^(?:(?:\p{L}+ )?(?:cut|schnitt)|hart|hard)\s*(?:$|[,;(])/iu
+/** Music without a voice. */
+export const UNSUNG = String.raw`(?:(?:ohne|no|without|kein(?:e[nrs]?)?)\s+(?:gesang|stimmen?|vocals?|voices?|singing|lyrics)|nicht gesungen)`
+const UNSUNG_OR_SHARE = new RegExp(String.raw`${UNSUNG}|\d[\d.,]*\s?(?:%|prozent|percent)`, 'giu')
 
 /**
  * Whether a line wishes for nothing: "none" takes away what a run has laid, "same" leaves it. Nobody knows what
@@ -36,10 +45,7 @@ export function nothingIn(line: PlanLine & { kind: PlanKind }): 'none' | 'same' 
   const isKind = words.some((word) => missing?.toLowerCase().startsWith(word))
   if (missing !== undefined && (isKind || REASON.test(missing))) return 'none'
   if (kind === 'Musik' && !rest.includes('"')) {
-    const wish = rest.replace(
-      /(?:ohne|no|without|kein(?:e[nrs]?)?) (?:gesang|vocals|stimmen?|singing)|\d[\d.,]*\s?(?:%|prozent|percent)/giu,
-      '',
-    )
+    const wish = rest.replace(UNSUNG_OR_SHARE, '')
     return OF_OLD.test(wish) || !(/[\d—]/.test(wish) || MUSICAL.test(wish)) ? 'unsure' : null
   }
   return missing !== undefined && (kind === 'Untertitel' || kind === 'Ende') ? 'unsure' : null

@@ -7,7 +7,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import type { Draft, Placed } from './draft'
+import type { Draft, Effect, Placed } from './draft'
 import { isOver } from './lay'
 import { allNamed } from './names'
 import { Unfit } from './unfit'
@@ -41,6 +41,16 @@ const isLocked = ({ clip, track }: Placed) => Boolean(track.locked || clip.locke
 /** What an earlier run laid of one sort goes, where nobody holds it. */
 export const withoutPart = (draft: Draft, part: RunPart): EditorAction[] =>
   removing(draft.partsOf(part).filter((one) => one.clip.runId !== undefined && !isLocked(one)))
+
+/** The one of them that a plan names goes. */
+export function withoutNamed(draft: Draft, part: RunPart, name: string): Effect {
+  const called = allNamed(draft.partsOf(part), ({ clip }) => clip.planName ?? clip.title, name)
+  const open = called.filter((one) => one.clip.runId !== undefined && !isLocked(one))
+  return {
+    actions: removing(open),
+    ...(open.length < called.length && { note: 'Eigenes und Gesperrtes bleibt' }),
+  }
+}
 
 /** Hard cuts in front of the clips that are named, or in the whole film of the runs. */
 export function withoutTransitions(draft: Draft, names: readonly string[]): EditorAction[] {

@@ -77,7 +77,7 @@ const UNREAD =
 
 /** What clips of a plan can't have. */
 const TEMPO =
-  /(?<![\p{L}\d.,])(?!(?:1|100)\s?[x×%])\d+(?:[.,]\d+)?\s?(?:x|×|-?fach|%)(?![\p{L}\d])|zeitlupe|slow[- ]?mo\p{L}*|zeitraffer|time[- ]?lapse|rückwärts|reversed?|(?:half|double) speed|so (?:schnell|langsam)|(?<!\p{L})(?:stumm|muted?|ohne ton|without sound|no sound)(?!\p{L})/iu
+  /(?<![\p{L}\d.,])(?!(?:1|100)\s?[x×%])\d+(?:[.,]\d+)?\s?(?:x|×|-?fach|%)(?![\p{L}\d])|[+-]?\d+(?:[.,]\d+)?\s?db(?!\p{L})|zeitlupe|slow[- ]?mo\p{L}*|zeitraffer|time[- ]?lapse|rückwärts|reversed?|(?:half|double) speed|so (?:schnell|langsam)|(?<!\p{L})(?:stumm|muted?|ohne ton|without sound|no sound)(?!\p{L})/iu
 
 /** Words behind the file that say how it plays; behind a dash or in quotes they say what it shows. */
 const tempoIn = (text: string) => TEMPO.exec(text.split(/\s—\s|[:("]/)[0]!)?.[0]

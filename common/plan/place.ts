@@ -51,8 +51,13 @@ const withPlainPieces = (text: string) =>
 const RANGES = new RegExp(String.raw`${TIME}\s*[-—]\s*${TIME}`, 'giu')
 /** A field whose value nobody can read. */
 const UNREAD = /(?:^|\s)(?:at|from|for|bei|von|ab|für|fuer)\s+(?<value>.*)$/iu
-/** "after [B]" */
-const BESIDE = /(?:^|\s)(?<value>after|nach|before|vor|until|bis)\s*$/iu
+/** "after [B]", "am Ende von [B]" */
+const BESIDE = /(?:^|\s)(?<value>after|nach|before|vor|until|bis|(?:ende?|schluss)(?:\s+(?:of|von))?)\s*$/iu
+/** "at 4, 8, 12", "at [A] and [B]": another moment, which a line doesn't have. */
+const ANOTHER = new RegExp(
+  String.raw`^\s*(?<value>(?:[,;&+]|and|und)\s*(?:(?:at|bei|ab|from|von)\s+)?(?:${TIME}|\[[^\]]+\]))\s*(?:$|[,;&(—]|(?:and|und|for|für)(?!\p{L}))`,
+  'iu',
+)
 /** "from 2 or 6 s", "from 2 for s" */
 const LOST_LENGTH =
   /^(?:\p{L}{0,3}\W+)?\d(?!.*\.\p{L})|\d\s?s(?:ec|ek)?(?!\p{L})|(?<!\p{L})(?:for|für|fuer|to|bis)(?!\p{L})/iu
@@ -180,8 +185,9 @@ export function placeIn(rest: string, { fps, isFile, isTrack = () => false }: Op
   }
   const [before = '', ...after] = head.left.split(TAKEN)
   let track = named ? (named[1] ?? named[2])! : bare(before)
-  const unread = isTrack(track) ? undefined : (UNREAD.exec(before) ?? BESIDE.exec(before))
-  if (unread && !named) track = bare(before.slice(0, unread.index))
+  const unplaced = isTrack(track) ? null : (BESIDE.exec(before) ?? UNREAD.exec(before))
+  if (unplaced && !named) track = bare(before.slice(0, unplaced.index))
+  const unread = unplaced ?? (isFile ? null : after.map((one) => ANOTHER.exec(one)).find(Boolean))
   const more = after.map(bare).filter(Boolean).join(' ')
   // Two pieces, and nobody knows which.
   isTwofold ||= isFile === true && head.isBare && RANGE.test(more)

@@ -24,7 +24,7 @@ const CLEAR =
   /(?<!(?:not|n't|never|nicht)\s+)(?:clear (?:the )?tracks?|clear(?: \p{L}{1,6})?(?=\s*[["(])|spur(?:en)? leeren)\s*:?\s*((?:(?:,|and|und)?\s*(?:\[[^\]]+\]|"[^"]+"|\([^)]+\)))+|[\p{L}\d ]+$)/giu
 /** In brackets, or in quotes or round brackets where a colon follows. */
 const NAME =
-  /^[\s,→&+]*(?:(?:\d+|unter|und|and|to|zu|zwischen|between)\s+(?=\[))?(?:\[((?:[^[\]]|\[[^\]]*\])*)\]|(?:"([^"]*)"|\(([^)]*)\))(?=\s*[:="[(]))/iu
+  /^[\s,→&+]*(?:(?:\d+|unter|und|and|to|zu|zwischen|between)\s+(?=\[))?(?:\[((?:[^[\]]|\[[^\]]*\])*)\]|(?:"([^"]*)"|\(([^)]*)\))(?=\s*(?:[:="[(]|,\s*["(][^:]+:)))/iu
 const UNKNOWN_CLIP =
   /^[\p{L}\d -]{0,30}\[[^\]]+\]\s*:?.*(?:\s|^)(?:from|von|ab)\s+\d.*(?:for|für|to|bis|-)\s*\d/iu
 
@@ -45,7 +45,12 @@ function clearedIn(text: string): string[] {
   })
 }
 
-function kindIn(text: string): Pick<PlanLine, 'kind' | 'names' | 'rest'> | null {
+type Wish = Pick<PlanLine, 'names' | 'rest'> & { kind: PlanKind }
+
+/** "Musik aus" needs no colon. */
+const SWITCHED = new Set<PlanKind>(['Musik', 'Untertitel', 'Auto-Ducking'])
+
+function kindIn(text: string): Wish | null {
   const small = text.toLowerCase()
   const known = WORDS.find(
     ({ word }) => small.startsWith(word) && !/^[\p{L}\d-]/u.test(text.slice(word.length)),
@@ -69,6 +74,7 @@ function kindIn(text: string): Pick<PlanLine, 'kind' | 'names' | 'rest'> | null 
   }
   rest = rest.trim()
   if (names.length > 0 || (rest === '' && kind === 'Untertitel')) return { kind, names, rest }
+  if (SWITCHED.has(kind) && /^(?:an|aus|on|off)$/i.test(rest)) return { kind, names, rest }
   const { opens } = planKind(kind)
   // "Clip A: Main Track …" is a line, "Musik und Ton: alles ruhig" is none.
   const [, name, after = ''] = /^([^:]{1,40}):\s+(.*)$/.exec(rest) ?? []
@@ -110,14 +116,51 @@ function withoutKind(text: string): string {
   return known ? `${known.kind}: none` : text
 }
 
-const CONDITION = /(?<!\p{L})(?:if|unless|wenn|falls)(?!\p{L})/iu
+const CONDITION = /(?<!\p{L})(?:if|unless|wenn|falls)(?!\p{L})|:\s*(?:nein|no|nicht|false)(?!\p{L})/iu
+
+/** "Sound [whoosh], [pop]: at 4" are two lines; "[A] → [B]" and "zwischen [A] und [B]" name one transition. */
+const ofEach = (kind: PlanKind, names: string) =>
+  EACH.has(kind) &&
+  (/[\])"]\s*(?:[,;&+]|und|and)\s*[["(]/iu.test(names)
+    ? !/zwischen|between/iu.test(names)
+    : kind !== 'Übergang' && /\]\s*\[/u.test(names))
+const EACH = new Set<PlanKind>([
+  'Insert',
+  'Sticker',
+  'Sound',
+  'Clip-Typ',
+  'Spur',
+  'Auf Box begrenzen',
+  'Übergang',
+])
+
+const KIND = `(?:${WORDS.map(({ word }) => word).join('|')})`
+const SWITCH = String.raw`(?:kein\p{L}*|none|no|nein|aus|off|an|on|ja|yes|ohne)(?!\p{L})`
+/** "…; Spur [SFX]: -3 dB", "…, [SFX]: -3 dB", "…, Untertitel: keine" */
+const NEXT = new RegExp(
+  String.raw`\s*[,;]\s*(?:(?:und|and)\s+)?(?<next>(?:${KIND}\s*\[[^\]]+\]\s*:|(?<named>\[[^\]]+\]\s*(?::|[+-]?\d))|${KIND}(?:\s*:)?\s+(?:${SWITCH}|\{)|(?<=^${SWITCH}[\s,;]*)${KIND}\s*:).*)$`,
+  'iu',
+)
+
+/** What else stands in a line that has two wishes. */
+function nextIn({ kind, rest }: Wish) {
+  const { 0: all = '', groups } = NEXT.exec(rest) ?? {}
+  const { next = '', named } = groups ?? {}
+  // Behind a clip's file, "[Ada]: …" says who speaks.
+  if (!next || (named && kind === 'Clip')) return null
+  return { all, line: named ? `${kind} ${next}` : next }
+}
 
 function readLine(raw: string): PlanLine[] {
   const text = withoutKind(withoutScene(cleanedLine(raw)))
   const line = kindIn(text)
   // Music may sound crystal clear, and empties no track.
-  if (line && line.kind !== 'clear track' && !/\bclear (?:the )?tracks?\b/i.test(text))
-    return [{ raw, ...line }]
+  if (line && line.kind !== 'clear track' && !/\bclear (?:the )?tracks?\b/i.test(text)) {
+    const next = nextIn(line)
+    if (next) return [...readLine(text.slice(0, -next.all.length)), ...readLine(next.line)]
+    const isEach = ofEach(line.kind, text.slice(0, text.length - line.rest.length))
+    return isEach ? line.names.map((name) => ({ raw, ...line, names: [name] })) : [{ raw, ...line }]
+  }
   // "Clear the track if needed" leaves open whether it is.
   const cleared = CONDITION.test(text) ? [] : clearedIn(text)
   if (cleared.length > 0)

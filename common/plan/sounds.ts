@@ -14,13 +14,14 @@ import { getSfxById } from '@/common/sfx'
 import type { Draft, Effect } from './draft'
 import { adding, isOver, planClip } from './lay'
 import { allNamed } from './names'
+import { isYes, UNSUNG } from './nothing'
 import { makingRoom, removing } from './old'
 import { usualTrack } from './parts'
 import { beginningIn, momentOf, placeOf } from './pictures'
 import type { Place } from './place'
 import type { PlanLine } from './read'
 import { Unfit, unreadable } from './unfit'
-import { decibelsIn, numberIn, percentIn } from './values'
+import { decibelsIn, numberIn, shareIn, TIME } from './values'
 
 const VOICE_TRACK = 'Voice'
 export const DUCKING = { duckAmount: -10.5, attack: 0.1, release: 0.3, holdTime: 0.3 }
@@ -71,16 +72,24 @@ export function voiceLine({ names: [name = ''], rest }: PlanLine, draft: Draft):
   const medium = own ?? draft.medium(name || place.text, isSound)
   const isSure = place.at !== undefined && !place.unread
   const track = soundTrack(draft, place.track, VOICE_TRACK, isSure)
-  const { atClip, length } = place
-  const from = atClip ? 0 : beginningIn(medium, place)
-  return layVoice(draft, medium, track, atClip ? 0 : (momentOf(draft, place) ?? 0), { from, length })
+  const { length, unread } = place
+  const isLost = unread && !/start|anfang|beginn/iu.test(unread)
+  return {
+    ...layVoice(draft, medium, track, momentOf(draft, place) ?? 0, {
+      from: beginningIn(medium, place),
+      length,
+    }),
+    ...(isLost && { note: `„${unread}“ ist nicht lesbar: die Stimme beginnt mit dem Film` }),
+  }
 }
 
 /** Lays a narration that the plan says nothing about. */
 export const unsaidVoice = (draft: Draft, medium: MediaItem) => layVoice(draft, medium, VOICE_TRACK, 0)
 
-const WITHOUT_WORDS =
-  /(?:(?:nur|rein|ganz|komplett|bitte|only|purely|100\s?%)\s+)*(?:instrumental\p{L}*(?:\s+(?:only|version))?|ohne gesang|(?:no|without) vocals)(?!\p{L})/giu
+const WITHOUT_WORDS = new RegExp(
+  String.raw`(?:(?:nur|rein|ganz|komplett|bitte|only|purely|100\s?%)\s+)*(?:instrumental\p{L}*(?:\s+(?:only|version))?|${UNSUNG})(?!\p{L})`,
+  'giu',
+)
 const BPM =
   /(?:(?:bpm|tempo)\s*(\d+))|(?:(?:ca\.?|~)\s*)?(\d+)(?:[.,]\d+)?(?:\s*-\s*(\d+))?\s*(?:bpm|schläge)/iu
 
@@ -124,15 +133,26 @@ function musicIn(text: string) {
 const TO_THE_END =
   /(?<!\p{L})(?:(?:(?:bis|until|to)\s+(?:zum\s+|the\s+)?(?:ende|end|schluss)(?: des films| of the film)?|throughout|durchgehend|durchgängig)(?!\p{L})|(?:suche|search)\s*:)/giu
 
+/** `"jazz", at 12 for 5 s`: when it plays may also stand behind the words. */
+const LATE = new RegExp(
+  String.raw`(?<=")[\s,;—]*((?:(?:at|from|bei|von|ab)\s+${TIME}|\d+:\d\d(?=\s*(?:-|to|bis)))(?:\s*(?:-|to|bis|for|für)\s*${TIME})?)(?=\s*(?:$|[,;(]))`,
+  'iu',
+)
+
 /** Search words begin what is said of the music, also without a dash before them. */
 function withDash(rest: string): string {
-  const [opened, before = ''] = /^([^"]*?)[\s:—-]*(?="[^"]+"\s*(?:[,;/"]|und\b|and\b|$))/.exec(rest) ?? []
-  return opened === undefined || before.includes('—') ? rest : `${before} — ${rest.slice(opened.length)}`
+  const [opened, before = ''] =
+    /^([^"]*?)[\s:—-]*(?="[^"]+"\s*(?:[,;/"—]|und\b|and\b|(?:at|ab|bei|from|von)\b(?!.*—)|$))/.exec(rest) ??
+    []
+  if (opened === undefined || before.includes('—')) return rest
+  const words = rest.slice(opened.length)
+  const [late = '', when = ''] = (before === '' && LATE.exec(words)) || []
+  return `${before}${when} — ${words.replace(late, '')}`
 }
 
 /** When it plays, in words: "at the end", "die ersten 5 Sekunden". Fades have lengths of their own. */
 const SOMETIME =
-  /(?<!\p{L})(?:\d+\s+s|\d+\s?(?:sek|sec|min)\p{L}*|ende?|schluss|halfway|half|hälfte|middle|mitte|(?:from|after|ab|nach|bis|until|bei)(?: \p{L}+)? (?:intro|refrain|chorus|clip|szene|scene)|sekunden?|seconds?|clip|letzte\p{L}*|last)(?!\p{L})/iu
+  /\d:\d\d|(?<!\p{L})(?:\d+\s+s|\d+\s?(?:sek|sec|min)\p{L}*|ende?|schluss|halfway|half|hälfte|middle|mitte|(?:from|after|ab|nach|bis|until|bei)(?: \p{L}+)? (?:intro|refrain|chorus|clip|szene|scene)|sekunden?|seconds?|clip|letzte\p{L}*|last)(?!\p{L})/iu
 const FADE = /fade|blend|kling/i
 
 export function musicLine({ names: [clipName = ''], rest }: PlanLine, draft: Draft): Effect {
@@ -142,7 +162,9 @@ export function musicLine({ names: [clipName = ''], rest }: PlanLine, draft: Dra
   const isName = isTrack || ((hasPlace || rest.includes(' — ')) && !place.track.includes(','))
   const wish = musicIn(isName ? place.text : [place.track, place.text].filter(Boolean).join(', '))
   const said = [isTrack ? '' : place.track, place.unread ?? '', ...wish.moods]
-  if (said.some((words) => SOMETIME.test(words) && !FADE.test(words))) throw unreadable()
+  const isOpen = (words: string) => SOMETIME.test(words) && !FADE.test(words)
+  // "20 % leiser" than what?
+  if (said.some(isOpen) || wish.moods.some((words) => words.includes('%'))) throw unreadable()
   // Clips of an earlier cut that stay in front of the new ones had music, too.
   const stays = draft.state.tracks.find(isMainTrack)?.clips.some(({ planName }) => planName !== undefined)
   const isFromStart = !place.atClip && !(place.at ?? place.from) && stays
@@ -193,9 +215,10 @@ function clipNamed(draft: Draft, name: string) {
 
 export function soundLine({ names: [named], rest }: PlanLine, draft: Draft): Effect {
   const level = decibelsIn(rest)
-  const percent = percentIn(rest)
-  const gainDb = level?.value ?? (percent ? Math.round(20 * Math.log10(Math.abs(percent) / 100)) : undefined)
+  const { factor } = shareIn(rest) ?? {}
+  const gainDb = level?.value ?? (factor ? Math.round(20 * Math.log10(factor)) : undefined)
   const place = placeOf(draft, level?.rest ?? rest)
+  if (place.atClip && place.unread) throw unreadable()
   const wanted = named ?? place.track
   const sfx = getSfxById(wanted.replace(/\.\w+$/, ''))?.id ?? wanted
   const clip = place.atClip
@@ -221,7 +244,7 @@ export function soundLine({ names: [named], rest }: PlanLine, draft: Draft): Eff
 
 const TYPES: readonly [words: RegExp, type: EssentialSoundType][] = [
   [/^musi[ck]/i, 'music'],
-  [/^(?:dialog|sprache|speech|stimme|voice)/i, 'dialogue'],
+  [/^(?:dialog|sprache|speech|stimme|voice|interview|o-ton|gespr|spoken)/i, 'dialogue'],
   [/^(?:sfx|sound|geräusch|effekt)/i, 'sfx'],
   [/^(?:atmo|ambi)/i, 'ambience'],
 ]
@@ -253,27 +276,17 @@ function heardElsewhere({ state }: Draft, track: TimelineTrack): Pick<Effect, 'n
   return names ? { note: `der Ton dieser Clips liegt auf ${names} und bleibt, wie er ist` } : {}
 }
 
-const HEARD = /^"?(?:hörbar|hoerbar|an|unmute|nicht stumm|laut)\b/iu
+const HEARD = /^"?(?:hörbar|hoerbar|unmute|nicht stumm|laut\b)/iu
 const MUTED = /^"?(?:stumm|mute|aus\b|off\b)/i
 
-export function trackLine({ names, rest }: PlanLine, draft: Draft): Effect {
-  if (!names[0]) throw unreadable()
-  const effects = names.map((name) => setTrack(name, rest, draft))
-  const notes = new Set(effects.flatMap(({ note }) => note ?? []))
-  return {
-    actions: effects.flatMap(({ actions = [] }) => actions),
-    requests: { trackRequests: effects.flatMap(({ requests }) => requests?.trackRequests ?? []) },
-    ...(notes.size > 0 && { note: [...notes].join('; ') }),
-  }
-}
-
-function setTrack(name: string, rest: string, draft: Draft): Effect {
+export function trackLine({ names: [name], rest }: PlanLine, draft: Draft): Effect {
+  if (!name) throw unreadable()
   const track = draft.track(name)
   const called = usualTrack(name) ?? name
   const level = decibelsIn(rest)
-  const percent = percentIn(rest)
-  if (!level && percent === null) {
-    const muted = MUTED.test(rest) ? true : HEARD.test(rest) ? false : undefined
+  const share = shareIn(rest)
+  if (!level && !share) {
+    const muted = MUTED.test(rest) ? true : HEARD.test(rest) || isYes(rest) ? false : undefined
     if (muted === undefined) throw unreadable()
     return track
       ? {
@@ -283,8 +296,7 @@ function setTrack(name: string, rest: string, draft: Draft): Effect {
       : { requests: { trackRequests: [{ track: called, muted }] } }
   }
   const now = (track && draft.state.trackControls[track.id]?.volume) ?? 100
-  const isChange = /[+-]\s?\d/.test(rest)
-  const wished = level ? now * 10 ** (level.value / 20) : isChange ? now * (1 + percent! / 100) : percent!
+  const wished = level ? now * 10 ** (level.value / 20) : share!.factor * (share!.isChange ? now : 100)
   const volume = Math.min(200, Math.max(0, Math.round(wished)))
   return track
     ? {
@@ -297,7 +309,7 @@ function setTrack(name: string, rest: string, draft: Draft): Effect {
 export function duckingLine({ names, rest }: PlanLine, draft: Draft): Effect {
   const level = decibelsIn(rest)
   const [, plain] = /^[-−]?([\d.,]+)$/.exec(rest) ?? []
-  if (rest && !level && !plain) throw unreadable()
+  if (rest && !level && !plain && !isYes(rest)) throw unreadable()
   const said = names.flatMap((name) => name.split(/\s*(?:\/|→)\s*/))
   const [first = '', second = 'Music'] = said
   const film = draft.track(first)

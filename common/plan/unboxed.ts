@@ -1,7 +1,9 @@
+import type { EditorAction } from '@/common/editing'
 import { clipsById, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
 import { arePartners, type Box, boxProps, intoBox } from './box'
 import type { Draft, Effect } from './draft'
 import { isOver } from './lay'
+import { allNamed } from './names'
 
 const WHOLE: Box = { x: 0, y: 0, w: 100, h: 100 }
 
@@ -9,6 +11,12 @@ const boxOf = ({ props }: TimelineClip) => props?.clipRect as Box | undefined
 
 export const wholeFrame = (state: EditorState, medium: MediaItem | undefined) =>
   boxProps(state, medium, WHOLE)
+
+/** A clip that a plan takes out of its box fills the frame. */
+export const withoutBox = (draft: Draft, name: string | undefined): EditorAction[] =>
+  allNamed(draft.placed, ({ clip }) => clip.planName ?? clip.title, name)
+    .filter(({ clip, track }) => boxOf(clip) && !clip.locked && !track.locked)
+    .flatMap(({ clip }) => intoBox(draft.state, clip, draft.mediumOf(clip), WHOLE))
 
 /** Whether another picture fills the rest of the frame meanwhile. */
 export function sharesFrame({ tracks }: Pick<EditorState, 'tracks'>, clip: TimelineClip): boolean {

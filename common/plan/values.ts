@@ -55,9 +55,21 @@ export function decibelsIn(text: string): Level | null {
   return { value: (isDown ? -1 : 1) * numberIn(found[2]!), rest }
 }
 
-export function percentIn(text: string): number | null {
-  const found = new RegExp(String.raw`([+-]?)\s?(${NUMBER})\s?(?:%|prozent|percent)`, 'iu').exec(text)
-  return found ? (found[1] === '-' ? -1 : 1) * numberIn(found[2]!) : null
+const LOUDER =
+  /(?<!\p{L})(?:lauter|louder|more|mehr|up|rais\p{L}*|increas\p{L}*|anheb\p{L}*|erhöh\p{L}*|plus)(?!\p{L})/iu
+
+/** What a volume becomes: "50 %" of the usual one, "-20 %" and "20 % leiser" of today's. */
+export function shareIn(text: string): { factor: number; isChange: boolean } | null {
+  const found = new RegExp(
+    String.raw`((?:auf|to|bei|at)\s+)?([+-]?)\s?(${NUMBER})\s?(?:%|prozent|percent)`,
+    'iu',
+  ).exec(text)
+  if (!found) return null
+  const [, to, sign, number = ''] = found
+  const share = numberIn(number) / 100
+  const isDown = sign === '-' || QUIETER.test(text)
+  const isChange = !to && (sign !== '' || isDown || LOUDER.test(text))
+  return { factor: isChange ? Math.max(0, 1 + (isDown ? -share : share)) : share, isChange }
 }
 
 const asRecord = (text: string): Record<string, unknown> | null => {

@@ -1,6 +1,7 @@
 import { snakeCase } from '@/common/basics'
 import { holdsSounds, isMainTrack } from '@/common/project'
 import type { Draft, Effect } from './draft'
+import { isYes } from './nothing'
 import { makingRoom } from './old'
 import { usualTrack } from './parts'
 import { momentOf, placeOf } from './pictures'
@@ -33,13 +34,13 @@ export function captionLine(line: PlanLine, draft: Draft): Effect {
   return {
     actions: makingRoom(draft, 'caption', { track: track?.hidden ? null : track }),
     requests: { captionRequest: inSnakeCase(record ?? {}) },
-    ...(!record && !/^(?:ja|yes|an|on)?$/i.test(line.rest) && { left: line.rest }),
+    ...(!record && line.rest && !isYes(line.rest) && { left: line.rest }),
   }
 }
 
 export function endingLine(line: PlanLine): Effect {
   const [time] = new RegExp(`^${TIME}$`, 'iu').exec(line.rest) ?? []
-  const endingRequest = time ? { holdS: secondsIn(time) } : recordOf(line)
+  const endingRequest = time ? { holdS: secondsIn(time) } : isYes(line.rest) ? {} : recordOf(line)
   if (!endingRequest) throw unreadable()
   return { requests: { endingRequest } }
 }
@@ -50,14 +51,17 @@ const LONGEST_NAME = 40
 export function graphicLine({ raw, names: [name = ''], rest }: PlanLine, draft: Draft): Effect {
   const place = placeOf(draft, rest)
   const atS = momentOf(draft, place)
-  const { length, text } = place
-  if (atS === undefined || !length || (!text && !name)) throw unreadable()
+  const { length, track } = place
+  // "4,90 € at 4 for 3 s"
+  const isTrack = place.text !== '' || draft.track(track) !== null || usualTrack(track) !== null
+  const text = isTrack ? place.text : track
+  if (atS === undefined || !length || place.unread || (!text && !name)) throw unreadable()
   const [, before = text, style = ''] =
     /^(.*?)[\s,;.(—]*\b(?:style|stil)\s*:\s*(.*?)(?:\s*\([^)]*\)|\))?$/i.exec(text) ?? []
   const description = before.trim()
   const graphic = {
     name: name || description.slice(0, LONGEST_NAME).trim(),
-    track: pictureTrack(draft, place.track),
+    track: pictureTrack(draft, isTrack ? track : ''),
     atS,
     seconds: length,
     description,
@@ -69,7 +73,7 @@ export function graphicLine({ raw, names: [name = ''], rest }: PlanLine, draft: 
 
 const fileIn = ({ names: [name = ''], rest }: PlanLine): string => {
   const file = fileNameIn(rest || name)
-  if (!file) throw unreadable()
+  if (!file || /^(?:at |bei )?\d[\d.,:]*\s?s?$/i.test(file)) throw unreadable()
   return file
 }
 export const thumbnailLine = (line: PlanLine): Effect => ({

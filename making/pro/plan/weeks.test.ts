@@ -239,6 +239,24 @@ test('a plan without stickers tells that those of before stay', async () => {
   expect((await carriedOut(first.state, { plan: 'Sticker: keine', runId: 'r3' })).told).toEqual([])
 })
 
+test.each([
+  ['Insert [Mond]: Inserts at 2 for 3 s', 'Insert [Mond]: entfernen'],
+  ['Sticker [Ada]: Stickers at 2 for 3 s', 'Sticker [Ada]: aus'],
+  ['Sound [pop]: at 3', 'Sound [pop]: keiner'],
+])('"%s" is taken back by "%s"', async (plan, back) => {
+  const { state } = await carriedOut(first.state, { plan, runId: 'r2' })
+  expect(shown(state)).not.toEqual(shown(first.state))
+  const after = await carriedOut(state, { plan: back, runId: 'r3' })
+  expect([shown(after.state), after.told]).toEqual([shown(first.state), []])
+})
+
+test('a clip that a plan takes out of its box fills the frame', async () => {
+  const boxed = await carriedOut(first.state, { plan: 'Box [Mitte]: 0%,50%,50%,50%', runId: 'r2' })
+  const { state } = await carriedOut(boxed.state, { plan: 'Box [Mitte]: keine', runId: 'r3' })
+  const boxes = [boxed.state, state].map((one) => mainOf(one).clips[1]!.props?.clipRect)
+  expect(boxes).toMatchObject([{ w: 50 }, { w: 100, h: 100 }])
+})
+
 test('sounds that lie beside their pictures get the type, and a track without them says where they are', async () => {
   const { id: clipId } = mainOf(first.state).clips[1]!
   const apart = byHand(first.state, actionWith('EXTRACT_AUDIO_FROM_CLIP', { clipId }))
