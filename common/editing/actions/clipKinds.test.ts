@@ -23,3 +23,13 @@ test.each(clipTypesWhere(() => true))('a clip of the kind %s that nobody placed 
   const isSeen = hasPlace({ type }) || type === 'effect'
   expect(isSeen ? seen : made?.type).toEqual(isSeen ? ['A'] : 'audio')
 })
+
+test.each(clipTypesWhere(() => true))(
+  'a clip of the kind %s that was cut in two can be put together',
+  (type) => {
+    const state = project([track('v2', [kind(type)], { type: 'video' })])
+    const cut = run(state, { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 2 } })
+    const merged = run(cut, { type: 'MERGE_CLIPS', payload: { clipIds: ['A_a', 'A_b'] } })
+    expect(merged.tracks[0]!.clips).toMatchObject([{ type, duration: 5, outPoint: 5 }])
+  },
+)

@@ -34,7 +34,6 @@ const goesOn = (left: TimelineClip, right: TimelineClip) =>
 export function isThroughEdit(left: TimelineClip, right: TimelineClip): boolean {
   return (
     left.type === right.type &&
-    (left.mediaId ?? left.url) != null &&
     (left.mediaId ?? left.url) === (right.mediaId ?? right.url) &&
     Math.abs(clipEnd(left) - right.start) <= SEAM_S &&
     goesOn(left, right) &&
