@@ -61,6 +61,8 @@ test('a grade of an older project takes the place of another one, too', () => {
   )
   expect(clipOf(copied, 'to').props).toEqual({ saturation: 0, vignette: 40, scale: 80 })
   expect(hasGrade(clipOf(copied, 'to'))).toBe(true)
+  // As earlier versions made each clip.
+  expect(hasGrade({ props: { saturation: 100, hue: 0, lutPreset: 'none' } })).toBe(false)
 })
 
 test.each([

@@ -12,9 +12,9 @@ export interface Grade {
   effects: readonly EffectInstance[]
 }
 
-const OLDER = new Set([...OLDER_COLOURS, 'vignette'])
+const OLDER: ClipProps = { ...OLDER_COLOURS, vignette: 0 }
 const propsWhere = (props: ClipProps = {}, isOlder: boolean): ClipProps =>
-  Object.fromEntries(Object.entries(props).filter(([name]) => OLDER.has(name) === isOlder))
+  Object.fromEntries(Object.entries(props).filter(([name]) => name in OLDER === isOlder))
 
 /** Wheels, hue curves and the second correction: people know them as colours, clips hold them among the effects. */
 const TOOLS = new Set(['liftGammaGain', 'hueCurves', 'hslSecondary'])
@@ -33,7 +33,11 @@ export const gradeOf = ({ props, effectInstances = [] }: Graded): Grade => ({
 
 export function hasGrade(clip: Graded): boolean {
   const { simpleColor, older } = gradeOf(clip)
-  return Object.keys({ ...simpleColor, ...older }).length > 0 || (clip.effectInstances ?? []).some(isTool)
+  return (
+    Object.keys(simpleColor ?? {}).length > 0 ||
+    Object.entries(older ?? {}).some(([name, value]) => value !== OLDER[name]) ||
+    (clip.effectInstances ?? []).some(isTool)
+  )
 }
 
 export const effectsBesideGrade = ({ effectInstances = [] }: Graded): EffectInstance[] =>
