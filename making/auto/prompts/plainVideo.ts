@@ -64,8 +64,7 @@ function whoAndWhere(seen: Seen, hasStartImage: boolean): string[] {
 function actionSentence({ shot, speaker }: Seen, motionBoost = false): string {
   const action = joinPresent([joinPresent([actionNow(shot), directionOf(shot)]), shot.secondaryMotion], '; ')
   if (!speaker) return (motionBoost ? 'Large, unmistakable movement: ' : '') + action
-  const rest = withoutAvertedGestures(action)
-  const does = rest === speaker.name ? '' : labelled(', and this happens: ', rest)
+  const does = labelled(', and this happens: ', withoutAvertedGestures(action, speaker.name))
   return `While talking, ${speaker.name} stays turned so far to the camera that the mouth is seen${does}`
 }
 

@@ -305,6 +305,7 @@ test('a picture shows who belongs there and nobody else', () => {
   expect(prompt).toContain('SETTING: Halle: a torch-lit hall.')
   expect(withoutCrowds('a bridge, guards at every door, wet stones')).toBe('a bridge, wet stones')
   expect(withoutAvertedGestures('turns away from the group, points at the door')).toBe('points at the door')
+  expect(withoutAvertedGestures('Ben turns away from the wind; his coat flaps', 'Ben')).toBe('his coat flaps')
   expect(withoutAvertedGestures('Ben grips the steering wheel')).toBe('Ben grips the steering wheel')
 })
 

@@ -72,13 +72,14 @@ const AVERTED_GESTURES = new RegExp(
   'gi',
 )
 
-export const withoutAvertedGestures = (text: string): string =>
+/** Of `name` turning away not even the name is left. */
+export const withoutAvertedGestures = (text: string, name = ''): string =>
   text
     .replace(AVERTED_GESTURES, '')
     .replace(/\s+(?:and|while|then)\s*(?=[,;.]|$)/gi, '')
     .split(/\s*[,;]\s*/)
     .map((part) => part.trim())
-    .filter((part) => /[\p{L}\p{N}]/u.test(part))
+    .filter((part) => part !== name && /[\p{L}\p{N}]/u.test(part))
     .join(', ')
 
 /** Everything that is heard, for engines that make their own sound. */
@@ -90,7 +91,10 @@ export function soundtrackSentence(
   const sounds = [
     // Screenplays tell it in the language of the film.
     shot.sfx || (line?.kind === 'beat' && line.sfx),
-    `the sounds of this: ${speaker ? withoutAvertedGestures(actionOf(shot)) : actionOf(shot)}`,
+    labelled(
+      'the sounds of this: ',
+      speaker ? withoutAvertedGestures(actionOf(shot), speaker.name) : actionOf(shot),
+    ),
   ]
   const effects = new Set(sounds.map((sound) => withoutEnd(sound || '')).filter(Boolean))
   const under = speaks ? ' the voice' : ''

@@ -96,21 +96,27 @@ const SPOKEN_OF = [
   'target',
 ]
 
-/** Things that the picture speaks of without listing them. */
+/** Things that the picture speaks of without listing them; "his phone" is the smartphone that it does list. */
 function handledObjects(
   item: Raw,
   entities: readonly Entity[],
+  listed: readonly string[],
   stage: readonly StageEntry[],
   target: string,
 ): string[] {
   const text = SPOKEN_OF.map((name) => cleanText(item[name])).join(' ')
+  const theirs = entities
+    .filter(({ id, kind }) => kind === 'object' && listed.includes(id))
+    .map(({ id, name, descriptor }) => `${id} ${name} ${descriptor}`.toLowerCase())
+  const isMeant = (word: string) =>
+    wholeWords([word]).test(text) && !theirs.some((said) => said.includes(word.toLowerCase()))
   return entities
     .filter(
       ({ id, name, kind }) =>
         kind === 'object' &&
         (id === target ||
           stage.some((entry) => entry.id === id) ||
-          wholeWords([id, id.replaceAll('_', ' '), name]).test(text)),
+          [id, id.replaceAll('_', ' '), name].some(isMeant)),
     )
     .map(({ id }) => id)
 }
@@ -153,7 +159,7 @@ export function parseShot(raw: unknown, context: ShotContext): Shot | null {
     lineId,
     action,
     camera: pickEnum(NOT_A_MOVE, camera, '') ? '' : camera,
-    entityIds: [...new Set([...listed, ...handledObjects(item, entities, stage, target)])],
+    entityIds: [...new Set([...listed, ...handledObjects(item, entities, listed, stage, target)])],
     ...told({
       others: cleanText(item.others, 160),
       lettering: cleanText(item.lettering, 120),

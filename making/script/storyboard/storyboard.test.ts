@@ -62,6 +62,20 @@ test('places and people are found by their names too', () => {
   })
 })
 
+test('of two telephones, a picture has the one that its person holds', () => {
+  const thing = (id: string, descriptor: string) => ({ id, kind: 'object', name: id, descriptor })
+  const entities = [thing('phone', 'a red telephone'), thing('mobile', 'a black smartphone'), hall]
+  const shots = [
+    { action: 'he talks into his phone', entity_ids: ['mobile'] },
+    { action: 'the phone rings', entity_ids: ['hall'] },
+  ]
+  const { storyboard } = read([{ environment_id: 'hall', shots }], { entities })
+  expect(storyboard!.scenes[0]!.shots.map(({ entityIds }) => entityIds)).toEqual([
+    ['mobile'],
+    ['hall', 'phone'],
+  ])
+})
+
 test('pictures stay with their lines, however often a script is read', () => {
   const first = read([threeLines]).storyboard!
   const lines = ['sc1_l1', 'sc1_l1', 'sc1_l2', 'sc1_l3']
