@@ -92,15 +92,16 @@ const middleRow = (state: Partial<EditorState>, isExport: boolean, frames: numbe
 const places = (row: number[][], isThere: (pixel: number[]) => boolean) =>
   row.flatMap((pixel, i) => (isThere(pixel) ? [i] : []))
 
+const scene = track('scene')
 test.each([
-  [false, false],
-  [true, false],
-  [false, true],
-  [true, true],
-])('a clip keeps what its empty scene does not show, film: %s, hidden: %s', async (isExport, hidden) => {
+  [false, 'seen', scene],
+  [true, 'seen', scene],
+  [false, 'on a hidden track', { ...scene, hidden: true }],
+  [true, 'on a hidden track', { ...scene, hidden: true }],
+  [true, 'switched off', { ...scene, clips: scene.clips.map((clip) => ({ ...clip, disabled: true })) }],
+])('a clip keeps what its empty scene does not show, film: %s, scene %s', async (isExport, _, empty) => {
   const matte = { referenceLayer: 'scene', tolerance: 10, softness: 5 }
-  const state = timelineOf(track('actor', 'differenceMatte', matte), { ...track('scene'), hidden })
-  const [row] = await middleRow(state, isExport, [12])
+  const [row] = await middleRow(timelineOf(track('actor', 'differenceMatte', matte), empty), isExport, [12])
   expect(places(row!, ([, alpha]) => alpha! > 200)).toEqual([12, 13])
 })
 

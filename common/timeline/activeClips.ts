@@ -61,7 +61,13 @@ interface Place {
   trackIndex: number
 }
 
-function activeOn(scope: Scope, place: Place, isSeen: boolean): ActiveClip[] {
+function activeOn(
+  scope: Scope,
+  place: Place,
+  isSeen: boolean,
+  isThere = ({ id, disabled }: TimelineClip) =>
+    !disabled && (!scope.timeline.soloClipId || id === scope.timeline.soloClipId),
+): ActiveClip[] {
   const { timeline, end } = scope
   const clips = sortedClipsOf(place.track)
   // Behind the end the timeline keeps showing its last picture.
@@ -70,7 +76,7 @@ function activeOn(scope: Scope, place: Place, isSeen: boolean): ActiveClip[] {
   for (let i = firstCandidate(clips, time - END_TOLERANCE); i < clips.length; i++) {
     const clip = clips[i]!
     if (clip.start > time + SAME_INSTANT) break
-    if (clip.disabled || (timeline.soloClipId && clip.id !== timeline.soloClipId)) continue
+    if (!isThere(clip)) continue
     const hasEnded = time >= clipEnd(clip) - SAME_INSTANT
     const holdsEnd = hasEnded && clipEnd(clip) >= end - END_TOLERANCE
     if (hasEnded && !holdsEnd) continue
@@ -91,13 +97,15 @@ function activeOn(scope: Scope, place: Place, isSeen: boolean): ActiveClip[] {
 const readBy = ({ effectInstances }: TimelineClip): string[] =>
   pictureGiversOf({ effectInstances: effectInstances?.filter(({ enabled }) => enabled !== false) }).flat()
 
-/** What an effect reads as a map or matte mostly lies on a hidden track: nobody shall see or hear it by itself. */
+const isHidden = ({ track }: Place, clip: TimelineClip) => Boolean(track.hidden || clip.disabled)
+
+/** What an effect reads as a map or matte is mostly hidden, or its track is: nobody shall see or hear it by itself. */
 function hiddenGivers(scope: Scope, clip: TimelineClip): ActiveClip[] {
   const ids = readBy(clip)
   if (ids.length === 0) return []
-  return drawnTracks(scope)
-    .flatMap((place) => (place.track.hidden ? activeOn({ ...scope, gain: 0 }, place, false) : []))
-    .filter(({ id }) => ids.includes(id))
+  return drawnTracks(scope).flatMap((place) =>
+    activeOn({ ...scope, gain: 0 }, place, false, (one) => ids.includes(one.id) && isHidden(place, one)),
+  )
 }
 
 /** A clip inside a transition that mixes it with its neighbour, and that neighbour, the leaving one first. */
@@ -119,7 +127,7 @@ function moved(
 }
 
 const runsAt = (clip: TimelineClip, time: number) =>
-  !clip.disabled && clip.start <= time + SAME_INSTANT && time < clipEnd(clip) - SAME_INSTANT
+  clip.start <= time + SAME_INSTANT && time < clipEnd(clip) - SAME_INSTANT
 
 /** From whom a clip takes something at one of its edges, and who isn't there now; those may follow others in turn. */
 function besideAt(scope: Scope, clip: TimelineClip, edge: number): ActiveClip[] {
@@ -132,7 +140,7 @@ function besideAt(scope: Scope, clip: TimelineClip, edge: number): ActiveClip[] 
     const read = readBy(taker)
     for (const ids of giversOf(taker)) {
       const pieces = places.filter(
-        ({ place, clip: { id } }) => ids.includes(id) && (!place.track.hidden || read.includes(id)),
+        ({ place, clip }) => ids.includes(clip.id) && (!isHidden(place, clip) || read.includes(clip.id)),
       )
       const piece = pieces.find((one) => runsAt(one.clip, edge))
       if (!piece || found.has(piece.clip.id) || pieces.some((one) => runsAt(one.clip, scope.time))) continue
