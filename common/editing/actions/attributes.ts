@@ -150,7 +150,7 @@ export function pasteAttributes(
   if (!source) return state
   const isCopied = (id: string) => id === source.id || copied.some((sound) => sound.id === id)
   const chosen = selectedClipIdsOf(state).filter((id) => !isCopied(id))
-  const targets = new Set(withoutHeld(state, chosen, 0))
+  const targets = new Set(withoutHeld(state, chosen))
   if (!targets.size) return state
   const fast = attributes.speed && source.speed ? atSpeedOf(state, source.speed, chosen, targets) : state
   const sounds = [...targets]

@@ -7,10 +7,10 @@ import {
   selectedClipIdsOf,
   type TimelineClip,
 } from '@/common/project'
-import { findClip, updateClipById } from '../ops/find'
+import { findClip, mapAllClips, updateClipById } from '../ops/find'
 import { type Grade, gradeOf, usedTables, withGrade } from '../ops/grade'
 import { withKeyframes } from '../ops/keyframes'
-import { mapFreeClips } from '../ops/locks'
+import { withoutHeld } from '../ops/locks'
 import { silent, step } from '../reducer/definition'
 import { withProps } from './props'
 
@@ -67,9 +67,9 @@ function copyGrade(state: EditorState, { clipId }: { clipId: string }): EditorSt
 
 function pasteGrade(state: EditorState): EditorState {
   const grade = state.colorClipboard as Grade | null | undefined
-  const ids = new Set(selectedClipIdsOf(state))
+  const ids = new Set(withoutHeld(state, selectedClipIdsOf(state)))
   if (!grade || !ids.size) return state
-  return mapFreeClips(state, (clip) => (ids.has(clip.id) ? withGrade(clip, grade) : clip))
+  return mapAllClips(state, (clip) => (ids.has(clip.id) ? withGrade(clip, grade) : clip))
 }
 
 const changeQualifier = (state: EditorState, clipId: string, fields: Nested) =>

@@ -83,7 +83,14 @@ test('a gap under a locked logo is closed by extracting it', () => {
   expect(layout(closed, 'v1')).toBe('A 0–2, B 2–4')
 })
 
+const DRAWN = {
+  A: { x: 0, y: 0, width: 100, height: 100 },
+  logo: { x: 500, y: 0, width: 100, height: 100 },
+}
 const source = {
+  selectedClipIds: ['A', 'logo'],
+  clipboard: [title('source', 0, { props: { opacity: 40 } })],
+  colorClipboard: { simpleColor: { contrast: 20 }, effects: [] },
   media: [{ id: 'm', name: 'Film', type: 'video' as const, duration: 9 }],
   sourceMediaId: 'm',
   sourceMarks: { m: { in: 2, out: 5 } },
@@ -97,9 +104,13 @@ test.each<[string, EditorAction]>([
   ['making a composition', { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['A'], name: 'Innen' } }],
   ['inserting', { type: 'INSERT_FROM_SOURCE', payload: { targetTime: 3 } }],
   ['overwriting', { type: 'OVERWRITE_FROM_SOURCE', payload: { targetTime: 3 } }],
+  ['pasting colours', { type: 'PASTE_COLOR_GRADE' }],
+  ['pasting attributes', { type: 'PASTE_ATTRIBUTES', payload: { attributes: { opacity: true } } }],
+  ['grouping', { type: 'GROUP_CLIPS', payload: { clipIds: ['A', 'logo'] } }],
+  ['aligning', { type: 'ALIGN_CLIPS', payload: { clipIds: ['A', 'logo'], alignType: 'left', drawn: DRAWN } }],
 ])('%s where only locked clips are meant is told to be held back by that', (_, action) => {
   const tracks = [
-    track('logos', [title('logo', 2, { locked: true })]),
+    track('logos', [title('logo', 2, { type: 'image', locked: true })]),
     track('t1', [title('A', 0), title('B', 2)], { locked: true }),
   ]
   const state = project(tracks, source)

@@ -1,9 +1,9 @@
 import { generateId } from '@/common/basics'
 import { groupIdOf, isCaption } from '@/common/captions'
 import { type EditorState, holdsSounds, isPieceOf, type SelectedKeyframe } from '@/common/project'
-import { allClips, findClip } from '../ops/find'
+import { allClips, findClip, mapAllClips } from '../ops/find'
 import { linkPair, nearest, partnersOf, withLinkedSounds, withoutLinksOf } from '../ops/links'
-import { mapFreeClips } from '../ops/locks'
+import { withoutHeld } from '../ops/locks'
 import { silent, step } from '../reducer/definition'
 
 export const selectIds = (state: EditorState, ids: string[], primary = ids[0] ?? null): EditorState => ({
@@ -24,8 +24,8 @@ const groupOf = (state: EditorState, clipId: string) => {
 }
 
 const setGroup = (state: EditorState, clipIds: string[], groupId: string | undefined) => {
-  const ids = new Set(clipIds)
-  return mapFreeClips(state, (clip) => {
+  const ids = new Set(withoutHeld(state, clipIds, groupId ? 2 : 1))
+  return mapAllClips(state, (clip) => {
     if (!ids.has(clip.id) || isCaption(clip) || clip.groupId === groupId) return clip
     const { groupId: _, ...rest } = clip
     return groupId ? { ...rest, groupId } : rest

@@ -3,8 +3,8 @@ import { freePartOf } from '@/common/frame'
 import { clipAtTime, ownWays, savedPictureAt, throughMatrix } from '@/common/layout'
 import { type EditorState, hasPlace, type Point, type TimelineClip } from '@/common/project'
 import { type ActiveClip, parentAmong } from '@/common/timeline'
-import { findClip } from './find'
-import { isHeld, mapFreeClips } from './locks'
+import { findClip, mapAllClips } from './find'
+import { heldClips } from './locks'
 
 type AlignType = 'left' | 'centerH' | 'right' | 'top' | 'centerV' | 'bottom' | 'distributeH' | 'distributeV'
 
@@ -105,8 +105,10 @@ export function align(state: EditorState, payload: Align): EditorState {
   if (clips.length < 2) return state
   const spans = new Map(clips.map((clip) => [clip!.id, spanOf(state, clip!, axis, canvas, drawn)]))
   const moves = alignedBy(alignType, spans)
-  for (const track of state.tracks)
-    for (const clip of track.clips) if (isHeld(track, clip)) moves.delete(clip.id)
+  const held = heldClips(state.tracks)
+  // Where none but locked ones would move, trying it tells people why nothing happens.
+  if ([...moves].some(([id, by]) => Math.abs(by) >= NOTHING && !held.has(id)))
+    for (const id of held) moves.delete(id)
   const all = state.tracks.flatMap((track) => track.clips)
   const isThere = ({ start, duration }: TimelineClip) =>
     time === undefined || (start <= time && time < start + duration)
@@ -124,7 +126,7 @@ export function align(state: EditorState, payload: Align): EditorState {
     const scene = { width: canvas.x, height: canvas.y, time: at, fps, clips: leaders, tracks }
     return ownWays({ ...active(clip), animation: undefined }, scene)({ x: 0, y: 0, [axis]: by })
   }
-  return mapFreeClips(state, (clip) => {
+  return mapAllClips(state, (clip) => {
     const by = moves.has(clip.id) ? moves.get(clip.id)! - ledBy(clip) : 0
     if (Math.abs(by) < NOTHING) return clip
     return withBox(moved(clip, ownWay(clip, by)), axis, (100 * moves.get(clip.id)!) / canvas[axis])

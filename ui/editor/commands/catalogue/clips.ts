@@ -168,7 +168,7 @@ export const clipCommands = inCategory('Clips', [
     label: 'Gruppieren',
     agentSafe: true,
     emits: ['GROUP_CLIPS'],
-    takes: () => 'Wähle zum Gruppieren mindestens zwei Clips aus, die keine Untertitel sind.',
+    takes: () => 'Wähle zum Gruppieren mindestens zwei Clips aus, die weder gesperrt noch Untertitel sind.',
     plan(state) {
       const clipIds = chosenAt(state, (clip) => !isCaption(clip)).map(({ clip }) => clip.id)
       return clipIds.length > 1 ? { type: 'GROUP_CLIPS', payload: { clipIds } } : null

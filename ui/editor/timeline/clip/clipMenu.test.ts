@@ -63,6 +63,15 @@ test('a locked clip gets no other source: only its sound would change', () => {
   expect(isOff()).toBe(true)
 })
 
+test('colours are copied and pasted where a clip has any: on titles nothing would happen', () => {
+  const tracks = [track('t1', [clip('A', 0, 4, { type: 'video' }), clip('Titel', 4, 4, { type: 'text' })])]
+  const editor = createEditorHistory(project(tracks))
+  const isOff = (id: string, label: string) => entryOf(editor, id, label).disabled === true
+  expect(['A', 'Titel'].map((id) => isOff(id, 'Farbkorrektur kopieren'))).toEqual([false, true])
+  entryOf(editor, 'A', 'Farbkorrektur kopieren').onSelect!()
+  expect(['A', 'Titel'].map((id) => isOff(id, 'Farbkorrektur einfügen'))).toEqual([false, true])
+})
+
 test.each([
   ['A', ['A', 'a', 'B']],
   ['C', ['C']],

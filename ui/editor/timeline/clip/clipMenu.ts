@@ -131,6 +131,8 @@ function ownEntries(context: Context): MenuEntry[] {
   }
   /** Always there, but a sound has nothing that it could change. */
   const ofPictures = (item: MenuItem): MenuItem => (isSound ? { ...item, disabled: true } : item)
+  /** Of titles and drawings as well: their colours are their own. */
+  const ofGraded = (item: MenuItem): MenuItem => (clipIs(clip, 'graded') ? item : { ...item, disabled: true })
   const solo = state.soloClipId === clip.id
 
   return [
@@ -160,8 +162,8 @@ function ownEntries(context: Context): MenuEntry[] {
       disabled: isHeld(track, clip),
       onSelect: () => editor.openRenderReplace?.(clip),
     },
-    ofPictures(edit('COPY_COLOR_GRADE', { label: 'Farbkorrektur kopieren', icon: 'content_copy' })),
-    ofPictures({
+    ofGraded(edit('COPY_COLOR_GRADE', { label: 'Farbkorrektur kopieren', icon: 'content_copy' })),
+    ofGraded({
       label: 'Farbkorrektur einfügen',
       icon: 'content_paste',
       disabled: !state.colorClipboard,
