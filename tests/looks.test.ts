@@ -59,7 +59,7 @@ async function picture(state: Partial<EditorState>, isExport: boolean): Promise<
 
 const COLOURS = ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709']
 
-test('a film has a clip’s colours, crop and vignette as the preview does', async () => {
+test('a film has a clip’s colours, crop and vignette as the preview does, and so has a finer one', async () => {
   const films = join(app.projectsRoot, 'film')
   mkdirSync(films, { recursive: true })
   const path = join(films, 'colours.mp4')
@@ -71,7 +71,10 @@ test('a film has a clip’s colours, crop and vignette as the preview does', asy
   const [corner, middle] = [0, shown.length / 2 + shown.length / 1080 / 2]
   expect(shown.subarray(corner, corner + 3).every((code) => code === 0)).toBe(true)
   expect(shown.subarray(middle, middle + 3).some((code) => code > 0)).toBe(true)
+  const finer = await picture({ ...timelineOf(path), canvasWidth: 1920, canvasHeight: 1080 }, false)
   // Scaled edges differ a little.
-  const different = shown.reduce((count, code, i) => count + Number(Math.abs(code - exported[i]!) > 6), 0)
-  expect(different / shown.length).toBeLessThan(0.01)
+  for (const other of [exported, finer]) {
+    const different = shown.reduce((count, code, i) => count + Number(Math.abs(code - other[i]!) > 6), 0)
+    expect(different / shown.length).toBeLessThan(0.01)
+  }
 })

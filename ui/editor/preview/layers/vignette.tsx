@@ -1,4 +1,4 @@
-import { clipCropInsets, cropInsetsInBox, type Insets, type Size } from '@/common/geometry'
+import { clipCropInsets, cropInsetsInBox, type Insets, type Size, shorterSide } from '@/common/geometry'
 import type { ActiveClip } from '@/common/timeline'
 import { vignetteOf } from '@/ui/render/looks'
 import { usePreviewScope } from '../panel/previewScope'
@@ -10,6 +10,9 @@ function insetsOf(clip: ActiveClip, scene: Scene, picture: Size | null): Insets 
   const crop = clip.id !== scene.uncroppedClipId && clipCropInsets(clip.props ?? {}, picture, scene)
   return crop || cropInsetsInBox(0, 0, 0, 0, picture?.width, picture?.height, scene.width, scene.height)
 }
+
+/** How far a vignette reaches into a picture, in pixels of the frame: as wide in 4K as in HD. */
+const edgeOf = (strength: number, scene: Scene) => (strength * shorterSide(scene)) / 1080
 
 const OPAQUE_FILE = /\.jpe?g$/i
 
@@ -35,19 +38,20 @@ export function Vignette({ clip, scene, isReshaped }: VignetteProps) {
   const strength = vignetteOf(clip)
   if (!strength) return null
   const insets = insetsOf(clip, scene, wholePictureSize(clip, elements))
+  const edge = edgeOf(strength, scene)
   if (mayBeClear(clip, isReshaped)) {
     const [top, right, bottom, left] = insets.map((side) => side / 100) as Insets
     const middle = {
-      x: left * scene.width + strength,
-      y: top * scene.height + strength,
-      width: Math.max(0, (1 - left - right) * scene.width - 2 * strength),
-      height: Math.max(0, (1 - top - bottom) * scene.height - 2 * strength),
+      x: left * scene.width + edge,
+      y: top * scene.height + edge,
+      width: Math.max(0, (1 - left - right) * scene.width - 2 * edge),
+      height: Math.max(0, (1 - top - bottom) * scene.height - 2 * edge),
     }
     return (
       <svg aria-hidden="true" width="0" height="0" className="absolute">
         <filter id={filterIdOf(clip)} x="0" y="0" width="1" height="1" colorInterpolationFilters="sRGB">
           <feFlood {...middle} />
-          <feGaussianBlur x={0} y={0} width={scene.width} height={scene.height} stdDeviation={strength} />
+          <feGaussianBlur x={0} y={0} width={scene.width} height={scene.height} stdDeviation={edge} />
           <feComposite in="SourceAlpha" operator="out" />
           <feColorMatrix
             values={`0 0 0 0 0  0 0 0 0 0  0 0 0 0 0  0 0 0 ${strength / 100} 0`}
@@ -66,7 +70,7 @@ export function Vignette({ clip, scene, isReshaped }: VignetteProps) {
       className="pointer-events-none absolute"
       style={{
         inset: insets.map((side) => `${side}%`).join(' '),
-        boxShadow: `inset 0 0 ${2 * strength}px ${strength}px rgb(0 0 0 / ${strength}%)`,
+        boxShadow: `inset 0 0 ${2 * edge}px ${edge}px rgb(0 0 0 / ${strength}%)`,
       }}
     />
   )
@@ -89,7 +93,7 @@ export function drawVignette(
     (1 - left - right) * width,
     (1 - top - bottom) * height,
   ]
-  const edge = (strength * width) / scene.width
+  const edge = (edgeOf(strength, scene) * width) / scene.width
   context.save()
   context.resetTransform()
   context.filter = 'none'
