@@ -30,7 +30,7 @@ export const FILM_STYLES: readonly VideoStyle[] = [
     palette: 'black, silver grey, white',
     camera: 'creep in from a low, tilted angle',
     grade:
-      'monochrome, crushed blacks, hard key light, bright rim light, venetian blind shadows, smoke, rain outside',
+      'monochrome, crushed blacks, hard key light, bright rim light, smoke, indoors the shadows of blinds, outside rain',
     negative: 'colour, soft even light',
     preview: ['#1d1f24', '#e9e4d2', '#6c717a', 'detective', 'mono'],
   }),
@@ -64,7 +64,7 @@ export const FILM_STYLES: readonly VideoStyle[] = [
   }),
   world('surreal', 'Surreal', {
     hint: 'Traumbilder, in denen nichts an seinem Platz ist',
-    look: 'surrealist film in photographic detail, dreamlike stillness, vast empty spaces, impossible scale',
+    look: 'surrealist film in photographic detail, dreamlike stillness, things at an impossible scale, outside vast and empty',
     palette: 'dusty rose, pale turquoise, sand, ivory',
     camera: 'push in slowly on a symmetrical frame',
     grade: 'soft even light, long shadows',

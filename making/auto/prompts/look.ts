@@ -46,11 +46,17 @@ const NOT_ON_SHEETS = wholeWords(
     'scratches, tracking errors, scan lines, low resolution, gate weave',
     'soft focus, soft centre, light leak, light leaks, vignette, dark corners',
     'artefact, artefacts, artifact, artifacts, earlier frames, stroke by stroke, several viewpoints',
+    'digital glitches, displaced colour channels, data moshing, broken blocks, colour fringes, chroma bleeding',
+    'smeared colours, speed lines, squash and stretch, smooth easing, tremble',
   ].flatMap((words) => words.split(', ')),
 )
 
 /** Of old films; that of a candle is its light. */
 const FLICKER = /^\s*flicker\W*$/i
+
+/** People and things upon a plain ground have its light and their own colours. */
+export const studioStyle = (style: StyleBible): string =>
+  cleanStyleText({ ...style, lighting: '', lens: '', palette: [], grade: '' })
 
 /** The look without what makes a picture less clean: sheets are to be seen sharply. */
 export const cleanStyleText = (style: StyleBible): string =>

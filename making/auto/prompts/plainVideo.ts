@@ -75,7 +75,7 @@ function speechSentences(seen: Seen, isTalking: boolean, isHeard: boolean): stri
     return [
       spokenLineSentence(line, speaker, storyboard.brief.language),
       asSentence(
-        `${speaker.name}'s lips, jaw and face move exactly with every word, in time with the voice; after the last word the mouth closes and stays still, and nothing more is said`,
+        `${speaker.heads ? `all lips, jaws and faces of ${speaker.name}` : `${speaker.name}'s lips, jaw and face`} move exactly with every word, in time with the voice; after the last word the mouth closes and stays still, and nothing more is said`,
       ),
       asSentence(listeners),
     ]
@@ -135,7 +135,7 @@ export function buildPlainVideoPrompt(
       objectsInShot(seen).length > 0 ? 'Every thing is changed only by what happens to it' : '',
       actionSentence(seen, motionBoost),
       speaker
-        ? `${speaker.name}'s face is clearly visible, breathing, blinking, ${speaker.animal ? 'head' : 'head and hands'} moving with the words`
+        ? `${speaker.heads ? `every face of ${speaker.name}` : `${speaker.name}'s face`} is clearly visible, breathing, blinking, ${speaker.animal ? 'head' : 'head and hands'} moving with the words`
         : '',
       handsRules(shot, 'start', 'end'),
     ].map(asSentence),

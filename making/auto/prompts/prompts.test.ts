@@ -337,8 +337,9 @@ test('a sheet has the light of its film, and none of the dirt on it', () => {
     'silent film, painted sets. lighting: candles flicker on stone, deep shadows',
   )
   expect(cleanStyleText({ ...style, look: 'grainy film', lighting: 'dim' })).toBe('lighting: dim')
-  const ofLens = /light leak|vignette|soft (?:focus|centre)|weave|corners|scan lines/
-  const onlyInTime = /frames|pictures a second|stroke by stroke|viewpoints/
+  const ofLens =
+    /light leak|vignette|soft (?:focus|centre)|weave|corners|scan lines|glitch|fringes|smeared|bleeding/
+  const onlyInTime = /frames|pictures a second|stroke by stroke|viewpoints|speed lines|stretch|easing|tremble/
   for (const { id, bible } of VIDEO_STYLES) {
     const clean = cleanStyleText(bible)
     expect(clean, id).not.toMatch(ofLens)

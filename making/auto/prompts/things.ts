@@ -41,6 +41,7 @@ export function gearInUse({ gear }: Pick<Entity, 'gear'>, text: string): string 
   const isTold = (word: string) => word.length > 3 && new RegExp(`(?<![\\p{L}\\p{N}])${word}`, 'u').test(told)
   return gear
     .split(/\s*[,;]\s*|\s+(?:and|und)\s+/i)
+    .map((item) => item.replace(/^(?:an?|the)\s+/i, ''))
     .filter((item) => (item.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []).some(isTold))
     .join(', ')
 }

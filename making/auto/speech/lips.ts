@@ -28,11 +28,11 @@ export function markDialogueShots(storyboard: Storyboard, isRecorded: boolean): 
 
 const isWhole = ({ framing }: Shot) => framing === 'wide' || framing === 'full'
 
-/** Comes close to whoever speaks: a small mouth can't follow a recording, and a near face shows no feet. */
+/** Comes close to whoever speaks alone: a small mouth can't follow a recording, and a near face shows no feet. */
 export const frameShotsForLips = (storyboard: Storyboard): Storyboard =>
   withShots(storyboard, (shot, speaker, isSeen) => {
-    if (!isSeen || shot.framing === 'close') return shot
-    const name = storyboard.entities.find(({ id }) => id === speaker)?.name ?? speaker
+    const { name = speaker, heads } = storyboard.entities.find(({ id }) => id === speaker) ?? {}
+    if (!isSeen || heads || shot.framing === 'close') return shot
     const action = `${name} speaks, the whole face alive`
     return {
       ...shot,

@@ -111,7 +111,8 @@ export function orderFor(
   return { prompt, references, isFromFilm: film.length > 0 }
 }
 
-const EXCESS = /(?:or )?excessive detail/g
+/** Sheets are clean and sharp, and taken in a studio, whatever the film is not. */
+const OF_SHEETS = /(?:or )?excessive detail|[^,]*\b(?:clean|crisp|sharp|sharpness|studio)\b[^,]*/g
 
 export function negativeFor({ entity, view }: Job, { styleBible }: Storyboard, isFromFilm: boolean): string {
   const emptied = { object: '', environment: 'people, person, crowd, figure', character: '' }
@@ -122,7 +123,7 @@ export function negativeFor({ entity, view }: Job, { styleBible }: Storyboard, i
   }
   return joinPresent([
     styleBible.negative
-      .replace(EXCESS, '')
+      .replace(OF_SHEETS, '')
       .replace(/(?:\s*,)+\s*/g, ', ')
       .replace(/^, |, $/g, ''),
     entity.never.join(', '),

@@ -4,7 +4,7 @@ import { isCancel } from '@/making/model'
 import type { Entity, Storyboard } from '@/making/script'
 import { failureInWords } from '@/making/world/services'
 import { isDiskFull } from '../../diskFull'
-import { cleanStyleText, withoutPeople } from '../../prompts/look'
+import { studioStyle, withoutPeople } from '../../prompts/look'
 import { joinPresent, labelled } from '../../prompts/words'
 import { BLANK } from '../check'
 import { cutSheet, ROOM_VIEW_ORDER, type RoomViewKey, SHEET_REGIONS, stitchRoomViews } from '../cut'
@@ -60,13 +60,7 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
     isDrawnStyle(styleBible) || FEW_COLOURS.test(look)
       ? labelled(
           'STYLE — all that is shown looks like this, also what the supplied pictures show otherwise; a plain background stays as told above: ',
-          cleanStyleText({
-            ...(kind === 'character' ? styleBible : withoutPeople(styleBible)),
-            lighting: '',
-            lens: '',
-            palette: [],
-            grade: '',
-          }),
+          studioStyle(kind === 'character' ? styleBible : withoutPeople(styleBible)),
         )
       : 'A photograph, not drawn, painted or rendered.'
 

@@ -1,4 +1,5 @@
 import type { Entity, StyleBible } from '@/making/script'
+import { studioStyle } from '../../prompts/look'
 import { type PackView, TURNAROUND_FIGURES } from '../views'
 import { characterMasterPrompt, characterTurnaroundPrompt, characterViewPrompt, groupPrompt } from './people'
 import { environmentDirectionPrompt, environmentMasterPrompt, type PlaceDirection } from './places'
@@ -36,7 +37,11 @@ export function packViewPrompt(
         from: TURNAROUND_FIGURES[view] ? ['turnaround', 'master'] : ['master'],
       }
     case 'character': {
-      if (entity.heads) return { prompt: groupPrompt(entity, styleBible), from: [] }
+      if (entity.heads)
+        return {
+          prompt: `${groupPrompt(entity, styleBible)}\nSTYLE: ${studioStyle(styleBible)}`,
+          from: [],
+        }
       if (view === 'master')
         return { prompt: characterMasterPrompt(entity, styleBible, { fromFace }), from: [] }
       if (view === 'turnaround') return { prompt: characterTurnaroundPrompt(entity), from: ['master'] }

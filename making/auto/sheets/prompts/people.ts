@@ -1,5 +1,5 @@
 import type { Entity, StyleBible } from '@/making/script'
-import { cleanStyleText } from '../../prompts/look'
+import { studioStyle } from '../../prompts/look'
 import { groupOf } from '../../prompts/people'
 import { labelled } from '../../prompts/words'
 import type { PackView } from '../views'
@@ -25,7 +25,6 @@ export const groupPrompt = ({ name, descriptor, wardrobe, gear, ...group }: Enti
     labelled('Wearing: ', wardrobe),
     labelled('With: ', gear),
     `${STUDIO}.`,
-    labelled('STYLE: ', cleanStyleText(styleBible)),
     'No text, no labels, no border, no collage: one picture, everybody in it once.',
   )
 
@@ -37,7 +36,7 @@ export function characterMasterPrompt(
 ): string {
   const { name, descriptor, wardrobe, gear, must, real } = entity
   const ending = [
-    labelled('STYLE: ', cleanStyleText(styleBible)),
+    labelled('STYLE: ', studioStyle(styleBible)),
     'Exactly one person in the picture, seen once.',
     ONE_PICTURE,
   ]
