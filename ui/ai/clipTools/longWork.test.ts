@@ -431,6 +431,16 @@ test('a remix begins where its music did, not with what was cut off before', asy
   expect(heard.equals(toPcm16([music.subarray(RATE)]))).toBe(true)
 })
 
+test('a second remix is made of the song, not of the first one', async () => {
+  const { history } = open()
+  const now = () => history.getState().tracks[0]!.clips[0]!
+  const made = () => history.getState().media.find(({ id }) => id === 'made')
+  outside.ready = Promise.resolve()
+  for (const _ of ['first', 'second'])
+    await ended(byTool((context, clip) => remixClip({ ...context, clip, media: made() ?? medium }))(now()))
+  expect(made()).toMatchObject({ name: 'Strand (Remix)', remixOf: { mediaId: 'm', from: 0 } })
+})
+
 test('the tracks of a piece of music are not offered for its remix', async () => {
   const { history } = open()
   const now = () => history.getState().tracks[0]!.clips[0]!

@@ -41,9 +41,14 @@ export async function clipSource(clip: Source | null, media?: Medium): Promise<S
   return path === (address ?? '') ? loadClipSourceFile(clip, media) : fileOnDisk(path, nameOf(clip, media))
 }
 
-/** What a clip plays, as it was recorded: a translation of a translation would repeat its faults. */
-export function asRecorded(pool: readonly MediaItem[], clip: TimelineClip, media: MediaItem | null) {
-  const { mediaId, from } = media?.translationOf ?? { from: 0 }
+/** What a clip plays, as it was recorded: a translation of a translation would repeat its faults, as would a remix. */
+export function asRecorded(
+  pool: readonly MediaItem[],
+  clip: TimelineClip,
+  media: MediaItem | null,
+  madeOf = media?.translationOf,
+) {
+  const { mediaId, from } = madeOf ?? { from: 0 }
   const original = pool.find(({ id }) => id === mediaId)
   if (!original) return { clip, media, from: 0 }
   const played = sourceRangeOf(clip)

@@ -32,7 +32,8 @@ it.each([
 })
 
 it('music without a beat is refused, not called remixed', () => {
-  expect(() => fittingSections([section('A', 0, 60)], 60, 15)).toThrow('auf 15,0 s')
+  expect(() => fittingSections([section('A', 0, 60)], 60, 15)).toThrow('wegfallen können, um sie auf 15,0 s')
+  expect(() => fittingSections([section('A', 0, 4)], 4, 60)).toThrow('wiederholen lassen, um sie auf 60,0 s')
   expect(fittingSections(piece, 30, 30.3)).toEqual(piece)
 })
 

@@ -4,7 +4,7 @@ import { sourceRangeOf, speedAdjustedDuration } from '@/common/speed'
 import { addAIResultToMediaLibrary } from '@/making/generation'
 import type { ToolTask } from '../MediaTool'
 import { inOneStep, markerAction } from '../results'
-import { loadAudioSource } from '../source'
+import { asRecorded, loadAudioSource } from '../source'
 import { analyzeMusic } from './analyse'
 import { encodeWav16, renderSections } from './render'
 import { fittingSections } from './retime'
@@ -33,18 +33,19 @@ export function targetLength(tracks: TimelineTrack[], clip: TimelineClip): numbe
 
 /** Makes a clip's music as long as the film, from its own parts. */
 export async function remixClip(task: ToolTask): Promise<void> {
-  const { clip, media, signal, throwIfCancelled, step } = task
+  const { clip, signal, throwIfCancelled, step } = task
   const project = inOneStep(task.project, 'Auto-Remix')
   const target = targetLength(project.state().tracks, clip)
   step('Analysiere', 15)
-  const bytes = await (await loadAudioSource(clip, media)).arrayBuffer()
+  const { clip: song, media } = asRecorded(project.state().media, clip, task.media, task.media?.remixOf)
+  const bytes = await (await loadAudioSource(song, media)).arrayBuffer()
   throwIfCancelled()
   const decoded = await new OfflineAudioContext(2, 1, SAMPLE_RATE).decodeAudioData(bytes)
   throwIfCancelled()
   // Who has cut off its beginning doesn't want that back.
-  const from = Math.round(sourceRangeOf(clip).in * SAMPLE_RATE)
+  const from = sourceRangeOf(song).in
   const channels = Array.from({ length: decoded.numberOfChannels }, (_, at) =>
-    decoded.getChannelData(at).subarray(from),
+    decoded.getChannelData(at).subarray(Math.round(from * SAMPLE_RATE)),
   )
   const { sections, duration } = analyzeMusic(channels[0]!, SAMPLE_RATE)
   step('Remix', 60)
@@ -72,7 +73,9 @@ export async function remixClip(task: ToolTask): Promise<void> {
     // Its parts are whole bars, and may be a little longer than the film or the room for them.
     const duration = Math.min(Math.min(whole, target) * paceOf(clip), roomOf(tracks, now))
     const marker = { mediaId: kept.mediaId, url: kept.url, duration }
+    const remixOf = media ? { mediaId: media.id, from } : undefined
     project.apply([
+      { type: 'UPDATE_MEDIA', payload: { mediaId: kept.mediaId, updates: { remixOf } } },
       // Before the new source, which ends what was made for the old one.
       ...markerAction(project, clip.id, 'aiRemix', marker),
       // Its length comes before that: a trim also cuts the source, and the new one is to be heard whole.

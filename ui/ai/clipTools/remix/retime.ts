@@ -35,7 +35,9 @@ export function fittingSections(sections: readonly Section[], duration: number, 
   const parts = new Set(sections.map(({ start }) => starts.indexOf(start)))
   if (bars < 3)
     throw new Error(
-      `Diese Musik hat keine Teile, die wegfallen können, um sie auf ${withComma(target, 1)} s zu bringen. Schneide sie am Ende ab, und blende sie aus.`,
+      target < duration
+        ? `Diese Musik hat keine Teile, die wegfallen können, um sie auf ${withComma(target, 1)} s zu bringen. Schneide sie am Ende ab, und blende sie aus.`
+        : `Diese Musik hat keine Teile, die sich wiederholen lassen, um sie auf ${withComma(target, 1)} s zu bringen. Nimm ein längeres Stück.`,
     )
   const fitting: Section[] = []
   let start = starts[0]!
