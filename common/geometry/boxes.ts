@@ -42,6 +42,9 @@ export function inOwnAxes({ cx, cy, rot }: PlacementBox, x: number, y: number): 
 
 export const shorterSide = ({ width, height }: Size) => Math.min(width, height)
 
+/** Letters and the ways of animations are measured for HD: how much larger a finer frame has them. */
+export const finerThanHd = (frame: Size) => (shorterSide(frame) > 1080 ? shorterSide(frame) / 1080 : 1)
+
 /** A picture as large as it is shown in a frame: whole, or filling it. */
 export function fitInto(picture: Size, frame: Size, fit: 'contain' | 'cover'): Size {
   const choose = fit === 'cover' ? Math.max : Math.min

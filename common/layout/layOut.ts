@@ -1,4 +1,5 @@
 import { evaluateClipAnimation, stripTypewriterIn } from '@/common/animations'
+import { finerThanHd } from '@/common/geometry'
 import { autoOrientAngle, sampleKeyframesLinear } from '@/common/keyframes'
 import { pinTransform } from '@/common/motion'
 import { viewerDistance } from '@/common/space'
@@ -86,6 +87,7 @@ export function layOut(
   const animation = evaluateClipAnimation(stripTypewriterIn(clip), clipTimeOf(clip), 0, clip.duration || 10)
   const accent = speedAccent(clip, scene.fps)
   const steadying = oldSteadying(clip)
+  const finer = finerThanHd(scene)
 
   place.rotation += headingOf(clip)
   const held = heldLayerAt(clip, scene)
@@ -93,8 +95,8 @@ export function layOut(
   place.posY += held.y
   const scale = (place.scale / 100) * animation.scale * accent.scale * steadying.scale
   const pose = {
-    x: place.posX + animation.translateX + accent.x + steadying.x,
-    y: place.posY + animation.translateY + accent.y + steadying.y,
+    x: place.posX + finer * (animation.translateX + accent.x) + steadying.x,
+    y: place.posY + finer * (animation.translateY + accent.y) + steadying.y,
     scale,
     rotation: place.rotation + animation.rotation + accent.rotation,
     flipX: props.flipH ? (-1 as const) : (1 as const),

@@ -128,6 +128,13 @@ const PLACES: [string, Partial<ActiveClip>, typeof wide, [number, number], [numb
     [-480 + 7, -270],
     [480 + 7, 270],
   ],
+  [
+    'swinging as far in a film in 4K',
+    { props: pinned, animation: { loop: { presetId: 'loop-sway', durationMs: 4000 } } },
+    { width: 3840, height: 2160 },
+    [-960 + 14, -540],
+    [960 + 14, 540],
+  ],
 ]
 
 describe('a picture is found where it is seen', () => {

@@ -1,6 +1,6 @@
 import { numberOr } from '@/common/basics'
 import type { ResponsivePlacement } from '@/common/frame'
-import { type Size, shorterSide } from '@/common/geometry'
+import { finerThanHd, type Size } from '@/common/geometry'
 import { isFree } from '@/common/layout'
 import { isPinned } from '@/common/motion'
 import { type ClipProps, type PropsPatch, TEXT_LOOK, type TimelineClip } from '@/common/project'
@@ -93,8 +93,8 @@ export const linesWithin = (width: number, scale: number) => ({
 
 /** Letters, stickers and shapes are measured for HD: a finer film has them larger, unless somebody chose how large. */
 export const scaleInFrame = ({ props = {} }: Pick<TimelineClip, 'props'>, frame: Size): ClipProps =>
-  (props.scale ?? 100) === 100 && shorterSide(frame) > 1080
-    ? { scale: Math.round(shorterSide(frame) / 10.8) }
+  (props.scale ?? 100) === 100 && finerThanHd(frame) > 1
+    ? { scale: Math.round(100 * finerThanHd(frame)) }
     : {}
 
 /** Whether a title is there to be read at once: its lines then break where the frame ends. */

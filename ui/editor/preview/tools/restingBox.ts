@@ -1,4 +1,5 @@
 import { evaluateClipAnimation, stripTypewriterIn } from '@/common/animations'
+import { finerThanHd } from '@/common/geometry'
 import { clipTimeOf, type LayoutScene, leaderSteps, transformText } from '@/common/layout'
 import type { ActiveClip } from '@/common/timeline'
 import type { DrawnBox } from './boxes'
@@ -17,7 +18,8 @@ export function restingBox(box: DrawnBox, clip: ActiveClip, scene: LayoutScene):
   )
   if (scale < 0.01) return box
   const { a, b, c, d } = leaderOf(clip, scene)
-  const way = [a * translateX + c * translateY, b * translateX + d * translateY] as const
+  const [x, y] = [translateX, translateY].map((way) => way * finerThanHd(scene)) as [number, number]
+  const way = [a * x + c * y, b * x + d * y] as const
   const isMirrored = box.matrix.a * box.matrix.d < box.matrix.b * box.matrix.c
   const matrix = new DOMMatrix()
     .translate(-way[0], -way[1])
