@@ -8,7 +8,8 @@ import type { GraphicEditRunner } from './runner'
 function carriedLayers({ comp: { layers }, warnings }: GraphicEditRunner, request: Request): GraphicLayer[] {
   const solid = layers.filter(({ kind }) => kind !== 'null')
   const named = (entry: unknown) => {
-    const found = solid.filter(({ id, name }) => id === entry || name === entry)
+    const wanted = String(entry).toLowerCase()
+    const found = solid.filter(({ id, name }) => id === entry || name?.toLowerCase() === wanted)
     if (found.length === 0) warnings.push(`camera: no layer named or numbered "${entry}"`)
     return found
   }

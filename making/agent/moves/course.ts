@@ -243,6 +243,18 @@ export const inOwnTime = (start: number, moves: unknown): unknown[] =>
 export const standsThere = (name: string, value: number) =>
   `${name} is ${value} by then already — give from, too, such as 0 for what fades in`
 
+/** Told of a move that goes on behind the end of what moves, such as a fade that never gets dark. */
+export const cutOffNotes = (
+  property: string,
+  { start, duration, to }: Pick<Move, 'start' | 'duration' | 'to'>,
+  length: number,
+) =>
+  start + duration > length + JUMP_S
+    ? [
+        `${property} never gets to ${to}: that would be at ${hundredths(start + duration)}s, and it ends at ${hundredths(length)}s — let the move begin earlier or last shorter`,
+      ]
+    : []
+
 /** Told where a new way goes along with an old one: "von oben statt von links" means only one of them. */
 export const slantNotes = (
   moves: readonly { property: string; start: number; duration: number }[],

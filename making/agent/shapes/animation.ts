@@ -1,5 +1,5 @@
 import { isNumber, isRecord } from '@/common/basics'
-import { faultOfStart, type Move, percentsFrom, slantNotes, standsThere } from '../moves/course'
+import { cutOffNotes, faultOfStart, type Move, percentsFrom, slantNotes, standsThere } from '../moves/course'
 import {
   type MoveProperty,
   SHAPE_ANIMATION_PROPS,
@@ -74,7 +74,9 @@ function normalizeShapeAnimation(
     return refuse('"to" (and "from", unless it starts from the current value) must be numbers.')
   if (ends.from === undefined && from === to) return refuse(standsThere(property, to))
   const easing = SHAPE_EASINGS.find((name) => name === input.easing) ?? 'ease-in-out'
-  return { property, from, to, start, duration: lengthOf(input, start), easing }
+  const duration = lengthOf(input, start)
+  messages.push(...cutOffNotes(`${label}: ${property}`, { start, duration, to }, length))
+  return { property, from, to, start, duration, easing }
 }
 
 /** A list of moves of what lasts so many seconds; one without a start value goes on from where the last of its property ended. */

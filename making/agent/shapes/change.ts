@@ -3,14 +3,14 @@ import type { EditorAction } from '@/common/editing'
 import { isKeyed, shapePropsOf } from '@/common/graphics'
 import type { ClipProps, TimelineClip } from '@/common/project'
 import { inOwnTime, restingProps } from '../moves/course'
-import { howItMoves, isText } from '../tools/input'
+import { howItMoves, isGiven, isText } from '../tools/input'
 import { needsOutline, normalizeShapeAnimations } from './animation'
 import { centreOf, fillProps, NO_TRIM, OUTLINE_ADDED, type ShapeActions, USUAL_OUTLINE } from './build'
 import { paintText } from './color'
 import { clipShapeOf, resizedPath } from './geometry'
 import type { WholeCanvas } from './ground'
 import { changedShape, movedShape, movesOfShape, numberAt, placeOf, restingAt, valuesOf } from './keyframes'
-import { ROUNDNESS_NAMES, validateShapeSpec, withLineColor } from './spec'
+import { roundnessIn, validateShapeSpec, withLineColor, withRadius } from './spec'
 import { type MoveProperty, moveNamed, SHAPE_ANIMATION_PROPS, SHAPE_KINDS, type ShapeKind } from './tables'
 
 const kindOf = (clip: TimelineClip): ShapeKind =>
@@ -21,6 +21,13 @@ function paintsOf(clip: TimelineClip) {
   const { fill, fills, stroke, strokes } = shapePropsOf(clip)
   return { fill: fills?.at(-1) ?? fill, stroke: strokes?.at(-1) ?? stroke }
 }
+
+/** What only some shapes have. */
+const OWN: readonly { name: string; kinds: readonly ShapeKind[] }[] = [
+  { name: 'points', kinds: ['star', 'polygon'] },
+  { name: 'innerRatio', kinds: ['star'] },
+  { name: 'roundness', kinds: ['rectangle', 'ellipse', 'star', 'polygon'] },
+]
 
 const SIZES = [SHAPE_ANIMATION_PROPS.width[0], SHAPE_ANIMATION_PROPS.height[0]]
 
@@ -74,19 +81,21 @@ export function buildUpdateShapeActions(
   { canvas, fps = 30 }: { canvas: WholeCanvas; fps?: number },
 ): ShapeActions {
   if (clip.type !== 'shape') return noShape(clip)
-  const patch = kindOf(clip) === 'line' ? withLineColor(given) : given
+  const kind = kindOf(clip)
+  const foreign = OWN.filter(({ name, kinds }) => isGiven(given[name]) && !kinds.includes(kind))
+  const patch = kind === 'line' ? withLineColor(given) : withRadius(kind, given)
   const props = shapePropsOf(clip)
   const paints = paintsOf(clip)
   const now = { ...describeShapeClip(clip, canvas), ...placeOf(atRest(clip), canvas) }
   const has = (...names: string[]) => names.some((name) => patch[name] !== undefined)
-  const roundness = ROUNDNESS_NAMES.map((name) => patch[name]).find(isNumber)
+  const roundness = roundnessIn(patch)
   const placed = {
     x: isNumber(patch.w) ? now.x + (now.w - patch.w) / 2 : now.x,
     y: isNumber(patch.h) ? now.y + (now.h - patch.h) / 2 : now.y,
   }
   const { innerRadius, outerRadius } = props.shape ?? {}
   const innerRatio = innerRadius && outerRadius ? innerRadius / outerRadius : undefined
-  const errors: string[] = []
+  const errors = foreign.map(({ name }) => `a ${kind} has no ${name} of its own`)
   const spec = validateShapeSpec(
     {
       ...now,
@@ -109,7 +118,7 @@ export function buildUpdateShapeActions(
   if (!spec) return { actions: [], errors }
   const changes: ClipProps = {}
   if (has('x', 'y', 'w', 'h')) Object.assign(changes, centreOf(spec, canvas))
-  if (has('w', 'h', 'points', 'innerRatio', ...ROUNDNESS_NAMES)) {
+  if (has('w', 'h') || OWN.some((one) => has(one.name) && !foreign.includes(one))) {
     const pathData = resizedPath(spec.pathData, spec.w / now.w, spec.h / now.h)
     changes.shape = { ...props.shape, ...clipShapeOf({ ...spec, pathData }) }
   }

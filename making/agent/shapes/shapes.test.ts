@@ -203,6 +203,18 @@ test.each([{ width: 0 }, { color: 'none' }, 'none', null])('the outline %j is no
   expect(clipOf(run(state, ...actions), clip.id).props!.stroke).toBeUndefined()
 })
 
+test('a circle is as large as its radius says, and a rectangle has no corners to count', () => {
+  const { state, clip } = add({ type: 'circle', x: 900, y: 400, radius: 50 })
+  expect(describeShapeClip(clip, canvas)).toMatchObject({ x: 900, w: 100, h: 100 })
+  const { actions } = buildUpdateShapeActions(clip, { radius: 80 }, { canvas })
+  expect(describeShapeClip(clipOf(run(state, ...actions), clip.id), canvas)).toMatchObject({ x: 870, w: 160 })
+  const square = add({ type: 'rect' }).clip
+  expect(buildUpdateShapeActions(square, { points: 6 }, { canvas })).toMatchObject({
+    actions: [],
+    errors: ['a rectangle has no points of its own', expect.stringContaining('nothing to change')],
+  })
+})
+
 describe('a drawn rectangle', () => {
   const box = { type: 'rect', x: 860, y: 490, w: 200, h: 100 }
 

@@ -129,6 +129,15 @@ function fillOf(kind: ShapeKind, { fill }: Input, isOutlined: boolean): string {
   return color
 }
 
+export const roundnessIn = (input: Input) => ROUNDNESS_NAMES.map((name) => input[name]).find(isNumber)
+
+/** What has no corners is as large as its radius says. */
+const ROUND: readonly ShapeKind[] = ['ellipse', 'star', 'polygon']
+export function withRadius(kind: ShapeKind, input: Input): Input {
+  const radius = ROUND.includes(kind) ? roundnessIn(input) : undefined
+  return radius ? { w: 2 * radius, h: 2 * radius, ...input } : input
+}
+
 function boxOf(kind: ShapeKind, input: Input, canvas: Canvas) {
   const size = (value: unknown, usual: number) =>
     kind === 'line' ? numberOr(value, usual) : Math.max(1, Math.abs(numberOr(value, usual)))
@@ -154,7 +163,7 @@ function readSpec(
   messages: string[],
 ): ShapeSpec {
   const kind = kindOf(given)
-  const input = kind === 'line' ? withLineColor(given) : given
+  const input = kind === 'line' ? withLineColor(given) : withRadius(kind, given)
   const box = boxOf(kind, input, canvas)
   const stroke = strokeOf(kind, input)
   const opacity = clamp(numberOr(input.opacity, 100), 0, 100)
@@ -185,7 +194,7 @@ function readSpec(
     stroke,
     points: clamp(Math.round(numberOr(input.points, corners)), 3, 64),
     innerRatio: clamp(numberOr(input.innerRatio, 0.45), 0.05, 1),
-    roundness: clamp(ROUNDNESS_NAMES.map((name) => input[name]).find(isNumber) ?? 0, 0, 1000),
+    roundness: clamp(roundnessIn(input) ?? 0, 0, 1000),
     pathData: pathOf(kind, input),
     opacity,
     rotation,

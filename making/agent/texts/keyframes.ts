@@ -9,7 +9,15 @@ import {
   type KeyframeMap,
   type TimelineClip,
 } from '@/common/project'
-import { faultOfStart, percentsFrom, replacedMove, slantNotes, standsThere, withMove } from '../moves/course'
+import {
+  cutOffNotes,
+  faultOfStart,
+  percentsFrom,
+  replacedMove,
+  slantNotes,
+  standsThere,
+  withMove,
+} from '../moves/course'
 import { numberIn } from '../tools/fields'
 
 export const TEXT_KEYFRAME_PROPS: readonly string[] = [
@@ -106,6 +114,7 @@ export function textKeyframes(
     if (isChosen && !isPoint && !clip.keyframes?.[property]?.length && own !== from && own !== to)
       errors.push(`${property} was ${own} before, and this move neither begins nor ends there`)
     moves.push({ property, start, duration })
+    errors.push(...cutOffNotes(property, { start, duration, to }, clip.duration))
     map[property] = isPoint
       ? [...known.filter((key) => !isSameTime(key.time, start)), point].sort((a, b) => a.time - b.time)
       : withMove(known, { from, to, start, duration, easing }, fps, old)

@@ -234,6 +234,12 @@ test.each<[string, ToolInput, string, object]>([
     },
   ],
   [
+    'trim_clip',
+    { clipId: 'song', newStart: 2, newDuration: 3 },
+    'song',
+    { start: 2, inPoint: 2, outPoint: 5 },
+  ],
+  [
     'set_color',
     { clip_id: 'b', saturation: -0.3 },
     'b',
@@ -281,6 +287,14 @@ test.each<[ToolInput, object]>([
   [
     { mediaId: 'm', start: 20, inPoint: 5, outPoint: 8 },
     { duration: 3, inPoint: 5, outPoint: 8 },
+  ],
+  [
+    { mediaId: 'lied', start: 2 },
+    { type: 'audio', mediaId: 's' },
+  ],
+  [
+    { type: 'sticker', text: '🔥', start: 2 },
+    { type: 'sticker', props: { emoji: '🔥' } },
   ],
   [
     { mediaId: 's', start: 2 },
@@ -378,6 +392,14 @@ test.each<[string, ToolInput, string]>([
     { clip_id: 'b', effect_id: 'gaussianBlur', params: { radius: '50%' } },
     'from 0 to 100 in px',
   ],
+  ['add_clip', { clip: { type: 'text', start: 20 } }, 'missing: clip.text'],
+  ['add_clip', { clip: { type: 'sticker', start: 20 } }, 'missing: clip.emoji'],
+  ['add_clip', { clip: { type: 'shape', start: 20, shapeType: 'circle' } }, 'use add_shapes'],
+  ['add_clip', { clip: { type: 'image', url: '/home/ada/foto.png', start: 20 } }, 'import_media brings'],
+  ['update_clip_prop', { clipId: 'music', property: 'volume', value: 20 }, 'set_track_audio changes'],
+  ['update_clip_prop', { clipId: 'title', property: 'fontSize', value: 0 }, 'a number from 8 to'],
+  ['trim_clip', { clipId: 'title' }, 'move_clip gives it another place'],
+  ['set_playhead', { time: 99 }, 'the film ends at 10s'],
   ['set_speed', { clip_id: 'b', rate: -1 }, 'rate must be more than 0'],
   ['set_speed', { clip_id: 'b', rate: 50 }, 'percent are written as "50%"'],
   ['apply_ducking', { dialog_track_id: 'titles', music_track_id: 'Musik' }, 'no (unmuted) clips'],
@@ -504,6 +526,12 @@ test.each([
   const call = { clipId: 'song', property: 'fadeOut', value: 3 }
   const { result } = await callTool('update_clip_prop', call, row)
   expect(result.warnings).toEqual(warning && [expect.stringContaining(warning)])
+})
+
+test('a fade that goes on behind the end of its title is told', async () => {
+  const keyframes = [{ property: 'opacity', from: 100, to: 0, start: 1.5, duration: 2 }]
+  const { result } = await callTool('animate_text', { clipId: 'title', keyframes }, film())
+  expect(result.warnings).toEqual([expect.stringContaining('opacity never gets to 0')])
 })
 
 test('whoever lets the sound of a film fade in hears what its picture needs', async () => {

@@ -19,25 +19,30 @@ export const isGiven = <Value>(value: Value): value is NonNullable<Value> =>
 
 export const isText = (value: unknown): value is string => typeof value === 'string'
 
+const plain = (text: string) => text.trim().toLowerCase()
+const withoutEnding = (text: string) => plain(text).replace(/\.\w{2,4}$/, '')
+
 /** The clip with its track, the first in track order. */
 export const clipNamed = (state: EditorState, clipId: string) =>
   findClip(state.tracks, clipId) ??
   refuse(
     state.graphicDocument
       ? 'this project is a graphic: it has layers, no clips — use update_shape, animate_shape or delete_shape, and gfx_run_command for the rest, such as prop.set with text/content for other words'
-      : `clip ${clipId} not found — call list_state for the ids`,
+      : state.tracks.some(({ id }) => id === clipId)
+        ? `clip ${clipId} not found: it is a track — list_state with track_id names its clips, set_track_audio changes how all of them are heard`
+        : `clip ${clipId} not found — call list_state for the ids`,
   )
 
-const plain = (text: string) => text.trim().toLowerCase()
-
-/** A thing by its id, or by its name where no other has that. */
+/** A thing by its id, or by its name where no other has that; files also without their ending. */
 export function oneNamed<Item extends { id: string; name: string }>(
   items: readonly Item[],
   wanted: string,
   what: string,
   known = listed(items.map(({ id, name }) => `${id} "${name}"`)) || 'none',
 ): Item {
-  const named = items.filter(({ name }) => plain(name) === plain(wanted))
+  const namedBy = (read: typeof plain) => items.filter(({ name }) => read(name) === plain(wanted))
+  const whole = namedBy(plain)
+  const named = whole.length > 0 ? whole : namedBy(withoutEnding)
   const found = items.find(({ id }) => id === wanted) ?? (named.length === 1 ? named[0] : undefined)
   return found ?? refuse(`${what} ${wanted} not found — known here: ${known}`)
 }

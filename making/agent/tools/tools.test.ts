@@ -8,6 +8,7 @@ import { callTool, localCheck, openProject } from '../testing'
 import type { ToolInput } from '../types'
 import { AGENT_TOOLS, offeredTools } from '.'
 import { executeToolCall } from './execute'
+import { STATE_CHARACTERS } from './state/fit'
 import { filmLength } from './tail'
 
 const blur: EffectInstance = {
@@ -92,7 +93,7 @@ test.each<[string, ToolInput, string]>([
   ['set_track_audio', { track_id: 'a2', volume: '+6 dB' }, '6 dB make it 199.5 percent of what it is now'],
   ['update_clip_prop', { clipId: 'music', property: 'volume', value: '-6 dB' }, '-6 dB make it 50.1 percent'],
   ['set_speed', { clip_id: 'title', rate: 2 }, 'speed applies to video and audio clips'],
-  ['add_marker', { time: 1, color: 'violet' }, 'color must be a hex value'],
+  ['add_marker', { time: 1, color: 'bunt' }, 'color must be a hex value'],
   ['update_marker', { marker_id: 'cm', comment: 'x' }, 'a clip marker only takes name and color'],
   ['remove_marker', { marker_id: 'x' }, 'call list_markers for the ids'],
   ['apply_effect', { clip_id: 'a', effect_id: 'GaussianBlur' }, 'did you mean gaussianBlur'],
@@ -475,6 +476,21 @@ test('markers of the film and of its clips are listed together and changed each 
   expect(renamed.result.warnings).toEqual(['time is not stored on a clip marker — ignored'])
   const chapter = await callTool('update_marker', { marker_id: 'm1', category: 'chapter' }, film())
   expect(chapter.after.markers[0]).toMatchObject({ category: 'chapter', isChapter: true })
+})
+
+test('of a thousand beats a model reads the first ones, and finds the others', async () => {
+  const beats = Array.from({ length: 1000 }, (_, i) => ({
+    id: `m${i}`,
+    time: i,
+    label: `Takt ${i}`,
+    category: 'beat' as const,
+  }))
+  const song = { ...film(), markers: beats }
+  const { result } = await callTool('list_markers', {}, song)
+  expect(JSON.stringify(result).length).toBeLessThan(STATE_CHARACTERS + 500)
+  expect(result).toMatchObject({ count: 1001, note: expect.stringContaining('of 1001') })
+  const found = await callTool('list_markers', { query: 'takt 99', from: 990 }, song)
+  expect(found.result.count).toBe(10)
 })
 
 test('media go into a new bin, and later into one by its name', async () => {

@@ -1,5 +1,5 @@
 import { isNumber, isRecord } from '@/common/basics'
-import { type EditorAction, editorReducer } from '@/common/editing'
+import { allClips, type EditorAction, editorReducer } from '@/common/editing'
 import {
   CLIP_KINDS,
   type ClipProps,
@@ -133,8 +133,11 @@ export const addClip: AgentTool = {
     const isNew = !state.tracks.includes(track)
     notes.push(...ofPlace)
     // It would only leave the picture black.
-    if (clipIs(made, 'medium') && !made.mediaId && !made.url)
-      refuse(`a ${made.type} clip needs mediaId — media ids are in list_state.media`)
+    const known = [...state.media, ...allClips(state.tracks)].map(({ url }) => url)
+    if (clipIs(made, 'medium') && !made.mediaId && !(made.url && known.includes(made.url)))
+      refuse(
+        `a ${made.type} clip needs mediaId — media ids are in list_state.media, and import_media brings a new file in`,
+      )
     const whole = { ...made, props: { ...made.props, ...withinFrame(state, made, notes) } as ClipProps }
     notes.push(...underCaptionsNotes(state, whole))
     notes.push(...paceNotes(whole, given.outPoint))

@@ -47,10 +47,13 @@ const FILLED_ELSEWHERE: Partial<Record<ClipType, [field: keyof TimelineClip, hel
 }
 
 function checkFields(clip: Draft) {
-  const { type } = clip
+  const { type, text, title, url, emoji, props = {} } = clip
   if (!type) return refuse(`missing: clip.type (${listed(Object.keys(CLIP_KINDS))})`)
   const [field, help] = FILLED_ELSEWHERE[type] ?? []
   if (field && !clip[field]) refuse(`a ${type} clip can't be made of these fields — ${help}`)
+  if (type === 'text' && !isText(text ?? props.text ?? title)) refuse('missing: clip.text, its words')
+  if (type === 'sticker' && !(url ?? emoji ?? props.emoji ?? props.stickerSrc ?? props.isGiphy))
+    refuse('missing: clip.emoji, such as "🔥"')
 }
 
 /** How long it stands when nobody says it: to the end of what it plays, and a ground as long as the film. */
@@ -80,6 +83,7 @@ export function draftOf(state: EditorState, given: ToolInput, notes: string[]): 
   if (inner)
     Object.assign(clip, { type: 'precomp', compositionId: inner.id, title: clip.title ?? inner.name })
   if (!clip.type && isText(clip.text ?? clip.props?.text)) clip.type = 'text'
+  if (clip.type === 'sticker' && clip.text) clip.emoji ??= clip.text
   clip.start ??= 0
   // Models round times: neither a black frame nor one over the last picture is meant.
   if (Math.abs(clip.start - rowEnd(state)) < CUT_TOLERANCE_S) clip.start = rowEnd(state)

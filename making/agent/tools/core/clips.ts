@@ -27,7 +27,7 @@ import { sourceRangeOf } from '@/common/speed'
 import { areTogether, hiddenNotes } from '../../shapes/ground'
 import type { AgentTool } from '../../types'
 import { named } from '../along'
-import { clipNamed, refuse, trackNamed, UNCHANGED, withWarnings } from '../input'
+import { clipNamed, isGiven, refuse, trackNamed, UNCHANGED, withWarnings } from '../input'
 import { settingActions } from './property'
 import { brokenWordNotes, withinFrameAgain } from './text'
 import { clipFitsTrack, trackTypeForClip } from './trackTypes'
@@ -137,13 +137,17 @@ function paceOf(clip: TimelineClip): number {
   return (range.out - range.in) / clip.duration || 1
 }
 
-/** What isn't given follows from the rest: a length alone cuts off the end. */
+/** What isn't given follows from the rest: a length alone cuts off the end, a later start with the same end the beginning. */
 function endsMeant(
   clip: TimelineClip,
+  newStart: number,
   given: { newDuration?: number; newInPoint?: number; newOutPoint?: number },
 ) {
   const range = sourceRangeOf(clip)
-  const newInPoint = given.newInPoint ?? range.in
+  const isEndKept = Math.abs(newStart + (given.newDuration ?? 0) - clipEnd(clip)) < CUT_TOLERANCE_S
+  const isBeginning = isEndKept && !isGiven(given.newOutPoint) && ['video', 'audio'].includes(clip.type)
+  const cutOff = isBeginning ? (newStart - clip.start) * paceOf(clip) : 0
+  const newInPoint = given.newInPoint ?? range.in + cutOff
   const length = ((given.newOutPoint ?? range.out) - newInPoint) / paceOf(clip)
   const newDuration = given.newDuration ?? length
   return {
@@ -199,7 +203,11 @@ const trimClip: AgentTool = {
   run(project, { clipId, newStart: wantedStart, ...wanted }) {
     const { clip, track } = clipNamed(project.state(), clipId)
     const newStart = wantedStart ?? clip.start
-    const { newDuration, newOutPoint, ...ends } = endsMeant(clip, wanted)
+    if (!Object.values(wanted).some(isGiven) && (isMainTrack(track) || !isGiven(wantedStart)))
+      refuse(
+        'nothing to trim — give newDuration, and newInPoint where its beginning is cut off; move_clip gives it another place',
+      )
+    const { newDuration, newOutPoint, ...ends } = endsMeant(clip, newStart, wanted)
     const newInPoint = inPointMeant(clip, { newDuration, newOutPoint, ...ends })
     if (isMainTrack(track)) {
       project.apply(rippledTrim(clip, { newDuration, newInPoint, newOutPoint }))

@@ -113,8 +113,9 @@ test.each([
 
 test('music beside the sounds of the films gets a track with a name of its own', async () => {
   const sounds = track('a1', [], { type: 'audio', name: 'Audio 1', isMainAudioTrack: true })
-  const film = project([track('t1', [clip('a', 0, 4)]), sounds])
-  const music = { type: 'audio', url: 'local-media://lied.mp3', start: 0, duration: 4 }
+  const song = { id: 'song', name: 'Lied', type: 'audio', url: 'local-media://lied.mp3' } as const
+  const film = project([track('t1', [clip('a', 0, 4)]), sounds], { media: [song] })
+  const music = { type: 'audio', url: song.url, start: 0, duration: 4 }
   const { result, after } = await callTool('add_clip', { clip: music }, film)
   expect(after.tracks.find(({ id }) => id === result.trackId)?.name).toBe('Audio 2')
 })

@@ -1,8 +1,9 @@
-import { clamp, isNumber } from '@/common/basics'
+import { clamp, isNumber, thousandths } from '@/common/basics'
 import { type EditorAction, editorReducer } from '@/common/editing'
 import { findComp, LARGEST_SIDE } from '@/common/graphics'
 import { toLocalMediaUrl } from '@/common/media'
 import { aspectRatioOf, emptyTrack, holdsSounds, listedMedia, type MediaItem } from '@/common/project'
+import { timelineEnd } from '@/common/timeline'
 import { world } from '@/making/world'
 import type { AgentTool } from '../../types'
 import { graphicContext } from '../graphics/context'
@@ -113,6 +114,8 @@ export const setPlayhead: AgentTool = {
   required: ['time'],
   run(project, { time }) {
     if (time < 0) refuse('time must be a non-negative number')
+    const end = timelineEnd(project.state().tracks)
+    if (end > 0 && time > end) refuse(`nothing is seen there: the film ends at ${thousandths(end)}s`)
     project.apply([
       { type: 'SET_PLAYHEAD_POSITION', payload: time },
       { type: 'REQUEST_SEEK', payload: { time } },

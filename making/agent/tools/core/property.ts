@@ -77,6 +77,11 @@ const OTHER_TOOLS: Readonly<Record<string, string>> = {
   effects: 'apply_effect',
   effectInstances: 'apply_effect',
   blur: 'apply_effect with gaussianBlur',
+  shape: 'add_shapes, which draws a new one',
+  shapeType: 'add_shapes, which draws a new one',
+  width: '"scale", in percent',
+  height: '"scale", in percent',
+  flip: '"flipH" or "flipV"',
   crop: '"cropTop", "cropRight", "cropBottom" and "cropLeft", each in percent',
   mask: MASK,
   borderRadius: MASK,
@@ -190,7 +195,8 @@ function valueFor({ name, row }: Property, clip: TimelineClip, value: unknown, n
         numberFrom(name === 'fontWeight' ? (WEIGHTS[String(value)] ?? value) : value) ?? wrong('a number')
       const [least, most] = row.range
       if (row.unit === '%' && least === 0) refuseMoreOrLess(value, name)
-      if (least === 0 && number < 0) wrong(`a number from 0 to ${most}`)
+      // Nobody would see letters without a size.
+      if (least === 0 ? number < 0 : least > 0 && number <= 0) wrong(`a number from ${least} to ${most}`)
       const isPercent = String(value).includes('%')
       if (row.unit !== '%') return isPercent ? wrong(`a number${row.unit ? ` in ${row.unit}` : ''}`) : number
       const percent = isPercent ? number : percentFrom(number, most)

@@ -137,7 +137,7 @@ export const setTransition: AgentTool = {
     const [first, second] = isIn ? [neighbour, clip] : [clip, neighbour]
     const overlap = first && second ? clipEnd(first) - second.start : 0
     const other = neighbour && overlap >= -CUT_TOLERANCE_S ? neighbour.id : null
-    const told = { clipId, direction, kind, duration, overlap }
+    const told = { clipId, direction, kind: isGone ? 'none' : kind, duration, overlap }
     const isSound = clipKind(clip)?.picture === null
     const fade = isGone && crossfadeAt(project.state(), clip, direction)
     if (fade && (isSound || !transitionAt(project.state(), clip, direction))) {

@@ -59,7 +59,10 @@ function refusalOf(doc: GraphicDocument | null, { id, params }: Call, view: Grap
   const { compId, layerId, path } = params
   if (verdict === REFUSALS.property)
     return `${id} knows no ${path} here — paths are such as transform/opacity, text/size or those that list_graphic tells`
-  if (verdict !== REFUSALS.value) return `${id}: ${verdict}`
+  if (verdict === REFUSALS.layer)
+    return `${id} finds no such layer — give layerId or layerIds as list_graphic names them`
+  if (verdict !== REFUSALS.value)
+    return `${id}: ${verdict}${id === 'effect.add' ? ' — list_effects has the ids' : ''}`
   const comp = findComp(doc, compId)
   const layer = comp && findLayer(comp, layerId)
   const now =

@@ -243,7 +243,7 @@ describe('in a graphic', () => {
     ['update_shape', { id: 'x', w: 5 }, 'layer x not found — call list_graphic'],
     ['update_clip_prop', { clipId: 'x', property: 'text', value: 'Neu' }, 'it has layers, no clips'],
     ['gfx_run_command', { id: 'fly' }, 'unknown command "fly". Known: comp.new'],
-    ['gfx_run_command', { id: 'layer.delete', params: {} }, 'layer.delete: '],
+    ['gfx_run_command', { id: 'layer.delete', params: {} }, 'give layerId or layerIds'],
   ])('%s %j changes nothing and says why', async (name, input, error) => {
     const { result, history } = await callTool(name, input, graphic())
     expect(result).toMatchObject({ ok: false, error: expect.stringContaining(error) })

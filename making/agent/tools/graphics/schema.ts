@@ -93,7 +93,7 @@ export const fill: FieldSchema = {
 export const roundness: FieldSchema = {
   ...pixels,
   also: ROUNDNESS_NAMES,
-  description: 'Rectangles: corner radius in px.',
+  description: 'Rectangles: corner radius in px; circles: their radius.',
 }
 export const gradient: FieldSchema = {
   type: 'object',

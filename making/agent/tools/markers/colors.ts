@@ -1,5 +1,6 @@
 import { DEFAULT_MARKER_COLOR } from '@/common/markers'
-import { isText, listed, refuse } from '../input'
+import { normalizeShapeColor } from '../../shapes/color'
+import { listed, refuse } from '../input'
 
 const MARKER_COLOR_NAMES: Readonly<Record<string, string>> = {
   gold: '#FFD700',
@@ -16,15 +17,12 @@ const MARKER_COLOR_NAMES: Readonly<Record<string, string>> = {
 
 export const COLOR_NAMES = listed(Object.keys(MARKER_COLOR_NAMES))
 
-/** A colour as people write it; null for anything else. */
-function hexColor(value: unknown): string | null {
-  const text = isText(value) ? value.trim() : ''
-  return /^#(?:[\da-f]{3}|[\da-f]{6})$/i.test(text) ? text.toUpperCase() : null
-}
-
 export function resolveMarkerColor(value: unknown): string {
   if (!value) return DEFAULT_MARKER_COLOR
   const name = String(value).trim().toLowerCase()
   if (Object.hasOwn(MARKER_COLOR_NAMES, name)) return MARKER_COLOR_NAMES[name]!
-  return hexColor(value) ?? refuse(`color must be a hex value like #FF4D4D or one of ${COLOR_NAMES}`)
+  return (
+    normalizeShapeColor(value)?.toUpperCase() ??
+    refuse(`color must be a hex value like #FF4D4D or one of ${COLOR_NAMES}`)
+  )
 }

@@ -2,6 +2,7 @@ import { collectMarkerRows, MARKER_CATEGORY_LABELS } from '@/common/markers'
 import type { EditorState, Marker } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { isGiven, listed, refuse, withWarnings } from '../input'
+import { STATE_CHARACTERS, thatFit } from '../state/fit'
 import { COLOR_NAMES, resolveMarkerColor } from './colors'
 
 const CATEGORIES = Object.keys(MARKER_CATEGORY_LABELS).filter((id) => id !== 'clip')
@@ -41,10 +42,23 @@ const addMarker: AgentTool = {
 const listMarkers: AgentTool = {
   name: 'list_markers',
   description:
-    'List the sequence markers and clip markers (absolute timeline seconds, name, comment, colour), sorted by time.',
-  input: {},
-  run(project) {
-    const markers = collectMarkerRows(project.state()).map((row) => ({
+    'List the sequence markers and clip markers (absolute timeline seconds, name, comment, colour), sorted by time. Of very many the first ones come: then find others with query, or from and to.',
+  input: {
+    query: { type: 'string', description: 'Words of a name or comment.' },
+    from: { type: 'number', description: 'Only markers from this time on.' },
+    to: { type: 'number', description: 'Only markers up to this time.' },
+  },
+  run(project, { query, from, to }) {
+    const words = String(query ?? '')
+      .toLowerCase()
+      .split(/\s+/)
+    const rows = collectMarkerRows(project.state()).filter(
+      ({ id, in: time, name, comment }) =>
+        time >= (from ?? 0) &&
+        time <= (to ?? Number.POSITIVE_INFINITY) &&
+        words.every((word) => `${id} ${name} ${comment}`.toLowerCase().includes(word)),
+    )
+    const markers = rows.map((row) => ({
       id: row.id,
       kind: row.kind,
       ...(row.clipId && { clip_id: row.clipId }),
@@ -55,7 +69,14 @@ const listMarkers: AgentTool = {
       color: row.color,
       category: row.category,
     }))
-    return { count: markers.length, markers }
+    const shown = thatFit(markers, (marker) => marker, STATE_CHARACTERS)
+    return {
+      count: markers.length,
+      markers: [...shown],
+      ...(shown.size < markers.length && {
+        note: `these are the first ${shown.size} of ${markers.length} — call it again with query, or from and to, for others`,
+      }),
+    }
   },
 }
 

@@ -1,6 +1,7 @@
 import { isTrackSolo } from '@/common/audio'
 import { tenths } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
+import { clipIs } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clampToRange, listed, refuse, trackNamed, withWarnings } from '../input'
 
@@ -27,6 +28,8 @@ export const setTrackAudio: AgentTool = {
     const { id: trackId, isMainAudioTrack, clips } = trackNamed({ tracks }, wantedTrack)
     const notes: string[] = []
     if (isMainAudioTrack) notes.push(`track ${trackId} is the films' own sound; music lies on other tracks`)
+    if (clips.length > 0 && !clips.some((clip) => clipIs(clip, 'heard')))
+      notes.push(`nothing on track ${trackId} is heard`)
     const films = new Set(clips.map(({ id }) => id))
     const taken = linkedPairs.filter(({ videoClipId }) => isMainAudioTrack || films.has(videoClipId))
     const apart = new Set(taken.map(({ audioClipId }) => audioClipId))

@@ -9,7 +9,7 @@ export const STATE_CHARACTERS = 24_000
 const size = (value: unknown) => JSON.stringify(value)?.length ?? 0
 
 /** As many of the first ones as there is room for. */
-function thatFit<Item>(items: readonly Item[], tell: (item: Item) => object, room: number): Set<Item> {
+export function thatFit<Item>(items: readonly Item[], tell: (item: Item) => object, room: number): Set<Item> {
   const taken = new Set<Item>()
   let left = room
   for (const item of items) {
@@ -64,7 +64,7 @@ export function fitState(state: EditorState, { clips, media }: Chosen) {
   const left = `Shown in brief: ${shownClips.size} of ${clips.length} clips (selected ones and those nearest to the playhead) and ${shownMedia.size} of ${media.length} media.`
   const marked =
     markers.length < all.markers.length
-      ? ` Of ${all.markers.length} markers these are the first ${markers.length}: list_markers has all.`
+      ? ` Of ${all.markers.length} markers these are the first ${markers.length}: list_markers finds the others.`
       : ''
   const help =
     'To find others, and for all details of a few, call list_state with query (words of a title, text or medium), track_id, or from and to (timeline seconds).'
