@@ -401,9 +401,10 @@ test('pictures that are brought into a bin come into the project and the bin in 
 })
 
 test.each([
-  ['goes with its copy when the project opens again', true, [true, false]],
-  ['keeps a copy that is the only one by now', false, [false]],
-])('an import that is undone %s', async (_, exists, marks) => {
+  ['goes with its copy when the project opens again', '/karte/m.mp4', true, [true, false]],
+  ['goes when it was a stock film, which can be had again', null, false, [true, false]],
+  ['keeps a copy that is the only one by now', '/karte/m.mp4', false, [false]],
+])('an import that is undone %s', async (_, source, exists, marks) => {
   const history = createEditorHistory(project([]))
   const editor = { ...history, view: { get: () => ({ currentProjectPath: '/p' }) } } as never
   const marked: unknown[] = []
@@ -416,10 +417,10 @@ test.each([
   })
   onTestFinished(() => void vi.unstubAllGlobals())
   onTestFinished(followUndone(editor))
-  noteImported('m', '/karte/m.mp4')
+  noteImported('m', source)
   history.dispatch({ type: 'ADD_MEDIA', payload: item('m') })
   history.undo()
-  await vi.waitFor(() => expect(marked).toHaveLength(exists ? 1 : 0))
+  await vi.waitFor(() => expect(marked).toHaveLength(marks.length - 1))
   history.redo()
   await vi.waitFor(() => expect(marked).toEqual(marks))
 })

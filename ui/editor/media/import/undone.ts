@@ -1,9 +1,9 @@
 import type { EditorContextValue } from '@/ui/editor/state'
 
-/** What was brought in since the project was opened: the files that its media were copied from. */
-const imported = new Map<string, string>()
+/** What was brought in since the project was opened: the files that its media were copied from, null for stock media. */
+const imported = new Map<string, string | null>()
 
-export const noteImported = (mediaId: string, source: string) => void imported.set(mediaId, source)
+export const noteImported = (mediaId: string, source: string | null) => void imported.set(mediaId, source)
 
 /**
  * The copy of a file whose import was undone goes when the project opens the next time, like that of a removed medium.
@@ -12,10 +12,10 @@ export const noteImported = (mediaId: string, source: string) => void imported.s
 export function followUndone({ getState, subscribe, view }: EditorContextValue): () => void {
   const undone = new Set<string>()
   let { media } = getState()
-  const mark = async (mediaId: string, source: string, removed: boolean) => {
+  const mark = async (mediaId: string, source: string | null, removed: boolean) => {
     const { fs, assetAPI } = globalThis.desktopApi!
     const folder = view.get().currentProjectPath
-    if (!folder || (removed && !(await fs.exists(source)).exists)) return
+    if (!folder || (removed && source && !(await fs.exists(source)).exists)) return
     // It may have been done anew meanwhile.
     if (removed !== undone.has(mediaId)) return
     await assetAPI.update(folder, mediaId, { removed })

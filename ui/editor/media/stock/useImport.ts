@@ -7,6 +7,7 @@ import { applyActionsToProjectOnDisk, currentProject } from '@/making/world/proj
 import { useEditor } from '@/ui/editor/state'
 import { whileAtWork } from '@/ui/projects'
 import { globalToast } from '@/ui/shell/toast'
+import { noteImported } from '../import/undone'
 import { addInSight } from '../inSight'
 
 interface Order {
@@ -42,6 +43,7 @@ export function useStockImport(tag: string) {
           })
           return
         }
+        noteImported(medium.id, null)
         const { activeCompositionId, compositions } = film.state()
         const actions = [add, ...(place?.(medium, film.state()) ?? [])]
         if (editor.getState().activeCompositionId === activeCompositionId) return addInSight(editor, actions)
