@@ -26,10 +26,16 @@ interface LightOverlaySpec {
   flicker: { color: string; amount: number; glow: number } | null
 }
 
-/** Every second frame of a short stretch behind the cut. */
-export function flickerOnAt(tp: number, duration: number | undefined, count: number): boolean {
+/** Every second frame of a short stretch behind the cut; a slower film would miss steps of the usual length. */
+export function flickerOnAt(
+  tp: number,
+  duration: number | undefined,
+  count: number,
+  fps = TRANSITION_BEAT_FPS,
+): boolean {
   if (!(count > 0)) return false
-  const frames = Math.max(1, Math.round((duration || DEFAULT_TRANSITION_DURATION) * TRANSITION_BEAT_FPS))
+  const rate = Math.min(fps, TRANSITION_BEAT_FPS)
+  const frames = Math.max(1, Math.round((duration || DEFAULT_TRANSITION_DURATION) * rate))
   const frame = frameIndexAt(clamp(tp, 0, 0.999), frames)
   const span = 2 * count - 1
   const first = Math.max(0, Math.min(Math.ceil(0.3 * frames), frames - span))
@@ -64,7 +70,7 @@ function strengths(transition: Transition | null, u: number, intensity: number) 
 }
 
 /** The light that a transition lays over a clip, for the layers and for the compositor. */
-export function lightOverlaySpec(clip: TransitionClip): LightOverlaySpec | null {
+export function lightOverlaySpec(clip: TransitionClip, fps?: number): LightOverlaySpec | null {
   const phase = runningPhases(clip).find(
     ({ transition }) => transitionRow(transitionKind(transition)).sides === 'lit',
   )
@@ -72,7 +78,7 @@ export function lightOverlaySpec(clip: TransitionClip): LightOverlaySpec | null 
   const { transition, side, tp, u } = phase
   const { colors, direction, intensity, flicker } = normalizeTransitionParams(transition)
   const [c1 = '#FFFFFF', c2 = c1, c3 = c2] = colors
-  const flickers = flicker && side === 'in' && flickerOnAt(tp, transition?.duration, flicker.count)
+  const flickers = flicker && side === 'in' && flickerOnAt(tp, transition?.duration, flicker.count, fps)
   return {
     ...strengths(transition, u, intensity),
     colors: [c1, c2, c3],
@@ -155,8 +161,8 @@ function burnLayers(spec: LightOverlaySpec): LightLayer[] {
   ]
 }
 
-export function lightOverlayLayers(clip: TransitionClip): LightLayer[] | null {
-  const spec = lightOverlaySpec(clip)
+export function lightOverlayLayers(clip: TransitionClip, fps?: number): LightLayer[] | null {
+  const spec = lightOverlaySpec(clip, fps)
   if (!spec) return null
   const layers: LightLayer[] =
     spec.kind === 'leak'

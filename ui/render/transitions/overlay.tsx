@@ -87,9 +87,9 @@ export function TransitionFilterDefs({ spec }: { spec?: TransitionFilterSpec | n
 }
 
 /** Light and filters that a running transition adds to its clip's layer. */
-export function TransitionOverlay({ clip }: { clip: TransitionClip }) {
+export function TransitionOverlay({ clip, fps }: { clip: TransitionClip; fps?: number }) {
   const filter = transitionFilterSpec(clip)
-  const layers = lightOverlayLayers(clip)
+  const layers = lightOverlayLayers(clip, fps)
   if (!filter && !layers?.length) return null
   return (
     <>

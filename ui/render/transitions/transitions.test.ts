@@ -106,6 +106,11 @@ describe('light over a cut', () => {
       const elapsed = Array.from({ length: 9 }, (_, frame) => (cut + frame) / 30 - cut / 30)
       expect(elapsed.filter((time) => flickerOnAt(time / 0.3, 0.3, 2))).toEqual([elapsed[3], elapsed[5]])
     }
+    // Nor does a slower film lose a blink.
+    for (const fps of [23.976, 24, 25, 30, 50]) {
+      const lit = Array.from({ length: 0.3 * fps }, (_, frame) => flickerOnAt(frame / fps / 0.3, 0.3, 2, fps))
+      expect(lit.filter((isOn, frame) => isOn && !lit[frame - 1])).toHaveLength(2)
+    }
     expect(lightOverlaySpec(outgoing('flash-flicker', 0.4))?.flicker).toBeNull()
     expect(lightOverlaySpec(incoming('flash-flicker', 0.4))?.flicker).toMatchObject({ color: '#E0162B' })
   })

@@ -91,7 +91,7 @@ function Layer({ entry, scene, painting, matte }: LayerProps) {
             </div>
           )}
           <ClipLayer clip={clip} scene={scene} />
-          {!clip.crossfadeUnderlay && <TransitionOverlay clip={clip} />}
+          {!clip.crossfadeUnderlay && <TransitionOverlay clip={clip} fps={scene.fps} />}
         </CutOut>
         {!exportMode && clip.guideLayer && <GuideMark />}
       </BlendPasses>
