@@ -247,9 +247,10 @@ test('who speaks is in the picture, and alone where the engine draws one mouth',
   expect(firstDistantSpeech(sceneOf(changed(1, { framing: 'wide' })), entities)).toMatchObject({
     name: 'Ida',
   })
-  const crowd = sceneOf(changed(1, { entity_ids: ['ida', 'bo'] }))
+  const both = { entity_ids: ['ida', 'bo'], action: 'Ida and Bo quarrel', subject_action: 'Ida lifts a fist' }
+  const crowd = sceneOf(changed(1, both))
   leaveSpeakersAlone(crowd, entities)
-  expect(crowd.shots[1]!.entityIds).toEqual(['ida'])
+  expect(crowd.shots[1]).toMatchObject({ entityIds: ['ida'], action: 'Ida lifts a fist' })
 })
 
 test.each([

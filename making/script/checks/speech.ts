@@ -1,4 +1,5 @@
 import type { Entity, Scene } from '../records'
+import { spokenOf } from '../words/characters'
 import { charactersOf, isOnlyHeard, isWide, lineOf, nameOf, speakerOf } from './terms'
 
 type Entities = readonly Entity[]
@@ -57,5 +58,8 @@ export function leaveSpeakersAlone(scene: Scene, entities: Entities): void {
     const listeners = charactersOf(shot, entities).filter((id) => id !== speaker)
     shot.entityIds = shot.entityIds.filter((id) => !listeners.includes(id))
     shot.stage = shot.stage.filter(({ id }) => !listeners.includes(id))
+    // "Emil and Rosa quarrel" would have both in the picture.
+    const gone = entities.filter(({ id }) => listeners.includes(id))
+    if (spokenOf(shot.action, gone).length > 0) shot.action = shot.subjectAction
   }
 }
