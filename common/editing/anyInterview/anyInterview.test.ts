@@ -70,14 +70,15 @@ const pausesIn = ({ tracks }: EditorState) =>
       }),
     )
 
-test('where voices change before or behind a cut, a cut that is rolled leaves nobody silent', () => {
+test('where voices change before or behind a cut, nobody falls silent when that is rolled, or a picture is faster', () => {
+  const rolls = [-2, -0.6, 0.6, 2].map((by) => ({ name: 'roll', by }) as const)
   for (let seed = 1; seed <= 12; seed++)
     for (const at of [0, 1, 2, 3, 4])
-      for (const by of [-2, -0.6, 0.6, 2]) {
+      for (const edit of [...rolls, { name: 'speed', by: 1 } as const]) {
         const history = createEditorHistory(interview(seed))
-        history.apply(actionsOf(history.getState(), { name: 'roll', at, by }))
+        history.apply(actionsOf(history.getState(), { ...edit, at }))
         const { tracks } = history.getState()
-        expect(pausesIn(history.getState()), `film ${seed}, cut ${at}, ${by} s`).toEqual([])
+        expect(pausesIn(history.getState()), `film ${seed}, cut ${at}, ${edit.name} ${edit.by}`).toEqual([])
         expect(tracks).toHaveLength(interview(seed).tracks.length)
       }
 })

@@ -72,7 +72,15 @@ export function faultsBetween(
     const old = was.rows[i]!
     return [
       { rule: 'nobody says two things at once', what, seconds: doubled - old.doubled },
-      { rule: 'what was cut out stays out', what, seconds: missing(said, old.said) - seenAnew },
+      {
+        rule: 'what was cut out stays out',
+        what,
+        // Who is seen may be heard where another one spoke before.
+        seconds: Math.min(
+          missing(said, old.said) - seenAnew,
+          missing(said, new Set([...old.said, ...is.seen])),
+        ),
+      },
       { rule: 'what is said stays while its picture does', what, seconds: missing(old.said, said) - gone },
     ]
   })

@@ -32,6 +32,15 @@ const gapsOn = (clips: TimelineClip[], old: readonly TimelineClip[]): ReturnType
     return isOld ? [] : [[clip, next] as const]
   })
 
+/** What slower pictures say beyond their cut is cut off there; faster ones say it sooner. */
+const paceOf = ({ picture }: Voice) => Math.max(1, meanRate(picture))
+
+/** How far behind a cut voices changed, as fast as their pictures are now. */
+function changedBehind([one, next]: Voice[], [was, nextWas]: Voice[]): number {
+  const by = nextWas!.sound.start - nextWas!.picture.start
+  return by * (by > 0 ? paceOf(was!) / paceOf(one!) : paceOf(nextWas!) / paceOf(next!))
+}
+
 /** When one voice gives way to the next; null where both are heard because both are seen. */
 function changeoverOf([one, next]: [Voice, Voice], [was, nextWas]: (Voice | undefined)[]): number | null {
   const [cut, end] = [next.picture.start, clipEnd(one.picture)]
@@ -43,7 +52,7 @@ function changeoverOf([one, next]: [Voice, Voice], [was, nextWas]: (Voice | unde
   const wereNeighbours = haveMet && isSameTime(clipEnd(was.picture), nextWas.picture.start)
   // Where something was laid between them, the first one speaks as long as before.
   const wanted = areNeighbours
-    ? cut + (wereNeighbours ? nextWas.sound.start - nextWas.picture.start : 0)
+    ? cut + (wereNeighbours ? changedBehind([one, next], [was, nextWas]) : 0)
     : haveMet
       ? end + clipEnd(was.sound) - clipEnd(was.picture)
       : Math.max(end, next.sound.start)
@@ -52,19 +61,16 @@ function changeoverOf([one, next]: [Voice, Voice], [was, nextWas]: (Voice | unde
   return clamp(cut, one.sound.start + 2 * SEAM_S, clipEnd(next.sound) - 2 * SEAM_S)
 }
 
-/**
- * When a voice gives way to the next as before; null unless they did, and one has more of its picture to speak to now, or
- * was slower for a while.
- */
+/** When a voice gives way to the next as before; null unless they did, and one has more of its picture to speak to now, or is faster. */
 function changesAsBefore([one, next, was, nextWas]: (Voice | undefined)[]): number | null {
   if (!one || !next || !was || !nextWas || !isSameTime(clipEnd(was.sound), nextWas.sound.start)) return null
   const hasRoom = ({ picture: now }: Voice, { picture: old }: Voice) =>
-    now.duration > old.duration + SAME_TIME_S || (meanRate(now) === 1 && meanRate(old) < 1)
+    now.duration > old.duration + SAME_TIME_S || meanRate(now) > meanRate(old)
   const areNeighbours =
     isSameTime(clipEnd(was.picture), nextWas.picture.start) &&
     isSameTime(clipEnd(one.picture), next.picture.start)
   return areNeighbours && (hasRoom(one, was) || hasRoom(next, nextWas))
-    ? next.picture.start + nextWas.sound.start - nextWas.picture.start
+    ? next.picture.start + changedBehind([one, next], [was, nextWas])
     : null
 }
 
