@@ -13,20 +13,23 @@ test('nobody gets the identifier or name of somebody else, and everybody keeps t
     socket.send(JSON.stringify({ kind: 'join', userId: 'ada', userName: 'Ada', projectId: 'film', key }))
     const greeting = JSON.parse(String((await once(socket, 'message'))[0]))
     const leave = () => socket.send(JSON.stringify({ kind: 'leave', userId: greeting.userId }))
-    return { ...(greeting as Extract<ServerMessage, { kind: 'sync' }>), leave }
+    return {
+      ...(greeting as Extract<ServerMessage, { kind: 'sync' }>),
+      leave,
+      crash: () => socket.terminate(),
+    }
   }
   expect((await join('a')).userId).toBe('ada')
   const other = await join('b')
   expect(other.userId).not.toBe('ada')
   expect(other.users?.map(({ name }) => name)).toEqual(['Ada', 'Ada (2)'])
   expect([(await join('a')).userId, (await join('b')).userId]).toEqual(['ada', other.userId])
-  const comesBack = async () => {
-    const { users, leave } = await join(crypto.randomUUID())
-    leave()
-    expect(users?.at(-1)?.name).toBe('Ada (3)')
-  }
-  await comesBack()
-  await vi.waitFor(comesBack)
+  for (const goes of ['leave', 'crash', 'leave'] as const)
+    await vi.waitFor(async () => {
+      const again = await join(crypto.randomUUID())
+      again[goes]()
+      expect(again.users?.at(-1)?.name).toBe('Ada (3)')
+    })
   await server.close()
 })
 

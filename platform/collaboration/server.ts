@@ -79,18 +79,18 @@ class Session {
     for (const member of this.members) if (member !== except) this.send(member, message)
   }
 
-  /** Nobody gets the identifier or the name of somebody else. */
+  /** Nobody gets the identifier of somebody else, or the name of somebody who is here. */
   personOf(key: string, id: string, name: string) {
     const known = this.#people.get(key)
-    if (known) return known
-    const people = [...this.#people.values()]
-    const isIdTaken = people.some((other) => other.id === id)
-    const isFree = (wanted: string) => !people.some((other) => other.name === wanted)
-    let number = 1
-    while (!isFree(number > 1 ? `${name} (${number})` : name)) number++
-    const person = { id: isIdTaken ? randomUUID() : id, name: number > 1 ? `${name} (${number})` : name }
-    this.#people.set(key, person)
-    return person
+    const isIdTaken = [...this.#people.values()].some((other) => other.id === id)
+    const person = known ?? { id: isIdTaken ? randomUUID() : id, name }
+    // Who comes back after a crash has another key, and is no second person.
+    const isTaken = (wanted: string) =>
+      [...this.members].some(({ user }) => user.id !== person.id && user.name === wanted)
+    const named = { ...person }
+    for (let number = 2; isTaken(named.name); number++) named.name = `${person.name} (${number})`
+    this.#people.set(key, named)
+    return named
   }
 
   greet(member: Member) {
@@ -187,12 +187,10 @@ class Session {
     this.tell({ kind: 'operation', operation: taken }, member)
   }
 
-  /** A broken connection only interrupts; who leaves for good leaves the name, too, and may come back under it. */
-  leave(member: Member, isForGood = false) {
+  leave(member: Member) {
     if (!this.members.delete(member)) return
     const { id } = member.user
     if ([...this.members].some(({ user }) => user.id === id)) return
-    if (isForGood) for (const [key, person] of this.#people) if (person.id === id) this.#people.delete(key)
     for (const [clipId, { userId }] of this.locks) if (userId === id) this.unlock(member, clipId)
     this.tell({ kind: 'leave', userId: id })
   }
@@ -227,7 +225,7 @@ function receive(session: Session, member: Member, message: ClientMessage) {
     case 'unlock':
       return session.unlock(member, message.clipId)
     case 'leave':
-      return session.leave(member, true)
+      return session.leave(member)
     case 'heartbeat':
       return session.send(member, { kind: 'heartbeat' })
   }
