@@ -38,17 +38,19 @@ describe('texts that become one', () => {
     expect(captionData?.words?.at(-1)).toMatchObject({ start: 3, end: 5 })
   })
 
-  test('words that come or are lit one by one do so when they did', () => {
+  test('words that come or are lit one by one do so when they did, in their colours', () => {
     const spoken = (id: string, start: number, text: string, times: number[]) => {
       const clip = title(id, start, text)
       const wordActive = { color: '#ffff00', times }
-      return { ...clip, props: { ...clip.props, wordTimes: times, wordActive } }
+      const wordStyles = [{ from: 1, color: '#ff0000' }]
+      return { ...clip, props: { ...clip.props, wordTimes: times, wordActive, wordStyles } }
     }
     const said = film(spoken('A', 1, 'Guten Morgen', [0, 0.5]), spoken('B', 4, 'Es regnet', [0, 1]))
     const whole = run(said, { type: 'MERGE_CLIPS', payload: { clipIds: ['A', 'B'] } })
     const times = [0, 0.5, 3, 4]
     const wordActive = { color: '#ffff00', times }
-    expect(clipOf(whole, 'A').props).toMatchObject({ wordTimes: times, wordActive })
+    const wordStyles = [1, 3].map((word) => ({ from: word, to: word, color: '#ff0000' }))
+    expect(clipOf(whole, 'A').props).toMatchObject({ wordTimes: times, wordActive, wordStyles })
   })
 
   test.each([title, caption])('the pieces of a cut one say it once', (make) => {
@@ -60,6 +62,21 @@ describe('texts that become one', () => {
     )
     const { props, captionData, duration } = clipOf(whole, 'A_a')
     expect([captionData?.text ?? props?.text, duration]).toEqual(['Der See', 2])
+  })
+
+  test('so do those of one whose text changes', () => {
+    const sourceTextKeyframes = ['Eins', 'Zwei'].map((value, time) => ({ time, value }))
+    const counting = { ...title('A', 0, 'Eins'), sourceTextKeyframes } as TimelineClip
+    const whole = run(
+      film(counting),
+      { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 1.5 } },
+      { type: 'MERGE_CLIPS', payload: { clipIds: ['A_a', 'A_b'] } },
+    )
+    expect(clipOf(whole, 'A_a')).toMatchObject({
+      title: 'Eins',
+      props: { text: 'Eins' },
+      sourceTextKeyframes,
+    })
   })
 })
 

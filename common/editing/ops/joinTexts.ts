@@ -1,6 +1,6 @@
 import { captionTitle, type TimedWord, timedWords } from '@/common/captions'
 import { clipEnd, type TimelineClip } from '@/common/project'
-import { textOf, withText } from '@/common/text'
+import { countWords, textOf, withText } from '@/common/text'
 import { withEnd } from './edges'
 import { joinClips } from './join'
 
@@ -15,7 +15,13 @@ function wordsOf(clips: readonly TimelineClip[]): TimedWord[] | null {
   })
 }
 
+interface WordRange {
+  from?: number
+  to?: number
+}
+
 interface WordProps {
+  wordStyles?: readonly WordRange[] | null
   wordTimes?: readonly number[]
   wordActive?: { times?: readonly number[] } | null
 }
@@ -31,10 +37,27 @@ function joinedTimes(
   return times.every((list) => list.length > 0) ? times.flat() : null
 }
 
+/** Looks of single words, each for the same words. */
+function joinedStyles(clips: readonly TimelineClip[]): WordRange[] {
+  let before = 0
+  return clips.flatMap((clip) => {
+    const { wordStyles } = (clip.props ?? {}) as WordProps
+    const first = before
+    before += countWords(textOf(clip))
+    return (wordStyles ?? []).map(({ from = 0, to = from, ...look }) => ({
+      ...look,
+      from: first + from,
+      to: first + to,
+    }))
+  })
+}
+
 /** Titles or captions as one that says everything; pieces of a single one say it once again. */
 export function joinTexts(clips: readonly TimelineClip[]): TimelineClip {
   const first = clips[0]!
-  const said = clips.filter((clip, index) => index === 0 || textOf(clip) !== textOf(clips[index - 1]!))
+  const goesOn = (clip: TimelineClip, before: TimelineClip) =>
+    textOf(clip) === textOf(before, before.duration)
+  const said = clips.filter((clip, index) => index === 0 || !goesOn(clip, clips[index - 1]!))
   const end = Math.max(...clips.map(clipEnd))
   if (said.length === 1) return withEnd(clips.reduce(joinClips), end - first.start)
 
@@ -44,8 +67,10 @@ export function joinTexts(clips: readonly TimelineClip[]): TimelineClip {
     const written = withText(lasting, text)
     const wordTimes = joinedTimes(said, (props) => props.wordTimes)
     const times = joinedTimes(said, ({ wordActive }) => wordActive?.times)
+    const wordStyles = joinedStyles(said)
     const props = {
       ...written.props,
+      ...(wordStyles.length > 0 && { wordStyles }),
       ...(wordTimes && { wordTimes }),
       ...(times && { wordActive: { ...(first.props as WordProps).wordActive, times } }),
     }
