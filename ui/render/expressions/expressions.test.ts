@@ -139,6 +139,8 @@ describe('custom code', () => {
     ['effect("Farbe").value[0] * 50', 50],
     ['100 * effect("Farbe").value[2]', 20],
     ['effect("Farbe").value == "#ff8033" ? 7 : 0', 7],
+    ['effect("Farbe").value === "#ff8033" ? 7 : 0', 7],
+    ["'#ff8033' !== effect('Farbe').value ? 7 : 0", 0],
   ])('a colour that is set by hand moves a clip by its shares: %s', (code, offset) => {
     const colour = createEffectInstance('colorControl', { value: '#ff8033' })!
     const thisLayer = { id: 'clip', effectInstances: [colour] }

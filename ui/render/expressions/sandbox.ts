@@ -145,7 +145,10 @@ export class Sandbox {
     let failure: unknown
     const statements = statementsOf(code)
     for (const text of bodiesOf(code, statements)) {
-      const result = this.vm.evalCode(`(function (scope) { with (scope) { ${text}\n} })`, 'Expression')
+      const result = this.vm.evalCode(
+        `(function (scope) { with (scope) { ${text.replace(STRICTLY_A_COLOUR, '$1')}\n} })`,
+        'Expression',
+      )
       if (!result.error) {
         const compiled = {
           body: result.value,
@@ -174,6 +177,9 @@ const BIG_NUMBER = /(?<![\w$])(0[box][\da-f_]+|\d[\d_]*)n\b/i
 const NO_BIG_NUMBERS = 'Zahlen mit einem „n“ dahinter gehen hier nicht. Lass das „n“ weg.'
 const NO_VALUE = 'Es kommt kein Wert zurück. Schreibe „return“ vor das Ergebnis.'
 const SILENT = `\n;throw "${NO_VALUE}"`
+
+/** A colour that is set by hand is its shares, which only read as its text. */
+const STRICTLY_A_COLOUR = /([!=]=)=(?=\s*["'`]#[\da-f]{6}["'`])|(?<=["'`]#[\da-f]{6}["'`]\s*[!=]=)=/gi
 
 /** How code may be meant: the last of its statements is the result, or it returns by itself. */
 function bodiesOf(code: string, statements: readonly string[]): string[] {
