@@ -348,6 +348,8 @@ test.each([
     9,
     [{ type: 'ADD_MARKER', payload: { time: 9, label: '', category: 'chapter', isChapter: true } }],
   ],
+  ['timeline.addMarker', { markers: [{ id: 'm', time: 9 }] }, 9, []],
+  ['timeline.addChapterMarker', { markers: [{ id: 'm', time: 9, isChapter: true, label: 'Anna' }] }, 9, []],
   [
     'timeline.extendEdit',
     { selectedClipId: 'A', playheadPosition: 2 },

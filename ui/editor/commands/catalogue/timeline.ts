@@ -9,6 +9,7 @@ import {
   type EditorState,
   hasPlace,
   initialClipProps,
+  isSameTime,
   type TimelineClip,
 } from '@/common/project'
 import { PREVIEW_ZOOM_STEPS } from '@/common/view'
@@ -33,19 +34,36 @@ const ZOOM_EPSILON = 0.000001
 /** The properties that a keyframe at the playhead fixes, with the value of an untouched clip. */
 const KEYFRAME_PROPERTIES = initialClipProps(clipPropertiesOf('opacity', 'place'))
 
+const isMarked = (markers: readonly { time: number }[] | undefined, time: number) =>
+  markers?.some((marker) => isSameTime(marker.time, time)) === true
+
 function planMarker(state: EditorState, args: CommandArgs): Plan {
   const time = frameTime(state, args)
   const marked = chosenAt(state, (clip) => clip.start <= time && time <= clipEnd(clip))
   if (marked.length === 0)
-    return {
-      type: 'ADD_MARKER',
-      payload: { time, label: '', color: DEFAULT_MARKER_COLOR, category: 'default', isChapter: false },
-    }
-  return marked.map(({ clip }) => ({
-    type: 'ADD_CLIP_MARKER',
-    payload: { clipId: clip.id, time: time - clip.start, label: '', color: DEFAULT_MARKER_COLOR },
-  }))
+    return isMarked(state.markers, time)
+      ? null
+      : {
+          type: 'ADD_MARKER',
+          payload: { time, label: '', color: DEFAULT_MARKER_COLOR, category: 'default', isChapter: false },
+        }
+  return marked
+    .filter(({ clip }) => !isMarked(clip.markers, time - clip.start))
+    .map(({ clip }) => ({
+      type: 'ADD_CLIP_MARKER',
+      payload: { clipId: clip.id, time: time - clip.start, label: '', color: DEFAULT_MARKER_COLOR },
+    }))
 }
+
+/** A second one would lie over the first, and take its chapter's name in the film. */
+function planChapter(state: EditorState, args: CommandArgs): Plan {
+  const time = frameTime(state, args)
+  const chapters = state.markers.filter(({ isChapter, category }) => isChapter || category === 'chapter')
+  if (isMarked(chapters, time)) return null
+  return { type: 'ADD_MARKER', payload: { time, label: '', category: 'chapter', isChapter: true } }
+}
+
+const takesFreePlace = () => 'Hier steht schon ein Marker.'
 
 const markerTimes = (state: EditorState) =>
   state.markers
@@ -115,20 +133,19 @@ function planZoomOut(state: EditorState): Plan {
 }
 
 const EDITING = inCategory('Timeline', [
-  { id: 'timeline.addMarker', keys: 'M', label: 'Marker hinzufügen', plan: planMarker },
+  {
+    id: 'timeline.addMarker',
+    keys: 'M',
+    label: 'Marker hinzufügen',
+    plan: planMarker,
+    takes: takesFreePlace,
+  },
   {
     id: 'timeline.addChapterMarker',
     keys: 'Alt+M',
     label: 'Kapitelmarker hinzufügen',
-    plan: (state, args) => ({
-      type: 'ADD_MARKER',
-      payload: {
-        time: frameTime(state, args),
-        label: '',
-        category: 'chapter',
-        isChapter: true,
-      },
-    }),
+    plan: planChapter,
+    takes: takesFreePlace,
   },
   {
     id: 'timeline.nextMarker',
