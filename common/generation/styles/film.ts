@@ -50,7 +50,7 @@ export const FILM_STYLES: readonly VideoStyle[] = [
     palette: 'brass, copper, dark walnut, cream smoke',
     camera: 'crane down past moving brass parts',
     grade: 'warm sepia light through haze',
-    negative: 'modern screens, plastic, neon light',
+    negative: 'shiny plastic, neon light',
     preview: ['#e3c48f', '#b5672a', '#5b3a24', 'airship', 'grain'],
   }),
   world('gothic', 'Gothic', {

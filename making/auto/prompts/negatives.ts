@@ -27,9 +27,12 @@ export function unmentionedNevers({ never }: Pick<Entity, 'never'>, text: string
   return never.filter((item) => !longWords(item).some((word) => told.has(word)))
 }
 
+/** What a look forbids of light counts where the scene leaves that open. */
+const OF_LIGHT = /(?:^|,\s*)[^,]*\blight(?=\s*(?:,|$))/gi
+
 /** What the film, and everybody in the shot, never shows; what one must not wear may belong to another. */
-export function ownNegatives({ storyboard, entities, shot }: Seen): string[] {
-  const { negative } = storyboard.styleBible
+export function ownNegatives({ storyboard, entities, shot, light }: Seen): string[] {
+  const negative = storyboard.styleBible.negative.replace(light ? OF_LIGHT : '', '').replace(/^[,\s]+/, '')
   const told = [
     doneIn(shot),
     ...entities.map((entity) => `${entity.descriptor} ${entity.wardrobe} ${entity.gear}`),

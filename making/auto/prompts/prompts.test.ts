@@ -6,6 +6,8 @@ import { sharedWords } from '../clips/spokenPart'
 import { packViewPrompt } from '../sheets/prompts'
 import { cleanStyleText } from './look'
 import { withoutCrowds } from './people'
+import type { Seen } from './seen'
+import { listenerPhrase } from './speech'
 import { withoutAvertedGestures } from './spokenLine'
 import { buildStillPrompt } from './still'
 import { buildVideoPrompt } from './video'
@@ -307,6 +309,20 @@ test('a picture shows who belongs there and nobody else', () => {
   expect(withoutAvertedGestures('turns away from the group, points at the door')).toBe('points at the door')
   expect(withoutAvertedGestures('Ben turns away from the wind; his coat flaps', 'Ben')).toBe('his coat flaps')
   expect(withoutAvertedGestures('Ben grips the steering wheel')).toBe('Ben grips the steering wheel')
+})
+
+test('a scene has its own light, whatever its look forbids, and a dog that never speaks may bark', () => {
+  const styleBible = { ...storyboard!.styleBible, negative: 'flat even light, cartoon' }
+  const scenes = storyboard!.scenes.map((scene) => ({ ...scene, light: 'grey daylight' }))
+  const { negative } = buildStillPrompt(silent!, { ...storyboard!, styleBible, scenes }, { isStill: true })
+  expect(negative).toMatch(/^cartoon,/)
+  const [bo, dog, cat] = [
+    { id: 'bo', name: 'Bo' },
+    { id: 'dog', name: 'Rex', animal: true },
+    { id: 'cat', name: 'Mia', animal: true, voice: 'female' },
+  ]
+  const seen = { speaker: bo, people: [bo, dog, cat] } as unknown as Seen
+  expect(listenerPhrase(seen)).toBe('Mia listens, mouth closed, not speaking')
 })
 
 test('where nobody is seen, a look tells of nobody, and a film with people looks as ever', () => {

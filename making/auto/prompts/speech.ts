@@ -1,6 +1,7 @@
 import type { VideoEngine } from '@/common/generation'
 import { languageName } from '@/common/speech'
-import type { Shot } from '@/making/script'
+import type { Entity, Shot } from '@/making/script'
+import { headsOf } from './people'
 import type { Seen } from './seen'
 import { deliveryWords, voiceWords } from './spokenLine'
 import { labelled, withoutQuotes } from './words'
@@ -17,14 +18,15 @@ export const speaksInClip = (
   { nativeAudio, audioDriven }: EngineFacts,
 ): boolean => Boolean(wantsDialogue && (nativeAudio || audioDriven))
 
-const listenersOf = ({ speaker, people }: Seen): string[] =>
-  speaker ? people.filter(({ id }) => id !== speaker.id).map(({ name }) => name) : []
+const listenersOf = ({ speaker, people }: Seen): readonly Entity[] =>
+  speaker ? people.filter(({ id }) => id !== speaker.id) : []
 
 export function listenerPhrase(seen: Seen): string {
-  const names = listenersOf(seen)
-  if (names.length === 0) return ''
-  const [listen, mouth] = names.length > 1 ? ['listen', 'mouths'] : ['listens', 'mouth']
-  return `${names.join(' and ')} ${listen}, ${mouth} closed, not speaking`
+  // A dog that never speaks may run and bark.
+  const listeners = listenersOf(seen).filter(({ animal, voice }) => !animal || voice)
+  if (listeners.length === 0) return ''
+  const [listen, mouth] = headsOf(listeners) > 1 ? ['listen', 'mouths'] : ['listens', 'mouth']
+  return `${listeners.map(({ name }) => name).join(' and ')} ${listen}, ${mouth} closed, not speaking`
 }
 
 /** Where the voice of somebody comes from who isn't seen. */
@@ -51,7 +53,7 @@ export function lineSentence(seen: Seen, { inClip, isStill, wordsNeeded }: Telli
   if (!speaker) return `ILLUSTRATES (spoken over this clip; do not draw any words): ${text}`
   if (wordsNeeded)
     return `DIALOGUE (${speaker.name} SAYS this line in the clip${how} — lip-synced speech, the mouth moves with the words; never show it as text): "${text}"`
-  const heard = seen.shoulder ? [seen.shoulder.name] : listenersOf(seen)
+  const heard = seen.shoulder ? [seen.shoulder.name] : listenersOf(seen).map(({ name }) => name)
   const listeners = labelled(' to ', heard.join(' and '))
   const mouth = inClip ? ', the mouth moving with the words' : ''
   return `DIALOGUE: ${speaker.name} is speaking${listeners}, mid-sentence${mouth}${how}; no subtitles, no captions.`
