@@ -1,6 +1,7 @@
-import { clamp } from '@/common/basics'
+import { clamp, tenths } from '@/common/basics'
 import { Course, interpolateKeyframes, keyedValue } from '@/common/easing'
 import type { EffectInstance, Keyframe } from '@/common/project'
+import { getEffectDefinition } from './catalogue'
 import type { EffectDefinition, EffectParameter, EffectParamValue, SliderParameter } from './types'
 
 export type EffectParams = Record<string, EffectParamValue | Course>
@@ -89,8 +90,37 @@ export function effectParamsAt(
   return values
 }
 
+/** An effect for a film with so many times as many pixels, in which it shall look the same; null where nothing differs. */
+export function effectAsFine(
+  { effectId, params, keyframes }: EffectInstance,
+  finer: number,
+): Pick<EffectInstance, 'params' | 'keyframes'> | null {
+  const inPixels = (getEffectDefinition(effectId)?.parameters ?? []).filter(isInPixels)
+  if (finer === 1 || inPixels.length === 0) return null
+  const asFine = (parameter: EffectParameter, value: unknown) => {
+    const sized = cleanValue(parameter, scaled(parameter, cleanValue(parameter, value), finer))
+    return typeof sized === 'number' ? tenths(sized) : sized
+  }
+  const keyed = inPixels.filter(({ name }) => keyframes?.[name]?.length)
+  return {
+    params: Object.fromEntries(inPixels.map((own) => [own.name, asFine(own, params?.[own.name])])),
+    keyframes: {
+      ...keyframes,
+      ...Object.fromEntries(
+        keyed.map((own) => [
+          own.name,
+          keyframes![own.name]!.map((keyframe) => ({ ...keyframe, value: asFine(own, keyframe.value) })),
+        ]),
+      ),
+    },
+  }
+}
+
+const isInPixels = (parameter: EffectParameter) =>
+  'unit' in parameter && Boolean(parameter.unit?.startsWith('px'))
+
 function scaled(parameter: EffectParameter, value: EffectParamValue, scale: number): EffectParamValue {
-  if (scale === 1 || !('unit' in parameter) || !parameter.unit?.startsWith('px')) return value
+  if (scale === 1 || !isInPixels(parameter)) return value
   if (typeof value === 'number') return value * scale
   if (value && typeof value === 'object' && 'x' in value) return { x: value.x * scale, y: value.y * scale }
   return value

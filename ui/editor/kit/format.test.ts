@@ -317,6 +317,33 @@ test.each<[string, ClipProps, ClipProps]>([
   expect(action).toMatchObject({ payload: { props: expected } })
 })
 
+test.each([false, true])(
+  'what a blur hides in HD it hides in 4K, also while it grows, locked: %s',
+  (locked) => {
+    const history = createEditorHistory()
+    const track = emptyTrack({ id: 'v', name: 'Film', type: 'video' })
+    const blur = {
+      instanceId: 'b',
+      effectId: 'fast-box-blur',
+      name: '',
+      enabled: true,
+      params: { iterations: 2 },
+    }
+    const keyframes = { radius: [{ id: 'k', time: 1, value: 12, easing: 'linear' }] }
+    const clip = { id: 'c', type: 'video' as const, start: 0, duration: 5, locked }
+    const clips = [{ ...clip, effectInstances: [{ ...blur, keyframes }] }]
+    history.dispatch({ type: 'ADD_TRACK', payload: { track: { ...track, clips } as never } })
+    takeFormat(history as never, { width: 3840, height: 2160 })
+    const found = findClip(history.getState().tracks, 'c')!.clip
+    expect(found).toMatchObject({ locked, effectInstances: [{ params: { iterations: 2, radius: 20 } }] })
+    expect(found.effectInstances![0]!.keyframes.radius).toMatchObject([{ time: 1, value: 24 }])
+    takeFormat(history as never, wide)
+    expect(findClip(history.getState().tracks, 'c')!.clip.effectInstances![0]!.keyframes).toMatchObject(
+      keyframes,
+    )
+  },
+)
+
 test.each([
   ['new', {}, { scale: 200 }],
   ['one that somebody has enlarged', { scale: 150 }, {}],
@@ -324,6 +351,17 @@ test.each([
   const clip = { id: 't', type: 'text' as const, start: 0, duration: 5, props }
   expect(scaleInFrame(clip, { width: 3840, height: 2160 })).toEqual(expected)
   expect(scaleInFrame(clip, wide)).toEqual({})
+})
+
+test('what stands in space is as deep in it in 4K, also on its way', () => {
+  const clip = { id: 'p', type: 'image' as const, start: 0, duration: 5, props: { translateZ: -800 } }
+  const keyframes = { translateZ: [0, 300].map((value, time) => ({ time, value })) }
+  const state = { tracks: [{ clips: [{ ...clip, keyframes }] }], canvasWidth: 1920, canvasHeight: 1080 }
+  expect(placesInFormat(state as never, { width: 3840, height: 2160 })).toMatchObject([
+    { payload: { clipId: 'p', props: { translateZ: -1600 } } },
+    { payload: { clipId: 'p', property: 'translateZ', keyframes: [{ value: 0 }, { value: 600 }] } },
+  ])
+  expect(placesInFormat(state as never, upright)).toEqual([])
 })
 
 test.each([

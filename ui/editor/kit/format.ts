@@ -1,8 +1,10 @@
 import { numberOr, tenths } from '@/common/basics'
 import { type EditorAction, isHeldOnFilm, originalForFrame } from '@/common/editing'
+import { effectAsFine } from '@/common/effects'
 import { type Size, shorterSide } from '@/common/geometry'
 import { isFree, isInFrame, splitAnew } from '@/common/layout'
 import {
+  type ClipPropertyName,
   type ClipProps,
   type EditorState,
   FRAME_PLACES,
@@ -11,6 +13,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { viewerDistance } from '@/common/space'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { defaultTextMeasure, type TextMeasure } from '@/ui/render/text'
 import { boxAnew } from './boxAnew'
@@ -37,6 +40,23 @@ export function coversItsPart(clip: TimelineClip, medium: MediaItem | undefined,
   const shown = { frame, medium }
   const laid = splitAnew(clip, shown, shown) ?? boxAnew(clip, medium, frame, frame)?.props
   return numberOr(laid?.scale, 100) > 100
+}
+
+const wayOf = ({ keyframes }: TimelineClip, name: ClipPropertyName, by: number, initial = 0) => ({
+  property: name,
+  keyframes: keyframes![name]!.map((keyframe) => ({
+    ...keyframe,
+    value: tenths(numberOr(keyframe.value, initial) * by),
+  })),
+})
+
+/** How deep it stands in space, whose viewer is the further away the larger the frame is; shapes have one of their own. */
+function depthIn(clip: TimelineClip, { canvasWidth, canvasHeight }: Film, size: Size) {
+  const by = viewerDistance(size.width, size.height) / viewerDistance(canvasWidth, canvasHeight)
+  const depth = numberOr(clip.props?.translateZ ?? clip.props?.posZ)
+  const isKeyed = Boolean(clip.keyframes?.translateZ?.length)
+  if (by === 1 || clip.type === 'shape' || !(depth || isKeyed)) return null
+  return { props: { translateZ: tenths(depth * by) }, ways: isKeyed ? [wayOf(clip, 'translateZ', by)] : [] }
 }
 
 /** Where a clip lies in a frame of another size, and how large it is there. */
@@ -72,13 +92,7 @@ function placed(
   // What fills the whole frame was moved to show another part of it.
   const isFilling = old.fitMode === 'cover' && !isSplit
   if (!isTitle && !held && (isFilling || !isMoved)) return null
-  const ways = keyed.map(({ name, by, initial }) => ({
-    property: name,
-    keyframes: keyframes[name]!.map((keyframe) => ({
-      ...keyframe,
-      value: tenths(numberOr(keyframe.value, initial) * by),
-    })),
-  }))
+  const ways = keyed.map(({ name, by, initial }) => wayOf(clip, name, by, initial))
   const props: ClipProps = {
     ...Object.fromEntries(
       changes.map(({ name, by, initial }) => [name, tenths(numberOr(old[name], initial) * by)]),
@@ -89,6 +103,14 @@ function placed(
   }
   return { props, ways }
 }
+
+/** What hides a face in HD hides it in 4K. */
+const effectsAsFine = ({ id: clipId, effectInstances = [] }: TimelineClip, finer: number): EditorAction[] =>
+  effectInstances.flatMap((effect): EditorAction[] => {
+    const updates = effectAsFine(effect, finer)
+    const { instanceId } = effect
+    return updates ? [{ type: 'UPDATE_EFFECT_INSTANCE', payload: { clipId, instanceId, updates } }] : []
+  })
 
 /** What was put somewhere in the picture keeps its place in a frame of another size, also if it is locked; titles stay inside. */
 export function placesInFormat(
@@ -116,8 +138,14 @@ export function placesInFormat(
     )
     const found = clips.flatMap((laid) => {
       const clip = originals.get(laid.id) ?? laid
-      const there = placed(clip, mediumOf(clip), state, size, measure)
-      return there ? [{ ...there, clipId: clip.id, isLocked: clip.locked }] : []
+      const there = [placed(clip, mediumOf(clip), state, size, measure), depthIn(clip, state, size)]
+      const changes = there.filter((change) => change !== null)
+      const props: ClipProps = Object.assign({}, ...changes.map((change) => change.props))
+      const ways = changes.flatMap((change) => change.ways)
+      const effects = effectsAsFine(clip, finerBy(size, state))
+      return changes.length || effects.length
+        ? [{ props, ways, effects, clipId: clip.id, isLocked: clip.locked }]
+        : []
     })
     const changes = [
       ...[...originals.keys()].map(
@@ -132,6 +160,7 @@ export function placesInFormat(
       ...found.flatMap(({ clipId, ways }) =>
         ways.map((way): EditorAction => ({ type: 'SET_KEYFRAMES', payload: { clipId, ...way } })),
       ),
+      ...found.flatMap(({ effects }) => effects),
       ...change(
         found.filter(({ isLocked }) => isLocked).map(({ clipId }) => ({ clipId, props: { locked: true } })),
       ),
