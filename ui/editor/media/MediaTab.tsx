@@ -17,7 +17,7 @@ import {
 import { BinsBar } from './bins/BinsBar'
 import { mediaOfBin } from './bins/smartBins'
 import { AudioMediaCard } from './cards/AudioCard'
-import { addMediaToTimeline, openInSource } from './cards/actions'
+import { addMediaToTimeline, deleteMedia, openInSource } from './cards/actions'
 import { dragTogether } from './cards/drag'
 import { MediaCard } from './cards/MediaCard'
 import { MediaListView } from './cards/MediaListView'
@@ -165,6 +165,10 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
   const menuItems = menu ? menu.ids.flatMap((id) => all.find((item) => item.id === id) ?? []) : []
   const closeMenu = () => setMenu(null)
 
+  const removeChosen = async () => {
+    if (await deleteMedia(editor, selection.ids)) setSelection(NO_SELECTION)
+  }
+
   const bar = useOneStop()
   return (
     <section
@@ -224,6 +228,10 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the cards inside are what is dragged */}
       <div
         className="@container min-h-0 flex-1 overflow-y-auto border-line border-t p-2"
+        onKeyDown={(event) => {
+          const card = (event.target as HTMLElement).closest('[data-media-id][data-owns-keys]')
+          if (card && (event.key === 'Delete' || event.key === 'Backspace')) void removeChosen()
+        }}
         onDragStart={(event) => {
           const chosen = all.filter(({ id }) => selection.ids.includes(id))
           dragTogether(

@@ -7,6 +7,7 @@ import { stopSound, toggleSound, useIsSounding } from './audioPlayer'
 import { FileBadge, UsageBadge } from './badges'
 import { startMediaDrag } from './drag'
 import type { MediaCardProps } from './MediaCard'
+import { keysOfChosen } from './selection'
 import { formatListDuration } from './texts'
 
 export const AudioMediaCard = memo(function AudioMediaCard({
@@ -25,13 +26,15 @@ export const AudioMediaCard = memo(function AudioMediaCard({
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: its buttons do the same by keyboard
     <div
       data-media-id={item.id}
+      {...keysOfChosen(selected)}
+      tabIndex={-1}
       draggable
       onDragStart={(event) => startMediaDrag(event, item)}
       onClick={(event) => onSelect(item, event)}
       onDoubleClick={(event) => onActivate(item, event)}
       onContextMenu={(event) => onContextMenu(item, event)}
       className={cx(
-        'group/card flex min-w-0 flex-col gap-1.5 rounded-lg bg-surface-2 p-2 transition-shadow hover:ring-1 hover:ring-accent/40',
+        'group/card flex min-w-0 flex-col gap-1.5 rounded-lg bg-surface-2 p-2 outline-none transition-shadow hover:ring-1 hover:ring-accent/40',
         selected && 'ring-2! ring-accent!',
       )}
     >

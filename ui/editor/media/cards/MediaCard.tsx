@@ -8,6 +8,7 @@ import { deleteMedium } from './actions'
 import { MediaBadges, UsageBadge } from './badges'
 import { type MediaClicks, useMediaClicks } from './clicks'
 import { startMediaDrag } from './drag'
+import { keysOfChosen } from './selection'
 import { formatListDuration } from './texts'
 
 function Picture({ item }: { item: MediaItem }) {
@@ -61,6 +62,7 @@ export const MediaCard = memo(function MediaCard({
   return (
     <div
       data-media-id={item.id}
+      {...keysOfChosen(selected)}
       className="group/card relative min-w-0 [contain-intrinsic-size:auto_120px] [content-visibility:auto]"
     >
       <button

@@ -4,6 +4,7 @@ import { FileBadge } from './badges'
 import { useMediaClicks } from './clicks'
 import { startMediaDrag } from './drag'
 import type { MediaCardProps } from './MediaCard'
+import { keysOfChosen } from './selection'
 import { formatListCodec, formatListDuration, formatListFps, formatListResolution } from './texts'
 
 const MEDIA_TYPE_ICONS: Record<string, string> = { video: 'videocam', image: 'image', audio: 'music_note' }
@@ -17,6 +18,7 @@ function MediaRow({ item, selected, usage, onContextMenu, ...clicks }: MediaCard
     <button
       type="button"
       data-media-id={item.id}
+      {...keysOfChosen(selected)}
       draggable
       title={`${item.name} — Klick: zur Timeline, Doppelklick: Quellmonitor`}
       aria-pressed={selected}

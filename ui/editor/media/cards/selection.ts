@@ -10,6 +10,11 @@ export interface MediaSelection {
 
 export const NO_SELECTION: MediaSelection = { ids: [], anchor: null }
 
+/** A chosen medium is what these keys mean while it has the focus, and no clip. */
+export const keysOfChosen = (selected: boolean) => ({
+  'data-owns-keys': selected ? 'Delete Backspace' : undefined,
+})
+
 /** The selection after a click, in a list as it is filtered. */
 export function selectMediaItems(
   selection: MediaSelection,
