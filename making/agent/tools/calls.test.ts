@@ -221,6 +221,12 @@ test.each<[string, ToolInput, string, object]>([
   ['text_preset', { clipId: 'typed', in: 'none' }, 'typed', { animation: { in: null } }],
   ['update_clip_prop', { clipId: 'b', property: 'opacity', value: 500 }, 'b', { props: { opacity: 100 } }],
   [
+    'update_clip_prop',
+    { clipId: 'next', property: 'volume', value: 1000 },
+    'next',
+    { audio: { volume: 200 } },
+  ],
+  [
     'animate_text',
     { clipId: 'title', keyframes: [{ property: 'opacity', from: '0%', to: '100%', duration: '800 ms' }] },
     'title',
@@ -526,6 +532,12 @@ test.each([
   const call = { clipId: 'song', property: 'fadeOut', value: 3 }
   const { result } = await callTool('update_clip_prop', call, row)
   expect(result.warnings).toEqual(warning && [expect.stringContaining(warning)])
+})
+
+test('a shape whose place was counted in a larger frame is told', async () => {
+  const shapes = [{ shapeType: 'rect', x: 2500, y: 100, w: 100, h: 100 }]
+  const { result } = await callTool('add_shapes', { shapes }, film())
+  expect(result.warnings).toEqual([expect.stringContaining('outside of the picture')])
 })
 
 test('a fade that goes on behind the end of its title is told', async () => {

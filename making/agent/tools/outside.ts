@@ -3,6 +3,7 @@ import { transformToClipRect } from '@/common/layout'
 import { canvasOf, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
 import { world } from '@/making/world'
 import { areTogether, isCutOut } from '../shapes/ground'
+import { placeOf } from '../shapes/keyframes'
 import { wideTexts } from './wideTexts'
 
 const MOVING = ['posX', 'posY', 'scale'] as const
@@ -77,6 +78,16 @@ function besideFilm(state: EditorState, clip: TimelineClip): string | null {
     : null
 }
 
+/** Whoever counts a shape's place in a frame of another size may draw it where nobody sees it. */
+function unseenShape(state: EditorState, clip: TimelineClip): string | null {
+  const { width, height } = canvasOf(state)
+  const { x, y, w, h } = placeOf(clip, { width, height })
+  const isSeen = x < width && y < height && x + w > 0 && y + h > 0
+  return isSeen || clip.parentClipId || Object.values(clip.keyframes ?? {}).some((keys) => keys.length > 0)
+    ? null
+    : `shape ${clip.id} lies outside of the picture, which is ${width} x ${height} pixels: update_shape moves it`
+}
+
 /** Logos, small pictures and titles that stand outside of the frame, or reach out of it. */
 function outside(state: EditorState): Map<string, string> {
   const { width, height } = canvasOf(state)
@@ -86,6 +97,8 @@ function outside(state: EditorState): Map<string, string> {
   for (const clip of allClips(state.tracks)) {
     const { type, captionData, parentClipId, keyframes, props = {} } = clip
     const { posX = 0, posY = 0, responsive } = props
+    const unseen = type === 'shape' && unseenShape(state, clip)
+    if (unseen) found.set(clip.id, unseen)
     // What others lead or hold stands elsewhere.
     if (!['text', 'image', 'video'].includes(type) || captionData || parentClipId || responsive) continue
     if (MOVING.some((name) => keyframes?.[name]?.length)) {

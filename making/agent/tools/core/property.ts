@@ -203,8 +203,10 @@ function valueFor({ name, row }: Property, clip: TimelineClip, value: unknown, n
       if (percent !== number) notes.push(`${name} ${number} was read as ${percent} percent`)
       // A crop told in pixels would leave nothing of the picture.
       if (most < 100 && percent > most) wrong(`a number from 0 to ${most}, in percent`)
-      // Nothing is more than all of it.
-      return most === 100 ? clampToRange(percent, name, { max: most }, notes) : percent
+      // Nothing is more than all of it, and sounds break above theirs.
+      return most === 100 || row.at?.startsWith('audio.')
+        ? clampToRange(percent, name, { min: least, max: most }, notes)
+        : percent
     }
     case 'record':
       return value

@@ -2,6 +2,7 @@ import { allClips, type EditorAction, editorReducer, soundBeside } from '@/commo
 import {
   CUT_TOLERANCE_S,
   clipEnd,
+  clipIs,
   clipKind,
   clipsById,
   type EditorState,
@@ -146,6 +147,7 @@ export const setTransition: AgentTool = {
       return { ...told, note: 'the crossfade of their sounds is gone' }
     }
     if (isSound) {
+      if (!clipIs(clip, 'heard')) refuse(`a ${clip.type} clip has no transitions`)
       if (!other)
         refuse(`no sound touches clip ${clipId} there — fade it with update_clip_prop fadeIn or fadeOut`)
       if (isGone) return { ...told, note: UNCHANGED }
