@@ -5,7 +5,7 @@ const animated = stylesOf('animation')
 export const ANIMATION_STYLES: readonly VideoStyle[] = [
   animated('anime', 'Anime', {
     hint: 'Große Augen, klare Linien, leuchtender Himmel',
-    look: 'hand-drawn Japanese anime, clean line art, figures with large expressive eyes, painted backgrounds, luminous skies',
+    look: 'hand-drawn Japanese anime, clean line art, figures with large expressive eyes, painted backgrounds, outside a luminous sky',
     palette: 'sky blue, sakura pink, fresh green, white',
     camera: 'pan slowly across the painted picture',
     grade: 'bright, clear colours with soft light bloom',

@@ -57,7 +57,9 @@ function whoAndWhere(seen: Seen, hasStartImage: boolean): string[] {
     ...subjects.map(looks),
     labelled('Also seen: ', shot.others ?? ''),
     letteringLine(seen),
-    place ? `Setting: ${joinPresent([place.descriptor || place.name, labelled('lit by ', light)])}` : '',
+    place
+      ? `Setting: ${joinPresent([place.descriptor || place.name, labelled('lit by ', light, ', also where the look has another light')])}`
+      : '',
   ]
 }
 

@@ -132,6 +132,14 @@ test('without cuts the take of a place goes on in the next scene', async () => {
   expect(next).toContain('- full/front/master, camera push in — Ida lifts the lamp')
 })
 
+test('whoever decides on the pictures knows what was ordered of them', async () => {
+  const { requests } = await written(() => answer('Ida opens the gate'), {
+    rows: [rowOf('A', line('Eins.'))],
+    brief: { prompt: 'Ida reist ab. Kein Text im Bild!' },
+  })
+  expect(requests[0]!.messages[0]!.content).toContain('Kein Text im Bild!')
+})
+
 const mouths: ClipEngine = { id: 'm', durations: { min: 1, max: 20, step: 1 }, audioDriven: true }
 
 test.each([

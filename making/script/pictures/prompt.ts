@@ -101,6 +101,8 @@ export function picturePromptForScene(prompt: PicturePrompt): string {
   ].join('\n')
 }
 
+const LONGEST_ORDER = 1500
+
 /** Who plans the pictures; the same for every scene of a video. */
 export function pictureSystemPrompt(brief: ScriptBrief): string {
   const type = videoTypeFor(brief.videoTypeId)
@@ -112,6 +114,8 @@ export function pictureSystemPrompt(brief: ScriptBrief): string {
     ...(pictures ? ['', pictures, 'Where the rules of a scene say otherwise, these win.'] : []),
     '',
     `The frame is ${brief.ratioId}: compose for it.`,
+    // "Kein Text im Bild", "nur Nahaufnahmen": nothing else tells of it here.
+    `THE ORDER, whose wishes for the pictures hold for each of yours: ${brief.prompt.slice(0, LONGEST_ORDER)}`,
     'Write every field in English, also when the sentences are not; names stay as they are. Output JSON only.',
   ].join('\n')
 }
