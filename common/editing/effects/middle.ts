@@ -1,21 +1,48 @@
 import { clamp01, hundredths } from '@/common/basics'
 import { getEffectDefinition } from '@/common/effects'
-import { canvasOf, type EditorState, showsMedium, type TimelineClip } from '@/common/project'
+import { fitOf, fittedPicture } from '@/common/layout'
+import { canvasOf, type EditorState, type Point, showsMedium, type TimelineClip } from '@/common/project'
 
-/** Over titles and shapes effects work on the whole frame: there their middle begins where the clip stands. */
+/** Turns a place, in shares of the frame, into one that is seen on a clip; null where both are the same. */
+function placeOn(clip: TimelineClip, state: EditorState): ((place: Point) => Point) | null {
+  const frame = canvasOf(state)
+  if (!showsMedium(clip)) {
+    const { posX = 0, posY = 0 } = clip.props ?? {}
+    return () => ({ x: 0.5 + posX / frame.width, y: 0.5 + posY / frame.height })
+  }
+  if (fitOf(clip) !== 'cover') return null
+  const { width, height } = state.media.find(({ id }) => id === clip.mediaId) ?? {}
+  if (!width || !height) return null
+  const whole = fittedPicture(clip, { width, height }, frame)
+  return ({ x, y }) => ({
+    x: 0.5 + ((x - 0.5) * frame.width - whole.x) / whole.width,
+    y: 0.5 + ((y - 0.5) * frame.height - whole.y) / whole.height,
+  })
+}
+
+/**
+ * Over titles and shapes effects work on the whole frame, and of a picture that fills an upright film more than is
+ * seen: their middle begins where the clip stands, or in the part that is shown.
+ */
 export function middleOn(
   clip: TimelineClip | null,
   effectId: string,
   state: EditorState,
 ): Record<string, unknown> {
-  if (!clip || showsMedium(clip)) return {}
-  const { width, height } = canvasOf(state)
-  const { posX = 0, posY = 0 } = clip.props ?? {}
-  const [x, y] = [0.5 + posX / width, 0.5 + posY / height].map((share) => hundredths(clamp01(share)))
-  const middles = { center: { x, y }, centerX: Math.round(100 * x!), centerY: Math.round(100 * y!) }
-  const isInMiddle = (wanted: string) =>
-    getEffectDefinition(effectId)?.parameters.some(
-      ({ name, default: value }) => name === wanted && (name === 'center' || value === 50),
-    )
-  return Object.fromEntries(Object.entries(middles).filter(([name]) => isInMiddle(name)))
+  const place = clip && placeOn(clip, state)
+  if (!place) return {}
+  const values = Object.fromEntries(
+    (getEffectDefinition(effectId)?.parameters ?? []).map(({ name, default: value }) => [name, value]),
+  )
+  const seen = (point: Point) => {
+    const { x, y } = place(point)
+    return { x: hundredths(clamp01(x)), y: hundredths(clamp01(y)) }
+  }
+  if (values.center) return { center: seen(values.center as Point) }
+  const [centerX, centerY] = [values.centerX, values.centerY].map((value) => Number(value ?? 50) / 100)
+  const { x, y } = seen({ x: centerX!, y: centerY! })
+  return {
+    ...('centerX' in values && { centerX: Math.round(100 * x) }),
+    ...('centerY' in values && { centerY: Math.round(100 * y) }),
+  }
 }

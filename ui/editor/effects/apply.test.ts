@@ -5,11 +5,16 @@ import { applyEffectToClips } from '.'
 test.each([
   ['a name in the lower third', 'text', 'bulge', { center: { x: 0.24, y: 0.85 } }],
   ['a name in the lower third', 'text', 'cc-radial-blur', { centerX: 24, centerY: 85 }],
-  ['a name in the lower third', 'text', 'lensFlare', { centerX: 25, centerY: 25 }],
+  ['a name in the lower third', 'text', 'lensFlare', { centerX: 24, centerY: 85 }],
   ['a small picture there', 'image', 'bulge', { center: { x: 0.5, y: 0.5 } }],
+  ['a wide film that fills an upright one', 'video', 'lensFlare', { centerX: 42, centerY: 25 }],
 ])('over %s (%s) %s begins where that is seen', (_, type, effect, params) => {
-  const clips = [{ id: 't', type, start: 0, duration: 4, props: { posX: -500, posY: 380 } }]
-  const state = { tracks: [{ clips }], canvasWidth: 1920, canvasHeight: 1080 }
+  const isUpright = type === 'video'
+  const props = isUpright ? { fitMode: 'cover' } : { posX: -500, posY: 380 }
+  const clips = [{ id: 't', type, mediaId: 'm', start: 0, duration: 4, props }]
+  const [canvasWidth, canvasHeight] = isUpright ? [1080, 1920] : [1920, 1080]
+  const media = [{ id: 'm', width: 1920, height: 1080 }]
+  const state = { tracks: [{ clips }], media, canvasWidth, canvasHeight }
   const applied: EditorAction[] = []
   const editor = { getState: () => state, apply: (actions: EditorAction[]) => void applied.push(...actions) }
   applyEffectToClips(editor as never, ['t'], effect)

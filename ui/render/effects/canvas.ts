@@ -1,5 +1,5 @@
 import { plainPixels } from './picture'
-import type { EffectFrame, Pixels } from './types'
+import type { Pixels } from './types'
 
 export type EffectCanvas = OffscreenCanvasRenderingContext2D
 
@@ -14,11 +14,3 @@ export const emptyCanvas = (width: number, height: number): EffectCanvas =>
 
 export const pixelsOf = (context: EffectCanvas) =>
   plainPixels(context.getImageData(0, 0, context.canvas.width, context.canvas.height))
-
-/** Begins where the frame does, beyond whose edges nothing is seen; answers the size of what lies in it. */
-export function intoFrame(context: EffectCanvas, { inFrame }: Pick<EffectFrame, 'inFrame'>) {
-  const { width, height } = context.canvas
-  if (!inFrame) return { width, height }
-  context.translate(inFrame.x * width, inFrame.y * height)
-  return { width: inFrame.width * width, height: inFrame.height * height }
-}

@@ -11,6 +11,7 @@ import { particleEffects } from './cpu/particles'
 import { simulationEffects } from './cpu/simulation'
 import { stylizeEffects } from './cpu/stylize'
 import { wipeEffects } from './cpu/wipe'
+import { onOwnPicture, onSeenPart } from './ownPicture'
 import { painters } from './software/painters'
 import type { CpuEffects } from './types'
 
@@ -29,12 +30,26 @@ const families: readonly CpuEffects[] = [
   depthEffects,
 ]
 
+const ON_SEEN_PART = new Set([
+  ...['applyAudioSpectrum', 'applyAudioWaveform', 'applyTimecodeBurnIn', 'applyRoughenEdges'],
+  ...['applyCCCylinder', 'applyCCSphere', 'applyPolarCoordinates'],
+  ...['applyGradientRamp', 'applyLightLeak', 'applyLinearWipe', 'applyVignette'],
+])
+const ON_OWN_PICTURE = new Set([
+  ...['applyArc', 'applyArch', 'applyFlag', 'applyRise', 'applySqueeze'],
+  ...['applyInflate', 'applyOpticsCompensation', 'applyDrizzle', 'applyCardWipe', 'applyGradientWipe'],
+])
+
 export function collectEffects(families: readonly CpuEffects[]): CpuEffects {
   const all: CpuEffects = {}
   for (const family of families)
     for (const [name, effect] of Object.entries(family)) {
       if (Object.hasOwn(all, name)) throw new Error(`The CPU effect "${name}" is registered twice`)
-      all[name] = effect
+      all[name] = ON_SEEN_PART.has(name)
+        ? onSeenPart(effect)
+        : ON_OWN_PICTURE.has(name)
+          ? onOwnPicture(effect)
+          : effect
     }
   return all
 }

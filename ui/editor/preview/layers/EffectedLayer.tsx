@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { matrixOfText, onFrame, throughMatrix } from '@/common/layout'
-import type { EffectInstance } from '@/common/project'
+import type { EffectInstance, Point } from '@/common/project'
 import { pictureGiversOf } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
 import {
@@ -14,10 +14,10 @@ import {
   renderClipEffects,
 } from '@/ui/render/effects'
 import { usePreviewScope } from '../panel/previewScope'
-import { isCutOff } from './aroundEffects'
-import { effectFrameOf, pictureOfOther } from './effectFrame'
+import { hasPattern, isCutOff } from './aroundEffects'
+import { effectFrameOf, ownFrameOf, pictureOfOther } from './effectFrame'
 import { EffectPace } from './effectPace'
-import { screenScaleOf, setSize, sharpShare, show } from './screenSize'
+import { keepWithin, screenScaleOf, setSize, sharpShare, show } from './screenSize'
 import type { ClipLayerStyle } from './style'
 import type { LayerProps } from './types'
 import { useLatePicture } from './useLatePicture'
@@ -69,14 +69,18 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
     })
     const masks = frame.bezierMasks
     const layer = onFrame(clip, scene, matrixOfText(style.transform, scene))
+    const placeOnClip = (place: Point) => throughMatrix(layer, place)
+    const inFrame = ownFrameOf(clip, scene, placeOnClip)
     const drawn = renderClipEffects(surface, effects, {
       ...frame,
       isCutOff: isCutOff(clip, scene),
-      placeOnClip: (place) => throughMatrix(layer, place),
+      inFrame,
+      placeOnClip,
       bezierMasks: masks && movedMasks(masks, new DOMMatrix([...layer]), scene),
     })
     for (const effectId of drawn.undrawn) undrawnEffects.add(effectId)
     if (drawn.picture !== surface) show(drawn.picture, surface, isWhole ? sharpShare(seen) : 1)
+    if (inFrame && hasPattern(effects)) keepWithin(surface, inFrame)
     pace.drawn(started, isWhole)
   }
   const drawNow = useEffectEvent(draw)

@@ -33,6 +33,12 @@ export function isCutOff(clip: ActiveClip, scene: Scene): boolean {
   )
 }
 
+const PATTERNS = new Set(['fractalNoise', 'checkerboard', 'gridPattern', 'cellPattern', 'gradientRamp'])
+
+/** Whether something is drawn over all of a picture, and ends with it. */
+export const hasPattern = (effects: readonly EffectInstance[]) =>
+  effects.some(({ enabled, effectId }) => enabled && PATTERNS.has(effectId))
+
 /** A picture's outline becomes larger and smaller with it, as people have set it. */
 function asLargeAsClip(effect: EffectInstance, clip: ActiveClip, scene: Scene): EffectInstance {
   if (effect.effectId !== 'stroke') return effect

@@ -1,6 +1,7 @@
+import { extentOf } from '@/common/basics'
 import type { Size } from '@/common/geometry'
 import { beforeMoveInside, clipTimeOf, fitOf, fittedPicture, pictureTimeOf } from '@/common/layout'
-import type { BezierMask } from '@/common/project'
+import type { BezierMask, ClipType, Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import {
   type ClipNames,
@@ -39,6 +40,25 @@ function partInFrame(clip: ActiveClip, picture: Size, frame: Size): EffectFrame[
     width: frame.width / width,
     height: frame.height / height,
   }
+}
+
+const WITH_A_FRAME: readonly ClipType[] = ['precomp', 'graphic', 'solid']
+
+/** Where the small frame lies that a composition has for itself; none where it covers all of the film's. */
+export function ownFrameOf(
+  { type }: Pick<ActiveClip, 'type'>,
+  { width, height }: Size,
+  placeOnClip: (place: Point) => Point,
+): EffectFrame['inFrame'] {
+  if (!WITH_A_FRAME.includes(type)) return undefined
+  const corners = [-0.5, 0.5].flatMap((x) =>
+    [-0.5, 0.5].map((y) => placeOnClip({ x: x * width, y: y * height })),
+  )
+  const [left, right] = extentOf(corners.map(({ x }) => 0.5 + x / width))
+  const [top, bottom] = extentOf(corners.map(({ y }) => 0.5 + y / height))
+  const isWhole = Math.max(left, top) <= 0 && Math.min(right, bottom) >= 1
+  if (isWhole || left === right || top === bottom) return undefined
+  return { x: left, y: top, width: right - left, height: bottom - top }
 }
 
 export const effectFrameOf = (

@@ -1,3 +1,5 @@
+import type { Size } from '@/common/geometry'
+import type { Point } from '@/common/project'
 import type { ClipPicture } from '@/ui/render/effects'
 import { sizeOfPicture } from './effectFrame'
 
@@ -31,4 +33,13 @@ export function show(picture: ClipPicture, surface: HTMLCanvasElement, smaller =
   context.imageSmoothingQuality = 'high'
   context.clearRect(0, 0, width, height)
   context.drawImage(picture, 0, 0, width, height)
+}
+
+/** Leaves nothing beside a part of a canvas, which is told in shares of it. */
+export function keepWithin(surface: HTMLCanvasElement, part: Point & Size) {
+  const { width, height } = surface
+  const context = surface.getContext('2d')!
+  context.globalCompositeOperation = 'destination-in'
+  context.fillRect(part.x * width, part.y * height, part.width * width, part.height * height)
+  context.globalCompositeOperation = 'source-over'
 }

@@ -9,8 +9,9 @@ const gradientRamp = glEffect('gradientRamp', {
   rampShape: 0,
 })`
 void main() {
-  vec2 way = (u_endPoint - u_startPoint) * u_resolution;
-  vec2 at = (v_texCoord - u_startPoint) * u_resolution;
+  vec2 frame = u_resolution * u_inFrame.zw;
+  vec2 way = (u_endPoint - u_startPoint) * frame;
+  vec2 at = (placeInFrame() - u_startPoint) * frame;
   float square = dot(way, way);
   float t = 0.0;
   if (u_rampShape > 0.5) t = length(at) / (square < 0.000001 ? 1.0 : sqrt(square));

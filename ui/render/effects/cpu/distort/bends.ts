@@ -1,8 +1,9 @@
 import type { ParamsOf } from '@/common/effects'
 import { fractalNoise2D } from '@/common/noise'
 import type { Point } from '@/common/project'
+import type { Placed } from '../../ownPicture'
 import type { EffectIn, EffectOf, Pixels } from '../../types'
-import { type Placed, reachFrom, standOf } from './stand'
+import { reachFrom, standOf } from './stand'
 import { radians, warp } from './warp'
 
 export const applyTurbulentDisplace: EffectIn<'turbulentDisplace'> = (

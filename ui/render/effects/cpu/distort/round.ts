@@ -1,8 +1,9 @@
 import { clamp } from '@/common/basics'
 import type { ParamsOf } from '@/common/effects'
 import type { Point } from '@/common/project'
+import type { Placed } from '../../ownPicture'
 import type { EffectOf, Pixels } from '../../types'
-import { type Placed, reachFrom, standOf } from './stand'
+import { reachFrom, standOf } from './stand'
 import { radians, warp } from './warp'
 
 /** Moves every spot by what becomes of its way from a centre. */

@@ -1,17 +1,12 @@
 import type { Point } from '@/common/project'
-import type { EffectFrame, Pixels } from '../../types'
+import { type Placed, seenAt } from '../../ownPicture'
+import type { Pixels } from '../../types'
 
 const STANDING: readonly string[] = ['text', 'shape']
-const MIDDLE: Point = { x: 0, y: 0 }
 
-/** Where the middle of a title or shape is seen, in pixels of the picture; null for a whole picture. */
-export function standOf({ width, height }: Pixels, { clip, scale, placeOnClip }: Placed): Point | null {
-  if (!clip || !STANDING.includes(clip.type)) return null
-  const { x, y } = placeOnClip?.(MIDDLE) ?? MIDDLE
-  return { x: width / 2 + scale * x, y: height / 2 + scale * y }
-}
-
-export type Placed = Pick<EffectFrame, 'clip' | 'scale' | 'placeOnClip'>
+/** Where the middle of a title or shape is seen; null for a whole picture. */
+export const standOf = (image: Pixels, frame: Placed): Point | null =>
+  frame.clip && STANDING.includes(frame.clip.type) ? seenAt(image, frame) : null
 
 /** How far from a spot something is seen; a title that is typed has it from its first letter on. */
 export function reachFrom({ width, data }: Pixels, { x, y }: Point): number {

@@ -1,6 +1,7 @@
 import { clamp01 } from '@/common/basics'
 import { eachBirth } from '../../births'
 import { hexToRgb } from '../../colours'
+import { seenAt } from '../../ownPicture'
 import { smoothstep } from '../../pixels'
 import type { EffectIn, EffectOf } from '../../types'
 import { cover } from './patterns'
@@ -9,11 +10,12 @@ import { cover } from './patterns'
 export const applyRadioWaves: EffectIn<'radioWaves'> = (
   image,
   { frequency, expansion, lifespan, color, strokeWidth },
-  { time, scale },
+  frame,
 ) => {
-  const { width, height } = image
+  const { time, scale } = frame
+  const middle = seenAt(image, frame)
   // All rings have one middle, so what they look like along one ray is enough.
-  const ray = new Float32Array(Math.ceil(Math.hypot(width, height) / 2) * 2 + 2)
+  const ray = new Float32Array(Math.ceil(Math.hypot(image.width, image.height)) * 2 + 2)
   const soft = strokeWidth / 2 + scale
   // Thinner than a pixel, a line is paler.
   const reach = Math.max(soft, 1)
@@ -27,7 +29,7 @@ export const applyRadioWaves: EffectIn<'radioWaves'> = (
   const light = hexToRgb(color)
   return cover(image, (x, y, colour) => {
     for (let c = 0; c < 3; c++) colour[c] = light[c]!
-    const away = Math.hypot(x - width / 2, y - height / 2) * 2
+    const away = Math.hypot(x - middle.x, y - middle.y) * 2
     const k = Math.floor(away)
     return ray[k]! + (ray[k + 1]! - ray[k]!) * (away - k)
   })

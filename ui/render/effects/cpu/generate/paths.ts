@@ -1,5 +1,6 @@
 import type { BezierMask, Point } from '@/common/project'
 import { canvasOf, type EffectCanvas, emptyCanvas, pixelsOf } from '../../canvas'
+import { seenAt } from '../../ownPicture'
 import { traceArcLengthPrefix, traceArcLengthSegment } from '../../strokes'
 import type { EffectFrame, EffectIn, Pixels } from '../../types'
 
@@ -80,18 +81,16 @@ export function writtenLine(
     startPoint,
     endPoint,
   }: Pick<WriteOn, 'pathPoints' | 'pathSize' | 'pathOnClip' | 'startPoint' | 'endPoint'>,
-  { width, height }: Pick<Pixels, 'width' | 'height'>,
+  image: Pick<Pixels, 'width' | 'height'>,
   { scale, placeOnClip }: Pick<EffectFrame, 'scale' | 'placeOnClip'>,
 ): Point[] {
   if (pathPoints.length < 2) return [startPoint, endPoint]
+  const { width, height } = image
   const [wide = width / scale, high = height / scale] = pathSize
   const pixel = Math.min(width, height) / scale / Math.min(wide, high)
   const [left, top] = pathOnClip ? [0, 0] : [wide / 2, high / 2]
-  const placed = (point: Point): Point => {
-    const own = { x: (point.x - left) * pixel, y: (point.y - top) * pixel }
-    const { x, y } = (pathOnClip && placeOnClip?.(own)) || own
-    return { x: width / 2 + x * scale, y: height / 2 + y * scale }
-  }
+  const where = { scale, placeOnClip: pathOnClip ? placeOnClip : undefined }
+  const placed = ({ x, y }: Point) => seenAt(image, where, { x: (x - left) * pixel, y: (y - top) * pixel })
   return rounded(pathPoints.map(placed))
 }
 

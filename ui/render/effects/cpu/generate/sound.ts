@@ -1,4 +1,4 @@
-import { canvasOf, intoFrame, pixelsOf } from '../../canvas'
+import { canvasOf, pixelsOf } from '../../canvas'
 import type { EffectIn } from '../../types'
 
 /** What the loudest single tone reaches. */
@@ -25,10 +25,10 @@ function bandsOf(spectrum: Uint8Array | undefined, count: number): number[] {
 export const applyAudioSpectrum: EffectIn<'audioSpectrum'> = (
   image,
   { bars, height: highest, color, opacity, position },
-  frame,
+  { frequencyData },
 ) => {
   const context = canvasOf(image)
-  const { width, height } = intoFrame(context, frame)
+  const { width, height } = image
   const step = width / Math.round(bars)
   const bar = step * 0.6
   // Few bars are wide, but they stand no further from the edge, and rest as low as others.
@@ -37,7 +37,7 @@ export const applyAudioSpectrum: EffectIn<'audioSpectrum'> = (
   context.globalAlpha = opacity / 100
   context.fillStyle = color
   context.beginPath()
-  for (const [k, loudness] of bandsOf(frame.frequencyData, Math.round(bars)).entries()) {
+  for (const [k, loudness] of bandsOf(frequencyData, Math.round(bars)).entries()) {
     // In silence a row of dots is left.
     const length = Math.max(rest, (loudness * highest * height) / 100)
     const top =
@@ -54,11 +54,10 @@ const PARTIALS = 24
 export const applyAudioWaveform: EffectIn<'audioWaveform'> = (
   image,
   { height: highest, strokeWidth, color, opacity, centerY },
-  frame,
+  { frequencyData, time },
 ) => {
-  const { frequencyData, time } = frame
   const context = canvasOf(image)
-  const { width, height } = intoFrame(context, frame)
+  const { width, height } = image
   const notes = bandsOf(frequencyData, PARTIALS)
   const reach = (highest / 100) * height * 0.25
   context.globalAlpha = opacity / 100

@@ -1,5 +1,5 @@
 import { formatTimecode } from '@/common/time'
-import { canvasOf, intoFrame, pixelsOf } from '../../canvas'
+import { canvasOf, pixelsOf } from '../../canvas'
 import type { EffectIn } from '../../types'
 
 export function formatBurnInTimecode(seconds: number, frameRate: number, format: string): string {
@@ -11,7 +11,7 @@ export function formatBurnInTimecode(seconds: number, frameRate: number, format:
 
 export const applyTimecodeBurnIn: EffectIn<'timecode'> = (image, params, frame) => {
   const context = canvasOf(image)
-  const { width, height } = intoFrame(context, frame)
+  const { width, height } = image
   const seconds = params.showSourceTC ? frame.clipSourceTime : frame.currentTime
   const text = formatBurnInTimecode(seconds, params.frameRate || frame.fps, params.format)
   // Sizes are those of a picture with 1080 lines.

@@ -4,6 +4,7 @@ import { seededRandom } from '@/common/random'
 import { eachBirth } from '../../births'
 import { hexToRgb } from '../../colours'
 import { addGlow, eachPixelAround, layColour } from '../../marks'
+import { seenAt } from '../../ownPicture'
 import type { EffectIn } from '../../types'
 
 type Births = Pick<ParamsOf<'particleWorld'>, 'birthRate' | 'longevity'>
@@ -34,29 +35,32 @@ const between = (from: readonly number[], to: readonly number[], share: number) 
   from.map((value, c) => value + (to[c]! - value) * share)
 
 /** Sparks that fly to all sides and fall. */
-export const applyParticleWorld: EffectIn<'particleWorld'> = (image, params, { time, scale }) => {
-  const { width, height, data } = image
+export const applyParticleWorld: EffectIn<'particleWorld'> = (image, params, frame) => {
+  const { time, scale } = frame
+  const middle = seenAt(image, frame)
   const [young, old] = [hexToRgb(params.color), hexToRgb(params.deathColor)]
   eachParticle(params, time, 1, ({ born, age, life, random }) => {
     const angle = random() * 2 * Math.PI
     const way = params.velocity.at(born) * age
     const radius = params.particleSize * (1 - life)
     const light = between(young, old, life)
-    const x = width / 2 + Math.cos(angle) * way
-    const y = height / 2 - Math.sin(angle) * way + 3 * params.gravity.fall(born, time) * scale
+    const x = middle.x + Math.cos(angle) * way
+    const y = middle.y - Math.sin(angle) * way + 3 * params.gravity.fall(born, time) * scale
     // A spark as bright as white has a halo in its colour.
     eachPixelAround(image, x, y, 3 * radius + 0.5, (p, away) => {
       const core = clamp01(radius / 2 + 0.5 - away)
       const halo = clamp01(1 - away / (3 * radius + 0.5)) ** 2
-      addGlow(data, p * 4, light, (core + halo) * (1 - life))
+      addGlow(image.data, p * 4, light, (core + halo) * (1 - life))
     })
   })
   return image
 }
 
 /** Soft lights in a cone from the middle, which may lie down on a floor. */
-export const applyCCParticleWorld: EffectIn<'cc-particle-world'> = (image, params, { time }) => {
-  const { width, height, data } = image
+export const applyCCParticleWorld: EffectIn<'cc-particle-world'> = (image, params, frame) => {
+  const { height, data } = image
+  const { time } = frame
+  const middle = seenAt(image, frame)
   const [young, old] = [hexToRgb(params.color), hexToRgb(params.deathColor)]
   const floor = params.floor ? (params.floorY / 100) * height : Number.POSITIVE_INFINITY
   eachParticle(params, time, 42, ({ born, age, life, random }) => {
@@ -66,8 +70,8 @@ export const applyCCParticleWorld: EffectIn<'cc-particle-world'> = (image, param
     const radius = params.particleSize * (1 - 0.5 * life)
     const strength = (params.opacity / 100) * (1 - life)
     const light = between(young, old, life)
-    const x = width / 2 + Math.cos(angle) * way
-    const y = Math.min(floor, height / 2 + Math.sin(angle) * way + params.gravity.fall(born, time))
+    const x = middle.x + Math.cos(angle) * way
+    const y = Math.min(floor, middle.y + Math.sin(angle) * way + params.gravity.fall(born, time))
     eachPixelAround(image, x, y, radius, (p, away) =>
       addGlow(data, p * 4, light, (1 - away / radius) * strength),
     )

@@ -2,6 +2,7 @@ import { clamp01 } from '@/common/basics'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
 import { addGlow, eachPixelAround, layColour } from '../../marks'
+import { seenAt } from '../../ownPicture'
 import { newPixels } from '../../pixels'
 import type { EffectIn, EffectOf } from '../../types'
 
@@ -37,9 +38,11 @@ const STARLIGHT = [255, 220, 180]
 export const applyCCStarBurst: EffectIn<'star-burst'> = (
   image,
   { starCount, speed, scatter, size },
-  { time },
+  frame,
 ) => {
   const { width, height, data } = image
+  const { time } = frame
+  const middle = seenAt(image, frame)
   const corner = Math.hypot(width, height) / 2
   const [flown, differing] = [speed.sum(0, time), scatter.mean(0, time) / 100]
   for (let star = 0; star < starCount; star++) {
@@ -50,8 +53,8 @@ export const applyCCStarBurst: EffectIn<'star-burst'> = (
     const distance = near * (corner + size)
     // Small and faint where they come from.
     const radius = size * (0.4 + near)
-    const x = width / 2 + Math.cos(angle) * distance
-    const y = height / 2 + Math.sin(angle) * distance
+    const x = middle.x + Math.cos(angle) * distance
+    const y = middle.y + Math.sin(angle) * distance
     eachPixelAround(image, x, y, radius, (p, away) =>
       addGlow(data, p * 4, STARLIGHT, (1 - away / radius) * Math.min(1, near * 5)),
     )
@@ -62,8 +65,10 @@ export const applyCCStarBurst: EffectIn<'star-burst'> = (
 const SECONDS_BETWEEN_BLOBS = 0.3
 
 /** Drops of liquid metal that melt into each other. */
-export const applyCCMrMercury: EffectIn<'mercury'> = (image, params, { time, scale }) => {
+export const applyCCMrMercury: EffectIn<'mercury'> = (image, params, frame) => {
   const { width, height, data } = image
+  const { time, scale } = frame
+  const middle = seenAt(image, frame)
   const blobCount = Math.max(1, Math.round(params.blobCount))
   const longevity = blobCount * SECONDS_BETWEEN_BLOBS
   const newest = Math.floor(time / SECONDS_BETWEEN_BLOBS)
@@ -79,8 +84,8 @@ export const applyCCMrMercury: EffectIn<'mercury'> = (image, params, { time, sca
     const radius = params.blobSize * (0.5 + random() * 0.5) * life
     const wobble = (random() - 0.5) * 20 * Math.sin(2 * age) * scale
     blobs.push([
-      width / 2 + Math.cos(angle) * way + wobble,
-      height / 2 + Math.sin(angle) * way + params.gravity.fall(born, time),
+      middle.x + Math.cos(angle) * way + wobble,
+      middle.y + Math.sin(angle) * way + params.gravity.fall(born, time),
       radius * radius,
     ])
   }

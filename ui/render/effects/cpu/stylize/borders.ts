@@ -25,9 +25,6 @@ export const applyRoughenEdges: EffectIn<'roughenEdges'> = (
   frame,
 ) => {
   const { width, height, data } = image
-  const { x: left, y: top, ...seen } = frame.inFrame ?? { x: 0, y: 0, width: 1, height: 1 }
-  const right = (left + seen.width) * width
-  const bottom = (top + seen.height) * height
   const inside = distanceTo(width, height, (p) => 1 - data[p * 4 + 3]! / 255)
   // Letters and thin lines stay: their middle is never reached.
   const thick = inside[0]! < width + height ? thickness(inside, width, border) : null
@@ -47,7 +44,7 @@ export const applyRoughenEdges: EffectIn<'roughenEdges'> = (
   seedNoisePermutation(0)
   for (let y = 0, p = 0; y < height; y++)
     for (let x = 0; x < width; x++, p++) {
-      const depth = Math.min(inside[p]!, x + 1 - left * width, y + 1 - top * height, right - x, bottom - y)
+      const depth = Math.min(inside[p]!, x + 1, y + 1, width - x, height - y)
       if (depth > border || data[p * 4 + 3] === 0) continue
       const most = thick ? Math.min(border, 0.45 * thick[p]!) : border
       data[p * 4 + 3]! *= clamp01(depth - most * clamp01(0.5 + 0.9 * noise(x, y)))

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { seededRandom } from '../../random'
+import { cpuEffectRenderers } from '../../registry'
 import type { CpuFrame, Pixels } from '../../types'
 import { stylizeEffects } from '.'
 
@@ -56,12 +57,8 @@ describe('stylize effects', () => {
     ['what lies in the frame of one', 180, { x: 1 / 3, y: 0, width: 1 / 3, height: 1 }],
   ])('gnaw at the border of %s and leave its inside whole', (_, wide, inFrame) => {
     const params = { border: 8, scale: 10, complexity: 3, evolution: 40 }
-    const gnawed = draw(
-      'applyRoughenEdges',
-      picture(wide, 60, () => GREY),
-      params,
-      { inFrame },
-    )
+    const whole = picture(wide, 60, () => GREY)
+    const gnawed = cpuEffectRenderers.applyRoughenEdges!(whole, params, { ...frame, inFrame })
     const alphas = { border: new Set<number>(), sides: new Set<number>(), inside: new Set<number>() }
     for (let p = 0; p < 3600; p++) {
       const [x, y] = [p % 60, Math.floor(p / 60)]

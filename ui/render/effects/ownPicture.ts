@@ -1,0 +1,48 @@
+import { type Point, showsMedium } from '@/common/project'
+import { newPixels } from './pixels'
+import type { CpuEffect, EffectFrame, Pixels } from './types'
+
+export type Placed = Pick<EffectFrame, 'clip' | 'scale' | 'placeOnClip'>
+
+/** Where a place on a clip is seen, in pixels of the picture; both count from the clip's middle. */
+export function seenAt(
+  { width, height }: Pick<Pixels, 'width' | 'height'>,
+  { scale, placeOnClip }: Pick<Placed, 'scale' | 'placeOnClip'>,
+  place: Point = { x: 0, y: 0 },
+): Point {
+  const { x, y } = placeOnClip?.(place) ?? place
+  return { x: width / 2 + scale * x, y: height / 2 + scale * y }
+}
+
+/** Copies what lies in both pictures; `left` and `top` are the second one's place on the first. */
+function copyPart(from: Pixels, to: Pixels, left: number, top: number) {
+  const [start, end] = [Math.max(0, left), Math.min(from.width, left + to.width)]
+  if (start >= end) return
+  for (let y = Math.max(0, top); y < Math.min(from.height, top + to.height); y++) {
+    const row = from.data.subarray((y * from.width + start) * 4, (y * from.width + end) * 4)
+    to.data.set(row, ((y - top) * to.width + start - left) * 4)
+  }
+}
+
+/** For effects that go by a picture's edges: they get no more than what of it lies in the frame. */
+export const onSeenPart =
+  (effect: CpuEffect): CpuEffect =>
+  (image, params, frame) => {
+    if (!frame.inFrame) return effect(image, params, frame)
+    const { width, height } = image
+    const { x, y, ...size } = frame.inFrame
+    const [left, top] = [Math.round(x * width), Math.round(y * height)]
+    const right = Math.round((x + size.width) * width)
+    const bottom = Math.round((y + size.height) * height)
+    const part = newPixels(Math.max(1, right - left), Math.max(1, bottom - top))
+    copyPart(image, part, left, top)
+    copyPart(effect(part, params, frame), image, -left, -top)
+    return image
+  }
+
+/** For what bends a picture as a whole: of a small composition or graphic it gets that alone, as it does of a film. */
+export const onOwnPicture = (effect: CpuEffect): CpuEffect => {
+  const onPart = onSeenPart(effect)
+  return (image, params, frame) =>
+    (frame.clip && !showsMedium(frame.clip) ? onPart : effect)(image, params, frame)
+}
