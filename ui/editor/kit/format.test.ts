@@ -364,6 +364,16 @@ test('what stands in space is as deep in it in 4K, also on its way', () => {
   expect(placesInFormat(state as never, upright)).toEqual([])
 })
 
+test('what a formula moves swings as far in 4K', () => {
+  const wiggle = (amplitude: number) => ({ type: 'wiggle', params: { amplitude, frequency: 3 } })
+  const props = { expressions: { posX: wiggle(50), rotation: wiggle(20) } }
+  const clip = { id: 'p', type: 'image' as const, start: 0, duration: 5, props }
+  const state = { tracks: [{ clips: [clip] }], canvasWidth: 1920, canvasHeight: 1080 }
+  expect(placesInFormat(state as never, { width: 3840, height: 2160 })).toMatchObject([
+    { payload: { clipId: 'p', props: { expressions: { posX: wiggle(100), rotation: wiggle(20) } } } },
+  ])
+})
+
 test.each([
   ['9:16', { canvasWidth: 2160, canvasHeight: 3840 }],
   ['16:9', { canvasWidth: 3840, canvasHeight: 2160 }],

@@ -20,6 +20,7 @@ import { boxAnew } from './boxAnew'
 import { enlargedInFormat, isOnePicture } from './enlarged'
 import { heldInFormat } from './heldInFormat'
 import { insetInFormat } from './insetInFormat'
+import { swingsAsFine } from './swings'
 import { titleAsFine, titleInside } from './titleInside'
 
 type Frame = Pick<EditorState, 'canvasWidth' | 'canvasHeight'>
@@ -138,11 +139,16 @@ export function placesInFormat(
     )
     const found = clips.flatMap((laid) => {
       const clip = originals.get(laid.id) ?? laid
-      const there = [placed(clip, mediumOf(clip), state, size, measure), depthIn(clip, state, size)]
+      const finer = finerBy(size, state)
+      const there = [
+        placed(clip, mediumOf(clip), state, size, measure),
+        depthIn(clip, state, size),
+        swingsAsFine(clip, finer),
+      ]
       const changes = there.filter((change) => change !== null)
       const props: ClipProps = Object.assign({}, ...changes.map((change) => change.props))
       const ways = changes.flatMap((change) => change.ways)
-      const effects = effectsAsFine(clip, finerBy(size, state))
+      const effects = effectsAsFine(clip, finer)
       return changes.length || effects.length
         ? [{ props, ways, effects, clipId: clip.id, isLocked: clip.locked }]
         : []
