@@ -1,5 +1,6 @@
 import type { Size } from '@/common/geometry'
-import { CheckRow, FixedSection, NumberRow, rowsOf } from '@/ui/editor/kit'
+import type { TimelineClip } from '@/common/project'
+import { CheckRow, FixedSection, NumberRow, rowsOf, titleHeight, titleWidth } from '@/ui/editor/kit'
 import { clipBounds } from '@/ui/editor/preview'
 import { choicesOf, IconButton, LabeledRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
@@ -78,15 +79,15 @@ function TextFitRow() {
 const EDGES = choicesOf({ top: 'Oben', center: 'Mitte', bottom: 'Unten' })
 
 function TextBoxRows() {
-  const { clip, editClipProperties, changeProps } = useClip()
+  const { editClipProperties, changeProps } = useClip()
   const { props, rows } = useTextProps()
   const canvas = useCanvasSize()
   /** Large enough for the words as they stand, with a little room: on the screen they are measured smaller. */
-  const firstBox = (): Size => {
-    const seen = clipBounds(clip, undefined, canvas)
-    const length = (least: number, drawn = 0) =>
-      Math.max(least, Math.ceil((105 * drawn) / numberOf(props, 'scale', 100)) || 0)
-    return { width: length(400, seen?.width), height: length(200, seen?.height) }
+  const firstBox = (one: TimelineClip): Size => {
+    const seen = clipBounds(one, undefined, canvas) ?? { width: titleWidth(one), height: titleHeight(one) }
+    const length = (least: number, drawn: number) =>
+      Math.max(least, Math.ceil((105 * drawn) / numberOf(one.props ?? {}, 'scale', 100)) || 0)
+    return { width: length(400, seen.width), height: length(200, seen.height) }
   }
   const isOn = Boolean(props.textBoxWidth)
   const box = { width: numberOf(props, 'textBoxWidth', 0), height: numberOf(props, 'textBoxHeight', 0) }
@@ -105,8 +106,7 @@ function TextBoxRows() {
         label="Absatz in einer Textbox"
         checked={isOn}
         onChange={(next) => {
-          const first = next ? firstBox() : null
-          editClipProperties((one) => textBoxProps(one.props ?? {}, first))
+          editClipProperties((one) => textBoxProps(one.props ?? {}, next ? firstBox(one) : null))
         }}
       />
       {isOn && (

@@ -10,7 +10,7 @@ const NONE = 'none'
 const OWN = 'own'
 
 export function TextPathSection() {
-  const { clip, editClipProperty, changeProps } = useClip()
+  const { clip, editClipProperties, changeProps } = useClip()
   const editor = useEditor()
   const path = clip.props?.textPath ?? {}
   const { width, height } = canvasOf(editor.getState())
@@ -26,8 +26,11 @@ export function TextPathSection() {
   const choose = (id: string) => {
     if (id === OWN) return
     const pathData = pathOf(id) ?? null
-    const startOffset = path.forceAlignment ? 0 : beginningOn(id, pathData, clip)
-    editClipProperty('textPath', { ...path, pathData, startOffset })
+    editClipProperties((one) => {
+      const own = one.props?.textPath
+      const startOffset = own?.forceAlignment ? 0 : beginningOn(id, pathData, one)
+      return { textPath: { ...own, pathData, startOffset } }
+    })
   }
   return (
     <FixedSection title="Pfad" icon="bezierCurve">
@@ -52,9 +55,10 @@ export function TextPathSection() {
             checked={Boolean(path.forceAlignment)}
             // Spread over all of the line, a text that began later would lose its end.
             onChange={(forceAlignment) =>
-              change({
-                forceAlignment,
-                startOffset: forceAlignment ? 0 : beginningOn(chosen, path.pathData ?? null, clip),
+              editClipProperties((one) => {
+                const own = one.props?.textPath
+                const startOffset = forceAlignment ? 0 : beginningOn(chosen, own?.pathData ?? null, one)
+                return { textPath: { ...own, forceAlignment, startOffset } }
               })
             }
           />
