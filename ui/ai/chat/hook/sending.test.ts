@@ -229,6 +229,17 @@ test('a video that can’t be read comes back with its request, into the chat th
   expect(chat.state.get().error, 'once it is gone').toBeNull()
 })
 
+test('a video that is chosen twice goes along once', () => {
+  const chatId = newChat()
+  const { chat } = open()
+  chat.openChat(chatId)
+  const beside = createAttachments({ chatId: () => chatId, areUploaded: () => false, isForPc: () => false })
+  const chosen = (name: string) => new File(['film'], name, { lastModified: 1 })
+  beside.attachTargetVideo([chosen('a.mp4'), chosen('b.mp4')])
+  beside.attachTargetVideo([chosen('a.mp4')])
+  expect(chat.state.get().attachments.map(({ fileName }) => fileName)).toEqual(['a.mp4', 'b.mp4'])
+})
+
 test('what is written in the chat of another project, shown beside an open one, changes that other one', async () => {
   const [pinnedChatId, other] = [newChat(), newChat()]
   upsertChatListEntry(other, { projectPath: '/projects/other' })

@@ -55,8 +55,10 @@ export function createAttachments({ chatId: shown, areUploaded, isForPc }: Held)
   function place(added: ChatAttachment, chatId = shown()) {
     const there = get(chatId)
     if (isReference(added)) return set(withMore([added], there), chatId)
+    // Chosen twice, a file comes as another object.
+    const keyOf = (file: File | null) => file && `${file.size} ${file.lastModified} ${file.name}`
     const isSame = ({ file, sourcePath: path }: ChatAttachment) =>
-      (file !== null && file === added.file) || (path !== null && path === added.sourcePath)
+      (file !== null && keyOf(file) === keyOf(added.file)) || (path !== null && path === added.sourcePath)
     const known = there.findIndex((one) => isTarget(one) && isSame(one))
     set(known < 0 ? [...there, added] : there.with(known, added), chatId)
   }
