@@ -59,8 +59,6 @@ test('titles that are chosen together get a new colour, font and size together, 
     expect(of(id).props).toMatchObject({ text: id, color: '#ff0000', fontFamily: 'Anton', fontSize: 60 })
   history.undo()
   expect(of('B').props?.fontSize).toBe(90)
-  services.changeProps({ text: 'Anna', title: 'Anna' })
-  expect(['A', 'B', 'C'].map((id) => of(id).props?.text)).toEqual(['Anna', 'B', 'C'])
 })
 
 test('a movement elsewhere in the film stays when a title that is chosen with it gets another size', () => {

@@ -21,7 +21,6 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { DEFAULT_SPEED } from '@/common/speed'
-import { textOf } from '@/common/text'
 import type { EditorContextValue } from '@/ui/editor/state'
 
 type Chosen = Pick<EditorState, 'tracks' | 'selectedClipIds' | 'linkedPairs'>
@@ -121,10 +120,6 @@ const speedOf = ({ speed }: TimelineClip) => ({
   audio: { ...DEFAULT_SPEED.audio, ...speed?.audio },
 })
 
-/** Other words than those of the shown title are nobody's to write over. */
-export const saysSame = (one: TimelineClip, other: TimelineClip) =>
-  other.type !== 'text' || textOf(one) === textOf(other)
-
 type Copies = {
   [Type in ActionType]?: (
     payload: NonNullable<ActionPayload<Type>>,
@@ -136,7 +131,6 @@ type Copies = {
 /** How what was changed of one clip is changed of another. What isn't named here means the one clip alone. */
 const COPIES: Copies = {
   UPDATE_CLIP_PROPS({ property, value, props = { [property!]: value } }, from, to) {
-    if ('text' in props && !saysSame(from, to)) return []
     const shared = Object.entries(props).filter(([name]) => isShared(from, to, name))
     const changed = shared.filter(([name, next]) => !valuesEqual(settingIn(from, name), next))
     // Who chooses once more what the shown clip has means the others.

@@ -2,7 +2,6 @@ import { textOf } from '@/common/text'
 import { FixedSection, writtenTitle } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
 import { useClip, useClipTime } from '../panel/ClipContext'
-import { meantWith, saysSame } from '../panel/forAll'
 
 const MOST_ROWS = 8
 
@@ -12,7 +11,6 @@ export function TextContentSection() {
   const width = useEditorSelector((state) => state.canvasWidth)
   const height = useEditorSelector((state) => state.canvasHeight)
   const text = textOf(clip, useClipTime())
-  const isAlone = useEditorSelector((state) => meantWith(state, clip).some((one) => !saysSame(clip, one)))
   return (
     <FixedSection title="Text" icon="text">
       <textarea
@@ -23,7 +21,6 @@ export function TextContentSection() {
         onChange={({ target }) => changeProps(writtenTitle(clip, target.value, { width, height }))}
         className="w-full resize-y rounded-lg border border-transparent bg-text/5 px-2.5 py-2 text-[13px] leading-5 outline-none placeholder:text-muted hover:bg-text/8 focus:border-accent"
       />
-      {isAlone && <p className="text-muted text-xs">Der Text gilt nur für diesen Clip.</p>}
     </FixedSection>
   )
 }

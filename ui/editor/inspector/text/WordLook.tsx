@@ -18,7 +18,7 @@ import { rangeMoved, SPOKEN_COLOR, scaled, spokenSwitched, spokenTimes, wordsOf 
 const WEIGHTS = [100, 200, 300, 400, 500, 600, 700]
 
 function SpokenWordRows() {
-  const { clip, changeProps, editClipProperties } = useClip()
+  const { clip, changeProps } = useClip()
   const active = clip.props?.wordActive as ActiveWord | null | undefined
   const change = (next: ActiveWord) => changeProps({ wordActive: next })
   const chooseWeight = (weight: string) => {
@@ -39,7 +39,7 @@ function SpokenWordRows() {
         <Toggle
           ariaLabel="Gesprochenes Wort färben"
           checked={Boolean(active)}
-          onChange={(isOn) => editClipProperties((one) => spokenSwitched(one, isOn))}
+          onChange={(isOn) => changeProps(spokenSwitched(clip, isOn))}
         />
       </LabeledRow>
       {active && (

@@ -21,7 +21,7 @@ const DISTANCES: Record<string, { label: string; field: 'dx' | 'dy' }> = {
 
 /** Lets each word come at its own time. */
 export function WordRevealSection() {
-  const { clip, changeProps, editClipProperties } = useClip()
+  const { clip, changeProps } = useClip()
   const times = clip.props?.wordTimes as number[] | undefined
   const stored = clip.props?.wordAnim as WordAnimation | undefined
   const animation = resolveTextInPreset(stored)
@@ -40,7 +40,7 @@ export function WordRevealSection() {
         label="Wörter nacheinander"
         title="Jedes Wort erscheint zu seiner eigenen Zeit"
         checked={Boolean(times?.length)}
-        onChange={(isOn) => editClipProperties((one) => revealSwitched(one, isOn))}
+        onChange={(isOn) => changeProps(revealSwitched(clip, isOn))}
       />
       {Boolean(times?.length) && (
         <>
