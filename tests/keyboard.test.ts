@@ -90,6 +90,19 @@ test('the Delete key takes the marker that was clicked, and no selected clip', a
   expect(await page.$('.timeline-clip')).not.toBeNull()
 })
 
+test('the Delete key means the medium that was chosen, and no selected clip', async () => {
+  const { page } = app
+  await click(page, '.timeline-clip')
+  await page.keyboard.down('Control')
+  await click(page, '[data-media-id] button')
+  await page.keyboard.up('Control')
+  await page.waitForSelector('[data-media-id][data-owns-keys]')
+  await pressKeys(page, 'Delete')
+  await page.waitForSelector('text/Medium entfernen?')
+  await click(page, '::-p-xpath(//button[.="Abbrechen"])')
+  expect(await page.$('.timeline-clip')).not.toBeNull()
+})
+
 test('a key that is held plays on, and does not stop again', async () => {
   const { page } = app
   await click(page, '.timeline-clip')

@@ -153,6 +153,19 @@ test('a name that is pasted with its bar where both are taken stands before that
   expect(tracks.map(({ clips }) => clips[0]!.type)).toEqual(['text', 'shape', 'text', 'shape', 'video'])
 })
 
+test('a picture that is pasted in the middle of another one covers no name, whatever track a logo has', () => {
+  const state = project(
+    [
+      track('logos', [clip('logo', 20, 4, { type: 'image', props: { scale: 20 } })]),
+      track('names', [clip('name', 5, 2, { type: 'text' })], { type: 'text' }),
+      track('t1', [clip('A', 0, 4), clip('B', 4, 4)]),
+    ],
+    { selectedClipIds: ['A'] },
+  )
+  const { tracks } = run(state, { type: 'COPY_CLIPS' }, { type: 'PASTE_CLIPS', payload: { pasteTime: 5 } })
+  expect(tracks.map(({ clips }) => clips.map(({ start }) => start))).toEqual([[20], [5], [5], [0, 4]])
+})
+
 test('a composition is never laid into itself', () => {
   const history = createEditorHistory(film())
   const payload = { clipIds: ['B'], name: 'Innen', compositionId: 'inner' }

@@ -46,8 +46,13 @@ function trackForCopies(
   /** A voice on the music's track would be taken for music. */
   const isAsBefore = (track: TimelineTrack) =>
     !home || copies.every((copy) => isNamedMusic(copy, track) === isNamedMusic(copy, home))
+  const count = state.tracks.filter((track) => track.type === kind).length
+  const name = elsewhere?.name ?? `${kind[0]!.toUpperCase()}${kind.slice(1)} ${count + 1}`
+  const track = newTrack(kind, name)
+  const usual = usualPlace(state.tracks, { ...track, clips: copies })
   const others = state.tracks
-    .slice(0, under < 0 ? undefined : under)
+    // On a track above its usual place, such as that of a logo, a film would cover the titles.
+    .slice(kind === 'audio' ? 0 : usual, under < 0 ? undefined : under)
     .filter((track) => track.type === kind && !track.isMainAudioTrack && !isMainTrack(track))
     .filter(isAsBefore)
     .filter(({ clips }) => !elsewhere || clips.length === 0)
@@ -55,10 +60,6 @@ function trackForCopies(
     (track) => track && (track === home ? !track.locked : isOpenTrack(track)) && hasRoomFor(track, copies),
   )
   if (free) return { state, trackId: free.id }
-  const count = state.tracks.filter((track) => track.type === kind).length
-  const name = elsewhere?.name ?? `${kind[0]!.toUpperCase()}${kind.slice(1)} ${count + 1}`
-  const track = newTrack(kind, name)
-  const usual = usualPlace(state.tracks, { ...track, clips: copies })
   const position = under < 0 ? usual : Math.min(usual, under)
   return { state: addTrack(state, { track, position }), trackId: track.id }
 }
