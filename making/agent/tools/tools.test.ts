@@ -96,7 +96,7 @@ test.each<[string, ToolInput, string]>([
   ['add_marker', { time: 1, color: 'bunt' }, 'color must be a hex value'],
   ['update_marker', { marker_id: 'cm', comment: 'x' }, 'a clip marker only takes name and color'],
   ['remove_marker', { marker_id: 'x' }, 'call list_markers for the ids'],
-  ['apply_effect', { clip_id: 'a', effect_id: 'GaussianBlur' }, 'did you mean gaussianBlur'],
+  ['apply_effect', { clip_id: 'a', effect_id: 'Gaussian' }, 'did you mean gaussianBlur'],
   ['apply_effect', { clip_id: 'a', effect_id: 'warpStabilizer' }, 'Stabilisierung › Video analysieren'],
   ['update_effect', { clip_id: 'a', instance_id: 'fx1', params: { wow: 1 } }, 'has no parameter "wow"'],
   [

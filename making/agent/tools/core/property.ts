@@ -196,7 +196,10 @@ function valueFor({ name, row }: Property, clip: TimelineClip, value: unknown, n
       const [least, most] = row.range
       if (row.unit === '%' && least === 0) refuseMoreOrLess(value, name)
       // Nobody would see letters without a size.
-      if (least === 0 ? number < 0 : least > 0 && number <= 0) wrong(`a number from ${least} to ${most}`)
+      if (least === 0 ? number < 0 : least >= 1 && number < 1) wrong(`a number from ${least} to ${most}`)
+      const now = Number(settingOfClip(clip, name)) || 0
+      if (now !== 0 && /^\s*\+[^%]*$/.test(String(value)))
+        refuse(`${name} takes the new value, and ${value} would make it ${now + number}`)
       const isPercent = String(value).includes('%')
       if (row.unit !== '%') return isPercent ? wrong(`a number${row.unit ? ` in ${row.unit}` : ''}`) : number
       const percent = isPercent ? number : percentFrom(number, most)

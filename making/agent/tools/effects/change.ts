@@ -1,5 +1,5 @@
 import { generateId, isRecord } from '@/common/basics'
-import { createEffectInstance, middleOn, takesEffect } from '@/common/editing/effects'
+import { beginningOn, createEffectInstance, takesEffect } from '@/common/editing/effects'
 import {
   clipParametersOf,
   EFFECT_CATALOG,
@@ -10,7 +10,7 @@ import type { EditorState, EffectInstance } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clipNamed, listed, refuse, withWarnings } from '../input'
 import { instanceNamed } from './instance'
-import { coerceEffectParams } from './params'
+import { coerceEffectParams, plain } from './params'
 
 const MOST_SUGGESTIONS = 8
 
@@ -25,6 +25,7 @@ function effectNamed(effectId: string) {
   const hint = alike.length > 0 ? ` — did you mean ${listed(alike.map(({ id }) => id))}?` : '.'
   return (
     getEffectDefinition(effectId) ??
+    EFFECT_CATALOG.find(({ id, displayName }) => [id, displayName].map(plain).includes(plain(effectId))) ??
     refuse(`unknown effect_id "${effectId}"${hint} Call list_effects for the ids.`)
   )
 }
@@ -59,7 +60,7 @@ const applyEffect: AgentTool = {
       )
     const effectInstance: EffectInstance = {
       ...createEffectInstance(definition, {
-        ...middleOn(clip, definition.id, project.state()),
+        ...beginningOn(clip, definition.id, project.state()),
         ...paramsFor(definition, project.state(), given, notes),
       })!,
       instanceId: generateId(`fx_${definition.id}`),

@@ -76,7 +76,7 @@ export function coerceEffectParam(parameter: EffectParameter, value: unknown, no
   return value
 }
 
-const plain = (text: string) => text.toLowerCase().replace(/[^\p{L}\d]/gu, '')
+export const plain = (text: string) => text.toLowerCase().replace(/[^\p{L}\d]/gu, '')
 
 export function parameterNamed({ id, parameters }: EffectDefinition, wanted: string): EffectParameter {
   const called = (parameter: EffectParameter) => [parameter.name, parameter.displayName].map(plain)
