@@ -92,7 +92,7 @@ export function effectParamsAt(
 
 /** An effect for a film with so many times as many pixels, in which it shall look the same; null where nothing differs. */
 export function effectAsFine(
-  { effectId, params, keyframes }: EffectInstance,
+  { effectId, params, keyframes }: Pick<EffectInstance, 'effectId' | 'params' | 'keyframes'>,
   finer: number,
 ): Pick<EffectInstance, 'params' | 'keyframes'> | null {
   const inPixels = (getEffectDefinition(effectId)?.parameters ?? []).filter(isInPixels)

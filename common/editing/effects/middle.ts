@@ -1,5 +1,6 @@
 import { clamp01, hundredths } from '@/common/basics'
-import { getEffectDefinition } from '@/common/effects'
+import { effectAsFine, getEffectDefinition } from '@/common/effects'
+import { finerThanHd } from '@/common/geometry'
 import { fitOf, fittedPicture } from '@/common/layout'
 import { canvasOf, type EditorState, type Point, showsMedium, type TimelineClip } from '@/common/project'
 
@@ -24,11 +25,7 @@ function placeOn(clip: TimelineClip, state: EditorState): ((place: Point) => Poi
  * Over titles and shapes effects work on the whole frame, and of a picture that fills an upright film more than is
  * seen: their middle begins where the clip stands, or in the part that is shown.
  */
-export function middleOn(
-  clip: TimelineClip | null,
-  effectId: string,
-  state: EditorState,
-): Record<string, unknown> {
+function middleOn(clip: TimelineClip | null, effectId: string, state: EditorState): Record<string, unknown> {
   const place = clip && placeOn(clip, state)
   if (!place) return {}
   const values = Object.fromEntries(
@@ -45,4 +42,14 @@ export function middleOn(
     ...('centerX' in values && { centerX: Math.round(100 * x) }),
     ...('centerY' in values && { centerY: Math.round(100 * y) }),
   }
+}
+
+/** Where a new effect is on a clip, and how far it reaches in a film that is finer than HD, instead of its usual values. */
+export function beginningOn(
+  clip: TimelineClip | null,
+  effectId: string,
+  state: EditorState,
+): Record<string, unknown> {
+  const finer = effectAsFine({ effectId, params: {}, keyframes: {} }, finerThanHd(canvasOf(state)))
+  return { ...finer?.params, ...middleOn(clip, effectId, state) }
 }

@@ -2,17 +2,20 @@ import { expect, test } from 'vitest'
 import type { EditorAction } from '@/common/editing'
 import { applyEffectToClips } from '.'
 
-test.each([
+const HD = { width: 1920, height: 1080 }
+
+test.each<[string, string, string, object, typeof HD?]>([
   ['a name in the lower third', 'text', 'bulge', { center: { x: 0.24, y: 0.85 } }],
   ['a name in the lower third', 'text', 'cc-radial-blur', { centerX: 24, centerY: 85 }],
   ['a name in the lower third', 'text', 'lensFlare', { centerX: 24, centerY: 85 }],
   ['a small picture there', 'image', 'bulge', { center: { x: 0.5, y: 0.5 } }],
   ['a wide film that fills an upright one', 'video', 'lensFlare', { centerX: 42, centerY: 25 }],
-])('over %s (%s) %s begins where that is seen', (_, type, effect, params) => {
+  ['a photo in 4K', 'image', 'fast-box-blur', { radius: 20, iterations: 3 }, { width: 3840, height: 2160 }],
+])('over %s (%s) %s begins where that is seen, as large as in HD', (_, type, effect, params, size = HD) => {
   const isUpright = type === 'video'
   const props = isUpright ? { fitMode: 'cover' } : { posX: -500, posY: 380 }
   const clips = [{ id: 't', type, mediaId: 'm', start: 0, duration: 4, props }]
-  const [canvasWidth, canvasHeight] = isUpright ? [1080, 1920] : [1920, 1080]
+  const [canvasWidth, canvasHeight] = isUpright ? [1080, 1920] : [size.width, size.height]
   const media = [{ id: 'm', width: 1920, height: 1080 }]
   const state = { tracks: [{ clips }], media, canvasWidth, canvasHeight }
   const applied: EditorAction[] = []

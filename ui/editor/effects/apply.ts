@@ -1,5 +1,5 @@
 import type { EditorAction } from '@/common/editing'
-import { clipById, createEffectInstance, middleOn, takesEffect } from '@/common/editing/effects'
+import { beginningOn, clipById, createEffectInstance, takesEffect } from '@/common/editing/effects'
 import type { EffectDefinition } from '@/common/effects'
 import type { EditorState, TimelineClip } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -29,8 +29,8 @@ export function applyEffectToClips(
   params?: Record<string, unknown>,
 ) {
   const actions = clipIds.flatMap((clipId): EditorAction[] => {
-    const middle = middleOn(clipById(getState(), clipId), effect, getState())
-    const effectInstance = createEffectInstance(effect, { ...middle, ...params })
+    const beginning = beginningOn(clipById(getState(), clipId), effect, getState())
+    const effectInstance = createEffectInstance(effect, { ...beginning, ...params })
     return effectInstance ? [{ type: 'ADD_EFFECT_INSTANCE', payload: { clipId, effectInstance } }] : []
   })
   apply(actions)
