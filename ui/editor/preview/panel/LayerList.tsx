@@ -22,6 +22,7 @@ import type { FramePart } from '../media/wholeFrames'
 import { spaceRooms } from '../space/rooms'
 import { SpaceStage } from '../space/SpaceStage'
 import { Blended, BlendPasses } from './BlendPasses'
+import { growingFrom } from './growingFrom'
 import { CutOut, type Matte } from './matte'
 import { usePreviewScope, useRegistered } from './previewScope'
 
@@ -74,7 +75,11 @@ function Layer({ entry, scene, painting, matte }: LayerProps) {
   return (
     <div
       className="pointer-events-none absolute inset-0"
-      style={role && painting ? moveStyle(painting, role, painting[role]) : undefined}
+      style={
+        role && painting
+          ? { ...moveStyle(painting, role, painting[role]), ...(move && growingFrom(clip, scene, move)) }
+          : undefined
+      }
     >
       <BlendPasses
         clip={clip}
