@@ -125,6 +125,13 @@ test.each(groups)('$plain is understood in whatever way it is written', ({ plain
   expect(open.filter((line) => filmWith(line) !== ASKED)).toEqual([])
 })
 
+test('a plan that stands there twice is carried out once, and a clip may come again', () => {
+  const clips = (lines: readonly string[]) => readPlan(lines.join('\n')).filter(({ kind }) => kind === 'Clip')
+  const plan = ['clear track [Main Track]', ...CUT, 'Musik: "jazz"']
+  expect(clips([...plan, '', 'Hier noch einmal:', ...plan])).toHaveLength(3)
+  expect(clips([...plan, CUT[0]!])).toHaveLength(4)
+})
+
 test('each kind of line is known by all of its names', () => {
   const misread = Object.entries(PLAN_KINDS).flatMap(([kind, { example, words }]) =>
     [kind, ...words]

@@ -235,10 +235,33 @@ function withoutDraft(lines: readonly PlanLine[]): PlanLine[] {
   return [...draft.filter(({ kind }) => kind === 'clear track' || kind === 'Format'), ...lines.slice(at)]
 }
 
+const OF_CLIPS = new Set<PlanKind | null>(['Auf Box begrenzen', 'Übergang', 'Clip-Typ'])
+
+/** What stands there twice is meant once, also a whole plan; a clip alone may come again, with what is said of it. */
+function withoutTwins(lines: readonly PlanLine[]): PlanLine[] {
+  const textOf = ({ kind, names, rest }: PlanLine) => [kind, ...names, rest].join('|')
+  const said = lines.filter(({ kind }) => kind !== null)
+  const half = said.length / 2
+  const isTwice =
+    Number.isInteger(half) &&
+    said.slice(0, half).filter(({ kind }) => kind === 'Clip').length > 1 &&
+    said.every((line, at) => textOf(line) === textOf(said[(at + half) % said.length]!))
+  const seen = new Set<string>()
+  let clips = 0
+  return lines.slice(0, isTwice ? lines.indexOf(said[half]!) : undefined).filter((line) => {
+    if (line.kind === 'Clip') clips++
+    if (line.kind === null || line.kind === 'Clip') return true
+    const text = textOf(line) + (OF_CLIPS.has(line.kind) || line.rest.includes('[') ? clips : '')
+    return !seen.has(text) && seen.add(text)
+  })
+}
+
 /** The lines of a plan. Empty ones and those behind a # are for people. */
 export const readPlan = (text: string): PlanLine[] =>
-  withoutDraft(
-    withWholeClips(withWholeRecords(text.split(/\r\n?|\n/).map((line) => line.trim())))
-      .filter((raw) => !/^#+$/.test(raw) && !/^(?:```\w*)?$/.test(raw))
-      .flatMap((raw) => (raw.startsWith('#') ? { raw, kind: null, names: [], rest: '' } : readLine(raw))),
-  ).filter(({ raw }) => !raw.startsWith('#'))
+  withoutTwins(
+    withoutDraft(
+      withWholeClips(withWholeRecords(text.split(/\r\n?|\n/).map((line) => line.trim())))
+        .filter((raw) => !/^#+$/.test(raw) && !/^(?:```\w*)?$/.test(raw))
+        .flatMap((raw) => (raw.startsWith('#') ? { raw, kind: null, names: [], rest: '' } : readLine(raw))),
+    ).filter(({ raw }) => !raw.startsWith('#')),
+  )
