@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
-import { fallbackTextMeasurer, findGroup, listGraphicCommands } from '@/common/graphics'
-import { Desk } from '@/common/graphics/testing'
+import {
+  buildLayerTree,
+  fallbackTextMeasurer,
+  findGroup,
+  listGraphicCommands,
+  mat3TransformPoint,
+} from '@/common/graphics'
+import { COMP, Desk } from '@/common/graphics/testing'
 import { graphicMenuContext } from './context'
 import { buildGraphicMenus, type GraphicMenuEntry } from './model'
 import { newCompParams } from './newComp'
@@ -78,6 +84,21 @@ test('arranging, switches and new masks take all chosen layers', () => {
   expect(desk.layers.map(({ id }) => id)).toEqual(['b', 'a', 'd', 'c'])
   expect(desk.layers.map(({ switches }) => switches.locked)).toEqual([true, true, false, false])
   expect(desk.layers.map(({ root }) => findGroup(root, 'masks')?.children.length ?? 0)).toEqual([1, 1, 0, 0])
+})
+
+test('a new mask of an adjustment layer is the whole picture, wherever the layer was moved', () => {
+  const desk = new Desk()
+    .run('layer.new.adjustment', { layerId: 'a' })
+    .run('prop.set', { layerId: 'a', path: 'transform/position', value: [100, 50] })
+  const [entry] = menusOf(desk, ['a']).of('mask.add')
+  desk.run('mask.add', paramsOf(entry!))
+  const frame = buildLayerTree(desk.doc, desk.compId, 0)
+  const [{ world, masks }] = frame.layers as [(typeof frame.layers)[0]]
+  const corners = masks[0]!.path.vertices.map((corner) => mat3TransformPoint(world, corner))
+  expect([corners[0], corners[2]]).toEqual([
+    [0, 0],
+    [COMP.width, COMP.height],
+  ])
 })
 
 test('a text converts both ways, and a shape to a path', () => {

@@ -10,6 +10,9 @@ import {
   getGraphicExportMeta,
   type LayerSwitches,
   layerStretch,
+  mat3Identity,
+  mat3InvertAffine,
+  mat3TransformPoint,
   PATH_CONVERTIBLE_KINDS,
   shapeContentsOutline,
   TEXT_ANIMATOR_PROPERTIES,
@@ -84,21 +87,26 @@ function conversion(context: GraphicMenuContext, to: 'box' | 'point') {
   return { compId, layerIds, to, t: time, plans: Object.fromEntries(plans) }
 }
 
-/** The box around what a layer shows, as a path. */
-function layerBoundsMaskPath({ doc, compId, time, measure }: GraphicMenuContext, layerId?: string) {
-  if (!doc || !compId || !layerId) return undefined
+/** The box around what a layer shows, as a path. An adjustment layer works on the whole picture. */
+function layerBoundsMaskPath({ doc, comp, compId, time, measure }: GraphicMenuContext, layerId?: string) {
+  if (!doc || !comp || !compId || !layerId) return undefined
   const frame = measuredLayerTree(doc, compId, [layerId], time)
   const shown = frame.layers.find(({ id }) => id === layerId)
-  const box = shown && layerHitBounds(shown.source, measure ?? fallbackTextMeasurer)
-  if (!box || !(box.w > 0 && box.h > 0)) return undefined
+  const isAll = shown?.source.kind === 'adjustment'
+  const box = isAll
+    ? { x: 0, y: 0, w: comp.width, h: comp.height }
+    : shown && layerHitBounds(shown.source, measure ?? fallbackTextMeasurer)
+  const toLayer = isAll ? mat3InvertAffine(shown.world) : mat3Identity()
+  if (!box || !toLayer || !(box.w > 0 && box.h > 0)) return undefined
   const { x, y, w, h } = box
-  const vertices: Vec2[] = [
+  const corners: Vec2[] = [
     [x, y],
     [x + w, y],
     [x + w, y + h],
     [x, y + h],
   ]
-  const none = vertices.map((): Vec2 => [0, 0])
+  const none = corners.map((): Vec2 => [0, 0])
+  const vertices = corners.map((corner) => mat3TransformPoint(toLayer, corner))
   return { vertices, inTangents: none, outTangents: none, closed: true } satisfies BezierPath
 }
 
