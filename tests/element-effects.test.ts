@@ -205,6 +205,15 @@ test('every kind of clip shows its effects, in preview and film alike', async ()
   expect(coloursOf(pixelsAt(await filmed(inverted, 'inverted'), 0.5))).toEqual(all('gb'))
 })
 
+test.each(['linearWipe', 'gradientWipe'])('%s goes over what is seen of each kind of clip', async (id) => {
+  const pixels = await photograph(stateOf(redClips([effect(id)])))
+  const sides = Object.entries(PLACES).map(([kind, [x, y]]) => [
+    kind,
+    ...[-18, 18].map((way) => pixels[((180 + y) * 640 + 320 + x + way) * 3]! > 127),
+  ])
+  expect(sides).toEqual(Object.keys(PLACES).map((kind) => [kind, false, true]))
+})
+
 test.each(['the film', 'a composition with an effect'])(
   'a shadow falls beyond a small picture, what is left of a cropped one and a cut-out, in %s',
   async (where) => {

@@ -14,6 +14,23 @@ export function seenAt(
   return { x: width / 2 + scale * x, y: height / 2 + scale * y }
 }
 
+const STANDING: readonly string[] = ['text', 'shape']
+
+/** Where the middle of a title or shape is seen; null for a whole picture. */
+export const standOf = (image: Pixels, frame: Placed): Point | null =>
+  frame.clip && STANDING.includes(frame.clip.type) ? seenAt(image, frame) : null
+
+/** How far from a spot something is seen, or only along an axis; a title that is typed has it from its first letter on. */
+export function reachFrom({ width, data }: Pixels, { x, y }: Point, axis?: 'x' | 'y'): number {
+  let reach = 1
+  for (let i = 3, pixel = 0; i < data.length; i += 4, pixel++) {
+    if (data[i] === 0) continue
+    if (axis !== 'y') reach = Math.max(reach, Math.abs((pixel % width) - x))
+    if (axis !== 'x') reach = Math.max(reach, Math.abs(Math.floor(pixel / width) - y))
+  }
+  return reach
+}
+
 /** Copies what lies in both pictures; `left` and `top` are the second one's place on the first. */
 function copyPart(from: Pixels, to: Pixels, left: number, top: number) {
   const [start, end] = [Math.max(0, left), Math.min(from.width, left + to.width)]
@@ -24,6 +41,8 @@ function copyPart(from: Pixels, to: Pixels, left: number, top: number) {
   }
 }
 
+const NEARLY = 0.01
+
 /** For effects that go by a picture's edges: they get no more than what of it lies in the frame. */
 export const onSeenPart =
   (effect: CpuEffect): CpuEffect =>
@@ -31,9 +50,10 @@ export const onSeenPart =
     if (!frame.inFrame) return effect(image, params, frame)
     const { width, height } = image
     const { x, y, ...size } = frame.inFrame
-    const [left, top] = [Math.round(x * width), Math.round(y * height)]
-    const right = Math.round((x + size.width) * width)
-    const bottom = Math.round((y + size.height) * height)
+    // With the pixels that it covers only a part of.
+    const [left, top] = [x * width, y * height].map((edge) => Math.floor(edge + NEARLY)) as [number, number]
+    const right = Math.ceil((x + size.width) * width - NEARLY)
+    const bottom = Math.ceil((y + size.height) * height - NEARLY)
     const part = newPixels(Math.max(1, right - left), Math.max(1, bottom - top))
     copyPart(image, part, left, top)
     copyPart(effect(part, params, frame), image, -left, -top)

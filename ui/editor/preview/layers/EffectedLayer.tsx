@@ -14,10 +14,10 @@ import {
   renderClipEffects,
 } from '@/ui/render/effects'
 import { usePreviewScope } from '../panel/previewScope'
-import { hasPattern, isCutOff } from './aroundEffects'
+import { hasPattern, isCutOff, isWipe } from './aroundEffects'
 import { effectFrameOf, ownFrameOf, pictureOfOther } from './effectFrame'
 import { EffectPace } from './effectPace'
-import { keepWithin, screenScaleOf, setSize, sharpShare, show } from './screenSize'
+import { keepWithin, screenScaleOf, seenBoxOf, setSize, sharpShare, show } from './screenSize'
 import type { ClipLayerStyle } from './style'
 import type { LayerProps } from './types'
 import { useLatePicture } from './useLatePicture'
@@ -70,7 +70,8 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
     const masks = frame.bezierMasks
     const layer = onFrame(clip, scene, matrixOfText(style.transform, scene))
     const placeOnClip = (place: Point) => throughMatrix(layer, place)
-    const inFrame = ownFrameOf(clip, scene, placeOnClip)
+    const ownFrame = ownFrameOf(clip, scene, placeOnClip)
+    const inFrame = ownFrame ?? (effects.some(isWipe) ? seenBoxOf(source.current) : undefined)
     const drawn = renderClipEffects(surface, effects, {
       ...frame,
       isCutOff: isCutOff(clip, scene),
@@ -80,7 +81,7 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
     })
     for (const effectId of drawn.undrawn) undrawnEffects.add(effectId)
     if (drawn.picture !== surface) show(drawn.picture, surface, isWhole ? sharpShare(seen) : 1)
-    if (inFrame && hasPattern(effects)) keepWithin(surface, inFrame)
+    if (ownFrame && hasPattern(effects)) keepWithin(surface, ownFrame)
     pace.drawn(started, isWhole)
   }
   const drawNow = useEffectEvent(draw)

@@ -39,6 +39,11 @@ const PATTERNS = new Set(['fractalNoise', 'checkerboard', 'gridPattern', 'cellPa
 export const hasPattern = (effects: readonly EffectInstance[]) =>
   effects.some(({ enabled, effectId }) => enabled && PATTERNS.has(effectId))
 
+const WIPES = new Set(['linearWipe', 'irisWipe', 'gradientWipe', 'cardWipe'])
+
+/** Whether an effect goes all over a picture, from one side to the other. */
+export const isWipe = ({ enabled, effectId }: EffectInstance) => enabled && WIPES.has(effectId)
+
 /** A picture's outline becomes larger and smaller with it, as people have set it. */
 function asLargeAsClip(effect: EffectInstance, clip: ActiveClip, scene: Scene): EffectInstance {
   if (effect.effectId !== 'stroke') return effect

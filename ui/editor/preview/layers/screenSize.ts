@@ -43,3 +43,17 @@ export function keepWithin(surface: HTMLCanvasElement, part: Point & Size) {
   context.fillRect(part.x * width, part.y * height, part.width * width, part.height * height)
   context.globalCompositeOperation = 'source-over'
 }
+
+/** Where a title or shape lies within an element as large as the frame, in shares of that, with room for its shadow. */
+export function seenBoxOf(frame: HTMLElement): (Point & Size) | undefined {
+  const layer = frame.querySelector('[data-text-content]') ?? frame.firstElementChild
+  const [outer, inner] = [frame, layer].map((element) => element?.getBoundingClientRect())
+  if (!outer?.width || !inner?.width || !inner.height) return undefined
+  const room = Math.min(inner.width, inner.height) / 8
+  return {
+    x: (inner.left - room - outer.left) / outer.width,
+    y: (inner.top - room - outer.top) / outer.height,
+    width: (inner.width + 2 * room) / outer.width,
+    height: (inner.height + 2 * room) / outer.height,
+  }
+}

@@ -1,9 +1,8 @@
 import type { ParamsOf } from '@/common/effects'
 import { fractalNoise2D } from '@/common/noise'
 import type { Point } from '@/common/project'
-import type { Placed } from '../../ownPicture'
+import { type Placed, reachFrom, standOf } from '../../ownPicture'
 import type { EffectIn, EffectOf, Pixels } from '../../types'
-import { reachFrom, standOf } from './stand'
 import { radians, warp } from './warp'
 
 export const applyTurbulentDisplace: EffectIn<'turbulentDisplace'> = (
@@ -118,11 +117,21 @@ export function applyArch(image: Pixels, { bend, direction }: Bend, frame: Place
   return warp(image, bendThere, true)
 }
 
-/** Widens the middle of an axis, or narrows it. */
-export const applySqueeze: EffectOf<'squeeze'> = (image, { amount, axis }) => {
+/** Widens the middle of an axis, or narrows it. A title or shape stays where it stands, and no wider than it was. */
+export function applySqueeze(image: Pixels, { amount, axis }: ParamsOf<'squeeze'>, frame: Placed): Pixels {
   if (amount === 0) return image
   const share = (0.6 * amount) / 100
-  return warpShares(image, axis, (spot) => {
-    spot.x *= (1 + Math.min(0, share)) / (1 + share * (1 - spot.y * spot.y))
-  })
+  const widthAt = (across: number) => 1 + share * (1 - across * across)
+  const stand = standOf(image, frame)
+  if (!stand)
+    return warpShares(image, axis, (spot) => {
+      spot.x *= (1 + Math.min(0, share)) / widthAt(spot.y)
+    })
+  const [along, across] = axis === 'vertical' ? (['y', 'x'] as const) : (['x', 'y'] as const)
+  const reach = reachFrom(image, stand, across)
+  const squeezeThere = (spot: Point) => {
+    const away = Math.min(1, Math.abs(spot[across] - stand[across]) / reach)
+    spot[along] = stand[along] + ((spot[along] - stand[along]) * (1 + Math.max(0, share))) / widthAt(away)
+  }
+  return warp(image, squeezeThere, true)
 }

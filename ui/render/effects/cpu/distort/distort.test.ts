@@ -130,8 +130,8 @@ describe('distortions', () => {
     const clip = { type: 'text' } as CpuFrame['clip']
     // Also on its way there, and while it grows.
     const placeOnClip = ({ x, y }: { x: number; y: number }) => ({ x: 2 * x + 4, y: 2 * y + 2 })
-    for (const name of ['applyArc', 'applyArch', 'applyInflate'] as const) {
-      const bent = draw(name, { bend: -100, amount: -100, direction }, { clip, placeOnClip })
+    for (const name of ['applyArc', 'applyArch', 'applyInflate', 'applySqueeze'] as const) {
+      const bent = draw(name, { bend: -100, amount: -100, direction, axis: direction }, { clip, placeOnClip })
       expect(sourceOf(bent, 12, 7)).toEqual([12, 7])
       expect(sourceOf(bent, 4, 2)).not.toEqual([4, 2])
     }
@@ -151,6 +151,18 @@ describe('distortions', () => {
     expect(draw('applyDisplacementMap', params, changes).data).toEqual(picture().data)
     map.data.fill(255)
     expect(sourceOf(draw('applyDisplacementMap', params, changes), 0, 0)).toEqual([7.9, 7.9])
+  })
+
+  it('leave letters whole behind glass', () => {
+    const [width, height] = [80, 40]
+    const isInk = (x: number) => Math.abs(x - 40) < 10
+    const data = new Uint8ClampedArray(width * height * 4).map((_, i) => (isInk((i >> 2) % width) ? 255 : 0))
+    const params = { bumpHeight: 100, softness: 6, displacement: 50 }
+    const seen = distortEffects.applyCCGlass({ width, height, data }, params as never, frame)
+    const row = Array.from({ length: width }, (_, x) =>
+      seen.data[(20 * width + x) * 4 + 3]! > 127 ? '#' : ' ',
+    )
+    expect(row.join('').trim()).toMatch(/^#{10,22}$/)
   })
 
   it('lets the cards of a title dance whose letters lie beside their middles', () => {

@@ -1,4 +1,4 @@
-import { boxMean, lumaPlane } from '../../planes'
+import { alphaPlane, boxMean, lumaPlane, type Plane } from '../../planes'
 import type { EffectIn } from '../../types'
 import { warp } from './warp'
 
@@ -24,6 +24,9 @@ export const applyDisplacementMap: EffectIn<'displacementMap'> = (
   })
 }
 
+/** How much of the relief an outline makes: it is far steeper than what a picture shows, and letters would tear. */
+const OUTLINE = 0.1
+
 /** Looks through glass whose relief is the picture's own brightness. */
 export const applyCCGlass: EffectIn<'cc-glass'> = (
   image,
@@ -31,14 +34,20 @@ export const applyCCGlass: EffectIn<'cc-glass'> = (
   { scale },
 ) => {
   const { width, height } = image
-  const relief = boxMean(lumaPlane(image), width, height, Math.round(softness))
+  const [relief, cover] = [lumaPlane(image), alphaPlane(image)].map((plane) =>
+    boxMean(plane, width, height, Math.round(softness)),
+  ) as [Plane, Plane]
+  for (let p = 0; p < relief.length; p++)
+    if (cover[p]! < 255) relief[p]! *= OUTLINE + ((1 - OUTLINE) * 255) / Math.max(cover[p]!, 1)
+  const slope = (from: number, to: number) =>
+    cover[from]! < 1 || cover[to]! < 1 ? 0 : relief[to]! - relief[from]!
   // On a smaller copy slopes are steeper and distances shorter.
   const strength = ((bumpHeight * displacement) / 25 / 255) * scale * scale
   if (strength === 0) return image
   return warp(image, (spot) => {
     const { x, y } = spot
     const p = y * width + x
-    spot.x -= (relief[x < width - 1 ? p + 1 : p]! - relief[x > 0 ? p - 1 : p]!) * strength
-    spot.y -= (relief[y < height - 1 ? p + width : p]! - relief[y > 0 ? p - width : p]!) * strength
+    spot.x -= slope(x > 0 ? p - 1 : p, x < width - 1 ? p + 1 : p) * strength
+    spot.y -= slope(y > 0 ? p - width : p, y < height - 1 ? p + width : p) * strength
   })
 }

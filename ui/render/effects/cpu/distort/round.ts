@@ -1,9 +1,8 @@
 import { clamp } from '@/common/basics'
 import type { ParamsOf } from '@/common/effects'
 import type { Point } from '@/common/project'
-import type { Placed } from '../../ownPicture'
+import { type Placed, reachFrom, standOf } from '../../ownPicture'
 import type { EffectOf, Pixels } from '../../types'
-import { reachFrom, standOf } from './stand'
 import { radians, warp } from './warp'
 
 /** Moves every spot by what becomes of its way from a centre. */

@@ -1,7 +1,7 @@
 import { clamp01 } from '@/common/basics'
 import type { ParamsOf } from '@/common/effects'
 import { copyPixels } from '../../pixels'
-import type { EffectOf, Pixels } from '../../types'
+import type { EffectIn, EffectOf, Pixels } from '../../types'
 import { radians } from '../distort/warp'
 
 /** Keeps of each pixel as much as the rule for its place says, from 0 to 1. */
@@ -83,10 +83,14 @@ const SHAPES: Record<string, (dx: number, dy: number) => number> = {
   star: (dx, dy) => Math.hypot(dx, dy) / starReach(dx, dy),
 }
 
-/** An opening of some shape: nothing at 0. */
-export const applyIrisWipe: EffectOf<'irisWipe'> = (image, { radius, centerX, centerY, shape }) => {
+/** An opening of some shape: nothing at 0. As large as what is seen: a title, or the part of a picture in the frame. */
+export const applyIrisWipe: EffectIn<'irisWipe', 'inFrame'> = (
+  image,
+  { radius, centerX, centerY, shape },
+  { inFrame },
+) => {
   const { width, height } = image
-  const half = Math.hypot(width, height) / 2
+  const half = Math.hypot(width * (inFrame?.width ?? 1), height * (inFrame?.height ?? 1)) / 2
   const open = (radius / 100) * half
   if (open <= 0) return keepByPlace(image, () => 0)
   const soft = Math.min(0.02 * half, open)
