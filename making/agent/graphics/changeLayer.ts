@@ -68,7 +68,8 @@ function refill(
   const gradient = gradientIn(layer)
   // It would lie over the colour.
   if (gradient) runner.set(layer.id, `${gradient}/opacity`, 0, t)
-  const path = item ? `${item}/color` : COLOR_PATHS[layer.kind]
+  // Where there is a picture, nobody sees the colour below.
+  const path = item ? `${item}/color` : layer.source?.image ? undefined : COLOR_PATHS[layer.kind]
   if (!path || (!item && fill === 'none')) return 'fill: diese Ebene hat keine Füllung.'
   if (fill === 'none') runner.set(layer.id, `${item}/opacity`, 0, t)
   else {
@@ -174,6 +175,6 @@ export function updateGraphicLayer(
       [
         ...warnings.splice(0),
         'nothing to change — give x, y, w, h, fill, stroke, opacity, rotation or name',
-      ].join(' '),
+      ].join('; '),
     )
 }

@@ -21,12 +21,24 @@ test.each<[string, (layerId: string) => ToolInput, object]>([
   ['layer.shift', (layerId) => ({ layerId, delta: 2 }), { start: 2 }],
   ['layer.timing', (layerId) => ({ layerId, inPoint: 1, outPoint: 3.5 }), { start: 1, duration: 2.5 }],
   ['layer.rename', (layerId) => ({ layerIds: [layerId], name: 'Gruß' }), { name: 'Gruß' }],
+  ['layer.stretch', (layerId) => ({ layerId, stretch: 0.5 }), { duration: 5, time: { stretch: 50 } }],
 ])('%s takes colours, seconds and layers as models give them', async (id, params, expected) => {
   const { result: made, after: drawn } = await callTool('add_text', { text: 'Hallo' }, graphic())
   const call = { id, params: params(String(made.id)) }
   const { result, after } = await callTool('gfx_run_command', call, drawn)
   expect(result.ok).toBe(true)
   expect((await callTool('list_graphic', {}, after)).result.layers).toMatchObject([expected])
+})
+
+test.each([
+  ['layer.matte.set', { matteId: 'x' }, 'matte is {layerId, mode}'],
+  ['layer.blendMode', { mode: 'bunt' }, 'mode is one of normal, dissolve'],
+  ['style.enable', { style: 'dropShadow' }, 'and enabled true or false'],
+])('%s with %j is told what it takes', async (id, given, told) => {
+  const { result: made, after: drawn } = await callTool('add_text', { text: 'Hallo' }, graphic())
+  const params = { layerId: made.id, ...given }
+  const { result } = await callTool('gfx_run_command', { id, params }, drawn)
+  expect(result.error).toContain(told)
 })
 
 test.each([150, '150%', 1.5, [1.5, 1.5], { x: 1.5, y: 1.5 }])(

@@ -2,6 +2,7 @@ import { clamp, isNumber, isRecord } from '@/common/basics'
 import {
   applyGraphicCommand,
   asGraphicDocument,
+  BLEND_MODES,
   canRunGraphicCommand,
   findComp,
   findLayer,
@@ -9,11 +10,14 @@ import {
   type GraphicView,
   getGraphicCommand,
   graphicViewAt,
+  LAYER_STYLE_DEFS,
   layerPropertyAt,
   layerValueAt,
   leavesOf,
   listGraphicCommands,
   REFUSALS,
+  TEXT_ANIMATOR_PROPERTIES,
+  TEXT_SELECTOR_KIND_LABELS,
 } from '@/common/graphics'
 import { frameToTicks, ticksToSeconds } from '@/common/time'
 import { retyped } from '../../graphics/retyped'
@@ -34,6 +38,20 @@ const DESCRIPTION = [
   "are ticks, 254016000000 per second; positions are canvas pixels of the layer's anchor point.",
   `Commands: ${COMMANDS.map(({ id, label }) => `${id} (${label})`).join('; ')}.`,
 ]
+
+/** What nobody outside could guess of a command's parameters. */
+const FORMS: Readonly<Record<string, string>> = {
+  'layer.matte.set': 'matte is {layerId, mode} or null, with mode alpha, alphaInverted, luma or lumaInverted',
+  'layer.blendMode': `mode is one of ${listed(BLEND_MODES.map(({ id }) => id))}`,
+  'layer.switch': 'switch is visible, solo, locked, shy, fx, collapse or motionBlur, and value true or false',
+  'style.enable': `style is one of ${listed(LAYER_STYLE_DEFS.map(({ name }) => name))}, and enabled true or false`,
+  'text.animator.add': `properties is a list of ${listed(TEXT_ANIMATOR_PROPERTIES.map(({ name }) => name))}`,
+  'text.selector.add': `kind is one of ${listed(Object.keys(TEXT_SELECTOR_KIND_LABELS))}`,
+  'preset.apply': 'presets are files of the user, so let layers move by animate_shape',
+}
+
+const takes = (id: string, names: Iterable<string>) =>
+  `it takes ${listed(names)}${FORMS[id] ? `: ${FORMS[id]}` : ''}`
 
 interface Call {
   id: string
@@ -70,7 +88,8 @@ function refusalOf(doc: GraphicDocument | null, { id, params }: Call, view: Grap
   if (now !== null) return `${id} can't set ${path} to that — it is ${JSON.stringify(now)} now`
   const { known, params: listening } = heard(params, (name) => ADDRESS.has(String(name)))
   canRunGraphicCommand(doc, { id, params: listening }, view)
-  return `${id} can't use these params — it takes ${listed([...known].filter((name) => !ADDRESS.has(name)))}`
+  const names = [...known].filter((name) => !ADDRESS.has(name))
+  return `${id} can't use these params — ${takes(id, names)}`
 }
 
 /** When a value is set that moves: at the playhead, while its layer is there. At any other time nobody would see it. */
@@ -163,7 +182,7 @@ export const runGraphicCommand: AgentTool = {
     const { known, params: listening } = heard(params)
     const after = applyGraphicCommand(doc, { id, params: listening }, view)
     const unknown = Object.keys(params).filter((name) => !known.has(name) && !ADDRESS.has(name))
-    if (unknown.length > 0) refuse(`${id} does not take ${listed(unknown)} — it takes ${listed(known)}`)
+    if (unknown.length > 0) refuse(`${id} does not take ${listed(unknown)} — ${takes(id, known)}`)
     if (after === doc) return { id, note: UNCHANGED }
     if (id === 'layer.timing') notes.push(...leftMoves([doc, after], params))
     project.apply([{ type: 'GFX_COMMAND', payload: { id, params, view } }])

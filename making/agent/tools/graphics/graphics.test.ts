@@ -250,6 +250,14 @@ describe('in a graphic', () => {
     expect(history.historyStack).toHaveLength(1)
   })
 
+  test('a picture takes no colour, which nobody would see', async () => {
+    const { result } = await calls([
+      ['add_image', { image: 'Logo.png', name: 'Logo' }],
+      ['update_shape', (now) => ({ id: layerNamed(now, 'Logo').id, fill: 'rot' })],
+    ])
+    expect(result).toMatchObject({ ok: false, error: expect.stringContaining('keine Füllung') })
+  })
+
   test('numbers that nobody could save are refused', async () => {
     const { result } = await calls([
       ['add_shapes', { shapes: [box] }],

@@ -15,6 +15,8 @@ const WORDS = /(?:^|\/)content$/
 /** Values that are percent; effects have numbers of their own by these names. */
 const PERCENT = /^(?!effects\/).*\/(opacity|scale)$/
 const MOST_PERCENT = { opacity: 100, scale: 500 }
+/** Nobody lets a layer last a twentieth: that is a factor. */
+const MOST_STRETCH = 500
 
 /** Models also write 0.5 for half, one number for both sides, and a place as {x, y}. */
 function asProperty(path: string, given: unknown, notes: string[]): unknown {
@@ -54,6 +56,10 @@ function asCommand(name: string, value: unknown, notes: string[]): unknown {
     return Object.fromEntries(
       Object.entries(withHandles(value)).map(([field, entry]) => [field, asCommand(field, entry, notes)]),
     )
+  if (name === 'stretch' && isNumber(value) && Math.abs(value) <= MOST_STRETCH / 100) {
+    notes.push(`${name} ${value} was read as ${100 * value} percent`)
+    return 100 * value
+  }
   if (!TIMES.has(name) || !isNumber(value) || value === 0 || Math.abs(value) > LONGEST_S) return value
   notes.push(`${name} ${value} was read as seconds`)
   return secondsToTicks(value)
