@@ -49,7 +49,9 @@ export function beginningOn(
   clip: TimelineClip | null,
   effectId: string,
   state: EditorState,
+  /** Of a preset, which is made for HD. */
+  params: Record<string, unknown> = {},
 ): Record<string, unknown> {
-  const finer = effectAsFine({ effectId, params: {}, keyframes: {} }, finerThanHd(canvasOf(state)))
-  return { ...finer?.params, ...middleOn(clip, effectId, state) }
+  const finer = effectAsFine({ effectId, params, keyframes: {} }, finerThanHd(canvasOf(state)))
+  return { ...middleOn(clip, effectId, state), ...params, ...finer?.params }
 }

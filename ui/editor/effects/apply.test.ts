@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { EditorAction } from '@/common/editing'
 import { applyEffectToClips } from '.'
 
@@ -22,4 +22,12 @@ test.each<[string, string, string, object, typeof HD?]>([
   const editor = { getState: () => state, apply: (actions: EditorAction[]) => void applied.push(...actions) }
   applyEffectToClips(editor as never, ['t'], effect)
   expect(applied).toMatchObject([{ payload: { clipId: 't', effectInstance: { params } } }])
+})
+
+test('a preset is as strong in 4K as in HD', () => {
+  const clips = [{ id: 'c', type: 'image', start: 0, duration: 4 }]
+  const state = { tracks: [{ clips }], media: [], canvasWidth: 3840, canvasHeight: 2160 }
+  const apply = vi.fn<(actions: EditorAction[]) => void>()
+  applyEffectToClips({ getState: () => state, apply } as never, ['c'], 'blur', { radius: 25 })
+  expect(apply.mock.calls[0]![0]).toMatchObject([{ payload: { effectInstance: { params: { radius: 50 } } } }])
 })

@@ -29,8 +29,8 @@ export function applyEffectToClips(
   params?: Record<string, unknown>,
 ) {
   const actions = clipIds.flatMap((clipId): EditorAction[] => {
-    const beginning = beginningOn(clipById(getState(), clipId), effect, getState())
-    const effectInstance = createEffectInstance(effect, { ...beginning, ...params })
+    const beginning = beginningOn(clipById(getState(), clipId), effect, getState(), params)
+    const effectInstance = createEffectInstance(effect, beginning)
     return effectInstance ? [{ type: 'ADD_EFFECT_INSTANCE', payload: { clipId, effectInstance } }] : []
   })
   apply(actions)

@@ -37,7 +37,8 @@ const ON_SEEN_PART = new Set([
 ])
 const ON_OWN_PICTURE = new Set([
   ...['applyArc', 'applyArch', 'applyFlag', 'applyRise', 'applySqueeze'],
-  ...['applyInflate', 'applyOpticsCompensation', 'applyDrizzle', 'applyCardWipe', 'applyGradientWipe'],
+  ...['applyInflate', 'applyOpticsCompensation', 'applyDrizzle'],
+  ...['applyCardWipe', 'applyGradientWipe'],
 ])
 
 export function collectEffects(families: readonly CpuEffects[]): CpuEffects {
