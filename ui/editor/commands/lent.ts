@@ -24,7 +24,7 @@ export const lentEditor: Omit<World['editor'], 'panels' | 'mediaSources'> = {
   // Where the assistant puts a title, it stays: it hears how far to the side there is room.
   lineBreaks(clip, frameWidth) {
     const breaks = lineBreaksOf(clip, frameWidth)
-    return 'textWidth' in breaks ? breaks : {}
+    return 'textWidth' in breaks || 'responsive' in breaks ? breaks : {}
   },
   titleWidth,
   titleHeight,

@@ -26,6 +26,7 @@ export * from './TroubleNote'
 export {
   breaksAtFrame,
   centredOnPath,
+  heldAnew,
   lineBreaksOf,
   scaleInFrame,
   titleHeight,

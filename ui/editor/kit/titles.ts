@@ -189,6 +189,36 @@ function placeOfLines(
     : {}
 }
 
+/** What keeps a title in the frame, and at the side that holds it, when it was another one before. */
+function laidAnew(
+  clip: TimelineClip,
+  old: TimelineClip,
+  { width, height }: Size,
+  measure?: TextMeasure,
+  breaks = lineBreaksOf(clip, width, measure),
+): ClipProps {
+  const there = { ...clip, props: { ...clip.props, ...breaks } }
+  return { ...breaks, ...placeOfLines(there, old, height, measure) }
+}
+
+/** What a title gets that is held at a side as wide as it was, and has other letters now or another box. */
+export function heldAnew(
+  clip: TimelineClip,
+  old: TimelineClip,
+  frame: Size,
+  measure = defaultTextMeasure(),
+): ClipProps {
+  const held = clip.props?.responsive as ResponsivePlacement | undefined
+  if (clip.type !== 'text' || !held?.isFitted) return {}
+  const sizeOf = (one: TimelineClip) =>
+    `${widthsOf(one, measure).line * (one.props?.scale ?? 100)} ${titleHeight(one, measure)}`
+  if (sizeOf(clip) === sizeOf(old)) return {}
+  const broken = asBroken(clip, frame.width, measure)
+  if (!broken) return laidAnew(clip, old, frame, measure)
+  const { responsive = held } = laidAnew(broken, old, frame, measure)
+  return { responsive }
+}
+
 /** All words of a pinned title stay on its surface, as wide for their height as before: more of them get smaller. */
 function sizeOnSurface(clip: TimelineClip, measure?: TextMeasure): ClipProps {
   const size = clip.props?.cornerPinSize as Size | undefined
@@ -205,7 +235,7 @@ export function writtenTitle(
   frame: Size,
   measure?: TextMeasure,
 ): PropsPatch {
-  const { width, height } = frame
+  const { width } = frame
   if (isPinned(clip)) {
     const written = { ...clip, props: { ...clip.props, text } }
     return { text, title: text, ...sizeOnSurface(written, measure) }
@@ -220,13 +250,10 @@ export function writtenTitle(
     (clip.props?.responsive as ResponsivePlacement | undefined)?.isFitted ||
     Object.keys(lineBreaksOf(clip, width, measure)).every((name) => name === 'responsive')
   const written = { ...clip, props: { ...clip.props, text } }
-  const breaks = wasWhole ? lineBreaksOf(written, width, measure) : {}
-  const there = { ...written, props: { ...written.props, ...breaks } }
   return {
     text,
     title: text,
-    ...breaks,
-    ...placeOfLines(there, clip, height, measure),
+    ...laidAnew(written, clip, frame, measure, wasWhole ? undefined : {}),
     ...centredOnPath(clip, { text }, measure),
   }
 }

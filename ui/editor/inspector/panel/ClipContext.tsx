@@ -1,16 +1,18 @@
 import { createContext, useContext } from 'react'
 import { clamp } from '@/common/basics'
-import { propertyActions } from '@/common/editing'
-import { clipLocalTime, keyframeNear } from '@/common/editing/effects'
+import { type EditorAction, historyActionLabel, historyCoalesceKey, propertyActions } from '@/common/editing'
+import { clipById, clipLocalTime, keyframeNear } from '@/common/editing/effects'
 import { keyframeValueAt } from '@/common/keyframes'
 import {
   type ClipExpression,
   type ClipProps,
+  canvasOf,
   isInClip,
   type PropsPatch,
   settingOfClip,
   type TimelineClip,
 } from '@/common/project'
+import { heldAnew } from '@/ui/editor/kit'
 import { type EditorContextValue, usePlayheadTime } from '@/ui/editor/state'
 import { isShared, together } from './forAll'
 import { planKeyframeToggle } from './propertyEdit'
@@ -46,17 +48,31 @@ export function createClipServices(
   const isThere = (one: TimelineClip) => isInClip(one, { time: playhead.getTime() - one.start })
   /** Somewhere else in the film nobody sees which of its keyframes would change. */
   const isMoved = ({ keyframes }: TimelineClip, property: string) => Boolean(keyframes?.[property]?.length)
+  /** Titles that are held at a side stay beside it, each by its own width. */
+  const holdAnew = (before: readonly TimelineClip[], changed: EditorAction, merge?: string) => {
+    const state = getState()
+    const changes = before.flatMap((old): EditorAction[] => {
+      const props = heldAnew(clipById(state, old.id) ?? old, old, canvasOf(state))
+      const payload = { clipId: old.id, props }
+      return Object.keys(props).length > 0 ? [{ type: 'UPDATE_CLIP_PROPS', payload }] : []
+    })
+    if (changes.length > 0) apply(changes, { merge, label: historyActionLabel(changed, state) })
+  }
   const editClipProperties: ClipServices['editClipProperties'] = (values) => {
+    const before = meant()
     const valuesOf = typeof values === 'function' ? values : () => values
-    const all = meant().flatMap((one) =>
+    const all = before.flatMap((one) =>
       Object.entries(valuesOf(one)).flatMap(([property, value]) =>
         one.id === clip.id || (isShared(clip, one, property) && (isThere(one) || !isMoved(one, property)))
           ? propertyActions(getState(), one, property, value, clipTime(one))
           : [],
       ),
     )
-    if (all.length === 1) editor.dispatch(all[0]!)
-    else apply(together(all), { merge: `props|${clip.id}|${Object.keys(valuesOf(clip))}` })
+    const isOne = all.length === 1
+    const merge = isOne ? historyCoalesceKey(all[0]!) : `props|${clip.id}|${Object.keys(valuesOf(clip))}`
+    if (isOne) editor.dispatch(all[0]!)
+    else apply(together(all), { merge })
+    if (all[0]) holdAnew(before, all[0], merge)
   }
   return {
     clip,
@@ -68,7 +84,13 @@ export function createClipServices(
       // Edits of one property in a row make one step.
       const change = more.length ? { props: values } : { property, value }
       const said = 'text' in values && { time: clipTime() }
-      dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, ...change, ...said } })
+      const action: EditorAction = {
+        type: 'UPDATE_CLIP_PROPS',
+        payload: { clipId: clip.id, ...change, ...said },
+      }
+      const before = meant()
+      dispatch(action)
+      holdAnew(before, action, historyCoalesceKey(action))
     },
     toggleKeyframeAtPlayhead(property, _time, value) {
       const state = getState()

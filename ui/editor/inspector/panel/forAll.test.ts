@@ -61,6 +61,26 @@ test('titles that are chosen together get a new colour, font and size together, 
   expect(of('B').props?.fontSize).toBe(90)
 })
 
+test('names that are held at a side stay beside it with larger letters, each by its own width', () => {
+  const responsive = { anchorX: 'left', anchorY: 'bottom', marginX: 8, marginY: 8, isFitted: true }
+  const { history, services, of } = open(['A', 'B'], 'A')
+  const nameOf = (clipId: string, text: string) =>
+    history.dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props: { text, responsive } } })
+  nameOf('A', 'Anna')
+  nameOf('B', 'Maximilian Schneider')
+  const marginOf = (id: string) => (of(id).props!.responsive as typeof responsive).marginX
+  services.changeProps({ fontSize: 120 })
+  const [short, long] = [marginOf('A'), marginOf('B')]
+  expect(short).toBeGreaterThan(8)
+  expect(long).toBeGreaterThan(2 * short)
+  services.editClipProperty('scale', 50)
+  expect(marginOf('B')).toBeLessThan(long)
+  history.undo()
+  expect([marginOf('B'), of('B').props?.scale]).toEqual([long, undefined])
+  history.undo()
+  expect([marginOf('B'), of('A').props?.fontSize]).toEqual([8, undefined])
+})
+
 test('a movement elsewhere in the film stays when a title that is chosen with it gets another size', () => {
   const scale = [100, 150].map((value, time) => ({ time, value, easing: 'linear' as const }))
   const { history, services, of } = open(['A', 'B', 'C'], 'A', { keyframes: { scale } })
