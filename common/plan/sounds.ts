@@ -154,6 +154,7 @@ function withDash(rest: string): string {
 const SOMETIME =
   /\d:\d\d|(?<!\p{L})(?:\d+\s+s|\d+\s?(?:sek|sec|min)\p{L}*|ende?|schluss|halfway|half|hälfte|middle|mitte|(?:from|after|ab|nach|bis|until|bei)(?: \p{L}+)? (?:intro|refrain|chorus|clip|szene|scene)|sekunden?|seconds?|clip|letzte\p{L}*|last)(?!\p{L})/iu
 const FADE = /fade|blend|kling/i
+const SONG_FILE = /\.(?:mp3|wav|m4a|aac|flac|ogg|opus|aiff?)$/i
 
 export function musicLine({ names: [clipName = ''], rest }: PlanLine, draft: Draft): Effect {
   const place = placeOf(draft, withDash(rest.replace(TO_THE_END, ' ')))
@@ -173,6 +174,12 @@ export function musicLine({ names: [clipName = ''], rest }: PlanLine, draft: Dra
   const track = soundTrack(draft, isName ? place.track : '', 'Music')
   const duration = Math.max(0, (endS ?? computeTracksDuration(draft.state.tracks)) - startS)
   const [search = wish.moods.join(' '), ...searches] = wish.quoted
+  // The library has other songs than the user's disk.
+  const own = search || clipName
+  if (SONG_FILE.test(own))
+    throw new Unfit(
+      `Musik wird in der Bibliothek gesucht: „${own}“ lässt sich selbst auf die Timeline ziehen`,
+    )
   if (!search) throw unreadable()
   return {
     actions: makingRoom(draft, 'music', { track: draft.track(track), place: { start: startS, duration } }),

@@ -250,6 +250,15 @@ test.each([
   expect([shown(after.state), after.told]).toEqual([shown(first.state), []])
 })
 
+test.each(['Musik [meine musik.mp3]: Music at 0', 'Musik: "meine musik.mp3", 18 dB'])(
+  '"%s" brings no other song, and says what helps',
+  async (plan) => {
+    const { state, told, asked } = await carriedOut(first.state, { plan, runId: 'r2' })
+    expect([shown(state), asked]).toEqual([shown(first.state), []])
+    expect(told.join()).toContain('„meine musik.mp3“ lässt sich selbst auf die Timeline ziehen')
+  },
+)
+
 test('a clip that a plan takes out of its box fills the frame', async () => {
   const boxed = await carriedOut(first.state, { plan: 'Box [Mitte]: 0%,50%,50%,50%', runId: 'r2' })
   const { state } = await carriedOut(boxed.state, { plan: 'Box [Mitte]: keine', runId: 'r3' })
