@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import type { SyncOffset } from '@/common/project'
+import { freeCompositionName, type SyncOffset } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { askConfirm } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
@@ -45,7 +45,7 @@ function EntryRow({ entry, number }: { entry: SyncEntry; number: number }) {
 export function MulticamSync({ onClose }: { onClose: () => void }) {
   const { getState, dispatch, inOneStep } = useEditor()
   const [entries] = useState(() => syncEntries(getState()))
-  const [name, setName] = useState('Multicam Sequence')
+  const [name, setName] = useState(() => freeCompositionName(getState(), 'Multicam Sequence'))
   const [method, setMethod] = useState<SyncMethod>('audio')
   const [percent, setPercent] = useState<number | null>(null)
   const stop = useRef<AbortController>(null)

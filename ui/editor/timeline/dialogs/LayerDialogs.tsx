@@ -12,14 +12,15 @@ interface DialogProps<Result> {
   onCancel(): void
 }
 
-export function PreComposeDialog({
-  clipCount,
-  onConfirm,
-  onCancel,
-}: DialogProps<{ name: string; mode: string }>) {
-  const [name, setName] = useState('Pre-comp')
+interface PreComposeProps extends DialogProps<{ name: string; mode: string }> {
+  /** What the composition is called when nobody says anything else. */
+  usualName: string
+}
+
+export function PreComposeDialog({ clipCount, usualName, onConfirm, onCancel }: PreComposeProps) {
+  const [name, setName] = useState(usualName)
   const [mode, setMode] = useState('move-all')
-  const confirm = () => onConfirm({ name: name.trim() || 'Pre-comp', mode })
+  const confirm = () => onConfirm({ name: name.trim() || usualName, mode })
   return (
     <Modal
       title={`Pre-compose · ${clipCount} Layer`}

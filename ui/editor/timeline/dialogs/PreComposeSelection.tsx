@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { selectedClipIdsOf } from '@/common/project'
+import { freeCompositionName, selectedClipIdsOf } from '@/common/project'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor } from '@/ui/editor/state'
 import { Button, DialogFooter, EmptyState, Modal } from '@/ui/shell/kit'
@@ -30,6 +30,7 @@ export function PreComposeSelection({ onClose }: DialogProps) {
   return (
     <PreComposeDialog
       clipCount={clipIds.length}
+      usualName={freeCompositionName(editor.getState(), 'Pre-comp')}
       onCancel={onClose}
       onConfirm={({ name }) => {
         precomposeClips(editor, clipIds, name)
