@@ -547,6 +547,20 @@ test('a shape whose place was counted in a larger frame is told', async () => {
   expect(result.warnings).toEqual([expect.stringContaining('outside of the picture')])
 })
 
+test('a corrected caption stays in capitals like the others, and who wants small letters hears of it', async () => {
+  const said = (id: string, start: number, text: string) =>
+    clip(id, start, 2, { type: 'text', isCaption: true, props: { text } })
+  const row = project([
+    track('said', [said('eins', 0, 'HALLO'), said('zwei', 2, 'AN ALLE')], { type: 'text' }),
+  ])
+  const set = (clipId: string, property: string, value: unknown) =>
+    callTool('update_clip_prop', { clipId, property, value }, row)
+  const { after } = await set('zwei', 'text', 'Grüße an Änne')
+  expect(textOf(clipOf(after, 'zwei'))).toBe('GRÜSSE AN ÄNNE')
+  const { result } = await set('said', 'uppercase', false)
+  expect(result.warnings).toEqual([expect.stringContaining('in capitals themselves')])
+})
+
 test('a fade that goes on behind the end of its title is told', async () => {
   const keyframes = [{ property: 'opacity', from: 100, to: 0, start: 1.5, duration: 2 }]
   const { result } = await callTool('animate_text', { clipId: 'title', keyframes }, film())

@@ -16,8 +16,9 @@ export const openPanel: AgentTool = {
     return `Show the user a right-panel tab (${listed(names)}); with inspector_category also that Eigenschaften category. Changes nothing in the project.`
   },
   get input() {
+    const words = Object.fromEntries(world.editor.panels().map(({ key, label }) => [label, key]))
     return {
-      tab: { type: 'string', enum: tabs() },
+      tab: { type: 'string', enum: tabs(), words },
       inspector_category: { type: 'string', enum: CATEGORIES },
     } as const
   },

@@ -1,5 +1,6 @@
 import { clipAudioOf, isTrackAudible } from '@/common/audio'
 import { clamp, isRecord } from '@/common/basics'
+import { isCaption } from '@/common/captions'
 import { type EditorAction, editorReducer, heardBeside, propertyActions, soundBeside } from '@/common/editing'
 import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
 import { shapePropsOf, valuesEqual } from '@/common/graphics'
@@ -275,6 +276,14 @@ function lineNotes(clip: TimelineClip, name: string): string[] {
   return name.startsWith('trimPaths.') && !hasLine ? ['it has no line yet: strokeColor gives it one'] : []
 }
 
+const isCapitals = (text: string) => text === text.toUpperCase() && text !== text.toLowerCase()
+
+/** One caption that is corrected stays like the others, which may be written in capitals. */
+function likeOthers(state: EditorState, clip: TimelineClip, words: unknown): unknown {
+  const captions = isCaption(clip) ? clipNamed(state, clip.id).track.clips.filter(isCaption) : []
+  return isCapitals(captions.map(textOf).join(' ')) ? String(words).toUpperCase() : words
+}
+
 /** The edits that set a property as a model names it, and what it should know of them. */
 export function settingActions(state: EditorState, clip: TimelineClip, given: string, value: unknown) {
   const notes: string[] = []
@@ -289,7 +298,10 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
   const moving = property.row.kind === 'number' && movingActions(state, clip, name, value, notes)
   if (moving)
     return { actions: moving, name, value, notes: [...notes, ...silentNotes(state, clip, name, value)] }
-  const set = valueFor(property, clip, choiceMeant(property, clip, given, value), notes)
+  const read = valueFor(property, clip, choiceMeant(property, clip, given, value), notes)
+  const set = name === 'text' ? likeOthers(state, clip, read) : read
+  if (name === 'textTransform' && set === 'none' && isCapitals(textOf(clip)))
+    notes.push('its words are written in capitals themselves: text changes them')
   const time = clamp(state.playheadPosition - clip.start, 0, clip.duration)
   const own = { ...state, autoKeyframe: false }
   notes.push(...heldNotes(state, clip, name))
