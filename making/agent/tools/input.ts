@@ -74,6 +74,10 @@ export function clampToRange(
 
 export const withWarnings = (notes: string[]) => (notes.length > 0 ? { warnings: notes } : {})
 
+/** Whoever writes a text anew has to see that this is only its beginning. */
+export const beginningOf = (text: string, most: number) =>
+  text.length > most ? `${text.slice(0, most)}… (${text.length} letters)` : text
+
 export const listed = (words: Iterable<string>) => [...words].join(', ')
 
 /** Told of a move of anything but texts that another tool was asked for. */

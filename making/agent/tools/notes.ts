@@ -1,5 +1,5 @@
 import type { AgentTool } from '../types'
-import { isGiven, refuse } from './input'
+import { beginningOf, isGiven, refuse } from './input'
 
 const MOST_CHARACTERS = 1000
 
@@ -16,7 +16,7 @@ export const setProjectNotes: AgentTool = {
     const old = project.state().projectNotes?.trim()
     if (old && !isGiven(append))
       refuse(
-        `there are notes already: "${old.slice(0, MOST_CHARACTERS)}" — call it again with append true to keep them, or false to replace them`,
+        `there are notes already: "${beginningOf(old, MOST_CHARACTERS)}" — call it again with append true to keep them, or false to replace them`,
       )
     project.apply([
       append

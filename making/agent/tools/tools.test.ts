@@ -493,6 +493,16 @@ test('of a thousand beats a model reads the first ones, and finds the others', a
   expect(found.result.count).toBe(10)
 })
 
+test('what a long film shows of its texts and notes never looks like all of them', async () => {
+  const text = 'Wort '.repeat(400).trim()
+  const titles = Array.from({ length: 300 }, (_, i) => clip(`t${i}`, i, 1, { type: 'text', props: { text } }))
+  const film = project([track('w', titles, { type: 'text' })], { projectNotes: text })
+  const told = JSON.stringify((await callTool('list_state', {}, film)).result)
+  expect(told).toContain('… (1999 letters)')
+  const { result } = await callTool('set_project_notes', { text: 'Neu' }, film)
+  expect(result.error).toContain('… (1999 letters)')
+})
+
 test('media go into a new bin, and later into one by its name', async () => {
   const { after, result } = await callTool(
     'manage_bin',

@@ -15,6 +15,7 @@ import { movesOfClip, restingProps } from '../../moves/course'
 import { movesOfShape } from '../../shapes/keyframes'
 import { breaksAtSides } from '../core/text'
 import { crossfadeAt, transitionAt } from '../core/transition'
+import { beginningOf } from '../input'
 import { fullVolumeOf } from '../sound/givingWay'
 
 const MOST_ENTRIES = 32
@@ -111,7 +112,8 @@ function insideOf(state: EditorState, clip: TimelineClip) {
   const words = clip.compositionId ? wordsIn(state, clip) : []
   if (words.length === 0) return {}
   const help = 'its clips are changed in the composition itself: the user opens it by a double click first'
-  return { inside: { words: words.slice(0, MOST_ENTRIES), help } }
+  const more = words.length - MOST_ENTRIES
+  return { inside: { words: words.slice(0, MOST_ENTRIES), ...(more > 0 && { more }), help } }
 }
 
 /** “Schneller” is said of moves that have to be known. */
@@ -162,6 +164,6 @@ export const briefClip = (clip: TimelineClip) => ({
   start: clip.start,
   duration: clip.duration,
   ...endsOf(clip),
-  ...(clip.type === 'text' && { text: textOf(clip).slice(0, WORDS) }),
+  ...(clip.type === 'text' && { text: beginningOf(textOf(clip), WORDS) }),
   ...(clip.locked && { locked: clip.locked }),
 })
