@@ -73,3 +73,16 @@ test('a stretch is kept as pictures and plays from them until something in it ch
   await pressKeys(page, 'Control+KeyZ')
   await expect.poll(bars).toEqual(['cached: 0.0s - 0.4s'])
 })
+
+test('who goes on working while pictures are still taken does so where they were', async () => {
+  const { page } = app
+  await pressKeys(page, 'Control+Shift+KeyX')
+  await page.keyboard.press('Home')
+  for (let frame = 0; frame < 3; frame++) await page.keyboard.press('ArrowRight')
+  await chooseRamPreview()
+  await page.waitForSelector('[data-testid=timeline-ruler] [title^="rendering"]')
+  await page.keyboard.press('ArrowRight')
+  // Nothing is taken any more.
+  await page.waitForSelector('[data-testid=timeline-ruler] [title^="rendering"]', { hidden: true })
+  expect(await page.$eval('[data-testid=monitor-timecode]', (code) => code.textContent)).toBe('00:00:00:04')
+})

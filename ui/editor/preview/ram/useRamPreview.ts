@@ -3,7 +3,6 @@ import { flushSync } from 'react-dom'
 import type { EditorState } from '@/common/project'
 import type { Timeline } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { listen } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { animationFrames } from '../frames/presented'
 import type { PreviewScope } from '../panel/previewScope'
@@ -38,25 +37,30 @@ interface RamPreviewOptions {
 
 type Segments = EditorState['renderPreviewSegments']
 
-const isOnRuler = ({ target }: Event) => Boolean((target as Element).closest('[data-testid=timeline-ruler]'))
+const MODIFIERS = new Set(['Shift', 'Control', 'Alt', 'Meta', 'AltGraph'])
 
 /** Takes a picture of every frame of the work area when asked to, and tells the ruler which ones are ready. */
 export function useRamPreview(options: RamPreviewOptions) {
   const { enabled, timeline, settings } = options
-  const { dispatch, getState } = useEditor()
+  const { dispatch, getState, playhead } = useEditor()
   const isWanted = useEditorSelector((state) => state.ramPreviewBuilding)
   const hasRange = useEditorSelector((state) => Boolean(state.ramPreviewRange))
   const isBuilding = useRef(false)
   const isSought = useRef(false)
+  const begunAt = useRef(0)
   const latest = useRef(options)
   latest.current = options
 
   /** What is ready stays. */
   const stop = () => dispatch({ type: 'SET_RAM_PREVIEW_BUILDING', payload: { building: false } })
   useToolKeys(({ key }) => {
-    if (key !== 'Escape' && key !== ' ') return false
+    if (MODIFIERS.has(key)) return false
     stop()
-    return true
+    if (key === 'Escape' || key === ' ') return true
+    // Whoever goes on working does so where they were, not where the preview is by now.
+    isSought.current = true
+    latest.current.onSeek?.(begunAt.current)
+    return false
   }, enabled && isWanted)
 
   const publish = (rest: Segments = [], ifNone: Segments = []) => {
@@ -84,22 +88,28 @@ export function useRamPreview(options: RamPreviewOptions) {
     const fail = (index: number, error: unknown) =>
       console.warn('[RAMPreview] Frame render failed:', index, error)
     const camera = new Camera()
+    playhead.pause()
+    begunAt.current = playhead.getTime()
+    let { moves } = playhead
+    const isElsewhere = () => playhead.moves !== moves || playhead.playing
     frameByFrame.set(true)
     await withBarePreview(async () => {
       await animationFrames(2)
-      for (let index = 0; index < count && getState().ramPreviewBuilding; index++) {
+      for (let index = 0; index < count && getState().ramPreviewBuilding && !isElsewhere(); index++) {
         const { timeline, settings } = latest.current
         if (hasFrame(index, timeline, settings)) continue
         const time = timeOfFrame(range, index)
         try {
           camera.turnTo(timeline, time)
           flushSync(() => onSeek?.(time))
+          moves = playhead.moves
           await Promise.all([
             late.settle(),
             ...[...elements.graphicHandles.values()].map((graphic) => graphic.settle()),
           ])
           const picture = await camera.take()
-          if (picture) keepFrame(index, picture, pictureKey(timeline, time, settings))
+          if (isElsewhere()) picture?.close()
+          else if (picture) keepFrame(index, picture, pictureKey(timeline, time, settings))
         } catch (error) {
           fail(index, error)
         }
@@ -108,6 +118,10 @@ export function useRamPreview(options: RamPreviewOptions) {
       }
       camera.close()
     }).finally(() => frameByFrame.set(false))
+    if (isElsewhere()) {
+      isSought.current = true
+      stop()
+    }
     const ready = publish()
     if (getState().ramPreviewBuilding || ready.length > 0) publishRange(ready)
     if (count > 0 && ready.length === 0 && getState().ramPreviewBuilding)
@@ -120,15 +134,8 @@ export function useRamPreview(options: RamPreviewOptions) {
     if (!enabled || !isWanted || isBuilding.current) return
     isBuilding.current = true
     isSought.current = false
-    const onPress = (event: Event) => {
-      if (!isOnRuler(event)) return
-      isSought.current = true
-      stop()
-    }
-    const unlisten = listen(window, { pointerdown: onPress }, { capture: true })
     void build().finally(() => {
       isBuilding.current = false
-      unlisten()
       stop()
     })
   }, [enabled, isWanted])
