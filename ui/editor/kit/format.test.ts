@@ -364,6 +364,16 @@ test('what stands in space is as deep in it in 4K, also on its way', () => {
   expect(placesInFormat(state as never, upright)).toEqual([])
 })
 
+test('a bar that grows from its left end stands in 4K where it did', () => {
+  const props = { posX: 100, anchorX: -200, scaleX: 50 }
+  const clip = { id: 'bar', type: 'shape' as const, start: 0, duration: 5, props }
+  const state = { tracks: [{ clips: [clip] }], canvasWidth: 1920, canvasHeight: 1080 }
+  // Its left end lies at -100 in HD.
+  expect(placesInFormat(state as never, { width: 3840, height: 2160 })).toMatchObject([
+    { payload: { clipId: 'bar', props: { posX: 0, scale: 200 } } },
+  ])
+})
+
 test('what a formula moves swings as far in 4K', () => {
   const wiggle = (amplitude: number) => ({ type: 'wiggle', params: { amplitude, frequency: 3 } })
   const props = { expressions: { posX: wiggle(50), rotation: wiggle(20) } }

@@ -43,13 +43,27 @@ export function coversItsPart(clip: TimelineClip, medium: MediaItem | undefined,
   return numberOr(laid?.scale, 100) > 100
 }
 
-const wayOf = ({ keyframes }: TimelineClip, name: ClipPropertyName, by: number, initial = 0) => ({
-  property: name,
-  keyframes: keyframes![name]!.map((keyframe) => ({
+interface PlaceChange {
+  name: ClipPropertyName
+  by: number
+  initial?: number
+  more?: number
+}
+
+const changedBy = (value: unknown, { by, initial = 0, more = 0 }: PlaceChange) =>
+  tenths(numberOr(value, initial) * by + more)
+
+const wayOf = ({ keyframes }: TimelineClip, change: PlaceChange) => ({
+  property: change.name,
+  keyframes: keyframes![change.name]!.map((keyframe) => ({
     ...keyframe,
-    value: tenths(numberOr(keyframe.value, initial) * by),
+    value: changedBy(keyframe.value, change),
   })),
 })
+
+/** A shape grows about its anchor, which is a point of its own: that lies further out in a finer frame. */
+const anchorOf = ({ type, props = {} }: TimelineClip, along: keyof Size) =>
+  type === 'shape' ? numberOr(along === 'width' ? props.anchorX : props.anchorY) : 0
 
 /** How deep it stands in space, whose viewer is the further away the larger the frame is; shapes have one of their own. */
 function depthIn(clip: TimelineClip, { canvasWidth, canvasHeight }: Film, size: Size) {
@@ -57,7 +71,10 @@ function depthIn(clip: TimelineClip, { canvasWidth, canvasHeight }: Film, size: 
   const depth = numberOr(clip.props?.translateZ ?? clip.props?.posZ)
   const isKeyed = Boolean(clip.keyframes?.translateZ?.length)
   if (by === 1 || clip.type === 'shape' || !(depth || isKeyed)) return null
-  return { props: { translateZ: tenths(depth * by) }, ways: isKeyed ? [wayOf(clip, 'translateZ', by)] : [] }
+  return {
+    props: { translateZ: tenths(depth * by) },
+    ways: isKeyed ? [wayOf(clip, { name: 'translateZ', by })] : [],
+  }
 }
 
 /** Where a clip lies in a frame of another size, and how large it is there. */
@@ -80,9 +97,13 @@ function placed(
   const laid = isInPixels(clip) || isSplit ? null : insetInFormat(clip, medium, frame, size)
   if (laid) return { props: laid, ways: [] }
   const finer = isInPixels(clip) ? finerBy(size, from) : 1
-  const changes = [
+  const changes: PlaceChange[] = [
     ...(isInFrame(clip)
-      ? FRAME_PLACES.map(({ name, along }) => ({ name, by: size[along] / frame[along], initial: 0 }))
+      ? FRAME_PLACES.map(({ name, along }) => ({
+          name,
+          by: size[along] / frame[along],
+          more: (finer - 1) * anchorOf(clip, along),
+        }))
       : []),
     ...(finer === 1 ? [] : [{ name: 'scale' as const, by: finer, initial: 100 }]),
   ]
@@ -93,11 +114,9 @@ function placed(
   // What fills the whole frame was moved to show another part of it.
   const isFilling = old.fitMode === 'cover' && !isSplit
   if (!isTitle && !held && (isFilling || !isMoved)) return null
-  const ways = keyed.map(({ name, by, initial }) => wayOf(clip, name, by, initial))
+  const ways = keyed.map((change) => wayOf(clip, change))
   const props: ClipProps = {
-    ...Object.fromEntries(
-      changes.map(({ name, by, initial }) => [name, tenths(numberOr(old[name], initial) * by)]),
-    ),
+    ...Object.fromEntries(changes.map((change) => [change.name, changedBy(old[change.name], change)])),
     ...(isTitle &&
       titleInside(titleAsFine(clip, finer), Math.round(from.canvasWidth * finer), size.width, measure)),
     ...held,
