@@ -36,6 +36,10 @@ function middleOn(clip: TimelineClip | null, effectId: string, state: EditorStat
     return { x: hundredths(clamp01(x)), y: hundredths(clamp01(y)) }
   }
   if (values.center) return { center: seen(values.center as Point) }
+  if ('producerX' in values) {
+    const { x, y } = seen({ x: Number(values.producerX), y: Number(values.producerY) })
+    return { producerX: x, producerY: y }
+  }
   const [centerX, centerY] = [values.centerX, values.centerY].map((value) => Number(value ?? 50) / 100)
   const { x, y } = seen({ x: centerX!, y: centerY! })
   return {

@@ -8,6 +8,7 @@ test.each<[string, string, string, object, typeof HD?]>([
   ['a name in the lower third', 'text', 'bulge', { center: { x: 0.24, y: 0.85 } }],
   ['a name in the lower third', 'text', 'cc-radial-blur', { centerX: 24, centerY: 85 }],
   ['a name in the lower third', 'text', 'lensFlare', { centerX: 24, centerY: 85 }],
+  ['a name in the lower third', 'text', 'particle-systems', { producerX: 0.24, producerY: 0.85 }],
   ['a small picture there', 'image', 'bulge', { center: { x: 0.5, y: 0.5 } }],
   ['a wide film that fills an upright one', 'video', 'lensFlare', { centerX: 42, centerY: 25 }],
   ['a photo in 4K', 'image', 'fast-box-blur', { radius: 20, iterations: 3 }, { width: 3840, height: 2160 }],
