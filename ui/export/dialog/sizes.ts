@@ -23,7 +23,7 @@ export const EXPORT_RESOLUTIONS: readonly ExportResolution[] = [
 const evenDimension = (length: number) => Math.max(2, Math.round(length / 2) * 2)
 
 /** The film keeps the canvas's shape. */
-export function resolutionSize({ shortEdge }: ExportResolution, canvas: Size): Size {
+export function resolutionSize({ shortEdge }: Pick<ExportResolution, 'shortEdge'>, canvas: Size): Size {
   const ratio = canvas.width / canvas.height
   return ratio >= 1
     ? { width: evenDimension(shortEdge * ratio), height: evenDimension(shortEdge) }

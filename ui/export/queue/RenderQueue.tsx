@@ -27,11 +27,11 @@ import { addJob, endTyped, isSeenIn, type RenderQueueJob, renderJobs, startTyped
 import {
   builtInModulesFor,
   CUSTOM_MODULE_ID,
+  DEFAULT_PRESET_ID,
   loadUserOutputModules,
   type OutputPreset,
   RENDER_PASS_OPTIONS,
   saveUserOutputModules,
-  usualPresetFor,
 } from './modules'
 import { takeOrders } from './orders'
 import { runRenderQueue } from './start'
@@ -58,8 +58,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
   })
   const [own, setOwn] = useState(loadUserOutputModules)
   const [builtIn] = useState(() => builtInModulesFor(canvasOf(getState()), getState().fps || 30))
-  const [usualPreset] = useState(() => usualPresetFor(canvasOf(getState())))
-  const [presetId, setPresetId] = useState(usualPreset)
+  const [presetId, setPresetId] = useState(DEFAULT_PRESET_ID)
   const [custom, setCustom] = useState(() => builtIn.find(({ id }) => id === CUSTOM_MODULE_ID)!)
   const [compositionId, setCompositionId] = useState('')
   const [hasRange, setHasRange] = useState(false)
@@ -92,7 +91,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
   const saved = own.find(({ id }) => id === presetId)
   const removeSaved = () => {
     keep(own.filter(({ id }) => id !== presetId))
-    setPresetId(usualPreset)
+    setPresetId(DEFAULT_PRESET_ID)
   }
 
   const add = () => {

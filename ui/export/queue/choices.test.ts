@@ -13,7 +13,6 @@ import {
   fitting,
   type OutputModule,
   soundsFor,
-  usualPresetFor,
   withCodec,
   withSound,
 } from './modules'
@@ -105,21 +104,22 @@ test('a job without a range exports the whole film, whatever is marked in the ti
 })
 
 test.each([
-  [1920, 1080, 'mp4-1080'],
-  [3840, 2160, 'mp4-1080'],
-  [1080, 1920, 'mp4-vertical'],
-  [1080, 1080, 'mp4-own'],
-  [1080, 1350, 'mp4-own'],
-])('a film of %d × %d is offered a preset of its shape and rate', (width, height, expected) => {
-  const canvas = { width, height }
-  const id = usualPresetFor(canvas)
-  expect(id).toBe(expected)
-  const presets = builtInModulesFor(canvas, 25)
-  const usual = presets.find((one) => one.id === id)!
-  expect([usual.width / usual.height, usual.fps]).toEqual([width / height, 25])
-  const rates = Object.fromEntries(presets.map(({ id, fps }) => [id, fps]))
-  expect(rates).toMatchObject({ 'mp4-2160': 25, 'gif-360': 15, custom: 30 })
-})
+  [1920, 1080, [1920, 1080]],
+  [3840, 2160, [1920, 1080]],
+  [1080, 1920, [1080, 1920]],
+  [1080, 1080, [1080, 1080]],
+  [1080, 1350, [1080, 1350]],
+])(
+  'a film of %d × %d is offered presets of its shape and rate, without black bars',
+  (width, height, usual) => {
+    const presets = builtInModulesFor({ width, height }, 25)
+    const sizes = presets.filter(({ id }) => !['mp4-vertical', CUSTOM_MODULE_ID].includes(id))
+    expect(sizes.map((one) => Math.abs(one.width / one.height - width / height) < 0.01)).not.toContain(false)
+    expect([presets[0]!.width, presets[0]!.height]).toEqual(usual)
+    const rates = Object.fromEntries(presets.map(({ id, fps }) => [id, fps]))
+    expect(rates).toMatchObject({ 'mp4-2160': 25, 'gif-360': 15, custom: 30 })
+  },
+)
 
 /** A host that takes films. */
 function takeFilms() {

@@ -8,7 +8,7 @@ import {
 } from '@/common/export'
 import type { Size } from '@/common/geometry'
 import type { RenderPass } from '@/common/project'
-import { ownSize } from '../dialog/sizes'
+import { resolutionSize } from '../dialog/sizes'
 
 /** How one file of a job is written. */
 export interface OutputModule {
@@ -41,8 +41,6 @@ const preset = (id: string, label: string, more: Partial<OutputPreset>): OutputP
 export const DEFAULT_PRESET_ID = 'mp4-1080'
 export const CUSTOM_MODULE_ID = 'custom'
 
-const OWN_SHAPE_ID = 'mp4-own'
-
 export const BUILTIN_OUTPUT_MODULES: readonly OutputPreset[] = [
   preset(DEFAULT_PRESET_ID, 'MP4 1080p', {}),
   preset('mp4-720', 'MP4 720p', { width: 1280, height: 720 }),
@@ -55,23 +53,20 @@ export const BUILTIN_OUTPUT_MODULES: readonly OutputPreset[] = [
   preset(CUSTOM_MODULE_ID, 'Custom', { codec: 'h264', bitrate: '8M', audioCodec: 'aac' }),
 ]
 
-/** Another shape than the film's would bring black bars. */
-export const usualPresetFor = ({ width, height }: Size) =>
-  [DEFAULT_PRESET_ID, 'mp4-vertical'].find((id) => {
-    const preset = BUILTIN_OUTPUT_MODULES.find((one) => one.id === id)!
-    return Math.abs(preset.width / preset.height - width / height) < 0.01
-  }) ?? OWN_SHAPE_ID
-
 /**
- * As many pictures a second as the project has, where a preset says nothing else: another rate stutters. A film of
- * another shape than all of them gets one of its own.
+ * In the film's own shape, as others would bring black bars, and with as many pictures a second as the project has,
+ * where a preset says nothing else: another rate stutters.
  */
-export function builtInModulesFor(canvas: Size, fps: number): OutputPreset[] {
-  const own = preset(OWN_SHAPE_ID, 'MP4 wie das Projekt', ownSize(canvas))
-  const all =
-    usualPresetFor(canvas) === OWN_SHAPE_ID ? [own, ...BUILTIN_OUTPUT_MODULES] : BUILTIN_OUTPUT_MODULES
-  return all.map((one) => (one.format === 'gif' || one.id === CUSTOM_MODULE_ID ? one : { ...one, fps }))
-}
+export const builtInModulesFor = (canvas: Size, fps: number): OutputPreset[] =>
+  BUILTIN_OUTPUT_MODULES.map((one) =>
+    one.id === CUSTOM_MODULE_ID
+      ? one
+      : {
+          ...one,
+          ...(one.id !== 'mp4-vertical' && resolutionSize({ shortEdge: one.height }, canvas)),
+          ...(one.format !== 'gif' && { fps }),
+        },
+  )
 
 export const FRAME_RATES = [24, 25, 30, 48, 50, 60]
 export const BITRATES = ['2M', '4M', '6M', '8M', '12M', '16M', '20M', '30M', '50M']
