@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { interview } from '@/common/editing/anyInterview/film'
-import { clip, clipOf, layout, project, run, track } from '@/common/editing/testing'
+import { clip, clipOf, layout, project, run, take, track } from '@/common/editing/testing'
 import {
   createEditorState,
   type EditorState,
@@ -220,6 +220,7 @@ test.each<[string, ToolInput, string, object]>([
   ],
   ['text_preset', { clipId: 'typed', in: 'none' }, 'typed', { animation: { in: null } }],
   ['update_clip_prop', { clipId: 'b', property: 'opacity', value: 500 }, 'b', { props: { opacity: 100 } }],
+  ['update_clip_prop', { clipId: 'next', property: 'pan', value: -1 }, 'next', { audio: { pan: -100 } }],
   [
     'update_clip_prop',
     { clipId: 'next', property: 'volume', value: 1000 },
@@ -559,6 +560,16 @@ test('a corrected caption stays in capitals like the others, and who wants small
   expect(textOf(clipOf(after, 'zwei'))).toBe('GRÜSSE AN ÄNNE')
   const { result } = await set('said', 'uppercase', false)
   expect(result.warnings).toEqual([expect.stringContaining('in capitals themselves')])
+})
+
+test('a clip of the main track has no other start, and a later one with the same end cuts off its beginning', async () => {
+  const row = project([track('t1', [take('a', 0, 6), take('b', 6, 4)])])
+  const trim = (newStart: number, newDuration?: number) =>
+    callTool('trim_clip', { clipId: 'b', newStart, newDuration }, row)
+  for (const length of [undefined, 4])
+    expect((await trim(7, length)).result.error).toContain('move_clip gives it another place')
+  const { after } = await trim(7, 3)
+  expect(clipOf(after, 'b')).toMatchObject({ start: 6, duration: 3, inPoint: 11, outPoint: 14 })
 })
 
 test('a fade that goes on behind the end of its title is told', async () => {

@@ -203,12 +203,14 @@ const trimClip: AgentTool = {
   run(project, { clipId, newStart: wantedStart, ...wanted }) {
     const { clip, track } = clipNamed(project.state(), clipId)
     const newStart = wantedStart ?? clip.start
-    if (!Object.values(wanted).some(isGiven) && (isMainTrack(track) || !isGiven(wantedStart)))
+    const { newDuration, newOutPoint, ...ends } = endsMeant(clip, newStart, wanted)
+    const newInPoint = inPointMeant(clip, { newDuration, newOutPoint, ...ends })
+    const isAsLong = Math.abs(newDuration - clip.duration) < CUT_TOLERANCE_S
+    const isMove = isMainTrack(track) && isAsLong && newStart !== clip.start && !isGiven(wanted.newInPoint)
+    if (isMove || ![wantedStart, ...Object.values(wanted)].some(isGiven))
       refuse(
         'nothing to trim — give newDuration, and newInPoint where its beginning is cut off; move_clip gives it another place',
       )
-    const { newDuration, newOutPoint, ...ends } = endsMeant(clip, newStart, wanted)
-    const newInPoint = inPointMeant(clip, { newDuration, newOutPoint, ...ends })
     if (isMainTrack(track)) {
       project.apply(rippledTrim(clip, { newDuration, newInPoint, newOutPoint }))
       const note = 'the clips behind it on the main track follow, so it leaves no gap'

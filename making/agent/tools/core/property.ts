@@ -203,7 +203,8 @@ function valueFor({ name, row }: Property, clip: TimelineClip, value: unknown, n
         refuse(`${name} takes the new value, and ${value} would make it ${now + number}`)
       const isPercent = String(value).includes('%')
       if (row.unit !== '%') return isPercent ? wrong(`a number${row.unit ? ` in ${row.unit}` : ''}`) : number
-      const percent = isPercent ? number : percentFrom(number, most)
+      // A balance of -1 is all to the left.
+      const percent = isPercent ? number : Math.sign(number) * percentFrom(Math.abs(number), most)
       if (percent !== number) notes.push(`${name} ${number} was read as ${percent} percent`)
       // A crop told in pixels would leave nothing of the picture.
       if (most < 100 && percent > most) wrong(`a number from 0 to ${most}, in percent`)
