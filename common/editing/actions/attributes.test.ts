@@ -48,6 +48,16 @@ test.each<[string, EditorState, string, string, number[]]>([
   expect(heard(pasted(state, from, to, { audio: true }))).toEqual(volumes)
 })
 
+test.each([
+  ['at a side that holds it', { responsive: { anchorX: 'left', marginX: 10 }, posX: 0 }],
+  ['anywhere', { posX: 300 }],
+])('a name that stands %s gives another one its place', (_, props) => {
+  const held = { responsive: { anchorX: 'right' }, posX: 0 }
+  const names = [props, held].map((props, i) => clip('AB'[i]!, 5 * i, 4, { type: 'text', props }))
+  const after = pasted(project([track('t', names, { type: 'text' })]), 'A', 'B', { transform: true })
+  expect(clipOf(after, 'B').props).toEqual(props)
+})
+
 test('pasted sound settings leave each clip the gain that was measured for it', () => {
   const audio = (gain: number, more = {}) => ({
     volume: 100,

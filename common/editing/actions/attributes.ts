@@ -1,6 +1,7 @@
 import { drawnAt } from '@/common/audio'
 import { splitAnew } from '@/common/layout'
 import {
+  type ClipProps,
   canvasOf,
   clipIs,
   clipPropertiesOf,
@@ -36,11 +37,19 @@ const pick = <Value>(record: Readonly<Record<string, Value>> | undefined, keys: 
 type Paste = (to: TimelineClip, from: TimelineClip, state: EditorState) => TimelineClip
 
 const pasteProps =
-  (keys: readonly string[]): Paste =>
-  (to, from, state) =>
-    hasPlace(to)
-      ? withPropsAt({ ...state, autoKeyframe: false }, to, pick(from.props, keys), state.playheadPosition)
+  (keys: readonly string[], more?: (from: TimelineClip) => ClipProps): Paste =>
+  (to, from, state) => {
+    const props = { ...pick(from.props, keys), ...more?.(from) }
+    return hasPlace(to)
+      ? withPropsAt({ ...state, autoKeyframe: false }, to, props, state.playheadPosition)
       : to
+  }
+
+/** What is held at a side of the frame has its place there, and what is free isn't moved from one. */
+const heldAs = ({ props = {} }: TimelineClip): ClipProps => ({
+  responsive: props.responsive,
+  responsivePin: props.responsivePin,
+})
 
 /** The copied clip as it fills its part of the frame with the other one's picture. */
 function laidFor(to: TimelineClip, from: TimelineClip, state: EditorState): TimelineClip {
@@ -55,8 +64,8 @@ const PICTURE = {
   opacity: pasteProps(['opacity']),
   transform: (to, from, state) => ({
     ...(showsMedium(to)
-      ? pasteProps([...TRANSFORM_KEYS, ...SPLIT_KEYS])(to, laidFor(to, from, state), state)
-      : pasteProps(TRANSFORM_KEYS)(to, from, state)),
+      ? pasteProps([...TRANSFORM_KEYS, ...SPLIT_KEYS], heldAs)(to, laidFor(to, from, state), state)
+      : pasteProps(TRANSFORM_KEYS, heldAs)(to, from, state)),
     ...(hasPlace(to) && from.enable3D !== undefined && { enable3D: from.enable3D }),
   }),
   colorGrade: (to, from) => withGrade(to, gradeOf(from)),

@@ -1,13 +1,15 @@
 import { useState } from 'react'
-import { copiedSounds } from '@/common/editing'
+import { copiedSounds, type EditorAction, editorReducer } from '@/common/editing'
+import { canvasOf, findClip, selectedClipIdsOf } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
+import { heldAnew } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, DialogActions, DialogFooter, Modal } from '@/ui/shell/kit'
-import { PASTE_ATTRIBUTES, type PasteAttribute } from './rules'
+import { keysIn, PASTE_ATTRIBUTES, type PasteAttribute } from './rules'
 
 export function PasteAttributesDialog({ onClose }: DialogProps) {
-  const { apply } = useEditor()
+  const { apply, getState } = useEditor()
   const source = useEditorSelector((state) => state.clipboard?.[0])
   const sounds = useEditorSelector(copiedSounds, shallowEqual)
   const isThere = ({ key, isIn }: PasteAttribute) =>
@@ -21,7 +23,16 @@ export function PasteAttributesDialog({ onClose }: DialogProps) {
   const ticked = PASTE_ATTRIBUTES.filter((attribute) => chosen.has(attribute.key) && isThere(attribute))
   const paste = () => {
     const attributes = Object.fromEntries(ticked.map(({ key }) => [key, true]))
-    apply([{ type: 'PASTE_ATTRIBUTES', payload: { attributes } }], { label: 'Attribute einfügen' })
+    const pasted: EditorAction = { type: 'PASTE_ATTRIBUTES', payload: { attributes } }
+    const after = editorReducer(getState(), pasted)
+    // A longer name at the side where the copied one is held needs more room there.
+    const places = attributes.transform ? selectedClipIdsOf(after) : []
+    const changes = places.flatMap((clipId): EditorAction[] => {
+      const clip = findClip(after.tracks, clipId)?.clip
+      const props = clip && source ? heldAnew(clip, source, canvasOf(after)) : {}
+      return keysIn(props) ? [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } }] : []
+    })
+    apply([pasted, ...changes], { label: 'Attribute einfügen' })
     onClose()
   }
   return (

@@ -19,7 +19,7 @@ export const volumePercentToDb = (percent: number) =>
   percent > 0 ? 20 * Math.log10(percent / 100) : Number.NEGATIVE_INFINITY
 export const dbToVolumePercent = (db: number) => 100 * 10 ** (db / 20)
 
-const keysIn = (record: object | null | undefined) => Object.keys(record ?? {}).length > 0
+export const keysIn = (record: object | null | undefined) => Object.keys(record ?? {}).length > 0
 
 export interface PasteAttribute {
   key: string
@@ -44,10 +44,15 @@ export const PASTE_ATTRIBUTES: readonly PasteAttribute[] = [
     (clip) => effectsBesideGrade(clip).length > 0 || Boolean(clip.effects?.length),
   ),
   attribute('opacity', 'Opacity', 'Clip opacity value', ({ props }) => Number(props?.opacity ?? 100) !== 100),
-  attribute('transform', 'Position / Scale / Rotation', 'Transform properties', ({ props = {} }) =>
-    clipPropertiesOf('place', 'stretch', 'space').some(
-      (name) => Number(props[name] ?? CLIP_PROPERTIES[name].initial) !== CLIP_PROPERTIES[name].initial,
-    ),
+  attribute(
+    'transform',
+    'Position / Scale / Rotation',
+    'Transform properties',
+    ({ props = {} }) =>
+      Boolean(props.responsive) ||
+      clipPropertiesOf('place', 'stretch', 'space').some(
+        (name) => Number(props[name] ?? CLIP_PROPERTIES[name].initial) !== CLIP_PROPERTIES[name].initial,
+      ),
   ),
   attribute('speed', 'Geschwindigkeit', 'Playback speed and speed curves', ({ speed }) =>
     Boolean(speed && (speed.rate !== 1 || speedCurveOf(speed))),
