@@ -17,6 +17,7 @@ import { adding, layPicture, mainEnd, mainTrackOf, planClip } from './lay'
 import { seconds } from './look'
 import { allNamed, allNamedIn, looseName } from './names'
 import { removing } from './old'
+import { usualTrack } from './parts'
 import { type Place, placeIn } from './place'
 import type { PlanLine } from './read'
 import { Unfit, unreadable } from './unfit'
@@ -43,6 +44,10 @@ export function momentOf(draft: Draft, { at, atClip, from }: Place): number | un
 /** A track that shows pictures; a plan may name another by mistake. */
 const pictureTrack = (draft: Draft, name: string, usual: string) =>
   name && (draft.track(name)?.type ?? 'video') === 'video' ? name : usual
+
+/** "links unten at 4 for 2 s" names a place, and no track. */
+export const isTrackName = (draft: Draft, name: string): boolean =>
+  !/^\p{Ll}/u.test(name) || draft.track(name) !== null || usualTrack(name) !== null
 
 /** Whether a line lays its picture behind the others of the main track. */
 const isOnMain = (draft: Draft, name: string) => {
@@ -150,10 +155,11 @@ const placeProps = (clip: TimelineClip | undefined): ClipProps =>
 export function insertPlace({ kind, rest }: PlanLine, draft: Draft) {
   const place = placeOf(draft, rest)
   const usual = kind === 'Sticker' ? 'Stickers' : 'Inserts'
-  const named = pictureTrack(draft, place.track, usual)
+  const isTrack = isTrackName(draft, place.track)
+  const named = pictureTrack(draft, isTrack ? place.track : '', usual)
   const film = isOnMain(draft, named) ? draft.track(named) : null
   const isWithin = film && place.at !== undefined && draft.clock.filmTime(place.at) < trackEnd(film) - NEAR_S
-  return { place, trackName: isWithin ? usual : named, isMain: film !== null && !isWithin }
+  return { place, isTrack, trackName: isWithin ? usual : named, isMain: film !== null && !isWithin }
 }
 
 /** Beside a place in the film, "from" is one in the medium, where it has that much. */
@@ -167,7 +173,7 @@ export function beginningIn(
 
 /** A found picture or clip over the film, in place of the same one of an earlier plan. */
 export function insertLine(line: PlanLine, draft: Draft): Effect {
-  const { place, trackName, isMain } = insertPlace(line, draft)
+  const { place, isTrack, trackName, isMain } = insertPlace(line, draft)
   if (
     place.unread ||
     place.isLengthLost ||
@@ -190,7 +196,10 @@ export function insertLine(line: PlanLine, draft: Draft): Effect {
   const props = placeProps(again[0]?.clip)
   const clip = planClip({ id, medium, title: name, start, from, length, isSilent: true, props })
   if (isMain) draft.clock.follow(start, length, length)
-  return { actions: [...removing(again), ...layPicture(draft, trackName, clip, gone)] }
+  return {
+    actions: [...removing(again), ...layPicture(draft, trackName, clip, gone)],
+    ...(!isTrack && { note: `„${place.track}“ hat keine Wirkung` }),
+  }
 }
 
 export function boxLine({ names: [name], rest }: PlanLine, draft: Draft): Effect {

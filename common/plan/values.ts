@@ -40,7 +40,10 @@ interface Level {
   rest: string
 }
 
-const DB = new RegExp(String.raw`(?:um\s+)?([+—-]?)\s?(${NUMBER})\s?(?:db|dezibel|lu)(?![\p{L}\d])\.?`, 'iu')
+const DB = new RegExp(
+  String.raw`(?:um\s+)?([+—-]?)\s?(${NUMBER})\s?(?:db|dezibel|decibels?|lu)(?![\p{L}\d])\.?`,
+  'iu',
+)
 
 const QUIETER =
   /(?<!\p{L})(?:leiser|quieter|lower|weniger|reduc\p{L}*|senk\p{L}*|absenk\p{L}*|down|runter|minus)(?!\p{L})/iu
@@ -60,16 +63,17 @@ const LOUDER =
 
 /** What a volume becomes: "50 %" of the usual one, "-20 %" and "20 % leiser" of today's. */
 export function shareIn(text: string): { factor: number; isChange: boolean } | null {
-  const found = new RegExp(
-    String.raw`((?:auf|to|bei|at)\s+)?([+-]?)\s?(${NUMBER})\s?(?:%|prozent|percent)`,
-    'iu',
-  ).exec(text)
+  const share = String.raw`([+-]?)\s?(${NUMBER})\s?(?:%|prozent|percent)`
+  // "von 100 % auf 50 %"
+  const found =
+    new RegExp(String.raw`((?:auf|to|bei|at)\s+)${share}`, 'iu').exec(text) ??
+    new RegExp(`()${share}`, 'iu').exec(text)
   if (!found) return null
   const [, to, sign, number = ''] = found
-  const share = numberIn(number) / 100
+  const part = numberIn(number) / 100
   const isDown = sign === '-' || QUIETER.test(text)
   const isChange = !to && (sign !== '' || isDown || LOUDER.test(text))
-  return { factor: isChange ? Math.max(0, 1 + (isDown ? -share : share)) : share, isChange }
+  return { factor: isChange ? Math.max(0, 1 + (isDown ? -part : part)) : part, isChange }
 }
 
 const asRecord = (text: string): Record<string, unknown> | null => {

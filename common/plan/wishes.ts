@@ -4,7 +4,7 @@ import type { Draft, Effect } from './draft'
 import { isYes } from './nothing'
 import { makingRoom } from './old'
 import { usualTrack } from './parts'
-import { momentOf, placeOf } from './pictures'
+import { isTrackName, momentOf, placeOf } from './pictures'
 import type { PlanLine } from './read'
 import { unreadable } from './unfit'
 import { fileNameIn, recordIn, secondsIn, TIME } from './values'
@@ -34,7 +34,7 @@ export function captionLine(line: PlanLine, draft: Draft): Effect {
   return {
     actions: makingRoom(draft, 'caption', { track: track?.hidden ? null : track }),
     requests: { captionRequest: inSnakeCase(record ?? {}) },
-    ...(!record && line.rest && !isYes(line.rest) && { left: line.rest }),
+    ...(!record && line.rest && !(isYes(line.rest) && !line.rest.includes('(')) && { left: line.rest }),
   }
 }
 
@@ -53,8 +53,10 @@ export function graphicLine({ raw, names: [name = ''], rest }: PlanLine, draft: 
   const atS = momentOf(draft, place)
   const { length, track } = place
   // "4,90 € at 4 for 3 s"
-  const isTrack = place.text !== '' || draft.track(track) !== null || usualTrack(track) !== null
-  const text = isTrack ? place.text : track
+  const isTrack =
+    isTrackName(draft, track) &&
+    (place.text !== '' || !track || draft.track(track) !== null || usualTrack(track) !== null)
+  const text = isTrack ? place.text : [track, place.text].filter(Boolean).join(', ')
   if (atS === undefined || !length || place.unread || (!text && !name)) throw unreadable()
   const [, before = text, style = ''] =
     /^(.*?)[\s,;.(—]*\b(?:style|stil)\s*:\s*(.*?)(?:\s*\([^)]*\)|\))?$/i.exec(text) ?? []
