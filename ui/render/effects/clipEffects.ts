@@ -1,5 +1,6 @@
 import { getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
+import { ownScale } from './fineness'
 import { inLinearLight, withLightColours } from './inLinearLight'
 import { blendByMaskCoverage, drawEffectMasks, rasterizeEffectMasks } from './masks'
 import { hasSlowShaders, type RunInput, type RunResult, resolved, runOnGpu, tableOf } from './onGpu'
@@ -139,10 +140,11 @@ const runners: Partial<Record<EffectSide, (run: RunInput) => RunResult | null>> 
   },
   canvas({ current, width, height, instances, frame }) {
     let image = 'data' in current ? paint(current) : current
+    const own = { ...frame, scale: ownScale(frame) }
     for (const instance of resolved(instances, frame)) {
       const masks = masksOf(instance, frame)
       const coverage = masks && drawEffectMasks(...masks, width, height, frame)
-      const drawn = painters[instance.effectId]!(image, width, height, instance.params, frame)
+      const drawn = painters[instance.effectId]!(image, width, height, instance.params, own)
       image = coverage ? within(coverage, image, drawn) : drawn
     }
     return { image, undrawn: [] }

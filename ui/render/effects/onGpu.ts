@@ -1,6 +1,7 @@
 import { effectParamsAt, getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
 import { GLRenderer, type GlEffectInputs, getGlEffectDefinition } from '@/ui/render/gpu'
+import { ownScale } from './fineness'
 import { drawEffectMasks } from './masks'
 import { type ClipPicture, plainPixels } from './picture'
 import { copyPixels } from './pixels'
@@ -65,7 +66,7 @@ const inputsOf = (
   width: number,
   height: number,
 ): GlEffectInputs => ({
-  scale: frame.scale,
+  scale: ownScale(frame),
   inFrame: frame.inFrame,
   original,
   coverageOf: (maskIds) =>

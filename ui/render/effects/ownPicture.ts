@@ -1,16 +1,18 @@
 import { type Point, showsMedium } from '@/common/project'
+import { filmScale } from './fineness'
 import { newPixels } from './pixels'
 import type { CpuEffect, EffectFrame, Pixels } from './types'
 
-export type Placed = Pick<EffectFrame, 'clip' | 'scale' | 'placeOnClip'>
+export type Placed = Pick<EffectFrame, 'clip' | 'scale' | 'finer' | 'placeOnClip'>
 
 /** Where a place on a clip is seen, in pixels of the picture; both count from the clip's middle. */
 export function seenAt(
   { width, height }: Pick<Pixels, 'width' | 'height'>,
-  { scale, placeOnClip }: Pick<Placed, 'scale' | 'placeOnClip'>,
+  frame: Omit<Placed, 'clip'>,
   place: Point = { x: 0, y: 0 },
 ): Point {
-  const { x, y } = placeOnClip?.(place) ?? place
+  const { x, y } = frame.placeOnClip?.(place) ?? place
+  const scale = filmScale(frame)
   return { x: width / 2 + scale * x, y: height / 2 + scale * y }
 }
 

@@ -124,3 +124,31 @@ it('refuses two effects of one name', () => {
   const family = { applyGlow: (image: Pixels) => image }
   expect(() => collectEffects([family, family])).toThrow('"applyGlow" is registered twice')
 })
+
+it.each([
+  ['pieces of a picture fly', 'shatter', { extrusion: 0 }, { scale: 0.5, finer: 2 }, { scale: 1 }],
+  [
+    'what was pushed by hand stays where it is',
+    'liquifyMesh',
+    {
+      mesh: JSON.stringify({
+        gridW: 2,
+        gridH: 2,
+        cells: Array.from({ length: 18 }, () => 2),
+        size: { width: 16, height: 16 },
+        isInPixels: true,
+      }),
+    },
+    { scale: 1, finer: 2 },
+    { scale: 1 },
+  ],
+])('in 4K %s as in HD', (_, effectId, params, fine, hd) => {
+  const image = { width: 16, height: 16, data: new Uint8ClampedArray(1024).map((_, i) => (i * 7) % 256) }
+  const drawn = (frame: object) => {
+    const instance = { instanceId: 'a', effectId, name: '', enabled: true, params, keyframes: {} }
+    const copy = { ...image, data: image.data.slice() }
+    return applyEffectStack(copy, [instance], 0.05, frame).data
+  }
+  expect(drawn(fine)).toEqual(drawn(hd))
+  expect(drawn(hd)).not.toEqual(image.data)
+})

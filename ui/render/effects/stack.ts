@@ -1,5 +1,6 @@
 import { type EffectDefinition, effectParamsAt, getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
+import { ownScale } from './fineness'
 import { decodeSrgbInPlace, encodeSrgbInPlace } from './linearLight'
 import { blendByMaskCoverage, rasterizeEffectMasks } from './masks'
 import { watchMoment } from './moment'
@@ -81,6 +82,7 @@ function applyEffect(
   const random = seededRandom(seedOf(String(instance.instanceId)))
   const moment: CpuFrame = Object.create(watched, {
     random: { value: random },
+    scale: { value: ownScale(frame) },
     ...(instance.headStart && { time: { get: () => watched.time + instance.headStart! } }),
   })
   if (!coverage) return draw(image, params, moment)

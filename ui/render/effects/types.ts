@@ -29,6 +29,8 @@ export interface EffectFrame {
    * distances that an effect brings itself must be multiplied by it.
    */
   scale: number
+  /** How many times as many pixels the film has as one in HD, for which effects know their own distances. */
+  finer?: number
   linearLight?: boolean
   /** The project's imported colour tables by their ids. */
   lutTables?: Readonly<Record<string, KeptLut>>

@@ -1,5 +1,5 @@
 import { extentOf } from '@/common/basics'
-import type { Size } from '@/common/geometry'
+import { finerThanHd, type Insets, type Size } from '@/common/geometry'
 import { beforeMoveInside, clipTimeOf, fitOf, fittedPicture, pictureTimeOf } from '@/common/layout'
 import type { BezierMask, ClipType, Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
@@ -49,10 +49,12 @@ export function ownFrameOf(
   { type }: Pick<ActiveClip, 'type'>,
   { width, height }: Size,
   placeOnClip: (place: Point) => Point,
+  /** Percent of its sides that are cropped. */
+  [above, after, below, before]: Insets = [0, 0, 0, 0],
 ): EffectFrame['inFrame'] {
   if (!WITH_A_FRAME.includes(type)) return undefined
-  const corners = [-0.5, 0.5].flatMap((x) =>
-    [-0.5, 0.5].map((y) => placeOnClip({ x: x * width, y: y * height })),
+  const corners = [before / 100 - 0.5, 0.5 - after / 100].flatMap((x) =>
+    [above / 100 - 0.5, 0.5 - below / 100].map((y) => placeOnClip({ x: x * width, y: y * height })),
   )
   const [left, right] = extentOf(corners.map(({ x }) => 0.5 + x / width))
   const [top, bottom] = extentOf(corners.map(({ y }) => 0.5 + y / height))
@@ -73,6 +75,7 @@ export const effectFrameOf = (
   clipSourceTime: pictureTimeOf(clip),
   clipDuration: clip.duration,
   fps: scene.fps,
+  finer: finerThanHd(scene),
   clip,
   inFrame: partInFrame(clip, picture, scene),
   bezierMasks:

@@ -130,8 +130,20 @@ describe('distortions', () => {
     const clip = { type: 'text' } as CpuFrame['clip']
     // Also on its way there, and while it grows.
     const placeOnClip = ({ x, y }: { x: number; y: number }) => ({ x: 2 * x + 4, y: 2 * y + 2 })
-    for (const name of ['applyArc', 'applyArch', 'applyInflate', 'applySqueeze'] as const) {
-      const bent = draw(name, { bend: -100, amount: -100, direction, axis: direction }, { clip, placeOnClip })
+    for (const name of ['applyArc', 'applyArch', 'applyInflate', 'applySqueeze', 'applyReshape'] as const) {
+      const bent = draw(
+        name,
+        {
+          bend: -100,
+          amount: -100,
+          progress: 50,
+          elasticity: 0,
+          correspondencePoints: 4,
+          direction,
+          axis: direction,
+        },
+        { clip, placeOnClip },
+      )
       expect(sourceOf(bent, 12, 7)).toEqual([12, 7])
       expect(sourceOf(bent, 4, 2)).not.toEqual([4, 2])
     }

@@ -1,5 +1,6 @@
 import { clamp } from '@/common/basics'
 import type { LiquifyMesh } from '@/ui/render/geometry'
+import { filmScale } from '../../fineness'
 import type { EffectFrame, Pixels } from '../../types'
 import { warp } from './warp'
 
@@ -12,9 +13,9 @@ interface Liquify {
 export function applyLiquify(
   image: Pixels,
   { mesh, amount = 50, radius = 100 }: Liquify,
-  { scale }: Pick<EffectFrame, 'scale'>,
+  { scale, finer }: Pick<EffectFrame, 'scale' | 'finer'>,
 ): Pixels {
-  if (mesh && mesh.gridW > 0 && mesh.gridH > 0 && mesh.cells) return pushByMesh(image, mesh, { scale })
+  if (mesh && mesh.gridW > 0 && mesh.gridH > 0 && mesh.cells) return pushByMesh(image, mesh, { scale, finer })
   if (amount === 0) return image
   const { width, height } = image
   const cx = width / 2
@@ -36,7 +37,7 @@ export function applyLiquify(
 export function applyLiquifyMesh(
   image: Pixels,
   { mesh }: { mesh: string },
-  frame: Pick<EffectFrame, 'scale' | 'placeOnClip'>,
+  frame: Pick<EffectFrame, 'scale' | 'finer' | 'placeOnClip'>,
 ): Pixels {
   return mesh ? pushByMesh(image, JSON.parse(mesh) as LiquifyMesh, frame) : image
 }
@@ -44,9 +45,11 @@ export function applyLiquifyMesh(
 function pushByMesh(
   image: Pixels,
   { gridW, gridH, cells, size, onClip, isInPixels }: LiquifyMesh,
-  { scale, placeOnClip }: Pick<EffectFrame, 'scale' | 'placeOnClip'>,
+  frame: Pick<EffectFrame, 'scale' | 'finer' | 'placeOnClip'>,
 ): Pixels {
   const { width, height } = image
+  const { placeOnClip } = frame
+  const scale = filmScale(frame)
   const was = size ?? { width: width / scale, height: height / scale }
   const pixel = isInPixels ? scale : Math.min(width, height) / Math.min(was.width, was.height)
   const [columns, rows] = [gridW / was.width / pixel, gridH / was.height / pixel]

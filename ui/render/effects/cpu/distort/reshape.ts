@@ -1,11 +1,20 @@
 import { clamp } from '@/common/basics'
-import type { EffectOf } from '../../types'
+import { type Placed, reachFrom, standOf } from '../../ownPicture'
+import type { EffectIn } from '../../types'
 import { warp } from './warp'
 
-/** Points on an ellipse pull the picture outwards, each its surroundings. */
-export const applyReshape: EffectOf<'reshape'> = (image, { progress, elasticity, correspondencePoints }) => {
+/** Points on an ellipse pull the picture outwards, each its surroundings; of a title or shape where it stands. */
+export const applyReshape: EffectIn<'reshape', keyof Placed> = (
+  image,
+  { progress, elasticity, correspondencePoints },
+  frame,
+) => {
   if (progress <= 0) return image
-  const { width, height } = image
+  const stand = standOf(image, frame)
+  const middle = stand ?? { x: image.width / 2, y: image.height / 2 }
+  const { width, height } = stand
+    ? { width: 2 * reachFrom(image, stand, 'x'), height: 2 * reachFrom(image, stand, 'y') }
+    : image
   const share = progress / 100
   const count = clamp(Math.round(correspondencePoints), 1, 20)
   const size = Math.hypot(width, height)
@@ -21,8 +30,8 @@ export const applyReshape: EffectOf<'reshape'> = (image, { progress, elasticity,
       let pullX = 0
       let pullY = 0
       for (let k = 0; k < count; k++) {
-        const dx = spot.x - width * (0.5 + 0.3 * cos[k]!)
-        const dy = spot.y - height * (0.5 + 0.3 * sin[k]!)
+        const dx = spot.x - middle.x - 0.3 * width * cos[k]!
+        const dy = spot.y - middle.y - 0.3 * height * sin[k]!
         const distance = Math.sqrt(dx * dx + dy * dy) + 1
         const pull = Math.exp(-(distance * distance) / spread)
         pullX += cos[k]! * pull

@@ -1,4 +1,5 @@
 import type { SteadyCorrection } from '@/common/project'
+import { filmScale } from '../../fineness'
 import type { EffectFrame, Pixels } from '../../types'
 import { radians, warp } from './warp'
 
@@ -47,8 +48,10 @@ function correctionAt(corrections: readonly SteadyCorrection[], time: number): S
 export function applyWarpStabilizer(
   image: Pixels,
   { borders, _clipDuration, _stabilizationCorrections, _stabilizationKeyframes }: Stabilizer,
-  { time, scale, clipDuration }: Pick<EffectFrame, 'time' | 'scale' | 'clipDuration'>,
+  frame: Pick<EffectFrame, 'time' | 'scale' | 'finer' | 'clipDuration'>,
 ): Pixels {
+  const { time, clipDuration } = frame
+  const scale = filmScale(frame)
   const duration = _clipDuration || clipDuration || 1
   const corrections = _stabilizationCorrections?.length
     ? _stabilizationCorrections

@@ -1,5 +1,6 @@
 import type { BezierMask, Point } from '@/common/project'
 import { canvasOf, type EffectCanvas, emptyCanvas, pixelsOf } from '../../canvas'
+import { filmScale } from '../../fineness'
 import { seenAt } from '../../ownPicture'
 import { traceArcLengthPrefix, traceArcLengthSegment } from '../../strokes'
 import type { EffectFrame, EffectIn, Pixels } from '../../types'
@@ -82,14 +83,15 @@ export function writtenLine(
     endPoint,
   }: Pick<WriteOn, 'pathPoints' | 'pathSize' | 'pathOnClip' | 'startPoint' | 'endPoint'>,
   image: Pick<Pixels, 'width' | 'height'>,
-  { scale, placeOnClip }: Pick<EffectFrame, 'scale' | 'placeOnClip'>,
+  frame: Pick<EffectFrame, 'scale' | 'finer' | 'placeOnClip'>,
 ): Point[] {
   if (pathPoints.length < 2) return [startPoint, endPoint]
+  const scale = filmScale(frame)
   const { width, height } = image
   const [wide = width / scale, high = height / scale] = pathSize
   const pixel = Math.min(width, height) / scale / Math.min(wide, high)
   const [left, top] = pathOnClip ? [0, 0] : [wide / 2, high / 2]
-  const where = { scale, placeOnClip: pathOnClip ? placeOnClip : undefined }
+  const where = { scale, placeOnClip: pathOnClip ? frame.placeOnClip : undefined }
   const placed = ({ x, y }: Point) => seenAt(image, where, { x: (x - left) * pixel, y: (y - top) * pixel })
   return rounded(pathPoints.map(placed))
 }
