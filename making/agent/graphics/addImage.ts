@@ -1,20 +1,15 @@
 import { makeGraphicId } from '@/common/graphics'
 import { listedMedia, type MediaItem } from '@/common/project'
+import { plain, stemOf } from '../tools/input'
 import { addExtras, beginLayer, numberOf, type Request, textOf } from './layerParts'
 import type { GraphicEditRunner } from './runner'
-
-const plain = (name: string) => name.trim().toLowerCase()
-const stem = (name: string) =>
-  plain(name)
-    .replace(/^.*[\\/]/, '')
-    .replace(/\.[^.]+$/, '')
 
 /** A picture is named as its file; what the project does not have would be an invisible layer. */
 function pictureNamed(name: string, media: readonly MediaItem[]): MediaItem {
   const pictures = listedMedia(media).filter(({ type, url }) => type === 'image' && url)
   const found =
     pictures.find((item) => item.id === name || item.url === name || plain(item.name) === plain(name)) ??
-    pictures.find((item) => stem(item.name) === stem(name))
+    pictures.find((item) => stemOf(item.name) === stemOf(name))
   const known = pictures.map((item) => item.name).join(', ')
   if (!found)
     throw new Error(

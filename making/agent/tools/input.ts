@@ -19,8 +19,12 @@ export const isGiven = <Value>(value: Value): value is NonNullable<Value> =>
 
 export const isText = (value: unknown): value is string => typeof value === 'string'
 
-const plain = (text: string) => text.trim().toLowerCase()
-const withoutEnding = (text: string) => plain(text).replace(/\.\w{2,4}$/, '')
+export const plain = (text: string) => text.trim().toLowerCase()
+/** The name of a file without its folder and ending. */
+export const stemOf = (text: string) =>
+  plain(text)
+    .replace(/^.*[\\/]/, '')
+    .replace(/\.\w{2,4}$/, '')
 
 /** The clip with its track, the first in track order. */
 export const clipNamed = (state: EditorState, clipId: string) =>
@@ -42,7 +46,7 @@ export function oneNamed<Item extends { id: string; name: string }>(
 ): Item {
   const namedBy = (read: typeof plain) => items.filter(({ name }) => read(name) === plain(wanted))
   const whole = namedBy(plain)
-  const named = whole.length > 0 ? whole : namedBy(withoutEnding)
+  const named = whole.length > 0 ? whole : namedBy(stemOf)
   const found = items.find(({ id }) => id === wanted) ?? (named.length === 1 ? named[0] : undefined)
   return found ?? refuse(`${what} ${wanted} not found — known here: ${known}`)
 }
