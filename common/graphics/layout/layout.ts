@@ -7,7 +7,7 @@ import { glyphInkBox, unionBox } from './boxes'
 import { breakLines, type LineRange } from './breaks'
 import { cssFontString } from './font'
 import { type TextItem, textItems } from './graphemes'
-import { joinedLetters, seenOrder } from './rightToLeft'
+import { areOneWord, joinedLetters, seenOrder } from './rightToLeft'
 import type { Box, TextLayout, TextLayoutGlyph, TextLayoutLine, TextMeasurer } from './types'
 
 interface Paragraph {
@@ -123,7 +123,9 @@ class Layouter {
     const measured = box ? withoutTrailingSpaces(items) : items
     const positions = this.advances.positions(items)
     const widths = this.advances.widths(items)
-    let width = positions[measured.length]! + Math.max(0, measured.length - 1) * this.tracking
+    const trackingAt = (i: number) => (areOneWord(items[i]?.text, items[i + 1]?.text) ? 0 : this.tracking)
+    let width = positions[measured.length]!
+    for (let i = 0; i < measured.length - 1; i++) width += trackingAt(i)
     const hAlign = alignOf(this.style, index === lines.length - 1)
     const gaps = hAlign === 'justified' ? gapsOf(items) : null
     const justify = gaps?.size ? (this.roomOf(index) - width) / gaps.size : 0
@@ -133,7 +135,7 @@ class Layouter {
     const mid = centre - this.style.baselineShift
     const y = mid + this.middle
     const glyphStart = this.glyphs.length
-    const between = (i: number) => this.tracking + (gaps?.has(i) ? justify : 0)
+    const between = (i: number) => trackingAt(i) + (gaps?.has(i) ? justify : 0)
     const seen = seenFromLeft(measured, this.advances, between)
     let passed = 0
     for (const [i, { text, scale, isSpace }] of items.entries()) {

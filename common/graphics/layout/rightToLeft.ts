@@ -31,6 +31,9 @@ const ARABIC = /\p{Script=Arabic}/u
 const ENDS_ALONE =
   /^[\u0621-\u0625\u0627\u062f-\u0632\u0648\u0649\u0671-\u0677\u0688-\u0699\u06c0-\u06cf\u06d2-\u06d5]/
 
+/** Letters of one Arabic word, which no tracking pulls apart. */
+export const areOneWord = (letter = '', next = ''): boolean => ARABIC.test(letter) && ARABIC.test(next)
+
 /** Letters that are drawn one by one, each still shaped for its neighbours. */
 export const joinedLetters = (letters: readonly string[]): string[] =>
   letters.map((letter, i) => {

@@ -53,7 +53,14 @@ function drawLine(
   setFont(layout.font)
   if (line.plain) return write(line.text, line.x, line.y)
   const glyphs = layout.glyphs.slice(line.glyphStart, line.glyphEnd)
-  if (style.tracking === 0 && glyphs.every(({ scale }) => scale === 1)) return drawRuns(glyphs, write)
+  // Letters that reach for each other are drawn as one word: alone, each is wider than its place.
+  const isWhole = style.tracking === 0 || glyphs.some(({ text }) => text.includes('\u200d'))
+  if (isWhole && glyphs.every(({ scale }) => scale === 1)) {
+    context.letterSpacing = `${(style.tracking / 1000) * style.size}px`
+    drawRuns(glyphs, write)
+    context.letterSpacing = '0px'
+    return
+  }
   for (const glyph of glyphs) {
     if (isWhitespaceText(glyph.text)) continue
     setFont(fontOf(glyph, style, layout))
