@@ -90,6 +90,21 @@ test('the Delete key takes the marker that was clicked, and no selected clip', a
   expect(await page.$('.timeline-clip')).not.toBeNull()
 })
 
+test('the Delete key takes the marker that was clicked in the list, too', async () => {
+  const { page } = app
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('text/Kein Clip ausgewählt')
+  await pressKeys(page, 'KeyM')
+  await click(page, '.timeline-clip')
+  await click(page, '::-p-aria(Projekt[role="tab"])')
+  const row = 'aside [role=button][data-owns-keys]'
+  await click(page, row)
+  await pressKeys(page, 'Delete')
+  await page.waitForSelector(row, { hidden: true })
+  expect(await page.$('.timeline-clip')).not.toBeNull()
+  await click(page, '::-p-aria(Eigenschaften[role="tab"])')
+})
+
 test('the Delete key means the medium that was chosen, and no selected clip', async () => {
   const { page } = app
   await click(page, '.timeline-clip')

@@ -37,7 +37,13 @@ function Row({ row, fps }: { row: MarkerRow; fps: number }) {
       role="button"
       tabIndex={0}
       onClick={seek}
-      onKeyDown={(event) => event.key === 'Enter' && event.target === event.currentTarget && seek()}
+      // The marker that was clicked is meant, and no clip that is still chosen.
+      data-owns-keys="Delete Backspace"
+      onKeyDown={({ key, target, currentTarget }) => {
+        if (target !== currentTarget) return
+        if (key === 'Enter') seek()
+        if (key === 'Delete' || key === 'Backspace') remove()
+      }}
       className="group/marker relative cursor-pointer rounded-md px-2 py-1.5 text-xs hover:bg-text/5"
     >
       <div className="flex items-center gap-2 text-[11px] text-muted">
