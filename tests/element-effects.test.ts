@@ -312,21 +312,24 @@ test('a clip with more pixels than the film is seen whole in a composition with 
   ])
 })
 
-test.each(['arc', 'gradientRamp', 'linearWipe', 'vignette'])(
-  'a small composition under %s looks as a film in its place does',
-  async (effectId) => {
-    const tones = join(app.projectsRoot, 'film', 'tones.mp4')
-    ffmpeg('-f', 'lavfi', '-i', 'testsrc=s=640x360:r=30:d=2,gblur=6', '-pix_fmt', 'yuv420p', tones)
-    const small = { props: { scale: 40, posX: 150, posY: 80 }, effectInstances: [effect(effectId)] }
-    const nest: TimelineClip = { ...VIDEO, id: 'nest', type: 'precomp', compositionId: 'inner', ...small }
-    const pictures: Buffer[] = []
-    for (const clip of [{ ...VIDEO, ...small }, nest]) {
-      const state = stateOf([clip])
-      state.media = [{ ...media()[0]!, width: 640, height: 360, url: toLocalMediaUrl(tones) }]
-      pictures.push(await photograph(state))
-    }
-    const [filmed, nested] = pictures as [Buffer, Buffer]
-    const unlike = filmed.reduce((sum, code, i) => sum + (Math.abs(code - nested[i]!) > 40 ? 1 : 0), 0)
-    expect(unlike / filmed.length).toBeLessThan(0.01)
-  },
-)
+test.each([
+  ['arc', {}],
+  ['gradientRamp', { cropLeft: 25 }],
+  ['linearWipe', {}],
+  ['vignette', {}],
+])('a small composition under %s, with %o, looks as a film in its place does', async (effectId, crop) => {
+  const tones = join(app.projectsRoot, 'film', 'tones.mp4')
+  ffmpeg('-f', 'lavfi', '-i', 'testsrc=s=640x360:r=30:d=2,gblur=6', '-pix_fmt', 'yuv420p', tones)
+  const props = { scale: 40, posX: 150, posY: 80, ...crop }
+  const small = { props, effectInstances: [effect(effectId)] }
+  const nest: TimelineClip = { ...VIDEO, id: 'nest', type: 'precomp', compositionId: 'inner', ...small }
+  const pictures: Buffer[] = []
+  for (const clip of [{ ...VIDEO, ...small }, nest]) {
+    const state = stateOf([clip])
+    state.media = [{ ...media()[0]!, width: 640, height: 360, url: toLocalMediaUrl(tones) }]
+    pictures.push(await photograph(state))
+  }
+  const [filmed, nested] = pictures as [Buffer, Buffer]
+  const unlike = filmed.reduce((sum, code, i) => sum + (Math.abs(code - nested[i]!) > 40 ? 1 : 0), 0)
+  expect(unlike / filmed.length).toBeLessThan(0.01)
+})

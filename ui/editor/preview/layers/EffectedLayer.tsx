@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { cropOf } from '@/common/geometry'
 import { matrixOfText, onFrame, throughMatrix } from '@/common/layout'
 import type { EffectInstance, Point } from '@/common/project'
 import { pictureGiversOf } from '@/common/timeline'
@@ -81,7 +82,8 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
     })
     for (const effectId of drawn.undrawn) undrawnEffects.add(effectId)
     if (drawn.picture !== surface) show(drawn.picture, surface, isWhole ? sharpShare(seen) : 1)
-    if (ownFrame && hasPattern(effects)) keepWithin(surface, ownFrame)
+    const kept = hasPattern(effects) && ownFrameOf(clip, scene, placeOnClip, cropOf(clip.props ?? {}))
+    if (kept) keepWithin(surface, kept)
     pace.drawn(started, isWhole)
   }
   const drawNow = useEffectEvent(draw)
