@@ -40,8 +40,8 @@ function headingOf(clip: ActiveClip): number {
     : 0
 }
 
-function ownSteps(clip: ActiveClip, pose: Pose, offsets: Offsets): PlaceStep[] {
-  if (clip.type === 'shape') return shapeSteps(clip, pose, offsets)
+function ownSteps(clip: ActiveClip, pose: Pose, offsets: Offsets, finer: number): PlaceStep[] {
+  if (clip.type === 'shape') return shapeSteps(clip, pose, offsets, finer)
   const { x, y, scaleX, scaleY, turn } = pose
   const scale: PlaceStep = { scale: [scaleX, scaleY] }
   if (!isInSpace(clip)) return [{ move: [x, y] }, { turn }, scale]
@@ -114,7 +114,7 @@ export function layOut(
     ...(pin ? [] : steadyEdges(clip, scene, place, pose)),
     ...leaderSteps(clip, scene),
     ...(pin ? [{ other: pin }] : []),
-    ...ownSteps(clip, { x, y, scaleX: scale * flipX, scaleY: scale * flipY, turn }, offsets),
+    ...ownSteps(clip, { x, y, scaleX: scale * flipX, scaleY: scale * flipY, turn }, offsets, finer),
     ...(transition ? [{ other: transition }] : []),
   ]
   const opacity = accent.opacity((place.opacity / 100) * (clip.trackGauge / 100) * animation.opacity)

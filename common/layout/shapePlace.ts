@@ -59,6 +59,8 @@ export function shapeSteps(
   clip: ActiveClip,
   pose: Pose,
   offsets: Readonly<Record<string, number>> = {},
+  /** How many times as many pixels the frame has as one in HD. */
+  finer = 1,
 ): PlaceStep[] {
   const { enable3D } = clip.props ?? {}
   const at = (name: string) =>
@@ -71,7 +73,9 @@ export function shapeSteps(
   const steps: PlaceStep[] =
     clip.enable3D || enable3D
       ? [
-          { other: `perspective(800px) translate3d(${pose.x}px, ${pose.y}px, ${at('translateZ')}px)` },
+          {
+            other: `perspective(${800 * finer}px) translate3d(${pose.x}px, ${pose.y}px, ${at('translateZ')}px)`,
+          },
           ...there!,
           { other: `rotateX(${at('rotationX')}deg) rotateY(${at('rotationY')}deg)` },
           turn,

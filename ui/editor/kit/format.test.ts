@@ -353,16 +353,19 @@ test.each([
   expect(scaleInFrame(clip, wide)).toEqual({})
 })
 
-test('what stands in space is as deep in it in 4K, also on its way', () => {
-  const clip = { id: 'p', type: 'image' as const, start: 0, duration: 5, props: { translateZ: -800 } }
-  const keyframes = { translateZ: [0, 300].map((value, time) => ({ time, value })) }
-  const state = { tracks: [{ clips: [{ ...clip, keyframes }] }], canvasWidth: 1920, canvasHeight: 1080 }
-  expect(placesInFormat(state as never, { width: 3840, height: 2160 })).toMatchObject([
-    { payload: { clipId: 'p', props: { translateZ: -1600 } } },
-    { payload: { clipId: 'p', property: 'translateZ', keyframes: [{ value: 0 }, { value: 600 }] } },
-  ])
-  expect(placesInFormat(state as never, upright)).toEqual([])
-})
+test.each(['image', 'shape'] as const)(
+  'in 4K a clip of the kind %s is as deep in space, also on its way',
+  (type) => {
+    const clip = { id: 'p', type, start: 0, duration: 5, props: { translateZ: -800 } }
+    const keyframes = { translateZ: [0, 300].map((value, time) => ({ time, value })) }
+    const state = { tracks: [{ clips: [{ ...clip, keyframes }] }], canvasWidth: 1920, canvasHeight: 1080 }
+    expect(placesInFormat(state as never, { width: 3840, height: 2160 })).toMatchObject([
+      { payload: { clipId: 'p', props: { translateZ: -1600 } } },
+      { payload: { clipId: 'p', property: 'translateZ', keyframes: [{ value: 0 }, { value: 600 }] } },
+    ])
+    expect(placesInFormat(state as never, upright)).toEqual([])
+  },
+)
 
 test('a bar that grows from its left end stands in 4K where it did', () => {
   const props = { posX: 100, anchorX: -200, scaleX: 50 }

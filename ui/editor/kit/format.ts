@@ -1,7 +1,7 @@
 import { numberOr, tenths } from '@/common/basics'
 import { type EditorAction, isHeldOnFilm, originalForFrame } from '@/common/editing'
 import { effectAsFine } from '@/common/effects'
-import { type Size, shorterSide } from '@/common/geometry'
+import { finerThanHd, type Size, shorterSide } from '@/common/geometry'
 import { isFree, isInFrame, splitAnew } from '@/common/layout'
 import {
   type ClipPropertyName,
@@ -67,10 +67,13 @@ const anchorOf = ({ type, props = {} }: TimelineClip, along: keyof Size) =>
 
 /** How deep it stands in space, whose viewer is the further away the larger the frame is; shapes have one of their own. */
 function depthIn(clip: TimelineClip, { canvasWidth, canvasHeight }: Film, size: Size) {
-  const by = viewerDistance(size.width, size.height) / viewerDistance(canvasWidth, canvasHeight)
+  const by =
+    clip.type === 'shape'
+      ? finerThanHd(size) / finerThanHd({ width: canvasWidth, height: canvasHeight })
+      : viewerDistance(size.width, size.height) / viewerDistance(canvasWidth, canvasHeight)
   const depth = numberOr(clip.props?.translateZ ?? clip.props?.posZ)
   const isKeyed = Boolean(clip.keyframes?.translateZ?.length)
-  if (by === 1 || clip.type === 'shape' || !(depth || isKeyed)) return null
+  if (by === 1 || !(depth || isKeyed)) return null
   return {
     props: { translateZ: tenths(depth * by) },
     ways: isKeyed ? [wayOf(clip, { name: 'translateZ', by })] : [],
