@@ -130,7 +130,14 @@ describe('distortions', () => {
     const clip = { type: 'text' } as CpuFrame['clip']
     // Also on its way there, and while it grows.
     const placeOnClip = ({ x, y }: { x: number; y: number }) => ({ x: 2 * x + 4, y: 2 * y + 2 })
-    for (const name of ['applyArc', 'applyArch', 'applyInflate', 'applySqueeze', 'applyReshape'] as const) {
+    for (const name of [
+      'applyArc',
+      'applyArch',
+      'applyInflate',
+      'applySqueeze',
+      'applyReshape',
+      'applyLiquify',
+    ] as const) {
       const bent = draw(
         name,
         {

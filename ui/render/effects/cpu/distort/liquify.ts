@@ -1,6 +1,7 @@
 import { clamp } from '@/common/basics'
 import type { LiquifyMesh } from '@/ui/render/geometry'
 import { filmScale } from '../../fineness'
+import { type Placed, standOf } from '../../ownPicture'
 import type { EffectFrame, Pixels } from '../../types'
 import { warp } from './warp'
 
@@ -13,13 +14,13 @@ interface Liquify {
 export function applyLiquify(
   image: Pixels,
   { mesh, amount = 50, radius = 100 }: Liquify,
-  { scale, finer }: Pick<EffectFrame, 'scale' | 'finer'>,
+  frame: Placed,
 ): Pixels {
+  const { scale, finer } = frame
   if (mesh && mesh.gridW > 0 && mesh.gridH > 0 && mesh.cells) return pushByMesh(image, mesh, { scale, finer })
   if (amount === 0) return image
   const { width, height } = image
-  const cx = width / 2
-  const cy = height / 2
+  const { x: cx, y: cy } = standOf(image, frame) ?? { x: width / 2, y: height / 2 }
   const reach = clamp(radius, 10 * scale, Math.max(width, height))
   return warp(image, (spot) => {
     const dx = spot.x - cx
