@@ -319,6 +319,7 @@ describe('running', () => {
     ['timeline.extendEdit', {}, /Wähle den Clip/],
     ['timeline.insert', {}, /Medium in der Quelle/],
     ['timeline.splitAll', { tracks: [] }, /kein Clip/],
+    ['timeline.addKeyframe', { tracks: [] }, /Keyframes bekommen/],
     ['timeline.overwrite', { sourceMediaId: 'm', media: [] }, /nach vorn/],
   ] as const)('%s with %j says what it takes', (id, state, expected) => {
     const said: string[] = []

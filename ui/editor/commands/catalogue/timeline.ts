@@ -77,9 +77,17 @@ function shownValue({ keyframes, props }: TimelineClip, property: string, time: 
   return keyframes?.[property]?.length ? keyframeValueAt(keyframes, property, time, fixed ?? 0) : fixed
 }
 
+const isSeenAt = (time: number) => (clip: TimelineClip) =>
+  clip.start <= time && time <= clipEnd(clip) && hasPlace(clip)
+
+const takesPicture = (state: EditorState, args: CommandArgs) =>
+  allClips(state.tracks).some(isSeenAt(frameTime(state, args)))
+    ? null
+    : 'Setze die Abspielposition auf den Clip, der Keyframes bekommen soll.'
+
 function planKeyframes(state: EditorState, args: CommandArgs): Plan {
   const time = frameTime(state, args)
-  const isThere = (clip: TimelineClip) => clip.start <= time && time <= clipEnd(clip) && hasPlace(clip)
+  const isThere = isSeenAt(time)
   const chosen = chosenAt(state, isThere).map(({ clip }) => clip)
   // Subtitles lie over all of a film, and nobody means them without having chosen them.
   const others = allClips(state.tracks)
@@ -196,6 +204,7 @@ const EDITING = inCategory('Timeline', [
     label: 'Keyframe an Abspielposition',
     step: 'Keyframe',
     plan: planKeyframes,
+    takes: takesPicture,
   },
 ])
 
