@@ -35,6 +35,22 @@ describe('blurs', () => {
     expect(greys(draw(name, row(...before), params))).toEqual(after)
   })
 
+  it('enlarge a title where it stands', () => {
+    const title = {
+      ...frame,
+      clip: { type: 'text' },
+      placeOnClip: () => ({ x: 2, y: 0 }),
+    } as unknown as CpuFrame
+    const enlarged = (moment: CpuFrame) => {
+      const params = { scale: 200, detail: 0 } as never
+      const seen = greys(
+        blurEffects.applyDetailPreservingUpscale(row(0, 0, 0, 0, 0, 0, 200, 0, 0), params, moment),
+      )
+      return seen.indexOf(Math.max(...seen))
+    }
+    expect([enlarged(title), enlarged(frame)]).toEqual([6, 8])
+  })
+
   it('leave the colour of cut-outs alone', () => {
     const data = Uint8ClampedArray.from([240, 120, 60, 255, 0, 0, 0, 0, 0, 0, 0, 0])
     const blurred = draw('applyBlur', { width: 3, height: 1, data }, { radius: 1 })

@@ -1,6 +1,8 @@
 import { clamp } from '@/common/basics'
 import type { ParamsOf } from '@/common/effects'
+import type { Point } from '@/common/project'
 import { onPremultiplied } from '../../alpha'
+import { standOf } from '../../ownPicture'
 import { copyPixels, newPixels } from '../../pixels'
 import type { CpuFrame, Pixels } from '../../types'
 import { applyBlur } from './box'
@@ -25,10 +27,9 @@ export function applySharpen(
 }
 
 /** Pixels before and after a place, weighted so that edges stay steep. */
-function cubicTaps(length: number, zoom: number) {
+function cubicTaps(length: number, zoom: number, middle: number) {
   const weights = new Float64Array(length * 4)
   const places = new Int32Array(length * 4)
-  const middle = (length - 1) / 2
   for (let i = 0; i < length; i++) {
     const place = middle + (i - middle) / zoom
     const first = Math.floor(place)
@@ -47,10 +48,12 @@ function cubicTaps(length: number, zoom: number) {
   return { weights, places }
 }
 
-function enlargeLines(image: Pixels, zoom: number, isVertical: boolean): Pixels {
+function enlargeLines(image: Pixels, zoom: number, middle: Point, isVertical: boolean): Pixels {
   const { width, height, data } = image
   const out = newPixels(width, height)
-  const { weights, places } = cubicTaps(isVertical ? height : width, zoom)
+  const { weights, places } = isVertical
+    ? cubicTaps(height, zoom, middle.y)
+    : cubicTaps(width, zoom, middle.x)
   const step = isVertical ? width * 4 : 4
   for (let y = 0, i = 0; y < height; y++)
     for (let x = 0; x < width; x++, i += 4) {
@@ -65,11 +68,13 @@ function enlargeLines(image: Pixels, zoom: number, isVertical: boolean): Pixels 
   return out
 }
 
-const enlarge = onPremultiplied((image, zoom: number) =>
-  enlargeLines(enlargeLines(image, zoom, false), zoom, true),
-)
+const enlarge = onPremultiplied((image, zoom: number, frame: CpuFrame) => {
+  const { x, y } = standOf(image, frame) ?? { x: image.width / 2, y: image.height / 2 }
+  const middle = { x: x - 0.5, y: y - 0.5 }
+  return enlargeLines(enlargeLines(image, zoom, middle, false), zoom, middle, true)
+})
 
-/** Shows the middle of the picture larger, with the sharpness that enlarging takes away. */
+/** Shows the middle of the picture larger, or a title where it stands, with the sharpness that enlarging takes away. */
 export function applyDetailPreservingUpscale(
   image: Pixels,
   { scale, detail }: ParamsOf<'detailPreservingUpscale'>,
