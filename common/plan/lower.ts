@@ -325,6 +325,7 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
     ...(isCleared && hasPictures && { isNewCut: true }),
     ...(without('Untertitel') && !requests.captionRequest && { isWithoutCaptions: true }),
     ...(without('Ende') && !requests.endingRequest && { isWithoutEnding: true }),
+    ...(without('Auto-Ducking') && { isWithoutDucking: true }),
     ...(mustAsk && { mayBeNewCut: true }),
     ...(isHeld && doubtful.length > 0 && { doubtfulLines: [...new Set(doubtful)] }),
     ...(hasPictures && (main?.locked || lock) && { lockedMain: (lock ?? main)!.name }),

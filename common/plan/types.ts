@@ -85,5 +85,6 @@ export interface PlanLowering extends PlanRequests {
   isWithoutCaptions?: true
   /** Nor an ending. */
   isWithoutEnding?: true
+  isWithoutDucking?: true
   musicRequest: PlanMusic | null
 }

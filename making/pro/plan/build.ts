@@ -55,11 +55,13 @@ export function lowered(state: EditorState, { text, media, sources, narration, .
   const endingRequest =
     lowering.endingRequest ?? (lowering.isWithoutEnding || hasEnding(now) ? null : earlierEnding(state))
   const isCutAnew = clipsOfMain(state) !== clipsOfMain(now)
+  // Another song gives way like the one that it replaces, which has left the film by now.
+  const ducked = lowering.musicRequest && !lowering.isWithoutDucking ? state : isCutAnew ? now : null
   return {
     listing,
     lowering: {
       ...lowering,
-      duckingRequest: [...(isCutAnew ? earlierDucking(now) : []), ...lowering.duckingRequest],
+      duckingRequest: [...(ducked ? earlierDucking(ducked) : []), ...lowering.duckingRequest],
       endingRequest,
       earlierCaptions: earlierCaptions(state),
       hasNewVoice: voiceTrack(state) && plays(now, narration) && !plays(state, narration),

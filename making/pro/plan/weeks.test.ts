@@ -209,6 +209,16 @@ describe('music that gives way', () => {
     ])
   })
 
+  test.each([
+    [['Musik: Music at 0 — "soul", 18 dB']],
+    [['clear track [Music]', 'Musik: Music at 0 — "soul", 18 dB']],
+    [['clear track [Main Track]', ...CUT, 'Musik: Music at 0 — "soul", 18 dB']],
+  ])('is another song that does so too: %j', async (plan) => {
+    const film = await ducked()
+    const { state } = await carriedOut(film, { plan, runId: 'r3' })
+    expect(drawnIn(state)).toEqual(drawnIn(film))
+  })
+
   test('stops doing so when a plan says that', async () => {
     const { state } = await carriedOut(await ducked(), { plan: 'Auto-Ducking: aus', runId: 'r3' })
     expect(drawnIn(state)).toEqual([])
