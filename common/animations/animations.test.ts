@@ -51,6 +51,15 @@ test('loops come back to where they started', () => {
   }
 })
 
+test.each(['loop-shake', 'loop-glitch'])('%s jumps to and fro instead of sliding', (presetId) => {
+  const places = Array.from(
+    { length: 38 },
+    (_, i) => evaluateClipAnimation({ loop: { presetId } }, i / 25, 0, 10).translateX,
+  )
+  const changes = places.filter((x, i) => Math.sign(x) !== Math.sign(places[i - 1] ?? 0) && Math.abs(x) > 1)
+  expect(changes.length).toBeGreaterThan(3)
+})
+
 describe('the animation of a clip from 10 s to 15 s', () => {
   const at = (animation: Parameters<typeof evaluateClipAnimation>[0], time: number) =>
     evaluateClipAnimation(animation, time, 10, 15)

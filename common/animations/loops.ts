@@ -46,13 +46,13 @@ export const LOOP_ANIMATION_PRESETS = [
   loop(
     'loop-shake',
     'Zittern',
-    (p, a) => ({ translateX: 6 * a * jump(p, 12.9), translateY: 4 * a * jump(p, 78.2) }),
+    (p, a) => ({ translateX: 6 * a * jump(p, 15.1), translateY: 4 * a * jump(p, 78.2) }),
     500,
   ),
   loop('loop-heartbeat', 'Herzschlag', heartbeat, 1200),
   loop('loop-zoom-pulse', 'Zoomen', (p, a) => ({ scale: 1 + 0.2 * a * (0.5 - 0.5 * wave(p + 0.25)) }), 1500),
   loop('loop-breathe', 'Atmen', (p, a) => ({ scale: 1 + 0.05 * a * wave(p) }), 4000),
-  loop('loop-glitch', 'Störung', (p, a) => (p > 0.8 ? { translateX: 14 * a * jump(p * 4, 12.9) } : {}), 1500),
+  loop('loop-glitch', 'Störung', (p, a) => (p > 0.8 ? { translateX: 14 * a * jump(p * 4, 15.1) } : {}), 1500),
   loop(
     'loop-rock',
     'Schaukeln',
