@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { EditorState, TimelineClip } from '@/common/project'
+import { interview } from '../anyInterview/film'
 import { clip, clipOf, layout, project, run, track } from '../testing'
 import { noFlashActions } from './flashClips'
 import { mixerRequestActions } from './mixerRequests'
@@ -112,6 +113,17 @@ test('on other tracks a flash leaves its gap; sounds may be short', () => {
   const after = run(state, ...actions)
   expect([layout(after, 'v2'), layout(after, 'a')]).toEqual(['b 1–2', 's 0–0.05'])
   expect(removed).toEqual([{ track: expect.any(String), at: 0, s: 0.19 }])
+})
+
+test('the short sounds of a flash go with it, so that those of its neighbour last on in their place', () => {
+  const split = { type: 'SPLIT_CLIP', payload: { clipId: 'p1', splitTime: 6.1 } } as const
+  const state = run(interview(1), split)
+  const after = run(state, ...noFlashActions(state).actions)
+  expect(after.tracks).toHaveLength(state.tracks.length)
+  expect(layout(after, 't1')).toMatch(/^p0 0–6.1, p1_b 6.1–11,/)
+  expect(layout(after, 'recorder')).toMatch(/^p0-recorder 0–6.1, p1-recorder_b 6.1–10,/)
+  // The word that is heard before its picture stays whole.
+  expect(layout(after, 'camera')).toMatch(/^p0-camera 0–5.4, p1-camera_a 5.4–6.1, p1-camera_b 6.1–11.5,/)
 })
 
 test('all layers leave with the last clip', () => {

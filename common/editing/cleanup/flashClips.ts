@@ -8,6 +8,7 @@ import {
 } from '@/common/project'
 import { blackStretches } from '../ops/black'
 import { headroom } from '../ops/limits'
+import { soundsOf } from '../ops/links'
 import type { EditorAction } from '../reducer/table'
 import { grownAtEnd, grownAtStart, placeClipAt } from './edges'
 import type { MayChange } from './seams'
@@ -73,7 +74,7 @@ function blackFlashes(state: EditorState, mayChange: MayChange) {
 
 /** Takes out clips and black that only flash up. */
 export function noFlashActions(
-  state: Pick<EditorState, 'tracks' | 'media'>,
+  state: Pick<EditorState, 'tracks' | 'media' | 'linkedPairs'>,
   { mayChange = () => true }: { mayChange?: MayChange } = {},
 ): {
   actions: EditorAction[]
@@ -82,15 +83,19 @@ export function noFlashActions(
   const removed: RemovedFlash[] = []
   const deletions: EditorAction[] = []
   const fillings: EditorAction[] = []
-  for (const track of state.tracks ?? []) {
+  const isLeaving = (clip: TimelineClip) => isFlash(clip) && mayChange(clip)
+  const short = new Set(state.tracks.flatMap(({ clips }) => clips.filter(isLeaving).map(({ id }) => id)))
+  for (const track of state.tracks) {
     if (track.type !== 'video') continue
     const clips = inTimeOrder(track.clips ?? [])
     const places = isMainTrack(track)
       ? fillPlaces(state as EditorState, clips, mayChange)
-      : { gone: clips.filter((clip) => isFlash(clip) && mayChange(clip)), fillings: [] }
+      : { gone: clips.filter(isLeaving), fillings: [] }
     for (const { id, start, duration } of places.gone) {
       removed.push({ track: track.name, at: start, s: duration })
-      deletions.push({ type: 'DELETE_CLIP', payload: { clipId: id, forceRipple: false } })
+      // What is heard with it would be in the way of the neighbour's sound.
+      for (const clipId of [id, ...soundsOf(state, id).filter((sound) => short.has(sound))])
+        deletions.push({ type: 'DELETE_CLIP', payload: { clipId, forceRipple: false } })
     }
     fillings.push(...places.fillings)
   }
