@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { fallbackTextMeasurer, layoutTextCached } from '../layout'
 import { childGroups, findProperty } from '../model'
 import { shapeContentsOutline } from '../shapes'
-import { Desk } from '../testing'
+import { Desk, SECOND } from '../testing'
 import { textAnimatorGroups, textStyleAt } from '../text'
 import { shapeBoxSizeAt, shapeBoxValueFor, shapeHandleTargets } from '.'
 
@@ -108,6 +108,23 @@ describe('text with and without a frame', () => {
     expect(layoutTextCached(style(work), fallbackTextMeasurer).lines).toHaveLength(2)
     expect(place(work)).toEqual(before)
     expect(work.can('text.convert', { layerIds: ['T'], to: 'box' })).toBe('Bereits Absatztext')
+  })
+
+  test.each([
+    ['content', '3', 'Los geht es!'],
+    ['size', 60, 140],
+  ])('the frame also holds what its %s becomes', (field, now, later) => {
+    const work = text({ content: 'Sommerfest' })
+    const set = (value: unknown) => work.run('prop.set', { layerId: 'T', path: `text/${field}`, value })
+    work.at(0).run('keys.add', { layerId: 'T', path: `text/${field}` })
+    set(now)
+    work.at(2)
+    set(later)
+    const seen = () =>
+      layoutTextCached(textStyleAt(work.layer('T'), 2 * SECOND), fallbackTextMeasurer).glyphs.length
+    const [letters, before] = [seen(), place(work)]
+    work.at(0).run('text.convert', { layerIds: ['T'], to: 'box' })
+    expect([seen(), place(work)]).toEqual([letters, before])
   })
 })
 

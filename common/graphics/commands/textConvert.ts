@@ -2,8 +2,9 @@ import { isNumber, isRecord } from '@/common/basics'
 import { resolvedKeys } from '../keys/roving'
 import { fallbackTextMeasurer } from '../layout/cache'
 import { convertTextKind, type TextConversion } from '../layout/convert'
+import type { TextMeasurer } from '../layout/types'
 import { isNumberList } from '../model/checks'
-import { updateGroup, updatePropertyAt } from '../model/tree'
+import { findGroup, leavesOf, updateGroup, updatePropertyAt } from '../model/tree'
 import type { GraphicLayer, GraphicLeaf, GraphicValue } from '../model/types'
 import { TEXT_ALIGNS, type TextAlign } from '../text/fields'
 import { textStyleAt } from '../text/style'
@@ -71,6 +72,18 @@ function applyPlan(
   }))
 }
 
+export function textConversionOf(
+  layer: GraphicLayer,
+  tick: number,
+  to: Kind,
+  measurer: TextMeasurer,
+): TextConversion | null {
+  const group = findGroup(layer.root, 'text')
+  const times = new Set(group && leavesOf(group).flatMap(({ keys }) => keys.map(({ t }) => t)))
+  const later = [...times].map((time) => textStyleAt(layer, time))
+  return convertTextKind(textStyleAt(layer, tick), to, measurer, later)
+}
+
 const convertText = layersCommand<{
   to: Kind
   t?: number
@@ -94,9 +107,8 @@ const convertText = layersCommand<{
     ),
   change(layer, { to, t, plans }, { comp, view }) {
     const tick = commandTick(comp, t, view)
-    const style = textStyleAt(layer, tick)
-    if (Boolean(style.box) === (to === 'box')) return layer
-    const plan = plans?.[layer.id] ?? convertTextKind(style, to, fallbackTextMeasurer)
+    if (Boolean(textStyleAt(layer, tick).box) === (to === 'box')) return layer
+    const plan = plans?.[layer.id] ?? textConversionOf(layer, tick, to, fallbackTextMeasurer)
     return plan ? applyPlan(layer, to, plan, tick, comp.fps) : layer
   },
 })

@@ -29,7 +29,7 @@ const breaksAlike = (a: TextLayout, b: TextLayout) =>
 const MOST_DOUBLINGS = 16
 
 /** The smallest frame, with a little room, in which the text breaks as it does now. */
-function fitBox(style: TextStyle, old: TextLayout, measurer: TextMeasurer) {
+function fitBox(style: TextStyle, old: TextLayout, measurer: TextMeasurer): { w: number; h: number } {
   const lines = Math.max(1, old.lines.length)
   const number = (value: number) => finiteOr(value, 0)
   const width =
@@ -44,7 +44,7 @@ function fitBox(style: TextStyle, old: TextLayout, measurer: TextMeasurer) {
   for (let round = 0; ; round++, margin *= 2) {
     const box = { w: Math.max(1, width + margin), h: Math.max(1, height + margin) }
     const layout = layoutTextCached({ ...style, box }, measurer)
-    if (breaksAlike(layout, old) || round === MOST_DOUBLINGS) return { box, layout }
+    if (breaksAlike(layout, old) || round === MOST_DOUBLINGS) return box
   }
 }
 
@@ -95,18 +95,23 @@ const IN_BOX: Partial<Record<TextAlign, TextAlign>> = {
 }
 const AS_POINT: Partial<Record<TextAlign, TextAlign>> = { justifyCenter: 'center', justifyRight: 'right' }
 
-/** None when the text is of that kind already. */
+/** None when the text is of that kind already; its frame also holds the texts that it becomes. */
 export function convertTextKind(
   style: TextStyle,
   to: 'box' | 'point',
   measurer: TextMeasurer,
+  later: readonly TextStyle[] = [],
 ): TextConversion | null {
   if (Boolean(style.box) === (to === 'box')) return null
   const old = layoutTextCached(style, measurer)
   const align = (to === 'box' ? IN_BOX : AS_POINT)[style.align] ?? style.align
   const changed = align === style.align ? {} : { align }
   if (to === 'box') {
-    const { box, layout } = fitBox({ ...style, align }, old, measurer)
+    const boxes = [style, ...later].map((one) =>
+      fitBox({ ...one, align }, layoutTextCached(one, measurer), measurer),
+    )
+    const box = { w: Math.max(...boxes.map(({ w }) => w)), h: Math.max(...boxes.map(({ h }) => h)) }
+    const layout = layoutTextCached({ ...style, align, box }, measurer)
     return { centre: between(old, layout), box, ...changed }
   }
   const content = withBreaks(style, old, align === 'center' || align === 'right')

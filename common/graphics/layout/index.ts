@@ -1,7 +1,6 @@
 export { mixHexColors } from '../model/mixColors'
 export * from './boxes'
 export * from './cache'
-export { convertTextKind, type TextConversion } from './convert'
 export { cssFontString, fontSizeOf } from './font'
 export * from './glyphTransforms'
 export { isWhitespaceText, splitGraphemes } from './graphemes'

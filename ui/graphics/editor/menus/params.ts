@@ -1,6 +1,5 @@
 import {
   type BezierPath,
-  convertTextKind,
   fallbackTextMeasurer,
   findGraphicEffect,
   findLayer,
@@ -16,7 +15,7 @@ import {
   PATH_CONVERTIBLE_KINDS,
   shapeContentsOutline,
   TEXT_ANIMATOR_PROPERTIES,
-  textStyleAt,
+  textConversionOf,
   type Vec2,
 } from '@/common/graphics'
 import { editorSettings, shortcutToString } from '@/ui/settings'
@@ -81,7 +80,7 @@ function conversion(context: GraphicMenuContext, to: 'box' | 'point') {
   const plans = layerIds.flatMap((id) => {
     const layer = comp && findLayer(comp, id)
     if (layer?.kind !== 'text') return []
-    const plan = convertTextKind(textStyleAt(layer, time), to, measure ?? fallbackTextMeasurer)
+    const plan = textConversionOf(layer, time, to, measure ?? fallbackTextMeasurer)
     return plan ? [[id, plan] as const] : []
   })
   return { compId, layerIds, to, t: time, plans: Object.fromEntries(plans) }
