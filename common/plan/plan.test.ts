@@ -350,6 +350,16 @@ test('what a plan leaves out is laid whole: its sources and the narration', () =
   expect(lower('Mach es schneller', { sources: ['v1'] }, empty)).toMatchObject({ isPlan: false, actions: [] })
 })
 
+test.each([
+  ['cover.png', []],
+  ['cover.png (hell)', []],
+  ['cover.png bei 0:12', [expect.stringContaining('immer das Bild bei 1 s')]],
+  ['cover.png, Bild bei Sekunde 12', [expect.stringContaining('immer das Bild bei 1 s')]],
+])('a thumbnail "%s" is written, and whoever wants another moment is told', (wish, told) => {
+  const { thumbnailRequest, recognizedUnapplied } = lower(`Thumbnail: ${wish}`)
+  expect([thumbnailRequest, recognizedUnapplied]).toEqual([{ file: 'cover.png' }, told])
+})
+
 test('two voices at once do not push each other away', () => {
   const { film, recognizedUnapplied } = lower(
     'Sprecher [Sprecher.wav]: Voice at 0\nSprecher [Sprecher.wav]: Voice at 3\nSprecher [Sprecher.wav]: Voice at 6',

@@ -78,7 +78,14 @@ const fileIn = ({ names: [name = ''], rest }: PlanLine): string => {
   if (!file || /^(?:at |bei )?\d[\d.,:]*\s?s?$/i.test(file)) throw unreadable()
   return file
 }
-export const thumbnailLine = (line: PlanLine): Effect => ({
-  requests: { thumbnailRequest: { file: fileIn(line) } },
-})
+
+const AT_A_TIME = new RegExp(`(?:(?<!\\p{L})(?:at|bei|von)|@)\\s*(?:Sekunde\\s)?${TIME}`, 'iu')
+
+export function thumbnailLine(line: PlanLine): Effect {
+  const file = fileIn(line)
+  return {
+    requests: { thumbnailRequest: { file } },
+    ...(AT_A_TIME.test(line.rest.replace(file, '')) && { note: 'es zeigt immer das Bild bei 1 s' }),
+  }
+}
 export const fileLine = (line: PlanLine): Effect => ({ requests: { deliveryFile: fileIn(line) } })
