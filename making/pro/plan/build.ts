@@ -34,6 +34,7 @@ interface Extras {
 }
 
 const clipsOfMain = ({ tracks }: EditorState) => tracks.find(isMainTrack)?.clips
+const clipsOfVoice = (state: EditorState) => voiceTrack(state)?.clips
 
 const hasEnding = ({ tracks }: EditorState) =>
   tracks.some((track) => isMainTrack(track) && track.clips.some(({ isEnding }) => isEnding))
@@ -54,9 +55,9 @@ export function lowered(state: EditorState, { text, media, sources, narration, .
   const now = reduced(withMedia, lowering.actions)
   const endingRequest =
     lowering.endingRequest ?? (lowering.isWithoutEnding || hasEnding(now) ? null : earlierEnding(state))
-  const isCutAnew = clipsOfMain(state) !== clipsOfMain(now)
+  const isSaidAnew = [clipsOfMain, clipsOfVoice].some((spoken) => spoken(state) !== spoken(now))
   // Another song gives way like the one that it replaces, which has left the film by now.
-  const ducked = lowering.musicRequest && !lowering.isWithoutDucking ? state : isCutAnew ? now : null
+  const ducked = lowering.musicRequest && !lowering.isWithoutDucking ? state : isSaidAnew ? now : null
   return {
     listing,
     lowering: {

@@ -219,6 +219,17 @@ describe('music that gives way', () => {
     expect(drawnIn(state)).toEqual(drawnIn(film))
   })
 
+  test('does so under another voice', async () => {
+    const pictures = ['Mond', 'Mühle'].map((name) => `Insert [${name}]: Main Track for 8 s`)
+    const plan = [...pictures, 'Sprecher: Voice at 1', 'Musik: Music at 0 — warm', 'Auto-Ducking: 9 dB']
+    const { state: film } = await carriedOut(filmOf(), { sources: [], voice: 'a1', plan })
+    const lowFrom = (state: EditorState) =>
+      drawnIn(state).find(([, value], _, [first]) => value !== first![1])
+    expect(lowFrom(film)).toEqual([1, 5])
+    const again = { sources: [], voice: 'a2', plan: 'Sprecher: Voice at 5', runId: 'r2' }
+    expect(lowFrom((await carriedOut(film, again)).state)).toEqual([5, 5])
+  })
+
   test('stops doing so when a plan says that', async () => {
     const { state } = await carriedOut(await ducked(), { plan: 'Auto-Ducking: aus', runId: 'r3' })
     expect(drawnIn(state)).toEqual([])
