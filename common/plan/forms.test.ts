@@ -132,6 +132,12 @@ test('a plan that stands there twice is carried out once, and a clip may come ag
   expect(clips([...plan, CUT[0]!])).toHaveLength(4)
 })
 
+test.each([
+  'Grafik [Liste]: at 4 for 3 s — Punkte, Musik an der Wand, style: gelb',
+  'Grafik [Liste]: at 4 for 3 s — Noten; [A]: 3, [B]: 5',
+  'Musik: "jazz", Musik ohne Gesang, 18 dB',
+])('"%s" is one wish', (line) => expect(readPlan(line)).toHaveLength(1))
+
 test('each kind of line is known by all of its names', () => {
   const misread = Object.entries(PLAN_KINDS).flatMap(([kind, { example, words }]) =>
     [kind, ...words]

@@ -142,13 +142,13 @@ const NEXT = new RegExp(
   'iu',
 )
 
-/** What else stands in a line that has two wishes. */
+/** What else stands in a line that has two wishes; "Musik an der Wand" is none. */
 function nextIn({ kind, rest }: Wish) {
   const { 0: all = '', groups } = NEXT.exec(rest) ?? {}
   const { next = '', named } = groups ?? {}
+  const line = named ? `${kind} ${next}` : next
   // Behind a clip's file, "[Ada]: …" says who speaks.
-  if (!next || (named && kind === 'Clip')) return null
-  return { all, line: named ? `${kind} ${next}` : next }
+  return (named && !EACH.has(kind)) || !kindIn(line) ? null : { all, line }
 }
 
 function readLine(raw: string): PlanLine[] {

@@ -95,7 +95,7 @@ const BPM =
 
 /** "Lautstärke 40 %": of the voice's. */
 const SHARE =
-  /(?:(?<!\p{L})(?:lautstärke|volume|auf|bei|at)\s*)*(\d+(?:[.,]\d+)?)\s?(?:%|prozent|percent)(?:\s*(?:lautstärke|volume))?(?=\s*(?:$|[,;.(]))/iu
+  /(?:(?<!\p{L})(?:lautstärke|volume|auf|bei|at)\s*)*(\d+(?:[.,]\d+)?)\s?(?:%|prozent|percent)(?:\s*(?:(?:der|of)\s+(?:the\s+)?)?(?:lautstärke|volume|stimme|voice))?(?=\s*(?:$|[,;.(]))/iu
 
 function musicIn(text: string) {
   const level = decibelsIn(text)

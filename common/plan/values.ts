@@ -63,7 +63,8 @@ const LOUDER =
 
 /** What a volume becomes: "50 %" of the usual one, "-20 %" and "20 % leiser" of today's. */
 export function shareIn(text: string): { factor: number; isChange: boolean } | null {
-  const share = String.raw`([+-]?)\s?(${NUMBER})\s?(?:%|prozent|percent)`
+  // "50 % (leiser als die Stimme)" says why.
+  const share = String.raw`([+-]?)\s?(${NUMBER})\s?(?:%|prozent|percent)(?:\s+\p{L}+)?`
   // "von 100 % auf 50 %"
   const found =
     new RegExp(String.raw`((?:auf|to|bei|at)\s+)${share}`, 'iu').exec(text) ??
@@ -71,8 +72,9 @@ export function shareIn(text: string): { factor: number; isChange: boolean } | n
   if (!found) return null
   const [, to, sign, number = ''] = found
   const part = numberIn(number) / 100
-  const isDown = sign === '-' || QUIETER.test(text)
-  const isChange = !to && (sign !== '' || isDown || LOUDER.test(text))
+  const said = text.slice(0, found.index + found[0].length)
+  const isDown = sign === '-' || QUIETER.test(said)
+  const isChange = !to && (sign !== '' || isDown || LOUDER.test(said))
   return { factor: isChange ? Math.max(0, 1 + (isDown ? -part : part)) : part, isChange }
 }
 
