@@ -92,6 +92,18 @@ describe('layers', () => {
     work.run('layer.new.precomp', { compId: outer, sourceCompId: inner })
     expect(work.can('layer.new.precomp', { compId: inner, sourceCompId: outer })).toMatch('sich nicht selbst')
   })
+
+  test('a composition with a new name is called so where it lies in others, too', () => {
+    const work = new Desk()
+    const inner = work.compId
+    for (const layerId of ['A', 'B'])
+      work.run('comp.new', COMP).run('layer.new.precomp', { layerId, sourceCompId: inner })
+    work.run('layer.rename', { layerId: 'B', name: 'Eigener' })
+    work.run('comp.settings', { compId: inner, name: 'Logo' })
+    expect(work.doc.items.map(({ name, comp }) => [name, ...comp.layers.map((layer) => layer.name)])).toEqual(
+      [['Logo'], ['Komposition 2', 'Logo'], ['Komposition 3', 'Eigener']],
+    )
+  })
 })
 
 describe('hanging a layer on another', () => {

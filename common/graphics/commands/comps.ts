@@ -58,6 +58,19 @@ const setMain = command<{ compId: string }>({
       : { ...doc, settings: { ...doc.settings, mainCompId: compId } },
 })
 
+/** Where a composition lies in another one, its layer goes by its name, unless somebody gave that one of its own. */
+function renamedLayers(doc: GraphicDocument, compId: string, name: string): GraphicDocument {
+  const old = doc.items.find(({ id }) => id === compId)!.name
+  const renamed = (layer: GraphicLayer): GraphicLayer =>
+    layer.source?.compId === compId && layer.name === old ? { ...layer, name } : layer
+  if (name === old) return doc
+  const items = doc.items.map((item) => ({
+    ...item,
+    comp: { ...item.comp, layers: item.comp.layers.map(renamed) },
+  }))
+  return { ...doc, items }
+}
+
 type Settings = { compId: string; name?: string } & Partial<
   Pick<GraphicCompBody, (typeof COMP_FIELDS)[number]>
 >
@@ -78,7 +91,7 @@ const changeSettings = command<Settings>({
       () => hasFrames(findComp(doc, params.compId as string)!, params as Settings) || TOO_SHORT,
     ),
   run: (doc, params) =>
-    updateItem(doc, params.compId, (item) => {
+    updateItem(params.name ? renamedLayers(doc, params.compId, params.name) : doc, params.compId, (item) => {
       const changed = COMP_FIELDS.filter(
         (field) => params[field] !== undefined && !valuesEqual(params[field], item.comp[field]),
       )
