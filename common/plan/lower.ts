@@ -18,7 +18,7 @@ import { type PlanKind, planKind } from './kinds'
 import { lookAtFilm, seconds } from './look'
 import { looseName } from './names'
 import { nothingIn } from './nothing'
-import { removing, withoutDucking, withoutNamed, withoutPart, withoutTransitions } from './old'
+import { removing, withoutDucking, withoutPart, withoutTransitions } from './old'
 import {
   boxLine,
   clipLine,
@@ -237,19 +237,22 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
     }
   }
 
-  const without = (kind: PlanKind) =>
-    said.some((line) => line.kind === kind && nothing.get(line) === 'none' && !(NAMED[kind] && line.names[0]))
+  const unwanted = said.filter((line) => nothing.get(line) === 'none')
+  const without = new Set(
+    unwanted.filter(({ kind, names }) => !(NAMED[kind] && names[0])).map(({ kind }) => kind),
+  )
   for (const [kind, part] of Object.entries(GOING)) {
-    if (!without(kind as PlanKind)) continue
-    draft.take({ actions: withoutPart(draft, part) }, '')
-    if (draft.partsOf(part).length > 0) draft.filmNotes.push(`${kind}: Eigenes und Gesperrtes bleibt`)
+    if (!without.has(kind as PlanKind)) continue
+    const { note, ...removal } = withoutPart(draft, part)
+    draft.take(removal, '')
+    if (note) draft.filmNotes.push(`${kind}: ${note}`)
   }
-  if (without('Auto-Ducking')) draft.take({ actions: withoutDucking(draft) }, '')
-  for (const { kind, names, raw } of said.filter((line) => nothing.get(line) === 'none')) {
+  if (without.has('Auto-Ducking')) draft.take({ actions: withoutDucking(draft) }, '')
+  for (const { kind, names, raw } of unwanted) {
     const part = NAMED[kind]
     if (kind === 'Übergang') draft.take({ actions: withoutTransitions(draft, names) }, '')
     if (kind === 'Auf Box begrenzen') draft.take({ actions: withoutBox(draft, names[0]) }, '')
-    if (part && names[0]) draft.take(withoutNamed(draft, part, names[0]), raw)
+    if (part && names[0]) draft.take(withoutPart(draft, part, names[0]), raw)
   }
   if (known.some(({ kind }) => kind === 'Musik')) attempt(() => usualMusicVolume(draft), 'Musik')
   const hasClips = known.some(({ kind }) => kind === 'Clip')
@@ -283,13 +286,13 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   draft.take(unboxed(draft, state), '')
 
   for (const [kind, part] of Object.entries(STAYING))
-    if (without(kind as PlanKind) && draft.partsOf(part).some(({ clip }) => clip.runId !== undefined))
+    if (without.has(kind as PlanKind) && draft.partsOf(part).some(({ clip }) => clip.runId !== undefined))
       draft.notes.push(`${kind}: was davon schon im Film liegt, bleibt`)
 
   const film: Pick<PlanLowering, 'filmNotes' | 'longer'> = {}
   if (draft.actions.some(({ type }) => type === 'ADD_CLIP_TO_TRACK' || type === 'DELETE_SELECTED_CLIPS')) {
     const isOfRun = (clip: TimelineClip) => draft.isNew(clip) || clip.runId !== undefined
-    const endingS = without('Ende') ? 0 : endingLength(draft, state)
+    const endingS = without.has('Ende') ? 0 : endingLength(draft, state)
     const along = ownAlong(state, draft.state, endingS)
     draft.take(along, '')
     draft.filmNotes.push(...along.notes)
@@ -323,9 +326,7 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
     ...requests,
     ...film,
     ...(isCleared && hasPictures && { isNewCut: true }),
-    ...(without('Untertitel') && !requests.captionRequest && { isWithoutCaptions: true }),
-    ...(without('Ende') && !requests.endingRequest && { isWithoutEnding: true }),
-    ...(without('Auto-Ducking') && { isWithoutDucking: true }),
+    ...(without.size > 0 && { without }),
     ...(mustAsk && { mayBeNewCut: true }),
     ...(isHeld && doubtful.length > 0 && { doubtfulLines: [...new Set(doubtful)] }),
     ...(hasPictures && (main?.locked || lock) && { lockedMain: (lock ?? main)!.name }),

@@ -38,17 +38,14 @@ export function removing(placed: readonly Placed[]): EditorAction[] {
 
 const isLocked = ({ clip, track }: Placed) => Boolean(track.locked || clip.locked)
 
-/** What an earlier run laid of one sort goes, where nobody holds it. */
-export const withoutPart = (draft: Draft, part: RunPart): EditorAction[] =>
-  removing(draft.partsOf(part).filter((one) => one.clip.runId !== undefined && !isLocked(one)))
-
-/** The one of them that a plan names goes. */
-export function withoutNamed(draft: Draft, part: RunPart, name: string): Effect {
-  const called = allNamed(draft.partsOf(part), ({ clip }) => clip.planName ?? clip.title, name)
-  const open = called.filter((one) => one.clip.runId !== undefined && !isLocked(one))
+/** What an earlier run laid of one sort goes, or the one of them that a plan names, where nobody holds it. */
+export function withoutPart(draft: Draft, part: RunPart, name?: string): Effect {
+  const all = draft.partsOf(part)
+  const meant = name ? allNamed(all, ({ clip }) => clip.planName ?? clip.title, name) : all
+  const open = meant.filter((one) => one.clip.runId !== undefined && !isLocked(one))
   return {
     actions: removing(open),
-    ...(open.length < called.length && { note: 'Eigenes und Gesperrtes bleibt' }),
+    ...(open.length < meant.length && { note: 'Eigenes und Gesperrtes bleibt' }),
   }
 }
 

@@ -45,9 +45,9 @@ export function momentOf(draft: Draft, { at, atClip, from }: Place): number | un
 const pictureTrack = (draft: Draft, name: string, usual: string) =>
   name && (draft.track(name)?.type ?? 'video') === 'video' ? name : usual
 
-/** "links unten at 4 for 2 s" names a place, and no track. */
-export const isTrackName = (draft: Draft, name: string): boolean =>
-  !/^\p{Ll}/u.test(name) || draft.track(name) !== null || usualTrack(name) !== null
+/** "links unten at 4 for 2 s" names a place, and no track; where `mayBeNew` is false, only a known one counts. */
+export const isTrackName = (draft: Draft, name: string, mayBeNew = true): boolean =>
+  (mayBeNew && !/^\p{Ll}/u.test(name)) || draft.track(name) !== null || usualTrack(name) !== null
 
 /** Whether a line lays its picture behind the others of the main track. */
 const isOnMain = (draft: Draft, name: string) => {

@@ -17,7 +17,7 @@ import { allNamed } from './names'
 import { isYes, UNSUNG } from './nothing'
 import { makingRoom, removing } from './old'
 import { usualTrack } from './parts'
-import { beginningIn, momentOf, placeOf } from './pictures'
+import { beginningIn, isTrackName, momentOf, placeOf } from './pictures'
 import type { Place } from './place'
 import type { PlanLine } from './read'
 import { Unfit, unreadable } from './unfit'
@@ -158,7 +158,7 @@ const SONG_FILE = /\.(?:mp3|wav|m4a|aac|flac|ogg|opus|aiff?)$/i
 
 export function musicLine({ names: [clipName = ''], rest }: PlanLine, draft: Draft): Effect {
   const place = placeOf(draft, withDash(rest.replace(TO_THE_END, ' ')))
-  const isTrack = draft.track(place.track) !== null || usualTrack(place.track) !== null
+  const isTrack = isTrackName(draft, place.track, false)
   const hasPlace = [place.at, place.from, place.length].some((field) => field !== undefined)
   const isName = isTrack || ((hasPlace || rest.includes(' — ')) && !place.track.includes(','))
   const wish = musicIn(isName ? place.text : [place.track, place.text].filter(Boolean).join(', '))

@@ -1,5 +1,6 @@
 import type { EditorAction } from '@/common/editing'
 import type { SfxRequest } from '@/common/sfx'
+import type { PlanKind } from './kinds'
 
 export interface PlanMusic {
   search: string
@@ -81,10 +82,7 @@ export interface PlanLowering extends PlanRequests {
   longer?: OwnClip[]
   /** The film gets another cut. */
   isNewCut?: true
-  /** The plan wants no captions, also where an earlier one did. */
-  isWithoutCaptions?: true
-  /** Nor an ending. */
-  isWithoutEnding?: true
-  isWithoutDucking?: true
+  /** Kinds of lines that the plan wants none of, such as captions, also where an earlier one did. */
+  without?: ReadonlySet<PlanKind>
   musicRequest: PlanMusic | null
 }

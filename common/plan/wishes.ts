@@ -53,9 +53,7 @@ export function graphicLine({ raw, names: [name = ''], rest }: PlanLine, draft: 
   const atS = momentOf(draft, place)
   const { length, track } = place
   // "4,90 € at 4 for 3 s"
-  const isTrack =
-    isTrackName(draft, track) &&
-    (place.text !== '' || !track || draft.track(track) !== null || usualTrack(track) !== null)
+  const isTrack = !track || isTrackName(draft, track, place.text !== '')
   const text = isTrack ? place.text : [track, place.text].filter(Boolean).join(', ')
   if (atS === undefined || !length || place.unread || (!text && !name)) throw unreadable()
   const [, before = text, style = ''] =

@@ -26,6 +26,12 @@ export const stemOf = (text: string) =>
     .replace(/^.*[\\/]/, '')
     .replace(/\.\w{2,4}$/, '')
 
+/** Tells of texts whether they have all words of a query. */
+export function finder(query: unknown): (...texts: readonly unknown[]) => boolean {
+  const words = isText(query) ? query.toLowerCase().split(/\s+/) : []
+  return (...texts) => words.every((word) => texts.join(' ').toLowerCase().includes(word))
+}
+
 /** The clip with its track, the first in track order. */
 export const clipNamed = (state: EditorState, clipId: string) =>
   findClip(state.tracks, clipId) ??

@@ -54,15 +54,16 @@ export function lowered(state: EditorState, { text, media, sources, narration, .
   })
   const now = reduced(withMedia, lowering.actions)
   const endingRequest =
-    lowering.endingRequest ?? (lowering.isWithoutEnding || hasEnding(now) ? null : earlierEnding(state))
+    lowering.endingRequest ?? (lowering.without?.has('Ende') || hasEnding(now) ? null : earlierEnding(state))
   const isSaidAnew = [clipsOfMain, clipsOfVoice].some((spoken) => spoken(state) !== spoken(now))
   // Another song gives way like the one that it replaces, which has left the film by now.
-  const ducked = lowering.musicRequest && !lowering.isWithoutDucking ? state : isSaidAnew ? now : null
+  const ducked =
+    lowering.musicRequest && !lowering.without?.has('Auto-Ducking') ? state : isSaidAnew ? now : null
   return {
     listing,
     lowering: {
       ...lowering,
-      duckingRequest: [...(ducked ? earlierDucking(ducked) : []), ...lowering.duckingRequest],
+      duckingRequest: [...(ducked ? earlierDucking(ducked, state) : []), ...lowering.duckingRequest],
       endingRequest,
       earlierCaptions: earlierCaptions(state),
       hasNewVoice: voiceTrack(state) && plays(now, narration) && !plays(state, narration),

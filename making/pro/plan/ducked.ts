@@ -2,7 +2,7 @@ import { clipAudioOf } from '@/common/audio'
 import { tenths } from '@/common/basics'
 import { clipsWithSounds, isAudibleClip, isDrawnLow, trackByPlanName } from '@/common/editing'
 import { DUCKING, type PlanDucking } from '@/common/plan'
-import { type EditorState, isMainTrack } from '@/common/project'
+import { clipEnd, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
 
 export const voiceTrack = ({ tracks }: EditorState) =>
   tracks.find(({ clips }) => clips.some(({ runPart }) => runPart === 'voice'))
@@ -14,15 +14,28 @@ export function speakingTrack(state: EditorState, name: string): string {
   return (isSilent && voiceTrack(state)?.name) || name
 }
 
+/** Seconds that music stays low beside who speaks. */
+const BESIDE = 0.5
+
+/** Whether music was also low where only the film itself speaks. */
+function gaveWayToFilm(state: EditorState, { start, keyframes }: TimelineClip, lowest: number): boolean {
+  const said = voiceTrack(state)?.clips ?? []
+  return keyframes!.volume!.some(
+    ({ time, value }) =>
+      Number(value) === lowest &&
+      said.every((clip) => start + time < clip.start - BESIDE || start + time > clipEnd(clip) + BESIDE),
+  )
+}
+
 /** How music of an earlier run gives way: its volume was drawn for the cut of before. */
-export function earlierDucking(state: EditorState): PlanDucking[] {
-  const voice = voiceTrack(state)
+export function earlierDucking(state: EditorState, before: EditorState): PlanDucking[] {
   return state.tracks.flatMap(({ name: musicTrack, clips }) => {
     const music = clips.find((clip) => clip.runId !== undefined && isDrawnLow(clip))
     if (!music) return []
     const lowest = Math.min(...music.keyframes!.volume!.map(({ value }) => Number(value)))
     const duckAmount = tenths(20 * Math.log10(lowest / (clipAudioOf(music).volume ?? 100)))
     if (!(duckAmount < 0 && Number.isFinite(duckAmount))) return []
+    const voice = gaveWayToFilm(before, music, lowest) ? undefined : voiceTrack(state)
     return [{ musicTrack, dialogTrack: voice?.name ?? 'Main Track', params: { ...DUCKING, duckAmount } }]
   })
 }

@@ -219,6 +219,13 @@ describe('music that gives way', () => {
     expect(drawnIn(state)).toEqual(drawnIn(film))
   })
 
+  test('is another song that gives way to the film, too, where a narrator says a part', async () => {
+    const sounds = ['Sprecher: Voice at 0', 'Musik: "jazz"', 'Auto-Ducking [Music] [Main Track]: 9 dB']
+    const { state: film } = await carriedOut(filmOf(), { plan: [...CUT, ...sounds], voice: 'a1' })
+    const { state } = await carriedOut(film, { plan: 'Musik: "rock"', runId: 'r2' })
+    expect(drawnIn(state)).toEqual(drawnIn(film))
+  })
+
   test('does so under another voice', async () => {
     const pictures = ['Mond', 'Mühle'].map((name) => `Insert [${name}]: Main Track for 8 s`)
     const plan = [...pictures, 'Sprecher: Voice at 1', 'Musik: Music at 0 — warm', 'Auto-Ducking: 9 dB']

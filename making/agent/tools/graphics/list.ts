@@ -1,8 +1,8 @@
 import type { EditorState } from '@/common/project'
 import { describeGraphicComp, describeTimelineShapes } from '../../graphics/list'
 import type { AgentTool } from '../../types'
-import { isText } from '../input'
-import { STATE_CHARACTERS } from '../state/fit'
+import { finder } from '../input'
+import { STATE_CHARACTERS, thatFit } from '../state/fit'
 import { graphicContext } from './context'
 import { CANVAS_COORDS_NOTE } from './schema'
 
@@ -22,13 +22,8 @@ function inShort<Item extends Listed>(items: readonly Item[], time: number, chos
   const isSeen = ({ start = 0, duration = 0 }: Listed) => start <= time && time < start + duration
   const rank = (item: Item) => (chosen.includes(item.id) ? 0 : isSeen(item) ? 1 : 2)
   const brief = ({ id, name, picture, start, duration }: Item) => ({ id, name, picture, start, duration })
-  let room = STATE_CHARACTERS - size(items.map(brief))
-  const full = new Set<Item>()
-  for (const item of items.toSorted((a, b) => rank(a) - rank(b))) {
-    room -= size(item)
-    if (room < 0) break
-    full.add(item)
-  }
+  const inOrder = items.toSorted((a, b) => rank(a) - rank(b))
+  const full = thatFit(inOrder, (item) => item, STATE_CHARACTERS - size(items.map(brief)))
   return { items: items.map((item) => (full.has(item) ? item : brief(item))), count: full.size }
 }
 
@@ -44,11 +39,8 @@ function readable<Field extends string, Item extends Listed>(
   field: Field,
   { query, time, chosen }: Wanted,
 ) {
-  const words = isText(query) ? query.toLowerCase().split(/\s+/).filter(Boolean) : []
-  const found = whole[field].filter((item) => {
-    const told = `${item.id} ${item.name} ${item.picture ?? ''}`.toLowerCase()
-    return words.every((word) => told.includes(word))
-  })
+  const holds = finder(query)
+  const found = whole[field].filter(({ id, name, picture }) => holds(id, name, picture))
   if (size(found) <= STATE_CHARACTERS) return { ...whole, [field]: found }
   const { items, count } = inShort(found, time, chosen)
   const note = `In full: ${count} of ${found.length} ${field}, first those that are selected or seen at the playhead. For all details of others call list_graphic with query (words of a name, or an id).`

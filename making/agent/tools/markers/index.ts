@@ -1,7 +1,7 @@
 import { collectMarkerRows, MARKER_CATEGORY_LABELS } from '@/common/markers'
 import type { EditorState, Marker } from '@/common/project'
 import type { AgentTool } from '../../types'
-import { isGiven, listed, refuse, withWarnings } from '../input'
+import { finder, isGiven, listed, refuse, withWarnings } from '../input'
 import { STATE_CHARACTERS, thatFit } from '../state/fit'
 import { COLOR_NAMES, resolveMarkerColor } from './colors'
 
@@ -49,14 +49,10 @@ const listMarkers: AgentTool = {
     to: { type: 'number', description: 'Only markers up to this time.' },
   },
   run(project, { query, from, to }) {
-    const words = String(query ?? '')
-      .toLowerCase()
-      .split(/\s+/)
+    const holds = finder(query)
     const rows = collectMarkerRows(project.state()).filter(
       ({ id, in: time, name, comment }) =>
-        time >= (from ?? 0) &&
-        time <= (to ?? Number.POSITIVE_INFINITY) &&
-        words.every((word) => `${id} ${name} ${comment}`.toLowerCase().includes(word)),
+        time >= (from ?? 0) && time <= (to ?? Number.POSITIVE_INFINITY) && holds(id, name, comment),
     )
     const markers = rows.map((row) => ({
       id: row.id,

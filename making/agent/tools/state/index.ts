@@ -1,18 +1,15 @@
 import { isNumber } from '@/common/basics'
 import { clipEnd, type EditorState, listedMedia, type MediaItem, type TimelineClip } from '@/common/project'
 import type { AgentTool, ToolInput } from '../../types'
-import { isText, trackNamed } from '../input'
+import { finder, isText, trackNamed } from '../input'
 import { wordsIn } from './clip'
 import { type Chosen, fitState } from './fit'
 
 /** The clips and media that a call asks for; all without filters. */
 function choose(state: EditorState, { query, track_id: wanted, from, to }: ToolInput): Chosen {
   const trackId = wanted && trackNamed(state, wanted).id
-  const words = isText(query) ? query.toLowerCase().split(/\s+/).filter(Boolean) : []
-  const holds = (...texts: (string | null | undefined)[]) => {
-    const text = texts.join(' ').toLowerCase()
-    return words.every((word) => text.includes(word))
-  }
+  const isSearch = isText(query) && query.trim() !== ''
+  const holds = finder(query)
   const names = new Map(state.media.map(({ id, name }) => [id, name]))
   const isMeant = (clip: TimelineClip) =>
     (!isNumber(from) || clipEnd(clip) > from) &&
@@ -22,9 +19,8 @@ function choose(state: EditorState, { query, track_id: wanted, from, to }: ToolI
     .filter(({ id }) => !trackId || id === trackId)
     .flatMap((track) => track.clips.filter(isMeant))
   const used = new Set(clips.map(({ mediaId }) => mediaId))
-  const isFiltered = words.length > 0 || trackId || isNumber(from) || isNumber(to)
-  const isMedium = ({ id, name }: MediaItem) =>
-    !isFiltered || used.has(id) || (words.length > 0 && holds(id, name))
+  const isFiltered = isSearch || trackId || isNumber(from) || isNumber(to)
+  const isMedium = ({ id, name }: MediaItem) => !isFiltered || used.has(id) || (isSearch && holds(id, name))
   return { clips, media: listedMedia(state.media).filter(isMedium) }
 }
 

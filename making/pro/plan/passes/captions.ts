@@ -62,9 +62,9 @@ export const captions: Pass = {
             partOf(clip, track, undefined) === 'caption' && !(lowering.isNewCut && clip.runId === undefined),
         ),
       )
-    const { captionRequest: wished, isWithoutCaptions, earlierCaptions, hasNewVoice } = lowering
+    const { captionRequest: wished, without, earlierCaptions, hasNewVoice } = lowering
     // Where the film had none any more, somebody has taken them away.
-    const isWished = earlierCaptions && !wished && !isWithoutCaptions
+    const isWished = earlierCaptions && !wished && !without?.has('Untertitel')
     const again = isWished ? (input.captionRequestFallback ?? earlierCaptions) : null
     const isAgain = again && (hasNewVoice || isEmpty(await project.state()))
     const request: Record<string, unknown> | null = lowering.captionRequest ?? (isAgain ? { ...again } : null)
