@@ -104,7 +104,12 @@ test('a second ending takes the place of the first, and music plays it out', () 
   const after = marked(run(state, ...first.actions))
   expect([layout(after, 'a'), layout(after, 'b')]).toEqual(['m0 0–6.3, m1 6.3–8', 'm2 0–6.8'])
   const text = clipsOf(after).find(({ type }) => type === 'text')!
-  expect(text.props).toMatchObject({ fontSize: 86, responsive: { marginY: 62.3 } })
+  // A long one breaks within an upright film.
+  expect(text.props).toMatchObject({
+    fontSize: 86,
+    responsive: { marginY: 62.3 },
+    textFit: { autoWrap: true },
+  })
   expect(text.animation?.loop).toEqual(strobeLoop(4, 0.25))
   expect(strobeLoop(4, 0.25)).toMatchObject({ durationMs: 250, intensity: 75 })
 

@@ -1,3 +1,4 @@
+import { DEFAULT_CAPTION_STYLE } from '@/common/captions'
 import { actionWith, type EditorAction } from '@/common/editing'
 import {
   type ClipAnimation,
@@ -101,6 +102,7 @@ export function textLayer(
       fontStyle: 'italic',
       color: '#EDEDED',
       textAlign: 'center',
+      textFit: DEFAULT_CAPTION_STYLE.textFit,
       backgroundColor: 'transparent',
       fontSize: Math.max(8, Math.round(h * height * TEXT_SHARE)),
       outlineWidth: 0,
