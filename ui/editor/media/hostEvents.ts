@@ -1,40 +1,49 @@
 import { useEffect } from 'react'
+import { syncedReducer } from '@/common/editing'
 import { withSlashes } from '@/common/media'
-import { useEditor, useEditorView } from '@/ui/editor/state'
+import { type EditorContextValue, useEditor, useEditorView } from '@/ui/editor/state'
 import { importSources, openBinId } from './import/importFiles'
+
+/** Enters light copies that the host has made, also for media whose import is undone: it may be done anew. */
+export function followLightCopies({ absorb }: Pick<EditorContextValue, 'absorb'>, folder: string) {
+  const { proxyAPI } = globalThis.desktopApi!
+  const enter = (assetId: string, proxyPath: string | null) =>
+    absorb((state) => {
+      const payload = {
+        assetId,
+        proxyPath,
+        proxyStatus: proxyPath ? ('ready' as const) : ('failed' as const),
+      }
+      return syncedReducer(state, { type: 'SET_ASSET_PROXY', payload })
+    })
+  const ends = [
+    proxyAPI.onCompleted(({ assetUuid, proxyPath, absProxyPath }) => {
+      if (!assetUuid || !proxyPath) return
+      const path = withSlashes(absProxyPath || `${folder}/${proxyPath}`)
+      console.log('[MediaInputPanel] proxy ready for', assetUuid, '→', path)
+      enter(assetUuid, path)
+    }),
+    proxyAPI.onFailed(({ assetUuid, error }) => {
+      if (!assetUuid) return
+      console.warn('[MediaInputPanel] proxy failed for', assetUuid, error)
+      enter(assetUuid, null)
+    }),
+  ]
+  return () => {
+    for (const end of ends) end()
+  }
+}
 
 /** What the host tells of proxies and sounds that it makes in the background. */
 export function useHostEvents() {
   const editor = useEditor()
   const folder = useEditorView((view) => view.currentProjectPath)
-  const { dispatch } = editor
+  const { absorb, dispatch } = editor
 
-  useEffect(() => {
-    const api = globalThis.desktopApi
-    if (!api || !folder) return
-    const ends = [
-      api.proxyAPI.onCompleted(({ assetUuid, proxyPath, absProxyPath }) => {
-        if (!assetUuid || !proxyPath) return
-        const path = withSlashes(absProxyPath || `${folder}/${proxyPath}`)
-        console.log('[MediaInputPanel] proxy ready for', assetUuid, '→', path)
-        dispatch({
-          type: 'SET_ASSET_PROXY',
-          payload: { assetId: assetUuid, proxyPath: path, proxyStatus: 'ready' },
-        })
-      }),
-      api.proxyAPI.onFailed(({ assetUuid, error }) => {
-        if (!assetUuid) return
-        console.warn('[MediaInputPanel] proxy failed for', assetUuid, error)
-        dispatch({
-          type: 'SET_ASSET_PROXY',
-          payload: { assetId: assetUuid, proxyPath: null, proxyStatus: 'failed' },
-        })
-      }),
-    ]
-    return () => {
-      for (const end of ends) end()
-    }
-  }, [dispatch, folder])
+  useEffect(
+    () => (globalThis.desktopApi && folder ? followLightCopies({ absorb }, folder) : undefined),
+    [absorb, folder],
+  )
 
   useEffect(
     () =>
