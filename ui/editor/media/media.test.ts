@@ -353,6 +353,18 @@ describe('a film that is read at another rate', () => {
     expect(places().map(([, inPoint]) => inPoint)).toEqual([0, 3.75])
   })
 
+  test('stays as it is when that is wished while its copy is being written', async () => {
+    const { history, read, places } = open()
+    const before = places()
+    await Promise.all([read(50), read(25)])
+    expect(history.getState().media[0]).toMatchObject({
+      path: film.path,
+      duration: 10,
+      vfrConformStatus: null,
+    })
+    expect(places()).toEqual(before)
+  })
+
   test('runs backwards from the same picture on at its new pace, up to the first one', async () => {
     const back = {
       isReversed: true,

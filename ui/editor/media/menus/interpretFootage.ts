@@ -26,12 +26,16 @@ type Reading = ReturnType<typeof wholeReading>
 const isSame = (one: Reading, other: Reading) =>
   (Object.keys(one) as (keyof Reading)[]).every((name) => one[name] === other[name])
 
+/** What was wished last of each medium: a copy may be long in the making. */
+const wishes = new Map<string, MediaInterpretation>()
+
 /** Stores how a medium is meant, and lets a copy that is written so take its place everywhere. */
 export const interpretFootage = (editor: Editor, item: MediaItem, interpretation: MediaInterpretation) =>
   whileAtWork(currentProject.get()?.path, () => interpret(editor, item, interpretation))
 
 async function interpret(editor: Editor, item: MediaItem, interpretation: MediaInterpretation) {
   const mediaId = item.id
+  wishes.set(mediaId, interpretation)
   const source = filePathOf(item.interpretedFrom || item.path || item.url)
   const change = (updates: Partial<MediaItem>) =>
     editor.dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates } })
@@ -96,6 +100,7 @@ async function interpret(editor: Editor, item: MediaItem, interpretation: MediaI
     .then(async (made) => (made.success ? { ...made, facts: await writtenFacts(item, output) } : made))
     .catch((error: Error) => ({ success: false as const, error: error.message }))
   stop()
+  if (wishes.get(mediaId) !== interpretation) return change({ vfrConformStatus: null })
   if (!answer.success) {
     editor.dispatch({ type: 'VFR_CONFORM_ERROR', payload: { mediaId, error: answer.error } })
     return fail(answer.error)
