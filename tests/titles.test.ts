@@ -91,3 +91,24 @@ test('an outline lies around the letters and leaves them as thick as they are', 
   expect(plain).toBeGreaterThan(10_000)
   expect((await whiteOf(10)) / plain).toBeCloseTo(1, 3)
 })
+
+test.each([
+  ['Der Hafen war am Morgen noch still. ', -1],
+  ['مرحبا بكم في هذا الفيلم عن الميناء ', 1],
+])('columns of „%s“ stand in the middle of their box, in the order of reading', async (words, side) => {
+  const text = words.repeat(4).trim()
+  await show({ props: { text, fontSize: 40, textBoxWidth: 1200, textBoxHeight: 800, columns: 2 } })
+  const [first, above, below] = await app.page.$eval('[data-text-content]', (box) => {
+    const letters = document.createTreeWalker(box, NodeFilter.SHOW_TEXT)
+    const range = document.createRange()
+    range.setStart(letters.nextNode()!, 0)
+    range.setEnd(letters.currentNode, 1)
+    const begin = range.getBoundingClientRect()
+    range.selectNodeContents(box)
+    const [all, { x, y, width, bottom }] = [range.getBoundingClientRect(), box.getBoundingClientRect()]
+    return [Math.sign(begin.x - x - width / 2), all.y - y, bottom - all.bottom]
+  })
+  expect(first).toBe(side)
+  expect(above).toBeGreaterThan(50)
+  expect(Math.abs(above! - below!)).toBeLessThan(10)
+})

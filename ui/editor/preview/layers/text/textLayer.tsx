@@ -10,7 +10,7 @@ import { useFonts } from '../useFonts'
 import { asInOneLine } from './asInOneLine'
 import { animationTime, runOf, textAt } from './moment'
 import { type LineBox, PaintedText } from './paint'
-import { areBoxes } from './pieces'
+import { areBoxes, directionOf } from './pieces'
 import { textRoom } from './room'
 import { rollCrawlOf, rollCrawlTransform, titleModeOf, titleTransform } from './scroll'
 import { TextOnPath, textPathOf, textPathSize } from './TextPath'
@@ -118,9 +118,12 @@ function TextLayer(layer: LayerProps) {
   const box = units?.every(({ style }) => style.display === 'none') ? null : backgroundBoxOf(props)
   // Inside of columns a background would fall into as many pieces.
   const { columnCount, columnGap, ...around } = element
-  const columns = columnCount !== undefined && {
+  const columns: CSSProperties | false = columnCount !== undefined && {
     columnCount,
     columnGap,
+    // The first one is where reading begins.
+    direction: directionOf(text),
+    width: '100%',
     maxHeight: '100%',
     // A line that has room there is seen, also alone.
     orphans: 1,

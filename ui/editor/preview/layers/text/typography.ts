@@ -71,7 +71,7 @@ function boxStyleOf(props: ClipProps): CSSProperties {
       overflowWrap: 'anywhere',
       justifyContent: sideOf(props.justification ?? props.textAlign),
       textAlign: alignOf(props.justification ?? (props.textAlign || 'left')),
-      ...(columns && { display: 'block', columnCount: columns, columnGap: 16 }),
+      ...(columns && { columnCount: columns, columnGap: 16 }),
     }
   }
   const width = px(props.textWidth)
