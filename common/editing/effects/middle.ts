@@ -48,6 +48,19 @@ function middleOn(clip: TimelineClip | null, effectId: string, state: EditorStat
   }
 }
 
+/** A stroke is placed in pixels, and begins in the part that is shown of a picture, too. */
+function strokeOn(clip: TimelineClip | null, state: EditorState): Record<string, Point> {
+  const { width, height } = state.media.find(({ id }) => id === clip?.mediaId) ?? {}
+  if (!clip || !showsMedium(clip) || fitOf(clip) !== 'cover' || !width || !height) return {}
+  const frame = canvasOf(state)
+  const whole = fittedPicture(clip, { width, height }, frame)
+  const seen = (x: number, y: number): Point => ({
+    x: Math.round(((x / 1920 - 0.5) * frame.width - whole.x + whole.width / 2) / finerThanHd(frame)),
+    y: Math.round(((y / 1080 - 0.5) * frame.height - whole.y + whole.height / 2) / finerThanHd(frame)),
+  })
+  return { startPoint: seen(100, 400), endPoint: seen(860, 400) }
+}
+
 /** Where a new effect is on a clip, and how far it reaches in a film that is finer than HD, instead of its usual values. */
 export function beginningOn(
   clip: TimelineClip | null,
@@ -56,6 +69,10 @@ export function beginningOn(
   /** Of a preset, which is made for HD. */
   params: Record<string, unknown> = {},
 ): Record<string, unknown> {
-  const finer = effectAsFine({ effectId, params, keyframes: {} }, finerThanHd(canvasOf(state)))
-  return { ...middleOn(clip, effectId, state), ...params, ...finer?.params }
+  const placed = {
+    ...(effectId === 'write-on' ? strokeOn(clip, state) : middleOn(clip, effectId, state)),
+    ...params,
+  }
+  const finer = effectAsFine({ effectId, params: placed, keyframes: {} }, finerThanHd(canvasOf(state)))
+  return { ...placed, ...finer?.params }
 }

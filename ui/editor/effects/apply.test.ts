@@ -11,6 +11,7 @@ test.each<[string, string, string, object, typeof HD?]>([
   ['a name in the lower third', 'text', 'particle-systems', { producerX: 0.24, producerY: 0.85 }],
   ['a small picture there', 'image', 'bulge', { center: { x: 0.5, y: 0.5 } }],
   ['a wide film that fills an upright one', 'video', 'lensFlare', { centerX: 42, centerY: 25 }],
+  ['a wide film that fills an upright one', 'video', 'write-on', { startPoint: { x: 1223, y: 711 } }],
   ['a photo in 4K', 'image', 'fast-box-blur', { radius: 20, iterations: 3 }, { width: 3840, height: 2160 }],
 ])('over %s (%s) %s begins where that is seen, as large as in HD', (_, type, effect, params, size = HD) => {
   const isUpright = type === 'video'
