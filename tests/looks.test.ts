@@ -71,10 +71,16 @@ test('a film has a clip’s colours, crop and vignette as the preview does, and 
   const [corner, middle] = [0, shown.length / 2 + shown.length / 1080 / 2]
   expect(shown.subarray(corner, corner + 3).every((code) => code === 0)).toBe(true)
   expect(shown.subarray(middle, middle + 3).some((code) => code > 0)).toBe(true)
-  const finer = await picture({ ...timelineOf(path), canvasWidth: 1920, canvasHeight: 1080 }, false)
+  const [hd, finer] = [
+    await picture({ ...timelineOf(path), canvasWidth: 1920, canvasHeight: 1080 }, false),
+    await picture({ ...timelineOf(path), canvasWidth: 3840, canvasHeight: 2160 }, false),
+  ]
   // Scaled edges differ a little.
-  for (const other of [exported, finer]) {
-    const different = shown.reduce((count, code, i) => count + Number(Math.abs(code - other[i]!) > 6), 0)
-    expect(different / shown.length).toBeLessThan(0.01)
+  for (const [one, other] of [
+    [shown, exported],
+    [hd, finer],
+  ] as const) {
+    const different = one.reduce((count, code, i) => count + Number(Math.abs(code - other[i]!) > 6), 0)
+    expect(different / one.length).toBeLessThan(0.01)
   }
 })

@@ -44,14 +44,16 @@ function copyPart(from: Pixels, to: Pixels, left: number, top: number) {
 }
 
 const NEARLY = 0.01
+/** Times the picture's own pixels: a composition that is zoomed far into would take all of the memory. */
+const LARGEST = 9
 
 /** For effects that go by a picture's edges: they get no more than what of it lies in the frame. */
 export const onSeenPart =
   (effect: CpuEffect): CpuEffect =>
   (image, params, frame) => {
-    if (!frame.inFrame) return effect(image, params, frame)
     const { width, height } = image
-    const { x, y, ...size } = frame.inFrame
+    const { x, y, ...size } = frame.inFrame ?? { x: 0, y: 0, width: 1, height: 1 }
+    if (!frame.inFrame || size.width * size.height > LARGEST) return effect(image, params, frame)
     // With the pixels that it covers only a part of.
     const [left, top] = [x * width, y * height].map((edge) => Math.floor(edge + NEARLY)) as [number, number]
     const right = Math.ceil((x + size.width) * width - NEARLY)

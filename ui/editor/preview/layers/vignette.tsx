@@ -1,4 +1,4 @@
-import { clipCropInsets, cropInsetsInBox, type Insets, type Size, shorterSide } from '@/common/geometry'
+import { clipCropInsets, cropInsetsInBox, finerThanHd, type Insets, type Size } from '@/common/geometry'
 import type { ActiveClip } from '@/common/timeline'
 import { vignetteOf } from '@/ui/render/looks'
 import { usePreviewScope } from '../panel/previewScope'
@@ -10,9 +10,6 @@ function insetsOf(clip: ActiveClip, scene: Scene, picture: Size | null): Insets 
   const crop = clip.id !== scene.uncroppedClipId && clipCropInsets(clip.props ?? {}, picture, scene)
   return crop || cropInsetsInBox(0, 0, 0, 0, picture?.width, picture?.height, scene.width, scene.height)
 }
-
-/** How far a vignette reaches into a picture, in pixels of the frame: as wide in 4K as in HD. */
-const edgeOf = (strength: number, scene: Scene) => (strength * shorterSide(scene)) / 1080
 
 const OPAQUE_FILE = /\.jpe?g$/i
 
@@ -38,7 +35,7 @@ export function Vignette({ clip, scene, isReshaped }: VignetteProps) {
   const strength = vignetteOf(clip)
   if (!strength) return null
   const insets = insetsOf(clip, scene, wholePictureSize(clip, elements))
-  const edge = edgeOf(strength, scene)
+  const edge = strength * finerThanHd(scene)
   if (mayBeClear(clip, isReshaped)) {
     const [top, right, bottom, left] = insets.map((side) => side / 100) as Insets
     const middle = {
@@ -93,7 +90,7 @@ export function drawVignette(
     (1 - left - right) * width,
     (1 - top - bottom) * height,
   ]
-  const edge = (edgeOf(strength, scene) * width) / scene.width
+  const edge = (strength * finerThanHd(scene) * width) / scene.width
   context.save()
   context.resetTransform()
   context.filter = 'none'

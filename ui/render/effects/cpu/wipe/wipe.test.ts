@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { EffectInstance } from '@/common/project'
+import type { EffectInstance, TimelineClip } from '@/common/project'
 import { applyEffectStack } from '../../stack'
 import type { CpuFrame, Pixels } from '../../types'
 import { wipeEffects } from '.'
@@ -44,6 +44,13 @@ describe('wipes', () => {
     const open = (radius: number) => shown(draw('applyIrisWipe', { radius, centerX: 50, centerY: 50, shape }))
     expect([open(0), open(200)]).toEqual([0, SIZE])
     expect(open(30)).toBeLessThan(open(60))
+  })
+
+  it('opens an iris all over a title that has moved away from it', () => {
+    const clip = { type: 'text' } as TimelineClip
+    const frame = { clip, inFrame: { x: 0, y: 0.75, width: 0.25, height: 0.25 } }
+    const { data } = draw('applyIrisWipe', { radius: 100, centerX: 50, centerY: 50 }, grey(90), frame)
+    expect(data[(12 * 24 + 1) * 4 + 3]).toBe(255)
   })
 })
 

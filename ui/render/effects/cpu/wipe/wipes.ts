@@ -1,5 +1,6 @@
 import { clamp01 } from '@/common/basics'
 import type { ParamsOf } from '@/common/effects'
+import { showsMedium } from '@/common/project'
 import { copyPixels } from '../../pixels'
 import type { EffectIn, EffectOf, Pixels } from '../../types'
 import { radians } from '../distort/warp'
@@ -84,18 +85,26 @@ const SHAPES: Record<string, (dx: number, dy: number) => number> = {
 }
 
 /** An opening of some shape: nothing at 0. As large as what is seen: a title, or the part of a picture in the frame. */
-export const applyIrisWipe: EffectIn<'irisWipe', 'inFrame'> = (
+export const applyIrisWipe: EffectIn<'irisWipe', 'inFrame' | 'clip'> = (
   image,
   { radius, centerX, centerY, shape },
-  { inFrame },
+  { inFrame, clip },
 ) => {
   const { width, height } = image
-  const half = Math.hypot(width * (inFrame?.width ?? 1), height * (inFrame?.height ?? 1)) / 2
+  const cx = (centerX / 100) * width
+  const cy = (centerY / 100) * height
+  const { x: left, y: top, ...seen } = inFrame ?? { x: 0, y: 0, width: 1, height: 1 }
+  // A title may have moved away from its opening, which still reaches all of it.
+  const mayStray = inFrame && clip && !showsMedium(clip)
+  const reach = (centre: number, start: number, length: number) =>
+    mayStray ? Math.max(centre - start, start + length - centre) : length / 2
+  const half = Math.hypot(
+    reach(cx, left * width, seen.width * width),
+    reach(cy, top * height, seen.height * height),
+  )
   const open = (radius / 100) * half
   if (open <= 0) return keepByPlace(image, () => 0)
   const soft = Math.min(0.02 * half, open)
-  const cx = (centerX / 100) * width
-  const cy = (centerY / 100) * height
   const distanceOf = SHAPES[shape] ?? SHAPES.circle!
   return keepByPlace(image, (x, y) => 1 - (distanceOf(x - cx, y - cy) - open) / soft)
 }
