@@ -62,6 +62,23 @@ test('every action that commands plan is one the editor knows', () => {
   expect(planned.size).toBeGreaterThan(30)
 })
 
+test.each([
+  ['a chosen clip', 'B', [5]],
+  ['one without any', 'S', [1, 5]],
+  ['nothing', null, [1, 5]],
+])('from keyframe to keyframe go, with %s chosen, keys and buttons', (_, selectedClipId, places) => {
+  const keyed = (time: number) => ({ keyframes: { scale: [{ time, value: 50 }] } })
+  const { tracks } = sample()
+  const clips = [clip('A', 0, 4, keyed(1)), clip('B', 4, 4, keyed(1))]
+  const state = sample({ selectedClipId, tracks: [{ ...tracks[0]!, clips }, ...tracks.slice(1)] })
+  const placesFrom = (time: number): number[] => {
+    const [seek] = planCommand('timeline.nextKeyframe', state, { time })
+    const next = (seek?.payload as { time: number } | undefined)?.time
+    return next === undefined ? [] : [next, ...placesFrom(next)]
+  }
+  expect(placesFrom(0)).toEqual(places)
+})
+
 test('a film that is watched faster goes on so after each pause, but not as fast as it was wound', () => {
   const clock = { duration: 8, requestFrame: () => 0, cancelFrame() {} }
   const playhead = new PlayheadClock(clock)

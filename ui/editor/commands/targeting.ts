@@ -1,6 +1,7 @@
 import { isSilenced, isTrackAudible } from '@/common/audio'
 import { isNumber } from '@/common/basics'
 import {
+  allClips,
   type EditorAction,
   editTime,
   isHeld,
@@ -102,12 +103,16 @@ function chosenClips(state: EditorState): FoundClip[] {
   )
 }
 
-export function selectedKeyframeTimes(state: EditorState): number[] {
-  const times = chosenClips(state).flatMap(({ clip }) =>
-    Object.values(clip.keyframes ?? {}).flatMap((list) =>
-      list.filter((keyframe) => isInClip(clip, keyframe)).map((keyframe) => clip.start + keyframe.time),
-    ),
-  )
+/** Of the chosen clips; where these have none, of the whole film. */
+export function keyframeTimes(state: EditorState): number[] {
+  const timesOf = (clips: TimelineClip[]) =>
+    clips.flatMap((clip) =>
+      Object.values(clip.keyframes ?? {}).flatMap((list) =>
+        list.filter((keyframe) => isInClip(clip, keyframe)).map((keyframe) => clip.start + keyframe.time),
+      ),
+    )
+  const chosen = timesOf(chosenClips(state).map(({ clip }) => clip))
+  const times = chosen.length ? chosen : timesOf(allClips(state.tracks))
   return [...new Set(times)].sort((a, b) => a - b)
 }
 

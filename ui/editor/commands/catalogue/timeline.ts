@@ -19,11 +19,11 @@ import {
   commandTime,
   frameRate,
   frameTime,
+  keyframeTimes,
   lastBefore,
   nextAfter,
   projectDuration,
   seekAction,
-  selectedKeyframeTimes,
 } from '../targeting'
 import { inCategory } from './inCategory'
 
@@ -186,17 +186,17 @@ const EDITING = inCategory('Timeline', [
     id: 'timeline.nextKeyframe',
     keys: 'Ctrl+ArrowRight',
     label: 'Nächster Keyframe',
-    enabled: (state) => selectedKeyframeTimes(state).length,
+    enabled: (state) => keyframeTimes(state).length,
     plan: (state, args) =>
-      seekAction(nextAfter(selectedKeyframeTimes(state), commandTime(state, args), KEYFRAME_STEP)),
+      seekAction(nextAfter(keyframeTimes(state), commandTime(state, args), KEYFRAME_STEP)),
   },
   {
     id: 'timeline.prevKeyframe',
     keys: 'Ctrl+ArrowLeft',
     label: 'Vorheriger Keyframe',
-    enabled: (state) => selectedKeyframeTimes(state).length,
+    enabled: (state) => keyframeTimes(state).length,
     plan: (state, args) =>
-      seekAction(lastBefore(selectedKeyframeTimes(state), commandTime(state, args), KEYFRAME_STEP)),
+      seekAction(lastBefore(keyframeTimes(state), commandTime(state, args), KEYFRAME_STEP)),
   },
   {
     id: 'timeline.addKeyframe',
