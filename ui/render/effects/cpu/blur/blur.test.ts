@@ -51,6 +51,13 @@ describe('blurs', () => {
     expect([enlarged(title), enlarged(frame)]).toEqual([6, 8])
   })
 
+  it('smear a title beyond its letters, as far as these are bright', () => {
+    const title = row(0, 0, 255, 0, 0)
+    for (const i of [0, 1, 3, 4]) title.data[i * 4 + 3] = 0
+    const smeared = draw('applyVectorBlur', title, { amount: 2, angle: 0 })
+    expect([...smeared.data.filter((_, i) => i % 4 === 3)]).toEqual([0, 85, 85, 85, 0])
+  })
+
   it('leave the colour of cut-outs alone', () => {
     const data = Uint8ClampedArray.from([240, 120, 60, 255, 0, 0, 0, 0, 0, 0, 0, 0])
     const blurred = draw('applyBlur', { width: 3, height: 1, data }, { radius: 1 })

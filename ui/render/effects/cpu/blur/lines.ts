@@ -59,11 +59,18 @@ export const applyDirectionalBlur: EffectOf<'directional-blur'> = (image, { angl
   return reach === 0 ? image : smear(image, angle, () => reach)
 }
 
-/** Bright pixels smear further than dark ones. */
+/** Bright pixels smear further than dark ones; empty ones, around a title, as far as what is there does on average. */
 export const applyVectorBlur: EffectIn<'vector-blur'> = (image, { amount, angle }, { scale }) => {
   const { data } = image
   const longest = (clamp(amount, 0, 100) * 0.5 * scale) / 255
-  return smear(image, angle, (i) => Math.round(luma(data[i]!, data[i + 1]!, data[i + 2]!) * longest))
+  const lightAt = (i: number) => luma(data[i]!, data[i + 1]!, data[i + 2]!)
+  let [light, filled] = [0, 0]
+  for (let i = 0; i < data.length; i += 4) {
+    light += lightAt(i)
+    filled += data[i + 3]!
+  }
+  const usual = filled && light / filled
+  return smear(image, angle, (i) => Math.round((lightAt(i) + usual * (255 - data[i + 3]!)) * longest))
 }
 
 type CentredBlur = ParamsOf<'radial-blur'>
