@@ -38,6 +38,20 @@ test('layers follow one another, the one in front fades where they overlap', () 
   ])
 })
 
+test('of two titles that overlap in a sequence one fades into the other', () => {
+  const titles = ['a', 'b'].map((id, i) => clip(id, 5 * i, 3, { type: 'text' }))
+  const settings = { overlap: 0.5, addTransition: true }
+  const fades = sequenceActions([track('v', titles)], ['a', 'b'], settings, 30)
+    .map(payloadOf)
+    .slice(1)
+  expect(fades.map(({ clipId, keyframe: { time, value } }) => [clipId, time, value])).toEqual([
+    ['a', 2.5, 100],
+    ['a', 3, 0],
+    ['b', 0, 0],
+    ['b', 0.5, 100],
+  ])
+})
+
 test('clips of the main track get their overlap as transitions on their cuts', () => {
   const tracks = [track('t1', [clip('a', 0, 3), clip('b', 3, 3), clip('c', 6, 2)])]
   const [fade, ...more] = sequenceActions(tracks, ['a', 'b'], { overlap: 0.7, addTransition: true }, 30)

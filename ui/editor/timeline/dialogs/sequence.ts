@@ -1,6 +1,7 @@
 import { type EditorAction, nearestFree, withoutFollowers } from '@/common/editing'
 import {
   clipEnd,
+  clipIs,
   findClip,
   findCutPoints,
   isMainTrack,
@@ -74,7 +75,10 @@ function wholeOpacity({ keyframes, props }: TimelineClip): number {
   return drawn.length ? Math.max(...drawn) : Number(props?.opacity ?? 100)
 }
 
-/** Of two pictures the one in front fades, two sounds fade into each other. */
+/** Titles and shapes leave free what is behind them. */
+const hidesOthers = (clip: TimelineClip) => clipIs(clip, 'fitted') || clip.type === 'solid'
+
+/** Of two pictures the one in front fades, and the other too where it would be seen at once; sounds fade into each other. */
 function fade(before: Placed, after: Placed, overlap: number, fps: number): EditorAction[] {
   if (before.clip.type === 'audio' || after.clip.type === 'audio') {
     if (before.clip.type !== after.clip.type) return []
@@ -86,11 +90,15 @@ function fade(before: Placed, after: Placed, overlap: number, fps: number): Edit
     }
     return [{ type: 'ADD_AUDIO_CROSSFADE', payload }]
   }
-  const { clip } = after.layer < before.layer ? after : before
-  const whole = wholeOpacity(clip)
-  return clip === after.clip
-    ? [opacityKey(clip, 0, 0, fps), opacityKey(clip, overlap, whole, fps)]
-    : [opacityKey(clip, clip.duration - overlap, whole, fps), opacityKey(clip, clip.duration, 0, fps)]
+  const front = after.layer < before.layer ? after : before
+  return [before, after]
+    .filter((one) => one === front || !hidesOthers(front.clip))
+    .flatMap(({ clip }) => {
+      const whole = wholeOpacity(clip)
+      return clip === after.clip
+        ? [opacityKey(clip, 0, 0, fps), opacityKey(clip, overlap, whole, fps)]
+        : [opacityKey(clip, clip.duration - overlap, whole, fps), opacityKey(clip, clip.duration, 0, fps)]
+    })
 }
 
 /** Clips of the main track follow one another already: there an overlap is a transition on their cuts. */
