@@ -166,6 +166,9 @@ export const messageOf = (error: unknown): string => (error instanceof Error ? e
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
+export const pick = <Value>(record: Readonly<Record<string, Value>> | undefined, keys: readonly string[]) =>
+  Object.fromEntries(Object.entries(record ?? {}).filter(([key]) => keys.includes(key)))
+
 /** What is text in an answer of a model or another program; nothing for all else. */
 export const textIn = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 

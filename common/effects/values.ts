@@ -101,18 +101,14 @@ export function effectAsFine(
     const sized = cleanValue(parameter, scaled(parameter, cleanValue(parameter, value), finer))
     return typeof sized === 'number' ? tenths(sized) : sized
   }
-  const keyed = inPixels.filter(({ name }) => keyframes?.[name]?.length)
   return {
     params: Object.fromEntries(inPixels.map((own) => [own.name, asFine(own, params?.[own.name])])),
-    keyframes: {
-      ...keyframes,
-      ...Object.fromEntries(
-        keyed.map((own) => [
-          own.name,
-          keyframes![own.name]!.map((keyframe) => ({ ...keyframe, value: asFine(own, keyframe.value) })),
-        ]),
-      ),
-    },
+    keyframes: Object.fromEntries(
+      Object.entries(keyframes ?? {}).map(([name, keys]) => {
+        const own = inPixels.find((parameter) => parameter.name === name)
+        return [name, own ? keys.map((key) => ({ ...key, value: asFine(own, key.value) })) : keys]
+      }),
+    ),
   }
 }
 

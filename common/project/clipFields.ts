@@ -1,3 +1,4 @@
+import { pick } from '../basics'
 import type { TimelineClip } from './clip'
 
 export interface ClipField {
@@ -142,14 +143,8 @@ export function clipFieldsWhere<
   return ROWS.flatMap(([name, row]) => (isMeant(row[column]) ? [name as NamesWhere<Column, Value>] : []))
 }
 
-export const pickFields = <Name extends ClipFieldName>(
-  clip: TimelineClip,
-  names: readonly Name[],
-): Pick<TimelineClip, Name> =>
-  Object.fromEntries(names.filter((name) => name in clip).map((name) => [name, clip[name]])) as Pick<
-    TimelineClip,
-    Name
-  >
+export const pickFields = <Name extends ClipFieldName>(clip: TimelineClip, names: readonly Name[]) =>
+  pick<unknown>({ ...clip }, names) as Pick<TimelineClip, Name>
 
 export function dropFields<Clip extends Partial<TimelineClip>>(
   clip: Clip,

@@ -1,7 +1,5 @@
+import { isRecord } from '../basics'
 import type { ClipProps } from './clip'
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** A record with the value at a path such as `repeater.copies` replaced; records on the way are made. */
 function withValueAt(record: unknown, [key, ...rest]: readonly string[], value: unknown): unknown {

@@ -38,6 +38,13 @@ interface WordRange {
   to?: number
 }
 
+/** What a title keeps for its single words. */
+export interface WordProps {
+  wordStyles?: readonly WordRange[] | null
+  wordTimes?: readonly number[] | null
+  wordActive?: { times?: readonly number[] } | null
+}
+
 /** Looks of single words go with these, wherever others come in or go. */
 function restyled(ranges: readonly WordRange[], before: string, text: string): WordRange[] {
   const [old, now] = [wordsIn(before), wordsIn(text)]
@@ -55,11 +62,7 @@ function restyled(ranges: readonly WordRange[], before: string, text: string): W
 
 /** What belongs to single words stays with them: their looks, and when they come or are lit. */
 function forWords(clip: TimelineClip, before: string, text: string): ClipProps {
-  const { wordStyles, wordTimes, wordActive } = (clip.props ?? {}) as {
-    wordStyles?: WordRange[] | null
-    wordTimes?: number[] | null
-    wordActive?: { times?: number[] } | null
-  }
+  const { wordStyles, wordTimes, wordActive } = (clip.props ?? {}) as WordProps
   const timesOf = (times: readonly number[]) => timesForText(times, [before, text], clip.duration)
   return {
     ...(wordStyles?.length && { wordStyles: restyled(wordStyles, before, text) }),

@@ -11,6 +11,7 @@ import {
   sourceRange,
   type TimelineClip,
   type TimelineTrack,
+  trackEnd,
 } from '../project'
 
 interface Placement {
@@ -26,11 +27,9 @@ interface PlacementState {
   lastEditedTrackByType?: { video: string | null; audio: string | null }
 }
 
-const lastEnd = (track: TimelineTrack) => track.clips.reduce((end, clip) => Math.max(end, clipEnd(clip)), 0)
-
 /** Behind the last clip, at the earliest at the given time; the main track has no gaps. */
 const startOn = (track: TimelineTrack, time: number) =>
-  isMainTrack(track) ? lastEnd(track) : Math.max(time, lastEnd(track))
+  isMainTrack(track) ? trackEnd(track) : Math.max(time, trackEnd(track))
 
 const takes = (kind: 'video' | 'audio') => (track: TimelineTrack) =>
   track.type === kind && isOpenTrack(track) && !track.isMainAudioTrack && !isSfxTrack(track)

@@ -1,4 +1,5 @@
 import { drawnAt } from '@/common/audio'
+import { pick } from '@/common/basics'
 import { splitAnew } from '@/common/layout'
 import {
   type ClipProps,
@@ -27,29 +28,22 @@ import { changeSpeed } from './speed'
 
 /** Whether a clip stands in space belongs to how it is turned there. */
 const TRANSFORM_KEYS = ['x', 'y', 'enable3D', ...clipPropertiesOf('place', 'stretch', 'space')]
+/** What is held at a side of the frame has its place there, and what is free isn't moved from one. */
+const FREE: ClipProps = { responsive: undefined, responsivePin: undefined }
 /** The part of the frame that a picture fills; a title would be cut by it. */
 const SPLIT_KEYS = ['splitLayout', 'cropX', 'cropY', 'cropW', 'cropH']
 const SOUND_KEYS = clipPropertiesOf('sound')
 
-const pick = <Value>(record: Readonly<Record<string, Value>> | undefined, keys: readonly string[]) =>
-  Object.fromEntries(Object.entries(record ?? {}).filter(([key]) => keys.includes(key)))
-
 type Paste = (to: TimelineClip, from: TimelineClip, state: EditorState) => TimelineClip
 
 const pasteProps =
-  (keys: readonly string[], more?: (from: TimelineClip) => ClipProps): Paste =>
+  (keys: readonly string[], usual: ClipProps = {}): Paste =>
   (to, from, state) => {
-    const props = { ...pick(from.props, keys), ...more?.(from) }
+    const props = { ...usual, ...pick(from.props, [...keys, ...Object.keys(usual)]) }
     return hasPlace(to)
       ? withPropsAt({ ...state, autoKeyframe: false }, to, props, state.playheadPosition)
       : to
   }
-
-/** What is held at a side of the frame has its place there, and what is free isn't moved from one. */
-const heldAs = ({ props = {} }: TimelineClip): ClipProps => ({
-  responsive: props.responsive,
-  responsivePin: props.responsivePin,
-})
 
 /** The copied clip as it fills its part of the frame with the other one's picture. */
 function laidFor(to: TimelineClip, from: TimelineClip, state: EditorState): TimelineClip {
@@ -64,8 +58,8 @@ const PICTURE = {
   opacity: pasteProps(['opacity']),
   transform: (to, from, state) => ({
     ...(showsMedium(to)
-      ? pasteProps([...TRANSFORM_KEYS, ...SPLIT_KEYS], heldAs)(to, laidFor(to, from, state), state)
-      : pasteProps(TRANSFORM_KEYS, heldAs)(to, from, state)),
+      ? pasteProps([...TRANSFORM_KEYS, ...SPLIT_KEYS], FREE)(to, laidFor(to, from, state), state)
+      : pasteProps(TRANSFORM_KEYS, FREE)(to, from, state)),
     ...(hasPlace(to) && from.enable3D !== undefined && { enable3D: from.enable3D }),
   }),
   colorGrade: (to, from) => withGrade(to, gradeOf(from)),

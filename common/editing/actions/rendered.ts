@@ -1,4 +1,5 @@
 import { GIVING_WAY } from '@/common/audio'
+import { pick } from '@/common/basics'
 import {
   clipFieldsWhere,
   dropFields,
@@ -26,9 +27,6 @@ interface Render {
 /** What lies between clips and what people wrote stays with the clip; the rest is in its film. */
 const OUTER = clipFieldsWhere('of', 'between', 'start', 'end', 'note')
 
-/** How it is mixed with other pictures, and which sounds give way to which. */
-const MIXED: readonly string[] = GIVING_WAY
-
 function renderedClip(clip: TimelineClip, { mediaId, format }: Render, state: EditorState): TimelineClip {
   const medium = state.media.find(({ id }) => id === mediaId)
   const { id, start, duration } = clip
@@ -51,7 +49,7 @@ function renderedClip(clip: TimelineClip, { mediaId, format }: Render, state: Ed
       isRendered: true,
       originalMediaId: clip.mediaId,
       renderFormat: format,
-      ...Object.fromEntries(Object.entries(clip.props ?? {}).filter(([key]) => MIXED.includes(key))),
+      ...pick(clip.props, GIVING_WAY),
     },
     renderedFrom: clip,
   }

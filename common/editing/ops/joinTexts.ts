@@ -1,6 +1,6 @@
 import { captionTitle, type TimedWord, timedWords } from '@/common/captions'
 import { clipEnd, type TimelineClip } from '@/common/project'
-import { countWords, textOf, withText } from '@/common/text'
+import { countWords, textOf, type WordProps, withText } from '@/common/text'
 import { withEnd } from './edges'
 import { joinClips } from './join'
 
@@ -15,21 +15,10 @@ function wordsOf(clips: readonly TimelineClip[]): TimedWord[] | null {
   })
 }
 
-interface WordRange {
-  from?: number
-  to?: number
-}
-
-interface WordProps {
-  wordStyles?: readonly WordRange[] | null
-  wordTimes?: readonly number[]
-  wordActive?: { times?: readonly number[] } | null
-}
-
 /** Times of single words, from the start of the first text; null where one of them is there as a whole. */
 function joinedTimes(
   clips: readonly TimelineClip[],
-  timesOf: (props: WordProps) => readonly number[] | undefined,
+  timesOf: (props: WordProps) => readonly number[] | null | undefined,
 ): number[] | null {
   const times = clips.map(({ start, props }) =>
     (timesOf((props ?? {}) as WordProps) ?? []).map((time) => time + start - clips[0]!.start),
@@ -38,19 +27,21 @@ function joinedTimes(
 }
 
 /** Looks of single words, each for the same words. */
-function joinedStyles(clips: readonly TimelineClip[]): WordRange[] {
-  let before = 0
-  return clips.flatMap((clip) => {
-    const { wordStyles } = (clip.props ?? {}) as WordProps
-    const first = before
-    before += countWords(textOf(clip))
-    return (wordStyles ?? []).map(({ from = 0, to = from, ...look }) => ({
+const joinedStyles = (clips: readonly TimelineClip[]) =>
+  clips.flatMap(({ props }, index) => {
+    const { wordStyles } = (props ?? {}) as WordProps
+    const before = countWords(
+      clips
+        .slice(0, index)
+        .map((clip) => textOf(clip))
+        .join(' '),
+    )
+    return (wordStyles ?? []).map((look) => ({
       ...look,
-      from: first + from,
-      to: first + to,
+      from: before + look.from,
+      to: before + (look.to ?? look.from),
     }))
   })
-}
 
 /** Titles or captions as one that says everything; pieces of a single one say it once again. */
 export function joinTexts(clips: readonly TimelineClip[]): TimelineClip {

@@ -1,5 +1,5 @@
 import { clipAudioOf, GIVING_WAY, isSilenced, isTrackAudible } from '@/common/audio'
-import { generateId } from '@/common/basics'
+import { generateId, pick } from '@/common/basics'
 import {
   type EditorState,
   emptyTrack,
@@ -16,9 +16,6 @@ import { findClip, freeClipId, updateClipById, updateTrack } from './find'
 import { linkPair, soundsOf } from './links'
 import { insertClip } from './place'
 import { overlaps } from './ripple'
-
-const pick = <Value>(record: Record<string, Value> | undefined, keys: readonly string[]) =>
-  Object.fromEntries(Object.entries(record ?? {}).filter(([key]) => keys.includes(key)))
 
 /** Of a clip's properties, what its sound is made from. */
 const HEARD = ['enhancedAudioSrc', 'enhancedAudioSpan', ...GIVING_WAY]

@@ -1,5 +1,6 @@
 import { clamp, isNumber, isRecord } from '@/common/basics'
 import { inOwnTime, lengthUntil } from '../moves/course'
+import { isGiven, plain } from '../tools/input'
 import { normalizeShapeAnimations, type ShapeAnimation } from './animation'
 import { normalizeShapeColor, readPaint } from './color'
 import { readGradient, type ShapeGradient } from './gradient'
@@ -71,9 +72,7 @@ const CAPS: Readonly<Record<string, string>> = {
   square: 'square',
 }
 
-const isGiven = (value: unknown) => value !== undefined && value !== null
 const numberOr = (value: unknown, fallback: number) => (isNumber(value) ? value : fallback)
-const plain = (value: unknown) => String(value).trim().toLowerCase()
 
 /** Ends the check of a description; its message says why. */
 class Refusal extends Error {}

@@ -18,7 +18,7 @@ import {
   standsThere,
   withMove,
 } from '../moves/course'
-import { numberIn } from '../tools/fields'
+import { numberOfMove } from '../tools/fields'
 
 export const TEXT_KEYFRAME_PROPS: readonly string[] = [
   ...clipPropertiesOf('opacity'),
@@ -36,19 +36,12 @@ const TEXT_KEYFRAME_ALIASES: Readonly<Record<string, string>> = {
 const EASINGS: readonly EasingName[] = ['linear', 'ease-in', 'ease-out', 'ease-in-out']
 const NUMBERS = ['time', 'value', 'from', 'to', 'start', 'duration', 'end'] as const
 
-const VALUES: readonly string[] = ['value', 'from', 'to']
-
 type Entry = Partial<Record<(typeof NUMBERS)[number], number>>
 
 /** The numbers of an entry, percent also where it was written as a share. */
 function entryOf(given: Record<string, unknown>, property: string): Entry {
   const { unit, range } = clipProperty(property)!
-  const numbers: Entry = Object.fromEntries(
-    NUMBERS.flatMap((name) => {
-      const number = numberIn(given, name, unit === '%' && VALUES.includes(name))
-      return number === undefined ? [] : [[name, number]]
-    }),
-  )
+  const numbers: Entry = Object.fromEntries(NUMBERS.map((name) => [name, numberOfMove(given, name, unit)]))
   const { value, from, to } = numbers
   const isPercent =
     unit === '%' && ![given.value, given.from, given.to].some((one) => String(one).includes('%'))

@@ -28,9 +28,13 @@ export function refuseMoreOrLess(value: unknown, path: string): void {
     refuse(`${path} is in percent, as the new value: ${said} make it ${percent} percent of what it is now`)
 }
 
-/** A number of a record that no schema describes, where "50%" means a percentage or nothing. */
-export function numberIn(record: ToolInput, name: string, isPercent = false): number | undefined {
-  const value = record[name]
+/** What a move has in the unit of what moves; all else are times. */
+const VALUES: readonly string[] = ['value', 'from', 'to']
+
+/** A number of a move, which no schema describes: of a percentage its values may be "50%". */
+export function numberOfMove(move: ToolInput, name: string, unit: string): number | undefined {
+  const value = move[name]
+  const isPercent = unit === '%' && VALUES.includes(name)
   if (value === undefined || value === null) return undefined
   if (isPercent) refuseMoreOrLess(value, name)
   const number = String(value).includes('%') && !isPercent ? null : numberFrom(value)

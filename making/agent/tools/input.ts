@@ -19,7 +19,7 @@ export const isGiven = <Value>(value: Value): value is NonNullable<Value> =>
 
 export const isText = (value: unknown): value is string => typeof value === 'string'
 
-export const plain = (text: string) => text.trim().toLowerCase()
+export const plain = (text: unknown) => String(text).trim().toLowerCase()
 /** The name of a file without its folder and ending. */
 export const stemOf = (text: string) =>
   plain(text)
@@ -50,7 +50,7 @@ export function oneNamed<Item extends { id: string; name: string }>(
   what: string,
   known = listed(items.map(({ id, name }) => `${id} "${name}"`)) || 'none',
 ): Item {
-  const namedBy = (read: typeof plain) => items.filter(({ name }) => read(name) === plain(wanted))
+  const namedBy = (read: (text: string) => string) => items.filter(({ name }) => read(name) === plain(wanted))
   const whole = namedBy(plain)
   const named = whole.length > 0 ? whole : namedBy(stemOf)
   const found = items.find(({ id }) => id === wanted) ?? (named.length === 1 ? named[0] : undefined)

@@ -16,7 +16,7 @@ import {
 } from '@/common/project'
 import { faultOfStart, shiftedCourse } from '../../moves/course'
 import { TEXT_KEYFRAME_PROPS, textKeyframes } from '../../texts/keyframes'
-import { numberFrom, numberIn, parsed, percentFrom } from '../fields'
+import { numberFrom, numberOfMove, parsed, percentFrom } from '../fields'
 import { captionStands, clipNamed, listed, refuse } from '../input'
 import { fullVolumeOf } from '../sound/givingWay'
 import { lateFadeNotes } from '../tail'
@@ -56,8 +56,8 @@ type Fields = Readonly<Record<string, unknown>>
 
 /** The numbers of a move, and the part of its clip that it takes: without an end it lasts as long as that. */
 function readMove(move: Fields, { duration: whole }: TimelineClip, name = 'volume') {
-  const isPercent = clipProperty(name)!.unit === '%'
-  const read = (field: string) => numberIn(move, field, isPercent && ['value', 'from', 'to'].includes(field))
+  const { unit } = clipProperty(name)!
+  const read = (field: string) => numberOfMove(move, field, unit)
   const [value, length, until] = [read('value'), read('duration'), read('end')]
   const start = read('time') ?? read('start') ?? 0
   const end = Math.min(whole, length ? start + length : (until ?? whole))
