@@ -118,21 +118,22 @@ function withoutKind(text: string): string {
 
 const CONDITION = /(?<!\p{L})(?:if|unless|wenn|falls)(?!\p{L})|:\s*(?:nein|no|nicht|false)(?!\p{L})/iu
 
+/** Several names belong to one wish there, or to what people read. */
+const AS_ONE = new Set<PlanKind>([
+  'Clip',
+  'Sprecher',
+  'Auto-Ducking',
+  'Musik',
+  'Grafik',
+  'Untertitel',
+  'Ende',
+])
 /** "Sound [whoosh], [pop]: at 4" are two lines; "[A] → [B]" and "zwischen [A] und [B]" name one transition. */
 const ofEach = (kind: PlanKind, names: string) =>
-  EACH.has(kind) &&
+  !AS_ONE.has(kind) &&
   (/[\])"]\s*(?:[,;&+]|und|and)\s*[["(]/iu.test(names)
     ? !/zwischen|between/iu.test(names)
     : kind !== 'Übergang' && /\]\s*\[/u.test(names))
-const EACH = new Set<PlanKind>([
-  'Insert',
-  'Sticker',
-  'Sound',
-  'Clip-Typ',
-  'Spur',
-  'Auf Box begrenzen',
-  'Übergang',
-])
 
 const KIND = `(?:${WORDS.map(({ word }) => word).join('|')})`
 const SWITCH = String.raw`(?:kein\p{L}*|none|no|nein|aus|off|an|on|ja|yes|ohne)(?!\p{L})`
@@ -148,7 +149,7 @@ function nextIn({ kind, rest }: Wish) {
   const { next = '', named } = groups ?? {}
   const line = named ? `${kind} ${next}` : next
   // Behind a clip's file, "[Ada]: …" says who speaks.
-  return (named && !EACH.has(kind)) || !kindIn(line) ? null : { all, line }
+  return (named && AS_ONE.has(kind)) || !kindIn(line) ? null : { all, line }
 }
 
 function readLine(raw: string): PlanLine[] {
