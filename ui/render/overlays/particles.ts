@@ -24,150 +24,48 @@ export interface ParticleKind {
 
 const CONFETTI = ['#ff4d6d', '#ffd166', '#06d6a0', '#4cc9f0', '#b388ff']
 
-/** Small steady lights, unless a kind says otherwise. */
-const LIGHTS = { twinkleHz: 0, blend: 'screen', shape: 'dot', alpha: 1 } as const
+/** Small lights, unless the rest says otherwise. */
+const kind = (
+  [count, vx, vy, spread]: readonly [count: number, vx: number, vy: number, spread: number],
+  [twinkleHz, sway, swayHz]: readonly [twinkleHz: number, sway: number, swayHz: number],
+  [w, h]: readonly [w: number, h: number],
+  colors: readonly string[],
+  rest: Partial<ParticleKind> = {},
+): ParticleKind => ({
+  ...{ count, vx, vy, spread, twinkleHz, sway, swayHz, w, h, colors },
+  ...{ blend: 'screen', shape: 'dot', alpha: 1, ...rest },
+})
 
-const PARTICLE_KINDS: Readonly<
-  Record<string, Omit<ParticleKind, keyof typeof LIGHTS> & Partial<ParticleKind>>
-> = {
-  sparks: {
-    count: 70,
-    vx: 0.05,
-    vy: -0.34,
-    spread: 1.2,
-    twinkleHz: 5,
-    sway: 0.015,
-    swayHz: 0.9,
-    w: 8,
-    h: 26,
-    colors: ['#ffb347'],
-  },
-  embers: {
-    count: 55,
-    vx: 0.03,
-    vy: -0.1,
-    spread: 1.1,
-    twinkleHz: 1.4,
-    sway: 0.03,
-    swayHz: 0.3,
-    w: 15,
-    h: 15,
-    colors: ['#ff7a1a'],
-  },
-  snow: {
-    count: 130,
-    vx: 0.015,
-    vy: 0.12,
-    spread: 1.1,
-    sway: 0.02,
-    swayHz: 0.25,
-    w: 12,
-    h: 12,
-    colors: ['#ffffff'],
-    blend: 'normal',
-  },
-  dust: {
-    count: 90,
-    vx: 0.012,
-    vy: -0.008,
-    spread: 1.3,
-    twinkleHz: 0.3,
-    sway: 0.02,
-    swayHz: 0.1,
-    w: 8,
-    h: 8,
-    colors: ['#fff2d6'],
-    alpha: 0.8,
-  },
-  rain: {
-    count: 170,
-    vx: -0.06,
-    vy: 1.5,
-    spread: 0.5,
-    sway: 0,
-    swayHz: 0,
-    w: 3.4,
-    h: 75,
-    colors: ['#bfd9ff'],
-    shape: 'beam',
-    alpha: 0.75,
-  },
-  confetti: {
-    count: 90,
-    vx: 0.02,
-    vy: 0.22,
-    spread: 0.9,
-    sway: 0.03,
-    swayHz: 0.5,
-    w: 14,
-    h: 24,
-    colors: CONFETTI,
+const PARTICLE_KINDS: Readonly<Record<string, ParticleKind>> = {
+  sparks: kind([70, 0.05, -0.34, 1.2], [5, 0.015, 0.9], [8, 26], ['#ffb347']),
+  embers: kind([55, 0.03, -0.1, 1.1], [1.4, 0.03, 0.3], [15, 15], ['#ff7a1a']),
+  snow: kind([130, 0.015, 0.12, 1.1], [0, 0.02, 0.25], [12, 12], ['#ffffff'], { blend: 'normal' }),
+  dust: kind([90, 0.012, -0.008, 1.3], [0.3, 0.02, 0.1], [8, 8], ['#fff2d6'], { alpha: 0.8 }),
+  rain: kind([170, -0.06, 1.5, 0.5], [0, 0, 0], [3.4, 75], ['#bfd9ff'], { shape: 'beam', alpha: 0.75 }),
+  confetti: kind([90, 0.02, 0.22, 0.9], [0, 0.03, 0.5], [14, 24], CONFETTI, {
     rotate: true,
     blend: 'normal',
     shape: 'box',
-  },
-  glitter: {
-    count: 110,
-    vx: 0,
-    vy: 0.03,
-    spread: 1.2,
-    twinkleHz: 2.4,
-    sway: 0.004,
-    swayHz: 0.4,
-    w: 13,
-    h: 13,
-    colors: ['#fff6c2'],
-    rotate: true,
-  },
-  fog: {
-    count: 16,
-    vx: 0.02,
-    vy: 0,
-    spread: 0.8,
-    sway: 0.02,
-    swayHz: 0.05,
-    w: 900,
-    h: 480,
-    colors: ['#dadde2'],
+  }),
+  glitter: kind([110, 0, 0.03, 1.2], [2.4, 0.004, 0.4], [13, 13], ['#fff6c2'], { rotate: true }),
+  fog: kind([16, 0.02, 0, 0.8], [0, 0.02, 0.05], [900, 480], ['#dadde2'], {
     blend: 'normal',
     shape: 'cloud',
     alpha: 0.22,
-  },
-  bokeh: {
-    count: 24,
-    vx: 0.01,
-    vy: -0.015,
-    spread: 1.1,
-    twinkleHz: 0.25,
-    sway: 0.01,
-    swayHz: 0.1,
-    w: 140,
-    h: 140,
-    colors: ['#ffd9a0'],
+  }),
+  bokeh: kind([24, 0.01, -0.015, 1.1], [0.25, 0.01, 0.1], [140, 140], ['#ffd9a0'], {
     shape: 'cloud',
     alpha: 0.5,
-  },
-  rays: {
-    count: 9,
-    vx: 0.012,
-    vy: 0,
-    spread: 0.9,
-    twinkleHz: 0.12,
-    sway: 0.01,
-    swayHz: 0.07,
-    w: 130,
-    // Also the shortest, at the very edge, reaches through the whole picture.
-    h: 4400,
-    colors: ['#fff3d0'],
+  }),
+  // Also the shortest, at the very edge, reaches through the whole picture.
+  rays: kind([9, 0.012, 0, 0.9], [0.12, 0.01, 0.07], [130, 4400], ['#fff3d0'], {
     shape: 'beam',
     alpha: 0.4,
-  },
+  }),
 }
 
-export const particleKind = (name: string): ParticleKind => ({
-  ...LIGHTS,
-  ...PARTICLE_KINDS[Object.hasOwn(PARTICLE_KINDS, name) ? name : 'sparks']!,
-})
+export const particleKind = (name: string): ParticleKind =>
+  PARTICLE_KINDS[Object.hasOwn(PARTICLE_KINDS, name) ? name : 'sparks']!
 
 export interface Particle {
   /** Fractions of the picture. */
