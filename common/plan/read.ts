@@ -119,15 +119,7 @@ function withoutKind(text: string): string {
 const CONDITION = /(?<!\p{L})(?:if|unless|wenn|falls)(?!\p{L})|:\s*(?:nein|no|nicht|false)(?!\p{L})/iu
 
 /** Several names belong to one wish there, or to what people read. */
-const AS_ONE = new Set<PlanKind>([
-  'Clip',
-  'Sprecher',
-  'Auto-Ducking',
-  'Musik',
-  'Grafik',
-  'Untertitel',
-  'Ende',
-])
+const AS_ONE = new Set<PlanKind>(['Clip', 'Sprecher', 'Auto-Ducking', 'Musik', 'Grafik', 'Untertitel'])
 /** "Sound [whoosh], [pop]: at 4" are two lines; "[A] → [B]" and "zwischen [A] und [B]" name one transition. */
 const ofEach = (kind: PlanKind, names: string) =>
   !AS_ONE.has(kind) &&
