@@ -31,6 +31,8 @@ export function partOf(
   if (clip.type === 'audio') {
     if (clip.sfxId || medium?.source === 'sfx' || isSfxTrack(track)) return 'sound'
     if (clip.props?.isSpeech || medium?.source === 'narration') return 'voice'
+    // It gives way to speech as music does.
+    if (clip.essentialSoundType === 'ambience') return null
     const isMusic =
       clip.props?.isDuckable || medium?.source === 'jamendo' || usualTrack(track.name) === 'Music'
     return isMusic || isSong(clip, medium) ? 'music' : null

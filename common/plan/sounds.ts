@@ -1,3 +1,4 @@
+import { AUDIO_ROLES } from '@/common/audio'
 import { clamp } from '@/common/basics'
 import { actionWith, clipsWithSounds, type EditorAction, soundsMeant } from '@/common/editing'
 import {
@@ -263,12 +264,12 @@ export function soundTypeLine({ names: [name], rest }: PlanLine, draft: Draft): 
   // The music of that name is still to come.
   if (soundType === 'music' && allNamed(draft.awaitedMusic, (one) => one, name).length > 0)
     throw new Unfit('kein Clip heißt so')
-  const props = { isSpeech: soundType === 'dialogue', isDuckable: soundType === 'music' }
+  const { isSpeech, isDuckable } = AUDIO_ROLES.find(({ value }) => value === soundType)!
   const sounds = draft.clips(name).flatMap(({ clip }) => soundsMeant(draft.state, clip))
   return {
     actions: [...new Set(sounds)].flatMap(({ id: clipId }) => [
       actionWith('SET_ESSENTIAL_SOUND_TYPE', { clipId, soundType }),
-      actionWith('UPDATE_CLIP_PROPS', { clipId, props }),
+      actionWith('UPDATE_CLIP_PROPS', { clipId, props: { isSpeech, isDuckable } }),
     ]),
   }
 }

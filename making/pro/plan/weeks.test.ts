@@ -294,6 +294,13 @@ test('a clip that a plan takes out of its box fills the frame', async () => {
   expect(boxes).toMatchObject([{ w: 50 }, { w: 100, h: 100 }])
 })
 
+test('what is marked as atmosphere gives way to speech, but not to new music', async () => {
+  const typed = await carriedOut(weeksLater, { plan: 'Clip-Typ [Lied]: Atmo', runId: 'r2' })
+  const { state, asked } = await carriedOut(typed.state, { plan: 'Musik: ruhiges Klavier', runId: 'r3' })
+  const kept = state.tracks.flatMap(({ clips }) => clips).find(({ title }) => title === 'Lied')
+  expect([kept?.props, asked]).toMatchObject([{ isSpeech: false, isDuckable: true }, []])
+})
+
 test('sounds that lie beside their pictures get the type, and a track without them says where they are', async () => {
   const { id: clipId } = mainOf(first.state).clips[1]!
   const apart = byHand(first.state, actionWith('EXTRACT_AUDIO_FROM_CLIP', { clipId }))
