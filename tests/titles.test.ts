@@ -112,3 +112,35 @@ test.each([
   expect(above).toBeGreaterThan(50)
   expect(Math.abs(above! - below!)).toBeLessThan(10)
 })
+
+const ARABIC = 'مرحبا بكم في الميناء.'
+const spoken = (text: string) => ({ captionData: { text } as TimelineClip['captionData'] })
+test.each<[string, number[], Partial<TimelineClip>]>([
+  ['a title', [-1, 1], { props: { text: `${ARABIC}\nWillkommen.` } }],
+  [
+    'a title with a box behind each line',
+    [-1, 1],
+    { props: { text: `${ARABIC}\nWillkommen.`, bgBoxEnabled: true, bgBoxPerLine: true } },
+  ],
+  ['a typewriter', [-1], { props: { text: ARABIC }, animation: { in: { presetId: 'typewriter-in' } } }],
+  ['a caption', [-1, 1], spoken(`${ARABIC}\nWillkommen.`)],
+])('in %s, a full stop ends its line in the direction of reading', async (_, expected, clip) => {
+  await show(clip, 3)
+  const sides = await app.page.$eval('[data-text-content], [data-caption]', (box) => {
+    const letters = document.createTreeWalker(box, NodeFilter.SHOW_TEXT)
+    const placeOf = (node: Node, at: number) => {
+      const range = document.createRange()
+      range.setStart(node, at)
+      range.setEnd(node, at + 1)
+      return range.getBoundingClientRect().x
+    }
+    const places: { letter: string; x: number }[] = []
+    while (letters.nextNode())
+      [...letters.currentNode.textContent!].forEach((letter, at) => {
+        places.push({ letter, x: placeOf(letters.currentNode, at) })
+      })
+    return places.flatMap(({ letter, x }, i) => (letter === '.' ? Math.sign(x - places[i - 1]!.x) : []))
+  })
+  // A title is drawn in layers on each other.
+  expect([...new Set(sides)]).toEqual(expected)
+})

@@ -95,6 +95,8 @@ function Caption({ clip, frame }: { clip: ActiveClip; frame: Size }) {
           color: look.color,
           background: look.background,
           textAlign: look.alignment,
+          // Else an Arabic sentence would begin with its full stop.
+          unicodeBidi: 'plaintext',
           textShadow: '0 1px 3px rgb(0 0 0 / 60%)',
         }}
       >

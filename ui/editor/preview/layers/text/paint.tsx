@@ -253,7 +253,12 @@ export function PaintedText(text: PaintedTextProps) {
       key={index}
       aria-hidden={name !== 'fill' || undefined}
       className="relative [grid-area:1/1]"
-      style={isInRoom ? { ...style, perspective: ROOM } : style}
+      style={{
+        ...style,
+        perspective: isInRoom ? ROOM : undefined,
+        // Of a title in two languages, each line is read in its own direction.
+        unicodeBidi: units ? undefined : 'plaintext',
+      }}
     >
       {lineBox ? boxed(name, lineBox) : pieces(name)}
     </span>
@@ -263,7 +268,7 @@ export function PaintedText(text: PaintedTextProps) {
       className="grid"
       style={{
         // The space behind the last letter belongs to nobody; boxes around lines leave it out by themselves.
-        direction: areBoxes(units) ? directionOf(text.text) : undefined,
+        direction: units ? directionOf(text.text) : undefined,
         marginRight: (!lineBox && -Number(text.props.letterSpacing)) || undefined,
       }}
     >
