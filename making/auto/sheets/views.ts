@@ -84,7 +84,11 @@ export const packSeed = (
   storyboardId: string,
   entityId: string,
   view: PackKey,
-  attempt = 0,
+  attempt: number,
   /** What the user has said of the picture before. */
-  note = '',
-): number => (fnv1aHash32(`${storyboardId}::pack::${entityId}::${view}${note}`) + attempt * SEED_STEP) >>> 0
+  note: string | undefined,
+  round: number,
+): number => {
+  const said = note ? `${note}#${round}` : ''
+  return (fnv1aHash32(`${storyboardId}::pack::${entityId}::${view}${said}`) + attempt * SEED_STEP) >>> 0
+}

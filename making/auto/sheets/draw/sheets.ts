@@ -77,13 +77,7 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
           references: kept,
           prompt: joinPresent([prompt, userNote(notes[entity.id]), more], '\n'),
           negative: sheetNegative(look),
-          seed: packSeed(
-            storyboard.id,
-            entity.id,
-            view,
-            attempt,
-            notes[entity.id] && `${notes[entity.id]}#${round}`,
-          ),
+          seed: packSeed(storyboard.id, entity.id, view, attempt, notes[entity.id], round),
           aspectRatio: '16:9',
         }),
       () =>
