@@ -1,3 +1,4 @@
+import { FRAGMENT_HEAD } from './programs'
 import type { GLRenderer } from './renderer'
 import { MATRICES, TONE_MAPS } from './shaders/gamuts'
 
@@ -29,11 +30,7 @@ function buildColorSpaceShader(from: ColorSpace, to: ColorSpace, toneMap: ToneMa
       : `c = max(c, 0.0);
   c = mix(c * 12.92, 1.055 * pow(c, vec3(1.0 / 2.4)) - 0.055, greaterThanEqual(c, vec3(0.0031308)));`,
   ]
-  return `#version 300 es
-precision highp float;
-in vec2 v_texCoord;
-out vec4 fragColor;
-uniform sampler2D u_texture;
+  return `${FRAGMENT_HEAD}
 void main() {
   vec4 pixel = texture(u_texture, v_texCoord);
   vec3 c = pixel.rgb;

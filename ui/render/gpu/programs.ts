@@ -1,19 +1,22 @@
 import type { GlEffectUniform } from './types'
 
-const BASE_VERTEX_SHADER = `#version 300 es
+export const BASE_VERTEX_SHADER = `#version 300 es
 layout(location = 0) in vec2 a_position;
 layout(location = 1) in vec2 a_texCoord;
 out vec2 v_texCoord;
 void main() {
+  // Places are counted from the upper edge.
   v_texCoord = vec2(a_texCoord.x, 1.0 - a_texCoord.y);
   gl_Position = vec4(a_position, 0.0, 1.0);
 }`
 
-export const PASSTHROUGH_SHADER = `#version 300 es
+export const FRAGMENT_HEAD = `#version 300 es
 precision highp float;
 in vec2 v_texCoord;
 out vec4 fragColor;
-uniform sampler2D u_texture;
+uniform sampler2D u_texture;`
+
+export const PASSTHROUGH_SHADER = `${FRAGMENT_HEAD}
 void main() { fragColor = texture(u_texture, v_texCoord); }`
 
 /** Compiles shaders and keeps linked programs by key. */

@@ -1,6 +1,6 @@
 import type { EffectParams } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
-import { PASSTHROUGH_SHADER, Programs } from './programs'
+import { FRAGMENT_HEAD, PASSTHROUGH_SHADER, Programs } from './programs'
 import { getGlEffectDefinition } from './registry'
 import { Samplers } from './samplers'
 import { BLENDED } from './shaders/glsl'
@@ -20,11 +20,7 @@ type Canvas = HTMLCanvasElement | OffscreenCanvas
 type GlInstance = Pick<EffectInstance, 'effectId'> &
   Partial<Pick<EffectInstance, 'enabled' | 'order' | 'params' | 'keyframes' | 'maskIds' | 'headStart'>>
 
-const MASKED_SHADER = `#version 300 es
-precision highp float;
-in vec2 v_texCoord;
-out vec4 fragColor;
-uniform sampler2D u_texture;
+const MASKED_SHADER = `${FRAGMENT_HEAD}
 uniform sampler2D u_before;
 uniform sampler2D u_coverage;
 ${BLENDED}

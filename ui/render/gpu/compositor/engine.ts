@@ -1,6 +1,7 @@
+import { BASE_VERTEX_SHADER } from '../programs'
 import { createTarget, deleteTarget, type RenderTarget } from '../targets'
 import { COMPOSITOR_BLEND_INDEX, type CompositorLayer, DEFAULT_LAYER_FX, type LayerFx } from './layerFx'
-import { COMPOSITE_FRAGMENT, COMPOSITE_VERTEX, MOST_LAYERS } from './shader'
+import { COMPOSITE_FRAGMENT, MOST_LAYERS } from './shader'
 
 /** Two triangles of a renderer's quad. */
 const QUAD_INDICES = 6
@@ -107,7 +108,7 @@ export class CompositorEngine {
       gl.compileShader(shader)
       return shader
     }
-    const vertex = stage(gl.VERTEX_SHADER, COMPOSITE_VERTEX)
+    const vertex = stage(gl.VERTEX_SHADER, BASE_VERTEX_SHADER)
     const fragment = stage(gl.FRAGMENT_SHADER, fragmentSource)
     const program = gl.createProgram()
     try {

@@ -1,15 +1,5 @@
 export const MOST_LAYERS = 8
 
-export const COMPOSITE_VERTEX = `#version 300 es
-layout(location = 0) in vec2 a_position;
-layout(location = 1) in vec2 a_texCoord;
-out vec2 v_texCoord;
-void main() {
-  // Places are counted from the upper edge.
-  v_texCoord = vec2(a_texCoord.x, 1.0 - a_texCoord.y);
-  gl_Position = vec4(a_position, 0.0, 1.0);
-}`
-
 /** b lies under s. */
 const BLEND_FUNCTIONS = `
 vec3 overlayed(vec3 b, vec3 s) {

@@ -16,26 +16,12 @@ const turbulentDisplace = glEffect('turbulentDisplace', {
   complexity: 3,
   evolution: 0,
 })`${PLACES}
-float chance(vec2 at) {
-  vec3 r = fract(0.1031 * at.xyx);
-  r += dot(r, r.yzx + 33.33);
-  return fract((r.x + r.y) * r.z);
-}
-float smoothChance(vec2 at) {
-  vec2 cell = floor(at);
-  vec2 f = smoothstep(0.0, 1.0, fract(at));
-  return mix(
-    mix(chance(cell), chance(cell + vec2(1.0, 0.0)), f.x),
-    mix(chance(cell + vec2(0.0, 1.0)), chance(cell + 1.0), f.x),
-    f.y
-  );
-}
 float turbulence(vec2 at) {
   float sum = 0.0;
   float amplitude = 0.5;
   for (int octave = 0; octave < 8; octave++) {
     if (float(octave) >= u_complexity) break;
-    sum += amplitude * smoothChance(at);
+    sum += amplitude * fineNoise(at, 0.0);
     at *= 2.0;
     amplitude *= 0.5;
   }

@@ -15,21 +15,6 @@ void main() {
 
 const grain = glEffect('grain', { amount: 30, size: 50 })`
 uniform float u_time;
-/** Random enough that no rows or slants show over a whole picture. */
-float chance(vec2 at) {
-  vec3 r = fract(0.1031 * at.xyx);
-  r += dot(r, r.yzx + 33.33);
-  return fract((r.x + r.y) * r.z);
-}
-float grains(vec2 at, float seed) {
-  vec2 cell = floor(at) + seed;
-  vec2 f = smoothstep(0.0, 1.0, fract(at));
-  return mix(
-    mix(chance(cell), chance(cell + vec2(1.0, 0.0)), f.x),
-    mix(chance(cell + vec2(0.0, 1.0)), chance(cell + 1.0), f.x),
-    f.y
-  );
-}
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec2 round = vec2(u_resolution.x / u_resolution.y, 1.0);
@@ -37,9 +22,9 @@ void main() {
   vec2 at = v_texCoord * round * rows;
   // Two layers that cross, or the eye finds the rows and columns of one.
   vec2 across = mat2(0.8, 0.6, -0.6, 0.8) * at * 1.37;
-  float grain = grains(at, u_time * 57.3) + grains(across, u_time * 57.3 + 0.5) - 1.0;
+  float grain = fineNoise(at, u_time * 57.3) + fineNoise(across, u_time * 57.3 + 0.5) - 1.0;
   // Where a grain is smaller than two pixels, the rows of both would weave a cloth.
-  if (rows * 2.0 > u_resolution.y) grain = 0.8 * chance(floor(v_texCoord * u_resolution) + u_time * 57.3) - 0.4;
+  if (rows * 2.0 > u_resolution.y) grain = 0.8 * fineRandom(floor(v_texCoord * u_resolution) + u_time * 57.3) - 0.4;
   // Several grains in one pixel even out.
   grain *= min(1.0, u_resolution.y / rows);
   fragColor = vec4(clamp(c.rgb + grain * u_amount / 200.0, 0.0, 1.0), c.a);

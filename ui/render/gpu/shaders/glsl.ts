@@ -1,14 +1,11 @@
+import { FRAGMENT_HEAD } from '../programs'
 import type { GlEffectDefinition, GlEffectUniform } from '../types'
 
 /**
  * What every effect shader begins with: the picture, its size in pixels, how many of those there are for each pixel of
  * its full size, and the place in it.
  */
-const HEAD = `#version 300 es
-precision highp float;
-in vec2 v_texCoord;
-out vec4 fragColor;
-uniform sampler2D u_texture;
+const HEAD = `${FRAGMENT_HEAD}
 uniform vec2 u_resolution;
 uniform float u_scale;
 // What of the picture lies in the frame: its left and upper edge, width and height.
@@ -87,20 +84,28 @@ vec3 withLightness(vec3 hsl, float lightness) {
 }
 `
 
-/** Numbers in [0, 1) that look random, always the same for a place; `noise` runs smoothly from one to the next. */
-const RANDOM = `
-float random(vec2 at) { return fract(sin(dot(at, vec2(127.1, 311.7))) * 43758.5453); }
-
-float noise(vec2 at, float seed) {
+const noiseOf = (name: string, random: string) => `
+float ${name}(vec2 at, float seed) {
   vec2 cell = floor(at) + seed;
   vec2 f = smoothstep(0.0, 1.0, fract(at));
   return mix(
-    mix(random(cell), random(cell + vec2(1.0, 0.0)), f.x),
-    mix(random(cell + vec2(0.0, 1.0)), random(cell + 1.0), f.x),
+    mix(${random}(cell), ${random}(cell + vec2(1.0, 0.0)), f.x),
+    mix(${random}(cell + vec2(0.0, 1.0)), ${random}(cell + 1.0), f.x),
     f.y
   );
 }
 `
+
+/** Numbers in [0, 1) that look random, always the same for a place; noise runs smoothly from one to the next. */
+const RANDOM = `
+float random(vec2 at) { return fract(sin(dot(at, vec2(127.1, 311.7))) * 43758.5453); }
+/** Random enough that no rows or slants show over a whole picture. */
+float fineRandom(vec2 at) {
+  vec3 r = fract(0.1031 * at.xyx);
+  r += dot(r, r.yzx + 33.33);
+  return fract((r.x + r.y) * r.z);
+}
+${noiseOf('noise', 'random')}${noiseOf('fineNoise', 'fineRandom')}`
 
 /** Two pictures as one: what is clear in the one must not darken the other. */
 export const BLENDED = `
