@@ -9,10 +9,12 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { runScript } from '@/making/agent/testing'
 import { type MediaTool, runTool } from './MediaTool'
 import { addAIResultToTrack, placeBeside, placeResult } from './place'
 import { forgetActions, type MarkerKey, markerAction, markerOf, sameLooks } from './results'
 import { missingSides } from './tools/pictureEdits'
+import { dubbing } from './tools/soundEdits'
 import { translation } from './tools/speech'
 
 const sound: MediaItem = { id: 's', name: 'Schritte', type: 'audio', path: '/s.wav', duration: 4 }
@@ -128,6 +130,12 @@ it.each([
 })
 
 describe('a talk that gets another language', () => {
+  it('is known to the assistant, by the names that stand here', async () => {
+    const { requests } = await runScript(['Dort.'], { instruction: 'Den Film bitte auf Englisch' })
+    for (const { title } of [dubbing, translation])
+      expect(requests[0]!.messages[0]!.content).toContain(`› ${title}`)
+  })
+
   const talk: TimelineClip = {
     ...clip('talk', 10),
     type: 'video',
