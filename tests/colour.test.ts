@@ -98,6 +98,35 @@ async function takeTable() {
   await untilShown(CYAN)
 }
 
+/** Where the vectorscope counts most pixels. */
+async function measured() {
+  await page.locator('section[aria-label=Scopes] ::-p-text(Vektorskop)').click()
+  return page.$eval('canvas[aria-label=Vektorskop]', (canvas) => {
+    const { width, height } = canvas as HTMLCanvasElement
+    const { data } = (canvas as HTMLCanvasElement).getContext('2d')!.getImageData(0, 0, width, height)
+    const greens = Array.from({ length: width * height }, (_, i) => data[i * 4 + 1]! - data[i * 4]!)
+    const at = greens.indexOf(Math.max(...greens))
+    return [at % width, Math.floor(at / width)]
+  })
+}
+
+test('the scopes measure what is seen, not the clip below it', async () => {
+  await click(page, '[data-track-type=video] [data-clip-id]')
+  await pressKeys(page, 'Control+KeyC')
+  await pressKeys(page, 'Control+KeyV')
+  await page.waitForFunction(
+    () => document.querySelectorAll('[data-track-type=video] [data-clip-id]').length === 2,
+  )
+  await takeTable()
+  await click(page, '[title^="Scopes einblenden"]')
+  // Cyan lies opposite to red, to the lower right of the middle.
+  const isOpposite = expect.toSatisfy((place) => place > 160)
+  await vi.waitFor(async () => expect(await measured()).toEqual([isOpposite, isOpposite]))
+  await click(page, '[title^="Scopes ausblenden"]')
+  for (const _ of ['table', 'copy']) await pressKeys(page, 'Control+KeyZ')
+  await untilShown(RED)
+})
+
 test('an imported table turns the preview and the film, also after a restart', async () => {
   await takeTable()
   // Playing pictures come another way than still ones.
@@ -147,16 +176,7 @@ test('a surface in one colour is one point in its box of the vectorscope', async
   await page.locator('[role=dialog] ::-p-text(Erstellen)').click()
   await untilShown([191, 0, 0])
   await click(page, '[title^="Scopes einblenden"]')
-  await page.locator('section[aria-label=Scopes] ::-p-text(Vektorskop)').click()
-  const brightest = () =>
-    page.$eval('canvas[aria-label=Vektorskop]', (canvas) => {
-      const { width, height } = canvas as HTMLCanvasElement
-      const { data } = (canvas as HTMLCanvasElement).getContext('2d')!.getImageData(0, 0, width, height)
-      const greens = Array.from({ length: width * height }, (_, i) => data[i * 4 + 1]! - data[i * 4]!)
-      const at = greens.indexOf(Math.max(...greens))
-      return [at % width, Math.floor(at / width)]
-    })
   // u −0.25 and v 0.75 from the middle of 280 pixels.
   const inBox = [106, 38].map((place) => expect.toSatisfy((own) => Math.abs(own - place) <= 4))
-  await vi.waitFor(async () => expect(await brightest()).toEqual(inBox))
+  await vi.waitFor(async () => expect(await measured()).toEqual(inBox))
 })

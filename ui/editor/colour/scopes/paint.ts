@@ -97,7 +97,11 @@ function drawPicture(context: CanvasRenderingContext2D, element: Picture, fit: s
 
 const isPlain = (color: string) => color === 'transparent' || color === 'rgba(0, 0, 0, 0)'
 
-const depthOf = (element: Element) => Number(getComputedStyle(element).zIndex) || 0
+/** Tracks have no depth of their own, but that of their clips. */
+function depthOf(element: Element): number {
+  const { zIndex } = getComputedStyle(element)
+  return zIndex === 'auto' ? Math.max(0, ...Array.from(element.children, depthOf)) : Number(zIndex)
+}
 
 function frameOf(box: HTMLElement, { width, height }: HTMLCanvasElement): Frame {
   const seen = box.getBoundingClientRect()
