@@ -103,16 +103,20 @@ function chosenClips(state: EditorState): FoundClip[] {
   )
 }
 
+const keyTimes = (clip: TimelineClip) =>
+  Object.values(clip.keyframes ?? {})
+    .flat()
+    .filter((keyframe) => isInClip(clip, keyframe))
+    .map(({ time }) => clip.start + time)
+
+/** Asked after every edit. */
+export const hasKeyframes = ({ tracks }: EditorState) =>
+  tracks.some(({ clips }) => clips.some((clip) => keyTimes(clip).length > 0))
+
 /** Of the chosen clips; where these have none, of the whole film. */
 export function keyframeTimes(state: EditorState): number[] {
-  const timesOf = (clips: TimelineClip[]) =>
-    clips.flatMap((clip) =>
-      Object.values(clip.keyframes ?? {}).flatMap((list) =>
-        list.filter((keyframe) => isInClip(clip, keyframe)).map((keyframe) => clip.start + keyframe.time),
-      ),
-    )
-  const chosen = timesOf(chosenClips(state).map(({ clip }) => clip))
-  const times = chosen.length ? chosen : timesOf(allClips(state.tracks))
+  const chosen = chosenClips(state).flatMap(({ clip }) => keyTimes(clip))
+  const times = chosen.length ? chosen : allClips(state.tracks).flatMap(keyTimes)
   return [...new Set(times)].sort((a, b) => a - b)
 }
 

@@ -19,6 +19,7 @@ import {
   commandTime,
   frameRate,
   frameTime,
+  hasKeyframes,
   keyframeTimes,
   lastBefore,
   nextAfter,
@@ -186,7 +187,7 @@ const EDITING = inCategory('Timeline', [
     id: 'timeline.nextKeyframe',
     keys: 'Ctrl+ArrowRight',
     label: 'Nächster Keyframe',
-    enabled: (state) => keyframeTimes(state).length,
+    enabled: hasKeyframes,
     plan: (state, args) =>
       seekAction(nextAfter(keyframeTimes(state), commandTime(state, args), KEYFRAME_STEP)),
   },
@@ -194,7 +195,7 @@ const EDITING = inCategory('Timeline', [
     id: 'timeline.prevKeyframe',
     keys: 'Ctrl+ArrowLeft',
     label: 'Vorheriger Keyframe',
-    enabled: (state) => keyframeTimes(state).length,
+    enabled: hasKeyframes,
     plan: (state, args) =>
       seekAction(lastBefore(keyframeTimes(state), commandTime(state, args), KEYFRAME_STEP)),
   },
