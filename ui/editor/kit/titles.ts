@@ -1,9 +1,18 @@
 import { numberOr } from '@/common/basics'
+import type { EditorAction } from '@/common/editing'
 import type { ResponsivePlacement } from '@/common/frame'
 import { finerThanHd, type Size } from '@/common/geometry'
 import { isFree } from '@/common/layout'
 import { isPinned } from '@/common/motion'
-import { type ClipProps, type PropsPatch, TEXT_LOOK, type TimelineClip } from '@/common/project'
+import {
+  type ClipProps,
+  canvasOf,
+  type EditorState,
+  findClip,
+  type PropsPatch,
+  TEXT_LOOK,
+  type TimelineClip,
+} from '@/common/project'
 import { isFittedText, textBoxPadding, textOf } from '@/common/text'
 import { pathBox, pathSampler } from '@/ui/render/shapes'
 import {
@@ -201,23 +210,22 @@ function laidAnew(
   return { ...breaks, ...placeOfLines(there, old, height, measure) }
 }
 
-/** What a title gets that is held at a side as wide as it was, and has other letters now or another box. */
-export function heldAnew(
-  clip: TimelineClip,
-  old: TimelineClip,
-  frame: Size,
-  measure = defaultTextMeasure(),
-): ClipProps {
-  const held = clip.props?.responsive as ResponsivePlacement | undefined
-  if (clip.type !== 'text' || !held?.isFitted) return {}
-  const sizeOf = (one: TimelineClip) =>
-    `${widthsOf(one, measure).line * (one.props?.scale ?? 100)} ${titleHeight(one, measure)}`
-  if (sizeOf(clip) === sizeOf(old)) return {}
-  const broken = asBroken(clip, frame.width, measure)
-  if (!broken) return laidAnew(clip, old, frame, measure)
-  const { responsive = held } = laidAnew(broken, old, frame, measure)
-  return { responsive }
-}
+const sizeOf = (title: TimelineClip) =>
+  `${widthsOf(title, defaultTextMeasure()).line * (title.props?.scale ?? 100)} ${titleHeight(title)}`
+
+/** Titles that are held at a side stay beside it, each by its own width, with other letters or another box than before. */
+export const heldAnew = (state: EditorState, before: readonly TimelineClip[]): EditorAction[] =>
+  before.flatMap((old) => {
+    const clip = findClip(state.tracks, old.id)?.clip
+    const held = clip?.props?.responsive as ResponsivePlacement | undefined
+    if (clip?.type !== 'text' || !held?.isFitted || sizeOf(clip) === sizeOf(old)) return []
+    const frame = canvasOf(state)
+    const broken = asBroken(clip, frame.width)
+    const laid = laidAnew(broken ?? clip, old, frame)
+    const props = broken ? { responsive: laid.responsive ?? held } : laid
+    const payload = { clipId: clip.id, props }
+    return Object.keys(props).length > 0 ? [{ type: 'UPDATE_CLIP_PROPS', payload }] : []
+  })
 
 /** All words of a pinned title stay on its surface, as wide for their height as before: more of them get smaller. */
 function sizeOnSurface(clip: TimelineClip, measure?: TextMeasure): ClipProps {

@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import { copiedSounds, type EditorAction, editorReducer } from '@/common/editing'
-import { canvasOf, findClip, selectedClipIdsOf } from '@/common/project'
+import { selectedClipIdsOf } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { heldAnew } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, DialogActions, DialogFooter, Modal } from '@/ui/shell/kit'
-import { keysIn, PASTE_ATTRIBUTES, type PasteAttribute } from './rules'
+import { PASTE_ATTRIBUTES, type PasteAttribute } from './rules'
 
 export function PasteAttributesDialog({ onClose }: DialogProps) {
   const { apply, getState } = useEditor()
@@ -26,13 +26,9 @@ export function PasteAttributesDialog({ onClose }: DialogProps) {
     const pasted: EditorAction = { type: 'PASTE_ATTRIBUTES', payload: { attributes } }
     const after = editorReducer(getState(), pasted)
     // A longer name at the side where the copied one is held needs more room there.
-    const places = attributes.transform ? selectedClipIdsOf(after) : []
-    const changes = places.flatMap((clipId): EditorAction[] => {
-      const clip = findClip(after.tracks, clipId)?.clip
-      const props = clip && source ? heldAnew(clip, source, canvasOf(after)) : {}
-      return keysIn(props) ? [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } }] : []
-    })
-    apply([pasted, ...changes], { label: 'Attribute einfügen' })
+    const places =
+      source && attributes.transform ? selectedClipIdsOf(after).map((id) => ({ ...source, id })) : []
+    apply([pasted, ...heldAnew(after, places)], { label: 'Attribute einfügen' })
     onClose()
   }
   return (

@@ -19,7 +19,7 @@ export const volumePercentToDb = (percent: number) =>
   percent > 0 ? 20 * Math.log10(percent / 100) : Number.NEGATIVE_INFINITY
 export const dbToVolumePercent = (db: number) => 100 * 10 ** (db / 20)
 
-export const keysIn = (record: object | null | undefined) => Object.keys(record ?? {}).length > 0
+const keysIn = (record: object | null | undefined) => Object.keys(record ?? {}).length > 0
 
 export interface PasteAttribute {
   key: string

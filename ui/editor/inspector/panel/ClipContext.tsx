@@ -1,12 +1,11 @@
 import { createContext, useContext } from 'react'
 import { clamp } from '@/common/basics'
 import { type EditorAction, historyActionLabel, historyCoalesceKey, propertyActions } from '@/common/editing'
-import { clipById, clipLocalTime, keyframeNear } from '@/common/editing/effects'
+import { clipLocalTime, keyframeNear } from '@/common/editing/effects'
 import { keyframeValueAt } from '@/common/keyframes'
 import {
   type ClipExpression,
   type ClipProps,
-  canvasOf,
   isInClip,
   type PropsPatch,
   settingOfClip,
@@ -48,14 +47,9 @@ export function createClipServices(
   const isThere = (one: TimelineClip) => isInClip(one, { time: playhead.getTime() - one.start })
   /** Somewhere else in the film nobody sees which of its keyframes would change. */
   const isMoved = ({ keyframes }: TimelineClip, property: string) => Boolean(keyframes?.[property]?.length)
-  /** Titles that are held at a side stay beside it, each by its own width. */
   const holdAnew = (before: readonly TimelineClip[], changed: EditorAction, merge?: string) => {
     const state = getState()
-    const changes = before.flatMap((old): EditorAction[] => {
-      const props = heldAnew(clipById(state, old.id) ?? old, old, canvasOf(state))
-      const payload = { clipId: old.id, props }
-      return Object.keys(props).length > 0 ? [{ type: 'UPDATE_CLIP_PROPS', payload }] : []
-    })
+    const changes = heldAnew(state, before)
     if (changes.length > 0) apply(changes, { merge, label: historyActionLabel(changed, state) })
   }
   const editClipProperties: ClipServices['editClipProperties'] = (values) => {
