@@ -60,6 +60,6 @@ export function leaveSpeakersAlone(scene: Scene, entities: Entities): void {
     shot.stage = shot.stage.filter(({ id }) => !listeners.includes(id))
     // "Emil and Rosa quarrel" would have both in the picture.
     const gone = entities.filter(({ id }) => listeners.includes(id))
-    if (spokenOf(shot.action, gone).length > 0) shot.action = shot.subjectAction
+    if (spokenOf(shot.action, gone).length > 0) shot.action = shot.subjectAction || shot.action
   }
 }

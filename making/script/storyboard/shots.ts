@@ -107,9 +107,12 @@ function handledObjects(
   const text = SPOKEN_OF.map((name) => cleanText(item[name])).join(' ')
   const theirs = entities
     .filter(({ id, kind }) => kind === 'object' && listed.includes(id))
-    .map(({ id, name, descriptor }) => `${id} ${name} ${descriptor}`.toLowerCase())
+    .map(({ id, name, descriptor }) =>
+      `${id} ${name} ${descriptor.split(/,|\swith\s/)[0]} `.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, ' '),
+    )
+  // A cup is no cupboard, and no "shelf with a cup".
   const isMeant = (word: string) =>
-    wholeWords([word]).test(text) && !theirs.some((said) => said.includes(word.toLowerCase()))
+    wholeWords([word]).test(text) && !theirs.some((said) => said.includes(`${word.toLowerCase()} `))
   return entities
     .filter(
       ({ id, name, kind }) =>

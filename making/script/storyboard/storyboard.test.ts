@@ -64,15 +64,23 @@ test('places and people are found by their names too', () => {
 
 test('of two telephones, a picture has the one that its person holds', () => {
   const thing = (id: string, descriptor: string) => ({ id, kind: 'object', name: id, descriptor })
-  const entities = [thing('phone', 'a red telephone'), thing('mobile', 'a black smartphone'), hall]
+  const entities = [
+    thing('phone', 'a red telephone'),
+    thing('mobile', 'a black smartphone'),
+    thing('cup', 'a white cup'),
+    thing('cupboard', 'a cupboard with a cup on it'),
+    hall,
+  ]
   const shots = [
     { action: 'he talks into his phone', entity_ids: ['mobile'] },
     { action: 'the phone rings', entity_ids: ['hall'] },
+    { action: 'he takes the cup', entity_ids: ['cupboard'] },
   ]
   const { storyboard } = read([{ environment_id: 'hall', shots }], { entities })
   expect(storyboard!.scenes[0]!.shots.map(({ entityIds }) => entityIds)).toEqual([
     ['mobile'],
     ['hall', 'phone'],
+    ['cupboard', 'cup'],
   ])
 })
 
