@@ -11,30 +11,20 @@ export interface ShapeMaskTransform {
   rotation: number
 }
 
-/** `props.mask` */
-export interface ShapeMask {
-  enabled: boolean
-  mode: string
-  type: string
-  presetId: string | null
-  invert: boolean
-  feather: number
-  opacity: number
-  transform: ShapeMaskTransform
-  params: Record<string, number>
-}
-
-export const DEFAULT_CLIP_MASK: Readonly<ShapeMask> = {
+export const DEFAULT_CLIP_MASK = {
   enabled: false,
   mode: 'clip-cutout',
   type: 'shape',
-  presetId: 'circle',
+  presetId: 'circle' as string | null,
   invert: false,
   feather: 0.1,
   opacity: 0.7,
-  transform: { x: 0, y: 0, scale: 1, rotation: 0 },
-  params: {},
+  transform: { x: 0, y: 0, scale: 1, rotation: 0 } as ShapeMaskTransform,
+  params: {} as Record<string, number>,
 }
+
+/** `props.mask` */
+export type ShapeMask = typeof DEFAULT_CLIP_MASK
 
 /** A clip's ready-made mask, with everything that the record leaves out. */
 export function shapeMaskOf(props: Record<string, unknown> | undefined): ShapeMask {

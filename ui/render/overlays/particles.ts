@@ -24,6 +24,8 @@ export interface ParticleKind {
 
 const CONFETTI = ['#ff4d6d', '#ffd166', '#06d6a0', '#4cc9f0', '#b388ff']
 
+const LIGHTS = { blend: 'screen', shape: 'dot', alpha: 1 } as const
+
 /** Small lights, unless the rest says otherwise. */
 const kind = (
   [count, vx, vy, spread]: readonly [count: number, vx: number, vy: number, spread: number],
@@ -31,10 +33,7 @@ const kind = (
   [w, h]: readonly [w: number, h: number],
   colors: readonly string[],
   rest: Partial<ParticleKind> = {},
-): ParticleKind => ({
-  ...{ count, vx, vy, spread, twinkleHz, sway, swayHz, w, h, colors },
-  ...{ blend: 'screen', shape: 'dot', alpha: 1, ...rest },
-})
+): ParticleKind => ({ ...LIGHTS, count, vx, vy, spread, twinkleHz, sway, swayHz, w, h, colors, ...rest })
 
 const PARTICLE_KINDS: Readonly<Record<string, ParticleKind>> = {
   sparks: kind([70, 0.05, -0.34, 1.2], [5, 0.015, 0.9], [8, 26], ['#ffb347']),

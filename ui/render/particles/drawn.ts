@@ -1,29 +1,8 @@
 import type { ParticleEmitter } from './settings'
 
 /** The emitter of a shape as people set it: other names, and differences in the unit of the value itself. */
-export interface DrawnEmitter {
+export const DRAWN_EMITTER = {
   /** Particles a second. */
-  rate: number
-  lifetime: number
-  emitterType: string
-  emitterWidth: number
-  emitterHeight: number
-  speed: number
-  speedVariance: number
-  direction: number
-  spread: number
-  gravity: number
-  shape: string
-  size: number
-  sizeVariance: number
-  sizeOverLife: string
-  color: string
-  colorEnd: string
-  opacity: number
-  opacityEnd: number
-}
-
-export const DRAWN_EMITTER: Readonly<DrawnEmitter> = {
   rate: 20,
   lifetime: 2,
   emitterType: 'point',
@@ -43,6 +22,8 @@ export const DRAWN_EMITTER: Readonly<DrawnEmitter> = {
   opacity: 100,
   opacityEnd: 0,
 }
+
+export type DrawnEmitter = typeof DRAWN_EMITTER
 
 /** Which of the names only the system itself has. */
 const OWN_NAMES = ['count', 'colors', 'colorStops', 'sizeVariation', 'layerMapColors']

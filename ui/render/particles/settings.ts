@@ -13,77 +13,34 @@ export interface ColorStop {
   color: string
 }
 
-/** The `particleEmitter` of a shape clip. Places are pixels from the emitter, angles degrees, 0 right and 90 down. */
-export interface ParticleEmitter {
+/** Places are pixels from the emitter, angles degrees, 0 right and 90 down. */
+const DEFAULTS = {
   /** Particles a second. */
-  count: number
-  /** Pixels a second. */
-  speed: number
-  /** Seconds. */
-  lifetime: number
-  /** Width of the cone. */
-  spread: number
-  direction: number
-  /** Pixels a second, each second. */
-  gravity: number
-  windX: number
-  windY: number
-  size: number
-  sizeVariation: number
-  /** Share by which speeds differ. */
-  speedVariation: number
-  /** How the size changes over a particle's life; without it, as `fadeOut` says. */
-  sizeOverLife: 'none' | 'shrink' | 'grow' | 'pulse' | null
-  /** Percent at the end of a life; without it, as `fadeOut` says. */
-  opacityEnd: number | null
-  colors: readonly string[]
-  colorStops: readonly ColorStop[]
-  layerMapColors: readonly string[]
-  shape: string
-  /** Percent. */
-  opacity: number
-  fadeOut: boolean
-  seed: number
-  emitterType: string
-  emitterWidth: number
-  emitterHeight: number
-  emitterDepth: number
-  speedZ: number
-  gravityZ: number
-  turbulence: number
-  floorY: number | null
-  bounceCoeff: number
-  wallBounds: { left: number; right: number } | null
-  velocityAlign: boolean
-  forceFields: readonly ForceField[]
-  /** Percent of speed lost each second. */
-  airResistance: number
-  mass: number
-  massVariation: number
-  depthSort: boolean
-  /** Bursts at the end of each particle's life. */
-  subEmitters: Partial<ParticleEmitter> | null
-  textureUrl: string | null
-}
-
-const DEFAULTS: ParticleEmitter = {
   count: 20,
+  /** Pixels a second. */
   speed: 100,
+  /** Seconds. */
   lifetime: 2,
+  /** Width of the cone. */
   spread: 360,
   direction: 270,
+  /** Pixels a second, each second. */
   gravity: 0,
   windX: 0,
   windY: 0,
   size: 5,
   sizeVariation: 0.3,
+  /** Share by which speeds differ. */
   speedVariation: 0.3,
-  sizeOverLife: null,
-  opacityEnd: null,
-  colors: ['#ffffff'],
-  colorStops: [],
-  layerMapColors: [],
+  /** How the size changes over a particle's life; without it, as `fadeOut` says. */
+  sizeOverLife: null as 'none' | 'shrink' | 'grow' | 'pulse' | null,
+  /** Percent at the end of a life; without it, as `fadeOut` says. */
+  opacityEnd: null as number | null,
+  colors: ['#ffffff'] as readonly string[],
+  colorStops: [] as readonly ColorStop[],
+  layerMapColors: [] as readonly string[],
   shape: 'circle',
+  /** Percent. */
   opacity: 100,
   fadeOut: true,
   seed: 42,
@@ -94,21 +51,27 @@ const DEFAULTS: ParticleEmitter = {
   speedZ: 0,
   gravityZ: 0,
   turbulence: 0,
-  floorY: null,
+  floorY: null as number | null,
   bounceCoeff: 0.5,
-  wallBounds: null,
+  wallBounds: null as { left: number; right: number } | null,
   velocityAlign: false,
-  forceFields: [],
+  forceFields: [] as readonly ForceField[],
+  /** Percent of speed lost each second. */
   airResistance: 0,
   mass: 1,
   massVariation: 0,
   depthSort: false,
-  subEmitters: null,
-  textureUrl: null,
+  textureUrl: null as string | null,
+}
+
+/** The `particleEmitter` of a shape clip. */
+export type ParticleEmitter = typeof DEFAULTS & {
+  /** Bursts at the end of each particle's life. */
+  subEmitters: Partial<ParticleEmitter> | null
 }
 
 /** A copy with the default of everything that is missing; a 0 stays a 0. */
 export function completeEmitter(settings: Partial<ParticleEmitter> = {}): ParticleEmitter {
   const given = Object.entries(settings).filter(([, value]) => value !== undefined && value !== null)
-  return structuredClone({ ...DEFAULTS, ...Object.fromEntries(given) })
+  return structuredClone({ ...DEFAULTS, subEmitters: null, ...Object.fromEntries(given) })
 }
