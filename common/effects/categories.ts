@@ -1,6 +1,5 @@
-import type { EffectCategory } from './types'
-
-export const EFFECT_CATEGORIES: readonly EffectCategory[] = [
+/** Icons are line icons of the UI kit. */
+export const EFFECT_CATEGORIES = [
   { id: 'basic', label: 'Basis', icon: 'sliders' },
   { id: 'color', label: 'Farbe', icon: 'palette' },
   { id: 'stylize', label: 'Stilisieren', icon: 'sparkles' },
@@ -18,4 +17,6 @@ export const EFFECT_CATEGORIES: readonly EffectCategory[] = [
   { id: 'simulation', label: 'Simulation', icon: 'box' },
   { id: 'expression-controls', label: 'Ausdruck-Steuerung', icon: 'variable' },
   { id: 'immersive', label: 'Immersiv (VR/360°)', icon: 'globe' },
-]
+] as const
+
+export type EffectCategory = (typeof EFFECT_CATEGORIES)[number]

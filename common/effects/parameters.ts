@@ -105,11 +105,13 @@ export const clipReference = <Name extends string>(name: Name, displayName: stri
 export const silent = <Name extends string>(
   name: Name,
   value: SilentParameter['default'],
+  displayName: string = name,
+  description = '',
 ): SilentParameter<Name> => ({
   name,
-  displayName: name,
+  displayName,
   type: 'hidden',
   default: value,
   keyframeable: false,
-  description: '',
+  description,
 })

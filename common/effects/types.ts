@@ -1,30 +1,5 @@
 import type { Point } from '@/common/project'
-
-type EffectCategoryId =
-  | 'basic'
-  | 'color'
-  | 'stylize'
-  | 'distort'
-  | 'glitch'
-  | 'atmosphere'
-  | 'warp'
-  | 'color-correction'
-  | 'generate'
-  | 'transition'
-  | 'matte'
-  | 'time'
-  | 'keying'
-  | 'channel'
-  | 'simulation'
-  | 'expression-controls'
-  | 'immersive'
-
-export interface EffectCategory {
-  id: EffectCategoryId
-  label: string
-  /** Name of a line icon of the UI kit. */
-  icon: string
-}
+import type { EffectCategory } from './categories'
 
 export type EffectParamValue = number | string | boolean | readonly number[] | readonly Point[] | Point | null
 
@@ -104,7 +79,7 @@ export interface EffectDefinition<
   /** What an `EffectInstance` names as its `effectId`. */
   id: Id
   displayName: string
-  category: EffectCategoryId
+  category: EffectCategory['id']
   description: string
   /** CSS gradient behind the effect's swatch. */
   thumbnail: string

@@ -1,4 +1,4 @@
-import { color, point, select, slider, still, toggle } from '../parameters'
+import { color, point, select, silent, slider, still, toggle } from '../parameters'
 import { effectsOf, percent, pixels } from '../shaded'
 
 const { painted } = effectsOf('generate')
@@ -51,30 +51,19 @@ export const markEffects = [
         behind: 'Hinter dem Bild',
         ...REVEAL,
       }),
-      {
-        name: 'pathPoints',
-        displayName: 'Pfad',
-        type: 'hidden',
-        default: [],
-        keyframeable: false,
-        description: 'Punkte eines krummen Strichs',
-      },
-      {
-        name: 'pathSize',
-        displayName: 'Größe des Bildes',
-        type: 'hidden',
-        default: [],
-        keyframeable: false,
-        description: 'Breite und Höhe des Bildes, auf dem der Strich gezogen wurde',
-      },
-      {
-        name: 'pathOnClip',
-        displayName: 'Geht mit dem Clip',
-        type: 'hidden',
-        default: false,
-        keyframeable: false,
-        description: 'Ob die Punkte von der Mitte des Clips aus zählen, wohin der auch kommt',
-      },
+      silent('pathPoints', [], 'Pfad', 'Punkte eines krummen Strichs'),
+      silent(
+        'pathSize',
+        [],
+        'Größe des Bildes',
+        'Breite und Höhe des Bildes, auf dem der Strich gezogen wurde',
+      ),
+      silent(
+        'pathOnClip',
+        false,
+        'Geht mit dem Clip',
+        'Ob die Punkte von der Mitte des Clips aus zählen, wohin der auch kommt',
+      ),
     ],
   }),
   painted('stroke-reveal', 'Maskenpfad nachzeichnen', {

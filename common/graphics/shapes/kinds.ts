@@ -1,26 +1,5 @@
 import type { GraphicValue } from '../model/types'
 
-export type ShapeItemKind =
-  | 'group'
-  | 'rect'
-  | 'ellipse'
-  | 'star'
-  | 'polygon'
-  | 'path'
-  | 'fill'
-  | 'stroke'
-  | 'gfill'
-  | 'gstroke'
-  | 'trim'
-  | 'offset'
-  | 'pucker'
-  | 'roundCorners'
-  | 'zigzag'
-  | 'twist'
-  | 'wiggle'
-  | 'merge'
-  | 'repeater'
-
 /** Each kind has one family; menus show them apart. */
 export type ShapeItemFamily = 'shape' | 'paint' | 'operator'
 
@@ -107,8 +86,7 @@ const shape = item('shape')
 const paint = item('paint')
 const operator = item('operator')
 
-/** Everything that the contents of a shape layer can be made of. */
-export const SHAPE_KINDS: Readonly<Record<ShapeItemKind, ShapeKindDefinition>> = {
+const KINDS = {
   group: shape('Gruppe', {}, GROUP_TRANSFORM),
   rect: shape('Rechteck', { size: [100, 100], position: [0, 0], roundness: 0 }),
   ellipse: shape('Ellipse', { size: [100, 100], position: [0, 0] }),
@@ -138,6 +116,11 @@ export const SHAPE_KINDS: Readonly<Record<ShapeItemKind, ShapeKindDefinition>> =
   merge: operator('Pfade zusammenfügen', { mode: 'add' }),
   repeater: operator('Wiederholung', { copies: 3, offset: 0, composite: 'below' }, repeaterTransform),
 }
+
+export type ShapeItemKind = keyof typeof KINDS
+
+/** Everything that the contents of a shape layer can be made of. */
+export const SHAPE_KINDS: Readonly<Record<ShapeItemKind, ShapeKindDefinition>> = KINDS
 
 export const isShapeItemKind = (value: unknown): value is ShapeItemKind =>
   typeof value === 'string' && Object.hasOwn(SHAPE_KINDS, value)
