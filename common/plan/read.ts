@@ -235,10 +235,8 @@ function withoutTwins(lines: readonly PlanLine[]): PlanLine[] {
   const textOf = ({ kind, names, rest }: PlanLine) => [kind, ...names, rest].join('|')
   const said = lines.filter(({ kind }) => kind !== null)
   const half = said.length / 2
-  const isTwice =
-    Number.isInteger(half) &&
-    said.slice(0, half).filter(({ kind }) => kind === 'Clip').length > 1 &&
-    said.every((line, at) => textOf(line) === textOf(said[(at + half) % said.length]!))
+  const halves = [said.slice(0, half), said.slice(half)].map((part) => part.map(textOf).join('\n'))
+  const isTwice = halves[0] === halves[1] && said.filter(({ kind }) => kind === 'Clip').length > 2
   const seen = new Set<string>()
   let clips = 0
   return lines.slice(0, isTwice ? lines.indexOf(said[half]!) : undefined).filter((line) => {

@@ -61,14 +61,15 @@ export function decibelsIn(text: string): Level | null {
 const LOUDER =
   /(?<!\p{L})(?:lauter|louder|more|mehr|up|rais\p{L}*|increas\p{L}*|anheb\p{L}*|erhöh\p{L}*|plus)(?!\p{L})/iu
 
+/** "von 100 % auf 50 %"; what stands behind the next word, as in "50 % (leiser als die Stimme)", says why. */
+const SHARE = new RegExp(
+  String.raw`(?:.*?((?:auf|to|bei|at)\s+))?([+-]?)\s?(${NUMBER})\s?(?:%|prozent|percent)(?:\s+\p{L}+)?`,
+  'iu',
+)
+
 /** What a volume becomes: "50 %" of the usual one, "-20 %" and "20 % leiser" of today's. */
 export function shareIn(text: string): { factor: number; isChange: boolean } | null {
-  // "50 % (leiser als die Stimme)" says why.
-  const share = String.raw`([+-]?)\s?(${NUMBER})\s?(?:%|prozent|percent)(?:\s+\p{L}+)?`
-  // "von 100 % auf 50 %"
-  const found =
-    new RegExp(String.raw`((?:auf|to|bei|at)\s+)${share}`, 'iu').exec(text) ??
-    new RegExp(`()${share}`, 'iu').exec(text)
+  const found = SHARE.exec(text)
   if (!found) return null
   const [, to, sign, number = ''] = found
   const part = numberIn(number) / 100
