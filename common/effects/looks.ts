@@ -23,34 +23,20 @@ export const LUT_LOOK_NAMES: Readonly<Record<string, string>> = {
   cool: 'Kühl',
 }
 
-const LUT_LOOK_ALIASES: Record<string, string> = {
-  warm_amber: 'warm',
-  'warm-amber': 'warm',
-  amber: 'warm',
-  golden: 'warm',
-  cool_blue: 'cool',
-  'cool-blue': 'cool',
-  teal: 'cool',
-  blue: 'cool',
-  cinematic_teal: 'cinematic',
-  filmic: 'cinematic',
-  film: 'cinematic',
-  bw_contrast: 'bw',
-  mono: 'bw',
-  monochrome: 'bw',
-  blackwhite: 'bw',
-  retro: 'vintage',
-  faded: 'muted',
-  pastel: 'muted',
-  punchy: 'vibrant',
+const LUT_LOOK_ALIASES: Readonly<Record<string, readonly string[]>> = {
+  warm: ['warm_amber', 'warm-amber', 'amber', 'golden'],
+  cool: ['cool_blue', 'cool-blue', 'teal', 'blue'],
+  cinematic: ['cinematic_teal', 'filmic', 'film'],
+  bw: ['bw_contrast', 'mono', 'monochrome', 'blackwhite'],
+  vintage: ['retro'],
+  muted: ['faded', 'pastel'],
+  vibrant: ['punchy'],
 }
 
 export interface LutProps {
   lutPreset?: unknown
   lutIntensity?: unknown
 }
-
-const has = (table: object, key: string) => Object.hasOwn(table, key)
 
 /** The look that a clip's LUT setting stands for; only its name counts, the file is not read. */
 export function resolveLutLook(settings?: SimpleColor | null, props?: LutProps | null) {
@@ -63,11 +49,9 @@ export function resolveLutLook(settings?: SimpleColor | null, props?: LutProps |
     .toLowerCase()
     .replace(/^.*[\\/]/, '')
     .replace(/\.(cube|3dl|look)$/, '')
-  const look = has(LUT_LOOK_FILTERS, name)
-    ? name
-    : has(LUT_LOOK_ALIASES, name)
-      ? LUT_LOOK_ALIASES[name]!
-      : null
+  const look = Object.keys(LUT_LOOK_FILTERS).find(
+    (known) => known === name || LUT_LOOK_ALIASES[known]!.includes(name),
+  )
   if (!look) return null
 
   const intensity = Number(

@@ -2,47 +2,32 @@ import { interpolateKeyframes } from '@/common/easing'
 import type { EffectInstance } from '@/common/project'
 import type { GlEffectUniform } from './types'
 
-const COLOUR_SPACES = { srgb: 0, rec709: 1, rec2020: 2, 'dci-p3': 3, acescg: 4, linear: 5 }
+const COLOUR_SPACES = ['srgb', 'rec709', 'rec2020', 'dci-p3', 'acescg', 'linear']
 
-/** The numbers that shaders know the choices of select parameters by, by the parameter's name. */
-const NAMED_VALUES: Record<string, Record<string, number>> = {
-  noiseType: { basic: 0, turbulent: 1, soft: 2 },
-  fractalType: {
-    basic: 0,
-    turbulentSmooth: 1,
-    turbulentSharp: 2,
-    dynamic: 3,
-    dynamicTwist: 4,
-    max: 5,
-    rocky: 6,
-  },
-  overflow: { clip: 0, softClamp: 1, wrapBack: 2 },
-  blendingMode: { none: 0, screen: 1, multiply: 2, add: 3 },
-  rampShape: { linear: 0, radial: 1 },
-  direction: { horizontal: 0, vertical: 1 },
-  type: {
-    'rect-to-polar': 0,
-    'polar-to-rect': 1,
-    cells: 0,
-    crystals: 1,
-    plates: 2,
-    bubbles: 3,
-    hqCrystals: 4,
-    mixedCrystals: 5,
-    staticPlate: 6,
-    tubular: 7,
-  },
-  position: { 'top-left': 0, 'top-right': 1, 'bottom-left': 2, 'bottom-right': 3 },
-  interpolation: { bilinear: 0, nearest: 1 },
-  matchMode: { hsl: 0, rgb: 1 },
-  operator: { add: 0, max: 1, maximum: 1, min: 2, minimum: 2, screen: 3 },
-  toneMapMode: { pq: 0, hlg: 1, reinhard: 2, filmic: 3 },
-  outputMode: { composite: 0, matte: 1, alpha: 2 },
+/** By the name of select parameters, their choices in the order by which shaders count them. */
+const CHOICES: Readonly<Record<string, readonly (string | readonly string[])[]>> = {
+  noiseType: ['basic', 'turbulent', 'soft'],
+  fractalType: ['basic', 'turbulentSmooth', 'turbulentSharp', 'dynamic', 'dynamicTwist', 'max', 'rocky'],
+  overflow: ['clip', 'softClamp', 'wrapBack'],
+  blendingMode: ['none', 'screen', 'multiply', 'add'],
+  rampShape: ['linear', 'radial'],
+  direction: ['horizontal', 'vertical'],
+  type: [
+    ['rect-to-polar', 'cells'],
+    ['polar-to-rect', 'crystals'],
+    ...['plates', 'bubbles', 'hqCrystals', 'mixedCrystals', 'staticPlate', 'tubular'],
+  ],
+  position: ['top-left', 'top-right', 'bottom-left', 'bottom-right'],
+  interpolation: ['bilinear', 'nearest'],
+  matchMode: ['hsl', 'rgb'],
+  operator: ['add', ['max', 'maximum'], ['min', 'minimum'], 'screen'],
+  toneMapMode: ['pq', 'hlg', 'reinhard', 'filmic'],
+  outputMode: ['composite', 'matte', 'alpha'],
   from: COLOUR_SPACES,
   to: COLOUR_SPACES,
-  toneMap: { none: 0, 'aces-filmic': 1, reinhard: 2 },
-  keyType: { 'key-out-brighter': 0, 'key-out-darker': 1 },
-  paintStyle: { over: 0, behind: 1, reveal: 2 },
+  toneMap: ['none', 'aces-filmic', 'reinhard'],
+  keyType: ['key-out-brighter', 'key-out-darker'],
+  paintStyle: ['over', 'behind', 'reveal'],
 }
 
 const numberOf = (value: unknown, fallback: unknown) => {
@@ -54,7 +39,9 @@ const numberOf = (value: unknown, fallback: unknown) => {
 function scalar({ paramName, default: fallback }: GlEffectUniform, value: unknown): number {
   if (typeof value !== 'string') return numberOf(value, fallback)
   const number = Number.parseFloat(value)
-  return Number.isNaN(number) ? numberOf(NAMED_VALUES[paramName]?.[value], fallback) : number
+  if (!Number.isNaN(number)) return number
+  const chosen = (CHOICES[paramName] ?? []).findIndex((choice) => [choice].flat().includes(value))
+  return chosen < 0 ? numberOf(fallback, 0) : chosen
 }
 
 function list(value: unknown): readonly unknown[] {

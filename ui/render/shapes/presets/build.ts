@@ -1,5 +1,5 @@
 import type { ClipExpression, Keyframe } from '@/common/project'
-import type { GradientColour, ShapePaint, ShapePreset } from './types'
+import type { GradientColour, ShapeCategory, ShapePaint, ShapePreset } from './types'
 
 /** How a new shape lies on the picture. */
 export const PLACED = {
@@ -14,8 +14,6 @@ export const PLACED = {
   skew: 0,
   skewAxis: 0,
 }
-
-const placed = (props: Record<string, unknown> = {}) => ({ ...PLACED, ...props })
 
 export const solid = (color: string, opacity = 100): ShapePaint => ({ type: 'solid', color, opacity })
 
@@ -61,15 +59,17 @@ export const bothScales = (...list: Parameters<typeof keys>) => ({
 
 export const motion = (type: string, params: Record<string, number>): ClipExpression => ({ type, params })
 
-type Draft = Omit<ShapePreset, 'id' | 'name' | 'fill' | 'defaultProps'> & {
-  fill?: ShapePaint
-  defaultProps?: Record<string, unknown>
-}
+type Draft = Pick<ShapePreset, 'description' | 'shape'> & Partial<ShapePreset>
 
-export const complete = (id: string, name: string, { defaultProps, ...preset }: Draft): ShapePreset => ({
-  id,
-  name,
-  fill: { type: 'none' },
-  ...preset,
-  defaultProps: placed(defaultProps),
-})
+/** How shapes are written down that mostly belong to one category. */
+export const shapesOf =
+  (category: ShapeCategory) =>
+  (id: string, name: string, german: string, { defaultProps, ...preset }: Draft): ShapePreset => ({
+    id,
+    name,
+    german,
+    category,
+    fill: { type: 'none' },
+    ...preset,
+    defaultProps: { ...PLACED, ...defaultProps },
+  })

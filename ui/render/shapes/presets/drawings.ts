@@ -1,29 +1,29 @@
-import { bothScales, complete, drawnIn, keys, linear, motion, solid, stroke, trim } from './build'
+import { bothScales, drawnIn, keys, linear, motion, shapesOf, solid, stroke, trim } from './build'
 import { drawn } from './kinds'
 import { gearPathData, spiralPath, wavePath } from './paths'
+
+const complete = shapesOf('decoration')
 
 const POPPING = bothScales([0, 0, 'out'], [110, 0.3, 'out'], [100, 0.45, 'both'])
 
 /** Shapes with an outline of their own. */
 export const DRAWN_SHAPES = [
-  complete('waveform', 'Waveform', {
+  complete('waveform', 'Waveform', 'welle schwingung ton', {
     description: 'Animated sine wave — audio visualizer, energy, rhythm',
-    category: 'decoration',
     shape: drawn(wavePath()),
     stroke: stroke('#00ffd5', 3, 'round', 'round'),
     trimPaths: trim(),
     suggestedKeyframes: drawnIn(0.8),
     suggestedExpressions: { posY: motion('sineWave', { amplitude: 10, frequency: 0.5, phase: 0 }) },
   }),
-  complete('spiral', 'Spiral', {
+  complete('spiral', 'Spiral', 'spirale schnecke', {
     description: 'Archimedean spiral — hypnotic, loading, cosmic',
-    category: 'decoration',
     shape: drawn(spiralPath()),
     stroke: stroke('#ff6b6b', 2.5, 'round'),
     trimPaths: trim(),
     suggestedKeyframes: { ...drawnIn(1.5, 'both'), rotation: keys([0, 0, 'lin'], [360, 3, 'lin']) },
   }),
-  complete('arrow', 'Arrow', {
+  complete('arrow', 'Arrow', 'pfeil richtung', {
     description: 'Directional arrow — pointing, CTA, navigation',
     category: 'callout',
     shape: drawn('M-80,0 L60,0 M30,-30 L60,0 L30,30'),
@@ -31,7 +31,7 @@ export const DRAWN_SHAPES = [
     trimPaths: trim(),
     suggestedKeyframes: drawnIn(0.4),
   }),
-  complete('speech-bubble', 'Speech Bubble', {
+  complete('speech-bubble', 'Speech Bubble', 'sprechblase dialog', {
     description: 'Rounded speech bubble with tail — dialog, comments, reactions',
     category: 'callout',
     shape: drawn(
@@ -41,9 +41,8 @@ export const DRAWN_SHAPES = [
     stroke: stroke('#333333', 2, undefined, 'round'),
     suggestedKeyframes: bothScales([0, 0, 'out'], [110, 0.25, 'out'], [100, 0.4, 'both']),
   }),
-  complete('heart', 'Heart', {
+  complete('heart', 'Heart', 'herz liebe', {
     description: 'Heart shape — love, reactions, like animations',
-    category: 'decoration',
     shape: drawn(
       'M0,30 C0,30 -60,-20 -60,-50 C-60,-80 -20,-80 0,-50 C20,-80 60,-80 60,-50 C60,-20 0,30 0,30 Z',
     ),
@@ -53,15 +52,14 @@ export const DRAWN_SHAPES = [
       scaleY: motion('pulse', { amplitude: 10, frequency: 1.5, sharpness: 3 }),
     },
   }),
-  complete('gear', 'Gear', {
+  complete('gear', 'Gear', 'zahnrad einstellungen technik', {
     description: 'Cog/gear shape — settings, tech, mechanical',
-    category: 'decoration',
     shape: drawn(gearPathData()),
     fill: solid('#94a3b8'),
     stroke: stroke('#64748b', 2),
     suggestedExpressions: { rotation: motion('sineWave', { amplitude: 180, frequency: 0.15, phase: 0 }) },
   }),
-  complete('cross', 'Cross / Plus', {
+  complete('cross', 'Cross / Plus', 'kreuz plus', {
     description: 'Plus/cross shape — medical, add button, UI elements',
     category: 'basic',
     shape: drawn(
@@ -69,14 +67,14 @@ export const DRAWN_SHAPES = [
     ),
     fill: solid('#10b981'),
   }),
-  complete('diamond', 'Diamond', {
+  complete('diamond', 'Diamond', 'raute karo', {
     description: 'Rotated square / diamond — decorative, bullet point, accent',
     category: 'basic',
     shape: drawn('M0,-60 L60,0 L0,60 L-60,0 Z'),
     fill: linear(135, [0, '#f093fb'], [1, '#f5576c']),
     suggestedKeyframes: POPPING,
   }),
-  complete('frame-corners', 'Corner Frame', {
+  complete('frame-corners', 'Corner Frame', 'ecken rahmen', {
     description: 'Animated corner brackets — elegant framing device',
     category: 'frame',
     shape: drawn(

@@ -1,36 +1,33 @@
-import { bothScales, complete, drawnIn, keys, linear, motion, radial, solid, stroke, trim } from './build'
+import { bothScales, drawnIn, keys, linear, motion, radial, shapesOf, solid, stroke, trim } from './build'
 import { circle, rectangle } from './kinds'
+
+const complete = shapesOf('basic')
 
 /** Boxes, circles, stars and lines. */
 export const SIMPLE_SHAPES = [
-  complete('rect-solid', 'Solid Rectangle', {
+  complete('rect-solid', 'Solid Rectangle', 'rechteck gefüllt balken', {
     description: 'Filled rectangle — use for backgrounds, bars, lower thirds',
-    category: 'basic',
     shape: rectangle(400, 80),
     fill: solid('#ffffff'),
   }),
-  complete('rect-rounded', 'Rounded Rectangle', {
+  complete('rect-rounded', 'Rounded Rectangle', 'rechteck abgerundet knopf pille', {
     description: 'Rounded rectangle — pills, buttons, badges',
-    category: 'basic',
     shape: rectangle(300, 60, 30),
     fill: solid('#ff5722'),
   }),
-  complete('rect-outline', 'Rectangle Outline', {
+  complete('rect-outline', 'Rectangle Outline', 'rechteck umriss rahmen', {
     description: 'Stroked rectangle — framing, borders, containers',
-    category: 'basic',
     shape: rectangle(500, 300),
     stroke: stroke('#ffffff', 3, 'butt', 'miter'),
     suggestedKeyframes: drawnIn(0.8),
   }),
-  complete('circle-solid', 'Solid Circle', {
+  complete('circle-solid', 'Solid Circle', 'kreis gefüllt punkt scheibe', {
     description: 'Filled circle — dots, indicators, icons background',
-    category: 'basic',
     shape: circle(50),
     fill: solid('#2196f3'),
   }),
-  complete('circle-outline', 'Circle Outline', {
+  complete('circle-outline', 'Circle Outline', 'kreis umriss ring', {
     description: 'Stroked circle — animated ring, loading indicator',
-    category: 'basic',
     shape: circle(60),
     stroke: stroke('#00ffd5', 4, 'round'),
     trimPaths: trim(),
@@ -39,9 +36,8 @@ export const SIMPLE_SHAPES = [
       rotation: keys([-90, 0, 'lin'], [270, 1, 'lin']),
     },
   }),
-  complete('star-5', '5-Point Star', {
+  complete('star-5', '5-Point Star', 'stern bewertung', {
     description: 'Classic star — ratings, decorations, emphasis',
-    category: 'basic',
     shape: {
       shapeType: 'star',
       points: 5,
@@ -52,19 +48,17 @@ export const SIMPLE_SHAPES = [
     },
     fill: solid('#ffc107'),
   }),
-  complete('polygon-hex', 'Hexagon', {
+  complete('polygon-hex', 'Hexagon', 'sechseck wabe', {
     description: '6-sided polygon — modern tech aesthetic',
-    category: 'basic',
     shape: { shapeType: 'polygon', points: 6, outerRadius: 60 },
     fill: linear(135, [0, '#667eea'], [1, '#764ba2']),
   }),
-  complete('triangle', 'Triangle', {
+  complete('triangle', 'Triangle', 'dreieck abspielen', {
     description: 'Play button, arrow, directional indicator',
-    category: 'basic',
     shape: { shapeType: 'polygon', points: 3, outerRadius: 50 },
     fill: solid('#ffffff'),
   }),
-  complete('line-horizontal', 'Horizontal Line', {
+  complete('line-horizontal', 'Horizontal Line', 'linie strich waagerecht trenner', {
     description: 'Divider, separator, underline — animate with trim paths',
     category: 'divider',
     shape: { shapeType: 'line', startPoint: { x: -200, y: 0 }, endPoint: { x: 200, y: 0 } },
@@ -72,7 +66,7 @@ export const SIMPLE_SHAPES = [
     trimPaths: trim(),
     suggestedKeyframes: drawnIn(0.5),
   }),
-  complete('lower-third-bar', 'Lower Third Bar', {
+  complete('lower-third-bar', 'Lower Third Bar', 'bauchbinde balken name', {
     description: 'Animated bar for name/title placement — animate width with scaleX keyframes',
     category: 'callout',
     shape: rectangle(600, 60, 4),
@@ -81,7 +75,7 @@ export const SIMPLE_SHAPES = [
     defaultProps: { anchorX: -300, posY: 350 },
     suggestedKeyframes: { scaleX: keys([0, 0, 'out'], [105, 0.4, 'out'], [100, 0.55, 'both']) },
   }),
-  complete('callout-circle', 'Callout Circle', {
+  complete('callout-circle', 'Callout Circle', 'kreis hinweis markierung hervorheben', {
     description: 'Expanding circle for drawing attention to an area',
     category: 'callout',
     shape: circle(40),
@@ -91,7 +85,7 @@ export const SIMPLE_SHAPES = [
       opacity: keys([0, 0, 'out'], [100, 0.1, 'out']),
     },
   }),
-  complete('gradient-circle', 'Gradient Circle', {
+  complete('gradient-circle', 'Gradient Circle', 'kreis farbverlauf schein licht', {
     description: 'Soft gradient circle — background accent, light effect',
     category: 'decoration',
     shape: circle(200),
@@ -102,7 +96,7 @@ export const SIMPLE_SHAPES = [
       posY: motion('cosineWave', { amplitude: 20, frequency: 0.3, phase: 0 }),
     },
   }),
-  complete('particle-dot', 'Particle Dot', {
+  complete('particle-dot', 'Particle Dot', 'punkt partikel', {
     description: 'Small dot for particle-like effects — use repeater for many',
     category: 'particle',
     shape: circle(4),

@@ -33,6 +33,8 @@ interface RepeaterStep {
 export interface ShapePreset {
   id: string
   name: string
+  /** Their names are English; whoever looks for a star in German finds it too. */
+  german: string
   description: string
   category: ShapeCategory
   shape: ClipShape
