@@ -56,12 +56,6 @@ export function onEscape(takeBack: () => void): () => void {
   return listen(window, { keydown: press }, true)
 }
 
-/** Escape takes back what a drag has done so far, and lets go of it. */
-export function cancelOnEscape(gesture: EditGesture): EditGesture {
-  gesture.onEnd(onEscape(() => gesture.cancel()))
-  return gesture
-}
-
 /** At most one gesture at a time; begin it when a drag has really started, so that a click leaves no step. */
 export function useGestureTransaction(): GestureTransaction {
   const editor = useEditor()

@@ -77,3 +77,19 @@ export function trackEditDrag(
   }
   const ignoreEscape = onEscape(() => (begun ? begun.cancel() : letGo()))
 }
+
+/** Screen pixels that a hand may shake without meaning a drag. */
+export const DRAG_THRESHOLD = 3
+
+/** The same from the first move on that is one. */
+export function trackRealDrag(
+  press: { clientX: number; clientY: number },
+  begin: () => EditGesture,
+  onMove: (event: PointerEvent, coalesceKey: string) => void,
+): void {
+  let isReal = false
+  trackEditDrag(begin, (event, gesture) => {
+    isReal ||= Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) >= DRAG_THRESHOLD
+    if (isReal) onMove(event, gesture().key)
+  })
+}

@@ -1,6 +1,6 @@
 export { addEffectParams } from './addEffect'
 export { dragInFrames } from './axis/dragInFrames'
-export { DRAG_THRESHOLD, frameDragStepper } from './axis/frameDrag'
+export { frameDragStepper } from './axis/frameDrag'
 export { timeRulerTicks } from './axis/rulerTicks'
 export { INSET } from './axis/timeView'
 export { nudgeKeys } from './keys/nudge'

@@ -1,8 +1,7 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import type { Vec2 } from '@/common/graphics'
-import { onEscape } from '../../editing'
+import { DRAG_THRESHOLD, onEscape } from '../../editing'
 import { toolLabel } from '../../tools'
-import { DRAG_THRESHOLD } from '../gizmo/transformGesture'
 import { useStage } from '../stage'
 import { type DrawnShape, dragVector, drawnShapeParams, type ShapeDragKind } from './drawnShape'
 

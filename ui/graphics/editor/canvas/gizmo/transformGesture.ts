@@ -10,14 +10,12 @@ import {
   mat3TransformVector,
   type Vec2,
 } from '@/common/graphics'
-import { cancelOnEscape, type EditGesture, trackPointerDrag } from '../../editing'
+import { trackRealDrag } from '../../editing'
 import { graphicViewStore } from '../../view'
 import type { Stage } from '../stage'
 import { draggedLayers } from './draggedLayers'
 import { scaleFromHandleDrag } from './scaleFromHandleDrag'
 
-/** Screen pixels that a hand may shake without meaning a drag. */
-export const DRAG_THRESHOLD = 3
 const TURN_STEP = 15
 
 type Change =
@@ -92,16 +90,12 @@ export function beginTransformGesture(input: TransformInput): void {
     }
   }
 
-  let gesture: EditGesture | undefined
-  const move = (pointer: PointerEvent) => {
-    if (!gesture) {
-      const way = Math.hypot(pointer.clientX - event.clientX, pointer.clientY - event.clientY)
-      if (way < DRAG_THRESHOLD) return
-      gesture = cancelOnEscape(gestures.begin('gizmo'))
-      gesture.onEnd(detach)
-    }
-    for (const [id, path, value] of changesAt(pointAt(pointer), pointer.shiftKey))
-      run('prop.set', { compId, layerId: id, path: `transform/${path}`, value }, { coalesceKey: gesture.key })
-  }
-  const detach = trackPointerDrag(move, () => gesture?.end())
+  trackRealDrag(
+    event,
+    () => gestures.begin('gizmo'),
+    (pointer, coalesceKey) => {
+      for (const [id, path, value] of changesAt(pointAt(pointer), pointer.shiftKey))
+        run('prop.set', { compId, layerId: id, path: `transform/${path}`, value }, { coalesceKey })
+    },
+  )
 }

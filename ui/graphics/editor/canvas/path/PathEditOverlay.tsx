@@ -9,7 +9,7 @@ import {
 } from '@/common/graphics'
 import { isTypingTarget } from '@/ui/editor/frame'
 import { listen } from '@/ui/shell/kit'
-import { cancelOnEscape, trackPointerDrag } from '../../editing'
+import { trackEditDrag } from '../../editing'
 import { noteAction } from '../../keys'
 import { pathData } from '../draw/penPath'
 import { useStage } from '../stage'
@@ -22,7 +22,7 @@ import {
   pathEditHit,
   wholePath,
 } from './editPath'
-import { pathDragSession } from './pathDragSession'
+import { pathDrag } from './pathDrag'
 
 /** Screen pixels around a point, a handle or the line within which a press means it. */
 const REACH = 6
@@ -98,24 +98,11 @@ export function PathEditOverlay({ layer, itemPath, onExit }: PathEditOverlayProp
     if (hit) {
       if (event.altKey && hit.part === 'vertex')
         return changePoints((one) => deletePathVertex(one, hit.index))
-      const session = pathDragSession({
-        begin(kind) {
-          const gesture = cancelOnEscape(gestures.begin(kind))
-          gesture.onEnd(() => detach())
-          return gesture
-        },
-        run,
-        compId,
-        layerId: layer.id,
-        itemPath,
-        t: time,
-        path,
-        hit,
-        matrix,
-        start,
-      })
-      const detach = trackPointerDrag((move) => session.move(toView(move), move.altKey), session.end)
-      return
+      const follow = pathDrag({ run, compId, layerId: layer.id, itemPath, t: time, path, hit, matrix, start })
+      return trackEditDrag(
+        () => gestures.begin('pathedit'),
+        (move, gesture) => follow(toView(move), move.altKey, gesture),
+      )
     }
     const nearest = onLine(start)
     if (!nearest) onExit()

@@ -1,9 +1,8 @@
 import type { PointerEvent as ReactPointerEvent } from 'react'
 import { findLayer, mat3TransformPoint, type Vec2 } from '@/common/graphics'
 import { snapTicksToFrame } from '@/common/time'
-import { cancelOnEscape, type EditGesture, trackPointerDrag } from '../../editing'
+import { trackRealDrag } from '../../editing'
 import { resizeCursor } from '../gizmo/handles'
-import { DRAG_THRESHOLD } from '../gizmo/transformGesture'
 import { useStage } from '../stage'
 import { type BoxHandle, textBoxResizeCommands } from './boxResize'
 
@@ -33,19 +32,13 @@ export function TextBoxHandles({ layerId }: { layerId: string }) {
     event.stopPropagation()
     event.preventDefault()
     const start = { compId, comp, layer, box: { ...box }, t: snapTicksToFrame(time, comp.fps), handle }
-    let gesture: EditGesture | undefined
-    const detach = trackPointerDrag(
-      (move) => {
-        if (!gesture) {
-          const way = Math.hypot(move.clientX - event.clientX, move.clientY - event.clientY)
-          if (way < DRAG_THRESHOLD) return
-          gesture = cancelOnEscape(gestures.begin('textbox'))
-          gesture.onEnd(detach)
-        }
+    trackRealDrag(
+      event,
+      () => gestures.begin('textbox'),
+      (move, coalesceKey) => {
         for (const { id, params } of textBoxResizeCommands({ ...start, pointer: toComp(move) }))
-          run(id, params, { coalesceKey: gesture.key })
+          run(id, params, { coalesceKey })
       },
-      () => gesture?.end(),
     )
   }
 

@@ -1,6 +1,6 @@
 import { type GraphicValue, keyRefsOf, resolvedKeys } from '@/common/graphics'
-import { type EditGesture, trackEditDrag } from '../../editing'
-import { DRAG_THRESHOLD, earliestMove, frameDragStepper, keyMoveCheck } from '../../timeline'
+import { DRAG_THRESHOLD, type EditGesture, trackEditDrag } from '../../editing'
+import { earliestMove, frameDragStepper, keyMoveCheck } from '../../timeline'
 import { graphicViewStore } from '../../view'
 import type { GraphEntry } from '../model/entries'
 import type { GraphView } from '../model/plane'

@@ -1,8 +1,6 @@
 import type { FrameRate } from '@/common/graphics'
 import { snapTicksToFrame, TICKS_PER_SECOND } from '@/common/time'
-
-/** A press that moves less is a click. */
-export const DRAG_THRESHOLD = 3
+import { DRAG_THRESHOLD } from '../../editing'
 
 interface FrameDragStepper {
   /** The ticks to move on, now that the pointer is `dx` pixels from where it was pressed; none for no new frame. */

@@ -1,7 +1,6 @@
 import { type PointerEvent, type RefObject, useCallback, useRef, useState } from 'react'
-import { trackPointerChoice } from '../../editing'
+import { DRAG_THRESHOLD, trackPointerChoice } from '../../editing'
 import { graphicViewStore } from '../../view'
-import { DRAG_THRESHOLD } from '../axis/frameDrag'
 import type { TimelineDesk } from '../desk'
 import { layerSelectionAfter } from '../keys/selection'
 import { type DropEdge, dropEdgeAt, indexAfterDrop, type Line } from './lines'
