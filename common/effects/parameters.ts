@@ -1,12 +1,11 @@
 import type { Point } from '@/common/project'
 import type {
   CurveParameter,
+  EffectParameter,
   PointParameter,
   SelectParameter,
   SilentParameter,
   SliderParameter,
-  TextParameter,
-  ToggleParameter,
 } from './types'
 
 export function slider<Name extends string>(
@@ -41,51 +40,35 @@ export const still = <Name extends string>(parameter: SliderParameter<Name>): Sl
 export const withPast = <Name extends string>(parameter: SliderParameter<Name>) =>
   ({ ...parameter, hasPast: true }) as const
 
-export function color<Name extends string>(
-  name: Name,
-  displayName: string,
-  value: string,
-  description: string,
-): TextParameter<Name> {
-  return { name, displayName, type: 'color', default: value, keyframeable: false, description }
-}
+/** Of a kind with one value for the whole clip. */
+const fixed =
+  <Type extends EffectParameter['type'], Value>(type: Type) =>
+  <Name extends string>(name: Name, displayName: string, value: Value, description: string) => ({
+    name,
+    displayName,
+    type,
+    default: value,
+    keyframeable: false,
+    description,
+  })
 
-export function select<Name extends string>(
+export const color = fixed<'color', string>('color')
+export const toggle = fixed<'toggle', boolean>('toggle')
+export const curve = fixed<'curve', CurveParameter['default']>('curve')
+
+const choice = fixed<'select', string>('select')
+
+export const select = <Name extends string>(
   name: Name,
   displayName: string,
   value: string,
   description: string,
   /** Their names by their values. */
   options: Readonly<Record<string, string>>,
-): SelectParameter<Name> {
-  return {
-    name,
-    displayName,
-    type: 'select',
-    default: value,
-    options: Object.entries(options).map(([value, label]) => ({ value, label })),
-    keyframeable: false,
-    description,
-  }
-}
-
-export function toggle<Name extends string>(
-  name: Name,
-  displayName: string,
-  value: boolean,
-  description: string,
-): ToggleParameter<Name> {
-  return { name, displayName, type: 'toggle', default: value, keyframeable: false, description }
-}
-
-export function curve<Name extends string>(
-  name: Name,
-  displayName: string,
-  value: CurveParameter['default'],
-  description: string,
-): CurveParameter<Name> {
-  return { name, displayName, type: 'curve', default: value, keyframeable: false, description }
-}
+): SelectParameter<Name> => ({
+  ...choice(name, displayName, value, description),
+  options: Object.entries(options).map(([value, label]) => ({ value, label })),
+})
 
 export function point<Name extends string>(
   name: Name,
@@ -98,8 +81,12 @@ export function point<Name extends string>(
   return { ...common, type: 'point', ...(unit && { unit }) }
 }
 
+const reference = fixed<'clip-reference', string>('clip-reference')
+
 export const clipReference = <Name extends string>(name: Name, displayName: string, description: string) =>
-  ({ name, displayName, type: 'clip-reference', default: '', keyframeable: false, description }) as const
+  reference(name, displayName, '', description)
+
+const hidden = fixed<'hidden', SilentParameter['default']>('hidden')
 
 /** Has no control: a clip's own settings or a tool set it. */
 export const silent = <Name extends string>(
@@ -107,11 +94,4 @@ export const silent = <Name extends string>(
   value: SilentParameter['default'],
   displayName: string = name,
   description = '',
-): SilentParameter<Name> => ({
-  name,
-  displayName,
-  type: 'hidden',
-  default: value,
-  keyframeable: false,
-  description,
-})
+) => hidden(name, displayName, value, description)
