@@ -1,7 +1,14 @@
 import { type Point, showsMedium } from '@/common/project'
-import { filmScale } from './fineness'
 import { newPixels } from './pixels'
 import type { CpuEffect, EffectFrame, Pixels } from './types'
+
+type Fineness = Pick<EffectFrame, 'scale' | 'finer'>
+
+/** What effects get as their scale: their own distances are as long in 4K as in HD. */
+export const ownScale = ({ scale, finer = 1 }: Fineness) => scale * finer
+
+/** From what an effect got back to pixels of the film, in which places and hand-made ways are kept. */
+export const filmScale = ({ scale, finer = 1 }: Fineness) => scale / finer
 
 export type Placed = Pick<EffectFrame, 'clip' | 'scale' | 'finer' | 'placeOnClip'>
 

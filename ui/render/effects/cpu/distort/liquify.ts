@@ -1,7 +1,6 @@
 import { clamp } from '@/common/basics'
 import type { LiquifyMesh } from '@/ui/render/geometry'
-import { filmScale } from '../../fineness'
-import { type Placed, standOf } from '../../ownPicture'
+import { filmScale, type Placed, standOf } from '../../ownPicture'
 import type { EffectFrame, Pixels } from '../../types'
 import { warp } from './warp'
 

@@ -1,5 +1,5 @@
 import type { SteadyCorrection } from '@/common/project'
-import { filmScale } from '../../fineness'
+import { filmScale } from '../../ownPicture'
 import type { EffectFrame, Pixels } from '../../types'
 import { radians, warp } from './warp'
 

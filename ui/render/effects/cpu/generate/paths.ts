@@ -1,7 +1,6 @@
 import type { BezierMask, Point } from '@/common/project'
 import { canvasOf, type EffectCanvas, emptyCanvas, pixelsOf } from '../../canvas'
-import { filmScale } from '../../fineness'
-import { seenAt } from '../../ownPicture'
+import { filmScale, seenAt } from '../../ownPicture'
 import { traceArcLengthPrefix, traceArcLengthSegment } from '../../strokes'
 import type { EffectFrame, EffectIn, Pixels } from '../../types'
 
