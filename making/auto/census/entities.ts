@@ -5,6 +5,7 @@ import {
   allShots,
   type Entity,
   type EntityKind,
+  mapShots,
   namedCharacters,
   parseEntities,
   type ReferenceCensus,
@@ -118,16 +119,10 @@ const picturesOf = (storyboard: Storyboard): string[] =>
 function seenIn(storyboard: Storyboard, shotsOf: ReadonlyMap<string, readonly unknown[]>): Storyboard {
   const newIn = (shotId: string) =>
     [...shotsOf].flatMap(([id, shots]) => (shots.includes(shotId) ? [id] : []))
-  return {
-    ...storyboard,
-    scenes: storyboard.scenes.map((scene) => ({
-      ...scene,
-      shots: scene.shots.map((shot) => ({
-        ...shot,
-        entityIds: [...new Set([...shot.entityIds, ...newIn(shot.id)])],
-      })),
-    })),
-  }
+  return mapShots(storyboard, (shot) => ({
+    ...shot,
+    entityIds: [...new Set([...shot.entityIds, ...newIn(shot.id)])],
+  }))
 }
 
 const WHERE_SYSTEM =

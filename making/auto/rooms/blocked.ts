@@ -1,4 +1,4 @@
-import type { PlannedShot, RoomPlan, Storyboard } from '@/making/script'
+import { mapShots, type PlannedShot, type RoomPlan, type Storyboard } from '@/making/script'
 import type { AutoVideoManifest } from '../records'
 import { blockShots } from './blocking'
 
@@ -9,20 +9,10 @@ export function withBlocking(
   planned: readonly PlannedShot[],
   { ratio, overrides = {} }: { ratio: number; overrides?: AutoVideoManifest['layoutOverrides'] },
 ): Storyboard {
-  const scenes = storyboard.scenes.map((scene) => ({
-    ...scene,
-    shots: scene.shots.map((shot) => planned.find(({ id }) => id === shot.id) ?? shot),
-  }))
-  const blocked = blockShots({ storyboard: { ...storyboard, scenes }, ratio }, layouts)
-  return {
-    ...storyboard,
-    layouts,
-    scenes: storyboard.scenes.map((scene) => ({
-      ...scene,
-      shots: scene.shots.map(({ layout: _, ...shot }) => {
-        const layout = blocked[shot.id]
-        return layout ? { ...shot, layout: { ...layout, ...overrides[shot.id] } } : shot
-      }),
-    })),
-  }
+  const timed = mapShots(storyboard, (shot) => planned.find(({ id }) => id === shot.id) ?? shot)
+  const blocked = blockShots({ storyboard: timed, ratio }, layouts)
+  return mapShots({ ...storyboard, layouts }, ({ layout: _, ...shot }) => {
+    const layout = blocked[shot.id]
+    return layout ? { ...shot, layout: { ...layout, ...overrides[shot.id] } } : shot
+  })
 }

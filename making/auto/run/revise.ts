@@ -1,5 +1,12 @@
 import type { QwenTransport } from '@/making/model'
-import { addStageContinuity, allShots, reviseFlaggedScene, type Shot, type Storyboard } from '@/making/script'
+import {
+  addStageContinuity,
+  allShots,
+  mapShots,
+  reviseFlaggedScene,
+  type Shot,
+  type Storyboard,
+} from '@/making/script'
 import { plannedShots } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { rewritten } from '../review/rewrite'
@@ -14,13 +21,8 @@ const looksSame = (one: Shot, other: Shot) =>
   LOOKS.every((look) => String(one[look] ?? '') === String(other[look] ?? '')) &&
   wornIn(one).join() === wornIn(other).join()
 
-const withShot = (storyboard: Storyboard, now: Shot): Storyboard => ({
-  ...storyboard,
-  scenes: storyboard.scenes.map((scene) => ({
-    ...scene,
-    shots: scene.shots.map((shot) => (shot.id === now.id ? now : shot)),
-  })),
-})
+const withShot = (storyboard: Storyboard, now: Shot) =>
+  mapShots(storyboard, (shot) => (shot.id === now.id ? now : shot))
 
 function timesOf(run: AutoVideoManifest, shotId: string) {
   const { requestedSeconds, wantedSeconds, quantisedSeconds } = plannedShots(run).find(

@@ -1,20 +1,15 @@
-import { type Shot, type Storyboard, speakerOfShot } from '@/making/script'
+import { mapShots, type Shot, type Storyboard, speakerOfShot } from '@/making/script'
 
 const withShots = (
   storyboard: Storyboard,
   change: (shot: Shot, speaker: string | null, isSeen: boolean) => Shot,
-): Storyboard => ({
-  ...storyboard,
-  scenes: storyboard.scenes.map((scene) => ({
-    ...scene,
-    shots: scene.shots.map((shot) => {
-      const line = scene.narration.find(({ id }) => id === shot.lineId)
-      const speaks = line && line.kind !== 'beat' && line.speaker && line.speaker !== 'narrator'
-      const speaker = speaks ? line.speaker : null
-      return change(shot, speaker, speakerOfShot(shot, scene) !== null)
-    }),
-  })),
-})
+): Storyboard =>
+  mapShots(storyboard, (shot, scene) => {
+    const line = scene.narration.find(({ id }) => id === shot.lineId)
+    const speaks = line && line.kind !== 'beat' && line.speaker && line.speaker !== 'narrator'
+    const speaker = speaks ? line.speaker : null
+    return change(shot, speaker, speakerOfShot(shot, scene) !== null)
+  })
 
 /** Clips that carry a character's line: a recording moves the lips of those who are seen. */
 export function markDialogueShots(storyboard: Storyboard, isRecorded: boolean): Storyboard {

@@ -48,22 +48,28 @@ export function joinDecision({ previous, shot, previousScene, scene, cuts, place
 export const placeIds = (entities: readonly Entity[]): ReadonlySet<string> =>
   new Set(entities.filter(({ kind }) => kind === 'environment').map(({ id }) => id))
 
+/** A film whose shots are others, in the order in which they are seen. */
+export const mapShots = (storyboard: Storyboard, change: (shot: Shot, scene: Scene) => Shot): Storyboard => ({
+  ...storyboard,
+  scenes: storyboard.scenes.map((scene) => ({
+    ...scene,
+    shots: scene.shots.map((shot) => change(shot, scene)),
+  })),
+})
+
 /** Decides every join anew, and with it who stands where; needed after each change of the shots. */
 export function assignShotJoins(storyboard: Storyboard, { cuts = true } = {}): Storyboard {
   const places = placeIds(storyboard.entities)
   let previous: Shot | null = null
   let previousScene: Scene | null = null
   let run = 0
-  const scenes = storyboard.scenes.map((scene) => ({
-    ...scene,
-    shots: scene.shots.map((shot) => {
-      const { join, reason } = joinDecision({ previous, shot, previousScene, scene, cuts, places, run })
-      const chainFromShotId = join === 'continue' && previous ? previous.id : null
-      run = join === 'continue' ? run + 1 : 0
-      previous = shot
-      previousScene = scene
-      return { ...shot, continuity: { ...shot.continuity, chainFromShotId, join, joinReason: reason } }
-    }),
-  }))
-  return addStageContinuity({ ...storyboard, scenes })
+  const joined = mapShots(storyboard, (shot, scene) => {
+    const { join, reason } = joinDecision({ previous, shot, previousScene, scene, cuts, places, run })
+    const chainFromShotId = join === 'continue' && previous ? previous.id : null
+    run = join === 'continue' ? run + 1 : 0
+    previous = shot
+    previousScene = scene
+    return { ...shot, continuity: { ...shot.continuity, chainFromShotId, join, joinReason: reason } }
+  })
+  return addStageContinuity(joined)
 }
