@@ -17,6 +17,7 @@ import { allClips, coverClips, findTrack, updateTrack } from '../ops/find'
 import { soundsOf, soundsOfAll } from '../ops/links'
 import { mapFreeClips } from '../ops/locks'
 import { partedFromOthers } from '../ops/looseTransitions'
+import { lengthOf } from '../ops/many'
 import { wouldShowItself } from '../ops/nesting'
 import { overlaps, rippleTrack } from '../ops/ripple'
 import { mixedLike } from '../ops/sound'
@@ -133,8 +134,6 @@ function addCopies(
     copied.clips.map((clip) => clip.id),
   )
 }
-
-const lengthOf = (clips: readonly TimelineClip[]) => clips.reduce((sum, clip) => sum + clip.duration, 0)
 
 /**
  * Where copies of clips of the main track come to lie: right behind the last one, without what lies between them. All

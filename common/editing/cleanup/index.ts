@@ -1,4 +1,4 @@
 export { FLASH_S, noFlashActions } from './flashClips'
 export { mixerRequestActions, trackByPlanName } from './mixerRequests'
 export { outroLayerActions } from './outro'
-export { cutsOnShotsActions } from './seams'
+export { cutsOnShotsActions, type FindShots } from './seams'

@@ -38,7 +38,8 @@ interface Seam {
 /** Whether a clip may move along; all may by themselves. */
 export type MayChange = (clip: TimelineClip) => boolean
 
-type FindShots = (
+/** When shots begin in a stretch of a file. */
+export type FindShots = (
   file: string,
   stretch: { startS: number; durS: number },
 ) => Promise<{ success: boolean; times?: readonly number[] }>

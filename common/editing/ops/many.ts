@@ -16,7 +16,8 @@ import { isSyncLocked, keepInStep, type Ripple } from './syncLock'
 
 /** Whole selections in one pass over each track, however many clips they hold. */
 
-const lengthOf = (clips: readonly TimelineClip[]) => clips.reduce((sum, clip) => sum + clip.duration, 0)
+export const lengthOf = (clips: readonly TimelineClip[]) =>
+  clips.reduce((sum, clip) => sum + clip.duration, 0)
 
 /** The main track, else the one that loses most. */
 function leadingTrack({ tracks }: EditorState, gaps: ReadonlyMap<string, TimelineClip[]>) {

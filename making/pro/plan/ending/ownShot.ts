@@ -1,13 +1,8 @@
-import { actionWith, type EditorAction, FLASH_S, isHeld } from '@/common/editing'
+import { actionWith, type EditorAction, type FindShots, FLASH_S, isHeld } from '@/common/editing'
 import { type EditorState, isRemapped, SHORTEST_CLIP_S } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { clipFile } from '@/common/timeline'
 import { lastMainClip } from './held'
-
-type FindShots = (
-  file: string,
-  stretch: { startS: number; durS: number },
-) => Promise<{ success: boolean; times?: readonly number[] }>
 
 const MARGIN_S = 0.3
 const ROUNDING_S = 0.005
