@@ -1,49 +1,21 @@
-interface GraphicShortcut {
-  /** Ctrl, or Cmd on Apple's systems. */
-  mod: boolean
-  ctrl: boolean
-  meta: boolean
-  shift: boolean
-  alt: boolean
-  key: string
-}
+/** `mod` is Ctrl, or Cmd on Apple's systems. */
+const MODIFIERS = ['mod', 'ctrl', 'meta', 'shift', 'alt'] as const
+type Modifier = (typeof MODIFIERS)[number]
 
-const MODIFIERS: Readonly<Record<string, Exclude<keyof GraphicShortcut, 'key'>>> = {
-  mod: 'mod',
-  ctrl: 'ctrl',
-  control: 'ctrl',
-  meta: 'meta',
-  cmd: 'meta',
-  shift: 'shift',
-  alt: 'alt',
-  option: 'alt',
-}
-
+const ALIASES: Readonly<Record<string, string>> = { control: 'ctrl', cmd: 'meta', option: 'alt' }
 const KEYS: Readonly<Record<string, string>> = { del: 'delete', esc: 'escape', space: ' ', return: 'enter' }
 
 const own = <Value>(table: Readonly<Record<string, Value>>, name: string) =>
   Object.hasOwn(table, name) ? table[name] : undefined
 
 /** Reads "Mod+Shift+F9"; none for anything else. */
-function parseGraphicShortcut(spec: unknown): GraphicShortcut | null {
+function parseGraphicShortcut(spec: unknown) {
   if (typeof spec !== 'string') return null
   const words = spec.split('+').map((word) => word.trim().toLowerCase())
   const last = words.pop()
-  if (!last) return null
-  const shortcut = {
-    mod: false,
-    ctrl: false,
-    meta: false,
-    shift: false,
-    alt: false,
-    key: own(KEYS, last) ?? last,
-  }
-  for (const word of words) {
-    const modifier = own(MODIFIERS, word)
-    if (!modifier) return null
-    shortcut[modifier] = true
-  }
-  return shortcut
+  const held = words.map((word) => own(ALIASES, word) ?? word)
+  if (!last || !held.every((word) => MODIFIERS.includes(word as Modifier))) return null
+  return { key: own(KEYS, last) ?? last, has: (modifier: Modifier) => held.includes(modifier) }
 }
 
 export type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>
@@ -51,12 +23,12 @@ export type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey
 export function matchesGraphicShortcut(event: KeyPress, spec: unknown, apple: boolean): boolean {
   const wanted = parseGraphicShortcut(spec)
   if (!wanted) return false
-  const { mod, ctrl, meta, shift, alt, key } = wanted
+  const { key, has } = wanted
   if (
-    event.ctrlKey !== (ctrl || (mod && !apple)) ||
-    event.metaKey !== (meta || (mod && apple)) ||
-    event.shiftKey !== shift ||
-    event.altKey !== alt
+    event.ctrlKey !== (has('ctrl') || (has('mod') && !apple)) ||
+    event.metaKey !== (has('meta') || (has('mod') && apple)) ||
+    event.shiftKey !== has('shift') ||
+    event.altKey !== has('alt')
   )
     return false
   // A letter also counts by its place, where Alt or another layout writes something else with it.
@@ -79,7 +51,8 @@ const NAMES: Readonly<Record<string, string>> = {
 export function formatGraphicShortcut(spec: string, apple: boolean): string {
   const shortcut = parseGraphicShortcut(spec)
   if (!shortcut) return spec
-  const { mod, ctrl, meta, shift, alt, key } = shortcut
+  const { key, has } = shortcut
+  const [mod, ctrl, meta, shift, alt] = MODIFIERS.map(has)
   const name = own(NAMES, key) ?? key.charAt(0).toUpperCase() + key.slice(1)
   if (apple) return `${ctrl ? '⌃' : ''}${alt ? '⌥' : ''}${shift ? '⇧' : ''}${mod || meta ? '⌘' : ''}${name}`
   return [(mod || ctrl) && 'Strg', meta && 'Win', alt && 'Alt', shift && 'Umschalt', name]
