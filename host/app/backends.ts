@@ -55,8 +55,8 @@ export const stopSteps: StopStep[] = [
   { label: 'installUpdate', stop: installWaitingUpdate },
 ]
 
-export async function startBackends(rows = backends) {
-  for (const { label, start } of rows) {
+export async function startBackends() {
+  for (const { label, start } of backends) {
     try {
       await start()
     } catch (error) {

@@ -15,8 +15,8 @@ const place = () => {
 /** A silent address on another computer is no reason to start a server on this one. */
 const isOwnAddress = () => /^(127\.|localhost$|\[::1\]$|0\.0\.0\.0$)/.test(place().hostname)
 
-function installOf(platform = process.platform) {
-  if (platform === 'win32') return null
+function installOf() {
+  if (process.platform === 'win32') return null
   const folder = process.env.VOICE_STUDIO_DIR || join(homedir(), 'dev/voice-studio')
   const python = join(folder, 'backend/venv/bin/python')
   return statSync(folder, { throwIfNoEntry: false })?.isDirectory() && existsSync(python)

@@ -187,22 +187,15 @@ const snapshotsOf = async (projectPath: string) =>
     .reverse()
 
 /** Keeps the newest snapshots. States that pages keep in the same folder under names of their own stay. */
-async function cleanupHistory(
-  projectPath: string,
-  keep = MAX_SNAPSHOTS,
-): Promise<{ success: true; deleted: number } | Failure> {
+async function cleanupHistory(projectPath: string) {
   try {
-    if (!(await isOwnPlace(join(projectPath, HISTORY, BACKUP), projectPath)))
-      return { success: true, deleted: 0 }
-    const old = (await snapshotsOf(projectPath)).slice(keep)
-    for (const name of old) {
+    if (!(await isOwnPlace(join(projectPath, HISTORY, BACKUP), projectPath))) return
+    for (const name of (await snapshotsOf(projectPath)).slice(MAX_SNAPSHOTS)) {
       await rm(join(projectPath, HISTORY, name))
       log(`Deleted old history: ${name}`)
     }
-    return { success: true, deleted: old.length }
   } catch (error) {
     logError('Error cleaning history:', error)
-    return failed(error)
   }
 }
 

@@ -2,8 +2,7 @@ import { useEffect, useState } from 'react'
 import { useEditor } from '@/ui/editor/state'
 import { paintPreview } from './paint'
 
-const SCOPE_GRAB_WIDTH = 320
-const SCOPE_GRAB_HEIGHT = 180
+const [WIDTH, HEIGHT] = [320, 180]
 const SCOPE_INTERVAL_MS = 100
 const SCOPE_SETTLE_MS = 180
 /** An effect or a new file may take its time to show. */
@@ -14,17 +13,12 @@ const NEW_PICTURE = ['load', 'loadeddata', 'seeked']
 let surface: CanvasRenderingContext2D | null = null
 
 /** A small copy of what the preview shows; null while it shows nothing. */
-function grabPreviewFrame(
-  width = SCOPE_GRAB_WIDTH,
-  height = SCOPE_GRAB_HEIGHT,
-  root: ParentNode = document,
-): ImageData | null {
+function grabPreviewFrame(): ImageData | null {
   try {
     surface ??= document.createElement('canvas').getContext('2d', { willReadFrequently: true })!
     const { canvas } = surface
-    if (canvas.width !== width) canvas.width = width
-    if (canvas.height !== height) canvas.height = height
-    return paintPreview(surface, root) ? surface.getImageData(0, 0, width, height) : null
+    if (canvas.width !== WIDTH) Object.assign(canvas, { width: WIDTH, height: HEIGHT })
+    return paintPreview(surface) ? surface.getImageData(0, 0, WIDTH, HEIGHT) : null
   } catch {
     return null
   }

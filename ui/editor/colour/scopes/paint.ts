@@ -174,10 +174,10 @@ function paint(
  * Paints what the preview shows over the whole canvas: pictures and plain surfaces with their places, looks and
  * blending. Texts and shapes are left out. Answers whether there was anything.
  */
-export function paintPreview(context: CanvasRenderingContext2D, root: ParentNode = document): boolean {
+export function paintPreview(context: CanvasRenderingContext2D): boolean {
   const container =
-    root.querySelector<HTMLElement>('[data-preview-container=true]') ??
-    root.querySelector<HTMLElement>('[data-preview-container]')
+    document.querySelector<HTMLElement>('[data-preview-container=true]') ??
+    document.querySelector<HTMLElement>('[data-preview-container]')
   const box = container?.getBoundingClientRect()
   if (!container || !box || box.width < 1 || box.height < 1) return false
   const { width, height } = context.canvas

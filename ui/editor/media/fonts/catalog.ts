@@ -30,9 +30,9 @@ async function catalogSource(): Promise<Catalog> {
 
 let loading: Promise<Catalog> | null = null
 
-async function load(source: () => Promise<Catalog>): Promise<Catalog> {
+async function load(): Promise<Catalog> {
   try {
-    const fonts = await source()
+    const fonts = await catalogSource()
     if (fonts !== FONT_LIBRARY)
       localStorage.setItem(FONT_CATALOG_CACHE_KEY, JSON.stringify({ fetchedAt: Date.now(), fonts }))
     return fonts
@@ -42,10 +42,10 @@ async function load(source: () => Promise<Catalog>): Promise<Catalog> {
   }
 }
 
-export async function loadFontCatalog(source = catalogSource): Promise<Catalog> {
+export async function loadFontCatalog(): Promise<Catalog> {
   const known = cached()
   if (known && Date.now() - known.fetchedAt < FONT_CATALOG_MAX_AGE_MS) return known.fonts
-  loading ??= load(source).finally(() => {
+  loading ??= load().finally(() => {
     loading = null
   })
   return loading

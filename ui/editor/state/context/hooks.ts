@@ -33,9 +33,8 @@ export function useEditorSelector<R>(
 }
 
 /** Part of what the window shows beside the editor state: layout, tabs, history, open project. */
-export function useEditorView<R>(selector: (view: EditorView) => R, isEqual?: (a: R, b: R) => boolean): R {
-  return useStoreSelector(useEditor().view, selector, isEqual)
-}
+export const useEditorView = <R>(selector: (view: EditorView) => R): R =>
+  useStoreSelector(useEditor().view, selector)
 
 /** The timeline's pixels per second. */
 export const usePxPerSec = () => useStoreSelector(useEditor().zoom)
