@@ -11,11 +11,11 @@ import {
 } from '@/common/project'
 import {
   type ActiveClip,
+  exportedTimeline,
   frameIndexAt,
   isEmpty,
   isUntouched,
   mediaFrameRate,
-  type Timeline,
   visibleClipsAt,
 } from '@/common/timeline'
 import type { FrameRange } from '../windows/framePlan'
@@ -67,12 +67,7 @@ export function plainStretches(payload: ExportTimelinePayload, film: ExportSurfa
   const { tracks, editorState } = payload
   const isScaled = film.width !== film.canvasWidth || film.height !== film.canvasHeight
   if (editorState.linearLightWorkflow || isScaled) return []
-  const timeline: Timeline = {
-    tracks,
-    trackControls: editorState.trackControls,
-    compositions: editorState.compositions,
-    mediaById: new Map((payload.media as MediaItem[]).map((item) => [item.id, item])),
-  }
+  const timeline = exportedTimeline(payload)
   const clips = new Map(tracks.flatMap((track) => track.clips.map((clip) => [clip.id, clip] as const)))
   const coverings = tracks.filter(covers).flatMap((track) => track.clips)
 

@@ -2,8 +2,8 @@ import { stat } from 'node:fs/promises'
 import { availableParallelism } from 'node:os'
 import { type ExportSurfaceMeta, frameTime } from '@/common/export'
 import { filePathOf } from '@/common/media/address'
-import type { ExportTimelinePayload, MediaItem } from '@/common/project'
-import { type Timeline, visibleClipsAt } from '@/common/timeline'
+import type { ExportTimelinePayload } from '@/common/project'
+import { exportedTimeline, visibleClipsAt } from '@/common/timeline'
 import { createSerialQueue } from '@/host/ground'
 import { type Probe, probeSpans, type SourceProbe, type Span } from './source'
 
@@ -16,13 +16,7 @@ const NEAR = 20
 
 /** The parts of each source that a film shows, roughly. */
 function shownSpans(payload: ExportTimelinePayload, film: ExportSurfaceMeta): Map<string, Span[]> {
-  const { tracks, editorState } = payload
-  const timeline: Timeline = {
-    tracks,
-    trackControls: editorState.trackControls,
-    compositions: editorState.compositions,
-    mediaById: new Map((payload.media as MediaItem[]).map((item) => [item.id, item])),
-  }
+  const timeline = exportedTimeline(payload)
   const times = new Map<string, number[]>()
   const step = Math.ceil(Math.max(ASKED_SECONDS * film.fps, film.totalFrames / MOST_ASKED))
   for (let frame = 0; frame < film.totalFrames; frame += step)
