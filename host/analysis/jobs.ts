@@ -33,7 +33,6 @@ interface Job {
   kind: Kind
   /** What it reads and where it writes. */
   places: readonly (string | undefined)[]
-  queuedAt: number
   startedAt?: number
 }
 
@@ -79,7 +78,7 @@ function track<T>(
   places: Job['places'] = [],
 ) {
   if (active.has(jobId)) throw new Error(`VDM2 job "${jobId}" is already running`)
-  const job: Job = { controller: new AbortController(), kind, places, queuedAt: Date.now() }
+  const job: Job = { controller: new AbortController(), kind, places }
   active.set(jobId, job)
   const queue = kind === 'analyze' ? analysisQueue : installQueue
   return queue

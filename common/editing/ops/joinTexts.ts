@@ -1,3 +1,4 @@
+import { sum } from '@/common/basics'
 import { captionTitle, type TimedWord, timedWords } from '@/common/captions'
 import { clipEnd, type TimelineClip } from '@/common/project'
 import { countWords, textOf, type WordProps, withText } from '@/common/text'
@@ -30,12 +31,7 @@ function joinedTimes(
 const joinedStyles = (clips: readonly TimelineClip[]) =>
   clips.flatMap(({ props }, index) => {
     const { wordStyles } = (props ?? {}) as WordProps
-    const before = countWords(
-      clips
-        .slice(0, index)
-        .map((clip) => textOf(clip))
-        .join(' '),
-    )
+    const before = sum(clips.slice(0, index).map((clip) => countWords(textOf(clip))))
     return (wordStyles ?? []).map((look) => ({
       ...look,
       from: before + look.from,

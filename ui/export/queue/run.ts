@@ -6,7 +6,7 @@ import { exportQueue, followExportQueue, watchExport } from './store'
 interface Watch {
   signal: AbortSignal
   /** Until its turn comes, a film waits for others. */
-  onProgress(progress: Pick<ExportProgressEvent, 'percent' | 'status'> & { isWaiting?: boolean }): void
+  onProgress(progress: Pick<ExportProgressEvent, 'percent' | 'status'>): void
 }
 
 /** Adds a film to those that are made one after another; answers its id. */
@@ -38,7 +38,7 @@ export async function exportInQueue(
         if (job.result) return resolve(job.result)
         if (job.status === 'error') return reject(new WysiwygExportError(job.error!, job.code))
         if (job.status === 'processing') onProgress({ percent: job.percent, status: job.step })
-        else onProgress({ percent: 0, status: 'Wartet auf andere Exporte…', isWaiting: true })
+        else onProgress({ percent: 0, status: 'Wartet auf andere Exporte…' })
       }
       unsubscribe = exportQueue.subscribe(look)
       look()
