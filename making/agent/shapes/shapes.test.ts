@@ -208,6 +208,10 @@ test('a circle is as large as its radius says, and a rectangle has no corners to
   expect(describeShapeClip(clip, canvas)).toMatchObject({ x: 900, w: 100, h: 100 })
   const { actions } = buildUpdateShapeActions(clip, { radius: 80 }, { canvas })
   expect(describeShapeClip(clipOf(run(state, ...actions), clip.id), canvas)).toMatchObject({ x: 870, w: 160 })
+  const star = add({ type: 'star', w: 300, h: 300 })
+  const rounder = buildUpdateShapeActions(star.clip, { cornerRadius: 20 }, { canvas }).actions
+  const rounded = clipOf(run(star.state, ...rounder), star.clip.id)
+  expect(describeShapeClip(rounded, canvas)).toMatchObject({ w: 300 })
   const square = add({ type: 'rect' }).clip
   expect(buildUpdateShapeActions(square, { points: 6 }, { canvas })).toMatchObject({
     actions: [],

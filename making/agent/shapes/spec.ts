@@ -133,8 +133,10 @@ export const roundnessIn = (input: Input) => ROUNDNESS_NAMES.map((name) => input
 /** What has no corners is as large as its radius says. */
 const ROUND: readonly ShapeKind[] = ['ellipse', 'star', 'polygon']
 export function withRadius(kind: ShapeKind, input: Input): Input {
-  const radius = ROUND.includes(kind) ? roundnessIn(input) : undefined
-  return radius ? { w: 2 * radius, h: 2 * radius, ...input } : input
+  const { radius } = input
+  return ROUND.includes(kind) && isNumber(radius) && radius > 0
+    ? { w: 2 * radius, h: 2 * radius, ...input }
+    : input
 }
 
 function boxOf(kind: ShapeKind, input: Input, canvas: Canvas) {
