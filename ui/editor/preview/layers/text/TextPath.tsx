@@ -1,5 +1,5 @@
 import { Lru } from '@/common/basics'
-import { splitGraphemes } from '@/common/graphics'
+import { joinedLetters, seenOrder, splitGraphemes } from '@/common/graphics'
 import type { ClipProps } from '@/common/project'
 import { type PathSample, pathBox, pathSampler } from '@/ui/render/shapes'
 import {
@@ -65,23 +65,26 @@ function glyphsOn(path: TextPathProps, text: string, font: string, props: ClipPr
   const characters = splitGraphemes(applyTextTransform(text, String(props.textTransform ?? '')))
   const room = Number(props.letterSpacing) || 0
   const measure = defaultTextMeasure()
-  const widths = characters.map((character) => measure(character, font) + room)
+  const widths = joinedLetters(characters).map((character) => measure(character, font) + room)
   const begin = firstMargin + (startOffset / 100) * usable
   const isSpread = path.forceAlignment && characters.length > 1
   // On a whole ring the last one would stand on the first.
   const steps = isRing && usable === length ? characters.length : characters.length - 1
   let width = 0
-  return characters.flatMap((character, index) => {
+  // Arabic and Hebrew run along it from its end.
+  const order = seenOrder(characters) ?? [...characters.keys()]
+  const glyphs = order.flatMap((index, place) => {
     const middle = (width + widths[index]! / 2) * spacing
     width += widths[index]!
-    const farther = isSpread ? (index * usable) / steps : middle
+    const farther = isSpread ? (place * usable) / steps : middle
     const isBeyond = isRing ? farther > length : begin + farther > length + 0.01
     if (begin + farther < 0 || isBeyond) return []
     const distance = isRing ? (begin + farther) % length : begin + farther
     const { x, y, ...way } = line.at((path.reversed ? length - distance : distance) / length)
     const angle = (way.angle * 180) / Math.PI + (path.reversed ? 180 : 0)
-    return [{ text: character, x, y, angle: path.perpendicularToPath === false ? 0 : angle, index }]
+    return [{ text: characters[index]!, x, y, angle: path.perpendicularToPath === false ? 0 : angle, index }]
   })
+  return glyphs.sort((a, b) => a.index - b.index)
 }
 
 /** Words and lines that move as one have one entry for each of their characters. */

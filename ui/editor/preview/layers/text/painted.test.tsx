@@ -103,6 +103,15 @@ test.each([
   ).toBe(4)
 })
 
+test('Hebrew runs along its path from the right', () => {
+  const markup = renderToStaticMarkup(
+    <TextOnPath props={{}} path={textPath} text="שלום." units={null} showsPath={false} />,
+  )
+  const places = [...markup.matchAll(/translate\(calc\(([\d.]+)px/g)].map(([, x]) => Number(x))
+  expect(places).toHaveLength(5)
+  expect(places).toEqual(places.toSorted((a, b) => b - a))
+})
+
 test('outlined letters throw their shadow on the boxes of their lines, which throw none', () => {
   const props = { outlineWidth: 4, shadowEnabled: true, shadowX: 10 }
   const lineBox = { room: { padding: 8 }, color: '#123456', opacity: 1 }
