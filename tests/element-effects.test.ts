@@ -214,6 +214,11 @@ test.each(['linearWipe', 'gradientWipe'])('%s goes over what is seen of each kin
   expect(sides).toEqual(Object.keys(PLACES).map((kind) => [kind, false, true]))
 })
 
+test.each(['ccCylinder', 'ccSphere', 'optics-compensation', 'power-pin'])(
+  '%s leaves each kind of clip where it stands',
+  async (id) => expect(await previewed(stateOf(redClips([effect(id)])))).toEqual(all('r')),
+)
+
 test.each(['the film', 'a composition with an effect'])(
   'a shadow falls beyond a small picture, what is left of a cropped one and a cut-out, in %s',
   async (where) => {
@@ -317,6 +322,7 @@ test.each([
   ['gradientRamp', { cropLeft: 25 }],
   ['linearWipe', {}],
   ['vignette', {}],
+  ['power-pin', {}],
 ])('a small composition under %s, with %o, looks as a film in its place does', async (effectId, crop) => {
   const tones = join(app.projectsRoot, 'film', 'tones.mp4')
   ffmpeg('-f', 'lavfi', '-i', 'testsrc=s=640x360:r=30:d=2,gblur=6', '-pix_fmt', 'yuv420p', tones)

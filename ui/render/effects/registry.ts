@@ -37,7 +37,7 @@ const ON_SEEN_PART = new Set([
 ])
 const ON_OWN_PICTURE = new Set([
   ...['applyArc', 'applyArch', 'applyFlag', 'applyRise', 'applySqueeze'],
-  ...['applyInflate', 'applyOpticsCompensation', 'applyDrizzle'],
+  ...['applyInflate', 'applyOpticsCompensation', 'applyCCPowerPin', 'applyDrizzle'],
   ...['applyCardWipe', 'applyGradientWipe'],
 ])
 

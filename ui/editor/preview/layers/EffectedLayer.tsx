@@ -15,8 +15,8 @@ import {
   renderClipEffects,
 } from '@/ui/render/effects'
 import { usePreviewScope } from '../panel/previewScope'
-import { hasPattern, isCutOff, isWipe } from './aroundEffects'
-import { effectFrameOf, ownFrameOf, pictureOfOther } from './effectFrame'
+import { hasPattern, isBend, isCutOff, isWipe } from './aroundEffects'
+import { effectFrameOf, frameAround, ownFrameOf, pictureOfOther } from './effectFrame'
 import { EffectPace } from './effectPace'
 import { keepWithin, screenScaleOf, seenBoxOf, setSize, sharpShare, show } from './screenSize'
 import type { ClipLayerStyle } from './style'
@@ -72,7 +72,8 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
     const layer = onFrame(clip, scene, matrixOfText(style.transform, scene))
     const placeOnClip = (place: Point) => throughMatrix(layer, place)
     const ownFrame = ownFrameOf(clip, scene, placeOnClip)
-    const inFrame = ownFrame ?? (effects.some(isWipe) ? seenBoxOf(source.current) : undefined)
+    const around = effects.some(isBend) ? frameAround(clip, scene, placeOnClip) : undefined
+    const inFrame = ownFrame ?? (effects.some(isWipe) ? seenBoxOf(source.current) : around)
     const drawn = renderClipEffects(surface, effects, {
       ...frame,
       isCutOff: isCutOff(clip, scene),

@@ -44,6 +44,11 @@ const WIPES = new Set(['linearWipe', 'irisWipe', 'gradientWipe', 'cardWipe'])
 /** Whether an effect goes all over a picture, from one side to the other. */
 export const isWipe = ({ enabled, effectId }: EffectInstance) => enabled && WIPES.has(effectId)
 
+const BENDS = new Set(['ccCylinder', 'ccSphere', 'optics-compensation', 'power-pin'])
+
+/** Goes by the middle of a frame, which is that of a title, wherever this stands. */
+export const isBend = ({ enabled, effectId }: EffectInstance) => enabled && BENDS.has(effectId)
+
 /** A picture's outline becomes larger and smaller with it, as people have set it. */
 function asLargeAsClip(effect: EffectInstance, clip: ActiveClip, scene: Scene): EffectInstance {
   if (effect.effectId !== 'stroke') return effect

@@ -63,6 +63,17 @@ export function ownFrameOf(
   return { x: left, y: top, width: right - left, height: bottom - top }
 }
 
+/** A frame whose middle is that of a title or shape, for what bends it as it would bend a whole picture. */
+export function frameAround(
+  { type }: Pick<ActiveClip, 'type'>,
+  { width, height }: Size,
+  placeOnClip: (place: Point) => Point,
+): EffectFrame['inFrame'] {
+  if (WITH_A_FRAME.includes(type)) return undefined
+  const { x, y } = placeOnClip({ x: 0, y: 0 })
+  return { x: x / width, y: y / height, width: 1, height: 1 }
+}
+
 export const effectFrameOf = (
   clip: ActiveClip,
   scene: Scene,

@@ -68,11 +68,13 @@ float bent(float share) {
   return (u_reverse > 0.5 ? atan(share * tan(angle)) : tan(share * angle)) / share;
 }
 void main() {
-  vec2 spoke = (v_texCoord - 0.5) * u_resolution;
+  // A title has a whole frame around it; of a picture that fills the frame all counts, also what is not seen.
+  vec2 middle = u_inFrame.zw == vec2(1.0) ? fromFrame(vec2(0.5)) : vec2(0.5);
+  vec2 spoke = (v_texCoord - middle) * u_resolution;
   float far = length(u_resolution) / 2.0;
   // Always up to the frame's edge: to the nearest point of it, or to its corners.
   float fit = bent(u_reverse > 0.5 ? min(u_resolution.x, u_resolution.y) / 2.0 / far : 1.0);
-  fragColor = seen(0.5 + spoke * bent(max(length(spoke) / far, 0.001)) / fit / u_resolution);
+  fragColor = seen(middle + spoke * bent(clamp(length(spoke) / far, 0.001, 1.0)) / fit / u_resolution);
 }`
 
 const vhs = glEffect('vhs', {
