@@ -4,7 +4,7 @@ import { degrees, effectsOf, percent, pixels } from '../shaded'
 const { drawn, painted, shaded } = effectsOf('stylize')
 
 const KEY_COLOUR = color('keyColor', 'Farbe', '#0ad020', 'Die Farbe des Hintergrunds')
-const ANGLE = degrees('angle', 'Lichtwinkel', 135, 'Woher das Licht kommt')
+const ANGLE = degrees('angle', 'Lichtwinkel', 135, 'Wohin das Licht fällt')
 
 /** Everyday corrections of light, colour and edges. */
 export const adjustmentEffects = [
