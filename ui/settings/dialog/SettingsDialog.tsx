@@ -19,8 +19,13 @@ export const EditorSettingsDialog = ({ onClose }: { onClose: () => void }) => (
 export function SettingsDialog({ onClose, withoutAccount, startsAt = 'general' }: SettingsDialogProps) {
   const [activeId, setActiveId] = useState(startsAt)
   const active = SETTINGS_CATEGORIES.find(({ id }) => id === activeId)!
+  const close = () => {
+    // Escape leaves no field, and what is typed counts when its field is left.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    onClose()
+  }
   return (
-    <Modal variant="bare" backdropCloses={false} onClose={onClose}>
+    <Modal variant="bare" backdropCloses={false} onClose={close}>
       <div
         role="dialog"
         aria-modal="true"
