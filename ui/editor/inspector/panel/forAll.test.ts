@@ -99,6 +99,21 @@ test('of what is changed in a record, the rest stays as each clip has it', () =>
   expect(of('film').speed).toMatchObject({ rate: 2, audio: { keepPitch: false } })
 })
 
+test('a LUT colours all chosen films, each beside its own light, in one step', () => {
+  const { history, forAll, of } = open(['film', 'sound', 'other'], 'film')
+  const simpleColor = { adjust: { light: { exposure: 20 } } }
+  history.dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'other', props: { simpleColor } } })
+  const payload = { clipId: 'film', lutFilename: 'warm', lutIntensity: 1 }
+  forAll.dispatch({ type: 'APPLY_LUT', payload })
+  const lut = { filename: 'warm', intensity: 1 }
+  expect([of('film'), of('other')].map(({ props }) => props?.simpleColor)).toEqual([
+    { lut },
+    { ...simpleColor, lut },
+  ])
+  history.undo()
+  expect([of('film').props?.simpleColor, of('other').props?.simpleColor]).toEqual([undefined, simpleColor])
+})
+
 test('what a sound gets, the sounds beside chosen films get too', () => {
   const { forAll, of } = open(['film', 'sound', 'music'], 'music')
   const audio = withAudioEffect(of('music').audio ?? {}, 'channelFill', { mode: 'mono-mix' })

@@ -161,6 +161,7 @@ const COPIES: Copies = {
   SET_FRAME_BLENDING: (payload, _, { id: clipId }) => [
     { type: 'SET_FRAME_BLENDING', payload: { ...payload, clipId } },
   ],
+  APPLY_LUT: (payload, _, { id: clipId }) => [{ type: 'APPLY_LUT', payload: { ...payload, clipId } }],
   UPDATE_LOOK_PARAMS: (payload, { effectId }, to) =>
     to.effectId === effectId ? [{ type: 'UPDATE_LOOK_PARAMS', payload: { ...payload, clipId: to.id } }] : [],
   ADD_EFFECT_INSTANCE: ({ effectInstance: { effectId, params } }, _, to) =>
