@@ -50,7 +50,7 @@ export function VoicesTab() {
         <textarea
           className={cx(inputClass(), 'h-auto min-h-28 resize-y px-2 py-2')}
           aria-label="Text"
-          placeholder={'Eine Zeile für jeden Satz.\nAnna: So spricht eine Rolle.'}
+          placeholder={'Eine Zeile für jeden Satz.\nAnna (ruhig): So spricht eine Rolle.'}
           value={text}
           onChange={(event) => write({ text: event.target.value })}
         />
