@@ -205,8 +205,9 @@ test('cuts keep all cameras in step, and none goes to a camera that does not run
   expect(cut.map(({ mediaId, start, inPoint }) => [mediaId, start, inPoint])).toEqual([
     ['left', 0, 3],
     ['right', 4, 2],
-    // The other camera stopped meanwhile: nobody has cut there.
     ['left', 6, 9],
+    // The other camera stopped here.
+    ['left', 14, 17],
   ])
 })
 
@@ -268,9 +269,19 @@ test('a cut begins before its first camera starts and goes on after it stops', (
 
 test('a choice holds until the next one, wherever cameras begin and end', () => {
   const cameras = [camera('one', 0, 20, 4), camera('two', 30, 30)]
-  expect(recorded('audio', cameras, [1, 1])).toEqual([['two', 0, 30, 0]])
+  expect(recorded('audio', cameras, [1, 1])).toEqual([
+    ['two', 0, 4, 0],
+    ['two', 4, 24, 4],
+    ['two', 24, 30, 24],
+  ])
   const cuts = recorded('audio', cameras, [10, 1], [2, 1], [15, 0])
-  expect(cuts.map(([id, start]) => `${id} ${start}`)).toEqual(['two 0', 'two 10', 'one 15', 'two 24'])
+  expect(cuts.map(([id, start]) => `${id} ${start}`)).toEqual([
+    'two 0',
+    'two 4',
+    'two 10',
+    'one 15',
+    'two 24',
+  ])
 })
 
 test('what is cut out of a multicam film is neither heard nor seen again, and titles stay with their pictures', () => {
