@@ -309,14 +309,15 @@ const fading = (t: number, count = 1): LottieAnimation => {
 }
 
 test('an animation with a key far behind its end is read at once, one that asks for too much is refused', () => {
-  const start = performance.now()
+  // Time of the processor, which others that work beside it don't lengthen.
+  const start = process.cpuUsage()
   const { doc } = lottieToDocument(fading(1_000_000_000))
   expect(JSON.stringify(doc).length).toBeLessThan(5_000_000)
   expect(() => lottieToDocument(fading(1_000_000_000, 500))).toThrow('zu lang')
   const opacity = { a: 1, k: Array(300_000).fill({ t: 1, s: [50] }) }
   const still = { ty: 4, ip: 0, op: 60, ks: { o: opacity }, shapes: [] }
   expect(() => lottieToDocument({ ...fading(0), layers: [still] } as never)).toThrow('zu lang')
-  expect(performance.now() - start).toBeLessThan(3000)
+  expect(process.cpuUsage(start).user).toBeLessThan(3_000_000)
 })
 
 test.each([
