@@ -60,6 +60,19 @@ test.each(['loop-shake', 'loop-glitch'])('%s jumps to and fro instead of sliding
   expect(changes.length).toBeGreaterThan(3)
 })
 
+test.each([24, 25, 30, 50, 60])('what shakes goes to and fro at %i pictures a second', (fps) => {
+  const shaking = [...ENTRANCE_ANIMATION_PRESETS, ...EXIT_ANIMATION_PRESETS].filter(({ id }) =>
+    /glitch|shake|scatter|crumble/.test(id),
+  )
+  expect(shaking).toHaveLength(5)
+  for (const { id, evaluate, defaultDurationMs } of shaking) {
+    const pictures = (defaultDurationMs / 1000) * fps
+    const places = Array.from({ length: Math.floor(pictures) }, (_, i) => evaluate(i / pictures).translateX)
+    const turns = places.filter((x, i) => x * (places[i - 1] ?? 0) < 0)
+    expect(turns.length, id).toBeGreaterThan(5)
+  }
+})
+
 describe('the animation of a clip from 10 s to 15 s', () => {
   const at = (animation: Parameters<typeof evaluateClipAnimation>[0], time: number) =>
     evaluateClipAnimation(animation, time, 10, 15)

@@ -1,11 +1,7 @@
 import { backOut, bounceOut, elasticOut } from './curves'
-import { entrance } from './preset'
+import { entrance, shakeBy } from './preset'
 
 const FAR = 300
-const jitter = (share: number, progress: number) => ({
-  translateX: Math.sin(progress * 97) * 18 * share,
-  translateY: Math.sin(progress * 61) * 8 * share,
-})
 
 export const ENTRANCE_ANIMATION_PRESETS = [
   entrance('fade-in', 'Einblenden', { opacity: 0 }, { tag: 'Beliebt' }),
@@ -27,7 +23,7 @@ export const ENTRANCE_ANIMATION_PRESETS = [
   entrance('flip-in-x', 'Hereinkippen', { scale: 0.2, rotation: 90, opacity: 0 }, { durationMs: 600 }),
   // Titles reveal themselves word by word; anything else fades.
   entrance('typewriter-in', 'Schreibmaschine', { opacity: 0 }, { durationMs: 1000, tag: 'Text' }),
-  entrance('glitch-in', 'Störung', { opacity: 0 }, { tremble: jitter }),
+  entrance('glitch-in', 'Störung', { opacity: 0 }, { tremble: shakeBy(18, 8) }),
   entrance('drop-in', 'Hereinfallen', { translateY: -FAR, rotation: -12, opacity: 0 }, { curve: backOut }),
   entrance('stomp-in', 'Aufstampfen', { scale: 3, opacity: 0 }, { curve: bounceOut, durationMs: 600 }),
   entrance('rise-in', 'Aufsteigen', { translateY: 80, opacity: 0 }, { durationMs: 800 }),

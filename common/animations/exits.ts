@@ -1,15 +1,8 @@
 import { clamp01 } from '@/common/basics'
 import { backOut, bounceOut, type Curve, easeInOut, elasticOut } from './curves'
-import { exit } from './preset'
+import { exit, shakeBy } from './preset'
 
 const FAR = 300
-const shakeBy =
-  (x: number, y: number, turn = 0) =>
-  (share: number, progress: number) => ({
-    translateX: Math.sin(progress * 97) * x * share,
-    translateY: Math.sin(progress * 61) * y * share,
-    rotation: Math.sin(progress * 73) * turn * share,
-  })
 const flicker = (beats: number) => (_: number, progress: number) => ({
   opacity: progress > 0 && Math.floor(progress * beats + 1e-6) % 2 ? 0.25 : 1,
 })

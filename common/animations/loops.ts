@@ -1,5 +1,5 @@
 import { clamp01 } from '@/common/basics'
-import { loop } from './preset'
+import { jump, loop } from './preset'
 
 const wave = (phase: number, beats = 1) => Math.sin(2 * Math.PI * beats * phase)
 
@@ -22,8 +22,6 @@ function heartbeat(phase: number, force: number) {
 const strobe = (phase: number, force: number) => ({
   opacity: 1 - Math.min(1, force) * (1 - clamp01(Math.min(phase - 0.1, 0.9 - phase) / 0.3)),
 })
-
-const jump = (phase: number, seed: number) => Math.sin(Math.floor(phase * 12) * seed)
 
 export const LOOP_ANIMATION_PRESETS = [
   loop('loop-pulse', 'Pulsieren', (p, a) => ({ scale: 1 + 0.12 * a * wave(p) })),

@@ -28,6 +28,17 @@ interface Extra {
   tremble?: (share: number, progress: number) => Change
 }
 
+/** Steps: what swings so fast would slide at one frame rate and stand still at another. */
+export const jump = (progress: number, seed: number) => Math.sin(Math.floor(progress * 12) * seed)
+
+export const shakeBy =
+  (x: number, y: number, turn = 0) =>
+  (share: number, progress: number): Change => ({
+    translateX: jump(progress, 15.1) * x * share,
+    translateY: jump(progress, 78.2) * y * share,
+    rotation: jump(progress, 8.6) * turn * share,
+  })
+
 const add = (state: AnimationState, change: Change, force: number): AnimationState => ({
   translateX: state.translateX + (change.translateX ?? 0) * force,
   translateY: state.translateY + (change.translateY ?? 0) * force,
