@@ -113,6 +113,7 @@ export function documentGaps(format: string, project: InterchangeProject): strin
   const drawn = [...seen, ...looks.flatMap(shownClips)].filter(({ type }) => DRAWN_HERE.has(type))
   const titles = seen.filter(({ type }) => type === 'text')
   const loud = format === 'adm' ? [] : misheard(format, project, heard)
+  const tones = format === 'adm' ? [] : heard.filter(({ isToneGenerator }) => isToneGenerator)
   const unheard = format === 'edl' ? listedSounds(project).left : []
   return [
     left.length > 0 &&
@@ -130,6 +131,7 @@ export function documentGaps(format: string, project: InterchangeProject): strin
       `Formen, Farbflächen, Grafiken und Overlays fehlen in anderen Programmen: ${list(drawn.map((clip) => clipName(clip) || CLIP_KINDS[clip.type].name))}.`,
     titles.length > 0 &&
       `Titel haben in anderen Programmen nicht ihren Platz und ihr Aussehen: ${list(titles.map(clipName))}.`,
+    tones.length > 0 && `Erzeugte Töne fehlen in anderen Programmen: ${list(tones.map(clipName))}.`,
     loud.length > 0 &&
       `Lautstärke, Balance oder Tonblenden fehlen in der Datei bei: ${list(loud.map(clipName))}.`,
     paceless.length > 0 &&

@@ -250,6 +250,14 @@ test('what other programs will miss is told', () => {
   ])
 })
 
+test('a test tone has no file that other programs could play', () => {
+  const tone = clip('Ton 440 Hz', 0, 2, { type: 'audio', isToneGenerator: true })
+  const project = { ...projectOf(), tracks: [track('a', 'audio', [tone])] }
+  const missing = 'Erzeugte Töne fehlen in anderen Programmen: Ton 440 Hz.'
+  const told = ['edl', 'otio', 'fcpxml', 'omf', 'adm'].map((format) => documentGaps(format, project))
+  expect(told).toEqual([[missing], [missing], [missing], [missing], []])
+})
+
 test('media from the web keep their address', () => {
   const shot = clip('Netz', 0, 2, { mediaId: 'web' })
   const project = { media, fps: 25, tracks: [track('t1', 'video', [shot])] }
