@@ -113,6 +113,22 @@ test.each([
   expect(Math.abs(above! - below!)).toBeLessThan(10)
 })
 
+test.each([
+  ['boxes', { bgBoxEnabled: true, bgBoxPerLine: true }],
+  ['underlines', { textDecoration: 'underline' }],
+])('%s of lines that break by themselves end with their words', async (_, look) => {
+  const text = 'Der Hafen war am Morgen noch still'
+  await show({ props: { text, fontSize: 130, textWidth: 1000, wrapToWidth: true, ...look } })
+  const asides = await app.page.$eval('[data-text-content]', (box) => {
+    const lines = document.createRange()
+    lines.selectNodeContents(box)
+    const { x, width } = box.getBoundingClientRect()
+    return Array.from(lines.getClientRects(), (line) => Math.abs(line.x + line.width / 2 - x - width / 2))
+  })
+  expect(asides.length).toBeGreaterThan(2)
+  expect(Math.max(...asides)).toBeLessThan(1)
+})
+
 const ARABIC = 'مرحبا بكم في الميناء.'
 const spoken = (text: string) => ({ captionData: { text } as TimelineClip['captionData'] })
 test.each<[string, number[], Partial<TimelineClip>]>([

@@ -182,6 +182,11 @@ function inBoxes(pieces: readonly { text: string; drawn: ReactNode }[], box: CSS
   ))
 }
 
+/** Blanks that people have set themselves, which a page would take away with the others. */
+const SET_BLANKS = /^ | {2}|\t/m
+/** Where a line breaks by itself, the blank there would go on as its box or underline. */
+const endsWithWords = ({ flow, text }: PaintedTextProps) => flow === 'wrapped' && !SET_BLANKS.test(text)
+
 const ROOM = 600
 /** What stands between a room and its pieces, without ending it. */
 const GOES_ON: CSSProperties = { display: 'inline-block', transformStyle: 'preserve-3d' }
@@ -201,6 +206,7 @@ export function PaintedText(text: PaintedTextProps) {
   const { layers, thrown, paint, grounds, sheer, isOnGround } = layersOf(text, id)
   const { units, lineBox } = text
   const isInRoom = Boolean(text.props.perCharacter3D && units)
+  const isTrimmed = !isInRoom && endsWithWords(text)
   const writtenIn = (layer: LayerName) => (words: string) =>
     layer === 'fill' && isOnGround ? onGround(words) : words
   const pieces = (layer: LayerName): ReactNode => {
@@ -215,6 +221,8 @@ export function PaintedText(text: PaintedTextProps) {
         ...lineThrough(units, i, line),
         ...unitStyle(unit, layer, paint),
       }
+      // In a box of its own a blank would have no width.
+      if (isTrimmed && style.display === 'inline-block' && !/\S/.test(unit.text)) style.display = 'inline'
       return (
         <span
           key={i}
@@ -267,6 +275,7 @@ export function PaintedText(text: PaintedTextProps) {
     <span
       className="grid"
       style={{
+        whiteSpace: isTrimmed ? 'pre-line' : undefined,
         // The space behind the last letter belongs to nobody; boxes around lines leave it out by themselves.
         direction: units ? directionOf(text.text) : undefined,
         marginRight: (!lineBox && -Number(text.props.letterSpacing)) || undefined,
