@@ -30,6 +30,11 @@ test.each([
   expect(autoExposureAt({ ...usual, enabled: false }, time)).toBe(0)
 })
 
+test.each([0.5, 2.5])('the light has followed a face after five seconds that is known every %d s', (step) => {
+  const faces = Array.from({ length: 60 / step }, (_, i) => [i * step, i * step < 40 ? 0.5 : 0.25] as const)
+  expect(autoExposureAt({ enabled: true, faces }, 45)).toBeGreaterThan(0.8)
+})
+
 test('a clip without faces keeps its light', () => {
   expect(autoExposureFilter({ enabled: true, faces: [[0, null]] }, 0)).toBe('')
   expect(autoExposureFilter({ enabled: true, smoothing: 0, faces: [[0, 0.14]] }, 0)).toBe(

@@ -21,6 +21,9 @@ const GOOD_LIGHT = [0.28, 0.65] as const
 export const smoothExposureOffset = (previous: number, next: number, factor = 0.85) =>
   previous * factor + next * (1 - factor)
 
+/** Seconds in which the light comes near its target by what `smoothing` leaves. */
+const STEP_S = 0.5
+
 type Offsets = readonly (readonly [time: number, stops: number])[]
 
 /** Corrections that give the faces the same light throughout. */
@@ -31,7 +34,11 @@ function offsetsOf({ faces = [], ...settings }: AutoExposure): Offsets {
   const wanted = faces.map(([, light]) => (light ? clamp(Math.log2(usual / light), -maxStops, maxStops) : 0))
   // A film begins with its right light instead of coming to it.
   let stops = wanted[0] ?? 0
-  return faces.map(([time], i) => [time, (stops = smoothExposureOffset(stops, wanted[i]!, smoothing / 100))])
+  return faces.map(([time], i) => {
+    // Of long clips the faces are known in larger steps.
+    const steps = (time - (faces[i - 1]?.[0] ?? time)) / STEP_S
+    return [time, (stops = smoothExposureOffset(stops, wanted[i]!, (smoothing / 100) ** steps))]
+  })
 }
 
 const known = new WeakMap<AutoExposure, Offsets>()
