@@ -226,6 +226,13 @@ test.each<[string, string, EditorState, number, object[]]>([
     [{ type: 'SELECT_CLIP', payload: 'B' }, ...Array(5).fill({ payload: { clipId: 'B' } })],
   ],
   [
+    'timeline.addKeyframe',
+    'means the clip behind a cut, which one sees there, below a locked logo',
+    { ...film(), tracks: [{ ...film().tracks[0]!, locked: true }, ...film().tracks.slice(1)] },
+    4,
+    [{ type: 'SELECT_CLIP', payload: 'C' }, ...Array(5).fill({ payload: { clipId: 'C' } })],
+  ],
+  [
     'clip.freezeFrame',
     'takes the chosen film that is seen there',
     film(chosen('B', 'b', 'C', 'c')),

@@ -9,6 +9,7 @@ import {
   type EditorState,
   hasPlace,
   initialClipProps,
+  isOpenTrack,
   isSameTime,
   type TimelineClip,
 } from '@/common/project'
@@ -90,10 +91,14 @@ function planKeyframes(state: EditorState, args: CommandArgs): Plan {
   const time = frameTime(state, args)
   const isThere = isSeenAt(time)
   const chosen = chosenAt(state, isThere).map(({ clip }) => clip)
-  // Subtitles lie over all of a film, and nobody means them without having chosen them.
+  const open = allClips(state.tracks.filter(isOpenTrack))
+  // Subtitles lie over all of a film, and nobody means them without having chosen them, nor what is locked or hidden.
+  // On a cut the later clip is seen.
+  const rank = (clip: TimelineClip) =>
+    4 * Number(isCaption(clip)) + 2 * Number(!open.includes(clip)) + Number(isSameTime(clipEnd(clip), time))
   const others = allClips(state.tracks)
     .filter(isThere)
-    .toSorted((a, b) => Number(isCaption(a)) - Number(isCaption(b)))
+    .toSorted((a, b) => rank(a) - rank(b))
   const clips = chosen.length > 0 ? chosen : others.slice(0, 1)
   const fps = frameRate(state)
   // One that stands there already may lie between two pictures, as after a change of speed.
