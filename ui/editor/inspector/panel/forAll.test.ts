@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { withAudioEffect } from '@/common/audio'
 import { createEditorHistory } from '@/common/editing'
+import { COLOR_LOOKS, matchingLookId, planLook, simpleColorOf } from '@/common/editing/effects'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import { TEXT_SUBCATEGORIES } from '@/common/panels'
 import type { ClipProps, TimelineClip } from '@/common/project'
@@ -112,6 +113,24 @@ test('a LUT colours all chosen films, each beside its own light, in one step', (
   ])
   history.undo()
   expect([of('film').props?.simpleColor, of('other').props?.simpleColor]).toEqual([undefined, simpleColor])
+})
+
+test('a look that is tried on several films and taken away leaves each its own light', () => {
+  const { history, forAll, of } = open(['film', 'sound', 'other'], 'film')
+  const light = (exposure: number) => ({ adjust: { light: { exposure } } })
+  const set = (clipId: string, exposure: number) =>
+    history.dispatch({
+      type: 'UPDATE_CLIP_PROPS',
+      payload: { clipId, props: { simpleColor: light(exposure) } },
+    })
+  set('film', 10)
+  set('other', 30)
+  const adjusted = () => [of('film'), of('other')].map((one) => simpleColorOf(one).adjust)
+  const own = adjusted()
+  forAll.apply(planLook(of('film'), COLOR_LOOKS[0]!.id))
+  expect(adjusted().map((adjust) => matchingLookId(adjust!))).toEqual(Array(2).fill(COLOR_LOOKS[0]!.id))
+  forAll.apply(planLook(of('film'), null))
+  expect(adjusted()).toMatchObject(own)
 })
 
 test('what a sound gets, the sounds beside chosen films get too', () => {

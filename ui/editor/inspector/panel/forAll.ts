@@ -10,7 +10,15 @@ import {
   soundBeside,
   withoutFollowers,
 } from '@/common/editing'
-import { clipById, instanceOfEffect, planEffectParams } from '@/common/editing/effects'
+import {
+  clipById,
+  instanceOfEffect,
+  matchingLookId,
+  planEffectParams,
+  planLook,
+  simpleColorOf,
+} from '@/common/editing/effects'
+import type { SimpleColor } from '@/common/effects'
 import { valuesEqual } from '@/common/graphics'
 import {
   clipIs,
@@ -131,6 +139,10 @@ type Copies = {
 /** How what was changed of one clip is changed of another. What isn't named here means the one clip alone. */
 const COPIES: Copies = {
   UPDATE_CLIP_PROPS({ property, value, props = { [property!]: value } }, from, to) {
+    const colour = props.simpleColor as SimpleColor | undefined
+    // With a look, each clip keeps what it had by hand until that is taken away.
+    if (colour && !valuesEqual(colour.beforeLook, simpleColorOf(from).beforeLook))
+      return planLook(to, matchingLookId(colour.adjust ?? {})).slice(0, 1)
     const shared = Object.entries(props).filter(([name]) => isShared(from, to, name))
     const changed = shared.filter(([name, next]) => !valuesEqual(settingIn(from, name), next))
     // Who chooses once more what the shown clip has means the others.
