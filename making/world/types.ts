@@ -91,15 +91,15 @@ interface Projects {
   retitle(project: { path: string; id: string | null; name: string }, title: string): Promise<string | null>
 }
 
+export interface FilmWatch {
+  signal: AbortSignal
+  /** Until its turn comes, a film waits for others. */
+  onProgress(progress: Pick<ExportProgressEvent, 'percent' | 'status'> & { isWaiting?: boolean }): void
+}
+
 interface Films {
   /** Makes a film as soon as those before it are done; a failure has a `code`, ABORTED when it was stopped. */
-  make(
-    order: QueuedExport,
-    watch: {
-      signal: AbortSignal
-      onProgress(progress: Pick<ExportProgressEvent, 'percent' | 'status'> & { isWaiting?: boolean }): void
-    },
-  ): Promise<NonNullable<ExportQueueJob['result']>>
+  make(order: QueuedExport, watch: FilmWatch): Promise<NonNullable<ExportQueueJob['result']>>
 }
 
 /** What only the page has, and work without a page needs now and then. */

@@ -1,13 +1,8 @@
-import type { ExportProgressEvent, ExportQueueJob, QueuedExport } from '@/common/export'
+import type { ExportQueueJob, QueuedExport } from '@/common/export'
 import { desktop } from '@/host/bridge'
+import type { FilmWatch } from '@/making/world'
 import { WysiwygExportError } from '../wysiwygClient'
 import { exportQueue, followExportQueue, watchExport } from './store'
-
-interface Watch {
-  signal: AbortSignal
-  /** Until its turn comes, a film waits for others. */
-  onProgress(progress: Pick<ExportProgressEvent, 'percent' | 'status'>): void
-}
 
 /** Adds a film to those that are made one after another; answers its id. */
 export async function enqueueExport(order: QueuedExport): Promise<string> {
@@ -20,7 +15,7 @@ export async function enqueueExport(order: QueuedExport): Promise<string> {
 /** Waits for one's own film. Whoever stops listening before its end leaves it to the queue. */
 export async function exportInQueue(
   order: QueuedExport,
-  { signal, onProgress }: Watch,
+  { signal, onProgress }: FilmWatch,
 ): Promise<NonNullable<ExportQueueJob['result']>> {
   const stopped = () => new WysiwygExportError('Export abgebrochen.', 'ABORTED')
   if (signal.aborted) throw stopped()
@@ -38,7 +33,7 @@ export async function exportInQueue(
         if (job.result) return resolve(job.result)
         if (job.status === 'error') return reject(new WysiwygExportError(job.error!, job.code))
         if (job.status === 'processing') onProgress({ percent: job.percent, status: job.step })
-        else onProgress({ percent: 0, status: 'Wartet auf andere Exporte…' })
+        else onProgress({ percent: 0, status: 'Wartet auf andere Exporte…', isWaiting: true })
       }
       unsubscribe = exportQueue.subscribe(look)
       look()
