@@ -26,7 +26,7 @@ function paintsOf(clip: TimelineClip) {
 const OWN: readonly { name: string; kinds: readonly ShapeKind[] }[] = [
   { name: 'points', kinds: ['star', 'polygon'] },
   { name: 'innerRatio', kinds: ['star'] },
-  { name: 'roundness', kinds: ['rectangle', 'ellipse', 'star', 'polygon'] },
+  { name: 'roundness', kinds: ['rectangle', 'ellipse'] },
 ]
 
 const SIZES = [SHAPE_ANIMATION_PROPS.width[0], SHAPE_ANIMATION_PROPS.height[0]]

@@ -130,13 +130,10 @@ function fillOf(kind: ShapeKind, { fill }: Input, isOutlined: boolean): string {
 
 export const roundnessIn = (input: Input) => ROUNDNESS_NAMES.map((name) => input[name]).find(isNumber)
 
-/** What has no corners is as large as its radius says. */
-const ROUND: readonly ShapeKind[] = ['ellipse', 'star', 'polygon']
+/** A circle has no corners: whatever name tells their radius means its own. */
 export function withRadius(kind: ShapeKind, input: Input): Input {
-  const { radius } = input
-  return ROUND.includes(kind) && isNumber(radius) && radius > 0
-    ? { w: 2 * radius, h: 2 * radius, ...input }
-    : input
+  const radius = (kind === 'ellipse' && roundnessIn(input)) || 0
+  return radius > 0 ? { w: 2 * radius, h: 2 * radius, ...input } : input
 }
 
 function boxOf(kind: ShapeKind, input: Input, canvas: Canvas) {

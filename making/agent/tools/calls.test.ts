@@ -1159,6 +1159,21 @@ test.each([
   expect(drawn.tracks.map(({ id }) => (id in all ? id : 'NEW')).join(' ')).toBe(after)
 })
 
+test('a circle is as large as its radius says, and a star keeps its size', async () => {
+  const shapes = [
+    { type: 'circle', radius: 50 },
+    { type: 'star', w: 300, h: 300 },
+  ]
+  const drawn = await callTool('add_shapes', { shapes }, film())
+  const [circle, star] = drawn.result.ids as [string, string]
+  expect(clipOf(drawn.after, circle).props!.shape).toMatchObject({ radiusX: 50, radiusY: 50 })
+  const { after } = await callTool('update_shape', { id: circle, radius: 80 }, drawn.after)
+  expect(clipOf(after, circle).props!.shape).toMatchObject({ radiusX: 80, radiusY: 80 })
+  const rounder = await callTool('update_shape', { id: star, cornerRadius: 20 }, after)
+  expect(rounder.result.error).toContain('a star has no roundness of its own')
+  expect(clipOf(rounder.after, star).props!.shape).toMatchObject({ outerRadius: 150 })
+})
+
 test('a line is coloured, renamed and resized by whatever tool and name a model takes for it', async () => {
   const shapes = [{ shapeType: 'line', w: 400, color: 'rot' }]
   const drawn = await callTool('add_shapes', { shapes }, film())
