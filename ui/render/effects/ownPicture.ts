@@ -25,9 +25,11 @@ export function seenAt(
 
 const STANDING: readonly string[] = ['text', 'shape']
 
+const isStanding = ({ clip }: Pick<EffectFrame, 'clip'>) => Boolean(clip && STANDING.includes(clip.type))
+
 /** Where the middle of a title or shape is seen; null for a whole picture. */
 export const standOf = (image: Pixels, frame: Placed): Point | null =>
-  frame.clip && STANDING.includes(frame.clip.type) ? seenAt(image, frame) : null
+  isStanding(frame) ? seenAt(image, frame) : null
 
 /** How far from a spot something is seen, or only along an axis; a title that is typed has it from its first letter on. */
 export function reachFrom({ width, data }: Pixels, { x, y }: Point, axis?: 'x' | 'y'): number {
@@ -76,4 +78,10 @@ export const onOwnPicture = (effect: CpuEffect): CpuEffect => {
   const onPart = onSeenPart(effect)
   return (image, params, frame) =>
     (frame.clip && !showsMedium(frame.clip) ? onPart : effect)(image, params, frame)
+}
+
+/** The same, but a title or shape stays in the film's frame: what a wipe beside this goes over is only its letters. */
+export const onOwnFrame = (effect: CpuEffect): CpuEffect => {
+  const onOwn = onOwnPicture(effect)
+  return (image, params, frame) => (isStanding(frame) ? effect : onOwn)(image, params, frame)
 }

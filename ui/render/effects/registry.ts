@@ -11,7 +11,7 @@ import { particleEffects } from './cpu/particles'
 import { simulationEffects } from './cpu/simulation'
 import { stylizeEffects } from './cpu/stylize'
 import { wipeEffects } from './cpu/wipe'
-import { onOwnPicture, onSeenPart } from './ownPicture'
+import { onOwnFrame, onOwnPicture, onSeenPart } from './ownPicture'
 import { painters } from './software/painters'
 import type { CpuEffects } from './types'
 
@@ -36,9 +36,13 @@ const ON_SEEN_PART = new Set([
   ...['applyGradientRamp', 'applyLightLeak', 'applyLinearWipe', 'applyVignette'],
 ])
 const ON_OWN_PICTURE = new Set([
-  ...['applyArc', 'applyArch', 'applyFlag', 'applyRise', 'applySqueeze'],
-  ...['applyInflate', 'applyOpticsCompensation', 'applyCCPowerPin', 'applyDrizzle'],
-  ...['applyCardWipe', 'applyGradientWipe'],
+  'applyOpticsCompensation',
+  'applyCCPowerPin',
+  'applyCardWipe',
+  'applyGradientWipe',
+])
+const ON_OWN_FRAME = new Set([
+  ...['applyArc', 'applyArch', 'applyFlag', 'applyRise', 'applySqueeze', 'applyInflate', 'applyDrizzle'],
 ])
 
 export function collectEffects(families: readonly CpuEffects[]): CpuEffects {
@@ -50,7 +54,9 @@ export function collectEffects(families: readonly CpuEffects[]): CpuEffects {
         ? onSeenPart(effect)
         : ON_OWN_PICTURE.has(name)
           ? onOwnPicture(effect)
-          : effect
+          : ON_OWN_FRAME.has(name)
+            ? onOwnFrame(effect)
+            : effect
     }
   return all
 }

@@ -156,6 +156,23 @@ describe('distortions', () => {
     }
   })
 
+  it.each(['arc', 'arch', 'flag', 'rise', 'squeeze', 'inflate'])(
+    '%s bends a name beside a wipe over it as without one',
+    (effectId) => {
+      const clip = { type: 'text' } as CpuFrame['clip']
+      const placeOnClip = ({ x, y }: { x: number; y: number }) => ({ x: x - 4, y: y + 2 })
+      const effect = { instanceId: 'bent', effectId, name: '', enabled: true, keyframes: {}, order: 0 }
+      const bent = (inFrame?: CpuFrame['inFrame']) =>
+        applyEffectStack(picture(), [{ ...effect, params: { bend: 50, amount: 50 } }], 0, {
+          clip,
+          placeOnClip,
+          inFrame,
+        }).data
+      expect(bent({ x: 0, y: 0.5, width: 0.5, height: 0.5 })).toEqual(bent())
+      expect(bent()).not.toEqual(picture().data)
+    },
+  )
+
   it('mirror every second tile', () => {
     const tiles = { tileWidth: 50, tileHeight: 100, offsetX: 0, offsetY: 0, mirror: true }
     const { data } = draw('applyMotionTile', tiles)
