@@ -1,6 +1,9 @@
-import { expect, test, vi } from 'vitest'
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Sender } from '@/host/handlers'
-import { analyze, ensureRuntime } from './jobs'
+import { analyze, ensureRuntime, keepRecord } from './jobs'
 
 const engine = vi.hoisted(() => ({ starts: 1, running: new Map<string, (answer: object) => void>() }))
 vi.mock('./sidecar', () => ({
@@ -48,4 +51,14 @@ test('the film that speech was loaded for waits for the one that is analysed wit
   await ends('second')
   await ends('third')
   expect([await first, await second, await third]).toMatchObject([{ start: 1 }, { start: 2 }, { start: 2 }])
+})
+
+test('a record is kept under the folder that is named', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'zq-records-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  const record = join(folder, 'record.json')
+  await writeFile(record, '{"shots":[]}')
+  const kept = await keepRecord(record, 'm1', join(folder, 'keep'))
+  expect(kept).toBe(join(folder, 'keep', 'm1', 'vdm2.json'))
+  expect(await readFile(kept!, 'utf8')).toBe('{"shots":[]}')
 })

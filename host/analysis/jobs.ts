@@ -192,9 +192,13 @@ export async function shutdown() {
 export const keepDir = () => join(homeDir(), 'keep')
 
 /** Keeps the record where no sweep comes by, for the next analysis of the same file. */
-export async function keepRecord(jsonPath?: string, mediaId?: string): Promise<string | null> {
+export async function keepRecord(
+  jsonPath?: string,
+  mediaId?: string,
+  root = keepDir(),
+): Promise<string | null> {
   if (!jsonPath || !mediaId) return null
-  const kept = join(keepDir(), safeId(mediaId), 'vdm2.json')
+  const kept = join(root, safeId(mediaId), 'vdm2.json')
   if (resolve(jsonPath) === resolve(kept)) return jsonPath
   try {
     await replaceFile(kept, (part) => copyFile(jsonPath, part))

@@ -173,6 +173,14 @@ test.each([
   expect(classifyWheel(event)).toEqual({ kind, delta })
 })
 
+test.each([
+  [{ deltaY: 40 }, { canScrollY: false }, 'horizontal'],
+  [{ altKey: true, deltaY: 40 }, { canScrollY: false }, 'vertical'],
+  [{ deltaY: 40 }, { canScrollX: false, canScrollY: false }, 'none'],
+])('wheel %j where %j is %s', (event, scrolls, kind) => {
+  expect(classifyWheel(event, scrolls).kind).toBe(kind)
+})
+
 test('ruler ticks follow the zoom', () => {
   expect(tickSteps(0.5)).toEqual({ major: 300, minor: 60 })
   expect(tickSteps(100)).toEqual({ major: 1, minor: 0.25 })

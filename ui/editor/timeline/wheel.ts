@@ -11,14 +11,10 @@ type WheelInput = Partial<
 
 const NOTHING: WheelResult = { kind: 'none', delta: 0 }
 
-export function classifyWheel({
-  deltaX = 0,
-  deltaY = 0,
-  ctrlKey,
-  metaKey,
-  shiftKey,
-  altKey,
-}: WheelInput): WheelResult {
+export function classifyWheel(
+  { deltaX = 0, deltaY = 0, ctrlKey, metaKey, shiftKey, altKey }: WheelInput,
+  { canScrollX = true, canScrollY = true } = {},
+): WheelResult {
   if (ctrlKey || metaKey) return { kind: 'zoom', delta: deltaY }
   if (shiftKey) {
     const delta = deltaX || deltaY
@@ -26,5 +22,7 @@ export function classifyWheel({
   }
   if (Math.abs(deltaX) > Math.abs(deltaY)) return { kind: 'horizontal', delta: deltaX }
   if (!deltaY) return NOTHING
-  return { kind: altKey ? 'horizontal' : 'vertical', delta: deltaY }
+  if (altKey) return { kind: canScrollY ? 'horizontal' : 'vertical', delta: deltaY }
+  if (canScrollY) return { kind: 'vertical', delta: deltaY }
+  return canScrollX ? { kind: 'horizontal', delta: deltaY } : NOTHING
 }
