@@ -55,7 +55,7 @@ export async function runTool(tool: MediaTool, task: ToolTask) {
   const project = inOneStep(task.project, tool.title)
   const heard = tool.isInstead ? ownSound(project, clip) : clip
   const { from, ...shown } = tool.isTranslation
-    ? asRecorded(project.state().media, heard, task.media)
+    ? asRecorded(project.state().media, heard, task.media, task.media?.translationOf)
     : { clip: heard, media: task.media, from: 0 }
   const { media } = shown
   const { url, name, marker, kept: ready } = await tool.work({ ...task, ...shown, project })

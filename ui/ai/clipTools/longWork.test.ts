@@ -441,6 +441,18 @@ test('a second remix is made of the song, not of the first one', async () => {
   expect(made()).toMatchObject({ name: 'Strand (Remix)', remixOf: { mediaId: 'm', from: 0 } })
 })
 
+test('a translated song is remixed as it is heard, not as it was recorded', async () => {
+  const { history } = open()
+  const now = () => history.getState().tracks[0]!.clips[0]!
+  const translated = { ...medium, id: 'en', name: 'Beach', translationOf: { mediaId: 'm', from: 0 } }
+  outside.ready = Promise.resolve()
+  await ended(byTool((context, clip) => remixClip({ ...context, clip, media: translated }))(now()))
+  expect(history.getState().media.find(({ id }) => id === 'made')).toMatchObject({
+    name: 'Beach (Remix)',
+    remixOf: { mediaId: 'en' },
+  })
+})
+
 test('the tracks of a piece of music are not offered for its remix', async () => {
   const { history } = open()
   const now = () => history.getState().tracks[0]!.clips[0]!

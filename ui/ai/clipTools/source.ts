@@ -46,7 +46,7 @@ export function asRecorded(
   pool: readonly MediaItem[],
   clip: TimelineClip,
   media: MediaItem | null,
-  madeOf = media?.translationOf,
+  madeOf: MediaItem['translationOf'],
 ) {
   const { mediaId, from } = madeOf ?? { from: 0 }
   const original = pool.find(({ id }) => id === mediaId)
