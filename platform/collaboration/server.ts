@@ -19,6 +19,7 @@ import {
   type SharedContent,
   withEdit,
 } from '@/common/collaboration'
+import { firstFreeName } from '@/common/names'
 import { clipKind, findClip } from '@/common/project'
 import { clock } from '@/common/time'
 
@@ -87,8 +88,7 @@ class Session {
     // Who comes back after a crash has another key, and is no second person.
     const isTaken = (wanted: string) =>
       [...this.members].some(({ user }) => user.id !== person.id && user.name === wanted)
-    const named = { ...person }
-    for (let number = 2; isTaken(named.name); number++) named.name = `${person.name} (${number})`
+    const named = { ...person, name: firstFreeName(person.name, isTaken, { to: Infinity }) }
     this.#people.set(key, named)
     return named
   }
