@@ -117,7 +117,7 @@ export const pressedKey = ({
 }: Pick<KeyPress, 'key' | 'shiftKey'> & { code?: string }) =>
   (shiftKey && /^Digit(\d)$/.exec(code)?.[1]) || key
 
-const MODIFIER_KEYS = new Set(['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'])
+export const MODIFIER_KEYS: ReadonlySet<string> = new Set(['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'])
 
 /** The pressed keys as a shortcut; none while only modifiers are held. */
 export function recordedShortcut(event: Omit<KeyPress, 'code'> & { code?: string }): Shortcut | null {

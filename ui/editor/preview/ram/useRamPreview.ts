@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom'
 import type { EditorState } from '@/common/project'
 import type { Timeline } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { MODIFIER_KEYS } from '@/ui/settings'
 import { globalToast } from '@/ui/shell/toast'
 import { animationFrames } from '../frames/presented'
 import type { PreviewScope } from '../panel/previewScope'
@@ -37,8 +38,6 @@ interface RamPreviewOptions {
 
 type Segments = EditorState['renderPreviewSegments']
 
-const MODIFIERS = new Set(['Shift', 'Control', 'Alt', 'Meta', 'AltGraph'])
-
 /** Takes a picture of every frame of the work area when asked to, and tells the ruler which ones are ready. */
 export function useRamPreview(options: RamPreviewOptions) {
   const { enabled, timeline, settings } = options
@@ -54,7 +53,7 @@ export function useRamPreview(options: RamPreviewOptions) {
   /** What is ready stays. */
   const stop = () => dispatch({ type: 'SET_RAM_PREVIEW_BUILDING', payload: { building: false } })
   useToolKeys(({ key }) => {
-    if (MODIFIERS.has(key)) return false
+    if (MODIFIER_KEYS.has(key)) return false
     stop()
     if (key === 'Escape' || key === ' ') return true
     // Whoever goes on working does so where they were, not where the preview is by now.
