@@ -30,7 +30,7 @@ export function SubtitleButton() {
         globalToast.info('Untertitel-Generierung gestartet…')
         try {
           const { generateSubtitles } = await import('./generateSubtitles')
-          const { chunkCount, hasMoved } = await generateSubtitles({
+          const { chunkCount } = await generateSubtitles({
             project: { ...project, signal },
             askToReplace: () => askConfirm(REPLACE),
             onProgress(text) {
@@ -39,10 +39,6 @@ export function SubtitleButton() {
             },
           })
           globalToast.success(`${chunkCount} Untertitel zur Timeline hinzugefügt`)
-          if (hasMoved)
-            globalToast.warning(
-              'Die Timeline hat sich währenddessen geändert: Prüfe, ob die Untertitel noch zum Ton passen.',
-            )
         } catch (error) {
           throw messageOf(error) ? error : new Error('Untertitel-Generierung fehlgeschlagen')
         }

@@ -104,6 +104,7 @@ export async function buildFromPlan(input: ProWaveInput, work: RunWork, build: B
     const result = await runPlanIntoProject({
       planReady: plan,
       runId: work.runId,
+      done: work.done,
       sourceFiles: input.sourceFiles,
       sourceUrls: input.sourceUrls,
       uploadNames: input.uploadNames,
@@ -146,8 +147,6 @@ export async function buildFromPlan(input: ProWaveInput, work: RunWork, build: B
       onRenderTarget: (outputPath) => chat.patch(id, { outputPath }),
     })
     clock.closeAll()
-    work.changes.push(...result.changes)
-    work.steps.push(...result.steps)
     const { lowering, planRestored: restored, video, appliedCount, report } = result
     const droppedLines = [
       ...lowering.unrecognizedLines,
