@@ -3,7 +3,7 @@ import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync } from '
 import { join, resolve } from 'node:path'
 
 const root = resolve(import.meta.dirname, '..')
-const FACES = resolve(root, 'ui/shell/fonts/shipped-fonts.json')
+const FACES = resolve(root, 'common/fonts/shipped-fonts.json')
 const EMOJI = resolve(root, 'node_modules/@twemoji/svg')
 const SHEET = 'fonts/bundled-fonts.css'
 /** Names of half of Europe need the second part, which pages fetch only for them. */

@@ -1,6 +1,7 @@
 export * from './boxes'
 export * from './closedJson'
 export * from './effects'
+export * from './fit'
 export * from './fitted'
 export * from './fonts'
 export * from './markup'

@@ -5,7 +5,7 @@ import { ASPECT_RATIOS, type Rect } from '@/common/geometry'
 import { SPLIT_LAYOUTS, splitAnew, splitLayoutProps, transformToClipRect } from '@/common/layout'
 import { PIN_KEYS } from '@/common/motion'
 import { type ClipProps, emptyTrack, findClip, type TimelineClip } from '@/common/project'
-import { estimateTextWidth } from '@/ui/render/text'
+import { estimateTextWidth } from '@/common/text'
 import { changeFormat, coversItsPart, placesInFormat, takeFormat } from './format'
 import { lineBreaksOf, scaleInFrame, titleHeight, writtenTitle } from './titles'
 

@@ -14,8 +14,8 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { viewerDistance } from '@/common/space'
+import { defaultTextMeasure, type TextMeasure } from '@/common/text'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { defaultTextMeasure, type TextMeasure } from '@/ui/render/text'
 import { boxAnew } from './boxAnew'
 import { enlargedInFormat, isOnePicture } from './enlarged'
 import { heldInFormat } from './heldInFormat'

@@ -1,7 +1,6 @@
 import { clamp, tenths } from '@/common/basics'
 import type { ClipProps, TimelineClip } from '@/common/project'
-import { isFittedText } from '@/common/text'
-import type { TextMeasure } from '@/ui/render/text'
+import { isFittedText, type TextMeasure } from '@/common/text'
 import { FREE_LINES, linesWithin, WIDEST, widthsOf } from './titles'
 
 /** How a title was made; its place from the middle as a share of the frame's width. */

@@ -1,7 +1,9 @@
 import { numberOr } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
+import { fontFamilyStack } from '@/common/fonts'
 import type { ResponsivePlacement } from '@/common/frame'
 import { finerThanHd, type Size } from '@/common/geometry'
+import { pathBox, pathSampler } from '@/common/graphics'
 import { isFree } from '@/common/layout'
 import { isPinned } from '@/common/motion'
 import {
@@ -13,17 +15,17 @@ import {
   TEXT_LOOK,
   type TimelineClip,
 } from '@/common/project'
-import { isFittedText, textBoxPadding, textOf } from '@/common/text'
-import { pathBox, pathSampler } from '@/ui/render/shapes'
 import {
   cachedFitLayout,
   defaultTextMeasure,
+  isFittedText,
   isItalic,
   lettersOf,
   type TextMeasure,
+  textBoxPadding,
+  textOf,
   type WordStyle,
-} from '@/ui/render/text'
-import { fontFamilyStack } from '@/ui/shell/fonts'
+} from '@/common/text'
 import { marginFor } from './responsivePins'
 
 /** In percent of the frame: nearer to its side nobody puts the middle of a line. */

@@ -1,12 +1,12 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
+import { pathSampler } from '@/common/graphics'
 import { arcPathData, circlePathData } from '../geometry'
 import {
   applyPathModifiers,
   measurePathLength,
   parsePathSegments,
   SHAPE_PRESETS,
-  samplePathWithAngles,
   searchShapePresets,
   shapeToPathData,
   splitSubpaths,
@@ -16,6 +16,12 @@ import { buildShapeSvg } from './picture/buildShapeSvg'
 import { partOfLine } from './picture/dashes'
 import { outlineAt } from './picture/outline'
 import { piecesOf, trimAt } from './picture/trims'
+
+/** Points at even distances along a path, its ends included. */
+function pointsAlong(path: string, count: number) {
+  const { at } = pathSampler(path)
+  return Array.from({ length: count }, (_, place) => at(place / (count - 1)))
+}
 
 const SQUARE = 'M0,0 L100,0 L100,100 L0,100 Z'
 const boxOf = (path: string) => {
@@ -144,7 +150,7 @@ test.each([
   ['roundCorners', { radius: 30 }, 50, 50],
 ])('%s keeps a circle round', (type, params, nearest, farthest) => {
   const path = applyPathModifiers(CIRCLE, [{ type, params }])
-  const reach = samplePathWithAngles(path, 400).map(({ x, y }) => Math.hypot(x, y))
+  const reach = pointsAlong(path, 400).map(({ x, y }) => Math.hypot(x, y))
   expect(Math.min(...reach)).toBeGreaterThan(nearest - 1)
   expect(Math.max(...reach)).toBeLessThan(farthest + 1)
 })
@@ -222,7 +228,7 @@ test.each([
   ['M0,0 L100,0', 1000, { x: 100, y: 0, angle: 0 }],
   ['M5,0 L5,80', 1, { x: 5, y: 0, angle: Math.PI / 2 }],
 ])('runs evenly along %s', (path, place, expected) => {
-  const samples = samplePathWithAngles(path, 1000)
+  const samples = pointsAlong(path, 1000)
   const [a, b] = [samples[Math.floor(place) - 1]!, samples[Math.ceil(place) - 1]!]
   expect((a.x + b.x) / 2).toBeCloseTo(expected.x, 0)
   expect((a.y + b.y) / 2).toBeCloseTo(expected.y, 0)

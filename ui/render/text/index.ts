@@ -1,2 +1,6 @@
-export * from './animation'
-export * from './fit'
+export * from './animator'
+export * from './presets'
+export * from './selector'
+export type * from './types'
+export * from './wordIn'
+export * from './words'

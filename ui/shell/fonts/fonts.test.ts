@@ -1,16 +1,7 @@
 import { describe, expect, it } from 'vitest'
+import { FONT_LIBRARY, fontFamilyStack, scriptFamiliesFor, searchFonts } from '@/common/fonts'
 import type { TimelineTrack } from '@/common/project'
-import {
-  collectTimelineFonts,
-  emojiSvgUrl,
-  FONT_LIBRARY,
-  fontFamilyStack,
-  googleFontsUrl,
-  scriptFamiliesFor,
-  searchFonts,
-  snapFontWeight,
-  snapFontWeights,
-} from './index'
+import { collectTimelineFonts, emojiSvgUrl, googleFontsUrl, snapFontWeight, snapFontWeights } from './index'
 
 it.each([
   ['Oswald', 800, 700],

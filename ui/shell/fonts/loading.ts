@@ -1,5 +1,4 @@
-import { primaryFontFamily } from './families'
-import { bundledWeightsOf } from './shipped'
+import { bundledWeightsOf, primaryFontFamily } from '@/common/fonts'
 import { type FontWeight, snapFontWeights } from './weights'
 
 /** Faces asked for in this page by family: "700", or "i700" for an italic. */

@@ -1,6 +1,6 @@
+import { primaryFontFamily, scriptFamiliesFor } from '@/common/fonts'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { textsOf } from '@/common/text'
-import { primaryFontFamily, scriptFamiliesFor } from './families'
 import { ascending, type FontWeight } from './weights'
 
 interface FontSet {

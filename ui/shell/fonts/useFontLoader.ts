@@ -1,6 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { primaryFontFamily } from './families'
-import type { FontLibraryEntry } from './library'
+import { type FontLibraryEntry, primaryFontFamily } from '@/common/fonts'
 import { type FaceOptions, loadedFamilies, loadFontFamily, missingFontWeights } from './loading'
 import { type FontWeight, snapFontWeights } from './weights'
 

@@ -1,5 +1,5 @@
+import { primaryFontFamily } from '@/common/fonts'
 import { useLoaded } from '@/ui/shell/kit'
-import { primaryFontFamily } from './families'
 import { ensureFontsReady } from './loading'
 
 const SAMPLE = 'mMwW1lIi&@ß'

@@ -1,7 +1,5 @@
+import { bundledWeightsOf, libraryEntry, primaryFontFamily } from '@/common/fonts'
 import { fontWeightsFor } from '@/common/text'
-import { primaryFontFamily } from './families'
-import { libraryEntry } from './library'
-import { bundledWeightsOf } from './shipped'
 
 export type FontWeight = number | string | null | undefined
 

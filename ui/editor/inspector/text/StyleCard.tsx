@@ -1,6 +1,7 @@
 import { type CSSProperties, useEffect } from 'react'
+import { fontFamilyStack } from '@/common/fonts'
 import { hexToRgba } from '@/common/text'
-import { ensureFontsReady, fontFamilyStack } from '@/ui/shell/fonts'
+import { ensureFontsReady } from '@/ui/shell/fonts'
 import { cx, Icon, SmallIconButton } from '@/ui/shell/kit'
 import type { TextStyleConfig, TextStylePreset } from './styles'
 

@@ -1,8 +1,7 @@
+import { pathSampler } from '@/common/graphics'
 import type { TimelineClip } from '@/common/project'
-import { textOf } from '@/common/text'
+import { lettersOf, textOf } from '@/common/text'
 import { arcPathData, overheadCirclePathData, spiralPathData, wavePathData } from '@/ui/render/geometry'
-import { pathSampler } from '@/ui/render/shapes'
-import { lettersOf } from '@/ui/render/text'
 
 interface TextLine {
   name: string

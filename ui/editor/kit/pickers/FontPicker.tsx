@@ -8,9 +8,8 @@ import {
   fontFamilyStack,
   primaryFontFamily,
   searchFonts,
-  useFontLoader,
-  useMissingFont,
-} from '@/ui/shell/fonts'
+} from '@/common/fonts'
+import { useFontLoader, useMissingFont } from '@/ui/shell/fonts'
 import { cx, Icon, SearchablePicker } from '@/ui/shell/kit'
 
 interface FontPickerProps {

@@ -1,13 +1,8 @@
 import { memo, useCallback, useEffect, useMemo, useState } from 'react'
 import { counted } from '@/common/basics'
+import { FONT_CATEGORIES, FONT_LIBRARY, type FontLibraryEntry, fontFamilyStack } from '@/common/fonts'
 import { useEditor } from '@/ui/editor/state'
-import {
-  FONT_CATEGORIES,
-  FONT_LIBRARY,
-  type FontLibraryEntry,
-  fontFamilyStack,
-  useFontLoader,
-} from '@/ui/shell/fonts'
+import { useFontLoader } from '@/ui/shell/fonts'
 import { cx, Spinner } from '@/ui/shell/kit'
 import { FavoritesManager } from '../favorites'
 import { addInSight } from '../inSight'

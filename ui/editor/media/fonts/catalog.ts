@@ -1,5 +1,5 @@
 import { messageOf, storedJson } from '@/common/basics'
-import { FONT_LIBRARY, type FontLibraryEntry } from '@/ui/shell/fonts'
+import { FONT_LIBRARY, type FontLibraryEntry } from '@/common/fonts'
 
 const FONT_CATALOG_CACHE_KEY = 'gfonts_catalog_v1'
 const FONT_CATALOG_MAX_AGE_MS = 30 * 24 * 60 * 60 * 1000

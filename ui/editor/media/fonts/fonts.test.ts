@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { clip, project, run, track } from '@/common/editing/testing'
-import { FONT_LIBRARY } from '@/ui/shell/fonts'
+import { FONT_LIBRARY } from '@/common/fonts'
 import { shownFonts } from './catalog'
 import { fontTitleActions } from './place'
 

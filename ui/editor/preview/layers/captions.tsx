@@ -8,10 +8,10 @@ import {
   withRoomForLines,
   wordGaps,
 } from '@/common/captions'
+import { fontFamilyStack } from '@/common/fonts'
 import type { Size } from '@/common/geometry'
+import { codePointLength, defaultTextMeasure, fitFontString } from '@/common/text'
 import type { ActiveClip } from '@/common/timeline'
-import { codePointLength, defaultTextMeasure, fitFontString } from '@/ui/render/text'
-import { fontFamilyStack } from '@/ui/shell/fonts'
 import type { LayerKind } from './types'
 import { useFonts } from './useFonts'
 

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useReducer } from 'react'
 import { flushSync } from 'react-dom'
+import { textWidthsChanged } from '@/common/text'
 import type { ActiveClip } from '@/common/timeline'
-import { textWidthsChanged } from '@/ui/render/text'
 import { collectTimelineFonts, ensureFontsReady } from '@/ui/shell/fonts'
 import { useLatePicture } from './useLatePicture'
 

@@ -11,11 +11,11 @@ import {
   scalingMat4,
   type Vec3,
 } from '@/common/space'
+import { applyTextTransform } from '@/common/text'
 import type { ActiveClip } from '@/common/timeline'
 import { vignetteOf } from '@/ui/render/looks'
 import { gradientOf, shapeToPathData } from '@/ui/render/shapes'
 import type { LayerPicture } from '@/ui/render/space'
-import { applyTextTransform } from '@/ui/render/text'
 import { isDrawable, sizeOfPicture } from '../layers/effectFrame'
 import { wholePictureSize } from '../layers/pictureSize'
 import type { Scene } from '../layers/scene'

@@ -1,6 +1,6 @@
 import type { SVGAttributes } from 'react'
+import type { PathBox } from '@/common/graphics'
 import { type ClipStroke, gradientColorAt } from '@/common/graphics'
-import type { Box } from './bounds'
 import { colourOr, gradientStopsAt } from './colours'
 import { dashesOf, partOfLine } from './dashes'
 import type { DrawnOutline } from './outline'
@@ -21,7 +21,7 @@ interface StrokeProps {
   outline: DrawnOutline
   trim: Trim | null
   time: number
-  box: Box
+  box: PathBox
 }
 
 function strokePaint({ stroke, id, time, box }: StrokeProps): Paint {

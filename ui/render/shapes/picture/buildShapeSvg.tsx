@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react'
 import type { ClipFill, ClipStroke, ShapeClipProps } from '@/common/graphics'
-import { type Box, pathBox } from './bounds'
+import { type PathBox, pathBox } from '@/common/graphics'
 import { copiesOf, type ShapeCopy } from './copies'
 import { hasDrawnEffects, ShapeEffectsFilter } from './effects'
 import { type DrawnOutline, outlineAt } from './outline'
@@ -34,7 +34,7 @@ interface FillProps {
   fill: Painted<ClipFill>
   outline: DrawnOutline
   moment: ShapeMoment
-  box: Box
+  box: PathBox
 }
 
 function Fill({ id, fill: { paint, isMain }, outline, moment, box }: FillProps) {
@@ -61,7 +61,7 @@ const transformOf = ({ x, y, scaleX, scaleY, rotation }: ShapeCopy) =>
     : undefined
 
 /** The box that holds all copies, and the middle. */
-function boxAround(copies: readonly ShapeCopy[], box: Box): Box {
+function boxAround(copies: readonly ShapeCopy[], box: PathBox): PathBox {
   const corners = [box.x, box.x + box.width].flatMap((x) =>
     [box.y, box.y + box.height].map((y) => ({ x, y })),
   )
@@ -87,7 +87,7 @@ function Cut({
 }: {
   id: string
   cut: [number, number]
-  box: Box
+  box: PathBox
   room: number
 }) {
   // The outer edges leave the stroke its room.
@@ -107,7 +107,7 @@ interface ShapePicture {
   width: number
   height: number
   /** What the shape fills of that box, seen from the middle: copies lie on one side of it. */
-  part: Box
+  part: PathBox
 }
 
 /** The picture of a shape clip. `id` must be its own on the page: gradients and masks are found by it. */

@@ -1,6 +1,5 @@
 import { Fragment, type ReactElement } from 'react'
-import type { ShapeEffect } from '@/common/graphics'
-import type { Box } from './bounds'
+import type { PathBox, ShapeEffect } from '@/common/graphics'
 import { colourOr } from './colours'
 
 interface Step {
@@ -123,7 +122,7 @@ const MARGIN = 400
 
 interface ShapeEffectsFilterProps {
   id: string
-  box: Box
+  box: PathBox
   effects: readonly ShapeEffect[]
   at(property: string, fallback: number): number
 }

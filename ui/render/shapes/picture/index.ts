@@ -1,4 +1,3 @@
-export { type Box, pathBox } from './bounds'
 export { buildShapeSvg } from './buildShapeSvg'
 export * from './colours'
 export { gradientOf } from './paints'

@@ -1,5 +1,4 @@
-import type { ClipFill, ClipGradient, GradientStop } from '@/common/graphics'
-import type { Box } from './bounds'
+import type { ClipFill, ClipGradient, GradientStop, PathBox } from '@/common/graphics'
 import { colourOr, gradientStopsAt } from './colours'
 
 const RADIAL = /^radial/
@@ -9,7 +8,7 @@ interface GradientProps {
   type: string | undefined
   gradient: ClipGradient
   stops: readonly GradientStop[]
-  box: Box
+  box: PathBox
 }
 
 const percentOr = (value: unknown, fallback: number) =>
@@ -50,7 +49,7 @@ export interface Paint {
 }
 
 /** What an area is filled with; null for nothing. */
-export function fillPaint(fill: ClipFill, id: string, time: number, box: Box): Paint | null {
+export function fillPaint(fill: ClipFill, id: string, time: number, box: PathBox): Paint | null {
   if (fill.type === 'solid') return { colour: colourOr(fill.color, '#ffffff'), definition: null }
   const gradient = gradientOf(fill)
   if (!gradient || !(fill.type === 'linear-gradient' || fill.type === 'radial-gradient')) return null

@@ -1,6 +1,6 @@
 import type { ClipTaper } from '@/common/graphics'
+import { pathSampler } from '@/common/graphics'
 import { pair } from '../pathText'
-import { pathSampler } from '../sampling'
 
 const STEPS = 40
 

@@ -1,6 +1,6 @@
 import type { KeyboardEvent, MouseEvent } from 'react'
+import { fontFamilyStack } from '@/common/fonts'
 import type { CraftOption } from '@/making/runs'
-import { fontFamilyStack } from '@/ui/shell/fonts'
 import { cx, Icon } from '@/ui/shell/kit'
 
 /** Enough to judge a font by. */

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
+import { primaryFontFamily } from '@/common/fonts'
 import { type CraftOption, type CraftQuestion, craftQuestionBroker } from '@/making/runs'
-import { ensureFontsReady, primaryFontFamily } from '@/ui/shell/fonts'
+import { ensureFontsReady } from '@/ui/shell/fonts'
 import { cx, inputClass, SmallButton } from '@/ui/shell/kit'
 import { answerInWords } from '../../hook'
 import { useDraft } from '../useDraft'

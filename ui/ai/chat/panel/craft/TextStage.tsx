@@ -1,9 +1,9 @@
 import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react'
 import { clamp01 } from '@/common/basics'
+import { fontFamilyStack } from '@/common/fonts'
 import type { Point } from '@/common/project'
 import { snappedPlace } from '@/making/chat/pieces'
 import type { CraftQuestion } from '@/making/runs'
-import { fontFamilyStack } from '@/ui/shell/fonts'
 import { cx } from '@/ui/shell/kit'
 import type { ControlValues } from './Controls'
 

@@ -1,14 +1,16 @@
 import { Lru } from '@/common/basics'
-import { joinedLetters, seenOrder, splitGraphemes } from '@/common/graphics'
-import type { ClipProps } from '@/common/project'
-import { type PathSample, pathBox, pathSampler } from '@/ui/render/shapes'
+import { fontFamilyStack } from '@/common/fonts'
 import {
-  type AnimatedTextUnit,
-  applyTextTransform,
-  defaultTextMeasure,
-  fitFontString,
-} from '@/ui/render/text'
-import { fontFamilyStack } from '@/ui/shell/fonts'
+  joinedLetters,
+  type PathSample,
+  pathBox,
+  pathSampler,
+  seenOrder,
+  splitGraphemes,
+} from '@/common/graphics'
+import type { ClipProps } from '@/common/project'
+import { applyTextTransform, defaultTextMeasure, fitFontString } from '@/common/text'
+import type { AnimatedTextUnit } from '@/ui/render/text'
 import { PaintedText, type PaintedUnit } from './paint'
 
 type TextPathProps = NonNullable<ClipProps['textPath']>

@@ -1,12 +1,12 @@
 import type { ClipProps } from '@/common/project'
 import {
-  type AnimatedTextUnit,
   applyTextTransform,
   defaultTextMeasure,
   fontGeneration,
   lettersOf,
   type TextMeasure,
-} from '@/ui/render/text'
+} from '@/common/text'
+import type { AnimatedTextUnit } from '@/ui/render/text'
 import { areBoxes } from './pieces'
 
 const MOST_PAIRS = 4096

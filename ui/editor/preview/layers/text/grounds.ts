@@ -1,6 +1,7 @@
 import type { CSSProperties } from 'react'
 import type { ClipProps } from '@/common/project'
-import { type AnimatedTextUnit, lettersOf } from '@/ui/render/text'
+import { lettersOf } from '@/common/text'
+import type { AnimatedTextUnit } from '@/ui/render/text'
 
 const px = (value: number) => `${Number(value.toFixed(2))}px`
 

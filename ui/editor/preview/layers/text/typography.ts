@@ -1,8 +1,7 @@
 import type { CSSProperties } from 'react'
+import { fontFamilyStack } from '@/common/fonts'
 import { type ClipProps, TEXT_LOOK, type TextLookName } from '@/common/project'
-import { getTextBoxStyle, textStyleCss } from '@/common/text'
-import type { TextFitResult } from '@/ui/render/text'
-import { fontFamilyStack } from '@/ui/shell/fonts'
+import { getTextBoxStyle, type TextFitResult, textStyleCss } from '@/common/text'
 import { withOpacity } from './colours'
 
 const px = (value: unknown) => (Number(value) > 0 ? Number(value) : undefined)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { pathSampler } from '@/common/graphics'
 import { overheadCirclePathData, wavePathData } from '@/ui/render/geometry'
-import { pathSampler } from '@/ui/render/shapes'
 import { middleOfPath, pathOfVertices, verticesOfPath } from './pathPoints'
 
 const frame = { width: 1920, height: 1080 }

@@ -1,7 +1,8 @@
 import type { Size } from '@/common/geometry'
+import { pathBox, pathSampler } from '@/common/graphics'
 import type { MaskVertex, Point } from '@/common/project'
 import { maskPathData } from '@/ui/render/geometry'
-import { parsePathSegments, pathBox, pathSampler } from '@/ui/render/shapes'
+import { parsePathSegments } from '@/ui/render/shapes'
 
 /** Enough for a whole circle or two waves. */
 const PIECES = 8

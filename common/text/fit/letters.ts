@@ -1,5 +1,5 @@
+import { fontFamilyStack } from '@/common/fonts'
 import type { ClipProps } from '@/common/project'
-import { fontFamilyStack } from '@/ui/shell/fonts'
 import { codePointLength, defaultTextMeasure, fitFontString, type TextMeasure } from './measure'
 import { applyTextTransform, isItalic } from './tokens'
 

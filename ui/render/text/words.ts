@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 import type { ClipAnimationPart, ClipProps, TimelineClip } from '@/common/project'
-import { splitWords } from '../fit/tokens'
+import { splitWords } from '@/common/text'
 import type { AnimatedTextUnit } from './types'
 import { type WordAnimation, wordInStyle } from './wordIn'
 

@@ -1,5 +1,5 @@
 import type { ClipProps } from '@/common/project'
-import { isFittedText } from '@/common/text'
+import { isFittedText } from '../fitted'
 import { cachedFitLayout, type FitLayout } from './layout'
 import { defaultTextMeasure, type TextMeasure } from './measure'
 import { isItalic, type WordStyle } from './tokens'

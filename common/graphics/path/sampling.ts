@@ -1,6 +1,7 @@
 import { lastPassing } from '@/common/basics'
-import { flattenPath, parseSvgPathData } from '@/common/graphics'
 import type { Point } from '@/common/project'
+import { flattenPath } from './segments'
+import { parseSvgPathData } from './svg'
 
 export interface PathSample extends Point {
   /** Radians. */
@@ -56,10 +57,4 @@ export function pathSampler(path: string): PathLine {
     }
   }
   return { length, at }
-}
-
-/** Points at even distances along a path, its ends included; one where the path has no length. */
-export function samplePathWithAngles(path: string, count = 500): PathSample[] {
-  const { length, at } = pathSampler(path)
-  return length ? Array.from({ length: count }, (_, k) => at(k / (count - 1))) : [at(0)]
 }

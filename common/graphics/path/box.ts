@@ -1,13 +1,14 @@
 import { Lru } from '@/common/basics'
 import type { Size } from '@/common/geometry'
-import { flattenPath, parseSvgPathData } from '@/common/graphics'
 import type { Point } from '@/common/project'
+import { flattenPath } from './segments'
+import { parseSvgPathData } from './svg'
 
-export type Box = Point & Size
+export type PathBox = Point & Size
 
-const known = new Lru<Box>(200)
+const known = new Lru<PathBox>(200)
 
-function measure(path: string): Box {
+function measure(path: string): PathBox {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity]
   for (const part of parseSvgPathData(path) ?? [])
     for (const [x, y] of flattenPath(part)) {
@@ -23,4 +24,4 @@ function measure(path: string): Box {
 }
 
 /** The box that a path fills, without its stroke. */
-export const pathBox = (path: string): Box => known.get(path, () => measure(path))
+export const pathBox = (path: string): PathBox => known.get(path, () => measure(path))

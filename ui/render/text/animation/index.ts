@@ -1,6 +1,0 @@
-export * from './animator'
-export * from './presets'
-export * from './selector'
-export type * from './types'
-export * from './wordIn'
-export * from './words'
