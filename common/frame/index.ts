@@ -1,2 +1,3 @@
 export * from './clipRect'
+export * from './margin'
 export * from './responsive'

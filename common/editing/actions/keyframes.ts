@@ -28,7 +28,7 @@ import {
 } from '../ops/keyframes'
 import { withRemap } from '../ops/remapSwitch'
 import { leaving, merging, silent, step } from '../reducer/definition'
-import { withProps } from './props'
+import { laidOutIn, withProps } from './props'
 
 interface PropertyTarget {
   clipId: string
@@ -209,19 +209,20 @@ export const keyframeActions = {
   ),
   ADD_SOURCE_TEXT_KEYFRAME: step(
     (state, { clipId, time, value }: { clipId: string; time: number; value: string }) =>
-      updateClipById(state, clipId, (clip) => ({
-        ...clip,
-        sourceTextKeyframes: setKeyframeAt(clip.sourceTextKeyframes, { time, value }),
-      })),
+      updateClipById(state, clipId, (clip) =>
+        laidOutIn(state, clip, {
+          ...clip,
+          sourceTextKeyframes: setKeyframeAt(clip.sourceTextKeyframes, { time, value }),
+        }),
+      ),
   ),
   /** All words that follow each other in a title, in place of those before. */
   SET_SOURCE_TEXTS: step(
     (state, { clipId, texts }: { clipId: string; texts: { time: number; value: string }[] }) =>
-      updateClipById(state, clipId, ({ keyframes: { content: _, ...keyframes } = {}, ...clip }) => ({
-        ...clip,
-        keyframes,
-        sourceTextKeyframes: texts.toSorted(byTime),
-      })),
+      updateClipById(state, clipId, (clip) => {
+        const { content: _, ...keyframes } = clip.keyframes ?? {}
+        return laidOutIn(state, clip, { ...clip, keyframes, sourceTextKeyframes: texts.toSorted(byTime) })
+      }),
   ),
   SET_TIME_REMAP: leaving(
     step(

@@ -1,5 +1,6 @@
 import {
   type ClipProps,
+  canvasOf,
   clipPropertiesOf,
   type EditorState,
   isOwnField,
@@ -9,8 +10,9 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { playedPiece, sourceRangeOf } from '@/common/speed'
-import { withText } from '@/common/text'
+import { textsOf, withText } from '@/common/text'
 import { follows } from '@/common/timeline'
+import { laidOutAnew } from '@/common/titles'
 import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
 import { align } from '../ops/align'
@@ -34,6 +36,19 @@ export function withProps(clip: TimelineClip, { text, ...others }: PropsPatch, t
     else props[name] = value
   }
   return next
+}
+
+/** A title that has got other words has its lines and its place anew, but for what came with them. */
+export function laidOutIn(
+  state: EditorState,
+  old: TimelineClip,
+  clip: TimelineClip,
+  given: PropsPatch = {},
+): TimelineClip {
+  const said = (one: TimelineClip) => JSON.stringify(textsOf(one))
+  if (clip.type !== 'text' || said(old) === said(clip)) return clip
+  const laid = Object.entries(laidOutAnew(old, clip, canvasOf(state))).filter(([name]) => !(name in given))
+  return withProps(clip, Object.fromEntries(laid))
 }
 
 interface PropsChange {
@@ -68,7 +83,7 @@ function withOthers(state: EditorState, others: PropsChange['others']): EditorSt
   const patches = new Map(others.map(({ clipId, props }) => [clipId, props]))
   return mapAllClips(state, (clip) => {
     const props = patches.get(clip.id)
-    return props ? withProps(clip, props) : clip
+    return props ? laidOutIn(state, clip, withProps(clip, props), props) : clip
   })
 }
 
@@ -77,7 +92,7 @@ function changeProps(state: EditorState, payload: PropsChange): EditorState {
   const patch = patchOf(payload)
   const change = (clip: TimelineClip) => {
     const along = payload.withBox && boxWithPicture(clip, patch, state)
-    return withProps(clip, { ...patch, ...along }, payload.time)
+    return laidOutIn(state, clip, withProps(clip, { ...patch, ...along }, payload.time), patch)
   }
   const changed = (open: EditorState) => {
     const next = withOthers(updateClipById(open, clipId, change), payload.others)

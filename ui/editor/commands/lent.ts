@@ -1,6 +1,7 @@
 import type { InspectorPlace } from '@/common/panels'
+import { lineBreaksOf, titleHeight, titleWidth } from '@/common/titles'
 import type { World } from '@/making/world'
-import { enlargedToFill, lineBreaksOf, placesInFormat, titleHeight, titleWidth } from '@/ui/editor/kit'
+import { enlargedToFill, placesInFormat } from '@/ui/editor/kit'
 import { getEditorUiBridge } from '@/ui/editor/tables'
 import { OVERLAY_EFFECTS } from '@/ui/render/overlays'
 import { editorSettings, sameShortcut, shortcutLabel } from '@/ui/settings'

@@ -5,7 +5,6 @@ import { ASPECT_RATIOS } from '@/common/geometry'
 import { type ClipProps, type ClipType, emptyTrack, findClip, type TimelineClip } from '@/common/project'
 import { changeFormat } from './format'
 import { planPin, RESPONSIVE_PINS } from './responsivePins'
-import { writtenTitle } from './titles'
 
 const wide = { width: 1920, height: 1080 }
 const corner = RESPONSIVE_PINS.find(({ pin }) => pin === 'bottomLeft')!
@@ -30,7 +29,7 @@ function held(type: ClipType, props: ClipProps, [width, height]: [number, number
   const write = (text: string) =>
     history.dispatch({
       type: 'UPDATE_CLIP_PROPS',
-      payload: { clipId: 'c', props: writtenTitle(now(), text, wide) },
+      payload: { clipId: 'c', props: { text } },
     })
   const placement = () => now().props!.responsive as Required<ResponsivePlacement>
   return { history, now, write, placement }

@@ -1,14 +1,13 @@
 import { clamp, hundredths, numberOr } from '@/common/basics'
-import type { ResponsivePlacement } from '@/common/frame'
+import { FREE_MARGIN, MIDDLE_MARGIN, type ResponsivePlacement } from '@/common/frame'
 import type { Size } from '@/common/geometry'
 import { pathBox, shapePropsOf } from '@/common/graphics'
 import { drawnPicture, isFree } from '@/common/layout'
 import { type ClipProps, clipIs, type TimelineClip } from '@/common/project'
 import type { TextMeasure } from '@/common/text'
+import { asBroken, titleHeight, titleWidth, WIDEST } from '@/common/titles'
 import { shapeToPathData } from '@/ui/render/shapes'
-import { FREE, MIDDLE } from './responsivePins'
 import { titleAsFine, titleInside } from './titleInside'
-import { asBroken, titleHeight, titleWidth, WIDEST } from './titles'
 
 const placementOf = ({ props }: TimelineClip) => props?.responsive as ResponsivePlacement | undefined
 
@@ -70,9 +69,11 @@ export function heldInFormat(
     }
     // In the middle nobody can tell how large it is.
     const half =
-      margin === undefined || margin >= MIDDLE ? before[side] / 2 : ((margin - FREE) / 100) * frame[side]
+      margin === undefined || margin >= MIDDLE_MARGIN
+        ? before[side] / 2
+        : ((margin - FREE_MARGIN) / 100) * frame[side]
     const there = before[side] ? (half * after[side]) / before[side] : half
-    return clamp(hundredths((100 * there) / to[side]) + FREE, 0, MIDDLE)
+    return clamp(hundredths((100 * there) / to[side]) + FREE_MARGIN, 0, MIDDLE_MARGIN)
   }
   return {
     ...(!broken && lines),

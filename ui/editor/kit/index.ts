@@ -6,6 +6,7 @@ export { enlargedToFill } from './enlarged'
 export { focusPoint } from './focusPoint'
 export { changeFormat, coversItsPart, isInPixels, placesInFormat, takeFormat } from './format'
 export * from './gradient/GradientEditor'
+export { heldAnew } from './heldAnew'
 export * from './hexColor'
 export * from './pickers/FontPicker'
 export * from './pickers/HsvColorPicker'
@@ -23,15 +24,5 @@ export * from './sections'
 export * from './splitSizes'
 export { TextEntry } from './TextEntry'
 export * from './TroubleNote'
-export {
-  breaksAtFrame,
-  centredOnPath,
-  heldAnew,
-  lineBreaksOf,
-  scaleInFrame,
-  titleHeight,
-  titleWidth,
-  writtenTitle,
-} from './titles'
 export * from './windowSize'
 export { whileNothingIsEdited } from './work'

@@ -1,6 +1,6 @@
-import { clamp, tenths } from '@/common/basics'
+import { tenths } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
-import type { ResponsivePlacement } from '@/common/frame'
+import { marginFor, type ResponsivePlacement } from '@/common/frame'
 import { cropOf, type Size } from '@/common/geometry'
 import { keyframeValueAt } from '@/common/keyframes'
 import { withoutBox } from '@/common/layout'
@@ -44,14 +44,6 @@ export const DEFAULT_PLACEMENT = {
   scaleWithCanvas: false,
   relativeTo: 'canvas',
 } as const
-
-/** What is free between a clip and the edge that holds it, in percent of the frame. */
-export const FREE = 5
-export const MIDDLE = 50
-
-/** From the edge to the clip's middle, so that all of it is seen; of a cropped one, what is left lies beside that. */
-export const marginFor = (length: number | undefined, side: number, aside = 0) =>
-  length ? clamp(Math.round(((length / 2 + aside) / side) * 100) + FREE, 0, MIDDLE) : 0
 
 /** How far the middle of what is seen lies from the clip's own, as it was cropped at both sides. */
 const asideOf = (length = 0, before = 0, behind = 0) =>

@@ -1,7 +1,7 @@
 import { clamp, tenths } from '@/common/basics'
 import type { ClipProps, TimelineClip } from '@/common/project'
 import { isFittedText, type TextMeasure } from '@/common/text'
-import { FREE_LINES, linesWithin, WIDEST, widthsOf } from './titles'
+import { FREE_LINES, linesWithin, WIDEST, widthsOf } from '@/common/titles'
 
 /** How a title was made; its place from the middle as a share of the frame's width. */
 interface Made {

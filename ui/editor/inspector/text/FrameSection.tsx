@@ -1,6 +1,7 @@
 import type { Size } from '@/common/geometry'
 import type { TimelineClip } from '@/common/project'
-import { CheckRow, FixedSection, NumberRow, rowsOf, titleHeight, titleWidth } from '@/ui/editor/kit'
+import { titleHeight, titleWidth } from '@/common/titles'
+import { CheckRow, FixedSection, NumberRow, rowsOf } from '@/ui/editor/kit'
 import { clipBounds } from '@/ui/editor/preview'
 import { choicesOf, IconButton, LabeledRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'

@@ -7,7 +7,8 @@ import {
   TEXT_LOOK,
   type TextLookName,
 } from '@/common/project'
-import { ColorRow, centredOnPath, FixedSection, ResettableSlider, rowsOf } from '@/ui/editor/kit'
+import { centredOnPath } from '@/common/titles'
+import { ColorRow, FixedSection, ResettableSlider, rowsOf } from '@/ui/editor/kit'
 import { Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 

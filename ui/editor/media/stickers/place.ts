@@ -1,8 +1,8 @@
 import { type EditorAction, layClip } from '@/common/editing'
+import { scaleInFrame } from '@/common/frame'
 import { canvasOf, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
 import { placeSticker } from '@/common/timeline'
 import type { Gif, StockItem } from '@/making/stock'
-import { scaleInFrame } from '@/ui/editor/kit'
 
 const SECONDS = 3
 

@@ -1,7 +1,7 @@
 import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react'
 import { clamp } from '@/common/basics'
 import { type TimelineClip, textLookWhere } from '@/common/project'
-import { breaksAtFrame } from '@/ui/editor/kit'
+import { breaksAtFrame } from '@/common/titles'
 import { useWriting } from './useWriting'
 
 interface InlineTextEditorProps {

@@ -1,9 +1,10 @@
 import { isForCaptions } from '@/common/captions'
+import { scaleInFrame } from '@/common/frame'
 import type { Size } from '@/common/geometry'
 import { clipAtTime, type LayoutScene, middleAt } from '@/common/layout'
 import { clipEnd, type Point, type TimelineClip, type TimelineTrack } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { lineBreaksOf, scaleInFrame } from '@/ui/editor/kit'
+import { lineBreaksOf } from '@/common/titles'
 
 const NEW_TEXT = 'New Text'
 const NEW_LENGTH = 5

@@ -1,7 +1,6 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
 import type { TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
-import { writtenTitle } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 
 /** Ends the writing of a clip's text: Enter and leaving the field keep what `read` finds there, Escape gives it up. */
@@ -11,7 +10,7 @@ export function useWriting(
   read: () => string,
   onEnd: (isKept: boolean) => void,
 ) {
-  const { dispatch, getState } = useEditor()
+  const { dispatch } = useEditor()
   const isDone = useRef(false)
   const [before] = useState(() => textOf(clip, time))
   const end = (isKept: boolean) => {
@@ -19,8 +18,7 @@ export function useWriting(
     isDone.current = true
     const text = read().trim()
     if (isKept && text && text !== before) {
-      const { canvasWidth: width, canvasHeight: height } = getState()
-      const props = writtenTitle(clip, text, { width, height })
+      const props = { text, title: text }
       dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props, time } })
     }
     onEnd(isKept)

@@ -1,6 +1,6 @@
 import type { EditorAction } from '@/common/editing'
+import { scaleInFrame } from '@/common/frame'
 import { canvasOf, type EditorState, SHAPE_TYPES, type ShapeType, type TimelineClip } from '@/common/project'
-import { scaleInFrame } from '@/ui/editor/kit'
 import { PLACED, type ShapePreset, shapePresetProps } from '@/ui/render/shapes'
 import { newTrack, timeStamp } from '../newTrack'
 

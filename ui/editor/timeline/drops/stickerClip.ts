@@ -1,7 +1,7 @@
 import { type EditorAction, layClip } from '@/common/editing'
+import { scaleInFrame } from '@/common/frame'
 import { canvasOf, type EditorState, type TimelineClip } from '@/common/project'
 import { placeSticker } from '@/common/timeline'
-import { scaleInFrame } from '@/ui/editor/kit'
 import { timeStamp } from '../newTrack'
 
 interface StickerDragData {

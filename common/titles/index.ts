@@ -1,0 +1,4 @@
+export { asBroken, breaksAtFrame, FREE_LINES, lineBreaksOf, linesWithin, WIDEST } from './lines'
+export { centredOnPath } from './onPath'
+export { titleHeight, titleWidth, widthsOf } from './size'
+export { laidOutAnew } from './written'

@@ -1,0 +1,83 @@
+import { numberOr } from '@/common/basics'
+import { pathBox } from '@/common/graphics'
+import { type ClipProps, TEXT_LOOK, type TimelineClip } from '@/common/project'
+import {
+  cachedFitLayout,
+  defaultTextMeasure,
+  isFittedText,
+  isItalic,
+  lettersOf,
+  type TextMeasure,
+  textBoxPadding,
+  textsOf,
+  type WordStyle,
+} from '@/common/text'
+import { fontFamilyStack } from '../fonts'
+
+/** All that a title says while it is shown: there is room for each of its texts. */
+const saidBy = (clip: TimelineClip): string[] => textsOf(clip).map(({ text }) => text)
+
+/** What lies on both sides of a text as part of its background. */
+function paddingOf({ bgBoxEnabled, bgBoxPaddingX, backgroundShape }: ClipProps): number {
+  const box = bgBoxEnabled ? 2 * numberOr(bgBoxPaddingX, TEXT_LOOK.bgBoxPaddingX.initial) : 0
+  return box + textBoxPadding(backgroundShape as string | undefined)
+}
+
+/** Widths of the longest line and of the longest word, which can't be broken, with the background at their sides. */
+export function widthsOf(clip: TimelineClip, measure: TextMeasure): { line: number; word: number } {
+  const { props = {} } = clip
+  const { pathData } = props.textPath ?? {}
+  const { fixed, w } = props.textFit ?? {}
+  const box = pathData ? pathBox(pathData).width : Number((fixed && w) || props.textBoxWidth)
+  if (box > 0) return { line: box, word: box }
+  const texts = saidBy(clip)
+  const { widthOf } = lettersOf(props, texts.join(''), Number(props.fontSize) || 48, measure)
+  const longest = (end: RegExp) =>
+    paddingOf(props) + Math.max(1, ...texts.flatMap((text) => text.split(end)).map(widthOf))
+  return { line: longest(/\n/), word: longest(/\s+/) }
+}
+
+/** How wide a title is drawn; 0 for one that is turned. */
+export function titleWidth(clip: TimelineClip, measure = defaultTextMeasure()): number {
+  const { scale = 100, rotation, textWidth, wrapToWidth } = clip.props ?? {}
+  const set = wrapToWidth ? Number(textWidth) : 0
+  return rotation ? 0 : ((set || widthsOf(clip, measure).line) * scale) / 100
+}
+
+/** Whether its words run along a path, through the picture or in a box. */
+export const hasOwnLines = (props: ClipProps) =>
+  Boolean(
+    props.textPath?.pathData ||
+      isFittedText(props) ||
+      props.textBoxWidth ||
+      props.titleMode ||
+      props.rollCrawl,
+  )
+
+/** How high a title is drawn with all its lines; 0 for one that is turned or has lines of its own. */
+export function titleHeight(clip: TimelineClip, measure = defaultTextMeasure()): number {
+  const { props = {} } = clip
+  const { scale = 100, rotation, textWidth, wrapToWidth } = props
+  if (rotation || hasOwnLines(props)) return 0
+  const heights = saidBy(clip).map(
+    (text) =>
+      cachedFitLayout(
+        {
+          text,
+          fontSize: Number(props.fontSize),
+          fontFamily: fontFamilyStack(props.fontFamily, text),
+          fontWeight: props.fontWeight as string | undefined,
+          italic: isItalic(props.fontStyle),
+          letterSpacing: Number(props.letterSpacing),
+          lineHeight: Number(props.lineHeight),
+          textTransform: props.textTransform as string | undefined,
+          wordStyles: props.wordStyles as WordStyle[] | undefined,
+          autoWrap: Boolean(wrapToWidth),
+          boxW: Number(textWidth) || Infinity,
+          boxH: Infinity,
+        },
+        measure,
+      ).height,
+  )
+  return (Math.max(...heights) * scale) / 100
+}

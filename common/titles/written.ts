@@ -1,0 +1,71 @@
+import { marginFor, type ResponsivePlacement } from '@/common/frame'
+import type { Size } from '@/common/geometry'
+import { isFree } from '@/common/layout'
+import { isPinned } from '@/common/motion'
+import type { ClipProps, TimelineClip } from '@/common/project'
+import type { TextMeasure } from '@/common/text'
+import { asBroken, lineBreaksOf, WIDEST } from './lines'
+import { centredOnPath } from './onPath'
+import { titleHeight, titleWidth } from './size'
+
+const heldOf = ({ props }: TimelineClip) => props?.responsive as ResponsivePlacement | undefined
+
+/** Keeps a title with more lines in the frame, where all of it was before. */
+function placeOfLines(
+  clip: TimelineClip,
+  old: TimelineClip,
+  height: number,
+  measure?: TextMeasure,
+): ClipProps {
+  const { responsive, posY = 0 } = clip.props ?? {}
+  const held = responsive as ResponsivePlacement | undefined
+  const [before, now] = [old, clip].map((title) =>
+    Math.min(titleHeight(title, measure), WIDEST * height),
+  ) as [number, number]
+  if (clip.type !== 'text' || clip.captionData || !now || now === before) return {}
+  if (held) return held.isFitted ? { responsive: { ...held, marginY: marginFor(now, height) } } : {}
+  const isOut = Math.abs(posY) > (height - now) / 2 && Math.abs(posY) <= (height - before) / 2
+  return isOut && isFree(clip)
+    ? { posY: Math.round((Math.sign(posY) * (WIDEST * height - now)) / 2) || 0 }
+    : {}
+}
+
+/** All words of a pinned title stay on its surface, as wide for their height as before: more of them get smaller. */
+function sizeOnSurface(clip: TimelineClip, measure?: TextMeasure): ClipProps {
+  const size = clip.props?.cornerPinSize as Size | undefined
+  const high = titleHeight(clip, measure)
+  if (!size || !high) return {}
+  const width = Math.max(titleWidth(clip, measure), (high * size.width) / size.height)
+  return { cornerPinSize: { width, height: (width * size.height) / size.width } }
+}
+
+/** What keeps a title whole, at its side and on its line now that it has other words or letters than `old`. */
+export function laidOutAnew(
+  old: TimelineClip,
+  clip: TimelineClip,
+  frame: Size,
+  measure?: TextMeasure,
+): ClipProps {
+  if (clip.type !== 'text' || clip.captionData) return {}
+  if (isPinned(clip)) return sizeOnSurface(clip, measure)
+  const { width, height } = frame
+  const broken = asBroken(clip, width, measure)
+  if (broken) {
+    const { responsive } = {
+      ...broken.props,
+      ...placeOfLines(broken, asBroken(old, width, measure) ?? old, height, measure),
+    }
+    return { responsive }
+  }
+  // What somebody has put half outside stays there.
+  const wasWhole = Object.entries(lineBreaksOf(old, width, measure)).every(
+    ([name, value]) => name === 'responsive' || value === old.props?.[name],
+  )
+  const breaks = wasWhole || heldOf(old)?.isFitted ? lineBreaksOf(clip, width, measure) : {}
+  const there = { ...clip, props: { ...clip.props, ...breaks } }
+  return {
+    ...breaks,
+    ...placeOfLines(there, old, height, measure),
+    ...centredOnPath(old, clip.props ?? {}, measure),
+  }
+}
