@@ -1,4 +1,12 @@
-export { asBroken, breaksAtFrame, FREE_LINES, lineBreaksOf, linesWithin, WIDEST } from './lines'
+export {
+  asBroken,
+  breaksAtFrame,
+  breaksAtSides,
+  FREE_LINES,
+  lineBreaksOf,
+  linesWithin,
+  WIDEST,
+} from './lines'
 export { centredOnPath } from './onPath'
 export { titleHeight, titleWidth, widthsOf } from './size'
 export { laidOutAnew } from './written'

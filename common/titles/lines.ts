@@ -17,6 +17,10 @@ export const linesWithin = (width: number, scale: number) => ({
   textHeight: undefined,
 })
 
+/** Whether lines break at the sides of a frame because they were too long for it, and nobody chose another width. */
+export const breaksAtSides = ({ scale = 100, textWidth, wrapToWidth }: ClipProps, width: number): boolean =>
+  Boolean(wrapToWidth) && textWidth === linesWithin(WIDEST * width, scale).textWidth
+
 /** Lines that are as long as their words. */
 export const FREE_LINES = { textWidth: undefined, wrapToWidth: undefined, textHeight: undefined }
 
@@ -35,13 +39,13 @@ function roomAt({ anchorX, marginX = 0, isFitted }: ResponsivePlacement, width: 
 /** What keeps a title in the frame that has new words or letters and would be cut off at a side. */
 export function lineBreaksOf(clip: TimelineClip, width: number, measure = defaultTextMeasure()): ClipProps {
   const { props = {}, captionData, type } = clip
-  const { posX = 0, scale = 100, wrapToWidth, textWidth, rotation } = props
+  const { posX = 0, scale = 100, rotation } = props
   const held = props.responsive as ResponsivePlacement | undefined
   const isHeld = held !== undefined && !captionData && type === 'text' && !rotation && !hasOwnLines(props)
-  const isSet = Boolean(wrapToWidth && textWidth)
   // Broken at the frame's sides for more words than it has now, it would stay in the middle.
-  const isLoose = isSet && textWidth === linesWithin(WIDEST * width, scale).textWidth
-  if (!(isHeld || breaksAtFrame(clip)) || (isSet && !isLoose)) return {}
+  const isLoose = breaksAtSides(props, width)
+  const isSet = Boolean(props.wrapToWidth && props.textWidth) && !isLoose
+  if (!(isHeld || breaksAtFrame(clip)) || isSet) return {}
   const line = (widthsOf(clip, measure).line * scale) / 100
   const room = isHeld ? roomAt(held, width) : width
   const breaks = line > room ? linesWithin(Math.min(room, WIDEST * width), scale) : isLoose ? FREE_LINES : {}

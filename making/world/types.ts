@@ -68,12 +68,6 @@ interface EditorWindow {
   placesInFormat(state: EditorState, size: Size): EditorAction[]
   /** What keeps an enlarged picture from growing once more when it fills the frame. */
   enlargedToFill(clip: TimelineClip, medium: MediaItem | undefined, frame: Size): ClipProps
-  /** What a title needs whose lines would be cut off on both sides of a frame; nothing for others. */
-  lineBreaks(clip: TimelineClip, frameWidth: number): ClipProps
-  /** How many pixels of the frame a title takes from left to right; 0 where nobody knows. */
-  titleWidth(clip: TimelineClip): number
-  /** The same from top to bottom, with all its lines. */
-  titleHeight(clip: TimelineClip): number
   /** Name and key of a command, as the user has it; null without a key. */
   shortcut(commandId: string): { key: string; label: string } | null
   /** The tabs of its right panel, in their order. */

@@ -28,6 +28,7 @@ import { placing, step } from '../reducer/definition'
 import { pasteAttributes } from './attributes'
 import { joinPieces } from './cuts'
 import { precompose } from './precompose'
+import { laidOutIn } from './props'
 import { selectIds } from './selection'
 import { addTrack } from './tracks'
 
@@ -161,7 +162,7 @@ function mergeClips(state: EditorState, payload: { clipIds: string[] }): EditorS
     )
   }
   if (clips.every((clip) => clip.type === 'text')) {
-    const joined = joinTexts(clips)
+    const joined = laidOutIn(state, clips[0]!, joinTexts(clips))
     return selectIds(replaceByOne(state, clips, joined), [joined.id])
   }
   // Clips of different sources play on in a composition, with their sounds.
@@ -194,7 +195,7 @@ function replaceText(state: EditorState, payload: TextSearch & { replace: string
     useRegex ? text.replace(pattern, replace) : text.replace(pattern, () => replace)
   const replaceIn = (open: EditorState) =>
     mapFreeClips(open, (clip) => {
-      const next = clip.type === 'text' ? withTexts(clip, change) : clip
+      const next = clip.type === 'text' ? laidOutIn(open, clip, withTexts(clip, change)) : clip
       // A caption is called by its first words, and was renamed with these.
       const title = next.title === clip.title ? clip.title && change(clip.title) : next.title
       return title === next.title ? next : { ...next, title }

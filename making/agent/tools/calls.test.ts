@@ -928,7 +928,7 @@ test.each([
   [{ mediaId: 'logo', scale: 15, posX: 816, posY: 468 }, undefined],
   [{ mediaId: 'logo', scale: 15, posX: 1700, posY: 950 }, 'posX from -816 to 816 and posY from -468 to 468'],
   [{ mediaId: 'logo', posX: 480 }, undefined],
-  [{ text: 'Unten', posY: 900 }, 'posY from -486 to 486'],
+  [{ text: 'Unten', posY: 900 }, 'posY from -511 to 511'],
 ])('what would stand outside of the picture is told: %j', async (given, warning) => {
   const logo: MediaItem = { id: 'logo', name: 'Logo', type: 'image', width: 800, height: 400 }
   const empty = project([track('t1', [])], { media: [logo] })

@@ -1,7 +1,7 @@
 import { allClips } from '@/common/editing'
 import { transformToClipRect } from '@/common/layout'
 import { canvasOf, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
-import { world } from '@/making/world'
+import { titleHeight, titleWidth } from '@/common/titles'
 import { areTogether, isCutOut } from '../shapes/ground'
 import { placeOf } from '../shapes/keyframes'
 import { wideTexts } from './wideTexts'
@@ -23,7 +23,6 @@ function rectOf(state: EditorState, clip: TimelineClip) {
 function roomFor(state: EditorState, clip: TimelineClip): { x: number; y: number } | null {
   const { width, height } = canvasOf(state)
   if (clip.type === 'text') {
-    const { titleWidth, titleHeight } = world.editor
     const room = (side: number, taken: number) =>
       taken ? Math.max(0, Math.round((side - taken) / 2)) : side * FOR_WORDS
     return { x: room(width, titleWidth(clip)), y: room(height, titleHeight(clip)) }
@@ -43,7 +42,7 @@ function tooWide(state: EditorState, clip: TimelineClip): string | null {
   const sizes = (keyframes.scale ?? []).map(({ value }) => Number(value) || 0)
   const scale = sizes.length > 0 ? Math.max(...sizes) : (props.scale ?? 100)
   const { width } = canvasOf(state)
-  const taken = world.editor.titleWidth({ ...clip, props: { ...props, scale } })
+  const taken = titleWidth({ ...clip, props: { ...props, scale } })
   return taken > width * (1 + UNNOTICED)
     ? `the words of clip ${clip.id} grow wider than the picture and may lose letters on both sides: keep scale up to ${Math.floor((scale * width) / taken)}, or break them into shorter lines with \\n`
     : null

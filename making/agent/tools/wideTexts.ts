@@ -6,7 +6,7 @@ import {
   textStyleAt,
 } from '@/common/graphics'
 import type { EditorState } from '@/common/project'
-import { world } from '@/making/world'
+import { titleWidth } from '@/common/titles'
 
 /** All that a property of a layer is while it is shown. */
 const valuesOf = (layer: GraphicLayer, path: string): unknown[] => {
@@ -37,7 +37,7 @@ function reachOf(layer: GraphicLayer, frameWidth: number): { left: number; right
   }
   const clip = { id: layer.id, type: 'text', start: 0, duration: 1 } as const
   const widths = valuesOf(layer, 'text/content').map((text) =>
-    world.editor.titleWidth({ ...clip, props: { ...props, text: String(text) } }),
+    titleWidth({ ...clip, props: { ...props, text: String(text) } }),
   )
   const taken = Math.max(...widths)
   // What hangs on another layer has its place there.

@@ -1,5 +1,4 @@
 import type { InspectorPlace } from '@/common/panels'
-import { lineBreaksOf, titleHeight, titleWidth } from '@/common/titles'
 import type { World } from '@/making/world'
 import { enlargedToFill, placesInFormat } from '@/ui/editor/kit'
 import { getEditorUiBridge } from '@/ui/editor/tables'
@@ -22,13 +21,6 @@ export const lentEditor: Omit<World['editor'], 'panels' | 'mediaSources'> = {
   plan: planCommand,
   placesInFormat,
   enlargedToFill,
-  // Where the assistant puts a title, it stays: it hears how far to the side there is room.
-  lineBreaks(clip, frameWidth) {
-    const breaks = lineBreaksOf(clip, frameWidth)
-    return 'textWidth' in breaks || 'responsive' in breaks ? breaks : {}
-  },
-  titleWidth,
-  titleHeight,
   looks: () => OVERLAY_EFFECTS,
   shortcut(id) {
     const command = getCommand(id)

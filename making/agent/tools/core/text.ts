@@ -2,7 +2,7 @@ import { CAPTION_STYLE, captionFontSize, isCaption, largestCaptionSize } from '@
 import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
 import { canvasOf, type EditorState, type PropsPatch, type TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
-import { world } from '@/making/world'
+import { breaksAtSides, FREE_LINES, lineBreaksOf, titleWidth } from '@/common/titles'
 
 /** Models often write a line break as two characters. */
 export const lineBreaks = (text: string) => text.replaceAll('\\n', '\n')
@@ -13,22 +13,14 @@ const WIDENING: ReadonlySet<string> = new Set(
 
 /** Nobody sees here that words are cut off on both sides: their lines break there, as if they were typed by hand. */
 export function withinFrame(state: EditorState, clip: TimelineClip, notes: string[]): PropsPatch {
-  const breaks = world.editor.lineBreaks(clip, canvasOf(state).width)
+  const breaks = lineBreaksOf(clip, canvasOf(state).width)
+  // Where it puts a title, that stays: it is told how far to the side there is room.
+  if (!('textWidth' in breaks || 'responsive' in breaks)) return {}
   if (breaks.textWidth) notes.push('it is wider than the picture, so its lines break at the sides')
   return breaks
 }
 
-const UNBROKEN = { textWidth: undefined, wrapToWidth: undefined }
-
-const unbroken = (clip: TimelineClip) => ({ ...clip, props: { ...clip.props, ...UNBROKEN } }) as TimelineClip
-
-/** Whether the lines of a title break at the sides of the picture, and nobody chose another width. */
-export function breaksAtSides(state: EditorState, clip: TimelineClip): boolean {
-  const width = clip.props?.textWidth
-  return Boolean(width) && world.editor.lineBreaks(unbroken(clip), canvasOf(state).width).textWidth === width
-}
-
-/** The same for a title that has changed; lines that broke at the sides do so anew, others were chosen. */
+/** The same for a title whose letters have changed; lines that broke at the sides do so anew, others were chosen. */
 export function withinFrameAgain(
   state: EditorState,
   [before, after]: readonly [TimelineClip, TimelineClip],
@@ -36,8 +28,11 @@ export function withinFrameAgain(
   notes: string[],
 ): PropsPatch {
   if (!WIDENING.has(property) || before.keyframes !== after.keyframes) return {}
-  if (!before.props?.textWidth) return withinFrame(state, after, notes)
-  return breaksAtSides(state, before) ? { ...UNBROKEN, ...withinFrame(state, unbroken(after), notes) } : {}
+  const { props = {} } = before
+  if (!props.textWidth) return withinFrame(state, after, notes)
+  if (!breaksAtSides(props, canvasOf(state).width)) return {}
+  const free = { ...after, props: { ...after.props, ...FREE_LINES } }
+  return { ...FREE_LINES, ...withinFrame(state, free, notes) }
 }
 
 const MEASURED = 100
@@ -49,7 +44,7 @@ export function brokenWordNotes(state: EditorState, clips: readonly TimelineClip
   const style = { ...CAPTION_STYLE, ...captions[0]?.captionData?.style }
   const text = captions.flatMap((caption) => textOf(caption).split(/\s+/)).join('\n')
   const props = { text, fontFamily: style.font, fontSize: MEASURED, fontWeight: 400 }
-  const width = world.editor.titleWidth({ id: '', type: 'text', start: 0, duration: 1, props })
+  const width = titleWidth({ id: '', type: 'text', start: 0, duration: 1, props })
   const most = largestCaptionSize(width / MEASURED, canvasOf(state))
   return style.size > most
     ? [

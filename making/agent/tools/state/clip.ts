@@ -11,9 +11,9 @@ import {
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { textOf, textsOf } from '@/common/text'
+import { breaksAtSides } from '@/common/titles'
 import { movesOfClip, restingProps } from '../../moves/course'
 import { movesOfShape } from '../../shapes/keyframes'
-import { breaksAtSides } from '../core/text'
 import { crossfadeAt, transitionAt } from '../core/transition'
 import { beginningOf } from '../input'
 import { fullVolumeOf } from '../sound/givingWay'
@@ -81,7 +81,7 @@ const NOT_COPIED: readonly string[] = ['x', 'y', 'textHeight', 'narrowed']
 const LINES: readonly string[] = ['textWidth', 'wrapToWidth']
 
 function ownProps(state: EditorState, clip: TimelineClip) {
-  const left = breaksAtSides(state, clip) ? [...NOT_COPIED, ...LINES] : NOT_COPIED
+  const left = breaksAtSides(clip.props ?? {}, canvasOf(state).width) ? [...NOT_COPIED, ...LINES] : NOT_COPIED
   const own = Object.entries(clip.props ?? {}).filter(([name]) => !left.includes(name))
   // “Larger” is said of a size that has to be known.
   if (clip.captionData) own.push(['fontSize', settingOfClip(clip, 'fontSize')])
