@@ -12,7 +12,6 @@ export const world: World = {
   media: {
     read: async () => null,
     decode: async () => null,
-    convert: onlyInPage('Das Umwandeln von Dateien'),
   },
   account: { token: () => null, address: onlyInPage('Das Konto') },
   editor: {

@@ -38,11 +38,6 @@ interface Media {
   read(address: string, kind: MediaKind, options?: ReadOptions): Promise<MediumFacts | null>
   /** A picture of any format, ready to be drawn; a drawing without pixels gets at least so many across. */
   decode(file: Blob, options?: { minWidth?: number }): Promise<ImageBitmap | null>
-  /** Runs a conversion on a file that only the page has. */
-  convert(
-    file: Blob,
-    options: { name: string; options: string[]; onProgress?: (fraction: number) => void },
-  ): Promise<Uint8Array<ArrayBuffer>>
 }
 
 interface Account {

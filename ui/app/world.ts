@@ -19,7 +19,6 @@ export const lendPage = () =>
     media: {
       read: readMedium,
       decode: decodePicture,
-      convert: async (file, options) => (await import('@/ui/shell/ffmpeg')).convertFile(file, options),
     },
     projects: {
       async retitle({ path, id, name }, title) {

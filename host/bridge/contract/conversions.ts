@@ -153,11 +153,11 @@ export const ffmpegEncodeAPI = family('ffmpeg:', {
   onSmoothMotionProgress: notice<ConversionProgress>(),
   /**
    * Makes a copy of a video that is small enough to travel, 100 MiB unless told otherwise, with its sound. The same
-   * video has the same copy for a week; one that is small enough stands for itself. One that is shown keeps the rate
-   * of its pictures. Progress in percent.
+   * video has the same copy for a week; one that is small enough stands for itself. One that is shown is as good as the
+   * size allows, and keeps the rate of its pictures unless that is above `mostFps`. Progress in percent.
    */
   transcodeForAnalysis: job<{
-    input: { inputPath: string; targetBytes?: number; isShown?: boolean }
+    input: { inputPath: string; targetBytes?: number; isShown?: boolean; mostFps?: number }
     progress: ConversionProgress
     result: { path: string; size: number; isCopy: boolean }
   }>(),

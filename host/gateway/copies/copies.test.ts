@@ -57,6 +57,22 @@ test('a video is made small once, whoever asks, and under any name', async () =>
   expect(await copyOf(small).made).toEqual({ path: small, size: 1, isCopy: false })
 })
 
+test('a film that shall be changed is sent as good as the service takes it, with half of too many pictures', async () => {
+  const inputPath = await media.make(
+    'street.mp4',
+    ...['-f', 'lavfi', '-i', 'testsrc2=size=640x360:rate=50:duration=2', '-vf', 'noise=alls=40:allf=t'],
+  )
+  const watch = { progress() {}, signal: new AbortController().signal }
+  const targetBytes = 800_000
+  const sent = await uploadCopyOf({ inputPath, targetBytes, isShown: true, mostFps: 30 }, watch)
+  expect(sent.size / targetBytes).toBeGreaterThan(0.85)
+  expect(sent.size / targetBytes).toBeLessThanOrEqual(1)
+  const facts = ['-select_streams', 'v', '-show_entries', 'stream=width,height,r_frame_rate']
+  expect(await media.ask(sent.path, ...facts)).toBe('640,360,25/1')
+  const again = { inputPath: sent.path, targetBytes, isShown: true, mostFps: 30 }
+  expect(await uploadCopyOf(again, watch)).toMatchObject({ path: sent.path, isCopy: false })
+})
+
 test('what would only fit as a blur is refused before the work', async () => {
   const inputPath = await film('d.mp4', 3)
   const order = { inputPath, targetBytes: MOST / 2, isShown: true }

@@ -287,3 +287,16 @@ it.each([
   expect(posted).toHaveLength(sent.length + 1)
   if (ordered) expect(posted.at(-1)!.body).toMatchObject(ordered)
 })
+
+it.each([
+  [45, 'kürzer'],
+  [0.4, 'länger'],
+])('a film of %d s is not sent to a service that would refuse it', async (duration, advice) => {
+  const getMetadata = async () => ({ success: true, duration })
+  vi.stubGlobal('desktopApi', { ffmpeg: { getMetadata } })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  stubPageStorage()
+  const film = { path: '/film.mp4', name: 'Film', type: 'video/mp4', size: 0 }
+  await expect(removeObjectFromVideo(film, 'the car')).rejects.toThrow(advice)
+  expect(host.asked).toEqual([])
+})

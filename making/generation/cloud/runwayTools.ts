@@ -1,5 +1,8 @@
-import type { Sendable } from '@/making/world/media'
-import { compressClip } from './compressClip'
+import { withComma } from '@/common/basics'
+import { desktop } from '@/host/bridge'
+import { isOnDisk, type Sendable } from '@/making/world/media'
+import type { UploadWatch } from '@/making/world/proxy'
+import { fittingClip } from './compressClip'
 import { fileMark, orderedOnce } from './orderedOnce'
 import { pollJob } from './pollJob'
 import { pollVideoJob, submitTask } from './runway'
@@ -7,8 +10,6 @@ import { runway } from './runwayService'
 import { uploadVideoToRunway } from './runwayUpload'
 import { inMemory, type MediaResult } from './service'
 import type { OnProgress } from './videoJob'
-
-export { uploadVideoToRunway }
 
 const GREEN = 'bright solid green (#00ff00) background'
 const BACKGROUND_WORDS: Readonly<Record<string, string>> = {
@@ -19,15 +20,46 @@ const BACKGROUND_WORDS: Readonly<Record<string, string>> = {
   transparent: 'solid bright green (#00ff00) chroma key background',
 }
 
+/** Films that the service changes. */
+const TAKEN = { seconds: { least: 1, most: 30 }, mostFps: 30 }
+const ROUNDING_S = 0.05
+
+async function expectLength(file: Sendable): Promise<void> {
+  const facts = isOnDisk(file) ? await desktop().ffmpeg.getMetadata(file.path) : null
+  const seconds = facts?.success ? facts.duration : 0
+  const { least, most } = TAKEN.seconds
+  if (!seconds || (seconds > least - ROUNDING_S && seconds < most + ROUNDING_S)) return
+  throw new Error(
+    `Runway ändert Filme von ${least} bis ${most} Sekunden, dieser hat ${withComma(seconds, 1)}. Mach den Clip ${seconds > most ? 'kürzer' : 'länger'}.`,
+  )
+}
+
+interface SendOptions extends UploadWatch {
+  purpose?: string
+  /** Bytes that it may have. */
+  limit?: number
+  onProgress?: OnProgress
+}
+
+/** Brings a film to the service that it shall change; answers the address by which its tasks know it. */
+export async function sendVideo(
+  file: Sendable,
+  { limit, purpose = 'a new film', onProgress = () => {}, ...watch }: SendOptions = {},
+): Promise<string> {
+  await expectLength(file)
+  const film = await fittingClip(file, { purpose, limit, mostFps: TAKEN.mostFps }, onProgress)
+  onProgress(28)
+  return uploadVideoToRunway(film, watch)
+}
+
 export async function submitVideoToVideo(videoUri: string, promptText: string): Promise<{ jobId: string }> {
   runway.requireKey()
   // The models that make new films change none.
   return submitTask('/video_to_video', { model: 'aleph2', videoUri, promptText }, 'v2v error')
 }
 
-/** What the two tools are called, in files, log and messages. */
+/** What the two tools are called, in log and messages. */
 interface Tool {
-  files: string
   title: string
   purpose: string
 }
@@ -43,14 +75,12 @@ interface ChangeOptions {
 async function changeVideo(
   file: Sendable,
   prompt: string,
-  { files, title, purpose }: Tool,
+  { title, purpose }: Tool,
   { onProgress = () => {}, take }: ChangeOptions,
 ): Promise<MediaResult> {
   onProgress(2)
   async function order() {
-    const clip = await compressClip(file, { name: files, purpose }, onProgress)
-    onProgress(28)
-    const video = await uploadVideoToRunway(new File([clip], `${files}.mp4`, { type: 'video/mp4' }))
+    const video = await sendVideo(file, { purpose, onProgress })
     onProgress(30)
     const { jobId } = await submitVideoToVideo(video, prompt)
     console.log(`[Runway] ${title} job started: ${jobId}`)
@@ -92,7 +122,7 @@ export const removeObjectFromVideo = (
   changeVideo(
     file,
     `Remove the following from this video, keeping everything else unchanged: ${description}`,
-    { files: 'objrem', title: 'Object removal', purpose: 'object removal' },
+    { title: 'Object removal', purpose: 'object removal' },
     options,
   )
 
@@ -106,7 +136,7 @@ export function rotoscopeVideo(
   return changeVideo(
     file,
     `Isolate and keep only ${subject} in the foreground with pixel-perfect edges. Replace the entire background with a ${words}. Keep the subject exactly as in the original video with no style changes.`,
-    { files: 'roto', title: 'Rotoscoping', purpose: 'rotoscoping' },
+    { title: 'Rotoscoping', purpose: 'rotoscoping' },
     options,
   )
 }

@@ -9,10 +9,15 @@ interface UploadSlot {
   error?: string
 }
 
+/** By its extension the service knows a file; people call their media as they like. */
+const namedByKind = ({ name, type }: Sendable) =>
+  /\.\w{2,4}$/.test(name) ? name : `film.${type === 'video/quicktime' ? 'mov' : 'mp4'}`
+
 /** Brings a clip to the service; answers the address by which its tasks know it. */
 export async function uploadVideoToRunway(file: Sendable, watch?: UploadWatch): Promise<string> {
   runway.requireKey()
-  const slot = await runway.post<UploadSlot>('/uploads', { filename: file.name, type: 'ephemeral' })
+  const filename = namedByKind(file)
+  const slot = await runway.post<UploadSlot>('/uploads', { filename, type: 'ephemeral' })
   if (slot.status !== 200) {
     console.error(`[Runway] Upload init error (${slot.status}):`, slot.body)
     throw runway.fail(slot.body?.error || `Runway upload init error (${slot.status})`, slot)
@@ -20,7 +25,7 @@ export async function uploadVideoToRunway(file: Sendable, watch?: UploadWatch): 
   const { uploadUrl, fields = {}, runwayUri } = slot.body
   const formDataFields: FormDataField[] = [
     ...Object.entries(fields).map(([field, value]) => ({ field, value })),
-    await fileField('file', file, file.name || 'video.mp4', file.type || 'video/mp4'),
+    await fileField('file', file, filename, file.type || 'video/mp4'),
   ]
   // The service's store is not the service: no key goes there.
   const answer = await apiRequest({ url: runway.addressIn(uploadUrl), method: 'POST', formDataFields }, watch)

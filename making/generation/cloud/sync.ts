@@ -67,7 +67,7 @@ export async function pollLipSyncJob(id: string): Promise<LipSyncJob> {
 }
 
 async function smallEnough(video: Sendable, onProgress: (percent: number) => void): Promise<Blob> {
-  const compression = { name: 'sync', purpose: 'lip sync', limit: SYNC_DIRECT_LIMIT, crf: '28' }
+  const compression = { purpose: 'lip sync', limit: SYNC_DIRECT_LIMIT }
   const small = await compressClip(video, compression, onProgress)
   if (small.size <= LARGEST) return small
   throw sync.fail(

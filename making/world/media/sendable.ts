@@ -35,3 +35,17 @@ export async function inPage(file: Sendable): Promise<File> {
   if (!isOnDisk(file)) return file
   return new File([await bytesBetween(file, 0, file.size)], file.name, { type: file.type })
 }
+
+/** Lends a file that only the page has as one on the disk. */
+export async function withFileOnDisk<Result>(
+  file: Sendable,
+  use: (file: FileOnDisk) => Promise<Result>,
+): Promise<Result> {
+  if (isOnDisk(file)) return use(file)
+  const { fs, system } = desktop()
+  const path = `${await system.getPath('temp')}/zq-lent-${crypto.randomUUID()}${/\.\w{2,4}$/.exec(file.name)?.[0] ?? ''}`
+  const written = await fs.writeFile(path, await file.arrayBuffer())
+  if (!written.success) throw new Error(written.error)
+  const { name, type, size } = file
+  return use({ path, name, type, size }).finally(() => fs.deleteTemp(path).catch(() => {}))
+}

@@ -47,11 +47,7 @@ export const foley: MediaTool = {
     const { film, from } = await withShownPart(clip, media, async (part) => {
       throwIfCancelled()
       // The engine looks at small pictures anyway.
-      const small = await compressClip(
-        part.file,
-        { name: 'foley', purpose: 'foley', isHidden: true },
-        throwIfCancelled,
-      )
+      const small = await compressClip(part.file, { purpose: 'foley', isHidden: true }, throwIfCancelled)
       return { film: { base64: await base64Of(small), mimeType: small.type }, from: part.from }
     })
     step(MAKING)

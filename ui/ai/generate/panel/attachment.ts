@@ -21,6 +21,6 @@ async function fileOf(item: MediaItem): Promise<Sendable> {
 /** A medium of the project as a file that can be sent. */
 export async function mediaItemToAttachment(item: MediaItem): Promise<GenerationAttachment> {
   const previewUrl = item.thumbnail ?? (item.type === 'audio' ? null : (item.url ?? null))
-  const { name, type, traits } = item
-  return { file: await fileOf(item), name: name || 'Medien', type, previewUrl, traits }
+  const { name, type, duration: seconds, traits } = item
+  return { file: await fileOf(item), name: name || 'Medien', type, previewUrl, seconds, traits }
 }

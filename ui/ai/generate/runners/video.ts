@@ -10,6 +10,7 @@ import { waitingIn } from './waiting'
 type Cloud = Awaited<ReturnType<typeof loadCloud>>
 
 const LOOKS = 60
+const LARGEST_BYTES = 100 * 1024 ** 2
 
 /** Changes a film by words. */
 async function fromVideo(
@@ -18,7 +19,9 @@ async function fromVideo(
   onProgress: OnRunnerProgress,
   onJob: (job: object) => void,
 ) {
-  const address = await withFilm(attachment!, (film) => runwayTools.uploadVideoToRunway(film, { signal }))
+  const address = await withFilm(attachment!, (film) =>
+    runwayTools.sendVideo(film, { limit: LARGEST_BYTES, signal }),
+  )
   const { jobId } = await runwayTools.submitVideoToVideo(address, prompt)
   onJob({ id: jobId })
   return pollJob({

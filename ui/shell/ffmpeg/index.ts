@@ -1,1 +1,0 @@
-export { convertFile } from './convert'
