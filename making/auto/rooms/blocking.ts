@@ -13,6 +13,7 @@ import {
 import { readShot, type Seen } from '../prompts/seen'
 import { placeCamera, viewAngle } from './camera'
 import { isApart, standingPlace } from './measures'
+import { outsideThings } from './obstacles'
 import { seatNamed, seatPlace } from './seats'
 
 const USUAL_SECONDS = 4
@@ -135,7 +136,7 @@ function walks(
   const ends = new Map<string, FloorPosition>()
   for (const [id, { pos }] of Object.entries(at)) {
     const { x, z } = moved.people[id]!
-    const end = standingPlace([x, z], room)
+    const end = standingPlace(outsideThings(pos, [x, z], objects), room)
     if (moved.people[id] !== floor.people[id] && isApart(pos, end)) ends.set(id, end)
   }
   return ends

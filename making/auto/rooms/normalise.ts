@@ -1,6 +1,7 @@
 import { isRecord, listIn, recordsIn } from '@/common/basics'
 import type { FloorPosition, RoomObject, RoomPerson, RoomPlan } from '@/making/script'
 import { centimetres, standingPlace, within } from './measures'
+import { TALL } from './obstacles'
 
 export interface RoomCast {
   id: string
@@ -20,8 +21,7 @@ export const SHAPES: readonly RoomObject['shape'][] = [
   'window',
 ]
 const USUAL_HEIGHT = 1.78
-/** From here on somebody can't stand in a thing. */
-const TALL = 0.3
+
 const STEPS_ASIDE = 0.6
 const SHELL = /(?<!\p{L})(?:floor|ground|ceiling|walls?|room|hall)(?!\p{L})/iu
 const ON_THE_SHELL = /(?<!\p{L})(?:door|window|banner|torch|painting|shield|flag)(?:e?s)?(?!\p{L})/iu

@@ -173,6 +173,25 @@ test('everybody goes on from where the shot before has left them, also in the ne
   expect(layoutLineOf(told as unknown as Seen)).toBe('Anna moves 6 m during the shot')
 })
 
+test.each([
+  ['runs to the house', 0, [0, 7.4]],
+  ['runs to the house', 90, [0, 5.4]],
+  ['runs deeper into the meadow', 0, [0, 7.4]],
+  ['walks a little', 0, [0, 5.6]],
+])('who %s that is turned by %i° is never in its walls', (does, rotY, end) => {
+  const house = { name: 'house', size: [10, 6, 6], pos: [0, 11], rotY }
+  const meadow = normaliseRoomPlan({
+    room: { open: true, width: 40, depth: 30 },
+    objects: [house],
+    people: [{ id: 'anna', pos: [0, 2] }],
+  })
+  const scenes = structuredClone(storyboard!.scenes.slice(0, 1))
+  const action = `Anna ${does}`
+  Object.assign(scenes[0]!.shots[0]!, { action, subjectAction: action, travel: 'away', quantisedSeconds: 3 })
+  const layouts = blockShots({ storyboard: { ...storyboard!, scenes }, ratio: 16 / 9 }, { saal: meadow })
+  expect(layouts[scenes[0]!.shots[0]!.id]!.moves).toMatchObject([{ id: 'anna', to: end }])
+})
+
 test('a place without pictures is planned by whoever writes; why there is no plan is told', async () => {
   const request = { place: { name: 'Saal', descriptor: 'a long hall' }, cast: [{ id: 'anna', name: 'Anna' }] }
   const askJson = vi.fn(async () => ({ room: { width: 5 } }))
