@@ -40,6 +40,10 @@ const statesOf = ({ entityIds, state }: Shot, moment: 'start' | 'end') =>
     return body ? [{ id, body }] : []
   })
 
+/** How somebody or something is at the first and the last picture. */
+const conditionsOf = ({ state }: Shot, id: string) =>
+  (['start', 'end'] as const).map((moment) => state?.things?.[moment][id] || state?.byNow?.[moment][id])
+
 /** Everybody at the first or the last picture of a shot. */
 export function stateLine(shot: Shot, moment: 'start' | 'end', nameOf: NameOf): string {
   const people = statesOf(shot, moment).map(
@@ -61,6 +65,10 @@ export function shotStateSentence(shot: Shot, nameOf: NameOf): string {
     ...statesOf(shot, 'end').flatMap(({ id, body: { wears } }) =>
       wears === start[id]?.wears ? [] : [`${nameOf(id) ?? id} wears ${wears || 'their own clothes again'}`],
     ),
+    ...shot.entityIds.flatMap((id) => {
+      const [before, after] = conditionsOf(shot, id)
+      return after && after !== before ? [`${nameOf(id) ?? id} (now ${after})`] : []
+    }),
   ]
   if (people.length === 0 && changed.length === 0) return ''
   return joinPresent(

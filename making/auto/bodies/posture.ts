@@ -1,6 +1,7 @@
 import { isRecord, textIn } from '@/common/basics'
 import {
   type BodyState,
+  hasNothing,
   isNothing,
   isSameOutfit,
   outfitAfter,
@@ -52,7 +53,7 @@ export function normaliseBodyState(value: unknown, before = STANDING, described 
       (known === 'lying' && /\b(?:in|on) .+/.exec(posture)?.[0]) ||
       (isAsBefore ? before.near : ''),
     note: changeIn(value.note),
-    holding: listAfter(value.holding, before.holding),
+    holding: listAfter(value.holding, before.holding).filter((item) => !hasNothing(item)),
     ...(!isSameOutfit(wears, described) && { wears }),
   }
 }

@@ -106,7 +106,9 @@ function speechSentences(seen: Seen, isTalking: boolean, isHeard: boolean): stri
 
 function lookSentence(style: StyleBible, hasStartImage: boolean): string {
   if (hasDetailedStyle(style)) return styleText({ ...style, films: '' })
-  return hasStartImage ? style.look : joinPresent([style.look, style.palette.join(', '), style.grade])
+  const told = [style.look, ...(hasStartImage ? [] : [style.palette.join(', '), style.grade])]
+  // A look that was set in a world ends with a sentence.
+  return joinPresent(told).replaceAll('.,', '.')
 }
 
 /** One paragraph of short sentences, which the engines of this machine follow best. */

@@ -68,5 +68,6 @@ export function waitsForClip(shot: PlannedShot, work: StillWork): boolean {
   const { engine, painter } = work
   if (!painter.engine.refImages || clipParallelism(engine) > 1 || !acceptsStartFrame(engine)) return false
   const before = shotBefore(shot, work)
-  return before?.sceneId === shot.sceneId && !opensFromPrevious(shot, work) && !isLaterPart(shot)
+  const isSameTime = before?.sceneId === shot.sceneId && !shot.state?.isLater
+  return isSameTime && !opensFromPrevious(shot, work) && !isLaterPart(shot)
 }

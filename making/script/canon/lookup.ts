@@ -103,6 +103,7 @@ export function canonicalEntities(
         must: [],
         gear: '',
         leftAs: undefined,
+        atFirst: undefined,
       }),
     }
   })

@@ -1,10 +1,17 @@
 import type { Entity } from '../records'
+import { changesAtFirst } from '../words/lasting'
 import { episodeNumberOf, type SeriesBible } from './bible'
 
 const pick = (entities: readonly Entity[], members: readonly (keyof Entity)[]) =>
   JSON.stringify(
-    entities.map((entity) => Object.fromEntries(members.map((member) => [member, entity[member]]))),
+    entities.map((entity) => ({
+      ...Object.fromEntries(members.map((member) => [member, entity[member]])),
+      at_first: entity.kind === 'environment' ? changesAtFirst(entity).join('; ') : entity.atFirst,
+    })),
   )
+
+const AT_FIRST =
+  'Each "at_first" above is how the last episode has left them. Write how they are when THIS one begins, as far as the story changes that: after a year the broken window is mended, and the black eye is gone.'
 
 function castLines({ cast, places, objects = [] }: SeriesBible): string[] {
   return [
@@ -16,16 +23,17 @@ function castLines({ cast, places, objects = [] }: SeriesBible): string[] {
       : []),
     ...(places.length > 0
       ? [
-          'THE PLACES SO FAR — reuse an id when the episode returns there ("leftAs" is what is different there by now):',
-          pick(places, ['id', 'name', 'descriptor', 'leftAs']),
+          'THE PLACES SO FAR — reuse an id when the episode returns there:',
+          pick(places, ['id', 'name', 'descriptor']),
         ]
       : []),
     ...(objects.length > 0
       ? [
-          'THE THINGS SO FAR — a returning thing keeps EXACTLY this "id", "name" and "descriptor" ("leftAs" is how it looks by now):',
+          'THE THINGS SO FAR — a returning thing keeps EXACTLY this "id", "name" and "descriptor":',
           pick(objects, ['id', 'name', 'descriptor', 'leftAs']),
         ]
       : []),
+    ...([...cast, ...places, ...objects].length > 0 ? [AT_FIRST] : []),
   ]
 }
 

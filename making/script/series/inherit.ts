@@ -70,11 +70,16 @@ export function inheritSeriesEntities(
       descriptor: orOwn(now.descriptor, otherwise.descriptor),
       must: orOwn(now.must, otherwise.must),
       ...lasting(otherwise, now),
+      atFirst: entity.atFirst || known.atFirst,
       // Other hair is no other coat.
       ...(known.leftAs && (!entity.change || isDressedAs(entity, known)) && { leftAs: known.leftAs }),
     }
   })
-  return { entities: settled, ids }
+  const renamed = settled.map((entity) => {
+    const sameAs = ids.get(entity.sameAs ?? '')
+    return sameAs ? { ...entity, sameAs } : entity
+  })
+  return { entities: renamed, ids }
 }
 
 const hookOf = (spine: unknown) => cleanText(isRecord(spine) ? spine.hook : '', 400).toLowerCase()

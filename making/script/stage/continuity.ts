@@ -9,7 +9,7 @@ import type {
   ShotContinuity,
   Storyboard,
 } from '../records'
-import { lastingChanges, stillTrueAfter } from '../words/lasting'
+import { changesAtFirst, lastingChanges, stillTrueAfter } from '../words/lasting'
 import { facingCamera, mirrored } from './positions'
 import { speakerOfShot } from './speaker'
 
@@ -69,7 +69,7 @@ function stageScene(scene: Scene, memory: PlaceMemory | undefined, names: Names)
     scene.shots.flatMap(({ entityIds, stage }) => [...entityIds, ...stage.map(({ id }) => id)]),
   )
   const positions: Positions = new Map([...(memory?.positions ?? [])].filter(([id]) => inScene.has(id)))
-  let changes = memory?.changes ?? names.get(scene.environmentId ?? '')?.leftAs?.split('; ') ?? []
+  let changes = memory?.changes ?? changesAtFirst(names.get(scene.environmentId ?? ''))
   const returnsTo = memory ? returnTo(scene, memory, names) : null
   let opensWith = ''
   const shots: Shot[] = []
@@ -90,7 +90,7 @@ function stageScene(scene: Scene, memory: PlaceMemory | undefined, names: Names)
         const position = names.get(id)?.kind === 'environment' ? undefined : seen(id)
         if (position) sides[id] = id === speaker ? facingCamera(position) : position
       }
-      const opens = index === 0 ? opensWith : ''
+      const opens = index === 0 && !shot.state?.isLater ? opensWith : ''
       const { speakerId: _, ...continuity } = shot.continuity
       shots.push({
         ...shot,

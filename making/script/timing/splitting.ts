@@ -35,6 +35,7 @@ function partsOf(shot: Shot, count: number): Shot[] {
       id: idOf(part),
       partOf: shot.id,
       subjectAction: action + (part === count ? ENDS : GOES_ON),
+      ...(shot.state && { state: { ...shot.state, isLater: undefined } }),
       continuity: { ...shot.continuity, chainFromShotId: idOf(part - 1) },
     }
   })

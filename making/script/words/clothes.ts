@@ -1,5 +1,5 @@
 import type { Entity } from '../records'
-import { isNothing } from './values'
+import { hasNothing } from './values'
 
 /** All that somebody is described with, glasses and aprons too. */
 export const describedOutfit = ({ wardrobe, gear }: Pick<Entity, 'wardrobe' | 'gear'>): string =>
@@ -14,7 +14,7 @@ const garmentsIn = (value: unknown): string[] =>
     .flat()
     .flatMap((item) => (typeof item === 'string' ? item.split(BETWEEN) : []))
     .map((garment) => garment.trim())
-    .filter((garment) => !isNothing(garment))
+    .filter((garment) => !hasNothing(garment))
 
 const ARTICLES = new Set('a an the his her their same old'.split(' '))
 const wordsIn = (garment: string) =>

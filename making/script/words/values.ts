@@ -49,7 +49,10 @@ export function withoutParts(text: string, unwanted: Pick<RegExp, 'test'>): stri
 
 /** Small models fill every field, also where there is nothing to say, or leave the dots of the example. */
 export const isNothing = (text: string): boolean =>
-  /^(?:\W*|no|none|nothing|false|n\/?a|null|empty|as described)\.?$/i.test(text.trim())
+  /^(?:\W*|no|none|nothing|false|n\/?a|null|as described)\.?$/i.test(text.trim())
+
+/** The same of hands, clothes and sounds; of a glass "empty" says much. */
+export const hasNothing = (text: string): boolean => isNothing(text) || /^empty\W*$/i.test(text.trim())
 
 /** A text as it stands in a pattern that looks for exactly it. */
 export const escaped = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')

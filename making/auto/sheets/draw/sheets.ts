@@ -18,6 +18,7 @@ import {
   sheetNegative,
 } from '../prompts'
 import { type PackKey, packSeed } from '../views'
+import { atOtherAge } from './ages'
 import { type DrawOptions, fixLine, type ReferencePack, userNote } from './options'
 import { drawPatiently } from './patient'
 
@@ -112,7 +113,7 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
     const face = faces[id]
     const { faceFront, master } = face ? {} : await shelf.packOf(id)
     const given = face ? null : await shelf.givenOf(id)
-    const references: ReferenceImage[] = [
+    const own: ReferenceImage[] = [
       ...(given
         ? [{ ...given, label: `${name} as they really look — the exact face; hair and clothes as told here` }]
         : []),
@@ -125,7 +126,8 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
         label: `${name} in the reference film, another moment (${index + 1}) — ${exact}`,
       })),
     ]
-    const fromFilm = references.length > 0 && !change
+    const references = own.length > 0 ? own : await atOtherAge(entity, storyboard, options)
+    const fromFilm = own.length > 0 && !change
     const words = fromFilm ? [] : [`${name}: ${descriptor}`, labelled('Wearing: ', wardrobe)]
     const prompt = joinPresent([characterSheetPrompt(entity, { fromFilm }), ...words], '\n')
     const sheet = await drawChecked(entity, { view: 'sheet', prompt, references })
