@@ -161,6 +161,21 @@ test('characters keep the names that the film gives them, and can be told apart'
   expect(lookAlikeFaults(characters({ name: 'Anton' }, { name: 'Der junge Anton' }))).toEqual([])
 })
 
+const COAT = { wardrobe: 'a long blue wool coat, black trousers, black leather boots' }
+test.each([
+  ['a man of seventy-eight', 'a woman of nineteen', 0],
+  ['a slim man, age 71, grey eyes', 'a slim woman, 24 years old, grey eyes', 0],
+  ['a man of seventy-eight', 'a man of seventy-two', 1],
+  ['a woman, nineteen years old', 'a man of twenty-two', 1],
+  ['a girl of 17 with old shoes', 'a young girl', 1],
+])('a viewer takes %s and %s, dressed alike, for each other: %i', (one, other, faults) => {
+  const people = characters(
+    { name: 'Eins', descriptor: one, ...COAT },
+    { name: 'Zwei', descriptor: other, ...COAT },
+  )
+  expect(lookAlikeFaults(people)).toHaveLength(faults)
+})
+
 test.each([
   [[{ label: 'face', bbox: [0, 0, 100, 200] }], '', 'MCU', 'face box'],
   [[{ label: 'face', bbox: [0, 0, 10, 50] }], '', 'FS', 'face box'],

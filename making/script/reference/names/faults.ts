@@ -54,20 +54,29 @@ export function referenceNameFaults(
   ]
 }
 
-const TRAITS = Object.values(LOOK_TRAITS).map((values) =>
-  Object.entries(values).map(([value, words]) => [value, wholeWords(words.split(', '))] as const),
-)
+const TRAITS = Object.entries(LOOK_TRAITS).map(([trait, values]) => ({
+  trait,
+  values: Object.entries(values).map(([value, words]) => [value, wholeWords(words.split(', '))] as const),
+}))
 
-const looksOf = ({ descriptor, wardrobe, gear }: Entity) => `${descriptor} ${wardrobe} ${gear}`.toLowerCase()
+const YEARS = /(?<=\b(?:aged?|of) )\d{1,2}\b|\b\d{1,2}(?=[ -]years?\b)/g
+const ageOf = (years: string) =>
+  ['child', 'young', 'middle-aged', 'old'][[13, 40, 60].filter((from) => Number(years) >= from).length]!
 
-/** In how many ways two people differ that one sees at once. */
-function differences(a: string, b: string): number {
-  return TRAITS.filter((values) => {
+const looksOf = ({ descriptor, wardrobe, gear }: Entity) =>
+  `${descriptor} ${wardrobe} ${gear}`
+    .toLowerCase()
+    .replace(/([ -]years?)[ -]old\b/g, '$1')
+    .replace(YEARS, ageOf)
+
+/** In which ways two people differ that one sees at once. */
+const differences = (a: string, b: string): string[] =>
+  TRAITS.flatMap(({ trait, values }) => {
     const valuesOf = (text: string) => values.filter(([, words]) => words.test(text)).map(([value]) => value)
     const [first, second] = [valuesOf(a), valuesOf(b)]
-    return (first.length > 0 || second.length > 0) && !first.some((value) => second.includes(value))
-  }).length
-}
+    const isTold = first.length > 0 || second.length > 0
+    return isTold && !first.some((value) => second.includes(value)) ? trait : []
+  })
 
 function overlap(a: string, b: string): number {
   const [first, second] = [a, b].map((text) => new Set(text.match(/[a-z]{4,}/g) ?? []))
@@ -81,11 +90,14 @@ export function lookAlikeFaults(entities: readonly Entity[]): string[] {
   return people.flatMap((one, index) =>
     people.slice(index + 1).flatMap((other) => {
       // Somebody then and now.
-      if ([one, other].some(({ name }) => name === callName(one.name) && name === callName(other.name)))
-        return []
+      const isNamedSo = ({ name }: Entity) => name === callName(one.name) && name === callName(other.name)
+      if (one.sameAs === other.id || other.sameAs === one.id || [one, other].some(isNamedSo)) return []
       const [a, b] = [looksOf(one), looksOf(other)]
+      const differ = differences(a, b)
+      // Nobody takes a young woman for an old man, whatever they wear.
+      if (differ.includes('age') && differ.includes('sex')) return []
       // Animals have neither hair colours nor clothes to be told apart by.
-      const isTold = one.animal !== other.animal || one.animal || differences(a, b) >= 3
+      const isTold = one.animal !== other.animal || one.animal || differ.length >= 3
       if (isTold && overlap(a, b) <= 0.6) return []
       return [`${one.name} und ${other.name} sehen sich sehr ähnlich: Man kann sie leicht verwechseln.`]
     }),

@@ -1,10 +1,18 @@
 /** What tells people apart at a glance, and the words that speak of it. */
 export const LOOK_TRAITS: Readonly<Record<string, Readonly<Record<string, string>>>> = {
+  sex: {
+    female: 'woman, girl, lady, female, queen',
+    male: 'man, boy, gentleman, male, king',
+  },
   age: {
     child: 'child, boy, girl, kid',
-    young: 'young, teen, youth, twenties, 20s',
-    middle: 'middle-aged, forties, fifties, 40s, 50s',
-    old: 'old, elderly, aged, grey-haired, gray-haired, white-haired, sixties, seventies, wrinkled',
+    young:
+      'young, teen, teens, youth, thirteen, fourteen, fifteen, sixteen, seventeen, eighteen, nineteen, twenty, ' +
+      'twenties, 20s, thirty, thirties, 30s',
+    middle: 'middle-aged, forty, forties, fifty, fifties, 40s, 50s',
+    old:
+      'old, elderly, grey-haired, gray-haired, white-haired, sixty, sixties, seventy, seventies, eighty, eighties, ' +
+      'ninety, nineties, 60s, 70s, 80s, 90s, wrinkled',
   },
   build: {
     thin: 'thin, slim, wiry, lean, gaunt, slender, skinny',
