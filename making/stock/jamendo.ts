@@ -15,7 +15,7 @@ interface JamendoTrack {
 }
 
 interface JamendoAnswer {
-  headers?: { status?: string; error_message?: string; results_fullcount?: unknown }
+  headers?: { results_fullcount?: unknown }
   results?: JamendoTrack[]
 }
 
@@ -73,7 +73,6 @@ export async function searchJamendoTracks(
     ...(options.search && { search: options.search }),
     ...Object.fromEntries(chosen),
   })
-  if (headers?.status === 'error') throw new Error(`Jamendo: ${headers.error_message}`)
   const count = numberOr(headers?.results_fullcount)
   return {
     tracks: results.map(trackItem),

@@ -31,17 +31,29 @@ const SERVICES: Readonly<Record<StockService, ServiceFacts>> = {
 
 type Query = Record<string, string | number>
 
+/** Jamendo tells in an answer that counts as a good one what others tell by its status. */
+interface Told {
+  headers?: { status?: string; code?: number; error_message?: string }
+}
+const TOLD_BY_CODE: Readonly<Record<number, number>> = { 5: 401, 6: 429, 11: 403 }
+
+function withRefusal<Answer extends { status: number; body: unknown }>(answer: Answer): Answer {
+  const { status = 'success', code = 0, error_message: body } = (answer.body as Told | null)?.headers ?? {}
+  return status === 'success' ? answer : { ...answer, status: TOLD_BY_CODE[code] ?? 400, body }
+}
+
 /** A request with the key that counts now: the host's own, else the one that the page has. */
 async function stockRequest<Body>(service: StockService, path: string, query: Query) {
   const { base, header, param } = SERVICES[service]
   const values = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value)}`)
   const key = stockServiceKey(service)
   if (key && param) values.push(`${param}=${encodeURIComponent(key)}`)
-  return apiRequest<Body>({
+  const answer = await apiRequest<Body>({
     ...(!key && { service }),
     url: `${base}${path}?${values.join('&')}`,
     headers: key && header !== undefined ? { Authorization: header + key } : {},
   })
+  return service === 'jamendo' ? withRefusal(answer) : answer
 }
 
 const isGood = (status: number) => status >= 200 && status < 300
@@ -68,11 +80,7 @@ const CHECKS: Readonly<Record<StockService, [path: string, query: Query]>> = {
 export async function validateApiKey(service: StockService): Promise<boolean> {
   if (!Object.hasOwn(CHECKS, service)) return false
   try {
-    const { status, body } = await stockRequest<{ headers?: { status?: string } }>(
-      service,
-      ...CHECKS[service],
-    )
-    return isGood(status) && !(service === 'jamendo' && body?.headers?.status === 'error')
+    return isGood((await stockRequest(service, ...CHECKS[service])).status)
   } catch {
     return false
   }

@@ -131,8 +131,17 @@ test.each([
   [
     () => stock.searchJamendoTracks('x'),
     200,
-    { headers: { status: 'error', error_message: 'Bad id' } },
-    'Jamendo: Bad id',
+    {
+      headers: { status: 'failed', code: 5, error_message: 'Your credential is not authorized.' },
+      results: [],
+    },
+    'Jamendo nimmt den Schlüssel nicht an',
+  ],
+  [
+    () => stock.searchJamendoTracks('x'),
+    200,
+    { headers: { status: 'error', error_message: 'Bad order' } },
+    'Jamendo hat die Anfrage abgelehnt: „Bad order“',
   ],
 ])('a refusal is told %#', async (search, status, body, message) => {
   answer = { status, body }

@@ -22,6 +22,17 @@ interface StockOptions {
   slow?: { query: string; ms: number }
 }
 
+/** So one of them refuses a key. */
+const WRONG_CLIENT = {
+  headers: {
+    status: 'failed',
+    code: 5,
+    error_message: 'Your credential is not authorized.',
+    results_count: 0,
+  },
+  results: [],
+}
+
 /** Where each service takes its key. */
 const KEY_PLACES: Readonly<
   Record<string, (headers: IncomingHttpHeaders, query: URLSearchParams) => string | null | undefined>
@@ -53,7 +64,12 @@ export async function startStock({ files, key, trackSeconds = 2, slow }: StockOp
     }
     const answer = STOCK_ANSWERS[url.pathname]
     const keyPlace = KEY_PLACES[url.pathname.split('/')[1]!]
-    if (!answer || keyPlace?.(request.headers, url.searchParams) !== key) {
+    const isRefused = answer && keyPlace?.(request.headers, url.searchParams) !== key
+    if (isRefused && url.pathname.startsWith('/jamendo/')) {
+      response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(WRONG_CLIENT))
+      return
+    }
+    if (!answer || isRefused) {
       response.writeHead(answer ? 401 : 404).end('{}')
       return
     }
