@@ -2,9 +2,10 @@ export type FieldOrder = 'upper-first' | 'lower-first'
 
 /**
  * How many microphones are heard at once in a file. Cameras of television give each a track of its own; a recorder has all
- * as channels of one track, which some name as if they were for the loudspeakers of a cinema.
+ * as channels of one track, which some name as if they were for the loudspeakers of a cinema. Named are those of a finished
+ * mix, which can have a track for each loudspeaker, too.
  */
-export type Microphones = number | { channels: number; isNamed: boolean }
+export type Microphones = number | { channels: number; isNamed: boolean; areTracks?: true }
 
 /** How a video's pictures are stored, as far as pages would show them wrong. */
 export interface PictureTraits {

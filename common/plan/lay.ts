@@ -9,6 +9,7 @@ import {
   type TimelineTrack,
   trackEnd,
 } from '@/common/project'
+import { soundOfMedium } from '@/common/timeline'
 import type { Draft } from './draft'
 import { usualTrack } from './parts'
 import { locked, Unfit } from './unfit'
@@ -61,6 +62,7 @@ export function planClip(wish: Wish): TimelineClip {
       ...props,
     },
     keyframes: {},
+    ...soundOfMedium(medium),
   }
 }
 

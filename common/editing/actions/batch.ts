@@ -13,6 +13,7 @@ import {
   trackEnd,
 } from '@/common/project'
 import { withTexts } from '@/common/text'
+import { soundOfMedium } from '@/common/timeline'
 import { coverClips, filmTrack, findClip, setClips } from '../ops/find'
 import { inComposition } from '../ops/inComposition'
 import { isThroughEdit } from '../ops/join'
@@ -95,6 +96,7 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
       originalDuration: item.duration || to,
       props: { opacity: 100, scale: 100, volume: item.type === 'image' ? 0 : 100 },
       keyframes: {},
+      ...soundOfMedium(item),
       ...(payload.ignoreAudio && item.type === 'video' && { audio: { muted: true } }),
     })
     cursor[kind] = start + duration

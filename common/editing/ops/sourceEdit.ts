@@ -11,6 +11,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { onFrame } from '@/common/time'
+import { soundOfMedium } from '@/common/timeline'
 import { edgeBeside, editTime } from './editTime'
 import { freeSoundTrack } from './sound'
 
@@ -156,6 +157,7 @@ export function clipsOfSourceEdit({ media, start, duration, srcIn, srcOut, targe
     originalDuration: media.duration || duration,
     ...sourceRange(srcIn, srcOut),
     keyframes: {},
+    ...soundOfMedium(media),
   }
   const video: TimelineClip | undefined = targets.video
     ? {
@@ -173,7 +175,7 @@ export function clipsOfSourceEdit({ media, start, duration, srcIn, srcOut, targe
         title: media.type === 'audio' ? media.name || 'Clip' : `Audio - ${media.name || 'Video'}`,
         type: 'audio',
         props: { volume: 100 },
-        audio: { volume: 100, pan: 0, fadeIn: 0, fadeOut: 0, muted: false, effects: {} },
+        audio: { volume: 100, pan: 0, fadeIn: 0, fadeOut: 0, muted: false, effects: {}, ...shared.audio },
       }
     : undefined
   if (!video || !audio) return { video, audio }

@@ -66,13 +66,26 @@ export function soundTracksOf(probed: Probed): string[] {
   return names ?? sounds.map((_, i) => `Ton ${i + 1}`)
 }
 
+/** Each track says for which one it is; those of a camera say nothing, or all the same. */
+const areLoudspeakers = (sounds: readonly ProbedStream[]) => {
+  const places = new Set(sounds.map(({ channel_layout }) => channel_layout))
+  return (
+    places.size === sounds.length &&
+    ['(FL)', '(FR)'].every((side) => [...places].some((place) => place?.endsWith(side)))
+  )
+}
+
 /** In other files one chooses between several tracks, such as languages, and players begin with the first. */
 export function microphonesOf({ format, streams = [] }: Probed): Microphones {
   const sounds = streams.filter(({ codec_type }) => codec_type === 'audio')
   const [first] = sounds
   if (!first || !sounds.every(isRecorded)) return 1
-  if (sounds.every(({ channels }) => channels === 1))
-    return new Set(sounds.map(({ tags }) => tags?.language)).size === 1 ? sounds.length : 1
+  if (sounds.every(({ channels }) => channels === 1)) {
+    if (new Set(sounds.map(({ tags }) => tags?.language)).size > 1) return 1
+    return areLoudspeakers(sounds)
+      ? { channels: sounds.length, isNamed: true, areTracks: true }
+      : sounds.length
+  }
   const { channels = 0, channel_layout: layout = 'unknown' } = first
   if (channels < 3) return 1
   // A recorder notes when it began; what it calls its channels means nothing.

@@ -18,13 +18,12 @@ const together = (count: number) =>
 /** How a chain of filters begins that hears a file, as `microphonesOf` counts: with its input and what brings it together. */
 export function heardFrom(microphones: Microphones, input = 0): string {
   if (microphones === 1) return `[${input}:a:0]`
-  // By itself FFmpeg takes the channels of one track for a cinema's, and leaves out the one for its bass.
-  if (typeof microphones !== 'number')
-    return microphones.isNamed
-      ? `[${input}:a:0]aformat=sample_fmts=flt,pan=stereo|${NAMED},`
-      : `[${input}:a:0]${together(microphones.channels)},`
-  const each = Array.from({ length: microphones }, (_, i) => `[${input}:a:${i}]`)
-  return `${each.join('')}amerge=inputs=${microphones},${together(microphones)},`
+  const { channels, isNamed, areTracks } =
+    typeof microphones === 'number' ? { channels: microphones, isNamed: false, areTracks: true } : microphones
+  const tracks = Array.from({ length: areTracks ? channels : 1 }, (_, i) => `[${input}:a:${i}]`).join('')
+  const whole = areTracks ? `${tracks}amerge=inputs=${channels},` : tracks
+  // By itself FFmpeg takes all channels for a cinema's, and leaves out the one for its bass.
+  return `${whole}${isNamed ? `aformat=sample_fmts=flt,pan=stereo|${NAMED}` : together(channels)},`
 }
 
 /** Options for an output that hears a file through these filters; it may have no sound. */

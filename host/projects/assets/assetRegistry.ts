@@ -6,6 +6,7 @@ import type { AssetFacts, AssetFilter, AssetIndex, AssetRecord } from '@/common/
 import type { Failure } from '@/common/results'
 import type { Requests } from '@/host/bridge'
 import { failed, isEqualOrUnder, isOwnPlace, isPlainFileName, pathExists } from '@/host/ground'
+import { assetSourcePath, readTraits } from '@/host/media'
 import { refusalOfUse } from '../disk/inUse'
 import { calculateChecksum } from './assetFile'
 import { changeIndex, loadIndex } from './assetIndex'
@@ -142,6 +143,13 @@ async function withProxyAsItIs(projectPath: string, record: AssetRecord): Promis
   return { ...record, proxy_available: false, proxy_path: null, proxy_status: 'pending' }
 }
 
+/** Recorders that were taken in before anybody asked how many microphones they had are heard like all others. */
+async function withMicrophones(projectPath: string, record: AssetRecord): Promise<AssetRecord> {
+  if (record.type !== 'audio' || record.traits || !record.channels || record.channels < 3) return record
+  const traits = await readTraits(assetSourcePath(projectPath, record)).catch(() => null)
+  return { ...record, traits }
+}
+
 export async function listAssets(
   projectPath: string,
   { type, storage, proxyAvailable }: AssetFilter = {},
@@ -150,7 +158,8 @@ export async function listAssets(
     const { assets } = await loadIndex(projectPath)
     const records = await Promise.all(
       Object.entries(assets).map(
-        async ([uuid, record]) => [uuid, await withProxyAsItIs(projectPath, record)] as const,
+        async ([uuid, record]) =>
+          [uuid, await withMicrophones(projectPath, await withProxyAsItIs(projectPath, record))] as const,
       ),
     )
     const kept = records.filter(
