@@ -2,8 +2,10 @@ import { expect, test } from 'vitest'
 import { PITCH_DELAY, PitchShifter } from './shifter'
 
 const RATE = 48_000
-const tone = (frequency: number) =>
-  Float32Array.from({ length: RATE }, (_, i) => 0.5 * Math.sin((2 * Math.PI * frequency * i) / RATE))
+const wave = (at: (second: number) => number) => Float32Array.from({ length: RATE }, (_, i) => at(i / RATE))
+const tone = (frequency: number) => wave((second) => 0.5 * Math.sin(2 * Math.PI * frequency * second))
+const loudness = (samples: Float32Array) =>
+  Math.sqrt(samples.subarray(RATE / 4).reduce((sum, sample) => sum + sample ** 2, 0))
 
 function shifted(input: Float32Array, semitones: number): Float32Array {
   const shifter = new PitchShifter(semitones)
@@ -25,6 +27,23 @@ test.each([
   expect(Math.abs(pitch / frequency - 1)).toBeLessThan(0.01)
   const power = steady.reduce((sum, sample) => sum + sample ** 2, 0) / steady.length
   expect(Math.abs(Math.sqrt(power) / (0.5 / Math.SQRT2) - 1)).toBeLessThan(0.1)
+})
+
+/** With its overtones, and 2 % up and down. */
+const trumpet = wave((second) =>
+  [1, 2, 3, 4, 5, 6].reduce((sum, times) => {
+    const turns = 466 * (second - (0.02 * Math.cos(35 * second)) / 35)
+    return sum + 0.1 * Math.sin(2 * Math.PI * times * turns)
+  }, 0),
+)
+const applause = wave((second) => 0.3 * Math.sin(1e9 * (second + 1) ** 2))
+
+test.each([
+  ['a trumpet', trumpet, 12],
+  ['a trumpet', trumpet, -12],
+  ['applause', applause, 7],
+])('%s stays as loud when it is shifted', (_, input, semitones) => {
+  expect(loudness(shifted(input, semitones)) / loudness(input)).toBeCloseTo(1, 1)
 })
 
 test('a click comes out as late as the shifter says', () => {

@@ -11,6 +11,10 @@ const window = Float32Array.from({ length: SIZE }, (_, i) => 0.5 * (1 - Math.cos
 
 /** Four squared windows that overlap add up to this, and a transform there and back to its size. */
 const SUM = 1.5 * SIZE
+/** Part by which each sample counts for how loud it is at the moment: about 50 ms do. */
+const FRESH = 1 / 2400
+/** Twice as loud at most. */
+const MOST_GAIN = 2
 /** A peak is stronger than this many neighbours on each side. */
 const NEIGHBOURS = 2
 
@@ -35,6 +39,9 @@ export class PitchShifter {
   /** Each frame begins at the sample that is read next: all that overlap there are in by then. */
   private frameAt = HOP - 1
   private untilHop = HOP
+  /** Powers at the sample that is read, of the source and of what became of it. */
+  private before = 0
+  private after = 0
 
   constructor(semitones: number) {
     this.factor = 2 ** (semitones / 12)
@@ -53,10 +60,18 @@ export class PitchShifter {
         this.hop()
         this.untilHop = HOP
       }
-      output[i] = this.output[this.readAt]!
+      output[i] = this.asLoud(this.output[this.readAt]!)
       this.output[this.readAt] = 0
       this.readAt = (this.readAt + 1) % (2 * SIZE)
     }
+  }
+
+  /** Noise and vibrato don't fit together again whole where pieces overlap. */
+  private asLoud(shifted: number): number {
+    this.before += FRESH * (this.input[this.writeAt]! ** 2 - this.before)
+    this.after += FRESH * (shifted ** 2 - this.after)
+    const gain = Math.sqrt(this.before / (this.after + 1e-12))
+    return shifted * Math.min(MOST_GAIN, Math.max(1, gain))
   }
 
   private hop() {
