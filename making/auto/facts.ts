@@ -7,6 +7,7 @@ import {
   videoEngineById,
 } from '@/common/generation'
 import { aspectRatioById } from '@/common/geometry'
+import { clipsOfFilm, takeOf } from '@/common/project'
 import {
   EMPTY_STYLE,
   type PlannedShot,
@@ -99,9 +100,24 @@ export const lineSeconds = ({ assets }: Pick<AutoVideoManifest, 'assets'>): Reco
     Object.entries(assets.lines).flatMap(([id, { durationS }]) => (durationS ? [[id, durationS]] : [])),
   )
 
-/** Shots without a clip: a picture may stand in the film in their place. */
-export const unmadeShots = (run: AutoVideoManifest): PlannedShot[] =>
-  plannedShots(run).filter(({ id }) => (run.assets.shots[id] ?? { substituted: true }).substituted)
+type Film = Parameters<typeof clipsOfFilm>[0]
+
+/** Whether a picture that stands for a clip still lies in the film: who has deleted it wants no clip there. */
+export const isAwaited = (film: Film, pictureId: string): boolean =>
+  clipsOfFilm(film).some((clip) => takeOf(clip) === pictureId)
+
+/** Shots of a film that has no clip of them: a picture may stand in their place. */
+export const unmadeShots = (run: AutoVideoManifest, film: Film): PlannedShot[] =>
+  plannedShots(run).filter(({ id }) => {
+    const clip = run.assets.shots[id]
+    if (clip && !clip.substituted) return false
+    const pictureId = run.standIns?.[id] ?? clip?.mediaId
+    return !pictureId || isAwaited(film, pictureId)
+  })
 
 export const missingShots = (run: AutoVideoManifest): PlannedShot[] =>
   plannedShots(run).filter(({ id }) => !run.assets.shots[id])
+
+/** Missing clips that no service makes and was paid for yet. */
+export const unorderedShots = (run: AutoVideoManifest): PlannedShot[] =>
+  missingShots(run).filter(({ id }) => run.clipOrders?.[id]?.engineId !== factsOf(run).engine.id)

@@ -1,20 +1,25 @@
+import type { EditorState } from '@/common/project'
 import type { Progress } from '@/making/runs'
-import { factsOf, missingShots } from '../facts'
+import { factsOf, isAwaited, missingShots } from '../facts'
 import { type RunStateFs, reusableAssets } from '../manifest'
 import type { AutoVideoManifest, StoredFile } from '../records'
 import { AUTO_STEPS } from '../steps'
 
 /** A film that lacks clips: only these are made, and take the place of what stands for them. */
-function withGaps(run: AutoVideoManifest, steps: Progress): AutoVideoManifest {
+function withGaps(run: AutoVideoManifest, steps: Progress, film: EditorState): AutoVideoManifest {
   const { assets, standIns = {} } = run
   const made = Object.entries(assets.shots)
-  const gaps = made.filter(([, { substituted }]) => substituted)
-  if (gaps.length === 0) return run
-  const again = new Set(['clips', 'finish', 'complete'])
+  if (!made.some(([, { substituted }]) => substituted)) return run
+  const gaps = new Map(
+    made.flatMap(([id, { substituted, mediaId }]) =>
+      substituted && isAwaited(film, mediaId) ? [[id, mediaId]] : [],
+    ),
+  )
+  const again = new Set(gaps.size > 0 ? ['clips', 'finish', 'complete'] : ['complete'])
   return {
     ...run,
-    assets: { ...assets, shots: Object.fromEntries(made.filter(([, { substituted }]) => !substituted)) },
-    standIns: { ...Object.fromEntries(gaps.map(([id, { mediaId }]) => [id, mediaId])), ...standIns },
+    assets: { ...assets, shots: Object.fromEntries(made.filter(([id]) => !gaps.has(id))) },
+    standIns: { ...Object.fromEntries(gaps), ...standIns },
     steps: { ...steps, done: steps.done.filter((id) => !again.has(id)) },
   }
 }
@@ -40,13 +45,18 @@ function withOwnPictures(run: AutoVideoManifest): AutoVideoManifest {
 export const withoutLostFiles = async (
   fs: RunStateFs | null,
   run: AutoVideoManifest,
-): Promise<AutoVideoManifest> => withOwnPictures(await withoutLostAssets(fs, run))
+  projectState: () => Promise<EditorState>,
+): Promise<AutoVideoManifest> => withOwnPictures(await withoutLostAssets(fs, run, projectState))
 
-async function withoutLostAssets(fs: RunStateFs | null, run: AutoVideoManifest): Promise<AutoVideoManifest> {
+async function withoutLostAssets(
+  fs: RunStateFs | null,
+  run: AutoVideoManifest,
+  projectState: () => Promise<EditorState>,
+): Promise<AutoVideoManifest> {
   const { steps } = run
   if (!fs) return run
   // Its film stands in the project.
-  if (steps?.done.includes('commit')) return withGaps(run, steps)
+  if (steps?.done.includes('commit')) return withGaps(run, steps, await projectState())
   const assets = await reusableAssets(fs, run)
   const countOf = (files: object) => Object.keys(files).length
   const makers = AUTO_STEPS.filter(

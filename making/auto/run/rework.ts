@@ -243,6 +243,7 @@ async function remake(rework: Rework): Promise<Remade> {
     await keep(whole)
     return { clip, noise, says }
   }
-  await keep(whole, unmadeShots(whole).length === 0 ? 'done' : manifest.phase)
+  const left = unmadeShots(whole, await deps.projectState())
+  await keep(whole, left.length === 0 ? 'done' : manifest.phase)
   return { clip, noise, says, more: (film) => soundAndWords([[shotId, picture]], whole, film) }
 }

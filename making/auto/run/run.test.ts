@@ -236,7 +236,11 @@ test('clips whose files are gone are made again, unless the film stands already'
   const [lost, ...kept] = Object.keys(run.assets.shots)
   const { fs } = filesInMemory(Object.fromEntries(kept.map((id) => [`${path}/${id}.mp4`, 'clip'])))
   const after = (...done: string[]) =>
-    withoutLostFiles(fs, { ...run, steps: { done: ['speech', 'clips', 'finish', ...done], approvedUsd: 9 } })
+    withoutLostFiles(
+      fs,
+      { ...run, steps: { done: ['speech', 'clips', 'finish', ...done], approvedUsd: 9 } },
+      async () => project([]),
+    )
   // They cost once more: that is asked for, too.
   expect((await after()).steps).toEqual({ done: ['speech'], approvedUsd: 0 })
   expect(Object.keys((await after()).assets.shots)).toEqual(kept)
@@ -248,11 +252,8 @@ test('a film that failed for want of clips makes them when it goes on', async ()
   const [[id, shot]] = Object.entries(assets.shots) as [[string, (typeof assets.shots)[string]]]
   const { fs } = filesInMemory({ [shot.path]: 'clip' })
   const steps = { done: ['speech', 'clips', 'finish', 'music'], approvedUsd: 0 }
-  const resumed = await withoutLostFiles(fs, {
-    ...run,
-    assets: { shots: { [id]: shot }, lines: {}, sfx: {} },
-    steps,
-  })
+  const left = { ...run, assets: { shots: { [id]: shot }, lines: {}, sfx: {} }, steps }
+  const resumed = await withoutLostFiles(fs, left, async () => project([]))
   expect(resumed.steps!.done).toEqual(['speech'])
   expect(Object.keys(resumed.assets.shots)).toEqual([id])
 })
@@ -275,10 +276,26 @@ test('a film with too many holes is none, and another engine can fill them', () 
   )
 })
 
-test('a film that lacks a clip says so, and “weiter” puts the clip in its place', async () => {
+test('what a service makes already, and was paid for, is no part of the price', () => {
+  const { assets, ...run } = interrupted()
+  const [id] = Object.keys(assets.shots)
+  const left = { ...run, engineId: 'gen4.5', estimate: {}, assets: { shots: {}, lines: {}, sfx: {} } }
+  const priceOf = (clipOrders: object) => {
+    const ordered = { ...left, clipOrders } as unknown as AutoVideoManifest
+    return AUTO_STEPS.find((step) => step.id === 'clips')!.cost!(ordered, {} as AutoDeps)[0]!.usd
+  }
+  const whole = priceOf({})
+  expect(priceOf({ [id!]: { engineId: 'gen4.5' } })).toBeCloseTo((whole * 2) / 3, 5)
+  expect(priceOf({ [id!]: { engineId: 'another' } })).toBe(whole)
+})
+
+test.each([
+  ['puts the clip in its place', false],
+  ['makes none where its picture was deleted', true],
+])('a film that lacks a clip says so, and “weiter” %s', async (_, isDeleted) => {
   const { assets, ...run } = interrupted()
   const gap = Object.keys(assets.shots)[1]!
-  const { [gap]: _, ...shots } = assets.shots
+  const { [gap]: __, ...shots } = assets.shots
   const picture = { base64: 'QQ==', mimeType: 'image/png', dataUrl: 'data:image/png;base64,QQ==' }
   let generate = async (): Promise<{ url: string }> => Promise.reject(new Error('Abgelehnt'))
   const services = {
@@ -330,11 +347,28 @@ test('a film that lacks a clip says so, and “weiter” puts the clip in its pl
   // Nobody says yet what belongs to the missing clip.
   expect(captions()).toEqual(['Ich bin wach', 'Gute Nacht'])
 
-  generate = async () => ({ url: '/clip' })
+  const ordered = vi.fn(async () => ({ url: '/clip' }))
+  generate = ordered
+  if (isDeleted) {
+    const now = await readFilm(path, disk.api)
+    const withoutPictures = ({ clips, ...one }: (typeof now.tracks)[number]) => ({
+      ...one,
+      clips: clips.filter(({ type }) => type !== 'image'),
+    })
+    disk.write({ ...now, tracks: now.tracks.map(withoutPictures) })
+  }
   const left = await findUnfinishedManifest(filesInMemory(files).fs, path)
   expect(await goOn(left!, services)).toMatchObject({ outcome: 'done', error: null })
-  expect([kinds(), places(film())]).toEqual([['video', 'video', 'video'], row])
-  expect(captions()).toHaveLength(3)
+  const made = [['video', 'video', 'video'], row]
+  expect([kinds(), places(film())]).toEqual(
+    isDeleted
+      ? [
+          ['video', 'video'],
+          [row[0], row[2]],
+        ]
+      : made,
+  )
+  expect([ordered.mock.calls.length, captions().length]).toEqual(isDeleted ? [0, 2] : [1, 3])
   expect(await findUnfinishedManifest(filesInMemory(files).fs, path)).toBeNull()
 })
 

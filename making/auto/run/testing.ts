@@ -110,7 +110,7 @@ export async function makeFilm(
     async beforeCommit() {},
     awaitReview: async () => ({ approved: true, flags: [] }),
   }
-  const begun = await withoutLostFiles(fs, { ...from.run, steps: from.steps })
+  const begun = await withoutLostFiles(fs, { ...from.run, steps: from.steps }, async () => film)
   const { state } = await runSteps<AutoVideoManifest, AutoDeps>({
     steps: AUTO_STEPS,
     state: begun,

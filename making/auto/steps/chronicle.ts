@@ -14,7 +14,7 @@ export const chronicle: AutoStep = {
     const untold = await updateDetails(run, transport, deps, ctl)
     const more = await addEpisode(run, transport, deps, ctl)
     // Clips that are missing are made by the next attempt.
-    const phase = unmadeShots(run).length === 0 ? 'done' : run.phase
+    const phase = unmadeShots(run, await deps.projectState()).length === 0 ? 'done' : run.phase
     if (phase === 'done') forgetChosen(run.brief.prompt)
     return { phase, warnings: [...(run.warnings ?? []), ...untold, ...more] }
   },

@@ -8,7 +8,7 @@ import { tellWaiting } from '../clips/take'
 import { runInWaves } from '../clips/waiting'
 import type { ClipWork } from '../clips/work'
 import type { AutoStep } from '../deps'
-import { clipParallelism, factsOf, missingShots, plannedShots } from '../facts'
+import { clipParallelism, factsOf, missingShots, plannedShots, unorderedShots } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { releaseEngines } from '../room'
 import { checkEngine } from '../setup/engines'
@@ -50,7 +50,7 @@ export const clips: AutoStep = {
   cost(run) {
     if (!run.estimate) return []
     const { engine } = factsOf(run)
-    const seconds = missingShots(run).reduce((sum, { quantisedSeconds }) => sum + quantisedSeconds, 0)
+    const seconds = unorderedShots(run).reduce((sum, { quantisedSeconds }) => sum + quantisedSeconds, 0)
     const usd = seconds * engine.costPerSecondUsd
     if (usd === 0) return []
     const provider = engine.name

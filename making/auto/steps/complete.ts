@@ -13,7 +13,8 @@ export const complete: AutoStep = {
   async run({ standIns = {} }, deps, ctl) {
     const isMade = (shotId: string) => ctl.state().assets.shots[shotId]?.kind === 'video'
     const due = Object.entries(standIns).filter(([shotId]) => isMade(shotId))
-    if (due.length === 0) return {}
+    const isWhole = async () => unmadeShots(ctl.state(), await deps.projectState()).length === 0
+    if (due.length === 0) return (await isWhole()) ? { phase: 'done' } : {}
     const made = ctl.state()
     await ctl.keep({ assets: await registerAssets(deps.projectPath, made.assets, await deps.projectState()) })
     const shots = new Map(plannedShots(ctl.state()).map((shot) => [shot.id, shot]))
@@ -34,7 +35,7 @@ export const complete: AutoStep = {
         ([shotId]) =>
           `„${mediumName(shots.get(shotId)?.action)}“ ist fertig, aber das Bild an seiner Stelle wurde inzwischen gesperrt oder gelöscht. Der Clip liegt bei den Medien.`,
       ),
-      ...(unmadeShots(ctl.state()).length === 0 && { phase: 'done' }),
+      ...((await isWhole()) && { phase: 'done' }),
     }
   },
 }
