@@ -1,7 +1,7 @@
 import { mixPixel } from '@/common/colour'
 import type { Size } from '@/common/geometry'
 import type { BezierMask } from '@/common/project'
-import { expandMaskVertices, hasVaryingFeather } from '../geometry'
+import { expandMaskVertices, featherOf } from '../geometry'
 import { type SoftStretch, softStretches } from '../masks'
 import { copyPixels } from './pixels'
 import type { EffectFrame, Pixels } from './types'
@@ -37,8 +37,8 @@ export function drawEffectMasks(
   const size = { width, height }
   const [first] = masks
   if (!first) return null
-  if (masks.length > 1 || !hasVaryingFeather(first.vertices))
-    return drawMasks(masks, size, Math.max(...masks.map((mask) => mask.feather ?? 0)) * scale).canvas
+  const feather = featherOf(masks)
+  if (feather !== null) return drawMasks(masks, size, feather * scale).canvas
 
   const [sharpest, ...softer] = softStretches(first.vertices, size)
   const result = drawMasks(masks, size, sharpest!.feather * scale)

@@ -1,12 +1,7 @@
+import { extentOf } from '@/common/basics'
 import type { Size } from '@/common/geometry'
 import type { BezierMask, MaskVertex, TimelineClip } from '@/common/project'
-import {
-  expandMaskVertices,
-  featherAlong,
-  hasVaryingFeather,
-  maskPathData,
-  maskVerticesAtTime,
-} from '../geometry'
+import { expandMaskVertices, featherAlong, featherOf, maskPathData, maskVerticesAtTime } from '../geometry'
 
 export interface MaskLayer {
   path: string
@@ -42,27 +37,32 @@ export function cuttingMasks(
   )
 }
 
-const MOST_LEVELS = 6
+/** So many softnesses pass for one that changes evenly. */
+const LEVELS = 6
+
+/** Close enough that their circles make an even band. */
+const PLACES = 96
+
+/** Of a blur's deviation: farther away nothing is left of a soft edge. */
+const SOFT_REACH = 2.5
 
 /** Parts of a closed outline by how soft they are, the sharpest first. */
 export function softStretches(vertices: readonly MaskVertex[], size: Size): SoftStretch[] {
-  const places = featherAlong(vertices, size, Math.max(4 * vertices.length, 32))
-  const distinct = [...new Set(vertices.map(({ feather = 0 }) => Math.round(feather)))].sort((a, b) => a - b)
-  const count = Math.min(MOST_LEVELS, distinct.length)
-  const levels = Array.from(
-    { length: count },
-    (_, i) => distinct[Math.round((i * (distinct.length - 1)) / Math.max(1, count - 1))]!,
+  const places = featherAlong(vertices, size, PLACES)
+  const [least, most] = extentOf(vertices.map(({ feather = 0 }) => feather))
+  const step = (most - least) / (LEVELS - 1)
+  const levelOf = (feather: number) => Math.round((feather - least) / step)
+  const gap = Math.max(
+    ...places.map(({ x, y }, i) => Math.hypot(x - places.at(i - 1)!.x, y - places.at(i - 1)!.y)),
   )
-  const span = (key: 'x' | 'y') =>
-    Math.max(...places.map((at) => at[key])) - Math.min(...places.map((at) => at[key]))
-  const reach = 0.35 * Math.max(span('x'), span('y'), 1)
-  const nearest = (feather: number) =>
-    levels.reduce((best, level) => (Math.abs(level - feather) < Math.abs(best - feather) ? level : best))
-  return levels.map((feather) => ({
-    feather,
-    reach,
-    places: places.filter((place) => nearest(place.feather) === feather),
-  }))
+  return Array.from({ length: LEVELS }, (_, level) => {
+    const feather = least + level * step
+    return {
+      feather,
+      reach: Math.max(SOFT_REACH * feather, 4 * gap),
+      places: places.filter((place) => levelOf(place.feather) === level),
+    }
+  })
 }
 
 /** What a clip's masks let through at one of its times. */
@@ -78,8 +78,8 @@ export function drawMasks(masks: readonly BezierMask[], size: Size, time: number
       inverted: Boolean(mask.inverted),
     }
   })
-  const feather = Math.max(...masks.map((mask) => mask.feather ?? 0))
-  return masks.length === 1 && hasVaryingFeather(outlines[0]!)
-    ? { layers, feather, stretches: softStretches(outlines[0]!, size) }
+  const feather = featherOf(masks.map((mask, i) => ({ ...mask, vertices: [...outlines[i]!] })))
+  return feather === null
+    ? { layers, feather: 0, stretches: softStretches(outlines[0]!, size) }
     : { layers, feather }
 }

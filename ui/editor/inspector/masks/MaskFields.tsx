@@ -60,7 +60,7 @@ export function MaskFields({ mask }: { mask: BezierMask }) {
         <>
           <ResettableSlider
             label={`Weichzeichnung an Punkt ${selected + 1}`}
-            value={vertex.feather ?? 0}
+            value={vertex.feather ?? mask.feather ?? 0}
             min={0}
             max={200}
             {...PIXELS}

@@ -1,10 +1,11 @@
 import type { Size } from '@/common/geometry'
-import type { MaskVertex, Point } from '@/common/project'
+import { parameterAtLength } from '@/common/graphics'
+import type { BezierMask, MaskVertex, Point } from '@/common/project'
 import { controlPoints, curveLength, pointOnCurve, wholeVertex } from './vertices'
 
 const inPixels = (vertices: readonly MaskVertex[], { width, height }: Size) =>
   vertices.map((vertex) => {
-    const { x, y, inX, inY, outX, outY, feather } = wholeVertex(vertex)
+    const { x, y, inX, inY, outX, outY, feather = 0 } = wholeVertex(vertex)
     const [across, down] = [width / 100, height / 100]
     return {
       x: x * across,
@@ -33,8 +34,21 @@ export function maskPathData(vertices: readonly MaskVertex[], closed: boolean, s
   return closed && points.length > 1 ? `${open}${curveTo(points.at(-1)!, first)} Z` : open
 }
 
-export const hasVaryingFeather = (vertices: readonly MaskVertex[]) =>
-  vertices.some(({ feather = 0 }) => feather !== (vertices[0]?.feather ?? 0))
+type SoftMask = Pick<BezierMask, 'vertices' | 'feather'>
+
+/** How soft a mask is all along its outline; null where some of its points differ. */
+function evenFeather({ vertices, feather = 0 }: SoftMask): number | null {
+  const own = vertices.map((vertex) => vertex.feather ?? feather)
+  // A point that was once added has brought a 0 to all of them.
+  return own.every((value) => value === own[0]) ? own[0] || feather : null
+}
+
+/** How soft masks are together; null for a single one that is softer in some places than in others. */
+export function featherOf(masks: readonly SoftMask[]): number | null {
+  const feathers = masks.map(evenFeather)
+  if (masks.length === 1) return feathers[0]!
+  return Math.max(...feathers.map((even, i) => even ?? masks[i]!.feather ?? 0))
+}
 
 /** Places along a closed outline, evenly spaced, each with the feather that holds there. */
 export function featherAlong(
@@ -52,7 +66,10 @@ export function featherAlong(
     const target = (k / count) * total
     while (segment < points.length - 1 && begun + lengths[segment]! < target) begun += lengths[segment++]!
     const [a, b] = [points[segment]!, next(segment)]
-    const t = lengths[segment]! > 1e-8 ? Math.min(1, (target - begun) / lengths[segment]!) : 0
-    return { ...pointOnCurve(controlPoints(a, b), t), feather: a.feather + (b.feather - a.feather) * t }
+    const along = lengths[segment]! > 1e-8 ? Math.min(1, (target - begun) / lengths[segment]!) : 0
+    const curve = controlPoints(a, b)
+    const [from, one, other, to] = curve.map(({ x, y }): [number, number] => [x, y])
+    const t = parameterAtLength([from!, one!, other!, to!], target - begun)
+    return { ...pointOnCurve(curve, t), feather: a.feather + (b.feather - a.feather) * along }
   })
 }

@@ -43,9 +43,15 @@ const rotoBezierHandles = (vertices: readonly MaskVertex[], closed: boolean, ten
     return { ...vertex, inX: -x, inY: -y, outX: x, outY: y }
   })
 
-/** A mask's outline at a time of its clip. */
+/** A mask's outline at a time of its clip, with how soft it is at each point. */
 export function maskVerticesAtTime(mask: BezierMask, time: number): readonly MaskVertex[] {
-  let vertices = interpolateVertexKeyframes(mask.vertices, mask.keyframes?.vertices, time)
+  const whole = (vertices: readonly MaskVertex[]) =>
+    vertices.map((vertex) => ({ ...vertex, feather: vertex.feather ?? mask.feather ?? 0 }))
+  const keyed = mask.keyframes?.vertices?.map((keyframe) => ({
+    ...keyframe,
+    vertices: whole(keyframe.vertices),
+  }))
+  let vertices = interpolateVertexKeyframes(whole(mask.vertices), keyed, time)
   const first = mask.firstVertexIndex ?? 0
   if (first > 0 && first < vertices.length && isClosed(mask))
     vertices = [...vertices.slice(first), ...vertices.slice(0, first)]

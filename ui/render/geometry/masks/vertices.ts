@@ -1,7 +1,7 @@
 import type { MaskVertex, Point } from '@/common/project'
 
-/** A vertex with everything that is drawn of it. */
-type WholeVertex = Required<MaskVertex>
+/** A vertex with everything that is drawn of it; without a softness of its own it has that of its mask. */
+type WholeVertex = Required<Omit<MaskVertex, 'feather'>> & Pick<MaskVertex, 'feather'>
 
 export const wholeVertex = ({
   x,
@@ -10,7 +10,7 @@ export const wholeVertex = ({
   inY = 0,
   outX = 0,
   outY = 0,
-  feather = 0,
+  feather,
 }: MaskVertex): WholeVertex => ({
   x,
   y,
@@ -18,10 +18,15 @@ export const wholeVertex = ({
   inY,
   outX,
   outY,
-  feather,
+  ...(feather !== undefined && { feather }),
 })
 
 const mix = (a: number, b: number, t: number) => a + (b - a) * t
+
+function featherBetween(a: MaskVertex, b: MaskVertex, t: number): Pick<MaskVertex, 'feather'> {
+  const [from = b.feather, to = a.feather] = [a.feather, b.feather]
+  return from === undefined || to === undefined ? {} : { feather: mix(from, to, t) }
+}
 
 /** The curve from a vertex to the next one: its two ends and the two points that bend it. */
 export function controlPoints(a: MaskVertex, b: MaskVertex): [Point, Point, Point, Point] {
@@ -79,7 +84,7 @@ function cut(a: WholeVertex, b: WholeVertex, t: number): [WholeVertex, WholeVert
       inY: into.y - at.y,
       outX: out.x - at.x,
       outY: out.y - at.y,
-      feather: mix(a.feather, b.feather, t),
+      ...featherBetween(a, b, t),
     },
     { ...b, inX: end.x - b.x, inY: end.y - b.y },
   ]
@@ -179,10 +184,10 @@ export function morphMaskVertices(
   const offset = bestVertexRotation(a, b)
   return a.map((vertex, i) => {
     const other = b[(i + offset) % count]!
-    const between = { ...vertex }
-    for (const key of Object.keys(between) as (keyof WholeVertex)[])
+    const { feather: _, ...between } = vertex
+    for (const key of Object.keys(between) as (keyof typeof between)[])
       between[key] = mix(vertex[key], other[key], t)
-    return between
+    return { ...between, ...featherBetween(vertex, other, t) }
   })
 }
 
