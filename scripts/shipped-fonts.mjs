@@ -6,13 +6,20 @@ const root = resolve(import.meta.dirname, '..')
 const FACES = resolve(root, 'common/fonts/shipped-fonts.json')
 const EMOJI = resolve(root, 'node_modules/@twemoji/svg')
 const SHEET = 'fonts/bundled-fonts.css'
-/** Names of half of Europe need the second part, which pages fetch only for them. */
-const LETTERS = {
-  latin:
-    'U+0000-00FF, U+0131, U+0152-0153, U+02BB-02BC, U+02C6, U+02DA, U+02DC, U+0304, U+0308, U+0329, U+2000-206F, U+20AC, U+2122, U+2191, U+2193, U+2212, U+2215, U+FEFF, U+FFFD',
-  'latin-ext':
-    'U+0100-0130, U+0132-0151, U+0154-02BA, U+02BD-02C5, U+02C7-02CC, U+02CE-02D7, U+02DD-02FF, U+1D00-1DBF, U+1E00-1E9F, U+1EF2-1EFF, U+20A0-20AB, U+20AD-20C4, U+2113, U+2C60-2C7F, U+A720-A7FF',
-}
+/** Pages fetch a part only for the letters in it; of two parts with the same letter, the later one. */
+const SCRIPTS = [
+  'thai',
+  'devanagari',
+  'arabic',
+  'hebrew',
+  'greek-ext',
+  'greek',
+  'cyrillic-ext',
+  'cyrillic',
+  'vietnamese',
+  'latin-ext',
+  'latin',
+]
 
 const slug = (family) => family.toLowerCase().replaceAll(' ', '-')
 
@@ -21,21 +28,23 @@ function shippedFiles() {
   const files = []
   for (const [family, styles] of Object.entries(JSON.parse(readFileSync(FACES, 'utf8')))) {
     const name = slug(family)
-    const variable = resolve(root, 'node_modules/@fontsource-variable', name, 'files')
-    const fixed = resolve(root, 'node_modules/@fontsource', name, 'files')
+    const variable = resolve(root, 'node_modules/@fontsource-variable', name)
+    const isVariable = existsSync(variable)
+    const folder = isVariable ? variable : resolve(root, 'node_modules/@fontsource', name)
+    const letters = JSON.parse(readFileSync(join(folder, 'unicode.json'), 'utf8'))
     for (const [style, weights] of Object.entries(styles)) {
       if (weights.length === 0) continue
-      const isVariable = existsSync(variable)
       const spans = isVariable ? [[weights[0], weights.at(-1)]] : weights.map((weight) => [weight])
+      // Few families were drawn for all of them.
       for (const span of spans)
-        for (const letters of Object.keys(LETTERS)) {
-          const source = isVariable
-            ? resolve(variable, `${name}-${letters}-wght-${style}.woff2`)
-            : resolve(fixed, `${name}-${letters}-${span[0]}-${style}.woff2`)
-          // A few families were never drawn for more.
-          if (letters !== 'latin' && !existsSync(source)) continue
-          const file = `${name}-${style}-${span.join('-')}${letters.slice('latin'.length)}.woff2`
-          files.push({ family, style, weight: span.join(' '), file, source, letters })
+        for (const script of SCRIPTS.filter((script) => script in letters)) {
+          const source = join(
+            folder,
+            `files/${name}-${script}-${isVariable ? 'wght' : span[0]}-${style}.woff2`,
+          )
+          const part = script === 'latin' ? '' : `-${script}`
+          const file = `${name}-${style}-${span.join('-')}${part}.woff2`
+          files.push({ family, style, weight: span.join(' '), file, source, letters: letters[script] })
         }
     }
   }
@@ -48,7 +57,7 @@ const rule = ({ family, style, weight, file, letters }) => `@font-face {
   font-weight: ${weight};
   font-display: block;
   src: url("${file}") format("woff2");
-  unicode-range: ${LETTERS[letters]};
+  unicode-range: ${letters};
 }
 `
 

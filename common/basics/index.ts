@@ -210,3 +210,14 @@ export class Lru<Value> {
     this.entries.clear()
   }
 }
+
+/** Units such as "µm": with a large M it is another one, and a large µ is an M. */
+const MICRO = /((?<!\p{L})[µμ](?:[a-z]{1,3}(?!\p{L})|(?!\p{Script=Greek})))/u
+
+/** A text in parts, each second of which stays small in capitals. */
+export const capitalParts = (text: string): string[] => text.split(MICRO)
+
+export const inCapitals = (text: string): string =>
+  capitalParts(text)
+    .map((part, i) => (i % 2 ? part : part.toUpperCase()))
+    .join('')

@@ -29,6 +29,11 @@ export function scriptFamiliesFor(text?: string | null): string[] {
   return SCRIPT_FAMILIES.filter(({ range }) => range.test(text)).map(({ family }) => family)
 }
 
+const BEYOND_LATIN = /[\u0100-\u{10ffff}]/gu
+
+/** Letters that come in files of their own, each once. */
+export const lettersBeyondLatin = (text: string): string => [...new Set(text.match(BEYOND_LATIN))].join('')
+
 const quoted = (name: string) => `"${name}"`
 const PLAIN_NAME = /^[a-z][\w-]*$/i
 

@@ -86,9 +86,14 @@ describe('the film of a graphic', () => {
 test('fonts of a document are found at all their times, in any order the same', () => {
   const work = new Desk().run('layer.new.text', {
     layerId: 'T',
-    text: { font: "'Roboto', sans-serif", italic: true },
+    text: { font: "'Roboto', sans-serif", italic: true, content: 'Мир α' },
   })
-  expect(graphicFontSet(work.doc)).toEqual({ families: ['Roboto'], weights: [400], italics: [400] })
+  expect(graphicFontSet(work.doc)).toEqual({
+    families: ['Roboto', 'Rubik'],
+    weights: [400],
+    italics: [400],
+    letters: 'Мирα',
+  })
   expect(fontSetKey({ families: ['B', 'A'], weights: [700, 400] })).toBe(
     fontSetKey({ families: ['A', 'B'], weights: [400, 700] }),
   )

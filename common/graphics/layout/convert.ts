@@ -50,7 +50,7 @@ function fitBox(style: TextStyle, old: TextLayout, measurer: TextMeasurer): { w:
 
 /** How many drawn letters a letter makes: "ß" is two capitals. */
 const glyphsOf = (grapheme: string, { caps }: TextStyle): number => {
-  const upper = grapheme.toLocaleUpperCase()
+  const upper = grapheme.toUpperCase()
   return caps === 'normal' || upper === grapheme ? 1 : splitGraphemes(upper).length
 }
 

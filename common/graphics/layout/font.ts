@@ -1,3 +1,4 @@
+import { fontFamilyStack } from '@/common/fonts'
 import { DEFAULT_TEXT_STYLE } from '../text/fields'
 import type { TextStyle } from '../text/style'
 
@@ -13,10 +14,10 @@ function quotedFamilies(families: string): string {
     .join(', ')
 }
 
-type FontStyle = Partial<Pick<TextStyle, 'italic' | 'weight' | 'size' | 'font'>>
+type FontStyle = Partial<Pick<TextStyle, 'italic' | 'weight' | 'size' | 'font' | 'content'>>
 
 export const cssFontString = (style: FontStyle, size = style.size): string =>
-  `${style.italic ? 'italic ' : ''}${style.weight ?? DEFAULT_TEXT_STYLE.weight} ${size}px ${quotedFamilies(style.font ?? '') || 'sans-serif'}`
+  `${style.italic ? 'italic ' : ''}${style.weight ?? DEFAULT_TEXT_STYLE.weight} ${size}px ${quotedFamilies(fontFamilyStack(style.font, style.content))}`
 
 export const fontSizeOf = (font: string): number =>
   Number(/(\d+(?:\.\d+)?)px/.exec(font)?.[1] ?? DEFAULT_TEXT_STYLE.size)

@@ -1,3 +1,4 @@
+import { capitalParts, inCapitals } from '@/common/basics'
 import type { TextStyle } from '../text/style'
 
 let segmenter: Intl.Segmenter | null | undefined
@@ -26,13 +27,16 @@ const item = (text: string, scale = 1): TextItem => ({ text, scale, isSpace: isW
 
 /** The letters of a paragraph as they are drawn; one letter may become two: "ß" is "SS" in capitals. */
 export function textItems(paragraph: string, caps: TextStyle['caps']): TextItem[] {
-  if (caps === 'allCaps') return splitGraphemes(paragraph.toLocaleUpperCase()).map((text) => item(text))
-  const graphemes = splitGraphemes(paragraph)
-  if (caps !== 'smallCaps') return graphemes.map((text) => item(text))
-  return graphemes.flatMap((text) => {
-    const upper = text.toLocaleUpperCase()
-    return upper === text
-      ? item(text)
-      : splitGraphemes(upper).map((capital) => item(capital, SMALL_CAPS_SCALE))
-  })
+  const items = (text: string) => splitGraphemes(text).map((grapheme) => item(grapheme))
+  if (caps !== 'smallCaps') return items(caps === 'allCaps' ? inCapitals(paragraph) : paragraph)
+  return capitalParts(paragraph).flatMap((part, i) =>
+    i % 2
+      ? items(part)
+      : splitGraphemes(part).flatMap((text) => {
+          const upper = text.toUpperCase()
+          return upper === text
+            ? item(text)
+            : splitGraphemes(upper).map((capital) => item(capital, SMALL_CAPS_SCALE))
+        }),
+  )
 }

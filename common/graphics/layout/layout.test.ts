@@ -23,6 +23,9 @@ describe('point text', () => {
   test.each<[what: string, text: TextSource, glyphs: string]>([
     ['ß has two capitals', { content: 'aß', caps: 'allCaps' }, 'A S S'],
     ['small capitals are only for small letters', { content: 'aB', caps: 'smallCaps' }, 'A* B'],
+    ['a unit is no other one in capitals', { content: 'a5µm', caps: 'allCaps' }, 'A 5 µ m'],
+    ['nor in small ones', { content: 'a μm', caps: 'smallCaps' }, 'A*   μ m'],
+    ['Greek words have Greek capitals', { content: 'μα', caps: 'allCaps' }, 'Μ Α'],
     ['what looks like one letter is one', { content: 'ä👩‍👧é' }, 'ä 👩‍👧 é'],
   ])('%s', (_, text, glyphs) => {
     const drawn = layout(text).glyphs.map((glyph) => glyph.text + (glyph.scale < 1 ? '*' : ''))
@@ -81,6 +84,9 @@ test('the same text is set once, until fonts have come', () => {
 test('families are quoted, generic ones are not', () => {
   const style = { italic: true, weight: 700, size: 48, font: "'Baloo 2', M PLUS Rounded 1c, sans-serif" }
   expect(cssFontString(style)).toBe('italic 700 48px "Baloo 2", "M PLUS Rounded 1c", sans-serif')
+  // Letters that a font lacks come from one of its kind.
+  expect(cssFontString({ size: 48, font: 'Inter', content: 'λ' })).toBe('400 48px "Inter", sans-serif')
+  expect(cssFontString({ size: 48, font: 'Lora', content: 'Мир' })).toBe('400 48px "Lora", "Rubik", serif')
 })
 
 test.each([

@@ -1,3 +1,4 @@
+import { inCapitals } from '@/common/basics'
 import { framesBetween } from '../keys/between'
 import { segmentBezierHandles } from '../keys/easing'
 import { isAnimated } from '../keys/value'
@@ -49,7 +50,7 @@ function writeStyle(style: TextStyle, measurer: TextMeasurer): LottieTextStyle {
   const { size, box, strokeWidth, content, caps } = style
   return {
     // Few players know capitals by their mark alone.
-    t: (caps === 'allCaps' ? content.toLocaleUpperCase() : content).replaceAll('\n', '\r'),
+    t: (caps === 'allCaps' ? inCapitals(content) : content).replaceAll('\n', '\r'),
     s: size,
     f: fontName(style),
     fc: channelsOf(style.color),

@@ -1,3 +1,5 @@
+import { inCapitals } from '@/common/basics'
+
 export interface WordStyle {
   /** Place of the first word, counted from 0. */
   from: number
@@ -33,7 +35,7 @@ export interface FitToken {
 export const isItalic = (fontStyle: unknown) => fontStyle === 'italic' || fontStyle === 'oblique'
 
 export function applyTextTransform(text: string, transform?: string): string {
-  if (transform === 'uppercase') return text.toUpperCase()
+  if (transform === 'uppercase') return inCapitals(text)
   if (transform === 'lowercase') return text.toLowerCase()
   return transform === 'capitalize' ? text.replace(/(^|\s)\S/g, (start) => start.toUpperCase()) : text
 }

@@ -3,6 +3,7 @@ import {
   type FontMetrics,
   fontSizeOf,
   type InkExtent,
+  isRightToLeft,
   type TextMeasurer,
   textLayoutGeneration,
 } from '@/common/graphics'
@@ -13,6 +14,9 @@ const FONTS = 256
 /** Letters stand between whole pixels on every screen: by itself a page does so on dense ones only, and in no film. */
 export const PLACING = 'geometricPrecision'
 
+/** Letters that are read from the right join only in a line that is, too. */
+export const directionOf = (text: string) => (isRightToLeft(text) ? 'rtl' : 'ltr')
+
 /** Measures with the fonts that the page really has. */
 function createCanvasTextMeasurer(context: DrawContext): TextMeasurer {
   context.textRendering = PLACING
@@ -22,6 +26,7 @@ function createCanvasTextMeasurer(context: DrawContext): TextMeasurer {
   const measure = (text: string, font: string, baseline: CanvasTextBaseline = 'alphabetic') => {
     const { textAlign, textBaseline } = context
     context.font = font
+    context.direction = directionOf(text)
     context.textAlign = 'left'
     context.textBaseline = baseline
     const measured = context.measureText(text)

@@ -12,7 +12,7 @@ import {
   type TextMeasurer,
   type TextStyle,
 } from '@/common/graphics'
-import { type DrawContext, PLACING } from '../canvas'
+import { type DrawContext, directionOf, PLACING } from '../canvas'
 
 const isStroked = (width: number) => width > 0 && Number.isFinite(width)
 
@@ -92,6 +92,7 @@ function drawAnimated(
       context.filter = filter && filter !== 'none' ? `${filter} ${blur}` : blur
     }
     context.font = fontOf(glyph, style, layout)
+    context.direction = directionOf(glyph.text)
     if (isStroke) {
       context.strokeStyle = transform.stroke ?? style.strokeColor
       context.lineWidth = width
@@ -130,7 +131,10 @@ export function drawText(context: DrawContext, source: TextLayerSource, measurer
     context.textBaseline = 'middle'
     context.font = layout.font
     context.fillStyle = style.color
-    for (const { text, mid } of layout.lines) context.fillText(text, mid.x, mid.y)
+    for (const { text, mid } of layout.lines) {
+      context.direction = directionOf(text)
+      context.fillText(text, mid.x, mid.y)
+    }
   } else {
     context.textAlign = 'left'
     context.textBaseline = 'alphabetic'
@@ -138,8 +142,17 @@ export function drawText(context: DrawContext, source: TextLayerSource, measurer
     context.lineWidth = style.strokeWidth
     context.strokeStyle = style.strokeColor
     context.fillStyle = style.color
-    const stroke: Write = (text, x, y) => context.strokeText(text, x, y)
-    const fill: Write = (text, x, y) => context.fillText(text, x, y)
+    const towards = (text: string) => {
+      context.direction = directionOf(text)
+    }
+    const stroke: Write = (text, x, y) => {
+      towards(text)
+      context.strokeText(text, x, y)
+    }
+    const fill: Write = (text, x, y) => {
+      towards(text)
+      context.fillText(text, x, y)
+    }
     const passes = isStroked(style.strokeWidth) ? [stroke, fill] : [fill]
     for (const write of style.strokeOverFill ? passes.toReversed() : passes)
       for (const line of layout.lines) drawLine(context, line, layout, style, write)

@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react'
+import { inCapitals } from '@/common/basics'
 import { type ResponsivePlacement, responsiveAnchorPoint, responsiveFrameRect } from '@/common/frame'
 import { shownTime } from '@/common/layout'
 import type { ClipProps, Point } from '@/common/project'
@@ -68,7 +69,10 @@ function TextLayer(layer: LayerProps) {
   const elapsed = clip.timelineClipTime
   const { headStart, length } = runOf(clip)
   const animated = animationTime(elapsed + headStart, length, props) - headStart
-  const source = textAt(clip, scene, animated)
+  // The page itself would write "µm" as "MM".
+  const isInCapitals = props.textTransform === 'uppercase'
+  const said = textAt(clip, scene, animated)
+  const source = isInCapitals ? inCapitals(said) : said
   const path = textPathOf(props)
   const scroll = rollCrawlOf(props)
   const title = titleModeOf(props)
@@ -135,6 +139,7 @@ function TextLayer(layer: LayerProps) {
       ) : (
         <div
           style={{
+            ...(isInCapitals && { textTransform: 'none' }),
             ...columns,
             ...(box && !props.bgBoxPerLine && { ...box.room, background: hexToRgba(box.color, box.opacity) }),
           }}
