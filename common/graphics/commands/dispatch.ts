@@ -1,4 +1,3 @@
-import { isReadOnlyGraphicDocument } from '../model/document'
 import type { GraphicDocument } from '../model/types'
 import { type GraphicView, getGraphicCommand, graphicViewAt, type Verdict } from './registry'
 
@@ -19,7 +18,6 @@ export function canRunGraphicCommand(
 ): Verdict {
   const command = getGraphicCommand(id)
   if (!command) return 'Unbekannter Befehl'
-  if (isReadOnlyGraphicDocument(doc)) return 'Schreibgeschützt'
   if (!doc) return command.createsDocument ? true : 'Kein Dokument'
   try {
     return command.enabled?.(doc, view, params) ?? true
@@ -37,7 +35,7 @@ export function applyGraphicCommand(
 ): GraphicDocument | null {
   const kept = doc ?? null
   const command = getGraphicCommand(id)
-  if (!command || isReadOnlyGraphicDocument(doc) || (!doc && !command.createsDocument)) return kept
+  if (!command || (!doc && !command.createsDocument)) return kept
   try {
     if (doc && command.enabled && command.enabled(doc, view, params) !== true) return kept
     return command.run(doc as GraphicDocument, params, view)

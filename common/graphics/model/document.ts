@@ -60,17 +60,6 @@ export function layerMap({ layers }: Pick<GraphicCompBody, 'layers'>): Map<strin
 export const findLayer = (comp: Pick<GraphicCompBody, 'layers'>, layerId: unknown): GraphicLayer | null =>
   layerMap(comp).get(layerId as string) ?? null
 
-const readOnly = new WeakSet<GraphicDocument>()
-
-/** For documents that are shown but belong to something else, such as a clip's copy or an older step. */
-export function markReadOnly(doc: GraphicDocument): GraphicDocument {
-  readOnly.add(doc)
-  return doc
-}
-
-export const isReadOnlyGraphicDocument = (doc: GraphicDocument | null | undefined): boolean =>
-  doc != null && readOnly.has(doc)
-
 /** What a project or a clip has stored, when it is a graphic document at all. */
 export function asGraphicDocument(stored: unknown): GraphicDocument | null {
   const doc = stored as GraphicDocument | null | undefined

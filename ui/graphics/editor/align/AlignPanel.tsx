@@ -35,7 +35,7 @@ const selectionLabel = (count: number) =>
   `${count === 0 ? 'Keine Ebene' : counted(count, 'Ebene', 'Ebenen')} ausgewählt`
 
 export function AlignPanel() {
-  const { doc, comp, compId, readOnly, run } = useGraphicEditor()
+  const { doc, comp, compId, run } = useGraphicEditor()
   const selected = useSelectedLayers(comp)
   const [target, setTarget] = useState<AlignTarget>('comp')
   // While the graphic plays, only what changes for a button is drawn anew.
@@ -65,7 +65,7 @@ export function AlignPanel() {
       <p className="mb-1 text-[11px] text-muted">{label}</p>
       <div role="toolbar" aria-label={label} className="flex flex-wrap gap-1">
         {choices.map(({ operation, label: name, icon }) => {
-          const reason = readOnly ? 'Schreibgeschützt' : (refusals[operation] ?? null)
+          const reason = refusals[operation] ?? null
           return (
             <IconButton
               key={operation}

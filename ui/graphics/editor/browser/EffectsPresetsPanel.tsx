@@ -27,7 +27,7 @@ const NOTHING_SELECTED = 'Zuerst eine Ebene auswählen'
 /** Effects for layers, and what the user has kept of others. */
 export function EffectsPresetsPanel() {
   const editor = useEditor()
-  const { comp, compId, readOnly, run, can } = useGraphicEditor()
+  const { comp, compId, run, can } = useGraphicEditor()
   const effectFavorites = useEditorSelector((state) => state.effectFavorites)
   const effectRecent = useEditorSelector((state) => state.effectRecent)
   const [search, setSearch] = useState('')
@@ -40,8 +40,8 @@ export function EffectsPresetsPanel() {
   const selected = useSelectedLayers(comp)
   const free = selected.filter(({ switches }) => !switches.locked)
   const able = free.filter(takesEffects)
-  const source = selected.length === 1 && !readOnly && takesEffects(selected[0]!) ? selected[0]! : null
-  const canApply = free.length > 0 && !readOnly
+  const source = selected.length === 1 && takesEffects(selected[0]!) ? selected[0]! : null
+  const canApply = free.length > 0
   const idsOf = (layers: typeof selected) => layers.map(({ id }) => id)
 
   /** Runs a command, or says why it can't be. */

@@ -10,11 +10,10 @@ const LONGEST_SECONDS = 3600
 
 interface CompSettingsProps {
   item: GraphicComp
-  readOnly: boolean
   run: RunGraphicCommand
 }
 
-export function CompSettings({ item, readOnly, run }: CompSettingsProps) {
+export function CompSettings({ item, run }: CompSettingsProps) {
   const { id: compId, name, comp } = item
   const visitKey = useVisitKey('comp.duration')
   const rate = thousandths(comp.fps.num / comp.fps.den)
@@ -26,7 +25,6 @@ export function CompSettings({ item, readOnly, run }: CompSettingsProps) {
           label="Name der Komposition"
           value={name}
           width={136}
-          disabled={readOnly}
           onCommit={(text) => text.trim() && run('comp.settings', { compId, name: text.trim() })}
         />
       </LabeledRow>
@@ -38,7 +36,6 @@ export function CompSettings({ item, readOnly, run }: CompSettingsProps) {
           max={LONGEST_SECONDS}
           step={0.01}
           value={ticksToSeconds(comp.duration)}
-          disabled={readOnly}
           onChange={(seconds) =>
             run('comp.settings', { compId, ...withDuration(comp, seconds) }, { coalesceKey: visitKey() })
           }
@@ -50,7 +47,6 @@ export function CompSettings({ item, readOnly, run }: CompSettingsProps) {
           aria-label="Bildrate"
           className="h-6! w-28 rounded-md! px-2! text-xs!"
           value={rate}
-          disabled={readOnly}
           options={rates.map((value) => ({ value, label: `${value.toLocaleString('de-DE')} fps` }))}
           onChange={({ target }) =>
             run('comp.settings', { compId, fps: fpsToRational(Number(target.value)) })

@@ -8,7 +8,7 @@ import { CompositionListItem } from './CompositionListItem'
 import { CompSettings } from './CompSettings'
 
 export function ProjectPanel() {
-  const { doc, comp, compId, readOnly, run, can } = useGraphicEditor()
+  const { doc, comp, compId, run, can } = useGraphicEditor()
   const [highlighted, setHighlighted] = useState<string | null>(null)
   const items = (doc?.items ?? []).filter(({ kind }) => kind === 'comp')
   const active = items.find(({ id }) => id === compId)
@@ -52,7 +52,7 @@ export function ProjectPanel() {
             />
           ))}
         </div>
-        {active && <CompSettings key={`settings ${active.id}`} item={active} readOnly={readOnly} run={run} />}
+        {active && <CompSettings key={`settings ${active.id}`} item={active} run={run} />}
         {comp && compId && (
           <CompMotionBlurSettings key={compId} comp={comp} compId={compId} run={run} can={can} />
         )}

@@ -6,7 +6,6 @@ import {
   type GraphicCompBody,
   type GraphicDocument,
   type GraphicView,
-  isReadOnlyGraphicDocument,
   type Verdict,
 } from '@/common/graphics'
 import { secondsToTicks } from '@/common/time'
@@ -26,16 +25,11 @@ export interface GraphicEditor {
   /** The composition that shows. */
   comp: GraphicCompBody | null
   compId: string | null
-  readOnly: boolean
-  /** What users should know about the document as a whole. */
-  notice: string | null
   run: RunGraphicCommand
   can: CanRunGraphicCommand
   /** The latest document, also between several commands of one event. */
   getDoc(): GraphicDocument | null
 }
-
-const READ_ONLY_NOTICE = 'Diese Grafik ist schreibgeschützt: Du kannst sie ansehen, aber nicht ändern.'
 
 /** The composition of the view, else the document's own, else its first one. */
 export function resolveActiveCompId(doc: GraphicDocument | null, wanted: string | null): string | null {
@@ -85,17 +79,8 @@ export function useGraphicEditor(): GraphicEditor {
     [editor, doc],
   )
   const getDoc = useCallback(() => documentOf(editor), [editor])
-  return useMemo(() => {
-    const readOnly = isReadOnlyGraphicDocument(doc)
-    return {
-      doc,
-      comp: findComp(doc, compId),
-      compId,
-      readOnly,
-      notice: readOnly ? READ_ONLY_NOTICE : null,
-      run,
-      can,
-      getDoc,
-    }
-  }, [doc, compId, run, can, getDoc])
+  return useMemo(
+    () => ({ doc, comp: findComp(doc, compId), compId, run, can, getDoc }),
+    [doc, compId, run, can, getDoc],
+  )
 }

@@ -5,8 +5,8 @@ import type { GraphicEditor } from '../editing'
 import { useVisitKey } from '../properties'
 
 export function CompositionSizeControls({ graphic }: { graphic: GraphicEditor }) {
-  const { comp, compId, readOnly, run } = graphic
-  const disabled = readOnly || !comp
+  const { comp, compId, run } = graphic
+  const disabled = !comp
   const visitKey = useVisitKey('comp.size')
   const change = (settings: object, coalesceKey?: string) => {
     if (compId) run('comp.settings', { compId, ...settings }, { coalesceKey })

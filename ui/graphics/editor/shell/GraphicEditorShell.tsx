@@ -53,7 +53,6 @@ export function GraphicEditorShell(props: WorkspaceProps) {
       <GraphicMenuBar />
       <div className="flex shrink-0 flex-col gap-1 not-empty:p-1">
         {openingError && <ErrorBanner error={openingError} />}
-        {graphic.notice && <ErrorBanner error={graphic.notice} />}
         <MigrationWarnings />
       </div>
       <GraphicDock />

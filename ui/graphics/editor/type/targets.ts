@@ -82,7 +82,7 @@ export interface TextPanel extends Pick<GraphicEditor, 'run' | 'getDoc'> {
 }
 
 export function useTextPanelTargets(): TextPanel {
-  const { comp, compId, readOnly, run, getDoc } = useGraphicEditor()
+  const { comp, compId, run, getDoc } = useGraphicEditor()
   const selected = useSelectedLayers(comp)
   const targets = useMemo(() => textSelection(selected), [selected])
   const { shown, editable } = targets
@@ -91,7 +91,7 @@ export function useTextPanelTargets(): TextPanel {
   const time = useGraphicView((view) => (isMoving ? view.time : 0))
   const styles = useMemo(() => shown.map((layer) => textStyleAt(layer, time)), [shown, time])
   const shared = useMemo(() => sharedStyle(styles), [styles])
-  const locked = readOnly || editable.length === 0
+  const locked = editable.length === 0
 
   const set: SetTextField = (field, value, coalesceKey = editKey(`text-${field}`), filter) => {
     if (locked) return

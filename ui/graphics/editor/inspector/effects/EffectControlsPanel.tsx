@@ -13,7 +13,7 @@ import { StyleSections } from './StyleSections'
 /** The effects and styles that all selected layers share, changed together. */
 export function EffectControlsPanel() {
   const graphic = useGraphicEditor()
-  const { comp, compId, readOnly } = graphic
+  const { comp, compId } = graphic
   const selected = useSelectedLayers(comp)
   const seekTicks = useSeekTicks(comp)
   if (!comp || !compId || selected.length === 0)
@@ -22,7 +22,7 @@ export function EffectControlsPanel() {
   if (able.length === 0) return <EmptyState icon="block" message="Null-Objekte haben keine Effekte" />
   const free = able.filter(({ switches }) => !switches.locked)
   const targets = free.length > 0 ? free : able.slice(0, 1)
-  const locked = readOnly || free.length === 0
+  const locked = free.length === 0
   const cards = sharedEffectCards(targets)
   const isOne = selected.length === 1
   const lockedCount = able.length - free.length

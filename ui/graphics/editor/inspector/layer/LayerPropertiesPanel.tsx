@@ -13,7 +13,7 @@ const hasMasks = (layer: GraphicLayer) => takesEffects(layer) && layer.kind !== 
 
 export function LayerPropertiesPanel() {
   const graphic = useGraphicEditor()
-  const { comp, compId, readOnly } = graphic
+  const { comp, compId } = graphic
   const layers = useSelectedLayers(comp)
   const seekTicks = useSeekTicks(comp)
   const [first] = layers
@@ -26,7 +26,7 @@ export function LayerPropertiesPanel() {
       title={one ? one.name : `${layers.length} Ebenen`}
       subtitle={one ? LAYER_KIND_LABELS[one.kind] : 'Gemeinsame Eigenschaften'}
       isLayerLocked={one !== null && free.length === 0}
-      form={{ ...graphic, compId, fps: comp.fps, seekTicks, locked: readOnly || free.length === 0 }}
+      form={{ ...graphic, compId, fps: comp.fps, seekTicks, locked: free.length === 0 }}
     >
       <CollapsibleSection title="Transformation" icon="open_with">
         <Lines
