@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { withoutFilms } from '@/common/details'
+import { project } from '@/common/editing/testing'
 import { runSteps } from '@/making/runs'
 import {
   allShots,
@@ -53,6 +54,7 @@ async function makeEpisode(
       fs,
       libraryPath: '/data',
       projectPath: '/film',
+      projectState: async () => project([]),
       tell: (event) => events.push(event),
     } as Partial<AutoDeps> as AutoDeps,
     signal: new AbortController().signal,
