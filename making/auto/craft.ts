@@ -33,19 +33,18 @@ const settledBy = (brief: AutoBrief): string[] => [
   `The video is ${brief.targetSeconds} seconds long, format ${brief.ratioId}.`,
 ]
 
-function neverAsked(run: AutoVideoManifest, deps: Pick<AutoDeps, 'hasKey'>): CraftDecision[] {
+function askedFor(run: AutoVideoManifest, deps: Pick<AutoDeps, 'hasKey'>): Record<CraftDecision, boolean> {
   const { brief } = run
   const engine = likelyVideoEngine(run, deps)
   const { hasOwnVoice } = factsOf({ ...run, engineId: engine?.id ?? null })
-  const kinds: (CraftDecision | false)[] = [
-    // The run has gone on from there already.
-    (run.steps?.done.includes('ask-topic') ?? false) && 'topic',
-    (brief.voiceId !== null || hasOwnVoice || wantsNoWords(brief.prompt)) && 'voice',
-    !brief.subtitles && 'text_style',
+  return {
+    // The run may have gone on from there already.
+    topic: !run.steps?.done.includes('ask-topic'),
+    voice: brief.voiceId === null && !hasOwnVoice && !wantsNoWords(brief.prompt),
+    text_style: brief.subtitles,
     // Clips that come with their own sound get no music.
-    (isFilm(brief) || engine?.nativeAudio || engine?.ownSound || false) && 'music',
-  ]
-  return kinds.filter((kind) => kind !== false)
+    music: !isFilm(brief) && !engine?.nativeAudio && !engine?.ownSound,
+  }
 }
 
 /** Finds out what an order leaves open, and asks; null when the user doesn't want to be asked. */
@@ -59,7 +58,7 @@ export function askWhileMaking({ runId, run, deps, signal, notice }: Asking): Cr
     prompt: brief.prompt,
     language: brief.language,
     settled: settledBy(brief),
-    skip: neverAsked(run, deps),
+    asks: askedFor(run, deps),
     catalog: craftVoices(deps.voiceCatalogue).then((voices) => ({ fonts: craftFonts(), voices })),
     frame: brief.reference?.thumbnailUrl ?? null,
     before: answers,

@@ -19,6 +19,7 @@ const catalog: CraftCatalog = {
     },
   ],
 }
+const ALL = { topic: true, voice: true, text_style: true, music: true }
 const PLAN = {
   topic: {
     open: true,
@@ -31,19 +32,21 @@ const PLAN = {
 }
 
 test('only open decisions are asked, with choices that exist', () => {
-  const questions = buildCraftQuestions(PLAN, [], { catalog, frame: null })
+  const questions = buildCraftQuestions(PLAN, ALL, { catalog, frame: null })
   expect(questions.map(({ kind, options }) => [kind, options!.map(({ label }) => label)])).toEqual([
     ['topic', ['Wale']],
     ['voice', ['Ada']],
     ['text_style', ['Bebas Neue']],
   ])
   expect(questions[1]!.options![0]!.detail).toBe('weiblich · de, en')
-  expect(buildCraftQuestions(PLAN, ['voice', 'text_style'], { catalog, frame: null })).toHaveLength(1)
-  expect(buildCraftQuestions({ voice: { open: true, ids: ['gone'] } }, [], { catalog, frame: null })).toEqual(
-    [],
-  )
+  expect(
+    buildCraftQuestions(PLAN, { ...ALL, voice: false, text_style: false }, { catalog, frame: null }),
+  ).toHaveLength(1)
+  expect(
+    buildCraftQuestions({ voice: { open: true, ids: ['gone'] } }, ALL, { catalog, frame: null }),
+  ).toEqual([])
   const music = { music: { open: true, options: [{ label: 'Lofi beats' }] } }
-  const [asked] = buildCraftQuestions(music, [], { catalog, frame: null })
+  const [asked] = buildCraftQuestions(music, ALL, { catalog, frame: null })
   expect(asked!.options!.map(({ label }) => label)).toEqual(['Lofi', 'Keine Musik'])
 })
 
@@ -53,7 +56,7 @@ test('the run goes on until it needs an answer; one left to it changes nothing',
     runId: 'run',
     prompt: 'Wale',
     settled: [],
-    skip: [],
+    asks: ALL,
     catalog,
     board,
     askJson: async () => PLAN,
@@ -81,7 +84,7 @@ test('the run goes on until it needs an answer; one left to it changes nothing',
 
 test('a run that is taken up again asks only what was left open', async () => {
   const board = createCraftQuestionBroker()
-  const asking = { runId: 'run', prompt: 'Wale', settled: [], skip: [], catalog, board }
+  const asking = { runId: 'run', prompt: 'Wale', settled: [], asks: ALL, catalog, board }
   const first = startCraftSession({ ...asking, askJson: async () => PLAN })
   expect(first.answered, 'while the model is thinking').toBeUndefined()
   await first.ready
@@ -105,7 +108,7 @@ test('a run that is taken up again asks only what was left open', async () => {
 test('a model that fails asks nothing, and neither does one that answers after the end', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const board = createCraftQuestionBroker()
-  const common = { runId: 'run', prompt: '', settled: [], skip: [], catalog, board }
+  const common = { runId: 'run', prompt: '', settled: [], asks: ALL, catalog, board }
   const broken = startCraftSession({ ...common, askJson: () => Promise.reject(new Error('aus')) })
   expect(await broken.settle('topic')).toBeNull()
   const late = startCraftSession({ ...common, askJson: async () => PLAN })
@@ -117,7 +120,7 @@ test('“Keine Musik” is an answer like each other one', async () => {
   const board = createCraftQuestionBroker()
   const music = { open: true, options: [{ label: 'Jazz' }] }
   const heard = async (reply: Parameters<typeof board.answer>[1]) => {
-    const answer = board.ask('run', buildCraftQuestions({ music }, [], { catalog, frame: null })[0])
+    const answer = board.ask('run', buildCraftQuestions({ music }, ALL, { catalog, frame: null })[0])
     board.answer(board.questionsFor('run')[0]!.id, reply)
     return musicWordFromAnswer(await answer)
   }

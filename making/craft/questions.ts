@@ -87,12 +87,12 @@ const BUILDERS: Readonly<Record<CraftDecision, (plan: Plan, shown: Shown) => Par
 /** A question for each decision that the model calls open and has choices for. */
 export const buildCraftQuestions = (
   plan: object | null,
-  skip: readonly string[],
+  asks: Readonly<Record<CraftDecision, boolean>>,
   shown: Shown,
 ): AskedQuestion[] =>
   CRAFT_KINDS.flatMap((kind) => {
     const part = (plan as Plan | null)?.[kind]
-    if (!isRecord(part) || part.open !== true || skip.includes(kind)) return []
+    if (!isRecord(part) || part.open !== true || !asks[kind]) return []
     const built = BUILDERS[kind](part, shown)
     const [first] = built.options ?? []
     if (!first) return []

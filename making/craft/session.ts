@@ -9,8 +9,8 @@ interface CraftOptions {
   prompt: string
   /** English sentences. */
   settled: readonly string[]
-  /** What is not asked in any case. */
-  skip: readonly CraftDecision[]
+  /** What this run may ask, since it reads the answer. */
+  asks: Readonly<Record<CraftDecision, boolean>>
   catalog: CraftCatalog | Promise<CraftCatalog>
   askJson(question: { system: string; user: string }): Promise<object | null>
   language?: string
@@ -50,7 +50,7 @@ export const answeredBefore = (answered: CraftAnswers): CraftSession => ({
 
 /** Asks the user what a request leaves open, while the run goes on until it needs the answer. */
 export function startCraftSession(options: CraftOptions): CraftSession {
-  const { runId, prompt, settled, skip, askJson, language = '', frame = null } = options
+  const { runId, prompt, settled, asks, askJson, language = '', frame = null } = options
   const { board = craftQuestionBroker, before, onAsked, onAnswers } = options
   const answers = new Map<CraftDecision, Promise<CraftAnswer | null>>()
   let answered = before
@@ -67,7 +67,7 @@ export function startCraftSession(options: CraftOptions): CraftSession {
     const plan = await askJson({ system: CRAFT_PLANNER_PROMPT, user })
     // The run may have ended while the model was thinking.
     if (isClosed) return []
-    const questions = buildCraftQuestions(plan, skip, { catalog, frame }).filter(
+    const questions = buildCraftQuestions(plan, asks, { catalog, frame }).filter(
       ({ kind }) => !before || before[kind] === null,
     )
     note(Object.fromEntries(questions.map(({ kind }) => [kind, null])))

@@ -39,7 +39,7 @@ export function startProCraft({ chat, hasTargets, ...asked }: CraftStart): Craft
     ...asked,
     settled: [hasTargets ? FOOTAGE : NARRATOR, FORM],
     // Whoever is filmed has a voice.
-    skip: hasTargets ? ['voice'] : [],
+    asks: { topic: true, voice: !hasTargets, text_style: true, music: true },
     catalog: voices.then((all) => ({
       fonts: craftFonts(),
       voices: all.filter(({ provider }) => provider === NARRATORS),
