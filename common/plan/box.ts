@@ -59,6 +59,12 @@ export function arePartners(a: Box, b: Box): boolean {
   )
 }
 
+/** Whether a clip fills this part of the frame already. */
+export function isInBox({ props }: Pick<TimelineClip, 'props'>, box: Box): boolean {
+  const own = props?.clipRect as Box | undefined
+  return own !== undefined && (['x', 'y', 'w', 'h'] as const).every((side) => isSame(own[side], box[side]))
+}
+
 /** How much larger a turned picture has to be to cover a place. */
 function coveringZoom(picture: Size, place: Size, rotation: number): number {
   const angle = (rotation * Math.PI) / 180

@@ -68,8 +68,8 @@ test('clips of the user stay until they agree', () => {
   const agreed = lower(plan, { mayReplace: ['own'] })
   expect(agreed.film).toEqual(['Untertitel: U 1–3', 'Main Track: Neu 0–5', 'Music: M 0–3'])
   expect(agreed).toMatchObject({ inTheWay: [], captionRequest: {} })
-  // The text was still there when the shape was asked for.
-  expect(agreed.recognizedUnapplied).toEqual(['Format: 9:16 — auf der Timeline liegen eigene Clips'])
+  // A text of theirs goes along to another shape.
+  expect(agreed.recognizedUnapplied).toEqual([])
 })
 
 test.each([

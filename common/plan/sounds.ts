@@ -239,7 +239,7 @@ export function soundLine({ names: [named], rest }: PlanLine, draft: Draft): Eff
   const peak = getSfxById(sfx)?.peakS ?? 0
   const old = draft
     .partsOf('sound')
-    .filter(({ clip: one }) => draft.isOld(one) && one.sfxId === sfx)
+    .filter(({ clip: one }) => draft.isOfRuns(one) && one.sfxId === sfx)
     .filter(({ clip: one }) => Math.abs(one.start + peak - (one.inPoint ?? 0) - atS) < SAME_MOMENT_S)
   const request = {
     sfx,

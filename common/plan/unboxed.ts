@@ -30,7 +30,7 @@ export function sharesFrame({ tracks }: Pick<EditorState, 'tracks'>, clip: Timel
 
 /** Footage gets the whole frame where the picture beside it is missing, or has gone with this plan. */
 export function unboxed(draft: Draft, before: EditorState): Effect {
-  const old = clipsById(before.tracks)
+  const old = new Map([...clipsById(before.tracks), ...draft.again])
   const set = draft.placed.flatMap(({ clip }) => {
     const [box, was] = [boxOf(clip), old.get(clip.id)]
     return box && box !== (was && boxOf(was)) ? [box] : []
@@ -38,7 +38,7 @@ export function unboxed(draft: Draft, before: EditorState): Effect {
   const isLeft = (clip: TimelineClip) => {
     const [box, was] = [boxOf(clip)!, old.get(clip.id)]
     // A run has put it there, whatever the user has changed since.
-    if (was && clip.planName !== undefined && sharesFrame(before, was)) return true
+    if (was?.planName !== undefined && sharesFrame(before, was)) return true
     // What fills the rest is missing, or is seen at another time since the user has moved clips.
     return (!was || set.includes(box)) && [...draft.emptyBoxes, ...set].some((one) => arePartners(box, one))
   }

@@ -141,6 +141,8 @@ export interface TimelineClip {
   mediaId?: string | null
   /** The medium that it played before a tool gave it another file of the same take, such as a larger one. */
   takeOf?: string | null
+  /** The second of that medium with which the file begins that it plays now. */
+  takeFrom?: number
   url?: string | null
   path?: string | null
   /** Address of clips without a medium, as older projects hold it. */

@@ -49,6 +49,7 @@ export const CLIP_FIELDS = {
 
   mediaId: { of: 'source', names: 'media' },
   takeOf: { of: 'source', names: 'media' },
+  takeFrom: { of: 'source' },
   url: { of: 'source', names: 'file' },
   path: { of: 'source', names: 'file' },
   src: { of: 'source', names: 'file' },

@@ -26,6 +26,7 @@ const full: Required<TimelineClip> = {
   essentialSoundType: 'music',
   mediaId: 'm',
   takeOf: 'm0',
+  takeFrom: 1,
   url: 'u',
   path: '/m',
   src: 's',

@@ -192,10 +192,17 @@ function replaceSource(state: EditorState, payload: ReplaceSource): EditorState 
           isFreezeFrame: true,
           freezeSourceTime: clip.freezeSourceTime - sameTakeFrom,
         }),
-      ...(isOther && { takeOf: sameTakeFrom === undefined ? undefined : (clip.takeOf ?? clip.mediaId) }),
+      ...(isOther && { takeOf: undefined, takeFrom: undefined }),
+      ...(isOther && sameTakeFrom !== undefined && takeShown(clip, sameTakeFrom)),
       ...Object.fromEntries(changes),
     }
   })
+}
+
+/** Where in its take a new file begins; of clips from before that was noted, nobody knows. */
+function takeShown({ takeOf, takeFrom, mediaId }: TimelineClip, later: number): Partial<TimelineClip> {
+  const begins = takeOf ? takeFrom : 0
+  return { takeOf: takeOf ?? mediaId, takeFrom: begins === undefined ? undefined : begins + later }
 }
 
 function ofSameTake(state: EditorState, clip: TimelineClip, from: number): TimelineClip {

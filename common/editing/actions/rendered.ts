@@ -62,7 +62,7 @@ function replaceWithRender(state: EditorState, render: Render): EditorState {
 }
 
 /** The original where its film lies now; of a film that was cut, the same part. */
-function originalOf(clip: TimelineClip): TimelineClip | null {
+export function originalOf(clip: TimelineClip): TimelineClip | null {
   const { renderedFrom: original, id, start } = clip
   if (!original) return null
   // Its film may have been drawn out; there is no more than the original.

@@ -1,7 +1,7 @@
 import type { EditorAction } from '@/common/editing'
 import { faultsOf, laidBehind, laidOverEnding, lookAtFilm, lowerPlan } from '@/common/plan'
 import { type EditorState, isMainTrack, type MediaItem, type TimelineClip } from '@/common/project'
-import { earlierCaptions } from '@/making/pro/captions'
+import { earlierCaptions, saidByVoices } from '@/making/pro/captions'
 import { world } from '@/making/world'
 import type { DrawnGraphics } from './assets'
 import { earlierDucking, voiceTrack } from './ducked'
@@ -66,6 +66,7 @@ export function lowered(state: EditorState, { text, media, sources, narration, .
       duckingRequest: [...(ducked ? earlierDucking(ducked, state) : []), ...lowering.duckingRequest],
       endingRequest,
       earlierCaptions: earlierCaptions(state),
+      saidBefore: saidByVoices(state),
       hasNewVoice: voiceTrack(state) && plays(now, narration) && !plays(state, narration),
       overEnding: laidOverEnding(state),
     },

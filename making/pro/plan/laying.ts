@@ -1,5 +1,5 @@
 import type { PlanLowering } from '@/common/plan'
-import type { CaptionRequest } from '@/making/pro/captions'
+import type { CaptionRequest, SpokenWord } from '@/making/pro/captions'
 
 /** What is known of a cut that lies on the timeline: all that follows works with it. */
 export interface Cut {
@@ -7,6 +7,8 @@ export interface Cut {
     musicPlaced?: string
     /** The wish that the captions of the film before were made from. */
     earlierCaptions?: CaptionRequest | null
+    /** What the voices of the film before say, by their media. */
+    saidBefore?: Readonly<Record<string, readonly SpokenWord[]>>
     /** The captions so far are what another one said. */
     hasNewVoice?: boolean
     /** What lay over its ending, by how many seconds later. */

@@ -22,10 +22,11 @@ function chosenLook(craft: RunPlanInput['craft'], state: EditorState): CaptionRe
   }
 }
 
-function wordsByMedia({ sources, narration, spoken, input }: PassWork) {
-  const words = new Map<string, readonly SpokenWord[]>(
-    sources.map(({ id }, index) => [id, spoken.lists[index] ?? []]),
-  )
+function wordsByMedia({ sources, narration, spoken, input, lowering }: PassWork) {
+  const words = new Map<string, readonly SpokenWord[]>([
+    ...Object.entries(lowering.saidBefore ?? {}),
+    ...sources.map(({ id }, index) => [id, spoken.lists[index] ?? []] as const),
+  ])
   if (narration) {
     const heard = sources.length === 0 ? spoken.lists[0] : null
     words.set(narration.id, heard?.length ? heard : (input.narration?.words ?? []))
@@ -85,7 +86,7 @@ export const captions: Pass = {
         state,
         wordsByMedia: wordsByMedia(work),
         request: { ...request, ...chosenLook(input.craft, state) },
-        voiceMediaIds: narration && [narration.id],
+        voiceMediaIds: [...Object.keys(lowering.saidBefore ?? {}), ...(narration ? [narration.id] : [])],
         runId: project.runId,
       })
       cues = made.cues
