@@ -22,6 +22,13 @@ import { series } from '../steps/series'
 import { goesOnAfter } from './series'
 
 const { fs, files } = filesInMemory()
+const world: Partial<AutoDeps> = {
+  fs,
+  libraryPath: '/data',
+  projectPath: '/film',
+  projectState: async () => project([]),
+  tell() {},
+}
 
 /** A film that was written and made at once, and its place among the series. */
 async function makeEpisode(
@@ -50,13 +57,7 @@ async function makeEpisode(
   const { state } = await runSteps<AutoVideoManifest, AutoDeps>({
     steps: [series, write, chronicle],
     state: { ...createManifest({ runId, brief }), ...made },
-    world: {
-      fs,
-      libraryPath: '/data',
-      projectPath: '/film',
-      projectState: async () => project([]),
-      tell: (event) => events.push(event),
-    } as Partial<AutoDeps> as AutoDeps,
+    world: { ...world, tell: (event) => events.push(event) } as AutoDeps,
     signal: new AbortController().signal,
     save: async () => {},
     approve: async () => true,
@@ -87,7 +88,7 @@ test('a series goes on where it ended, whatever part is asked for', async () => 
   await runSteps<AutoVideoManifest, AutoDeps>({
     steps: [chronicle],
     state: next.state,
-    world: { fs, libraryPath: '/data', tell() {} } as Partial<AutoDeps> as AutoDeps,
+    world: world as AutoDeps,
     signal: new AbortController().signal,
     save: async () => {},
     approve: async () => true,
