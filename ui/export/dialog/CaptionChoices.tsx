@@ -2,12 +2,17 @@ import { FIELD_LABEL_CLASS, LabeledRow, SegmentedControl, Toggle } from '@/ui/sh
 import type { CaptionFormat } from '../captions'
 import type { CaptionWish } from '../captions/modes'
 
-const FORMATS: { value: CaptionFormat; label: string; title: string }[] = [
-  { value: 'srt', label: 'SRT', title: 'Für die meisten Programme und Seiten' },
-  { value: 'vtt', label: 'VTT', title: 'Für Webseiten' },
-  { value: 'scc', label: 'SCC', title: 'Für das Fernsehen (CEA-608)' },
-  { value: 'mcc', label: 'MCC', title: 'Für das Fernsehen (CEA-708)' },
-]
+const FORMATS: Readonly<Record<CaptionFormat, string>> = {
+  srt: 'Für die meisten Programme und Seiten',
+  vtt: 'Für Webseiten',
+  scc: 'Für das Fernsehen (CEA-608)',
+  mcc: 'Für das Fernsehen (CEA-708)',
+}
+const CHOICES = Object.entries(FORMATS).map(([format, title]) => ({
+  value: format as CaptionFormat,
+  label: format.toUpperCase(),
+  title,
+}))
 
 interface CaptionChoicesProps {
   wish: CaptionWish
@@ -51,7 +56,7 @@ export function CaptionChoices({ wish, canHide, canEmbed, disabled, onChange }: 
           <SegmentedControl
             ariaLabel="Art der Untertiteldatei"
             value={beside}
-            options={FORMATS}
+            options={CHOICES}
             disabled={disabled}
             onChange={(beside) => onChange({ ...wish, beside })}
           />

@@ -1,3 +1,4 @@
+import type { MediaItem } from '@/common/project'
 import { stretchOfMedium } from '@/common/timeline'
 import { cx, Icon } from '@/ui/shell/kit'
 import { FileBadge } from './badges'
@@ -8,10 +9,22 @@ import { keysOfChosen } from './selection'
 import { formatListCodec, formatListDuration, formatListFps, formatListResolution } from './texts'
 
 const MEDIA_TYPE_ICONS: Record<string, string> = { video: 'videocam', image: 'image', audio: 'music_note' }
+const ROW = 'flex h-7 items-center gap-2 px-2 text-right text-[11px] text-muted'
 /** A narrow panel has room for names and lengths only. */
-const COLUMNS =
-  'grid grid-cols-[minmax(0,1fr)_52px] items-center gap-2 px-2 @md:grid-cols-[minmax(0,1fr)_52px_80px_40px_56px]'
-const IF_WIDE = 'hidden @md:block'
+const IF_WIDE = 'hidden truncate @md:block'
+/** What a file is like, beside its name: the head, its look, and the cell. */
+const COLUMNS: readonly [string, string, (item: MediaItem) => string][] = [
+  ['Dauer', 'w-13', (item) => formatListDuration(stretchOfMedium(item).length)],
+  ['Auflösung', `w-20 ${IF_WIDE}`, formatListResolution],
+  ['fps', `w-10 ${IF_WIDE}`, formatListFps],
+  ['Codec', `w-14 ${IF_WIDE}`, formatListCodec],
+]
+const besideName = (text: (...column: (typeof COLUMNS)[number]) => string) =>
+  COLUMNS.map((column) => (
+    <span key={column[0]} className={`shrink-0 ${column[1]}`}>
+      {text(...column)}
+    </span>
+  ))
 
 function MediaRow({ item, selected, usage, onContextMenu, ...clicks }: MediaCardProps) {
   return (
@@ -26,21 +39,18 @@ function MediaRow({ item, selected, usage, onContextMenu, ...clicks }: MediaCard
       {...useMediaClicks({ item, ...clicks })}
       onContextMenu={(event) => onContextMenu(item, event)}
       className={cx(
-        COLUMNS,
-        'h-7 w-full rounded text-right font-mono text-[11px] text-muted -outline-offset-2 hover:bg-text/5',
+        ROW,
+        'w-full rounded font-mono -outline-offset-2 hover:bg-text/5',
         selected && 'bg-accent/18!',
       )}
     >
-      <span className="flex min-w-0 items-center gap-2 font-sans text-text text-xs">
+      <span className="flex min-w-0 flex-1 items-center gap-2 font-sans text-text text-xs">
         <Icon name={MEDIA_TYPE_ICONS[item.type] ?? 'draft'} size={14} className="text-muted" />
         <span className="truncate">{item.name}</span>
         <FileBadge item={item} />
         {usage > 0 && <span className="text-[11px] text-muted">×{usage}</span>}
       </span>
-      <span>{formatListDuration(stretchOfMedium(item).length)}</span>
-      <span className={IF_WIDE}>{formatListResolution(item)}</span>
-      <span className={IF_WIDE}>{formatListFps(item)}</span>
-      <span className={`truncate ${IF_WIDE}`}>{formatListCodec(item)}</span>
+      {besideName((_head, _look, cell) => cell(item))}
     </button>
   )
 }
@@ -48,12 +58,9 @@ function MediaRow({ item, selected, usage, onContextMenu, ...clicks }: MediaCard
 /** The same media in rows, with what their files are like. */
 export const MediaListView = ({ cards }: { cards: readonly MediaCardProps[] }) => (
   <div className="@container text-xs">
-    <div className={`${COLUMNS} h-7 text-right text-[11px] text-muted`}>
-      <span className="text-left">Name</span>
-      <span>Dauer</span>
-      <span className={IF_WIDE}>Auflösung</span>
-      <span className={IF_WIDE}>fps</span>
-      <span className={IF_WIDE}>Codec</span>
+    <div className={ROW}>
+      <span className="flex-1 text-left">Name</span>
+      {besideName((head) => head)}
     </div>
     {cards.map((card) => (
       <MediaRow key={card.item.id} {...card} />
