@@ -9,6 +9,7 @@ import type { currentProject as openProject } from '@/making/world/projects'
 import { startCloud } from '@/platform/standins/cloud'
 import { type RunningApp, startApp } from './app'
 import { click, ffmpeg, ffprobe, foldersIn, prepareTests, pressKeys, testFolder } from './helpers'
+import { placeOnTimeline, type Sentence, writeDown } from './sentences'
 
 declare const currentProject: typeof openProject
 declare const setApiKey: (service: string, key: string) => Promise<void>
@@ -32,13 +33,6 @@ const WHAT = [
   ['liest die Zeitung vor', 'reads the paper aloud'],
 ]
 
-interface Sentence {
-  german: string
-  english: string
-  /** Seconds in the recording. */
-  from: number
-  to: number
-}
 let sentences: Sentence[] = []
 
 const PAUSE = 0.4
@@ -123,39 +117,10 @@ async function heard(): Promise<Sentence[]> {
     .sort((a, b) => a.from - b.from)
 }
 
-/** The service writes down what there is to hear. */
-async function writeDown() {
-  const words = (await heard()).flatMap(({ german: text, from, to }) => {
-    const each = ((to - from) * 1000) / text.split(' ').length
-    return `${text}.`.split(' ').map((word, i) => ({
-      text: word,
-      start: Math.round(from * 1000 + i * each),
-      end: Math.round(from * 1000 + (i + 1) * each),
-    }))
-  })
-  const json = { id: 'job-1', status: 'completed', language_code: 'de', words, utterances: null }
-  outside.refusals.push({ service: 'assemblyai', method: 'GET', status: 200, json })
-  const before = new Set((await german()).map(({ id }) => id))
-  await click(page, 'button[title="Untertitel generieren"]')
-  await click(page, '[role=menu] ::-p-text(Aus Sprache generieren)')
-  await expect.poll(async () => (await german()).some(({ id }) => !before.has(id))).toBe(true)
-}
+const write = async () => writeDown(page, outside, await heard(), german)
 
-/** The middle of a clip on the timeline, or another part of it, once that is in sight. */
-async function placeOf(id: string, part = 0.5): Promise<[number, number]> {
-  const { start, duration } = (await clips()).find((clip) => clip.id === id)!
-  // Fifty pixels a second.
-  await page.$eval(
-    '[data-track-type=video]',
-    (lane, left) => {
-      lane.closest('.overflow-auto')!.scrollLeft = left
-    },
-    (start + duration * part) * 50 - 500,
-  )
-  const clip = (await page.waitForSelector(`[data-track-type] [data-clip-id="${id}"]`))!
-  const box = (await clip.boundingBox())!
-  return [box.x + box.width * part, box.y + box.height / 2]
-}
+const placeOf = async (id: string, part?: number) =>
+  placeOnTimeline(page, (await clips()).find((clip) => clip.id === id)!, part)
 const choose = async (id: string) => {
   await page.mouse.click(...(await placeOf(id)))
   await page.waitForSelector(`[data-track-type] [data-clip-id="${id}"][data-selected]`)
@@ -163,7 +128,7 @@ const choose = async (id: string) => {
 }
 
 test('fifty captions are handled by mouse, the talk is cut, and both languages say what is heard, each line once', async () => {
-  await writeDown()
+  await write()
   expect((await german()).map(({ props }) => props!.text)).toEqual(sentences.map((one) => one.german))
   const file = join(folder, 'Rede.en.srt')
   const time = (seconds: number) => new Date(seconds * 1000).toISOString().slice(11, 23).replace('.', ',')
@@ -231,7 +196,7 @@ test('fifty captions are handled by mouse, the talk is cut, and both languages s
   await choose((await pieceAt((from + to) / 2)).id)
   await pressKeys(page, 'Shift+Delete')
   await expect.poll(async () => (await pieceAt(from + 0.1)).start).toBeCloseTo(from, 0)
-  await writeDown()
+  await write()
 
   await pressKeys(page, 'Control+KeyE')
   await page.locator('[role=dialog] ::-p-text(Untertitel als SRT-Datei)').click()

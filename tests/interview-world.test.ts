@@ -9,6 +9,7 @@ import type { currentProject as openProject } from '@/making/world/projects'
 import { startCloud } from '@/platform/standins/cloud'
 import { type RunningApp, startApp } from './app'
 import { click, ffmpeg, ffprobe, foldersIn, prepareTests, pressKeys, testFolder } from './helpers'
+import { placeOnTimeline, type Sentence, writeDown } from './sentences'
 import { likeness, numberedFilm, picturesOf, RATE, soundOf } from './talk'
 
 declare const currentProject: typeof openProject
@@ -25,13 +26,6 @@ let outside: Awaited<ReturnType<typeof startCloud>>
 let app: RunningApp
 let page: Page
 
-interface Sentence {
-  german: string
-  english: string
-  /** Seconds in the recording. */
-  from: number
-  to: number
-}
 let sentences: Sentence[] = []
 
 const WHO = ['Anna', 'Bernd', 'Clara', 'David', 'Emma', 'Frieda', 'Gustav', 'Heike', 'Ida', 'Jonas']
@@ -202,38 +196,10 @@ async function heard(): Promise<Sentence[]> {
     .sort((a, b) => a.from - b.from)
 }
 
-async function writeDown() {
-  const words = (await heard()).flatMap(({ german: text, from, to }) => {
-    const each = ((to - from) * 1000) / text.split(' ').length
-    return `${text}.`.split(' ').map((word, i) => ({
-      text: word,
-      start: Math.round(from * 1000 + i * each),
-      end: Math.round(from * 1000 + (i + 1) * each),
-    }))
-  })
-  const json = { id: 'job-1', status: 'completed', language_code: 'de', words, utterances: null }
-  outside.refusals.push({ service: 'assemblyai', method: 'GET', status: 200, json })
-  const before = new Set((await german()).map(({ id }) => id))
-  await click(page, 'button[title="Untertitel generieren"]')
-  await click(page, '[role=menu] ::-p-text(Aus Sprache generieren)')
-  await expect.poll(async () => (await german()).some(({ id }) => !before.has(id))).toBe(true)
-}
+const write = async () => writeDown(page, outside, await heard(), german)
 
-/** A place on a clip of the timeline, once that is in sight. */
-async function placeOf(id: string, part = 0.5): Promise<[number, number]> {
-  const { start, duration } = (await clips()).find((clip) => clip.id === id)!
-  const left = (start + duration * part) * 50 - 500
-  await page.$eval(
-    '[data-track-type=video]',
-    (lane, to) => {
-      lane.closest('.overflow-auto')!.scrollLeft = to
-    },
-    left,
-  )
-  const clip = (await page.waitForSelector(`[data-track-type] [data-clip-id="${id}"]`))!
-  const box = (await clip.boundingBox())!
-  return [box.x + box.width * part, box.y + box.height / 2]
-}
+const placeOf = async (id: string, part?: number) =>
+  placeOnTimeline(page, (await clips()).find((clip) => clip.id === id)!, part)
 const choose = async (id: string) => {
   await page.mouse.click(...(await placeOf(id)))
   await page.waitForSelector(`[data-track-type] [data-clip-id="${id}"][data-selected]`)
@@ -259,7 +225,7 @@ async function cutAt(time: number) {
 }
 
 test('an interview with all that belongs to it is cut, nested and copied, and its film says what it shows and writes', async () => {
-  await writeDown()
+  await write()
   const file = join(folder, 'Interview.en.srt')
   const time = (seconds: number) => new Date(seconds * 1000).toISOString().slice(11, 23).replace('.', ',')
   const entries = (await heard()).map(
@@ -310,7 +276,7 @@ test('an interview with all that belongs to it is cut, nested and copied, and it
   await goTo(end)
   await pressKeys(page, 'Control+KeyV')
   await expect.poll(async () => (await pictures()).some(({ start }) => start > end - 1)).toBe(true)
-  await writeDown()
+  await write()
 
   // An answer is played faster.
   await choose('P2')
