@@ -58,7 +58,7 @@ const lavfi = (source: string) => ['-f', 'lavfi', '-i', source]
 const under = (name: string, noise: string, filter = '[0][1]amix=normalize=0:duration=first') =>
   media.make(name, '-i', speech, ...lavfi(noise), '-filter_complex', filter)
 
-const answerOfRoom = (side: number) => `if(eq(n,0),0.3,0.015*exp(-7*t)*(random(${side})-0.5))`
+const answerOfRoom = (side: number) => `if(eq(n,0),0.3,0.006*exp(-7*t)*sin(${1e8 + 3e7 * side}*(t+1)^2))`
 const SOURCES = {
   // Each ear hears the room on its own.
   'a lecture from the tenth row': () =>
@@ -84,7 +84,12 @@ test.each(Object.entries(SOURCES))('a voice alone has all its words: %s', async 
 
 test.each([
   ['a hum of 50 and 150 Hz', 'aevalsrc=0.05*sin(314.16*t)+0.03*sin(942.48*t):s=48000:d=14', 20, 20],
-  ['wind', 'anoisesrc=c=brown:a=0.5:r=48000:d=14:seed=3,highpass=f=10,tremolo=f=0.4:d=0.9', 10, 14],
+  [
+    'wind',
+    'anoisesrc=c=brown:a=1:r=48000:d=14:seed=3,lowpass=f=90,highpass=f=10,tremolo=f=0.4:d=0.9',
+    10,
+    14,
+  ],
 ])('%s goes from under a voice, whose words stay', async (name, noise, usual, most) => {
   const path = await under(`${name}.wav`, noise)
   expect(await takenFrom(path, { denoise: { enabled } }, PAUSES)).toBeGreaterThan(usual)
