@@ -67,7 +67,7 @@ export function shotStateSentence(shot: Shot, nameOf: NameOf): string {
     ),
     ...shot.entityIds.flatMap((id) => {
       const [before, after] = conditionsOf(shot, id)
-      return after && after !== before ? [`${nameOf(id) ?? id} (now ${after})`] : []
+      return after && after !== before ? [`${nameOf(id) ?? id} (now: ${after})`] : []
     }),
   ]
   if (people.length === 0 && changed.length === 0) return ''

@@ -57,11 +57,12 @@ const looks = (entity: Entity): string =>
 /** Who and where: a start picture shows it already. */
 function whoAndWhere(seen: Seen, hasStartImage: boolean): string[] {
   if (hasStartImage) return [labelled('In this shot: ', inFrame(seen))]
-  const { subjects, place, shot, light } = seen
+  const { subjects, inPart, place, shot, light } = seen
   return [
     framingSentence(seen),
     ...subjects.map(looks),
     labelled('Also seen: ', shot.others ?? ''),
+    labelled('Of whom no more is seen than that: ', inPart.map(looks).join('; ')),
     letteringLine(seen),
     place
       ? `Setting: ${joinPresent([place.descriptor || place.name, labelled('lit by ', light, ', also where the look has another light')])}`

@@ -5,6 +5,7 @@ import {
   mustsIn,
   type NarrationLine,
   namedCharacters,
+  placeIdOf,
   type Scene,
   type SeenPosition,
   type Shot,
@@ -195,7 +196,8 @@ export function readShot(
   const subjects = entities.filter((entity) => !isPlace(entity) && entity !== shoulder)
   const people = subjects.filter(isPerson)
   const about = first ?? subjects[0] ?? null
-  const place = entities.find(isPlace) ?? byId.get(scene?.environmentId ?? '') ?? null
+  const place = byId.get(placeIdOf(shot, storyboard) ?? '') ?? null
+  const isElsewhere = place?.id !== (scene?.environmentId ?? undefined)
   return {
     storyboard,
     shot,
@@ -205,9 +207,12 @@ export function readShot(
     subjects,
     people,
     place,
-    light: seenFrom(shot, shot.light || now?.light || scene?.light || place?.lighting || ''),
+    light: seenFrom(
+      shot,
+      shot.light || now?.light || (!isElsewhere && scene?.light) || place?.lighting || '',
+    ),
     sounds: soundsOf(shot, place?.ambience ?? ''),
-    changed: (now?.changed ?? shot.continuity.stillTrue ?? []).join('; '),
+    changed: (now?.changed ?? (isElsewhere ? [] : shot.continuity.stillTrue) ?? []).join('; '),
     altered,
     line,
     lead: people[0] ?? null,

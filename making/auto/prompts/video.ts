@@ -41,7 +41,8 @@ export interface VideoPromptOptions extends PlainVideoOptions {
 function momentBeforeCut({ scene, shot, subjects }: Seen): string {
   const shots = scene?.shots ?? []
   const before = shots[shots.findIndex(({ id }) => id === shot.id) - 1]
-  if (!before || shot.state?.isLater || !subjects.some(({ id }) => before.entityIds.includes(id))) return ''
+  const isElsewhere = shot.continuity.joinReason === 'place'
+  if (!before || isElsewhere || !subjects.some(({ id }) => before.entityIds.includes(id))) return ''
   const moment = joinPresent(
     [actionOf(before).trim(), labelled('it ended with ', before.continuity.lastFrameHint.trim())],
     '; ',

@@ -5,6 +5,7 @@ import {
   type Floor,
   type FloorPosition,
   type PlannedShot,
+  placeIdOf,
   type RoomPlan,
   type Scene,
   type ShotLayout,
@@ -205,6 +206,7 @@ export function blockShots(
         plan.people.map(({ id, pos, facing, height, seated }) => [id, { pos, facing, height, seated }]),
       )
     for (const shot of shots) {
+      if (placeIdOf(shot, film.storyboard) !== environmentId) continue
       const { layout, after } = blockShot(shot, { placeId: environmentId, plan, before: people }, film)
       layouts[shot.id] = layout
       people = after

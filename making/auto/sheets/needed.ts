@@ -1,5 +1,5 @@
 import type { ImageEngine } from '@/common/generation'
-import { allShots, type Entity, type Shot, type Storyboard } from '@/making/script'
+import { allShots, type Entity, placeIdOf, type Shot, type Storyboard } from '@/making/script'
 import { PACK_VIEWS, type PackView, TURNAROUND_FIGURES } from './views'
 
 type Board = Pick<Storyboard, 'entities' | 'scenes'>
@@ -31,13 +31,6 @@ export function packViewForShot(shot: Framed, entity?: Pick<Entity, 'kind' | 'he
   }
 }
 
-function placeOfShot({ entityIds, sceneId }: Shot, { entities, scenes }: Board): Entity | null {
-  const places = entities.filter(({ kind }) => kind === 'environment')
-  const named = entityIds.flatMap((id) => places.find((place) => place.id === id) ?? [])[0]
-  const ofScene = scenes.find(({ id }) => id === sceneId)?.environmentId
-  return named ?? places.find(({ id }) => id === ofScene) ?? null
-}
-
 /** Which pictures of everybody and everything the shots of a film call for. */
 export function neededPackViews(storyboard: Board): Map<string, Set<PackView>> {
   const needed = new Map<string, Set<PackView>>()
@@ -50,7 +43,7 @@ export function neededPackViews(storyboard: Board): Map<string, Set<PackView>> {
   for (const shot of allShots(storyboard)) {
     const seen = shot.entityIds.flatMap((id) => byId.get(id) ?? [])
     for (const entity of seen) add(entity, packViewForShot(shot, entity))
-    const place = placeOfShot(shot, storyboard)
+    const place = byId.get(placeIdOf(shot, storyboard) ?? '')
     if (place) add(place, packViewForShot(shot, place))
     if (isWhole(shot) || shot.facing === 'back')
       for (const person of seen) if (person.kind === 'character' && !person.heads) add(person, 'bodyFront')

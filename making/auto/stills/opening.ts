@@ -1,5 +1,5 @@
 import type { Picture } from '@/common/media'
-import { type PlannedShot, referenceFrameForPlace, topSceneFrames } from '@/making/script'
+import { type PlannedShot, placeIdOf, referenceFrameForPlace, topSceneFrames } from '@/making/script'
 import { loadReferenceImage } from '../manifest'
 import { releaseEngines } from '../room'
 import { drawStartFrame } from './attempts'
@@ -50,8 +50,8 @@ async function standInFor(shot: PlannedShot, work: StillWork): Promise<StandIn |
   const story = referenceStyle?.story
   const film = brief.reference?.sourcePath
   if (!story || !film || !deps.extractFrameAt) return null
-  const scene = storyboard!.scenes.find(({ id }) => id === shot.sceneId)
-  const place = storyboard!.entities.find(({ id }) => id === scene?.environmentId)
+  const placeId = placeIdOf(shot, storyboard!)
+  const place = storyboard!.entities.find(({ id }) => id === placeId)
   const frame = (place && referenceFrameForPlace(story, place)) ?? topSceneFrames(story, 1)[0]
   const picture =
     frame && (await deps.extractFrameAt(film, frame.t, { fit: work.frameSize }).catch(() => null))

@@ -68,6 +68,6 @@ export function waitsForClip(shot: PlannedShot, work: StillWork): boolean {
   const { engine, painter } = work
   if (!painter.engine.refImages || clipParallelism(engine) > 1 || !acceptsStartFrame(engine)) return false
   const before = shotBefore(shot, work)
-  const isSameTime = before?.sceneId === shot.sceneId && !shot.state?.isLater
-  return isSameTime && !opensFromPrevious(shot, work) && !isLaterPart(shot)
+  const goesOn = before?.sceneId === shot.sceneId && shot.continuity.joinReason !== 'place'
+  return goesOn && !opensFromPrevious(shot, work) && !isLaterPart(shot)
 }

@@ -1,5 +1,6 @@
 import type { Shot, Storyboard } from '../records'
 import { sizeClassOf } from '../reference/sizes'
+import { placeIdOf } from '../storyboard/joins'
 import type { PictureRecord } from './world'
 
 type MemoryReference = PictureRecord & { label: string }
@@ -23,45 +24,39 @@ const before = (shot: Shot, ordered: readonly Shot[]): Shot[] => {
 }
 
 /** Those of its scene; after a night only those of the same morning. */
-function momentsBefore(shot: Shot, ordered: readonly Shot[]): Shot[] {
+function momentsBefore(shot: Shot, board: Board, ordered: readonly Shot[]): Shot[] {
   const moments: Shot[] = []
+  const place = placeIdOf(shot, board)
   for (const other of ordered.some(({ id }) => id === shot.id) ? before(shot, ordered) : []) {
-    if (other.sceneId !== shot.sceneId || (moments.at(-1) ?? shot).state?.isLater) break
+    const isHere = other.sceneId === shot.sceneId && placeIdOf(other, board) === place
+    if (!isHere || (moments.at(-1) ?? shot).state?.isLater) break
     moments.push(other)
   }
   return moments
 }
 
-function earlierPictureInScene(shot: Shot, pictures: Pictures, ordered: readonly Shot[]) {
-  for (const of of momentsBefore(shot, ordered)) {
+function earlierPictureInScene(shot: Shot, board: Board, pictures: Pictures, ordered: readonly Shot[]) {
+  for (const of of momentsBefore(shot, board, ordered)) {
     const picture = pictureOf(pictures, of.id)
     if (picture) return { picture, of }
   }
   return null
 }
 
-function lastPictureOfPlaceElsewhere(
-  shot: Shot,
-  { scenes }: Board,
-  pictures: Pictures,
-  ordered: readonly Shot[],
-) {
-  const placeOf = (sceneId: string) => scenes.find(({ id }) => id === sceneId)?.environmentId
-  const place = placeOf(shot.sceneId)
+function lastPictureOfPlaceElsewhere(shot: Shot, board: Board, pictures: Pictures, ordered: readonly Shot[]) {
+  const place = placeIdOf(shot, board)
   if (!place) return null
-  const now = momentsBefore(shot, ordered)
+  const now = momentsBefore(shot, board, ordered)
   for (const other of before(shot, ordered)) {
-    if (now.includes(other) || placeOf(other.sceneId) !== place) continue
+    if (now.includes(other) || placeIdOf(other, board) !== place) continue
     const picture = pictureOf(pictures, other.id)
     if (picture && isWideFraming(other, picture)) return { picture, of: other }
   }
   return null
 }
 
-function placeName(shot: Shot, { scenes, entities }: Board): string {
-  const place = scenes.find(({ id }) => id === shot.sceneId)?.environmentId
-  return entities.find(({ id, kind }) => id === place && kind === 'environment')?.name ?? 'the place'
-}
+const placeName = (shot: Shot, board: Board): string =>
+  board.entities.find(({ id }) => id === placeIdOf(shot, board))?.name ?? 'the place'
 
 /** Cameras change, and with them who is seen. */
 const AS_HERE =
@@ -97,7 +92,7 @@ export function memoryReferencesForShot(
     })
   if (isChained) return references
   const place = placeName(shot, storyboard)
-  const inScene = earlierPictureInScene(shot, pictures, ordered)
+  const inScene = earlierPictureInScene(shot, storyboard, pictures, ordered)
   if (inScene)
     references.push({
       ...inScene.picture,
@@ -122,7 +117,7 @@ export function cutMemoryReferences(
 ): MemoryReference[] {
   const place = placeName(shot, storyboard)
   const references: MemoryReference[] = []
-  const inScene = lastFrame?.base64 ? null : earlierPictureInScene(shot, pictures, ordered)
+  const inScene = lastFrame?.base64 ? null : earlierPictureInScene(shot, storyboard, pictures, ordered)
   if (lastFrame?.base64)
     references.push({
       ...lastFrame,
@@ -133,7 +128,7 @@ export function cutMemoryReferences(
       ...inScene.picture,
       label: `${place} a moment before, from another camera — the same place and light; ${AS_HERE}${turnedFrom(shot, inScene.of)}`,
     })
-  const opening = momentsBefore(shot, ordered).at(-1)
+  const opening = momentsBefore(shot, storyboard, ordered).at(-1)
   const first = opening && pictureOf(pictures, opening.id)
   if (first && first !== inScene?.picture)
     references.push({

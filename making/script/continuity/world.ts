@@ -1,4 +1,5 @@
 import type { Shot, Storyboard } from '../records'
+import { placeIdOf } from '../storyboard/joins'
 
 /** A still that was kept of a shot; its own members stay as they are. */
 export type PictureRecord = { base64?: string; framing?: string; size?: string } & Record<string, unknown>
@@ -30,8 +31,7 @@ interface Recorded {
 /** Remembers a finished clip; without a still of its own the last one stays. */
 export function recordShotInWorld(world: WorldState, { shot, storyboard, frame }: Recorded): WorldState {
   const kindOf = (id: string) => storyboard.entities.find((entity) => entity.id === id)?.kind
-  const scene = storyboard.scenes.find(({ id }) => id === shot.sceneId)
-  const placeId = shot.entityIds.find((id) => kindOf(id) === 'environment') ?? scene?.environmentId ?? null
+  const placeId = placeIdOf(shot, storyboard)
   const present = shot.entityIds.filter((id) => kindOf(id) === 'character')
   const newest = (before?: PictureRecord) => {
     const still = frame ?? before

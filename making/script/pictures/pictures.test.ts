@@ -51,7 +51,7 @@ test('the request for pictures says where, who, and what is decided', () => {
   )
   expect(asked.split('\n').slice(0, 9)).toEqual([
     'SCENE: Ankunft',
-    'PLACE: Halle — high. Every picture in this scene is in this place.',
+    expect.stringMatching(/^PLACE: Halle — high\. Every picture in this scene is in this place\./),
     'ANCHORS of this place, for "position": the gate (left); a bench.',
     expect.stringContaining('{"id":"ida","kind":"character","name":"Ida","has":"a bag"}'),
     '',

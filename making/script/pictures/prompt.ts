@@ -27,7 +27,9 @@ function placeLines({ scene, entities, placeMemory, carriedFrom, carriedLight }:
   const lines: string[] = []
   if (place) {
     const looks = place.descriptor ? ` — ${place.descriptor}` : ''
-    lines.push(`PLACE: ${place.name}${looks}. Every picture in this scene is in this place.`)
+    lines.push(
+      `PLACE: ${place.name}${looks}. Every picture in this scene is in this place. Only a sentence that goes elsewhere by itself ("the next morning she wakes up in her bed") has a picture there: with the id of that place in its "entity_ids", and a "light" of its own.`,
+    )
     if (place.lighting) lines.push(`ITS USUAL LIGHT: ${place.lighting}.`)
     if (place.anchors.length > 0) lines.push(`ANCHORS of this place, for "position": ${listAnchors(place)}.`)
   }

@@ -1,6 +1,7 @@
 import { type FilmNote, noteOf, withoutFilms } from '@/common/details'
 import { emptyWorldState, type WorldState } from '../continuity/world'
 import type { Entity, Storyboard, StyleBible } from '../records'
+import { placeIdOf } from '../storyboard/joins'
 import { cleanText } from '../words/values'
 import type { EpisodeRecord } from './record'
 
@@ -114,14 +115,13 @@ function mergedPacks(stored: SeriesBible['packs'], added: SeriesBible['packs'] =
 }
 
 /** Somebody or something as the film leaves them, which is how the next one finds them. */
-function asLastSeen(entity: Entity, { scenes }: Pick<Storyboard, 'scenes'>): Entity {
+function asLastSeen(entity: Entity, storyboard: Pick<Storyboard, 'entities' | 'scenes'>): Entity {
   const { id, kind } = entity
-  const states = scenes.flatMap(({ environmentId, shots }) =>
-    kind === 'environment' && environmentId !== id ? [] : shots.flatMap(({ state }) => state ?? []),
-  )
-  const { byNow, things } = states.at(-1) ?? {}
-  const dressed = states.findLast(({ end }) => end[id])?.end[id]
-  const place = kind === 'environment' && states.findLast(({ place }) => place)?.place
+  const shots = storyboard.scenes.flatMap((scene) => scene.shots)
+  const { byNow, things } = shots.findLast(({ state }) => state)?.state ?? {}
+  const dressed = shots.findLast(({ state }) => state?.end[id])?.state?.end[id]
+  const place = shots.findLast((shot) => shot.state?.place && placeIdOf(shot, storyboard) === id)?.state
+    ?.place
   const instead = things?.end[id]
   return {
     ...entity,

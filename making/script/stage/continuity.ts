@@ -90,7 +90,7 @@ function stageScene(scene: Scene, memory: PlaceMemory | undefined, names: Names)
         const position = names.get(id)?.kind === 'environment' ? undefined : seen(id)
         if (position) sides[id] = id === speaker ? facingCamera(position) : position
       }
-      const opens = index === 0 && !shot.state?.isLater ? opensWith : ''
+      const opens = index === 0 && shot.continuity.joinReason !== 'place' ? opensWith : ''
       const { speakerId: _, ...continuity } = shot.continuity
       shots.push({
         ...shot,
