@@ -14,7 +14,7 @@ const hall = {
   name: 'Halle',
   descriptor: 'Eine alte Halle',
   anchors: [{ name: 'Tor', side: 'left', distance: 'far' }, 'Bank'],
-  ambience: 'gulls call, people talking, a howl of laughter and dripping water',
+  ambience: 'gulls call now and then, people talking, a howl of laughter and dripping water',
 }
 
 const picture = (more: object = {}) => ({ action: 'Anna geht zum Tor', entity_ids: ['anna_kuehn'], ...more })
@@ -47,7 +47,7 @@ test('names lead to the entities that they mean, and strangers are told', () => 
   expect(storyboard!.entities[1]).toMatchObject({
     anchors: ['Tor', 'Bank'],
     anchorPositions: [{ name: 'Tor', side: 'left', depth: 'back' }],
-    ambience: 'gulls call, dripping water',
+    ambience: 'gulls call now and then and dripping water',
   })
 })
 
