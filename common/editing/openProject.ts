@@ -12,7 +12,7 @@ export interface OpenProject {
   /** Names it wherever it lies; null while nobody has saved it. */
   readonly id: string | null
   state(): EditorState
-  /** One step of the history, whole or not at all. */
+  /** One step of the history, whole or not at all, and no part of what the user's hand is doing. */
   apply(actions: readonly EditorAction[], options?: EditOptions): void
   /** False when it could not be written. `keepsVersion` false leaves no state in the project's history. */
   save(keepsVersion?: boolean): Promise<boolean>

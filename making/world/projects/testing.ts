@@ -65,7 +65,7 @@ export function openEditor(
     path,
     id,
     state: history.getState,
-    apply: history.apply,
+    apply: (actions, options) => history.apply(actions, { apart: true, ...options }),
     save,
     signal: new AbortController().signal,
   }

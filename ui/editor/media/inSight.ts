@@ -1,13 +1,17 @@
-import type { EditorAction } from '@/common/editing'
+import type { EditOptions, EditorAction } from '@/common/editing'
 import type { EditorContextValue } from '@/ui/editor/state'
 
 type Editor = Pick<EditorContextValue, 'apply' | 'getState' | 'zoom'>
 
 /** Adds a clip and shows where it landed: behind others on its track, it may be far from the playhead. */
-export function addInSight({ apply, getState, zoom }: Editor, actions: readonly EditorAction[]) {
+export function addInSight(
+  { apply, getState, zoom }: Editor,
+  actions: readonly EditorAction[],
+  options?: EditOptions,
+) {
   const allClips = () => getState().tracks.flatMap(({ clips }) => clips)
   const known = new Set(allClips().map(({ id }) => id))
-  apply(actions)
+  apply(actions, options)
   const added = allClips().find(({ id }) => !known.has(id))
   if (added) zoom.bringIntoView(added.start)
 }

@@ -1,4 +1,5 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { sleep } from '@/common/basics'
 import { createEditorHistory, type OpenProject } from '@/common/editing'
 import { interview } from '@/common/editing/anyInterview/film'
 import { clip, project, track } from '@/common/editing/testing'
@@ -11,7 +12,7 @@ import {
 } from '@/common/project'
 import { clipFrameTime, mediumTime } from '@/common/timeline'
 import { currentProject } from '@/making/world/projects'
-import { projectInMemory } from '@/making/world/projects/testing'
+import { openEditor, projectInMemory } from '@/making/world/projects/testing'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { filterBySmartBin, mediaOfBin } from './bins/smartBins'
 import { selectMediaItems } from './cards/selection'
@@ -411,6 +412,56 @@ test('pictures that are brought into a bin come into the project and the bin in 
   expect(media).toHaveLength(2)
   history.undo()
   expect(history.getState()).toMatchObject({ media: [], mediaBins: [{ mediaIds: [] }] })
+})
+
+test('an import that is taken back while it runs ends, after what was done by hand since it began', async () => {
+  const { history, open, close } = openEditor('/p', project([track('v', [clip('a', 0, 4)])]))
+  const arrivals: ((answer: object) => void)[] = []
+  const update = vi.fn()
+  const assetAPI = {
+    ofFile: async () => ({ uuids: [] }),
+    import: () => new Promise((resolve) => arrivals.push(resolve)),
+    update,
+  }
+  vi.stubGlobal('desktopApi', {
+    fs: { stat: async () => ({ success: false }), exists: async () => ({ exists: true }) },
+    ffmpeg: { missingFrom: async () => ({ from: null }) },
+    assetAPI,
+  })
+  onTestFinished(() => {
+    close()
+    vi.unstubAllGlobals()
+  })
+  const view = { get: () => ({ currentProjectPath: open.path }) }
+  const editor = { ...history, view } as unknown as EditorContextValue
+  onTestFinished(followUndone(editor))
+  const sources = [1, 2, 3].map((nr) => ({
+    name: `${nr}.mp3`,
+    type: 'audio/mp3',
+    size: 5,
+    path: `/karte/${nr}.mp3`,
+  }))
+  const importing = importSources(sources, editor)
+  const arrive = (nr: number) =>
+    arrivals[nr - 1]!({
+      success: true,
+      uuid: `m${nr}`,
+      metadata: { type: 'audio', audio_codec: 'mp3', filename: `${nr}.mp3`, local_path: `${nr}.mp3` },
+    })
+  await vi.waitFor(() => expect(arrivals).toHaveLength(3))
+  await sleep(2)
+  history.dispatch({ type: 'DELETE_CLIP', payload: { clipId: 'a' } })
+  arrive(1)
+  await vi.waitFor(() => expect(history.getState().media).toHaveLength(1))
+  history.undo()
+  expect(history.getState().tracks[0]!.clips).toHaveLength(1)
+  expect(history.getState().media).toHaveLength(1)
+  history.undo()
+  arrive(2)
+  arrive(3)
+  expect(await importing).toEqual([])
+  expect(history.getState().media).toEqual([])
+  await vi.waitFor(() => expect(update.mock.calls.map(([, id]) => id).sort()).toEqual(['m1', 'm2', 'm3']))
 })
 
 test.each([

@@ -1,4 +1,4 @@
-import { clipsInWords, createEditorHistory, editorInitialState } from '@/common/editing'
+import { clipsInWords, createEditorHistory, editorInitialState, type OpenProject } from '@/common/editing'
 import {
   loadProjectPayload,
   type MediaItem,
@@ -221,14 +221,15 @@ export function createEditorSession(): EditorSession {
     followers = featuresWith('follow').map((feature) => feature.follow(editor))
     const { currentProjectPath: path, projectId = null } = view.get()
     if (!path) return
-    currentProject.set({
+    const open: OpenProject = {
       path,
       id: projectId,
       state: getState,
-      apply: history.apply,
+      apply: (actions, options) => history.apply(actions, { apart: true, ...options }),
       save: (keepsVersion = true) => saver.save(keepsVersion),
       signal: ended.signal,
-    })
+    }
+    currentProject.set(open)
   }
 
   async function load(projectPath: string, leave: () => void) {

@@ -48,7 +48,7 @@ function shortened({ compositions, media }: EditorState, mediaId: string): Edito
 export function endClipsWithFile({ apply, getState }: Pick<Editor, 'apply' | 'getState'>, item: MediaItem) {
   const cuts = shortened(getState(), item.id)
   if (cuts.length === 0) return
-  apply(cuts, { label: 'Clips an Medium anpassen' })
+  apply(cuts, { label: 'Clips an Medium anpassen', apart: true })
   const clips = cuts.length === 1 ? 'Ein Clip ist' : `${cuts.length} Clips sind`
   globalToast.info(`${clips} jetzt kürzer, weil „${item.name}“ früher zu Ende ist.`)
 }

@@ -46,7 +46,8 @@ export function useStockImport(tag: string) {
         noteImported(medium.id, null)
         const { activeCompositionId, compositions } = film.state()
         const actions = [add, ...(place?.(medium, film.state()) ?? [])]
-        if (editor.getState().activeCompositionId === activeCompositionId) return addInSight(editor, actions)
+        if (editor.getState().activeCompositionId === activeCompositionId)
+          return addInSight(editor, actions, { apart: true })
         film.apply(actions)
         const home = compositions.find(({ id }) => id === activeCompositionId)?.name
         if (place && home)

@@ -255,7 +255,7 @@ export async function replaceSource(
         film.apply(replaceSourceActions(film.state(), now(clip)!, item, soundTracks, sameMoment))
       }
     },
-    { label: 'Quelle ersetzen' },
+    { label: 'Quelle ersetzen', apart: true },
   )
   measureAnew(before, film.state(), item)
   const words = meant.flatMap((clip) => wordsBeside(before, clip))

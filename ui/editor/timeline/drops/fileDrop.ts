@@ -23,14 +23,15 @@ export async function dropFiles(
     const film = compositionOf(followed, activeCompositionId)
     const items = await importMediaFiles(files, editor, { onProgress })
     // One drop, one undo.
-    editor.inOneStep(() => {
+    const lay = () => {
       for (const item of items) {
         const state = film.state()
         film.apply(appendMediaActions(state, item))
         if (!followed.isOnDisk)
           stage.formatPrompt.set(stage.formatPrompt.get() ?? differingFormat(state, item))
       }
-    })
+    }
+    editor.inOneStep(lay, { apart: true })
     await followed.commit()
   } finally {
     followed.end()
