@@ -7,6 +7,7 @@ import { inEachClip } from './eachClip'
 import { effectsBesideClips, lightAsSeen } from './lightAsSeen'
 import { linkedById } from './linkedById'
 import { linkedToOthers } from './linkedToOthers'
+import { looksOfFormats } from './looksOfFormats'
 import { turnedAsSeen } from './mirroredTurn'
 import { soloAsSeen } from './soloPictures'
 import { soundAsHeard } from './soundAsHeard'
@@ -35,6 +36,7 @@ export const MIGRATIONS: readonly Migration[] = [
   { change: inEachClip(lightAsSeen) },
   { change: inEachClip(coloursAsSeen) },
   { change: effectsBesideClips },
+  { change: inEachClip(looksOfFormats) },
   { to: '1.2.0', change: inEachClip(turnedAsSeen) },
   { to: '1.3.0', change: inEachClip(drawnAsHeard) },
   { to: '1.4.0', change: inEachClip(linkedById) },

@@ -1,8 +1,9 @@
 import { groupIdOf } from '@/common/captions'
 import { clipEnd, clipsById, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
+import { isOnlyMoved } from '../ops/moments'
 import { goesWithPicture, isSyncLocked } from '../ops/syncLock'
 import { shifted } from './film/fitted'
-import { isOnlyMoved, mostShared } from './film/leaders'
+import { mostShared } from './film/leaders'
 import type { Places } from './rule'
 
 interface Member {

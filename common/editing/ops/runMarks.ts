@@ -8,7 +8,8 @@ interface Edit {
 
 const IN_FRAME = new Set<string>([
   ...clipPropertiesOf('place'),
-  ...['fitMode', 'textWidth', 'textHeight', 'wrapToWidth', 'narrowed', 'locked'],
+  ...['fitMode', 'fitX', 'fitY', 'textWidth', 'textHeight', 'wrapToWidth'],
+  ...['narrowed', 'isOnPicture', 'locked'],
 ])
 
 interface Placing {

@@ -30,6 +30,11 @@ function changeMap<T extends Lists>(map: T | undefined, change: ListChange, othe
 const paintOf = (props: ClipProps | undefined, name: 'fill' | 'stroke') =>
   props?.[name] as { gradient?: { keyframes?: Timed[] } } | null | undefined
 
+/** How a picture lies in one of several formats. */
+interface Framed {
+  keyframes?: Lists
+}
+
 /**
  * Everything in a clip that has its time there: what is missing here stays behind when the clip is cut or trimmed, and
  * people don't find it with "next keyframe".
@@ -44,13 +49,11 @@ const PARTS = {
     return { props: { ...props, stabilizationKeyframes } }
   },
   otherFrames: ({ props }, change) => {
-    const narrowed = props?.narrowed as Record<'made' | 'became', { keyframes?: Lists }> | undefined
-    if (!narrowed?.made?.keyframes) return undefined
-    const places = (['made', 'became'] as const).map((name) => {
-      const place = narrowed[name]
-      return [name, { ...place, keyframes: changeMap(place.keyframes, change) }]
-    })
-    return { props: { ...props, narrowed: { ...narrowed, ...Object.fromEntries(places) } } }
+    const { looks, became } = (props?.narrowed ?? {}) as { looks?: Framed[]; became?: Framed }
+    if (!looks) return undefined
+    const changed = (look: Framed) => ({ ...look, keyframes: changeMap(look.keyframes, change) })
+    const narrowed = { looks: looks.map(changed), became: became && changed(became) }
+    return { props: { ...props, narrowed } }
   },
   texts: ({ sourceTextKeyframes: texts }, change, other) =>
     texts && { sourceTextKeyframes: change(texts, other?.sourceTextKeyframes) },

@@ -14,9 +14,9 @@ const MARGIN_S = 5
 /** Another one once such clips look otherwise than in films of before. */
 const LOOKS = 'heard'
 
-/** These say nothing about the picture, and change by themselves; "narrowed" remembers other formats. */
-const withoutUnseen = (key: string, value: unknown) =>
-  key === 'thumbnail' || key === 'narrowed' ? undefined : value
+/** These say nothing about the picture, and change by themselves; the last two remember other formats. */
+const CHANGING = ['thumbnail', 'narrowed', 'isOnPicture']
+const withoutUnseen = (key: string, value: unknown) => (CHANGING.includes(key) ? undefined : value)
 const textOf = (value: unknown) => JSON.stringify(value, withoutUnseen) ?? ''
 
 /** Back from another format, a clip says where it lies, also where it lay from the beginning. */

@@ -5,11 +5,9 @@ import {
   mat3Scale,
   mat3Translate,
   parseSvgPathData,
-  shapeOf,
   svgPathData,
   transformPath,
 } from '@/common/graphics'
-import type { TimelineClip } from '@/common/project'
 import type { ShapeSpec } from './spec'
 
 type Box = Pick<ShapeSpec, 'w' | 'h'>
@@ -64,25 +62,4 @@ export function resizedPath(pathData: string, x: number, y: number): string {
   const paths = x === 1 && y === 1 ? null : parseSvgPathData(pathData)
   if (!paths || !Number.isFinite(x * y)) return pathData
   return paths.map((path) => svgPathData(transformPath(path, mat3Scale(x, y)))).join(' ')
-}
-
-const RADIUS = 60
-
-/** The size of a shape clip; what is missing is as the preview draws it. */
-export function clipShapeSize(clip: Pick<TimelineClip, 'props'>): Box {
-  const shape = shapeOf(clip)
-  const { width = 100, height = 100, outerRadius = RADIUS } = shape
-  switch (shape.shapeType) {
-    case 'ellipse':
-      return { w: 2 * (shape.radiusX ?? width / 2), h: 2 * (shape.radiusY ?? height / 2) }
-    case 'polygon':
-    case 'star':
-      return { w: 2 * outerRadius, h: 2 * outerRadius }
-    case 'line': {
-      const { startPoint: from = { x: -200, y: 0 }, endPoint: to = { x: 200, y: 0 } } = shape
-      return { w: to.x - from.x, h: to.y - from.y }
-    }
-    default:
-      return { w: width, h: height }
-  }
 }

@@ -1,6 +1,6 @@
 import { allClips } from '@/common/editing'
-import { transformToClipRect } from '@/common/layout'
-import { canvasOf, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
+import { seenFit, transformToClipRect } from '@/common/layout'
+import { canvasOf, clipsById, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
 import { titleHeight, titleWidth } from '@/common/titles'
 import { areTogether, isCutOut } from '../shapes/ground'
 import { placeOf } from '../shapes/keyframes'
@@ -13,11 +13,11 @@ const UNNOTICED = 0.01
 /** So far from the middle, in shares of a side, can words stand whose size nobody knows. */
 const FOR_WORDS = 0.45
 
+const mediumOf = ({ media }: EditorState, { mediaId }: TimelineClip) => media.find(({ id }) => id === mediaId)
+
 /** Where a picture lies, in percent of the frame. */
-function rectOf(state: EditorState, clip: TimelineClip) {
-  const medium = state.media.find(({ id }) => id === clip.mediaId)
-  return transformToClipRect(clip, medium, canvasOf(state))
-}
+const rectOf = (state: EditorState, clip: TimelineClip) =>
+  transformToClipRect(clip, mediumOf(state, clip), canvasOf(state))
 
 /** How far from the middle something can stand and is still seen whole. */
 function roomFor(state: EditorState, clip: TimelineClip): { x: number; y: number } | null {
@@ -61,6 +61,25 @@ function acrossFrame(state: EditorState, clip: TimelineClip): string | null {
   return didFill && Math.abs(side - 100) > 100 * UNNOTICED
     ? `clip ${clip.id} lies across the frame now: scale ${Math.round((100 * scale) / side)} shows all of it as large as there is room for`
     : null
+}
+
+/** What was whole or filled the frame does so on its side, too, by a size of its own: whoever enlarges it has to know that. */
+function fittedTurned(before: EditorState, after: EditorState): string[] {
+  const known = clipsById(before.tracks)
+  return allClips(after.tracks).flatMap((clip) => {
+    const old = known.get(clip.id)
+    const [was, is] = [old?.props ?? {}, clip.props ?? {}]
+    const isTurned = old && old !== clip && (was.rotation ?? 0) !== (is.rotation ?? 0)
+    const fit =
+      isTurned &&
+      (was.scale ?? 100) !== (is.scale ?? 100) &&
+      seenFit(clip, mediumOf(after, clip), canvasOf(after))
+    return fit
+      ? [
+          `clip ${clip.id} ${fit === 'cover' ? 'fills the frame' : 'is seen whole'} as it is turned: its scale is ${is.scale} now`,
+        ]
+      : []
+  })
 }
 
 /** A photo or film of another shape that is shown over the film leaves strips of that at its sides. */
@@ -126,5 +145,5 @@ const news = (known: ReadonlyMap<string, string>, now: ReadonlyMap<string, strin
 export function outsideWarnings(before: EditorState, after: EditorState): string[] {
   if (before.graphicDocument !== after.graphicDocument) return news(wideTexts(before), wideTexts(after))
   if (before.tracks === after.tracks && before.canvasSettings === after.canvasSettings) return []
-  return news(outside(before), outside(after))
+  return [...fittedTurned(before, after), ...news(outside(before), outside(after))]
 }

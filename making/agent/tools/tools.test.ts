@@ -414,17 +414,20 @@ test('an effect that a clip has already is told, as is what still colours one wi
 })
 
 test.each([
-  [1920, 1080, 56],
-  [1080, 1920, 178],
-])('a film of %s × %s tells how large a clip fits that is turned upright', async (width, height, scale) => {
+  [1920, 1080, 100, 'clip a is seen whole as it is turned: its scale is 56.25 now'],
+  [1080, 1920, 100, 'clip a is seen whole as it is turned: its scale is 177.78 now'],
+  [1920, 1080, 130, 'scale 56 shows all of it'],
+])('a film of %s × %s tells how large a clip of scale %s is that is turned upright', async (...row) => {
+  const [width, height, scale, told] = row
   const media = [{ id: 'm', name: 'Strand', type: 'video' as const, width: 1920, height: 1080 }]
-  const state = project([track('t1', [clip('a', 0, 8, { mediaId: 'm' })])], { media })
-  const set = (property: string, value: number, now: EditorState) =>
-    callTool('update_clip_prop', { clipId: 'a', property, value }, now)
+  const state = project([track('t1', [clip('a', 0, 8, { mediaId: 'm', props: { scale } })])], { media })
   const sized = await callTool('set_canvas', { width, height }, state)
-  const turned = await set('rotation', 90, sized.after)
-  expect(turned.result.warnings).toEqual([expect.stringContaining(`scale ${scale} shows all of it`)])
-  expect((await set('scale', scale, turned.after)).result.warnings).toBeUndefined()
+  const turn = { clipId: 'a', property: 'rotation', value: 90 }
+  const turned = await callTool('update_clip_prop', turn, sized.after)
+  expect(turned.result.warnings).toEqual([expect.stringContaining(told)])
+  const now = Number(/scale (?:is )?([\d.]+)/.exec(told)![1])
+  const size = { clipId: 'a', property: 'scale', value: now }
+  expect((await callTool('update_clip_prop', size, turned.after)).result.warnings).toBeUndefined()
 })
 
 test.each([

@@ -129,7 +129,7 @@ test.each<[string, ClipProps, number]>([
 ])('a picture that was %s fills an upright film, and stands as before in the wide one', (_, props, scale) => {
   const film = journey(props)
   film.become('9:16')
-  expect(film.now().props).toMatchObject({ scale, posX: 0, posY: 0 })
+  expect({ posX: 0, posY: 0, ...film.now().props }).toMatchObject({ scale, posX: 0, posY: 0 })
   film.become('16:9')
   expect(film.now().props).toMatchObject({ scale: 100, ...props })
 })
@@ -149,12 +149,28 @@ test('a picture that jumps out of nothing does so in an upright film, too', () =
   expect(film.now().keyframes!.scale!.map(({ value }) => value)).toEqual([0, 120, 100])
 })
 
-test('a detail that somebody has moved in the upright film shows that part in the wide one', () => {
+test('a detail that somebody has moved in the upright film is there again, and the wide one keeps its own', () => {
   const film = journey({ scale: 300, posX: 1920, posY: -1080 })
+  const wide = film.seen()
   film.become('9:16')
   film.change({ posX: 0 })
+  const upright = film.seen()
   film.become('16:9')
-  expect(film.seen().part.slice(0, 2)).toEqual([33, 67])
+  expect(film.seen()).toEqual(wide)
+  film.become('1:1')
+  film.become('9:16')
+  expect(film.seen()).toEqual(upright)
+})
+
+test('a zoom on what was whole is seen in each format, also when it was made in the upright one', () => {
+  const film = journey({})
+  film.become('9:16')
+  film.change({ scale: 400 })
+  const { part } = film.seen()
+  film.become('16:9')
+  expect(film.seen().part.slice(0, 2)).not.toEqual([0, 100])
+  film.become('9:16')
+  expect(film.seen().part).toEqual(part)
 })
 
 test('“Ausfüllen” leaves no bars beside a detail, and doesn’t enlarge it once more', () => {

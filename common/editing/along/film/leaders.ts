@@ -1,6 +1,7 @@
 import { countPassing } from '@/common/basics'
 import { clipEnd, isRemapped, isSameTime, SAME_TIME_S, type TimelineClip } from '@/common/project'
 import { sourceWaysOf } from '../../ops/limits'
+import { isOnlyMoved } from '../../ops/moments'
 import { headTrimmed, isTrimmed, isTurned, sourceOf } from './changes'
 
 /** From the moments of one clip to those at which another one shows the same. */
@@ -29,24 +30,6 @@ export interface Leader {
   /** How far it was moved, where nothing else became of it. */
   by?: number
 }
-
-const PLAYED = [
-  'duration',
-  'inPoint',
-  'outPoint',
-  'sourceIn',
-  'sourceOut',
-  'speed',
-  'timeRemap',
-  'isReversed',
-  'mediaId',
-  'url',
-  'path',
-] as const satisfies (keyof TimelineClip)[]
-
-/** Most clips of a long film only lie elsewhere after an edit, so that is found out first. */
-export const isOnlyMoved = (old: TimelineClip, now: TimelineClip) =>
-  old === now || PLAYED.every((name) => old[name] === now[name])
 
 /** Of a whole one nothing is lost, even where its parts don't reach. */
 export function leaderOf(old: TimelineClip, parts: readonly TimelineClip[], isWhole = false): Leader {

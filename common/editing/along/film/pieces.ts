@@ -7,7 +7,8 @@ import {
   leadsFilm,
   type TimelineClip,
 } from '@/common/project'
-import { isOnlyMoved, type Leader } from './leaders'
+import { isOnlyMoved } from '../../ops/moments'
+import type { Leader } from './leaders'
 import { endsOf, picturesIn } from './pictures'
 
 /** What an edit has made of a stretch of the film; what was said there can be gone where others are seen now. */

@@ -28,7 +28,7 @@ export function withoutBars(
       type: 'UPDATE_CLIP_PROPS',
       payload: {
         clipId: clip.id,
-        props: { ...world.editor.enlargedToFill(clip, mediumOf(clip), frame), fitMode: 'cover' },
+        props: { fitMode: 'cover', ...world.editor.enlargedToFill(clip, mediumOf(clip), frame) },
       },
     }))
   // In a scene its lowest pictures are what the main track is in the film.

@@ -75,8 +75,8 @@ function crossfadesOf(state: EditorState, clip: TimelineClip) {
   return { ...(crossfadeIn && { crossfadeIn }), ...(crossfadeOut && { crossfadeOut }) }
 }
 
-/** Older names of a place, which nobody reads, and what the frame makes of a title. */
-const NOT_COPIED: readonly string[] = ['x', 'y', 'textHeight', 'narrowed']
+/** Older names of a place, which nobody reads, and what the frame makes of a clip. */
+const NOT_COPIED: readonly string[] = ['x', 'y', 'textHeight', 'narrowed', 'isOnPicture']
 /** Where lines break: a copy of a title gets that by itself, unless somebody chose it. */
 const LINES: readonly string[] = ['textWidth', 'wrapToWidth']
 

@@ -16,6 +16,8 @@ test.each([
   const film: MediaItem = { id: 'm', name: 'film', type: 'video', width, height, fps }
   const state = createEditorState()
   expect(unfitFormat(state, film)).toEqual(wanted)
+  const others = [clip('photo', 0, 4, { type: 'image' }), clip('title', 4, 4, { type: 'text' })]
+  expect(unfitFormat({ ...state, tracks: [track('v', others)] }, film)).toEqual(wanted)
   const tracks = [track('inner', [clip('own', 0, 4)])]
   const compositions = [...state.compositions, { ...state.compositions[0]!, id: 'scene', tracks }]
   expect(unfitFormat({ ...state, compositions }, film)).toBeNull()

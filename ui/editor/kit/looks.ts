@@ -1,0 +1,113 @@
+import { hundredths, numberOr } from '@/common/basics'
+import type { Size } from '@/common/geometry'
+import { croppedByItself, type Fit, fittedPlace, isInFrame, seenFit } from '@/common/layout'
+import {
+  type ClipProps,
+  clipIs,
+  type Keyframe,
+  type KeyframeMap,
+  type MediaItem,
+  type TimelineClip,
+} from '@/common/project'
+
+const NAMES = ['scale', 'posX', 'posY'] as const
+const INITIAL: ClipProps = { scale: 100, posX: 0, posY: 0, fitMode: 'contain', fitX: 50, fitY: 50 }
+
+/** How a picture lies in a frame, with its ways there. */
+interface Look {
+  frame: Size
+  /** It is whole, or fills the frame, also once something else of it is cut off, or it is turned. */
+  fit?: Fit
+  props: ClipProps
+  keyframes: KeyframeMap
+}
+
+/** What a picture knows of other formats. */
+interface Narrowed {
+  /** As somebody has laid it in each of them, the latest one first. */
+  looks: readonly Look[]
+  /** As this one was given it. */
+  became: Look
+}
+
+/** What another format changes of a clip. */
+export interface Laid {
+  props: ClipProps
+  ways: { property: string; keyframes: Keyframe[] }[]
+}
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+const isSameShape = (one: Size, other: Size) =>
+  Math.abs((one.width * other.height) / (one.height * other.width) - 1) < 0.01
+
+function lookOf(clip: TimelineClip, medium: MediaItem | undefined, frame: Size): Look {
+  const { props = {}, keyframes = {} } = clip
+  const own = Object.keys(INITIAL).filter((name) => (props[name] ?? INITIAL[name]) !== INITIAL[name])
+  const moving = NAMES.filter((name) => keyframes[name]?.length)
+  return {
+    frame,
+    fit: seenFit(clip, medium, frame) ?? undefined,
+    props: Object.fromEntries(own.map((name) => [name, props[name]])),
+    keyframes: Object.fromEntries(moving.map((name) => [name, keyframes[name]!])),
+  }
+}
+
+/** The clip as it lay in a frame of this shape. */
+function withLook(clip: TimelineClip, medium: MediaItem | undefined, look: Look, frame: Size): TimelineClip {
+  const finer = frame.width / look.frame.width
+  const sized = (name: string, value: unknown) =>
+    name === 'scale' ? numberOr(value) : hundredths(numberOr(value) * finer)
+  const props = { ...clip.props, ...INITIAL, ...look.props }
+  const keyframes = { ...clip.keyframes }
+  for (const name of NAMES) {
+    props[name] = sized(name, props[name])
+    const list = look.keyframes[name]?.map((one) => ({ ...one, value: sized(name, one.value) }))
+    if (list || keyframes[name]) keyframes[name] = list ?? []
+  }
+  const laid = { ...clip, props, keyframes }
+  return look.fit ? { ...laid, props: { ...props, ...fittedPlace(laid, medium, frame, look.fit) } } : laid
+}
+
+const withLaid = (clip: TimelineClip, { props, ways }: Laid): TimelineClip => ({
+  ...clip,
+  props: { ...clip.props, ...props },
+  keyframes: {
+    ...clip.keyframes,
+    ...Object.fromEntries(ways.map(({ property, keyframes }) => [property, keyframes])),
+  },
+})
+
+/**
+ * A picture in another format: as somebody has laid it there, or as `lay` has it come from where somebody did so last.
+ * One that was whole there follows what was chosen since, but for "Ausfüllen": that is meant for the frame that had bars.
+ */
+export function pictureInFormat(
+  old: TimelineClip,
+  medium: MediaItem | undefined,
+  from: Size,
+  to: Size,
+  lay: (clip: TimelineClip, from: Size) => Laid | null,
+): Laid | null {
+  const { clipRect, splitLayout = 'none', narrowed } = old.props ?? {}
+  const isPicture = clipIs(old, 'fitted') && isInFrame(old) && (medium?.width || old.type === 'precomp')
+  if (!isPicture || clipRect || splitLayout !== 'none') return lay(old, from)
+  const clip = { ...old, props: { ...old.props, ...croppedByItself(old, medium, from) } }
+  const now = lookOf(clip, medium, from)
+  const { looks: known = [], became } = (narrowed ?? {}) as Partial<Narrowed>
+  const others = known.filter(({ frame, fit }) => !isSameShape(frame, from) && (now.fit || fit !== 'contain'))
+  const looks = isSame(became, now) ? known : [now, ...others]
+  const own = looks.find(({ frame }) => isSameShape(frame, to))
+  const latest = looks[0]!
+  const then = withLook(clip, medium, own ?? latest, own || latest.fit ? to : latest.frame)
+  const laid = own || latest.fit ? null : lay(then, latest.frame)
+  const there = laid ? withLaid(then, laid) : then
+  const props: ClipProps = { ...there.props, narrowed: { looks, became: lookOf(there, medium, to) } }
+  const changed = Object.keys(props).filter((name) => props[name] !== (old.props?.[name] ?? INITIAL[name]))
+  return {
+    props: Object.fromEntries(changed.map((name) => [name, props[name]])),
+    ways: NAMES.flatMap((property) => {
+      const keyframes = there.keyframes?.[property]
+      return keyframes ? [{ property, keyframes }] : []
+    }),
+  }
+}
