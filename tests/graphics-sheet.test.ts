@@ -51,6 +51,16 @@ test('styles stay whole on letters that are far from their layer', async () => {
   expect(Object.entries(differences).filter(([, most]) => most > 2)).toEqual([])
 })
 
+test('an adjustment layer above nothing changes nothing', async () => {
+  const scene = await app.page.$('::-p-xpath(//figure[contains(., "über nichts")]//canvas)')
+  const colour = await scene!.evaluate((drawn) => {
+    const copy = new OffscreenCanvas(1, 1).getContext('2d')!
+    copy.drawImage(drawn as HTMLCanvasElement, 0, 0, 1, 1)
+    return [...copy.getImageData(0, 0, 1, 1).data]
+  })
+  expect(colour).toEqual([0x22, 0x26, 0x2e, 255])
+})
+
 test('graphics look the same after they were handed out as Lottie and taken in again', async () => {
   const scenes = await app.page.evaluate(() => compareWithLottie!())
   const whole = Object.entries(scenes).filter(([, { warnings }]) => warnings.length === 0)

@@ -4,10 +4,12 @@ interface Switch {
   enabled?: boolean
 }
 
+export const DEFAULT_ENHANCE = { intensity: 50, sharpness: 30, clarity: 50 }
+
 /** `props.quality` */
 export interface QualitySettings {
   stabilize?: Switch
-  enhance?: Switch & { intensity?: number; sharpness?: number }
+  enhance?: Switch & Partial<typeof DEFAULT_ENHANCE>
   denoise?: Switch & { strength?: number; preserveDetail?: number }
   lighting?: Switch & { autoExposure?: boolean; exposure?: number; highlights?: number; shadows?: number }
   autoReframe?: AutoReframe

@@ -15,6 +15,11 @@ test.each([
     21,
   ],
   ['a zoom blur by the size of the layer', [{ effectId: 'zoom-blur', params: { amount: 20 } }], 80],
+  [
+    'a box blur, once more each time',
+    [{ effectId: 'fast-box-blur', params: { radius: 8, iterations: 4 } }],
+    32,
+  ],
   ['distances of any other effect', [{ effectId: 'rgbSplit', params: { amount: -12 } }], 12],
 ])('effects reach out: %s', (_, effects, reach) => {
   expect(effectStackReach(effects, size)).toBe(reach)

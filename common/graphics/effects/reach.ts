@@ -13,7 +13,7 @@ const longSide = ({ w, h }: Size) => Math.max(w, h)
 /** How far effects spread a picture, in its own pixels. All others reach as far as their largest distance. */
 const REACH: Readonly<Record<string, Reach>> = {
   blur: (p) => p('radius', 5),
-  'fast-box-blur': (p) => p('radius', 5),
+  'fast-box-blur': (p) => p('radius', 5) * p('iterations', 3),
   'tilt-shift': (p) => p('blurAmount', 30),
   'compound-blur': (p) => p('maxBlur', 10),
   'directional-blur': (p) => p('distance', 10),

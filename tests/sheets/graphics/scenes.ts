@@ -248,6 +248,10 @@ const SCENES: Record<string, Scene> = {
       .run('prop.set', { layerId: 'A', path: 'transform/position', value: [240, 90] })
     return put(work, 'A', 'effects', 'fx1', { _effectId: 'blur', _enabled: 1, radius: 10 })
   },
+  'Einstellungsebene über nichts'() {
+    const work = desk().run('layer.new.adjustment', { layerId: 'A' })
+    return put(work, 'A', 'effects', 'fx1', { _effectId: 'gradientRamp', _enabled: 1 })
+  },
   Bewegungsunschärfe() {
     const work = desk().run('comp.settings', {
       motionBlur: { enabled: true, shutterAngle: 360, shutterPhase: -180, samples: 16 },

@@ -1,5 +1,5 @@
 import { type SimpleColor, simpleColorCssFilter } from '@/common/effects'
-import type { ClipProps, FineTuningSettings, QualitySettings, TimelineClip } from '@/common/project'
+import type { ClipProps, FineTuningSettings, TimelineClip } from '@/common/project'
 import { LEGACY_EFFECT_FILTERS, LOOK_PRESET_FILTERS } from './presets'
 
 /**
@@ -25,44 +25,16 @@ const legacyEffectsFilter = (effects: TimelineClip['effects']) =>
     .flatMap(({ id }) => (own(LEGACY_EFFECT_FILTERS, id) ? LEGACY_EFFECT_FILTERS[id]! : []))
     .join(' ')
 
-interface PictureStyle {
-  filter: string
-  /** Makes the clip larger, so that corrections leave no gaps at the edges. */
-  scale: number
-}
-
-export const DEFAULT_ENHANCE = { intensity: 50, sharpness: 30, clarity: 50 }
-
-export function qualityStyle(quality: unknown): PictureStyle {
-  const { stabilize, enhance } = (quality ?? {}) as Omit<QualitySettings, 'stabilize'> & {
-    stabilize?: { enabled?: boolean; strength?: number }
-    enhance?: { clarity?: number }
-  }
-  const scale = stabilize?.enabled ? 1 + (0.06 * (stabilize.strength ?? 50)) / 100 : 1
-  if (!enhance?.enabled) return { filter: '', scale }
-  const { intensity, sharpness, clarity } = { ...DEFAULT_ENHANCE, ...enhance }
-  const steps = factors([
-    ['contrast', 1 + (0.15 * intensity) / 100],
-    ['saturate', 1 + (0.12 * intensity) / 100],
-    ['brightness', 1 + (0.03 * intensity) / 100],
-    ['contrast', 1 + (0.1 * sharpness) / 100],
-    ['contrast', 1 + (0.12 * clarity) / 100],
-    ['saturate', 1 + (0.08 * clarity) / 100],
-  ])
-  return { filter: steps.join(' '), scale }
-}
-
-function fineTuningStyle(fineTuning: unknown): PictureStyle {
+function retouchFilter(fineTuning: unknown): string[] {
   const { retouch } = (fineTuning ?? {}) as FineTuningSettings
-  if (!retouch?.enabled) return { filter: '', scale: 1 }
+  if (!retouch?.enabled) return []
   const { face, hair } = retouch
   const more = (value = 0) => Math.max(0, value) / 100
-  const steps = factors([
+  return factors([
     ['brightness', 1 + 0.1 * more(face?.brighten)],
     ['contrast', 1 + 0.2 * more(face?.eyeEnhance)],
     ['saturate', 1 + 0.15 * more(hair?.shine)],
   ])
-  return { filter: steps.join(' '), scale: 1 }
 }
 
 interface Reduction {
@@ -104,15 +76,14 @@ export function clipLookFilter({ props = {}, effects }: Pick<TimelineClip, 'prop
     tintFilter(read('tint', 0)),
     simpleColorCssFilter(filteredColor(props.simpleColor as SimpleColor | undefined)),
     legacyEffectsFilter(effects),
-    qualityStyle(props.quality).filter,
-    fineTuningStyle(props.fineTuning).filter,
+    ...retouchFilter(props.fineTuning),
     ...reductions(props),
   ]
     .filter(Boolean)
     .join(' ')
 }
 
-/** What `clipLookFilter` and `vignetteOf` read; without them a clip looks as it was filmed. */
+/** What changes the colours of a clip; without them it looks as it was filmed. */
 const LOOK_PROPS = [
   'brightness',
   'contrast',

@@ -22,7 +22,6 @@ describe('the look of a clip', () => {
       saturation: 50,
       lutPreset: 'cinematic',
       tint: 25,
-      quality: { enhance: { enabled: true, intensity: 0, sharpness: 0, clarity: 100 } },
       noiseReduction: { enabled: true, strength: 50 },
     }
     expect(
@@ -35,7 +34,7 @@ describe('the look of a clip', () => {
       }),
     ).toBe(
       'saturate(0.5) saturate(1) contrast(1.15) brightness(1) hue-rotate(10deg) contrast(1.2) ' +
-        'contrast(1.12) saturate(1.08) blur(1px) contrast(1.15)',
+        'blur(1px) contrast(1.15)',
     )
   })
 

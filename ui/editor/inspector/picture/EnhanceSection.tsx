@@ -1,6 +1,5 @@
-import type { QualitySettings } from '@/common/project'
+import { DEFAULT_ENHANCE, type QualitySettings } from '@/common/project'
 import { FixedSection, rowsOf } from '@/ui/editor/kit'
-import { DEFAULT_ENHANCE } from '@/ui/render/looks'
 import { useClip } from '../panel/ClipContext'
 
 /** Livelier colours and clearer edges at one switch. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { EffectInstance } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
+import { applyEffectStack } from '@/ui/render/effects'
 import { clipEffectInstances, drawnEffects, effectsBefore, withoutViews } from './clipEffects'
 
 const effect = (effectId: string, order = 0) => ({ effectId, order, enabled: true }) as EffectInstance
@@ -59,4 +60,23 @@ test.each<[string, Record<string, unknown>, object | undefined]>([
   ],
 ])('the settings of a clip draw %s', (_, props, params) => {
   expect(drawnEffects(clip({ props }), null).map((drawn) => drawn.params)).toEqual(params ? [params] : [])
+})
+
+/** A dark room with a door that stands a little open: brighter from the ninth column on. */
+const room = () => {
+  const data = new Uint8ClampedArray(16 * 16 * 4)
+  for (let i = 0; i < data.length; i++) data[i] = (i & 3) === 3 ? 255 : (i >> 2) % 16 < 8 ? 12 : 40
+  return { width: 16, height: 16, data }
+}
+
+test.each([
+  ['at its start', {}],
+  ['at its most', { intensity: 100, sharpness: 100, clarity: 100 }],
+  ['for sharpness alone', { intensity: 0, sharpness: 100, clarity: 0 }],
+])('an enhanced dark room stays readable, with clearer edges: %s', (_, values) => {
+  const quality = { enhance: { enabled: true, ...values } }
+  const drawn = applyEffectStack(room(), drawnEffects(clip({ props: { quality } }), null), 0)
+  const [wall, dark, light] = [0, 7, 8].map((x) => drawn.data[(8 * 16 + x) * 4]!) as [number, number, number]
+  expect(wall).toBeGreaterThanOrEqual(12)
+  expect(light - dark).toBeGreaterThan(40 - 12 + 4)
 })

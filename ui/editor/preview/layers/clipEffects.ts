@@ -89,7 +89,7 @@ export function drawnEffects(
 ): readonly EffectInstance[] {
   const instances = clipEffectInstances(clip, clip.mediaItem).filter(isDrawn)
   const quality = qualityEffects(clip).map(({ effectId, order, params }) =>
-    instance(`${clip.id}_${effectId}`, effectId, order, params),
+    instance(`${clip.id}_${effectId}${order}`, effectId, order, params),
   )
   const added = [...simpleColorEffects(clip), ...handwork(clip), ...quality]
   const isTried = trial?.active && trial.effectId && trial.clipId === clip.id

@@ -1,4 +1,9 @@
-import type { EffectInstance, FineTuningSettings, QualitySettings } from '@/common/project'
+import {
+  DEFAULT_ENHANCE,
+  type EffectInstance,
+  type FineTuningSettings,
+  type QualitySettings,
+} from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 
 type Drawn = Pick<EffectInstance, 'effectId' | 'params'> & { order: number }
@@ -12,11 +17,19 @@ function skinSmoothing(fineTuning: unknown): number {
   return Math.max(0, ...[retouch.face, retouch.body, retouch.hair].map((part) => part?.smoothing ?? 0))
 }
 
+/** Dark parts become lighter, pale colours stronger and edges clearer: nothing becomes black that wasn't. */
+const enhancing = ({ intensity, sharpness, clarity }: typeof DEFAULT_ENHANCE): Drawn[] => [
+  { effectId: 'highlightsShadows', order: -845, params: { highlights: 0, shadows: 0.4 * intensity } },
+  { effectId: 'vibrance', order: -844, params: { amount: 0.3 * intensity } },
+  { effectId: 'sharpen', order: -843, params: { amount: 0.25 * clarity, radius: 4 } },
+  { effectId: 'sharpen', order: -842, params: { amount: 0.6 * sharpness, radius: 1 } },
+]
+
 /** What the quality settings of a clip draw: the same effects that one could add by hand, before those. */
 export function qualityEffects({ props }: Pick<ActiveClip, 'props'>): Drawn[] {
   // A word here says how finely a clip is drawn.
   const quality = typeof props?.quality === 'object' ? (props.quality as QualitySettings | null) : null
-  const { deflicker, denoise, lighting } = quality ?? {}
+  const { deflicker, denoise, lighting, enhance } = quality ?? {}
   const drawn: Drawn[] = []
   if (deflicker?.enabled) {
     const { frameRange = 5, mode = 'auto' } = deflicker
@@ -42,5 +55,6 @@ export function qualityEffects({ props }: Pick<ActiveClip, 'props'>): Drawn[] {
     if (highlights || shadows)
       drawn.push({ effectId: 'highlightsShadows', order: -850, params: { highlights, shadows } })
   }
+  if (enhance?.enabled) drawn.push(...enhancing({ ...DEFAULT_ENHANCE, ...enhance }))
   return drawn
 }

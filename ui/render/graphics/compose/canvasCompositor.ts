@@ -65,10 +65,12 @@ export class CanvasLayerCompositor {
     context.clearRect(0, 0, width, height)
     const byId = layersById(frame)
     const motion = indexMotionSamples(frame)
+    let isEmpty = true
     const skipped = this.eachLayer(frame, (layer) => {
       resetContext(context)
-      if (layer.source.kind === 'adjustment') applyAdjustmentLayer(context, layer, byId, frame, this.raster)
-      else this.drawLayer(context, layer, byId, motion)
+      if (layer.source.kind !== 'adjustment') {
+        if (this.drawLayer(context, layer, byId, motion)) isEmpty = false
+      } else if (!isEmpty) applyAdjustmentLayer(context, layer, byId, frame, this.raster)
     })
     resetContext(context)
     if (frame.background && frame.background !== 'transparent') {
@@ -95,32 +97,34 @@ export class CanvasLayerCompositor {
     return [...skipped, ...this.nested.takeSkipped()]
   }
 
+  /** Answers whether there was anything to draw. */
   private drawLayer(
     context: DrawContext,
     layer: FrameLayer,
     byId: LayersById,
     motion: readonly LayersById[] | null,
-  ) {
+  ): boolean {
     const isWhole = cutsAround(layer.blendMode)
     const moments = motionSamplesOf(motion, layer, byId)
     if (moments) {
       const blurred = meanOfMoments(moments, this.raster, isWhole)
       if (blurred) drawPlaced(context, blurred, layer.blendMode, 1)
-      return
+      return blurred !== null
     }
-    if (layer.motionOnly || !(layer.opacity > 0)) return
+    if (layer.motionOnly || !(layer.opacity > 0)) return false
     const operation = CANVAS_BLEND_OPS[layer.blendMode]
     if (operation && !layer.matte) {
       // Straight into the frame: only the pixels that the layer covers are touched.
       const drawn = rasterizeLayer(layer, this.raster)
-      if (!drawn) return
+      if (!drawn) return false
       context.globalAlpha = layer.opacity
       context.globalCompositeOperation = operation
       drawRaster(context, drawn, layer.world)
-      return resetContext(context)
+      return true
     }
     const placed = placeLayerWithMatte(layer, matteSourceOf(layer, byId), this.raster, { isWhole })
     if (placed) drawPlaced(context, placed, layer.blendMode, layer.opacity)
+    return placed !== null
   }
 
   private warnOnce(key: string, error: unknown) {
