@@ -1,6 +1,8 @@
 import { isSameTime } from '@/common/project'
+import { isHeldOnFilm } from '../ops/pictureBelow'
 import { beginningOf, opensFilm } from './film/beginning'
 import { shifted, throughFilm, withPicture, withWords } from './film/fitted'
+import { mostShared } from './film/leaders'
 import { coversAll, isOfFilm, movedWith, picturesUnder } from './film/pictures'
 import type { Rule } from './rule'
 
@@ -9,6 +11,12 @@ export const cutaways: Rule = {
   /** They are somebody's choice: none is gone with its picture, it waits at the cut. */
   byHand(clip, film) {
     if (opensFilm(clip, film)) return throughFilm(clip, film)
+    // What is pinned to something is there for as long as that.
+    const held = isHeldOnFilm(clip)
+      ? film.piecesAt(clip).find(({ left }) => mostShared(clip, left))
+      : undefined
+    const shown = held && withWords(clip, held)
+    if (shown) return shown
     // What begins with its picture goes on doing so, however much of that is cut off or comes back.
     const first = film.piecesAt(clip).find(({ from }) => isSameTime(from, clip.start))?.left[0]
     const by = first ? first.now.start - clip.start : beginningOf(clip, film)?.by

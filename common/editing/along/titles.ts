@@ -1,4 +1,5 @@
 import { CUT_TOLERANCE_S, clipEnd, isSameTime, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { isHeldOnFilm } from '../ops/pictureBelow'
 import { beginningOf, opensFilm, within } from './film/beginning'
 import { sourceOf } from './film/changes'
 import { shifted, shownAgain, throughFilm, withPicture, withWords } from './film/fitted'
@@ -39,6 +40,9 @@ function shiftWithFilm(clip: TimelineClip, own: Leader, film: Film, track: Timel
   return isFirst ? 0 : film.behind
 }
 
+/** Whether a clip is there for as long as what it names: one of several in a row, or held on it. */
+const isShownWith = (clip: TimelineClip, { rows }: Film) => rows.has(clip.id) || isHeldOnFilm(clip)
+
 /** Words and drawings over a picture are nothing without it: titles, names, stickers, shapes. */
 export const titles: Rule = {
   byHand(clip, film) {
@@ -56,7 +60,7 @@ export const titles: Rule = {
     const by = shiftOf(own)
     if (by !== null) return shifted(shownAgain(clip, own), by)
     if (!mostShared(clip, own.left)) return null
-    return film.rows.has(clip.id) ? withWords(clip, own) : withPicture(shownAgain(clip, own), own)
+    return isShownWith(clip, film) ? withWords(clip, own) : withPicture(shownAgain(clip, own), own)
   },
   byWords(clip, film, track) {
     const below = picturesUnder(clip, film.picturesAt(clip), clip.type === 'text')
@@ -70,6 +74,6 @@ export const titles: Rule = {
     const moved = movedWith(clip, below, film)
     if (moved || !own) return moved ?? clip
     if (own.left.length === 0) return null
-    return film.rows.has(clip.id) ? withWords(clip, own) : withPicture(clip, own)
+    return isShownWith(clip, film) ? withWords(clip, own) : withPicture(clip, own)
   },
 }

@@ -1,4 +1,5 @@
 import type { EditorState } from '@/common/project'
+import { remappedAlong } from '../along/remapped'
 import { amongCaptions } from '../ops/amongCaptions'
 import { asOpen, inComposition } from '../ops/inComposition'
 import { withoutRunMarks } from '../ops/runMarks'
@@ -19,7 +20,7 @@ export function settledAfter(
   after: EditorState,
   reduce: (state: EditorState, action: EditorAction) => EditorState,
 ): EditorState {
-  let state = withSameTracks(after, amongCaptions(before, settled(before, after)))
+  let state = withSameTracks(after, amongCaptions(before, settled(before, remappedAlong(before, after))))
   if (by !== 'run') state = withSameTracks(state, withoutRunMarks(before, state, log))
   // The same for what was done in compositions that aren't open.
   for (const { id, tracks } of state.compositions) {
@@ -28,7 +29,7 @@ export function settledAfter(
     if (!earlier || earlier.tracks === tracks) continue
     const then = asOpen(before, id)
     state = inComposition(state, id, (open) => {
-      const done = settled(then, open)
+      const done = settled(then, remappedAlong(then, open))
       return by === 'run' ? done : withoutRunMarks(then, done, log)
     })
   }

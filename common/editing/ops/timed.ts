@@ -1,4 +1,4 @@
-import type { ClipProps, Keyframe, TimelineClip } from '@/common/project'
+import { type ClipProps, isSameTime, type Keyframe, type TimelineClip } from '@/common/project'
 
 export interface Timed {
   time: number
@@ -144,16 +144,28 @@ export function changeTimed(clip: TimelineClip, change: ListChange, other?: Time
 /** These mean something that is seen, at any place of the clip. */
 const ON_PICTURES = ['steadiness', 'effects', 'masks', 'pins', 'markers'] satisfies (keyof typeof PARTS)[]
 
-/** A clip whose pictures come later by so much, with what lies on them. */
-export function shiftWithPictures(clip: TimelineClip, by: number): TimelineClip {
+function changeWithPictures(clip: TimelineClip, change: ListChange): TimelineClip {
   const next = { ...clip }
-  for (const name of ON_PICTURES)
-    Object.assign(
-      next,
-      (PARTS[name] as Change)(next, (list) => shiftTimes(list, by)),
-    )
+  for (const name of ON_PICTURES) Object.assign(next, (PARTS[name] as Change)(next, change))
   return next
 }
+
+/** A clip whose pictures come later by so much, with what lies on them. */
+export const shiftWithPictures = (clip: TimelineClip, by: number) =>
+  changeWithPictures(clip, (list) => shiftTimes(list, by))
+
+/** A clip that shows its pictures at other times, some more than once, with what lies on them. */
+export const placeWithPictures = (clip: TimelineClip, timesOf: (time: number) => readonly number[]) =>
+  changeWithPictures(clip, (list) => {
+    const placed = list.flatMap((entry) => {
+      // A marker is one place.
+      const times =
+        'value' in entry || 'vertices' in entry ? timesOf(entry.time) : timesOf(entry.time).slice(0, 1)
+      return times.map((time) => ({ ...entry, time }))
+    })
+    const ordered = placed.toSorted((one, other) => one.time - other.time)
+    return ordered.filter(({ time }, i) => i === 0 || !isSameTime(time, ordered[i - 1]!.time))
+  })
 
 /** Puts what else counts from the clip's start at other times: the words of a caption or title, the stretch of a loop. */
 export function placeSpans(clip: TimelineClip, place: (time: number) => number): TimelineClip {

@@ -1,18 +1,35 @@
 import { countPassing } from '@/common/basics'
 import { clipEnd, isRemapped, isSameTime, SAME_TIME_S, type TimelineClip } from '@/common/project'
-import { sourceWaysOf } from '../../ops/limits'
-import { isOnlyMoved } from '../../ops/moments'
-import { headTrimmed, isTrimmed, isTurned, sourceOf } from './changes'
+import { isSameSpeed } from '@/common/speed'
+import { isOnlyMoved, momentsOf } from '../../ops/moments'
+import { headTrimmed, isSame, isTrimmed, isTurned, sourceOf } from './changes'
 
-/** From the moments of one clip to those at which another one shows the same. */
+/** Whether both play the same way through their source, of which one can be a part. */
+const isSameRemap = (one: TimelineClip, other: TimelineClip) =>
+  isRemapped(one) &&
+  isRemapped(other) &&
+  one.timeRemap.keyframes.length === other.timeRemap.keyframes.length &&
+  one.timeRemap.keyframes.every(({ value }, i) => isSame(value, other.timeRemap.keyframes[i]!.value)) &&
+  isSameSpeed(one.speed, other.speed)
+
+/** From the moments of one clip to those at which another one shows the same first. */
 function wayTo(one: TimelineClip, other: TimelineClip): (time: number) => number {
   const by = other.start - one.start
-  const isSame = sourceOf(one) === sourceOf(other) && !isTurned(one, other)
-  if (!isSame || !isTrimmed(one, other)) return (time) => time + by
-  if (isRemapped(one) || isRemapped(other)) return (time) => time + by - headTrimmed(one, other)
-  const [from, to] = [sourceWaysOf(one), sourceWaysOf(other)]
-  return (time) => other.start + to.toClip(from.toSource(time - one.start))
+  const isOther = sourceOf(one) !== sourceOf(other) || isTurned(one, other)
+  if (isOther || (!isTrimmed(one, other) && one.timeRemap === other.timeRemap)) return (time) => time + by
+  if (isSameRemap(one, other)) return (time) => time + by - headTrimmed(one, other)
+  const [from, to] = [momentsOf(one), momentsOf(other)]
+  return (time) => other.start + to.toTimes(from.toMedium(time - one.start))[0]!
 }
+
+/** Where a clip can turn round in its source. */
+const turnsOf = (clip: TimelineClip) => [
+  clip.start,
+  ...(isRemapped(clip) ? clip.timeRemap.keyframes : [])
+    .map(({ time }) => clip.start + time)
+    .filter((time) => time > clip.start && time < clipEnd(clip)),
+  clipEnd(clip),
+]
 
 /** A stretch of a clip that an edit has left, in the times of before, and where each of its moments lies now. */
 interface Stretch {
@@ -40,11 +57,11 @@ export function leaderOf(old: TimelineClip, parts: readonly TimelineClip[], isWh
     return { from, to, by, left: [{ now: first, from, to, place: (time) => time + by }] }
   }
   const left = parts.map((now, i) => {
-    const back = wayTo(now, old)
+    const shown = turnsOf(now).map(wayTo(now, old))
     return {
       now,
-      from: isWhole && i === 0 ? from : Math.max(from, back(now.start)),
-      to: isWhole && i === parts.length - 1 ? to : Math.min(to, back(clipEnd(now))),
+      from: isWhole && i === 0 ? from : Math.max(from, Math.min(...shown)),
+      to: isWhole && i === parts.length - 1 ? to : Math.min(to, Math.max(...shown)),
       place: wayTo(old, now),
     }
   })

@@ -1,0 +1,25 @@
+import { clipsById, type EditorState, isRemapped, type TimelineClip } from '@/common/project'
+import { mapAllClips } from '../ops/find'
+import { momentsOf } from '../ops/moments'
+import { placeWithPictures } from '../ops/timed'
+import { goesAlong } from '.'
+
+/** Whether a clip shows its pictures at other times, while all that lies on them is where it was. */
+const isRemappedAnew = (old: TimelineClip, now: TimelineClip) =>
+  old.timeRemap !== now.timeRemap &&
+  (isRemapped(old) || isRemapped(now)) &&
+  old.duration === now.duration &&
+  old.speed === now.speed
+
+/** What is said and seen in a clip whose time was drawn anew comes at other times, and captions and masks with it. */
+export function remappedAlong(before: EditorState, after: EditorState): EditorState {
+  if (before.tracks === after.tracks || before.activeCompositionId !== after.activeCompositionId) return after
+  const known = clipsById(before.tracks)
+  const masked = mapAllClips(after, (clip) => {
+    const old = known.get(clip.id)
+    if (!old || old === clip || !isRemappedAnew(old, clip)) return clip
+    const [was, is] = [momentsOf(old), momentsOf(clip)]
+    return placeWithPictures(clip, (time) => is.toTimes(was.toMedium(time)))
+  })
+  return masked === after ? after : goesAlong('hand', before, masked, [])
+}
