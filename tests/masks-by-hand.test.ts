@@ -38,15 +38,13 @@ test('a drawn corner follows the pointer, and one step takes it back', async () 
   expect(await page.$$('[data-mask-id]')).toHaveLength(1)
 })
 
-test('the pen draws a mask that cuts the clip', async () => {
+test.each([
+  ['the pen', () => pressKeys(page, 'p')],
+  ['who draws by hand, but only presses,', () => page.click('[aria-label="Freihand zeichnen"]')],
+])('%s draws a mask that cuts the clip', async (_, take) => {
   const before = (await page.$$('[data-mask-id]')).length
   await pressKeys(page, 'Escape')
-  // Whoever put it away while it followed the hand sets points with it again.
-  await page.click('[aria-label="Freihand zeichnen"]')
-  await page.waitForSelector('[data-testid=pen-tool]')
-  await pressKeys(page, 'Escape')
-  await page.waitForSelector('[data-testid=pen-tool]', { hidden: true })
-  await pressKeys(page, 'p')
+  await take()
   await page.waitForSelector('[data-testid=pen-tool]')
   for (const [x, y] of [
     [20, 20],

@@ -26,10 +26,10 @@ async function firstIfGone(files: readonly string[]): Promise<string | null> {
 }
 
 /** Why a film would get something else than its timeline shows: another card lies in the place of the one that was cut. */
-async function replacement({ path, url, fileMark }: Partial<ExportMedia> = {}): Promise<string | null> {
+async function replacement({ name, path, url, fileMark }: Partial<ExportMedia> = {}): Promise<string | null> {
   const file = filePathOf(path || url)
   if (!fileMark || (await isMarkedFile(file, fileMark).catch(() => true))) return null
-  return `„${basename(file)}“ ist nicht mehr die Datei, mit der geschnitten wurde: Öffne „Medien neu verknüpfen“ und übernimm die neue Datei, oder verknüpfe die richtige.`
+  return `„${name || basename(file)}“ ist nicht mehr die Datei, mit der geschnitten wurde: Öffne „Medien neu verknüpfen“ und übernimm die neue Datei, oder verknüpfe die richtige.`
 }
 
 /** Why a clip's picture can't be drawn; null when its file is there or can be made again. */
@@ -38,8 +38,10 @@ async function trouble(clip: TimelineClip, media?: MediaItem): Promise<string | 
   const copy = clip.isReversed ? await firstIfGone(filesAt([clip.reversedMediaPath])) : null
   if (clip.isReversed && clip.reversedMediaPath && (!copy || (await restoreReversed(copy)))) return null
   const gone = await firstIfGone(filesAt(source))
-  const title = clip.title || basename(gone ?? filePathOf(media?.path || media?.url))
-  if (gone) return `„${basename(gone)}“ fehlt: Verbinde die Datei neu oder nimm „${title}“ aus dem Film.`
+  // Copies in a project have names of their own that nobody knows.
+  const name = media?.name || basename(gone ?? filePathOf(media?.path || media?.url))
+  const title = clip.title || name
+  if (gone) return `„${name}“ fehlt: Verbinde die Datei neu oder nimm „${title}“ aus dem Film.`
   const other = await replacement(media)
   if (other) return other
   return copy && `Von „${title}“ fehlt, was rückwärts läuft: Schalte „Rückwärts“ aus und wieder ein.`

@@ -65,7 +65,7 @@ test('a film whose clip has lost its file says so at once, unless nobody would s
   const film = (changes: object, track = {}) =>
     ({
       tracks: [{ id: 't', type: 'video', clips: [{ ...clip, ...changes }], ...track }],
-      media: [{ id: 'm', path: '/fort/Meer.mp4', url: toLocalMediaUrl('/fort/Meer.mp4') }],
+      media: [{ id: 'm', name: 'Meer.mp4', path: '/fort/9f2c.mp4', url: toLocalMediaUrl('/fort/9f2c.mp4') }],
       editorState: {},
       startSec: 0,
       endSec: 2,

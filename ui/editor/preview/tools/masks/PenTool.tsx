@@ -14,7 +14,7 @@ interface PenToolProps extends CanvasView {
   clips: readonly ActiveClip[]
 }
 
-/** Draws a new mask for the selected clip: presses set corners, drags bend them. */
+/** Draws a new mask for the selected clip: presses set corners, drags bend them or are the outline. */
 export function PenTool({ clips, ...view }: PenToolProps) {
   const isInHand = useEditorSelector((state) => state.toolMode === 'pen')
   const selectedId = useEditorSelector((state) => state.selectedClipId)
@@ -47,6 +47,7 @@ function PenSurface({ clip, canvas, scale, pan }: CanvasView & { clip: ActiveCli
   const lastPress = useRef(Number.NEGATIVE_INFINITY)
   const [vertices, setVertices] = useState<MaskVertex[]>([])
   const hand = useRef<Point[]>([])
+  const before = useRef<MaskVertex[]>([])
   const box = useDrawnBox(clip)
 
   const leave = () => dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
@@ -76,12 +77,13 @@ function PenSurface({ clip, canvas, scale, pan }: CanvasView & { clip: ActiveCli
   function press(event: PointerEvent) {
     if (event.button !== 0) return
     event.currentTarget.setPointerCapture(event.pointerId)
-    const at = percentAt(event)
     isDown.current = true
-    if (maskEditing.get().isFreehand) {
-      hand.current = [at]
-      return setVertices([{ ...at }])
-    }
+    if (!maskEditing.get().isFreehand) return setCorner(event, vertices)
+    hand.current = [percentAt(event)]
+    before.current = vertices
+  }
+  function setCorner(event: PointerEvent, corners: MaskVertex[]) {
+    const at = percentAt(event)
     const isQuick = event.timeStamp - lastPress.current < DOUBLE_PRESS_MS
     lastPress.current = event.timeStamp
     const isAt = (vertex: MaskVertex | undefined) =>
@@ -89,9 +91,8 @@ function PenSurface({ clip, canvas, scale, pan }: CanvasView & { clip: ActiveCli
       scale *
         Math.hypot(((at.x - vertex.x) / 100) * canvas.width, ((at.y - vertex.y) / 100) * canvas.height) <
         CLOSING
-    if ((vertices.length > 2 && isAt(vertices[0])) || (isQuick && isAt(vertices.at(-1))))
-      return finish(vertices)
-    setVertices([...vertices, { ...at, inX: 0, inY: 0, outX: 0, outY: 0 }])
+    if ((corners.length > 2 && isAt(corners[0])) || (isQuick && isAt(corners.at(-1)))) return finish(corners)
+    setVertices([...corners, { ...at, inX: 0, inY: 0, outX: 0, outY: 0 }])
   }
   function move(event: PointerEvent) {
     if (!isDown.current) return
@@ -108,12 +109,13 @@ function PenSurface({ clip, canvas, scale, pan }: CanvasView & { clip: ActiveCli
       return isStill ? drawn : drawn.with(-1, { ...last, outX, outY, inX: -outX, inY: -outY })
     })
   }
-  function release() {
+  function release(event: PointerEvent) {
+    if (!isDown.current) return
     isDown.current = false
     if (!maskEditing.get().isFreehand) return
     const outline = fromHand(hand.current, canvas)
-    // A press without a way is no mask yet.
-    if (outline.length < 3) setVertices([])
+    // Who presses without drawing sets corners.
+    if (outline.length < 3) setCorner(event, before.current)
     else finish(outline)
   }
 
