@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { assetNeedsProxy, base64Of, bytesOf, contentTypeOf, isPlayed, mediaKindOf } from '.'
+import { assetNeedsProxy, awaitsProxy, base64Of, bytesOf, contentTypeOf, isPlayed, mediaKindOf } from '.'
 
 const film = { type: 'video', width: 1920, height: 1080, fps: 30, size: 150 * 2 ** 20, codec: 'h264' }
 
@@ -18,6 +18,16 @@ test.each([
   [{ type: 'image', width: 9000 }, false],
 ])('a full-HD film with %o needs a light copy: %s', (facts, expected) => {
   expect(assetNeedsProxy({ ...film, ...facts })).toBe(expected)
+})
+
+test.each([
+  [{ proxyStatus: 'pending' }, true],
+  [{ proxyStatus: 'generating', status: 'replaced' }, true],
+  [{ proxyStatus: 'pending', status: 'offline' }, false],
+  [{ proxyStatus: 'failed' }, false],
+  [{ proxyStatus: null }, false],
+])('people are told that a light copy comes where it does: %o', (facts, expected) => {
+  expect(awaitsProxy({ needsProxy: true, ...facts })).toBe(expected)
 })
 
 test('types go by the last extension, in any case', () => {

@@ -16,6 +16,17 @@ interface ProxyFacts {
   traits?: PictureTraits | null
 }
 
+interface AwaitedProxy {
+  needsProxy?: boolean
+  proxyStatus?: string | null
+  /** Of its file. */
+  status?: string
+}
+
+/** Whether a light copy is being made; none is of a file that is missing. */
+export const awaitsProxy = ({ needsProxy, proxyStatus, status }: AwaitedProxy): boolean =>
+  needsProxy === true && status !== 'offline' && (proxyStatus === 'pending' || proxyStatus === 'generating')
+
 const MAX_PIXELS = 1920 * 1080
 const MAX_BYTES = 200 * 1024 * 1024
 const MAX_FPS = 60

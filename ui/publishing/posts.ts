@@ -50,6 +50,8 @@ function follow() {
 }
 
 function tellEnd({ filePath, status, title, label, error, result }: Post) {
+  const upload = `${filePath} ${label}`
+  if (status === 'done') globalToast.hasWorked(upload)
   if (watched.has(filePath)) return
   const film = title ? `„${title}“` : 'Das Video'
   if (status === 'done')
@@ -64,6 +66,7 @@ function tellEnd({ filePath, status, title, label, error, result }: Post) {
       error?.includes(label)
         ? `${film} wurde nicht gepostet. ${error}`
         : `${film} konnte nicht auf ${label} gepostet werden: ${error}`,
+      upload,
     )
 }
 

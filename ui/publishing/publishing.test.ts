@@ -5,7 +5,7 @@ import { followFilms, runResultProjectName } from './films'
 import { fittingVisibility, uploadProgressText } from './platforms'
 import { cancelPost, posts, postVideos } from './posts'
 
-const toasts = vi.hoisted(() => ({ success: vi.fn(), persistentError: vi.fn() }))
+const toasts = vi.hoisted(() => ({ success: vi.fn(), persistentError: vi.fn(), hasWorked: vi.fn() }))
 vi.mock('@/ui/shell/toast', () => ({ globalToast: toasts }))
 
 test.each([
@@ -99,7 +99,9 @@ test('films go up one after another; one that fails or is stopped keeps no other
   await all
   expect(states()).toEqual(['a failed', 'b cancelled', 'c cancelled', 'd done'])
   expect([post.mock.calls.length, cancel.mock.calls.length]).toEqual([3, 1])
-  expect(toasts.persistentError.mock.calls).toEqual([['„a“ wurde nicht gepostet. YouTube antwortet nicht.']])
+  expect(toasts.persistentError.mock.calls).toEqual([
+    ['„a“ wurde nicht gepostet. YouTube antwortet nicht.', '/a YouTube'],
+  ])
   expect(toasts.success.mock.calls.map(([text]) => text)).toEqual([
     '„d“ ist bei YouTube angekommen und wird dort noch verarbeitet.',
   ])

@@ -1,8 +1,8 @@
-import { type KeyboardEvent, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { clamp } from '@/common/basics'
 import { type BezierHandles, type EasingName, findClip, type TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
-import { cx, isTypingTarget } from '@/ui/shell/kit'
+import { cx, isModalOpen, isTypingTarget, listen } from '@/ui/shell/kit'
 import { type CopiedKeyframe, pastedPlaces, pasteKeyframes, removeKeyframes, setEasing } from './edits'
 import { colourOf, curvesOf, type KeyframeRef, keyOf, nameOf, refOf } from './graph/curves'
 import { GraphCanvas } from './graph/GraphCanvas'
@@ -21,13 +21,24 @@ export function GraphEditor({ clip, onClose }: GraphEditorProps) {
   return clip ? <ClipGraph clip={clip} onClose={onClose} /> : null
 }
 
+type KeyPress = Pick<
+  KeyboardEvent,
+  'ctrlKey' | 'metaKey' | 'key' | 'target' | 'defaultPrevented' | 'preventDefault'
+>
+
+interface Copied {
+  copied: readonly CopiedKeyframe[]
+  copiedFrom?: string
+  /** The clips that were copied before. */
+  clipboard?: readonly TimelineClip[] | null
+}
+
 function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void }) {
   const { apply, getState, playhead } = useEditor()
   const [chosen, setActive] = useState<string | null>(null)
   const [hidden, setHidden] = useState<ReadonlySet<string>>(new Set())
   const [selection, setSelection] = useState<ReadonlySet<string>>(new Set())
-  const [copied, setCopied] = useState<readonly CopiedKeyframe[]>([])
-  const [copiedFrom, setCopiedFrom] = useState<string | null>(null)
+  const [{ copied, copiedFrom, clipboard }, setCopied] = useState<Copied>({ copied: [] })
   const [mode, setMode] = useState<GraphMode>('value')
   const [menu, setMenu] = useState<(KeyframeRef & { x: number; y: number }) | null>(null)
 
@@ -55,10 +66,12 @@ function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void
         : []
   const ease = (easing: EasingName, handles?: BezierHandles) =>
     apply(setEasing(clip.id, targets, easing, handles), { label: 'Keyframe-Easing' })
-  const copy = () => {
-    setCopied(selected.map(({ property, index }) => ({ property, keyframe: curves[property]![index]! })))
-    setCopiedFrom(clip.id)
-  }
+  const copy = () =>
+    setCopied({
+      copied: selected.map(({ property, index }) => ({ property, keyframe: curves[property]![index]! })),
+      copiedFrom: clip.id,
+      clipboard: getState().clipboard,
+    })
   const paste = () => {
     if (copied.length === 0) return
     // At the beginning of their own clip they would replace what is animated there.
@@ -77,15 +90,24 @@ function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void
       new Set(visible.flatMap((property) => curves[property]!.map((_, index) => keyOf({ property, index })))),
     )
 
-  const press = (event: KeyboardEvent) => {
+  const press = (event: KeyPress) => {
     const isCommand = event.ctrlKey || event.metaKey
     const run = isCommand
       ? { c: copy, v: paste, a: selectAll }[event.key.toLowerCase()]
       : { Delete: remove, Backspace: remove }[event.key]
-    if (!run || isTypingTarget(event.target, event.key)) return
+    if (!run || event.defaultPrevented || isTypingTarget(event.target, event.key)) return
     event.preventDefault()
     run()
   }
+  // What was copied last is meant, also while the clip that was clicked since has the keys.
+  useEffect(() => {
+    const pressAnywhere = (event: KeyboardEvent) => {
+      const isMeant = copied.length > 0 && getState().clipboard === clipboard && !isModalOpen()
+      const isPaste = event.key.toLowerCase() === 'v' && !event.shiftKey && !event.altKey
+      if (isMeant && isPaste) press(event)
+    }
+    return listen(window, { keydown: pressAnywhere }, true)
+  })
   const toggle = (property: string) => {
     setActive(property)
     setHidden((old) => {

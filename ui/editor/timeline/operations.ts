@@ -26,8 +26,9 @@ export function timelineOperations(editor: EditorContextValue) {
     onClipSelect(clipId: string, modifiers?: ClickModifiers) {
       const action = clickSelection(getState(), clipId, modifiers)
       if (action) dispatch(action)
-      // The inspector showed its sound alone, which is not what was meant now.
-      if (editor.view.get().inspectorRequest?.whileSelected) editor.setInspectorRequest(null)
+      // The inspector showed the sound of a clip alone, or one of its cuts, which is not what is meant now.
+      const request = editor.view.get().inspectorRequest
+      if (request?.whileSelected || request?.cutId) editor.setInspectorRequest(null)
     },
 
     /** A click on the sound that a film carries: that is what the inspector shows. */

@@ -25,7 +25,7 @@ function tellEnd({ status, outputPath, result, error, code }: ExportQueueJob) {
     globalToast.warning(`„${name}“ ist exportiert – bitte prüfen: ${result.warnings.join(' ')}`, 0)
   else if (status === 'complete') globalToast.success(`„${name}“ ist exportiert.`, 6000)
   else if (code !== 'ABORTED')
-    globalToast.persistentError(`„${name}“ konnte nicht exportiert werden: ${error}`)
+    globalToast.persistentError(`„${name}“ konnte nicht exportiert werden: ${error}`, outputPath)
 }
 
 function take(jobs: readonly ExportQueueJob[]) {
@@ -33,7 +33,9 @@ function take(jobs: readonly ExportQueueJob[]) {
   exportQueue.set(jobs)
   for (const job of jobs) {
     const known = before.get(job.id)
-    if (known && isUnfinished(known) && !isUnfinished(job) && !watched.has(job.id)) tellEnd(job)
+    if (!known || !isUnfinished(known) || isUnfinished(job)) continue
+    if (job.status === 'complete') globalToast.hasWorked(job.outputPath)
+    if (!watched.has(job.id)) tellEnd(job)
   }
 }
 

@@ -1,10 +1,15 @@
 import { injectToastStyles, showToast, type ToastAction } from './showToast'
 
+const failures = new Map<string, ReturnType<typeof showToast>>()
+
 /** Short messages at the bottom right, for any module of the page. */
 export const globalToast = {
   error: (message: string, duration = 8000) => showToast(message, 'error', duration),
-  /** Stays until the user closes it. */
-  persistentError: (message: string) => showToast(message, 'error', 0),
+  /** Stays until the user closes it, or what failed has worked after all. */
+  persistentError(message: string, about: string) {
+    failures.set(about, showToast(message, 'error', 0))
+  },
+  hasWorked: (about: string) => failures.get(about)?.close(),
   /** With a button for what helps, where the page has it. */
   warning: (message: string, duration = 6000, action?: ToastAction) =>
     showToast(message, 'warning', duration, action),

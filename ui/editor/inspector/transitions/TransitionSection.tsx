@@ -54,12 +54,14 @@ const SHOWN_AROUND = 0.4
 
 const touches = (cut: CutPoint, clipId: string) => cut.fromClipId === clipId || cut.toClipId === clipId
 
-/** The cut that was asked for, else one of the selected clip's own. */
+/** The cut that was asked for with this clip, else one of its own. */
 function useChosenCut(cuts: readonly CutPoint[], clipId: string) {
   const request = useEditorView((view) => view.inspectorRequest)
   const [chosenId, choose] = useState<string | undefined>()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a request counts once, not again with each edit
   useEffect(() => {
-    if (request?.cutId) choose(request.cutId)
+    const asked = cuts.find(({ id }) => id === request?.cutId)
+    if (asked && touches(asked, clipId)) choose(asked.id)
   }, [request])
   const cut =
     cuts.find(({ id }) => id === chosenId) ??

@@ -1,4 +1,5 @@
 import { memo } from 'react'
+import { awaitsProxy } from '@/common/media'
 import type { MediaItem } from '@/common/project'
 import { stretchOfMedium } from '@/common/timeline'
 import { useThumbnail } from '@/ui/editor/kit'
@@ -22,14 +23,12 @@ function Picture({ item }: { item: MediaItem }) {
         className="size-full object-cover"
       />
     )
-  const isWaiting =
-    item.type === 'video' && item.needsProxy && item.proxyStatus !== 'ready' && !item.thumbnail
   return (
     <span
       className="flex size-full flex-col items-center justify-center gap-1 text-muted text-[11px]"
       style={{ background: item.color && `color-mix(in srgb, ${item.color} 25%, transparent)` }}
     >
-      {isWaiting ? (
+      {awaitsProxy(item) ? (
         <>
           <Spinner size={16} inline /> Proxy…
         </>

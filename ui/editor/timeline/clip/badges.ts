@@ -1,4 +1,4 @@
-import { isPlayedByPages } from '@/common/media'
+import { awaitsProxy, isPlayedByPages } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import type { ClipFacts } from './clipFacts'
 
@@ -45,9 +45,8 @@ const hasMotionBlur = ({ props }: TimelineClip) =>
   props?.motionBlur === true || record(props?.motionBlur)?.enabled === true
 
 function proxyProgress(media: MediaItem | undefined): ClipBadge | null {
-  const { needsProxy, proxyStatus } = media ?? {}
-  if (!needsProxy || (proxyStatus !== 'pending' && proxyStatus !== 'generating')) return null
-  const isDark = !isPlayedByPages({ ...media, filename: media?.path })
+  if (!media || !awaitsProxy(media)) return null
+  const isDark = !isPlayedByPages({ ...media, filename: media.path })
   return {
     icon: 'hourglass_top',
     title: `Proxy wird erstellt${isDark ? '; bis dahin bleibt das Bild schwarz' : ''}`,

@@ -1,5 +1,5 @@
 import { useEffect, useSyncExternalStore } from 'react'
-import { smallPictureUrl } from '@/common/media'
+import { awaitsProxy, smallPictureUrl } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { createListeners } from '@/common/store'
 import { clipFile, mediumTime, sourceTimeAt } from '@/common/timeline'
@@ -17,10 +17,6 @@ const asked = new Set<string>()
 const missedAt = new Map<string, number>()
 const ASKS_AGAIN_AFTER = 5000
 const { subscribe, tell } = createListeners()
-
-/** While a needed light copy is being made, the heavy original is left alone. */
-const isWaitingForProxy = ({ needsProxy, proxyStatus }: MediaItem) =>
-  Boolean(needsProxy && proxyStatus && proxyStatus !== 'ready' && proxyStatus !== 'failed')
 
 async function loadStrip(
   key: string,
@@ -62,7 +58,8 @@ export function useFilmstrip(
   const path = clip.type === 'video' ? clipFile(clip, media) : null
   const duration = media?.duration || clip.originalDuration || clip.duration
   const mediaId = clip.mediaId || media?.id || clip.id
-  const waits = media ? isWaitingForProxy(media) : false
+  // While a needed light copy is being made, the heavy original is left alone.
+  const waits = media ? awaitsProxy(media) : false
   const key = path && projectPath && !waits ? `${projectPath}\n${mediaId}\n${path}\n${media?.size}` : null
   useEffect(() => {
     if (!key || strips.has(key) || !globalThis.desktopApi || !path || !projectPath) return
