@@ -1,5 +1,6 @@
 import {
   clipEnd,
+  clipsById,
   type EditorState,
   inTimeOrder,
   type TimelineClip,
@@ -7,7 +8,8 @@ import {
 } from '@/common/project'
 import { cutClip } from './cut'
 import { allClips, mapKeeping, updateTrack, withClips } from './find'
-import { followMoves, ledOn, movesBetween, soundsOfAll } from './links'
+import { isThroughEdit } from './join'
+import { followMoves, ledOn, linkPair, movesBetween, soundsOfAll } from './links'
 import { isHeld } from './locks'
 import { outsideRange, RANGE_EPSILON } from './range'
 import { replaceClips } from './replace'
@@ -17,6 +19,24 @@ type Placed = { trackId: string; clip: TimelineClip }
 
 const addInOrder = (state: EditorState, { trackId, clip }: Placed) =>
   updateTrack(state, trackId, (track) => withClips(track, inTimeOrder([...track.clips, clip])))
+
+/** The voice of a picture that was covered whole goes on below, and belongs to the one that it goes on from, or into. */
+function withVoicesBelow(before: EditorState, after: EditorState): EditorState {
+  if (before.linkedPairs === after.linkedPairs) return after
+  const led = new Set(after.linkedPairs.map(({ audioClipId }) => audioClipId))
+  const left = before.linkedPairs.filter(({ audioClipId }) => !led.has(audioClipId))
+  if (!left.length) return after
+  const now = clipsById(after.tracks)
+  const pairs = left.flatMap(({ audioClipId }) => {
+    const voice = now.get(audioClipId)
+    const beside = after.linkedPairs.find((pair) => {
+      const other = now.get(pair.audioClipId)
+      return voice && other && (isThroughEdit(other, voice) || isThroughEdit(voice, other))
+    })
+    return beside ? [linkPair(beside.videoClipId, audioClipId)] : []
+  })
+  return pairs.length ? { ...after, linkedPairs: [...after.linkedPairs, ...pairs] } : after
+}
 
 /** Puts clips on their tracks in place of whatever lies under them. */
 export function overwriteWith(
@@ -29,7 +49,7 @@ export function overwriteWith(
     const over = under.get(track.id)
     return over && outsideRange(clip, { inTime: over.start, outTime: clipEnd(over) }, suffixes)
   })
-  return placed.reduce(addInOrder, cleared)
+  return placed.reduce(addInOrder, withVoicesBelow(state, cleared))
 }
 
 /** Puts clips on their tracks and moves later material aside, on sync-locked tracks too. */

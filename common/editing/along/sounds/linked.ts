@@ -127,15 +127,14 @@ function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): Ti
     return fromItsBeginning({ ...sound, ...sourceRange(range.in + by, range.out + by) }, sound)
   }
   const moved = now.start - old.start - headTrimmed(old, now)
-  // What was heard to the edges of its picture, and beyond, is so still.
-  const [isEarlier, isLater] = [sound.start < old.start, clipEnd(sound) > clipEnd(old)]
-  const start = Math.max(
-    0,
-    startsTogether
-      ? now.start
-      : Math.min(sound.start + moved, isEarlier ? now.start : Number.POSITIVE_INFINITY),
-  )
-  const end = endsTogether ? clipEnd(now) : Math.max(clipEnd(sound) + moved, isLater ? clipEnd(now) : 0)
+  // What was heard behind its picture still is; one that begins before it does so as early before the new beginning.
+  const early = old.start - sound.start
+  const start = startsTogether
+    ? now.start
+    : Math.max(0, early > 0 ? now.start - early : Math.max(sound.start + moved, now.start))
+  const end = endsTogether
+    ? clipEnd(now)
+    : (clipEnd(sound) > clipEnd(old) ? Math.max : Math.min)(clipEnd(sound) + moved, clipEnd(now))
   // All that it belonged to was cut off. Where the rest has moved up, it would be heard with other pictures.
   if (!(end - start > ROUNDING)) return Math.abs(moved) < ROUNDING ? sound : null
   const head = start - (sound.start + moved)
