@@ -1,6 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { clip, project, track } from '@/common/editing/testing'
+import { projectChatId, upsertChatListEntry } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import { runRegistry } from '@/making/runs'
+import { projectInMemory } from '@/making/world/projects/testing'
 import type { AIChat } from '../../hook'
 import { carryOut } from './carryOut'
 import type { DeskJob } from './desk'
@@ -80,4 +83,30 @@ test('a run that begins while its request is being stopped ends too', async () =
   await carryOut({ ...job, targets: [] }, () => chat as AIChat)
   expect(told).toEqual(['cancelled'])
   expect(await ended).toMatchObject({ outcome: 'cancelled' })
+})
+
+test.each([
+  ['is not rendered once more when nothing was changed', 5, 0],
+  ['is rendered anew after a change', 15, 1],
+])('a film %s', async (_, savedAt, renders) => {
+  stubPageStorage()
+  vi.useFakeTimers()
+  const { told, jobDesk } = desk()
+  const disk = projectInMemory('/Film', project([track('v', [clip('a', 0, 4)])]))
+  disk.file().saved_at = new Date(savedAt).toISOString()
+  vi.stubGlobal('desktopApi', { ...disk.api, remote: { jobDesk } })
+  onTestFinished(() => {
+    vi.useRealTimers()
+    vi.unstubAllGlobals()
+  })
+  const chatId = projectChatId('12345678-2222-3333-4444-555555555555')!
+  upsertChatListEntry(chatId, { projectPath: '/Film' })
+  const film = { id: 'film', role: 'pro_video', outputPath: '/Film/film.mp4', createdAt: 10 }
+  const renderPreview = vi.fn()
+  const chat = chatThat({ chatId, messages: [film], sendPrompt() {}, renderPreview } as never)
+  const work = carryOut({ ...job, prompt: 'passt', targets: [] }, () => chat)
+  await vi.advanceTimersByTimeAsync(20_000)
+  await work
+  expect(renderPreview).toHaveBeenCalledTimes(renders)
+  expect(told.at(-1)).toBe('done')
 })

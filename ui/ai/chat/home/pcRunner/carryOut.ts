@@ -85,8 +85,13 @@ const filmIn = (messages: readonly ChatMessage[]) =>
     | MessageOf<'pro_video'>
     | undefined
 
-const hasClips = async (projectPath: string) =>
-  (await loadProjectState(projectPath)).state.tracks.some(({ clips }) => clips.length > 0)
+/** Whether there is something to see that the chat's last film doesn't show. */
+async function needsFilm(projectPath: string, film: ReturnType<typeof filmIn>): Promise<boolean> {
+  const { state, savedAt } = await loadProjectState(projectPath)
+  // What is said of a film may be that it is only a part.
+  const isShown = film?.createdAt !== undefined && !film.engineNotice && film.createdAt > Date.parse(savedAt)
+  return !isShown && state.tracks.some(({ clips }) => clips.length > 0)
+}
 
 /** Carries a device's request out as if it had been typed here. */
 export async function carryOut(job: DeskJob, chatOf: () => AIChat): Promise<void> {
@@ -123,7 +128,7 @@ export async function carryOut(job: DeskJob, chatOf: () => AIChat): Promise<void
     localStorage.setItem(JOB_CHAT_KEY_PREFIX + chatKey, chatId)
     const added = chatOf().messages.filter((message) => !before.has(message.id))
     const isPlanOpen = added.some((message) => message.role === 'review_plan' && !message.decision)
-    if (!isPlanOpen && !filmIn(added) && (await hasClips(project))) {
+    if (!isPlanOpen && !filmIn(added) && (await needsFilm(project, filmIn(chatOf().messages)))) {
       await tellDesk(id, { type: 'status', text: 'Der PC rendert das Video…' })
       // Whoever holds the device can't see that a part is marked here.
       void chatOf().renderPreview('', true)
