@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { rm } from 'node:fs/promises'
 import { beforeAll, expect, test } from 'vitest'
 import { cleaningOf } from '@/common/audio'
+import type { AudioEffectParams } from '@/common/project'
 import { clip } from '@/common/project/testing'
 import { prepareTestMedia } from '@/tests/fixtures/media'
 import { listen } from '@/tests/fixtures/sound'
@@ -26,8 +27,12 @@ beforeAll(async () => {
 })
 
 /** Decibels that are taken from what is between two levels in the speech itself; 1 is a loud word. */
-async function takenFrom(path: string, effects: object, [from, to]: [number, number]) {
-  const hear = async (effects: object) => {
+async function takenFrom(
+  path: string,
+  effects: Record<string, AudioEffectParams>,
+  [from, to]: [number, number],
+) {
+  const hear = async (effects: Record<string, AudioEffectParams>) => {
     const cleaning = cleaningOf(clip('a', 0, SECONDS, { inPoint: 0, outPoint: SECONDS, audio: { effects } }))
     const span = { filePath: path, sourceIn: 0, duration: SECONDS, cleaning }
     const answer = await extractTimelineAudio([span], { channels: 2, sampleRate: 48_000, isFloat: true })

@@ -35,13 +35,14 @@ const SURROUND = `join=inputs=6:channel_layout=5.1:map=${PLACES.join('|')}`
 const heardOf = async (uuid: string) => {
   const answer = await listAssets(project)
   const item = mediaItemOfAsset(uuid, answer.assets[uuid]!, project, undefined)
-  const span = { filePath: item.path!, duration: item.duration }
+  const duration = item.duration!
+  const span = { filePath: item.path!, duration }
   const sound = await extractTimelineAudio([span], { channels: 2, sampleRate: 48_000 })
   if (!sound.success) throw new Error(sound.error)
   const sides = [await listen(media, sound.path, 'c0'), await listen(media, sound.path, 'c1')] as const
   await rm(sound.path)
   const isHeard = (side: 0 | 1, at: number) => sides[side].level(at + 0.1, at + 0.4) > 0.05
-  const places = Array.from({ length: item.duration * 2 }, (_, i) =>
+  const places = Array.from({ length: duration * 2 }, (_, i) =>
     isHeard(0, i / 2) ? (isHeard(1, i / 2) ? 'both' : 'left') : isHeard(1, i / 2) ? 'right' : 'none',
   )
   const { effects } = clipOfMedium(item, 0).audio ?? {}
