@@ -12,12 +12,8 @@ import {
 } from '@/common/project'
 import { clipWays, sourceRangeOf, withSourceRange } from '@/common/speed'
 import { isOver } from './lay'
-import { partOf } from './parts'
+import { isWithAll, JINGLE_S, mainClips, partOf } from './parts'
 
-/** Longer music belongs to the film. */
-const JINGLE_S = 5
-
-const ofMain = ({ tracks }: EditorState) => tracks.find(isMainTrack)?.clips ?? []
 const waysOf = (clip: TimelineClip) => clipWays(withSourceRange(clip))
 
 /** The picture that a clip lies over for most of its time. */
@@ -79,7 +75,7 @@ function placeIn({ film, media }: Cut, picture: TimelineClip, time: number): num
  * without any lies behind the film, where it is no chapter. What lies there, or over the ending, keeps to the film's end.
  */
 function markersInCut(before: EditorState, now: Cut, end: number) {
-  const film = inTimeOrder([...ofMain(before)])
+  const film = inTimeOrder([...mainClips(before)])
   const marks = before.markers.filter(isOfPicture).toSorted((a, b) => a.time - b.time)
   const actions: EditorAction[] = []
   const notes: string[] = []
@@ -133,7 +129,8 @@ export function laidBehind(film: Pick<EditorState, 'tracks'>): ReadonlyMap<strin
 
 /**
  * What the user laid over a picture goes with it to its place in a new cut; where that picture is gone, it stays and is
- * named. Words of a run that they corrected go with what was said. Songs belong to the film.
+ * named. Words of a run that they corrected go with what was said. Songs, narrators and whatever lies over all pictures
+ * belong to the film.
  */
 export function ownAlong(
   before: EditorState,
@@ -141,7 +138,7 @@ export function ownAlong(
   /** How long the ending will be that follows. */
   endingS = 0,
 ): { actions: EditorAction[]; notes: string[] } {
-  const [film, now] = [ofMain(before), ofMain(after)]
+  const [film, now] = [mainClips(before), mainClips(after)]
   const actions: EditorAction[] = []
   const notes: string[] = []
   const fixed = new Set<string>()
@@ -158,16 +155,20 @@ export function ownAlong(
   actions.push(...marks.actions)
   notes.push(...marks.notes)
   const old = clipsById(before.tracks)
+  const hasPictures = film.filter(({ isEnding }) => !isEnding).length > 1
   for (const track of after.tracks) {
     if (isMainTrack(track)) continue
     for (const clip of track.clips) {
       const isFixed = track.locked || clip.locked
       const isOwn = clip.runId === undefined || isFixed
       const part = partOf(clip, track, mediumOf(clip))
-      const isSong = part === 'music' && clip.duration > JINGLE_S
-      const isLaid = isOwn && old.get(clip.id)?.start === clip.start && !clip.isEnding && !isSong
       // What a narrator says goes on over whatever is shown meanwhile.
       const isSaid = part === 'caption' && clip.runPart !== undefined
+      const isOfFilm =
+        (part === 'music' && clip.duration > JINGLE_S) ||
+        (part === 'voice' && clip.planName !== undefined) ||
+        (hasPictures && !isSaid && isWithAll(clip, before))
+      const isLaid = isOwn && old.get(clip.id)?.start === clip.start && !clip.isEnding && !isOfFilm
       const voice = isLaid && isSaid ? pictureUnder(clip, voices) : undefined
       const picture = isLaid ? (voice ?? pictureUnder(clip, film)) : undefined
       if (!picture) continue

@@ -10,11 +10,10 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { isWithAll, mainClips } from './again'
 import type { Draft, Effect, Placed } from './draft'
 import { looseName } from './names'
 import { removing } from './old'
-import { partOfTrack, usualTrack } from './parts'
+import { isWithAll, mainClips, partOfTrack, usualTrack } from './parts'
 import type { PlanLine } from './read'
 import { locked, Unfit, unreadable } from './unfit'
 

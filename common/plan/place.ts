@@ -67,6 +67,8 @@ const OTHER_UNIT =
 const LONGEST = 2000
 const TAKEN = '\0'
 const BEFORE_WORD = new RegExp(String.raw`${TAKEN}\s*\p{L}`, 'u')
+/** "4 s + 2 s", "12:05 Spielzeit for 8 s": something of the time is left. */
+const LEFT_OF_TIME = new RegExp(String.raw`${TAKEN}[^${TAKEN}(]*\d|${TAKEN}\s*\p{L}[^${TAKEN}(]*${TAKEN}`, 'u')
 
 export interface Place {
   track: string
@@ -190,7 +192,7 @@ export function placeIn(rest: string, { fps, isFile, isTrack = () => false }: Op
   const unread = unplaced ?? (isFile ? null : after.map((one) => ANOTHER.exec(one)).find(Boolean))
   const more = after.map(bare).filter(Boolean).join(' ')
   // Two pieces, and nobody knows which.
-  isTwofold ||= isFile === true && head.isBare && RANGE.test(more)
+  isTwofold ||= isFile === true && ((head.isBare && RANGE.test(more)) || LEFT_OF_TIME.test(head.left))
   isTwofold ||= OTHER_UNIT.test(dash < 0 ? line : line.slice(0, dash))
   return {
     ...found,

@@ -13,9 +13,9 @@ const UNIT = String.raw`(?:(?:ms|s(?:ec(?:ond)?s?|ek(?:unden?)?)?|min(?:ut(?:en?
 
 /**
  * 12.5, "0:41", "2,0 s" and timecodes; text that follows a number is none of it. "1.05 min" are 63 seconds to some, and
- * 65 to others.
+ * 65 to others; "23'", "45+2" and "23. Minute" are counted from a kick-off that nobody knows.
  */
-export const TIME = String.raw`(?!\d+[.,]\d\d\s?min)(?:${PARTS}|(?:${CLOCK}|${NUMBER})(?:\s?${UNIT})?)(?!:?\d|[.,/']\d|\s?%)`
+export const TIME = String.raw`(?!\d+[.,]\d\d\s?min)(?:${PARTS}|(?:${CLOCK}|${NUMBER})(?:\s?${UNIT})?)(?!:?\d|[.,/]\d|\s?%|\s?['′]|\s?\+\s?\d|\.?\s?min|\p{L}|\p{No})`
 
 export const numberIn = (text: string): number => Number.parseFloat(text.replace(/\s/g, '').replace(',', '.'))
 

@@ -12,7 +12,7 @@ import { captionsOf, layCaptions } from './track'
 export { wordsOfAnalysis } from './analysisWords'
 export { earlierCaptions } from './earlier'
 export type { CaptionRequest, SpokenWord } from './request'
-export { saidByVoices } from './said'
+export { saidByVoices, unsaidCaptions } from './said'
 
 interface Wish {
   state: EditorState

@@ -1,6 +1,6 @@
 import { timedWords } from '@/common/captions'
 import { partOf } from '@/common/plan'
-import { clipEnd, type EditorState, type TimelineClip } from '@/common/project'
+import { clipEnd, type EditorState, type RunPart, type TimelineClip } from '@/common/project'
 import { clipWays } from '@/common/speed'
 import { textOf, type WordProps, wordsIn } from '@/common/text'
 import type { SpokenWord } from './request'
@@ -19,18 +19,21 @@ function wordsOf(clip: TimelineClip): SpokenWord[] {
   return timed.map((word) => ({ ...word, start: start + word.start, end: start + word.end }))
 }
 
-/** What the voices of a film say, by their media: its captions tell, and nobody has to listen to them again. */
-export function saidByVoices({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>) {
-  const parts = tracks.flatMap((track) =>
-    track.clips.map((clip) => {
+type Film = Pick<EditorState, 'tracks' | 'media'>
+
+const allOf = ({ tracks, media }: Film, wanted: RunPart) =>
+  tracks.flatMap((track) =>
+    track.clips.filter((clip) => {
       const medium = media.find(({ id }) => id === clip.mediaId)
-      return { clip, part: partOf(clip, track, medium) }
+      return partOf(clip, track, medium) === wanted
     }),
   )
-  const of = (wanted: string) => parts.flatMap(({ clip, part }) => (part === wanted ? clip : []))
-  const words = of('caption').flatMap(wordsOf)
+
+/** What the voices of a film say, by their media: its captions tell, and nobody has to listen to them again. */
+export function saidByVoices(film: Film) {
+  const words = allOf(film, 'caption').flatMap(wordsOf)
   return Object.fromEntries(
-    of('voice').map((voice): [string, SpokenWord[]] => {
+    allOf(film, 'voice').map((voice): [string, SpokenWord[]] => {
       const { toSource } = clipWays(voice)
       const said = words
         .filter(({ start }) => start >= voice.start && start < clipEnd(voice))
@@ -42,4 +45,17 @@ export function saidByVoices({ tracks, media }: Pick<EditorState, 'tracks' | 'me
       return [voice.mediaId ?? '', said]
     }),
   )
+}
+
+/** Captions of a run that show what a voice said which the film has lost. */
+export function unsaidCaptions(film: Film, now: Film): string[] {
+  const heard = new Set(allOf(now, 'voice').map(({ mediaId }) => mediaId))
+  const lost = allOf(film, 'voice').filter(({ mediaId }) => !heard.has(mediaId))
+  return allOf(film, 'caption')
+    .filter(({ runPart }) => runPart !== undefined)
+    .filter((clip) => {
+      const middle = clip.start + clip.duration / 2
+      return lost.some((voice) => voice.start <= middle && clipEnd(voice) > middle)
+    })
+    .map(({ id }) => id)
 }

@@ -1,7 +1,7 @@
 import type { EditorAction } from '@/common/editing'
-import { faultsOf, laidBehind, laidOverEnding, lookAtFilm, lowerPlan } from '@/common/plan'
+import { faultsOf, laidBehind, laidByRuns, laidOverEnding, lookAtFilm, lowerPlan } from '@/common/plan'
 import { type EditorState, isMainTrack, type MediaItem, type TimelineClip } from '@/common/project'
-import { earlierCaptions, saidByVoices } from '@/making/pro/captions'
+import { earlierCaptions, saidByVoices, unsaidCaptions } from '@/making/pro/captions'
 import { world } from '@/making/world'
 import type { DrawnGraphics } from './assets'
 import { earlierDucking, voiceTrack } from './ducked'
@@ -68,6 +68,7 @@ export function lowered(state: EditorState, { text, media, sources, narration, .
       earlierCaptions: earlierCaptions(state),
       saidBefore: saidByVoices(state),
       hasNewVoice: voiceTrack(state) && plays(now, narration) && !plays(state, narration),
+      unsaid: unsaidCaptions(state, now),
       overEnding: laidOverEnding(state),
     },
     state: now,
@@ -106,7 +107,7 @@ export function buildFilm(before: EditorState, prepared: Prepared, { sounds, gra
   const endingS = endingRequest ? endingWish(endingRequest).holdS : 0
   const look = lookAtFilm(state, {
     isOfRun,
-    mayShorten: prepared.mayShorten,
+    mayShorten: [...prepared.mayShorten, ...laidByRuns(state)],
     behind: laidBehind(before),
     endingS,
   })

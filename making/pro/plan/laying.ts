@@ -11,6 +11,8 @@ export interface Cut {
     saidBefore?: Readonly<Record<string, readonly SpokenWord[]>>
     /** The captions so far are what another one said. */
     hasNewVoice?: boolean
+    /** Ids of captions whose voice has left the film. */
+    unsaid?: readonly string[]
     /** What lay over its ending, by how many seconds later. */
     overEnding?: Record<string, number>
   }

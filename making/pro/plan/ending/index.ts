@@ -28,13 +28,15 @@ interface Ending {
   endsAt: number | null
 }
 
-/** Music of the run that ends with the film plays out over the ending. */
+/** Music of runs that ends with the film plays out over the ending. */
 function longerMusic({ tracks, media }: EditorState, end: number, holdS: number) {
   const mediumOf = ({ mediaId }: TimelineClip) => media.find(({ id }) => id === mediaId)
   const near = tracks
     .filter(({ locked }) => !locked)
     .flatMap((track) => track.clips.filter((clip) => partOf(clip, track, mediumOf(clip)) === 'music'))
-    .filter((clip) => clip.runId !== undefined && Math.abs(clipEnd(clip) - end) <= MUSIC_NEAR_S)
+    .filter(
+      (clip) => (clip.runId ?? clip.planName) !== undefined && Math.abs(clipEnd(clip) - end) <= MUSIC_NEAR_S,
+    )
     // A piece that another one follows would be heard beside it.
     .filter(
       (clip, _, all) =>

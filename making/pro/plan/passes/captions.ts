@@ -34,13 +34,16 @@ function wordsByMedia({ sources, narration, spoken, input, lowering }: PassWork)
   return words
 }
 
-/** Without those that somebody has corrected. */
-const madeCaptions = ({ tracks }: EditorState) =>
-  tracks.flatMap((track) =>
-    track.clips
-      .filter((clip) => clip.runId !== undefined && partOf(clip, track, undefined) === 'caption')
-      .map(({ id }) => id),
+/** The captions that runs have made, and those among the unsaid that somebody has corrected since. */
+function earlier({ tracks }: EditorState, unsaid: readonly string[]) {
+  const all = tracks.flatMap((track) =>
+    track.clips.filter((clip) => partOf(clip, track, undefined) === 'caption'),
   )
+  return {
+    made: all.filter(({ runId }) => runId !== undefined),
+    corrected: all.filter(({ id, runId }) => runId === undefined && unsaid.includes(id)),
+  }
+}
 
 /** Why there are none, for the report. */
 function missingWords({ sources, spoken, input }: PassWork): string {
@@ -63,22 +66,24 @@ export const captions: Pass = {
             partOf(clip, track, undefined) === 'caption' && !(lowering.isNewCut && clip.runId === undefined),
         ),
       )
-    const { captionRequest: wished, without, earlierCaptions, hasNewVoice } = lowering
+    const { captionRequest: wished, without, earlierCaptions, hasNewVoice, unsaid = [] } = lowering
     // Where the film had none any more, somebody has taken them away.
     const isWished = earlierCaptions && !wished && !without?.has('Untertitel')
     const again = isWished ? (input.captionRequestFallback ?? earlierCaptions) : null
-    const isAgain = again && (hasNewVoice || isEmpty(await project.state()))
+    const reason = hasNewVoice
+      ? 'ein anderer Sprecher spricht'
+      : isEmpty(await project.state())
+        ? 'der Plan dieser Welle hat die Untertitel-Spur geleert'
+        : unsaid.length > 0 && 'der Sprecher ist nicht mehr zu hören'
+    const isAgain = again && reason
     const request: Record<string, unknown> | null = lowering.captionRequest ?? (isAgain ? { ...again } : null)
     if (!request) return
-    work.captionRequest = request
-    if (isAgain)
-      report.push(
-        `Untertitel: ${hasNewVoice ? 'ein anderer Sprecher spricht' : 'der Plan dieser Welle hat die Untertitel-Spur geleert'} — sie werden wie in der vorigen Welle neu gesetzt`,
-      )
     let cues = 0
     let keptOut = 0
+    let isLeft = false
     await project.change((before) => {
-      const clipIds = isAgain && hasNewVoice ? madeCaptions(before) : []
+      const { made: old, corrected } = isAgain ? earlier(before, unsaid) : { made: [], corrected: [] }
+      const clipIds = [...old, ...corrected].map(({ id }) => id)
       const gone =
         clipIds.length > 0 ? [actionWith('DELETE_SELECTED_CLIPS', { clipIds, forceRipple: false })] : []
       const state = reduced(before, gone)
@@ -91,8 +96,16 @@ export const captions: Pass = {
       })
       cues = made.cues
       keptOut = made.keptOut
+      // Where nobody speaks any more, they tell what there is to tell.
+      isLeft = cues === 0 && old.length > 0 && !hasNewVoice
+      if (isLeft) return []
+      const lost = corrected.map(({ title }) => `„${title}“`).join(', ')
+      if (lost) report.push(`Untertitel: ${lost} fehlt, niemand sagt es mehr`)
       return [...gone, ...made.actions]
     })
+    if (isLeft) return
+    work.captionRequest = request
+    if (isAgain) report.push(`Untertitel: ${reason} — sie werden wie in der vorigen Welle neu gesetzt`)
     if (cues === 0 && keptOut === 0) {
       unapplied.push(
         'Subtitles — keine Wörter des Zielvideos mit Zeiten gefunden, die in den Clips der Timeline liegen',
