@@ -12,6 +12,7 @@ import { tempPath } from '../run/temp'
 import { SOUND_IN_TIME, streamsOf } from '../sound/channels'
 import { soundArgs } from '../sound/microphones'
 import { readHeif } from './heif'
+import { twelveBitsAsSeen } from './twelveBits'
 import { AS_STORED, uprightPicture } from './upright'
 import { lacksSize, withOwnSize } from './vector'
 
@@ -74,9 +75,9 @@ export async function makeReadable(source: string, target: string): Promise<void
   try {
     if (stream) await writeFile(stream, picture.stream)
     const { filters } = picture ?? (await uprightPicture(source))
-    const upright = filters.length ? ['-vf', filters.join()] : []
+    const seen = [...filters, ...(await twelveBitsAsSeen(source))].join()
     const best = target.endsWith('.jpg') ? ['-pix_fmt', 'yuvj444p', '-q:v', '1'] : ['-pix_fmt', 'rgba']
-    const still = [...upright, '-frames:v', '1', '-update', '1', ...best, '-y']
+    const still = [...(seen ? ['-vf', seen] : []), '-frames:v', '1', '-update', '1', ...best, '-y']
     const input = [...AS_STORED, ...pictureInput(stream ?? source)]
     await writeWhole(target, (partial) => runJob([...input, ...still, partial]))
   } finally {
