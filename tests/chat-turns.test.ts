@@ -90,8 +90,8 @@ test('edits by hand during a run stay when the run is taken back', async () => {
   await page.waitForSelector(clip('Neu'), { hidden: true })
   await page.waitForSelector(clip('Zwei'), { hidden: true })
   await say(app, '/revert')
-  await page.waitForSelector('text/vor dem letzten Standard-Lauf')
-  await page.waitForSelector(clip('Zwei'))
+  await page.waitForSelector('text/nichts verändert')
+  expect(await page.$(clip('Zwei'))).toBeNull()
 })
 
 async function goHome() {

@@ -175,6 +175,21 @@ test('the mark on a cut leads to its transitions, and the picture mixes there', 
   })
 })
 
+test('whoever chooses another clip means the cut of that, not the one whose mark was clicked', async () => {
+  const marked = () => page.$$('button[aria-label="Übergang Kreuzblende bearbeiten"]')
+  await page.keyboard.press('End')
+  for (let frame = 0; frame < 45; frame++) await page.keyboard.press('ArrowLeft')
+  await pressKeys(page, 'Control+KeyK')
+  await (await marked())[0]!.click()
+  await selectClip(2)
+  await page.click('aside button[title="Kreuzblende"]')
+  await vi.waitFor(async () => expect(await marked()).toHaveLength(2))
+  await undo()
+  await undo()
+  await vi.waitFor(async () => expect(await clipWidths()).toHaveLength(2))
+  expect(await marked()).toHaveLength(1)
+})
+
 test('a clip at double speed is half as long, and back in one step', async () => {
   const [first, second] = await clipWidths()
   await selectClip(0)

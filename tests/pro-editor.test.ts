@@ -35,5 +35,5 @@ test('videos sent beside the open editor are cut into its project, and /revert b
   await untilIdle(app)
   await say(app, '/revert')
   await expect.poll(clips).toEqual(before)
-  await page.waitForSelector('text/vor dem letzten Pro-Lauf')
+  await page.waitForSelector('text/Zurückgesetzt auf den Stand vor „Häng den Hund hinten an“')
 })

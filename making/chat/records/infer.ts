@@ -40,7 +40,6 @@ export function inferChatRun(messages: readonly ChatMessage[] | null | undefined
     startedAt: request.createdAt ?? 0,
     endedAt: null,
     status: answers.some(RESULTS[mode]) ? 'done' : 'stopped',
-    stateAtStart: null,
     conversation: null,
     autoRunId: null,
     pendingAuto: null,

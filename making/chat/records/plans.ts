@@ -1,16 +1,6 @@
-import type { EditorState } from '@/common/project'
-import type { ChatRunRecord, RunContinuePlan, RunRevertPlan } from './types'
+import type { ChatRunRecord, RunContinuePlan } from './types'
 
 const notice = <Reason extends string>(reason: Reason) => ({ action: 'notice', reason }) as const
-
-export function planRunRevert(record: ChatRunRecord | null, state: EditorState | null): RunRevertPlan {
-  if (!record) return notice('no_run')
-  if (record.status === 'running') return notice('still_running')
-  if (record.detachedProject) return notice('detached')
-  if (!record.stateAtStart) return notice('no_snapshot')
-  if (record.stateAtStart === state) return notice('unchanged')
-  return { action: 'restore', state: record.stateAtStart }
-}
 
 export function planRunContinue(record: ChatRunRecord | null): RunContinuePlan {
   if (!record) return notice('no_run')

@@ -27,10 +27,9 @@ const storedConversation = ({ conversation }: ChatRunRecord) =>
   conversation && attempt(() => JSON.parse(JSON.stringify(trimAgentConversation(conversation))))
 
 function write(record: ChatRunRecord): ChatRunRecord {
-  const { stateAtStart: _, ...kept } = record
   const put = (conversation: unknown) =>
     attempt(() => {
-      storage?.setItem(RUN_KEY + record.chatId, JSON.stringify({ ...kept, conversation }))
+      storage?.setItem(RUN_KEY + record.chatId, JSON.stringify({ ...record, conversation }))
       return true
     })
   const conversation = storedConversation(record)
@@ -63,12 +62,11 @@ interface NewRun {
   chatId: string
   mode: ChatModeId
   prompt: string
-  stateAtStart?: ChatRunRecord['stateAtStart']
   projectPath?: string | null
 }
 
 export function startChatRun(run: NewRun): ChatRunRecord {
-  const { chatId, mode, prompt, stateAtStart = null, projectPath = null } = run
+  const { chatId, mode, prompt, projectPath = null } = run
   const now = Date.now()
   const last = getChatRun(chatId)
   return keep({
@@ -79,7 +77,6 @@ export function startChatRun(run: NewRun): ChatRunRecord {
     startedAt: now,
     endedAt: null,
     status: 'running',
-    stateAtStart,
     conversation: null,
     autoRunId: null,
     pendingAuto: mode === 'auto' ? null : pendingAutoOf(last),
@@ -127,7 +124,7 @@ export function loadChatRun(chatId?: string | null): ChatRunRecord | null {
   const stored = attempt(() => JSON.parse(storage?.getItem(RUN_KEY + chatId) ?? 'null') as unknown)
   if (!isRecord(stored) || stored.chatId !== chatId) return null
   const conversation = Array.isArray(stored.conversation) ? stored.conversation : null
-  const record = { ...stored, stateAtStart: null, conversation } as unknown as ChatRunRecord
+  const record = { ...stored, conversation } as unknown as ChatRunRecord
   records.set(chatId, record)
   if (record.status !== 'running') return record
   const endedAt = record.endedAt ?? Date.now()

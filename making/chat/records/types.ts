@@ -1,5 +1,4 @@
 import type { ModelMessage } from '@/common/models'
-import type { EditorState } from '@/common/project'
 import type { ChatModeId } from '@/making/chat/modes'
 
 /** An automatic video that an earlier request left unfinished. */
@@ -12,7 +11,7 @@ export interface PendingAutoRef {
 /** A cut that an earlier request left unfinished; its videos stand in the chat. */
 export type PendingProRef = Omit<PendingAutoRef, 'autoRunId'>
 
-/** The last request of a chat, and what is needed to go on with it or to take it back. */
+/** The last request of a chat, and what is needed to go on with it. */
 export interface ChatRunRecord {
   id: string
   chatId: string | null
@@ -21,8 +20,6 @@ export interface ChatRunRecord {
   startedAt: number
   endedAt: number | null
   status: 'running' | 'done' | 'error' | 'stopped'
-  /** The project before the run; only in memory. */
-  stateAtStart: EditorState | null
   conversation: readonly ModelMessage[] | null
   autoRunId: string | null
   pendingAuto: PendingAutoRef | null
@@ -37,10 +34,6 @@ export interface ChatRunRecord {
   /** Guessed from the chat's messages. */
   inferred?: boolean
 }
-
-export type RunRevertPlan =
-  | { action: 'restore'; state: EditorState }
-  | { action: 'notice'; reason: 'no_run' | 'still_running' | 'detached' | 'unchanged' | 'no_snapshot' }
 
 export type RunContinuePlan =
   | { action: 'auto'; runId: string | null; prompt: string; projectPath: string | null }

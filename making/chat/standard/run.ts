@@ -84,7 +84,6 @@ export async function runBackgroundStandard(
       if (editor?.state().activeCompositionId === job.compositionId) seen?.lookAt(shownView(editor!))
     }
     start.state = project.state()
-    patchChatRun(chatId, { stateAtStart: start.state })
     await untilStopped(
       clearCardForQwenIfIdle().catch(() => false),
       ctl.signal,

@@ -165,15 +165,13 @@ test('only what comes from an earlier session is marked so', async () => {
   expect(storage.getItem(`videoeditor_chat_${CHAT}`)).not.toContain('restored')
 })
 
-test('a run that a restart interrupted says so, without its earlier state', async () => {
-  startChatRun({ chatId: CHAT, mode: 'standard', prompt: 'x', stateAtStart: {} as never })
-  expect(getChatRun(CHAT)!.stateAtStart).toEqual({})
+test('a run that a restart interrupted says so', async () => {
+  startChatRun({ chatId: CHAT, mode: 'standard', prompt: 'x' })
   vi.resetModules()
   const again = await import('@/making/chat/records')
   expect(again.getChatRun(CHAT)).toMatchObject({
     status: 'stopped',
     error: again.RUN_INTERRUPTED_TEXT,
-    stateAtStart: null,
   })
   expect(storage.getItem(`videoeditor_chat_run_${CHAT}`)).toContain('stopped')
 })

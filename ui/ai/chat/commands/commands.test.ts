@@ -1,6 +1,4 @@
 import { expect, test } from 'vitest'
-import { createEditorHistory } from '@/common/editing'
-import { clip, project, track } from '@/common/editing/testing'
 import { parseSlashCommand } from '@/making/chat/modes'
 import type { ChatRunRecord } from '@/making/chat/records'
 import { runSlashCommand } from './run'
@@ -118,29 +116,34 @@ test('a pro run starts again with all of its videos or not at all', async () => 
   expect([started, said.at(-1)]).toEqual([[], expect.stringContaining('„wal.mp4“ liegt nicht mehr')])
 })
 
-test('/revert brings the start of the last run back, and the editor’s own undo its result', async () => {
-  const start = project([track('v', [clip('a', 0, 4)])])
-  const { getState, apply, undo } = createEditorHistory(start)
-  const agent = {
-    path: '/p',
-    id: null,
-    state: getState,
-    apply,
-    save: async () => true,
-    signal: new AbortController().signal,
-  }
-  const last = { stateAtStart: getState() }
-  const revert = (more: Partial<ChatRunRecord> = {}) =>
-    type('/revert', { agent, getLastRun: () => record({ ...last, ...more }) })
-  expect((await revert()).said.at(-1)).toContain('nichts verändert')
-  apply([{ type: 'ADD_CLIP', payload: { trackId: 'v', clip: clip('b', 5, 1) } }])
-  const changed = getState().tracks
-  expect((await revert({ mode: 'pro' })).said.at(-1)).toContain('vor dem letzten Pro-Lauf')
-  expect(getState().tracks).toEqual(start.tracks)
-  undo()
-  expect(getState().tracks).toEqual(changed)
-  const detachedProject = { path: '/x', id: '1', name: 'Reise' }
-  expect((await revert({ detachedProject })).said.at(-1)).toContain('ein eigenes Projekt „Reise“ angelegt')
+test.each<[string, Partial<ChatRunRecord> | null, string | undefined, string]>([
+  [
+    'takes back the step of the last run',
+    { startedAt: 7 },
+    'card',
+    'Zurückgesetzt auf den Stand vor „Titel“.',
+  ],
+  ['leaves all as it is after a run that did nothing', {}, undefined, 'nichts verändert'],
+  ['waits for the end of a run', { status: 'running' }, 'card', 'läuft noch'],
+  [
+    'names the project that a run made for itself',
+    { detachedProject: { path: '/x', id: '1', name: 'Reise' } },
+    'card',
+    'ein eigenes Projekt „Reise“ angelegt',
+  ],
+  ['needs a run', null, 'card', 'Kein Lauf'],
+])('/revert %s', async (_, last, card, words) => {
+  const undone: unknown[] = []
+  const { said } = await type('/revert', {
+    getLastRun: () => last && record(last),
+    turnSince: () => card,
+    undoTurn: async (cardId) => {
+      undone.push(cardId)
+      return { ok: true, alone: true, later: [], prompt: 'Titel', inEditor: false }
+    },
+  })
+  expect(said.at(-1)).toContain(words)
+  expect(undone).toEqual(last?.startedAt ? ['card'] : [])
 })
 
 test('commands that are unknown or have nothing to do say so', async () => {

@@ -1,4 +1,3 @@
-import type { ChatModeId } from '@/making/chat/modes'
 import type { ChatRunRecord } from '@/making/chat/records'
 import { keyOf } from '@/ui/settings'
 
@@ -8,12 +7,11 @@ export const undoKey = () => keyOf('edit.undo') || '„Rückgängig“'
 export const revertNotices = () => ({
   no_run: `Kein Lauf aus dieser Sitzung, den ich zurücknehmen könnte — nutze ${undoKey()} bzw. den Verlauf.`,
   still_running: 'Der letzte Lauf läuft noch. Erst stoppen (Stop-Taste), dann /revert.',
-  no_snapshot: `Für diesen Lauf gibt es keinen Ausgangszustand — nutze ${undoKey()} bzw. den Verlauf.`,
   unchanged: 'Der letzte Lauf hat in der Zeitleiste nichts verändert — nichts zurückzunehmen.',
 })
 
-export function proDetachedNotice(project: ChatRunRecord['detachedProject']): string {
-  const name = project?.name || project?.id
+export function proDetachedNotice(project: NonNullable<ChatRunRecord['detachedProject']>): string {
+  const name = project.name || project.id
   return `Der Pro-Modus hat ein eigenes Projekt ${name ? `„${name}“ ` : ''}angelegt — im offenen Projekt gibt es nichts zurückzunehmen.`
 }
 
@@ -40,9 +38,6 @@ export const missingVideo = (fileName: string) =>
 /** For the model, which sees the conversation so far. */
 export const CONTINUE_INSTRUCTION =
   'Continue where you left off. Finish the previous instruction; do not repeat edits that already succeeded.'
-
-const KINDS: Partial<Record<ChatModeId, string>> = { auto: 'Auto-Lauf', pro: 'Pro-Lauf' }
-export const runKindLabel = (mode: ChatModeId): string => KINDS[mode] ?? 'Standard-Lauf'
 
 interface UndoneTurn {
   prompt?: string
