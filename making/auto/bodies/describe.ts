@@ -22,7 +22,7 @@ const withNames = (text: string, nameOf?: NameOf) =>
   nameOf ? text.replace(ID, (id) => nameOf(id) || id.replaceAll('_', ' ')) : text
 
 const HAS_PLACE =
-  /^(?:in|on|at|by|near|next to|beside|behind|under|inside|outside|against|between|over|above|below|among|amid|along|across|around|through|opposite)\s/i
+  /^(?:in|on|at|by|near|next to|beside|behind|under|inside|outside|against|between|over|above|below|among|amid|along|across|around|round|through|opposite)\s/i
 
 export function describeBodyState(state: BodyState, nameOf?: NameOf): string {
   const { posture, doing, near, holding } = state
@@ -67,7 +67,7 @@ export function shotStateSentence(shot: Shot, nameOf: NameOf): string {
     ),
     ...shot.entityIds.flatMap((id) => {
       const [before, after] = conditionsOf(shot, id)
-      return after && after !== before ? [`${nameOf(id) ?? id} (now: ${after})`] : []
+      return after && after !== before ? [`${nameOf(id) ?? id}: ${after}`] : []
     }),
   ]
   if (people.length === 0 && changed.length === 0) return ''

@@ -38,7 +38,8 @@ export function listAfter(value: unknown, before: readonly string[]): string[] {
 
 /** What a model says of somebody who is described as wearing something; what it leaves out is as before. */
 export function normaliseBodyState(value: unknown, before = STANDING, described = ''): BodyState | null {
-  if (!isRecord(value)) return null
+  // "Is" tells of a body, and not of what it does.
+  if (!isRecord(value) || Object.keys(value).every((told) => told === 'is')) return null
   const posture = changeIn(value.posture)
   const known = POSTURE_WORDS.find(([, words]) => words.test(posture))?.[0]
   const doing = !known && ELSE.test(posture) ? posture : ''

@@ -1,7 +1,7 @@
 import type { Entity } from '../records'
 import { letterWords } from './motion'
 
-const COUNTS = new Set('the a an one two three four five six both all some his her its their'.split(' '))
+const COUNTS = new Set('the a an of one two three four five six both all some his her its their'.split(' '))
 const thingsIn = (change: string) =>
   letterWords(change).flatMap((word) => (COUNTS.has(word) ? [] : word.replace(/s$/, '')))
 
