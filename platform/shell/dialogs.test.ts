@@ -66,7 +66,7 @@ test('a proposed name never stands for a file that is there, in whatever folder 
   expect(await chosen).toBeNull()
 })
 
-test('the next start saves films where the last one did, whatever was opened since', async () => {
+test('the next start saves films where the last one did, whatever was opened or copied since', async () => {
   const [home, films] = ['zq-home-', 'zq-films-'].map((name) => mkdtempSync(join(tmpdir(), name)))
   onTestFinished(() => {
     for (const folder of [home!, films!]) rmSync(folder, { recursive: true })
@@ -79,6 +79,10 @@ test('the next start saves films where the last one did, whatever was opened sin
   const saved = first.dialogs.saveFile(null, { defaultPath: 'Film.mp4' })
   await first.ask('answer', join(films!, 'Film.mp4'))
   await saved
+  const second = await openDialogs(home!, { lastFolders, onFolders })
+  const copied = second.dialogs.saveFile(null, { defaultPath: join(home!, 'Projekt Kopie') })
+  await second.ask('answer', join(home!, 'Projekt Kopie'))
+  await copied
   const next = await openDialogs(home!, { lastFolders })
   const asked = next.dialogs.saveFile(null, { defaultPath: 'Film.mp4' })
   expect(await next.ask('content')).toMatchObject({ start: films })

@@ -79,7 +79,8 @@ export class Dialogs {
     const name = defaultPath ? basename(await freePath(join(start, basename(defaultPath)))) : ''
     const answer = await this.#show(window, { kind: 'save', options, places, start, name })
     if (typeof answer !== 'string' || !answer) return null
-    this.#remember('save', answer)
+    // What has a folder of its own, such as a project, says nothing about films.
+    if (!defaultPath || !isAbsolute(defaultPath)) this.#remember('save', answer)
     return answer
   }
 

@@ -71,8 +71,10 @@ test('they cover nothing that stays, and a locked track stays as a whole', () =>
     clip('last', 16, 1),
   ])
   const { tracks } = run(crowded, remove('B'))
-  const rows = tracks.filter(({ name }) => name === 'titles').map(({ id }) => layout({ tracks } as never, id))
-  expect(rows).toEqual(['late 6.5–7.5', 'early 3–7, held 9–10, last 12–13'])
+  const rows = tracks
+    .filter(({ name }) => name.startsWith('titles'))
+    .map(({ id, name }) => `${name}: ${layout({ tracks } as never, id)}`)
+  expect(rows).toEqual(['titles 2: late 6.5–7.5', 'titles: early 3–7, held 9–10, last 12–13'])
   const locked = run(
     film(),
     { type: 'UPDATE_TRACK', payload: { trackId: 'titles', updates: { locked: true } } },

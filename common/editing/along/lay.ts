@@ -56,14 +56,24 @@ function inARow(
   return { row, crowded }
 }
 
+const stemOf = (name: string) => name.replace(/ \d+$/, '')
+
 /** Whether a track was made for what found no room on another one, or might have been. */
 const isRowLike = (row: TimelineTrack, { id, type, name, hidden, muted }: TimelineTrack) =>
   row.id !== id &&
   !row.locked &&
   row.type === type &&
-  row.name === name &&
+  stemOf(row.name) === stemOf(name) &&
   row.hidden === hidden &&
   row.muted === muted
+
+/** A name beside those that there are: "Text 3" for another "Text 1". */
+function nextName(name: string, tracks: readonly TimelineTrack[]): string {
+  const taken = new Set(tracks.map((track) => track.name))
+  let number = 2
+  while (taken.has(`${stemOf(name)} ${number}`)) number++
+  return `${stemOf(name)} ${number}`
+}
 
 /** Puts clips where they belong beside their pictures, and takes those away whose picture is gone. */
 export function layAlong(after: EditorState, places: Places): EditorState {
@@ -109,11 +119,15 @@ export function layAlong(after: EditorState, places: Places): EditorState {
     for (const clip of clips) {
       const isFree = ({ clips }: TimelineTrack) =>
         !clips.some((other) => overlaps(other, clip.start, clip.duration))
-      const free = tracks.findIndex((row) => isRowLike(row, track) && isFree(row))
-      const row = tracks[free] ?? { ...track, id: generateId(`track_${track.type}`), clips: [] }
+      const own = tracks.findIndex(({ id }) => id === track.id)
+      // Only right above it nothing comes to lie before or behind something else.
+      const others = tracks.findLastIndex((row, at) => at < own && !isRowLike(row, track))
+      const free = tracks.findIndex((row, at) => at > others && at < own && isFree(row))
+      const id = generateId(`track_${track.type}`)
+      const row = tracks[free] ?? { ...track, id, name: nextName(track.name, tracks), clips: [] }
       const filled = { ...row, clips: inTimeOrder([...row.clips, clip]) }
       const isNew = free < 0
-      const at = isNew ? tracks.findIndex(({ id }) => id === track.id) : free
+      const at = isNew ? own : free
       tracks = tracks.toSpliced(at, isNew ? 0 : 1, filled)
       const control = trackControls[track.id]
       if (isNew && control) trackControls[row.id] = control

@@ -70,7 +70,7 @@ test.each<[string, ...EditorAction[]]>([
     'without its first two seconds',
     { type: 'RIPPLE_TRIM_START', payload: { clipId: 'film', newDuration: 6, newInPoint: 2, newOutPoint: 8 } },
   ],
-  ['two seconds later', { type: 'SLIP_CLIP', payload: { clipId: 'film', newInPoint: 2, newOutPoint: 10 } }],
+  ['two seconds later', { type: 'SLIP_CLIP', payload: { clipId: 'film', slipAmount: 2 } }],
 ])('a name and a sign stay on the runner when the film plays %s', (_, ...edits) => {
   for (const isPinned of [false, true]) {
     const name = clip('name', 1, 6, {

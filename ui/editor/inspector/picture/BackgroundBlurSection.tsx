@@ -1,18 +1,25 @@
+import { clipTypesThatAre, type TimelineClip } from '@/common/project'
 import { FixedSection, rowsOf } from '@/ui/editor/kit'
 import { DEFAULT_BG_BLUR } from '@/ui/render/background-fill'
 import { useClip } from '../panel/ClipContext'
+import { useChosenClips } from '../panel/chosenClips'
+
+const PICTURES = clipTypesThatAre('fitted')
 
 /** Fills what the chosen clips leave free of the frame with their own pictures, blurred. */
 export function BackgroundBlurSection() {
   const { clip, changeProps } = useClip()
-  const bgBlur = clip.props?.bgBlur as Partial<typeof DEFAULT_BG_BLUR> | undefined
-  const shown = { ...DEFAULT_BG_BLUR, ...bgBlur }
+  const { clips } = useChosenClips(PICTURES)
+  const blurOf = ({ props }: TimelineClip) => props?.bgBlur as Partial<typeof DEFAULT_BG_BLUR> | undefined
+  const bgBlur = blurOf(clip)
+  const isOn = clips.every((one) => blurOf(one)?.enabled)
+  const shown = { ...DEFAULT_BG_BLUR, ...bgBlur, enabled: isOn }
   const rows = rowsOf(shown, (values) => changeProps({ bgBlur: { ...bgBlur, ...values } }))
   return (
     <FixedSection
       title="Unscharfer Hintergrund"
       icon="blur_on"
-      hasChanges={shown.enabled}
+      hasChanges={clips.some((one) => blurOf(one)?.enabled)}
       onReset={() => changeProps({ bgBlur: { ...DEFAULT_BG_BLUR } })}
     >
       {rows.check('enabled', 'Freie Ränder füllen')}
