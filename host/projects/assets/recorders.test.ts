@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { mediaItemOfAsset } from '@/common/project'
 import { clipOfMedium } from '@/common/timeline'
-import { extractTimelineAudio } from '@/host/media/extract'
+import { mixTimelineAudio } from '@/host/media'
 import { prepareTestMedia } from '@/tests/fixtures/media'
 import { listen } from '@/tests/fixtures/sound'
 import { changeIndex, importAsset, listAssets } from './assetRegistry'
@@ -37,10 +37,10 @@ const heardOf = async (uuid: string) => {
   const item = mediaItemOfAsset(uuid, answer.assets[uuid]!, project, undefined)
   const duration = item.duration!
   const span = { filePath: item.path!, duration }
-  const sound = await extractTimelineAudio([span], { channels: 2, sampleRate: 48_000 })
-  if (!sound.success) throw new Error(sound.error)
-  const sides = [await listen(media, sound.path, 'c0'), await listen(media, sound.path, 'c1')] as const
-  await rm(sound.path)
+  const sound = join(project, 'heard.wav')
+  await mixTimelineAudio([span], sound, { channels: 2, sampleRate: 48_000 })
+  const sides = [await listen(media, sound, 'c0'), await listen(media, sound, 'c1')] as const
+  await rm(sound)
   const isHeard = (side: 0 | 1, at: number) => sides[side].level(at + 0.1, at + 0.4) > 0.05
   const places = Array.from({ length: duration * 2 }, (_, i) =>
     isHeard(0, i / 2) ? (isHeard(1, i / 2) ? 'both' : 'left') : isHeard(1, i / 2) ? 'right' : 'none',
