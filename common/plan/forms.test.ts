@@ -138,6 +138,27 @@ test.each([
   'Musik: "jazz", Musik ohne Gesang, 18 dB',
 ])('"%s" is one wish', (line) => expect(readPlan(line)).toHaveLength(1))
 
+test.each([
+  'Zeitlupe Handy.mov',
+  'Slowmo 20 %.mp4',
+  'Tor 4x.mp4',
+  'Einzug reverse, ohne Ton.mp4',
+  'Teil 2 von 3 (0:10-0:20).mp4',
+  'Bildschirmaufnahme 2024-05-01 um 12.30.05.mov',
+])('nothing in the name "%s" is taken for a time, a speed or a sound', (name) => {
+  const state = project([track('t1', [], { name: 'Main Track' })], { media: [video('v1', name, 95)] })
+  const titles = ['Main Track from 4 for 3 s — ', 'from 4 for 3 s, ', 'Main Track from 4 for 3 s — Quelle: ']
+  const plan = titles.map((before, i) => `Clip [${i}]: ${before}${name}`)
+  const { doubtfulLines, actions } = lowerPlan(
+    state,
+    [...plan, `Clip [3]: ${name} from 4 for 3 s`].join('\n'),
+  )
+  expect(doubtfulLines).toBeUndefined()
+  const clips = run(state, ...actions).tracks[0]!.clips
+  expect(clips.map(({ inPoint, duration }) => [inPoint, duration])).toEqual(Array(4).fill([4, 3]))
+  expect(lowerPlan(state, `${plan[0]}, in Zeitlupe`).doubtfulLines).toHaveLength(1)
+})
+
 test('each kind of line is known by all of its names', () => {
   const misread = Object.entries(PLAN_KINDS).flatMap(([kind, { example, words }]) =>
     [kind, ...words]

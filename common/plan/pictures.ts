@@ -95,13 +95,16 @@ const COUNTED_FROM = /^\W*\d+(?:\.\s\p{L}|(?:st|nd|rd|th)(?!\p{L}))/iu
 const FILE = 'ꙮ.mov'
 const withoutFile = (text: string) => text.replace(FILE, '')
 
+const BETWEEN_WORDS = String.raw`[^\p{L}\d]*`
+
 /** The file that a line names, as it stands there. */
 function fileIn(text: string, media: readonly MediaItem[]): string {
   const [medium] = allNamedIn(media, ({ name }) => name, text)
   const [, called = '', ending = ''] = /^(.*?)(?:\.(\w{2,4}))?$/.exec(medium?.name ?? '') ?? []
-  const words = (called.match(/[\p{L}\d]+/gu) ?? []).join(String.raw`[\s\W_]*`)
-  // A track can be called like a file: without its ending, that stands behind a dash.
-  const form = String.raw`(?<![\p{L}\d])${words}[.]${ending}(?![\p{L}\d])|(?<=—\W*)${words}(?![\p{L}\d])|(?<![\p{L}\d])${words}(?=\W*$)`
+  const words = (called.match(/[\p{L}\d]+/gu) ?? []).join(BETWEEN_WORDS)
+  const whole = String.raw`(?<![\p{L}\d])${words}`
+  // A track can be called like a file: without its ending, that stands behind a dash or last.
+  const form = String.raw`${whole}${BETWEEN_WORDS}[.]${ending}(?![\p{L}\d])|(?<=—\W*)${words}(?![\p{L}\d])|${whole}(?=\W*$)`
   return words && ending ? (new RegExp(form, 'iu').exec(text)?.[0] ?? '') : ''
 }
 
@@ -274,7 +277,7 @@ export function transitionLine({ names, rest: said }: PlanLine, draft: Draft): E
   const transition = { ...newTransition(entry), ...(duration > 0 && { duration }) }
   const { sfx } = transition
   // The one that it replaces may have had a sound.
-  const old = draft.placed.filter((one) => one.clip.sfxForClipId === clip.id && draft.isOld(one.clip))
+  const old = draft.placed.filter((one) => one.clip.sfxForClipId === clip.id && draft.isOfRuns(one.clip))
   return {
     actions: [
       ...removing(old),

@@ -68,7 +68,10 @@ const LONGEST = 2000
 const TAKEN = '\0'
 const BEFORE_WORD = new RegExp(String.raw`${TAKEN}\s*\p{L}`, 'u')
 /** "4 s + 2 s", "12:05 Spielzeit for 8 s": something of the time is left. */
-const LEFT_OF_TIME = new RegExp(String.raw`${TAKEN}[^${TAKEN}(]*\d|${TAKEN}\s*\p{L}[^${TAKEN}(]*${TAKEN}`, 'u')
+const LEFT_OF_TIME = new RegExp(
+  String.raw`${TAKEN}[^${TAKEN}(]*\d|${TAKEN}\s*\p{L}[^${TAKEN}(]*${TAKEN}`,
+  'u',
+)
 
 export interface Place {
   track: string
