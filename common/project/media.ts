@@ -97,6 +97,8 @@ export interface MediaItem {
   soundOf?: { mediaId: string; title: string }
   /** The recording that it says in another language, and the second with which it begins there. */
   translationOf?: { mediaId: string; from: number }
+  /** The voice that says what was written for it. */
+  spokenBy?: string
   /** The music whose parts it is made of, and the second with which it begins there. */
   remixOf?: { mediaId: string; from: number }
   /** It covers for a medium that was not found. */

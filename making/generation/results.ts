@@ -90,6 +90,7 @@ export async function addAIResultToMediaLibrary(
   kind: MediaKind,
   name = 'AI Result',
   signal?: AbortSignal,
+  about?: Pick<MediaItem, 'spokenBy'>,
 ): Promise<Pick<MediaItem, 'url' | 'path' | 'thumbnail' | 'duration'> & { mediaId: string }> {
   await expectProject(project)
   const { kept, address } = await bring(project.path, result, kind, signal)
@@ -113,6 +114,7 @@ export async function addAIResultToMediaLibrary(
     path,
     originalUrl: result,
     ...facts,
+    ...about,
     source: 'ai-generated',
   }
   project.apply([{ type: 'ADD_MEDIA', payload: item }], { label: 'KI-Ergebnis' })

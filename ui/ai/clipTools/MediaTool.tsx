@@ -66,7 +66,8 @@ export async function runTool(tool: MediaTool, task: ToolTask) {
   if (kept.url !== url && url.startsWith('blob:')) URL.revokeObjectURL(url)
   const [take] = piecesOfTake(project.state().tracks, clip)
   const later = from + (take?.later ?? 0)
-  const begins = (tool.isBeside || tool.isPlayed) && later ? { begins: (marker?.begins ?? 0) - later } : {}
+  const begins =
+    (tool.isBeside || tool.kind !== 'audio') && later ? { begins: (marker?.begins ?? 0) - later } : {}
   const before = take ? markerOf(take.clip, tool.marker) : null
   const earlier = everMadeOf(before)
   const value = {

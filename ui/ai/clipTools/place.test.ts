@@ -129,6 +129,95 @@ it.each([
   expect(findClip(project.state().tracks, 'film')!.clip.audio?.muted).toBe(muted)
 })
 
+describe('what was made of a clip is shown in its place', () => {
+  const street = { ...film, id: 'street', duration: 60 }
+  const shown: TimelineClip = {
+    ...clip('c', 3),
+    type: 'video',
+    mediaId: 'street',
+    inPoint: 20,
+    outPoint: 24,
+    effectInstances: [createEffectInstance('sharpen')!],
+  }
+  const recorder: TimelineClip = { ...clip('r', 3), mediaId: 's' }
+  const open = (
+    medium: Partial<MediaItem> = {},
+    look: Partial<TimelineClip> = {},
+    sounds: TimelineClip[] = [],
+  ) => {
+    const project = projectWith(...sounds)
+    const track = {
+      ...emptyTrack({ id: 'v', name: 'Main Track', type: 'video' }),
+      clips: [{ ...shown, ...look }],
+    }
+    const photo = { ...film, id: 'photo', type: 'image' as const, duration: undefined }
+    project.apply([
+      ...[{ ...street, ...medium }, photo].map((payload): EditorAction => ({ type: 'ADD_MEDIA', payload })),
+      { type: 'ADD_TRACK', payload: { track } },
+    ])
+    const all = () => project.state().tracks.flatMap(({ clips }) => clips)
+    const heard = () => all().filter((one) => !one.audio?.muted && one.type !== 'image')
+    return { project, all, heard, now: () => findClip(project.state().tracks, 'c')!.clip }
+  }
+  const place = { start: 3, duration: 4, inPoint: 0, outPoint: 4 }
+
+  it.each([
+    ['its own sound', {}, {}, [], ['street 20']],
+    ['its recorder', {}, { audio: { muted: true } }, [recorder], ['s 0']],
+    ['no sound where it had none', { hasAudio: false }, {}, [], []],
+  ])('with %s: a street without its car', (_, medium, look, sounds, sound) => {
+    const { project, all, heard, now } = open(medium, look, sounds)
+    expect(placeResult(project, now(), { at: 0, mediaId: 'f', begins: 20 }, {})).toBe(3)
+    expect(now()).toMatchObject({ mediaId: 'f', ...place })
+    expect(heard().map(({ mediaId, inPoint = 0 }) => `${mediaId} ${inPoint}`)).toEqual(sound)
+    expect(heard().every(({ start, duration }) => start === 3 && duration === 4)).toBe(true)
+    expect(all()).toHaveLength(1 + sound.length)
+    project.apply([{ type: 'MOVE_CLIP', payload: { clipId: 'c', trackId: 'v', newStart: 9 } }])
+    if (sounds.length === 0) expect(heard().every(({ start }) => start === now().start)).toBe(true)
+  })
+
+  it('a smaller file sounds as the clip did', () => {
+    const { project, all, now } = open()
+    placeResult(project, now(), { at: 0, mediaId: 'f', begins: 20 }, { isHeard: true })
+    expect(all()).toMatchObject([{ mediaId: 'f', ...place }])
+    expect(now().audio?.muted).toBeFalsy()
+  })
+
+  it('what is green there goes before all its looks, once', () => {
+    const { project, now } = open({ masterClipEffects: [createEffectInstance('sepia')!] })
+    for (const mediaId of ['f', 'street'])
+      placeResult(
+        project,
+        now(),
+        { at: 0, mediaId, begins: mediaId === 'f' ? 20 : -20, effect: 'ultraKey' },
+        {},
+      )
+    expect(now().effectInstances?.map(({ effectId }) => effectId)).toEqual(['ultraKey', 'sepia', 'sharpen'])
+  })
+
+  it('a photo that was painted further fills the frame, as long as before', () => {
+    const { project, now } = open(
+      {},
+      { type: 'image', mediaId: 'old', props: { scale: 180, posX: 40, opacity: 50 } },
+    )
+    placeResult(project, now(), { at: 0, mediaId: 'photo' }, { isFilling: true })
+    expect(now()).toMatchObject({ type: 'image', mediaId: 'photo', start: 3, duration: 4 })
+    expect(now().props).toMatchObject({ scale: 100, posX: 0, opacity: 50 })
+  })
+})
+
+it('a made sentence lies at the playhead under a song, and the next one of its voice behind it', () => {
+  const project = projectWith(clip('song', 0))
+  const say = (id: string, spokenBy?: string): EditorAction => ({
+    type: 'ADD_MEDIA',
+    payload: { ...sound, id, duration: 2, spokenBy },
+  })
+  project.apply([say('one', 'Anna'), say('two', 'Anna'), say('other', 'Ben'), say('steps')])
+  project.apply([{ type: 'SET_PLAYHEAD', payload: 1 }])
+  const starts = ['one', 'two', 'other', 'steps'].map((id) => addAIResultToTrack(project, id))
+  expect(starts).toEqual([1, 3, 1, 1])
+})
+
 describe('a talk that gets another language', () => {
   it('is known to the assistant, by the names that stand here', async () => {
     const { requests } = await runScript(['Dort.'], { instruction: 'Den Film bitte auf Englisch' })
@@ -220,7 +309,7 @@ describe('a talk that gets another language', () => {
     project.apply(markerAction(project, 'talk', 'aiDubbedSound', { mediaId: 'en' }))
     placeResult(project, talk, { at: 0, mediaId: 'en' }, spoken)
     const marker = { at: 0, mediaId: 'lips', begins: 5, ...made }
-    placeResult(project, clips()[0]!, marker, { isPlayed: true })
+    placeResult(project, clips()[0]!, marker, { isHeard: true, isSpokenAnew: true })
     expect(clips().filter(({ type }) => type === 'video')).toMatchObject([{ start: 10, mediaId: 'lips' }])
     expect(heardAt(30)).toEqual(heard)
     const film = clips()[0]!
@@ -502,7 +591,12 @@ describe('a talk that gets another language', () => {
       project.apply(markerAction(project, from, key, { mediaId, begins: mediaId === 'lips' ? 5 : 0 }))
       before = project.state().tracks
       const { clip } = findClip(before, from)!
-      placeResult(project, clip, markerOf(clip, key)!, mediaId === 'lips' ? { isPlayed: true } : spoken)
+      placeResult(
+        project,
+        clip,
+        markerOf(clip, key)!,
+        mediaId === 'lips' ? { isHeard: true, isSpokenAnew: true } : spoken,
+      )
     }
     expect(heardAt(30)).toEqual(heard)
     for (const { audio } of clips().filter(({ mediaId }) => mediaId?.startsWith('en')))

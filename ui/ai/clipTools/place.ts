@@ -1,15 +1,18 @@
 import { isSilenced } from '@/common/audio'
 import { generateId } from '@/common/basics'
-import { type EditorAction, layClip, newSourceOf, type OpenProject, soundBeside } from '@/common/editing'
+import { type EditorAction, layClip, type OpenProject, playInstead, soundBeside } from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
 import {
   clipEnd,
+  type EditorState,
   type EffectInstance,
   emptyTrack,
   isOpenTrack,
   type MediaItem,
   sourceRange,
   type TimelineClip,
+  type TimelineTrack,
+  trackEnd,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { clipOfMedium, placeMedium, runsForwards } from '@/common/timeline'
@@ -28,9 +31,26 @@ import {
 } from './heard'
 import { type AiResultMarker, everMadeOf, inOneStep, mediaOf } from './results'
 
+/** A sound lies at the playhead, unless a track ends with what the same voice has said before. */
+function placeSound(state: EditorState, item: MediaItem) {
+  const time = state.playheadPosition ?? 0
+  const isSentence = ({ mediaId }: TimelineClip) =>
+    item.spokenBy !== undefined && state.media.find(({ id }) => id === mediaId)?.spokenBy === item.spokenBy
+  const endsWithSentence = ({ clips }: TimelineTrack) =>
+    clips
+      .toSorted((one, other) => clipEnd(other) - clipEnd(one))
+      .slice(0, 1)
+      .some(isSentence)
+  const track = state.tracks.find((one) => one.type === 'audio' && isOpenTrack(one) && endsWithSentence(one))
+  return track
+    ? { track, isNew: false, start: Math.max(time, trackEnd(track)) }
+    : placeMedium(state, 'audio', time, clipOfMedium(item, time).duration)
+}
+
 /**
- * Puts a result behind the last clip of a fitting track, and answers where it begins. Films are silent there unless
- * somebody speaks in them. After an `effect` that it needs come the looks of what it was made from.
+ * Puts a film behind the last clip of a fitting track, a sound at the playhead and what was made for a clip behind the
+ * film, and answers where it begins. Films are silent there unless somebody speaks in them. After an `effect` that it
+ * needs come the looks of what it was made from.
  */
 export function addAIResultToTrack(
   project: OpenProject,
@@ -46,9 +66,11 @@ export function addAIResultToTrack(
   const item = state.media.find(({ id }) => id === mediaId)
   if (!item) return null
   const kind = item.type === 'audio' ? 'audio' : 'video'
-  // What says the same as a clip and doesn't fit under it waits behind the film.
-  const shown = isOfClip ? { ...state, linkedPairs: [] } : state
-  const place = placeMedium(shown, kind, state.playheadPosition ?? 0)
+  const place =
+    kind === 'audio' && !isOfClip
+      ? placeSound(state, item)
+      : // What says the same as a clip and doesn't fit under it waits behind the film.
+        placeMedium(isOfClip ? { ...state, linkedPairs: [] } : state, kind, state.playheadPosition ?? 0)
   const clip = clipOfMedium(item, place.start)
   const props = { ...clip.props, volume: kind === 'audio' || isHeard ? 100 : 0 }
   const instance = effect ? createEffectInstance(effect) : null
@@ -105,32 +127,51 @@ export function placeBeside(
   return clip.start
 }
 
-/** Seconds that a film may be shorter than what it was made of. */
-const ROUNDING_S = 0.1
+/** Effects that the picture of a clip needs, before its own and those of the medium that it was made from. */
+function needed(project: OpenProject, clip: TimelineClip, effectId?: string): EditorAction[] {
+  const own = clip.effectInstances ?? []
+  const instance = effectId && own.every((one) => one.effectId !== effectId) && createEffectInstance(effectId)
+  if (!instance) return []
+  const { masterClipEffects: looks = [] } = project.state().media.find(({ id }) => id === clip.mediaId) ?? {}
+  const effectInstances = [instance, ...looks, ...own].map((one, order) => ({ ...one, order }))
+  return [{ type: 'APPLY_EFFECT_STACK', payload: { clipId: clip.id, effectInstances } }]
+}
 
 /**
- * Has a clip play the film that was made of it, and answers where it begins. Its sound takes the place of the old one,
- * unless the recording that it was made with lies beside the clip. Null when the film has not all that the clip shows.
+ * Has a clip play the film or picture that was made of it, and answers where it begins. Where somebody speaks anew in
+ * it, that takes the place of the old sound, unless the recording that it was made with lies beside the clip. Null when
+ * it has not all that the clip shows.
  */
-function playMade(project: OpenProject, clip: TimelineClip, marker: AiResultMarker): number | null {
-  const { media, tracks } = project.state()
+function playMade(
+  project: OpenProject,
+  clip: TimelineClip,
+  marker: AiResultMarker,
+  { isHeard, isSpokenAnew, isFilling }: Placing,
+): number | null {
+  const state = project.state()
   if (clip.mediaId === marker.mediaId) return clip.start
-  const item = media.find(({ id }) => id === marker.mediaId)
-  const { in: from, out: to } = sourceRangeOf(clip)
-  const begins = marker.begins ?? 0
-  const newInPoint = Math.max(0, from - begins)
-  const newOutPoint = newInPoint + to - from
-  if (!item || from < begins - ROUNDING_S || newOutPoint > (item.duration || Infinity) + ROUNDING_S)
-    return null
-  const sounds = tracks.flatMap(({ type, clips }) => (type === 'audio' ? clips : []))
+  const item = state.media.find(({ id }) => id === marker.mediaId)
+  const replace =
+    item &&
+    item.type !== 'audio' &&
+    playInstead(state, clip, item, { begins: marker.begins, hasSound: isHeard })
+  if (!replace) return null
+  if (!isSpokenAnew) {
+    const props = { scale: 100, posX: 0, posY: 0 }
+    const filling: EditorAction[] = isFilling
+      ? [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props } }]
+      : []
+    project.apply([...needed(project, clip, marker.effect), ...replace, ...filling])
+    return clip.start
+  }
+  const sounds = state.tracks.flatMap(({ type, clips }) => (type === 'audio' ? clips : []))
   const isBeside = (sound: TimelineClip) => sound.start < clipEnd(clip) && clipEnd(sound) > clip.start
   const isSpoken = sounds.some(
     (sound) => sound.mediaId === marker.audioMediaId && !sound.audio?.muted && isBeside(sound),
   )
-  const silenced = isSpoken ? [] : voicesBeside(project.state(), clip)
-  const payload = { clipId: clip.id, ...newSourceOf(item), newInPoint, newOutPoint, sameTakeFrom: begins }
+  const silenced = isSpoken ? [] : voicesBeside(state, clip)
   silence(project, clip, silenced)
-  project.apply([muteAction(clip, isSpoken), { type: 'REPLACE_CLIP_SOURCE', payload }])
+  project.apply([muteAction(clip, isSpoken), ...replace])
   if (silenced[0]) fadeLike(project, clip, silenced[0])
   return clip.start
 }
@@ -162,8 +203,10 @@ export function ownSound(project: OpenProject, clip: TimelineClip): TimelineClip
 export interface Placing {
   /** People speak in them. */
   isHeard?: boolean
-  /** The clip plays them from then on. */
-  isPlayed?: boolean
+  /** What is said in them takes the place of what was said in the clip. */
+  isSpokenAnew?: boolean
+  /** They fill the frame as they are. */
+  isFilling?: boolean
   /** They are sounds that belong under the clip. */
   isBeside?: boolean
   /** They are heard in place of the clip, which falls silent. */
@@ -175,10 +218,11 @@ export function placeResult(
   project: OpenProject,
   clip: TimelineClip,
   marker: AiResultMarker,
-  { isHeard = false, isPlayed, isBeside, isInstead }: Placing,
+  how: Placing,
 ): number | null {
+  const { isHeard = false, isBeside, isInstead } = how
   const step = inOneStep(project, 'KI-Ergebnis zur Timeline')
-  const played = isPlayed && runsForwards(clip) ? playMade(step, clip, marker) : null
+  const played = runsForwards(clip) ? playMade(step, clip, marker, how) : null
   if (played !== null) return played
   const { media } = project.state()
   const made = mediaOf(marker)

@@ -45,7 +45,11 @@ it.each([
       expect(deleted).toEqual([])
       return part
     })
-    expect(shown).toEqual({ file: { path, type, name: 'Interview.mov', size: 3 * 1024 ** 3 }, from })
+    expect(shown).toEqual({
+      file: { path, type, name: 'Interview.mov', size: 3 * 1024 ** 3 },
+      from,
+      seconds: duration,
+    })
     expect(fetched).not.toHaveBeenCalled()
     expect(deleted).toEqual(from ? [path] : [])
   },
@@ -104,6 +108,25 @@ it.each([
   const speech: MediaItem = { ...film, id: 'en', type: 'audio', path: '/en.wav' }
   const voice: TimelineClip = { ...picture, speed, id: 'v', type: 'audio', mediaId: 'en' }
   const tracks = [{ ...emptyTrack({ id: 'a', name: 'Audio 1', type: 'audio' }), clips: [voice] }]
-  await withShownPart(picture, film, ({ from }) => heardBeside(tracks, picture, speech, from))
+  await withShownPart(picture, film, (part) => heardBeside(tracks, picture, speech, part))
   expect(cut.mock.calls[0]![0]).toEqual([expect.objectContaining({ filePath: '/en.wav', ...span })])
+})
+
+it.each([
+  ['lies below it', [{ start: 0, duration: 6 }], 2],
+  ['lies nowhere yet', [], 2],
+  ['is too long for stereo', [], 1],
+])('a film whose lips move is as long as its clip, where a shorter voice %s', async (_, placed, channels) => {
+  const cut = vi.spyOn(globalThis.desktopApi!.ffmpegEncodeAPI, 'extractTimelineAudio')
+  const seconds = channels === 1 ? 180 : 12
+  const picture = clip(600, seconds)
+  const speech: MediaItem = { ...film, id: 'en', type: 'audio', path: '/en.wav', duration: 6 }
+  const clips = placed.map(
+    (place) => ({ ...picture, ...place, id: 'v', type: 'audio', mediaId: 'en' }) as const,
+  )
+  const tracks = [{ ...emptyTrack({ id: 'a', name: 'Audio 1', type: 'audio' }), clips }]
+  await withShownPart(picture, film, (part) => heardBeside(tracks, picture, speech, part))
+  const [spans, format] = cut.mock.calls[0]!
+  expect(spans).toMatchObject([{ filePath: '/en.wav', startTime: 0 }])
+  expect(format).toMatchObject({ seconds, channels })
 })

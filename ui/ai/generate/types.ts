@@ -61,6 +61,8 @@ export interface GenerationResult {
   tracks?: MusicTaskTrack[]
   /** Somebody speaks in it. */
   isHeard?: boolean
+  /** The voice that speaks, and nothing else is heard. */
+  spokenBy?: string
 }
 
 export type OnRunnerProgress = (percent: number, caption?: string) => void

@@ -100,8 +100,10 @@ export const backgroundRemoval: MediaTool = {
     step('Lade Video')
     const { runwayTools } = await loadCloud()
     const { subject, background } = roto.get()
+    let begins = 0
     const made = await bringHome(task, 'video', `${media?.name ?? 'Video'} (BG entfernt)`, (take) =>
-      withShownPart(clip, media, ({ file }) => {
+      withShownPart(clip, media, ({ file, from }) => {
+        begins = from
         step('Hintergrund entfernen')
         return runwayTools.rotoscopeVideo(file, subject, {
           background,
@@ -112,7 +114,7 @@ export const backgroundRemoval: MediaTool = {
     )
     // The service can't make anything transparent: it paints it green.
     const isKeyed = background === 'transparent'
-    return { ...made, ...(isKeyed && { marker: { effect: 'ultraKey' } }) }
+    return { ...made, marker: { begins, ...(isKeyed && { effect: 'ultraKey' }) } }
   },
 }
 
@@ -134,8 +136,10 @@ export const objectRemoval: MediaTool = {
     step('Lade Video')
     const words = await inEnglish(what, signal)
     const { runwayTools } = await loadCloud()
-    return bringHome(task, 'video', `${media?.name ?? 'Video'} (ohne ${what})`, (take) =>
-      withShownPart(clip, media, ({ file }) => {
+    let begins = 0
+    const made = await bringHome(task, 'video', `${media?.name ?? 'Video'} (ohne ${what})`, (take) =>
+      withShownPart(clip, media, ({ file, from }) => {
+        begins = from
         step('Entfernen')
         return runwayTools.removeObjectFromVideo(file, words, {
           take,
@@ -143,6 +147,7 @@ export const objectRemoval: MediaTool = {
         })
       }),
     )
+    return { ...made, marker: { begins } }
   },
 }
 

@@ -116,6 +116,7 @@ export const extendPicture: MediaTool = {
   icon: 'open_in_full',
   marker: 'aiExtend',
   kind: 'image',
+  isFilling: true,
   blocked,
   about: () => 'Malt das Bild an den Rändern weiter, bis es den Rahmen füllt. Es geht dafür zu Stability AI.',
   async work(task) {

@@ -58,7 +58,7 @@ export const lipSync: MediaTool = {
   marker: 'aiLipSync',
   kind: 'video',
   isHeard: true,
-  isPlayed: true,
+  isSpokenAnew: true,
   blocked: (clip, media) =>
     needsKey('sync', 'Sync.so') ??
     needsSource(clip, media) ??
@@ -74,10 +74,10 @@ export const lipSync: MediaTool = {
     let begins = 0
     const { sync } = await loadCloud()
     const made = await bringHome(task, 'video', 'Lip-Sync', (take) =>
-      withShownPart(clip, media, async ({ file: video, from }) => {
-        const voice = await heardBeside(project.state().tracks, clip, audio, from)
+      withShownPart(clip, media, async ({ file: video, ...part }) => {
+        const voice = await heardBeside(project.state().tracks, clip, audio, part)
         throwIfCancelled()
-        begins = from
+        begins = part.from
         return sync.lipSyncVideo(video, voice, { signal, take }, (percent) =>
           step(LIP_SYNC_PHASES.find(([below]) => percent < below)![1], percent),
         )
@@ -96,7 +96,7 @@ export const translation: MediaTool = {
   marker: 'aiDubbing',
   kind: 'video',
   isHeard: true,
-  isPlayed: true,
+  isSpokenAnew: true,
   isTranslation: true,
   blocked: (clip, media) => needsKey('heygen', 'HeyGen') ?? needsSource(clip, media),
   choice: targetLanguage,

@@ -21,7 +21,7 @@ vi.mock('./resume', () => ({
 vi.mock('./keep', () => ({
   async keepIn(...place: unknown[]) {
     if (stubs.fullDisk) throw new Error('ENOSPC: no space left on device')
-    stubs.kept.push(place)
+    stubs.kept.push(place.filter((part) => part !== undefined))
     return { mediaId: 'm', url: 'local', type: 'video', title: 'Boot' }
   },
 }))

@@ -20,13 +20,16 @@ export async function keepIn(
   address: string,
   type: MediaKind,
   title: string,
+  spokenBy?: string,
 ): Promise<MadeMedium> {
   let written: Promise<unknown> = Promise.resolve()
   const apply: OpenProject['apply'] = (actions, options) => {
     written = applyActionsToProjectOnDisk({ projectPath, projectId, actions, ...options })
   }
   const project = { path: projectPath, id: projectId, apply }
-  const { mediaId, url } = await addAIResultToMediaLibrary(project, address, type, title)
+  const { mediaId, url } = await addAIResultToMediaLibrary(project, address, type, title, undefined, {
+    spokenBy,
+  })
   await written
   // What found no room on the disk is played from the memory.
   if (address.startsWith('blob:') && url !== address) URL.revokeObjectURL(address)

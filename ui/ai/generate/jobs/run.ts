@@ -93,9 +93,12 @@ async function makeFor(
     isMade = true
     const made: MadeMedium[] = []
     const project = { projectPath, projectId }
-    const { isHeard } = result
+    const { isHeard, spokenBy } = result
     for (const part of parts)
-      made.push({ ...(await keepIn(project, part.url, part.type, part.title)), ...(isHeard && { isHeard }) })
+      made.push({
+        ...(await keepIn(project, part.url, part.type, part.title, spokenBy)),
+        ...(isHeard && { isHeard }),
+      })
     tell({ made, downloadName: result.downloadName })
     // What found no room on the disk is gone with this page.
     const isKept = !made.some(({ url }) => url.startsWith('blob:'))

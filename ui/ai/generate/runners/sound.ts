@@ -3,8 +3,6 @@ import { ElevenLabsClient, LocalVoiceClient, VoiceStudioClient } from '@/making/
 import { MissingKeyError } from '@/making/world/services'
 import type { MusicTaskTrack, Runner, VoiceOption } from '../types'
 
-const spoken = (audio: Blob) => ({ type: 'audio' as const, url: URL.createObjectURL(audio) })
-
 export const NO_VOICE =
   'Es ist keine Stimme bereit: Richte unter „Stimmen“ eine kostenlose ein, oder trage in den Einstellungen unter „API-Schlüssel“ einen Schlüssel für OpenAI oder ElevenLabs ein.'
 
@@ -31,7 +29,8 @@ const SPEAKERS: Readonly<Record<VoiceOption['provider'], Speaker>> = {
 
 export const runSpeechGeneration: Runner = async ({ prompt, voice }) => {
   if (!voice) throw new Error(NO_VOICE)
-  return spoken(await SPEAKERS[voice.provider](prompt, voice))
+  const audio = await SPEAKERS[voice.provider](prompt, voice)
+  return { type: 'audio', url: URL.createObjectURL(audio), spokenBy: `${voice.provider} ${voice.id}` }
 }
 
 const MUSIC_SECONDS = 30
