@@ -6,13 +6,18 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { downloadToBuffer, downloadToFile, MAX_DOWNLOAD_SIZE } from './download'
 
+/** Texts are no films. */
+const FILM = '\0film'
+
 const answers: Record<string, RequestListener> = {
-  '/file': (_, response) => response.writeHead(200, { 'content-type': 'video/mp4' }).end('film'),
+  '/file': (_, response) => response.writeHead(200, { 'content-type': 'video/mp4' }).end(FILM),
   '/page': (_, response) =>
     response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end('<p>'),
-  '/silent': (_, response) => void response.writeHead(200).write('fi'),
+  '/message': (_, response) =>
+    response.writeHead(200, { 'content-type': 'video/mp4' }).end('{"error": "not ready"}'),
+  '/silent': (_, response) => void response.writeHead(200).write('\0fi'),
   '/broken': (_, response) => {
-    response.writeHead(200, { 'content-length': '100' }).write('fi')
+    response.writeHead(200, { 'content-length': '100' }).write('\0fi')
     setTimeout(() => response.destroy(), 20)
   },
 }
@@ -40,7 +45,7 @@ afterAll(async () => {
 
 test('five redirects are followed, a sixth is not', async () => {
   const { buffer, contentType } = await downloadToBuffer(`${address}/redirect/5`)
-  expect([buffer.toString(), contentType]).toEqual(['film', 'video/mp4'])
+  expect([buffer.toString(), contentType]).toEqual([FILM, 'video/mp4'])
   await expect(downloadToBuffer(`${address}/redirect/6`)).rejects.toThrow('Too many redirects')
 })
 
@@ -48,7 +53,7 @@ test('only a server that is set is asked in the own network, and none by what a 
   const refused = 'im eigenen Netz'
   await expect(downloadToBuffer(`${address}/file`, { isFound: true })).rejects.toThrow(refused)
   await expect(downloadToBuffer(`${address.replace('127.0.0.1', 'localhost')}/file`)).rejects.toThrow(refused)
-  expect((await downloadToBuffer(`${address}/file`)).buffer.toString()).toBe('film')
+  expect((await downloadToBuffer(`${address}/file`)).buffer.toString()).toBe(FILM)
 })
 
 test('a body may be as large as the limit', async () => {
@@ -72,9 +77,15 @@ test.each([
   expect(await readdir(folder)).toEqual(['clip.mp4'])
 })
 
+test('what a server says in place of a film is no film', async () => {
+  await expect(downloadToFile(`${address}/message`, join(folder, 'film.mp4'))).rejects.toThrow('Meldung')
+  expect(await readdir(folder)).not.toContain('film.mp4')
+  expect(await downloadToFile(`${address}/message`, join(folder, 'titles.json'))).toMatchObject({ size: 22 })
+})
+
 test('a whole file takes the place of the old one', async () => {
   const target = join(folder, 'clip.mp4')
   await writeFile(target, 'good')
-  expect(await downloadToFile(`${address}/file`, target)).toEqual({ path: target, size: 4 })
-  expect(await readFile(target, 'utf8')).toBe('film')
+  expect(await downloadToFile(`${address}/file`, target)).toEqual({ path: target, size: 5 })
+  expect(await readFile(target, 'utf8')).toBe(FILM)
 })

@@ -1,6 +1,7 @@
 import { createWriteStream } from 'node:fs'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { contentTypeOf, isMessage } from '@/common/media'
 import { openDownload, replaceFile } from '@/host/ground'
 import { isSet, outsideOnly, placeOf } from '@/host/ground/http'
 
@@ -20,6 +21,11 @@ interface Limits {
 const EMPTY = 'Der Server hat eine leere Datei geschickt.'
 const PAGE =
   'Statt der Datei kam eine Webseite: Vielleicht gibt es die Datei nicht mehr, oder das Netz verlangt eine Anmeldung.'
+const MESSAGE =
+  'Statt der Datei kam eine Meldung des Servers: Vielleicht ist die Datei noch nicht fertig, oder es gibt sie nicht mehr.'
+
+/** Drawings are texts, too. */
+const isRecorded = (path: string) => /^(video|audio|image)\/(?!svg)/.test(contentTypeOf(path))
 
 async function ask(
   wanted: string,
@@ -64,8 +70,10 @@ export async function downloadToFile(
   let size = 0
   const count = new Transform({
     transform(piece: Buffer, _, next) {
+      const isWrong = size === 0 && isRecorded(destPath) && isMessage(piece)
       size += piece.length
-      if (size > maxBytes) next(new Error(`Download exceeds ${maxBytes / 1024 ** 3}GB limit`))
+      if (isWrong) next(new Error(MESSAGE))
+      else if (size > maxBytes) next(new Error(`Download exceeds ${maxBytes / 1024 ** 3}GB limit`))
       else next(null, piece)
     },
   })

@@ -31,8 +31,7 @@ type Data = Uint8Array | readonly number[] | null | undefined
 /** The sound of an answer. An empty one is a failure, however glad the service was. */
 export function soundOf(data: Data, type: string): Blob {
   const bytes = new Uint8Array(data ?? [])
-  if (bytes.length === 0 || isMessage(bytes))
-    throw new VoiceFault('Die Antwort des Dienstes enthielt keinen Ton.', 'failed')
+  if (isMessage(bytes)) throw new VoiceFault('Die Antwort des Dienstes enthielt keinen Ton.', 'failed')
   return new Blob([bytes], { type })
 }
 

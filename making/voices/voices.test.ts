@@ -10,7 +10,9 @@ import type { ScriptLine, SpeechOptions, TtsService } from './types'
 
 afterEach(() => vi.useRealTimers())
 
-const take = (text: string) => speechAudio(new TextEncoder().encode(text), 'audio/wav', { model: 'test' })
+/** Texts are no sound. */
+const take = (text: string) =>
+  speechAudio(new TextEncoder().encode(`\0${text}`), 'audio/wav', { model: 'test' })
 
 const service = (speak: TtsService['speak']) =>
   ({ provider: 'elevenlabs', speak, speakWithTimestamps: null }) as unknown as TtsService

@@ -300,3 +300,18 @@ it.each([
   await expect(removeObjectFromVideo(film, 'the car')).rejects.toThrow(advice)
   expect(host.asked).toEqual([])
 })
+
+it('a message in place of the film that was paid for is no film, and the next start fetches that', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 1000 })
+  const film = new Uint8Array([0, 0, 0, 24, ...new TextEncoder().encode('ftypisom')])
+  const said = new TextEncoder().encode('<?xml version="1.0"?><Error>InternalError</Error>')
+  const url = vi.fn(async () => ({ success: true, contentType: 'video/mp4', data: said }))
+  vi.stubGlobal('desktopApi', { download: { url } })
+  onTestFinished(() => void vi.useRealTimers().unstubAllGlobals())
+  stubPageStorage()
+  host.answers.push({ body: { id: 'job' } }, { body: synced }, { body: synced })
+  await expect(lipSyncVideo(shot, shot)).rejects.toThrow('Download-Fehler')
+  url.mockResolvedValue({ success: true, contentType: 'video/mp4', data: film })
+  expect((await lipSyncVideo(shot, shot)).blob.size).toBe(film.length)
+  expect(host.asked.filter(({ method }) => method === 'POST')).toHaveLength(1)
+})

@@ -103,8 +103,7 @@ export const inMemory = (blob: Blob): MediaResult => ({ url: URL.createObjectURL
 
 export function blobOf(answer: ApiAnswer, usualType: string): Blob {
   const bytes = new Uint8Array(answer.body as ArrayLike<number>)
-  if (bytes.length === 0 || isMessage(bytes))
-    throw new ServiceError('Der Dienst', 'The service returned no media')
+  if (isMessage(bytes)) throw new ServiceError('Der Dienst', 'The service returned no media')
   const type = answer.contentType || answer.headers['content-type'] || usualType
   return new Blob([bytes], { type })
 }

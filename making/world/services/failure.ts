@@ -29,8 +29,16 @@ export class NoResultError extends JobFailedError {}
 type Rule = readonly [
   /** `said` is the service's own part of the text. */
   fits: (status: number, text: string, said: string) => boolean,
-  sentence: (label: string) => string,
+  sentence: (label: string, text: string) => string,
 ]
+
+/** "String should have at most 4096 characters", "max_character_limit_exceeded" */
+const IS_TOO_LONG =
+  /\b(string|text|prompt)\b(?!.?image).{0,40}(too.?long|exceed)|character.?limit|(at most|<=|maximum of) ?[\d,.]+ characters/i
+function tooLong(label: string, text: string): string {
+  const most = /([\d,.]{3,}) characters/i.exec(text)?.[1]?.replaceAll(/\D/g, '')
+  return `${label} nimmt ${most ? `höchstens ${most} Zeichen` : 'so lange Texte nicht'} auf einmal. Kürze den Text, oder teile ihn auf.`
+}
 
 /** "White balance", "insufficient resolution" and credits that come back cost nothing. */
 const IS_UNPAID =
@@ -59,6 +67,7 @@ const RULES: readonly Rule[] = [
   // Whoever has a fault of its own has looked at no account, key or picture.
   [(status) => status >= 500, (label) => `${label} antwortet gerade nicht. Versuche es später noch einmal.`],
   [(status, text) => status === 402 || IS_UNPAID.test(text), unpaid],
+  [(_status, text) => IS_TOO_LONG.test(text), tooLong],
   [
     (status, text) => status === 401 || status === 403 || /api.?key/i.test(text),
     (label) =>
@@ -179,7 +188,7 @@ export function explainFailure(failure: unknown): string {
     string,
   ]
   const rule = RULES.find(([fits]) => fits(error.status, `${reason} ${message}`, reason || message))
-  if (rule) return rule[1](label)
+  if (rule) return rule[1](label, `${reason} ${message}`)
   return error.status >= 400
     ? `${label} hat die Anfrage abgelehnt${quoted(said) || ` (${error.status})`}. Ändere die Beschreibung oder die Einstellungen.`
     : unforeseen(error)

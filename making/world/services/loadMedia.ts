@@ -1,4 +1,5 @@
 import { sleep } from '@/common/basics'
+import { isMessage } from '@/common/media'
 
 interface Refused {
   ok: false
@@ -38,7 +39,9 @@ export async function loadMedia(address: string): Promise<LoadedMedia> {
   return patiently(async () => {
     const answer = await download.url(address)
     if (!answer.success) return refused(answer.error)
-    return { ok: true, blob: new Blob([new Uint8Array(answer.data)], { type: answer.contentType }) }
+    const bytes = new Uint8Array(answer.data)
+    if (isMessage(bytes)) return refused('no media')
+    return { ok: true, blob: new Blob([bytes], { type: answer.contentType }) }
   })
 }
 

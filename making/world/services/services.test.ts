@@ -71,12 +71,14 @@ it.each([
 
 it.each([
   // "image" is a word of the client, not of the service.
+  [400, 'OpenAI image error (400)', { message: 'The text is wrong.' }, 'abgelehnt: „The text is wrong“. Ä'],
   [
     400,
-    'OpenAI image error (400)',
-    { message: 'The text is too long.' },
-    'abgelehnt: „The text is too long“. Ä',
+    'OpenAI TTS error (400)',
+    { error: { message: 'String should have at most 4096 characters' } },
+    'nimmt höchstens 4096 Zeichen auf einmal',
   ],
+  [400, 'Kling error (400)', { message: 'The prompt is too long' }, 'nimmt so lange Texte nicht auf einmal'],
   [
     0,
     'Video generation failed: Frame too dark to animate',
