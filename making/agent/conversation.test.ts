@@ -29,13 +29,16 @@ test('what somebody has said once holds on after many other wishes, which stay a
 })
 
 test.each([
-  [true, 1],
-  [false, 2],
-])('a message that was read as talk (%s) is answered by asking the model %i times', async (isTalk, times) => {
-  const conversation = wish('Titel dazu', 0)
-  const { requests, result } = await runScript(['Zwölf Sekunden.', 'Zwölf Sekunden lang.'], {
-    conversation,
-    isTalk,
-  })
-  expect([requests.length, result.kind]).toEqual([times, 'final'])
-})
+  [true, 1, []],
+  [true, 1, wish('Titel dazu', 0)],
+  [false, 2, wish('Titel dazu', 0)],
+])(
+  'a message that was read as talk (%s) is answered by asking the model %i times',
+  async (isTalk, times, conversation) => {
+    const { requests, result } = await runScript(['Zwölf Sekunden.', 'Zwölf Sekunden lang.'], {
+      conversation,
+      isTalk,
+    })
+    expect([requests.length, result.kind]).toEqual([times, 'final'])
+  },
+)

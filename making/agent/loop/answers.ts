@@ -2,7 +2,7 @@ import type { ModelCallSuccess } from '@/common/models'
 import { EDITOR_NOTE } from '../conversation'
 import { canvasCheck } from './canvasCheck'
 import { callOwedTool } from './extraTools'
-import { ASKS_BACK, CLAIMS_DONE_PATTERN, PROMISES_MORE } from './patterns'
+import { ASKS_BACK, PROMISES_MORE } from './patterns'
 import type { Run } from './run'
 import {
   EMPTY_AFTER_TOOLS_TEXT,
@@ -60,8 +60,7 @@ export async function judgeAnswer(
     return null
   }
   if (stuck && once('space')) return instead(NUDGE_OUT_OF_SPACE)
-  if (nothingCalled && (!run.isFirst || CLAIMS_DONE_PATTERN.test(answer)) && once('tool'))
-    return instead(NUDGE_NO_TOOL_FOR_REQUEST)
+  if (answer && nothingCalled && once('tool')) return instead(NUDGE_NO_TOOL_FOR_REQUEST)
   if (run.toolsets.drawing && hasRequest && run.calls > 0 && once('canvas'))
     return send(await canvasCheck(run))
   const promises = hasRequest && run.calls > 0 && !ASKS_BACK.test(answer) && PROMISES_MORE.test(answer)

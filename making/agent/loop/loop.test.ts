@@ -214,11 +214,10 @@ test('of a tool that the request may need the model hears once, and then its wor
 const cut = { fullText: '', finishReason: 'length' }
 
 test.each<[string, Said[], object, string[]]>([
-  ['a plain answer to a first question', ['Ein Strand.'], { text: 'Ein Strand.' }, []],
   [
-    'a claim without a call',
-    ['Ist geschnitten.', 'Welchen Clip meinst du?'],
-    { text: 'Welchen Clip meinst du?' },
+    'one that only says what comes, also in a new chat',
+    ['Ich kürze den Anfang.', split, 'Gekürzt.'],
+    { text: 'Gekürzt.', hasActed: true },
     ['have not called any tool'],
   ],
   ['silence', ['', ''], { text: EMPTY_FALLBACK_TEXT, empty: true }, ['was empty']],

@@ -1,28 +1,5 @@
-const DONE = [
-  'erstellt',
-  'angelegt',
-  'gestartet',
-  'läuft',
-  'ausgeführt',
-  'angewendet',
-  'geschnitten',
-  'entfernt',
-  'hinzugefügt',
-  'verschoben',
-  'created',
-  'started',
-  'running',
-  'applied',
-  'removed',
-  'added',
-  'trimmed',
-]
-
 const START = '(?<![\\p{L}\\p{N}_])'
 const END = '(?![\\p{L}\\p{N}_])'
-
-/** An answer that says that something was done. */
-export const CLAIMS_DONE_PATTERN = new RegExp(`${START}(?:${DONE.join('|')})${END}`, 'iu')
 
 const ENGLISH = [
   "let['’]?s",

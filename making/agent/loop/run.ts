@@ -13,8 +13,6 @@ export interface Run {
   readonly instruction: string
   /** What the user has said in this chat. */
   readonly words: string
-  /** Whether the chat began with this request. */
-  readonly isFirst: boolean
   /** It asks for nothing that a tool could do. */
   readonly isTalk: boolean
   readonly live: OpenProject
@@ -58,7 +56,6 @@ export function createRun(options: AgentLoopOptions, conversation: readonly Chat
   return {
     instruction,
     words: wordsOfUser(instruction, conversation),
-    isFirst: conversation.length === 0,
     isTalk: options.isTalk === true,
     live: project,
     transport: options.transport,
