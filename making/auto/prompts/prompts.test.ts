@@ -96,7 +96,10 @@ test('a thing is told of to the end of its description', () => {
   const descriptor = 'one old finger-long key of worn gold with a round bow and a small star engraved on it'
   const key = { ...storyboard!.entities[2]!, id: 'key', name: 'Schlüssel', descriptor }
   const film = { ...storyboard!, entities: [...storyboard!.entities, key] }
-  const { prompt } = buildStillPrompt({ ...silent!, entityIds: ['bo', 'key'] }, film, { isStill: true })
+  const { prompt } = buildStillPrompt({ ...silent!, entityIds: ['bo', 'key'] }, film, {
+    isStill: true,
+    references: [{}],
+  })
   expect(prompt).toContain(`Schlüssel (${descriptor})`)
 })
 

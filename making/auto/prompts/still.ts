@@ -87,7 +87,7 @@ const openingLines = ({ shot }: Seen): string[] => [
 
 /** A whole clip out of words. */
 const clipLines = ({ shot }: Seen): string[] => [
-  `SHOT: ${withoutEnd(shot.action)}.`,
+  shot.action === shot.subjectAction ? '' : `SHOT: ${withoutEnd(shot.action)}.`,
   `SUBJECT ACTION: ${withoutEnd(actionNow(shot))}.`,
 ]
 
@@ -114,12 +114,14 @@ const shortly = (entity: Entity): string =>
 
 const settingLine = ({ name, descriptor }: Entity): string => `${name}: ${withoutCrowds(descriptor) || name}.`
 
+const isShown = (references: readonly { role?: string }[]): boolean =>
+  references.some(({ role }) => role !== 'style')
+
 /** What everything looks like: attached pictures know it best, but for the light of another scene. */
 function lookLines(seen: Seen, references: readonly { role?: string }[], closing: boolean): string[] {
   const { shot, subjects, people, inPart, place, scene, light, altered, changed } = seen
   const style = styleOfShot(seen)
   const hasStylePicture = references.some(({ role }) => role === 'style')
-  const isShown = references.some(({ role }) => role !== 'style')
   const hasOwnLight = Boolean(shot.light || shot.state?.place?.start.light || scene?.light)
   const shown = [...people, ...inPart]
   const dressed = shown.filter((person) => altered.includes(person))
@@ -134,7 +136,7 @@ function lookLines(seen: Seen, references: readonly { role?: string }[], closing
   const lit = hasOwnLight
     ? `${withoutEnd(light)} — this scene is lit so, also where a picture or the style shows another light.`
     : light
-  if (isShown)
+  if (isShown(references))
     return [
       otherwise
         ? `The attached pictures are the source of truth for identity and the place. Reproduce these exactly, but for ${otherwise}: that is by now as told here.`
@@ -202,20 +204,24 @@ export function buildStillPrompt(
     ),
     labelled(closing ? 'FRAMING, as the camera began: ' : 'FRAMING: ', framingSentence(seen)),
     labelled('WHAT IS SHOWN: ', keptSentence(seen.kept), '.'),
+    ...lookLines(seen, references, closing),
     lineSentence(seen, {
       inClip,
       isStill,
       wordsNeeded: !isStill && Boolean(shot.wantsDialogue && engine.nativeAudio),
     }),
     labelled('LISTENING: ', hasWords ? listenerPhrase(seen) : '', '.'),
-    labelled('OBJECTS, changed only by what happens to them: ', objectsInShot(seen).join('; '), '.'),
+    labelled(
+      'OBJECTS, changed only by what happens to them: ',
+      objectsInShot(seen, { isDescribed: !isShown(references) }).join('; '),
+      '.',
+    ),
     labelled('HANDS: ', handsRules(shot, 'end', closing ? 'end' : 'start'), '.'),
     // What it proves is there once it has happened.
     isStill && !closing ? '' : labelled('SHOWS: ', shot.proves),
     seen.showsFace ? labelled(`EXPRESSION: ${whoseExpression(seen)}`, shot.expression, '.') : '',
     peopleCountLine(seen),
     letteringLine(seen),
-    ...lookLines(seen, references, closing),
     labelled('PLACEMENT: ', placements(seen).join('; '), '.'),
     labelled('', positionLine(seen), '.'),
     labelled('WHERE THINGS STAND (keep them there): ', whereThingsStand(seen).join('; '), '.'),

@@ -46,13 +46,18 @@ export function gearInUse({ gear }: Pick<Entity, 'gear'>, text: string): string 
     .join(', ')
 }
 
-/** Everything that is to look as it does, whatever happens to it. */
-export function objectsInShot({ shot, entities }: Pick<Seen, 'shot' | 'entities'>): string[] {
+/** Everything that is to look as it does, whatever happens to it; by its name where its looks are told beside it. */
+export function objectsInShot(
+  { shot, entities }: Pick<Seen, 'shot' | 'entities'>,
+  { isDescribed = false } = {},
+): string[] {
   const things = entities
     .filter(({ kind }) => kind === 'object')
     .map((thing) => {
-      const { must } = thing
-      return nameWithDescriptor(thing) + (must.length > 0 ? `: ${must.join(', ')}` : '')
+      const { name, must } = thing
+      return (
+        (isDescribed ? name : nameWithDescriptor(thing)) + (must.length > 0 ? `: ${must.join(', ')}` : '')
+      )
     })
   const carried = entities.flatMap((person) => {
     const gear = person.kind === 'character' ? gearInUse(person, doneIn(shot)) : ''

@@ -70,17 +70,22 @@ function structuredPrompt(seen: Seen, options: VideoPromptOptions): CompiledShot
   const lines = [
     'The supplied image is the opening frame of this shot. Animate it.',
     noteLine(options.userNote),
+    // Some services read no more than the first thousand letters.
+    `SUBJECT ACTION: ${joinPresent([actionNow(shot), directionOf(shot)])}`,
+    labelled('CONTINUITY: ', shotStatesOf(seen)),
+    lineSentence(seen, { inClip, wordsNeeded: Boolean(shot.wantsDialogue && engine.nativeAudio) }),
     labelled('IN THIS SHOT: ', inFrame(seen), '.'),
     labelled('WHAT IS SHOWN: ', keptSentence(seen.kept), '.'),
     chained ? '' : labelled('POSITIONS: ', placements(seen).join('; '), '.'),
     labelled('WHERE THINGS STAND (keep them there): ', whereThingsStand(seen).join('; '), '.'),
-    lineSentence(seen, { inClip, wordsNeeded: Boolean(shot.wantsDialogue && engine.nativeAudio) }),
     labelled('LISTENING: ', listeners, '.'),
-    labelled('OBJECTS, changed only by what happens to them: ', objectsInShot(seen).join('; '), '.'),
+    labelled(
+      'OBJECTS, changed only by what happens to them: ',
+      objectsInShot(seen, { isDescribed: true }).join('; '),
+      '.',
+    ),
     labelled('SHOWS: ', shot.proves),
     seen.showsFace ? labelled(`EXPRESSION: ${whoseExpression(seen)}`, shot.expression, '.') : '',
-    `SUBJECT ACTION: ${joinPresent([actionNow(shot), directionOf(shot)])}`,
-    labelled('CONTINUITY: ', shotStatesOf(seen)),
     labelled('HANDS: ', handsRules(shot, 'start', 'end'), '.'),
     labelled('SECONDARY MOTION: ', shot.secondaryMotion),
     back
