@@ -56,7 +56,7 @@ export function piecesWithin(lines: readonly PlanLine[], draft: Draft): PlanLine
  */
 export function mayBeNewCut(lines: readonly PlanLine[], draft: Draft): boolean {
   const main = draft.state.tracks.find(isMainTrack)
-  const old = main?.clips.filter((clip) => draft.isOld(clip) && !clip.isEnding) ?? []
+  const old = main?.clips.filter((clip) => draft.isOfRuns(clip) && !clip.isEnding) ?? []
   if (old.length === 0) return false
   const pieces = piecesOf(lines, draft)
   const end = endOf(draft)

@@ -209,7 +209,7 @@ export class Draft {
     )
     if (own.length > 0) return [this.open(own.at(-1)!)]
     if (this.lost.has(looseName(name ?? ''))) throw new Unfit('kein Clip heißt so')
-    const ofRuns = called(all.filter(({ clip }) => clip.runId !== undefined))
+    const ofRuns = called(all.filter(({ clip }) => (clip.runId ?? clip.planName) !== undefined))
     const found = ofRuns.length > 0 ? ofRuns : allNamed(all, ({ clip }) => clip.title, name)
     if (found.length === 0) throw new Unfit('kein Clip heißt so')
     const pieces = found.toSorted((a, b) => a.clip.start - b.clip.start)

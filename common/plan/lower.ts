@@ -70,7 +70,15 @@ const LINES: Record<PlanKind, (line: PlanLine, draft: Draft) => Effect> = {
 const ENDING_S = 1.5
 /** These lay something into the film. */
 const ADDING = new Set<PlanKind>([
-  ...(['Clip', 'Insert', 'Sticker', 'Grafik', 'Sprecher', 'Musik', 'Sound', 'Untertitel', 'Ende'] as const),
+  'Clip',
+  'Insert',
+  'Sticker',
+  'Grafik',
+  'Sprecher',
+  'Musik',
+  'Sound',
+  'Untertitel',
+  'Ende',
 ])
 /** Nothing in the film depends on them. */
 const TRIFLES = new Set<PlanKind>(['Thumbnail', 'Ausgabe'])
@@ -169,9 +177,7 @@ const bringsPictures = (line: PlanLine, draft: Draft) =>
 
 /** New pictures follow the film itself, not its old ending, and are seen and heard. */
 function openedMain(draft: Draft, lines: readonly PlanLine[], isWhole: boolean): Effect {
-  const endings = draft
-    .partsOf('ending')
-    .filter(({ clip, track }) => clip.runId !== undefined && !track.locked)
+  const endings = draft.partsOf('ending').filter(({ clip, track }) => draft.isOfRuns(clip) && !track.locked)
   const main = mainOf(draft.state)
   const isSpoken = draft.narration !== null || draft.partsOf('voice').length > 0
   const isSet = lines.some(({ kind, names }) => kind === 'Spur' && draft.track(names[0] ?? '') === main)

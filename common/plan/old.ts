@@ -59,7 +59,7 @@ export function withoutTransitions(draft: Draft, names: readonly string[]): Edit
     : open.filter(({ clip, track }) => isMainTrack(track) && draft.isOfRuns(clip))
   const cut = meant.filter(({ clip }) => clip.transitionIn ?? clip.transition)
   const noises = draft.placed.filter(
-    ({ clip }) => draft.isOld(clip) && cut.some((one) => one.clip.id === clip.sfxForClipId),
+    ({ clip }) => draft.isOfRuns(clip) && cut.some((one) => one.clip.id === clip.sfxForClipId),
   )
   return [
     ...removing(noises),
@@ -70,11 +70,17 @@ export function withoutTransitions(draft: Draft, names: readonly string[]): Edit
   ]
 }
 
+/** Whether a run drew how music gives way: who only turned it down since has drawn no curve of their own. */
+export const givesWayByRun = (clip: TimelineClip): boolean => {
+  const levels = new Set(clip.keyframes?.volume?.map(({ value }) => value))
+  return isDrawnLow(clip) && (clip.runId !== undefined || (clip.planName !== undefined && levels.size === 2))
+}
+
 /** Music that an earlier run let give way is as loud as ever. */
 export const withoutDucking = (draft: Draft): EditorAction[] =>
   draft
     .partsOf('music')
-    .filter((one) => one.clip.runId !== undefined && !isLocked(one) && isDrawnLow(one.clip))
+    .filter((one) => givesWayByRun(one.clip) && !isLocked(one))
     .flatMap(({ clip: { id: clipId } }) => [
       actionWith('SET_KEYFRAMES', { clipId, property: 'volume', keyframes: [] }),
       actionWith('UPDATE_CLIP_PROPS', { clipId, props: { duckAmount: undefined } }),

@@ -201,8 +201,7 @@ export function musicLine({ names: [clipName = ''], rest }: PlanLine, draft: Dra
 /** A track was turned up or down for the music of before; what comes next has its own volume. */
 export function usualMusicVolume(draft: Draft): Effect {
   const tracks = new Set(draft.partsOf('music').map(({ track }) => track))
-  const isOfRuns = ({ clips, locked }: TimelineTrack) =>
-    !locked && clips.every(({ runId }) => runId !== undefined)
+  const isOfRuns = ({ clips, locked }: TimelineTrack) => !locked && clips.every(draft.isOfRuns)
   const isTurned = ({ id }: TimelineTrack) => (draft.state.trackControls[id]?.volume ?? 100) !== 100
   return {
     actions: [...tracks]

@@ -49,6 +49,7 @@ test.each<[string, number, boolean, object, string]>([
   ])
   const work = {
     projectPath: '/p',
+    done: { changes: [], steps: [] },
     state: async () => state,
     change: async (actionsFor: (now: typeof state) => Parameters<typeof edited>[1][]) =>
       (state = edited(state, ...actionsFor(state))),

@@ -5,7 +5,7 @@ import type { TimelineClip } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { excerptReport, makeExcerpts } from '@/making/excerpts'
-import { stillFitting } from '@/making/pro/plan/fresh'
+import { stillFitting, withEdgesOfRun } from '@/making/pro/plan/fresh'
 import type { RenderedVideo } from '@/making/pro/render'
 import { checkedFilm, type FilmWork } from './film'
 import { dropUnused, makeSharpPieces, pieceActions, type SharpEntry, sharpReport } from './sharp'
@@ -63,7 +63,10 @@ async function sharpPieces({ project, onStatus, signal, sharpReady }: Finishing,
 /** Footage that nobody had in a better quality: nobody has to read an hour of it for a minute. */
 async function shortFiles({ project, onStatus, signal }: Finishing, report: string[]) {
   const state = await project.state()
-  const tracks = state.tracks.map((track) => ({ ...track, clips: track.clips.filter(isOurs) }))
+  const tracks = state.tracks.map((track) => ({
+    ...track,
+    clips: track.clips.filter(withEdgesOfRun(project.done)),
+  }))
   const before = { ...state, tracks }
   const { projectPath } = project
   const { actions, done, failed } = await makeExcerpts(before, { projectPath, onStatus, signal })
@@ -78,7 +81,10 @@ async function shortFiles({ project, onStatus, signal }: Finishing, report: stri
 async function cutsOnShots({ project }: Finishing, report: string[]) {
   const { shotStarts } = desktop().ffmpegEncodeAPI
   const before = await project.state()
-  const { actions, moved } = await cutsOnShotsActions(before, { shotStarts, mayChange: isOurs })
+  const { actions, moved } = await cutsOnShotsActions(before, {
+    shotStarts,
+    mayChange: withEdgesOfRun(project.done),
+  })
   if (moved.length === 0) return
   await project.change((now) => stillFitting(actions, before, now))
   report.push(`Schnitte: ${moved.length} liegen jetzt auf dem Bildwechsel der Aufnahme`)
@@ -87,7 +93,7 @@ async function cutsOnShots({ project }: Finishing, report: string[]) {
 async function flashClips({ project }: Finishing, report: string[]) {
   let count = 0
   await project.change((state) => {
-    const { actions, removed } = noFlashActions(state, { mayChange: isOurs })
+    const { actions, removed } = noFlashActions(state, { mayChange: withEdgesOfRun(project.done) })
     count = removed.length
     return actions
   })

@@ -16,7 +16,7 @@ const musicIn = ({ media }: EditorState, track: TimelineTrack) =>
 /** A new cut that is to have no music takes that of an earlier run away with its cut. */
 function withoutMusic(film: EditorState, text: string): string {
   if (!readPlan(text).some(({ kind }) => kind === 'clear track')) return text
-  const isOfRun = ({ runId }: TimelineClip) => runId !== undefined
+  const isOfRun = ({ runId, planName }: TimelineClip) => (runId ?? planName) !== undefined
   const emptied = film.tracks.filter((track) => track.clips.every(isOfRun) && musicIn(film, track).length > 0)
   return [...emptied.map(({ name }) => `clear track: [${name}]`), text].join('\n')
 }
@@ -39,7 +39,7 @@ export function withChosenMusic(
     return text
   const cut = lowered(film, { ...plan, mayReplace: [], mayShorten: [], withoutUnread: true }).state
   const isThere = cut.tracks.some((track) =>
-    musicIn(cut, track).some((clip) => [undefined, runId].includes(clip.runId)),
+    musicIn(cut, track).some((clip) => clip.runId === runId || (clip.runId ?? clip.planName) === undefined),
   )
   return isThere ? text : `${text}\nMusik [Music 1]: Music at 0 — "${word.replaceAll('"', '')}"`
 }

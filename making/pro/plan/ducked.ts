@@ -1,7 +1,7 @@
 import { clipAudioOf } from '@/common/audio'
 import { tenths } from '@/common/basics'
-import { clipsWithSounds, isAudibleClip, isDrawnLow, trackByPlanName } from '@/common/editing'
-import { DUCKING, type PlanDucking } from '@/common/plan'
+import { clipsWithSounds, isAudibleClip, trackByPlanName } from '@/common/editing'
+import { DUCKING, givesWayByRun, type PlanDucking } from '@/common/plan'
 import { clipEnd, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
 
 export const voiceTrack = ({ tracks }: EditorState) =>
@@ -30,7 +30,7 @@ function gaveWayToFilm(state: EditorState, { start, keyframes }: TimelineClip, l
 /** How music of an earlier run gives way: its volume was drawn for the cut of before. */
 export function earlierDucking(state: EditorState, before: EditorState): PlanDucking[] {
   return state.tracks.flatMap(({ name: musicTrack, clips }) => {
-    const music = clips.find((clip) => clip.runId !== undefined && isDrawnLow(clip))
+    const music = clips.find(givesWayByRun)
     if (!music) return []
     const lowest = Math.min(...music.keyframes!.volume!.map(({ value }) => Number(value)))
     const duckAmount = tenths(20 * Math.log10(lowest / (clipAudioOf(music).volume ?? 100)))

@@ -1,9 +1,27 @@
 import type { EditorAction } from '@/common/editing'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { textsOf } from '@/common/text'
+import type { ProjectWork } from '@/making/world/projects'
 
 const pieceOf = (clip: TimelineClip) =>
   JSON.stringify([clip.start, clip.duration, clip.mediaId, clip.inPoint, clip.outPoint, textsOf(clip)])
+
+const edgesOf = ({ duration, inPoint, outPoint }: TimelineClip) =>
+  JSON.stringify([duration, inPoint, outPoint])
+
+/**
+ * Tells the clips whose edges are a run's: also those that it has laid as somebody had made them before, where nobody has
+ * moved them since.
+ */
+export function withEdgesOfRun({ changes }: Pick<ProjectWork, 'changes'>) {
+  const laid = new Map(
+    changes.flatMap(({ type, payload }): [string, string][] => {
+      const { clip } = payload as { clip: TimelineClip }
+      return type === 'ADD_CLIP_TO_TRACK' ? [[clip.id, edgesOf(clip)]] : []
+    }),
+  )
+  return (clip: TimelineClip) => clip.runId !== undefined || laid.get(clip.id) === edgesOf(clip)
+}
 
 /** Leaves out what was worked out for clips that somebody has moved, cut or deleted meanwhile. */
 export function stillFitting(

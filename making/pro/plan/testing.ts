@@ -13,6 +13,7 @@ import {
 } from '@/common/project'
 import { getSfxById, sfxMediaItem } from '@/common/sfx'
 import { findMusic, type MusicDeps } from '@/making/music'
+import type { ProjectWork } from '@/making/world/projects'
 import { agreeing } from './agree'
 import { buildFilm, lowered, type Prepared } from './build'
 import { captions } from './passes/captions'
@@ -129,8 +130,11 @@ export async function carriedOut(before: EditorState, wave: Wave) {
     (await findMusic({ request: musicRequest, projectPath: '/p', deps: music, now: () => ++count }))
   const effects = Object.fromEntries(sfxRequests.map(({ sfx }) => [sfx, sfxMediaItem(getSfxById(sfx)!, 'x')]))
   let state = before
+  const done: ProjectWork = { changes: [], steps: [] }
   const change = async (actionsFor: (now: EditorState) => readonly EditorAction[]) => {
-    state = reduced(state, marked(listed(state, actionsFor(state)), runId, state))
+    const actions = marked(listed(state, actionsFor(state)), runId, state)
+    done.changes.push(...actions)
+    state = reduced(state, actions)
     return state
   }
   const { actions, lowering } = buildFilm(state, prepared, {
@@ -142,7 +146,7 @@ export async function carriedOut(before: EditorState, wave: Wave) {
   const spoken = { lists: used.map(({ duration = 0, id }) => words(duration, `${id}.`)), error: null }
   const heard = narration && { words: words(narration.duration ?? 0, 'v') }
   const work = {
-    project: { runId, projectPath: '/p', state: async () => state, change },
+    project: { runId, projectPath: '/p', done, state: async () => state, change },
     input: { loadSourceWords: async () => [], narration: heard, captionRequestFallback: wave.captions },
     spoken,
     lowering,
@@ -154,7 +158,7 @@ export async function carriedOut(before: EditorState, wave: Wave) {
   } as unknown as PassWork
   for (const pass of [captions, ending, mixer, endFade]) await pass.run(work)
   told.push(...lowering.recognizedUnapplied, ...(lowering.filmNotes ?? []))
-  return { state, asked, told }
+  return { state, asked, told, done }
 }
 
 /** An edit by the user's hand. */

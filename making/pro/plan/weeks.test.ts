@@ -133,11 +133,18 @@ test('captions and an ending that somebody doesn’t want any more stay away', a
   expect(told.join()).toMatch(/Untertitel: .* bleibt/)
 })
 
-test('a clip that is to follow the film, or to lie over it, is no new cut', async () => {
+test('a clip that is to follow the film, or to lie over it, is no new cut, whatever was made of the film', async () => {
+  const film = mainOf(first.state).clips.reduce(
+    (state, { id: clipId }) =>
+      byHand(state, actionWith('UPDATE_CLIP_PROPS', { clipId, props: { saturation: 0 } })),
+    first.state,
+  )
   const by = async (plan: string) => {
-    const { state, asked } = await carriedOut(first.state, { plan, runId: 'r2' })
+    const { state, asked } = await carriedOut(film, { plan, runId: 'r2' })
     return [asked, lastOf(state)]
   }
+  const anew = await carriedOut(film, { plan: CUT.slice(1), runId: 'r2' })
+  expect([anew.asked, lastOf(anew.state)]).toEqual([['new cut'], ['Schluss 6–12', 'Schluss · Ende 12–13.5']])
   expect(await by('Clip [Zugabe]: Main Track at 18 from 50 for 4 s — target 1.mp4')).toEqual([
     [],
     ['Zugabe 18–22', 'Zugabe · Ende 22–23.5'],
@@ -200,13 +207,26 @@ describe('music that gives way', () => {
   ])('does so under all that is said in a %s cut, and comes back at its end', async (_, cut, end) => {
     const film = await ducked()
     const [, [, low], [, high]] = drawnIn(film) as [unknown, number[], number[]]
+    const { id: clipId } = film.tracks.find(({ name }) => name === 'Music')!.clips[0]!
+    const quieter = byHand(film, actionWith('SET_CLIP_GAIN', { clipId, gain: -6 }))
     const plan = ['clear track [Main Track]', ...cut]
-    const { state } = await carriedOut(film, { plan, runId: 'r3' })
-    expect(drawnIn(state).slice(0, 3)).toEqual([
-      [0, low],
-      [end + 0.3, low],
-      [end + 0.6, high],
-    ])
+    for (const before of [film, quieter]) {
+      const { state } = await carriedOut(before, { plan, runId: 'r3' })
+      expect(drawnIn(state).slice(0, 3)).toEqual([
+        [0, low],
+        [end + 0.3, low],
+        [end + 0.6, high],
+      ])
+    }
+  })
+
+  test('does so as somebody has drawn it', async () => {
+    const film = await ducked()
+    const { id: clipId } = film.tracks.find(({ name }) => name === 'Music')!.clips[0]!
+    const keyframe = { time: 3, value: 3, easing: 'linear' } as const
+    const own = byHand(film, actionWith('ADD_KEYFRAME', { clipId, property: 'volume', keyframe }))
+    const plan = ['clear track [Main Track]', ...CUT]
+    expect(drawnIn((await carriedOut(own, { plan, runId: 'r3' })).state)).toContainEqual([3, 3])
   })
 
   test.each([

@@ -83,7 +83,8 @@ test.each([
 
 test('a graphic that a later plan draws anew takes the place of the old one, and of no caption and nothing of the user’s', async () => {
   const earlier = { planName: 'Preis', runId: 'r1' }
-  const inserts = [clip('old', 2, 3, earlier), clip('own', 6, 2, { title: 'Preis' })]
+  const moved = clip('moved', 9, 3, { planName: 'Preis' })
+  const inserts = [clip('old', 2, 3, earlier), clip('own', 6, 2, { title: 'Preis' }), moved]
   const said = clip('said', 4, 1, { ...earlier, type: 'text', runPart: 'caption' })
   const captions = track('c', [said], { type: 'text' })
   const state = { ...film, tracks: [captions, track('i', inserts, { name: 'Inserts' }), ...film.tracks] }

@@ -35,7 +35,7 @@ function laid(state: EditorState, { track, atS, seconds }: GrafikLine, clip: Tim
 /** Takes away what an earlier plan has laid by this name: a new price would lie over the old one. */
 export function withoutEarlier({ tracks }: EditorState, { name }: GrafikLine): EditorAction[] {
   const isOpen = (clip: TimelineClip, track: TimelineTrack) =>
-    clip.runId !== undefined && !clip.locked && partOf(clip, track, undefined) === 'insert'
+    (clip.runId ?? clip.planName) !== undefined && !clip.locked && partOf(clip, track, undefined) === 'insert'
   const open = tracks
     .filter((track) => !track.locked && !isMainTrack(track))
     .flatMap((track) => track.clips.filter((clip) => isOpen(clip, track)))

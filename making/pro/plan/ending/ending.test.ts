@@ -48,7 +48,8 @@ test.each([
   [4.7, 3],
 ])('a shot that begins at %s s is not held as the end of one before', async (time, length) => {
   const state = film(last(2, 3))
-  const actions = await endOnOwnShot(state, async () => ({ success: true, times: [2.5, time] }))
+  const shotStarts = async () => ({ success: true, times: [2.5, time] })
+  const actions = await endOnOwnShot(state, shotStarts, () => true)
   expect(clipsOf(run(state, ...actions)).find(({ id }) => id === 'last')!.duration).toBeCloseTo(length, 3)
 })
 

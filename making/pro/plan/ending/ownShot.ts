@@ -1,5 +1,5 @@
 import { actionWith, type EditorAction, type FindShots, FLASH_S, isHeld } from '@/common/editing'
-import { type EditorState, isRemapped, SHORTEST_CLIP_S } from '@/common/project'
+import { type EditorState, isRemapped, SHORTEST_CLIP_S, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { clipFile } from '@/common/timeline'
 import { lastMainClip } from './held'
@@ -8,9 +8,13 @@ const MARGIN_S = 0.3
 const ROUNDING_S = 0.005
 
 /** Plans round their times: where the last clip ends with a flash of the next shot, an ending would hold that. */
-export async function endOnOwnShot(state: EditorState, shotStarts: FindShots): Promise<EditorAction[]> {
+export async function endOnOwnShot(
+  state: EditorState,
+  shotStarts: FindShots,
+  mayChange: (clip: TimelineClip) => boolean,
+): Promise<EditorAction[]> {
   const last = lastMainClip(state, { talk: true })
-  if (!last || last.clip.runId === undefined || isHeld(last.track, last.clip)) return []
+  if (!last || !mayChange(last.clip) || isHeld(last.track, last.clip)) return []
   const { id, type, start, duration, speed, isReversed, freezeSourceTime } = last.clip
   const isPlain = !isReversed && freezeSourceTime === undefined && !isRemapped(last.clip)
   if (type !== 'video' || !isPlain || (speed?.rate ?? 1) !== 1) return []

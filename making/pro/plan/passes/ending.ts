@@ -1,7 +1,8 @@
+import type { FindShots } from '@/common/editing'
 import { desktop } from '@/host/bridge'
 import { endingActions } from '../ending'
 import { endOnOwnShot } from '../ending/ownShot'
-import { stillFitting } from '../fresh'
+import { stillFitting, withEdgesOfRun } from '../fresh'
 import type { Pass } from './types'
 
 export const ending: Pass = {
@@ -10,9 +11,8 @@ export const ending: Pass = {
   async run({ project, input, lowering: { endingRequest, overEnding }, report, unapplied }) {
     if (!endingRequest) return
     const before = await project.state()
-    const shorter = await endOnOwnShot(before, async (file, stretch) =>
-      desktop().ffmpegEncodeAPI.shotStarts(file, stretch),
-    )
+    const shotStarts: FindShots = async (file, stretch) => desktop().ffmpegEncodeAPI.shotStarts(file, stretch)
+    const shorter = await endOnOwnShot(before, shotStarts, withEdgesOfRun(project.done))
     if (shorter.length > 0) await project.change((now) => stillFitting(shorter, before, now))
     let lines: string[] = []
     let isBuilt = false
