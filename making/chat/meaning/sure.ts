@@ -34,9 +34,11 @@ const TO_OFFER = {
 export const saysYes = (text: string): boolean =>
   YES.some((yes) => `${spoken(text)} `.startsWith(`${yes} `)) || saysOneOf(TO_OFFER.accept, spoken(text))
 
+const UNDO =
+  /^(?:undo|zurueck|nimm (?:es|das) (?:wieder )?zurueck|(?:mach(?:s| es| das) )?(?:wieder )?rueckgaengig(?: machen)?)$/
+
 /** Their last step shall be as if it had not been. */
-export const wantsUndo = (text: string): boolean =>
-  ['rueckgaengig', 'mach das rueckgaengig', 'mach es rueckgaengig', 'undo'].includes(plain(text))
+export const wantsUndo = (text: string): boolean => UNDO.test(plain(text))
 
 const CLIP = /^(?:mach )?clip (\d+) neu$/
 

@@ -337,9 +337,10 @@ export function createSender(
     const text = given.trim()
     const { chatId: shown, isDraft, chatType, aiVideos, attachments: beside } = state.get()
     const { chatId = shown } = options
-    const isUndo = wantsUndo(text) && pickUndoCard(loadChatMessages(chatId)) !== null
-    const command = parseSlashCommand(text) ?? (isUndo ? { ...UNDO, raw: text } : null)
     const listener = listenerIn(chatId)
+    // Who is asked something may mean the question before it.
+    const isUndo = wantsUndo(text) && !listener?.question && pickUndoCard(loadChatMessages(chatId)) !== null
+    const command = parseSlashCommand(text) ?? (isUndo ? { ...UNDO, raw: text } : null)
     const isSettled = command !== null || fromQueue || options.attachments !== undefined
     let taken = isSettled ? attachmentsOf(options.attachments ?? []) : beside
     if (!text && taken.length === 0) return
