@@ -74,15 +74,3 @@ export function spansOf(places: readonly number[], side: number): Span[] {
       .map((to) => ({ from, to })),
   )
 }
-
-/** The two lines that most frames agree on; of equal ones the pair farther apart. */
-export function bestPair(lines: readonly Line[], side: number): (Span & { score: number }) | null {
-  const scores = new Map(lines.map(({ at, score }) => [at, score]))
-  let best: (Span & { score: number }) | null = null
-  for (const { from, to } of spansOf([...scores.keys()], side)) {
-    const score = Math.min(scores.get(from)!, scores.get(to)!)
-    if (!best || score > best.score || (score === best.score && to - from > best.to - best.from))
-      best = { from, to, score }
-  }
-  return best
-}

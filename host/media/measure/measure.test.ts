@@ -185,12 +185,30 @@ test('pictures in a box over a speaker, and the frame’s own sides as those of 
   })
 })
 
+/** Shelves on both sides of the speaker, as straight as a box and never hidden. */
+const shelf = (x: number, y: number) => ((x < 18 || x > 80) && (x % 6 === 0 || y % 14 === 0) ? 20 : null)
+
+test('pictures in a box are found in a room full of straight lines', () => {
+  const inBox = (x: number, y: number) => x >= 12 && x < 76 && y >= 33 && y < 52
+  const picture = (x: number, n: number) => 60 + ((Math.floor(n / 6) * 97 + Math.floor(x / 16) * 53) % 190)
+  const room = speaker(36, (x, y, n) => (inBox(x, y) ? picture(x, n) : shelf(x, y)))
+  const { rect, pictures } = measureFrames(room, 100, 60, 2)!
+  const away = [rect.x - 12, rect.y - 33, rect.x + rect.w - 76, rect.y + rect.h - 52].map(Math.abs)
+  expect(Math.max(...away)).toBeLessThan(4)
+  expect(pictures).toHaveLength(6)
+})
+
 test.each([
   ['too short', speaker(5, () => null), 'zu wenige Einzelbilder zum Messen (5)'],
   [
     'nothing steady',
     speaker(9, () => null),
     'keine gerade Kante steht in genug Einzelbildern an derselben Stelle',
+  ],
+  [
+    'a room full of straight lines',
+    speaker(36, (x, y) => shelf(x, y)),
+    expect.stringContaining('kein Feld daran wechselt seinen Inhalt für sich allein'),
   ],
   [
     'a clip in its own window',

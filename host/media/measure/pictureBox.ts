@@ -1,9 +1,8 @@
 import { counted, upperMedian } from '@/common/basics'
 import type { Rect } from '@/common/geometry'
 import type { BoxPicture, PictureBox } from '@/common/media'
-import { bestPair, steadyLines } from './boxLines'
-import { isWholeFrame, NEW_PICTURE } from './boxRect'
-import { splitBox } from './splitBox'
+import { type Line, steadyLines } from './boxLines'
+import { changingBox, NEW_PICTURE } from './changingBox'
 
 /** Usual change from which on a picture is a clip that moves. */
 const MOVING = 7
@@ -46,46 +45,51 @@ export function measurePictureBox(
   if (count < 6 || !(w > 10) || !(h > 10)) return refuse(`zu wenige Einzelbilder zum Messen (${count})`)
 
   const { columns, rows } = steadyLines(frames, w, h)
-  const [across, down] = [bestPair(columns, w), bestPair(rows, h)]
-  let rect: Rect | null = null
-  if (across && down)
-    rect = { x: across.from, y: down.from, w: across.to - across.from, h: down.to - down.from }
-  let split: { ownJumps: number } | null = null
-  if (!rect || isWholeFrame(rect, w, h)) {
-    if (columns.length + rows.length === 0)
-      return refuse('keine gerade Kante steht in genug Einzelbildern an derselben Stelle')
-    const found = splitBox(frames, w, h, columns, rows)
-    if (!found)
-      return refuse(
-        `${counted(rows.length, 'feste Zeile', 'feste Zeilen')} und ${counted(columns.length, 'feste Spalte', 'feste Spalten')} gefunden, aber kein Feld daran wechselt seinen Inhalt für sich allein`,
-      )
-    rect = found.rect
-    split = found
-  }
-
-  const outside = outsideMoves(frames, w, h, rect)
-  if (outside < OUTSIDE_MOVES)
+  if (columns.length + rows.length === 0)
+    return refuse('keine gerade Kante steht in genug Einzelbildern an derselben Stelle')
+  const found = changingBox(frames, w, h, columns, rows)
+  const rect = found?.rect ?? within(columns, rows)
+  const outside = rect ? outsideMoves(frames, w, h, rect) : 1
+  if (rect && outside < OUTSIDE_MOVES)
     return refuse(
       `außerhalb des Feldes ändert sich nichts (${(outside * 100).toFixed(1)} % der Wechsel) — das ist das Fenster des Clips selbst, keine Bildfläche über dem Sprecher`,
       { window: rect },
+    )
+  if (!found || !rect)
+    return refuse(
+      `${counted(rows.length, 'feste Zeile', 'feste Zeilen')} und ${counted(columns.length, 'feste Spalte', 'feste Spalten')} gefunden, aber kein Feld daran wechselt seinen Inhalt für sich allein`,
     )
 
   const curve = frames.map((frame, i) => (i === 0 ? 0 : boxDiff(frames[i - 1]!, frame, w, rect)))
   const cuts = [0, ...curve.flatMap((_, i) => (isCut(curve, i) ? i : [])), count]
   const changes = cuts.length - 2
-  if (split && (split.ownJumps < MIN_OWN_JUMPS || split.ownJumps < OWN_SHARE * changes))
+  const sides = [
+    ...columns.filter(({ at }) => at === rect.x || at === rect.x + rect.w),
+    ...rows.filter(({ at }) => at === rect.y || at === rect.y + rect.h),
+  ]
+  const { ownJumps } = found
+  const isSplit = sides.length < 4
+  if (isSplit && (ownJumps < MIN_OWN_JUMPS || ownJumps < OWN_SHARE * changes))
     return refuse(
-      `ein Feld wechselte ${split.ownJumps}-mal für sich allein, bei ${changes} Wechseln insgesamt — das sind Kameraschnitte oder Bewegung, keine Bildfläche`,
-      { ownJumps: split.ownJumps, changes },
+      `ein Feld wechselte ${ownJumps}-mal für sich allein, bei ${changes} Wechseln insgesamt — das sind Kameraschnitte oder Bewegung, keine Bildfläche`,
+      { ownJumps, changes },
     )
   return {
     rect,
     frame: { w, h },
     frames: count,
     pictures: picturesBetween(cuts, curve, fps),
-    score: split ? split.ownJumps / (count - 1) : Math.min(across!.score, down!.score) / count,
-    ...(split && { split: true, own_jumps: split.ownJumps, changes }),
+    score: isSplit ? ownJumps / (count - 1) : Math.min(...sides.map(({ score }) => score)) / count,
+    ...(isSplit && { split: true, own_jumps: ownJumps, changes }),
   }
+}
+
+/** All that lies between steady lines. */
+function within(columns: readonly Line[], rows: readonly Line[]): Rect | null {
+  const [left, right, top, bottom] = [columns[0], columns.at(-1), rows[0], rows.at(-1)]
+  return left !== right && top !== bottom
+    ? { x: left!.at, y: top!.at, w: right!.at - left!.at, h: bottom!.at - top!.at }
+    : null
 }
 
 /** In which share of the changes the frame around the box moves. */
