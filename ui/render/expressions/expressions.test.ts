@@ -214,6 +214,7 @@ describe('custom code', () => {
     expect(run('2')).toBe(2)
   })
 
+  const SYMBOL = 'const [it] = {}.constructor.getOwnPropertySymbols([].constructor.prototype);'
   test.each([
     '[].indexOf.call({ length: 9e15 }, 1)',
     'const a = []; a.length = 4e9; a.indexOf(1)',
@@ -223,13 +224,14 @@ describe('custom code', () => {
     '"\\u0315\\u0301".repeat(1e6).normalize().length',
     '"".normalize.call({ toString: () => "\\u0315\\u0301".repeat(1e6) })',
     '"\\u0315\\u0301".repeat(1e6).localeCompare("a")',
+    '"x".match("|".repeat(4e5))',
+    `${SYMBOL} return /x/[it.constructor.split].call({ toString: () => "|".repeat(4e5) }, "x")`,
   ])('built-in functions get no endless work: %s', (code) => {
     expect(run(code)).toBe(0)
     expect(expressionErrorsFor('clip').get('posX')).toBe('Die Expression rechnet zu lange')
   })
 
   const ENDLESS = 'let o = []; for (let i = 0; i < 60; i++) { o = [o, o] };'
-  const SYMBOL = 'const [it] = {}.constructor.getOwnPropertySymbols([].constructor.prototype);'
   test.each([
     `${ENDLESS} return o`,
     `${ENDLESS} throw o`,
@@ -238,7 +240,13 @@ describe('custom code', () => {
     'return "".constructor.raw({ raw: { length: 9e15 } })',
     `${SYMBOL} return [].concat({ length: 9e15, [it.constructor.isConcatSpreadable]: true }).length - 1`,
     `${SYMBOL} return (function () { return arguments[it] })().call({ length: 9e15 }).drop(9e15).next()`,
-  ])('what has no end holds nobody up: %s', (code) => expect(run(code)).toBe(0))
+    '/x/.constructor("|".repeat(1e6))',
+    `1${'\n+1'.repeat(1e5)}`,
+  ])('what has no end holds nobody up: %.99s', (code) => {
+    const start = performance.now()
+    expect(run(code)).toBe(0)
+    expect(performance.now() - start).toBeLessThan(5000)
+  })
 
   test.each([
     ['whose every step is long', '(function f(){try{f()}finally{f()}})()'],

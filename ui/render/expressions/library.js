@@ -459,8 +459,8 @@
       args.map((arg) => (Array.isArray(arg) ? arg : [arg])),
     )
   }
-  // Code that is put together while it runs could count in numbers that nobody has looked for.
-  for (const made of [() => {}, function* () {}, async () => {}, async function* () {}])
+  // Code that is put together while it runs could count in numbers that nobody has looked for, and patterns be of any length.
+  for (const made of [() => {}, function* () {}, async () => {}, async function* () {}, /a/])
     Reflect.deleteProperty(Object.getPrototypeOf(made), 'constructor')
   // These go on for as long as a list says that it is; no code of a clip needs them.
   Reflect.deleteProperty(String, 'raw')
@@ -477,6 +477,7 @@
     return changed.flat()
   }
   const { prototype: ofPattern } = RegExp
+  Reflect.deleteProperty(ofPattern, 'compile')
   // Patterns can be interrupted; other objects may become a text of any length.
   const textLength = (value) => {
     if (typeof value === 'string') return value.length
@@ -487,6 +488,10 @@
   const workOnText = (text, [wanted]) => textLength(text) * textLength(wanted)
   for (const name of ['indexOf', 'lastIndexOf', 'includes', 'split', 'replace', 'replaceAll'])
     guard(String, name, workOnText)
+  // A text becomes a pattern there, and one with many choices takes as long as their square.
+  for (const name of ['match', 'matchAll', 'search'])
+    guard(String, name, (_, [wanted]) => textLength(wanted) ** 2)
+  for (const name of [Symbol.matchAll, Symbol.split]) guard(RegExp, name, textLength)
   // Accents are put in order one by one.
   for (const name of ['normalize', 'localeCompare'])
     guard(String, name, (text, [other]) => (textLength(text) + textLength(other)) ** 2)

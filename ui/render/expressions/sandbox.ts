@@ -136,6 +136,7 @@ export class Sandbox {
   private compile(code: string): Compiled {
     const known = this.compiled.get(code)
     if (known) return known
+    if (code.length > LONGEST_CODE) throw new Error(TOO_LONG)
     if (BIG_NUMBER.test(code)) throw new Error(NO_BIG_NUMBERS)
     if (this.compiled.size >= COMPILED_CODES) {
       const [oldest, { body }] = this.compiled.entries().next().value!
@@ -171,6 +172,10 @@ export class Sandbox {
     this.vm.runtime.dispose()
   }
 }
+
+/** Reading a code can't be interrupted. */
+const LONGEST_CODE = 20_000
+const TOO_LONG = 'Die Expression hat mehr als 20.000 Zeichen. Kürze sie.'
 
 /** One step with such numbers can take a minute, and nothing ends it. */
 const BIG_NUMBER = /(?<![\w$])(0[box][\da-f_]+|\d[\d_]*)n\b/i

@@ -4,6 +4,8 @@ const CLOSED: Readonly<Record<string, number>> = { '(': 1, '[': 1, '{': 1, ')': 
 
 /** Where a line can't end yet, and what can't begin one of its own. */
 const GOES_ON = /(?:[?:.,*%&|<>=^!~/]|(?<!\+)\+|(?<!-)-)$/
+/** Enough to find the last one that is no blank. */
+const LAST_LETTERS = 1000
 const CONTINUES = /^(?:[?:.,*%&|<>=^]|\/|\+(?!\+)|-(?!-)|else\b)/
 
 /** The statements of code that people wrote, which end at a semicolon or with their line. Comments are left out. */
@@ -16,7 +18,8 @@ export function statementsOf(code: string): string[] {
     const isComment = /^\/[/*]/.test(token)
     if (open === 0 && token === ';') statements.push('')
     else if (open === 0 && isNewLine && !isComment && /\S/.test(token)) {
-      const goesOn = GOES_ON.test(last.trimEnd()) || CONTINUES.test(tokens.slice(i, i + 5).join(''))
+      const goesOn =
+        GOES_ON.test(last.slice(-LAST_LETTERS).trimEnd()) || CONTINUES.test(tokens.slice(i, i + 5).join(''))
       if (goesOn) statements[statements.length - 1] += token
       else statements.push(token)
     } else statements[statements.length - 1] += isComment ? ' ' : token
