@@ -82,14 +82,14 @@ test('who changes the order of an episode still wants that one, and hears music 
   expect([ordered.musicWord, changed.musicWord]).toEqual(['', undefined])
 })
 
-test('a film beside clips that are there has their shape, unless another one was chosen for it', async () => {
+test('a film beside clips that are there has their shape, unless another one was said or chosen for it', async () => {
   const upright = { ...project([track('v', [clip('a', 0, 4)])]) }
   upright.canvasSettings = { ...upright.canvasSettings, width: 1080, height: 1920 }
   const wide = read({ format: '16:9' })
-  expect(orderRead(DEFAULT_AUTO_BRIEF, wide, upright).ratioId).toBe('9:16')
+  expect(orderRead(DEFAULT_AUTO_BRIEF, wide, upright).ratioId).toBe('16:9')
   expect(orderRead(DEFAULT_AUTO_BRIEF, null, upright).ratioId).toBe('9:16')
   const chosen = { fields: ['ratioId'] as const }
-  expect(orderRead({ ...DEFAULT_AUTO_BRIEF, chosen }, wide, upright).ratioId).toBe('16:9')
+  expect(orderRead({ ...DEFAULT_AUTO_BRIEF, chosen }, read({ format: '1:1' }), upright).ratioId).toBe('16:9')
 })
 
 test('a film for an empty project that was made upright is upright, unless something else was said', () => {

@@ -55,14 +55,14 @@ function together(before: Reading | null | undefined, now: Reading): Reading {
 }
 
 /**
- * An order with what was read in its request; what was chosen in the form for this film stays, as does the shape of its
- * clips.
+ * An order with what was read in its request, which goes before the shape of the clips that are there; what was chosen
+ * in the form for this film stays.
  */
 export function orderRead(brief: AutoBrief, read: Reading | null, project?: EditorState): AutoBrief {
   const chosen = brief.chosen?.fields ?? []
   // Who has set another shape than the usual one wants that, also beside other clips.
   const settled = brief.ratioId === DEFAULT_AUTO_BRIEF.ratioId ? settledShape(project) : {}
-  const said = Object.entries({ ...(read && saidIn(read, brief)), ...settled }).filter(
+  const said = Object.entries({ ...settled, ...(read && saidIn(read, brief)) }).filter(
     ([field]) => !chosen.includes(field as keyof AutoBrief),
   )
   const order: AutoBrief = {

@@ -248,6 +248,11 @@ export function buildAutoCommit(request: CommitRequest): {
     warnings: [
       ...layout.warnings,
       ...(startS > 0 ? [`Der Film beginnt hinter deinen Clips, bei ${clock(startS)}.`] : []),
+      ...(isForFrame
+        ? []
+        : [
+            `Der Film ist ${ratio.id}, das Projekt nicht: Bis du dessen Format änderst, hat er schwarze Ränder.`,
+          ]),
       ...(stills > 0
         ? [`${stills} Shot(s) konnten nicht erzeugt werden und wurden durch ein Standbild ersetzt.`]
         : []),

@@ -121,7 +121,7 @@ export async function filmTools(
               ...keysOf(changes),
             ],
           },
-          ...settledShape(state),
+          ...(order.reading?.format ? {} : settledShape(state)),
           pipeline: pipelineForChatType(chatType),
           crafting: chatType === 'crafting',
           // Beside clips, a change may mean those.

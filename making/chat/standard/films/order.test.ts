@@ -40,8 +40,15 @@ test.each<[string, string, object, TimelineClip[], string, object?]>([
     '16:9',
   ],
   ['an empty project that is upright', 'Ein Video über Bananen', upright, [], '9:16'],
-  ['a project with clips', TIKTOK, {}, [clip('a', 0, 4)], '16:9'],
-  ['a project with clips, in its words', TIKTOK, {}, [clip('a', 0, 4)], '16:9', { ratioId: '9:16' }],
+  ['a project with clips', TIKTOK, {}, [clip('a', 0, 4)], '9:16'],
+  [
+    'a project with clips, whose shape only the model wants otherwise',
+    'Bananen',
+    {},
+    [clip('a', 0, 4)],
+    '16:9',
+    { ratioId: '9:16' },
+  ],
 ])('the assistant orders a film for %s: “%s”', async (_, prompt, shape, clips, ratioId, asked = {}) => {
   const state = project([track('v', clips)])
   Object.assign(state, { canvasSettings: { ...state.canvasSettings, width: 1920, height: 1080, ...shape } })
