@@ -14,10 +14,19 @@ interface Surroundings {
   agents: ReturnType<typeof createAgents>
   now(): number
   startRun(options: StartRunOptions): StartedRun | null
+  noteChanges: RunControl['noteChanges'] | undefined
 }
 
 /** One run that works: what the registry can do to it, and what its runner gets. */
-export function createLiveRun({ id, writer, jobs, agents, now, startRun }: Surroundings) {
+export function createLiveRun({
+  id,
+  writer,
+  jobs,
+  agents,
+  now,
+  startRun,
+  noteChanges = () => {},
+}: Surroundings) {
   const stopping = new AbortController()
   const cancelling = new AbortController()
   const timing = withStepTiming(writer, now)
@@ -83,6 +92,7 @@ export function createLiveRun({ id, writer, jobs, agents, now, startRun }: Surro
       }
       patchJob({ projectPath: project.path, projectId: project.id, projectName: project.name })
     },
+    noteChanges,
     isOpenRequested: () =>
       project.path !== null && jobs.snapshot.get().openRequest?.projectPath === project.path,
     startChild: (options) =>

@@ -197,7 +197,8 @@ export function createRunRegistry(options: RegistryOptions = {}) {
         if (fields) jobs.patch(id, fields)
       },
     })
-    const run = createLiveRun({ id, writer, jobs, agents, now, startRun })
+    const { noteChanges } = options
+    const run = createLiveRun({ id, writer, jobs, agents, now, startRun, noteChanges })
     live.set(id, run)
     if (userMessage) writeRequest(run, job, options)
     const { brief = {}, resume = null, turn = null } = options

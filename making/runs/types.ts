@@ -220,6 +220,8 @@ export interface RunControl {
   setProject(project: ProjectRef): void
   /** The user is opening the run's project right now. */
   isOpenRequested(): boolean
+  /** Tells all that it has done to the project so far, in case that it never ends. */
+  noteChanges(changes: readonly EditorAction[]): void
 }
 
 /** What an interrupted run has left; all else in it is known to its runner alone. */
@@ -268,6 +270,7 @@ export interface StartRunOptions extends ProjectRef {
   seedMessages?: readonly ChatMessage[]
   runner?: Runner | null
   parentRunId?: string | null
+  noteChanges?: RunControl['noteChanges']
 }
 
 export interface StartedRun {

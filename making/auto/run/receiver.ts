@@ -24,7 +24,7 @@ export interface Patience {
 /** The project that takes the film: the one in the editor, else its file. */
 export function createReceiver(
   projectPath: string,
-  ctl: Pick<RunControl, 'signal' | 'isOpenRequested' | 'setStatus'>,
+  ctl: Pick<RunControl, 'signal' | 'isOpenRequested' | 'setStatus' | 'noteChanges'>,
   { graceMs = HEADLESS_GRACE_MS, openWaitMs = OPEN_REQUEST_WAIT_MS }: Patience = {},
 ) {
   const changes: EditorAction[] = []
@@ -57,6 +57,7 @@ export function createReceiver(
       })
       changes.push(...(wanted ?? []))
       if (changes.length > 0) steps.push({ before: before!, after })
+      ctl.noteChanges(changes)
       const shown = editorOf(projectPath)?.state().activeCompositionId
       const home = after.compositions.find(({ id }) => id === MAIN_COMPOSITION_ID)?.name
       if (changes.length > 0 && shown && shown !== MAIN_COMPOSITION_ID)

@@ -101,7 +101,10 @@ export async function runBackgroundStandard(
       toolsets: { graphics: Boolean(place.state().graphicDocument) },
       extraTools: await toolsFor(run, project, messages, lookAgain),
       signal: ctl.signal,
-      onProgress: report.onProgress,
+      onProgress(event) {
+        report.onProgress(event)
+        ctl.noteChanges(project!.changes)
+      },
     })
   }
 

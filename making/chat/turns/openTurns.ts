@@ -1,51 +1,72 @@
 import { attempt, isRecord, storedJson, storeJson } from '@/common/basics'
+import { createEditorHistory, type EditorAction, editorInitialState } from '@/common/editing'
+import { MAIN_COMPOSITION_ID } from '@/common/project'
 import { desktop } from '@/host/bridge'
+import { describeChanges } from '@/making/agent'
 import { newMessageId } from '@/making/chat/pieces'
 import { keysOfPage, OPEN_TURN_KEY, upsertChatMessages } from '@/making/chat/storage'
 import type { RunJob } from '@/making/runs'
 import type { TurnSnapshot } from '../messages'
 import { turnChangesCard } from './cards'
-import { type Timeline, workOf } from './flatten'
+import { isSame } from './flatten'
+import { reverseTurn } from './reverse'
 import { keepTimeline, readTimeline, type TurnApi } from './snapshot'
+import { editorStateOf, savedForm } from './state'
 
-const CUT_OFF =
-  'Der Lauf wurde unterbrochen. Hier geht es auf den Stand vor ihm zurück, auch mit dem, was du währenddessen selbst geändert hast.'
+const CUT_OFF = 'Der Lauf wurde unterbrochen.'
 
 interface OpenTurn {
   snapshot: TurnSnapshot
   prompt: string
   kind?: RunJob['kind']
+  /** The composition that it was asked for in. */
+  compositionId?: string
+  /** What it has done so far. */
+  changes?: readonly EditorAction[]
 }
 
-/** All that films and professional runs put there carries their mark. */
-function hasLeftClips(before: Timeline, now: Timeline): boolean {
-  const clipsOf = ({ tracks }: Timeline) => tracks.flatMap(({ clips }) => clips)
-  const known = new Set(clipsOf(before).map(({ id }) => id))
-  return clipsOf(now).some(({ id, runId }) => runId !== undefined && !known.has(id))
+/** Keeps the way back for the case that the application ends before the turn does. */
+export function noteOpenTurn(chatId: string, turn: OpenTurn) {
+  const key = OPEN_TURN_KEY + chatId
+  const changes = new Set<EditorAction>()
+  storeJson(key, turn)
+  return {
+    /** A film that the turn has made tells its own changes, and the turn tells them again. */
+    noteChanges(more: readonly EditorAction[]) {
+      const known = changes.size
+      for (const change of more) changes.add(change)
+      if (changes.size > known) storeJson(key, { ...turn, changes: [...changes] })
+    },
+    close: () => void attempt(() => localStorage.removeItem(key)),
+  }
 }
 
-/** Keeps the way back for the case that the application ends before the turn does; answers how to drop it. */
-export function noteOpenTurn(chatId: string, turn: OpenTurn): () => void {
-  storeJson(OPEN_TURN_KEY + chatId, turn)
-  return () => void attempt(() => localStorage.removeItem(OPEN_TURN_KEY + chatId))
-}
-
-async function recover(
-  chatId: string,
-  { snapshot, prompt, kind = 'standard' }: OpenTurn,
-  api: TurnApi,
-): Promise<void> {
+async function recover(chatId: string, turn: OpenTurn, api: TurnApi): Promise<void> {
+  const { snapshot, prompt, kind = 'standard', compositionId = MAIN_COMPOSITION_ID, changes = [] } = turn
+  if (changes.length === 0) return
   const { projectPath, version } = snapshot
-  const [before, now] = await Promise.all([
+  const [before, current] = await Promise.all([
     readTimeline(api, projectPath, version),
     readTimeline(api, projectPath),
   ])
-  if (workOf(before) === workOf(now)) return
-  // What differs then was done by hand.
-  if (kind !== 'standard' && !hasLeftClips(before, now)) return
-  const after = (await keepTimeline(api, projectPath, now)).version
+  // What is different beside that was done by hand.
+  const start = editorStateOf(before, { ...editorInitialState, activeCompositionId: compositionId })
+  const history = createEditorHistory(start)
+  history.apply(changes, { by: kind === 'standard' ? 'assistant' : 'run' })
+  const state = history.getState()
+  history.dispose()
+  const after = savedForm(state)
+  // It may never have reached the disk.
+  if (isSame(reverseTurn({ before, after, current }).timeline, current)) return
+  const lines = [CUT_OFF, ...describeChanges(changes, { tracks: [...before.tracks, ...state.tracks] })]
   upsertChatMessages(chatId, [
-    turnChangesCard({ id: newMessageId(), lines: [CUT_OFF], snapshot, after, prompt }),
+    turnChangesCard({
+      id: newMessageId(),
+      lines,
+      snapshot,
+      after: (await keepTimeline(api, projectPath, after)).version,
+      prompt,
+    }),
   ])
 }
 

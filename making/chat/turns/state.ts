@@ -32,7 +32,7 @@ export function editorStateOf(timeline: Timeline, current: EditorState = editorI
   }
 }
 
-const savedForm = (state: EditorState) =>
+export const savedForm = (state: EditorState) =>
   JSON.parse(JSON.stringify(timelineStateOf(state))) as unknown as Timeline
 
 /** A film without some clips, also where they lie in a composition. Compositions with others in them stay. */

@@ -358,63 +358,51 @@ test('turns that start from the same work share a state, and one that did nothin
   expect(disk.versions.size).toBe(1)
 })
 
-test.each<[string, EditorAction]>([
-  ['in the film', add('half', 0)],
-  [
-    'in a composition',
-    { type: 'IN_COMPOSITION', payload: { compositionId: 'scene', action: add('half', 0, 'inner') } },
-  ],
-])(
-  'a turn that the end of the application cut off %s can be taken back at the next start',
-  async (_, half) => {
-    stubPageStorage()
-    const chatId = projectChatId('12345678-2222-3333-4444-555555555555')!
-    const film = start()
-    const scene = { ...film.compositions[0]!, id: 'scene', tracks: [track('inner', [])] }
-    const state = { ...film, compositions: [...film.compositions, scene] }
-    const { disk, undo } = chat(state)
-    let reach = () => {}
-    const reached = new Promise<void>((resolve) => void (reach = resolve))
-    const args = {
-      job: { chatId, projectPath: path, parentRunId: null, prompt: 'Titel' },
-      ctl: { getAgent: () => null },
-    } as unknown as RunnerArguments
-    const work = () => {
-      disk.write(run(state, half))
-      reach()
-      return new Promise<never>(() => {})
-    }
-    void runWithTurnUndo(args, work, { api: disk.api })
-    await reached
-    await recoverOpenTurns(disk.api)
-    await recoverOpenTurns(disk.api)
-    const [card, ...more] = loadChatMessages(chatId) as TurnChangesCard[]
-    expect(more).toEqual([])
-    disk.write(run(state, half, add('mine', 7)))
-    expect(await undo(card!)).toMatchObject({ ok: true, alone: true, prompt: 'Titel' })
-    expect(disk.clips()).toEqual(['a', 'b', 'mine'])
-    expect(JSON.stringify(disk.file())).not.toContain('"half"')
-  },
-)
+const inScene = (action: EditorAction): EditorAction => ({
+  type: 'IN_COMPOSITION',
+  payload: { compositionId: 'scene', action },
+})
+const mine = add('mine', 7)
 
-test('what was cut by hand during a professional run that left nothing is no work of it', async () => {
+test.each<[string, EditorAction[], EditorAction[], string[] | null]>([
+  ['takes back what it did in the film', [add('half', 0)], [add('half', 0), mine], ['a', 'b', 'mine']],
+  [
+    'takes back what it did in a composition',
+    [inScene(add('half', 0, 'inner'))],
+    [inScene(add('half', 0, 'inner')), mine],
+    ['a', 'b', 'mine'],
+  ],
+  ['brings back what it deleted', [remove('b')], [remove('b'), mine], ['a', 'b', 'mine']],
+  ['leaves no card when it did nothing', [], [mine], null],
+  ['leaves no card when nothing of it was saved', [add('half', 0)], [mine], null],
+])('a turn that the end of the application cut off %s', async (_, done, saved, left) => {
   stubPageStorage()
   const chatId = projectChatId('12345678-2222-3333-4444-555555555555')!
-  const { disk } = chat()
+  const film = start()
+  const scene = { ...film.compositions[0]!, id: 'scene', tracks: [track('inner', [])] }
+  const state = { ...film, compositions: [...film.compositions, scene] }
+  const { disk, undo } = chat(state)
   const args = {
-    job: { chatId, projectPath: path, parentRunId: null, prompt: 'Schneide', kind: 'pro' },
+    job: { chatId, projectPath: path, parentRunId: null, prompt: 'Titel', kind: 'standard' },
     ctl: { getAgent: () => null },
   } as unknown as RunnerArguments
   await new Promise<void>((reach) => {
-    const work = () => {
-      disk.write(run(start(), add('mine', 0)))
+    const work = ({ ctl }: RunnerArguments) => {
+      ctl.noteChanges(done)
+      disk.write(run(state, ...saved))
       reach()
       return new Promise<never>(() => {})
     }
     void runWithTurnUndo(args, work, { api: disk.api })
   })
-  await recoverOpenTurns(disk.api)
-  expect(loadChatMessages(chatId)).toEqual([])
+  for (let starts = 0; starts < 2; starts++) await recoverOpenTurns(disk.api)
+  const cards = loadChatMessages(chatId) as TurnChangesCard[]
+  expect(cards).toHaveLength(left ? 1 : 0)
+  if (!left) return
+  disk.write(run((await loadProjectState(path, disk.api)).state, add('later', 9)))
+  expect(await undo(cards[0]!)).toMatchObject({ ok: true, alone: true, prompt: 'Titel' })
+  expect(disk.clips()).toEqual([...left, 'later'])
+  expect(JSON.stringify(disk.file())).not.toContain('"half"')
 })
 
 test('a reset brings back what was taken out of it later', () => {

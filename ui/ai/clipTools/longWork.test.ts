@@ -277,7 +277,8 @@ const WORKS: Record<string, Work> = {
   },
   'an automatic film': {
     async begin() {
-      const ctl = { signal: new AbortController().signal, isOpenRequested: () => false, setStatus() {} }
+      const { signal } = new AbortController()
+      const ctl = { signal, isOpenRequested: () => false, setStatus() {}, noteChanges() {} }
       const { receiver } = createReceiver(path, ctl)
       await outside.ready
       await receiver.beforeCommit(() => {})
