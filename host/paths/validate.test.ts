@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { _forgetChosen, allowChosen } from './chosen'
 import { movedFolder } from './folders'
-import { _resetConfigCache, validatePath, validateProjectPath } from './validate'
+import { _resetConfigCache, validatePath } from './validate'
 
 // A home of its own: the real one may lie in a folder that is open to pages.
 vi.stubEnv('HOME', '/home/zq-someone')
@@ -33,6 +33,7 @@ test.each([
   ['/mnt2/clip.mp4', denied],
   ['', 'Invalid file path'],
   [7, 'Invalid file path'],
+  ['Bilder/privat.jpg', 'Invalid file path'],
 ])('a page asks for %s', async (path, expected) => {
   if (String(expected).startsWith('/')) expect(await validatePath(path)).toBe(expected)
   else await expect(validatePath(path)).rejects.toThrow(expected)
@@ -109,13 +110,6 @@ test('whoever chooses the root doesn’t open it for good', async () => {
   allowChosen(['/', link])
   for (const path of ['/etc/passwd', join(link, 'etc/passwd')])
     await expect(validatePath(path), path).rejects.toThrow(denied)
-})
-
-test('a project path keeps to its project', async () => {
-  expect(validateProjectPath('/p/proj/a', '/p/proj')).toBe('/p/proj/a')
-  for (const path of ['/p/proj2/a', '/p/proj/../other']) {
-    expect(() => validateProjectPath(path, '/p/proj')).toThrow('outside project directory')
-  }
 })
 
 test('folders that the user moved are found', async () => {

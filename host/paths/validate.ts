@@ -1,5 +1,5 @@
 import { realpath } from 'node:fs/promises'
-import { basename, dirname, join, parse, resolve } from 'node:path'
+import { basename, dirname, isAbsolute, join, parse, resolve } from 'node:path'
 import { codeOf, isEqualOrUnder } from '@/host/ground'
 import { atDisk } from '@/platform/disks'
 import { chosenAround } from './chosen'
@@ -87,20 +87,11 @@ export async function validatePath(
   filePath: unknown,
   extraAllowedPaths: readonly string[] = [],
 ): Promise<string> {
-  if (!isPath(filePath)) throw new Error('Invalid file path')
+  // Half a path would be completed by wherever this process was started.
+  if (!isPath(filePath) || !isAbsolute(filePath)) throw new Error('Invalid file path')
   const path = resolve(filePath)
   const real = await followLinks(path)
   const isOpen = await leadsInside(path, real, extraAllowedPaths)
   if (!isOpen || (await isHostFile(path)) || (await isHostFile(real))) throw new Error(DENIED)
   return path
-}
-
-/** The absolute form of a path that has to lie in a project's folder. */
-export function validateProjectPath(filePath: unknown, projectPath: unknown): string {
-  if (!isPath(filePath)) throw new Error('Invalid file path')
-  if (!isPath(projectPath)) throw new Error('Invalid project path')
-  if (!isEqualOrUnder(filePath, projectPath)) {
-    throw new Error('Access denied: path outside project directory')
-  }
-  return resolve(filePath)
 }

@@ -1,4 +1,5 @@
 import { open, stat } from 'node:fs/promises'
+import { normalize } from 'node:path'
 import { Readable } from 'node:stream'
 import { inTime } from '@/common/async'
 import { attempt } from '@/common/basics'
@@ -56,7 +57,8 @@ export async function respond(request: MediaRequest, options: MediaOptions = {})
   const forward = forwardOf(request.address)
   if (forward) return { status: 307, headers: { Location: forward, 'Access-Control-Allow-Origin': '*' } }
 
-  const path = attempt(() => fileOf(request.address))
+  // Behind a link, ".." leads the system elsewhere than to what is tested.
+  const path = attempt(() => normalize(fileOf(request.address)))
   if (path === undefined) return refused(400)
   if (/^(data|blob|https?):/.test(path)) {
     log('[local-media] Rejected non-file URL routed through local-media protocol:', path.slice(0, 80))
