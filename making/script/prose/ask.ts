@@ -15,7 +15,16 @@ import { escaped } from '../words/values'
 import type { WordBudget } from './budget'
 import { proseFaults } from './checks'
 import { askForFlowFaults } from './flow'
-import { type Draft, formOf, type ProseRequest, proseSystemPrompt, proseUserPrompt } from './prompts'
+import { narratorFaults } from './formChecks'
+import { withoutOrdered } from './ordered'
+import {
+  type Draft,
+  formOf,
+  orderText,
+  type ProseRequest,
+  proseSystemPrompt,
+  proseUserPrompt,
+} from './prompts'
 import { onlySpoken } from './spoken'
 
 /** The words alone, from a model that wrapped them in a fence or an object after all. */
@@ -103,14 +112,13 @@ export async function askForProse(question: ProseQuestion): Promise<ProseAnswer>
       callModel(transport, { messages: [...messages, ...soFar], ...room }, onRequestId),
     )
     const text = onlySpoken(withoutLabels(cleanProseAnswer(fullText), entities))
-    const faults = proseFaults(text, {
-      ...question,
-      entities,
-      sceneCount: outline.rows.length,
-      form: formOf(brief),
-      spine: outline.spine,
-      language: brief.language,
-    })
+    const { language } = brief
+    const ofKind = narratorFaults(text, { entities, form: formOf(brief), spine: outline.spine, language })
+    throwIfCancelled?.()
+    const faults = [
+      ...(await withoutOrdered(ofKind, { transport, order: orderText(brief), onRequestId })),
+      ...proseFaults(text, { ...question, sceneCount: outline.rows.length }),
+    ]
     if (flowCheck) {
       throwIfCancelled?.()
       faults.push(...(await askForFlowFaults({ transport, text, onRequestId })))

@@ -1,12 +1,13 @@
+import type { Entity } from '../records'
 import { saysSame } from '../words/sameness'
 import { splitParagraphs, splitSentences, wordsOf } from '../words/sentences'
 import { wholeWords } from '../words/values'
 import type { WordBudget } from './budget'
-import { type FormContext, narratorFaults } from './formChecks'
 
 const TOLERANCE = 0.12
 
-interface ProseCheckOptions extends Partial<FormContext> {
+interface ProseCheckOptions {
+  entities?: readonly Entity[]
   sceneCount?: number
   budget: Pick<WordBudget, 'words'>
   maxWords: number
@@ -50,13 +51,12 @@ function repetitionFault(sentences: readonly string[], names: readonly string[])
 
 /** What is wrong with a narration, for the model that wrote it. */
 export function proseFaults(text: string, options: ProseCheckOptions): string[] {
-  const { sceneCount = 0, budget, maxWords, entities = [], form } = options
+  const { sceneCount = 0, budget, maxWords, entities = [] } = options
   const paragraphs = splitParagraphs(text)
   const sentences = paragraphs.flatMap(splitSentences)
   if (sentences.length === 0) return ['The draft is empty.']
   const tooLong = sentences.find((sentence) => wordsOf(sentence).length > maxWords)
   return [
-    ...(form ? narratorFaults(sentences, { ...options, entities, form }) : []),
     ...(sceneCount > 0 && paragraphs.length !== sceneCount
       ? [
           `There are ${paragraphs.length} paragraphs; there must be exactly ${sceneCount}, one per scene, separated by a blank line.`,

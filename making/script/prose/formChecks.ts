@@ -3,7 +3,7 @@ import type { VideoForm } from '../kinds'
 import type { Entity } from '../records'
 import { callName, firstVoicedCharacter } from '../words/characters'
 import { contentWords, saysSame } from '../words/sameness'
-import { withoutQuoted, wordsOf } from '../words/sentences'
+import { splitParagraphs, splitSentences, withoutQuoted, wordsOf } from '../words/sentences'
 import { cleanText, wholeWords } from '../words/values'
 import { isAddressKnown, speaksAsI, speaksToViewer } from './address'
 
@@ -73,8 +73,9 @@ function productFaults(sentences: Sentences, { entities, form, spine, language }
 }
 
 /** Whether the right person speaks to the right one, as this kind of video wants it. */
-export function narratorFaults(sentences: Sentences, context: FormContext): string[] {
+export function narratorFaults(text: string, context: FormContext): string[] {
   const { form, language } = context
+  const sentences = splitParagraphs(text).flatMap(splitSentences)
   if (sentences.length === 0) return []
   const isKnown = isAddressKnown(language)
   const faults = isKnown && form.speaker === 'protagonist' ? protagonistFaults(sentences, context) : []

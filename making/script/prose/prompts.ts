@@ -27,7 +27,7 @@ export function proseSystemPrompt(brief: ScriptBrief): string {
     '',
     'You are writing the NARRATION: the words a voice will speak over the pictures, as one continuous piece of writing, the way a professional writer of such scripts would. Not a list of facts. Not bullet points. Not JSON. Just the script.',
     '',
-    whoSpeaks(formOf(brief)),
+    `${whoSpeaks(formOf(brief))} Where the order says who tells it, or in which person, that goes first.`,
     `VOICE: ${voice}`,
     `SHAPE: ${shape}`,
     `RULES: ${rules}`,

@@ -6,6 +6,7 @@ import { fillerPhraseIn } from '../kinds/filler'
 import { DEFAULT_SCRIPT_BRIEF, parseEntities } from '../storyboard'
 import { askForProse, proseFaults, proseWordBudget } from '.'
 import { flowFaultsFromAnswer } from './flow'
+import { narratorFaults } from './formChecks'
 
 const words = (count: number) => Array.from({ length: count }, (_, index) => `wort${index}`).join(' ')
 const budget = { words: 100 }
@@ -29,21 +30,21 @@ test.each([
   ).toEqual(faults.map((fault) => fault.slice(0, 8)))
 })
 
-const check = (text: string, type: string, language = 'de', more: object = {}) =>
-  proseFaults(text, {
-    budget: { words: text.split(/\s+/).length },
-    maxWords: 22,
-    form: videoFormFor(type, { ratioId: '9:16' }),
-    language,
-    entities: parseEntities(
-      [
-        { kind: 'character', name: 'Ida Brand', descriptor: 'a', voice: 'female' },
-        { kind: 'object', name: 'Flickfix', descriptor: 'b' },
-      ],
-      [],
-    ),
-    ...more,
-  })
+const known = parseEntities(
+  [
+    { kind: 'character', name: 'Ida Brand', descriptor: 'a', voice: 'female' },
+    { kind: 'object', name: 'Flickfix', descriptor: 'b' },
+  ],
+  [],
+)
+function check(text: string, type: string, { spine = {}, entities = known, ratioId = '9:16' } = {}) {
+  const form = videoFormFor(type, { ratioId })
+  const budget = { words: text.split(/\s+/).length }
+  return [
+    ...narratorFaults(text, { form, language: 'de', entities, spine }),
+    ...proseFaults(text, { budget, maxWords: 22, entities }),
+  ]
+}
 
 test.each([
   ['', 'doc', ['The draft is empty.']],
@@ -63,9 +64,9 @@ test.each([
 test('an advert opens on a hook, names the product, and closes on what to do', () => {
   const spine = { call_to_action: 'Hol dir Flickfix vor der nächsten Tour' }
   const good = 'Kennst du meinen Flickfix? Ich hab ihn immer dabei. Hol dir Flickfix vor der nächsten Tour.'
-  expect(check(good, 'advert', 'de', { spine })).toEqual([])
+  expect(check(good, 'advert', { spine })).toEqual([])
   const bad = 'Ich mag es. Ich fahre gern damit durch meine Stadt. Flickfix kann ich dir empfehlen.'
-  expect(check(bad, 'advert', 'de', { spine })).toEqual([
+  expect(check(bad, 'advert', { spine })).toEqual([
     expect.stringContaining('is not a hook'),
     expect.stringContaining('not named in the first two sentences'),
     expect.stringContaining('must be the call to action'),
@@ -106,6 +107,18 @@ test('each draft answers the faults of the latest one, and the best one stays', 
 })
 
 test.each([
+  ['goes', 'Oma erzählt selbst, in der Ich-Form, von ihrer Brücke', [1], []],
+  ['stays', 'Ein Film über Omas Brücke', [], ['speaks as "I"']],
+])('an objection to what was ordered %s: %s', async (_, prompt, ordered, faults) => {
+  const said = ['Ich sehe die alte Brücke noch.', { ordered }]
+  const { transport, requests } = scriptedTransport((_, call) => said[call]!)
+  const brief = { ...question.brief, prompt }
+  const answer = await askForProse({ ...question, brief, transport, flowCheck: false, attempts: 1 })
+  expect(answer.faults).toEqual(faults.map((fault) => expect.stringContaining(fault)))
+  expect(requests[1]!.messages[1]!.content).toContain(prompt)
+})
+
+test.each([
   ['is asked for its end', { ok: true, fullText: 'Die Flut kommt.' }, 'Die Brücke steht.\n\nDie Flut kommt.'],
   ['stays as it is when nothing more comes', { ok: false, error: 'weg' }, 'Die Brücke steht.\n\nDie Fl'],
 ])('a narration that is too long for one answer %s', async (_, more, text) => {
@@ -135,20 +148,11 @@ test.each([
 test.each(NARRATIONS.map((narration) => [narration.kind, narration] as const))(
   'a good text for a film of the kind "%s" has nothing to be mended',
   (kind, { text, things }) => {
-    const count = text.split(/\s+/).length
-    expect(
-      proseFaults(text, {
-        budget: { words: count },
-        sceneCount: 3,
-        maxWords: 22,
-        form: videoFormFor(kind, { ratioId: '16:9' }),
-        language: 'de',
-        entities: parseEntities(
-          things.map((name) => ({ kind: 'environment', name, descriptor: 'a' })),
-          [],
-        ),
-      }),
-    ).toEqual([])
+    const entities = parseEntities(
+      things.map((name) => ({ kind: 'environment', name, descriptor: 'a' })),
+      [],
+    )
+    expect(check(text, kind, { entities, ratioId: '16:9' })).toEqual([])
     expect(
       text
         .split(/(?<=[.!?:])\s+/)

@@ -118,7 +118,13 @@ export async function askForScreenplay(question: ScreenplayQuestion) {
       const flow = flowCheck ? await askForFlowFaults({ ...judged, text, dialogue: true, context }) : []
       throwIfCancelled?.()
       const facts = factsCheck
-        ? await askForFacts({ ...judged, screenplay, spine: outline.spine, series })
+        ? await askForFacts({
+            ...judged,
+            screenplay,
+            spine: outline.spine,
+            series,
+            episodeNo: limits.episodeNo,
+          })
         : []
       throwIfCancelled?.()
       return { flow, facts }

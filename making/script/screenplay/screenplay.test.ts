@@ -7,7 +7,7 @@ import { DEFAULT_SCRIPT_BRIEF, parseEntities, storyboardFromModel } from '../sto
 import { askForScreenplay } from './ask'
 import { beatSeconds } from './beats'
 import { screenplayCheck } from './check'
-import { spineContradictionFaults } from './facts'
+import { askForFacts, spineContradictionFaults } from './facts'
 import { beatsToGiveLines, mergeLines } from './missingLines'
 import { placeIdFor, readScreenplay, type Screenplay, type ScreenplayBeat } from './records'
 import { screenplayToSceneRows, storyboardToScreenplay } from './rows'
@@ -233,6 +233,25 @@ test('a contradiction needs a beat and a reason', () => {
     'The beat "Vera wirft den Vertrag ins Feuer" contradicts the spine: Toni has burnt it. Change the beat, not the spine.',
   ])
 })
+
+test.each([
+  ['in a first episode', 1, [], []],
+  [
+    'in a first episode that hides it',
+    1,
+    ['Vera'],
+    [expect.stringMatching(/^Nothing shows what Vera is after/)],
+  ],
+  ['in a later one', 2, ['Vera'], []],
+])(
+  'whoever judges the facts says whether people show what they want: %s',
+  async (_, episodeNo, hidden, faults) => {
+    const { transport, requests } = scriptedTransport(() => ({ contradictions: [], hidden }))
+    const asked = { transport, screenplay: good, spine: plan.spine, entities, episodeNo }
+    expect(await askForFacts(asked)).toEqual(faults)
+    expect(String(requests[0]!.messages[1]!.content).includes('"hidden"')).toBe(episodeNo === 1)
+  },
+)
 
 const question = {
   brief: { ...DEFAULT_SCRIPT_BRIEF, ...BAKERY.brief },
