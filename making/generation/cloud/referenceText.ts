@@ -14,8 +14,8 @@ const ONLY_ONE =
 
 const spaced = (...parts: string[]) => parts.filter(Boolean).join(' ')
 
-/** In the label of a picture, what follows looks otherwise than it shows. */
-const BUT_NOW = ', but now: '
+/** In the label of a picture: a part of it is no longer as it shows. */
+const CHANGED = /\bnow\b|\botherwise\b/
 const AS_TOLD = 'Only what is said to be different NOW looks as told, not as shown.'
 
 /** Tells a model what each attached picture is for, ahead of what it shall draw. */
@@ -41,7 +41,7 @@ export function withReferenceInstruction(
   const people = pictures.filter(({ role }) => !known.includes(role))
   const identities = listed(people, '')
 
-  const isChanged = labels.some((label) => label.includes(BUT_NOW))
+  const isChanged = labels.some((label) => CHANGED.test(label))
 
   if (layout || material) return `${spaced(layout, material, identities, style)} Draw this:\n${prompt}`
   if (people.length === 0) return `${style}\nDraw this:\n${prompt}`

@@ -88,7 +88,7 @@ export function memoryReferencesForShot(
   if (lastFrame?.base64)
     references.push({
       ...lastFrame,
-      label: `THE MOMENT JUST BEFORE THIS ONE — the last frame of the previous clip: the same place, the same light. This picture is a few seconds later: nobody goes back to where they were, nobody starts the walk again${turnedFrom(shot, before(shot, ordered)[0])}.`,
+      label: `THE MOMENT JUST BEFORE THIS ONE — the last frame of the previous clip: the same place, the same light. This picture is a few seconds later: nobody goes back to where they were, nobody starts the walk again${turnedFrom(shot, before(shot, ordered)[0])}`,
     })
   if (isChained) return references
   const place = placeName(shot, storyboard)
