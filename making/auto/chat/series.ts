@@ -21,6 +21,9 @@ export function seriesNote(event: AutoPhaseEvent): string {
   const earlier = episodes.length === 1 ? 'der ersten Folge' : `den ${episodes.length} bisherigen Folgen`
   if (chosenBy === 'order')
     return `Folge ${episodeNo} von „${title}“ — die Geschichte baut auf ${earlier} auf.`
-  const how = chosenBy === 'title' ? 'die Serie mit dem passenden Titel' : 'die neueste Serie'
+  const how =
+    { title: 'die Serie mit dem passenden Titel', people: 'die Serie mit den genannten Personen' }[
+      chosenBy ?? ''
+    ] ?? 'die neueste Serie'
   return `Folge ${episodeNo} von „${title}“ — fortgesetzt, weil der Prompt eine Fortsetzung verlangt (${how}); die Geschichte baut auf ${earlier} auf.`
 }

@@ -1,5 +1,6 @@
 import { isRecord, jsonOrNull, messageOf } from '@/common/basics'
 import { fnv1aHash32 } from '@/common/hash'
+import { spokenOf } from '../words/characters'
 import { SERIES_SCHEMA_VERSION, type SeriesBible } from './bible'
 
 /** Access to files, as the bridge gives it; a write is whole or not at all. */
@@ -12,7 +13,11 @@ interface SeriesFiles {
 
 interface SeriesRow extends Pick<SeriesBible, 'id' | 'title' | 'updatedAt' | 'language'> {
   episodes: number
+  /** By name; older lists don't have them. */
+  people?: readonly string[]
 }
+
+const peopleOf = ({ cast }: SeriesBible): string[] => cast.map(({ name }) => name)
 
 const joined = (...parts: string[]) => parts.join('/').replace(/\/+/g, '/')
 
@@ -86,6 +91,12 @@ export async function loadSeriesBible(
   return null
 }
 
+async function withPeople(files: SeriesFiles, userData: string, row: SeriesRow): Promise<SeriesRow> {
+  const text = await read(files, seriesFilePath(userData, row.id)).catch(() => '')
+  const value = jsonOrNull(text)
+  return isBible(value) ? { ...row, people: peopleOf(value) } : row
+}
+
 /** All series, the one that was last worked on first. */
 export async function listSeries(files?: SeriesFiles | null, userData?: string | null): Promise<SeriesRow[]> {
   if (!files || !userData) return []
@@ -94,9 +105,10 @@ export async function listSeries(files?: SeriesFiles | null, userData?: string |
     if (!(await exists(files, path))) return []
     const index = JSON.parse(await read(files, path))
     const rows = isRecord(index) && Array.isArray(index.series) ? index.series : []
-    return rows
+    const known = rows
       .filter((row): row is SeriesRow => isRecord(row) && Boolean(row.id))
       .sort((a, b) => String(b.updatedAt ?? '').localeCompare(String(a.updatedAt ?? '')))
+    return Promise.all(known.map((row) => (row.people ? row : withPeople(files, userData, row))))
   } catch (error) {
     console.warn('[autovideo] could not read the series index:', messageOf(error))
     return []
@@ -128,6 +140,7 @@ async function save(files: SeriesFiles, userData: string, bible: SeriesBible): P
     episodes: episodes.length,
     updatedAt: updatedAt || new Date().toISOString(),
     language,
+    people: peopleOf(bible),
   }
   await write(files, seriesIndexPath(userData), { series: [row, ...others] })
 }
@@ -163,20 +176,27 @@ export const saveSeriesBible = async (
   bible?: SeriesBible | null,
 ): Promise<boolean> => Boolean(bible && (await changeSeries(files, userData, bible, () => bible)).isSaved)
 
-/** The series that a request means: by the words of its title, else the newest in the language of the film. */
+/** The series that a request means: by the words of its title, by its people, else the newest in the film's language. */
 export function pickSeriesForPrompt(
   prompt: string,
   rows: readonly SeriesRow[],
   wordsOf: (text: string) => readonly string[],
   language?: string,
-): { row: SeriesRow; chosenBy: 'title' | 'newest' } | null {
+): { row: SeriesRow; chosenBy: 'title' | 'people' | 'newest' } | null {
   const isForeign = (row: SeriesRow) => Number(Boolean(language && row.language && row.language !== language))
   const known = rows.filter(({ id }) => id).toSorted((a, b) => isForeign(a) - isForeign(b))
   const words = new Set(wordsOf(prompt))
-  const shared = known.map(
-    ({ title }) => new Set(wordsOf(title ?? '').filter((word) => words.has(word))).size,
-  )
-  const most = Math.max(0, ...shared)
-  const row = known[most > 0 ? shared.indexOf(most) : 0]
-  return row ? { row, chosenBy: most > 0 ? 'title' : 'newest' } : null
+  const inTitle = ({ title }: SeriesRow) =>
+    new Set(wordsOf(title ?? '').filter((word) => words.has(word))).size
+  const inCast = ({ people = [] }: SeriesRow) =>
+    spokenOf(
+      prompt,
+      people.map((name) => ({ id: name, name })),
+    ).length
+  for (const [chosenBy, countIn] of [['title', inTitle] as const, ['people', inCast] as const]) {
+    const counts = known.map(countIn)
+    const most = Math.max(0, ...counts)
+    if (most > 0) return { row: known[counts.indexOf(most)]!, chosenBy }
+  }
+  return known[0] ? { row: known[0], chosenBy: 'newest' } : null
 }

@@ -188,6 +188,7 @@ test('a series is found again, once in the list and the newest first', async () 
     createSeriesBible({ title: 'Der Turm' }),
   ]
   a.updatedAt = '2020'
+  a.cast = parseEntities([{ kind: 'character', name: 'Jan Keller', descriptor: 'a' }], [])
   await Promise.all([a, b, a].map((bible) => saveSeriesBible(files, '/u//', bible)))
   expect(await loadSeriesBible(files, '/u', 'a/b c')).toMatchObject({ title: 'Haus am See' })
   const rows = await listSeries(files, '/u')
@@ -198,6 +199,16 @@ test('a series is found again, once in the list and the newest first', async () 
     chosenBy: 'title',
   })
   expect(pickSeriesForPrompt('mehr', rows, split)).toMatchObject({ row: { id: b.id }, chosenBy: 'newest' })
+  // The newest has nobody of that name; a list of an older version doesn't know who plays where.
+  const written = JSON.parse(files.content.get('/u/autovideo/series/index.json')!)
+  for (const row of written.series) delete row.people
+  files.content.set('/u/autovideo/series/index.json', JSON.stringify(written))
+  expect(pickSeriesForPrompt('Jan hat jetzt einen Bart', await listSeries(files, '/u'), split)).toMatchObject(
+    {
+      row: { id: 'a/b c' },
+      chosenBy: 'people',
+    },
+  )
   // Two series that are made at once: each goes on in its own language.
   const spoken = rows.map((row) => ({ ...row, language: row.id === b.id ? 'fr' : 'de' }))
   expect(pickSeriesForPrompt('mehr', spoken, split, 'de')).toMatchObject({ row: { id: 'a/b c' } })
