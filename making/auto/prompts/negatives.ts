@@ -35,7 +35,9 @@ export function ownNegatives({ storyboard, entities, shot, light }: Seen): strin
   const negative = storyboard.styleBible.negative.replace(light ? OF_LIGHT : '', '').replace(/^[,\s]+/, '')
   const told = [
     doneIn(shot),
-    ...entities.map((entity) => `${entity.descriptor} ${entity.wardrobe} ${entity.gear}`),
+    ...entities.map(
+      ({ byNow = '', descriptor, wardrobe, gear }) => `${byNow} ${descriptor} ${wardrobe} ${gear}`,
+    ),
   ]
   return [
     shot.lettering ? negative.replace(TEXT, '').replace(/^[,\s]+/, '') : negative,
@@ -60,10 +62,13 @@ const MANY = wholeWords(
     ' ',
   ),
 )
-export const objectNegatives = (seen: Seen): string =>
-  seen.shot.changes.length === 0 && objectsInShot(seen).length > 0 && !MANY.test(doneIn(seen.shot))
-    ? OBJECT_NEGATIVES
-    : ''
+export function objectNegatives(seen: Seen): string {
+  const { shot } = seen
+  // Shards are many.
+  const isInPieces = shot.entityIds.some((id) => shot.state?.things?.end[id])
+  const isFree = shot.changes.length > 0 || isInPieces || MANY.test(doneIn(shot))
+  return !isFree && objectsInShot(seen).length > 0 ? OBJECT_NEGATIVES : ''
+}
 
 const CLOTHES = wholeWords(
   'shirt t-shirt blouse jumper sweater pullover jacket coat cloak cape dress skirt trousers suit uniform costume apron'.split(

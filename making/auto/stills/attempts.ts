@@ -12,8 +12,8 @@ async function faultOf(shot: PlannedShot, { picture }: DrawnStill, { deps, ctl, 
   const { storyboard, references } = ctl.state()
   const seen = readShot(shot, storyboard!)
   const thing = seen.subjects.find(({ kind }) => kind === 'object')
-  // What the user has changed looks otherwise than its photo.
-  const path = thing && !thing.change ? references.photos?.[thing.id]?.path : null
+  // What the user has changed, or lies in shards, looks otherwise than its photo.
+  const path = thing?.descriptor && !thing.change ? references.photos?.[thing.id]?.path : null
   const photo = await loadReferenceImage(deps.fs, path)
   const expectation = shotExpectation(seen, photo?.base64)
   return check.reject(picture, expectation, `shot/${shot.id}`)
