@@ -73,6 +73,8 @@ describe('segments', () => {
       ['Um 8:30 Uhr kostet das große Ei', '4,99 € bei ihm'],
     ],
     ['Um 500 v. Chr. lebten sie hier.', ['Um 500 v. Chr. lebten sie hier']],
+    ['Sie verkauft Äpfel, Birnen usw. und Säfte.', ['Sie verkauft Äpfel Birnen usw. und Säfte']],
+    ['Ihn macht seit Jahren die Kern GmbH & Co. KG.', ['Ihn macht seit Jahren die Kern', 'GmbH & Co. KG']],
   ])('keep together what belongs together in "%s"', (said, lines) => {
     expect(segmentCaptions(speak(said), 8).map(({ text }) => text)).toEqual(lines)
   })

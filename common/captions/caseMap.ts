@@ -88,17 +88,6 @@ export function buildCaseMap(words: readonly SpokenWord[], { titles = [] as stri
   return { names, pairs }
 }
 
-/** So many words in the middle of sentences begin with a capital where that tells nouns, as in German. */
-const SHARE_OF_NOUNS = 0.12
-
-/** Whether capitals tell words apart, such as "Essen" and "essen", and don't only mark names. */
-export function hasCapitalNouns(words: readonly { text: string }[]): boolean {
-  const within = words.filter(
-    ({ text }, i) => i > 0 && !isSentenceEnd(words[i - 1]!.text) && !/^I\b/.test(text),
-  )
-  return within.filter(({ text }) => isUpper(text)).length > within.length * SHARE_OF_NOUNS
-}
-
 interface WordPlace {
   caseMap?: CaseMap | null
   prev?: string

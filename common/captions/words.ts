@@ -29,7 +29,7 @@ const GERMAN_WEAK_ENDS = list(
 /** A caption should not end on one of these. */
 export const WEAK_END_WORDS: ReadonlySet<string> = new Set([
   ...list(
-    'a an the and or but so because if when than to of in on at for from by as with without about into',
+    'a an the and or but so because if when than to of in on at for from by as with without about into & co.',
   ),
   ...list('that which not me him her us them my your his its our their am is are was were be been being'),
   ...GERMAN_JOINTS,
@@ -45,7 +45,7 @@ export const WEAK_END_WORDS: ReadonlySet<string> = new Set([
 
 /** A caption should rather not begin with one of these. */
 export const WEAK_START_WORDS: ReadonlySet<string> = new Set([
-  ...list('and or but so because if when than to of in on at for from by as with without'),
+  ...list('and or but so because if when than to of in on at for from by as with without &'),
   // "4,99 €" stays together.
   ...list('€ $ £ % °c euro dollar cent uhr prozent percent grad'),
 ])
@@ -122,6 +122,9 @@ export function isStopWithin(words: readonly string[], at: number): boolean {
   return (
     isOrdinal(before, word, after) ||
     isInitial(before, word, after) ||
+    // "GmbH & Co. KG", "Äpfel usw. und mehr"
+    (before === '&' && /^co\.$/i.test(word)) ||
+    (/^(?:usw|etc)\.$/i.test(word) && /^\p{Ll}/u.test(after)) ||
     AROUND.some(([from, to]) => spelledOut(words.slice(Math.max(0, at + from), at + to + 1).join('')))
   )
 }

@@ -1,4 +1,4 @@
-import { isRecord, listIn } from '@/common/basics'
+import { isRecord, listIn, textIn } from '@/common/basics'
 import type { SpokenWord } from './request'
 
 const member = (value: unknown, name: string): unknown => (isRecord(value) ? value[name] : undefined)
@@ -17,11 +17,15 @@ function wordOf(raw: unknown): SpokenWord[] {
 export function wordsOfAnalysis(record: unknown): SpokenWord[] {
   const inner = member(record, 'analysis')
   const audio = member(isRecord(inner) ? inner : record, 'audio')
+  const asr = member(member(record, 'stages'), 'asr')
+  const language = textIn(member(asr, 'language') ?? member(audio, 'language'))
   const places = [
     listIn(member(audio, 'asr_segments')).flatMap((segment) => listIn(member(segment, 'words'))),
     listIn(member(audio, 'words')),
-    listIn(member(member(member(record, 'stages'), 'asr'), 'words')),
+    listIn(member(asr, 'words')),
   ]
   const found = places.map((words) => words.flatMap(wordOf)).find((words) => words.length > 0)
-  return (found ?? []).sort((a, b) => a.start - b.start)
+  return (found ?? [])
+    .map((word) => ({ ...word, ...(language && { language }) }))
+    .sort((a, b) => a.start - b.start)
 }

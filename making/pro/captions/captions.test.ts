@@ -122,7 +122,7 @@ test('where a narrator speaks over an interview that goes on quietly, only the n
 })
 
 test('captions of runs keep capitals as they were heard, company names whole, and each to one speaker', () => {
-  const talk = say('Ich würde gern essen, und das Essen bei der Müller GmbH & Co. KG ist das beste Essen')
+  const talk = say('Ich würde jetzt gern essen. Wir gehen zur Müller GmbH & Co. KG, da ist das Essen gut')
   const two = project([track('t1', [clip('V', 0, 9), clip('W', 9, 5, { mediaId: 'w' })])], {
     media: [medium('m'), medium('w')],
   })
@@ -132,9 +132,18 @@ test('captions of runs keep capitals as they were heard, company names whole, an
   ])
   const { clips } = caption(two, [], { words_per_line: 6 }, { wordsByMedia })
   const texts = clips.map(({ props }) => props!.text)
-  expect(texts.join(' ')).toMatch(/gern essen und das Essen .* beste Essen Ja genau/)
+  expect(texts.join(' ')).toMatch(/gern essen Wir .* das Essen gut Ja genau/)
   expect(texts).toContain('Ja genau')
   expect(texts.some((text) => /GmbH.*KG/.test(text!))).toBe(true)
+})
+
+test('in English, a name is written as one each time', () => {
+  const said = say('We saw Anna there. Then anna came, and anna left').map((word) => ({
+    ...word,
+    language: 'en',
+  }))
+  const { clips } = caption(film([clip('V', 0, 20)]), said, { words_per_line: 5 })
+  expect(clips.map(({ props }) => props!.text).join(' ')).toMatch(/Then Anna came/)
 })
 
 test('beside a caption of the user’s, all that it doesn’t say is written', () => {
@@ -298,6 +307,7 @@ test('words of an analysis are found wherever they stand', () => {
   const asr_segments = [{ words: [word, { text: 'x', start: 3, end: 2 }] }]
   expect(wordsOfAnalysis({ analysis: { audio: { asr_segments } } })).toEqual(found)
   expect(wordsOfAnalysis({ audio: { asr_segments: [{}], words: [word] } })).toEqual(found)
-  expect(wordsOfAnalysis({ stages: { asr: { words: [word] } } })).toEqual(found)
+  const asr = { words: [word], language: 'de' }
+  expect(wordsOfAnalysis({ stages: { asr } })).toEqual([{ ...found[0], language: 'de' }])
   expect(wordsOfAnalysis(null)).toEqual([])
 })

@@ -1,4 +1,4 @@
-import { buildCaseMap, type CaptionCue, hasCapitalNouns, segmentCaptions } from '@/common/captions'
+import { buildCaseMap, type CaptionCue, segmentCaptions } from '@/common/captions'
 import {
   clipEnd,
   computeTracksDuration,
@@ -71,10 +71,12 @@ export function cuesOf({ state, wordsByMedia, request, voiceMediaIds, kept }: Sp
   const words = wordsOnTimeline(state, wordsByMedia, { voiceMediaIds })
   const left = besides(words, kept)
   const transcripts = [...new Set(wordsByMedia.values())].flat()
+  // Elsewhere a capital tells words apart, such as "Essen" and "essen": only in English it makes a name.
+  const heard = transcripts.flatMap(({ language }) => language ?? [])
+  const isEnglish = heard.length > 0 && heard.every((language) => /^en/i.test(language))
+  const titles = state.media.map(({ name }) => name)
   const options = {
-    caseMap: hasCapitalNouns(transcripts)
-      ? null
-      : buildCaseMap(transcripts, { titles: state.media.map(({ name }) => name) }),
+    caseMap: isEnglish ? buildCaseMap(transcripts, { titles }) : null,
     maxChars: charsPerLine && charsPerLine * lines,
     keepPunctuation: request.punctuation === true,
   }

@@ -6,6 +6,8 @@ export type WordsByMedia = ReadonlyMap<string, readonly SpokenWord[]>
 
 export interface SpokenWord extends CaptionWord {
   speaker?: string
+  /** Of all that is said with it, as the analysis has heard it: "de". */
+  language?: string
 }
 
 export interface StyledWords {
