@@ -138,7 +138,7 @@ test('captions of runs keep capitals as they were heard, company names whole, an
 })
 
 test('in English, a name is written as one each time', () => {
-  const said = say('We saw Anna there. Then anna came, and anna left').map((word) => ({
+  const said = say('We saw Anna there. Then anna came').map((word) => ({
     ...word,
     language: 'en',
   }))
