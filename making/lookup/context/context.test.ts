@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { cancelError } from '@/making/model'
 import { startWeb } from '@/platform/standins/web'
 import { applyMisheard, buildWorldContext, stripRealNames, worldContextBlock } from '.'
+import { findFacts } from './findings'
 
 let web: Awaited<ReturnType<typeof startWeb>>
 beforeAll(async () => {
@@ -61,6 +62,18 @@ test('what a story refers to is read, looked up and put together', async () => {
     "How the reference's conflict goes on: They meet again.",
     expect.stringMatching(/^Use this:/),
   ])
+})
+
+test('an article that only speaks of the words of a name says nothing about who is called so', async () => {
+  const people = ['Lattice Tower', 'Eiffel Tower'].map((realPerson) => ({
+    character: 'The Trainer',
+    realPerson,
+  }))
+  const found = await findFacts(
+    { people, topics: [], misheard: [] },
+    { fetchBytes: web.fetchBytes, year: 2026 },
+  )
+  expect(found.map(({ about }) => about)).toEqual(['The Trainer = Eiffel Tower'])
 })
 
 test('without a second answer the first one stands, and without a first one there is none', async () => {

@@ -1,4 +1,5 @@
 import type { FetchBytes } from '../fetch'
+import { namesMatch } from '../names'
 import { searchWeb } from '../searchWeb'
 import { searchWikipedia, wikipediaArticle } from '../wikipedia'
 import type { Finding, Identification } from './records'
@@ -12,7 +13,8 @@ export async function findFacts(
   async function article(about: string, query: string) {
     signal?.throwIfAborted()
     const page = await searchWikipedia(query, { fetchBytes, sentences: 4 }).catch(() => null)
-    if (!page?.description) return
+    // A search always finds something: for a trainer, the village that is called nearly so.
+    if (!page?.description || !namesMatch(query, page.title, { whole: false })) return
     const text = `${page.title}: ${page.description}`
     findings.push({ about, source: 'Wikipedia', url: wikipediaArticle(page.title), text })
   }
