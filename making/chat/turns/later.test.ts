@@ -11,10 +11,11 @@ import {
   inTimeOrder,
   SAME_TIME_S,
   sourceRange,
+  type TimelineClip,
   timelineStateOf,
 } from '@/common/project'
 import type { Timeline } from './flatten'
-import { reverseTurn } from './reverse'
+import { reverseTurn, undoTurn } from './reverse'
 
 const take = (id: string, start: number) =>
   clip(id, start, 4, { title: id, mediaId: id, ...sourceRange(10, 14) })
@@ -117,6 +118,58 @@ test('a title that was cut in two since goes whole', () => {
   })
   expect(dependent).toEqual([])
   expect(seen(timeline)).toEqual(seen(saved(film)))
+})
+
+const lay = (trackId: string, one: TimelineClip): EditorAction => ({
+  type: 'ADD_CLIP',
+  payload: { trackId, clip: one },
+})
+const link = (clipId1: string, clipId2: string): EditorAction => ({
+  type: 'LINK_CLIPS',
+  payload: { clipId1, clipId2 },
+})
+
+test.each<[string, EditorAction[], EditorAction[], 'dependent' | 'lost', string]>([
+  [
+    'a voice that was made for a shortened picture',
+    [{ type: 'TRIM_CLIP', payload: { clipId: 'd', newDuration: 2 } }],
+    [
+      lay('music', sound('English', 20, 2)),
+      { type: 'MOVE_CLIP', payload: { clipId: 'English', newStart: 12 } },
+      link('English', 'd'),
+    ],
+    'dependent',
+    'clip#d',
+  ],
+  [
+    'a film in place of a deleted one',
+    ['a', 'b', 'c', 'd'].map((clipId) => ({ type: 'DELETE_CLIP', payload: { clipId } })),
+    [{ type: 'ADD_TRACK', payload: { track: track('ai', [clip('whale', 0, 12)]), position: 0 } }],
+    'dependent',
+    'clip#a',
+  ],
+  [
+    'captions of a picture that was added',
+    [lay('t1', take('e', 16))],
+    [lay('names', text('Ende', 17, 1))],
+    'lost',
+    'clip#Ende',
+  ],
+  [
+    'music for a film with a picture more',
+    [lay('t1', take('e', 16))],
+    [{ type: 'DELETE_CLIP', payload: { clipId: 'song' } }, lay('music', sound('hymn', 0, 20))],
+    'lost',
+    'clip#hymn',
+  ],
+])('%s goes along, or people are asked', (_, step, later, how, key) => {
+  const after = run(film, ...step)
+  const current = run(after, ...later)
+  const left = undoTurn({ before: saved(film), after: saved(after), current: saved(current) })
+  expect(left[how]).toContain(key)
+  if (how === 'dependent') return
+  const ends = left.timeline.tracks.flatMap(({ clips }) => clips.map(clipEnd))
+  expect(Math.max(...ends)).toBe(16)
 })
 
 const overlapsIn = ({ tracks }: Timeline) =>

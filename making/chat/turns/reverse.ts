@@ -8,6 +8,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
+import { builtOn, withoutOrphans } from './builtOn'
 import { isWorkedOn, type PlacedClip, takeBackClip } from './clips'
 import { COMPOSITION, flatten, isEqual, nestedIn, type Timeline } from './flatten'
 import { laidInTurn } from './mainTrack'
@@ -95,7 +96,7 @@ interface TurnStates {
   current: Timeline
 }
 
-interface Reversal {
+export interface Reversal {
   timeline: Timeline
   /** What hangs on the turn by now: with any of it the turn can't be taken back alone. */
   dependent: string[]
@@ -177,6 +178,7 @@ function reverse(states: TurnStates, kept = NOTHING): Reversal {
     timeline.projectDuration = Math.max(Number(before.projectDuration) || 0, timelineEnd(timeline.tracks))
   for (const key of changed)
     if (isClip(key) && isPlaceTaken(timeline, before, nameOf(key))) dependent.add(key)
+  for (const id of builtOn(states, timeline)) dependent.add(CLIP + id)
   return { timeline, dependent: [...dependent], lost: [...lost] }
 }
 
@@ -286,4 +288,11 @@ export function reverseUntouched(states: TurnStates): Timeline {
     if (more.length === 0) return timeline
     for (const key of more) kept.add(key)
   }
+}
+
+/** Takes a turn back together with what lay over its pictures. */
+export function undoTurn(states: TurnStates): Reversal {
+  const { timeline, dependent, lost } = reverseTurn(states)
+  const rest = withoutOrphans(states, timeline)
+  return { timeline: rest.timeline, dependent, lost: [...lost, ...rest.gone.map((id) => CLIP + id)] }
 }

@@ -7,7 +7,7 @@ import { lastWritten, loadProjectState, withProjectAlone } from '@/making/world/
 import type { ChatMessage } from '../messages'
 import { type TurnChangesCard, turnCardsOf } from './cards'
 import { isEqual, isSame, nestedIn, type Timeline, TURN_VIEW_KEYS } from './flatten'
-import { reverseTurn, type TurnReversal } from './reverse'
+import { type Reversal, undoTurn } from './reverse'
 import { readTimeline, saveEditor, type TurnApi } from './snapshot'
 import { editorStateOf } from './state'
 
@@ -48,7 +48,7 @@ const listed = (names: readonly string[]) => [...new Set(names)].map((name) => `
 const ASKS = 'Soll ich ihn trotzdem zurücknehmen? Dann schreib „ja“.'
 
 function questionFor(
-  { dependent, lost }: Pick<TurnReversal, 'dependent' | 'lost'>,
+  { dependent, lost }: Pick<Reversal, 'dependent' | 'lost'>,
   current: Timeline,
   later: readonly TurnChangesCard[],
 ): string {
@@ -94,7 +94,7 @@ export async function undoTurnCard({
     ])
     const after = then === undefined ? current : then
     if (card.after && after && isSame(before, after)) throw new Error(WORKED_ON)
-    const reversal = after ? reverseTurn({ before, after, current }) : { dependent: [version], lost: [] }
+    const reversal = after ? undoTurn({ before, after, current }) : { dependent: [version], lost: [] }
     const isAlone = 'timeline' in reversal && reversal.dependent.length === 0
     if (!isAgreed && (!isAlone || reversal.lost.length > 0))
       throw new TakesMore(questionFor(reversal, current, later))

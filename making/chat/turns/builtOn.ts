@@ -1,0 +1,93 @@
+import { endOfPictures, pieceOf } from '@/common/editing'
+import {
+  clipEnd,
+  isMainTrack,
+  isPieceOf,
+  isSameTime,
+  SAME_TIME_S,
+  SHORTEST_CLIP_S,
+  type TimelineClip,
+} from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
+import { paceOf } from './clips'
+import type { Timeline } from './flatten'
+
+type Films = Record<'before' | 'after' | 'current', Timeline>
+
+const PICTURES: ReadonlySet<TimelineClip['type']> = new Set(['video', 'image', 'precomp', '3dModel'])
+
+const clipsIn = ({ tracks }: Timeline) => tracks.flatMap(({ clips }) => clips)
+const byId = (film: Timeline) => new Map(clipsIn(film).map((clip) => [clip.id, clip]))
+const overlap = (one: TimelineClip, other: TimelineClip) =>
+  Math.min(clipEnd(one), clipEnd(other)) - Math.max(one.start, other.start)
+
+/** What people have added since a turn, as it lies now. */
+function addedSince({ before, after, current }: Films): TimelineClip[] {
+  const known = new Set([...clipsIn(before), ...clipsIn(after)].map(({ id }) => id))
+  return clipsIn(current).filter(({ id }) => ![...known].some((old) => old === id || isPieceOf(id, old)))
+}
+
+/** Whether a picture shows the same of its source for as long as it did. */
+const isAsLong = (one: TimelineClip, other: TimelineClip) =>
+  isSameTime(one.duration, other.duration) &&
+  isSameTime(sourceRangeOf(one).in, sourceRangeOf(other).in) &&
+  isSameTime(paceOf(one), paceOf(other))
+
+/** Clips of a turn that can't go back alone: a sound was made for one as it is now, or a film lies where one was. */
+export function builtOn(states: Films, timeline: Timeline): string[] {
+  const added = addedSince(states)
+  if (added.length === 0) return []
+  const [old, made, here] = [states.before, states.after, states.current].map(byId)
+  const pairs = (states.current.linkedPairs ?? []) as { audioClipId: string; videoClipId: string }[]
+  const isVoiced = (picture: TimelineClip) =>
+    pairs.some(
+      ({ audioClipId, videoClipId }) =>
+        videoClipId === picture.id && added.some(({ id }) => id === audioClipId),
+    )
+  const films = added.filter(({ type }) => PICTURES.has(type))
+  const others = clipsIn(states.current).filter((clip) => PICTURES.has(clip.type) && !films.includes(clip))
+  // They were put where nothing was to be seen.
+  const inPlace = films.filter((film) => others.every((other) => overlap(film, other) <= SAME_TIME_S))
+  const isReplaced = (clip: TimelineClip) =>
+    inPlace.reduce((sum, film) => sum + Math.max(0, overlap(film, clip)), 0) > clip.duration / 2
+  return clipsIn(timeline).flatMap((clip) => {
+    const now = here!.get(clip.id)
+    const then = made!.get(clip.id)
+    const isMadeFor = () => isVoiced(now!) || (then !== undefined && then.mediaId !== now!.mediaId)
+    if (now) return !isAsLong(now, clip) && isMadeFor() ? [clip.id] : []
+    return old!.has(clip.id) && !then && PICTURES.has(clip.type) && isReplaced(clip) ? [clip.id] : []
+  })
+}
+
+interface Left {
+  timeline: Timeline
+  /** What goes along, or only up to the end of the film. */
+  gone: string[]
+}
+
+/** What people have laid over pictures goes with these, and music ends where the film does by now. */
+export function withoutOrphans(states: Films, timeline: Timeline): Left {
+  const [ended, ends] = [states.current, timeline].map(({ tracks }) => endOfPictures({ tracks })) as [
+    number,
+    number,
+  ]
+  const left = byId(timeline)
+  const pictures = states.current.tracks.find(isMainTrack)?.clips ?? []
+  const added = new Set(addedSince(states).map(({ id }) => id))
+  const gone: string[] = []
+  const place = (clip: TimelineClip): TimelineClip[] => {
+    const now = states.current.tracks.flatMap(({ clips }) => clips).find(({ id }) => id === clip.id)
+    if (!now || !added.has(clip.id)) return [clip]
+    const below = pictures.find((picture) => overlap(picture, now) > now.duration - SAME_TIME_S)
+    const isOrphan = below !== undefined && !left.has(below.id)
+    const isTooLong = clipEnd(now) < ended + SAME_TIME_S && clipEnd(clip) > ends + SAME_TIME_S
+    if (!isOrphan && !isTooLong) return [clip]
+    gone.push(clip.id)
+    const length = ends - clip.start
+    return isOrphan || length < SHORTEST_CLIP_S ? [] : [pieceOf(clip, 0, length, clip.id)]
+  }
+  const tracks = timeline.tracks.map((track) =>
+    isMainTrack(track) ? track : { ...track, clips: track.clips.flatMap(place) },
+  )
+  return { timeline: gone.length > 0 ? { ...timeline, tracks } : timeline, gone }
+}
