@@ -11,7 +11,7 @@ const pick = (entities: readonly Entity[], members: readonly (keyof Entity)[]) =
   )
 
 const AT_FIRST =
-  'Each "at_first" above is how the last episode has left them. Write how they are when THIS one begins, as far as the story changes that: after a year the broken window is mended, and the black eye is gone.'
+  'Each "at_first" above is how the last episode has left them. Write how they are when THIS one begins, and where that is over, say so: after a year "the window is mended", "the eye is healed".'
 
 function castLines({ cast, places, objects = [] }: SeriesBible): string[] {
   return [
