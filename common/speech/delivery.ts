@@ -77,5 +77,5 @@ export function deliveryPrefix(value: unknown): string {
 
 export const stripDeliveryTags = (text: unknown): string =>
   String(text ?? '')
-    .replace(/\[[a-z ]+\]\s*/gi, '')
+    .replace(/\[[\p{L}\p{M} ]+\]\s*/gu, '')
     .trim()

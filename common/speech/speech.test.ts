@@ -22,4 +22,5 @@ test('tags stand in front of a line and come off again', () => {
   const spoken = `${deliveryPrefix(['calm', 'pause'])}Komm [3] herein.`
   expect(spoken).toBe('[calm][pause] Komm [3] herein.')
   expect(stripDeliveryTags(spoken)).toBe('Komm [3] herein.')
+  expect(stripDeliveryTags('[Müde] Komm. [gülerek] [lacht] Ja.')).toBe('Komm. Ja.')
 })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { createShadow, propertyActions } from '@/common/editing'
-import { clip, project, track } from '@/common/editing/testing'
+import { clip, project, run, track } from '@/common/editing/testing'
 import { clipTypesWhere, KIND_PROPERTIES, type PropertyRow } from '@/common/project'
 import { describeChanges } from '../changeLines'
 import { buildPlan } from '../plan'
@@ -116,6 +116,16 @@ test('removed clips are named, and many are counted', () => {
   const remove = (...clipIds: string[]) => [{ type: 'DELETE_SELECTED_CLIPS' as const, payload: { clipIds } }]
   expect(describeChanges(remove('a', 'b'), film())).toEqual(['„Strand“, „Meer“ löschen'])
   expect(describeChanges(remove('a', 'b', 's', 't'), film())).toEqual(['4 Clips löschen'])
+})
+
+test('a changed text is told with the words of before, also beside the clip as it is by then', () => {
+  const before = film()
+  const actions = [
+    { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 't', props: { text: 'Herbst' } } } as const,
+  ]
+  const after = run(before, ...actions)
+  const tracks = [...before.tracks, ...after.tracks]
+  expect(describeChanges(actions, { tracks })).toEqual(['Text von „Sommer“: „Herbst“'])
 })
 
 test('what a run sets of a clip at once is one line', () => {

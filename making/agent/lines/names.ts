@@ -20,7 +20,8 @@ export function namesOf(
   const tracks = new Map(state.tracks.map(({ id, name }) => [id, name]))
   const media = new Map(state.media?.map(({ id, name }) => [id, name]))
   const know = (clip: TimelineClip) => void clips.set(String(clip.id), clip)
-  for (const track of state.tracks) track.clips.forEach(know)
+  // What was there before the changes comes first, and is called as people knew it.
+  for (const clip of state.tracks.flatMap((track) => track.clips)) if (!clips.has(String(clip.id))) know(clip)
   for (const { payload } of actions) {
     if (!isRecord(payload)) continue
     if (isRecord(payload.clip)) know(payload.clip as unknown as TimelineClip)

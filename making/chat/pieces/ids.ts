@@ -9,6 +9,8 @@ export const newChatId = (): string =>
   `aichat_${Date.now()}_${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`
 
 export function chatTitleFrom(prompt?: string | null, fileNames: readonly string[] = []): string {
-  const text = (prompt?.trim() || fileNames.find((name) => name?.trim()) || '').replace(/\s+/g, ' ').trim()
+  // What was changed of an order later stands behind it.
+  const [order] = prompt?.trim().split('\nÄnderung: ') ?? []
+  const text = (order || fileNames.find((name) => name?.trim()) || '').replace(/\s+/g, ' ').trim()
   return text ? shortName(text) : 'Neuer Chat'
 }

@@ -4,6 +4,7 @@ import { acceptedMediaKinds, chatTitleFrom, snappedPlace } from '.'
 test.each<[[string, string[]?], string]>([
   [['x'.repeat(41)], `${'x'.repeat(40)}…`],
   [['  ein\n  Titel '], 'ein Titel'],
+  [['Ein Film über Wale\nÄnderung: zu lang'], 'Ein Film über Wale'],
   [['', ['', 'wal.mp4']], 'wal.mp4'],
   [['  '], 'Neuer Chat'],
 ])('the title of %j', (given, title) => {
