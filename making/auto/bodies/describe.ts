@@ -54,7 +54,7 @@ export function stateLine(shot: Shot, moment: 'start' | 'end', nameOf: NameOf): 
 
 /** How a clip begins and what changes in it. */
 export function shotStateSentence(shot: Shot, nameOf: NameOf): string {
-  const { start = {}, end = {} } = shot.state ?? {}
+  const { start = {}, end = {}, place } = shot.state ?? {}
   const people = statesOf(shot, 'start')
   const told = (id: string, body: BodyState) => `${nameOf(id) ?? id} ${describeBodyState(body, nameOf)}`
   const begin = people.map(({ id, body }) => told(id, body) + (body.note && ` (${body.note})`))
@@ -69,6 +69,7 @@ export function shotStateSentence(shot: Shot, nameOf: NameOf): string {
       const [before, after] = conditionsOf(shot, id)
       return after && after !== before ? [`${nameOf(id) ?? id}: ${after}`] : []
     }),
+    ...(place?.end.light && place.end.light !== place.start.light ? [`the light: ${place.end.light}`] : []),
   ]
   if (people.length === 0 && changed.length === 0) return ''
   return joinPresent(

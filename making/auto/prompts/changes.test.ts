@@ -165,6 +165,7 @@ test.each<[string, string, RegExp, RegExp]>([
   ['after it', 'sc1_s3', /wearing green raincoat, thin white dress, red sandals/, /beard, wearing green/],
   ['at another place', 'sc2_s1', /wearing brown cord trousers, boots/, /raincoat/],
   ['with two plates', 'sc2_s2', /two plates/, /one plate stands/],
+  ['in which the lamp goes out', 'sc2_s2', /By its end: the light: dark/, /lit by dark/],
   ['with one plate left', 'sc2_s3', /one plate stands/, /two plates/],
   ['in the dark', 'sc2_s3', /lit by dark/, /warm lamp/],
   ['of a dog', 'sc2_s3', /terrier, with a blue leather collar/, /carrying/],
