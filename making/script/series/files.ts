@@ -191,7 +191,7 @@ export function pickSeriesForPrompt(
   const inCast = ({ people = [] }: SeriesRow) =>
     spokenOf(
       prompt,
-      people.map((name) => ({ id: name, name })),
+      people.map((name) => ({ id: name, name, kind: 'character' as const })),
     ).length
   for (const [chosenBy, countIn] of [['title', inTitle] as const, ['people', inCast] as const]) {
     const counts = known.map(countIn)
