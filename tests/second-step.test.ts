@@ -55,8 +55,14 @@ async function coloursAt(name: string, ...places: [x: number, y: number][]) {
   return places.map(([x, y]) => {
     const one = `crop=2:2:iw*${x / 100}:ih*${y / 100}`
     const [r, g, b] = ffmpeg('-i', picture, '-vf', one, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-')
+    if (Math.min(r!, g!, b!) > 200) return 'white'
     return r! > 200 ? 'red' : g! > 200 ? 'green' : b! > 200 ? 'blue' : 'black'
   })
+}
+
+async function become(ratio: string) {
+  await click(page, '[title="Bildformat des Projekts"]')
+  await click(page, `[role=menu] ::-p-text(${ratio})`)
 }
 
 test('a detail that was enlarged is seen in an upright film, and as before in the wide one', async () => {
@@ -77,14 +83,41 @@ test('a detail that was enlarged is seen in an upright film, and as before in th
     [97, 95],
   ]
   expect(await coloursAt('breit.png', ...corners)).toEqual(['green', 'green', 'green'])
-  const become = async (ratio: string) => {
-    await click(page, '[title="Bildformat des Projekts"]')
-    await click(page, `[role=menu] ::-p-text(${ratio})`)
-  }
   await become('9:16')
   expect(await coloursAt('hoch.png', ...corners)).toEqual(['blue', 'blue', 'green'])
   await become('16:9')
   expect(await coloursAt('zurück.png', ...corners)).toEqual(['green', 'green', 'green'])
+})
+
+test('a mark shows the same place in each format, and a photo on its side is whole', async () => {
+  // It lies on the child, which fills the wide film.
+  await page.locator('[title="Form einfügen"]').click()
+  await page.locator('[role^=menuitem]::-p-text(Rechteck)').click()
+  await vi.waitFor(async () => expect(await clips('shape')).toHaveLength(1))
+  await page.keyboard.press('Home')
+  expect(await coloursAt('markiert.png', [50, 50], [50, 80])).toEqual(['white', 'green'])
+  await become('9:16')
+  expect(await coloursAt('markiert, hoch.png', [50, 83], [50, 50], [50, 97])).toEqual([
+    'white',
+    'blue',
+    'green',
+  ])
+  await become('16:9')
+  await (await clips('image'))[1]!.click()
+  await click(page, 'aside [aria-label="Rotation: Wert"]')
+  await page.keyboard.type('90')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('End')
+  await page.keyboard.press('ArrowLeft')
+  const places: [number, number][] = [
+    [50, 2],
+    [50, 98],
+    [30, 50],
+  ]
+  expect(await coloursAt('gedreht.png', ...places)).toEqual(['red', 'red', 'black'])
+  await become('9:16')
+  expect(await coloursAt('gedreht, hoch.png', ...places)).toEqual(['red', 'red', 'red'])
+  await become('16:9')
 })
 
 test('the export dialog opens as it was left', async () => {

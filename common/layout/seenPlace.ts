@@ -48,7 +48,7 @@ export function croppedByItself(clip: TimelineClip, medium: Medium, frame: Size)
 }
 
 /** How much larger a turned picture has to be to cover a place. */
-function coveringZoom(picture: Size, place: Size, rotation: number): number {
+export function coveringZoom(picture: Size, place: Size, rotation: number): number {
   const angle = (rotation * Math.PI) / 180
   const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))]
   return Math.max(

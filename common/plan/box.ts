@@ -1,7 +1,7 @@
 import { hundredths } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import { croppedPart, type Rect, type Size } from '@/common/geometry'
-import { newShapeOf } from '@/common/layout'
+import { coveringZoom, newShapeOf } from '@/common/layout'
 import { PIN_KEYS } from '@/common/motion'
 import {
   type ClipProps,
@@ -63,16 +63,6 @@ export function arePartners(a: Box, b: Box): boolean {
 export function isInBox({ props }: Pick<TimelineClip, 'props'>, box: Box): boolean {
   const own = props?.clipRect as Box | undefined
   return own !== undefined && (['x', 'y', 'w', 'h'] as const).every((side) => isSame(own[side], box[side]))
-}
-
-/** How much larger a turned picture has to be to cover a place. */
-function coveringZoom(picture: Size, place: Size, rotation: number): number {
-  const angle = (rotation * Math.PI) / 180
-  const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))]
-  return Math.max(
-    (place.width * cos + place.height * sin) / picture.width,
-    (place.width * sin + place.height * cos) / picture.height,
-  )
 }
 
 /** Every degree that a clip passes while it turns; after half a turn they repeat. */

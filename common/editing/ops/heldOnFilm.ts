@@ -117,7 +117,8 @@ function moveWithFilm(clip: TimelineClip, own: TimelineClip, before: Film, after
       const since = at - now.start + 0.5 / after.fps
       return since >= 0 && since <= now.duration
     }
-    const there = below.filter(isThere).flatMap(({ old, now, earlier }) => {
+    const shown = below.some(isThere) ? below.filter(isThere) : below.slice(-1)
+    const there = shown.flatMap(({ old, now, earlier }) => {
       const places = placesAt(earlier(time))
       const middle = {
         x: places.reduce((sum, { x }) => sum + x, 0) / places.length,
