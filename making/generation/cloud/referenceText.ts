@@ -9,14 +9,15 @@ const KEEP_ONE =
   'Keep that appearance identical — same face, same build, same clothing, same colours and materials.'
 const KEEP_ALL =
   'Use them as the exact source of truth: keep every identity, every material and every colour they show unchanged.'
+const KEEP_REST =
+  'Keep every identity, every material and every colour they show, but for what is told to be otherwise, or different by now: that looks as told, not as shown.'
 const ONLY_ONE =
   'The attached image shows the character or object below exactly as it must look. Keep that appearance identical — same face, same build, same clothing, same colours and materials — and draw this new shot:'
 
 const spaced = (...parts: string[]) => parts.filter(Boolean).join(' ')
 
-/** In the label of a picture: a part of it is no longer as it shows. */
-const CHANGED = /\bnow\b|\botherwise\b/
-const AS_TOLD = 'Only what is said to be different NOW looks as told, not as shown.'
+/** In the label of a picture: something isn't as it shows. */
+const CHANGED = /\bnow\b|\botherwise\b|\bas told\b/
 
 /** Tells a model what each attached picture is for, ahead of what it shall draw. */
 export function withReferenceInstruction(
@@ -46,6 +47,6 @@ export function withReferenceInstruction(
   if (layout || material) return `${spaced(layout, material, identities, style)} Draw this:\n${prompt}`
   if (people.length === 0) return `${style}\nDraw this:\n${prompt}`
   if (pictures.length === 1 && !isChanged) return `${ONLY_ONE}\n${prompt}`
-  const keep = people.length === 1 ? KEEP_ONE : KEEP_ALL
-  return `${spaced(identities, keep, isChanged ? AS_TOLD : '', style)} Draw this new shot:\n${prompt}`
+  const keep = isChanged ? KEEP_REST : people.length === 1 ? KEEP_ONE : KEEP_ALL
+  return `${spaced(identities, keep, style)} Draw this new shot:\n${prompt}`
 }

@@ -38,8 +38,9 @@ describe('what a model is told of attached pictures', () => {
       [],
       /^Image 1: Mia\. Image 2: Tom\. Use them as the exact source .* Draw this new shot:\nRennt$/,
     ],
-    [['Mia, but now: red hair'], [], /same colours and materials\. Only what .* NOW looks as told/],
-    [['Kerze (now: lit), as told by now', 'Mia'], [], /they show unchanged\. Only what .* NOW looks as told/],
+    [['Mia, but now: red hair'], [], /Keep every identity.* different by now: that looks as told/],
+    [['Mia — her face; clothes as told here'], [], /Keep every identity.* told to be otherwise/],
+    [['Kerze (now: lit)', 'Mia'], [], /Keep every identity.* different by now: that looks as told/],
     [['Skizze'], ['layout'], /^Image 1: Skizze\. Its camera position.*materials\. Draw this:\nRennt$/],
     [['Film'], ['style'], /^Image 1: STYLE ONLY .*from it\.\nDraw this:\nRennt$/],
   ] as const)('%o as %o', (labels, roles, text) => {

@@ -15,7 +15,7 @@ export async function atOtherAge(
     ? [
         {
           ...picture,
-          label: `${name} at another age — the same person: the same eyes, nose, mouth and bones; age, skin, hair and clothes only as told here`,
+          label: `${name} at another age — the same person: the same eyes, nose, mouth and bones; but age, skin, hair, build and clothes as told here`,
         },
       ]
     : []
