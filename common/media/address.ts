@@ -12,10 +12,13 @@ export function toLocalMediaUrl(path: string | null | undefined): string | null 
   return LOCAL_MEDIA + encodeURIComponent(withSlashes(path))
 }
 
-export const PICTURE_STATE = /\?size=\d+$/
+export const PICTURE_STATE = /\?(?:size|side)=\d+$/
 
 /** Pages keep small pictures by their address: those of another file in the same place need another one. */
 export const smallPictureUrl = (path: string, ofSize = 0) => `${toLocalMediaUrl(path)}?size=${ofSize}`
+
+/** A drawing has no pixels of its own: the longer side of its picture gets so many. */
+export const drawingUrl = (path: string, side: number) => `${toLocalMediaUrl(path)}?side=${side}`
 
 /** The file path behind a local media address; any other text as it is. */
 export function filePathOf(address: string | null | undefined): string {

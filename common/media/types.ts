@@ -111,6 +111,8 @@ export const isShownByPages = (path: string): boolean => !typeOf(path)?.isUnshow
 /** Whether a media element plays the file, going by its name. */
 export const isPlayed = (path: string): boolean => /^(video|audio)\//.test(contentTypeOf(path))
 
+export const isDrawing = (path: string): boolean => contentTypeOf(path) === 'image/svg+xml'
+
 /** Files that become clips without being media of the project. */
 export const CLIP_FILES = {
   captions: ['srt', 'vtt'],

@@ -54,7 +54,11 @@ interface Scope {
   rate: number
   /** Compositions being drawn, so that one that contains itself ends. */
   inside: readonly string[]
+  /** How many clips there may still be at once: compositions that show others multiply. */
+  room: { clips: number }
 }
+
+const MOST_AT_ONCE = 2000
 
 interface Place {
   track: TimelineTrack
@@ -77,6 +81,7 @@ function activeOn(
     const clip = clips[i]!
     if (clip.start > time + SAME_INSTANT) break
     if (!isThere(clip)) continue
+    if (scope.room.clips-- <= 0) break
     const hasEnded = time >= clipEnd(clip) - SAME_INSTANT
     const holdsEnd = hasEnded && clipEnd(clip) >= end - END_TOLERANCE
     if (hasEnded && !holdsEnd) continue
@@ -251,6 +256,7 @@ function nestedIn(scope: Scope, use: ActiveClip, composition: Composition) {
     gain: use.volume * use.level,
     rate: use.sourceRate,
     inside: [...scope.inside, composition.id],
+    room: scope.room,
   })
   return {
     nested: nestedTimes(use, composition.frameRate || 30).map(({ time, weight }, i) => ({
@@ -289,6 +295,7 @@ const whole = (timeline: Timeline, time: number): Scope => ({
   gain: 1,
   rate: 1,
   inside: [],
+  room: { clips: MOST_AT_ONCE },
 })
 
 /** What is seen at a time, the track in front first; the picture under a crossfade stands before its clip. */

@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { contentTypeOf, mayMove, PICTURE_HEAD_BYTES } from '@/common/media'
+import { contentTypeOf, isDrawing, mayMove, PICTURE_HEAD_BYTES } from '@/common/media'
 import { ensureFolder, isPlainFileName } from '@/host/ground'
 import { pictureInput } from './run/input'
 import { runJob } from './run/job'
@@ -63,7 +63,9 @@ export async function generateDisplayVersion(
   // Pages can't draw every format that projects take.
   const isShown = contentTypeOf(source).startsWith('image/')
   const isSmall = ({ width, height }: { width: number; height: number }) =>
-    moves || (isShown && bytes < MIN_BYTES_TO_SCALE && Math.max(width, height) <= MIN_DIM_TO_SCALE)
+    moves ||
+    isDrawing(source) ||
+    (isShown && bytes < MIN_BYTES_TO_SCALE && Math.max(width, height) <= MIN_DIM_TO_SCALE)
   const { filters, isOnSide } = await uprightPicture(source)
   const upright = (size: { width: number; height: number }) =>
     isOnSide ? { width: size.height, height: size.width } : size

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { afterAll, expect, test } from 'vitest'
-import { filePathOf, smallPictureUrl } from '@/common/media'
+import { drawingUrl, filePathOf, smallPictureUrl } from '@/common/media'
 import { type MediaRequest, respond } from './respond'
 
 const folder = mkdtempSync(join(tmpdir(), 'zq-protocol-'))
@@ -80,6 +80,29 @@ test('an empty file and a question for the head alone have no body', async () =>
   )
   const head = await ask(played(clip), { method: 'head' })
   expect([head.headers['Content-Length'], head.body]).toEqual(['1000', undefined])
+})
+
+test('a drawing is answered by its picture, as large as it is asked for, and never by itself', async () => {
+  const drawing = join(folder, 'Logo.svg')
+  const picture = join(folder, 'Logo.png')
+  writeFileSync(drawing, '<svg/>')
+  writeFileSync(picture, bytes)
+  const sides: number[] = []
+  const draw = async (_: string, side: number) => {
+    if (sides.push(side) > 2) throw new Error('too much')
+    return picture
+  }
+  const answers = await Promise.all(
+    [shown(drawing), drawingUrl(drawing, 8192), shown(drawing)].map((address) =>
+      respond({ address }, { validate, log: () => {}, draw }),
+    ),
+  )
+  expect(answers.map(({ status, headers }) => [status, headers['Content-Type']])).toEqual([
+    [200, 'image/png'],
+    [200, 'image/png'],
+    [415, undefined],
+  ])
+  expect(sides).toEqual([2048, 8192, 2048])
 })
 
 test('a small picture has another address for each file that lay in its place', async () => {

@@ -3,7 +3,7 @@ import { normalize } from 'node:path'
 import { Readable } from 'node:stream'
 import { inTime } from '@/common/async'
 import { attempt } from '@/common/basics'
-import { contentTypeOf } from '@/common/media'
+import { contentTypeOf, isDrawing, toLocalMediaUrl } from '@/common/media'
 import { messageOf } from '@/host/ground'
 import { atDisk } from '@/platform/disks'
 import type { SchemeAnswer } from '@/platform/shell'
@@ -23,7 +23,12 @@ export interface MediaOptions {
   log?: (message: string, value: unknown) => void
   /** Tells whether a missing file is there now. */
   restore?: (path: string) => Promise<boolean>
+  /** Answers the path of a drawing's picture, whose longer side has so many pixels. */
+  draw?: (path: string, side: number) => Promise<string>
 }
+
+/** Enough for small pictures, and for most films. */
+const USUAL_SIDE = 2048
 
 /** A player holds one of a few connections while it waits. */
 const LONGEST_WAIT_MS = 20_000
@@ -53,7 +58,7 @@ const refused = (status: number): SchemeAnswer => ({ status, headers: {} })
 
 /** Answers a request for a local file straight from the disk. */
 export async function respond(request: MediaRequest, options: MediaOptions = {}): Promise<SchemeAnswer> {
-  const { validate, log = console.error, restore } = options
+  const { validate, log = console.error, restore, draw } = options
   const forward = forwardOf(request.address)
   if (forward) return { status: 307, headers: { Location: forward, 'Access-Control-Allow-Origin': '*' } }
 
@@ -76,6 +81,13 @@ export async function respond(request: MediaRequest, options: MediaOptions = {})
     (await look()) ??
     (restore && (await inTime(restore(path), LONGEST_WAIT_MS, () => false)) ? await look() : null)
   if (!facts?.isFile()) return refused(404)
+  if (draw && isDrawing(path)) {
+    const side = Number(/\?side=(\d+)$/.exec(request.address)?.[1] ?? USUAL_SIDE)
+    const picture = await draw(path, side).catch((error) =>
+      log('[local-media] No picture:', messageOf(error)),
+    )
+    return picture ? respond({ ...request, address: toLocalMediaUrl(picture)! }) : refused(415)
+  }
 
   const { size } = facts
   const headers: Record<string, string> = {

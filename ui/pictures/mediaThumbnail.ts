@@ -1,4 +1,4 @@
-import { filePathOf, smallPictureUrl } from '@/common/media'
+import { filePathOf, isDrawing, smallPictureUrl } from '@/common/media'
 import type { MediaItem } from '@/common/project'
 import { latestFirst } from './latestFirst'
 import { createImageThumbnailFromUrl, createVideoThumbnailFromUrl } from './thumbnails'
@@ -18,8 +18,9 @@ async function makeThumbnail(item: MediaItem, projectPath: string | null): Promi
   if (!address || item.type === 'audio') return null
   const api = globalThis.desktopApi
   const isImage = item.type === 'image'
-  if (api && projectPath && item.path) {
-    const path = isImage ? filePathOf(item.displayUrl || item.path) : item.path
+  const path = isImage ? filePathOf(item.displayUrl || item.path) : item.path
+  // Other programs leave out words and colours of drawings.
+  if (api && projectPath && path && !isDrawing(path)) {
     const time = isImage ? 0 : Math.min(AT_SECONDS, (item.duration ?? 0) / 2)
     const answer = await api.cacheAPI.getThumbnail(projectPath, item.id, path, time).catch(() => null)
     if (answer?.success) return smallPictureUrl(answer.path, item.size)

@@ -53,8 +53,10 @@ const NOWHERE: Vec2 = [0, 0]
 function pictureOf(stored: LottieLayer, { assets, comp, lost }: Reading): Content | null {
   const asset = assets.get(stored.refId ?? '')
   const { w = comp.width, h = comp.height } = asset ?? {}
-  if (!asset?.p?.startsWith('data:image/')) {
-    lost.add('Bilder außerhalb der Datei')
+  const [, kind] = /^data:image\/(\w+)/i.exec(asset?.p ?? '') ?? []
+  // A drawing can keep the window busy for as long as it likes.
+  if (!asset || !kind || /^svg/i.test(kind)) {
+    lost.add(kind ? 'Zeichnungen (SVG)' : 'Bilder außerhalb der Datei')
     return null
   }
   const layer = makeGraphicLayer('solid', { comp, name: stored.nm, source: { image: asset.p, radius: 0 } })

@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/basics'
 import {
+  address,
   anyRecord,
   listOf,
   listOrNothing,
@@ -80,7 +81,7 @@ const layer = whole(
     stretch: number,
     trackMatte: orNothing(whole({ layerId: text, mode: text })),
     parentId: orNothing(text),
-    source: anyRecord,
+    source: record({ image: address }),
   },
 )
 

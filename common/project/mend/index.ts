@@ -1,6 +1,7 @@
 import { isRecord } from '@/common/basics'
 import { migrated } from '../migrations'
 import type { TimelineFile } from '../timelineFile'
+import { withoutFlood } from './nested'
 import type { Report } from './shape'
 import { timelineShape } from './timelineShape'
 
@@ -26,5 +27,5 @@ export function mendTimeline(saved: unknown): MendedTimeline | null {
     isRecord(known) && known.tracks === undefined && (known.saved_at || Array.isArray(known.media))
   const file = isNew ? { ...known, tracks: [] } : known
   const timeline = timelineShape(file, report)
-  return timeline ? { timeline: timeline as TimelineFile, ...report } : null
+  return timeline ? { timeline: withoutFlood(timeline as TimelineFile, report), ...report } : null
 }

@@ -131,6 +131,33 @@ test('a timeline that lacks something opens; only what has no place in time or n
   }
 })
 
+test('a drawing that stands in its own address is left out, and a small picture stays', () => {
+  const [drawn, small] = [' DATA:image/svg+xml,<svg/>', 'data:image/png;base64,svg']
+  const clips = [drawn, small].map((thumbnail, i) => clip(`${i}`, i, 1, { thumbnail, src: drawn }))
+  const mended = use({ ...file, tracks: [track('t', clips)] })
+  expect(mended!.timeline.tracks[0]!.clips.map(({ thumbnail, src }) => [thumbnail, src])).toEqual([
+    [undefined, undefined],
+    [small, undefined],
+  ])
+})
+
+test('compositions that show each other ten times each show none, and the rest of the film opens at once', () => {
+  const compositions = Array.from({ length: 12 }, (_, level) => ({
+    ...file.editorExtensions.compositions[0],
+    id: `c${level}`,
+    tracks: Array.from({ length: 10 }, (_, i) => {
+      const compositionId = `c${level - 1}`
+      const inner = level
+        ? clip(`${level}-${i}`, 0, 4, { type: 'precomp', compositionId })
+        : clip(`${i}`, 0, 4)
+      return track(`t${level}-${i}`, [inner])
+    }),
+  }))
+  const film = track('t', [clip('a', 0, 4, { type: 'precomp', compositionId: 'c11' }), clip('b', 4, 4)])
+  const mended = use({ ...file, tracks: [film], editorExtensions: { compositions } })
+  expect(mended).toMatchObject({ losses: { Clip: 110 }, isWhole: false, timeline: { tracks: [film] } })
+})
+
 test('what is lost is counted, and the rest is kept', () => {
   const damaged = withValue(file, ['tracks', 0, 'clips', 0, 'start'], 'bald')
   const mended = use(damaged)

@@ -1,6 +1,7 @@
 import { clipPropertiesOf } from '../clipProperties'
 import { graphicShape } from './graphicShape'
 import {
+  address,
   anyRecord,
   listOf,
   listOrNothing,
@@ -104,8 +105,8 @@ const clip = whole(
     ...all(words, 'title', 'name', 'text'),
     ...texts('blendMode', 'notes', 'groupId', 'linkedClipId', 'linkedVideoClipId'),
     ...texts('compositionId', 'effectId', 'frameBlending', 'meshDensity', 'rating', 'trackMatteType'),
-    ...all(orNothing(text), 'mediaId', 'url', 'path', 'src', 'thumbnail', 'reversedMediaPath', 'labelColor'),
-    ...all(orNothing(text), 'parentClipId', 'essentialSoundType'),
+    ...all(orNothing(address), 'url', 'path', 'src', 'thumbnail', 'reversedMediaPath'),
+    ...all(orNothing(text), 'mediaId', 'labelColor', 'parentClipId', 'essentialSoundType'),
     speed,
     timeRemap: whole({ keyframes: listOf(keyframe) }, { curveLength: number }),
     props,
@@ -153,7 +154,8 @@ const medium = record({
   name: text,
   type: text,
   ...numbers('size', 'duration', 'width', 'height', 'fps', 'frameRate'),
-  ...all(orNothing(text), 'url', 'path', 'thumbnail', 'codec', 'pixelFormat', 'proxyPath', 'color'),
+  ...all(orNothing(address), 'url', 'path', 'thumbnail', 'proxyPath', 'displayUrl'),
+  ...all(orNothing(text), 'codec', 'pixelFormat', 'color'),
   ...all(anyRecord, 'traits', 'metadata', 'interpretation'),
   masterClipEffects: listOf(effect),
   fileMark: whole({ ...numbers('size', 'time'), looks: text }),
@@ -194,7 +196,7 @@ export const timelineShape = whole(
     loudnessTarget: orNothing(whole(numbers('targetLUFS'), { presetId: text, ...numbers('truePeakLimit') })),
     canvasSettings: record({
       ...texts('aspectRatio', 'backgroundColor'),
-      backgroundImage: orNothing(text),
+      backgroundImage: orNothing(address),
       ...numbers('backgroundBlur', 'width', 'height', 'fps'),
     }),
     editorExtensions: record({

@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process'
 import { constants, setPriority } from 'node:os'
 import { attempt } from '@/common/basics'
+import { isDrawing } from '@/common/media'
 import { currentOwners } from './owner'
 import { pipeAmong } from './pipes'
 import { spawnTied, startFailure } from './tied'
@@ -45,11 +46,15 @@ export const KILLED = 'KILLED'
 /** FFmpeg ends as if all was well when only the end of its file found no room: nobody can open such a film. */
 export const hasLostEnd = (log: string) => /Error (writing trailer|closing file)/.test(log)
 
+/** A drawing of few letters can keep whoever reads it busy for ever. */
+const DRAWN_WITHIN_MS = 20_000
+
 /** Runs a program to its end, without a shell. Never fails: the result tells how it went. */
 export async function runProgram(program: string, args: readonly string[], options: RunOptions = {}) {
   // Whoever feeds a program needs it at once.
   const pipe = !options.onStart && (await pipeAmong(program, args))
   const { maxOutput = 512 * 1024 * 1024, errorTail = 64 * 1024 } = options
+  const timeoutMs = options.timeoutMs ?? (args.some(isDrawing) ? DRAWN_WITHIN_MS : undefined)
   const signals = [...(options.signal ? [options.signal] : []), ...currentOwners()]
   const isCancelled = () => signals.some(({ aborted }) => aborted)
   return new Promise<RunResult>((resolve) => {
@@ -109,11 +114,11 @@ export async function runProgram(program: string, args: readonly string[], optio
       if (stderr.length > errorTail * 2) stderr = stderr.slice(-errorTail)
     })
     for (const signal of signals) signal.addEventListener('abort', cancel)
-    if (options.timeoutMs)
+    if (timeoutMs)
       timer = setTimeout(() => {
-        timedOutMs = options.timeoutMs
+        timedOutMs = timeoutMs
         child.kill('SIGKILL')
-      }, options.timeoutMs)
+      }, timeoutMs)
     if (options.background && child.pid) {
       // It may have ended by now.
       attempt(() => setPriority(child.pid!, constants.priority.PRIORITY_BELOW_NORMAL))

@@ -1,6 +1,6 @@
 import { generateId, sleep } from '@/common/basics'
 import type { EditorAction, OpenProject } from '@/common/editing'
-import { isShownByPages, mediaKindOf, toLocalMediaUrl } from '@/common/media'
+import { isDrawing, isShownByPages, mediaKindOf, toLocalMediaUrl } from '@/common/media'
 import {
   type AssetRecord,
   type EditorState,
@@ -171,6 +171,8 @@ async function register(
         : codec || audio_codec || (await isStillWritten(api, source.path))
     if (shows) return item
     await api.assetAPI.remove(folder, answer.uuid, true)
+    if (isDrawing(source.path))
+      return refuse(source.name, 'Die Zeichnung ist beschädigt oder zu aufwendig. Speichere sie als PNG.')
     const reason = answer.metadata.size ? 'beschädigt oder enthält weder Bild noch Ton' : 'leer'
     return refuse(source.name, `Die Datei ist ${reason}. Kopiere sie noch einmal von ihrer Quelle.`)
   }

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { loopTimeOf } from '@/common/layout'
 import { filePathOf, isPlayedByPages } from '@/common/media'
 import type { ActiveClip } from '@/common/timeline'
@@ -6,6 +6,7 @@ import { useStoreSelector } from '@/ui/editor/state'
 import { Icon } from '@/ui/shell/kit'
 import { UndrawnClipError } from '../frames/latePictures'
 import { playsReversedCopy } from '../media/address'
+import { sharpAddress } from '../media/drawing'
 import { type PictureElement, usePreviewScope, useRegistered } from '../panel/previewScope'
 import { AnimatedPicture } from './AnimatedPicture'
 import { EffectedPicture } from './EffectedPicture'
@@ -27,14 +28,15 @@ function awaitedCopy(clip: ActiveClip): string | null {
   return `Die Vorschau dieses Videos wird erstellt…${percent}`
 }
 
+/** It covers what lies below as the picture would: two notices on each other can't be read. */
+const NOTICE =
+  'absolute inset-0 flex flex-col items-center justify-center gap-3 bg-surface text-center text-4xl'
+
 function AwaitedCopy({ clip }: Pick<LayerProps, 'clip'>) {
   const status = awaitedCopy(clip)
   if (!status) return null
   return (
-    <div
-      role="status"
-      className="absolute inset-0 flex flex-col items-center justify-center gap-3 text-center text-4xl"
-    >
+    <div role="status" className={NOTICE}>
       <Icon name="hourglass_top" size={96} className="text-muted" />
       <span className="max-w-full truncate px-8">{clip.title}</span>
       <span className="text-muted">{status}</span>
@@ -68,6 +70,20 @@ function VideoLayer(props: LayerProps) {
     </EffectedPicture>
   )
 }
+
+interface FailedProps extends Pick<LayerProps, 'clip' | 'address'> {
+  icon: string
+  message: string
+}
+
+const Failed = ({ icon, clip, address, message }: FailedProps) => (
+  <div className={NOTICE}>
+    <Icon name={icon} size={96} />
+    <span>{clip.title}</span>
+    <span className="text-error">{message}</span>
+    <span className="max-w-200 truncate text-2xl text-muted">{filePathOf(address)}</span>
+  </div>
+)
 
 const LOOK_EVERY_MS = 2000
 
@@ -107,18 +123,13 @@ function FailedVideo({ clip, style, address }: LayerProps) {
     }
   }, [mediaErrors, layerKey, address, isWatched])
   if (exportMode) return null
-  if (awaitedCopy(clip))
-    return (
-      <div className="relative h-full w-full" style={style}>
-        <AwaitedCopy clip={clip} />
-      </div>
-    )
   return (
-    <div className="flex flex-col items-center gap-3 text-center text-4xl" style={style}>
-      <Icon name="movie" size={96} />
-      <span>{clip.title}</span>
-      <span className="text-error">{message}</span>
-      <span className="max-w-200 truncate text-2xl text-muted">{filePathOf(address)}</span>
+    <div className="relative h-full w-full" style={style}>
+      {awaitedCopy(clip) ? (
+        <AwaitedCopy clip={clip} />
+      ) : (
+        <Failed icon="movie" clip={clip} address={address} message={message} />
+      )}
     </div>
   )
 }
@@ -171,7 +182,9 @@ function ImageLayer(props: LayerProps) {
   const { clip } = props
   const { elements, isCopy } = usePreviewScope()
   const register = useRegistered<string, PictureElement>(elements.pictures, clip.layerKey)
-  const address = props.address ?? clip.mediaItem?.thumbnail ?? clip.thumbnail ?? ''
+  const found = props.address ?? clip.mediaItem?.thumbnail ?? clip.thumbnail ?? ''
+  const address = sharpAddress(found, clip, props.scene)
+  const [failed, setFailed] = useState<string>()
   /** A second view has an element of its own, which a whole frame waits for as well. */
   const own = useRef<HTMLImageElement>(null)
   useLatePicture(clip.id, async () => {
@@ -189,7 +202,14 @@ function ImageLayer(props: LayerProps) {
     [isCopy, register],
   )
   return (
-    <EffectedPicture {...props}>
+    <EffectedPicture
+      {...props}
+      badge={
+        failed === address && (
+          <Failed icon="image" clip={clip} address={address} message="Bild konnte nicht geladen werden" />
+        )
+      }
+    >
       {(className) => (
         <img
           ref={ref}
@@ -200,7 +220,7 @@ function ImageLayer(props: LayerProps) {
           decoding="sync"
           crossOrigin={originOf(address)}
           className={className}
-          onError={(event) => console.warn('[PreviewPanel] Image error:', event.type, 'URL:', address)}
+          onError={() => setFailed(address)}
         />
       )}
     </EffectedPicture>
