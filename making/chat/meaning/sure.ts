@@ -35,10 +35,11 @@ export const saysYes = (text: string): boolean =>
   YES.some((yes) => `${spoken(text)} `.startsWith(`${yes} `)) || saysOneOf(TO_OFFER.accept, spoken(text))
 
 const UNDO =
-  /^(?:undo|zurueck|nimm (?:es|das) (?:wieder )?zurueck|(?:mach(?:s| es| das) )?(?:wieder )?rueckgaengig(?: machen)?)$/
+  /^(?:undo|nimm (?:es|das) (?:wieder )?zurueck|(?:mach(?:s| es| das) )?(?:wieder )?rueckgaengig(?: machen)?)$/
 
-/** Their last step shall be as if it had not been. */
-export const wantsUndo = (text: string): boolean => UNDO.test(plain(text))
+/** Their last step shall be as if it had not been. Who is asked something may go back from that alone. */
+export const wantsUndo = (text: string, isAsked = false): boolean =>
+  UNDO.test(plain(text)) || (!isAsked && plain(text) === 'zurueck')
 
 const CLIP = /^(?:mach )?clip (\d+) neu$/
 

@@ -338,8 +338,8 @@ export function createSender(
     const { chatId: shown, isDraft, chatType, aiVideos, attachments: beside } = state.get()
     const { chatId = shown } = options
     const listener = listenerIn(chatId)
-    // Who is asked something may mean the question before it.
-    const isUndo = wantsUndo(text) && !listener?.question && pickUndoCard(loadChatMessages(chatId)) !== null
+    const isAsked = Boolean(listener?.question) || cardInView(chatId) !== null
+    const isUndo = wantsUndo(text, isAsked) && pickUndoCard(loadChatMessages(chatId)) !== null
     const command = parseSlashCommand(text) ?? (isUndo ? { ...UNDO, raw: text } : null)
     const isSettled = command !== null || fromQueue || options.attachments !== undefined
     let taken = isSettled ? attachmentsOf(options.attachments ?? []) : beside

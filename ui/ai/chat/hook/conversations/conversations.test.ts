@@ -59,6 +59,7 @@ const READS: Record<string, object> = {
   'ja genau so übernehmen': { want: 'accept' },
   'nee so nicht': { want: 'decline' },
   'viel zu teuer': { want: 'decline' },
+  zurück: { want: 'decline' },
   'nimm den bernd': { want: 'answer', choice: 'Bernd' },
   'stopp, lieber einen Film über Haie': { want: 'film', about: 'Haie', when: 'instead' },
   'mach weida': { want: 'continue' },
