@@ -19,18 +19,33 @@ interface EncodedFilm {
   encoderArgs?: string[]
 }
 
-/** Frames at which a film can be cut without encoding it again, in its order. */
-async function keyframesOf(path: string, fps: number): Promise<number[]> {
-  const entries = ['-select_streams', 'v:0', '-show_entries', 'packet=pts_time,flags']
-  const { packets = [] } = await runFfprobe<{ packets?: { pts_time: string; flags: string }[] }>([
-    ...entries,
-    path,
-  ])
-  const first = packets.reduce((least, { pts_time }) => Math.min(least, Number(pts_time)), Infinity)
-  return packets
-    .filter(({ flags }) => flags.startsWith('K'))
-    .map(({ pts_time }) => Math.round((Number(pts_time) - first) * fps))
-    .sort((a, b) => a - b)
+interface Packet {
+  pts_time: string
+  flags: string
+}
+
+/**
+ * Frames at which a film can be cut without encoding it again, in its order, and how many frames its picture begins later
+ * than the file.
+ */
+async function keyframesOf(path: string, fps: number) {
+  const entries = ['-select_streams', 'v:0', '-show_entries', 'format=start_time:packet=pts_time,flags']
+  const { packets = [], format } = await runFfprobe<{ packets?: Packet[]; format?: { start_time?: string } }>(
+    [...entries, path],
+  )
+  /** The earliest picture that is still to come. */
+  let next = Infinity
+  const cuts: number[] = []
+  for (const { pts_time, flags } of packets.toReversed()) {
+    const time = Number(pts_time)
+    // Pictures between it and the one before need both.
+    if (flags.startsWith('K') && time < next) cuts.unshift(time)
+    next = Math.min(next, time)
+  }
+  return {
+    cuts: cuts.map((time) => Math.round((time - next) * fps)),
+    late: (next - Number(format?.start_time ?? next)) * fps,
+  }
 }
 
 /** The runs of frames that lie in seconds of which all are alike. */
@@ -81,12 +96,13 @@ export async function findFinishedParts(
     film,
   )
   const isSameLength = known.totalFrames === totalFrames
-  const cuts = [...(await keyframesOf(known.path, fps)), ...(isSameLength ? [totalFrames] : [])]
+  const keyframes = await keyframesOf(known.path, fps)
+  const cuts = [...keyframes.cuts, ...(isSameLength ? [totalFrames] : [])]
   const parts: PlainStretch[] = runs.flatMap((run) => {
     const from = cuts.find((frame) => frame >= run.from)
     const to = cuts.findLast((frame) => frame <= run.to)
     return from !== undefined && to !== undefined && to - from >= LEAST_FRAMES
-      ? [{ from, to, source: known.path, sourceFrame: from, isFinished: true }]
+      ? [{ from, to, source: known.path, sourceFrame: from + keyframes.late, isFinished: true }]
       : []
   })
   return { parts, remember }

@@ -1,12 +1,15 @@
+import { execFile } from 'node:child_process'
 import { mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { promisify } from 'node:util'
+import { afterAll, expect, test, vi } from 'vitest'
 import { surfaceMeta } from '@/common/export'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
+import { buildPlainArgs } from '../encoding/wysiwygEncode'
 import { pictureFingerprints } from './fingerprints'
-import { withoutFinished } from './index'
+import { findFinishedParts, withoutFinished } from './index'
 
 const folder = mkdtempSync(join(tmpdir(), 'zerquill-reuse-'))
 afterAll(() => rmSync(folder, { recursive: true }))
@@ -121,3 +124,45 @@ test('what is already made is made by nobody else', () => {
     { from: 40, to: 90, source: 'a', sourceFrame: 70 },
   ])
 })
+
+test.each([
+  ['.mp4', ['-c:v', 'libx264', '-preset', 'faster'], ['-c:a', 'aac'], 1],
+  ['.webm', ['-c:v', 'libvpx', '-deadline', 'realtime', '-b:v', '2M'], ['-c:a', 'libopus'], 1],
+  // Its pictures before a keyframe need that one, too.
+  ['.mxf', ['-c:v', 'mpeg2video', '-g', '12', '-bf', '2'], ['-c:a', 'pcm_s24le'], 0],
+])(
+  'what a %s film takes over from an earlier one begins with its own picture',
+  async (extension, codec, soundCodec, count) => {
+    vi.stubEnv('ZRQ_USER_DATA', folder)
+    const path = join(folder, `known${extension}`)
+    const run = (args: string[]) => promisify(execFile)('ffmpeg', ['-v', 'error', '-y', ...args])
+    const keyframes = ['-force_key_frames', 'expr:between(n,59,61)+eq(n,720)']
+    const sources = ['testsrc2=s=64x36:r=30:d=40', 'sine=r=48000:d=40'].flatMap((one) => [
+      '-f',
+      'lavfi',
+      '-i',
+      one,
+    ])
+    await run([...sources, ...codec, ...keyframes, '-pix_fmt', 'yuv420p', ...soundCodec, path])
+    const picturesOf = async (file: string) => {
+      const { stdout } = await run(['-i', file, '-map', '0:v', '-f', 'framemd5', '-'])
+      return stdout.split('\n').flatMap((line) => (/^\d/.test(line) ? line.split(',').at(-1)! : []))
+    }
+    const pictures = await picturesOf(path)
+
+    const payload = payloadOf(film)
+    const known = { timeline: payload, codec: extension }
+    const { remember } = await findFinishedParts(known, surfaceMeta(payload))
+    await remember(path)
+    const changed = payloadOf(film)
+    const clips = [clip('new', 0, { duration: 1.9 })]
+    changed.tracks.unshift({ id: 'a', name: 'a', type: 'video', clips } as TimelineTrack)
+    const { parts } = await findFinishedParts({ ...known, timeline: changed }, surfaceMeta(changed))
+    expect(parts).toHaveLength(count)
+    for (const part of parts) {
+      const dst = join(folder, `part${extension}`)
+      await run(buildPlainArgs({ dst, fps: 30, part }).slice(1))
+      expect(await picturesOf(dst)).toEqual(pictures.slice(part.from, part.to))
+    }
+  },
+)
