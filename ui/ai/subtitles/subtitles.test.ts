@@ -5,7 +5,7 @@ import { createEditorState, emptyTrack, type MediaItem, type TimelineClip } from
 import { resolveTextFit } from '@/common/text'
 import { madeCaption, placeCaptions } from './placeCaptions'
 import { collectClipDescriptors, hasSubtitleSource } from './spokenSound'
-import { wordsOnTimeline } from './timelineWords'
+import { heardNow, wordsOnTimeline } from './timelineWords'
 
 const film: MediaItem = { id: 'm', name: 'Rede', type: 'video', path: '/rede.mp4', duration: 60 }
 const stateWith = (clips: Partial<TimelineClip>[], track = {}) => ({
@@ -58,6 +58,51 @@ it('sends trimmed clips at their time, and fast ones as they were spoken', () =>
       ],
     },
   ])
+})
+
+it.each<[string, Partial<TimelineClip>[], [string, number][]]>([
+  [
+    'stay',
+    [{}, { start: 4, inPoint: 20, outPoint: 24 }],
+    [
+      ['eins', 1],
+      ['zwei', 5],
+      ['drei', 7.8],
+    ],
+  ],
+  [
+    'go with their clip when the one before is deleted',
+    [{ start: 0, inPoint: 20, outPoint: 24 }],
+    [
+      ['zwei', 1],
+      ['drei', 3.8],
+    ],
+  ],
+  [
+    'are left out with what was cut off',
+    [{}, { start: 4, duration: 2, inPoint: 20, outPoint: 22 }],
+    [
+      ['eins', 1],
+      ['zwei', 5],
+    ],
+  ],
+  [
+    'come as fast as they are said',
+    [{ duration: 2, speed: { rate: 2 } } as Partial<TimelineClip>, { start: 2, inPoint: 20, outPoint: 24 }],
+    [
+      ['eins', 0.5],
+      ['zwei', 3],
+      ['drei', 5.8],
+    ],
+  ],
+])('words that are written down while people cut %s', (_, clips, expected) => {
+  const sent = collectClipDescriptors(stateWith([{}, { start: 4, inPoint: 20, outPoint: 24 }]))
+  const now = collectClipDescriptors(stateWith(clips))
+  // The last one goes on behind the sound.
+  const transcript = { words: [word('eins', 1), word('zwei', 5), word('drei', 7.8, 8.6)] }
+  const { words, utterances } = wordsOnTimeline(heardNow(transcript, sent, now), now)
+  const heard = words ?? utterances!.flatMap((one) => one.words ?? [])
+  expect(heard.map(({ text, start }) => [text, start / 1000])).toEqual(expected)
 })
 
 it('sends music as quiet as it lies under the speaker, who may be quiet, too', () => {
