@@ -56,6 +56,29 @@ test('credits behind the film stay behind it, also with a new ending, and nobody
   }
 })
 
+test.each([
+  ['a noise', 'Sound [pop]: at 3', 18],
+  ['another song', 'Musik: "soul"', 18],
+  ['no song', 'Musik: keine', 18],
+  ['a new cut', AGAIN.slice(0, 3), 12],
+])(
+  'a film that made itself stays behind the other one, whole, also where that gets %s',
+  async (_, plan, at) => {
+    const made = (name: string, start: number, more = {}) => clip(name, start, 4, { runId: 'film', ...more })
+    const tracks = [
+      track('words', [made('Es war einmal', 18, { type: 'text' })], { name: 'Untertitel', type: 'text' }),
+      track('pictures', [made('Katze', 18), made('Maus', 22)], { name: 'Video 2' }),
+      track('songs', [made('Lied', 18, { type: 'audio', mediaId: 'own' })], { name: 'Musik', type: 'audio' }),
+      track('noises', [made('Miau', 20, { type: 'audio', sfxId: 'pop' })], { name: 'Sounds', type: 'audio' }),
+    ]
+    const { state, asked } = await carriedOut(having(first, ...tracks), { plan, runId: 'r2' })
+    const places = state.tracks.flatMap(({ clips }) =>
+      clips.flatMap(({ runId, title, start }) => (runId === 'film' ? `${title} ${start - at}` : [])),
+    )
+    expect([places, asked]).toEqual([['Es war einmal 0', 'Katze 0', 'Maus 4', 'Lied 0', 'Miau 2'], []])
+  },
+)
+
 test('where its picture is gone, it stays and is named', async () => {
   const titled = having(first, text('Strand', 7, 3))
   const { state, told } = await carriedOut(titled, { plan: AGAIN.slice(0, 3) })

@@ -334,6 +334,18 @@ test.each<[string, Case]>([
   expect({ asked: next.asked, wrong: faults(next.state) }).toEqual({ asked, wrong })
 })
 
+test('a picture that is missing leaves the frame as it is where another one shares it', async () => {
+  const halves = (talk: string, picture: string, at: number) => [
+    `- Auf Box begrenzen [${talk}]: 0%,50%,100%,50%`,
+    `Insert [${picture}]: Inserts at ${at} for 6 s`,
+    `- Auf Box begrenzen [${picture}]: 0%,0%,100%,50%`,
+  ]
+  const plan = [...CUT, ...halves('Mitte', 'Louvre', 6), ...halves('Schluss', 'Mühle', 12)]
+  const { state } = await carriedOut(filmOf(), { plan })
+  const [, alone, shared] = mainOf(state).clips.map(({ props }) => props?.clipRect)
+  expect([alone, shared]).toMatchObject([{ h: 100 }, { y: 50, h: 50 }])
+})
+
 test('footage is never laid whole, and no film removed, for a plan that is only half understood', async () => {
   const plan = [NEXT[0]!, 'Clip [A]: Main Track from dem Anfang for 6 s — target 1.mp4', soul]
   await expect(carriedOut(first, { plan })).rejects.toThrow('nicht ganz lesbar: „Clip [A]')
