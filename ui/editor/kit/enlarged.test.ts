@@ -135,6 +135,21 @@ test.each<[string, ClipProps, number]>([
   expect(film.now().props).toMatchObject({ scale: 100, ...props })
 })
 
+test.each([
+  ['in the middle', 0, 0],
+  ['at the left', -500, -500 * 0.5625],
+])(
+  'a print out of a page that takes up two thirds of the frame %s does about so in an upright one',
+  (_, x, wanted) => {
+    // The upper left quarter, enlarged.
+    const film = journey({ cropRight: 50, cropBottom: 50, scale: 130, posX: 624 + x, posY: 351 })
+    film.become('9:16')
+    const { scale = 100, posX = 0, posY = 0 } = film.now().props!
+    expect(scale).toBe(130)
+    expect([posX - 0.65 * 540, posY - (0.65 * 607.5) / 2].map(Math.round)).toEqual([Math.round(wanted), 0])
+  },
+)
+
 test('“Ausfüllen” in an upright film cuts nothing off in the wide one', () => {
   const film = journey({}, UPRIGHT)
   film.become('9:16')

@@ -1,5 +1,5 @@
 import { clamp, hundredths, numberOr } from '@/common/basics'
-import { croppedPart, fitInto, type Size } from '@/common/geometry'
+import { cropOf, croppedPart, fitInto, type Size } from '@/common/geometry'
 import { keyframeValueAt } from '@/common/keyframes'
 import { fitOf, hiddenRoom, isFree, isInFrame, partShift, seenPlace, wholePictureOf } from '@/common/layout'
 import { type ClipProps, type Composition, clipIs, type MediaItem, type TimelineClip } from '@/common/project'
@@ -86,15 +86,22 @@ function growthIn(clip: TimelineClip, medium: Size, from: Size, to: Size): numbe
 const isMoved = ({ props = {}, keyframes = {} }: TimelineClip) =>
   NAMES.slice(1).some((name) => props[name] || keyframes[name]?.length)
 
-/** Whether a picture has to be laid anew: enlarged on a part of it, or cropped or turned and still from edge to edge. */
-function isLaidAnew(clip: TimelineClip, medium: Size, from: Size, to: Size): boolean {
+/** A smaller picture lies within another one. */
+const LARGEST_INSET = 0.5
+
+/**
+ * By how much a picture has to grow that is laid anew: enlarged on a part of it, or cropped or turned and still from edge to
+ * edge. What else is left of a cropped one has its place in the frame by itself, and stays as large.
+ */
+function growthAnew(clip: TimelineClip, medium: Size, from: Size, to: Size): number | null {
   const { props = {} } = clip
-  if (fitOf(clip) === 'cover') return isMoved(clip) && isEnlarged(clip)
+  const growth = growthIn(clip, medium, from, to)
+  if (fitOf(clip) === 'cover') return isMoved(clip) && isEnlarged(clip) ? growth : null
   const box = boxOf(props, sizesIn(clip, medium, from, to).before, Math.max(...sizesOf(clip)) / 100)
+  const reaches = (share: number) => SIDES.some(({ along }) => box[along] > share * from[along] + 1)
   const isWide = SIDES.some(({ along }) => box[along] >= from[along] - 1)
-  return (
-    isEnlarged(clip) || (isWide && !isMoved(clip) && Math.abs(growthIn(clip, medium, from, to) - 1) > 0.01)
-  )
+  if (reaches(1) || (isWide && !isMoved(clip) && Math.abs(growth - 1) > 0.01)) return growth
+  return cropOf(props).some(Boolean) && isMoved(clip) && reaches(LARGEST_INSET) ? 1 : null
 }
 
 /** Where an enlarged picture shows the same part in a frame of another size; null for all others. */
@@ -106,9 +113,9 @@ export function enlargedInFormat(
 ): Laid | null {
   // A composition's picture is as large as its frame.
   const medium = pictureSize(clip, clip.type === 'precomp' ? from : item)
-  if (!medium || !isLaidAnew(clip, medium, from, to)) return null
+  const growth = medium && growthAnew(clip, medium, from, to)
+  if (!growth) return null
   const { props = {}, keyframes = {} } = clip
-  const growth = growthIn(clip, medium, from, to)
   const { before, after } = sizesIn(clip, medium, from, to)
   const valueAt = (name: (typeof NAMES)[number], time: number) =>
     keyframeValueAt(keyframes, name, time, numberOr(props[name], name === 'scale' ? 100 : 0))

@@ -5,12 +5,14 @@ import { isOnlyMoved, momentsOf } from '../../ops/moments'
 import { headTrimmed, isSame, isTrimmed, isTurned, sourceOf } from './changes'
 
 /** Whether both play the same way through their source, of which one can be a part. */
-const isSameRemap = (one: TimelineClip, other: TimelineClip) =>
-  isRemapped(one) &&
-  isRemapped(other) &&
-  one.timeRemap.keyframes.length === other.timeRemap.keyframes.length &&
-  one.timeRemap.keyframes.every(({ value }, i) => isSame(value, other.timeRemap.keyframes[i]!.value)) &&
-  isSameSpeed(one.speed, other.speed)
+function isSameRemap(one: TimelineClip, other: TimelineClip): boolean {
+  if (!isRemapped(one) || !isRemapped(other) || !isSameSpeed(one.speed, other.speed)) return false
+  const [from, to] = [one.timeRemap.keyframes, other.timeRemap.keyframes]
+  const by = to[0]!.time - from[0]!.time
+  const isThere = ({ time, value }: (typeof to)[number], i: number) =>
+    isSame(value, to[i]!.value) && isSame(time + by, to[i]!.time)
+  return from.length === to.length && from.every(isThere)
+}
 
 /** From the moments of one clip to those at which another one shows the same first. */
 function wayTo(one: TimelineClip, other: TimelineClip): (time: number) => number {
