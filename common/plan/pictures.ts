@@ -88,8 +88,9 @@ const TEMPO =
 /** Words behind the file that say how it plays; behind a dash or in quotes they say what it shows. */
 const tempoIn = (text: string) => TEMPO.exec(text.split(/\s—\s|[:("]/)[0]!)?.[0]
 
-/** "(2. Halbzeit)", "2nd half": times that are counted from there, and nobody knows where that is. */
+/** "(2. Halbzeit)", "2nd half": times are counted from there, and nobody knows where that is. */
 const COUNTED_FROM = /^\W*\d+(?:\.\s\p{L}|(?:st|nd|rd|th)(?!\p{L}))/iu
+const FILE_NAME = /\.(?:mp4|mov|mkv|webm|m4v|mts|avi)(?!\p{L})/iu
 
 /** Stands for the file while its line is read: nothing in a name is a time, a speed or a sound. */
 const FILE = 'ꙮ.mov'
@@ -125,14 +126,15 @@ export function clipPlace({ names: [, ...more], rest: said }: PlanLine, draft: D
   /** What is said beside the times and the file. */
   const beside = withoutFile(read.text)
   const hasNumbers = /\d/.test(`${withoutFile(read.track)} ${beside} ${withoutFile(read.atClip?.name ?? '')}`)
-  return { rest, place, beside, hasNumbers, isTrack, trackName, isMain: isOnMain(draft, trackName) }
+  const [remark = ''] = beside.split(' — ')
+  const isOpen = COUNTED_FROM.test(remark) || (file !== '' && FILE_NAME.test(remark))
+  return { rest, place, beside, hasNumbers, isOpen, isTrack, trackName, isMain: isOnMain(draft, trackName) }
 }
 
 /** A piece of a source. */
 export function clipLine(line: PlanLine, draft: Draft): Effect {
-  const { rest, place, beside, hasNumbers, isTrack, trackName, isMain } = clipPlace(line, draft)
-  if (place.unread || place.isLengthLost || !line.rest || UNREAD.test(rest) || COUNTED_FROM.test(beside))
-    throw unreadable()
+  const { rest, place, beside, hasNumbers, isOpen, isTrack, trackName, isMain } = clipPlace(line, draft)
+  if (place.unread || place.isLengthLost || isOpen || !line.rest || UNREAD.test(rest)) throw unreadable()
   const hasTimes = place.from !== undefined || place.length !== undefined
   const medium = sourceOf(draft, isTrack ? place.text : place.track, hasTimes)
   if (place.length === undefined && hasNumbers) throw unreadable()

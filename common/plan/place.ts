@@ -69,8 +69,12 @@ const TAKEN = '\0'
 const BEFORE_WORD = new RegExp(String.raw`${TAKEN}\s*\p{L}`, 'u')
 /** "4 s + 2 s", "12:05 Spielzeit for 8 s": something of the time is left. */
 const LEFT_OF_TIME = new RegExp(
-  String.raw`${TAKEN}[^${TAKEN}(]*\d|${TAKEN}\s*\p{L}[^${TAKEN}(]*${TAKEN}`,
-  'u',
+  [
+    String.raw`${TAKEN}\s*(?:s\p{L}*\s*)?[+—-]?\s*\d(?![\d.,]*\s?(?:db|%|bpm))`,
+    String.raw`${TAKEN}\s*\(\d+(?:\.\s\p{L}|st|nd|rd|th)`,
+    String.raw`${TAKEN}\s*(?!(?:und|and)\s*${TAKEN})\p{L}[^${TAKEN}(]*${TAKEN}`,
+  ].join('|'),
+  'iu',
 )
 
 export interface Place {
@@ -195,7 +199,9 @@ export function placeIn(rest: string, { fps, isFile, isTrack = () => false }: Op
   const unread = unplaced ?? (isFile ? null : after.map((one) => ANOTHER.exec(one)).find(Boolean))
   const more = after.map(bare).filter(Boolean).join(' ')
   // Two pieces, and nobody knows which.
-  isTwofold ||= isFile === true && ((head.isBare && RANGE.test(more)) || LEFT_OF_TIME.test(head.left))
+  isTwofold ||=
+    isFile === true && ((head.isBare && RANGE.test(more)) || after.some((one) => /^[^(]*\d/.test(one)))
+  isTwofold ||= LEFT_OF_TIME.test(head.left)
   isTwofold ||= OTHER_UNIT.test(dash < 0 ? line : line.slice(0, dash))
   return {
     ...found,

@@ -284,6 +284,8 @@ export function trackLine({ names: [name], rest }: PlanLine, draft: Draft): Effe
   const called = usualTrack(name) ?? name
   const level = decibelsIn(rest)
   const share = shareIn(rest)
+  // "3 oder 4 dB leiser", "-3 dB ab 12:05"
+  if (level && /\d/.test(level.rest)) throw unreadable()
   if (!level && !share) {
     const muted = MUTED.test(rest) ? true : HEARD.test(rest) || isYes(rest) ? false : undefined
     if (muted === undefined) throw unreadable()
