@@ -144,6 +144,12 @@ function unnamed(before: EditorState, now: EditorState, told: string): string[] 
   )
 }
 
+/** What is called gone, and is there. */
+function lying(now: EditorState, told: readonly string[]): string[] {
+  const gone = told.filter((note) => note.startsWith('Nicht mehr im Film')).join()
+  return all(now).flatMap(({ title }) => (gone.includes(`„${title}“`) ? [`${title} is there`] : []))
+}
+
 const lengths = (film: EditorState) =>
   shotsOf(film).map(({ title, duration }) => `${title} ${hundredths(duration)}`)
 const voicesIn = (film: EditorState) => all(film).filter(({ runPart }) => runPart === 'voice').length
@@ -180,7 +186,7 @@ test.each(FILMS)('a %s is cut anew as it was asked for, each week again', async 
           endings: mainOf(state).clips.filter(({ isEnding }) => isEnding).length,
           voices: voicesIn(state),
           asked: asked.filter((one) => one !== 'shorten Titel'),
-          wrong: [...faults(state), ...doubled(state), ...unnamed(film, state, names)],
+          wrong: [...faults(state), ...doubled(state), ...unnamed(film, state, names), ...lying(state, told)],
         },
         [...way, cut].join('\n'),
       ).toEqual({
