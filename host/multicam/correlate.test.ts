@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { crossCorrelateAudio } from './correlate'
-import { recorded, scene, song } from './testing'
+import { inChurch, recorded, scene, song } from './testing'
 
 const talk = scene(400, 1)
 
@@ -8,6 +8,8 @@ test.each([
   ['a recorder that was started minutes before', recorded(talk, 0, 390), recorded(talk, 215.25, 60), 215.25],
   ['a camera that was started minutes later', recorded(talk, 180.5, 40), recorded(talk, 0, 390), -180.5],
   ['two cameras of which one stops soon', recorded(talk, 0, 100), recorded(talk, 80.125, 200), 80.125],
+  ['a camera at the back of a church', recorded(talk, 0, 100), recorded(inChurch(talk), 20, 60), 20],
+  ['a recorder, by a camera there', recorded(inChurch(talk), 0, 100), recorded(talk, 20, 60), 20],
   ['one clap', recorded(scene(9, 0, 4), 0, 9), recorded(scene(9, 0, 4), 2, 7), 2],
 ])('%s is placed to the millisecond', (_, a, b, offset) => {
   const place = crossCorrelateAudio(a, b)

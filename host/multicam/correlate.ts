@@ -29,6 +29,27 @@ const HEARD = 12
 const SURE = 40
 const [LOWEST_HZ, HIGHEST_HZ] = [150, 3600]
 
+/** Walls may send a voice to the back of a church louder than it comes by itself, so many samples later. */
+const FROM_WALLS = 0.08 * SAMPLE_RATE
+/** By chance the sums of both sides differ by a quarter of it. */
+const SURE_TAIL = 8 * Math.sqrt(FROM_WALLS)
+/** How far above chance, and which share of the loudest one, what comes by itself still is. */
+const [SEEN, LEAST_SHARE] = [6, 0.25]
+
+/** When a voice comes by itself: at the end of what is heard of it, opposite to where the room dies away. */
+function withoutWalls(heardAt: (lag: number) => number, loudest: number): number {
+  const least = Math.max(SEEN, heardAt(loudest) * LEAST_SHARE)
+  let [first, last] = [loudest, loudest]
+  for (let lag = loudest - FROM_WALLS; lag <= loudest + FROM_WALLS; lag++)
+    if (heardAt(lag) > least) [first, last] = [Math.min(first, lag), Math.max(last, lag)]
+  let tail = 0
+  for (let i = 1; i <= FROM_WALLS; i++) tail += heardAt(first - i) ** 2 - heardAt(last + i) ** 2
+  // Where nothing dies away, nobody knows which of two was first.
+  if (Math.abs(tail) < SURE_TAIL) return loudest
+  const edge = tail > 0 ? last : first
+  return [-2, -1, 1, 2].reduce((best, by) => (heardAt(edge + by) > heardAt(best) ? edge + by : best), edge)
+}
+
 interface Heard {
   /** Samples from the beginning of the second recording. */
   at: number
@@ -70,8 +91,9 @@ function heardAt(a: Int16Array, b: Int16Array, at: number, around: number, lengt
   const most = Math.min(SEARCHED, length / 2)
   for (let shift = -most; shift <= most; shift++)
     if (phase[(shift + size) % size]! > phase[(lag + size) % size]!) lag = shift
-  const strength = phase[(lag + size) % size]! / Math.sqrt(2 * count)
-  return strength > HEARD ? { at, lag: around + lag, strength } : null
+  const strengthAt = (shift: number) => phase[(shift + size) % size]! / Math.sqrt(2 * count)
+  const strength = strengthAt(lag)
+  return strength > HEARD ? { at, lag: around + withoutWalls(strengthAt, lag), strength } : null
 }
 
 const strengthOf = (heard: readonly Heard[]) => heard.reduce((sum, { strength }) => sum + strength, 0)

@@ -30,6 +30,17 @@ export function song(seconds: number, seed: number): Float32Array {
   return singer.map((voice, i) => 0.1 * voice + bar[i % bar.length]!)
 }
 
+/** It as it is heard at the back of a church: from the walls louder than by itself, and dying away. */
+export function inChurch(heard: Float32Array): Float32Array {
+  const random = randomFrom(7)
+  const walls = [0, 14, 31, 44].map((ms, i) => [ms * 8, [0.4, 0.6, 0.9, 0.5][i]!] as const)
+  const stone = Array.from({ length: 90 }, (_, i) => [100 + 40 * i, random() * Math.exp(-i / 30)] as const)
+  const sum = new Float32Array(heard.length)
+  for (const [late, loud] of [...walls, ...stone])
+    for (let i = late; i < sum.length; i++) sum[i]! += loud * heard[i - late]!
+  return sum
+}
+
 let microphones = 100
 
 /** A stretch of it as one more microphone hears it, whose clock may run slower. */
