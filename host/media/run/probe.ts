@@ -2,6 +2,7 @@ import { stat } from 'node:fs/promises'
 import { failureOf, runProgram } from '@/host/ground/process'
 import type { Probed } from '../footage/probed'
 import { pictureInput } from './input'
+import { isJoined } from './joined'
 import { resolveFfprobePath } from './programs'
 
 const KEPT_ANSWERS = 500
@@ -13,16 +14,24 @@ const STILL = /(_pipe|image2)$/
 /** What is guessed from the first seconds is right where all are alike. */
 const SAME_LENGTH_S = 0.1
 
+/** Packets are not quite in order; what lies farther back is the beginning of another recording. */
+const ANEW_S = 3
+
 /** Seconds that its packets take; null for what has none. */
-async function measuredLength(path: string): Promise<number | null> {
+async function measuredLength(path: string, start = 0): Promise<number | null> {
   const packets = ['-show_entries', 'packet=pts_time,duration_time', '-of', 'csv=p=0']
   const { stdout } = await runProgram(resolveFfprobePath(), ['-v', 'error', ...packets, path])
-  let end = 0
+  let [before, begin, end] = [0, start, 0]
   for (const line of stdout.toString('latin1').split('\n')) {
-    const [time, duration] = line.split(',').map(Number)
+    const [time = 0, duration] = line.split(',').map(Number)
+    if (time > 0 && time < end - ANEW_S) {
+      before += end - begin
+      begin = time
+      end = time
+    }
     end = Math.max(end, (time || 0) + (duration || 0))
   }
-  return end || null
+  return end ? before + end - begin : null
 }
 
 /**
@@ -41,9 +50,11 @@ export async function probe(path: string): Promise<Probed> {
   const answer: Probed = JSON.parse(result.stdout.toString('utf8'))
   const { format } = answer
   // Browsers record without knowing the end, and after a crash nobody has written it.
-  const isUnsaid = !format?.duration || result.stderr.includes('Estimating duration from bitrate')
+  const isOfSeveral = format?.format_name === 'mpegts' && (await isJoined(path))
+  const isUnsaid =
+    isOfSeveral || !format?.duration || result.stderr.includes('Estimating duration from bitrate')
   if (format && isUnsaid && !STILL.test(format.format_name ?? '')) {
-    const length = await measuredLength(path)
+    const length = await measuredLength(path, isOfSeveral ? Number(format.start_time) : 0)
     const isWrong = Math.abs((length ?? 0) - (Number(format.duration) || 0)) > SAME_LENGTH_S
     if (length && isWrong) Object.assign(format, { duration: `${length}`, isUnfinished: true })
   }

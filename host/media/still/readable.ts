@@ -42,13 +42,13 @@ const isHeif = (path: string) => /^\.hei[cf]$/i.test(extname(path))
 const WITH_LENGTH: Readonly<Record<string, string>> = { '.mp3': '.mp3', '.aac': '.m4a', '.webm': '.webm' }
 
 /**
- * Players find no picture in a recording whose end was never written, but the first of each part, and in sounds that don't
- * say their length they miss the moment.
+ * Players find no picture in a recording whose end was never written, but the first of each part, in sounds that don't say
+ * their length they miss the moment, and in recordings that were joined each time is there several times.
  */
 const isUnfinished = (path: string) =>
   probe(path).then(
     ({ format }) =>
-      /matroska|webm|^(mp3|aac)$/.test(format?.format_name ?? '') && format!.isUnfinished === true,
+      /matroska|webm|^(mp3|aac|mpegts)$/.test(format?.format_name ?? '') && format!.isUnfinished === true,
     () => false,
   )
 

@@ -1,6 +1,7 @@
-import { mkdir, mkdtemp, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { missingFrom } from '@/host/media'
 import { prepareTestMedia } from '@/tests/fixtures/media'
 import { importAsset } from './assetRegistry'
 
@@ -46,4 +47,20 @@ test.each<[string, string[], 'audio' | 'video']>([
   }
   expect(await loudness(38.2)).toBeLessThan(100)
   expect(await loudness(39.2)).toBeGreaterThan(1000)
+})
+
+test('recordings that were joined are as long as both, and whole', async () => {
+  const parts = await Promise.all(
+    [6, 4].map((seconds) =>
+      media.make(`${seconds}.ts`, '-f', 'lavfi', '-i', `testsrc2=s=320x180:r=25:d=${seconds}`, ...x264),
+    ),
+  )
+  const source = media.path('joined.ts')
+  await writeFile(source, Buffer.concat(await Promise.all(parts.map((path) => readFile(path)))))
+  const answer = await importAsset(project, source)
+  if (!answer.success) throw new Error(answer.error)
+  expect(answer.metadata.duration).toBeCloseTo(10, 1)
+  const copy = join(project, answer.metadata.local_path!)
+  expect(await missingFrom(copy)).toBeNull()
+  expect(Number(await media.ask(copy, '-show_entries', 'format=duration'))).toBeCloseTo(10, 1)
 })

@@ -127,6 +127,18 @@ const refuse = (name: string, reason: string) => {
   return null
 }
 
+/** No program draws more in one picture. */
+const MOST_PIXELS = 2 ** 28
+
+/** Why a file that was copied shows and plays nothing. */
+function whyUnshown(path: string, { size, width, height }: AssetRecord): string {
+  if (isDrawing(path)) return 'Die Zeichnung ist beschädigt oder zu aufwendig. Speichere sie als PNG.'
+  if ((width ?? 0) * (height ?? 0) > MOST_PIXELS)
+    return `Mit ${width} × ${height} Pixeln ist das Bild zu groß. Verkleinere es.`
+  const reason = size ? 'beschädigt oder enthält weder Bild noch Ton' : 'leer'
+  return `Die Datei ist ${reason}. Kopiere sie noch einmal von ihrer Quelle.`
+}
+
 /** Why nobody can read a file; null when it isn't the file that keeps it out of the project. */
 async function whyUnreadable(api: DesktopApi, path: string): Promise<string | null> {
   const found = await api.fs.stat(path)
@@ -171,10 +183,7 @@ async function register(
         : codec || audio_codec || (await isStillWritten(api, source.path))
     if (shows) return item
     await api.assetAPI.remove(folder, answer.uuid, true)
-    if (isDrawing(source.path))
-      return refuse(source.name, 'Die Zeichnung ist beschädigt oder zu aufwendig. Speichere sie als PNG.')
-    const reason = answer.metadata.size ? 'beschädigt oder enthält weder Bild noch Ton' : 'leer'
-    return refuse(source.name, `Die Datei ist ${reason}. Kopiere sie noch einmal von ihrer Quelle.`)
+    return refuse(source.name, whyUnshown(source.path, answer.metadata))
   }
   console.warn('[MediaInputPanel] Asset import failed:', answer.error)
   const reason = answer.unreadable ? answer.error : await whyUnreadable(api, source.path)
