@@ -57,6 +57,6 @@ export async function importModelFile(
     { type: 'SELECT_CLIP', payload: clip.id },
   ]
   if (!known) actions.unshift(actionWith('ADD_TRACK', { track, position: 0 }))
-  editor.apply(actions, { label: '3D-Modell importiert' })
+  editor.apply(actions, { label: '3D-Modell importiert', apart: true })
   if (model.notice) globalToast.warning(`${file.name}: ${model.notice}`)
 }

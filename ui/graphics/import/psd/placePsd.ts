@@ -68,6 +68,6 @@ export async function placePsd(content: Blob, editor: EditorContextValue): Promi
     layers.push({ name, opacity, blendMode, visible, ...rectOf(layer), ...kept })
   }
   const placing = { layers, compositionWidth: frame.width, compositionHeight: frame.height }
-  editor.apply([...media, actionWith('IMPORT_PSD_LAYERS', placing)], { label: 'PSD importiert' })
+  editor.apply([...media, actionWith('IMPORT_PSD_LAYERS', placing)], { label: 'PSD importiert', apart: true })
   if (psd.lost.length > 0) globalToast.warning(`Nicht übernommen: ${psd.lost.join(', ')}`)
 }
