@@ -94,6 +94,10 @@ test('a mark shows the same place in each format, and a photo on its side is who
   await page.locator('[title="Form einfügen"]').click()
   await page.locator('[role^=menuitem]::-p-text(Rechteck)').click()
   await vi.waitFor(async () => expect(await clips('shape')).toHaveLength(1))
+  // As long as its photo.
+  await page.keyboard.press('Home')
+  await page.keyboard.press('ArrowDown')
+  await click(page, '[title^="Trim Right"]')
   await page.keyboard.press('Home')
   expect(await coloursAt('markiert.png', [50, 50], [50, 80])).toEqual(['white', 'green'])
   await become('9:16')

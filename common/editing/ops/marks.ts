@@ -3,7 +3,7 @@ import { isCaption } from '@/common/captions'
 import type { Size } from '@/common/geometry'
 import { clipShapeSize } from '@/common/graphics'
 import { isInFrame } from '@/common/layout'
-import { CUT_TOLERANCE_S, clipEnd, type TimelineClip } from '@/common/project'
+import { clipEnd, type TimelineClip } from '@/common/project'
 import { parentIdOf } from '@/common/timeline'
 import { type Film, isHeldOnFilm, isOver, picturesBelow, placeIn } from './pictureBelow'
 
@@ -56,6 +56,9 @@ function isPlate(clip: TimelineClip, { tracks }: Film): boolean {
   )
 }
 
+/** So far a mark reaches over a cut without a thought for the other picture. */
+const REACH_S = 1
+
 /** Whether one picture is seen below a clip for as long as that is there. */
 function isOverOne(clip: TimelineClip, film: Film): boolean {
   const below = picturesBelow(clip, film)
@@ -64,11 +67,12 @@ function isOverOne(clip: TimelineClip, film: Film): boolean {
     .toSorted((one, other) => one - other)
   const shown = times.slice(1).flatMap((time, at) => {
     const from = times[at]!
-    if (time - from < CUT_TOLERANCE_S) return []
+    if (time - from < Math.min(REACH_S, clip.duration / 4)) return []
     const middle = (from + time) / 2
-    const isThere = (one: TimelineClip) =>
-      one.start < middle && middle < clipEnd(one) && placeIn(one, film, middle, placeOf(clip))?.isSeen
-    return [below.find(isThere)?.mediaId]
+    const there = below.filter((one) => one.start < middle && middle < clipEnd(one))
+    const isSeen = (one: TimelineClip) => placeIn(one, film, middle, placeOf(clip))?.isSeen
+    // Where the film has ended, nothing else is shown.
+    return there.length > 0 ? [there.find(isSeen)?.mediaId] : []
   })
   return new Set(shown).size === 1 && Boolean(shown[0])
 }

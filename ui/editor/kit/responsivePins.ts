@@ -3,8 +3,8 @@ import type { EditorAction } from '@/common/editing'
 import { marginFor, type ResponsivePlacement } from '@/common/frame'
 import { cropOf, type Size } from '@/common/geometry'
 import { keyframeValueAt } from '@/common/keyframes'
-import { withoutBox } from '@/common/layout'
-import { FRAME_PLACES, type MediaItem, type TimelineClip } from '@/common/project'
+import { fittedPicture, savedPictureAt, throughMatrix, withoutBox } from '@/common/layout'
+import { FRAME_PLACES, type MediaItem, type Point, type TimelineClip } from '@/common/project'
 
 type AnchorX = 'left' | 'center' | 'right'
 type AnchorY = 'top' | 'center' | 'bottom'
@@ -45,9 +45,21 @@ export const DEFAULT_PLACEMENT = {
   relativeTo: 'canvas',
 } as const
 
-/** How far the middle of what is seen lies from the clip's own, as it was cropped at both sides. */
-const asideOf = (length = 0, before = 0, behind = 0) =>
-  (length * (before - behind)) / 2 / Math.max(1, 100 - before - behind)
+/** How far the middle of what is seen of a cropped picture lies from the clip's own, also where that is turned. */
+function asideOf(clip: TimelineClip, medium: MediaItem | undefined, canvas: Size, time: number): Point {
+  const isCropped = cropOf(clip.props ?? {}).some(Boolean)
+  const place = isCropped ? savedPictureAt(clip, medium, canvas, time) : null
+  if (!place || !medium?.width || !medium.height) return { x: 0, y: 0 }
+  const { x0, y0, x1, y1 } = place.seen
+  const { width, height } = medium
+  const whole = fittedPicture(clip, { width, height }, canvas)
+  const middle = throughMatrix(place.matrix, {
+    x: 0.5 - whole.x / whole.width,
+    y: 0.5 - whole.y / whole.height,
+  })
+  const seen = throughMatrix(place.matrix, { x: (x0 + x1) / 2, y: (y0 + y1) / 2 })
+  return { x: seen.x - middle.x, y: seen.y - middle.y }
+}
 
 /**
  * Holds a clip at one of the places, there instead of at its own. `drawn` is how large it is seen, in canvas pixels; a
@@ -64,9 +76,7 @@ export function planPin(
   const { id, props, keyframes = {}, start } = clip
   const stored = props?.responsive as ResponsivePlacement | undefined
   const own = stored?.isFitted ? undefined : stored
-  const [top = 0, rightCrop = 0, bottom = 0, left = 0] = cropOf(props ?? {})
-  const right = asideOf(drawn?.width, left, rightCrop)
-  const down = asideOf(drawn?.height, top, bottom)
+  const { x: right, y: down } = asideOf(clip, medium, canvas, time)
   const responsive = {
     ...DEFAULT_PLACEMENT,
     ...stored,

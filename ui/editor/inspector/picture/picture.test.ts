@@ -112,6 +112,27 @@ test.each([
   expect(percents.map(Math.round)).toEqual([x, y, width, height])
 })
 
+test.each([0, 90, 180])(
+  'a print out of a page that is turned by %s degrees is held where it is seen',
+  (rotation) => {
+    const props = { scale: 40, cropRight: 50, cropBottom: 50, rotation }
+    const page = clip('c', 0, 4, { type: 'image', props })
+    const medium: MediaItem = { id: 'm', name: 'Seite', type: 'image', width: 1600, height: 900 }
+    const drawn = rotation === 90 ? { width: 216, height: 384 } : { width: 384, height: 216 }
+    for (const pin of RESPONSIVE_PINS.filter(
+      ({ anchorX, anchorY }) => anchorX !== 'center' && anchorY !== 'center',
+    )) {
+      const state = run(project([track('v', [page])]), ...planPin(page, pin, drawn, wide, 1, medium))
+      const { seen, matrix } = savedPictureAt(clipOf(state, 'c'), medium, wide)!
+      const middle = throughMatrix(matrix, { x: (seen.x0 + seen.x1) / 2, y: (seen.y0 + seen.y1) / 2 })
+      const free = [960 - Math.abs(middle.x) - drawn.width / 2, 540 - Math.abs(middle.y) - drawn.height / 2]
+      // Five percent of the frame, as margins are rounded.
+      expect(Math.abs(free[0]! - 96)).toBeLessThan(11)
+      expect(Math.abs(free[1]! - 54)).toBeLessThan(7)
+    }
+  },
+)
+
 test.each([
   [
     'a small picture with a place of its own',
