@@ -27,7 +27,8 @@ export function followConditions(entities: readonly Entity[]) {
       if (other || kind === 'environment') return
       const before = byNow.get(id) ?? ''
       const now = listAfter(is, [before]).join(', ')
-      if (now === before) return
+      // Small models fill every field; what is over is told in words.
+      if (!now || now === before) return
       // What was in pieces and is glued is again what it was.
       instead.delete(id)
       byNow.set(id, now)
