@@ -106,7 +106,9 @@ export function laidOverEnding(film: Pick<EditorState, 'tracks'>): Record<string
   const others = film.tracks.filter((track) => !isMainTrack(track)).flatMap(({ clips }) => clips)
   return Object.fromEntries(
     others.flatMap((clip) => {
-      const picture = clip.runId === undefined && !clip.isEnding ? pictureUnder(clip, pictures) : undefined
+      // Captions of a run go with what is said.
+      const isOwn = clip.runId === undefined && clip.runPart !== 'caption' && !clip.isEnding
+      const picture = isOwn ? pictureUnder(clip, pictures) : undefined
       return picture?.isEnding ? [[clip.id, clip.start - picture.start]] : []
     }),
   )

@@ -190,6 +190,26 @@ test('words that a narrator says stay with the voice, and a closing text doesn�
   expect(lastOf((await carriedOut(state, shorter)).state)[1]).toBe('Mond · Ende 10–12')
 })
 
+test('what a narrator says over an ending is read when it is said, also in a longer cut', async () => {
+  const spoken = { sources: [], voice: 'a1' }
+  const pictures = ['Mond', 'Mühle'].map((name) => `Insert [${name}]: Main Track for 6 s`)
+  const plan = [...pictures, 'Sprecher: Voice at 0', LOOK, 'Ende: {"holdS": 2}']
+  const { state: film } = await carriedOut(filmOf(), { ...spoken, plan })
+  const [, , late] = captionsOf(film)
+  const shorter = byHand(
+    film,
+    actionWith('DELETE_SELECTED_CLIPS', { clipIds: [mainOf(film).clips[0]!.id], forceRipple: true }),
+    actionWith('UPDATE_CLIP_PROPS', { clipId: late!.id, props: { text: 'VON HAND' } }),
+  )
+  const { state } = await carriedOut(shorter, {
+    sources: [],
+    plan: ['clear track [Main Track]', ...pictures],
+    runId: 'r2',
+  })
+  const corrected = captionsOf(state).find(({ props }) => props?.text === 'VON HAND')
+  expect(corrected?.start).toBeCloseTo(late!.start, 1)
+})
+
 describe('music that gives way', () => {
   const drawnIn = ({ tracks }: EditorState) =>
     tracks
