@@ -55,3 +55,11 @@ test.each([
 ])('%s is refused', async (name, content, reason) => {
   await expect(load(name, content)).rejects.toThrow(reason)
 })
+
+test('a side of a hundred thousand corners is taken over before anybody thinks that the window hangs', async () => {
+  const corners = Array.from({ length: 150_000 }, (_, i) => i)
+  const content = [...corners.map((i) => `v ${i} 0 0`), `f ${corners.map((i) => i + 1).join(' ')}`].join('\n')
+  const start = performance.now()
+  expect((await load('fläche.obj', content)).meshes).toHaveLength(1)
+  expect(performance.now() - start).toBeLessThan(40_000)
+})

@@ -29,6 +29,22 @@ function listOf(attribute: BufferAttribute | InterleavedBufferAttribute | undefi
 /** In radians. */
 const SHARP = Math.PI / 5
 
+/** Triangles around one corner of which each is compared with all others. */
+const MOST_AROUND = 1000
+/** As roughly as corners are taken for one there. */
+const SAME_PLACE = 0.01
+
+function isCrowded(positions: BufferAttribute | InterleavedBufferAttribute): boolean {
+  const around = new Map<string, number>()
+  for (let i = 0; i < positions.count; i++) {
+    const place = [0, 1, 2].map((part) => Math.trunc(positions.getComponent(i, part) / SAME_PLACE)).join()
+    const count = (around.get(place) ?? 0) + 1
+    if (count > MOST_AROUND) return true
+    around.set(place, count)
+  }
+  return false
+}
+
 /** Only what shows: its place, which way it faces, and where a picture would lie on it. */
 function bareGeometry({ geometry, matrixWorld }: Mesh): BufferGeometry {
   const bare = new BufferGeometry()
@@ -39,6 +55,11 @@ function bareGeometry({ geometry, matrixWorld }: Mesh): BufferGeometry {
   bare.setIndex(geometry.getIndex())
   bare.applyMatrix4(matrixWorld)
   if (bare.getAttribute('normal')) return bare.getIndex() ? bare : mergeVertices(bare)
+  if (isCrowded(bare.getAttribute('position'))) {
+    const round = mergeVertices(bare)
+    round.computeVertexNormals()
+    return round
+  }
   // Without word of its normals, a model has edges where it bends sharply.
   return mergeVertices(toCreasedNormals(bare, SHARP))
 }
