@@ -5,6 +5,7 @@ import { inTimeOrder, type MediaItem } from '@/common/project'
 import { type CommandContext, registerBuiltInCommands, runCommand } from '@/ui/editor/commands'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { multicamFeature } from './feature'
+import { columnsFor } from './viewer/angles'
 
 const camera = (id: string, start: number) => clip(id, start, 4, { type: 'video', mediaId: id })
 
@@ -71,4 +72,14 @@ describe('a concert whose second camera was late', () => {
     press('playback.multicam2', 2)
     expect(films()[0]).toBe('early 0@6, late 2@3, late 14@15')
   })
+})
+
+test.each([
+  [2, 272, 430, 1],
+  [6, 272, 560, 1],
+  [6, 530, 560, 2],
+  [6, 900, 300, 3],
+  [9, 900, 500, 3],
+])('%i cameras in %i × %i pixels are seen largest in %i columns', (angles, width, height, columns) => {
+  expect(columnsFor(angles, { width, height })).toBe(columns)
 })

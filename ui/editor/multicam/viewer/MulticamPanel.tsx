@@ -1,14 +1,15 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { shiftedCameras } from '@/common/editing'
 import type { CommandId } from '@/common/menu'
 import { clipAt } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { formatTimecode } from '@/common/time'
 import { useRunCommand } from '@/ui/editor/commands'
+import { ResizeHandle } from '@/ui/editor/kit'
 import { hushFilm } from '@/ui/editor/preview'
-import { useDispatch, useEditorSelector, usePlayheadTime } from '@/ui/editor/state'
+import { useDispatch, useEditor, useEditorSelector, useEditorView, usePlayheadTime } from '@/ui/editor/state'
 import { InlineNumberField, PopoverSurface, Slider, SmallButton, usePopoverPosition } from '@/ui/shell/kit'
-import { anglesOf, cutAngleAt, gridSize, shiftAt } from './angles'
+import { anglesOf, columnsFor, cutAngleAt, MOST_ANGLES, shiftAt } from './angles'
 import { MulticamAngleTile } from './MulticamAngleTile'
 
 const MOST_FRAMES = 15
@@ -54,6 +55,37 @@ function Timecode() {
   return <span className="font-mono text-muted text-xs">{formatTimecode(time, fps)}</span>
 }
 
+/** Takes its room from the program monitor before it. */
+function PanelResizer() {
+  const { updateLayout } = useEditor()
+  return (
+    <ResizeHandle
+      axis="x"
+      label="Breite der Kameras"
+      hint="Ziehen, um die Breite zu ändern"
+      target={(handle) => handle.nextElementSibling}
+      direction={-1}
+      min={288}
+      max={(handle) => (handle.parentElement?.clientWidth ?? 0) * 0.7}
+      onResize={(multicamWidth) => updateLayout({ multicamWidth })}
+    />
+  )
+}
+
+/** How many cameras lie beside each other in an element of this size. */
+function useColumns(angles: number) {
+  const ref = useRef<HTMLDivElement>(null)
+  const [columns, setColumns] = useState(1)
+  useEffect(() => {
+    const grid = ref.current
+    if (!grid) return
+    const observer = new ResizeObserver(([entry]) => setColumns(columnsFor(angles, entry!.contentRect)))
+    observer.observe(grid)
+    return () => observer.disconnect()
+  }, [angles])
+  return { ref, columns }
+}
+
 /** All cameras of a multicam sequence at once; a click cuts to one of them while recording. */
 export function MulticamPanel() {
   const dispatch = useDispatch()
@@ -72,10 +104,11 @@ export function MulticamPanel() {
   }, [heard])
   /** What the sequence is cut to at the playhead. */
   const cutTo = useEditorSelector((state) => cutAngleAt(state, time))
-  if (angles.length === 0) return null
+  const width = useEditorView(({ currentLayout }) => currentLayout.multicamWidth)
+  const shown = angles.slice(0, MOST_ANGLES)
+  const { ref, columns } = useColumns(shown.length)
+  if (shown.length === 0) return null
 
-  const size = gridSize(angles.length)
-  const shown = angles.slice(0, size * size)
   const activeId = heard ?? cutTo ?? shown[0]!.id
   const choose = (id: string, at: number) => {
     setChosen(isRecording || id === chosen ? null : id)
@@ -86,44 +119,54 @@ export function MulticamPanel() {
       ? dispatch({ type: 'STOP_MULTICAM_RECORDING' })
       : dispatch({ type: 'START_MULTICAM_RECORDING', payload: { compositionId: null, outputTrackId: null } })
   return (
-    <section aria-label="Multicam" className="flex min-w-72 flex-1 flex-col gap-2 border-line border-l p-2">
-      <header className="flex h-7 shrink-0 items-center gap-2">
-        <Timecode />
-        <span className="flex-1" />
-        {isRecording && <span className="animate-pulse font-semibold text-error text-xs">REC</span>}
-        <SmallButton
-          variant="ghost"
-          title={
-            isRecording ? 'Stop multicam recording' : 'Start multicam recording (switch angles with 1-9 keys)'
-          }
-          onClick={toggle}
-        >
-          {isRecording ? 'STOP' : 'REC'}
-        </SmallButton>
-        <CrossfadeButton />
-      </header>
-      <div
-        className="grid min-h-0 flex-1 gap-1"
-        style={{ gridTemplate: `repeat(${size}, minmax(0, 1fr)) / repeat(${size}, minmax(0, 1fr))` }}
+    <>
+      <PanelResizer />
+      <section
+        aria-label="Multicam"
+        className="flex min-w-72 flex-col gap-2 p-2"
+        style={{ flex: width ? `0 0.01 ${width}px` : 1 }}
       >
-        {shown.map((angle, i) => (
-          <MulticamAngleTile
-            key={angle.id}
-            angle={angle}
-            clip={clipAt(angle, time) ?? angle.clips[0]!}
-            number={i + 1}
-            isActive={angle.id === activeId}
-            isHeard={angle.id === heard}
-            isRecording={isRecording}
-            onChoose={() => choose(angle.id, i)}
-          />
-        ))}
-        {Array.from({ length: size * size - shown.length }, (_, i) => (
-          <span key={i} className="grid place-items-center rounded bg-text/5 text-muted text-xs">
-            Empty
-          </span>
-        ))}
-      </div>
-    </section>
+        <header className="flex h-7 shrink-0 items-center gap-2">
+          <Timecode />
+          <span className="flex-1" />
+          {isRecording && <span className="animate-pulse font-semibold text-error text-xs">REC</span>}
+          <SmallButton
+            variant="ghost"
+            title={
+              isRecording
+                ? 'Stop multicam recording'
+                : 'Start multicam recording (switch angles with 1-9 keys)'
+            }
+            onClick={toggle}
+          >
+            {isRecording ? 'STOP' : 'REC'}
+          </SmallButton>
+          <CrossfadeButton />
+        </header>
+        <div
+          ref={ref}
+          className="grid min-h-0 flex-1 auto-rows-fr gap-1"
+          style={{ gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}
+        >
+          {shown.map((angle, i) => (
+            <MulticamAngleTile
+              key={angle.id}
+              angle={angle}
+              clip={clipAt(angle, time) ?? angle.clips[0]!}
+              number={i + 1}
+              isActive={angle.id === activeId}
+              isHeard={angle.id === heard}
+              isRecording={isRecording}
+              onChoose={() => choose(angle.id, i)}
+            />
+          ))}
+          {Array.from({ length: columns * Math.ceil(shown.length / columns) - shown.length }, (_, i) => (
+            <span key={i} className="grid place-items-center rounded bg-text/5 text-muted text-xs">
+              Empty
+            </span>
+          ))}
+        </div>
+      </section>
+    </>
   )
 }

@@ -60,5 +60,16 @@ export function angleTime(angle: MulticamAngle, time: number): number | null {
   return clip ? Math.max(0, clipTimeToSourceTime(clip, time - clip.start)) : null
 }
 
-/** Two by two cameras, or three by three. */
-export const gridSize = (angles: number) => (angles <= 4 ? 2 : 3)
+/** As many as have a key. */
+export const MOST_ANGLES = 9
+
+const WIDE = 16 / 9
+
+/** The columns in which so many cameras are seen largest. */
+export function columnsFor(angles: number, { width, height }: { width: number; height: number }): number {
+  const widthIn = (columns: number) =>
+    Math.min(width / columns, (height / Math.ceil(angles / columns)) * WIDE)
+  return Array.from({ length: angles }, (_, i) => i + 1).reduce((best, columns) =>
+    widthIn(columns) > widthIn(best) ? columns : best,
+  )
+}

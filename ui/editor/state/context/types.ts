@@ -10,6 +10,7 @@ import type { TimelineZoom } from './zoom'
 export interface LayoutRecord {
   leftSidebarWidth?: number
   rightSidebarWidth?: number
+  multicamWidth?: number
   upperTierHeight?: number
   leftSidebarVisible?: boolean
   rightSidebarVisible?: boolean
