@@ -76,6 +76,7 @@ describe('effect catalogue', () => {
     ['film alter', 'grain'],
     ['Entsättigt', 'saturation'],
     ['black and white', 'grayscale'],
+    ['schwarze Balken', 'linearWipe'],
   ])('finds %s in names, descriptions, tags and presets', (query, id) => {
     expect(searchEffects(query).map((effect) => effect.id)).toContain(id)
     expect(searchEffects(query).length).toBeLessThan(EFFECT_CATALOG.length)

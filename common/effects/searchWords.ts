@@ -24,4 +24,6 @@ export const SEARCH_WORDS: Readonly<Record<string, string>> = {
   cardDance: 'karten kacheln tanzen',
   reshape: 'verformen verziehen morphen',
   warpStabilizer: 'wackeln zittern',
+  linearWipe: 'schwarze balken oben unten abdecken',
+  venetianBlinds: 'balken streifen lamellen',
 }

@@ -110,7 +110,11 @@ const SECTIONS: {
     frame: {
       fit: [FitSection, 'einpassung ausfüllen spiegeln'],
       backgroundBlur: [BackgroundBlurSection, 'unscharfer hintergrund unscharf ränder', MEDIUM_PICTURES],
-      crop: [CropSection, 'zuschnitt zuschneiden crop bildformat', clipTypesThatAre('cropped')],
+      crop: [
+        CropSection,
+        'zuschnitt zuschneiden crop bildformat schwarze balken',
+        clipTypesThatAre('cropped'),
+      ],
       maskShape: MASK_SHAPE,
       masks: MASKS,
       split: [SplitSection, 'aufteilung splitscreen', MEDIUM_PICTURES],
@@ -181,7 +185,7 @@ const SECTIONS: {
         TextAnimationSection,
         'animation einblenden ausblenden kombo schleife schreibmaschine typewriter',
       ],
-      textScroll: [ScrollSection, 'durchlaufen'],
+      textScroll: [ScrollSection, 'durchlaufen abspann laufband credits'],
       textSteadyTimes: [SteadyTimesSection, 'feste zeiten'],
       textToSound: TO_SOUND,
     },
