@@ -11,37 +11,28 @@ interface NearProps {
   stretch: SoftStretch
 }
 
-/** Where one softness holds, and where it doesn't. */
+/** Where one softness holds, and where it doesn't: all of it near its own stretch, falling off evenly. */
 function Near({ id, size, stretch: { feather, places, reach } }: NearProps) {
   const masks = [
-    { name: id, gradient: `${id}-light`, ground: '#000', dot: '#fff', blend: 'lighten' as const },
-    { name: `${id}-not`, gradient: `${id}-dark`, ground: '#fff', dot: '#000', blend: 'darken' as const },
+    { name: id, ground: '#000', stretch: '#fff' },
+    { name: `${id}-not`, ground: '#fff', stretch: '#000' },
   ]
   return (
     <>
       <Blur id={`${id}-blur`} size={size} deviation={feather} />
-      {masks.map(({ name, gradient, ground, dot, blend }) => (
-        <g key={name}>
-          <radialGradient id={gradient}>
-            <stop offset="0.2" stopColor={dot} />
-            <stop offset="1" stopColor={ground} />
-          </radialGradient>
-          <Mask id={name} size={size}>
-            <g style={{ isolation: 'isolate' }}>
-              <rect {...wide(size)} fill={ground} />
-              {places.map(({ x, y }, at) => (
-                <circle
-                  key={at}
-                  cx={x}
-                  cy={y}
-                  r={reach}
-                  fill={through(gradient)}
-                  style={{ mixBlendMode: blend }}
-                />
-              ))}
-            </g>
-          </Mask>
-        </g>
+      <Blur id={`${id}-fade`} size={size} deviation={0.25 * reach} />
+      {masks.map(({ name, ground, stretch }) => (
+        <Mask key={name} id={name} size={size}>
+          <g filter={through(`${id}-fade`)}>
+            <rect {...wide(size)} fill={ground} />
+            <path
+              d={places.map(({ x, y }) => `M${x.toFixed(1)} ${y.toFixed(1)}h0`).join('')}
+              stroke={stretch}
+              strokeWidth={1.2 * reach}
+              strokeLinecap="round"
+            />
+          </g>
+        </Mask>
       ))}
     </>
   )

@@ -38,7 +38,7 @@ export function cuttingMasks(
 }
 
 /** So many softnesses pass for one that changes evenly. */
-const LEVELS = 6
+const LEVELS = 3
 
 /** Close enough that their circles make an even band. */
 const PLACES = 96
