@@ -130,7 +130,9 @@ function devicesOf(recordings: readonly Recording[], isInStep: (one: Recording) 
   for (const one of recordings.toSorted((a, b) => timeOf(a) - timeOf(b))) {
     const pauseAfter = (files: Device) => {
       const last = files.at(-1)!
-      return Math.abs(timeOf(one) - timeOf(last) - last.clip.duration)
+      const later = timeOf(one) - timeOf(last)
+      // What began together is no next file, however short it is.
+      return later > last.clip.duration / 2 ? Math.abs(later - last.clip.duration) : Number.POSITIVE_INFINITY
     }
     // Of what nothing has placed, nobody knows what it followed.
     const isKnown = (files: Device) =>
