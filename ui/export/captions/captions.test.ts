@@ -39,6 +39,17 @@ test('subtitles list the texts by time, whatever field holds them', () => {
   expect(captionFileText('srt', [{ ...tracks[0]!, hidden: true }])).toBeNull()
 })
 
+test('no line of a file ends after the next one has begun', () => {
+  const lines = Array.from({ length: 200 }, (_, i) => ({
+    start: 7 + i * 0.1,
+    // As it comes of cuts: the same moment, summed up in another way.
+    duration: 7.1 + i * 0.1 - (7 + i * 0.1) + 1e-12,
+    props: { text: `${i}` },
+  }))
+  const read = readCaptions(captionFileText('srt', timeline(...lines))!)
+  expect(read.filter(({ end }, i) => end > (read[i + 1]?.start ?? end))).toEqual([])
+})
+
 test('a title whose words come one by one is no caption, and a caption stays one without that', () => {
   const title = { id: 't', start: 0, duration: 2, props: { text: 'Titel', wordTimes: [0, 0.3] } }
   const said = { id: 'x', start: 3, duration: 2, isCaption: true, props: { text: 'Gesagt', wordTimes: null } }

@@ -99,16 +99,24 @@ export interface CaptionFile {
   tracks: TimelineTrack[]
 }
 
-/** The tracks whose captions leave as a file of their own. What found no room on one lies on another of the same name. */
+const languageOf = (track: TimelineTrack) =>
+  captionsOn(track).map(captionLanguage).find(Boolean)?.toLowerCase()
+
+/** Captions of one language leave as one file, on however many tracks they lie; of unknown ones those of each name. */
 export function captionFiles(tracks: readonly TimelineTrack[]): CaptionFile[] {
   const present = tracks.filter((track) => hasCaptions([track]))
-  const names = [...new Set(present.map(({ name }) => name))]
-  if (names.length < 2) return [{ suffix: '', tracks: [...tracks] }]
-  const rows = names.map((name) => present.filter((track) => track.name === name))
-  const languages = rows.map((own) => own.flatMap(captionsOn).map(captionLanguage).find(Boolean) ?? '')
-  const isSure = languages.every((language, i) => language && languages.indexOf(language) === i)
-  return names.map((name, i) => ({
-    suffix: isSure ? `.${languages[i]}` : i === 0 ? '' : ` - ${name.replace(/[\\/:*?"<>|]/g, ' ').trim()}`,
-    tracks: rows[i]!,
+  if (present.length === 0) return [{ suffix: '', tracks: [...tracks] }]
+  const known = new Set(present.map(languageOf).filter(Boolean))
+  const suffixOf = (track: TimelineTrack) => {
+    const language = languageOf(track)
+    // "en-us" is the "en" of another track; "pt-br" and "pt-pt" are two.
+    const [code] = language?.split('-') ?? []
+    if (language) return `.${known.has(code) ? code : language}`
+    const isFirst = known.size === 0 && track.name === present[0]!.name
+    return isFirst ? '' : ` - ${track.name.replace(/[\\/:*?"<>|]/g, ' ').trim()}`
+  }
+  return [...new Set(present.map(suffixOf))].map((suffix) => ({
+    suffix,
+    tracks: present.filter((track) => suffixOf(track) === suffix),
   }))
 }

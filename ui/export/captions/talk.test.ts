@@ -121,6 +121,24 @@ test('captions of two languages stand at two places, and leave as two files and 
     ).not.toEqual([])
 })
 
+test('each language leaves as one file, on however many tracks its speakers lie', () => {
+  const { write, read, apply, saying, state } = talk()
+  write(GERMAN, 'de')
+  const questions = track('hall', [], { type: 'text', name: 'Fragen aus dem Saal' })
+  apply({
+    type: 'INSERT_TRACK_AND_MOVE_CLIP',
+    payload: { newTrack: questions, insertIndex: 0, clipId: saying('Und').id, newStart: saying('Und').start },
+  })
+  read(englishFile(), 'en')
+  const notes = [{ start: 1, end: 3, text: 'Mikrofon 2' }]
+  read(notes)
+  expect(filesOf(state())).toEqual([
+    [' - Untertitel 3', ['Mikrofon 2']],
+    ['.en', ENGLISH],
+    ['.de', bare(GERMAN)],
+  ])
+})
+
 test('what somebody writes or lays among captions is one, and one among names makes these none', () => {
   const { write, apply, saying, state } = talk()
   write(GERMAN, 'de')
