@@ -1,5 +1,6 @@
 import type { EditorState } from '@/common/project'
 import { inWords } from '@/common/reasons'
+import { chatTitleFrom } from '@/making/chat/pieces'
 import type { CraftSession } from '@/making/craft'
 import { acquireRunLane } from '@/making/generation'
 import { isCancel } from '@/making/model'
@@ -171,7 +172,7 @@ export async function runBackgroundAuto(
       throw new Error('An diesem Film wird gerade in einem anderen Chat gearbeitet.')
     }
     // One that was given up long ago is no longer what people think of.
-    const name = mediumName(known?.storyboard?.title || order.prompt)
+    const name = mediumName(known?.storyboard?.title || chatTitleFrom(order.prompt))
     const question = `Soll „${name}“ weitergehen? Bei „Nein“ ist dieser Film aufgegeben.`
     if (known && order.needsYes && !(await io.awaitApproval({ question }))) {
       if (!ctl.isCancelled()) await closeRuns(fs, projectPath, [known.runId])
