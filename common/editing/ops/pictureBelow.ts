@@ -1,7 +1,16 @@
+import { countPassing } from '@/common/basics'
+import { isCaption } from '@/common/captions'
 import type { Size } from '@/common/geometry'
 import { backThroughMatrix, savedPictureAt } from '@/common/layout'
 import { isLed, isPinned } from '@/common/motion'
-import { clipEnd, type MediaItem, type Point, type TimelineClip, type TimelineTrack } from '@/common/project'
+import {
+  clipEnd,
+  inTimeOrder,
+  type MediaItem,
+  type Point,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { parentIdOf } from '@/common/timeline'
 
 /** A timeline, with what its pictures are fitted into. */
@@ -17,14 +26,49 @@ export const isHeldOnFilm = (clip: TimelineClip) => !parentIdOf(clip) && (isPinn
 export const isOver = (clip: TimelineClip) => (other: TimelineClip) =>
   other.id !== clip.id && other.start < clipEnd(clip) && clip.start < clipEnd(other)
 
+/** Clips in time order, of which none lies in another. */
+type Row = readonly TimelineClip[]
+
+/** Those of a row that share time with a clip. */
+function sharedIn(row: Row, clip: TimelineClip): Row {
+  const first = countPassing(row, (one) => clipEnd(one) <= clip.start)
+  const end = clipEnd(clip)
+  let behind = first
+  while (behind < row.length && row[behind]!.start < end) behind++
+  return row.slice(first, behind).filter(({ id }) => id !== clip.id)
+}
+
+const isPicture = (clip: TimelineClip) =>
+  (clip.type === 'video' || clip.type === 'image') && !clip.disabled && !isHeldOnFilm(clip)
+
+const isTitle = (clip: TimelineClip) => clip.type === 'text' && !isCaption(clip) && !parentIdOf(clip)
+
+const rowsIn = (tracks: Film['tracks'], isWanted: (clip: TimelineClip) => boolean): Row[] =>
+  tracks.map(({ clips, hidden }) => (hidden ? [] : inTimeOrder(clips.filter(isWanted))))
+
+const sort = (tracks: Film['tracks']) => ({
+  pictures: rowsIn(tracks, isPicture),
+  titles: rowsIn(tracks, isTitle),
+  trackOf: new Map(tracks.flatMap(({ clips }, at) => clips.map(({ id }) => [id, at]))),
+})
+
+/** A thousand marks ask for them at once. */
+const known = new WeakMap<Film['tracks'], ReturnType<typeof sort>>()
+
+function sorted(tracks: Film['tracks']) {
+  const rows = known.get(tracks) ?? sort(tracks)
+  known.set(tracks, rows)
+  return rows
+}
+
+/** The titles that are seen with a clip. */
+export const titlesWith = (clip: TimelineClip, { tracks }: Pick<Film, 'tracks'>) =>
+  sorted(tracks).titles.flatMap((row) => sharedIn(row, clip))
+
 /** The pictures that are seen below a clip, from above. */
 export function picturesBelow(clip: TimelineClip, { tracks }: Pick<Film, 'tracks'>): TimelineClip[] {
-  const own = tracks.findIndex(({ clips }) => clips.some(({ id }) => id === clip.id))
-  const isPicture = ({ type, disabled }: TimelineClip) => (type === 'video' || type === 'image') && !disabled
-  return tracks
-    .slice(own + 1)
-    .flatMap(({ clips, hidden }) => (hidden ? [] : clips.filter(isOver(clip))))
-    .filter((one) => isPicture(one) && !isHeldOnFilm(one))
+  const { pictures, trackOf } = sorted(tracks)
+  return pictures.slice((trackOf.get(clip.id) ?? -1) + 1).flatMap((row) => sharedIn(row, clip))
 }
 
 /** Code moves a picture only for a moment. */
