@@ -1,4 +1,5 @@
 import type { Cue } from './cue'
+import { oldCodeOf } from './oldCodes'
 import type { TimedWord } from './timed'
 
 export interface ReadCaption extends Cue {
@@ -135,14 +136,15 @@ export function readCaptions(file: string): ReadCaption[] {
 }
 
 /** The text of a caption file. Many were written before everybody agreed on one code for letters. */
-export function captionFileContent(bytes: ArrayBuffer): string {
+export function captionFileContent(bytes: ArrayBuffer, language?: string): string {
   // Wide letters begin with a mark of their order, or have a zero beside the first number.
   const [first = 1, second = 1] = new Uint8Array(bytes.slice(0, 2))
   if (second === 0 || (first === 0xff && second === 0xfe)) return new TextDecoder('utf-16le').decode(bytes)
   if (first === 0 || (first === 0xfe && second === 0xff)) return new TextDecoder('utf-16be').decode(bytes)
   const text = new TextDecoder().decode(bytes)
   const count = (letters: RegExp) => text.match(letters)?.length ?? 0
-  // Where most of them are right, one is damaged; else they were written in the old code of Western Europe.
+  // Where most of them are right, one is damaged.
   const isOld = count(/\uFFFD/g) > count(/[\u0080-\uFFFC]/g)
-  return isOld ? new TextDecoder('windows-1252').decode(bytes) : text
+  const code = isOld && oldCodeOf(bytes, language)
+  return code ? new TextDecoder(code).decode(bytes) : text
 }

@@ -153,14 +153,54 @@ nein`,
 })
 
 test.each<[string, number[]]>([
-  ['UTF-8', [0xc3, 0xbc]],
-  ['UTF-8 with a mark', [0xef, 0xbb, 0xbf, 0xc3, 0xbc]],
-  ['the old code of Western Europe', [0xfc]],
-  ['UTF-16', [0xff, 0xfe, 0xfc, 0]],
-  ['UTF-16 without a mark', [0xfc, 0]],
-  ['UTF-16 of large machines without a mark', [0, 0xfc]],
+  ['UTF-8', [0x66, 0xc3, 0xbc, 0x72]],
+  ['UTF-8 with a mark', [0xef, 0xbb, 0xbf, 0x66, 0xc3, 0xbc, 0x72]],
+  ['the old code of Western Europe', [0x66, 0xfc, 0x72]],
+  ['UTF-16', [0xff, 0xfe, 0x66, 0, 0xfc, 0, 0x72, 0]],
+  ['UTF-16 without a mark', [0x66, 0, 0xfc, 0, 0x72, 0]],
+  ['UTF-16 of large machines without a mark', [0, 0x66, 0, 0xfc, 0, 0x72]],
 ])('an ü stays one in a file in %s', (_, bytes) => {
-  expect(captionFileContent(Uint8Array.from(bytes).buffer)).toBe('ü')
+  expect(captionFileContent(Uint8Array.from(bytes).buffer)).toBe('für')
+})
+
+/** As an old program writes a text; its letters take one byte or two. */
+function oldBytes(text: string, code: string): ArrayBuffer {
+  const decoder = new TextDecoder(code)
+  const known = new Map<string, number[]>()
+  const learn = (...bytes: number[]) => {
+    const letter = decoder.decode(Uint8Array.from(bytes))
+    if (!known.has(letter)) known.set(letter, bytes)
+  }
+  for (let one = 0; one < 256; one++) learn(one)
+  for (let one = 0x81; one < 255; one++) for (let two = 0x40; two < 255; two++) learn(one, two)
+  return Uint8Array.from([...text].flatMap((letter) => known.get(letter)!)).buffer
+}
+
+test.each([
+  ['windows-1252', 'fr', 'Où êtes-vous allé hier soir ? Ça ne va pas, il est énervé.'],
+  ['windows-1252', 'en', 'It was 5 °C, and tea was £2, or 5 µm of it.'],
+  ['windows-1250', 'pl', 'Dzień dobry, proszę państwa. Cieszę się, że możemy się tu spotkać.'],
+  ['windows-1250', 'cs', 'Dobrý večer, vážení přátelé. Děkuji vám za pozornost.'],
+  ['windows-1251', 'ru', 'Добрый вечер! Сегодня мы поговорим о том, как всё начиналось.'],
+  ['windows-1253', 'el', 'Καλησπέρα σας. Σήμερα θα μιλήσουμε για το πώς ξεκίνησαν όλα.'],
+  ['windows-1254', 'tr', 'İyi akşamlar. Bugün her şeyin nasıl başladığını konuşacağız.'],
+  ['windows-1255', 'he', 'ערב טוב לכולם. היום נדבר על איך הכל התחיל.'],
+  ['windows-1256', 'ar', 'مساء الخير. سنتحدث اليوم عن كيف بدأ كل شيء.'],
+  ['gb18030', 'zh', '大家晚上好。今天我们要谈谈这一切是怎么开始的。'],
+  ['big5', 'zh-tw', '大家晚上好。今天我們要談談這一切是怎麼開始的。'],
+  ['euc-kr', 'ko', '안녕하세요. 오늘은 모든 것이 어떻게 시작되었는지 이야기하겠습니다.'],
+])(
+  'a file of an old program in %s is read, with and without its language in its name',
+  (code, language, text) => {
+    const bytes = oldBytes(text, code)
+    expect(captionFileContent(bytes)).toBe(text)
+    expect(captionFileContent(bytes, language)).toBe(text)
+  },
+)
+
+test('letters that make sense in no code stay what nobody can read, so that people are told', () => {
+  const bytes = Uint8Array.from({ length: 300 }, (_, i) => 0x80 + ((i * 37) % 128))
+  expect(captionFileContent(bytes.buffer)).toContain('\uFFFD')
 })
 
 test('one broken letter of a file leaves the others as they are', () => {

@@ -14,7 +14,7 @@ export const captionsFeature: EditorFeature = {
   importFile: {
     extensions: CLIP_FILES.captions,
     async run({ name, content }, { apply, getState }) {
-      const text = captionFileContent(await content.arrayBuffer())
+      const text = captionFileContent(await content.arrayBuffer(), languageOfFile(name, ''))
       const captions = readCaptions(text)
       if (captions.length === 0) throw new Error('Die Datei enthält keine Untertitel.')
       apply(captionClipActions(getState(), captions, languageOfFile(name, text)), {

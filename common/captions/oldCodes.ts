@@ -1,0 +1,85 @@
+interface Code {
+  name: string
+  /** For each of its languages the letters beyond the English ones that it uses most. */
+  letters: Readonly<Record<string, string>>
+  /** Which share of such letters they are in an ordinary text. */
+  usual: number
+}
+
+const NORDIC = 'åäöæøÅÄÖÆØé'
+const CYRILLIC = 'оеаинтсрвлкміь'
+const ARABIC = 'اليمنوترهعب'
+
+const LATIN: readonly Code[] = [
+  {
+    name: 'windows-1252',
+    letters: {
+      de: 'äöüßÄÖÜé',
+      fr: 'éèêëàâçîïôùûœÉÀÇÊÈ',
+      es: 'áéíóúñüºª',
+      it: 'àèéìòùÈ',
+      pt: 'ãõáéíóúâêôçàÉ',
+      nl: 'éëïèöü',
+      da: NORDIC,
+      sv: NORDIC,
+      no: NORDIC,
+      nb: NORDIC,
+      fi: NORDIC,
+    },
+    usual: 1,
+  },
+  {
+    name: 'windows-1250',
+    letters: {
+      pl: 'ąćęłńóśźżŻŚŁ',
+      cs: 'áčďéěíňóřšťúůýžŽŠČŘ',
+      sk: 'áäčďéíĺľňóôŕšťúýžŽŠČ',
+      hu: 'áéíóöőúüűŐÖÁÉ',
+      ro: 'ăâîşţŞŢÎ',
+      hr: 'čćđšžŽŠČ',
+      sl: 'čšžŽŠČ',
+    },
+    usual: 1,
+  },
+  { name: 'windows-1254', letters: { tr: 'ışğüöçİŞÇÖÜâî' }, usual: 1 },
+]
+
+const OTHERS: readonly Code[] = [
+  {
+    name: 'windows-1251',
+    letters: { ru: CYRILLIC, uk: CYRILLIC, bg: CYRILLIC, sr: CYRILLIC, mk: CYRILLIC, be: CYRILLIC },
+    usual: 0.75,
+  },
+  { name: 'windows-1253', letters: { el: 'αοιετσνηρυκς' }, usual: 0.65 },
+  { name: 'windows-1255', letters: { he: 'יוהלאתמבשרנ' }, usual: 0.7 },
+  { name: 'windows-1256', letters: { ar: ARABIC, fa: ARABIC, ur: ARABIC }, usual: 0.65 },
+  { name: 'euc-kr', letters: { ko: '이다는가을를의에고하지도나그은서니어요습' }, usual: 0.35 },
+  { name: 'gb18030', letters: { zh: '的一是不了我你在有他这们来好大个么会要说' }, usual: 0.25 },
+  { name: 'big5', letters: { 'zh-tw': '的一是不了我你在有他這們來好大個麼會要說' }, usual: 0.25 },
+]
+
+const SENSE = 0.8
+const BEYOND_ENGLISH = /(?![a-zµ])\p{L}/giu
+
+/** How much the letters of a text are those of a language that has its code; around 1 where they are. */
+function senseOf(bytes: ArrayBuffer, { name, letters, usual }: Code): number {
+  const found = new TextDecoder(name).decode(bytes).match(BEYOND_ENGLISH) ?? []
+  // Signs such as "£" and "°" stand where Western Europe has them.
+  if (found.length === 0) return 1
+  const shares = Object.values(letters).map((own) => found.filter((one) => own.includes(one)).length)
+  return Math.max(...shares) / found.length / usual
+}
+
+/** In which code a text was written before everybody agreed on one; null where its letters make sense in none. */
+export function oldCodeOf(bytes: ArrayBuffer, language = ''): string | null {
+  const codeFor = (said: string) =>
+    [...LATIN, ...OTHERS].find(({ letters }) => Object.hasOwn(letters, said))?.name
+  const named = codeFor(language) ?? codeFor(language.split('-')[0]!)
+  if (named) return named
+  const written = new Uint8Array(bytes)
+  const beyond = written.filter((byte) => byte > 0x7f).length
+  const english = written.filter((byte) => (byte | 32) >= 97 && (byte | 32) <= 122).length
+  const likely = (beyond < english ? LATIN : OTHERS).map((code) => ({ ...code, sense: senseOf(bytes, code) }))
+  const best = likely.reduce((one, other) => (other.sense > one.sense ? other : one))
+  return best.sense >= SENSE ? best.name : null
+}
