@@ -150,6 +150,18 @@ test.each([
   },
 )
 
+test.each<[string, ClipProps]>([
+  ['cropped while it filled the wide frame', { fitMode: 'cover', cropTop: 40, cropLeft: 10 }],
+  ['cropped, and made smaller', { cropTop: 30, cropLeft: 10, cropRight: 5, scale: 110, posX: 50, posY: -110 }],
+])('of a picture that was %s each format shows the same part', (_, props) => {
+  const film = journey(props, UPRIGHT)
+  const { part } = film.seen()
+  for (const id of ['9:16', '1:1', '4:5', '16:9']) {
+    film.become(id)
+    expect(film.seen().part).toEqual(part)
+  }
+})
+
 test('“Ausfüllen” in an upright film cuts nothing off in the wide one', () => {
   const film = journey({}, UPRIGHT)
   film.become('9:16')

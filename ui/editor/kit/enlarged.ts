@@ -1,5 +1,5 @@
 import { clamp, hundredths, numberOr } from '@/common/basics'
-import { cropOf, croppedPart, fitInto, type Size } from '@/common/geometry'
+import { croppedPart, fitInto, type Size } from '@/common/geometry'
 import { keyframeValueAt } from '@/common/keyframes'
 import { fitOf, hiddenRoom, isFree, isInFrame, partShift, seenPlace, wholePictureOf } from '@/common/layout'
 import { type ClipProps, type Composition, clipIs, type MediaItem, type TimelineClip } from '@/common/project'
@@ -91,9 +91,15 @@ const LARGEST_INSET = 0.5
 
 /**
  * By how much a picture has to grow that is laid anew: enlarged on a part of it, or cropped or turned and still from edge to
- * edge. What else is left of a cropped one has its place in the frame by itself, and stays as large.
+ * edge. What else is left of one lies in the frame like a picture of that shape.
  */
-function growthAnew(clip: TimelineClip, medium: Size, from: Size, to: Size): number | null {
+function growthAnew(
+  clip: TimelineClip,
+  item: MediaItem | undefined,
+  medium: Size,
+  from: Size,
+  to: Size,
+): number | null {
   const { props = {} } = clip
   const growth = growthIn(clip, medium, from, to)
   if (fitOf(clip) === 'cover') return isMoved(clip) && isEnlarged(clip) ? growth : null
@@ -101,7 +107,8 @@ function growthAnew(clip: TimelineClip, medium: Size, from: Size, to: Size): num
   const reaches = (share: number) => SIDES.some(({ along }) => box[along] > share * from[along] + 1)
   const isWide = SIDES.some(({ along }) => box[along] >= from[along] - 1)
   if (reaches(1) || (isWide && !isMoved(clip) && Math.abs(growth - 1) > 0.01)) return growth
-  return cropOf(props).some(Boolean) && isMoved(clip) && reaches(LARGEST_INSET) ? 1 : null
+  const [before, after] = [from, to].map((frame) => seenPlace(clip, item, frame, 'contain')?.scale)
+  return before && after && reaches(LARGEST_INSET) ? after / before : null
 }
 
 /** Where an enlarged picture shows the same part in a frame of another size; null for all others. */
@@ -113,7 +120,7 @@ export function enlargedInFormat(
 ): Laid | null {
   // A composition's picture is as large as its frame.
   const medium = pictureSize(clip, clip.type === 'precomp' ? from : item)
-  const growth = medium && growthAnew(clip, medium, from, to)
+  const growth = medium && growthAnew(clip, item, medium, from, to)
   if (!growth) return null
   const { props = {}, keyframes = {} } = clip
   const { before, after } = sizesIn(clip, medium, from, to)
