@@ -1,3 +1,4 @@
+import { isCaption } from '@/common/captions'
 import {
   type EditorState,
   holdsSounds,
@@ -7,7 +8,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { layAlong } from '../along/lay'
+import { layAbove, layAlong } from '../along/lay'
 import { clipTitle, formatMinSec, labelled } from '../history/names'
 import { pushApart } from '../ops/apart'
 import { coverClips, type FoundClip, findClip, findTrack, setClips } from '../ops/find'
@@ -143,6 +144,9 @@ function moveBetweenTracks(state: EditorState, payload: MoveBetweenTracks): Edit
   const closed = rearrange(state, track.id, left)
   const taken = keepInStep(state, closed, both, rippleFor(track.clips, left))
   if (!isMainTrack(target)) {
+    // What is said keeps its time.
+    if (isCaption(clip) && target.clips.some((other) => overlaps(other, newStart, clip.duration)))
+      return coverClips(layAbove(taken, target, { ...clip, start: Math.max(0, newStart) }))
     const there = setClips(taken, target.id, [...target.clips, clip])
     const free = nearestFree(target.clips, clip.duration, newStart)
     const moved = moveClip(there, { clipId, trackId: target.id, newStart: free })

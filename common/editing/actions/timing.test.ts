@@ -80,6 +80,32 @@ test.each([
   expect(clipOf(moved, 'X').start).toBeCloseTo(at, 9)
 })
 
+test('captions dropped where others stand keep their time, on a track of their own', () => {
+  const said = (id: string, start: number) => clip(id, start, 2, { type: 'text', isCaption: true })
+  const lecture = project([
+    track('film', [clip('A', 0, 60)], { isMainTrack: true }),
+    track('hall', [said('question', 10), said('answer', 12)], { type: 'text', name: 'Saal' }),
+    track(
+      'talk',
+      [0, 2, 4, 6, 8, 10, 12, 14, 16].map((start) => said(`${start}`, start)),
+      { type: 'text' },
+    ),
+  ])
+  const moved = run(
+    lecture,
+    ...['question', 'answer'].map(
+      (clipId): EditorAction => ({
+        type: 'MOVE_CLIP_BETWEEN_TRACKS',
+        payload: { clipId, targetTrackId: 'talk', newStart: clipOf(lecture, clipId).start },
+      }),
+    ),
+  )
+  const row = moved.tracks.find(({ clips }) => clips.some(({ id }) => id === 'question'))!
+  expect(layout(moved, row.id)).toBe('question 10–12, answer 12–14')
+  expect(layout(moved, 'talk')).toBe(layout(lecture, 'talk'))
+  expect(moved.projectDuration).toBe(60)
+})
+
 test('a sound linked to the main track has no place where its own is taken', () => {
   const state = project(
     [

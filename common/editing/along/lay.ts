@@ -75,6 +75,27 @@ function nextName(name: string, tracks: readonly TimelineTrack[]): string {
   return `${stemOf(name)} ${number}`
 }
 
+/** Lays a clip that found no room on a track at its time right above it, on another one like it or on a new one. */
+export function layAbove(state: EditorState, track: TimelineTrack, clip: TimelineClip): EditorState {
+  const { tracks, trackControls } = state
+  const isFree = ({ clips }: TimelineTrack) =>
+    !clips.some((other) => overlaps(other, clip.start, clip.duration))
+  const own = tracks.findIndex(({ id }) => id === track.id)
+  // Only right above it nothing comes to lie before or behind something else.
+  const others = tracks.findLastIndex((row, at) => at < own && !isRowLike(row, track))
+  const free = tracks.findIndex((row, at) => at > others && at < own && isFree(row))
+  const id = generateId(`track_${track.type}`)
+  const row = tracks[free] ?? { ...track, id, name: nextName(track.name, tracks), clips: [] }
+  const filled = { ...row, clips: inTimeOrder([...row.clips, clip]) }
+  const isNew = free < 0
+  const control = isNew && trackControls[track.id]
+  return {
+    ...state,
+    tracks: tracks.toSpliced(isNew ? own : free, isNew ? 0 : 1, filled),
+    ...(control && { trackControls: { ...trackControls, [row.id]: control } }),
+  }
+}
+
 /** Puts clips where they belong beside their pictures, and takes those away whose picture is gone. */
 export function layAlong(after: EditorState, places: Places): EditorState {
   if (places.size === 0) return after
@@ -90,7 +111,7 @@ export function layAlong(after: EditorState, places: Places): EditorState {
   const moves = new Map<string, number>()
   const isLinked = left.linkedPairs.length > 0
   const others: { track: TimelineTrack; clips: TimelineClip[] }[] = []
-  let tracks = left.tracks.map((track) => {
+  const tracks = left.tracks.map((track) => {
     const come = new Set<string>()
     const clips = track.clips.flatMap((clip) => {
       const wanted = places.get(clip.id)
@@ -114,25 +135,11 @@ export function layAlong(after: EditorState, places: Places): EditorState {
     if (crowded.length > 0) others.push({ track, clips: crowded })
     return { ...track, clips: row }
   })
-  const trackControls = { ...left.trackControls }
-  for (const { track, clips } of others)
-    for (const clip of clips) {
-      const isFree = ({ clips }: TimelineTrack) =>
-        !clips.some((other) => overlaps(other, clip.start, clip.duration))
-      const own = tracks.findIndex(({ id }) => id === track.id)
-      // Only right above it nothing comes to lie before or behind something else.
-      const others = tracks.findLastIndex((row, at) => at < own && !isRowLike(row, track))
-      const free = tracks.findIndex((row, at) => at > others && at < own && isFree(row))
-      const id = generateId(`track_${track.type}`)
-      const row = tracks[free] ?? { ...track, id, name: nextName(track.name, tracks), clips: [] }
-      const filled = { ...row, clips: inTimeOrder([...row.clips, clip]) }
-      const isNew = free < 0
-      const at = isNew ? own : free
-      tracks = tracks.toSpliced(at, isNew ? 0 : 1, filled)
-      const control = trackControls[track.id]
-      if (isNew && control) trackControls[row.id] = control
-    }
-  const laid = coverClips({ ...left, tracks, trackControls })
+  const roomy = others.reduce<EditorState>(
+    (state, { track, clips }) => clips.reduce((next, clip) => layAbove(next, track, clip), state),
+    { ...left, tracks },
+  )
+  const laid = coverClips(roomy)
   const isLed = left.linkedPairs.some((pair) => places.has(pair.videoClipId) || places.has(pair.audioClipId))
   return isLed ? linkedSoundsAlong(left, followMoves(laid, moves)) : laid
 }

@@ -1,3 +1,4 @@
+import { isCaption } from '@/common/captions'
 import { nearestFree } from '@/common/editing'
 import { isMainTrack, type TimelineTrack } from '@/common/project'
 import { findClip } from '../selection'
@@ -51,7 +52,9 @@ export function clipMover(context: MoveContext): Mover {
   const landingOn = (target: TimelineTrack) =>
     isMainTrack(target)
       ? startOnMainTrack(target, clip, start, catchingWithin(drag))
-      : nearestFree(target.clips, clip.duration, start)
+      : isCaption(clip)
+        ? start
+        : nearestFree(target.clips, clip.duration, start)
 
   return {
     step(held) {

@@ -1,3 +1,4 @@
+import { isCaption } from '@/common/captions'
 import { freeOffset } from '@/common/editing'
 import { inTimeOrder, isMainTrack, type TimelineClip, type TimelineTrack, trackEnd } from '@/common/project'
 import { findClip } from '../selection'
@@ -44,7 +45,9 @@ export function groupMover(
       return tracks()
         .filter((other) => !isMainTrack(other))
         .map((other) => ({ ...other, clips: other.clips.filter((member) => !isFollower(member)) }))
-    return target && !isMainTrack(target) ? [{ ...target, clips: [...target.clips, ...leads] }] : []
+    return target && !isMainTrack(target) && !isCaption(clip)
+      ? [{ ...target, clips: [...target.clips, ...leads] }]
+      : []
   }
 
   const showPlace = (held: HeldAt, target: TimelineTrack | undefined) => {
