@@ -111,6 +111,8 @@ test('a mark shows the same place in each format, and a photo on its side is who
   await click(page, 'aside [aria-label="Rotation: Wert"]')
   await page.keyboard.type('90')
   await page.keyboard.press('Enter')
+  const size = () => page.$eval('aside [aria-label="Skalierung: Wert"]', (field) => field.textContent)
+  await vi.waitFor(async () => expect(await size()).toMatch(/^56/))
   await page.keyboard.press('End')
   await page.keyboard.press('ArrowLeft')
   const places: [number, number][] = [

@@ -152,7 +152,10 @@ test.each([
 
 test.each<[string, ClipProps]>([
   ['cropped while it filled the wide frame', { fitMode: 'cover', cropTop: 40, cropLeft: 10 }],
-  ['cropped, and made smaller', { cropTop: 30, cropLeft: 10, cropRight: 5, scale: 110, posX: 50, posY: -110 }],
+  [
+    'cropped, and made smaller',
+    { cropTop: 30, cropLeft: 10, cropRight: 5, scale: 110, posX: 50, posY: -110 },
+  ],
 ])('of a picture that was %s each format shows the same part', (_, props) => {
   const film = journey(props, UPRIGHT)
   const { part } = film.seen()
