@@ -39,9 +39,6 @@ const clipsOfVoice = (state: EditorState) => voiceTrack(state)?.clips
 const hasEnding = ({ tracks }: EditorState) =>
   tracks.some((track) => isMainTrack(track) && track.clips.some(({ isEnding }) => isEnding))
 
-const plays = ({ tracks }: EditorState, medium: MediaItem | null) =>
-  tracks.some(({ clips }) => clips.some(({ mediaId }) => mediaId === medium?.id))
-
 /** What the plan alone makes of a film. What an earlier one gave comes again where it says nothing of it. */
 export function lowered(state: EditorState, { text, media, sources, narration, ...agreed }: Prepared) {
   const listing = [...listed(state, media), ...frameActions(state, sources)]
@@ -67,7 +64,6 @@ export function lowered(state: EditorState, { text, media, sources, narration, .
       endingRequest,
       earlierCaptions: earlierCaptions(state),
       saidBefore: saidByVoices(state),
-      hasNewVoice: voiceTrack(state) && plays(now, narration) && !plays(state, narration),
       unsaid: unsaidCaptions(state, now),
       overEnding: laidOverEnding(state),
     },

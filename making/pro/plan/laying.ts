@@ -9,8 +9,6 @@ export interface Cut {
     earlierCaptions?: CaptionRequest | null
     /** What the voices of the film before say, by their media. */
     saidBefore?: Readonly<Record<string, readonly SpokenWord[]>>
-    /** The captions so far are what another one said. */
-    hasNewVoice?: boolean
     /** Ids of captions whose voice has left the film. */
     unsaid?: readonly string[]
     /** What lay over its ending, by how many seconds later. */

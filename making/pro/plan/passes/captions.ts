@@ -66,15 +66,13 @@ export const captions: Pass = {
             partOf(clip, track, undefined) === 'caption' && !(lowering.isNewCut && clip.runId === undefined),
         ),
       )
-    const { captionRequest: wished, without, earlierCaptions, hasNewVoice, unsaid = [] } = lowering
+    const { captionRequest: wished, without, earlierCaptions, unsaid = [] } = lowering
     // Where the film had none any more, somebody has taken them away.
     const isWished = earlierCaptions && !wished && !without?.has('Untertitel')
     const again = isWished ? (input.captionRequestFallback ?? earlierCaptions) : null
-    const reason = hasNewVoice
-      ? 'ein anderer Sprecher spricht'
-      : isEmpty(await project.state())
-        ? 'der Plan dieser Welle hat die Untertitel-Spur geleert'
-        : unsaid.length > 0 && 'der Sprecher ist nicht mehr zu hören'
+    const reason = isEmpty(await project.state())
+      ? 'der Plan dieser Welle hat die Untertitel-Spur geleert'
+      : unsaid.length > 0 && `${narration ? 'ein anderer' : 'kein'} Sprecher spricht`
     const isAgain = again && reason
     const request: Record<string, unknown> | null = lowering.captionRequest ?? (isAgain ? { ...again } : null)
     if (!request) return
@@ -97,7 +95,7 @@ export const captions: Pass = {
       cues = made.cues
       keptOut = made.keptOut
       // Where nobody speaks any more, they tell what there is to tell.
-      isLeft = cues === 0 && old.length > 0 && !hasNewVoice
+      isLeft = cues === 0 && old.length > 0 && !narration
       if (isLeft) return []
       const lost = corrected.map(({ title }) => `„${title}“`).join(', ')
       if (lost) report.push(`Untertitel: ${lost} fehlt, niemand sagt es mehr`)
