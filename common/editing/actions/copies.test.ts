@@ -233,3 +233,16 @@ test('a voice that is pasted where its own track is taken goes beside the music,
   expect(copiesOf(before, after)).toEqual(['audio 7–11'])
   expect(after.tracks.find(({ id }) => id === 'm')!.clips).toHaveLength(1)
 })
+
+test('a voice that is heard behind its picture alone is so beside both of them', () => {
+  const film = project(
+    [track('t1', [clip('P', 0, 2), clip('Q', 2, 6)]), track('a1', [clip('p', 3, 2, { type: 'audio' })])],
+    { linkedPairs: [linkPair('P', 'p')] },
+  )
+  const twice = run(film, { type: 'DUPLICATE_CLIP', payload: { clipId: 'P' } })
+  const voices = twice.tracks.flatMap(({ clips }) => clips.filter(({ type }) => type === 'audio'))
+  expect(voices.map(({ start, duration }) => [start, duration])).toEqual([
+    [3, 2],
+    [5, 2],
+  ])
+})

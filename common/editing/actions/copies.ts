@@ -183,7 +183,10 @@ function duplicate(
   const led = soundsOfAll(state, ids)
   // What is said beyond the cut between both would be heard twice at once.
   const before = mapFreeClips(state, (clip) =>
-    led.has(clip.id) && ids.has(clip.id) && clipEnd(clip) > end + SAME_TIME_S
+    led.has(clip.id) &&
+    ids.has(clip.id) &&
+    clip.start < end - SAME_TIME_S &&
+    clipEnd(clip) > end + SAME_TIME_S
       ? pieceOf(clip, 0, end - clip.start, clip.id)
       : clip,
   )

@@ -68,10 +68,13 @@ export function captionsBack(before: EditorState, after: EditorState): EditorSta
   if (filmOf(before) === filmOf(after)) return after
   const [film, now] = [before, keepsChangeovers(before, after)].map((state) => filmOf(spokenFilm(state)))
   const known = new Map(before.tracks.map((track) => [track.id, track]))
+  // What lies on another track now, or in a composition, is still said.
+  const others = after.compositions.filter(({ id }) => id !== after.activeCompositionId)
+  const all = [after, ...others].flatMap(({ tracks }) => tracks.flatMap(({ clips }) => clips))
+  const there = new Set(all.map(({ id }) => id))
   const tracks = after.tracks.map((track) => {
     const was = known.get(track.id)
     if (!was || track.locked || isMainTrack(track)) return track
-    const there = new Set(track.clips.map(({ id }) => id))
     const gone = was.clips.filter((clip) => !there.has(clip.id) && isCaption(clip))
     const unsaid = [...(track.unsaid ?? []), ...gone.flatMap(unsaidOf(before, film!, now!))]
     if (unsaid.length === 0) return track
