@@ -5,7 +5,6 @@ import {
   emptyTrack,
   footageOf,
   isRemapped,
-  type MediaItem,
   pickFields,
   type TimelineClip,
 } from '@/common/project'
@@ -16,6 +15,7 @@ import { newSourceOf } from './newSource'
 import { withEdges } from './ops/cut'
 import { allClips } from './ops/find'
 import { soundsOf } from './ops/links'
+import { playInstead } from './playInstead'
 import { changedAlone } from './reducer/reducer'
 import { actionWith, type EditorAction } from './reducer/table'
 
@@ -129,21 +129,16 @@ export function asMade(film: EditorState, clip: TimelineClip, was: TimelineClip)
     return { clip: same, actions: [] }
   const later = takeIn(clip, media).begins - begins
   const { in: now, out: then } = sourceRangeOf(same)
-  const playing = (item: MediaItem, newInPoint: number, sameTakeFrom: number) =>
-    actionWith('REPLACE_CLIP_SOURCE', {
-      clipId: clip.id,
-      ...newSourceOf(item),
-      newInPoint,
-      newOutPoint: newInPoint + then - now,
-      sameTakeFrom,
-    })
-  const alone = { ...emptyTrack({ id: 'alone', name: '', type: 'video' }), clips: [same] }
-  const replaced = changedAlone({ ...film, tracks: [alone] }, [playing(medium, now - later, later)])
-  return {
-    clip: replaced.tracks[0]!.clips[0]!,
-    actions:
-      isSilentFile && isToolsFile && isThere
-        ? [actionWith('EXTRACT_AUDIO_FROM_CLIP', { clipId: clip.id }), playing(file!, now, -later)]
-        : [],
+  const playing = {
+    clipId: clip.id,
+    ...newSourceOf(medium),
+    newInPoint: now - later,
+    newOutPoint: then - later,
+    sameTakeFrom: later,
   }
+  const alone = { ...emptyTrack({ id: 'alone', name: '', type: 'video' }), clips: [same] }
+  const { tracks } = changedAlone({ ...film, tracks: [alone] }, [actionWith('REPLACE_CLIP_SOURCE', playing)])
+  const laid = tracks[0]!.clips[0]!
+  const isSilent = isSilentFile && isToolsFile && isThere
+  return { clip: laid, actions: (isSilent && playInstead(film, laid, file!, { begins: -later })) || [] }
 }
