@@ -35,7 +35,7 @@ test.each<[string, Case, string[]]>([
   async (_, { undone = false, runs, isThere = true, reads = true, isUnsaved }, forgotten) => {
     stubPageStorage()
     const snapshot = { projectPath, version: 'turn_1' }
-    if (runs) noteOpenTurn(chatId, { snapshot, prompt: 'Kürzen' })
+    if (runs) noteOpenTurn({ chatId, id: 'run' }, { snapshot, prompt: 'Kürzen' })
     else saveChatMessages(chatId, [{ ...turnChangesCard({ id: 'm1', lines: ['x'], snapshot }), undone }])
     const api = {
       timelineAPI: {

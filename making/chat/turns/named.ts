@@ -2,7 +2,7 @@ import { type AssetRecord, forgottenAssets, type TimelineFile } from '@/common/p
 import { desktop } from '@/host/bridge'
 import { loadChatMessages, projectChatId } from '@/making/chat/storage'
 import { turnCardsOf } from './cards'
-import { openTurnOf } from './openTurns'
+import { openTurnsOf } from './openTurns'
 import type { TurnApi } from './snapshot'
 
 interface SavedProject {
@@ -19,7 +19,7 @@ export async function assetsForgottenByAll(
 ): Promise<string[]> {
   const chatId = projectChatId(projectId)!
   const open = turnCardsOf(loadChatMessages(chatId)).filter(({ undone }) => !undone)
-  const versions = new Set([openTurnOf(chatId), ...open].flatMap((turn) => turn?.snapshot.version ?? []))
+  const versions = new Set([...openTurnsOf(chatId), ...open].map(({ snapshot }) => snapshot.version))
   let forgotten = forgottenAssets(assets, timeline)
   for (const version of versions) {
     if (forgotten.length === 0) break

@@ -26,8 +26,9 @@ interface OpenTurn {
 }
 
 /** Keeps the way back for the case that the application ends before the turn does. */
-export function noteOpenTurn(chatId: string, turn: OpenTurn) {
-  const key = OPEN_TURN_KEY + chatId
+export function noteOpenTurn({ chatId, id }: Pick<RunJob, 'chatId' | 'id'>, turn: OpenTurn) {
+  // While a film waits for its user, others are asked for in the same chat.
+  const key = `${OPEN_TURN_KEY}${chatId}/${id}`
   const changes = new Set<EditorAction>()
   storeJson(key, turn)
   return {
@@ -73,20 +74,23 @@ async function recover(chatId: string, turn: OpenTurn, api: TurnApi): Promise<vo
 const isOpenTurn = (value: unknown): value is OpenTurn =>
   isRecord(value) && isRecord(value.snapshot) && typeof value.snapshot.projectPath === 'string'
 
+const keysOfTurns = () => keysOfPage().filter((name) => name.startsWith(OPEN_TURN_KEY))
+const chatOf = (key: string) => key.slice(OPEN_TURN_KEY.length).split('/')[0]!
+
 /** What a chat is working on right now. */
-export function openTurnOf(chatId: string): OpenTurn | null {
-  const turn = storedJson(OPEN_TURN_KEY + chatId)
-  return isOpenTurn(turn) ? turn : null
-}
+export const openTurnsOf = (chatId: string): OpenTurn[] =>
+  keysOfTurns()
+    .filter((key) => chatOf(key) === chatId)
+    .map((key) => storedJson(key))
+    .filter(isOpenTurn)
 
 /** At the start, before anybody edits: a turn that an earlier page could not end gets its card now. */
 export async function recoverOpenTurns(api: TurnApi = desktop()): Promise<void> {
-  for (const key of keysOfPage().filter((name) => name.startsWith(OPEN_TURN_KEY))) {
-    const chatId = key.slice(OPEN_TURN_KEY.length)
-    const turn = openTurnOf(chatId)
+  for (const key of keysOfTurns()) {
+    const turn = storedJson(key)
     localStorage.removeItem(key)
-    if (turn)
-      await recover(chatId, turn, api).catch((error) =>
+    if (isOpenTurn(turn))
+      await recover(chatOf(key), turn, api).catch((error) =>
         console.warn('[turnUndo] An interrupted turn has no way back:', error),
       )
   }

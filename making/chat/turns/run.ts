@@ -62,7 +62,7 @@ export async function runWithTurnUndo(
   { api = desktop() }: { api?: TurnApi } = {},
 ): Promise<ProjectOutcome> {
   const { job, io, ctl } = run
-  const { chatId, projectPath, parentRunId, prompt, kind, compositionId } = job
+  const { projectPath, parentRunId, prompt, kind, compositionId } = job
   let snapshot: TurnSnapshot | null = null
   // A child's changes are part of its parent's turn.
   if (projectPath && !parentRunId)
@@ -76,7 +76,7 @@ export async function runWithTurnUndo(
         content: `Für diesen Schritt gibt es keinen Rückgängig-Stand (${inWords(error).replace(/\.$/, '')}).`,
       })
     }
-  const open = snapshot && noteOpenTurn(chatId, { snapshot, prompt, kind, compositionId })
+  const open = snapshot && noteOpenTurn(job, { snapshot, prompt, kind, compositionId })
   try {
     const result = await runner(open ? { ...run, ctl: noting(ctl, open.noteChanges) } : run)
     if (!snapshot || ctl.isOrphaned()) return result
