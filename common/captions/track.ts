@@ -1,4 +1,5 @@
 import { generateId } from '@/common/basics'
+import type { ResponsivePlacement } from '@/common/frame'
 import { emptyTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
 
 const isNamedForCaptions = ({ name }: Pick<TimelineTrack, 'name'>) => /untertitel/i.test(name)
@@ -27,6 +28,10 @@ export function captionsOn(track: Pick<TimelineTrack, 'name' | 'clips'>): Timeli
   const isForAll = isForCaptions(track)
   return track.clips.filter((clip) => isCaption(clip) || (isForAll && clip.type === 'text'))
 }
+
+/** Whether a caption stands at the top of the picture, as those of a second language do. */
+export const isAtTop = ({ captionData, props }: TimelineClip) =>
+  (captionData ? captionData.style?.position : (props?.responsive as ResponsivePlacement)?.anchorY) === 'top'
 
 /** In which language a caption is written, as a code such as "de"; unknown for those of earlier versions. */
 export const captionLanguage = ({ captionData, props }: TimelineClip): string | undefined =>

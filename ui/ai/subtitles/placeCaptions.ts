@@ -4,6 +4,7 @@ import {
   captionLike,
   captionNear,
   captionsOn,
+  isAtTop,
   isForCaptions,
   isFromSpeech,
   newCaptionTrack,
@@ -102,9 +103,10 @@ const hasRoom = (track: TimelineTrack, clips: readonly TimelineClip[]) =>
     ),
   )
 
-const TOP = CAPTION_POSITIONS.find(({ id }) => id === 'top')!
-const atTop = (clip: TimelineClip): TimelineClip => {
-  const { anchorY, marginY } = TOP
+/** Above captions of another language: at the top of the picture, or right over them where a third one stands there. */
+const besideOthers = (clip: TimelineClip, others: readonly TimelineClip[]): TimelineClip => {
+  const place = others.some(isAtTop) ? 'lower' : 'top'
+  const { anchorY, marginY } = CAPTION_POSITIONS.find(({ id }) => id === place)!
   return {
     ...clip,
     props: { ...clip.props, responsive: { ...(clip.props?.responsive as object), anchorY, marginY } },
@@ -144,12 +146,11 @@ export function placeCaptions(
   const others = present.filter((clip) => !isFromSpeech(clip))
   const saidByKept = new Set(spoken.filter((_, i) => corrected.words.has(plainly[i]!)))
 
-  const isBeside = tracks.some(
-    (track) => !track.hidden && !own.includes(track) && captionsOn(track).length > 0,
-  )
+  const beside = tracks.filter((track) => !track.hidden && !own.includes(track)).flatMap(captionsOn)
   const inLook = (clip: TimelineClip) => {
     const near = captionNear(present, clip.start + clip.duration / 2)
-    return near ? captionLike(clip, near) : isBeside ? atTop(clip) : clip
+    if (near) return captionLike(clip, near)
+    return beside.length > 0 ? besideOthers(clip, beside) : clip
   }
   const stay = [...kept, ...others]
   const written = between(write(saidBeside(said, stay, saidByKept)), stay).map(inLook)

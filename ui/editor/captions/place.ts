@@ -1,5 +1,12 @@
 import { generateId } from '@/common/basics'
-import { captionsOn, captionTitle, newCaptionTrack, oneAtATime, type ReadCaption } from '@/common/captions'
+import {
+  captionsOn,
+  captionTitle,
+  isAtTop,
+  newCaptionTrack,
+  oneAtATime,
+  type ReadCaption,
+} from '@/common/captions'
 import { type EditorAction, endOfPictures } from '@/common/editing'
 import type { EditorState, TimelineClip } from '@/common/project'
 
@@ -14,16 +21,21 @@ function fromFilmStart(film: Pick<EditorState, 'tracks'>, captions: readonly Rea
   return captions.map((caption) => ({ ...caption, start: caption.start - early, end: caption.end - early }))
 }
 
-/** Lays captions on a track of their own, in front of everything else, each at its time. Beside others they stand at the top. */
+/** Lays captions on a track of their own, in front of everything else, each at its time. Beside others they stand at the top, if nothing does. */
 export function captionClipActions(
   film: Pick<EditorState, 'tracks'>,
   captions: readonly ReadCaption[],
   language?: string,
 ): EditorAction[] {
-  const isBeside = film.tracks.some((one) => !one.hidden && captionsOn(one).length > 0)
+  const others = film.tracks.filter(({ hidden }) => !hidden).flatMap(captionsOn)
+  // Those of files stand below each other, those of the program where they were put.
+  const beside = others.some((one) => isAtTop(one) && !one.captionData) ? 'center' : 'top'
   const track = newCaptionTrack(film.tracks)
   const clips = oneAtATime(fromFilmStart(film, captions)).map(
-    ({ start, end, text, words, position = isBeside ? 'top' : undefined }, index): TimelineClip => ({
+    (
+      { start, end, text, words, position = others.length > 0 ? beside : undefined },
+      index,
+    ): TimelineClip => ({
       id: generateId(`caption_${index}`),
       type: 'text',
       title: captionTitle(text),

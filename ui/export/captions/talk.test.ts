@@ -139,6 +139,19 @@ test('each language leaves as one file, on however many tracks its speakers lie'
   ])
 })
 
+test('a third language stands on no other one, whoever wrote them', () => {
+  const { write, read, saying } = talk()
+  write(GERMAN, 'de')
+  write(ENGLISH, 'en')
+  read([{ start: 1, end: 3, text: 'مساء الخير' }], 'ar')
+  expect(saying('مساء').captionData?.style?.position).toBe('center')
+  write(['Bonsoir Monsieur Maier.'], 'fr')
+  const placeOf = (text: string) => saying(text).props?.responsive
+  expect(placeOf('Good')).toMatchObject({ anchorY: 'top' })
+  expect(placeOf('Bonsoir')).not.toEqual(placeOf('Good'))
+  expect(placeOf('Bonsoir')).not.toEqual(placeOf('Guten'))
+})
+
 test('what somebody writes or lays among captions is one, and one among names makes these none', () => {
   const { write, apply, saying, state } = talk()
   write(GERMAN, 'de')

@@ -31,6 +31,7 @@ const PLACES: Readonly<Record<string, object>> = {
   center: { top: '50%', transform: 'translateY(-50%)' },
   bottom: { bottom: '8%' },
 }
+const positionOf = ({ captionData }: ActiveClip) => captionData?.style?.position ?? CAPTION_STYLE.position
 const SIDES: Readonly<Record<string, string>> = { left: 'flex-start', right: 'flex-end' }
 
 const MEASURED = 100
@@ -79,9 +80,8 @@ function Caption({ clip, frame }: { clip: ActiveClip; frame: Size }) {
   return (
     <div
       data-caption={clip.id}
-      className="absolute inset-x-0 flex px-[5%]"
+      className="flex px-[5%]"
       style={{
-        ...(PLACES[look.position] ?? { top: 0 }),
         justifyContent: SIDES[look.alignment] ?? 'center',
         opacity: (clip.props?.opacity ?? 100) / 100,
       }}
@@ -123,12 +123,22 @@ interface CaptionLayerProps {
   frame: Size
 }
 
-/** What is being said, over everything else in the picture. */
+/** What is being said, over everything else in the picture; several at one place stand below each other. */
 export const CaptionLayer = ({ captions, frame }: CaptionLayerProps) =>
   captions.length > 0 && (
     <div className="pointer-events-none absolute inset-0" style={{ zIndex: 9995 }}>
-      {captions.map((clip) => (
-        <Caption key={clip.id} clip={clip} frame={frame} />
+      {[...new Set(captions.map(positionOf))].map((position) => (
+        <div
+          key={position}
+          className="absolute inset-x-0 flex flex-col"
+          style={PLACES[position] ?? { top: 0 }}
+        >
+          {captions
+            .filter((clip) => positionOf(clip) === position)
+            .map((clip) => (
+              <Caption key={clip.id} clip={clip} frame={frame} />
+            ))}
+        </div>
       ))}
     </div>
   )
