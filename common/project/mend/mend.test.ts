@@ -158,6 +158,12 @@ test('compositions that show each other ten times each show none, and the rest o
   expect(mended).toMatchObject({ losses: { Clip: 110 }, isWhole: false, timeline: { tracks: [film] } })
 })
 
+test('a clip has no more effects than can be drawn', () => {
+  const [effect] = rich.effectInstances!
+  const damaged = withValue(file, ['tracks', 0, 'clips', 0, 'effectInstances'], Array(3000).fill(effect))
+  expect(use(damaged)).toMatchObject({ losses: { Effekt: 2900 }, isWhole: false })
+})
+
 test('what is lost is counted, and the rest is kept', () => {
   const damaged = withValue(file, ['tracks', 0, 'clips', 0, 'start'], 'bald')
   const mended = use(damaged)

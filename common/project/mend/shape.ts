@@ -84,6 +84,17 @@ export const listOf =
     return sound.every((item, i) => item === value[i]) ? value : sound
   }
 
+/** A list of things that each take their time: more than anybody makes by hand are left out, and counted. */
+export const atMost =
+  (most: number, list: Shape, name: string): Shape =>
+  (value, report) => {
+    const sound = list(value, report)
+    if (!Array.isArray(sound) || sound.length <= most) return sound
+    report.isWhole = false
+    report.losses[name] = (report.losses[name] ?? 0) + sound.length - most
+    return sound.slice(0, most)
+  }
+
 export const mapOf =
   (entry: Shape): Shape =>
   (value, report) =>

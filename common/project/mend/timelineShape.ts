@@ -3,6 +3,7 @@ import { graphicShape } from './graphicShape'
 import {
   address,
   anyRecord,
+  atMost,
   listOf,
   listOrNothing,
   mapOf,
@@ -48,7 +49,7 @@ const effect = whole(
 
 const vertex = whole(numbers('x', 'y'), numbers('inX', 'inY', 'outX', 'outY', 'feather'))
 const mask = whole(
-  { id: text, name: orElse(text, 'Maske'), vertices: listOf(vertex) },
+  { id: text, name: orElse(text, 'Maske'), vertices: atMost(10_000, listOf(vertex), 'Maskenpunkt') },
   {
     keyframes: record({
       vertices: listOf(whole({ time: number, vertices: listOf(vertex) })),
@@ -113,7 +114,7 @@ const clip = whole(
     keyframes,
     sourceTextKeyframes: listOf(whole({ time: number, value: words })),
     animation: record(all(animationPart, 'in', 'out', 'loop', 'combo')),
-    effectInstances: listOf(effect),
+    effectInstances: atMost(100, listOf(effect), 'Effekt'),
     effects: listOf(whole({ id: text, type: text }, { parameters: anyRecord })),
     ...all(transition, 'transitionIn', 'transitionOut', 'transition'),
     ...all(crossfade, 'crossfadeIn', 'crossfadeOut'),

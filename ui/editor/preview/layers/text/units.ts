@@ -31,6 +31,9 @@ function inWordLooks(clip: ActiveClip, text: string, pieces: AnimatedTextUnit[])
   })
 }
 
+/** Letters; more boxes than these would stop the window, and no picture has room for them. */
+const MOST_IN_PIECES = 10_000
+
 /** The pieces of a text that is animated or styled piece by piece; null for a plain one. */
 export function textUnits(
   clip: ActiveClip,
@@ -38,6 +41,7 @@ export function textUnits(
   elapsed: number,
   animated: number,
 ): AnimatedTextUnit[] | null {
+  if (text.length > MOST_IN_PIECES) return null
   const { props = {} } = clip
   const animators = props.textAnimators as TextAnimator[] | undefined
   const preset = props.textAnimatorPresetId ?? props.textAnimator
