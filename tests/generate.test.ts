@@ -190,6 +190,29 @@ test('a mouth follows another recording, which is then heard on the timeline', a
     .toBe(100)
 })
 
+test('a clip plays what a service has left of it, at its place and with its sound', async () => {
+  const clip = await useMedium('Film.mp4')
+  const { id } = await clip()
+  const trim = (payload: object) =>
+    app.page.evaluate((change) => currentProject.get()!.apply([change as never]), payload)
+  await trim({ type: 'TRIM_CLIP_LEFT', payload: { clipId: id, delta: 5 } })
+  await trim({ type: 'TRIM_CLIP', payload: { clipId: id, newDuration: 1.5 } })
+  const before = await clip()
+  expect(before.duration).toBe(1.5)
+  await inspect('Video', 'Qualität')
+  await click(app.page, '[aria-label="Objekt entfernen starten"]:not([disabled])')
+  await app.page.waitForSelector('[role=dialog] input')
+  await app.page.type('[role=dialog] input', 'the car')
+  await app.page.keyboard.press('Enter')
+  await expect.poll(async () => (await clip()).props!.quality).toHaveProperty('aiErase.mediaId')
+  const mediaId = (await clip()).mediaId
+  await click(app.page, 'button ::-p-text(Zur Timeline hinzufügen)')
+  await expect.poll(async () => (await clip()).mediaId).not.toBe(mediaId)
+  expect(await clip()).toMatchObject({ start: before.start, duration: 1.5 })
+  const sound = (await clips()).find((one) => one.type === 'audio' && one.mediaId === mediaId)
+  expect(sound).toMatchObject({ start: before.start, duration: 1.5 })
+})
+
 test('a thumbnail and a smaller film come from the service that makes them on demand', async () => {
   await openTab('Thumbnails')
   const words = await app.page.waitForSelector('textarea[aria-label="Thumbnails"]')
