@@ -228,3 +228,21 @@ test.each(clipTypesWhere(({ picture }) => picture !== null))('%s: nothing else c
   const unknown = [...read].filter((name) => !known.has(name))
   expect(unknown.filter((name) => works(type, name))).toEqual([])
 })
+
+test.each([
+  ['bottom', 86, 50, 80],
+  ['top', 14, 20, 50],
+])(
+  'a text at the %s of the picture stays inside of it with all its lines',
+  (anchorY, height, least, most) => {
+    const topOf = (text: string) => {
+      const responsive = { anchorY, marginY: 14 }
+      const props = { text, fontSize: 150, textFit: { autoWrap: true }, responsive }
+      return Number(/top:([\d.]+)%/.exec(shown(stateOf('text', { props })))![1])
+    }
+    expect(topOf('Bienen')).toBeCloseTo(height)
+    const long = topOf('Wir haben heute unglaublich viel über Bienen und Blumen gelernt')
+    expect(long).toBeGreaterThan(least)
+    expect(long).toBeLessThan(most)
+  },
+)

@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import { inCapitals } from '@/common/basics'
+import { clamp, inCapitals } from '@/common/basics'
 import { type ResponsivePlacement, responsiveAnchorPoint, responsiveFrameRect } from '@/common/frame'
 import { shownTime } from '@/common/layout'
 import type { ClipProps, Point } from '@/common/project'
@@ -25,6 +25,15 @@ function anchorOf({ clip, scene }: LayerProps) {
   if (!placement) return null
   const frame = responsiveFrameRect(scene.tracks, shownTime(scene), placement.relativeTo)
   return responsiveAnchorPoint(placement, frame)
+}
+
+/** Percent of the frame that stay free above and below many lines. */
+const EDGE = 2
+
+/** Where the middle of a text stands that is tied to a height of the frame: all of its lines are seen. */
+function seenWhole(height: number, textHeight: number): number {
+  const least = Math.min(50, textHeight / 2 + EDGE)
+  return textHeight > 0 ? clamp(height, least, 100 - least) : height
 }
 
 /** The box behind a text, or behind each of its lines. */
@@ -95,6 +104,7 @@ function TextLayer(layer: LayerProps) {
           padY: props.bgBoxEnabled ? Number(props.bgBoxPaddingY ?? 12) : 0,
         })
   const text = fit && !isStretched(props, fit) ? fit.text : source
+  const linesHeight = fit?.height && !fit.fixed ? (100 * fit.height * (room.scale || 1)) / scene.height : 0
   const fontSize = Number(fit?.fontSize ?? font.fontSize)
   const pieces = textUnits(clip, text, elapsed, animated)
   const units = pieces && !path ? asInOneLine(pieces, props, fontSize) : pieces
@@ -111,7 +121,11 @@ function TextLayer(layer: LayerProps) {
     ...(textPaintOf(props).fill?.backgroundClip && { textDecorationColor: 'transparent' }),
     ...textBoxStyle(props, fit),
     transform,
-    ...(anchor && { position: 'absolute', left: `${anchor.x}%`, top: `${anchor.y}%` }),
+    ...(anchor && {
+      position: 'absolute',
+      left: `${anchor.x}%`,
+      top: `${seenWhole(anchor.y, linesHeight)}%`,
+    }),
     // What moves by its own length is as long as its words.
     ...(moved && { overflow: 'visible', height: undefined }),
     ...(title === 'roll' && { whiteSpace: 'pre-wrap', maxWidth: '100%' }),
