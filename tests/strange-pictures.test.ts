@@ -1,8 +1,10 @@
 import { readdirSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { click, foldersIn, prepareChain, reloadSaved, saveProject, testFolder } from './helpers'
+import { click, ffmpeg, foldersIn, prepareChain, reloadSaved, saveProject, testFolder } from './helpers'
 
 const folder = testFolder('strange-pictures')
 const file = (name: string) => join(folder, name)
@@ -70,4 +72,40 @@ test('a project with such a drawing opens, says what it lacks and can be worked 
   await click(page, '[data-clip-id]')
   await page.keyboard.press('Delete')
   await page.waitForFunction(() => !document.querySelector('[data-clip-id]'))
+})
+
+test('a picture of another server is shown unless it is a drawing', async () => {
+  const photo = ffmpeg(
+    '-f',
+    'lavfi',
+    '-i',
+    'color=red:s=8x8',
+    '-frames:v',
+    '1',
+    '-f',
+    'image2pipe',
+    '-c:v',
+    'png',
+    '-',
+  )
+  const server = createServer(({ url }, response) => {
+    const isPhoto = url === '/photo'
+    response.writeHead(200, { 'content-type': isPhoto ? 'image/png' : 'image/svg+xml' })
+    response.end(isPhoto ? photo : LOGO)
+  })
+  await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
+  const { port } = server.address() as AddressInfo
+  const load = (name: string) =>
+    app.page.evaluate(
+      (address) =>
+        new Promise((settle) => {
+          const image = new Image()
+          image.onload = () => settle(true)
+          image.onerror = () => settle(false)
+          image.src = address
+        }),
+      `http://127.0.0.1:${port}/${name}`,
+    )
+  expect([await load('photo'), await load('drawing')]).toEqual([true, false])
+  server.close()
 })

@@ -47,6 +47,13 @@ const DRAWN = `new Promise((settle) => {
   setTimeout(settle, 1000)
 })`
 
+/** From where pages may show pictures. */
+const OTHER_SERVERS = ['https://*', 'http://localhost*', 'http://127.0.0.1*']
+
+/** A drawing can keep a page busy for as long as it likes. */
+const isDrawing = (headers: Protocol.Fetch.HeaderEntry[]) =>
+  headers.some(({ name, value }) => /^content-type$/i.test(name) && /svg/i.test(value))
+
 const isOwn = (address: string) => address.startsWith(`${ORIGIN}/`) || address === 'about:blank'
 
 /** One page of the browser: guarded from its first moment, driven over its own session. */
@@ -113,6 +120,9 @@ export class OwnWindow implements ShellWindow {
           { urlPattern: '*', resourceType: 'Document' },
           { urlPattern: 'local-media:*' },
           { urlPattern: 'local-file:*' },
+          ...OTHER_SERVERS.map(
+            (urlPattern) => ({ urlPattern, resourceType: 'Image', requestStage: 'Response' }) as const,
+          ),
         ],
       }),
       // Keeps minimised and covered windows drawing.
@@ -268,9 +278,12 @@ export class OwnWindow implements ShellWindow {
     return Buffer.from(data, 'base64')
   }
 
-  #onRequest({ requestId, request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent) {
+  #onRequest(event: Protocol.Fetch.RequestPausedEvent) {
+    const { requestId, request, resourceType, frameId, responseHeaders } = event
     const localPath = toOriginPath(request.url)
-    if (localPath) {
+    if (responseHeaders && isDrawing(responseHeaders)) {
+      void this.session.trySend('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
+    } else if (localPath) {
       void this.session.trySend('Fetch.continueRequest', { requestId, url: ORIGIN + localPath })
     } else if (resourceType !== 'Document' || frameId !== this.id || isOwn(request.url)) {
       void this.session.trySend('Fetch.continueRequest', { requestId })
