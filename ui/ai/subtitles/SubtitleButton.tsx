@@ -7,12 +7,19 @@ import { importMediaFiles } from '@/ui/editor/media'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { MenuButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
+import { areFromElsewhere } from './placeCaptions'
 import { hasSubtitleSource } from './spokenSound'
 
 const REPLACE = {
   title: 'Untertitel ersetzen?',
   text: 'Die vorhandenen Untertitel sind offenbar in einer anderen Sprache. Ohne „Ersetzen“ bleiben sie, und die neuen kommen auf eine eigene Spur.',
   confirmLabel: 'Ersetzen',
+}
+
+const GENERATE = {
+  title: 'Trotzdem generieren?',
+  text: 'Es gibt schon Untertitel, die nicht aus der Sprache gemacht sind. Steht dort bereits, was gesprochen wird, kommt nichts dazu, und es kostet trotzdem. Blende ihre Spur vorher aus, wenn du neue daneben willst.',
+  confirmLabel: 'Generieren',
 }
 
 const FILES = CLIP_FILES.captions.map((extension) => `.${extension}`).join(', ')
@@ -24,8 +31,9 @@ export function SubtitleButton() {
   const job = useAiJob('subtitles')
   const chooser = useRef<HTMLInputElement>(null)
 
-  const run = () =>
-    job.run(
+  const run = async () => {
+    if (areFromElsewhere(editor.getState().tracks) && !(await askConfirm(GENERATE))) return
+    await job.run(
       async ({ project, signal, setPhase }) => {
         globalToast.info('Untertitel-Generierung gestartet…')
         try {
@@ -45,6 +53,7 @@ export function SubtitleButton() {
       },
       { clipId: null, title: 'Untertitel-Generierung' },
     )
+  }
 
   return (
     <>

@@ -53,6 +53,12 @@ export const areInDoubt = (tracks: readonly TimelineTrack[], said: Said, languag
       isOpen(track) && track.clips.some(isFromSpeech) && languageOn(track, said, language) === 'seems other',
   )
 
+/** Whether all captions came from elsewhere, as from a file: what they say already is not written once more. */
+export function areFromElsewhere(tracks: readonly TimelineTrack[]): boolean {
+  const captions = tracks.filter(isOpen).flatMap(captionsOn)
+  return captions.length > 0 && !captions.some(isFromSpeech)
+}
+
 /** One that found its place taken by the one before would go to the track's end. */
 const oneByOne = (clips: readonly TimelineClip[]) =>
   clips

@@ -3,7 +3,7 @@ import { overlayToTextClip, wordsToCaptionClips } from '@/common/captions'
 import { editorReducer } from '@/common/editing'
 import { createEditorState, emptyTrack, type MediaItem, type TimelineClip } from '@/common/project'
 import { resolveTextFit } from '@/common/text'
-import { madeCaption, placeCaptions } from './placeCaptions'
+import { areFromElsewhere, madeCaption, placeCaptions } from './placeCaptions'
 import { collectClipDescriptors, hasSubtitleSource } from './spokenSound'
 import { heardNow, wordsOnTimeline } from './timelineWords'
 
@@ -254,4 +254,26 @@ it('corrected captions whose words are said faster by now each stand where their
     ['Wort 1', 10.5],
     ['Wort 2', 11],
   ])
+})
+
+it('asks before paying where all captions are from a file, and may be in the language that is spoken', () => {
+  const caption = (id: string): TimelineClip => ({
+    id,
+    type: 'text',
+    title: '',
+    start: 0,
+    duration: 2,
+    isCaption: true,
+    props: { text: 'Good evening' },
+  })
+  const track = (clips: TimelineClip[], more = {}) => ({
+    ...emptyTrack({ id: 's', name: 'Untertitel', type: 'text' }),
+    clips,
+    ...more,
+  })
+  const file = track([caption('a'), caption('b')])
+  expect(areFromElsewhere([file])).toBe(true)
+  expect(areFromElsewhere([file, track([caption('cap_1')])])).toBe(false)
+  expect(areFromElsewhere([{ ...file, hidden: true }])).toBe(false)
+  expect(areFromElsewhere([])).toBe(false)
 })
