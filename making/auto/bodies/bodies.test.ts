@@ -133,6 +133,28 @@ test('the next morning begins anew, also within a scene', async () => {
   expect(shotStateSentence(noon!, () => 'Anna')).toMatch(/^By its end: Anna: hair wet\./)
 })
 
+test('who is seen again after the other end of the line still sits in the dark', async () => {
+  const [anna, ben] = ['anna', 'ben'].map((id) => ({ id, kind: 'character', name: id, descriptor: 'a' }))
+  const places = ['room', 'street'].map((id) => ({ id, kind: 'environment', name: id, descriptor: 'a' }))
+  const shots = [['anna'], ['ben', 'street'], ['anna']].map((entity_ids) => ({ action: 'talks', entity_ids }))
+  const { storyboard } = storyboardFromModel(
+    { title: 'Anruf', entities: [anna, ben, ...places], scenes: [{ environment_id: 'room', shots }] },
+    { brief: DEFAULT_AUTO_BRIEF },
+  )
+  const told = [
+    { id: 'sc1_s1', end: { anna: { holding: ['a phone'] }, place: { light: 'dark', sounds: 'rain' } } },
+    { id: 'sc1_s2', start: { place: { sounds: 'cars' } } },
+  ]
+  const { storyboard: film } = await superviseContinuity(storyboard!, {
+    askJson: async () => ({ shots: told }),
+    throwIfStopped() {},
+  })
+  const [, street, room] = allShots(film).map(({ state }) => state!)
+  expect(street!.place!.start).toMatchObject({ light: '', sounds: 'cars' })
+  expect(room!.place!.start).toMatchObject({ light: 'dark', sounds: 'rain' })
+  expect(room!.start.anna!.holding).toEqual(['a phone'])
+})
+
 test('what a model says of a shot holds, whatever its words sound like', async () => {
   const actions = ['Anna Berg collapses the umbrella', 'Anna Berg sits down', 'Anna Berg stands up']
   const shots = allShots(film(...actions)).map(({ id }) => ({

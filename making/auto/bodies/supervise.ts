@@ -109,7 +109,7 @@ export async function superviseContinuity(
     const shots = scene.shots.map((planned) => {
       const answer = answers.get(planned.id)
       if (placeOf(planned) !== at) {
-        places.leave(at, now.changed)
+        places.leave(at, now)
         at = placeOf(planned)
         now = places.arriveAt(at)
       }
@@ -163,12 +163,12 @@ export async function superviseContinuity(
       return { ...shot, state }
     })
     const last = scene.shots.at(-1)
-    places.leave(
-      at,
+    const changed =
       isPlaceFollowed || at !== placeId
         ? now.changed
-        : [...(last?.continuity.stillTrue ?? []), ...(last?.changes ?? [])],
-    )
+        : [...(last?.continuity.stillTrue ?? []), ...(last?.changes ?? [])]
+    places.leave(at, { ...now, changed })
+    places.endScene()
     scenes.push({ ...scene, shots })
   }
   return { storyboard: { ...storyboard, scenes }, fixed }

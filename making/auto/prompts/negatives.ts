@@ -1,7 +1,7 @@
 import { type Entity, wholeWords } from '@/making/script'
 import { actionOf, newcomers, returnToPlacePhrase } from './carryOver'
 import { isDressing } from './changes'
-import { headsOf } from './people'
+import { hasPortrait, headsOf } from './people'
 import { doneIn, type Seen } from './seen'
 import { objectsInShot } from './things'
 
@@ -45,8 +45,9 @@ export function ownNegatives({ storyboard, entities, shot, light }: Seen): strin
   ]
 }
 
-export function extraPersonNegatives({ people, shoulder, shot }: Seen): string {
-  if (headsOf(people) > people.length) return ''
+export function extraPersonNegatives(seen: Seen): string {
+  const { people, shoulder, shot } = seen
+  if (headsOf(people) > people.length || hasPortrait(seen)) return ''
   if (shot.others || shoulder) return SAME_PERSON_NEGATIVES
   return people.length > 1 ? EXTRA_PERSON_NEGATIVES : `second person, ${EXTRA_PERSON_NEGATIVES}`
 }

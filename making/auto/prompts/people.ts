@@ -1,4 +1,4 @@
-import { type Entity, wholeWords } from '@/making/script'
+import { type Entity, namedCharacters, spokenOf, wholeWords } from '@/making/script'
 import type { Seen } from './seen'
 import { firstParts, joinPresent, labelled, withoutQuotes } from './words'
 
@@ -38,8 +38,18 @@ export function nameWithDescriptor(entity: Entity): string {
   return told ? `${name} (${told})` : name
 }
 
+/** Somebody is seen on a photograph, a screen or a poster. */
+export const hasPortrait = ({ subjects, storyboard }: Seen): boolean =>
+  subjects.some(
+    ({ kind, descriptor }) =>
+      kind === 'object' &&
+      (CROWD_WORDS.test(descriptor) || spokenOf(descriptor, namedCharacters(storyboard.entities)).length > 0),
+  )
+
 /** Models like to add passers-by; who has no name counts where the script wants them. */
-export function peopleCountLine({ people, shoulder, shot }: Seen): string {
+export function peopleCountLine(seen: Seen): string {
+  const { people, shoulder, shot } = seen
+  const others = hasPortrait(seen) ? ', but for whom a thing in it shows' : ''
   const names = people.map((one) => labelled('the ', groupOf(one), ' of ') + one.name).join(' and ')
   const more = joinPresent(
     [shot.others, shoulder && `the head and shoulder of ${shoulder.name} from behind`],
@@ -50,10 +60,10 @@ export function peopleCountLine({ people, shoulder, shot }: Seen): string {
     return `WHO IS SEEN: ${names.replaceAll(' and ', ', ')} — nobody else, and nobody twice.`
   if (names && shot.framing === 'detail')
     return `WHO IS SEEN: no more of ${names} than this detail — nobody else, and nobody twice.`
-  if (people.length === 0) return 'NOBODY is in this picture: no person anywhere in the frame.'
+  if (people.length === 0) return `NOBODY is in this picture: no person anywhere in the frame${others}.`
   const [one, many] = people.some(({ animal }) => animal) ? ['character', 'characters'] : ['person', 'people']
   const count = people.length === 1 ? `ONE ${one}` : `${people.length} ${many}`
-  return `EXACTLY ${count} in this picture: ${names} — nobody else anywhere in the frame, no passer-by, no second copy of them.`
+  return `EXACTLY ${count} in this picture: ${names} — nobody else anywhere in the frame, no passer-by, no second copy of them${others}.`
 }
 
 /** Everybody and everything in a picture that is there already. */

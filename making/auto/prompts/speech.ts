@@ -33,6 +33,13 @@ export function listenerPhrase(seen: Seen): string {
 export const heardFrom = ({ line }: Pick<Seen, 'line'>): string =>
   `from ${(line?.heardFrom ?? '').replace(/^from /i, '') || 'beside the camera'}`
 
+/** Whoever telephones speaks to none of those who stand around. */
+function isToSomebodyElsewhere({ line, scene }: Seen): boolean {
+  const said = scene?.narration.filter(({ kind }) => kind !== 'beat') ?? []
+  const at = said.findIndex(({ id }) => id === line?.id)
+  return [said[at - 1], said[at + 1]].some((other) => other?.heardFrom && other.speaker !== line?.speaker)
+}
+
 interface Telling {
   inClip?: boolean
   isStill?: boolean
@@ -54,7 +61,7 @@ export function lineSentence(seen: Seen, { inClip, isStill, wordsNeeded }: Telli
   if (wordsNeeded)
     return `DIALOGUE (${speaker.name} SAYS this line in the clip${how} — lip-synced speech, the mouth moves with the words; never show it as text): "${text}"`
   const heard = seen.shoulder ? [seen.shoulder.name] : listenersOf(seen).map(({ name }) => name)
-  const listeners = labelled(' to ', heard.join(' and '))
+  const listeners = isToSomebodyElsewhere(seen) ? '' : labelled(' to ', heard.join(' and '))
   const mouth = inClip ? ', the mouth moving with the words' : ''
   return `DIALOGUE: ${speaker.name} is speaking${listeners}, mid-sentence${mouth}${how}; no subtitles, no captions.`
 }

@@ -109,6 +109,20 @@ test('the world counts visits and keeps the newest still', () => {
   expect(world.people.ben).not.toHaveProperty('frame')
 })
 
+test('a memory of other years is not drawn after today', () => {
+  const scene = (name: string) => ({ environment_id: 'yard', shots: [shot(name, { framing: 'wide' })] })
+  const young = { id: 'young', kind: 'character', name: 'Die junge Anna', same_as: 'anna', descriptor: 'y' }
+  const film = storyboardFromModel({
+    entities: [...entities, young],
+    scenes: ['anna', 'young', 'anna'].map(scene),
+  }).storyboard!
+  const pictures = { sc1_s1: still('today'), sc2_s1: still('then') }
+  const [, then, today] = allShots(film).map((one, _, all) =>
+    memoryReferencesForShot(one, film, pictures, all),
+  )
+  expect([then, today].map((found) => named(found!))).toEqual([[], ['today']])
+})
+
 test.each([
   ['medium', 'WS', false],
   [undefined, 'ews', true],

@@ -43,12 +43,22 @@ function earlierPictureInScene(shot: Shot, board: Board, pictures: Pictures, ord
   return null
 }
 
+/** In the memory of an old woman her place looked otherwise. */
+function isInOtherYears(shot: Shot, other: Shot, { scenes, entities }: Board): boolean {
+  const [here, there] = [shot, other].map(({ sceneId }) => {
+    const seen = new Set(scenes.find(({ id }) => id === sceneId)?.shots.flatMap(({ entityIds }) => entityIds))
+    return (id = '') => seen.has(id)
+  })
+  return entities.some(({ id, sameAs }) => (here!(id) && there!(sameAs)) || (here!(sameAs) && there!(id)))
+}
+
 function lastPictureOfPlaceElsewhere(shot: Shot, board: Board, pictures: Pictures, ordered: readonly Shot[]) {
   const place = placeIdOf(shot, board)
   if (!place) return null
   const now = momentsBefore(shot, board, ordered)
   for (const other of before(shot, ordered)) {
-    if (now.includes(other) || placeIdOf(other, board) !== place) continue
+    if (now.includes(other) || placeIdOf(other, board) !== place || isInOtherYears(shot, other, board))
+      continue
     const picture = pictureOf(pictures, other.id)
     if (picture && isWideFraming(other, picture)) return { picture, of: other }
   }

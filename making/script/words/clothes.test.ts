@@ -27,6 +27,11 @@ test.each<[string, object, string]>([
   ['the only thing that is left', { puts_on: 'a bathing suit', keeps_on: '' }, 'a bathing suit'],
   ['what is taken off', { puts_on: '', keeps_on: 'the jeans and the boots' }, 'blue jeans, brown boots'],
   [
+    'what is under it',
+    { puts_on: '', keeps_on: 'a white vest, jeans, boots' },
+    'a white vest, blue jeans, brown boots',
+  ],
+  [
     'a garment as it is by now',
     { puts_on: 'dry red wool jumper', keeps_on: 'jeans, boots' },
     'dry red wool jumper, blue jeans, brown boots',

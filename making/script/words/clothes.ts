@@ -49,8 +49,12 @@ export function outfitAfter(told: Readonly<Record<string, unknown>>, worn: strin
   const kept = garmentsIn(told.keeps_on)
   if (added.length === 0 && kept.length === 0) return worn
   const before = garmentsIn(worn)
-  const isKept = (garment: string) => kept.some((one) => isSame(one, garment))
-  const named = before.length > 0 ? before.filter(isKept) : kept
+  const still = before.filter((garment) => kept.some((one) => isSame(one, garment)))
+  // Under a coat that comes off is a shirt that nobody has told of.
+  const beneath = kept.filter(
+    (one) => wordsIn(one).length > 0 && !before.some((garment) => isSame(one, garment)),
+  )
+  const named = before.length === 0 || still.length > 0 ? [...beneath, ...still] : []
   const isWhole = added === wears || (added.length > 1 && added.length >= before.length)
   // "Everything else" names none of them, and the dots of the example say nothing.
   const isToldOf =
