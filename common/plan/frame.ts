@@ -67,8 +67,12 @@ const MOST_STRETCHED = Math.log(4)
 const NOT_THIS =
   /(?<!\p{L})(?:nicht|not|kein\p{L}*|no|statt|instead of)\s+(?:mehr\s+)?(?:\d+\s?[:x×/]\s?\d+|\p{L}+)/giu
 
+/** "1:1 und 9:16": one film has one shape. */
+const TWO = /\d\s?[:x×/]\s?\d.*\s(?:und|and|oder|or|&|\+)\s.*\d\s?[:x×/]\s?\d/i
+
 function ratioIn(written: string): string | null {
   const text = written.replace(NOT_THIS, '')
+  if (TWO.test(text)) return null
   const [, width, height] = /(?<!\d[.,]?)(\d{1,5})\s?[:x×/]\s?(\d{1,5})(?![.,]?\d)/i.exec(text) ?? []
   if (!width || !height) return SHAPES.find(([words]) => words.test(text))?.[1] ?? null
   const size = { width: Number(width), height: Number(height) }

@@ -150,9 +150,9 @@ function withDash(rest: string): string {
   return `${before}${when} — ${words.replace(late, '')}`
 }
 
-/** When it plays, in words: "at the end", "die ersten 5 Sekunden". Fades have lengths of their own. */
+/** When it plays, in words: "at the end", "die ersten 5 Sekunden", "ab 2. Halbzeit". Fades have lengths of their own. */
 const SOMETIME =
-  /\d:\d\d|(?<!\p{L})(?:\d+\s+s|\d+\s?(?:sek|sec|min)\p{L}*|ende?|schluss|halfway|half|hälfte|middle|mitte|(?:from|after|ab|nach|bis|until|bei)(?: \p{L}+)? (?:intro|refrain|chorus|clip|szene|scene)|sekunden?|seconds?|clip|letzte\p{L}*|last)(?!\p{L})/iu
+  /\d:\d\d|(?<!\p{L})(?:\d+\s+s|\d+\s?(?:sek|sec|min)\p{L}*|ende?|schluss|halfway|half|hälfte|middle|mitte|(?:from|for|after|für|ab|nach|bis|until|bei) (?:\d{1,2}(?:\.|½)|\[)|(?:from|after|ab|nach|bis|until|bei)(?: \p{L}+)? (?:intro|refrain|chorus|clip|szene|scene)|sekunden?|seconds?|clip|letzte\p{L}*|last)(?!\p{L})/iu
 const FADE = /fade|blend|kling/i
 const SONG_FILE = /\.(?:mp3|wav|m4a|aac|flac|ogg|opus|aiff?)$/i
 

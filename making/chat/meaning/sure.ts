@@ -30,16 +30,20 @@ const TO_OFFER = {
   ],
   decline: ['nein', 'ne', 'noe', 'nein danke', 'no', 'verwerfen'],
 }
-/** Whether somebody agrees in so many words, whatever they add. */
+/** "Ok, vergiss es", "ja, aber kürzer" */
+const NOT_SO =
+  /\b(?:nicht|kein\w*|nee?|noe|nein|vergiss|aber|nur|wenn|erst|spaeter|moment|warte?|no|not|dont|but|only|if|later|wait)\b/
+/** Whether somebody agrees in so many words, whatever else they wish beside it. */
 export const saysYes = (text: string): boolean =>
-  YES.some((yes) => `${spoken(text)} `.startsWith(`${yes} `)) || saysOneOf(TO_OFFER.accept, spoken(text))
+  saysOneOf(TO_OFFER.accept, spoken(text)) ||
+  (YES.some((yes) => `${spoken(text)} `.startsWith(`${yes} `)) && !NOT_SO.test(plain(text)))
 
-const UNDO =
-  /^(?:undo|nimm (?:es|das) (?:wieder )?zurueck|(?:mach(?:s| es| das) )?(?:wieder )?rueckgaengig(?: machen)?)$/
+const UNDO = /^(?:undo|(?:mach(?:s| es| das) )?(?:wieder )?rueckgaengig(?: machen)?)$/
+const BACK = /^(?:nimm (?:es|das) (?:wieder )?)?zurueck$/
 
 /** Their last step shall be as if it had not been. Who is asked something may go back from that alone. */
 export const wantsUndo = (text: string, isAsked = false): boolean =>
-  UNDO.test(plain(text)) || (!isAsked && plain(text) === 'zurueck')
+  UNDO.test(plain(text)) || (!isAsked && BACK.test(plain(text)))
 
 const CLIP = /^(?:mach )?clip (\d+) neu$/
 
