@@ -1,6 +1,9 @@
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { startLlm } from '@/platform/standins/llm'
 import type { RunningApp } from './app'
+import { say, section, startChat } from './chat'
+import { savedFilm } from './films'
 import { click, ffmpeg, prepareTests, pressKeys, startWithFilm, testFolder } from './helpers'
 
 const folder = testFolder('meanwhile')
@@ -49,4 +52,39 @@ test('what is cut while photos come in is a step of its own, and a drag that is 
   await expect.poll(there).toEqual([1, 0])
   for (const _ of ['photos', 'cut']) await pressKeys(page, 'Control+Shift+KeyZ')
   await expect.poll(there).toEqual([0, PHOTOS])
+})
+
+test('after a restart “Rückgängig” takes back what an interrupted request did, and no work by hand', async () => {
+  const llm = await startLlm()
+  const place = join(folder, 'chat')
+  const start = () => startChat(place, { QWEN_BASE_URL: llm.url }, { videoeditor_agent_review: false })
+  const willAdd = (text: string, at: number) =>
+    llm.add({ calls: [{ name: 'add_clip', arguments: { clip: { text, start: at, duration: 1 } } }] })
+  const titles = () => savedFilm(place).tracks.flatMap(({ clips }) => clips.map(({ title }) => title))
+  const clip = (title: string) => `::-p-xpath(//*[@data-clip-id and contains(., "${title}")])`
+  let { page, stop } = await start()
+  llm.add('Wale im Meer')
+  willAdd('Eins', 0)
+  llm.add('Eins steht da.')
+  await say({ page } as RunningApp, 'Mach einen Titel Eins')
+  await page.waitForSelector('text/Eins steht da.')
+  await click(page, section('Startseite'))
+  await click(page, '::-p-xpath(//*[@data-project][contains(., "Wale im Meer")])')
+  await page.waitForSelector(clip('Eins'))
+  await click(page, '::-p-xpath(//*[normalize-space(text())="KI-Chat"][not(ancestor::*[@hidden])])')
+  willAdd('Zwei', 3)
+  llm.add({ text: 'Zwei steht da.', until: new Promise(() => {}) })
+  await say({ page } as RunningApp, 'Noch einer')
+  await page.waitForSelector(clip('Zwei'))
+  await click(page, clip('Eins'))
+  await page.keyboard.press('Delete')
+  await page.waitForSelector(clip('Eins'), { hidden: true })
+  await pressKeys(page, 'Control+KeyS')
+  await expect.poll(titles).toEqual(['Zwei'])
+  await stop()
+  ;({ page, stop } = await start())
+  await page.waitForSelector('text/Der Lauf wurde unterbrochen.')
+  await say({ page } as RunningApp, '/undo')
+  await expect.poll(titles).toEqual([])
+  await stop()
 })
