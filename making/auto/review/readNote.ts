@@ -3,7 +3,7 @@ import { type Entity, wholeWords } from '@/making/script'
 import type { AskJson } from '../transport'
 import { type VoiceWish, voiceWishFrom, voiceWishIn } from './voiceWish'
 
-const TEXTS = ['descriptor', 'wardrobe', 'gear', 'lighting'] as const
+const TEXTS = ['descriptor', 'atFirst', 'wardrobe', 'gear', 'lighting'] as const
 const LISTS = ['must', 'anchors'] as const
 
 /** What stands in the order of every picture and clip of somebody, something or a place. */
@@ -23,7 +23,7 @@ export interface ReadNote {
 }
 
 const SYSTEM = `Somebody has looked at the drawing of one character, object or place of a film, and has heard the character's voice. They say what is not right. Find out what they want, whatever language they write in: "too deep" asks for a higher voice, and what they praise stays as it is.
-Answer with JSON: {"picture": {"change": "…", "descriptor": "…", "wardrobe": "…", "gear": "…", "lighting": "…", "must": ["…"], "anchors": ["…"], "shows": "same|other"}, "voice": {"words": "…", "gender": "female|male", "pitch": "high|low", "age": "young|old", "pace": "fast|slow"}}.
+Answer with JSON: {"picture": {"change": "…", "descriptor": "…", "atFirst": "…", "wardrobe": "…", "gear": "…", "lighting": "…", "must": ["…"], "anchors": ["…"], "shows": "same|other"}, "voice": {"words": "…", "gender": "female|male", "pitch": "high|low", "age": "young|old", "pace": "fast|slow"}}.
 "picture" is null unless the drawing has to change. "change" says in English what has to be different in it. The fields from "descriptor" to "anchors" are given to you as they stand, and go word for word into the order of every picture and clip: rewrite in English each one that says otherwise than the correction, keep all that this leaves alone word for word, add nothing, and write "none" where nothing is left. Leave out the fields that stay as they are. "shows" is "other" only where the drawing shows somebody or something else than is meant ("that is the brake of a car, I mean the insect"), so that nothing of it can stay; otherwise it is "same", also where a nose or a colour is wrong.
 "voice" is null unless the voice has to change. "words" says in a few English words how it shall sound; of the others, give only those that are asked for.`
 
@@ -75,7 +75,7 @@ function looksIn(answer: Record<string, unknown>): Looks {
 /** Reads a note at somebody, something or a place. */
 export async function readNote(entity: Entity, note: string, askJson: AskJson | null): Promise<ReadNote> {
   const { name, kind } = entity
-  const looks = [...TEXTS, ...LISTS].filter((field) => entity[field].length > 0)
+  const looks = [...TEXTS, ...LISTS].filter((field) => entity[field]?.length)
   const fields = looks.map((field) => `${field}: ${JSON.stringify(entity[field])}`)
   const user = [`${kind.toUpperCase()}: ${name}`, ...fields, `THEY SAY: ${note}`].join('\n')
   const answer = (await askJson?.({ system: SYSTEM, user })) as Record<string, unknown> | null | undefined

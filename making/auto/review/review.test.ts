@@ -3,7 +3,7 @@ import type { ReviewAnswer, ReviewCard } from '@/making/chat/messages'
 import { acquireRunLane } from '@/making/generation'
 import { cancelError, type QwenTransport } from '@/making/model'
 import { runSteps } from '@/making/runs'
-import { allLines, allShots, parseEntities, storyboardFromModel } from '@/making/script'
+import { allLines, allShots, mapShots, parseEntities, storyboardFromModel } from '@/making/script'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
 import { withPlaces } from '../chat/steps'
 import type { AutoDeps, AutoStep } from '../deps'
@@ -232,6 +232,29 @@ test('only marked sheets are drawn again, after all that was said of them', asyn
   const { descriptor } = state.storyboard!.entities.find(({ id }) => id === 'saal')!
   expect(descriptor).toBe('bright hall; corrected: mehr Gold')
   expect(speak).not.toHaveBeenCalled()
+})
+
+test('who gets another dress wears it under the coat, and no more what the last episode left', async () => {
+  const run = planned()
+  const worn = { posture: 'standing' as const, near: '', holding: [], note: '', wears: 'grey cape' }
+  const state = { start: { anna: worn }, end: { anna: worn }, changes: [] }
+  run.storyboard = {
+    ...mapShots(run.storyboard!, (shot) => ({ ...shot, state })),
+    entities: run.storyboard!.entities.map((entity) =>
+      entity.id === 'anna' ? { ...entity, wardrobe: 'white dress', leftAs: 'grey cape' } : entity,
+    ),
+  }
+  const [first] = allShots(run.storyboard)
+  const replies = [
+    { picture: { change: 'a blue dress', wardrobe: 'blue dress' }, voice: null },
+    { shots: [{ id: first!.id, end: { anna: { puts_on: 'green coat', keeps_on: 'dress' } } }] },
+  ]
+  const { state: made } = await review([marked('sheet:anna', 'blaues Kleid'), released, released], {
+    run,
+    replies,
+  })
+  const states = allShots(made.storyboard!).map((shot) => shot.state!.start.anna?.wears)
+  expect(states).toEqual([undefined, 'green coat, blue dress'])
 })
 
 test('a sheet that could not be drawn is drawn when it is marked, whatever is written there', async () => {

@@ -1,11 +1,12 @@
 import type { ReviewAnswer } from '@/making/chat/messages'
 import type { StepControl } from '@/making/runs'
-import { assignShotJoins, type Entity } from '@/making/script'
+import { allShots, assignShotJoins, type Entity, type Storyboard } from '@/making/script'
+import { superviseContinuity } from '../bodies/supervise'
 import { addMissingEntities } from '../census'
 import type { AutoDeps } from '../deps'
 import { factsOf } from '../facts'
 import type { AutoVideoManifest } from '../records'
-import { askJsonWith, runTransport } from '../transport'
+import { type AskJson, askJsonWith, runTransport } from '../transport'
 import { type Looks, readNote } from './readNote'
 import { removeEntitiesFromFilm } from './remove'
 import { entityOfItem, MISSING_ITEM } from './sheetItems'
@@ -94,6 +95,23 @@ async function leaveToClips(voices: readonly string[], { tell }: AutoDeps, ctl: 
   await ctl.keep({ redrawVoices: [] })
 }
 
+/** Whoever gets another dress wears it under their coat, too, and in an episode that begins in the clothes of the last. */
+async function dressAnew(
+  storyboard: Storyboard,
+  dressed: readonly string[],
+  askJson: AskJson | null,
+  ctl: Ctl,
+): Promise<Storyboard> {
+  const isTold = allShots(storyboard).some(({ state }) => dressed.some((id) => state?.end[id]?.wears))
+  if (!isTold || !askJson) return storyboard
+  const entities = storyboard.entities.map((entity) =>
+    dressed.includes(entity.id) ? { ...entity, leftAs: undefined } : entity,
+  )
+  const { throwIfStopped } = ctl
+  const followed = await superviseContinuity({ ...storyboard, entities }, { askJson, throwIfStopped })
+  return assignShotJoins(followed.storyboard, { cuts: !factsOf(ctl.state()).seamless })
+}
+
 /** Notes what has to be made again: pictures, voices, or both; and nothing else. */
 export async function applySheetNotes(
   { flags }: ReviewAnswer,
@@ -141,11 +159,15 @@ export async function applySheetNotes(
   const hasNew = wishes.missing.length > (notes.missing?.length ?? 0)
   const again = { redrawSheets: sheets, redrawVoices: voices, changedSheets: voices }
   const entities = storyboard!.entities.map((entity) => ({ ...entity, ...looks.get(entity.id) }))
+  const dressed = [...looks].flatMap(([id, { wardrobe, gear }]) =>
+    (wardrobe ?? gear) === undefined ? [] : id,
+  )
+  const film = await dressAnew({ ...storyboard!, entities }, dressed, askJson, ctl)
   await ctl.keep(({ otherSheets = [] }) => ({
     notes: wishes,
     otherSheets: [...otherSheets.filter((id) => !sheets.includes(id)), ...others],
     voiceRounds: rounds,
-    storyboard: { ...storyboard!, entities },
+    storyboard: film,
     ...again,
   }))
   if (factsOf(ctl.state()).speechInClip) await leaveToClips(voices, deps, ctl)
