@@ -6,7 +6,7 @@ const SYSTEM =
 
 const RULES = [
   '"start" goes with the FIRST shot: how everybody and everything in the scene, and the place, are when it begins. Time may have passed since the scene before, or it tells of earlier days. A later shot before which time passes (the next morning, an hour later) has "time_passed": true and a "start" of its own. One that plays in another place has such a "start", too, and "time_passed" only if it is another moment there, which it is not when two people telephone.',
-  '"end" goes with each shot that changes something, and holds only what is different after it. Who or what is left out stays as it was.',
+  '"end" goes with each shot that changes something, and holds only what is different after it. Who or what is left out stays as it was. What has happened unseen before a later shot (he has eaten, and there is soup round his mouth) stands in the "start" of that shot, as "is".',
   'Of a character:',
   '- "posture": standing | sitting | kneeling | lying, or else what they do: swimming, running…; "near": where they are: on the sofa, at the desk. Give both together.',
   '- "holding": everything that is in their hands then; [] for nothing.',

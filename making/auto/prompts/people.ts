@@ -1,5 +1,5 @@
 import { type Entity, namedCharacters, spokenOf, wholeWords } from '@/making/script'
-import type { Seen } from './seen'
+import { doneIn, type Seen } from './seen'
 import { firstParts, joinPresent, labelled, withoutQuotes } from './words'
 
 const DESCRIPTOR_WORD_LIMIT = 14
@@ -38,8 +38,11 @@ export function nameWithDescriptor(entity: Entity): string {
   return told ? `${name} (${told})` : name
 }
 
-/** Somebody is seen on a photograph, a screen or a poster. */
-export const hasPortrait = ({ subjects, storyboard }: Seen): boolean =>
+const REFLECTIONS = wholeWords(['mirror', 'mirrors', 'reflection', 'reflections'])
+
+/** Somebody is seen on a photograph, a screen or a poster, or once more in a mirror. */
+export const hasPortrait = ({ subjects, storyboard, shot }: Seen): boolean =>
+  REFLECTIONS.test(doneIn(shot)) ||
   subjects.some(
     ({ kind, descriptor }) =>
       kind === 'object' &&

@@ -287,6 +287,12 @@ test.each<[string, Partial<Shot>, RegExp, RegExp]>([
     /NOBODY.*, but for whom a thing in it shows/,
     /second person|crowd/,
   ],
+  [
+    'somebody in a mirror',
+    { subjectAction: 'Bo looks into the mirror' },
+    /no second copy of them, but for/,
+    /twin/,
+  ],
   ['many of a thing', { entityIds: ['jug', 'hall'], subjectAction: 'a row of jugs falls' }, /Krug/, /copies/],
   [
     'somebody who speaks over their own shoulder',
