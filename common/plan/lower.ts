@@ -9,7 +9,7 @@ import {
   type TimelineClip,
   trackEnd,
 } from '@/common/project'
-import { endingWithCut, goneWithCut, toTheNewEnd } from './again'
+import { endingWithCut, goneWithCut, noisesAgain, toTheNewEnd } from './again'
 import { laidBehind, ownAlong } from './along'
 import { isPiece, mayBeNewCut, piecesWithin } from './doubt'
 import { Draft, type Effect, type LoweringOptions } from './draft'
@@ -259,6 +259,8 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   run((kind) => kind !== 'clear track' && kind !== 'Format')
   for (const { kind, names, raw } of refused)
     if (kind === 'Übergang' && names[0]) draft.take({ actions: withoutTransitions(draft, names) }, raw)
+
+  draft.take(noisesAgain(draft), '')
 
   const voice = state.media.find(({ id }) => id === options.narration)
   const isThere = draft.state.tracks.some(({ clips }) => clips.some(({ mediaId }) => mediaId === voice?.id))

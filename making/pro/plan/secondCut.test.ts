@@ -77,6 +77,14 @@ test('a voice, music and a scoreboard are as long as the new cut, also a song of
   }
 })
 
+test('a transition of a shot that was worked on is heard again, another one as it is', async () => {
+  const swept = await carriedOut(first, { plan: 'Übergang [Mitte]: whip-pan', runId: 'r2' })
+  const film = byHand(swept.state, props(shots(swept.state)[1]!, { saturation: 0 }))
+  const sounds = async (...more: string[]) =>
+    on((await carriedOut(film, { plan: [CLEAR, ...CUT, ...more], runId: 'r3' })).state, 'SFX')
+  expect([await sounds(), await sounds('Übergang [Mitte]: crossfade')]).toEqual([on(film, 'SFX'), undefined])
+})
+
 test('a shot whose last picture stood until the narrator had finished is not called gone', async () => {
   const [a, b] = [piece('A', 2), piece('B', 20)]
   const held = await carriedOut(filmOf(), { plan: [a, b, 'Sprecher: Voice at 1'], voice: 'a1' })
