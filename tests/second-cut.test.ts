@@ -17,9 +17,9 @@ let app: RunningApp
 
 prepareTests(async () => {
   const colours = ['0xc03030', '0x30a040', '0x3040c0'].flatMap((colour) => {
-    return ['-f', 'lavfi', '-i', `color=${colour}:s=640x360:r=25:d=5`]
+    return ['-f', 'lavfi', '-i', `color=${colour}:s=640x360:r=25:d=3`]
   })
-  const sound = ['-f', 'lavfi', '-i', 'sine=frequency=500:duration=15']
+  const sound = ['-f', 'lavfi', '-i', 'sine=frequency=500:duration=9']
   const joined = ['-filter_complex', 'concat=n=3,format=yuv420p']
   ffmpeg(...colours, ...sound, ...joined, ...SCREEN_COLOURS, race)
   ;[llm, gateway] = await Promise.all([startLlm(), startGateway()])
@@ -35,7 +35,12 @@ const shown = (way: string) => `::-p-xpath(//${way}[not(ancestor::*[@hidden])])`
 
 test('a film that was worked on by hand is shorter, upright and in another order when the chat is asked for that', async () => {
   const { page } = app
-  const first = [piece('Start', 0.5, 4), piece('Kurve', 5.5, 4), piece('Ziel', 10.5, 4), 'Ende: {"holdS": 1}']
+  const first = [
+    piece('Start', 0.5, 2),
+    piece('Kurve', 3.5, 2),
+    piece('Ziel', 6.5, 2),
+    'Ende: {"holdS": 0.5}',
+  ]
   await page.evaluate(
     async (instruction, path) => {
       await closedProjects!.runPlanIntoProject({
@@ -64,17 +69,17 @@ test('a film that was worked on by hand is shorter, upright and in another order
   app.chooseFiles([race])
   await click(page, shown('button[@aria-label="Zielvideo hochladen"]'))
   await page.waitForSelector(shown('button[@aria-label="Rennen.mp4 ansehen"]//img'))
-  const next = ['Format: 9:16', 'clear track [Main Track]', piece('Kurve', 5.5, 2), piece('Start', 0.5, 1)]
+  const next = ['Format: 9:16', 'clear track [Main Track]', piece('Kurve', 3.5, 1), piece('Start', 0.5, 0.5)]
   const targets = ['Rennen.mp4']
   gateway.add({ events: recordedCut({ requestId: 'run-1', instruction: next.join('\n'), targets }) })
-  await say(app, 'Nur 3 Sekunden, hochkant, und fang mit der Kurve an')
+  await say(app, 'Nur 2 Sekunden, hochkant, und fang mit der Kurve an')
+  await page.waitForSelector('::-p-text(Nicht mehr im Film: „Ziel“)')
   await page.waitForSelector('text/Render fertig')
   await untilIdle(app)
 
-  await page.waitForSelector('::-p-text(Nicht mehr im Film: „Ziel“)')
   await page.waitForSelector(shown('*[normalize-space(text())="9:16"]'))
   const [film] = rendersIn(folder)
-  const small = ['-vf', 'fps=2,crop=iw:ih/8,scale=1:1:flags=area,format=rgb24', '-f', 'rawvideo', '-']
+  const small = ['-vf', 'fps=4,crop=iw:ih/8,scale=1:1:flags=area,format=rgb24', '-f', 'rawvideo', '-']
   const seen = [
     ...ffmpeg('-i', film!, ...small)
       .toString('hex')

@@ -12,7 +12,7 @@ import {
 } from '@/common/project'
 import { clipWays, sourceRangeOf, withSourceRange } from '@/common/speed'
 import { isOver } from './lay'
-import { isWithAll, JINGLE_S, mainClips, partOf } from './parts'
+import { isSong, isWithAll, JINGLE_S, mainClips, partOf } from './parts'
 
 const waysOf = (clip: TimelineClip) => clipWays(withSourceRange(clip))
 
@@ -157,6 +157,8 @@ export function ownAlong(
   actions.push(...marks.actions)
   notes.push(...marks.notes)
   const old = clipsById(before.tracks)
+  /** Of the song under a film that was made shorter, little may be left. */
+  const isShortSong = (clip: TimelineClip) => clip.start < 1 && isSong(clip, mediumOf(clip), JINGLE_S)
   const hasPictures = film.filter(({ isEnding }) => !isEnding).length > 1
   for (const track of after.tracks) {
     if (isMainTrack(track)) continue
@@ -167,7 +169,7 @@ export function ownAlong(
       // What a narrator says goes on over whatever is shown meanwhile.
       const isSaid = part === 'caption' && clip.runPart !== undefined
       const isOfFilm =
-        (part === 'music' && clip.duration > JINGLE_S) ||
+        (clip.duration > JINGLE_S && (part === 'music' || isShortSong(clip))) ||
         (part === 'voice' && clip.planName !== undefined) ||
         (hasPictures && !isSaid && isWithAll(clip, before))
       const isLaid = isOwn && old.get(clip.id)?.start === clip.start && !clip.isEnding && !isOfFilm
