@@ -1,9 +1,8 @@
-import { isRecord } from '@/common/basics'
-import { type AttemptListeners, askModelJson, type QwenTransport, unlessStopped } from '@/making/model'
+import { isRecord, listIn } from '@/common/basics'
+import { type Asking, secondOpinion } from '../opinion'
 import { hasStrongMotionVerb } from '../words/motion'
 
-interface MovingQuestion extends Pick<AttemptListeners, 'onRequestId'> {
-  transport: QwenTransport
+interface MovingQuestion extends Asking {
   language: string
 }
 
@@ -18,12 +17,11 @@ const actionsIn = (answer: unknown): string[] =>
 /** Which of the actions move although no list has their verb as a strong one: no list is long enough for a good writer. */
 export async function askWhatMoves(
   answer: unknown,
-  { transport, language, onRequestId }: MovingQuestion,
+  { language, ...asking }: MovingQuestion,
 ): Promise<ReadonlySet<string>> {
   const unknown = actionsIn(answer).filter((action) => action && !hasStrongMotionVerb(action, language))
   if (unknown.length === 0) return new Set()
-  const { still } = await askModelJson<{ still: unknown[] }>({
-    transport,
+  const asked = {
     system: SYSTEM,
     user: [
       'THE ACTIONS:',
@@ -32,15 +30,15 @@ export async function askWhatMoves(
       'Which of them show nothing that happens: somebody only stands, sits, looks, feels, thinks or is something, or only stirs (shifts, sways, tilts the head, breathes)? Work done by hands, a touch, a blow, anything that changes what is seen, does happen.',
       'Return { "still": [ number ] } with the numbers of those in which nothing happens; an empty list when there are none.',
     ].join('\n'),
-    temperature: 0,
-    maxTokens: 256,
-    attempts: 1,
-    onRequestId,
-    validate: (judged) =>
-      isRecord(judged) && Array.isArray(judged.still)
-        ? { ok: true, still: judged.still }
-        : { ok: false, errors: ['"still" is missing.'] },
-    // A picture is not refused for a word that nobody knows.
-  }).catch(unlessStopped({ still: [] }, '[autovideo] nobody judged what moves:'))
-  return new Set(unknown.filter((_, index) => !still.map(Number).includes(index + 1)))
+  }
+  const { still } = await secondOpinion(asking, asked, 'nobody judged what moves')
+  // A picture is not refused for a word that nobody knows.
+  return new Set(
+    unknown.filter(
+      (_, index) =>
+        !listIn(still)
+          .map(Number)
+          .includes(index + 1),
+    ),
+  )
 }

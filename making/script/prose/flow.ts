@@ -1,5 +1,5 @@
 import { isRecord } from '@/common/basics'
-import { type AttemptListeners, askModelJson, type QwenTransport, unlessStopped } from '@/making/model'
+import { type Asking, secondOpinion } from '../opinion'
 import type { Entity } from '../records'
 import { parseDialogueLines } from '../words/dialogue'
 import { splitParagraphs, splitSentences } from '../words/sentences'
@@ -60,8 +60,7 @@ export function flowFaultsFromAnswer(answer: unknown, units: readonly string[], 
   })
 }
 
-interface FlowQuestion extends FlowOptions, Pick<AttemptListeners, 'onRequestId'> {
-  transport: QwenTransport
+interface FlowQuestion extends FlowOptions, Asking {
   text: string
   /** The story before this text. */
   context?: string
@@ -69,20 +68,13 @@ interface FlowQuestion extends FlowOptions, Pick<AttemptListeners, 'onRequestId'
 
 /** A second opinion on whether a text is one line of thought; without one, no faults. */
 export async function askForFlowFaults(question: FlowQuestion): Promise<string[]> {
-  const { transport, text, onRequestId, dialogue = false, entities, context = '' } = question
+  const { text, dialogue = false, entities, context = '' } = question
   const units = flowUnits(text, { dialogue, entities })
   const listing = flowListing(units, dialogue)
-  const { answer } = await askModelJson<{ answer: unknown }>({
-    transport,
-    system: flowCheckSystemPrompt(),
-    user: context
-      ? ['THE STORY THIS SCENE CONTINUES:', context, '', IN_CONTEXT, '', listing].join('\n')
-      : listing,
-    temperature: 0.2,
-    maxTokens: 1024,
-    attempts: 1,
-    onRequestId,
-    validate: (parsed) => ({ ok: true, answer: parsed }),
-  }).catch(unlessStopped({ answer: null }, '[autovideo] flow check skipped:'))
+  const user = context
+    ? ['THE STORY THIS SCENE CONTINUES:', context, '', IN_CONTEXT, '', listing].join('\n')
+    : listing
+  const asked = { system: flowCheckSystemPrompt(), user, temperature: 0.2, maxTokens: 1024 }
+  const answer = await secondOpinion(question, asked, 'flow check skipped')
   return flowFaultsFromAnswer(answer, units, dialogue)
 }

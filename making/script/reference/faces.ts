@@ -11,6 +11,12 @@ export const isDuring = ({ t }: { t: number }, { start, end }: SpeechTurn, aroun
 const centreOf = (x1: number, x2: number, width: number) =>
   width > 0 ? 1 - Math.min(0.5, Math.abs((x1 + x2) / 2 / width - 0.5)) : 1
 
+/** Whose face is seen when. */
+export const appearancesIn = (analysis: Loose): { id: string; t: number }[] =>
+  listAt(analysis, 'faces').flatMap((face) =>
+    listAt(face, 'appearances').map((at) => ({ id: textAt(face, 'id'), t: numberAt(at, 't') ?? Number.NaN })),
+  )
+
 export function faceMomentsOf(analysis: Loose, { w, h }: FrameSize): FaceMoment[] {
   const area = w * h
   const moments = listAt(analysis, 'faces').flatMap((face) =>

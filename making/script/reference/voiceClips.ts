@@ -1,5 +1,6 @@
 import { sum } from '@/common/basics'
 import { fnv1aHash32 } from '@/common/hash'
+import { appearancesIn } from './faces'
 import { type Loose, listAt, numberAt, rounded, textAt } from './read'
 import { lengthOf, rangesOf } from './turns'
 import type { SpeechTurn, TimeRange, VoiceClip } from './types'
@@ -43,9 +44,7 @@ export function voiceClipForFace(analysis: Loose, face: string): VoiceClip | nul
   const tagged = listAt(analysis, 'audio.segments').filter((one) => textAt(one, 'tag') === 'speech')
   const speech = longestFirst(spoken.length > 0 ? spoken : tagged.map(segmentOf))
 
-  const appearances = listAt(analysis, 'faces').flatMap((one) =>
-    listAt(one, 'appearances').map((at) => ({ id: textAt(one, 'id'), t: numberAt(at, 't') ?? Number.NaN })),
-  )
+  const appearances = appearancesIn(analysis)
   const seenIn = ({ start, end }: TimeRange) => appearances.filter(({ t }) => t >= start && t < end)
   const isAlone = (segment: TimeRange) => {
     const seen = seenIn(segment)

@@ -1,5 +1,5 @@
 import { isRecord } from '@/common/basics'
-import { type AttemptListeners, askModelJson, type QwenTransport, unlessStopped } from '@/making/model'
+import { type Asking, secondOpinion } from '../opinion'
 import type { Entity } from '../records'
 import { findReferencePerson } from './names'
 import type { ReferencePerson } from './types'
@@ -7,8 +7,7 @@ import type { ReferencePerson } from './types'
 const SYSTEM =
   'You match the characters of a new video to the people of the reference video they are based on. Answer with JSON only: {"links": {"<character id>": "<reference person name exactly as listed, or nobody>"}}. Give every character the reference person whose role, look and place in the story fits best; each reference person goes to one character. Whom none of them could play (an animal, a child among adults) gets "nobody".'
 
-interface CastQuestion extends Pick<AttemptListeners, 'onRequestId'> {
-  transport?: QwenTransport | null
+interface CastQuestion extends Partial<Asking> {
   entities: readonly Entity[]
   people: readonly Pick<ReferencePerson, 'name' | 'label' | 'looks'>[]
 }
@@ -24,8 +23,7 @@ export async function askWhoPlaysWhom(question: CastQuestion): Promise<Record<st
   const characters = open.map(({ id, name, descriptor, wardrobe }) =>
     `- id "${id}": ${name}. ${descriptor}${wardrobe && ` Wearing: ${wardrobe}`}`.trimEnd(),
   )
-  const { links } = await askModelJson<{ links: Record<string, unknown> }>({
-    transport,
+  const asked = {
     system: SYSTEM,
     user: [
       'REFERENCE PEOPLE:',
@@ -36,12 +34,7 @@ export async function askWhoPlaysWhom(question: CastQuestion): Promise<Record<st
     ].join('\n'),
     temperature: 0.1,
     maxTokens: 400,
-    attempts: 1,
-    onRequestId,
-    validate: (answer) => ({
-      ok: true,
-      links: isRecord(answer) && isRecord(answer.links) ? answer.links : {},
-    }),
-  }).catch(unlessStopped({ links: {} }))
-  return links
+  }
+  const { links } = await secondOpinion({ transport, onRequestId }, asked)
+  return isRecord(links) ? links : {}
 }

@@ -85,7 +85,7 @@ const dialogueFault = (seconds: number, words: number): string =>
     : `It is ${seconds} seconds too LONG. Cut about ${-words} words of speech — what adds least; keep every scene and every silent beat.`
 
 async function rewrite(request: RevisionRequest, change: Change, warnings: string[]): Promise<Revision> {
-  const { storyboard, brief, transport, onRequestId, onProgress, throwIfCancelled, engine } = request
+  const { storyboard, brief, onProgress } = request
   const { entities } = storyboard
   const context = request.storyContext ?? NO_CONTEXT
   const rows = rowsOf(storyboard, context)
@@ -98,14 +98,10 @@ async function rewrite(request: RevisionRequest, change: Change, warnings: strin
   const seconds = Math.round(Math.abs(request.deltaSeconds))
   const { dialogue } = videoTypeFor(brief.videoTypeId)
   const asked: WordsRequest = {
-    transport,
-    brief,
+    ...request,
     outline,
     entities,
-    engine,
     series: context.series,
-    throwIfCancelled,
-    onRequestId,
     onAttempt: (attempt, attempts) => onProgress?.('prose', 0, 1, { stage: 'revise', attempt, attempts }),
     onRepair: (repairRound, objections) =>
       onProgress?.('prose', 0, 1, { stage: 'revise', repairRound, objections }),
@@ -151,17 +147,8 @@ async function rewrite(request: RevisionRequest, change: Change, warnings: strin
     }
   warnings.push(...words.warnings)
 
-  const scenes = await writeShotsForScenes({
-    rawScenes: words.rawScenes,
-    brief,
-    transport,
-    storyboardSoFar: { entities },
-    onRequestId,
-    onProgress,
-    throwIfCancelled,
-    warnings,
-    engine,
-  })
+  const { rawScenes } = words
+  const scenes = await writeShotsForScenes({ ...request, rawScenes, storyboardSoFar: { entities }, warnings })
   if (scenes.length === 0) return { scenes: null, warnings }
   warnings.push(`Das ${title} war ${seconds} s zu ${was} — um ${Math.abs(made)} Wörter ${done}.`)
   const screenplay = words.screenplay ?? context.screenplay

@@ -1,12 +1,13 @@
 import { isRecord } from '@/common/basics'
 import type { ProjectDetails, ProjectDetailsPatch } from '@/common/details'
-import { type AttemptListeners, askModelJson, type QwenTransport, unlessStopped } from '@/making/model'
+import { askModelJson, unlessStopped } from '@/making/model'
 import {
   detailsPatchFromAnswer,
   detailsUpdateFaults,
   detailsUpdateSystemPrompt,
   detailsUpdateUserPrompt,
 } from '../canon/update'
+import type { Asking } from '../opinion'
 import type { ScriptBrief, Storyboard } from '../records'
 import {
   type EpisodeRecord,
@@ -16,8 +17,7 @@ import {
   normalizeEpisodeRecord,
 } from '../series/record'
 
-interface Question extends Pick<AttemptListeners, 'onRequestId'> {
-  transport: QwenTransport
+interface Question extends Asking {
   system: string
   user: string
   temperature: number
@@ -39,8 +39,7 @@ async function askOrSkip({ faultsOf, label, ...question }: Question): Promise<{ 
   }).catch(unlessStopped(null, `[autovideo] ${label} skipped:`))
 }
 
-interface Finished extends Pick<AttemptListeners, 'onRequestId'> {
-  transport: QwenTransport
+interface Finished extends Asking {
   storyboard: Storyboard
 }
 

@@ -80,7 +80,7 @@ async function withPlayers(entities: Entity[], request: WriteRequest): Promise<E
 }
 
 export async function writeStoryboard(request: WriteRequest): Promise<WrittenScript> {
-  const { brief, transport, engine, onProgress, throwIfCancelled, onRequestId } = request
+  const { brief, onProgress, throwIfCancelled } = request
   const { styleFallback = EMPTY_STYLE, styleLocked = false } = request
   const { forPlan, forWords } = knownTexts(request, brief, videoTypeFor(brief.videoTypeId).dialogue)
 
@@ -102,31 +102,18 @@ export async function writeStoryboard(request: WriteRequest): Promise<WrittenScr
   onProgress?.('prose', 0, 1)
   const write = wantsNoWords(brief.prompt) ? writeMoments : writeWords
   const words = await write({
-    transport,
-    brief,
+    ...request,
     outline,
     entities,
-    engine,
     series: forWords,
-    throwIfCancelled,
-    onRequestId,
     onAttempt: (attempt, attempts) => onProgress?.('prose', 0, 1, { attempt, attempts }),
     onRepair: (repairRound, objections) => onProgress?.('prose', 0, 1, { repairRound, objections }),
   })
   warnings.push(...words.warnings)
   onProgress?.('prose', 1, 1)
 
-  const scenes = await writeShotsForScenes({
-    rawScenes: words.rawScenes,
-    brief,
-    transport,
-    storyboardSoFar: { entities },
-    onRequestId,
-    onProgress,
-    throwIfCancelled,
-    warnings,
-    engine,
-  })
+  const { rawScenes } = words
+  const scenes = await writeShotsForScenes({ ...request, rawScenes, storyboardSoFar: { entities }, warnings })
   if (scenes.length === 0) throw new Error('Qwen hat keine verwertbaren Szenen geliefert.')
   return {
     outline: plan.outline,

@@ -1,5 +1,5 @@
 import { isRecord, listIn } from '@/common/basics'
-import { type AttemptListeners, askModelJson, type QwenTransport, unlessStopped } from '@/making/model'
+import { type Asking, secondOpinion } from '../opinion'
 import type { Entity } from '../records'
 import { meantIn } from '../words/characters'
 import { cleanText } from '../words/values'
@@ -75,21 +75,10 @@ export function hiddenWantFaults(answer: unknown, prompt: FactsPrompt): string[]
     )
 }
 
-interface FactsQuestion extends FactsPrompt, Pick<AttemptListeners, 'onRequestId'> {
-  transport: QwenTransport
-}
-
 /** A second opinion on whether a screenplay keeps to its story; without one, no faults. */
-export async function askForFacts(question: FactsQuestion): Promise<string[]> {
-  const { answer } = await askModelJson<{ answer: unknown }>({
-    transport: question.transport,
-    system: spineFactsSystemPrompt(),
-    user: spineFactsUserPrompt(question),
-    temperature: 0.2,
-    maxTokens: 1024,
-    attempts: 1,
-    onRequestId: question.onRequestId,
-    validate: (parsed) => ({ ok: true, answer: parsed }),
-  }).catch(unlessStopped({ answer: null }, '[autovideo] facts check skipped:'))
+export async function askForFacts(question: FactsPrompt & Asking): Promise<string[]> {
+  const [system, user] = [spineFactsSystemPrompt(), spineFactsUserPrompt(question)]
+  const asked = { system, user, temperature: 0.2, maxTokens: 1024 }
+  const answer = await secondOpinion(question, asked, 'facts check skipped')
   return [...spineContradictionFaults(answer, question.screenplay), ...hiddenWantFaults(answer, question)]
 }

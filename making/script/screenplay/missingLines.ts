@@ -1,6 +1,7 @@
 import { isRecord, recordsIn } from '@/common/basics'
 import { DELIVERY_TAGS, deliveryTags, languageName } from '@/common/speech'
-import { type AttemptListeners, askModelJson, type QwenTransport, unlessStopped } from '@/making/model'
+import { askModelJson, unlessStopped } from '@/making/model'
+import type { Asking } from '../opinion'
 import type { Entity, ScriptBrief } from '../records'
 import { characterIdForName } from '../words/characters'
 import { wordsOf } from '../words/sentences'
@@ -153,8 +154,7 @@ export function mergeLines(
   return { screenplay: { scenes }, filled }
 }
 
-interface LinesQuestion extends Pick<AttemptListeners, 'onRequestId'>, FactsPrompt {
-  transport: QwenTransport
+interface LinesQuestion extends Asking, FactsPrompt {
   brief: Pick<ScriptBrief, 'language'>
   throwIfCancelled?: () => void
   rounds?: number

@@ -2,39 +2,34 @@ import type { Entity } from '../records'
 import { changesAtFirst } from '../words/lasting'
 import { episodeNumberOf, type SeriesBible } from './bible'
 
-const pick = (entities: readonly Entity[], members: readonly (keyof Entity)[]) =>
-  JSON.stringify(
-    entities.map((entity) => ({
-      ...Object.fromEntries(members.map((member) => [member, entity[member]])),
-      at_first: entity.kind === 'environment' ? changesAtFirst(entity).join('; ') : entity.atFirst,
-    })),
-  )
-
 const AT_FIRST =
   'Each "at_first" above is how the last episode has left them. Write how they are when THIS one begins, and where that is over, say so: after a year "the window is mended", "the eye is healed".'
 
+/** Who and what returns, and what of it stays word for word. */
 function castLines({ cast, places, objects = [] }: SeriesBible): string[] {
-  return [
-    ...(cast.length > 0
-      ? [
-          'THE CAST SO FAR — a returning character keeps EXACTLY this "id", "name", "descriptor", "wardrobe", "gear" and "voice" (copy them; "leftAs" is what they wore last); new characters may join:',
-          pick(cast, ['id', 'name', 'descriptor', 'wardrobe', 'gear', 'voice', 'leftAs']),
-        ]
-      : []),
-    ...(places.length > 0
-      ? [
-          'THE PLACES SO FAR — reuse an id when the episode returns there:',
-          pick(places, ['id', 'name', 'descriptor']),
-        ]
-      : []),
-    ...(objects.length > 0
-      ? [
-          'THE THINGS SO FAR — a returning thing keeps EXACTLY this "id", "name" and "descriptor":',
-          pick(objects, ['id', 'name', 'descriptor', 'leftAs']),
-        ]
-      : []),
-    ...([...cast, ...places, ...objects].length > 0 ? [AT_FIRST] : []),
+  const known: [heading: string, entities: readonly Entity[], members: readonly (keyof Entity)[]][] = [
+    [
+      'THE CAST SO FAR — a returning character keeps EXACTLY this "id", "name", "descriptor", "wardrobe", "gear" and "voice" (copy them; "leftAs" is what they wore last); new characters may join:',
+      cast,
+      ['wardrobe', 'gear', 'voice', 'leftAs'],
+    ],
+    ['THE PLACES SO FAR — reuse an id when the episode returns there:', places, []],
+    [
+      'THE THINGS SO FAR — a returning thing keeps EXACTLY this "id", "name" and "descriptor":',
+      objects,
+      ['leftAs'],
+    ],
   ]
+  const told = known.flatMap(([heading, entities, members]) => {
+    const rows = entities.map((entity) => ({
+      ...Object.fromEntries(
+        ['id', 'name', 'descriptor', ...members].map((member) => [member, entity[member as keyof Entity]]),
+      ),
+      at_first: entity.kind === 'environment' ? changesAtFirst(entity).join('; ') : entity.atFirst,
+    }))
+    return rows.length > 0 ? [heading, JSON.stringify(rows)] : []
+  })
+  return told.length > 0 ? [...told, AT_FIRST] : []
 }
 
 /** What episodes have left open or planted, and none has come back to since. */

@@ -1,4 +1,4 @@
-import { isDuring } from '../faces'
+import { appearancesIn, isDuring } from '../faces'
 import { type Loose, listAt, numberAt, textAt } from '../read'
 import type { FaceMoment, SpeechTurn } from '../types'
 import { introducedWords } from './like'
@@ -69,9 +69,7 @@ export function namesForLabels(
 
 /** The name that a person gives themselves while nobody else is in the picture. */
 export function selfIntroducedName(analysis: Loose, face: string): string {
-  const appearances = listAt(analysis, 'faces').flatMap((one) =>
-    listAt(one, 'appearances').map((at) => ({ id: textAt(one, 'id'), t: numberAt(at, 't') ?? Number.NaN })),
-  )
+  const appearances = appearancesIn(analysis)
   for (const segment of listAt(analysis, 'audio.asr_segments')) {
     const [start, end] = [numberAt(segment, 'start') ?? 0, numberAt(segment, 'end') ?? 0]
     const seen = appearances.filter(({ t }) => t >= start && t < end)
