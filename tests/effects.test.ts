@@ -141,20 +141,20 @@ describe('effects of a clip', () => {
   })
 
   it.each([
-    ['linearWipe', { feather: 10 }, true],
-    ['linearWipe', { angle: 180 }, true],
-    ['linearWipe', { angle: 225, feather: 0 }, true],
-    ['venetianBlinds', {}, true],
-    ['blockDissolve', { blockWidth: 2, blockHeight: 2, feather: 5 }, true],
-    ['radialWipe', { feather: 45 }, false],
-  ])('%s %o goes all the way from one end to the other', async (id, params, isThereFirst) => {
+    ['linearWipe', { feather: 10 }],
+    ['linearWipe', { angle: 180 }],
+    ['linearWipe', { angle: 225, feather: 0 }],
+    ['venetianBlinds', {}],
+    ['blockDissolve', { blockWidth: 2, blockHeight: 2, feather: 5 }],
+    ['radialWipe', { feather: 45 }],
+  ])('%s %o goes all the way from one end to the other', async (id, params) => {
     const rows = Array.from({ length: 6 }, () => Array<string>(8).fill('#ffffff'))
     const alphasAt = async (transition: number) => {
-      const { pixels } = await draw(rows, [[id, { ...params, transition }]])
+      const { pixels } = await draw(rows, [[id, { ...params, transition, completion: transition }]])
       return [...new Set(pixels.map(([, , , alpha]) => alpha))]
     }
-    expect(await alphasAt(0)).toEqual([isThereFirst ? 255 : 0])
-    expect(await alphasAt(100)).toEqual([isThereFirst ? 0 : 255])
+    expect(await alphasAt(0)).toEqual([255])
+    expect(await alphasAt(100)).toEqual([0])
   })
 
   it('look alike with and without a graphics card', async () => {

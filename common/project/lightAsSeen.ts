@@ -58,41 +58,55 @@ export function inside<Value>(
 
 const negative = (value: unknown) => (numberOr(value) === 0 ? value : -numberOr(value))
 
-/** More white once darkened a picture. */
-function whiteAsSeen(effect: SavedRecord): SavedRecord {
-  const { effectId, params, keyframes } = effect
-  if (effectId !== 'whitesBlacks') return effect
-  const renamed = (values: unknown, turned: (value: unknown) => unknown) => {
-    if (!isRecord(values) || !('whites' in values)) return values
-    const { whites, ...others } = values
-    return { ...others, white: turned(whites) }
+interface Turned {
+  once: string
+  name: string
+  now(value: unknown): unknown
+}
+
+/** Values of effects that once went the other way. */
+const TURNED: Readonly<Record<string, Turned | undefined>> = {
+  // More white darkened a picture.
+  whitesBlacks: { once: 'whites', name: 'white', now: negative },
+  // It showed the more, the further it was, where all other wipes hide.
+  radialWipe: { once: 'transition', name: 'completion', now: (value) => 100 - numberOr(value) },
+}
+
+function effectAsSeen(effect: SavedRecord): SavedRecord {
+  const { params, keyframes } = effect
+  const turned = TURNED[String(effect.effectId)]
+  if (!turned) return effect
+  const { once, name, now } = turned
+  const renamed = (values: unknown, change: (value: unknown) => unknown) => {
+    if (!isRecord(values) || !(once in values)) return values
+    const { [once]: value, ...others } = values
+    return { ...others, [name]: change(value) }
   }
-  const keys = (list: unknown) => mapList(list, (key) => ({ ...key, value: negative(key.value) }))
-  return withField(
-    withField(effect, 'params', renamed(params, negative)),
-    'keyframes',
-    renamed(keyframes, keys),
-  )
+  const keys = (list: unknown) => mapList(list, (key) => ({ ...key, value: now(key.value) }))
+  return withField(withField(effect, 'params', renamed(params, now)), 'keyframes', renamed(keyframes, keys))
 }
 
 /** The same on a layer of a graphic, which holds an effect's values as a list. */
-function layerWhiteAsSeen(effect: SavedRecord): SavedRecord {
-  const isWhite = (value: SavedRecord) => value.matchName === '_effectId' && value.value === 'whitesBlacks'
-  if (!Array.isArray(effect.children) || !effect.children.some(isWhite)) return effect
-  const turned = ({ value, keys, ...leaf }: SavedRecord) => ({
+function layerEffectAsSeen(effect: SavedRecord): SavedRecord {
+  if (!Array.isArray(effect.children)) return effect
+  const leaves = effect.children as SavedRecord[]
+  const turned = TURNED[String(leaves.find(({ matchName }) => matchName === '_effectId')?.value)]
+  if (!turned) return effect
+  const { once, name, now } = turned
+  const change = ({ value, keys, ...leaf }: SavedRecord) => ({
     ...leaf,
-    matchName: 'white',
-    value: negative(value),
-    keys: mapList(keys, (key) => ({ ...key, v: negative(key.v) })),
+    matchName: name,
+    value: now(value),
+    keys: mapList(keys, (key) => ({ ...key, v: now(key.v) })),
   })
-  const children = mapList(effect.children, (leaf) => (leaf.matchName === 'whites' ? turned(leaf) : leaf))
+  const children = mapList(leaves, (leaf) => (leaf.matchName === once ? change(leaf) : leaf))
   return withField(effect, 'children', children)
 }
 
 const LAYER_EFFECTS = ['graphicDocument', 'items', 'comp', 'layers', 'root', 'children', 'children']
 
 /** Effects from older projects and lists, looking as they did. */
-export const effectsAsSeen = <List>(effects: List): List => inside(effects, [], whiteAsSeen)
+export const effectsAsSeen = <List>(effects: List): List => inside(effects, [], effectAsSeen)
 
 /** "Lichter", "Schatten" and "Weiß" once were exposure and contrast under other names. */
 export function lightAsSeen(clip: TimelineClip): TimelineClip {
@@ -100,9 +114,9 @@ export function lightAsSeen(clip: TimelineClip): TimelineClip {
     [['renderedFrom'], (from) => lightAsSeen(from as never)],
     [['props', 'simpleColor', 'adjust'], adjustAsSeen],
     [['props', 'simpleColor', 'beforeLook', 'adjust'], adjustAsSeen],
-    [['props', 'effectInstances'], whiteAsSeen],
-    [['effectInstances'], whiteAsSeen],
-    [LAYER_EFFECTS, layerWhiteAsSeen],
+    [['props', 'effectInstances'], effectAsSeen],
+    [['effectInstances'], effectAsSeen],
+    [LAYER_EFFECTS, layerEffectAsSeen],
   ]
   return changes.reduce((now, [names, change]) => inside(now, names, change), clip)
 }
@@ -110,7 +124,7 @@ export function lightAsSeen(clip: TimelineClip): TimelineClip {
 /** Effects of media, which lie on all of their clips, and of the graphic. */
 export const effectsBesideClips = (file: SavedRecord): SavedRecord =>
   inside(
-    inside(file, ['media', 'masterClipEffects'], whiteAsSeen),
+    inside(file, ['media', 'masterClipEffects'], effectAsSeen),
     ['editorExtensions', ...LAYER_EFFECTS],
-    layerWhiteAsSeen,
+    layerEffectAsSeen,
   )

@@ -167,10 +167,13 @@ test.each([
   expect(migrated(now)).toBe(now)
 })
 
-test('“Weiß” of media and graphics keeps its picture, too', () => {
+test.each<[string, string, once: [string, number], now: [string, number]]>([
+  ['“Weiß”', 'whitesBlacks', ['whites', 20], ['white', -20]],
+  ['“Radialer Wischer”', 'radialWipe', ['transition', 20], ['completion', 80]],
+])('%s of media and graphics keeps its picture, too', (_, effectId, once, now) => {
   const graphic = (matchName: string, value: number) => {
     const leaves = [
-      { matchName: '_effectId', value: 'whitesBlacks' },
+      { matchName: '_effectId', value: effectId },
       { matchName, value, keys: [{ v: value }] },
     ]
     const effects = { matchName: 'effects', children: [{ children: leaves }] }
@@ -178,10 +181,10 @@ test('“Weiß” of media and graphics keeps its picture, too', () => {
   }
   const file = (name: string, value: number) => ({
     version: PROJECT_VERSION,
-    media: [{ masterClipEffects: [{ effectId: 'whitesBlacks', params: { [name]: value } }] }],
+    media: [{ masterClipEffects: [{ effectId, params: { [name]: value } }] }],
     editorExtensions: graphic(name, value),
   })
-  expect(migrated(file('whites', 20))).toEqual(file('white', -20))
+  expect(migrated(file(...once))).toEqual(file(...now))
 })
 
 test('a property that is linked to a title keeps to it when its words change', () => {

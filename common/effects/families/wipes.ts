@@ -20,7 +20,7 @@ export const wipeEffects = [
     tags: ['radial', 'wipe', 'clock', 'uhrzeiger', 'transition', 'reveal'],
     parameters: [
       degrees('startAngle', 'Startwinkel', 0, 'Start angle'),
-      slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Wipe completion', '%'),
+      slider('completion', 'Übergang', 50, [0, 100, 0.5], 'Wipe completion', '%'),
       slider('feather', 'Weichheit', 5, [0, 45, 0.5], 'Edge feather', '°'),
       point('center', 'Zentrum', { x: 0.5, y: 0.5 }, 'Wipe center'),
     ],

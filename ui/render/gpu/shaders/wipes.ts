@@ -15,14 +15,14 @@ void main() {
   fragColor = vec4(c.rgb, c.a * clamp((at - passed) / feather + 1.0, 0.0, 1.0));
 }`
 
-const radialWipe = glEffect('radialWipe', { startAngle: 0, transition: 50, feather: 5, center: [0.5, 0.5] })`
+const radialWipe = glEffect('radialWipe', { startAngle: 0, completion: 50, feather: 5, center: [0.5, 0.5] })`
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec2 spoke = (v_texCoord - u_center) * u_resolution;
   float feather = max(radians(u_feather), 1.0 / max(length(spoke), 1.0));
-  float swept = u_transition / 100.0 * (6.28318 + feather);
+  float left = (1.0 - u_completion / 100.0) * (6.28318 + feather);
   float angle = mod(atan(spoke.y, spoke.x) - radians(u_startAngle), 6.28318);
-  fragColor = vec4(c.rgb, c.a * clamp((swept - angle) / feather, 0.0, 1.0));
+  fragColor = vec4(c.rgb, c.a * clamp((left - angle) / feather, 0.0, 1.0));
 }`
 
 /** What is left of a part that vanishes at a moment between 0 and 1. */

@@ -24,7 +24,7 @@ describe('wipes', () => {
     ...ANGLES.map(
       (angle) => ['applyLinearWipe', { angle, feather: 8 }, SIZE, 0] as [Name, object, number, number],
     ),
-    ['applyRadialWipe', { startAngle: 30, feather: 20, ...CENTER }, 0, SIZE],
+    ['applyRadialWipe', { startAngle: 30, feather: 20, ...CENTER }, SIZE, 0],
     ['applyBlockDissolve', { blockWidth: 4, blockHeight: 4 }, SIZE, 0],
     ['applyVenetianBlinds', { direction: 'vertical', width: 6, feather: 2 }, SIZE, 0],
     ['applyGradientWipe', { softness: 20, gradientType: 'linear', angle: 200, invert: false }, SIZE, 0],
@@ -32,7 +32,7 @@ describe('wipes', () => {
     ['applyCardWipe', { columns: 3, rows: 2, order: 'left' }, SIZE, 0],
   ])('%s %o goes all the way, in one direction', (name, params, start, end) => {
     const steps = [0, 5, 25, 50, 75, 95, 100].map((transition) =>
-      shown(draw(name, { ...params, transition })),
+      shown(draw(name, { ...params, transition, completion: transition })),
     )
     expect([steps[0], steps.at(-1)]).toEqual([start, end])
     expect(steps).toEqual(steps.toSorted((a, b) => (start < end ? a - b : b - a)))

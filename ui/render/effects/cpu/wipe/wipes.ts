@@ -26,19 +26,19 @@ export const applyLinearWipe: EffectOf<'linearWipe'> = (image, { angle, transiti
   return keepByPlace(image, (x, y) => (x * cos + y * sin - start - passed) / soft + 1)
 }
 
-/** Shows the sector that a hand sweeps: nothing at 0, everything at 100. */
+/** What is left is a sector around the middle: everything at 0, nothing at 100. */
 export const applyRadialWipe: EffectOf<'radialWipe'> = (
   image,
-  { startAngle, transition, feather, center },
+  { startAngle, completion, feather, center },
 ) => {
   const turn = 2 * Math.PI
   const cx = center.x * image.width
   const cy = center.y * image.height
   const soft = Math.max(radians(feather), 0.001)
-  const swept = (transition / 100) * (turn + soft)
+  const left = (1 - completion / 100) * (turn + soft)
   return keepByPlace(image, (x, y) => {
     const angle = (Math.atan2(y - cy, x - cx) - radians(startAngle)) / turn
-    return (swept - (angle - Math.floor(angle)) * turn) / soft
+    return (left - (angle - Math.floor(angle)) * turn) / soft
   })
 }
 
