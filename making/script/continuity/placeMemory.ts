@@ -1,4 +1,5 @@
 import type { Depth, Entity, Faces, Scene, Side } from '../records'
+import { placeIds } from '../storyboard/joins'
 import { lastingChanges, stillTrueAfter } from '../words/lasting'
 
 /** How the last scene at a place left it. */
@@ -16,7 +17,7 @@ export function placeMemoryByEnvironment(
   scenes: readonly Scene[],
   entities: readonly Entity[],
 ): Map<string, PlaceMemory> {
-  const places = new Set(entities.filter(({ kind }) => kind === 'environment').map(({ id }) => id))
+  const places = placeIds(entities)
   const memories = new Map<string, PlaceMemory>()
   for (const { id, title, environmentId, shots } of scenes) {
     if (!environmentId || shots.length === 0) continue
