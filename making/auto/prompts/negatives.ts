@@ -52,6 +52,10 @@ export function extraPersonNegatives(seen: Seen): string {
   return people.length > 1 ? EXTRA_PERSON_NEGATIVES : `second person, ${EXTRA_PERSON_NEGATIVES}`
 }
 
+/** How bodies go wrong that move; a mirror shows somebody twice. */
+export const motionNegatives = (seen: Seen): string =>
+  `sliding feet, gliding, floating, teleporting, rubbery limbs, detached limbs, bodies passing through each other, passing through objects${hasPortrait(seen) ? '' : ', duplicated person'}`
+
 export const walkNegatives = ({ shot: { travel } }: Seen): string =>
   travel === 'away' || travel === 'toward' ? WALK_NEGATIVES : ''
 export const returnNegatives = (seen: Seen): string =>

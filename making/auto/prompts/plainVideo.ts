@@ -11,6 +11,7 @@ import {
   clothesNegatives,
   cutNegatives,
   LISTENER_NEGATIVES,
+  motionNegatives,
   objectNegatives,
   ownNegatives,
   returnNegatives,
@@ -168,7 +169,7 @@ export function buildPlainVideoPrompt(
   const negative = joinPresent([
     ...ownNegatives(seen),
     clothesNegatives(seen),
-    `changing face, morphing, warping, unstable exposure, ${WRITING_NEGATIVES}, ${speaker ? 'frozen face' : cameraMove(seen) ? 'static' : 'frozen'}, still image, sliding feet, gliding, floating, teleporting, rubbery limbs, detached limbs, bodies passing through each other, passing through objects, duplicated person`,
+    `changing face, morphing, warping, unstable exposure, ${WRITING_NEGATIVES}, ${speaker ? 'frozen face' : cameraMove(seen) ? 'static' : 'frozen'}, still image, ${motionNegatives(seen)}`,
     walkNegatives(seen),
     chained && cutNegatives(seen),
     returnNegatives(seen),

@@ -16,6 +16,7 @@ import {
   clothesNegatives,
   cutNegatives,
   LISTENER_NEGATIVES,
+  motionNegatives,
   objectNegatives,
   ownNegatives,
   returnNegatives,
@@ -105,7 +106,7 @@ function structuredPrompt(seen: Seen, options: VideoPromptOptions): CompiledShot
   const negative = joinPresent([
     ...ownNegatives(seen),
     clothesNegatives(seen),
-    `changing face, another place, morphing, warping, unstable exposure, ${WRITING_NEGATIVES}, sliding feet, gliding, floating, teleporting, rubbery limbs, detached limbs, bodies passing through each other, passing through objects, duplicated person`,
+    `changing face, another place, morphing, warping, unstable exposure, ${WRITING_NEGATIVES}, ${motionNegatives(seen)}`,
     inClip && seen.speaker !== null && SILENT_NEGATIVES,
     move && 'static',
     'still image, frozen, no motion, barely moving, subtle movement',
