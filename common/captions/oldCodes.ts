@@ -6,7 +6,7 @@ interface Code {
   usual: number
 }
 
-const NORDIC = 'åäöæøÅÄÖÆØé'
+const NORDIC = 'åäöæøé'
 const CYRILLIC = 'оеаинтсрвлкміь'
 const ARABIC = 'اليمنوترهعب'
 
@@ -14,11 +14,11 @@ const LATIN: readonly Code[] = [
   {
     name: 'windows-1252',
     letters: {
-      de: 'äöüßÄÖÜé',
-      fr: 'éèêëàâçîïôùûœÉÀÇÊÈ',
+      de: 'äöüßé',
+      fr: 'éèêëàâçîïôùûœ',
       es: 'áéíóúñüºª',
-      it: 'àèéìòùÈ',
-      pt: 'ãõáéíóúâêôçàÉ',
+      it: 'àèéìòù',
+      pt: 'ãõáéíóúâêôçà',
       nl: 'éëïèöü',
       da: NORDIC,
       sv: NORDIC,
@@ -31,17 +31,17 @@ const LATIN: readonly Code[] = [
   {
     name: 'windows-1250',
     letters: {
-      pl: 'ąćęłńóśźżŻŚŁ',
-      cs: 'áčďéěíňóřšťúůýžŽŠČŘ',
-      sk: 'áäčďéíĺľňóôŕšťúýžŽŠČ',
-      hu: 'áéíóöőúüűŐÖÁÉ',
-      ro: 'ăâîşţŞŢÎ',
-      hr: 'čćđšžŽŠČ',
-      sl: 'čšžŽŠČ',
+      pl: 'ąćęłńóśźż',
+      cs: 'áčďéěíňóřšťúůýž',
+      sk: 'áäčďéíĺľňóôŕšťúýž',
+      hu: 'áéíóöőúüű',
+      ro: 'ăâîşţ',
+      hr: 'čćđšž',
+      sl: 'čšž',
     },
     usual: 1,
   },
-  { name: 'windows-1254', letters: { tr: 'ışğüöçİŞÇÖÜâî' }, usual: 1 },
+  { name: 'windows-1254', letters: { tr: 'ışğüöçâî' }, usual: 1 },
 ]
 
 const OTHERS: readonly Code[] = [
@@ -58,16 +58,18 @@ const OTHERS: readonly Code[] = [
   { name: 'big5', letters: { 'zh-tw': '的一是不了我你在有他這們來好大個麼會要說' }, usual: 0.25 },
 ]
 
-const SENSE = 0.8
-const BEYOND_ENGLISH = /(?![a-zµ])\p{L}/giu
+const SENSE = 0.6
+const BEYOND_ENGLISH = /(?![a-zµ])[\p{L}\p{M}\uFFFD]/giu
 
 /** How much the letters of a text are those of a language that has its code; around 1 where they are. */
 function senseOf(bytes: ArrayBuffer, { name, letters, usual }: Code): number {
-  const found = new TextDecoder(name).decode(bytes).match(BEYOND_ENGLISH) ?? []
+  const text = new TextDecoder(name).decode(bytes).toLowerCase()
+  const found = text.match(BEYOND_ENGLISH) ?? []
   // Signs such as "£" and "°" stand where Western Europe has them.
   if (found.length === 0) return 1
   const shares = Object.values(letters).map((own) => found.filter((one) => own.includes(one)).length)
-  return Math.max(...shares) / found.length / usual
+  // Where several make sense, more letters and fewer signs make more.
+  return Math.max(...shares) / found.length / usual + found.length / 1e9
 }
 
 /** In which code a text was written before everybody agreed on one; null where its letters make sense in none. */

@@ -179,9 +179,9 @@ function oldBytes(text: string, code: string): ArrayBuffer {
 test.each([
   ['windows-1252', 'fr', 'Où êtes-vous allé hier soir ? Ça ne va pas, il est énervé.'],
   ['windows-1252', 'en', 'It was 5 °C, and tea was £2, or 5 µm of it.'],
-  ['windows-1250', 'pl', 'Dzień dobry, proszę państwa. Cieszę się, że możemy się tu spotkać.'],
+  ['windows-1250', 'pl', 'Dziś będzie o pszczołach. Pytania z sali? Nie wiem, gdzie poszedł.'],
   ['windows-1250', 'cs', 'Dobrý večer, vážení přátelé. Děkuji vám za pozornost.'],
-  ['windows-1251', 'ru', 'Добрый вечер! Сегодня мы поговорим о том, как всё начиналось.'],
+  ['windows-1251', 'ru', 'Добрый вечер, рады видеть вас. Сегодня речь пойдёт о пчёлах. Вопросы из зала?'],
   ['windows-1253', 'el', 'Καλησπέρα σας. Σήμερα θα μιλήσουμε για το πώς ξεκίνησαν όλα.'],
   ['windows-1254', 'tr', 'İyi akşamlar. Bugün her şeyin nasıl başladığını konuşacağız.'],
   ['windows-1255', 'he', 'ערב טוב לכולם. היום נדבר על איך הכל התחיל.'],
