@@ -40,14 +40,16 @@ export function nameWithDescriptor(entity: Entity): string {
 
 const REFLECTIONS = wholeWords(['mirror', 'mirrors', 'reflection', 'reflections'])
 
-/** Somebody is seen on a photograph, a screen or a poster, or once more in a mirror. */
+/** A photograph, a screen or a poster. */
+export function showsSomebody({ kind, descriptor }: Entity, film: readonly Entity[]): boolean {
+  // Ada's umbrella doesn't show her.
+  const shown = descriptor.replace(/\S+['’]s?(?=\s)/g, '')
+  return kind === 'object' && (CROWD_WORDS.test(shown) || spokenOf(shown, namedCharacters(film)).length > 0)
+}
+
+/** Somebody is seen on a thing, or once more in a mirror. */
 export const hasPortrait = ({ subjects, storyboard, shot }: Seen): boolean =>
-  REFLECTIONS.test(doneIn(shot)) ||
-  subjects.some(
-    ({ kind, descriptor }) =>
-      kind === 'object' &&
-      (CROWD_WORDS.test(descriptor) || spokenOf(descriptor, namedCharacters(storyboard.entities)).length > 0),
-  )
+  REFLECTIONS.test(doneIn(shot)) || subjects.some((thing) => showsSomebody(thing, storyboard.entities))
 
 /** Models like to add passers-by; who has no name counts where the script wants them. */
 export function peopleCountLine(seen: Seen): string {

@@ -65,7 +65,8 @@ export async function drawSheets(
       // What the user has changed looks otherwise than its photo.
       const path = one.change ? null : run.references.photos?.[entity]?.path
       const photo = await loadReferenceImage(deps.fs, path)
-      return check.reject(picture, viewExpectation(one, view, photo?.base64), `${entity}/${view}`)
+      const expected = viewExpectation(one, view, { photo: photo?.base64, film: storyboard.entities })
+      return check.reject(picture, expected, `${entity}/${view}`)
     },
   }
   const drawn = await (isSheet ? generateSheetPacks : generatePackViews)(storyboard, options)

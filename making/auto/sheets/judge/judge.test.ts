@@ -1,5 +1,9 @@
 import { expect, test, vi } from 'vitest'
+import { allShots, storyboardFromModel } from '@/making/script'
+import { DEFAULT_AUTO_BRIEF } from '../../brief'
+import { readShot } from '../../prompts/seen'
 import { type JudgeExpectation, pictureJudge } from '.'
+import { shotExpectation, viewExpectation } from './expectation'
 import { judgeFault } from './fault'
 import { readJudgeVerdict } from './verdict'
 
@@ -29,6 +33,33 @@ test.each([
   ],
 ])('of %j, %j is %s', async (expectation, answer, reason) => {
   expect((await judged(expectation, answer)).fault).toBe(reason)
+})
+
+test('a photograph may show somebody, and a mirror somebody twice', () => {
+  const { storyboard } = storyboardFromModel(
+    {
+      title: 'Ada',
+      entities: [
+        { id: 'ada', kind: 'character', name: 'Ada', descriptor: 'a dancer' },
+        { id: 'photo', kind: 'object', name: 'Foto', descriptor: 'one framed photograph of Ada' },
+        { id: 'box', kind: 'object', name: 'Kiste', descriptor: 'Ada’s wooden box' },
+      ],
+      scenes: [
+        {
+          shots: [
+            { action: 'Ada looks into the mirror', entity_ids: ['ada'] },
+            { action: 'The photo falls', entity_ids: ['photo'] },
+            { action: 'Ada opens the box', entity_ids: ['ada', 'box'] },
+          ],
+        },
+      ],
+    },
+    { brief: DEFAULT_AUTO_BRIEF },
+  )
+  const film = storyboard!.entities
+  expect(film.map((entity) => viewExpectation(entity, 'master', { film })?.people)).toEqual([1, undefined, 0])
+  const counts = allShots(storyboard!).map((shot) => shotExpectation(readShot(shot, storyboard!)).people)
+  expect(counts).toEqual([undefined, undefined, 1])
 })
 
 test.each([

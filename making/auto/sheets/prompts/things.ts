@@ -12,7 +12,7 @@ import {
   turnaroundFigureClause,
 } from './clauses'
 
-const ALONE = 'A clean neutral studio background with soft even lighting. No person, no hands, no head.'
+const ALONE = 'A clean neutral studio background with soft even lighting. No person, hand or head beside it.'
 
 /** Things are drawn from all sides first. */
 export const objectTurnaroundPrompt = ({ name, descriptor, real }: Entity): string =>
@@ -20,7 +20,7 @@ export const objectTurnaroundPrompt = ({ name, descriptor, real }: Entity): stri
     `A PRODUCT TURNAROUND of ONE object: ${name}, exactly as in the supplied pictures: the same shape, proportions, materials, colours, decoration and markings.`,
     real && realObjectClause(name),
     `${name}: ${descriptor}`,
-    'The same object four times side by side, from left to right, evenly spaced, at the same size: (1) from the FRONT, (2) at THREE-QUARTERS, (3) exactly from the SIDE, (4) from the BACK. The whole object in each, nothing overlapping, no hands, no people.',
+    'The same object four times side by side, from left to right, evenly spaced, at the same size: (1) from the FRONT, (2) at THREE-QUARTERS, (3) exactly from the SIDE, (4) from the BACK. The whole object in each, nothing overlapping, no hands and nobody beside it.',
     PLAIN_ROW,
     QUALITY,
     ONE_ROW,
