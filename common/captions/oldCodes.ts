@@ -63,10 +63,12 @@ const BEYOND_ENGLISH = /(?![a-zµ])[\p{L}\p{M}\uFFFD]/giu
 
 /** How much the letters of a text are those of a language that has its code; around 1 where they are. */
 function senseOf(bytes: ArrayBuffer, { name, letters, usual }: Code): number {
-  const text = new TextDecoder(name).decode(bytes).toLowerCase()
+  const written = new TextDecoder(name).decode(bytes)
+  // Capitals amid a word make no sense.
+  const text = written.replace(/(?<!\p{L})\p{Lu}/gu, (letter) => letter.toLowerCase())
   const found = text.match(BEYOND_ENGLISH) ?? []
   // Signs such as "£" and "°" stand where Western Europe has them.
-  if (found.length === 0) return 1
+  if (found.length === 0) return 1.1
   const shares = Object.values(letters).map((own) => found.filter((one) => own.includes(one)).length)
   // Where several make sense, more letters and fewer signs make more.
   return Math.max(...shares) / found.length / usual + found.length / 1e9
