@@ -106,8 +106,8 @@ export function laidOverEnding(film: Pick<EditorState, 'tracks'>): Record<string
   const others = film.tracks.filter((track) => !isMainTrack(track)).flatMap(({ clips }) => clips)
   return Object.fromEntries(
     others.flatMap((clip) => {
-      // Captions of a run go with what is said.
-      const isOwn = clip.runId === undefined && clip.runPart !== 'caption' && !clip.isEnding
+      // What a run has laid goes with the film, or with what is said there.
+      const isOwn = (clip.runId ?? clip.planName) === undefined && !clip.isEnding
       const picture = isOwn ? pictureUnder(clip, pictures) : undefined
       return picture?.isEnding ? [[clip.id, clip.start - picture.start]] : []
     }),

@@ -199,10 +199,11 @@ export function lookAtFilm(
     if (mayShorten.includes(clip.id) || (isOfRun(clip) && !track.locked && !clip.locked)) {
       const filmEnd = end + heldS
       look.actions.push(...despiteLocks(track, clip, ending(clip, filmEnd)))
-      if (isOfRuns(clip) && part === 'music' && endingS > 0) continue
+      const isGone = clip.start > filmEnd - TINY_S
+      if (isOfRuns(clip) && part === 'music' && endingS > 0 && !isGone) continue
       const name = clip.title || track.name
       look.notes.push(
-        clip.start > filmEnd - TINY_S
+        isGone
           ? `„${name}“ (${track.name}) fehlt: der Film endet bei ${seconds(filmEnd)} s`
           : `„${name}“ (${track.name}) endet mit dem Film bei ${seconds(filmEnd)} s`,
       )

@@ -77,6 +77,14 @@ test('a voice, music and a scoreboard are as long as the new cut, also a song of
   }
 })
 
+test('music that begins behind the new end is named', async () => {
+  const late = await carriedOut(filmOf(), {
+    plan: [...CUT, 'Musik: Music at 9 — "jazz"', 'Ende: {"holdS": 1}'],
+  })
+  const { state, told } = await carriedOut(late.state, { plan: [CLEAR, CUT[0]!], runId: 'r2' })
+  expect([on(state, 'Music'), told.join()]).toEqual([undefined, expect.stringContaining('„Music 1“')])
+})
+
 test('a transition of a shot that was worked on is heard again, another one as it is', async () => {
   const swept = await carriedOut(first, { plan: 'Übergang [Mitte]: whip-pan', runId: 'r2' })
   const film = byHand(swept.state, props(shots(swept.state)[1]!, { saturation: 0 }))
