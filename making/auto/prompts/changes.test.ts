@@ -293,6 +293,8 @@ test('the pictures of a clip in which somebody dresses show them before and afte
   const closing = stillOf('sc1_s2', { closing: true })
   expect(closing).toMatch(/Mara Kern .*wearing green raincoat, thin white dress/)
   expect(closing).not.toMatch(/same people, clothes|identity, clothing/)
+  // Who leaves is not held back by their number.
+  expect(closing).not.toContain('EXACTLY')
 })
 
 test('what is heard changes with the weather, also under clips without a sound of their own', () => {

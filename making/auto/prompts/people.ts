@@ -52,7 +52,7 @@ export const hasPortrait = ({ subjects, storyboard, shot }: Seen): boolean =>
   REFLECTIONS.test(doneIn(shot)) || subjects.some((thing) => showsSomebody(thing, storyboard.entities))
 
 /** Models like to add passers-by; who has no name counts where the script wants them. */
-export function peopleCountLine(seen: Seen): string {
+export function peopleCountLine(seen: Seen, isEnd = false): string {
   const { people, shoulder, shot } = seen
   const others = hasPortrait(seen) ? ', but for whom a thing in it shows' : ''
   const names = people.map((one) => labelled('the ', groupOf(one), ' of ') + one.name).join(' and ')
@@ -66,6 +66,8 @@ export function peopleCountLine(seen: Seen): string {
   if (names && shot.framing === 'detail')
     return `WHO IS SEEN: no more of ${names} than this detail — nobody else, and nobody twice.`
   if (people.length === 0) return `NOBODY is in this picture: no person anywhere in the frame${others}.`
+  // Whoever goes, or vanishes, is no longer there when a shot ends.
+  if (isEnd) return `WHO IS SEEN, unless gone by then: ${names} — nobody else, and nobody twice${others}.`
   const [one, many] = people.some(({ animal }) => animal) ? ['character', 'characters'] : ['person', 'people']
   const count = people.length === 1 ? `ONE ${one}` : `${people.length} ${many}`
   return `EXACTLY ${count} in this picture: ${names} — nobody else anywhere in the frame, no passer-by, no second copy of them${others}.`

@@ -220,7 +220,7 @@ export function buildStillPrompt(
     // What it proves is there once it has happened.
     isStill && !closing ? '' : labelled('SHOWS: ', shot.proves),
     seen.showsFace ? labelled(`EXPRESSION: ${whoseExpression(seen)}`, shot.expression, '.') : '',
-    peopleCountLine(seen),
+    peopleCountLine(seen, closing),
     letteringLine(seen),
     labelled('PLACEMENT: ', placements(seen).join('; '), '.'),
     labelled('', positionLine(seen), '.'),

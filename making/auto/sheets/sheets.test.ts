@@ -60,19 +60,26 @@ test.each([
   expect(orders.map(({ references = [] }) => references.map(({ label }) => label))).toEqual([labels])
 })
 
+const FACE = [expect.stringMatching(/^Ben at another age — the same person/), 'picture 1']
 test.each([
-  ['anna', 'ben'],
-  ['ben', 'anna'],
-])('whoever is seen at two ages has one face: %s is %s', async (id, sameAs) => {
-  const entities = storyboard!.entities.map((one) => (one.id === id ? { ...one, sameAs } : one))
-  const { orders } = await drawAll({ steps, state: { storyboard: { ...storyboard!, entities } } })
-  const ages = orders.flatMap(({ references = [] }) =>
-    references.flatMap(({ label, base64 }) =>
-      label?.includes('at another age') ? [[label, atob(base64)]] : [],
-    ),
-  )
-  expect(ages).toEqual([[expect.stringMatching(/^Ben at another age — the same person/), 'picture 1']])
-})
+  ['anna', 'ben', false, [FACE]],
+  ['ben', 'anna', false, [FACE]],
+  ['ben', 'anna', true, []],
+])(
+  'whoever is seen at two ages has one face: %s is %s, as an animal: %s',
+  async (id, sameAs, animal, faces) => {
+    const entities = storyboard!.entities.map((one) =>
+      one.id === id ? { ...one, sameAs, ...(animal && { animal }) } : one,
+    )
+    const { orders } = await drawAll({ steps, state: { storyboard: { ...storyboard!, entities } } })
+    const ages = orders.flatMap(({ references = [] }) =>
+      references.flatMap(({ label, base64 }) =>
+        label?.includes('at another age') ? [[label, atob(base64)]] : [],
+      ),
+    )
+    expect(ages).toEqual(faces)
+  },
+)
 
 test('people of a series come with their faces', async () => {
   const series = { packs: { anna: { master: { path: '/old/anna.png' } } } } as never

@@ -2,13 +2,15 @@ import type { ReferenceImage } from '@/making/generation'
 import type { Entity, Storyboard } from '@/making/script'
 import type { DrawOptions } from './options'
 
-/** Whoever is drawn at one age is the model for the other one. */
+/** Whoever is drawn at one age is the model for the other one; a prince is none for the frog that he becomes. */
 export async function atOtherAge(
-  { id, name, sameAs }: Entity,
+  { id, name, sameAs, animal }: Entity,
   { entities }: Pick<Storyboard, 'entities'>,
   { shelf }: Pick<DrawOptions, 'shelf'>,
 ): Promise<ReferenceImage[]> {
-  const other = entities.find((one) => one.id === sameAs || one.sameAs === id)
+  const other = entities.find(
+    (one) => (one.id === sameAs || one.sameAs === id) && Boolean(one.animal) === Boolean(animal),
+  )
   const { faceFront, master } = other ? await shelf.packOf(other.id) : {}
   const picture = faceFront ?? master
   return picture
