@@ -195,8 +195,8 @@ export function beginningIn(
   return (at ?? atClip) !== undefined && isWithin ? from : 0
 }
 
-/** As inserts are anyway. */
-const SILENT = /stumm|muted?|(?:ohne|without|no) (?:original)?(?:ton|sound)/giu
+/** The name of another clip, and that they are silent, as inserts are anyway. */
+const NO_TEMPO = /\[[^\]]*\]|stumm|muted?|(?:ohne|without|no) (?:original)?(?:ton|sound)/giu
 
 /** A found picture or clip over the film, in place of the same one of an earlier plan. */
 export function insertLine(line: PlanLine, draft: Draft): Effect {
@@ -210,7 +210,7 @@ export function insertLine(line: PlanLine, draft: Draft): Effect {
   const [named] = line.names
   const name = named || place.text
   if (!name) throw unreadable()
-  const left = named && tempoIn(place.text.replace(SILENT, ''))
+  const left = named && tempoIn(line.rest.replace(NO_TEMPO, ''))
   const medium = draft.medium(name, isPicture)
   const { duration = 0 } = medium
   const from = beginningIn(medium, place)
