@@ -88,8 +88,8 @@ export function microphonesOf({ format, streams = [] }: Probed): Microphones {
   }
   const { channels = 0, channel_layout: layout = 'unknown' } = first
   if (channels < 3) return 1
-  // A recorder notes when it began; what it calls its channels means nothing.
-  return { channels, isNamed: layout !== 'unknown' && !format?.tags?.time_reference }
+  // A recorder notes when it began, and what it calls its channels means nothing; a finished mix begins at zero.
+  return { channels, isNamed: layout !== 'unknown' && !Number(format?.tags?.time_reference ?? 0) }
 }
 
 /** How much wider than high each pixel is shown. Programs that scale films leave a trace as 2136:2135. */
