@@ -4,15 +4,18 @@ import type { MediaItem } from '@/common/project'
 import { createStore } from '@/common/store'
 import { loadProjectState } from '@/making/world/projects'
 import { openEditor, projectInMemory } from '@/making/world/projects/testing'
+import { globalToast } from '@/ui/shell/toast'
 import type { Stage } from '../stage'
 import { dropFiles } from './fileDrop'
 
-const copying = vi.hoisted(() => ({ meanwhile: () => {} }))
+const copying = vi.hoisted(() => ({ meanwhile: () => {}, files: [] as MediaItem[] }))
 const film: MediaItem = { id: 'm', name: 'Meer.mp4', type: 'video', duration: 4, path: '/m.mp4' }
-vi.mock('@/ui/editor/media', () => ({
+const photo: MediaItem = { id: 'p', name: 'Strand.jpg', type: 'image', path: '/p.jpg' }
+vi.mock('@/ui/editor/media', async (importOriginal) => ({
+  ...(await importOriginal<object>()),
   async importMediaFiles() {
     copying.meanwhile()
-    return [film]
+    return copying.files
   },
 }))
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
@@ -26,6 +29,7 @@ it.each([false, true])(
     vi.stubGlobal('desktopApi', disk.api)
     const { history, close } = openEditor(disk.path, state)
     copying.meanwhile = () => leaves && close()
+    copying.files = [film]
     let isOver = false
     const stage = { editor: history, formatPrompt: createStore(null) } as unknown as Stage
     const dropping = dropFiles(stage, []).finally(() => {
@@ -39,3 +43,22 @@ it.each([false, true])(
     close()
   },
 )
+
+it.each([
+  ['before it in the same drop', true],
+  ['there already', false],
+])('a first film at 25 pictures a second asks for them, with a photo %s', async (_, isDropped) => {
+  const first = { ...film, width: 1920, height: 1080, fps: 25 }
+  const there = isDropped ? [] : [{ id: 'c', type: 'image' as const, mediaId: 'p', start: 0, duration: 4 }]
+  const state = project([{ ...track('v', there), isMainTrack: true }], { media: [photo, first] })
+  const disk = projectInMemory('/projects/film', state)
+  vi.stubGlobal('desktopApi', disk.api)
+  const { history, close } = openEditor(disk.path, state)
+  copying.meanwhile = () => {}
+  copying.files = isDropped ? [photo, first] : [first]
+  const offer = vi.spyOn(globalToast, 'warning').mockImplementation(() => {})
+  await dropFiles({ editor: history, formatPrompt: createStore(null) } as unknown as Stage, [])
+  offer.mock.lastCall![2]!.run()
+  expect(history.getState().fps).toBe(25)
+  close()
+})

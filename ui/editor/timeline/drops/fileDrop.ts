@@ -2,7 +2,7 @@ import { compositionOf } from '@/common/editing'
 import { currentProject, followProject } from '@/making/world/projects'
 import { importMediaFiles } from '@/ui/editor/media'
 import type { Stage } from '../stage'
-import { differingFormat } from './formatCheck'
+import { askFormat } from './askFormat'
 import { appendMediaActions } from './placeMedia'
 
 /**
@@ -24,12 +24,9 @@ export async function dropFiles(
     const items = await importMediaFiles(files, editor, { onProgress })
     // One drop, one undo.
     const lay = () => {
-      for (const item of items) {
-        const state = film.state()
-        film.apply(appendMediaActions(state, item))
-        if (!followed.isOnDisk)
-          stage.formatPrompt.set(stage.formatPrompt.get() ?? differingFormat(state, item))
-      }
+      const before = film.state()
+      for (const item of items) film.apply(appendMediaActions(film.state(), item))
+      if (!followed.isOnDisk) askFormat(stage, before, items)
     }
     editor.inOneStep(lay, { apart: true })
     await followed.commit()

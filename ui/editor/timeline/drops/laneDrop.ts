@@ -7,11 +7,10 @@ import {
   openStabilizer,
 } from '@/ui/editor/effects'
 import { featuresWith } from '@/ui/editor/features'
-import { offerFormat } from '@/ui/editor/media'
 import { globalToast } from '@/ui/shell/toast'
 import type { Stage } from '../stage'
+import { askFormat } from './askFormat'
 import { draggedMedia } from './draggedMedium'
-import { differingFormat } from './formatCheck'
 import { placeInARow, snappedDropTime } from './placeMedia'
 import { readSticker, stickerActions } from './stickerClip'
 
@@ -89,10 +88,7 @@ const dropMedia: DropHandler = ({ stage, data, trackId, time }) => {
     if (placed.length > 1) editor.dispatch({ type: 'SELECT_CLIPS', payload: placed.map(({ id }) => id) })
     // Without room where it was dropped it lies further back.
     editor.zoom.bringIntoView(first.start)
-    const format = differingFormat(state, media)
-    stage.formatPrompt.set(format)
-    // The first film can come behind photos, a title or a song.
-    if (!format) offerFormat(editor, state, items.find(({ type }) => type === 'video') ?? media)
+    askFormat(stage, state, items)
   })
   return true
 }
