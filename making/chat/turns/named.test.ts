@@ -35,8 +35,6 @@ test.each<[string, Case, string[]]>([
   async (_, { undone = false, runs, isThere = true, reads = true, isUnsaved }, forgotten) => {
     stubPageStorage()
     const snapshot = { projectPath, version: 'turn_1' }
-    if (runs) noteOpenTurn({ chatId, id: 'run' }, { snapshot, prompt: 'Kürzen' })
-    else saveChatMessages(chatId, [{ ...turnChangesCard({ id: 'm1', lines: ['x'], snapshot }), undone }])
     const api = {
       timelineAPI: {
         load: async (_: string, version?: string) =>
@@ -47,6 +45,8 @@ test.each<[string, Case, string[]]>([
       },
       fs: { exists: async () => ({ exists: isThere }) },
     } as unknown as TurnApi
+    if (runs) noteOpenTurn({ chatId, id: 'run' }, { snapshot, prompt: 'Kürzen', kind: 'standard' }, api)
+    else saveChatMessages(chatId, [{ ...turnChangesCard({ id: 'm1', lines: ['x'], snapshot }), undone }])
     const removed = { removed: true } as AssetRecord
     const project = { projectId, projectPath, timeline: {} }
     expect(await assetsForgottenByAll({ film: removed, other: removed }, project, api)).toEqual(forgotten)

@@ -1,4 +1,4 @@
-import { attempt, isRecord, storedJson, storeJson } from '@/common/basics'
+import { attempt, isRecord, jsonOrNull, storedJson, storeJson } from '@/common/basics'
 import { createEditorHistory, type EditorAction, editorInitialState } from '@/common/editing'
 import { MAIN_COMPOSITION_ID } from '@/common/project'
 import { desktop } from '@/host/bridge'
@@ -18,33 +18,62 @@ const CUT_OFF = 'Der Lauf wurde unterbrochen.'
 interface OpenTurn {
   snapshot: TurnSnapshot
   prompt: string
-  kind?: RunJob['kind']
+  kind: RunJob['kind']
   /** The composition that it was asked for in. */
   compositionId?: string
-  /** What it has done so far. */
-  changes?: readonly EditorAction[]
 }
 
+/** What a turn has done so far. It lies in the project, since it may be long, and takes the place of an earlier one's. */
+interface Done {
+  runId: string
+  changes: readonly EditorAction[]
+}
+const fileOf = ({ snapshot, kind }: OpenTurn) => `${snapshot.projectPath}/timeline/history/open_${kind}.json`
+
 /** Keeps the way back for the case that the application ends before the turn does. */
-export function noteOpenTurn({ chatId, id }: Pick<RunJob, 'chatId' | 'id'>, turn: OpenTurn) {
+export function noteOpenTurn(
+  { chatId, id: runId }: Pick<RunJob, 'chatId' | 'id'>,
+  turn: OpenTurn,
+  api: TurnApi,
+) {
   // While a film waits for its user, others are asked for in the same chat.
-  const key = `${OPEN_TURN_KEY}${chatId}/${id}`
+  const key = `${OPEN_TURN_KEY}${chatId}/${runId}`
   const changes = new Set<EditorAction>()
+  let isKeeping = false
   storeJson(key, turn)
+  async function keep() {
+    isKeeping = true
+    for (let kept = 0; kept < changes.size; ) {
+      kept = changes.size
+      const done: Done = { runId, changes: [...changes] }
+      const written = await api.fs
+        .writeFile(fileOf(turn), JSON.stringify(done))
+        .catch((error) => ({ success: false as const, error }))
+      if (!written.success) console.warn('[turnUndo] What a turn did was not kept:', written.error)
+    }
+    isKeeping = false
+  }
   return {
     /** A film that the turn has made tells its own changes, and the turn tells them again. */
     noteChanges(more: readonly EditorAction[]) {
       const known = changes.size
       for (const change of more) changes.add(change)
-      if (changes.size > known) storeJson(key, { ...turn, changes: [...changes] })
+      if (changes.size > known && !isKeeping) void keep()
     },
     close: () => void attempt(() => localStorage.removeItem(key)),
   }
 }
 
-async function recover(chatId: string, turn: OpenTurn, api: TurnApi): Promise<void> {
-  const { snapshot, prompt, kind = 'standard', compositionId = MAIN_COMPOSITION_ID, changes = [] } = turn
+async function changesOf(runId: string, turn: OpenTurn, api: TurnApi): Promise<Done['changes']> {
+  const file = await api.fs.readFile(fileOf(turn))
+  const done = file.success && (jsonOrNull(new TextDecoder().decode(file.data)) as Done | null)
+  return done && done.runId === runId ? done.changes : []
+}
+
+async function recover(chatId: string, runId: string, turn: OpenTurn, api: TurnApi): Promise<void> {
+  const changes = await changesOf(runId, turn, api)
   if (changes.length === 0) return
+  const { snapshot, prompt, kind, compositionId = MAIN_COMPOSITION_ID } = turn
   const { projectPath, version } = snapshot
   const [before, current] = await Promise.all([
     readTimeline(api, projectPath, version),
@@ -75,12 +104,12 @@ const isOpenTurn = (value: unknown): value is OpenTurn =>
   isRecord(value) && isRecord(value.snapshot) && typeof value.snapshot.projectPath === 'string'
 
 const keysOfTurns = () => keysOfPage().filter((name) => name.startsWith(OPEN_TURN_KEY))
-const chatOf = (key: string) => key.slice(OPEN_TURN_KEY.length).split('/')[0]!
+const namesIn = (key: string) => key.slice(OPEN_TURN_KEY.length).split('/') as [chatId: string, runId: string]
 
 /** What a chat is working on right now. */
 export const openTurnsOf = (chatId: string): OpenTurn[] =>
   keysOfTurns()
-    .filter((key) => chatOf(key) === chatId)
+    .filter((key) => namesIn(key)[0] === chatId)
     .map((key) => storedJson(key))
     .filter(isOpenTurn)
 
@@ -90,7 +119,7 @@ export async function recoverOpenTurns(api: TurnApi = desktop()): Promise<void> 
     const turn = storedJson(key)
     localStorage.removeItem(key)
     if (isOpenTurn(turn))
-      await recover(chatOf(key), turn, api).catch((error) =>
+      await recover(...namesIn(key), turn, api).catch((error) =>
         console.warn('[turnUndo] An interrupted turn has no way back:', error),
       )
   }

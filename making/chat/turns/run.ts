@@ -76,7 +76,7 @@ export async function runWithTurnUndo(
         content: `Für diesen Schritt gibt es keinen Rückgängig-Stand (${inWords(error).replace(/\.$/, '')}).`,
       })
     }
-  const open = snapshot && noteOpenTurn(job, { snapshot, prompt, kind, compositionId })
+  const open = snapshot && noteOpenTurn(job, { snapshot, prompt, kind, compositionId }, api)
   try {
     const result = await runner(open ? { ...run, ctl: noting(ctl, open.noteChanges) } : run)
     if (!snapshot || ctl.isOrphaned()) return result

@@ -383,7 +383,7 @@ test.each<[string, EditorAction[], EditorAction[], string[] | null]>([
   const state = { ...film, compositions: [...film.compositions, scene] }
   const { disk, undo } = chat(state)
   const args = {
-    job: { chatId, projectPath: path, parentRunId: null, prompt: 'Titel', kind: 'standard' },
+    job: { id: 'run', chatId, projectPath: path, parentRunId: null, prompt: 'Titel', kind: 'standard' },
     ctl: { getAgent: () => null },
   } as unknown as RunnerArguments
   await new Promise<void>((reach) => {

@@ -13,6 +13,7 @@ export function projectInMemory(path: string, state: EditorState = projectState(
     plain({ version: '1.0.0', duration: 0, ...timeline, saved_at: `s${++clock}` }) as unknown as TimelineFile
   let file = fileOf(timelineStateOf(state))
   const versions = new Map<string, TimelineFile>()
+  const others = new Map<string, string>()
   const saves: TimelineFile[] = []
   const api = {
     timelineAPI: {
@@ -30,12 +31,16 @@ export function projectInMemory(path: string, state: EditorState = projectState(
     },
     assetAPI: { list: async () => ({ success: true, assets: {} }) },
     fs: {
-      readFile: async () =>
-        manifest
-          ? { success: true, data: new TextEncoder().encode(JSON.stringify(manifest)) }
-          : { success: false, error: 'none' },
+      readFile: async (target: string) => {
+        const text = others.get(target) ?? (manifest && JSON.stringify(manifest))
+        return text
+          ? { success: true, data: new TextEncoder().encode(text) }
+          : { success: false, error: 'none' }
+      },
       writeFile: async (target: string, text: string) => {
-        versions.set(target.slice(target.lastIndexOf('/') + 1, -'.json'.length), JSON.parse(text))
+        const name = target.slice(target.lastIndexOf('/') + 1, -'.json'.length)
+        if (name.startsWith('turn_')) versions.set(name, JSON.parse(text))
+        else others.set(target, text)
         return { success: true }
       },
     },
