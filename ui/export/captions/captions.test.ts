@@ -171,6 +171,19 @@ test('digital captions travel in packets whose sums are right, with a likeness o
   expect(Buffer.from(service).toString('hex')).toBe('98004a00602909800c473f89018c01')
 })
 
+test('on television the words of two who speak at once are both seen, each as long as it is there', () => {
+  const tracks = timeline(
+    { start: 1, duration: 4, props: { text: 'Guten Abend' } },
+    { start: 3, duration: 4, props: { text: 'Eine Frage' } },
+  )
+  const seen = seenByFfmpeg('scc', captionFileText('scc', tracks, 25)!)
+  expect(seen.map(([start, end, text]) => [Math.round(start), Math.round(end), text])).toEqual([
+    [1, 3, 'Guten Abend'],
+    [3, 5, 'Guten Abend Eine Frage'],
+    [5, 7, 'Eine Frage'],
+  ])
+})
+
 test.each<[string, (text: string) => Partial<TimelineClip>]>([
   ['from a file', (text) => ({ captionData: { text } })],
   ['of the program', (text) => ({ isCaption: true, props: { text } })],
@@ -188,7 +201,8 @@ test.each<[string, (text: string) => Partial<TimelineClip>]>([
     'Fernsehsender lehnen SCC-Dateien mit solchen Untertiteln oft ab:',
     '00:00:10:00 „Na ja“: zu kurz zu sehen',
     `00:00:12:00 „${long} ${long} ${long}“: zu viele Zeilen`,
-    '00:00:14:00 „Halt!“: beginnt, bevor der vorige endet',
+    // Both are seen there, one below the other.
+    `00:00:14:00 „${long} ${long} ${long} Halt!“: zu viele Zeilen`,
     'Trotzdem exportieren?',
   ])
   expect(question('mcc', 5)).not.toContain('zu viele Zeilen')

@@ -1,4 +1,4 @@
-import type { Cue } from '@/common/captions'
+import { type Cue, oneAtATime } from '@/common/captions'
 import type { ExportRange } from '@/common/export'
 import type { EditorState } from '@/common/project'
 import { formatTimecode } from '@/common/time'
@@ -13,18 +13,16 @@ const TELEVISION: Partial<Record<CaptionFormat, { rows: number; columns: number 
 }
 
 const SHORTEST_S = 0.667
-const ROUNDING_S = 0.001
 
 /** Why television would refuse captions, for each by time; none for files that aren't made for it. */
 function checkCaptionCompliance(cues: readonly Cue[], format: CaptionFormat): string[][] {
   const { rows, columns } = TELEVISION[format] ?? {}
   if (!rows || !columns) return []
-  return cues.map(({ start, end, text }, i) => {
+  return cues.map(({ start, end, text }) => {
     const reasons = {
       // The file breaks its lines by itself.
       'zu viele Zeilen': wrapped(likely(text), columns).length > rows,
       'zu kurz zu sehen': end - start < SHORTEST_S,
-      'beginnt, bevor der vorige endet': start < (cues[i - 1]?.end ?? 0) - ROUNDING_S,
     }
     return Object.entries(reasons).flatMap(([reason, applies]) => (applies ? reason : []))
   })
@@ -40,7 +38,7 @@ export function complianceQuestion(
 ): string | null {
   if (!format) return null
   const found = captionFiles(tracks).flatMap((file) => {
-    const cues = captionCues(file.tracks, range)
+    const cues = oneAtATime(captionCues(file.tracks, range))
     return checkCaptionCompliance(cues, format).flatMap((reasons, i) => {
       const { start, text } = cues[i]!
       const time = formatTimecode((range?.startSec ?? 0) + start, fps)

@@ -35,8 +35,14 @@ const vttText = (cues: readonly Cue[]) =>
     '.',
   ).join('')}`
 
+/** Televisions show one at a time: of two speakers the second one would take the words of the first away. */
 const broadcastCues = (cues: readonly Cue[]): CaptionCue[] =>
-  cues.map(({ start, end, text }, index) => ({ id: `cue_${index}`, startTime: start, endTime: end, text }))
+  oneAtATime(cues).map(({ start, end, text }, index) => ({
+    id: `cue_${index}`,
+    startTime: start,
+    endTime: end,
+    text,
+  }))
 
 const WRITERS: Record<CaptionFormat, (cues: readonly Cue[], fps: number) => string> = {
   srt: srtText,
