@@ -1,5 +1,6 @@
 import { endOfPictures, pieceOf } from '@/common/editing'
 import {
+  areOfOneClip,
   clipEnd,
   isMainTrack,
   isPieceOf,
@@ -24,7 +25,8 @@ const overlap = (one: TimelineClip, other: TimelineClip) =>
 /** What people have added since a turn, as it lies now. */
 function addedSince({ before, after, current }: Films): TimelineClip[] {
   const known = new Set([...clipsIn(before), ...clipsIn(after)].map(({ id }) => id))
-  return clipsIn(current).filter(({ id }) => ![...known].some((old) => old === id || isPieceOf(id, old)))
+  const ids = [...known]
+  return clipsIn(current).filter(({ id }) => !known.has(id) && !ids.some((old) => isPieceOf(id, old)))
 }
 
 /** Whether a picture shows the same of its source for as long as it did. */
@@ -71,15 +73,16 @@ export function withoutOrphans(states: Films, timeline: Timeline): Left {
     number,
     number,
   ]
-  const left = byId(timeline)
+  const left = clipsIn(timeline)
   const pictures = states.current.tracks.find(isMainTrack)?.clips ?? []
-  const added = new Set(addedSince(states).map(({ id }) => id))
+  const added = new Map(addedSince(states).map((clip) => [clip.id, clip]))
   const gone: string[] = []
   const place = (clip: TimelineClip): TimelineClip[] => {
-    const now = states.current.tracks.flatMap(({ clips }) => clips).find(({ id }) => id === clip.id)
-    if (!now || !added.has(clip.id)) return [clip]
+    const now = added.get(clip.id)
+    if (!now) return [clip]
     const below = pictures.find((picture) => overlap(picture, now) > now.duration - SAME_TIME_S)
-    const isOrphan = below !== undefined && !left.has(below.id)
+    const isOrphan =
+      below !== undefined && !left.some(({ id }) => id === below.id || areOfOneClip(id, below.id))
     const isTooLong = clipEnd(now) < ended + SAME_TIME_S && clipEnd(clip) > ends + SAME_TIME_S
     if (!isOrphan && !isTooLong) return [clip]
     gone.push(clip.id)

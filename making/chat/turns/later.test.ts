@@ -172,6 +172,14 @@ test.each<[string, EditorAction[], EditorAction[], 'dependent' | 'lost', string]
   expect(Math.max(...ends)).toBe(16)
 })
 
+test('captions over a picture that the assistant has cut stay when that is whole again', () => {
+  const after = run(film, { type: 'SPLIT_CLIP', payload: { clipId: 'd', splitTime: 14 } })
+  const current = run(after, lay('names', text('Ende', 14.5, 1)))
+  const left = undoTurn({ before: saved(film), after: saved(after), current: saved(current) })
+  expect([left.dependent, left.lost]).toEqual([[], []])
+  expect(left.timeline.tracks[0]!.clips.map(({ id }) => id)).toContain('Ende')
+})
+
 const overlapsIn = ({ tracks }: Timeline) =>
   tracks.flatMap(({ clips }) =>
     inTimeOrder(clips).flatMap(({ id, start }, at, row) => {
