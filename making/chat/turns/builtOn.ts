@@ -2,6 +2,7 @@ import { endOfPictures, pieceOf } from '@/common/editing'
 import {
   areOfOneClip,
   clipEnd,
+  inTimeOrder,
   isMainTrack,
   isPieceOf,
   isSameTime,
@@ -25,8 +26,9 @@ const overlap = (one: TimelineClip, other: TimelineClip) =>
 /** What people have added since a turn, as it lies now. */
 function addedSince({ before, after, current }: Films): TimelineClip[] {
   const known = new Set([...clipsIn(before), ...clipsIn(after)].map(({ id }) => id))
-  const ids = [...known]
-  return clipsIn(current).filter(({ id }) => !known.has(id) && !ids.some((old) => isPieceOf(id, old)))
+  const isPiece = (id: string) =>
+    [...id].some((_, at) => known.has(id.slice(0, at)) && isPieceOf(id, id.slice(0, at)))
+  return clipsIn(current).filter(({ id }) => !known.has(id) && !isPiece(id))
 }
 
 /** Whether a picture shows the same of its source for as long as it did. */
@@ -74,15 +76,24 @@ export function withoutOrphans(states: Films, timeline: Timeline): Left {
     number,
   ]
   const left = clipsIn(timeline)
-  const pictures = states.current.tracks.find(isMainTrack)?.clips ?? []
-  const added = new Map(addedSince(states).map((clip) => [clip.id, clip]))
+  const ids = new Set(left.map(({ id }) => id))
+  const pictures = inTimeOrder(states.current.tracks.find(isMainTrack)?.clips ?? [])
+  let at = 0
+  const added = new Map(
+    inTimeOrder(addedSince(states)).map((now) => {
+      while (pictures[at + 1] && pictures[at + 1]!.start < now.start + SAME_TIME_S) at++
+      const below = pictures[at]
+      const isOver = below && overlap(below, now) > now.duration - SAME_TIME_S
+      return [now.id, { now, below: isOver ? below : undefined }]
+    }),
+  )
   const gone: string[] = []
   const place = (clip: TimelineClip): TimelineClip[] => {
-    const now = added.get(clip.id)
-    if (!now) return [clip]
-    const below = pictures.find((picture) => overlap(picture, now) > now.duration - SAME_TIME_S)
+    const one = added.get(clip.id)
+    if (!one) return [clip]
+    const { now, below } = one
     const isOrphan =
-      below !== undefined && !left.some(({ id }) => id === below.id || areOfOneClip(id, below.id))
+      below !== undefined && !ids.has(below.id) && !left.some(({ id }) => areOfOneClip(id, below.id))
     const isTooLong = clipEnd(now) < ended + SAME_TIME_S && clipEnd(clip) > ends + SAME_TIME_S
     if (!isOrphan && !isTooLong) return [clip]
     gone.push(clip.id)
