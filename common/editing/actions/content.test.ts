@@ -88,6 +88,8 @@ test.each([
       quality: {
         autoReframe: { enabled: true, focusPath: [{ time: 9, x: 30, y: 50 }] },
         aiFoley: { mediaId: 'waves', begins: 7 },
+        aiErase: { mediaId: 'free', begins: 7 },
+        aiCompress: { mediaId: 'small' },
         aiVoiceIsolate: { url: 'local-media:///voice.mp3', span: cleaned ?? null },
       } as object,
     },
@@ -105,6 +107,8 @@ test.each([
     quality: {
       autoReframe: { focusPath: [{ time: 3, x: 30, y: 50 }] },
       aiFoley: { mediaId: 'waves', begins: 1 },
+      aiErase: { mediaId: 'free', begins: 1 },
+      aiCompress: { mediaId: 'small', begins: -6 },
       aiVoiceIsolate: { span: now },
     },
   })

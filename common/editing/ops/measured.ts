@@ -18,14 +18,21 @@ function cleanedVoice(clip: TimelineClip, place: Place, length: number): Timelin
   return { ...clip, props: { ...props, ...moved } }
 }
 
-interface MadeSound {
+interface Made {
   /** The second of the source with which it begins. */
   begins?: number
   /** The seconds of the source that a cleaned voice has; null for all. */
   span?: { from: number; to: number } | null
 }
 /** With the names of their tools. */
-const MADE_SOUNDS: Readonly<Record<string, string>> = {
+const MADE: Readonly<Record<string, string>> = {
+  aiErase: 'Objekt entfernen',
+  aiBgRemove: 'Hintergrund entfernen',
+  aiCompress: 'Komprimierung',
+  aiUpscale: 'KI-Hochskalierung',
+  aiReplace: 'Im Bild ersetzen',
+  aiExtend: 'Bild erweitern',
+  aiSketch: 'Skizze ausmalen',
   aiFoley: 'Ton zum Bild',
   aiVoiceSwap: 'Stimme tauschen',
   aiDubbedSound: 'Ton übersetzen',
@@ -34,19 +41,27 @@ const MADE_SOUNDS: Readonly<Record<string, string>> = {
   aiStems: 'Spuren trennen',
   aiVoiceIsolate: 'Stimme optimieren',
 }
-
-/** Which tools made something for a clip that belongs to its source, and costs what it did to have again. */
-export function madeForSource({ props }: TimelineClip): string[] {
-  const made = Object.keys(props?.quality ?? {}).flatMap((name) => MADE_SOUNDS[name] ?? [])
-  return [...new Set([...made, ...(props?.enhancedAudioSrc ? [MADE_SOUNDS.aiVoiceIsolate!] : [])])]
+/** Photos have tools of their own for some of it. */
+const MADE_OF_PHOTOS: typeof MADE = {
+  ...MADE,
+  aiErase: 'Radieren',
+  aiBgRemove: 'Freistellen',
+  aiUpscale: 'Upscaler',
 }
 
-/** What tools made to be heard with the source, and nobody has laid under the clip yet. */
-function madeSounds(clip: TimelineClip, place: Place, length: number): TimelineClip {
-  const quality = Object.entries((clip.props?.quality ?? {}) as Record<string, MadeSound>)
-  if (!quality.some(([name]) => MADE_SOUNDS[name])) return clip
+/** Which tools made something for a clip that belongs to its source, and costs what it did to have again. */
+export function madeForSource({ type, props }: TimelineClip): string[] {
+  const names = type === 'image' ? MADE_OF_PHOTOS : MADE
+  const made = Object.keys(props?.quality ?? {}).flatMap((name) => names[name] ?? [])
+  return [...new Set([...made, ...(props?.enhancedAudioSrc ? [MADE.aiVoiceIsolate!] : [])])]
+}
+
+/** What tools made of the source, or to be heard with it, and may still be laid onto the timeline. */
+function madeByTools(clip: TimelineClip, place: Place, length: number): TimelineClip {
+  const quality = Object.entries((clip.props?.quality ?? {}) as Record<string, Made>)
+  if (!quality.some(([name]) => MADE[name])) return clip
   const moved = quality.flatMap(([name, made]) => {
-    if (!MADE_SOUNDS[name]) return [[name, made]]
+    if (!MADE[name]) return [[name, made]]
     if (!place) return []
     if (made.span === undefined) return [[name, { ...made, begins: place(made.begins ?? 0) }]]
     const { from, to } = made.span ?? { from: 0, to: length }
@@ -69,7 +84,7 @@ const MEASURED: readonly ((clip: TimelineClip, place: Place, length: number) => 
     return stabilizationKeyframes ? { ...clip, props } : clip
   },
   cleanedVoice,
-  madeSounds,
+  madeByTools,
   function lightOfFaces(clip, place) {
     const { faces, ...settings } = (clip.props?.autoExposure ?? {}) as AutoExposure
     if (!faces) return clip
@@ -132,7 +147,7 @@ export function measuredFrom(clip: TimelineClip, from: number, { length, fps }: 
 /** A clip whose medium runs so many times as fast. What was made to be heard with it before has the old pace. */
 export function measuredAtPace(clip: TimelineClip, pace: number, fps: number): TimelineClip {
   const place = (time: number) => time / pace
-  const silent = madeSounds(cleanedVoice(clip, null, 0), null, 0)
+  const silent = madeByTools(cleanedVoice(clip, null, 0), null, 0)
   return withPaint(
     MEASURED.reduce((next, change) => change(next, place, 0), silent),
     place,

@@ -94,7 +94,8 @@ export async function runTool(tool: MediaTool, task: ToolTask) {
 export function MediaToolSection({ tool, clip, media }: ToolClip & { tool: MediaTool }) {
   const { job, frame, marker, remove, start, place } = useClipTool(tool, clip)
   useStoreSelector(tool.choice ?? NO_CHOICE)
-  const blocked = tool.blocked(clip, media) ?? (tool.isBeside && !runsForwards(clip) ? NOT_FORWARDS : null)
+  const isInStep = tool.isBeside || tool.kind === 'video'
+  const blocked = tool.blocked(clip, media) ?? (isInStep && !runsForwards(clip) ? NOT_FORWARDS : null)
   const begin = () => void start((context) => runTool(tool, { ...context, clip, media }))
   const note = marker?.mediaId && tool.note?.(marker)
   // While its last step is written, the section still changes its height under the pointer.

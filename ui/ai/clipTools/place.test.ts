@@ -176,6 +176,22 @@ describe('what was made of a clip is shown in its place', () => {
     if (sounds.length === 0) expect(heard().every(({ start }) => start === now().start)).toBe(true)
   })
 
+  it('the first result is shown again after a second one that was made of it', () => {
+    const { project, all, now } = open()
+    project.apply([{ type: 'ADD_MEDIA', payload: { ...film, id: 'f2' } }])
+    const make = (key: MarkerKey, mediaId: string, begins: number) =>
+      project.apply(markerAction(project, 'c', key, { mediaId, begins }))
+    const show = (key: MarkerKey) => placeResult(project, now(), markerOf(now(), key)!, {})
+    make('aiErase', 'f', 20)
+    show('aiErase')
+    make('aiBgRemove', 'f2', 0)
+    show('aiBgRemove')
+    expect(now()).toMatchObject({ mediaId: 'f2', ...place })
+    expect(show('aiErase')).toBe(3)
+    expect(now()).toMatchObject({ mediaId: 'f', ...place })
+    expect(all()).toHaveLength(2)
+  })
+
   it('a smaller file sounds as the clip did', () => {
     const { project, all, now } = open()
     placeResult(project, now(), { at: 0, mediaId: 'f', begins: 20 }, { isHeard: true })
