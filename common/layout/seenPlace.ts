@@ -1,6 +1,6 @@
 import { hundredths, numberOr } from '@/common/basics'
 import { cropOf, fitInto, type Size } from '@/common/geometry'
-import type { ClipProps, MediaItem, TimelineClip } from '@/common/project'
+import type { ClipProps, MediaItem, Point, TimelineClip } from '@/common/project'
 import { isFree } from './inFrame'
 import { fitOf } from './picture'
 import { savedPictureAt, throughMatrix } from './pictureAt'
@@ -45,6 +45,15 @@ export function croppedByItself(clip: TimelineClip, medium: Medium, frame: Size)
     posX: hundredths(x),
     posY: hundredths(y),
   }
+}
+
+/** The middle of what is left of a cropped picture that lies by itself, around which that turns; null for all others. */
+export function croppedMiddle(clip: TimelineClip, medium: Medium, frame: Size): Point | null {
+  if (!medium?.width || !isCropped(clip) || !isByItself(clip)) return null
+  const place = savedPictureAt({ ...clip, animation: undefined }, medium, frame)
+  if (!place) return null
+  const { x0, y0, x1, y1 } = place.seen
+  return throughMatrix(place.matrix, { x: (x0 + x1) / 2, y: (y0 + y1) / 2 })
 }
 
 /** How much larger a turned picture has to be to cover a place. */

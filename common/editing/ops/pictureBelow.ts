@@ -85,7 +85,8 @@ export function placeIn(clip: TimelineClip, film: Film, time: number, place: Poi
   const picture = pictureOf(clip, film, time)
   const back = picture && backThroughMatrix(picture.matrix)
   if (!back) return null
-  const { x, y } = back(place)
+  const at = back(place)
+  const { x, y } = at
   const { x0, y0, x1, y1 } = picture.seen
-  return { back, isSeen: x >= x0 && x <= x1 && y >= y0 && y <= y1 }
+  return { back, at, isSeen: x >= x0 && x <= x1 && y >= y0 && y <= y1 }
 }

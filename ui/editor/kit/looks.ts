@@ -94,10 +94,10 @@ export function pictureInFormat(
   const clip = { ...old, props: { ...old.props, ...croppedByItself(old, medium, from) } }
   const now = lookOf(clip, medium, from)
   const { looks: known = [], became } = (narrowed ?? {}) as Partial<Narrowed>
-  const others = known.filter(({ frame, fit }) => !isSameShape(frame, from) && (now.fit || fit !== 'contain'))
+  const others = known.filter(({ frame }) => !isSameShape(frame, from))
   const looks = isSame(became, now) ? known : [now, ...others]
-  const own = looks.find(({ frame }) => isSameShape(frame, to))
   const latest = looks[0]!
+  const own = looks.find(({ frame, fit }) => isSameShape(frame, to) && (latest.fit || fit !== 'contain'))
   const then = withLook(clip, medium, own ?? latest, own || latest.fit ? to : latest.frame)
   const laid = own || latest.fit ? null : lay(then, latest.frame)
   const there = laid ? withLaid(then, laid) : then
