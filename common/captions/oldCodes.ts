@@ -38,9 +38,12 @@ const LATIN: readonly Code[] = [
       ro: 'ăâîşţ',
       hr: 'čćđšž',
       sl: 'čšž',
+      sr: 'čćđšž',
     },
     usual: 1,
   },
+  { name: 'iso-8859-2', letters: { pl: 'ąćęłńóśźż' }, usual: 1 },
+  { name: 'windows-1257', letters: { lt: 'ąčęėįšųūž', lv: 'āčēģīķļņšūž' }, usual: 1 },
   { name: 'windows-1254', letters: { tr: 'ışğüöçâî' }, usual: 1 },
 ]
 
@@ -50,6 +53,8 @@ const OTHERS: readonly Code[] = [
     letters: { ru: CYRILLIC, uk: CYRILLIC, bg: CYRILLIC, sr: CYRILLIC, mk: CYRILLIC, be: CYRILLIC },
     usual: 0.75,
   },
+  { name: 'koi8-r', letters: { ru: CYRILLIC }, usual: 0.85 },
+  { name: 'ibm866', letters: { ru: CYRILLIC }, usual: 0.85 },
   { name: 'windows-1253', letters: { el: 'αοιετσνηρυκς' }, usual: 0.65 },
   { name: 'windows-1255', letters: { he: 'יוהלאתמבשרנ' }, usual: 0.7 },
   { name: 'windows-1256', letters: { ar: ARABIC, fa: ARABIC, ur: ARABIC }, usual: 0.65 },
@@ -59,13 +64,14 @@ const OTHERS: readonly Code[] = [
 ]
 
 const SENSE = 0.6
-const BEYOND_ENGLISH = /(?![a-zµ])[\p{L}\p{M}\uFFFD]/giu
+/** With what no text has, such as the frames of old screens. */
+const BEYOND_ENGLISH = /(?![a-zµ])[\p{L}\p{M}\u0080-\u009F\u2500-\u259F\uFFFD]/giu
 
 /** How much the letters of a text are those of a language that has its code; around 1 where they are. */
 function senseOf(bytes: ArrayBuffer, { name, letters, usual }: Code): number {
   const written = new TextDecoder(name).decode(bytes)
-  // Capitals amid a word make no sense.
-  const text = written.replace(/(?<!\p{L})\p{Lu}/gu, (letter) => letter.toLowerCase())
+  // Capitals amid a word make no sense, whole words of them do.
+  const text = written.replace(/(?<!\p{L})\p{Lu}(?:\p{Lu}*(?!\p{L}))?/gu, (letter) => letter.toLowerCase())
   const found = text.match(BEYOND_ENGLISH) ?? []
   // Signs such as "£" and "°" stand where Western Europe has them.
   if (found.length === 0) return 1.1
@@ -76,14 +82,18 @@ function senseOf(bytes: ArrayBuffer, { name, letters, usual }: Code): number {
 
 /** In which code a text was written before everybody agreed on one; null where its letters make sense in none. */
 export function oldCodeOf(bytes: ArrayBuffer, language = ''): string | null {
-  const codeFor = (said: string) =>
-    [...LATIN, ...OTHERS].find(({ letters }) => Object.hasOwn(letters, said))?.name
-  const named = codeFor(language) ?? codeFor(language.split('-')[0]!)
-  if (named) return named
   const written = new Uint8Array(bytes)
   const beyond = written.filter((byte) => byte > 0x7f).length
   const english = written.filter((byte) => (byte | 32) >= 97 && (byte | 32) <= 122).length
-  const likely = (beyond < english ? LATIN : OTHERS).map((code) => ({ ...code, sense: senseOf(bytes, code) }))
+  const groups = beyond < english ? [LATIN, OTHERS] : [OTHERS, LATIN]
+  const named = groups
+    .flatMap((codes) =>
+      [language, language.split('-')[0]!].map((said) =>
+        codes.filter(({ letters }) => Object.hasOwn(letters, said)),
+      ),
+    )
+    .find((codes) => codes.length > 0)
+  const likely = (named ?? groups[0]!).map((code) => ({ ...code, sense: senseOf(bytes, code) }))
   const best = likely.reduce((one, other) => (other.sense > one.sense ? other : one))
-  return best.sense >= SENSE ? best.name : null
+  return named || best.sense >= SENSE ? best.name : null
 }

@@ -182,6 +182,11 @@ test.each([
   ['windows-1250', 'pl', 'Dziś będzie o pszczołach. Pytania z sali? Nie wiem, gdzie poszedł.'],
   ['windows-1250', 'cs', 'Dobrý večer, vážení přátelé. Děkuji vám za pozornost.'],
   ['windows-1251', 'ru', 'Добрый вечер, рады видеть вас. Сегодня речь пойдёт о пчёлах. Вопросы из зала?'],
+  ['windows-1251', 'ru', 'ДОБРЫЙ ВЕЧЕР, РАДЫ ВИДЕТЬ ВАС. ВОПРОСЫ ИЗ ЗАЛА?'],
+  ['koi8-r', 'ru', 'Добрый вечер, рады видеть вас. Вопросы из зала?'],
+  ['iso-8859-2', 'pl', 'Dziś będzie o pszczołach. Pytania z sali? Nie wiem, gdzie poszedł.'],
+  ['windows-1250', 'sr', 'Dobro veče. Danas pričamo o hlebu, čekaj još. Šta je to?'],
+  ['windows-1257', 'lt', 'Labas vakaras. Šiandien kepame močiutės duoną.'],
   ['windows-1253', 'el', 'Καλησπέρα σας. Σήμερα θα μιλήσουμε για το πώς ξεκίνησαν όλα.'],
   ['windows-1254', 'tr', 'İyi akşamlar. Bugün her şeyin nasıl başladığını konuşacağız.'],
   ['windows-1255', 'he', 'ערב טוב לכולם. היום נדבר על איך הכל התחיל.'],
@@ -197,6 +202,11 @@ test.each([
     expect(captionFileContent(bytes, language)).toBe(text)
   },
 )
+
+test('a still older code is read where the name says the language', () => {
+  const text = 'Добрый вечер, рады видеть вас. Вопросы из зала?'
+  expect(captionFileContent(oldBytes(text, 'ibm866'), 'ru')).toBe(text)
+})
 
 test('letters that make sense in no code stay what nobody can read, so that people are told', () => {
   const bytes = Uint8Array.from({ length: 300 }, (_, i) => 0x80 + ((i * 37) % 128))
