@@ -113,10 +113,17 @@ function meetingsAcross(
   })
   if (!met.length) return []
   const old = clipsById(before.tracks)
+  const voicesThen = before.linkedPairs.flatMap(({ audioClipId }) => old.get(audioClipId) ?? [])
   return met.filter((pair) => {
     const [one, next] = pair.map(({ id }) => old.get(id))
     // A copy sounds as what it was made of.
-    return one && next && overlapOf(...pair) > Math.max(0, overlapOf(one, next)) + SEAM_S
+    if (!one || !next || overlapOf(...pair) <= Math.max(0, overlapOf(one, next)) + SEAM_S) return false
+    // Who spoke as long beside another neighbour, or at another speed, was laid so.
+    return pair.every((clip, i) => {
+      const was = [one, next][i]!
+      const beside = voicesThen.map((other) => (other.id === was.id ? 0 : overlapOf(was, other)))
+      return overlapOf(...pair) * meanRate(clip) > Math.max(0, ...beside) * meanRate(was) + SEAM_S
+    })
   })
 }
 
