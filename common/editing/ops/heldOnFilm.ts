@@ -71,13 +71,15 @@ export function isFittedAnew(before: TimelineClip, after: TimelineClip): boolean
   )
 }
 
-/** The same, or told to be whole or fill the frame as it is seen: a cropped or turned one has another place for that. */
+/** The same, or turned or told to be whole or fill the frame as it is seen: a cropped or turned one has another place for that. */
 function isLaidAnew(old: TimelineClip, now: TimelineClip, { media, frame }: Film): boolean {
   const medium = media.get(now.mediaId ?? '')
+  const isTurned = old.props?.rotation !== now.props?.rotation && seenFit(old, medium, frame) !== null
   const isMoved = [...PLACE, 'scale'].some((name) => old.props?.[name] !== now.props?.[name])
   return (
     isFittedAnew(old, now) ||
-    (isMoved && seenPlace(now, medium, frame, 'contain') !== null && seenFit(now, medium, frame) !== null)
+    ((isTurned || (isMoved && seenPlace(now, medium, frame, 'contain') !== null)) &&
+      seenFit(now, medium, frame) !== null)
   )
 }
 
