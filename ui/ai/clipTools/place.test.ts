@@ -176,6 +176,17 @@ describe('what was made of a clip is shown in its place', () => {
     if (sounds.length === 0) expect(heard().every(({ start }) => start === now().start)).toBe(true)
   })
 
+  it.each([
+    ['begins earlier', { start: 2, duration: 5, inPoint: 19, outPoint: 24 }, ['street 19', 'f 0']],
+    ['ends later', { duration: 5, outPoint: 25 }, ['f 0', 'street 24']],
+    ['shows something else', { inPoint: 40, outPoint: 44 }, ['street 40', 'f 0']],
+  ])('a clip that %s by now', (_, look, films) => {
+    const { project, all, now } = open({}, look)
+    placeResult(project, now(), { at: 0, mediaId: 'f', begins: 20 }, {})
+    const shown = all().filter(({ type }) => type === 'video')
+    expect(shown.map(({ mediaId, inPoint }) => `${mediaId} ${inPoint}`)).toEqual(films)
+  })
+
   it('the first result is shown again after a second one that was made of it', () => {
     const { project, all, now } = open()
     project.apply([{ type: 'ADD_MEDIA', payload: { ...film, id: 'f2' } }])

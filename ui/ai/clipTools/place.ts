@@ -1,6 +1,13 @@
 import { isSilenced } from '@/common/audio'
 import { generateId } from '@/common/basics'
-import { type EditorAction, layClip, type OpenProject, playInstead, soundBeside } from '@/common/editing'
+import {
+  type EditorAction,
+  layClip,
+  type OpenProject,
+  piecesOf,
+  playInstead,
+  soundBeside,
+} from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
 import {
   clipEnd,
@@ -14,7 +21,7 @@ import {
   type TimelineTrack,
   trackEnd,
 } from '@/common/project'
-import { sourceRangeOf } from '@/common/speed'
+import { clipWays, sourceRangeOf } from '@/common/speed'
 import { clipOfMedium, placeMedium, runsForwards } from '@/common/timeline'
 import {
   fadeLike,
@@ -30,6 +37,9 @@ import {
   withLinked,
 } from './heard'
 import { type AiResultMarker, everMadeOf, inOneStep, mediaOf } from './results'
+
+/** Seconds that nobody misses of a clip. */
+const SHORT_S = 0.1
 
 /** A sound lies at the playhead, unless a track ends with what the same voice has said before. */
 function placeSound(state: EditorState, item: MediaItem) {
@@ -137,6 +147,21 @@ function needed(project: OpenProject, clip: TimelineClip, effectId?: string): Ed
   return [{ type: 'APPLY_EFFECT_STACK', payload: { clipId: clip.id, effectInstances } }]
 }
 
+/** The piece of a clip that a film made of it shows: what was cut longer meanwhile stays beside it as it was. */
+function shownPiece(project: OpenProject, clip: TimelineClip, begins: number, { duration }: MediaItem) {
+  const { toClip } = clipWays(clip)
+  const source = sourceRangeOf(clip)
+  const cuts = [begins, begins + (duration || Infinity)]
+    .filter((time) => time > source.in + SHORT_S && time < source.out - SHORT_S)
+    .map((time) => clip.start + toClip(time))
+  for (const splitTime of cuts) {
+    const crossing = piecesOf(project.state().tracks, clip.id).find((piece) => clipEnd(piece) > splitTime)
+    if (crossing) project.apply([{ type: 'SPLIT_CLIP', payload: { clipId: crossing.id, splitTime } }])
+  }
+  const pieces = piecesOf(project.state().tracks, clip.id)
+  return pieces.find((piece) => sourceRangeOf(piece).in > begins - SHORT_S) ?? clip
+}
+
 /**
  * Has a clip play the film or picture that was made of it, and answers where it begins. Where somebody speaks anew in
  * it, that takes the place of the old sound, unless the recording that it was made with lies beside the clip. Null when
@@ -144,17 +169,17 @@ function needed(project: OpenProject, clip: TimelineClip, effectId?: string): Ed
  */
 function playMade(
   project: OpenProject,
-  clip: TimelineClip,
+  whole: TimelineClip,
   marker: AiResultMarker,
   { isHeard, isSpokenAnew, isFilling }: Placing,
 ): number | null {
+  if (whole.mediaId === marker.mediaId) return whole.start
+  const item = project.state().media.find(({ id }) => id === marker.mediaId)
+  if (!item || item.type === 'audio') return null
+  const { begins = 0 } = marker
+  const clip = shownPiece(project, whole, begins, item)
   const state = project.state()
-  if (clip.mediaId === marker.mediaId) return clip.start
-  const item = state.media.find(({ id }) => id === marker.mediaId)
-  const replace =
-    item &&
-    item.type !== 'audio' &&
-    playInstead(state, clip, item, { begins: marker.begins, hasSound: isHeard })
+  const replace = playInstead(state, clip, item, { begins, hasSound: isHeard })
   if (!replace) return null
   if (!isSpokenAnew) {
     const props = { scale: 100, posX: 0, posY: 0 }
