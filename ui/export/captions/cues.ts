@@ -102,6 +102,9 @@ export interface CaptionFile {
 const languageOf = (track: TimelineTrack) =>
   captionsOn(track).map(captionLanguage).find(Boolean)?.toLowerCase()
 
+/** Says the same in words or letters of its own: in one file with the others each line would stand twice. */
+const OWN_VERSION = /^(?:zh-(?:tw|hk|hant)|sr-latn|pt-br|es-(?:419|mx))$/
+
 /** Captions of one language leave as one file, on however many tracks they lie; of unknown ones those of each name. */
 export function captionFiles(tracks: readonly TimelineTrack[]): CaptionFile[] {
   const present = tracks.filter((track) => hasCaptions([track]))
@@ -109,9 +112,9 @@ export function captionFiles(tracks: readonly TimelineTrack[]): CaptionFile[] {
   const known = new Set(present.map(languageOf).filter(Boolean))
   const suffixOf = (track: TimelineTrack) => {
     const language = languageOf(track)
-    // "en-us" is the "en" of another track; "pt-br" and "pt-pt" are two.
+    // "en-us" is the "en" of another track.
     const [code] = language?.split('-') ?? []
-    if (language) return `.${known.has(code) ? code : language}`
+    if (language) return `.${known.has(code) && !OWN_VERSION.test(language) ? code : language}`
     const isFirst = known.size === 0 && track.name === present[0]!.name
     return isFirst ? '' : ` - ${track.name.replace(/[\\/:*?"<>|]/g, ' ').trim()}`
   }

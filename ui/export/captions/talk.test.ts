@@ -139,6 +139,17 @@ test('each language leaves as one file, on however many tracks its speakers lie'
   ])
 })
 
+test('two versions of a language leave as two files, and what is only named more closely as one', () => {
+  const { read, state } = talk()
+  for (const language of ['zh', 'zh-tw', 'de', 'de-de'])
+    read([{ start: 1, end: 3, text: language }], language)
+  expect(filesOf(state())).toEqual([
+    ['.de', ['de-de', 'de']],
+    ['.zh-tw', ['zh-tw']],
+    ['.zh', ['zh']],
+  ])
+})
+
 test('a third language stands on no other one, whoever wrote them', () => {
   const { write, read, saying } = talk()
   write(GERMAN, 'de')
