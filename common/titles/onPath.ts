@@ -5,7 +5,7 @@ import { defaultTextMeasure, lettersOf, textOf } from '@/common/text'
 /** Where texts are put on a line, in percent of the way: in its middle, or at the top of a circle. */
 const MIDDLES = [50, 25]
 
-/** Keeps a text that stands in the middle of its line there, also with other words or letters. */
+/** Keeps a text in the middle of its line, or before the end of it, also with other words or letters. */
 export function centredOnPath(
   { props = {} }: TimelineClip,
   changes: PropsPatch,
@@ -22,8 +22,14 @@ export function centredOnPath(
   }
   const [old, now] = [widthOf(props), widthOf({ ...props, ...changes } as ClipProps)]
   if (now === old) return {}
-  const half = 50 / pathSampler(path.pathData).length
-  const middle = MIDDLES.find((place) => Math.abs(place - (path.startOffset ?? 0) - old * half) <= 1)
-  if (middle === undefined) return {}
-  return { textPath: { ...path, startOffset: Math.max(0, Math.round(middle - now * half)) } }
+  const { length, at } = pathSampler(path.pathData)
+  const half = 50 / length
+  const begun = path.startOffset ?? 0
+  const middle = MIDDLES.find((place) => Math.abs(place - begun - old * half) <= 1)
+  const isClosed = Math.hypot(at(1).x - at(0).x, at(1).y - at(0).y) < 1
+  const latest = Math.floor(100 - 2 * now * half)
+  const wasWhole = begun + 2 * old * half <= 100
+  if (middle === undefined && (isClosed || !wasWhole || begun <= latest)) return {}
+  const startOffset = middle === undefined ? latest : Math.round(middle - now * half)
+  return { textPath: { ...path, startOffset: Math.max(0, startOffset) } }
 }

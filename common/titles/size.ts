@@ -59,6 +59,8 @@ export function titleHeight(clip: TimelineClip, measure = defaultTextMeasure()):
   const { props = {} } = clip
   const { scale = 100, rotation, textWidth, wrapToWidth } = props
   if (rotation || hasOwnLines(props)) return 0
+  const room = wrapToWidth && Number(textWidth) ? Math.max(1, Number(textWidth) - paddingOf(props)) : Infinity
+  const box = props.bgBoxEnabled ? 2 * numberOr(props.bgBoxPaddingY, TEXT_LOOK.bgBoxPaddingY.initial) : 0
   const heights = saidBy(clip).map(
     (text) =>
       cachedFitLayout(
@@ -73,11 +75,11 @@ export function titleHeight(clip: TimelineClip, measure = defaultTextMeasure()):
           textTransform: props.textTransform as string | undefined,
           wordStyles: props.wordStyles as WordStyle[] | undefined,
           autoWrap: Boolean(wrapToWidth),
-          boxW: Number(textWidth) || Infinity,
+          boxW: room,
           boxH: Infinity,
         },
         measure,
       ).height,
   )
-  return (Math.max(...heights) * scale) / 100
+  return ((Math.max(...heights) + box) * scale) / 100
 }

@@ -101,3 +101,66 @@ test.each([
     expect(propsIn(back)).not.toHaveProperty('textWidth')
   },
 )
+
+test.each<[string, Partial<TimelineClip>, ClipProps]>([
+  [
+    'that grows breaks where it is largest',
+    { keyframes: { scale: [50, 150].map((value, time) => ({ time, value })) } },
+    { wrapToWidth: true, textWidth: 1152 },
+  ],
+  [
+    'that slides in breaks where it arrives',
+    { keyframes: { posX: [-1500, 0].map((value, time) => ({ time, value })) } },
+    { wrapToWidth: true, textWidth: 1728 },
+  ],
+  [
+    'that is turned breaks where its lines leave the picture',
+    { props: { rotation: -90 } },
+    { wrapToWidth: true, textWidth: 972 },
+  ],
+  [
+    'that flies through the picture goes on to',
+    { keyframes: { scale: [100, 900].map((value, time) => ({ time, value })) } },
+    {},
+  ],
+])('a title %s when it gets more words', (_, own, expected) => {
+  const titled = (text: string): TimelineClip => ({
+    id: 't',
+    type: 'text',
+    start: 0,
+    duration: 5,
+    ...own,
+    props: { ...own.props, text, fontSize: 140 },
+  })
+  const laid = laidOutAnew(titled('Urlaub'), titled(`Unser ${LONGER}`), wide, estimateTextWidth)
+  expect(laid).toEqual(Object.keys(expected).length ? { ...expected, textHeight: undefined } : {})
+})
+
+test('a box behind a title counts for how high its lines are', () => {
+  const heightOf = (props: ClipProps) =>
+    titleHeight(
+      { id: 't', type: 'text', start: 0, duration: 5, props: { text: 'xxx xxx', fontSize: 100, ...props } },
+      estimateTextWidth,
+    )
+  const set = { wrapToWidth: true, textWidth: Math.ceil(estimateTextWidth('xxx xxx', '100px Inter')) + 20 }
+  const box = { bgBoxEnabled: true, bgBoxPaddingX: 40, bgBoxPaddingY: 30 }
+  expect(heightOf({ ...set, ...box })).toBeCloseTo(2 * heightOf(set) + 60, 0)
+})
+
+test.each([
+  ['an open line moves back before its end', 'M 0 0 L 1000 0', 20],
+  ['a closed one goes on around it', 'M 0 0 L 500 0 L 0 0', undefined],
+])('a text on %s with more words', (_, pathData, startOffset) => {
+  const onLine = { fontSize: 40, textPath: { pathData, startOffset: 60 } }
+  const titled = (text: string): TimelineClip => ({
+    id: 't',
+    type: 'text',
+    start: 0,
+    duration: 5,
+    props: { ...onLine, text },
+  })
+  const long = 'x'.repeat(Math.floor(800 / estimateTextWidth('x', '40px Inter')))
+  const { textPath } = laidOutAnew(titled('xxx'), titled(long), wide, estimateTextWidth)
+  if (startOffset === undefined) expect(textPath).toBeUndefined()
+  else expect(Math.abs(Number(textPath?.startOffset) - startOffset)).toBeLessThanOrEqual(2)
+})

@@ -1,6 +1,6 @@
 import { marginFor, type ResponsivePlacement } from '@/common/frame'
 import type { Size } from '@/common/geometry'
-import { isFree } from '@/common/layout'
+import { isFree, isInFrame } from '@/common/layout'
 import { isPinned } from '@/common/motion'
 import type { ClipProps, TimelineClip } from '@/common/project'
 import type { TextMeasure } from '@/common/text'
@@ -39,6 +39,23 @@ function sizeOnSurface(clip: TimelineClip, measure?: TextMeasure): ClipProps {
   return { cornerPinSize: { width, height: (width * size.height) / size.width } }
 }
 
+/** Of a title that is turned or moves by keyframes only the lines are laid out: as they are in the middle, when it is largest. */
+function atRest(clip: TimelineClip): TimelineClip {
+  const { scale, ...keyframes } = clip.keyframes ?? {}
+  const largest = scale?.length && { scale: Math.max(...scale.map(({ value }) => Number(value))) }
+  const props = { ...clip.props, ...largest, posX: 0, posY: 0, rotation: 0 }
+  return { ...clip, keyframes: { ...keyframes, posX: [], posY: [] }, props }
+}
+
+/** How much of a frame lies along the lines of a title that is turned by so many degrees. */
+function alongLines({ width, height }: Size, degrees: number): Size {
+  const [across, down] = [Math.cos, Math.sin].map((part) => Math.abs(part((degrees * Math.PI) / 180)))
+  return {
+    width: Math.min(width / across!, height / down!),
+    height: Math.min(height / across!, width / down!),
+  }
+}
+
 /** What keeps a title whole, at its side and on its line now that it has other words or letters than `old`. */
 export function laidOutAnew(
   old: TimelineClip,
@@ -48,6 +65,12 @@ export function laidOutAnew(
 ): ClipProps {
   if (clip.type !== 'text' || clip.captionData) return {}
   if (isPinned(clip)) return sizeOnSurface(clip, measure)
+  const { rotation } = clip.props ?? {}
+  if (isInFrame(clip) && (rotation || !isFree(clip))) {
+    const room = alongLines(frame, rotation ?? 0)
+    const { posX: _, posY: __, ...lines } = laidOutAnew(atRest(old), atRest(clip), room, measure)
+    return lines
+  }
   const { width, height } = frame
   const broken = asBroken(clip, width, measure)
   if (broken) {
