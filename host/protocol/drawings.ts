@@ -6,7 +6,9 @@ import { inTime } from '@/common/async'
 import { createSerialQueue, messageOf } from '@/host/ground'
 import type { RenderWindow, Shell } from '@/platform/shell'
 
+/** For each 2048 pixels of its longer side: large ones take long to keep, and even longer beside an export. */
 const WITHIN_MS = 10_000
+const FORGOTTEN_MS = 60_000
 const MOST_BYTES = 30 * 1024 ** 2
 /** Starting a browser takes longer than drawing a hundred of them. */
 const KEPT_MS = 10_000
@@ -60,7 +62,8 @@ export function createDrawings({ openRenderWindow }: Pick<Shell, 'openRenderWind
       const source = `data:image/svg+xml;base64,${await readFile(path, 'base64')}`
       page ??= openPage()
       const window = await page.window
-      const picture = await inTime(window.evaluate<string>(drawing(source, side)), WITHIN_MS, () => {
+      const longest = WITHIN_MS * Math.max(1, side / 2048)
+      const picture = await inTime(window.evaluate<string>(drawing(source, side)), longest, () => {
         throw new Error(TOO_MUCH)
       })
       const file = join(tmpdir(), `zq-drawing-${randomUUID()}.png`)
@@ -79,8 +82,9 @@ export function createDrawings({ openRenderWindow }: Pick<Shell, 'openRenderWind
     const key = [path, size, mtimeMs, side].join()
     const drawn = known.get(key) ?? inTurn.enqueue(() => draw(path, side))
     known.set(key, drawn)
-    // What failed for another reason may go well the next time.
-    drawn.catch((error) => messageOf(error) === TOO_MUCH || known.delete(key))
+    // A busy computer may have been the reason; others are gone at once.
+    const kept = (error: unknown) => (messageOf(error) === TOO_MUCH ? FORGOTTEN_MS : 0)
+    drawn.catch((error) => setTimeout(() => known.delete(key), kept(error)).unref())
     return drawn
   }
 }
