@@ -9,7 +9,7 @@ import { AddToTimelineButton, AiToolSection, ResultNote } from './AiToolSection'
 import type { TaskContext } from './job'
 import { ownSound, type Placing } from './place'
 import { type AiResultMarker, everMadeOf, inOneStep, markerAction, markerOf, sameLooks } from './results'
-import { asRecorded } from './source'
+import { asRecorded, recordedBeside } from './source'
 import { type ClipTool, type ToolClip, useClipTool } from './useClipTool'
 
 export interface ToolTask extends TaskContext, ToolClip {}
@@ -54,9 +54,11 @@ export async function runTool(tool: MediaTool, task: ToolTask) {
   const { clip, signal, setPhase, throwIfCancelled } = task
   const project = inOneStep(task.project, tool.title)
   const heard = tool.isInstead ? ownSound(project, clip) : clip
-  const { from, ...shown } = tool.isTranslation
-    ? asRecorded(project.state().media, heard, task.media, task.media?.translationOf)
-    : { clip: heard, media: task.media, from: 0 }
+  const madeOf =
+    (tool.isTranslation && task.media?.translationOf) ||
+    (tool.isInstead && recordedBeside(project.state(), clip)) ||
+    undefined
+  const { from, ...shown } = asRecorded(project.state().media, heard, task.media, madeOf)
   const { media } = shown
   const { url, name, marker, kept: ready } = await tool.work({ ...task, ...shown, project })
   throwIfCancelled()

@@ -397,6 +397,29 @@ describe('a talk that gets another language', () => {
     expect(clips().find(({ mediaId }) => mediaId === 'en')!.audio).toMatchObject({ volume: 40, fadeIn: 0 })
   })
 
+  it('is translated from what is heard beside a picture that a service has changed', async () => {
+    const { project, clips, heardAt } = open()
+    placeResult(project, clips()[0]!, { at: 0, mediaId: 'lips', begins: 5 }, {})
+    expect(heardAt(30)).toEqual(['f 25'])
+    const clip = findClip(project.state().tracks, 'talk')!.clip
+    const sent: unknown[] = []
+    const work: MediaTool['work'] = async (task) => {
+      const begins = task.clip.inPoint!
+      sent.push([task.media?.id, begins])
+      const kept = { mediaId: 'en', url: 'en', path: 'en' }
+      return { name: 'en', url: 'en', kept, marker: { begins } }
+    }
+    const media = project.state().media.find(({ id }) => id === 'lips')!
+    const nothing = () => {}
+    const context = { throwIfCancelled: nothing, setPhase: nothing, setProgress: nothing, step: nothing }
+    const tool = { ...dubbing, work }
+    await runTool(tool, { ...context, signal: project.signal, clip, media, project })
+    const now = findClip(project.state().tracks, 'talk')!.clip
+    placeResult(project, now, markerOf(now, 'aiDubbedSound')!, tool)
+    expect(sent).toEqual([['f', 5]])
+    expect(heardAt(30)).toEqual(['en 20'])
+  })
+
   it('is translated once more from what was recorded, not from the first translation', async () => {
     const { project, clips, heardAt } = open()
     const sent: unknown[] = []

@@ -1,5 +1,13 @@
+import { takeIn, takenSound } from '@/common/editing'
 import { contentTypeOf, filePathOf, isPlayedByPages, toLocalMediaUrl } from '@/common/media'
-import { clipEnd, type MediaItem, sourceRange, type TimelineClip, type TimelineTrack } from '@/common/project'
+import {
+  clipEnd,
+  type EditorState,
+  type MediaItem,
+  sourceRange,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { clipFile, type SoundSpan, sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
@@ -54,6 +62,17 @@ export function asRecorded(
   const played = sourceRangeOf(clip)
   const range = sourceRange(played.in + from, played.out + from)
   return { clip: { ...clip, mediaId, ...range }, media: original, from }
+}
+
+/** The recording that goes on beside a film which a tool has made of its picture: that one is silent. */
+export function recordedBeside(
+  state: Pick<EditorState, 'tracks' | 'linkedPairs' | 'media'>,
+  clip: TimelineClip,
+): MediaItem['translationOf'] {
+  const sound = takenSound(state, clip)
+  if (!sound?.mediaId || sound.mediaId === clip.mediaId) return undefined
+  const from = takeIn(clip, state.media).begins - takeIn(sound, state.media).begins
+  return { mediaId: sound.mediaId, from }
 }
 
 const WHOLE_WITHIN_S = 0.5
