@@ -61,25 +61,28 @@ export function titleHeight(clip: TimelineClip, measure = defaultTextMeasure()):
   if (rotation || hasOwnLines(props)) return 0
   const room = wrapToWidth && Number(textWidth) ? Math.max(1, Number(textWidth) - paddingOf(props)) : Infinity
   const box = props.bgBoxEnabled ? 2 * numberOr(props.bgBoxPaddingY, TEXT_LOOK.bgBoxPaddingY.initial) : 0
-  const heights = saidBy(clip).map(
-    (text) =>
-      cachedFitLayout(
-        {
-          text,
-          fontSize: Number(props.fontSize),
-          fontFamily: fontFamilyStack(props.fontFamily, text),
-          fontWeight: props.fontWeight as string | undefined,
-          italic: isItalic(props.fontStyle),
-          letterSpacing: Number(props.letterSpacing),
-          lineHeight: Number(props.lineHeight),
-          textTransform: props.textTransform as string | undefined,
-          wordStyles: props.wordStyles as WordStyle[] | undefined,
-          autoWrap: Boolean(wrapToWidth),
-          boxW: room,
-          boxH: Infinity,
-        },
-        measure,
-      ).height,
-  )
+  const heights = saidBy(clip).map((text) => {
+    const { lines, height } = cachedFitLayout(
+      {
+        text,
+        fontSize: Number(props.fontSize),
+        fontFamily: fontFamilyStack(props.fontFamily, text),
+        fontWeight: props.fontWeight as string | undefined,
+        italic: isItalic(props.fontStyle),
+        letterSpacing: Number(props.letterSpacing),
+        lineHeight: Number(props.lineHeight),
+        textTransform: props.textTransform as string | undefined,
+        wordStyles: props.wordStyles as WordStyle[] | undefined,
+        autoWrap: Boolean(wrapToWidth),
+        boxW: room,
+        boxH: Infinity,
+      },
+      measure,
+    )
+    // The page breaks a word that is longer than its line.
+    const { widthOf } = lettersOf(props, text, Number(props.fontSize) || 48, measure)
+    const rows = lines.map((line) => Math.max(1, Math.ceil(widthOf(line) / room)))
+    return (height * rows.reduce((sum, count) => sum + count, 0)) / lines.length
+  })
   return ((Math.max(...heights) + box) * scale) / 100
 }

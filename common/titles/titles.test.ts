@@ -136,7 +136,7 @@ test.each<[string, Partial<TimelineClip>, ClipProps]>([
   expect(laid).toEqual(Object.keys(expected).length ? { ...expected, textHeight: undefined } : {})
 })
 
-test('a box behind a title counts for how high its lines are', () => {
+test('a title is as high as its lines between the sides of its box', () => {
   const heightOf = (props: ClipProps) =>
     titleHeight(
       { id: 't', type: 'text', start: 0, duration: 5, props: { text: 'xxx xxx', fontSize: 100, ...props } },
@@ -145,6 +145,8 @@ test('a box behind a title counts for how high its lines are', () => {
   const set = { wrapToWidth: true, textWidth: Math.ceil(estimateTextWidth('xxx xxx', '100px Inter')) + 20 }
   const box = { bgBoxEnabled: true, bgBoxPaddingX: 40, bgBoxPaddingY: 30 }
   expect(heightOf({ ...set, ...box })).toBeCloseTo(2 * heightOf(set) + 60, 0)
+  // A word that is longer than its line is broken, too.
+  expect(heightOf({ ...set, ...box, text: 'xxx-xxx' })).toBeCloseTo(2 * heightOf(set) + 60, 0)
 })
 
 test.each([
