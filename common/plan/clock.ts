@@ -26,7 +26,7 @@ export class PlanClock {
   /** Where the pictures end by the plan, also those that are still missing. */
   get end(): number {
     const last = this.pieces.at(-1)
-    return last ? last.start + Math.max(last.length, (this.next ?? 0) - last.planned) : 0
+    return last ? last.start + (last.length || (this.next ?? 0) - last.planned) : 0
   }
 
   filmTime = (planned: number): number => {

@@ -215,7 +215,8 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
     const { track, length = 0 } = placeOf(draft, line.rest, { isFile: true })
     const isOnMain =
       carries === 'cut' ? !track || draft.track(track) === main : insertPlace(line, draft).isMain
-    if (main && isOnMain) draft.clock.follow(trackEnd(main), length, 0)
+    const { start, duration } = reason.there ?? { start: main ? trackEnd(main) : 0, duration: 0 }
+    if (main && isOnMain) draft.clock.follow(start, length, duration)
   }
   const run = (fits: (kind: PlanKind) => boolean) => {
     for (const line of known) {

@@ -1,7 +1,17 @@
+import type { TimelineClip } from '@/common/project'
+
 /** Why a line of a plan has no effect, in the user's words. */
 export class Unfit extends Error {
   /** Somebody meant something by it, and nobody knows what. */
   isUnreadable = false
+
+  constructor(
+    message: string,
+    /** What the film has of it already. */
+    readonly there?: TimelineClip,
+  ) {
+    super(message)
+  }
 }
 
 export function unreadable(): Unfit {

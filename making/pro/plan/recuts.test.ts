@@ -86,6 +86,11 @@ function weekOfWork(before: EditorState, week: number): EditorState {
   for (const one of part('insert')) if (one.title === 'Mond' && one !== first) set(one, { posX: week })
   const caption = part('caption').filter(({ runId }) => runId)[1]
   if (caption) set(caption, { text: `von Hand ${week}` })
+  if (week === 1 && second) {
+    const clipIds = [first!, second].map(({ id }) => id)
+    edit(actionWith('PRECOMPOSE_CLIPS', { clipIds, name: 'Szene', compositionId: `scene ${first!.id}` }))
+  }
+  if (week === 2) edit(actionWith('SPLIT_CLIP', { clipId: first!.id, splitTime: first!.start + 1.5 }))
   if (week > 0) return film
   set(second!, { scale: 140, posX: 30 })
   if (second!.type === 'video') edit(actionWith('EXTRACT_AUDIO_FROM_CLIP', { clipId: second!.id }))
