@@ -18,6 +18,29 @@ export const CAPTION_POSITIONS = [
   { id: 'top', label: 'Oben', anchorY: 'top', marginY: 12 },
 ] as const
 
+type CaptionPosition = (typeof CAPTION_POSITIONS)[number]
+
+/** A caption at another place of the picture. */
+export const captionAt = (clip: TimelineClip, { anchorY, marginY }: CaptionPosition): TimelineClip => ({
+  ...clip,
+  props: { ...clip.props, responsive: { ...(clip.props?.responsive as object), anchorY, marginY } },
+})
+
+function isAt({ captionData, props }: TimelineClip, { id, anchorY, marginY }: CaptionPosition): boolean {
+  const placement = props?.responsive as ResponsiveAnchor | undefined
+  return captionData
+    ? (captionData.style?.position ?? 'bottom') === id
+    : placement?.anchorY === anchorY && placement.marginY === marginY
+}
+
+/** A caption where none of those stands that are seen at the same time. Captions of files make room by themselves. */
+export function besideCaptions(clip: TimelineClip, others: readonly TimelineClip[]): TimelineClip {
+  const isFree = (position: CaptionPosition) => !others.some((other) => isAt(other, position))
+  const own = CAPTION_POSITIONS.find((position) => isAt(clip, position))
+  const free = CAPTION_POSITIONS.find(isFree)
+  return clip.captionData || !own || !free || isFree(own) ? clip : captionAt(clip, free)
+}
+
 export const CAPTION_DEFAULTS = Object.freeze({
   fontSize: DEFAULT_CAPTION_STYLE.fontSize,
   color: DEFAULT_CAPTION_STYLE.color,

@@ -81,7 +81,9 @@ test.each([
 })
 
 test('captions dropped where others stand keep their time, on a track of their own', () => {
-  const said = (id: string, start: number) => clip(id, start, 2, { type: 'text', isCaption: true })
+  const responsive = { anchorY: 'bottom', marginY: 14 }
+  const said = (id: string, start: number) =>
+    clip(id, start, 2, { type: 'text', isCaption: true, props: { responsive } })
   const lecture = project([
     track('film', [clip('A', 0, 60)], { isMainTrack: true }),
     track('hall', [said('question', 10), said('answer', 12)], { type: 'text', name: 'Saal' }),
@@ -104,6 +106,9 @@ test('captions dropped where others stand keep their time, on a track of their o
   expect(layout(moved, row.id)).toBe('question 10–12, answer 12–14')
   expect(layout(moved, 'talk')).toBe(layout(lecture, 'talk'))
   expect(moved.projectDuration).toBe(60)
+  // In the picture they hide none of those that are seen with them.
+  const heightOf = (id: string) => clipOf(moved, id).props?.responsive
+  expect([heightOf('10'), heightOf('question')]).toEqual([responsive, { anchorY: 'bottom', marginY: 28 }])
 })
 
 test('a sound linked to the main track has no place where its own is taken', () => {

@@ -1,5 +1,5 @@
 import { generateId } from '@/common/basics'
-import { isCaption } from '@/common/captions'
+import { besideCaptions, isCaption } from '@/common/captions'
 import {
   clipEnd,
   type EditorState,
@@ -86,7 +86,10 @@ export function layAbove(state: EditorState, track: TimelineTrack, clip: Timelin
   const free = tracks.findIndex((row, at) => at > others && at < own && isFree(row))
   const id = generateId(`track_${track.type}`)
   const row = tracks[free] ?? { ...track, id, name: nextName(track.name, tracks), clips: [] }
-  const filled = { ...row, clips: inTimeOrder([...row.clips, clip]) }
+  const seen = tracks.flatMap(({ hidden, clips }) => (hidden ? [] : clips)).filter(isCaption)
+  const beside = seen.filter((other) => overlaps(other, clip.start, clip.duration))
+  const laid = isCaption(clip) ? besideCaptions(clip, beside) : clip
+  const filled = { ...row, clips: inTimeOrder([...row.clips, laid]) }
   const isNew = free < 0
   const control = isNew && trackControls[track.id]
   return {

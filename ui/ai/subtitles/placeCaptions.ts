@@ -1,5 +1,6 @@
 import {
   CAPTION_POSITIONS,
+  captionAt,
   captionLanguage,
   captionLike,
   captionNear,
@@ -112,11 +113,7 @@ const hasRoom = (track: TimelineTrack, clips: readonly TimelineClip[]) =>
 /** Above captions of another language: at the top of the picture, or right over them where a third one stands there. */
 const besideOthers = (clip: TimelineClip, others: readonly TimelineClip[]): TimelineClip => {
   const place = others.some(isAtTop) ? 'lower' : 'top'
-  const { anchorY, marginY } = CAPTION_POSITIONS.find(({ id }) => id === place)!
-  return {
-    ...clip,
-    props: { ...clip.props, responsive: { ...(clip.props?.responsive as object), anchorY, marginY } },
-  }
+  return captionAt(clip, CAPTION_POSITIONS.find(({ id }) => id === place)!)
 }
 
 interface Heard {
