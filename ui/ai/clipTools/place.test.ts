@@ -397,10 +397,19 @@ describe('a talk that gets another language', () => {
     expect(clips().find(({ mediaId }) => mediaId === 'en')!.audio).toMatchObject({ volume: 40, fadeIn: 0 })
   })
 
-  it('is translated from what is heard beside a picture that a service has changed', async () => {
+  it.each([
+    ['beside a picture that a service has changed', false, ['f', 5]],
+    ['in a film whose lips speak anew', true, ['lips', 0]],
+  ])('is translated from what is heard %s', async (_, speaks, recording) => {
     const { project, clips, heardAt } = open()
-    placeResult(project, clips()[0]!, { at: 0, mediaId: 'lips', begins: 5 }, {})
-    expect(heardAt(30)).toEqual(['f 25'])
+    project.apply([{ type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'talk' } }])
+    project.apply(
+      markerAction(project, 'talk', speaks ? 'aiLipSync' : 'aiErase', { mediaId: 'lips', begins: 5 }),
+    )
+    const film = clips().find(({ id }) => id === 'talk')!
+    const marker = { at: 0, mediaId: 'lips', begins: 5 }
+    placeResult(project, film, marker, speaks ? { isHeard: true, isSpokenAnew: true } : {})
+    expect(heardAt(30)).toEqual([speaks ? 'lips 20' : 'f 25'])
     const clip = findClip(project.state().tracks, 'talk')!.clip
     const sent: unknown[] = []
     const work: MediaTool['work'] = async (task) => {
@@ -416,7 +425,7 @@ describe('a talk that gets another language', () => {
     await runTool(tool, { ...context, signal: project.signal, clip, media, project })
     const now = findClip(project.state().tracks, 'talk')!.clip
     placeResult(project, now, markerOf(now, 'aiDubbedSound')!, tool)
-    expect(sent).toEqual([['f', 5]])
+    expect(sent).toEqual([recording])
     expect(heardAt(30)).toEqual(['en 20'])
   })
 
