@@ -1,6 +1,5 @@
 import { isRecord } from '@/common/basics'
 import {
-  address,
   anyRecord,
   listOf,
   listOrNothing,
@@ -81,7 +80,7 @@ const layer = whole(
     stretch: number,
     trackMatte: orNothing(whole({ layerId: text, mode: text })),
     parentId: orNothing(text),
-    source: record({ image: address }),
+    source: anyRecord,
   },
 )
 

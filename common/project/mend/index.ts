@@ -1,6 +1,7 @@
 import { isRecord } from '@/common/basics'
 import { migrated } from '../migrations'
 import type { TimelineFile } from '../timelineFile'
+import { withoutDrawn } from './drawn'
 import { withoutFlood } from './nested'
 import type { Report } from './shape'
 import { timelineShape } from './timelineShape'
@@ -13,9 +14,8 @@ interface MendedTimeline extends Report {
 /** Whether all of a project can be used as it is; only fields of the saved file are looked at. */
 export function isWhole(content: object): boolean {
   const report: Report = { losses: {}, isWhole: true }
-  return (
-    Boolean(timelineShape({ tracks: [], ...content, editorExtensions: content }, report)) && report.isWhole
-  )
+  const file = { tracks: [], ...withoutDrawn(content, report) }
+  return Boolean(timelineShape({ ...file, editorExtensions: file }, report)) && report.isWhole
 }
 
 /** A saved timeline that nothing stumbles over, whoever wrote the file; null for what is no timeline. */
@@ -26,6 +26,6 @@ export function mendTimeline(saved: unknown): MendedTimeline | null {
   const isNew =
     isRecord(known) && known.tracks === undefined && (known.saved_at || Array.isArray(known.media))
   const file = isNew ? { ...known, tracks: [] } : known
-  const timeline = timelineShape(file, report)
+  const timeline = timelineShape(withoutDrawn(file, report), report)
   return timeline ? { timeline: withoutFlood(timeline as TimelineFile, report), ...report } : null
 }

@@ -131,14 +131,22 @@ test('a timeline that lacks something opens; only what has no place in time or n
   }
 })
 
-test('a drawing that stands in its own address is left out, and a small picture stays', () => {
-  const [drawn, small] = [' DATA:image/svg+xml,<svg/>', 'data:image/png;base64,svg']
-  const clips = [drawn, small].map((thumbnail, i) => clip(`${i}`, i, 1, { thumbnail, src: drawn }))
-  const mended = use({ ...file, tracks: [track('t', clips)] })
-  expect(mended!.timeline.tracks[0]!.clips.map(({ thumbnail, src }) => [thumbnail, src])).toEqual([
-    [undefined, undefined],
-    [small, undefined],
-  ])
+test.each([
+  ' DATA:image/svg+xml,<svg/>',
+  'data: image/svg+xml,<svg/>',
+  'da\nta:image/svg+xml,<svg/>',
+  'url("data:image/svg+xml,<svg/>")',
+  String.raw`\75 rl("\64 ata:i\mage/\73 vg+xml,<svg/>")`,
+])('a drawing that stands in an address or a colour is left out: %j', (drawn) => {
+  const small = 'data:image/png;base64,svg'
+  const props = { solidColor: drawn, text: drawn, emitter: { textureUrl: drawn, colors: ['#fff', drawn] } }
+  const clips = [clip('a', 0, 1, { thumbnail: small, src: drawn, props })]
+  const mended = use({ ...file, tracks: [track('t', clips)], canvas: { backgroundColor: drawn } })
+  expect(JSON.parse(JSON.stringify(mended!.timeline))).toMatchObject({
+    tracks: [{ clips: [{ thumbnail: small, props: { text: drawn, emitter: { colors: ['#fff', null] } } }] }],
+  })
+  expect(JSON.stringify(mended).split(JSON.stringify(drawn))).toHaveLength(2)
+  expect(mended!.isWhole).toBe(false)
 })
 
 test('compositions that show each other ten times each show none, and the rest of the film opens at once', () => {

@@ -27,15 +27,6 @@ export const words: Shape = (value, report) => {
   return known.slice(0, LONGEST_WORDS)
 }
 
-const DRAWN = /^data:image\/svg/i
-
-/** A drawing that stands in its own address would keep the window busy for as long as it likes. */
-export const address: Shape = (value, report) => {
-  const known = text(value, report)
-  const isDrawn = typeof known === 'string' && /svg/i.test(known) && DRAWN.test(URL.parse(known)?.href ?? '')
-  return isDrawn ? undefined : known
-}
-
 /** Numbers that were written as text count, as they do for their readers. */
 export const number: Shape = (value) => {
   const known = typeof value === 'string' && value.trim() ? Number(value) : value

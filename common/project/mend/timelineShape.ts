@@ -1,7 +1,6 @@
 import { clipPropertiesOf } from '../clipProperties'
 import { graphicShape } from './graphicShape'
 import {
-  address,
   anyRecord,
   atMost,
   listOf,
@@ -106,8 +105,8 @@ const clip = whole(
     ...all(words, 'title', 'name', 'text'),
     ...texts('blendMode', 'notes', 'groupId', 'linkedClipId', 'linkedVideoClipId'),
     ...texts('compositionId', 'effectId', 'frameBlending', 'meshDensity', 'rating', 'trackMatteType'),
-    ...all(orNothing(address), 'url', 'path', 'src', 'thumbnail', 'reversedMediaPath'),
-    ...all(orNothing(text), 'mediaId', 'labelColor', 'parentClipId', 'essentialSoundType'),
+    ...all(orNothing(text), 'url', 'path', 'src', 'thumbnail', 'mediaId', 'reversedMediaPath', 'labelColor'),
+    ...all(orNothing(text), 'parentClipId', 'essentialSoundType'),
     speed,
     timeRemap: whole({ keyframes: listOf(keyframe) }, { curveLength: number }),
     props,
@@ -155,8 +154,7 @@ const medium = record({
   name: text,
   type: text,
   ...numbers('size', 'duration', 'width', 'height', 'fps', 'frameRate'),
-  ...all(orNothing(address), 'url', 'path', 'thumbnail', 'proxyPath', 'displayUrl'),
-  ...all(orNothing(text), 'codec', 'pixelFormat', 'color'),
+  ...all(orNothing(text), 'url', 'path', 'thumbnail', 'codec', 'pixelFormat', 'proxyPath', 'color'),
   ...all(anyRecord, 'traits', 'metadata', 'interpretation'),
   masterClipEffects: listOf(effect),
   fileMark: whole({ ...numbers('size', 'time'), looks: text }),
@@ -197,7 +195,7 @@ export const timelineShape = whole(
     loudnessTarget: orNothing(whole(numbers('targetLUFS'), { presetId: text, ...numbers('truePeakLimit') })),
     canvasSettings: record({
       ...texts('aspectRatio', 'backgroundColor'),
-      backgroundImage: orNothing(address),
+      backgroundImage: orNothing(text),
       ...numbers('backgroundBlur', 'width', 'height', 'fps'),
     }),
     editorExtensions: record({
