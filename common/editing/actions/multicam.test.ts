@@ -716,3 +716,30 @@ test('two pictures that are shorter than a pause between files are two angles', 
     [5],
   ])
 })
+
+test('after a concert was cut live, each piece of its recorder belongs to the one picture beside it', () => {
+  const files = { stage: [0, 40], upright: [0.3, 36], late: [12.4, 20], recorder: [-20, 140] } as const
+  const recordings = Object.entries(files).map(([id, [, length]]) => {
+    const type = id === 'recorder' ? 'audio' : 'video'
+    return track(id, [{ ...camera(id, 0, length), type }], { type })
+  })
+  const payload = {
+    clipIds: Object.keys(files),
+    syncMethod: 'audio',
+    offsets: Object.entries(files).map(([clipId, [offset]]) => ({ clipId, offset })),
+  }
+  const made = run(project(recordings, { fps: 25 }), { type: 'CREATE_MULTICAM_SEQUENCE', payload })
+  const cutTo = (newMediaId: string, splitTime: number): EditorAction => ({
+    type: 'RECORD_MULTICAM_CUT',
+    payload: { splitTime, newMediaId, trackId: null },
+  })
+  const film = run(
+    made,
+    { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: sequenceOf(made).id } },
+    { type: 'START_MULTICAM_RECORDING' },
+    ...[cutTo('late', 13.44), cutTo('upright', 22.2), cutTo('late', 31.2)],
+  )
+  const pieces = film.tracks.find(({ type }) => type === 'audio')!.clips
+  const led = pieces.map(({ id }) => film.linkedPairs.filter(({ audioClipId }) => audioClipId === id).length)
+  expect(led).toEqual([1, 1, 1, 1, 1, 1])
+})

@@ -6,6 +6,7 @@ import {
   type EditorState,
   isMainTrack,
   type LinkedPair,
+  SAME_TIME_S,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -18,11 +19,11 @@ import { renameMattes } from './mattes'
 const overlap = (a: TimelineClip, b: TimelineClip) =>
   Math.min(clipEnd(a), clipEnd(b)) - Math.max(a.start, b.start)
 
-/** The candidate that shares most time with the clip; none when they share nothing. */
+/** The candidate that shares most time with the clip; none when they share nothing but a rounding. */
 export function nearest(clip: TimelineClip, candidates: TimelineClip[]): TimelineClip | undefined {
   let best: TimelineClip | undefined
   for (const candidate of candidates)
-    if (overlap(clip, candidate) > (best ? overlap(clip, best) : 0)) best = candidate
+    if (overlap(clip, candidate) > (best ? overlap(clip, best) : SAME_TIME_S)) best = candidate
   return best
 }
 
