@@ -32,12 +32,12 @@ export function asMadeBefore(
   const now = state.tracks.filter(isSide).flatMap(({ clips }) => clips)
   const there = new Set(now.map(({ id }) => id))
   const left = before.tracks.filter(isSide).flatMap(({ clips }) => clips.filter(({ id }) => !there.has(id)))
-  const gone = left.flatMap(draft.shotsIn)
+  const gone = left.flatMap(draft.shotsIn).filter(({ isEnding }) => !isEnding)
   // What somebody has locked stays beside a new cut.
   const locked = gone.length > 0 ? now.filter((one) => one.locked && !draft.isNew(one) && one.planName) : []
   const kept = sameShot(clip, locked, before.media)
   if (kept) throw new Unfit(`„${kept.title}“ ist gesperrt und liegt schon im Film`, kept)
-  const old = sameShot(clip, [...going, ...gone.filter(({ isEnding }) => !isEnding)], before.media)
+  const old = sameShot(clip, [...going, ...gone], before.media)
   if (!old) return { clip, actions: [] }
   again.set(clip.id, old)
   if (old.runId !== undefined) return { clip, actions: [] }

@@ -173,3 +173,14 @@ test('nested shots are cut anew as they are in there, and what is called gone is
   expect([asked, clipVolumeAt(shots(state)[1]!, 1)]).toEqual([[], 0.4])
   expect(told).toContain('Nicht mehr im Film: „Szene“, „Anfang“')
 })
+
+test.each([true, false])(
+  'a shot that is added behind the film may be in it already, locked %s',
+  async (locked) => {
+    const film = byHand(first, props(shots(first)[0]!, { locked }))
+    const { state } = await carriedOut(film, { plan: piece('Anfang', 2, 3), runId: 'r2', append: true })
+    expect(on(state, 'Main Track')).toBe(
+      'Main Track: Anfang 0–6, Mitte 6–12, Schluss 12–18, Anfang 18–21, Anfang · Ende 21–22.5',
+    )
+  },
+)
