@@ -8,7 +8,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { layAbove, layAlong } from '../along/lay'
+import { hidingNone, layAbove, layAlong } from '../along/lay'
 import { clipTitle, formatMinSec, labelled } from '../history/names'
 import { pushApart } from '../ops/apart'
 import { coverClips, type FoundClip, findClip, findTrack, setClips } from '../ops/find'
@@ -147,7 +147,11 @@ function moveBetweenTracks(state: EditorState, payload: MoveBetweenTracks): Edit
     // What is said keeps its time.
     if (isCaption(clip) && target.clips.some((other) => overlaps(other, newStart, clip.duration)))
       return coverClips(layAbove(taken, target, { ...clip, start: Math.max(0, newStart) }))
-    const there = setClips(taken, target.id, [...target.clips, clip])
+    const { props } = hidingNone(taken.tracks, { ...clip, start: newStart })
+    const there = setClips(taken, target.id, [
+      ...target.clips,
+      props === clip.props ? clip : { ...clip, props },
+    ])
     const free = nearestFree(target.clips, clip.duration, newStart)
     const moved = moveClip(there, { clipId, trackId: target.id, newStart: free })
     // A sound stays with its picture on the main track, and so has no other place when that one is taken.

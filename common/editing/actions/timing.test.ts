@@ -109,6 +109,10 @@ test('captions dropped where others stand keep their time, on a track of their o
   // In the picture they hide none of those that are seen with them.
   const heightOf = (id: string) => clipOf(moved, id).props?.responsive
   expect([heightOf('10'), heightOf('question')]).toEqual([responsive, { anchorY: 'bottom', marginY: 28 }])
+  const newTrack = track('new', [], { type: 'text' })
+  const payload = { newTrack, insertIndex: 0, clipId: '4', newStart: 7 }
+  const apart = run(lecture, { type: 'INSERT_TRACK_AND_MOVE_CLIP', payload })
+  expect(clipOf(apart, '4')).toMatchObject({ start: 7, props: { responsive: { marginY: 28 } } })
 })
 
 test('a sound linked to the main track has no place where its own is taken', () => {

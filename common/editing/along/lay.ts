@@ -75,6 +75,16 @@ function nextName(name: string, tracks: readonly TimelineTrack[]): string {
   return `${stemOf(name)} ${number}`
 }
 
+/** A caption stands where it hides none of those that are seen at the same time. */
+export function hidingNone(tracks: readonly TimelineTrack[], clip: TimelineClip): TimelineClip {
+  if (!isCaption(clip)) return clip
+  const seen = tracks.flatMap(({ hidden, clips }) => (hidden ? [] : clips)).filter(isCaption)
+  return besideCaptions(
+    clip,
+    seen.filter((other) => overlaps(other, clip.start, clip.duration)),
+  )
+}
+
 /** Lays a clip that found no room on a track at its time right above it, on another one like it or on a new one. */
 export function layAbove(state: EditorState, track: TimelineTrack, clip: TimelineClip): EditorState {
   const { tracks, trackControls } = state
@@ -86,10 +96,7 @@ export function layAbove(state: EditorState, track: TimelineTrack, clip: Timelin
   const free = tracks.findIndex((row, at) => at > others && at < own && isFree(row))
   const id = generateId(`track_${track.type}`)
   const row = tracks[free] ?? { ...track, id, name: nextName(track.name, tracks), clips: [] }
-  const seen = tracks.flatMap(({ hidden, clips }) => (hidden ? [] : clips)).filter(isCaption)
-  const beside = seen.filter((other) => overlaps(other, clip.start, clip.duration))
-  const laid = isCaption(clip) ? besideCaptions(clip, beside) : clip
-  const filled = { ...row, clips: inTimeOrder([...row.clips, laid]) }
+  const filled = { ...row, clips: inTimeOrder([...row.clips, hidingNone(tracks, clip)]) }
   const isNew = free < 0
   const control = isNew && trackControls[track.id]
   return {
