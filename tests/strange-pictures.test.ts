@@ -1,10 +1,19 @@
-import { readdirSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { click, ffmpeg, foldersIn, prepareChain, reloadSaved, saveProject, testFolder } from './helpers'
+import {
+  click,
+  ffmpeg,
+  foldersIn,
+  prepareChain,
+  reloadSaved,
+  saveProject,
+  testFolder,
+  timelineFileIn,
+} from './helpers'
 
 const folder = testFolder('strange-pictures')
 const file = (name: string) => join(folder, name)
@@ -67,6 +76,9 @@ test('a project with such a drawing opens, says what it lacks and can be worked 
   const drawings = join(foldersIn(folder).projectsRoot, 'Testfilm/assets/media/images')
   const [name] = readdirSync(drawings)
   writeFileSync(join(drawings, name!), GROUPS)
+  const timeline = JSON.parse(readFileSync(timelineFileIn(folder), 'utf8'))
+  timeline.canvasSettings.backgroundColor = `url("data:image/svg+xml,${encodeURIComponent(GROUPS)}")`
+  writeFileSync(timelineFileIn(folder), JSON.stringify(timeline))
   await reloadSaved(page)
   await page.waitForSelector('text/Bild konnte nicht geladen werden')
   await click(page, '[data-clip-id]')

@@ -45,6 +45,10 @@ test.each([
   expect(cleanCaptionWord(raw)).toBe(shown)
 })
 
+test('a word behind a million marks is shown at once', () => {
+  expect(cleanCaptionWord(`a${'!'.repeat(1e6)}b`)).toBe('a b')
+})
+
 test('full stops of abbreviations end no sentence', () => {
   const words = ['Dr.', 'No.', 'bzw.', 'z.B.', 'U.S.', 'home.', 'wirklich?', 'Ende."', 'und']
   expect(words.filter(isSentenceEnd)).toEqual(['home.', 'wirklich?', 'Ende."'])

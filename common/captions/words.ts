@@ -52,7 +52,8 @@ export const WEAK_START_WORDS: ReadonlySet<string> = new Set([
 
 const EDGE = String.raw`.,?!:;"“”„‟«»‹›()[\]{}…–—\-‘’'\`´`
 const LEADING_EDGE = new RegExp(`^[${EDGE}]+`)
-const TRAILING_EDGE = new RegExp(`[${EDGE}]+$`)
+/** From its first mark on: to begin anew at each of a million would take minutes. */
+const TRAILING_EDGE = new RegExp(`(?<![${EDGE}])[${EDGE}]+$`)
 /** All but those that belong to a word, which goes on small behind them or ends so: "P!nk", "SCHÜLER:INNEN". */
 const INNER_MARKS = /(?!(?<=\p{L})(?:[:!?]\p{Ll}|:\/\/|:(?:In|IN)(?:nen|NEN)?(?!\p{L})))[,;:?!"“”„«»]+/gu
 /** All but those of "1914–1918". */
@@ -61,7 +62,7 @@ const INITIALS = /(?<!\p{L})(?:\p{L}\.)+\p{L}?(?!\p{L})/gu
 
 /** An abbreviation of several letters with their full stops, without what stands around it. */
 function spelledOut(text: string): string | undefined {
-  const bare = text.replace(/^[("„»]+|[,;:!?)"“«]+$/g, '')
+  const bare = text.replace(/^[("„»]+|(?<![,;:!?)"“«])[,;:!?)"“«]+$/g, '')
   return SPELLED_OUT.has(bare.toLowerCase()) ? bare : undefined
 }
 

@@ -117,6 +117,10 @@ describe('SVG path data', () => {
     expect(corners(parseSvgPathData(data))).toEqual(paths)
   })
 
+  test('a million blanks are told to be no path at once', () => {
+    expect(parseSvgPathData(`M0 0${' '.repeat(1e6)}X`)).toBeNull()
+  })
+
   test('curves of every kind come back as they went out', () => {
     const data = 'M0 0 C0 10 10 10 10 0 S20 -10 20 0 Q25 10 30 0 T40 0 A10 10 0 0 1 60 0'
     const [path] = parseSvgPathData(data)!

@@ -3,7 +3,8 @@ import { arcSegments } from './arc'
 import { isStraight, pathSegments } from './segments'
 import { add, mix, subtract, times } from './vector'
 
-const EVEN_ODD = /\s*__evenodd\s*$/
+/** From the first blank on: to begin anew at each of a million would take minutes. */
+const EVEN_ODD = /(?<!\s)\s*__evenodd\s*$/
 export const PATH_NUMBERS: Readonly<Record<string, number>> = {
   M: 2,
   L: 2,
