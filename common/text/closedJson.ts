@@ -23,6 +23,6 @@ export function openIn(text: string): { open: string[]; inString: boolean; lastE
 /** Closes a JSON text that was cut off: an open string, then all open lists and objects. */
 export function closedJson(text: string): string {
   const { open, inString } = openIn(text)
-  const kept = inString ? `${text}"` : text.replace(/[\s,]+$/, '')
+  const kept = inString ? `${text}"` : text.replace(/(?<![\s,])[\s,]+$/, '')
   return kept + open.reverse().join('')
 }

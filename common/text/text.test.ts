@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import {
+  closedJson,
   escapeMarkup,
   fontWeightsFor,
   getTextBoxStyle,
@@ -78,4 +79,9 @@ test('markup shows a text as it was written', () => {
   const text = `<b title="Am 'Meer'">&amp;`
   expect(escapeMarkup(text)).toBe('&lt;b title=&quot;Am &apos;Meer&apos;&quot;&gt;&amp;amp;')
   expect(escapeMarkup(text, false)).toBe(`&lt;b title="Am 'Meer'"&gt;&amp;amp;`)
+})
+
+test('a cut off answer with a million blanks is closed at once', () => {
+  const blanks = ' '.repeat(1e6)
+  expect(closedJson(`{"a": [1,${blanks}2, `)).toBe(`{"a": [1,${blanks}2]}`)
 })
