@@ -120,6 +120,20 @@ test('a title that was cut in two since goes whole', () => {
   expect(seen(timeline)).toEqual(seen(saved(film)))
 })
 
+test.each<[string, EditorAction]>([
+  ['cut', { type: 'SPLIT_CLIP', payload: { clipId: 'd', splitTime: 14 } }],
+  ['nested', { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['d'], name: 'Szene' } }],
+])('a gap that was left by hand stays before a picture that the assistant had %s', (_, step) => {
+  const after = run(film, step)
+  const current = run(after, { type: 'DELETE_CLIP', payload: { clipId: 'c' } })
+  const { timeline } = reverseTurn({ before: saved(film), after: saved(after), current: saved(current) })
+  expect(timeline.tracks[1]!.clips.map(({ id, start }) => [id, start])).toEqual([
+    ['a', 0],
+    ['b', 4],
+    ['d', 12],
+  ])
+})
+
 const lay = (trackId: string, one: TimelineClip): EditorAction => ({
   type: 'ADD_CLIP',
   payload: { trackId, clip: one },

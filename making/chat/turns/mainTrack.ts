@@ -7,8 +7,10 @@ interface Rows {
   current: TimelineClip[]
 }
 
+type Gaps = ReadonlyMap<string, number>
+
 /** How much time lies before each clip. */
-function gapsIn(clips: TimelineClip[]): Map<string, number> {
+function gapsIn(clips: TimelineClip[]): Gaps {
   let end = 0
   return new Map(
     inTimeOrder(clips).map((clip) => {
@@ -38,13 +40,18 @@ function inTurn({ before, current }: Rows, clips: readonly TimelineClip[]): Time
 
 /** On the main track a place is an order: its clips follow each other, with the gaps that people have left. */
 export function laidInTurn(rows: Rows, clips: readonly TimelineClip[]): TimelineClip[] {
-  const [was, then, now] = [rows.before, rows.after, rows.current].map(gapsIn)
+  const [was, then, now] = [rows.before, rows.after, rows.current].map(gapsIn) as [Gaps, Gaps, Gaps]
+  const former = new Map(rows.before.map(({ id, start }) => [id, start]))
+  const made = rows.after.filter(({ id }) => !was.has(id))
+  /** Its first piece, or the composition that it went into, has the gap that people left before it since. */
+  const standsFor = (id: string) =>
+    now.has(id) ? id : made.find(({ start }) => isSameTime(start, former.get(id) ?? Number.NaN))?.id
   let end = 0
   return inFormerOrder(rows, inTurn(rows, clips)).map((clip) => {
-    const { id } = clip
-    const gap =
-      (now!.get(id) ?? was!.get(id) ?? 0) +
-      (now!.has(id) && was!.has(id) ? was!.get(id)! - (then!.get(id) ?? 0) : 0)
+    const old = was.get(clip.id)
+    const here = standsFor(clip.id) ?? clip.id
+    const left = now.get(here)
+    const gap = left === undefined ? (old ?? 0) : left + (old === undefined ? 0 : old - (then.get(here) ?? 0))
     const start = end + Math.max(0, gap)
     end = start + clip.duration
     return isSameTime(start, clip.start) ? clip : { ...clip, start }

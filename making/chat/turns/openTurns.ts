@@ -21,21 +21,30 @@ interface OpenTurn {
   kind: RunJob['kind']
   /** The composition that it was asked for in. */
   compositionId?: string
+  /** Of its file; several turns are open while one waits for its user. */
+  place: number
 }
 
-/** What a turn has done so far. It lies in the project, since it may be long, and takes the place of an earlier one's. */
+/** What a turn has done so far. It lies in the project, since it may be long, and takes the place of an ended one's. */
 interface Done {
   runId: string
   changes: readonly EditorAction[]
 }
-const fileOf = ({ snapshot, kind }: OpenTurn) => `${snapshot.projectPath}/timeline/history/open_${kind}.json`
+const fileOf = ({ snapshot, place }: OpenTurn) =>
+  `${snapshot.projectPath}/timeline/history/open_${place}.json`
+
+const taken = new Set<number>()
 
 /** Keeps the way back for the case that the application ends before the turn does. */
 export function noteOpenTurn(
   { chatId, id: runId }: Pick<RunJob, 'chatId' | 'id'>,
-  turn: OpenTurn,
+  begun: Omit<OpenTurn, 'place'>,
   api: TurnApi,
 ) {
+  let place = 0
+  while (taken.has(place)) place++
+  taken.add(place)
+  const turn: OpenTurn = { ...begun, place }
   // While a film waits for its user, others are asked for in the same chat.
   const key = `${OPEN_TURN_KEY}${chatId}/${runId}`
   const changes = new Set<EditorAction>()
@@ -60,7 +69,10 @@ export function noteOpenTurn(
       for (const change of more) changes.add(change)
       if (changes.size > known && !isKeeping) void keep()
     },
-    close: () => void attempt(() => localStorage.removeItem(key)),
+    close() {
+      taken.delete(place)
+      attempt(() => localStorage.removeItem(key))
+    },
   }
 }
 

@@ -405,6 +405,30 @@ test.each<[string, EditorAction[], EditorAction[], string[] | null]>([
   expect(JSON.stringify(disk.file())).not.toContain('"half"')
 })
 
+test('of two turns that the end of the application cut off each is taken back alone', async () => {
+  stubPageStorage()
+  const chatId = projectChatId('12345678-2222-3333-4444-555555555555')!
+  const { disk, undo } = chat()
+  const done = { waits: [add('one', 0)], works: [add('two', 5)] }
+  for (const [id, actions] of Object.entries(done))
+    await new Promise<void>((reach) => {
+      const job = { id, chatId, projectPath: path, parentRunId: null, prompt: id, kind: 'standard' }
+      const work = async ({ ctl }: RunnerArguments) => {
+        disk.write(run((await loadProjectState(path, disk.api)).state, ...actions))
+        ctl.noteChanges(actions)
+        reach()
+        return new Promise<never>(() => {})
+      }
+      const args = { job, ctl: { getAgent: () => null } } as unknown as RunnerArguments
+      void runWithTurnUndo(args, work, { api: disk.api })
+    })
+  await recoverOpenTurns(disk.api)
+  const cards = loadChatMessages(chatId) as TurnChangesCard[]
+  expect(cards.map(({ prompt }) => prompt)).toEqual(['waits', 'works'])
+  expect(await undo(cards[0]!)).toMatchObject({ ok: true, alone: true })
+  expect(disk.clips()).toEqual(['a', 'b', 'two'])
+})
+
 test('a reset brings back what was taken out of it later', () => {
   const card = (id: string, createdAt: number): ChatMessage =>
     turnChangesCard({ id, lines: ['x'], snapshot: { projectPath: path, version: id }, createdAt })
