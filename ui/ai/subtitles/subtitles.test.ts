@@ -105,6 +105,30 @@ it.each<[string, Partial<TimelineClip>[], [string, number][]]>([
   expect(heard.map(({ text, start }) => [text, start / 1000])).toEqual(expected)
 })
 
+const said = { inPoint: 10, outPoint: 14 }
+it.each<[string, Partial<TimelineClip>[], Partial<TimelineClip>[], number[]]>([
+  [
+    'once where one was deleted',
+    [said, { start: 4 }, { start: 8, ...said }],
+    [{}, { start: 4, ...said }],
+    [5],
+  ],
+  [
+    'in each place that moved',
+    [said, { start: 4, ...said }],
+    [5, 9].map((start) => ({ start, ...said })),
+    [6, 10],
+  ],
+  ['in a place that was added', [{ start: 4, ...said }], [said, { start: 4 }, { start: 8, ...said }], [1, 9]],
+  ['once where its sound lies below it', [said, said], [1, 1].map((start) => ({ start, ...said })), [2]],
+])('a sentence that is heard twice is written %s while people cut', (_, before, after, expected) => {
+  const [sent, now] = [before, after].map((clips) => collectClipDescriptors(stateWith(clips)))
+  const starts = new Set(before.flatMap(({ inPoint, start = 0 }) => (inPoint ? [start + 1] : [])))
+  const transcript = { words: [...starts].map((start) => word('eins', start)) }
+  const { words } = wordsOnTimeline(heardNow(transcript, sent!, now!), now!)
+  expect(words?.map(({ start }) => start / 1000)).toEqual(expected)
+})
+
 it('sends music as quiet as it lies under the speaker, who may be quiet, too', () => {
   const speaker = { audio: { volume: 40 } }
   const rises = [
