@@ -1,7 +1,7 @@
 import { countPassing } from '@/common/basics'
 import { isCaption } from '@/common/captions'
 import type { Size } from '@/common/geometry'
-import { backThroughMatrix, savedPictureAt } from '@/common/layout'
+import { backThroughMatrix, type PicturePlace, savedPictureAt } from '@/common/layout'
 import { isLed, isPinned } from '@/common/motion'
 import {
   clipEnd,
@@ -11,6 +11,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { multiplyMat4, scalingMat4, translationMat4 } from '@/common/space'
 import { parentIdOf } from '@/common/timeline'
 
 /** A timeline, with what its pictures are fitted into. */
@@ -18,6 +19,11 @@ export interface Film {
   tracks: readonly TimelineTrack[]
   media: ReadonlyMap<string, MediaItem>
   frame: Size
+}
+
+/** A clip, and that of the composition through which it is seen. */
+export interface SeenClip extends TimelineClip {
+  within?: SeenClip
 }
 
 /** Whether a clip has its place from a film below it; one that others lead has it from them. */
@@ -72,21 +78,30 @@ export function picturesBelow(clip: TimelineClip, { tracks }: Pick<Film, 'tracks
 }
 
 /** Code moves a picture only for a moment. */
-export const pictureOf = (clip: TimelineClip, { media, frame }: Film, time: number) =>
-  savedPictureAt(
-    { ...clip, props: { ...clip.props, expressions: undefined } },
-    media.get(clip.mediaId ?? ''),
-    frame,
-    time,
-  )
+export function pictureOf(clip: SeenClip, film: Film, time: number): PicturePlace | null {
+  const { media, frame } = film
+  const still = { ...clip, props: { ...clip.props, expressions: undefined } }
+  const picture = savedPictureAt(still, media.get(clip.mediaId ?? ''), frame, time)
+  if (!picture || !clip.within) return picture
+  const around = pictureOf(clip.within, film, time)
+  // A composition's picture is as large as the frame, and counted in shares of that.
+  const steps = [translationMat4(0.5, 0.5, 0), scalingMat4(1 / frame.width, 1 / frame.height, 1)]
+  return around && { ...picture, matrix: [...steps, picture.matrix].reduce(multiplyMat4, around.matrix) }
+}
 
 /** The way from a place of the frame into a picture, and whether that is seen there; null where numbers can't say it. */
-export function placeIn(clip: TimelineClip, film: Film, time: number, place: Point) {
+export function placeIn(
+  clip: SeenClip,
+  film: Film,
+  time: number,
+  place: Point,
+): { back: (place: Point) => Point; at: Point; isSeen: boolean } | null {
   const picture = pictureOf(clip, film, time)
   const back = picture && backThroughMatrix(picture.matrix)
   if (!back) return null
   const at = back(place)
   const { x, y } = at
   const { x0, y0, x1, y1 } = picture.seen
-  return { back, at, isSeen: x >= x0 && x <= x1 && y >= y0 && y <= y1 }
+  const isLetThrough = !clip.within || placeIn(clip.within, film, time, place)?.isSeen === true
+  return { back, at, isSeen: isLetThrough && x >= x0 && x <= x1 && y >= y0 && y <= y1 }
 }
