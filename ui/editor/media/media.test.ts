@@ -464,6 +464,45 @@ test('an import that is taken back while it runs ends, after what was done by ha
   await vi.waitFor(() => expect(update.mock.calls.map(([, id]) => id).sort()).toEqual(['m1', 'm2', 'm3']))
 })
 
+test('a card that is dropped once more while it is brought in comes in once', async () => {
+  const { history, open, close } = openEditor('/p', project([]))
+  const copied: string[] = []
+  const assetAPI = {
+    ofFile: async (_: string, path: string) => ({
+      uuids: history.getState().media.flatMap(({ id }) => (id === path ? id : [])),
+    }),
+    import: async (_: string, path: string) => {
+      copied.push(path)
+      // The first one takes longest.
+      await sleep(path === '/karte/1.mp3' ? 30 : 1)
+      const metadata = { type: 'audio', audio_codec: 'mp3', filename: path, local_path: path }
+      return { success: true, uuid: path, metadata }
+    },
+  }
+  vi.stubGlobal('desktopApi', {
+    fs: { stat: async () => ({ success: false }) },
+    ffmpeg: { missingFrom: async () => ({ from: null }) },
+    assetAPI,
+  })
+  onTestFinished(() => {
+    close()
+    vi.unstubAllGlobals()
+  })
+  const view = { get: () => ({ currentProjectPath: open.path }) }
+  const editor = { ...history, view } as unknown as EditorContextValue
+  onTestFinished(followUndone(editor))
+  const [card, again] = [
+    [1, 2, 3],
+    [1, 2, 3, 4],
+  ].map((numbers) =>
+    numbers.map((nr) => ({ name: `${nr}.mp3`, type: 'audio/mp3', size: 5, path: `/karte/${nr}.mp3` })),
+  )
+  const all = await Promise.all([importSources(card!, editor), importSources(again!, editor)])
+  expect(all.map(({ length }) => length)).toEqual([3, 4])
+  expect(copied.toSorted()).toEqual(again!.map(({ path }) => path))
+  expect(history.getState().media).toHaveLength(4)
+})
+
 test.each([
   ['goes with its copy when the project opens again', '/karte/m.mp4', true, [true, false]],
   ['goes when it was a stock film, which can be had again', null, false, [true, false]],

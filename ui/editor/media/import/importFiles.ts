@@ -252,26 +252,49 @@ interface ImportOptions {
   binId?: string
 }
 
+/** What is being brought in, by project and file, until its import ends. */
+const underWay = new Map<string, Promise<unknown>>()
+
 /**
  * Takes files into the project's media, in their order, and answers these. A file that fails stops no other; one that
- * is there already stays the one that it is.
+ * is there already, or will be, stays the one that it is.
  */
-export const importSources = (
+export function importSources(
   sources: readonly ImportSource[],
   editor: EditorContextValue,
   options: ImportOptions = {},
-): Promise<MediaItem[]> =>
-  whileAtWork(
-    editor.view.get().currentProjectPath,
-    (gone) => importAll(sources, editor, options, gone),
+): Promise<MediaItem[]> {
+  const folder = editor.view.get().currentProjectPath
+  const keyOf = ({ path }: ImportSource) => `${folder}\n${path}`
+  const earlier = new Map(underWay)
+  const importing = whileAtWork(
+    folder,
+    (gone) =>
+      importAll(sources, editor, options, { gone, broughtIn: (source) => earlier.get(keyOf(source)) }),
     'Ein Import läuft noch: Was noch nicht kopiert ist, fehlt dann im Projekt.',
   )
+  const keys = sources.filter(({ path }) => path).map(keyOf)
+  const ended = importing
+    .catch(() => {})
+    .then(() => {
+      for (const key of keys) if (underWay.get(key) === ended) underWay.delete(key)
+    })
+  for (const key of keys) underWay.set(key, ended)
+  return importing
+}
+
+interface Beside {
+  /** When the project is gone. */
+  gone: AbortSignal
+  /** Ends with another import that has the same file. */
+  broughtIn(source: ImportSource): Promise<unknown> | undefined
+}
 
 async function importAll(
   sources: readonly ImportSource[],
   editor: EditorContextValue,
   { onProgress = () => {}, binId }: ImportOptions,
-  gone: AbortSignal,
+  { gone, broughtIn }: Beside,
 ): Promise<MediaItem[]> {
   const api = globalThis.desktopApi
   const project = currentProject.get()
@@ -289,11 +312,13 @@ async function importAll(
     onTakenBack: () => takenBack.abort(),
   }
   const started: Promise<MediaItem | null>[] = []
-  const start = (source: ImportSource) =>
-    register(api, editor, source, importKindOf(source) as MediaKind).catch((error) => {
+  const start = async (source: ImportSource) => {
+    await broughtIn(source)
+    return register(api, editor, source, importKindOf(source) as MediaKind).catch((error) => {
       console.error('[MediaInputPanel] Import failed:', source.name, error)
       return refuse(source.name, inWords(error))
     })
+  }
   for (let index = 0; index < accepted.length; index++) {
     onProgress(index, accepted.length)
     while (started.length < Math.min(accepted.length, index + AT_ONCE))
