@@ -1,7 +1,7 @@
 import { clipEnd, type EditorState, SAME_TIME_S, type TimelineClip } from '@/common/project'
 import { withEnd, withStart } from './edges'
 import { findClip } from './find'
-import { soundsOf } from './links'
+import { isBoundToPicture, soundsOf } from './links'
 import { isHeld } from './locks'
 import { replaceClips } from './replace'
 import { rippleTrack } from './ripple'
@@ -24,9 +24,11 @@ export function trimAway(
     side === 'start' ? !isBefore(one.start) : !isBehind(clipEnd(one))
   const goesWhole = (one: TimelineClip) => (side === 'start' ? !isBehind(clipEnd(one)) : !isBefore(one.start))
   if (staysWhole(clip) || goesWhole(clip)) return state
-  // It stays where it begins: on the way there its sounds would come to lie before the film.
-  const trimmed =
-    side === 'start' ? { ...withStart(clip, time), start: clip.start } : withEnd(clip, time - clip.start)
+  const later = withStart(clip, time)
+  // It stays where it begins, since its sounds would come to lie before the film on the way there; a sound stays with its
+  // picture.
+  const start = isBoundToPicture(state, clip) ? later.start : clip.start
+  const trimmed = side === 'start' ? { ...later, start } : withEnd(clip, time - clip.start)
   const sounds = new Set(soundsOf(state, clipId))
   const rest = replaceClips(replaceClip(state, track.id, clip, trimmed), (one, on) => {
     if (!sounds.has(one.id) || isHeld(on, one)) return undefined
