@@ -101,7 +101,7 @@ test('sound and pictures are measured while the host answers its pages', async (
 
 test('a download goes into the assets of its project, and a failed one changes nothing', async () => {
   const server = createServer((request, response) =>
-    request.url === '/good' ? response.end('good') : response.writeHead(404).end(),
+    request.url === '/good' ? response.end('\0good') : response.writeHead(404).end(),
   )
   await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
@@ -119,9 +119,9 @@ test('a download goes into the assets of its project, and a failed one changes n
   }, address)
   server.close()
   expect(answers).toEqual([
-    { success: true, path: target, size: 4 },
+    { success: true, path: target, size: 5 },
     { success: false, error: 'Download failed: HTTP 404' },
     { success: false, error: 'Destination must be inside the project assets folder' },
   ])
-  expect(readFileSync(target, 'utf8')).toBe('good')
+  expect(readFileSync(target, 'utf8')).toBe('\0good')
 })
