@@ -106,7 +106,7 @@ test('a graphic that the chat asks for is drawn in a project of its own', async 
   await click(page, 'nav ::-p-text(KI-Chat)')
   llm.add(
     { calls: [{ name: 'create_graphic', arguments: { prompt: 'Ein roter Kreis', name: 'Kreis' } }] },
-    { text: 'Nichts zu zeichnen.', times: 2 },
+    { text: 'Nichts zu zeichnen.', times: 3 },
   )
   await say(app, 'Mach ein Logo als eigene Grafik')
   await page.waitForSelector(shown('normalize-space(text())="Ein roter Kreis"'))

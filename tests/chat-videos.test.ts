@@ -18,7 +18,11 @@ prepareChain(async () => {
 })
 
 /** What the model was told with the last request. */
-const told = () => String(llm.requests.findLast(({ body }) => body?.tools)!.body!.messages.at(-1)!.content)
+const told = () =>
+  llm.requests
+    .findLast(({ body }) => body?.tools)!
+    .body!.messages.map(({ content }) => String(content))
+    .join('\n')
 
 test('a message waits for its linked video; long ones load only when the user insists', async () => {
   const { page } = app
@@ -32,7 +36,7 @@ test('a message waits for its linked video; long ones load only when the user in
   await page.waitForSelector('text/Das Video ist 90 Minuten lang.')
   await page.waitForSelector('button[title="Trotzdem laden"]')
   await page.keyboard.press('Escape')
-  llm.add({ text: 'Hafen' }, 'Alles liegt bereit.')
+  llm.add({ text: 'Hafen' }, { text: 'Alles liegt bereit.', times: 2 })
   await say(app, 'Schneide den Hafen wie die Vorlage')
   await page.waitForSelector('text/Alles liegt bereit.')
   await page.waitForSelector('[role=log] button[title="Ansehen"] ::-p-text(Der Hafen von Lissabon)')

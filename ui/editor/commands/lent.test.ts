@@ -147,7 +147,8 @@ test('the assistant hears when words that grow over time lose letters at the sid
   const warnings = [expect.stringContaining('may lose letters on both sides')]
   expect((await call({ from: 100, to: 300 })).result).toMatchObject({ ok: true, warnings })
   const longer = 'Willkommen zu unserem Sommerurlaub 2026 an der Ostsee und an der Nordsee'
-  expect((await call(longer, 'text', slow.after)).result).toMatchObject({ ok: true, warnings })
+  // Its lines are broken for the largest size that it gets.
+  expect((await call(longer, 'text', slow.after)).result.warnings).toBeUndefined()
 })
 
 test('the assistant knows how large captions are, and hears when long words break within', async () => {
