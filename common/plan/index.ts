@@ -1,5 +1,5 @@
 export { laidBehind, laidOverEnding } from './along'
-export { arePartners, type Box, boxIn } from './box'
+export type { Box } from './box'
 export { faultsOf, isAllBlack } from './faults'
 export { shapeIn } from './frame'
 export { PLAN_KINDS } from './kinds'

@@ -46,11 +46,8 @@ function placeSound(state: EditorState, item: MediaItem) {
   const time = state.playheadPosition ?? 0
   const isSentence = ({ mediaId }: TimelineClip) =>
     item.spokenBy !== undefined && state.media.find(({ id }) => id === mediaId)?.spokenBy === item.spokenBy
-  const endsWithSentence = ({ clips }: TimelineTrack) =>
-    clips
-      .toSorted((one, other) => clipEnd(other) - clipEnd(one))
-      .slice(0, 1)
-      .some(isSentence)
+  const endsWithSentence = (track: TimelineTrack) =>
+    track.clips.some((clip) => clipEnd(clip) === trackEnd(track) && isSentence(clip))
   const track = state.tracks.find((one) => one.type === 'audio' && isOpenTrack(one) && endsWithSentence(one))
   return track
     ? { track, isNew: false, start: Math.max(time, trackEnd(track)) }

@@ -414,15 +414,8 @@ test('pictures that are brought into a bin come into the project and the bin in 
   expect(history.getState()).toMatchObject({ media: [], mediaBins: [{ mediaIds: [] }] })
 })
 
-test('an import that is taken back while it runs ends, after what was done by hand since it began', async () => {
-  const { history, open, close } = openEditor('/p', project([track('v', [clip('a', 0, 4)])]))
-  const arrivals: ((answer: object) => void)[] = []
-  const update = vi.fn()
-  const assetAPI = {
-    ofFile: async () => ({ uuids: [] }),
-    import: () => new Promise((resolve) => arrivals.push(resolve)),
-    update,
-  }
+/** An open project that gets media from a card. */
+function bringingIn({ history, open, close }: ReturnType<typeof openEditor>, assetAPI: object) {
   vi.stubGlobal('desktopApi', {
     fs: { stat: async () => ({ success: false }), exists: async () => ({ exists: true }) },
     ffmpeg: { missingFrom: async () => ({ from: null }) },
@@ -435,6 +428,20 @@ test('an import that is taken back while it runs ends, after what was done by ha
   const view = { get: () => ({ currentProjectPath: open.path }) }
   const editor = { ...history, view } as unknown as EditorContextValue
   onTestFinished(followUndone(editor))
+  return editor
+}
+
+test('an import that is taken back while it runs ends, after what was done by hand since it began', async () => {
+  const opened = openEditor('/p', project([track('v', [clip('a', 0, 4)])]))
+  const { history } = opened
+  const arrivals: ((answer: object) => void)[] = []
+  const update = vi.fn()
+  const assetAPI = {
+    ofFile: async () => ({ uuids: [] }),
+    import: () => new Promise((resolve) => arrivals.push(resolve)),
+    update,
+  }
+  const editor = bringingIn(opened, assetAPI)
   const sources = [1, 2, 3].map((nr) => ({
     name: `${nr}.mp3`,
     type: 'audio/mp3',
@@ -465,7 +472,8 @@ test('an import that is taken back while it runs ends, after what was done by ha
 })
 
 test('a card that is dropped once more while it is brought in comes in once', async () => {
-  const { history, open, close } = openEditor('/p', project([]))
+  const opened = openEditor('/p', project([]))
+  const { history } = opened
   const copied: string[] = []
   const assetAPI = {
     ofFile: async (_: string, path: string) => ({
@@ -479,18 +487,7 @@ test('a card that is dropped once more while it is brought in comes in once', as
       return { success: true, uuid: path, metadata }
     },
   }
-  vi.stubGlobal('desktopApi', {
-    fs: { stat: async () => ({ success: false }) },
-    ffmpeg: { missingFrom: async () => ({ from: null }) },
-    assetAPI,
-  })
-  onTestFinished(() => {
-    close()
-    vi.unstubAllGlobals()
-  })
-  const view = { get: () => ({ currentProjectPath: open.path }) }
-  const editor = { ...history, view } as unknown as EditorContextValue
-  onTestFinished(followUndone(editor))
+  const editor = bringingIn(opened, assetAPI)
   const [card, again] = [
     [1, 2, 3],
     [1, 2, 3, 4],
