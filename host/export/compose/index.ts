@@ -108,6 +108,8 @@ const sliceOf = ({ from, frames, isKey }: MixedStretch, start: number, end: numb
   isKey: isKey.slice(start, end),
 })
 
+const workOf = ({ frames }: MixedStretch) => frames.reduce((sum, { pictures }) => sum + pictures.length, 0)
+
 /** Cuts a stretch where its frames are put together differently; short pieces stay together, if they may. */
 function layoutsOf(stretch: MixedStretch, keepsClips: boolean): MixedStretch[] {
   const edges = [0]
@@ -251,7 +253,9 @@ export async function mixFilm(window: ExportWindow, open: readonly FrameRange[],
       const found = stretches.reduce((sum, { frames }) => sum + frames.length, 0)
       const length = Math.min(MOST_FRAMES, Math.max(LEAST_FRAMES, found / mostLanes()))
       const layouts = stretches.flatMap((stretch) => layoutsOf(stretch, Boolean(light)))
-      for (const part of layouts.flatMap((piece) => partsOf(piece, length))) {
+      // A long piece that begins last would keep the whole film waiting.
+      const parts = layouts.flatMap((piece) => partsOf(piece, length)).sort((a, b) => workOf(b) - workOf(a))
+      for (const part of parts) {
         const question = { fps: encode.fps, sources, folder, probe, tables }
         const own = light ? await ownLightOf(part.frames, { ...question, ...light }) : null
         if (light && !own) continue

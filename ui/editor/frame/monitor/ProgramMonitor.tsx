@@ -21,7 +21,7 @@ function MonitorTimecode({ fps }: { fps: number }) {
   return (
     <span
       ref={text}
-      className="font-mono text-xs tabular-nums @max-3xs:hidden"
+      className="font-mono text-xs tabular-nums will-change-transform @max-3xs:hidden"
       data-testid="monitor-timecode"
     />
   )

@@ -80,9 +80,12 @@ export function usePlayheadText(format: (time: number) => string) {
   const clock = usePlayheadContext()
   return (element: HTMLElement | null) => {
     if (!element) return
+    // One node for good: a new one with each picture has the bars around it look for their controls anew.
+    const shown = new Text()
+    element.replaceChildren(shown)
     const write = () => {
       const text = format(clock.getTime())
-      if (element.textContent !== text) element.textContent = text
+      if (shown.data !== text) shown.data = text
     }
     write()
     return clock.subscribeTime(write)

@@ -48,7 +48,7 @@ function TimecodeField({ label, format, fps, onCycleMode }: FieldProps) {
           if (clicks.current === 1) restoreMode()
           flushSync(() => setEditing(true))
         }}
-        className="h-7 min-w-[98px] rounded bg-surface px-2 font-mono text-[12px] tabular-nums"
+        className="h-7 min-w-[98px] rounded bg-surface px-2 font-mono text-[12px] tabular-nums will-change-transform"
       />
     )
   }
