@@ -10,7 +10,7 @@ import { ffmpeg, HD_TAGS, mediaOf, SCENE_SECONDS, sceneFootage, sceneTracks } fr
 
 const ROUNDS = Number(process.argv[2]) || 5
 const TIMES = Number(process.argv[3]) || 1
-const AIM = 0.8
+const AIM = 0.75
 const wanted = process.env.LOOKS?.split(',') ?? Object.keys(LOOKS)
 const ENCODER = { codecWord: 'h264', preset: 'veryfast', crf: 20 }
 /** What the editor makes of that. */

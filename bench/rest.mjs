@@ -12,7 +12,7 @@ const STARTED = 20
 /** Percent of a core; pictures a second of each layer. */
 const RESTING = 2
 const PROJECTS = {
-  'one clip': { layers: 1, effects: [], most: 100, least: 30 },
+  'one clip': { layers: 1, effects: [], most: 60, least: 30 },
   'three layers': { layers: 3, effects: [], least: 30 },
   'three effects': { layers: 1, effects: ['gaussianBlur', 'sepia', 'vignette'], least: 28 },
 }
