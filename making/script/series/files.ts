@@ -3,12 +3,13 @@ import { fnv1aHash32 } from '@/common/hash'
 import { spokenOf } from '../words/characters'
 import { SERIES_SCHEMA_VERSION, type SeriesBible } from './bible'
 
-/** Access to files, as the bridge gives it; a write is whole or not at all. */
+/** Access to files; a write is whole or not at all. */
 interface SeriesFiles {
-  exists(path: string): unknown
-  readFile(path: string): unknown
-  writeFile(path: string, text: string): unknown
-  mkdir(path: string, options: { recursive: boolean }): unknown
+  exists(path: string): Promise<boolean>
+  /** Null for what can't be read. */
+  readFile(path: string): Promise<Uint8Array | null>
+  writeFile(path: string, text: string): Promise<void>
+  mkdir(path: string): Promise<void>
 }
 
 interface SeriesRow extends Pick<SeriesBible, 'id' | 'title' | 'updatedAt' | 'language'> {
@@ -26,32 +27,15 @@ export const seriesFilePath = (userData: string, id: string): string =>
   joined(seriesDir(userData), `${id.replace(/[^a-zA-Z0-9_-]+/g, '_')}.json`)
 const seriesIndexPath = (userData: string): string => joined(seriesDir(userData), 'index.json')
 
-/** Whatever a file access answers, as text. */
-function readTextFile(answer: unknown): string {
-  const data = isRecord(answer) && 'data' in answer ? answer.data : answer
-  if (typeof data === 'string') return data
-  if (data instanceof ArrayBuffer || ArrayBuffer.isView(data)) return new TextDecoder().decode(data)
-  return String(data ?? '')
-}
-
-async function exists(files: SeriesFiles, path: string): Promise<boolean> {
-  const answer = await files.exists(path)
-  return isRecord(answer) ? answer.exists === true : Boolean(answer)
-}
-
 async function read(files: SeriesFiles, path: string): Promise<string> {
-  const answer = await files.readFile(path)
+  const bytes = await files.readFile(path)
   // Nothing says nothing of what is there: it must not be taken for damaged, and written over.
-  if (answer === null) throw new Error('kein Zugriff auf die Datei')
-  if (isRecord(answer) && answer.success === false) throw new Error(String(answer.error ?? 'unreadable'))
-  return readTextFile(answer)
+  if (!bytes) throw new Error('kein Zugriff auf die Datei')
+  return new TextDecoder().decode(bytes)
 }
 
-async function write(files: SeriesFiles, path: string, value: unknown): Promise<void> {
-  const text = typeof value === 'string' ? value : JSON.stringify(value, null, 2)
-  const answer = await files.writeFile(path, text)
-  if (isRecord(answer) && answer.success === false) throw new Error(String(answer.error ?? 'not written'))
-}
+const write = (files: SeriesFiles, path: string, value: object) =>
+  files.writeFile(path, JSON.stringify(value, null, 2))
 
 const isBible = (value: unknown): value is SeriesBible =>
   isRecord(value) && value.version === SERIES_SCHEMA_VERSION && Array.isArray(value.episodes)
@@ -59,7 +43,7 @@ const isBible = (value: unknown): value is SeriesBible =>
 /** Keeps what can't be read beside the series, once for each content; gives where. */
 async function setAside(files: SeriesFiles, path: string, text: string): Promise<string> {
   const aside = path.replace(/\.json$/, `.${fnv1aHash32(text).toString(36)}.old`)
-  if (!(await exists(files, aside))) await write(files, aside, text)
+  if (!(await files.exists(aside))) await files.writeFile(aside, text)
   return aside
 }
 
@@ -74,7 +58,7 @@ export async function loadSeriesBible(
   if (!files || !userData || !id) return null
   const path = seriesFilePath(userData, id)
   try {
-    if (!(await exists(files, path))) return null
+    if (!(await files.exists(path))) return null
     const text = await read(files, path)
     const value = jsonOrNull(text)
     if (isBible(value)) return value
@@ -102,7 +86,7 @@ export async function listSeries(files?: SeriesFiles | null, userData?: string |
   if (!files || !userData) return []
   const path = seriesIndexPath(userData)
   try {
-    if (!(await exists(files, path))) return []
+    if (!(await files.exists(path))) return []
     const index = JSON.parse(await read(files, path))
     const rows = isRecord(index) && Array.isArray(index.series) ? index.series : []
     const known = rows
@@ -121,14 +105,14 @@ async function keepUnreadable(
   path: string,
   isReadable: (value: unknown) => boolean,
 ): Promise<void> {
-  if (!(await exists(files, path))) return
+  if (!(await files.exists(path))) return
   const before = await read(files, path)
   if (!isReadable(jsonOrNull(before))) await setAside(files, path, before)
 }
 
 async function save(files: SeriesFiles, userData: string, bible: SeriesBible): Promise<void> {
   const path = seriesFilePath(userData, bible.id)
-  await files.mkdir(seriesDir(userData), { recursive: true })
+  await files.mkdir(seriesDir(userData))
   await keepUnreadable(files, path, isBible)
   await keepUnreadable(files, seriesIndexPath(userData), isRecord)
   await write(files, path, bible)

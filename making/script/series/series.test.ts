@@ -12,13 +12,12 @@ function memoryFiles() {
   const content = new Map<string, string>()
   return {
     content,
-    exists: async (path: string) => ({ exists: content.has(path) }),
-    readFile: async (path: string) => ({ success: true, data: new TextEncoder().encode(content.get(path)) }),
+    exists: async (path: string) => content.has(path),
+    readFile: async (path: string) => new TextEncoder().encode(content.get(path)),
     writeFile: async (path: string, text: string) => {
       content.set(path, text)
-      return { success: true }
     },
-    mkdir: async () => ({ success: true }),
+    mkdir: async () => {},
   }
 }
 
@@ -243,6 +242,6 @@ test('a series that cannot be read for a moment is not written over', async () =
 
 test('a write that the host refuses is no success', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const files = { ...memoryFiles(), writeFile: async () => ({ success: false, error: 'voll' }) }
+  const files = { ...memoryFiles(), writeFile: () => Promise.reject(new Error('voll')) }
   expect(await saveSeriesBible(files, '/u', createSeriesBible())).toBe(false)
 })
