@@ -29,21 +29,14 @@ test.each(Object.entries(STORY_SPINES))(
   'the spine "%s" fits together and survives its reading',
   (_, spine) => {
     const keys = [...spine.fields.map(({ key }) => key), ...(spine.list ? [spine.list.key] : [])]
-    const parts = [
-      spine.opensOn ?? spine.closesOn,
-      spine.closesOn,
-      ...(spine.mustCover ?? []),
-      ...spine.order,
-    ]
-    expect(keys).toEqual(expect.arrayContaining(parts))
+    expect(keys).toEqual(expect.arrayContaining([...spine.mustCover, ...spine.order]))
     const items = spine.list?.itemFields.map(({ key }) => key) ?? []
     expect(stripTimingFields(Object.fromEntries([...keys, ...items].map((key) => [key, 1]))).removed).toEqual(
       [],
     )
     // A minute has three scenes: what must be told and both ends have to fit into them.
-    expect(
-      new Set([spine.opensOn, spine.closesOn, ...(spine.mustCover ?? [])].filter(Boolean)).size,
-    ).toBeLessThan(4)
+    const opening = spine.opensFreely ? [] : spine.order.slice(0, 1)
+    expect(new Set([...opening, ...spine.order.slice(-1), ...spine.mustCover]).size).toBeLessThan(4)
   },
 )
 

@@ -121,7 +121,7 @@ export function spineFaults(
 /** Whether the scenes deliver the spine, all of it and in its order. */
 export function coverageFaults(sceneOutline: unknown, spine: StorySpine | null | undefined): string[] {
   if (!spine || !Array.isArray(sceneOutline) || sceneOutline.length === 0) return []
-  const { order, opensOn, closesOn, mustCover = [] } = spine
+  const { order, opensFreely, mustCover } = spine
   const covers = sceneOutline.map((row) => cleanText(isRecord(row) ? row.covers : ''))
   const strange = covers.flatMap((part, index) =>
     order.includes(part)
@@ -142,11 +142,11 @@ export function coverageFaults(sceneOutline: unknown, spine: StorySpine | null |
       )
     reached = Math.max(reached, at)
   })
-  if (opensOn && covers[0] !== opensOn)
-    faults.push(`The first scene must cover "${opensOn}", not "${covers[0]}".`)
-  if (covers.at(-1) !== closesOn)
+  if (!opensFreely && covers[0] !== order[0])
+    faults.push(`The first scene must cover "${order[0]}", not "${covers[0]}".`)
+  if (covers.at(-1) !== order.at(-1))
     faults.push(
-      `The last scene must cover "${closesOn}", not "${covers.at(-1)}" — that is what finishes the video instead of trailing off.`,
+      `The last scene must cover "${order.at(-1)}", not "${covers.at(-1)}" — that is what finishes the video instead of trailing off.`,
     )
   for (const part of mustCover)
     if (!covers.includes(part))

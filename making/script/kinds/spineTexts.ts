@@ -44,7 +44,7 @@ export function spinePromptPart(
   { maxSteps = 0 }: { maxSteps?: number } = {},
 ): string {
   if (!spine) return ''
-  const { purpose, fields, list, order, opensOn, closesOn } = spine
+  const { purpose, fields, list, order, opensFreely } = spine
   return [
     purpose,
     '',
@@ -55,8 +55,8 @@ export function spinePromptPart(
     'Every scene must say which part of the spine it delivers, in "covers".',
     `Allowed values for "covers": ${quoted(order)}.`,
     'The scenes must run in that order and never go back to an earlier part.',
-    ...(opensOn ? [`The FIRST scene must cover "${opensOn}".`] : []),
-    `The LAST scene must cover "${closesOn}".`,
+    ...(opensFreely ? [] : [`The FIRST scene must cover "${order[0]}".`]),
+    `The LAST scene must cover "${order.at(-1)}".`,
   ].join('\n')
 }
 

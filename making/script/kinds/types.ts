@@ -73,10 +73,11 @@ export interface StorySpine {
   purpose: string
   fields: readonly SpineField[]
   list?: SpineList
+  /** Of the parts that scenes deliver; the last scene delivers the last one. */
   order: readonly string[]
-  opensOn?: string
-  closesOn: string
-  mustCover?: readonly string[]
+  /** Otherwise the first scene delivers the first part. */
+  opensFreely?: true
+  mustCover: readonly string[]
 }
 
 export interface WritingVoice {

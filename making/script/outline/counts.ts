@@ -3,11 +3,11 @@ import type { StorySpine } from '../kinds'
 const SECONDS_PER_SCENE = 35
 
 export const sceneCountFor = (targetSeconds: number, spine?: StorySpine | null): number =>
-  Math.max(3, Math.round(targetSeconds / SECONDS_PER_SCENE), spine?.mustCover?.length ?? 0)
+  Math.max(3, Math.round(targetSeconds / SECONDS_PER_SCENE), spine?.mustCover.length ?? 0)
 
 /** More scenes than asked for are fine where every one of them is a part of the spine. */
 export const sceneCountMaxFor = (count: number, spine?: StorySpine | null): number =>
-  spine?.mustCover?.length === count ? Math.max(count, spine.order.length) : count
+  spine?.mustCover.length === count ? Math.max(count, spine.order.length) : count
 
 /** A shorter film may stay where it is. */
 const SHORT_SECONDS = 30

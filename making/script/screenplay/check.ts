@@ -114,7 +114,7 @@ function spineOrderFaults(beats: readonly NumberedBeat[], spine: StorySpine | nu
   const covered = [...new Set(beats.flatMap(({ beat }) => beat.covers ?? []))].filter((key) =>
     spine.order.includes(key),
   )
-  const missing = (spine.mustCover ?? []).filter((key) => !covered.includes(key))
+  const missing = spine.mustCover.filter((key) => !covered.includes(key))
   const inOrder = spine.order.filter((key) => covered.includes(key))
   return [
     ...(missing.length > 0

@@ -35,6 +35,6 @@ export const ADVERT_SPINE: StorySpine = {
     },
   ],
   order: ['itch', 'promise', 'proof', 'call_to_action'],
+  opensFreely: true,
   mustCover: ['promise', 'call_to_action'],
-  closesOn: 'call_to_action',
 }

@@ -29,6 +29,6 @@ export const DOC_SPINE: StorySpine = {
     ],
   },
   order: ['claim', 'evidence', 'meaning'],
+  opensFreely: true,
   mustCover: ['evidence', 'meaning'],
-  closesOn: 'meaning',
 }

@@ -28,7 +28,5 @@ export const EXPLAIN_SPINE: StorySpine = {
     ],
   },
   order: ['question', 'links', 'answer'],
-  opensOn: 'question',
   mustCover: ['links', 'answer'],
-  closesOn: 'answer',
 }

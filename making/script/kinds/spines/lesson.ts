@@ -38,7 +38,5 @@ export const LESSON_SPINE: StorySpine = {
     ],
   },
   order: ['misconception', 'steps', 'transfer'],
-  opensOn: 'misconception',
   mustCover: ['steps', 'transfer'],
-  closesOn: 'transfer',
 }

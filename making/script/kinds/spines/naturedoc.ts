@@ -33,7 +33,5 @@ export const NATUREDOC_SPINE: StorySpine = {
     ],
   },
   order: ['need', 'behaviour', 'outcome'],
-  opensOn: 'need',
   mustCover: ['behaviour', 'outcome'],
-  closesOn: 'outcome',
 }

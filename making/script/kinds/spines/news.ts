@@ -32,7 +32,5 @@ export const NEWS_SPINE: StorySpine = {
     ],
   },
   order: ['event', 'facts', 'consequence'],
-  opensOn: 'event',
   mustCover: ['facts', 'consequence'],
-  closesOn: 'consequence',
 }

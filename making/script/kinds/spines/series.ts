@@ -1,7 +1,7 @@
 import type { StorySpine } from '../types'
 
 /** What every episode has. */
-const EPISODE: Omit<StorySpine, 'promptLabel' | 'purpose' | 'opensOn'> = {
+const EPISODE: Omit<StorySpine, 'promptLabel' | 'purpose'> = {
   id: 'series',
   fields: [
     {
@@ -34,7 +34,6 @@ const EPISODE: Omit<StorySpine, 'promptLabel' | 'purpose' | 'opensOn'> = {
   },
   order: ['conflict', 'turn', 'hook'],
   mustCover: ['turn', 'hook'],
-  closesOn: 'hook',
 }
 
 export const SERIES_SPINE: StorySpine = {
@@ -50,7 +49,6 @@ export const SERIES_SPINE: StorySpine = {
     },
     ...EPISODE.fields,
   ],
-  opensOn: 'conflict',
 }
 
 export const SERIES_NEXT_SPINE: StorySpine = {
@@ -66,5 +64,4 @@ export const SERIES_NEXT_SPINE: StorySpine = {
     ...EPISODE.fields,
   ],
   order: ['picks_up', ...EPISODE.order],
-  opensOn: 'picks_up',
 }

@@ -19,7 +19,5 @@ export const STORY_SPINE: StorySpine = {
     },
   ],
   order: ['want', 'obstacle', 'price', 'change'],
-  opensOn: 'want',
   mustCover: ['price', 'change'],
-  closesOn: 'change',
 }

@@ -31,7 +31,5 @@ export const TRAVEL_SPINE: StorySpine = {
     ],
   },
   order: ['pull', 'stops', 'keepsake'],
-  opensOn: 'pull',
   mustCover: ['stops', 'keepsake'],
-  closesOn: 'keepsake',
 }

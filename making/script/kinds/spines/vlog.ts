@@ -23,7 +23,5 @@ export const VLOG_SPINE: StorySpine = {
     },
   ],
   order: ['plan', 'snag', 'find', 'takeaway'],
-  opensOn: 'plan',
   mustCover: ['find', 'takeaway'],
-  closesOn: 'takeaway',
 }
