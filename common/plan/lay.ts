@@ -3,6 +3,7 @@ import { actionWith, type EditorAction } from '@/common/editing'
 import {
   clipEnd,
   emptyTrack,
+  inTimeOrder,
   isMainTrack,
   type MediaItem,
   type TimelineClip,
@@ -72,15 +73,25 @@ export const adding = (trackId: string, clip: TimelineClip): EditorAction =>
 export const isOver = (a: Pick<TimelineClip, 'start' | 'duration'>, b: typeof a) =>
   a.start < clipEnd(b) - ROUNDING_S && b.start < clipEnd(a) - ROUNDING_S
 
+const mainOf = ({ state: { tracks } }: Draft) =>
+  tracks.find(isMainTrack) ?? tracks.find(({ type }) => type === 'video')
+
 export function mainTrackOf(draft: Draft): TimelineTrack {
-  const { tracks } = draft.state
-  const main = tracks.find(isMainTrack) ?? tracks.find(({ type }) => type === 'video')
+  const main = mainOf(draft)
   if (!main) throw new Unfit('das Projekt hat keine Videospur')
   if (main.locked) throw locked()
   return main
 }
 
-export const mainEnd = (draft: Draft) => trackEnd(mainTrackOf(draft))
+/** How many shots of a plan lie on the main track. */
+export const shotsLaid = (draft: Draft) => mainOf(draft)?.clips.filter(draft.isNew).length ?? 0
+
+/** The first clip that stays on the main track and comes behind the next shot. */
+const laterOf = (draft: Draft) =>
+  inTimeOrder(mainOf(draft)?.clips ?? []).find(({ id }) => (draft.staying.get(id) ?? 0) > shotsLaid(draft))
+
+/** Where the next shot of the film begins. */
+export const mainEnd = (draft: Draft) => laterOf(draft)?.start ?? trackEnd(mainOf(draft) ?? { clips: [] })
 
 const idFor = (draft: Draft, name: string) => {
   const word = name
@@ -89,6 +100,16 @@ const idFor = (draft: Draft, name: string) => {
     .replace(/^_|_$/g, '')
   const id = `video_${word}`
   return draft.state.tracks.some((track) => track.id === id) ? draft.newId('track_video') : id
+}
+
+/** Edits that lay a shot behind the others, in front of what is to follow it. */
+export function onMain(draft: Draft, clip: TimelineClip): EditorAction[] {
+  const { id: beforeClipId } = laterOf(draft) ?? {}
+  const place = { clipId: clip.id, newStart: clip.start, beforeClipId }
+  return [
+    adding(mainTrackOf(draft).id, clip),
+    ...(beforeClipId === undefined ? [] : [actionWith('MOVE_CLIP', place)]),
+  ]
 }
 
 /** Edits that lay a picture on a track where it has room and is seen: the named one, or a further one above it. */
@@ -100,7 +121,7 @@ export function layPicture(
   gone: ReadonlySet<string> = new Set(),
 ): EditorAction[] {
   const named = draft.track(name)
-  if (named && isMainTrack(named)) return [adding(mainTrackOf(draft).id, clip)]
+  if (named && isMainTrack(named)) return onMain(draft, clip)
   const first = named?.name ?? usualTrack(name) ?? name
   for (let count = 1; ; count++) {
     const wanted = count === 1 ? first : `${first} ${count}`

@@ -132,8 +132,10 @@ const MUSIC_NEAR_S = 0.75
 
 /** Music that lay under the whole film goes on under what a later plan adds. */
 export function musicToTheEnd(before: EditorState, now: EditorState): EditorAction[] {
-  const [old, end] = [filmEnd(before), filmEnd(now)]
-  if (old === 0 || end <= old + MUSIC_NEAR_S) return []
+  const [film, end] = [before.tracks.find(isMainTrack)?.clips ?? [], filmEnd(now)]
+  if (film.length === 0 || film === now.tracks.find(isMainTrack)?.clips) return []
+  const own = film.filter(({ runId, planName }) => (runId ?? planName) === undefined)
+  const old = endOf(film) - own.reduce((sum, { duration }) => sum + duration, 0)
   return now.tracks.flatMap((track) => {
     if (track.locked) return []
     const bed = track.clips.filter(
@@ -146,8 +148,8 @@ export function musicToTheEnd(before: EditorState, now: EditorState): EditorActi
         ) === 'music' &&
         before.tracks.some(({ clips }) => clips.some(({ id }) => id === clip.id)),
     )
-    // The user may have shortened the film above it.
-    if (bed.length === 0 || endOf(bed) < old - MUSIC_NEAR_S || endOf(bed) >= end) return []
+    // The user may have ended it earlier, and not only put pictures of their own into the film.
+    if (bed.length === 0 || endOf(bed) < old - MUSIC_NEAR_S || endOf(bed) > end - MUSIC_NEAR_S) return []
     const ordered = bed.toSorted((a, b) => a.start - b.start)
     const last = ordered.at(-1)!
     const length = now.media.find(({ id }) => id === last.mediaId)?.duration ?? 0

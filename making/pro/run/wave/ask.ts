@@ -63,7 +63,7 @@ export function planQuestions(
       const voice = isSilent ? ' Bleibt es, hat der Film keinen Sprecher.' : ''
       const question = `Dem neuen Schnitt ist etwas von dir im Weg: ${named(clips)}. Darf er es ersetzen?${voice}`
       const answer = await choose('zu deinen eigenen Clips', question, [
-        { id: 'keep', label: 'Behalten', detail: 'Der neue Schnitt liegt dahinter' },
+        { id: 'keep', label: 'Behalten', detail: 'Es bleibt an seiner Stelle im Film' },
         { id: 'replace', label: 'Ersetzen' },
       ])
       return answer === 'replace'
