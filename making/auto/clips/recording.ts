@@ -8,13 +8,6 @@ import type { ClipWork } from './work'
 /** Shorter pieces make no clip. */
 const SHORTEST_SLICE_S = 0.5
 
-const AUDIO_TYPES: Readonly<Record<string, string>> = {
-  wav: 'audio/wav',
-  ogg: 'audio/ogg',
-  m4a: 'audio/mp4',
-  flac: 'audio/flac',
-}
-
 const secondsOf = ({ quantisedSeconds, requestedSeconds }: PlannedShot) =>
   quantisedSeconds || requestedSeconds
 
@@ -70,6 +63,5 @@ export async function voiceFor(
   }
   const file = await loadReferenceImage(fs, path)
   if (!file?.base64) return null
-  const type = AUDIO_TYPES[path.split('.').at(-1)!.toLowerCase()] ?? 'audio/mpeg'
-  return { audio: { audioBase64: file.base64, audioMimeType: type }, lineId, isWhole }
+  return { audio: { audioBase64: file.base64, audioMimeType: file.mimeType }, lineId, isWhole }
 }

@@ -1,17 +1,9 @@
 import { messageOf } from '@/common/basics'
-import { base64Of, bytesOf, type Picture, pictureOf } from '@/common/media'
+import { base64Of, bytesOf, contentTypeOf, isShownByPages, type Picture, pictureOf } from '@/common/media'
 import { isDiskFull, orDiskFull } from '../diskFull'
 import { type RunStateFs, referencesDir } from './files'
 
 const LONGEST_NAME = 60
-
-const TYPES: Readonly<Record<string, string>> = {
-  jpg: 'image/jpeg',
-  jpeg: 'image/jpeg',
-  webp: 'image/webp',
-  webm: 'video/webm',
-  mp4: 'video/mp4',
-}
 
 /** Keeps a picture that a run has drawn for itself, such as a sheet or a start frame. */
 export async function saveReferenceImage(
@@ -39,7 +31,7 @@ export async function saveReferenceImage(
   }
 }
 
-/** Short clips are read this way too. */
+/** Short clips and recordings are read this way too. */
 export async function loadReferenceImage(
   fs: RunStateFs | null,
   path?: string | null,
@@ -50,7 +42,7 @@ export async function loadReferenceImage(
     const bytes = await fs.readFile(path)
     if (!bytes) return null
     const base64 = await base64Of(new Blob([new Uint8Array(bytes)]))
-    const mimeType = TYPES[path.split('.').at(-1)!.toLowerCase()] ?? 'image/png'
+    const mimeType = isShownByPages(path) ? contentTypeOf(path) : 'image/png'
     return pictureOf(base64, mimeType)
   } catch (error) {
     console.error('[autovideo] could not read reference picture:', messageOf(error))

@@ -4,22 +4,11 @@ import type { MediaKind } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { world } from '@/making/world'
+import { extensionFor } from '@/making/world/media'
 import { loadMedia } from '@/making/world/services'
 import type { KeptFile } from '../deps'
 import { type RunStateFs, runFolder } from '../manifest'
 
-const EXTENSIONS: Readonly<Record<string, string>> = {
-  'video/mp4': 'mp4',
-  'video/webm': 'webm',
-  'audio/wav': 'wav',
-  'audio/mpeg': 'mp3',
-  'audio/flac': 'flac',
-  'audio/ogg': 'ogg',
-  'image/png': 'png',
-  'image/jpeg': 'jpg',
-  'image/webp': 'webp',
-}
-const BY_KIND: Readonly<Record<MediaKind, string>> = { video: 'mp4', audio: 'wav', image: 'png' }
 const NOT_KEPT = 'Datei konnte nicht im Projekt gespeichert werden.'
 
 const NO_FILE = 'Der Dienst hat statt der fertigen Datei etwas anderes geschickt.'
@@ -46,8 +35,7 @@ export function createKeeper(projectPath: string, runId: string, fs: RunStateFs 
       if (!fs) throw new Error(NOT_KEPT)
       // A page in place of a file tells of an error.
       if (loaded.blob.size === 0 || loaded.blob.type.startsWith('text/')) throw new Error(NO_FILE)
-      const extension = EXTENSIONS[loaded.blob.type.split(';')[0]!] ?? BY_KIND[kind]
-      const path = `${folder}/${generateId(kind)}.${extension}`
+      const path = `${folder}/${generateId(kind)}${extensionFor(loaded.blob.type, kind)}`
       await fs.mkdir(folder)
       await fs.writeFile(path, await loaded.blob.arrayBuffer())
       return placed(path, kind)
@@ -55,7 +43,7 @@ export function createKeeper(projectPath: string, runId: string, fs: RunStateFs 
     /** Takes over a temporary file of the host, however large. */
     async take(source: string, kind: MediaKind): Promise<KeptFile> {
       const { copyFile, deleteTemp } = desktop().fs
-      const extension = /\.\w+$/.exec(source)?.[0] ?? `.${BY_KIND[kind]}`
+      const extension = /\.\w+$/.exec(source)?.[0] ?? extensionFor('', kind)
       await fs?.mkdir(folder)
       const copied = await copyFile(source, `${folder}/${generateId(kind)}${extension}`)
       await deleteTemp(source).catch(() => {})

@@ -1,22 +1,16 @@
-import { withSlashes } from '@/common/media'
+import { contentTypeOf, FILE_TYPES, withSlashes } from '@/common/media'
 import type { MediaKind } from '@/common/project'
 import { FOLDERS, registerFile } from './persistFile'
 
-const EXTENSIONS: Record<string, string> = {
-  'image/png': '.png',
-  'image/jpeg': '.jpg',
-  'image/webp': '.webp',
-  'image/gif': '.gif',
-  'video/mp4': '.mp4',
-  'video/webm': '.webm',
-  'audio/wav': '.wav',
-  'audio/mpeg': '.mp3',
-  'audio/mp3': '.mp3',
-  'audio/ogg': '.ogg',
-  'audio/flac': '.flac',
-  'audio/x-flac': '.flac',
-}
+/** Some servers have names of their own. */
+const ALSO: Readonly<Record<string, string>> = { 'audio/mp3': 'audio/mpeg', 'audio/x-flac': 'audio/flac' }
 const BY_KIND: Record<MediaKind, string> = { image: '.png', video: '.mp4', audio: '.wav' }
+
+/** The extension of a file of which only its type is known, with the dot. */
+export function extensionFor(type: string, kind: MediaKind): string {
+  const plain = type.split(';')[0]!
+  return Object.keys(FILE_TYPES).find((one) => contentTypeOf(one) === (ALSO[plain] ?? plain)) ?? BY_KIND[kind]
+}
 
 /** Writes a medium that only the page has into the project. Null when that fails: the page's copy is still there. */
 export async function persistBlobToProjectPath(
@@ -29,7 +23,7 @@ export async function persistBlobToProjectPath(
   if (!api || !projectPath) return null
   try {
     const blob = await (await fetch(blobAddress)).blob()
-    const extension = EXTENSIONS[blob.type.split(';')[0]!] ?? BY_KIND[kind] ?? '.bin'
+    const extension = extensionFor(blob.type, kind)
     const name = `${source.split('-')[0]}_${Date.now()}_${Math.random().toString(36).slice(2, 11)}${extension}`
     const path = `${withSlashes(projectPath)}/assets/media/${FOLDERS[kind]}/${name}`
     const written = await api.fs.writeFile(path, await blob.arrayBuffer())
