@@ -99,6 +99,8 @@ export interface MediaItem {
   translationOf?: { mediaId: string; from: number }
   /** The voice that says what was written for it. */
   spokenBy?: string
+  /** What a run's narrator says in it, and when. */
+  said?: readonly { text: string; start: number; end: number }[]
   /** The music whose parts it is made of, and the second with which it begins there. */
   remixOf?: { mediaId: string; from: number }
   /** It covers for a medium that was not found. */

@@ -1,7 +1,7 @@
 import { timedWords } from '@/common/captions'
 import { partOf } from '@/common/plan'
 import { clipEnd, type EditorState, type RunPart, type TimelineClip } from '@/common/project'
-import { clipWays } from '@/common/speed'
+import { clipWays, sourceRangeOf } from '@/common/speed'
 import { textOf, type WordProps, wordsIn } from '@/common/text'
 import type { SpokenWord } from './request'
 
@@ -29,20 +29,28 @@ const allOf = ({ tracks, media }: Film, wanted: RunPart) =>
     }),
   )
 
-/** What the voices of a film say, by their media: its captions tell, and nobody has to listen to them again. */
+/** What the voices of a film say, by their media: its captions tell, and of what was cut off, what was written for it. */
 export function saidByVoices(film: Film) {
   const words = allOf(film, 'caption').flatMap(wordsOf)
+  const all = allOf(film, 'voice')
   return Object.fromEntries(
-    allOf(film, 'voice').map((voice): [string, SpokenWord[]] => {
-      const { toSource } = clipWays(voice)
-      const said = words
-        .filter(({ start }) => start >= voice.start && start < clipEnd(voice))
-        .map((word) => ({
-          ...word,
-          start: toSource(word.start - voice.start),
-          end: toSource(word.end - voice.start),
-        }))
-      return [voice.mediaId ?? '', said]
+    all.map(({ mediaId }): [string, SpokenWord[]] => {
+      const voices = all.filter((voice) => voice.mediaId === mediaId)
+      const read = voices.flatMap((voice) => {
+        const { toSource } = clipWays(voice)
+        return words
+          .filter(({ start }) => start >= voice.start && start < clipEnd(voice))
+          .map((word) => ({
+            ...word,
+            start: toSource(word.start - voice.start),
+            end: toSource(word.end - voice.start),
+          }))
+      })
+      const isHeard = (time: number) =>
+        voices.map(sourceRangeOf).some((range) => time >= range.in && time < range.out)
+      const { said = [] } = film.media.find(({ id }) => id === mediaId) ?? {}
+      const unread = said.filter(({ start }) => read.length === 0 || !isHeard(start))
+      return [mediaId ?? '', [...read, ...unread].toSorted((a, b) => a.start - b.start)]
     }),
   )
 }

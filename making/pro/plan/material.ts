@@ -124,7 +124,7 @@ async function importSource({ file, name, url }: Source, planned: number | undef
   }
 }
 
-async function importNarration({ wav }: Narration, to: Surroundings) {
+async function importNarration({ wav, words: said }: Narration, to: Surroundings) {
   const name = wav!.name || 'Sprecher.wav'
   const known = knownMedium(to.state, 'audio', name, wav!.path)
   if (known && (await isUnchanged(known, wav!.path, to.projectPath))) return { item: known, isNew: false }
@@ -132,7 +132,7 @@ async function importNarration({ wav }: Narration, to: Surroundings) {
   const failure = 'Die Sprecher-Datei konnte nicht ins Projekt importiert werden'
   const item = await imported(to.projectPath, wav!.path, failure)
   const duration = wav!.durationS || item.duration || 0
-  const more = { name, duration, originalPath: wav!.path, source: 'narration' }
+  const more = { name, duration, originalPath: wav!.path, source: 'narration', said }
   return { item: { ...item, ...more }, isNew: true }
 }
 

@@ -37,9 +37,16 @@ const video = (id: string, name: string, duration: number, more: Partial<MediaIt
     ...more,
   }
 }
+const words = (length: number, name: string) =>
+  Array.from({ length: Math.floor(length) }, (_, at) => ({
+    text: `${name}${at}`,
+    start: at + 0.1,
+    end: at + 0.8,
+  }))
 const sound = (id: string, name: string, duration: number): MediaItem => {
   const isVoice = name.startsWith('Sprecher')
-  return { id, name, type: 'audio', duration, path: `/p/${id}`, ...(isVoice && { source: 'narration' }) }
+  const narrated = isVoice && { source: 'narration', said: words(duration, 'v') }
+  return { id, name, type: 'audio', duration, path: `/p/${id}`, ...narrated }
 }
 export const MEDIA = [
   video('v1', 'target 1.mp4', 95),
@@ -73,13 +80,6 @@ export const music = {
   },
   sleep: async () => {},
 } as unknown as MusicDeps
-
-const words = (length: number, name: string) =>
-  Array.from({ length: Math.floor(length) }, (_, at) => ({
-    text: `${name}${at}`,
-    start: at + 0.1,
-    end: at + 0.8,
-  }))
 
 export interface Wave {
   plan: string | readonly string[]

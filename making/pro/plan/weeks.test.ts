@@ -210,6 +210,24 @@ test('what a narrator says over an ending is read when it is said, also in a lon
   expect(corrected?.start).toBeCloseTo(late!.start, 1)
 })
 
+test('what a narrator says is read in a longer cut, too, where a shorter one had cut it off', async () => {
+  const pictures = ['Mond', 'Mühle'].map((name) => `Insert [${name}]: Main Track for 6 s`)
+  const spoken = { sources: [], plan: [...pictures, 'Sprecher: Voice at 0', LOOK] }
+  const { state: film } = await carriedOut(filmOf(), { ...spoken, voice: 'a1' })
+  const texts = (state: EditorState) => captionsOf(state).map(({ props }) => props!.text)
+  const again = async (before: EditorState, runId: string, ...cut: string[]) =>
+    (await carriedOut(before, { sources: [], plan: ['clear track [Main Track]', ...cut], runId })).state
+  const shorter = await again(film, 'r2', 'Insert [Mond]: Main Track for 3 s')
+  const [one] = captionsOf(shorter)
+  const { id: clipId } = shorter.tracks.find(({ name }) => name === 'Voice')!.clips[0]!
+  const split = byHand(
+    shorter,
+    actionWith('SPLIT_CLIP', { clipId, splitTime: 1.5 }),
+    actionWith('UPDATE_CLIP_PROPS', { clipId: one!.id, props: { text: 'VON HAND HIER' } }),
+  )
+  expect(texts(await again(split, 'r3', ...pictures))).toEqual(['VON HAND HIER', ...texts(film).slice(1)])
+})
+
 describe('music that gives way', () => {
   const drawnIn = ({ tracks }: EditorState) =>
     tracks

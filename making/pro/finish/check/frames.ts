@@ -17,25 +17,17 @@ interface PictureSample {
   clip: string
 }
 
-const mainTrackOf = (tracks: readonly TimelineTrack[]) =>
-  tracks.find(isMainTrack) ??
-  tracks.find(({ type, name }) => type === 'video' && /^main/i.test(name)) ??
-  tracks.find(({ type, name }) => type === 'video' && !/insert|split/i.test(name))
-
-const subtitleClipsOf = ({ tracks }: Pick<EditorState, 'tracks'>): TimelineClip[] =>
-  inTimeOrder(
-    tracks
-      .filter(({ type, name }) => type === 'text' && /untertitel/i.test(name))
-      .flatMap(({ clips }) => clips.filter((clip) => !clip.disabled && clip.duration > 0.12)),
-  )
-
 /** Which moments of a film tell whether it is framed and written as it should be. */
 export function framesToCheck(state: Pick<EditorState, 'tracks'>): {
   pictures: PictureSample[]
   captions: { t: number }[]
   subtitleClips: TimelineClip[]
 } {
-  const main = mainTrackOf(state.tracks)
+  const films = state.tracks.filter(({ type }) => type === 'video')
+  const main =
+    state.tracks.find(isMainTrack) ??
+    films.find(({ name }) => /^main/i.test(name)) ??
+    films.find(({ name }) => !/insert|split/i.test(name))
   const clips = inTimeOrder(main?.clips.filter(({ disabled, duration }) => !disabled && duration > 0) ?? [])
   const over = state.tracks
     .filter((track) => track !== main && !track.hidden && track.type === 'video')
@@ -55,7 +47,11 @@ export function framesToCheck(state: Pick<EditorState, 'tracks'>): {
   // People see the very first picture, whatever lies over it.
   const pictures = first ? [{ ...first, t: Math.min(0.05, first.t) }, ...rest] : []
 
-  const subtitleClips = subtitleClipsOf(state)
+  const subtitleClips = inTimeOrder(
+    state.tracks
+      .filter(({ type, name }) => type === 'text' && /untertitel/i.test(name))
+      .flatMap(({ clips }) => clips.filter((clip) => !clip.disabled && clip.duration > 0.12)),
+  )
   const step = Math.max(1, Math.floor(subtitleClips.length / CAPTION_FRAMES))
   const captions = subtitleClips
     .filter((_, index) => index % step === Math.floor(step / 2))

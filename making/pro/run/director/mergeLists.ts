@@ -15,9 +15,6 @@ export interface Look {
   pauseBefore: number
 }
 
-const isNumbers = (list: readonly unknown[]): list is number[] =>
-  list.length > 0 && list.every((entry) => typeof entry === 'number')
-
 /** Sentences are heard whole, or not at all. */
 const isSpeech = (entry: Fields) => 'start' in entry
 const lasts = (entry: Fields) => !isSpeech(entry) && (endOf(entry) ?? 0) > startOf(entry)!
@@ -122,7 +119,7 @@ const without = (entries: unknown[], others: unknown[], name: 'label' | 'shot') 
 /** What was known outside of the windows, then what is new in them: an analysis also hands back what it knew before. */
 export function mergedList(before: unknown[], after: unknown[], look: Look): unknown[] {
   const { windows, shots } = look
-  if (isNumbers(before)) {
+  if (before.length > 0 && before.every((entry) => typeof entry === 'number')) {
     const kept = before.filter((at) => !isIn(at, windows))
     const found = (after as number[]).filter((at) => isIn(at, windows))
     return [...kept, ...found].sort((a, b) => a - b)
