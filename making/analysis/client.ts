@@ -153,13 +153,11 @@ export async function analyzeClipLocal(options: AnalyseOptions): Promise<LocalAn
   tell({ stage: 'report', status: 'done', progress: 1, summary })
   tell({ stage: 'pipeline', status: result.cancelled ? 'error' : 'done' })
   return {
+    ...result,
     record,
     analysis: record.analysis,
-    jsonPath: result.jsonPath,
     keptPath: result.keptPath ?? null,
-    outDir: result.outDir,
     reportPath,
-    summary: result.summary,
     cancelled: Boolean(result.cancelled),
     warnings: result.warnings ?? [],
   }
@@ -170,27 +168,9 @@ async function analyse(
   preset: AnalysisPreset,
   tell: (event: AnalysisEvent) => void,
 ): Promise<AnalysisAnswer> {
-  const { mediaId, projectPath, only, skip, ranges, sampleEvery_s, sceneEvery, baseRecord } = options
-  const { language, script, contentHash, sceneModel, allowRestrictedModels = false } = options
-  const offset = Number(options.timeOffset_s)
-  const request = {
-    source: options.sourcePath,
-    preset,
-    mediaId,
-    projectPath,
-    only,
-    skip,
-    ranges,
-    sampleEvery_s,
-    sceneEvery,
-    baseRecord,
-    language,
-    script,
-    contentHash,
-    sceneModel,
-    allowRestrictedModels,
-    ...(offset && { timeOffset_s: offset }),
-  }
+  const { sourcePath, timeOffset_s, loadsSpeech, writeReport, onEvent, onLog, signal, ...asked } = options
+  const offset = Number(timeOffset_s)
+  const request = { ...asked, source: sourcePath, preset, ...(offset && { timeOffset_s: offset }) }
   tell({ stage: 'analyze', status: 'running', progress: 0, summary: 'Starting analysis…' })
   try {
     const result = await runJob(

@@ -15,7 +15,6 @@ export function piecesFrom(
   model: TimelineClip,
   { startS, length }: { startS: number; length: number },
   from: number,
-  name: (piece: number) => Pick<TimelineClip, 'id' | 'title'>,
 ): TimelineClip[] {
   const track = model.originalDuration ?? 0
   const pieces: TimelineClip[] = []
@@ -24,7 +23,9 @@ export function piecesFrom(
   while (filled + TINY_S < length) {
     const duration = track > 0 ? Math.min(length - filled, track - inPoint) : length - filled
     const piece = { start: startS + filled, duration, inPoint, outPoint: inPoint + duration }
-    pieces.push({ ...model, ...name(pieces.length + 1), ...piece })
+    const number = pieces.length + 1
+    const name = number > 1 && { id: `${model.id}_${number}`, title: `${model.title} · ${number}` }
+    pieces.push({ ...model, ...name, ...piece })
     filled += duration
     inPoint = 0
   }
@@ -77,11 +78,9 @@ export function continuedMusic(
     const length = endS - start
     if (!(length > LEAST_S)) return []
     const number = at + 2
-    const [id, title] = [`${model.id}_${number}`, clipName || `Music ${number}`]
+    const next = { ...model, id: `${model.id}_${number}`, title: clipName || `Music ${number}` }
     const from = (model.inPoint ?? 0) + played
     played += length
-    return piecesFrom(model, { startS: start, length }, from, (piece) =>
-      piece === 1 ? { id, title } : { id: `${id}_${piece}`, title: `${title} · ${piece}` },
-    )
+    return piecesFrom(next, { startS: start, length }, from)
   })
 }

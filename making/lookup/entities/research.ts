@@ -1,9 +1,6 @@
-import type { FoundPhoto } from '../archive'
-import { lookupCommons } from '../commons'
 import type { FetchBytes } from '../fetch'
-import { type LoadedPhoto, loadPhoto } from '../photo'
-import { isFood, lookupOpenFoodFacts } from '../products'
-import { usesWebLookup } from '../subject'
+import type { LoadedPhoto } from '../photo'
+import { photosOf, usesWebLookup } from '../subject'
 import { type Article, searchWikipedia, WIKIPEDIA } from '../wikipedia'
 import type { AskVision } from './ask'
 import { lookupMatchesEntity } from './match'
@@ -57,24 +54,11 @@ async function findPhoto(
   page: Article | undefined,
   { fetchBytes, ask = null, onNotice, signal }: Lookup,
 ): Promise<EntityPhoto | undefined> {
-  const name = entity.name ?? ''
-  const sources: (() => Promise<FoundPhoto | null>)[] = [
-    async () =>
-      entity.real && isFood(page?.description, entity.descriptor)
-        ? lookupOpenFoodFacts(name, { fetchBytes })
-        : null,
-    // Whoever can look at the photo may choose from more of them.
-    () => lookupCommons(term, { fetchBytes, whole: !ask }),
-    async () => page?.picture ?? null,
-  ]
-  for (const source of sources) {
-    signal?.throwIfAborted()
-    const found = await source().catch(() => null)
-    const photo = found && (await loadPhoto(found, fetchBytes))
-    if (!photo) continue
+  // Whoever can look at the photo may choose from more of them.
+  for await (const photo of photosOf(entity, { page, term, whole: !ask, fetchBytes, signal })) {
     const verdict = await checkPhoto(photo.reference.base64, entity, ask)
     if (verdict !== false) return { ...photo, checked: verdict === true }
-    onNotice?.(`Foto für „${name}" (${photo.source}) zeigt etwas anderes — nächstes Foto.`)
+    onNotice?.(`Foto für „${entity.name ?? ''}" (${photo.source}) zeigt etwas anderes — nächstes Foto.`)
   }
 }
 
