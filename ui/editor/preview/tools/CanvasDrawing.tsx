@@ -12,16 +12,26 @@ export interface CanvasView {
 
 interface CanvasDrawingProps extends CanvasView {
   ref?: Ref<SVGSVGElement>
+  /** What its places count from. */
+  from?: 'corner' | 'middle'
   className?: string
   children?: ReactNode
 }
 
 /** A drawing in canvas pixels that lies on the picture and may reach beyond it. */
-export const CanvasDrawing = ({ ref, canvas, scale, pan, className = '', children }: CanvasDrawingProps) => (
+export const CanvasDrawing = ({
+  ref,
+  canvas,
+  scale,
+  pan,
+  from,
+  className = '',
+  children,
+}: CanvasDrawingProps) => (
   <svg
     ref={ref}
     aria-hidden="true"
-    viewBox={`0 0 ${canvas.width} ${canvas.height}`}
+    viewBox={`${from === 'middle' ? `${-canvas.width / 2} ${-canvas.height / 2}` : '0 0'} ${canvas.width} ${canvas.height}`}
     className={`pointer-events-none absolute top-1/2 left-1/2 overflow-visible ${className}`}
     style={{
       width: canvas.width * scale,
@@ -33,9 +43,8 @@ export const CanvasDrawing = ({ ref, canvas, scale, pan, className = '', childre
   </svg>
 )
 
-/** Places as a line in the drawing has them; with `canvas`, they count from its middle. */
-export const listOf = (places: readonly Point[], canvas?: Size) =>
-  places.map(({ x, y }) => `${x + (canvas?.width ?? 0) / 2},${y + (canvas?.height ?? 0) / 2}`).join(' ')
+/** Places as a line in the drawing has them. */
+export const listOf = (places: readonly Point[]) => places.map(({ x, y }) => `${x},${y}`).join(' ')
 
 export function pointOnCanvas(drawing: SVGSVGElement, event: PointerEvent, scale: number): Point {
   const box = drawing.getBoundingClientRect()

@@ -1,3 +1,4 @@
+import { extentOf } from '@/common/basics'
 import { isInClipRect } from '@/common/frame'
 import { clipCropInsets, type Insets, type Size } from '@/common/geometry'
 import { backThroughMatrix, drawnPicture } from '@/common/layout'
@@ -96,12 +97,13 @@ function cornersOf(box: DrawnBox): [Point, Point, Point, Point] {
   return [onCanvas(box, -x, -y), onCanvas(box, x, -y), onCanvas(box, x, y), onCanvas(box, -x, y)]
 }
 
-export function boundsOf(box: DrawnBox): Rect {
-  const corners = cornersOf(box)
-  const [xs, ys] = [corners.map(({ x }) => x), corners.map(({ y }) => y)]
-  const [x, y] = [Math.min(...xs), Math.min(...ys)]
-  return { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y }
+export function boundsOfPoints(points: readonly Point[]): Rect {
+  const [left, right] = extentOf(points.map(({ x }) => x))
+  const [top, bottom] = extentOf(points.map(({ y }) => y))
+  return { x: left, y: top, width: right - left, height: bottom - top }
 }
+
+export const boundsOf = (box: DrawnBox): Rect => boundsOfPoints(cornersOf(box))
 
 /** From the canvas to the box's own plane, also where that is tilted or lies nearer. */
 export function fromCanvas({ matrix }: DrawnBox, point: Point): Point | null {

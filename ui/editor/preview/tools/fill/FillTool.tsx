@@ -1,18 +1,10 @@
-import { useRef } from 'react'
 import { simplifyPolyline } from '@/common/editing'
 import type { Point } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
-import { listOf, pointFromMiddle } from '../CanvasDrawing'
-import {
-  HandSurface,
-  type HandToolProps,
-  type Held,
-  type LongToolProps,
-  useHeldWork,
-  useWorkedClip,
-  type WorkedClip,
-} from '../handwork/HandTool'
+import { boundsOfPoints } from '../boxes'
+import { listOf } from '../CanvasDrawing'
+import { HandSurface, type HeldFilm, type LongToolProps, useHeldFilm } from '../handwork/HandTool'
 import { useSearch } from '../handwork/useSearch'
 import { useStroke } from '../handwork/useStroke'
 import { sourceTimeAt } from '../tracking/sourcePlace'
@@ -22,26 +14,15 @@ import { fillClip } from './fillClip'
 const LEAST = 0.5
 
 /** Takes a thing out of a film: it is circled once, and gone in all pictures. */
-export function FillTool({ isStill, ...props }: LongToolProps) {
-  const worked = useWorkedClip('fill', props)
-  const { work, hold } = useHeldWork(isStill ? worked : null, ({ toolMode }) => toolMode === 'fill')
-  return work?.clip.type === 'video' ? (
-    <FillSurface key={work.clip.id} {...props} {...work} hold={hold} />
-  ) : null
+export function FillTool(props: LongToolProps) {
+  const film = useHeldFilm('fill', props)
+  return film && <FillSurface key={film.clip.id} {...props} {...film} />
 }
 
-const extent = (values: readonly number[]) => Math.max(...values) - Math.min(...values)
-
-function FillSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolProps & WorkedClip & Held) {
+function FillSurface({ clip, space, canvas, time, scale, pan, hold }: HeldFilm) {
   const editor = useEditor()
-  const { dispatch } = editor
-  const frame = useRef<SVGSVGElement>(null)
-  const { progress, run, stop } = useSearch({ hold })
-  const stroke = useStroke((event) => pointFromMiddle(frame.current!, event, { canvas, scale }))
-  const leave = () => {
-    stop()
-    dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
-  }
+  const { progress, run } = useSearch({ hold })
+  const stroke = useStroke()
   async function remove(outline: Point[]) {
     const hole = { from: sourceTimeAt(clip, time), outline }
     const isOpen = await run(
@@ -50,7 +31,7 @@ function FillSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
       async (watching) => {
         await fillClip(editor, clip, hole, watching)
         globalToast.success('Entfernt. Der Clip spielt jetzt eine Kopie ohne diese Stelle.')
-        leave()
+        editor.dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
       },
     )
     if (isOpen) stroke.drop()
@@ -59,13 +40,12 @@ function FillSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
     const way = stroke.end()
     if (!way.length) return
     const outline = simplifyPolyline(way.map(space.toPicture), 0.15)
-    const sides = [outline.map(({ x }) => x), outline.map(({ y }) => y)].map(extent)
-    if (outline.length < 3 || Math.min(...sides) < LEAST) return stroke.drop()
+    const { width, height } = boundsOfPoints(outline)
+    if (outline.length < 3 || Math.min(width, height) < LEAST) return stroke.drop()
     void remove(outline)
   }
   return (
     <HandSurface
-      ref={frame}
       {...{ canvas, scale, pan }}
       testId="fill-tool"
       className={progress === null ? 'cursor-crosshair' : 'cursor-progress'}
@@ -74,17 +54,14 @@ function FillSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
           ? 'Umfahre, was aus dem Film verschwinden soll'
           : `Wird entfernt… ${Math.round(progress)} %`
       }
-      onLeave={leave}
       doneLabel="Abbrechen"
-      onPointerDown={(event) => {
-        if (event.button === 0 && progress === null) stroke.begin(event)
-      }}
-      onPointerMove={stroke.follow}
+      onPress={(at) => progress === null && stroke.begin(at)}
+      onMove={stroke.follow}
       onPointerUp={end}
       onPointerCancel={stroke.drop}
     >
       <polygon
-        points={listOf(stroke.drawn, canvas)}
+        points={listOf(stroke.drawn)}
         className="fill-accent/20 stroke-accent"
         strokeWidth={2 / scale}
         strokeDasharray={`${6 / scale} ${4 / scale}`}

@@ -1,10 +1,17 @@
-import { type PointerEventHandler, type ReactNode, type Ref, useState } from 'react'
+import {
+  type DOMAttributes,
+  type PointerEvent,
+  type ReactNode,
+  type RefObject,
+  useRef,
+  useState,
+} from 'react'
 import { takesEffects } from '@/common/editing/effects'
-import { clipsOfFilm, type EditorState } from '@/common/project'
+import { clipsOfFilm, type EditorState, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { cx, Icon, IconButton, SmallButton } from '@/ui/shell/kit'
-import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
+import { CanvasDrawing, type CanvasView, pointFromMiddle } from '../CanvasDrawing'
 import { pictureSpace, type SceneAt } from '../tracking/sourcePlace'
 import { useToolKeys } from '../useToolKeys'
 
@@ -26,16 +33,24 @@ const frameSpace = ({
   isSeen: ({ x, y }) => Math.min(x, y) >= 0 && Math.max(x, y) <= 100,
 })
 
+/** The chosen clip, while a tool is in the hand and may change it. */
+export function useChosenClip(
+  clips: readonly ActiveClip[],
+  isInHand: (state: EditorState) => boolean | undefined,
+): ActiveClip | null {
+  const clipId = useEditorSelector((state) => (isInHand(state) ? state.selectedClipId : null))
+  return clips.find(({ id, locked }) => id === clipId && !locked) ?? null
+}
+
 /** The clip that a tool works on, and how its picture lies on the canvas. */
 export function useWorkedClip(
   mode: EditorState['toolMode'],
   { clips, time, canvas, sceneAt }: HandToolProps,
   { takes = 'pictures' }: { takes?: 'pictures' | 'all' } = {},
 ) {
-  const clipId = useEditorSelector((state) => (state.toolMode === mode ? state.selectedClipId : null))
-  const clip = clipId ? clips.find(({ id }) => id === clipId) : undefined
-  const isDrawn = clip?.type === 'video' || clip?.type === 'image'
-  if (!clip || clip.locked) return null
+  const clip = useChosenClip(clips, ({ toolMode }) => toolMode === mode)
+  if (!clip) return null
+  const isDrawn = clip.type === 'video' || clip.type === 'image'
   if (!isDrawn) return takes === 'all' && takesEffects(clip) ? { clip, space: frameSpace(canvas) } : null
   const space = pictureSpace(clip, time, sceneAt)
   return space && { clip, space }
@@ -73,9 +88,26 @@ export function useHeldWork<Work extends { clip: ActiveClip }>(
   }
 }
 
-interface HandSurfaceProps extends CanvasView {
-  ref: Ref<SVGSVGElement>
+/** The film that a tool works through. */
+export function useHeldFilm(mode: EditorState['toolMode'], { isStill, ...props }: LongToolProps) {
+  const worked = useWorkedClip(mode, props)
+  const { work, hold } = useHeldWork(isStill ? worked : null, ({ toolMode }) => toolMode === mode)
+  return work?.clip.type === 'video' ? { ...work, hold } : null
+}
+
+export type HeldFilm = HandToolProps & WorkedClip & Held
+
+type PointerHandlers = Pick<
+  DOMAttributes<Element>,
+  'onPointerDown' | 'onPointerMove' | 'onPointerUp' | 'onPointerCancel'
+>
+
+interface HandSurfaceProps extends CanvasView, PointerHandlers {
+  ref?: RefObject<SVGSVGElement | null>
   testId: string
+  /** The main button goes down; places count from the middle of the canvas, like those of the drawing. */
+  onPress?(at: Point, event: PointerEvent): void
+  onMove?(at: Point, event: PointerEvent): void
   /** What to do next, where that is not plain. */
   hint?: string | null
   controls?: ReactNode
@@ -83,10 +115,6 @@ interface HandSurfaceProps extends CanvasView {
   settings?: ReactNode
   /** Answers whether it has used the key. */
   onKey?(event: KeyboardEvent): boolean
-  onPointerDown: PointerEventHandler
-  onPointerMove?: PointerEventHandler
-  onPointerUp?: PointerEventHandler
-  onPointerCancel?: PointerEventHandler
   className?: string
   /** For tools that have a switch of their own. */
   onLeave?(): void
@@ -98,6 +126,8 @@ interface HandSurfaceProps extends CanvasView {
 export function HandSurface({
   ref,
   testId,
+  onPress,
+  onMove,
   hint,
   controls,
   settings,
@@ -108,6 +138,8 @@ export function HandSurface({
   children,
   ...rest
 }: HandSurfaceProps) {
+  const own = useRef<SVGSVGElement>(null)
+  const drawing = ref ?? own
   const [isOpen, setOpen] = useState(false)
   const { dispatch } = useEditor()
   const { canvas, scale, pan, ...pointer } = rest
@@ -117,9 +149,20 @@ export function HandSurface({
     leave()
     return true
   })
+  const placeOf = (event: PointerEvent) => pointFromMiddle(drawing.current!, event, { canvas, scale })
   return (
-    <div data-testid={testId} className={cx('absolute inset-0 z-40 touch-none', className)} {...pointer}>
-      <CanvasDrawing ref={ref} {...{ canvas, scale, pan }}>
+    <div
+      data-testid={testId}
+      className={cx('absolute inset-0 z-40 touch-none', className)}
+      onPointerDown={(event) => {
+        if (event.button !== 0) return
+        event.currentTarget.setPointerCapture(event.pointerId)
+        onPress?.(placeOf(event), event)
+      }}
+      onPointerMove={(event) => onMove?.(placeOf(event), event)}
+      {...pointer}
+    >
+      <CanvasDrawing ref={drawing} from="middle" {...{ canvas, scale, pan }}>
         {children}
       </CanvasDrawing>
       <div

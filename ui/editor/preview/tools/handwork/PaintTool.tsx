@@ -4,7 +4,7 @@ import type { PaintStroke, Point } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { choicesOf, IconButton, SegmentedControl, SelectField, Slider } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { listOf, pointFromMiddle } from '../CanvasDrawing'
+import { listOf } from '../CanvasDrawing'
 import { HandSurface, type HandToolProps, iconOptions, useWorkedClip, type WorkedClip } from './HandTool'
 import { paintedFrames } from './paintedFrames'
 import { useStroke } from './useStroke'
@@ -37,7 +37,6 @@ let lastBrush = { size: 2, hardness: 80, opacity: 100, flow: 100, color: '#ff3b3
 
 function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & WorkedClip) {
   const { dispatch, getState } = useEditor()
-  const frame = useRef<SVGSVGElement>(null)
   const [tool, setTool] = useState<(typeof TOOLS)[number]['value']>('brush')
   const [brush, setBrush] = useState(lastBrush)
   const [durationType, setDurationType] = useState<NonNullable<PaintStroke['durationType']>>('all')
@@ -46,26 +45,23 @@ function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & Worke
   const [source, setSource] = useState<Point | null>(null)
   const offset = useRef<Point | null>(null)
 
-  const placeAt = (event: PointerEvent) =>
-    space.toPicture(pointFromMiddle(frame.current!, event, { canvas, scale }))
-  const stroke = useStroke(placeAt)
+  const stroke = useStroke()
   const changeBrush = (changes: Partial<typeof brush>) => setBrush((lastBrush = { ...brush, ...changes }))
 
-  function press(event: PointerEvent) {
-    if (event.button !== 0) return
-    const at = placeAt(event)
-    if (tool === 'clone' && (event.altKey || !source)) {
+  function press(place: Point, { altKey }: PointerEvent) {
+    const at = space.toPicture(place)
+    if (tool === 'clone' && (altKey || !source)) {
       setSource(at)
       offset.current = null
       return
     }
     if (source) offset.current ??= { x: source.x - at.x, y: source.y - at.y }
-    stroke.begin(event)
+    stroke.begin(at)
   }
-  function move(event: PointerEvent) {
-    const at = placeAt(event)
+  function move(place: Point) {
+    const at = space.toPicture(place)
     setPointer(at)
-    stroke.follow(event, at)
+    stroke.follow(at)
   }
   function end() {
     const points = stroke.end()
@@ -87,10 +83,6 @@ function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & Worke
     globalToast.info('Alles Gemalte ist entfernt. Rückgängig holt es zurück.')
   }
 
-  const onCanvas = (place: Point) => {
-    const { x, y } = space.toCanvas(place)
-    return { x: x + canvas.width / 2, y: y + canvas.height / 2 }
-  }
   const size = (brush.size / 100) * space.width
   const unit = 1 / scale
   const copied =
@@ -98,15 +90,15 @@ function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & Worke
     (offset.current && pointer
       ? { x: pointer.x + offset.current.x, y: pointer.y + offset.current.y }
       : source)
+  const [tip, mark] = [pointer, copied].map((place) => place && space.toCanvas(place))
   return (
     <HandSurface
-      ref={frame}
       {...{ canvas, scale, pan }}
       testId="paint-tool"
       className="cursor-crosshair"
       hint={tool === 'clone' && !source ? 'Klicke auf die Stelle, die kopiert wird' : null}
-      onPointerDown={press}
-      onPointerMove={move}
+      onPress={press}
+      onMove={move}
       onPointerUp={end}
       onPointerCancel={stroke.drop}
       controls={
@@ -157,7 +149,7 @@ function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & Worke
     >
       {stroke.drawn.length > 0 && (
         <polyline
-          points={listOf(stroke.drawn.map(onCanvas))}
+          points={listOf(stroke.drawn.map(space.toCanvas))}
           fill="none"
           stroke={tool === 'brush' ? brush.color : '#fff'}
           strokeOpacity={tool === 'brush' ? brush.opacity / 100 : 0.4}
@@ -166,17 +158,12 @@ function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & Worke
           strokeLinejoin="round"
         />
       )}
-      {pointer && (
-        <circle
-          {...{ cx: onCanvas(pointer).x, cy: onCanvas(pointer).y }}
-          r={size / 2}
-          className="fill-none stroke-white"
-          strokeWidth={unit}
-        />
+      {tip && (
+        <circle cx={tip.x} cy={tip.y} r={size / 2} className="fill-none stroke-white" strokeWidth={unit} />
       )}
-      {copied && (
+      {mark && (
         <path
-          transform={`translate(${onCanvas(copied).x} ${onCanvas(copied).y}) scale(${unit})`}
+          transform={`translate(${mark.x} ${mark.y}) scale(${unit})`}
           d="M-8 0H8M0 -8V8"
           className="stroke-accent"
           strokeWidth={2}

@@ -1,10 +1,9 @@
-import { type PointerEvent, useRef, useState } from 'react'
+import { useState } from 'react'
 import type { Gesture } from '@/common/editing'
 import type { Point, PuppetPin } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { FEWEST_PINS, puppetMesh, puppetPinsAtTime, restPlaceAt } from '@/ui/render/geometry'
 import { cx, IconButton, SegmentedControl, Slider } from '@/ui/shell/kit'
-import { pointFromMiddle } from '../CanvasDrawing'
 import { useEditDrag } from '../useEditDrag'
 import { HandSurface, type HandToolProps, iconOptions, useWorkedClip, type WorkedClip } from './HandTool'
 
@@ -35,7 +34,6 @@ const isAt = (time: number, fps: number) => (key: { time: number }) => Math.abs(
 
 function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & WorkedClip) {
   const { beginGesture, dispatch, getState } = useEditor()
-  const frame = useRef<SVGSVGElement>(null)
   const { drag, ends } = useEditDrag<{ pinId: string; edit: Gesture }>()
   const [type, setType] = useState<PuppetPin['type']>('deform')
   const [selectedId, select] = useState<string | null>(null)
@@ -46,8 +44,6 @@ function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & Work
   const { fps } = getState()
   const keyNow = selected?.keyframes?.find(isAt(time, fps))
 
-  const placeAt = (event: PointerEvent) =>
-    space.toPicture(pointFromMiddle(frame.current!, event, { canvas, scale }))
   const change = (pinId: string, updates: Partial<PuppetPin>) =>
     dispatch({ type: 'UPDATE_PUPPET_PIN', payload: { clipId: clip.id, pinId, updates } })
   function place(pinId: string, { x, y }: Point) {
@@ -59,13 +55,11 @@ function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & Work
   }
   const getStoredPin = (pinId: string) => stored.find(({ id }) => id === pinId)
 
-  function press(event: PointerEvent) {
-    if (event.button !== 0) return
-    const at = placeAt(event)
+  function press(place: Point) {
+    const at = space.toPicture(place)
     const distance = ({ x, y }: Point) => Math.hypot(x - at.x, y - at.y)
     const nearest = pins.toSorted((a, b) => distance(a) - distance(b))[0]
     if (nearest && distance(nearest) <= REACH) {
-      event.currentTarget.setPointerCapture(event.pointerId)
       select(nearest.id)
       setType(nearest.type)
       drag.current = { pinId: nearest.id, edit: beginGesture('Nadel') }
@@ -107,13 +101,12 @@ function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & Work
   const unit = 1 / scale
   return (
     <HandSurface
-      ref={frame}
       {...{ canvas, scale, pan, onKey }}
       testId="puppet-tool"
       className="cursor-crosshair"
       hint={missing > 0 ? `Setze ${missing === 1 ? 'noch eine Nadel' : `noch ${missing} Nadeln`}` : null}
-      onPointerDown={press}
-      onPointerMove={(event) => drag.current && place(drag.current.pinId, placeAt(event))}
+      onPress={press}
+      onMove={(to) => drag.current && place(drag.current.pinId, space.toPicture(to))}
       {...ends}
       controls={
         <>
@@ -155,11 +148,7 @@ function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & Work
         const { x, y } = space.toCanvas(pin)
         const isSelected = pin.id === selectedId
         return (
-          <g
-            key={pin.id}
-            data-pin={pin.type}
-            transform={`translate(${x + canvas.width / 2} ${y + canvas.height / 2}) scale(${unit})`}
-          >
+          <g key={pin.id} data-pin={pin.type} transform={`translate(${x} ${y}) scale(${unit})`}>
             <circle r={isSelected ? 8 : 6} className="fill-black/50 stroke-white" strokeWidth={1.5} />
             <circle r={3.5} className={isSelected ? 'fill-accent' : 'fill-white'} />
           </g>

@@ -1,11 +1,10 @@
-import { type PointerEvent, useRef, useState } from 'react'
+import { useState } from 'react'
 import type { Gesture } from '@/common/editing'
 import type { Point } from '@/common/project'
 import { isInPixels } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import type { LiquifyMesh } from '@/ui/render/geometry'
 import { IconButton, SegmentedControl, Slider } from '@/ui/shell/kit'
-import { pointFromMiddle } from '../CanvasDrawing'
 import { clipSpace } from '../handwork/clipSpace'
 import { fullSizeOf } from '../handwork/fullSize'
 import {
@@ -45,7 +44,6 @@ interface SurfaceProps extends HandToolProps, WorkedClip {
 
 function LiquifySurface({ clip, space, isOnClip, canvas, scale, pan }: SurfaceProps) {
   const { beginGesture, dispatch } = useEditor()
-  const frame = useRef<SVGSVGElement>(null)
   const [way, setWay] = useState<(typeof WAYS)[number]['value']>('push')
   const [brushSize, setBrushSize] = useState(lastSize)
   const [pointer, setPointer] = useState<Point | null>(null)
@@ -55,25 +53,22 @@ function LiquifySurface({ clip, space, isOnClip, canvas, scale, pan }: SurfacePr
   const size = fullSizeOf({ clip, space }, canvas)
   const radius = (brushSize / 200) * size.width
 
-  const placeAt = (event: PointerEvent) =>
-    size.toPixels(space.toPicture(pointFromMiddle(frame.current!, event, { canvas, scale })))
+  const inPixels = (place: Point) => size.toPixels(space.toPicture(place))
   const store = (mesh: LiquifyMesh | null) =>
     dispatch({
       type: 'UPDATE_CLIP_PROPS',
       payload: { clipId: clip.id, property: 'liquifyMesh', value: mesh },
     })
-  function press(event: PointerEvent) {
-    if (event.button !== 0) return
-    event.currentTarget.setPointerCapture(event.pointerId)
+  function press(place: Point) {
     const { width, height } = size
     const mesh = known ?? {
       ...freshMesh({ width, height }),
       ...(isOnClip && { onClip: true, isInPixels: isInPixels(clip) }),
     }
-    stroke.current = { last: placeAt(event), mesh, edit: beginGesture('Verflüssigen') }
+    stroke.current = { last: inPixels(place), mesh, edit: beginGesture('Verflüssigen') }
   }
-  function move(event: PointerEvent) {
-    const at = placeAt(event)
+  function move(place: Point) {
+    const at = inPixels(place)
     setPointer(at)
     const { current } = stroke
     if (!current) return
@@ -89,12 +84,11 @@ function LiquifySurface({ clip, space, isOnClip, canvas, scale, pan }: SurfacePr
   const shown = pointer && space.toCanvas(size.toPercent(pointer))
   return (
     <HandSurface
-      ref={frame}
       {...{ canvas, scale, pan }}
       testId="liquify-tool"
       className="cursor-none"
-      onPointerDown={press}
-      onPointerMove={move}
+      onPress={press}
+      onMove={move}
       {...ends}
       controls={
         <>
@@ -111,8 +105,8 @@ function LiquifySurface({ clip, space, isOnClip, canvas, scale, pan }: SurfacePr
     >
       {shown && (
         <circle
-          cx={shown.x + canvas.width / 2}
-          cy={shown.y + canvas.height / 2}
+          cx={shown.x}
+          cy={shown.y}
           r={radius * size.grown}
           className="fill-none stroke-white"
           strokeWidth={1.5 / scale}

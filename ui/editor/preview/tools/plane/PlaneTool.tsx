@@ -1,22 +1,23 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { compositionWith } from '@/common/editing'
 import { cornersOf } from '@/common/motion'
-import type { Point } from '@/common/project'
+import type { EditorState, Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
-import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { useEditor } from '@/ui/editor/state'
 import { middleOf } from '@/ui/render/geometry'
 import { SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { usePreviewScope } from '../../panel/previewScope'
 import { drawnBoxOf } from '../boxes'
-import { listOf, pointFromMiddle } from '../CanvasDrawing'
+import { listOf } from '../CanvasDrawing'
 import {
   HandSurface,
   type HandToolProps,
   type Held,
   type LongToolProps,
+  useChosenClip,
   useHeldWork,
 } from '../handwork/HandTool'
 import { useSearch } from '../handwork/useSearch'
@@ -34,11 +35,9 @@ const LOST = 0.4
 
 /** Pins a clip onto a flat thing in the film below it: a wall, a screen, a sign. */
 export function PlaneTool({ isStill, ...props }: LongToolProps) {
-  const clipId = useEditorSelector((state) => (state.planarTrackingActive ? state.selectedClipId : null))
-  const clip = clipId ? props.clips.find(({ id }) => id === clipId) : undefined
-  const { work, hold } = useHeldWork(isStill && clip && !clip.locked ? { clip } : null, (state) =>
-    Boolean(state.planarTrackingActive),
-  )
+  const isInHand = (state: EditorState) => Boolean(state.planarTrackingActive)
+  const clip = useChosenClip(props.clips, isInHand)
+  const { work, hold } = useHeldWork(isStill && clip ? { clip } : null, isInHand)
   return work && <PlaneSurface key={work.clip.id} {...props} target={work.clip} hold={hold} />
 }
 
@@ -46,16 +45,12 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
   const { target, canvas, time, scale, pan, hold, sceneAt } = props
   const { dispatch, getState } = useEditor()
   const { elements } = usePreviewScope()
-  const frame = useRef<SVGSVGElement>(null)
-  const { progress, run, stop } = useSearch({ hold })
+  const { progress, run } = useSearch({ hold })
   const [corners, setCorners] = useState<readonly Point[]>(() =>
     cornersOf({ width: 0.4 * canvas.width, height: 0.4 * canvas.height }),
   )
   const held = useRef(-1)
-  const leave = () => {
-    stop()
-    dispatch({ type: 'SET_PLANAR_TRACKING_ACTIVE', payload: false })
-  }
+  const leave = () => dispatch({ type: 'SET_PLANAR_TRACKING_ACTIVE', payload: false })
   // The surface below has to be seen.
   useEffect(() => {
     const layer = elements.layerWrappers.get(target.layerKey)
@@ -63,18 +58,11 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
     return () => faint?.cancel()
   }, [elements, target.layerKey])
 
-  const placeAt = (event: PointerEvent) => pointFromMiddle(frame.current!, event, { canvas, scale })
-  function press(event: PointerEvent) {
-    if (event.button !== 0 || progress !== null) return
-    const at = placeAt(event)
+  function press(at: Point) {
+    if (progress !== null) return
     const away = corners.map(({ x, y }) => Math.hypot(x - at.x, y - at.y))
     const nearest = away.indexOf(Math.min(...away))
-    if (away[nearest]! * scale > NEAR) return
-    held.current = nearest
-    event.currentTarget.setPointerCapture(event.pointerId)
-  }
-  function move(event: PointerEvent) {
-    if (held.current >= 0) setCorners(corners.with(held.current, placeAt(event)))
+    if (away[nearest]! * scale <= NEAR) held.current = nearest
   }
   const end = () => {
     held.current = -1
@@ -103,10 +91,8 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
   }
 
   const unit = 1 / scale
-  const drawn = corners.map(({ x, y }) => ({ x: x + canvas.width / 2, y: y + canvas.height / 2 }))
   return (
     <HandSurface
-      ref={frame}
       {...{ canvas, scale, pan }}
       testId="plane-tool"
       className={progress === null ? 'cursor-move' : 'cursor-progress'}
@@ -117,8 +103,8 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
       }
       onLeave={leave}
       doneLabel="Abbrechen"
-      onPointerDown={press}
-      onPointerMove={move}
+      onPress={press}
+      onMove={(at) => held.current >= 0 && setCorners(corners.with(held.current, at))}
       onPointerUp={end}
       onPointerCancel={end}
       controls={
@@ -127,8 +113,8 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
         </SmallButton>
       }
     >
-      <polygon points={listOf(drawn)} className="fill-accent/15 stroke-accent" strokeWidth={1.5 * unit} />
-      {drawn.map(({ x, y }, i) => (
+      <polygon points={listOf(corners)} className="fill-accent/15 stroke-accent" strokeWidth={1.5 * unit} />
+      {corners.map(({ x, y }, i) => (
         <circle
           key={NAMES[i]}
           data-corner={NAMES[i]}

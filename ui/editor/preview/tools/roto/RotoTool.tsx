@@ -1,4 +1,4 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { compositionWith } from '@/common/editing'
 import type { PaintedThing, ThingTrack } from '@/common/motion'
 import type { Point } from '@/common/project'
@@ -7,18 +7,16 @@ import { currentProject } from '@/making/world/projects'
 import { useEditor } from '@/ui/editor/state'
 import { SegmentedControl, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { listOf, pointFromMiddle } from '../CanvasDrawing'
+import { listOf } from '../CanvasDrawing'
 import {
   HandSurface,
-  type HandToolProps,
-  type Held,
+  type HeldFilm,
   iconOptions,
   type LongToolProps,
-  useHeldWork,
-  useWorkedClip,
-  type WorkedClip,
+  useHeldFilm,
 } from '../handwork/HandTool'
 import { useSearch } from '../handwork/useSearch'
+import { useStroke } from '../handwork/useStroke'
 import { afterSearch } from '../tracking/followPlan'
 import { pathOf } from '../tracking/source'
 import { sourceTimeAt } from '../tracking/sourcePlace'
@@ -37,23 +35,19 @@ const REACH = 1
 const LOST = 0.05
 
 /** Cuts out what is painted over: once, and in all pictures of the clip. */
-export function RotoTool({ isStill, ...props }: LongToolProps) {
-  const worked = useWorkedClip('roto', props)
-  const { work, hold } = useHeldWork(isStill ? worked : null, ({ toolMode }) => toolMode === 'roto')
-  return work?.clip.type === 'video' ? (
-    <RotoSurface key={work.clip.id} {...props} {...work} hold={hold} />
-  ) : null
+export function RotoTool(props: LongToolProps) {
+  const film = useHeldFilm('roto', props)
+  return film && <RotoSurface key={film.clip.id} {...props} {...film} />
 }
 
 const NOTHING: PaintedThing = { inside: [], outside: [], reach: REACH }
 
-function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolProps & WorkedClip & Held) {
+function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HeldFilm) {
   const { dispatch, getState } = useEditor()
-  const frame = useRef<SVGSVGElement>(null)
   const { begin, stop } = useSearch({ hold })
-  const stroke = useRef<{ side: Side; points: Point[] } | null>(null)
+  const stroke = useStroke()
   const [side, setSide] = useState<Side>('inside')
-  const [drawn, setDrawn] = useState<{ side: Side; points: Point[] } | null>(null)
+  const [drawnSide, setDrawnSide] = useState<Side>('inside')
   const [thing, setThing] = useState(NOTHING)
   const [outline, setOutline] = useState<Point[] | null>(null)
   const [work, setWork] = useState<'looks' | number | null>(null)
@@ -70,11 +64,6 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
     setOutline(null)
     setWork(null)
   }, [from, isCutting, stop])
-  const leave = () => {
-    stop()
-    dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
-  }
-
   /** The thing in the pictures that lie between two times of the source. */
   async function find(
     painted: PaintedThing,
@@ -88,8 +77,7 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
         { signal, onProgress },
       )
     } catch (error) {
-      if (signal.aborted) return null
-      fail(error)
+      if (!signal.aborted) fail(error)
       return null
     }
   }
@@ -136,23 +124,16 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
       globalToast.success(
         'Ausgeschnitten. Die Maske liegt rechts unter „Video“ › „Frame“ › „Gezeichnete Masken“.',
       )
-    leave()
+    dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
   }
-
-  const placeAt = (event: PointerEvent) =>
-    space.toPicture(pointFromMiddle(frame.current!, event, { canvas, scale }))
-  const drop = () => {
-    stroke.current = null
-    setDrawn(null)
-  }
-  const wayOf = (points: readonly Point[]) => listOf(points.map(space.toCanvas), canvas)
+  const wayOf = (points: readonly Point[]) => listOf(points.map(space.toCanvas))
 
   // What was painted stays to be seen until its outline is known.
   const strokes = [
     ...(work === 'looks'
       ? SIDES.flatMap(({ value }) => thing[value].map((points) => ({ side: value, points })))
       : []),
-    ...(drawn ? [drawn] : []),
+    ...(stroke.drawn.length ? [{ side: drawnSide, points: stroke.drawn }] : []),
   ]
   const hint = isCutting
     ? `Wird ausgeschnitten… ${Math.round(work)} %`
@@ -163,30 +144,23 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
         : 'Male über das, was ausgeschnitten werden soll'
   return (
     <HandSurface
-      ref={frame}
       {...{ canvas, scale, pan }}
       testId="roto-tool"
       className={isCutting ? 'cursor-progress' : 'cursor-crosshair'}
       hint={hint}
-      onLeave={leave}
       doneLabel="Abbrechen"
-      onPointerDown={(event) => {
-        if (event.button !== 0 || isCutting) return
-        event.currentTarget.setPointerCapture(event.pointerId)
-        stroke.current = { side: event.altKey ? 'outside' : side, points: [placeAt(event)] }
-        setDrawn({ ...stroke.current })
+      onPress={(at, { altKey }) => {
+        if (isCutting) return
+        setDrawnSide(altKey ? 'outside' : side)
+        stroke.begin(space.toPicture(at))
       }}
-      onPointerMove={(event) => {
-        if (!stroke.current) return
-        stroke.current.points.push(placeAt(event))
-        setDrawn({ ...stroke.current })
-      }}
+      onMove={(at) => stroke.follow(space.toPicture(at))}
       onPointerUp={() => {
-        const painted = stroke.current
-        drop()
-        if (painted) void look({ ...thing, [painted.side]: [...thing[painted.side], painted.points] })
+        const points = stroke.end()
+        stroke.drop()
+        if (points.length) void look({ ...thing, [drawnSide]: [...thing[drawnSide], points] })
       }}
-      onPointerCancel={drop}
+      onPointerCancel={stroke.drop}
       controls={
         <>
           <SegmentedControl ariaLabel="Pinsel" value={side} options={iconOptions(SIDES)} onChange={setSide} />

@@ -2,25 +2,23 @@ import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import { clipAtTime, middleAt, positionAt } from '@/common/layout'
 import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { useEditor, useEditorSelector, usePlayheadContext } from '@/ui/editor/state'
+import { useEditor, usePlayheadContext } from '@/ui/editor/state'
 import { usePreviewScope } from '../../panel/previewScope'
 import { layersOf } from '../boxes'
-import { listOf, pointFromMiddle } from '../CanvasDrawing'
-import { HandSurface, type HandToolProps } from '../handwork/HandTool'
+import { listOf } from '../CanvasDrawing'
+import { HandSurface, type HandToolProps, useChosenClip } from '../handwork/HandTool'
 import { inFilmTime, type Sample } from './way'
 
 /** Lets a clip go the way that the mouse draws while the film plays. */
 export function SketchTool(props: HandToolProps) {
-  const clipId = useEditorSelector((state) => (state.motionSketchActive ? state.selectedClipId : null))
-  const clip = clipId ? props.clips.find(({ id }) => id === clipId) : undefined
-  return clip && !clip.locked ? <SketchSurface key={clip.id} {...props} clip={clip} /> : null
+  const clip = useChosenClip(props.clips, (state) => state.motionSketchActive)
+  return clip && <SketchSurface key={clip.id} {...props} clip={clip} />
 }
 
 function SketchSurface({ clip, canvas, scale, pan, sceneAt }: HandToolProps & { clip: ActiveClip }) {
   const { dispatch, playhead } = useEditor()
   const { seek, play, pause } = usePlayheadContext()
   const { elements } = usePreviewScope()
-  const frame = useRef<SVGSVGElement>(null)
   /** The hand's own times are steadier than those at which a busy page looks. */
   const hand = useRef<Sample[]>([])
   const place = useRef<Point | null>(null)
@@ -31,7 +29,6 @@ function SketchSurface({ clip, canvas, scale, pan, sceneAt }: HandToolProps & { 
   const latest = useRef(clip)
   latest.current = clip
 
-  const placeAt = (event: PointerEvent) => pointFromMiddle(frame.current!, event, { canvas, scale })
   /** The clip is seen where the hand is, before it has keyframes there. */
   const showAt = (at: Point | null) => {
     const own = middleAt(latest.current, sceneAt(playhead.getTime()))
@@ -75,18 +72,15 @@ function SketchSurface({ clip, canvas, scale, pan, sceneAt }: HandToolProps & { 
   ending.current = finish
   useEffect(() => () => ending.current(), [])
 
-  function press(event: PointerEvent) {
-    if (event.button !== 0) return
-    event.currentTarget.setPointerCapture(event.pointerId)
-    place.current = placeAt(event)
-    hand.current = [{ at: event.timeStamp, ...place.current }]
+  function press(at: Point, { timeStamp }: PointerEvent) {
+    place.current = at
+    hand.current = [{ at: timeStamp, ...at }]
     began.current = until.current = playhead.getTime()
     play()
     follow()
   }
   return (
     <HandSurface
-      ref={frame}
       {...{ canvas, scale, pan }}
       testId="sketch-tool"
       className="cursor-crosshair"
@@ -96,16 +90,16 @@ function SketchSurface({ clip, canvas, scale, pan, sceneAt }: HandToolProps & { 
         dispatch({ type: 'SET_MOTION_SKETCH_MODE', payload: false })
       }}
       doneLabel="Abbrechen"
-      onPointerDown={press}
-      onPointerMove={(event) => {
+      onPress={press}
+      onMove={(at, { timeStamp }) => {
         if (!place.current) return
-        place.current = placeAt(event)
-        hand.current.push({ at: event.timeStamp, ...place.current })
+        place.current = at
+        hand.current.push({ at: timeStamp, ...at })
       }}
       onPointerUp={finish}
       onPointerCancel={cancel}
     >
-      <polyline points={listOf(drawn, canvas)} className="fill-none stroke-accent" strokeWidth={2 / scale} />
+      <polyline points={listOf(drawn)} className="fill-none stroke-accent" strokeWidth={2 / scale} />
     </HandSurface>
   )
 }

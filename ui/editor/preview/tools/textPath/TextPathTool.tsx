@@ -2,9 +2,9 @@ import { type MouseEvent, type PointerEvent, useRef, useState } from 'react'
 import type { EditorAction, Gesture } from '@/common/editing'
 import type { MaskVertex, Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { useEditor } from '@/ui/editor/state'
 import { withVertexNear } from '@/ui/render/geometry'
-import { HandSurface, type HandToolProps } from '../handwork/HandTool'
+import { HandSurface, type HandToolProps, useChosenClip } from '../handwork/HandTool'
 import { frameSpace } from '../masks/frameSpace'
 import { MaskOutline, type MaskPart } from '../masks/MaskOutline'
 import { movedBy } from '../masks/movedBy'
@@ -12,15 +12,11 @@ import { useDrawnBox } from '../useDrawnBox'
 import { useEditDrag } from '../useEditDrag'
 import { middleOfPath, pathOfVertices, verticesOfPath } from './pathPoints'
 
-const pathOf = ({ props }: ActiveClip) => props?.textPath?.pathData
-
 /** Bends the line that a text runs along. */
 export function TextPathTool(props: HandToolProps) {
-  const clipId = useEditorSelector((state) => (state.textPathEditingActive ? state.selectedClipId : null))
-  const clip = clipId ? props.clips.find(({ id }) => id === clipId) : undefined
-  return clip && !clip.locked && pathOf(clip) ? (
-    <TextPathSurface key={clip.id} {...props} clip={clip} path={pathOf(clip)!} />
-  ) : null
+  const clip = useChosenClip(props.clips, (state) => state.textPathEditingActive)
+  const path = clip?.props?.textPath?.pathData
+  return clip && path ? <TextPathSurface key={clip.id} {...props} clip={clip} path={path} /> : null
 }
 
 interface Drag extends MaskPart {
@@ -120,7 +116,7 @@ function TextPathSurface({
       onPointerMove={move}
       {...ends}
     >
-      <g transform={space.transform}>
+      <g transform={`translate(${-canvas.width / 2} ${-canvas.height / 2}) ${space.transform}`}>
         <MaskOutline
           vertices={vertices}
           size={canvas}

@@ -1,10 +1,9 @@
-import { type PointerEvent, useRef } from 'react'
+import type { Point } from '@/common/project'
 import { isKeptFromTools } from '@/ui/editor/commands'
 import { useEditor } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { usePreviewScope } from '../../panel/previewScope'
 import { clipAt } from '../boxes'
-import { pointOnCanvas } from '../CanvasDrawing'
 import { HandSurface, type HandToolProps } from '../handwork/HandTool'
 
 /** Takes the next click as the clip that shall follow something. */
@@ -12,10 +11,9 @@ export function PickSurface({ clips, canvas, scale, pan }: HandToolProps) {
   const editor = useEditor()
   const { dispatch } = editor
   const { elements } = usePreviewScope()
-  const frame = useRef<SVGSVGElement>(null)
-  const press = (event: PointerEvent) => {
-    if (event.button !== 0) return
-    const clip = clipAt(pointOnCanvas(frame.current!, event, scale), clips, elements, canvas)
+  function press({ x, y }: Point) {
+    const point = { x: x + canvas.width / 2, y: y + canvas.height / 2 }
+    const clip = clipAt(point, clips, elements, canvas)
     if (!clip) return globalToast.info('Hier liegt kein Clip.')
     if (isKeptFromTools(editor, clip)) return
     dispatch({ type: 'SELECT_CLIP', payload: clip.id })
@@ -23,7 +21,6 @@ export function PickSurface({ clips, canvas, scale, pan }: HandToolProps) {
   }
   return (
     <HandSurface
-      ref={frame}
       {...{ canvas, scale, pan }}
       testId="pick-object"
       className="cursor-pointer"
@@ -33,7 +30,7 @@ export function PickSurface({ clips, canvas, scale, pan }: HandToolProps) {
         dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
       }}
       doneLabel="Abbrechen"
-      onPointerDown={press}
+      onPress={press}
     />
   )
 }

@@ -51,13 +51,12 @@ function TrackSurface(props: TrackSurfaceProps) {
   const { dispatch, getState } = useEditor()
   const { elements } = usePreviewScope()
   const frame = useRef<SVGSVGElement>(null)
-  const { begin, stop } = useSearch({ hold })
+  const { begin } = useSearch({ hold })
   const [point, setPoint] = useState<Point | null>(null)
   const progress = useEditorSelector((state) => (state.isTracking ? state.trackingProgress : null))
   const unit = 1 / scale
 
   const leave = () => {
-    stop()
     dispatch({ type: 'CLEAR_TRACKING' })
     dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
   }
@@ -156,10 +155,10 @@ function TrackSurface(props: TrackSurfaceProps) {
       className={`absolute inset-0 z-40 touch-none ${progress === null ? 'cursor-crosshair' : 'cursor-progress'}`}
       onPointerDown={press}
     >
-      <CanvasDrawing ref={frame} {...{ canvas, scale, pan }}>
+      <CanvasDrawing ref={frame} from="middle" {...{ canvas, scale, pan }}>
         {point && (
           <g
-            transform={`translate(${point.x + canvas.width / 2} ${point.y + canvas.height / 2}) scale(${unit})`}
+            transform={`translate(${point.x} ${point.y}) scale(${unit})`}
             className="fill-none stroke-accent"
             strokeWidth={2}
           >

@@ -4,7 +4,7 @@ import { createEffectInstance } from '@/common/editing/effects'
 import type { Keyframe, Point } from '@/common/project'
 import { isInPixels } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import { listOf, pointFromMiddle } from '../CanvasDrawing'
+import { listOf } from '../CanvasDrawing'
 import { drawnPlace } from '../handwork/clipSpace'
 import { fullSizeOf } from '../handwork/fullSize'
 import { HandSurface, type HandToolProps, useWorkedClip, type WorkedClip } from '../handwork/HandTool'
@@ -24,11 +24,10 @@ export function WriteOnTool(props: HandToolProps) {
 
 function WriteOnSurface({ clip, space, canvas, scale, pan, time, sceneAt }: HandToolProps & WorkedClip) {
   const { apply, dispatch } = useEditor()
-  const frame = useRef<SVGSVGElement>(null)
   const began = useRef(0)
   const size = fullSizeOf({ clip, space }, canvas)
 
-  const stroke = useStroke((event) => pointFromMiddle(frame.current!, event, { canvas, scale }))
+  const stroke = useStroke()
   /** What the page draws takes its stroke along, wherever it goes. */
   function pathOf(way: readonly Point[]) {
     const onClip = drawnPlace(clip, sceneAt(time))?.toClip
@@ -40,10 +39,9 @@ function WriteOnSurface({ clip, space, canvas, scale, pan, time, sceneAt }: Hand
     const pathSize = isInPixels(clip) ? [] : [size.width, size.height]
     return { pathPoints, pathSize, pathOnClip: onClip !== undefined }
   }
-  function press(event: PointerEvent) {
-    if (event.button !== 0) return
-    stroke.begin(event)
-    began.current = event.timeStamp
+  function press(at: Point, { timeStamp }: PointerEvent) {
+    stroke.begin(at)
+    began.current = timeStamp
   }
   function end(event: PointerEvent) {
     const way = stroke.end()
@@ -64,19 +62,18 @@ function WriteOnSurface({ clip, space, canvas, scale, pan, time, sceneAt }: Hand
   }
   return (
     <HandSurface
-      ref={frame}
       {...{ canvas, scale, pan }}
       testId="write-on-tool"
       className="cursor-crosshair"
       hint="Zeichne eine Linie: Sie schreibt sich ab diesem Bild von selbst"
       doneLabel="Abbrechen"
-      onPointerDown={press}
-      onPointerMove={stroke.follow}
+      onPress={press}
+      onMove={stroke.follow}
       onPointerUp={end}
       onPointerCancel={stroke.drop}
     >
       <polyline
-        points={listOf(stroke.drawn, canvas)}
+        points={listOf(stroke.drawn)}
         className="fill-none stroke-white"
         strokeWidth={8}
         strokeLinecap="round"
