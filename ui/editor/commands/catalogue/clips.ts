@@ -22,7 +22,7 @@ import {
   hasSelection,
   heardAtCut,
 } from '../targeting'
-import { type CommandRow, inCategory } from './inCategory'
+import { command, inCategory } from './inCategory'
 import { planLink } from './link'
 
 const DEFAULT_TRANSITION = { type: 'crossfade', name: 'Kreuzblende', duration: 1 }
@@ -71,21 +71,15 @@ const takesFreeTrack = (state: EditorState) => {
     : null
 }
 
-const nudge = (id: CommandId, keys: string, label: string, frames: number): CommandRow => ({
-  id,
-  keys,
-  label,
-  enabled: hasSelection,
-  plan: (state) => planNudgeClips(state, frames),
-  takes: takesFreeTrack,
-})
+const nudge = (id: CommandId, keys: string, label: string, frames: number) =>
+  command(id, keys, label, {
+    enabled: hasSelection,
+    plan: (state) => planNudgeClips(state, frames),
+    takes: takesFreeTrack,
+  })
 
 export const clipCommands = inCategory('Clips', [
-  {
-    id: 'clip.addTransition',
-    keys: 'Shift+D',
-    label: 'Standard-Videoübergang anwenden',
-    agentSafe: true,
+  command('clip.addTransition', 'Shift+D', 'Standard-Videoübergang anwenden', {
     emits: ['ADD_TRANSITION'],
     takes: takesCut,
     plan: (state, args) =>
@@ -97,11 +91,8 @@ export const clipCommands = inCategory('Clips', [
       const cuts = pictureCuts(state, args)
       return leavesFades(cuts.length - withoutFade(cuts, hasTransition).length)
     },
-  },
-  {
-    id: 'clip.addCrossfade',
-    keys: 'Ctrl+Shift+D',
-    label: 'Standard-Audioblende anwenden',
+  }),
+  command('clip.addCrossfade', 'Ctrl+Shift+D', 'Standard-Audioblende anwenden', {
     takes: takesCut,
     plan: (state, args) =>
       withoutFade(soundCuts(state, args), hasCrossfade).map(({ a, b }) => {
@@ -114,11 +105,8 @@ export const clipCommands = inCategory('Clips', [
       const cuts = soundCuts(state, args)
       return leavesFades(countOf(cuts) - countOf(withoutFade(cuts, hasCrossfade)))
     },
-  },
-  {
-    id: 'clip.speed',
-    keys: 'Ctrl+R',
-    label: 'Geschwindigkeit/Dauer…',
+  }),
+  command('clip.speed', 'Ctrl+R', 'Geschwindigkeit/Dauer…', {
     enabled: (state) => state.selectedClipId,
     takes: takesClip,
     run({ getState, ui }) {
@@ -126,12 +114,8 @@ export const clipCommands = inCategory('Clips', [
       const clip = findClipAndTrack(state, state.selectedClipId)?.clip
       if (clip) ui?.openSpeed?.(clip)
     },
-  },
-  {
-    id: 'clip.freezeFrame',
-    keys: 'Shift+F',
-    label: 'Standbild an Abspielposition',
-    agentSafe: true,
+  }),
+  command('clip.freezeFrame', 'Shift+F', 'Standbild an Abspielposition', {
     emits: ['FREEZE_FRAME'],
     takes: () => 'Wähle ein Video aus und setze die Abspielposition auf das Bild, das stehen bleiben soll.',
     plan(state, args) {
@@ -147,50 +131,34 @@ export const clipCommands = inCategory('Clips', [
         payload: { clipId: clip.id, trackId: track.id, freezeTime, duration: 2 },
       }))
     },
-  },
+  }),
   nudge('clip.nudgeLeft', 'Alt+ArrowLeft', 'Clip 1 Frame nach links', -1),
   nudge('clip.nudgeRight', 'Alt+ArrowRight', 'Clip 1 Frame nach rechts', 1),
   nudge('clip.nudgeLeft5', 'Alt+Shift+ArrowLeft', 'Clip 5 Frames nach links', -5),
   nudge('clip.nudgeRight5', 'Alt+Shift+ArrowRight', 'Clip 5 Frames nach rechts', 5),
-  {
-    id: 'clip.duplicate',
-    keys: 'Ctrl+D',
-    label: 'Duplizieren',
-    agentSafe: true,
+  command('clip.duplicate', 'Ctrl+D', 'Duplizieren', {
     emits: ['DUPLICATE_CLIP'],
     enabled: hasSelection,
     takes: takesClip,
     plan: (state) => ({ type: 'DUPLICATE_CLIP', payload: { clipIds: selectedClipIdsOf(state) } }),
-  },
-  {
-    id: 'clip.group',
-    keys: 'Ctrl+G',
-    label: 'Gruppieren',
-    agentSafe: true,
+  }),
+  command('clip.group', 'Ctrl+G', 'Gruppieren', {
     emits: ['GROUP_CLIPS'],
     takes: () => 'Wähle zum Gruppieren mindestens zwei Clips aus, die weder gesperrt noch Untertitel sind.',
     plan(state) {
       const clipIds = chosenAt(state, (clip) => !isCaption(clip)).map(({ clip }) => clip.id)
       return clipIds.length > 1 ? { type: 'GROUP_CLIPS', payload: { clipIds } } : null
     },
-  },
-  {
-    id: 'clip.ungroup',
-    keys: 'Ctrl+Shift+G',
-    label: 'Gruppierung aufheben',
-    agentSafe: true,
+  }),
+  command('clip.ungroup', 'Ctrl+Shift+G', 'Gruppierung aufheben', {
     emits: ['UNGROUP_CLIPS'],
     takes: () => 'Wähle zum Aufheben einen Clip aus, der zu einer Gruppe gehört.',
     plan: (state) =>
       state.selectedClipIds.some((id) => groupIdOf(findClipAndTrack(state, id)?.clip))
         ? { type: 'UNGROUP_CLIPS', payload: { clipIds: state.selectedClipIds } }
         : null,
-  },
-  {
-    id: 'clip.merge',
-    keys: 'Ctrl+M',
-    label: 'Clips zusammenfügen',
-    agentSafe: true,
+  }),
+  command('clip.merge', 'Ctrl+M', 'Clips zusammenfügen', {
     emits: ['MERGE_CLIPS'],
     enabled: ({ selectedClipIds }) => selectedClipIds.length > 1,
     plan: ({ selectedClipIds: clipIds }) => ({ type: 'MERGE_CLIPS', payload: { clipIds } }),
@@ -198,22 +166,15 @@ export const clipCommands = inCategory('Clips', [
       selectedClipIds.length > 1
         ? 'Nur Clips derselben Spur lassen sich zusammenfügen, zwischen denen kein anderer liegt.'
         : 'Wähle zum Zusammenfügen mindestens zwei Clips aus.',
-  },
-  {
-    id: 'clip.link',
-    keys: 'Ctrl+L',
-    label: 'Verknüpfen / Verknüpfung lösen',
-    agentSafe: true,
+  }),
+  command('clip.link', 'Ctrl+L', 'Verknüpfen / Verknüpfung lösen', {
     emits: ['LINK_CLIPS', 'UNLINK_CLIPS'],
     takes: () => 'Wähle zum Verknüpfen zwei Clips aus, etwa ein Bild und seinen Ton.',
     plan: planLink,
-  },
-  {
-    id: 'clip.audioGain',
-    keys: 'G',
-    label: 'Audio-Gain…',
+  }),
+  command('clip.audioGain', 'G', 'Audio-Gain…', {
     enabled: (state) => state.selectedClipId,
     takes: takesClip,
     run: ({ ui }) => ui?.openAudioGain?.(),
-  },
+  }),
 ])

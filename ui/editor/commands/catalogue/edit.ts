@@ -28,7 +28,7 @@ import {
   sourceTimeOf,
   splitTargetClips,
 } from '../targeting'
-import { inCategory } from './inCategory'
+import { command, inCategory } from './inCategory'
 
 /** Text that is selected on the page is what people mean to copy then. */
 function hasPageText(): boolean {
@@ -192,18 +192,12 @@ const planPlace =
   }
 
 const EDITING = inCategory('Bearbeiten', [
-  { id: 'edit.undo', keys: 'Ctrl+Z', label: 'Rückgängig', run: ({ ui }) => ui?.undo?.() },
-  {
-    id: 'edit.redo',
-    keys: 'Ctrl+Shift+Z',
+  command('edit.undo', 'Ctrl+Z', 'Rückgängig', { run: ({ ui }) => ui?.undo?.() }),
+  command('edit.redo', 'Ctrl+Shift+Z', 'Wiederherstellen', {
     furtherKeys: ['Ctrl+Y'],
-    label: 'Wiederherstellen',
     run: ({ ui }) => ui?.redo?.(),
-  },
-  {
-    id: 'edit.cut',
-    keys: 'Ctrl+X',
-    label: 'Ausschneiden',
+  }),
+  command('edit.cut', 'Ctrl+X', 'Ausschneiden', {
     enabled: (state) => hasSelection(state) && !hasPageText(),
     // What is locked stays, and so is not pasted once more.
     plan: (state) => [
@@ -211,55 +205,36 @@ const EDITING = inCategory('Bearbeiten', [
       { type: 'COPY_CLIPS' },
       ...planDeleteClips(state, false),
     ],
-  },
-  {
-    id: 'edit.copy',
-    keys: 'Ctrl+C',
-    label: 'Kopieren',
+  }),
+  command('edit.copy', 'Ctrl+C', 'Kopieren', {
     enabled: (state) => hasSelection(state) && !hasPageText(),
     plan: planCopy,
-  },
-  {
-    id: 'edit.paste',
-    keys: 'Ctrl+V',
-    label: 'Einfügen',
+  }),
+  command('edit.paste', 'Ctrl+V', 'Einfügen', {
     enabled: (state) => state.clipboard?.length,
     plan: (state, args) => ({ type: 'PASTE_CLIPS', payload: { pasteTime: frameTime(state, args) } }),
     takes: ({ clipboard }) =>
       clipboard?.length ? 'Eine Komposition kann sich nicht selbst enthalten.' : null,
-  },
-  {
-    id: 'edit.delete',
-    keys: 'Delete',
+  }),
+  command('edit.delete', 'Delete', 'Löschen (Lücke bleibt)', {
     furtherKeys: ['Backspace'],
-    label: 'Löschen (Lücke bleibt)',
     enabled: canDelete,
     plan: (state) => planDeleteSelection(state, false),
-  },
-  {
-    id: 'edit.selectAll',
-    keys: 'Ctrl+A',
-    label: 'Alles auswählen',
+  }),
+  command('edit.selectAll', 'Ctrl+A', 'Alles auswählen', {
     plan(state) {
       const ids = clipIdsFrom(state)
       return ids.length ? { type: 'SELECT_CLIPS', payload: ids } : null
     },
-  },
-  {
-    id: 'edit.deselectAll',
-    keys: 'Ctrl+Shift+A',
-    label: 'Auswahl aufheben',
+  }),
+  command('edit.deselectAll', 'Ctrl+Shift+A', 'Auswahl aufheben', {
     plan: () => ({ type: 'SELECT_CLIPS', payload: [] }),
-  },
+  }),
 ])
 
 const CUTTING = inCategory('Timeline', [
-  {
-    id: 'timeline.split',
-    keys: 'Ctrl+K',
+  command('timeline.split', 'Ctrl+K', 'Schnitt hinzufügen (Zielspur / Auswahl)', {
     furtherKeys: ['Ctrl+B'],
-    label: 'Schnitt hinzufügen (Zielspur / Auswahl)',
-    agentSafe: true,
     emits: ['SPLIT_CLIP'],
     plan(state, args) {
       const splitTime = frameTime(state, args)
@@ -269,120 +244,70 @@ const CUTTING = inCategory('Timeline', [
       }))
     },
     takes: takesPlayheadBetweenEdges,
-  },
-  {
-    id: 'timeline.splitAll',
-    keys: 'Ctrl+Shift+K',
+  }),
+  command('timeline.splitAll', 'Ctrl+Shift+K', 'Schnitt auf allen Spuren', {
     furtherKeys: ['Ctrl+Shift+B'],
-    label: 'Schnitt auf allen Spuren',
-    agentSafe: true,
     emits: ['SPLIT_ALL_AT_TIME'],
     plan: (state, args) => ({ type: 'SPLIT_ALL_AT_TIME', payload: { time: frameTime(state, args) } }),
     takes: takesPlayheadBetweenEdges,
-  },
-  {
-    id: 'timeline.trimEnd',
-    keys: '[',
-    label: 'Ende des Clips an Abspielposition',
-    agentSafe: true,
+  }),
+  command('timeline.trimEnd', '[', 'Ende des Clips an Abspielposition', {
     emits: ['TRIM_CLIP'],
     enabled: hasSelection,
     plan: planTrimTo('start'),
     takes: takesPlayheadInClip,
-  },
-  {
-    id: 'timeline.trimStart',
-    keys: ']',
-    label: 'Anfang des Clips an Abspielposition',
-    agentSafe: true,
+  }),
+  command('timeline.trimStart', ']', 'Anfang des Clips an Abspielposition', {
     emits: ['TRIM_CLIP_LEFT', 'REQUEST_SEEK'],
     enabled: hasSelection,
     plan: planTrimTo('end'),
     takes: takesPlayheadInClip,
-  },
-  {
-    id: 'timeline.rippleDelete',
-    keys: 'Shift+Delete',
+  }),
+  command('timeline.rippleDelete', 'Shift+Delete', 'Ripple-Löschen', {
     furtherKeys: ['Shift+Backspace'],
-    label: 'Ripple-Löschen',
     enabled: canDelete,
     plan: (state) => planDeleteSelection(state, true),
-  },
-  {
-    id: 'timeline.rippleTrimPrev',
-    keys: 'Q',
-    label: 'Vorherigen Schnitt bis Abspielposition trimmen (Ripple)',
-    agentSafe: true,
+  }),
+  command('timeline.rippleTrimPrev', 'Q', 'Vorherigen Schnitt bis Abspielposition trimmen (Ripple)', {
     emits: ['TRIM_AWAY_BEFORE', 'REQUEST_SEEK'],
     step: 'Ripple-Trim links',
     plan: planRippleTrim('head'),
     takes: takesPlayheadBetweenEdges,
-  },
-  {
-    id: 'timeline.rippleTrimNext',
-    keys: 'W',
-    label: 'Nächsten Schnitt bis Abspielposition trimmen (Ripple)',
-    agentSafe: true,
+  }),
+  command('timeline.rippleTrimNext', 'W', 'Nächsten Schnitt bis Abspielposition trimmen (Ripple)', {
     emits: ['TRIM_AWAY_BEHIND'],
     plan: planRippleTrim('tail'),
     takes: takesPlayheadBetweenEdges,
-  },
-  {
-    id: 'timeline.extendEdit',
-    keys: 'E',
-    label: 'Schnitt bis Abspielposition erweitern',
+  }),
+  command('timeline.extendEdit', 'E', 'Schnitt bis Abspielposition erweitern', {
     enabled: (state) => state.selectedClipId,
     plan: planExtend,
     takes: takesMaterial,
-  },
-  {
-    id: 'timeline.selectAtPlayhead',
-    keys: 'D',
-    label: 'Clip an Abspielposition auswählen',
-    plan: planSelectAt,
-  },
-  {
-    id: 'timeline.lift',
-    keys: ';',
-    label: 'Herausnehmen (Lücke bleibt)',
-    agentSafe: true,
+  }),
+  command('timeline.selectAtPlayhead', 'D', 'Clip an Abspielposition auswählen', { plan: planSelectAt }),
+  command('timeline.lift', ';', 'Herausnehmen (Lücke bleibt)', {
     emits: ['LIFT_RANGE'],
     plan: () => ({ type: 'LIFT_RANGE' }),
     takes: takesRange,
-  },
-  {
-    id: 'timeline.extract',
-    keys: "'",
-    label: 'Extrahieren (Lücke schließen)',
-    agentSafe: true,
+  }),
+  command('timeline.extract', "'", 'Extrahieren (Lücke schließen)', {
     emits: ['EXTRACT_RANGE'],
     plan: () => ({ type: 'EXTRACT_RANGE' }),
     takes: takesRange,
-  },
-  {
-    id: 'timeline.insert',
-    keys: ',',
-    label: 'Einfügen (Quelle / Pancake)',
+  }),
+  command('timeline.insert', ',', 'Einfügen (Quelle / Pancake)', {
     enabled: canPlace,
     plan: planPlace('INSERT'),
     takes: takesSource,
     leaves: leavesRange,
-  },
-  {
-    id: 'timeline.overwrite',
-    keys: '.',
-    label: 'Überschreiben (Quelle / Pancake)',
+  }),
+  command('timeline.overwrite', '.', 'Überschreiben (Quelle / Pancake)', {
     enabled: canPlace,
     plan: planPlace('OVERWRITE'),
     takes: takesSource,
     leaves: leavesRange,
-  },
-  {
-    id: 'timeline.trimMode',
-    keys: 'Shift+T',
-    label: 'Trimmodus (nächster Schnittpunkt)',
-    plan: planTrimMode,
-  },
+  }),
+  command('timeline.trimMode', 'Shift+T', 'Trimmodus (nächster Schnittpunkt)', { plan: planTrimMode }),
 ])
 
 export const editCommands: CommandDefinition[] = [...EDITING, ...CUTTING]

@@ -1,7 +1,7 @@
 import { inWords } from '@/common/reasons'
 import type { CommandContext } from '../context'
 import { hasFrameExporter, runExportFrame } from '../frameExport'
-import { inCategory } from './inCategory'
+import { command, inCategory } from './inCategory'
 
 /** What fails has been told by then, with its reason. */
 const save = ({ ui }: CommandContext) =>
@@ -11,31 +11,17 @@ const save = ({ ui }: CommandContext) =>
   })
 
 export const fileCommands = inCategory('Datei', [
-  {
-    id: 'file.import',
-    keys: 'Ctrl+I',
-    label: 'Medien importieren…',
+  command('file.import', 'Ctrl+I', 'Medien importieren…', {
     run: () => void globalThis.desktopApi?.menu.choose('importMedia'),
-  },
-  { id: 'file.save', keys: 'Ctrl+S', label: 'Speichern', run: (context) => void save(context) },
-  {
-    id: 'file.saveAs',
-    keys: 'Ctrl+Shift+S',
-    label: 'Speichern als…',
-    run: ({ ui }) => ui?.saveProjectAs?.(),
-  },
-  {
-    id: 'file.export',
-    keys: 'Ctrl+E',
-    label: 'Exportieren…',
+  }),
+  command('file.save', 'Ctrl+S', 'Speichern', { run: (context) => void save(context) }),
+  command('file.saveAs', 'Ctrl+Shift+S', 'Speichern als…', { run: ({ ui }) => ui?.saveProjectAs?.() }),
+  command('file.export', 'Ctrl+E', 'Exportieren…', {
     needs: 'openExport',
     run: ({ ui }) => ui?.openExport?.(),
-  },
-  {
-    id: 'file.exportFrame',
-    keys: 'Shift+E',
-    label: 'Einzelbild exportieren',
+  }),
+  command('file.exportFrame', 'Shift+E', 'Einzelbild exportieren', {
     enabled: hasFrameExporter,
     run: runExportFrame,
-  },
+  }),
 ])

@@ -11,7 +11,7 @@ import {
   projectDuration,
   seekAction,
 } from '../targeting'
-import { inCategory } from './inCategory'
+import { command, inCategory } from './inCategory'
 
 const AROUND_S = 2
 
@@ -47,115 +47,64 @@ const jumpFrames =
     context.playhead?.seek(contextTime(context, args) + frames / frameRate(context.getState()))
 
 const commands = inCategory('Wiedergabe', [
-  {
-    id: 'playback.play',
-    keys: 'Space',
-    label: 'Wiedergabe / Pause',
+  command('playback.play', 'Space', 'Wiedergabe / Pause', {
     run: (context) => (context.playhead?.playing ? context.playhead.pause() : startPlayback(context)),
-  },
-  {
-    id: 'playback.backward',
-    keys: 'J',
-    label: 'Rückwärts (K halten: ein Frame zurück)',
+  }),
+  command('playback.backward', 'J', 'Rückwärts (K halten: ein Frame zurück)', {
     enabled: notTrimming,
     run: ({ playhead }, { kHeld }) => (kHeld ? playhead?.stepBackward() : playhead?.shuttleReverse()),
-  },
-  { id: 'playback.stop', keys: 'K', label: 'Stopp', run: onClock((clock) => clock.pause()) },
-  {
-    id: 'playback.forward',
-    keys: 'L',
-    label: 'Vorwärts (K halten: ein Frame vor)',
+  }),
+  command('playback.stop', 'K', 'Stopp', { run: onClock((clock) => clock.pause()) }),
+  command('playback.forward', 'L', 'Vorwärts (K halten: ein Frame vor)', {
     enabled: notTrimming,
     run: ({ playhead }, { kHeld }) => (kHeld ? playhead?.stepForward() : playhead?.shuttleForward()),
-  },
-  {
-    id: 'playback.prevFrame',
-    keys: 'ArrowLeft',
-    label: 'Vorheriges Frame',
-    run: byFrame('stepBackward'),
-  },
-  {
-    id: 'playback.nextFrame',
-    keys: 'ArrowRight',
-    label: 'Nächstes Frame',
-    run: byFrame('stepForward'),
-  },
-  { id: 'playback.prevFrame5', keys: 'Shift+ArrowLeft', label: '5 Frames zurück', run: jumpFrames(-5) },
-  { id: 'playback.nextFrame5', keys: 'Shift+ArrowRight', label: '5 Frames vor', run: jumpFrames(5) },
-  { id: 'playback.start', keys: 'Home', label: 'Zum Anfang', run: (context) => goTo(context, 0) },
-  {
-    id: 'playback.end',
-    keys: 'End',
-    label: 'Zum Ende',
-    run: (context) => goTo(context, projectDuration(context)),
-  },
-  {
-    id: 'playback.prevEdit',
-    keys: 'ArrowUp',
-    label: 'Zum vorherigen Schnittpunkt',
+  }),
+  command('playback.prevFrame', 'ArrowLeft', 'Vorheriges Frame', { run: byFrame('stepBackward') }),
+  command('playback.nextFrame', 'ArrowRight', 'Nächstes Frame', { run: byFrame('stepForward') }),
+  command('playback.prevFrame5', 'Shift+ArrowLeft', '5 Frames zurück', { run: jumpFrames(-5) }),
+  command('playback.nextFrame5', 'Shift+ArrowRight', '5 Frames vor', { run: jumpFrames(5) }),
+  command('playback.start', 'Home', 'Zum Anfang', { run: (context) => goTo(context, 0) }),
+  command('playback.end', 'End', 'Zum Ende', { run: (context) => goTo(context, projectDuration(context)) }),
+  command('playback.prevEdit', 'ArrowUp', 'Zum vorherigen Schnittpunkt', {
     plan: (state, args) => seekAction(previousEditPoint(state, commandTime(state, args))),
-  },
-  {
-    id: 'playback.nextEdit',
-    keys: 'ArrowDown',
-    label: 'Zum nächsten Schnittpunkt',
+  }),
+  command('playback.nextEdit', 'ArrowDown', 'Zum nächsten Schnittpunkt', {
     plan: (state, args) => seekAction(nextEditPoint(state, commandTime(state, args))),
-  },
-  {
-    id: 'playback.setInPoint',
-    keys: 'I',
-    label: 'In-Punkt setzen',
+  }),
+  command('playback.setInPoint', 'I', 'In-Punkt setzen', {
     plan: (state, args) => ({ type: 'SET_TIMELINE_IN', payload: { time: frameTime(state, args) } }),
-  },
-  {
-    id: 'playback.setOutPoint',
-    keys: 'O',
-    label: 'Out-Punkt setzen',
+  }),
+  command('playback.setOutPoint', 'O', 'Out-Punkt setzen', {
     plan: (state, args) => ({ type: 'SET_TIMELINE_OUT', payload: { time: frameTime(state, args) } }),
-  },
-  {
-    id: 'playback.goToIn',
-    keys: 'Shift+I',
-    label: 'Zum In-Punkt',
+  }),
+  command('playback.goToIn', 'Shift+I', 'Zum In-Punkt', {
     enabled: (state) => state.timelineInPoint !== null,
     plan: (state) => seekAction(state.timelineInPoint),
     run: showMark('timelineInPoint'),
-  },
-  {
-    id: 'playback.goToOut',
-    keys: 'Shift+O',
-    label: 'Zum Out-Punkt',
+  }),
+  command('playback.goToOut', 'Shift+O', 'Zum Out-Punkt', {
     enabled: (state) => state.timelineOutPoint !== null,
     plan: (state) => seekAction(state.timelineOutPoint),
     run: showMark('timelineOutPoint'),
-  },
-  {
-    id: 'playback.clearInOut',
-    keys: 'Ctrl+Shift+X',
+  }),
+  command('playback.clearInOut', 'Ctrl+Shift+X', 'In/Out löschen', {
     furtherKeys: ['Alt+X'],
-    label: 'In/Out löschen',
     plan: () => ({ type: 'CLEAR_TIMELINE_IN_OUT' }),
-  },
-  {
-    id: 'playback.playInToOut',
-    keys: 'Ctrl+Shift+Space',
-    label: 'Von In bis Out abspielen',
+  }),
+  command('playback.playInToOut', 'Ctrl+Shift+Space', 'Von In bis Out abspielen', {
     run(context) {
       const state = context.getState()
       const start = state.timelineInPoint ?? state.workAreaIn ?? 0
       playRange(context, start, state.timelineOutPoint ?? state.workAreaOut)
     },
-  },
-  {
-    id: 'playback.playAround',
-    keys: 'Shift+K',
-    label: 'Um die Abspielposition abspielen',
+  }),
+  command('playback.playAround', 'Shift+K', 'Um die Abspielposition abspielen', {
     run(context, args) {
       const time = contextTime(context, args)
       // A cut is looked at again and again.
       playRange(context, Math.max(0, time - AROUND_S), time + AROUND_S, time)
     },
-  },
+  }),
 ])
 
 const angles = ([1, 2, 3, 4, 5, 6, 7, 8, 9] as const).map(multicamAngleCommand)

@@ -4,19 +4,13 @@ import type { CommandArgs, CommandDefinition } from '../context'
 import { planMatchFrame } from '../plans'
 import { focusSource, getSourcePlayer, type SourcePlayer } from '../sourcePlayer'
 import { sourceTimeOf } from '../targeting'
-import { type CommandRow, inCategory } from './inCategory'
+import { type CommandRow, command, inCategory } from './inCategory'
 
 const isOpen = (state: EditorState) => state.sourceMediaId
 
 /** Its keys count while the source monitor has the focus. */
-const onSource = (id: CommandId, keys: string, label: string, does: Partial<CommandRow>): CommandRow => ({
-  id,
-  keys,
-  label: `Quelle: ${label}`,
-  scope: 'source',
-  enabled: isOpen,
-  ...does,
-})
+const onSource = (id: CommandId, keys: string, label: string, does: Partial<CommandRow>) =>
+  command(id, keys, `Quelle: ${label}`, { scope: 'source', enabled: isOpen, ...does })
 
 const transport = (
   id: CommandId,
@@ -57,20 +51,14 @@ const ON_SOURCE = inCategory('Quelle', [
       { type: 'SET_SOURCE_OUT', payload: { mediaId, time: null } },
     ],
   }),
-  {
-    id: 'source.close',
-    keys: 'Ctrl+W',
-    label: 'Quelle schließen',
+  command('source.close', 'Ctrl+W', 'Quelle schließen', {
     enabled: isOpen,
     plan: () => ({ type: 'SET_SOURCE_MEDIA', payload: { mediaId: null } }),
-  },
+  }),
 ])
 
 const IN_TIMELINE = inCategory('Timeline', [
-  {
-    id: 'timeline.matchFrame',
-    keys: 'F',
-    label: 'Frame abgleichen (in Quelle öffnen)',
+  command('timeline.matchFrame', 'F', 'Frame abgleichen (in Quelle öffnen)', {
     enabled: (state) => state.media.length,
     plan: planMatchFrame,
     takes: (state, args) =>
@@ -83,7 +71,7 @@ const IN_TIMELINE = inCategory('Timeline', [
       getSourcePlayer()?.seek(playhead)
       focusSource()
     },
-  },
+  }),
 ])
 
 export const sourceCommands: CommandDefinition[] = [...ON_SOURCE, ...IN_TIMELINE]

@@ -27,7 +27,7 @@ import {
   projectDuration,
   seekAction,
 } from '../targeting'
-import { inCategory } from './inCategory'
+import { command, inCategory } from './inCategory'
 
 const KEYFRAME_STEP = 0.01
 const ZOOM_FACTOR = 1.2
@@ -147,141 +147,79 @@ function planZoomOut(state: EditorState): Plan {
 }
 
 const EDITING = inCategory('Timeline', [
-  {
-    id: 'timeline.addMarker',
-    keys: 'M',
-    label: 'Marker hinzufügen',
-    plan: planMarker,
-    takes: takesFreePlace,
-  },
-  {
-    id: 'timeline.addChapterMarker',
-    keys: 'Alt+M',
-    label: 'Kapitelmarker hinzufügen',
+  command('timeline.addMarker', 'M', 'Marker hinzufügen', { plan: planMarker, takes: takesFreePlace }),
+  command('timeline.addChapterMarker', 'Alt+M', 'Kapitelmarker hinzufügen', {
     plan: planChapter,
     takes: takesFreePlace,
-  },
-  {
-    id: 'timeline.nextMarker',
-    keys: 'Shift+M',
-    label: 'Nächster Marker',
+  }),
+  command('timeline.nextMarker', 'Shift+M', 'Nächster Marker', {
     enabled: (state) => state.markers.length,
     plan: (state, args) => seekAction(nextAfter(markerTimes(state), commandTime(state, args))),
-  },
-  {
-    id: 'timeline.prevMarker',
-    keys: 'Ctrl+Shift+M',
-    label: 'Vorheriger Marker',
+  }),
+  command('timeline.prevMarker', 'Ctrl+Shift+M', 'Vorheriger Marker', {
     enabled: (state) => state.markers.length,
     plan: (state, args) => seekAction(lastBefore(markerTimes(state), commandTime(state, args))),
-  },
-  { id: 'timeline.toggleSnap', keys: 'S', label: 'Einrasten ein/aus', plan: () => ({ type: 'TOGGLE_SNAP' }) },
-  {
-    id: 'timeline.workAreaIn',
-    keys: 'Alt+I',
-    label: 'Arbeitsbereich-Anfang setzen',
+  }),
+  command('timeline.toggleSnap', 'S', 'Einrasten ein/aus', { plan: () => ({ type: 'TOGGLE_SNAP' }) }),
+  command('timeline.workAreaIn', 'Alt+I', 'Arbeitsbereich-Anfang setzen', {
     plan: (state, args) => ({ type: 'SET_WORK_AREA', payload: { workAreaIn: frameTime(state, args) } }),
-  },
-  {
-    id: 'timeline.workAreaOut',
-    keys: 'Alt+O',
-    label: 'Arbeitsbereich-Ende setzen',
+  }),
+  command('timeline.workAreaOut', 'Alt+O', 'Arbeitsbereich-Ende setzen', {
     plan: (state, args) => ({ type: 'SET_WORK_AREA', payload: { workAreaOut: frameTime(state, args) } }),
-  },
-  {
-    id: 'timeline.nextKeyframe',
-    keys: 'Ctrl+ArrowRight',
-    label: 'Nächster Keyframe',
+  }),
+  command('timeline.nextKeyframe', 'Ctrl+ArrowRight', 'Nächster Keyframe', {
     enabled: hasKeyframes,
     plan: (state, args) =>
       seekAction(nextAfter(keyframeTimes(state), commandTime(state, args), KEYFRAME_STEP)),
-  },
-  {
-    id: 'timeline.prevKeyframe',
-    keys: 'Ctrl+ArrowLeft',
-    label: 'Vorheriger Keyframe',
+  }),
+  command('timeline.prevKeyframe', 'Ctrl+ArrowLeft', 'Vorheriger Keyframe', {
     enabled: hasKeyframes,
     plan: (state, args) =>
       seekAction(lastBefore(keyframeTimes(state), commandTime(state, args), KEYFRAME_STEP)),
-  },
-  {
-    id: 'timeline.addKeyframe',
-    keys: 'Ctrl+Alt+K',
-    label: 'Keyframe an Abspielposition',
+  }),
+  command('timeline.addKeyframe', 'Ctrl+Alt+K', 'Keyframe an Abspielposition', {
     step: 'Keyframe',
     plan: planKeyframes,
     takes: takesPicture,
-  },
+  }),
 ])
 
 const LOOKING = inCategory('Ansicht', [
-  {
-    id: 'timeline.zoomIn',
-    keys: 'Ctrl++',
-    label: 'Timeline vergrößern',
+  command('timeline.zoomIn', 'Ctrl++', 'Timeline vergrößern', {
     run: ({ ui }) => ui?.zoom?.zoomIn(ZOOM_FACTOR),
-  },
-  {
-    id: 'timeline.zoomOut',
-    keys: 'Ctrl+-',
-    label: 'Timeline verkleinern',
+  }),
+  command('timeline.zoomOut', 'Ctrl+-', 'Timeline verkleinern', {
     run: ({ ui }) => ui?.zoom?.zoomOut(ZOOM_FACTOR),
-  },
-  {
-    id: 'timeline.fitToWindow',
-    keys: 'Ctrl+0',
-    label: 'Timeline an Fenster anpassen',
+  }),
+  command('timeline.fitToWindow', 'Ctrl+0', 'Timeline an Fenster anpassen', {
     run(context) {
       const duration = projectDuration(context)
       if (duration > 0) context.ui?.zoom?.zoomToFit(duration, visibleTimelineWidth())
     },
-  },
-  {
-    id: 'timeline.search',
-    keys: 'Ctrl+F',
-    label: 'Timeline durchsuchen',
+  }),
+  command('timeline.search', 'Ctrl+F', 'Timeline durchsuchen', {
     run: () => window.dispatchEvent(new CustomEvent('zq:toggle-timeline-search')),
-  },
-  {
-    id: 'timeline.findReplace',
-    keys: 'Ctrl+H',
-    label: 'Suchen & Ersetzen',
+  }),
+  command('timeline.findReplace', 'Ctrl+H', 'Suchen & Ersetzen', {
     needs: 'openFindReplace',
     run: ({ ui }) => ui?.openFindReplace?.(),
-  },
-  {
-    id: 'view.programZoomFit',
-    keys: 'Ctrl+Shift+0',
-    label: 'Programmmonitor einpassen',
+  }),
+  command('view.programZoomFit', 'Ctrl+Shift+0', 'Programmmonitor einpassen', {
     plan: () => ({ type: 'SET_PREVIEW_ZOOM', payload: 'fit' }),
-  },
-  {
-    id: 'view.programZoom100',
-    keys: 'Ctrl+Shift+1',
-    label: 'Programmmonitor 100 %',
+  }),
+  command('view.programZoom100', 'Ctrl+Shift+1', 'Programmmonitor 100 %', {
     plan: () => ({ type: 'SET_PREVIEW_ZOOM', payload: { zoom: 100, pan: { x: 0, y: 0 } } }),
-  },
-  { id: 'view.programZoomIn', keys: 'Shift+PageUp', label: 'Programmmonitor vergrößern', plan: planZoomIn },
-  {
-    id: 'view.programZoomOut',
-    keys: 'Shift+PageDown',
-    label: 'Programmmonitor verkleinern',
-    plan: planZoomOut,
-  },
-  {
-    id: 'view.resetLayout',
-    keys: 'Ctrl+Alt+0',
-    label: 'Layout zurücksetzen',
+  }),
+  command('view.programZoomIn', 'Shift+PageUp', 'Programmmonitor vergrößern', { plan: planZoomIn }),
+  command('view.programZoomOut', 'Shift+PageDown', 'Programmmonitor verkleinern', { plan: planZoomOut }),
+  command('view.resetLayout', 'Ctrl+Alt+0', 'Layout zurücksetzen', {
     needs: 'resetLayout',
     run: ({ ui }) => ui?.resetLayout?.(),
-  },
-  {
-    id: 'view.keyboardShortcuts',
-    keys: 'F1',
-    label: 'Tastenkürzel anzeigen',
+  }),
+  command('view.keyboardShortcuts', 'F1', 'Tastenkürzel anzeigen', {
     needs: 'openShortcuts',
     run: ({ ui }) => ui?.openShortcuts?.(),
-  },
+  }),
 ])
 
 export const timelineCommands: CommandDefinition[] = [...EDITING, ...LOOKING]
