@@ -1,6 +1,6 @@
 export { markUndone, pickUndoCard, type TurnChangesCard, turnChangesCard } from './cards'
 export { assetsForgottenByAll } from './named'
-export { recoverOpenTurns } from './openTurns'
+export { recoverOpenTurns, recoverWaitingTurns } from './openTurns'
 export { runWithTurnUndo } from './run'
 export { takeTurnSnapshot } from './snapshot'
 export { type UndoOutcome, undoTurnCard } from './undo'

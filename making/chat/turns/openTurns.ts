@@ -82,9 +82,10 @@ async function changesOf(runId: string, turn: OpenTurn, api: TurnApi): Promise<D
   return done && done.runId === runId ? done.changes : []
 }
 
-async function recover(chatId: string, runId: string, turn: OpenTurn, api: TurnApi): Promise<void> {
+/** Answers whether the turn waits: what it did may come back with the work that was not saved. */
+async function recover(chatId: string, runId: string, turn: OpenTurn, api: TurnApi): Promise<boolean> {
   const changes = await changesOf(runId, turn, api)
-  if (changes.length === 0) return
+  if (changes.length === 0) return false
   const { snapshot, prompt, kind, compositionId = MAIN_COMPOSITION_ID } = turn
   const { projectPath, version } = snapshot
   const [before, current] = await Promise.all([
@@ -98,8 +99,10 @@ async function recover(chatId: string, runId: string, turn: OpenTurn, api: TurnA
   const state = history.getState()
   history.dispose()
   const after = savedForm(state)
-  // It may never have reached the disk.
-  if (isSame(reverseTurn({ before, after, current }).timeline, current)) return
+  if (isSame(reverseTurn({ before, after, current }).timeline, current)) {
+    const unsaved = await api.timelineAPI.readJournal(projectPath)
+    return unsaved.success && unsaved.journal !== null
+  }
   const lines = [CUT_OFF, ...describeChanges(changes, { tracks: [...before.tracks, ...state.tracks] })]
   upsertChatMessages(chatId, [
     turnChangesCard({
@@ -110,6 +113,7 @@ async function recover(chatId: string, runId: string, turn: OpenTurn, api: TurnA
       prompt,
     }),
   ])
+  return false
 }
 
 const isOpenTurn = (value: unknown): value is OpenTurn =>
@@ -125,14 +129,28 @@ export const openTurnsOf = (chatId: string): OpenTurn[] =>
     .map((key) => storedJson(key))
     .filter(isOpenTurn)
 
+const waiting = new Set<string>()
+
 /** At the start, before anybody edits: a turn that an earlier page could not end gets its card now. */
-export async function recoverOpenTurns(api: TurnApi = desktop()): Promise<void> {
-  for (const key of keysOfTurns()) {
+export async function recoverOpenTurns(
+  api: TurnApi = desktop(),
+  keys: readonly string[] = keysOfTurns(),
+): Promise<void> {
+  for (const key of keys) {
     const turn = storedJson(key)
     localStorage.removeItem(key)
-    if (isOpenTurn(turn))
-      await recover(...namesIn(key), turn, api).catch((error) =>
-        console.warn('[turnUndo] An interrupted turn has no way back:', error),
-      )
+    waiting.delete(key)
+    if (!isOpenTurn(turn)) continue
+    const waits = await recover(...namesIn(key), turn, api).catch((error) =>
+      console.warn('[turnUndo] An interrupted turn has no way back:', error),
+    )
+    taken.delete(turn.place)
+    if (!waits) continue
+    storeJson(key, turn)
+    waiting.add(key)
+    taken.add(turn.place)
   }
 }
+
+/** Once somebody has brought back or thrown away what was not saved. */
+export const recoverWaitingTurns = (api?: TurnApi) => recoverOpenTurns(api, [...waiting])

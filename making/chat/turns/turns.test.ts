@@ -9,7 +9,7 @@ import { currentProject, followProject, loadProjectState } from '@/making/world/
 import { openEditor, projectInMemory } from '@/making/world/projects/testing'
 import type { ChatMessage } from '../messages'
 import { markUndone, pickUndoCard, type TurnChangesCard, turnChangesCard } from './cards'
-import { recoverOpenTurns } from './openTurns'
+import { recoverOpenTurns, recoverWaitingTurns } from './openTurns'
 import { runWithTurnUndo } from './run'
 import { undoTurnCard } from './undo'
 
@@ -364,7 +364,7 @@ const inScene = (action: EditorAction): EditorAction => ({
 })
 const mine = add('mine', 7)
 
-test.each<[string, EditorAction[], EditorAction[], string[] | null]>([
+test.each<[string, EditorAction[], EditorAction[], string[] | null, unsaved?: EditorAction[]]>([
   ['takes back what it did in the film', [add('half', 0)], [add('half', 0), mine], ['a', 'b', 'mine']],
   [
     'takes back what it did in a composition',
@@ -375,7 +375,15 @@ test.each<[string, EditorAction[], EditorAction[], string[] | null]>([
   ['brings back what it deleted', [remove('b')], [remove('b'), mine], ['a', 'b', 'mine']],
   ['leaves no card when it did nothing', [], [mine], null],
   ['leaves no card when nothing of it was saved', [add('half', 0)], [mine], null],
-])('a turn that the end of the application cut off %s', async (_, done, saved, left) => {
+  ['leaves none when its unsaved work is thrown away', [add('half', 0)], [mine], null, [mine]],
+  [
+    'takes back what came with unsaved work',
+    [add('half', 0)],
+    [],
+    ['a', 'b', 'mine'],
+    [add('half', 0), mine],
+  ],
+])('a turn that the end of the application cut off %s', async (_, done, saved, left, unsaved) => {
   stubPageStorage()
   const chatId = projectChatId('12345678-2222-3333-4444-555555555555')!
   const film = start()
@@ -395,7 +403,15 @@ test.each<[string, EditorAction[], EditorAction[], string[] | null]>([
     }
     void runWithTurnUndo(args, work, { api: disk.api })
   })
+  let journal: object | null = unsaved ? {} : null
+  Object.assign(disk.api.timelineAPI, { readJournal: async () => ({ success: true, journal }) })
   for (let starts = 0; starts < 2; starts++) await recoverOpenTurns(disk.api)
+  if (unsaved) {
+    expect(loadChatMessages(chatId)).toEqual([])
+    journal = null
+    disk.write(run(state, ...unsaved))
+    await recoverWaitingTurns(disk.api)
+  }
   const cards = loadChatMessages(chatId) as TurnChangesCard[]
   expect(cards).toHaveLength(left ? 1 : 0)
   if (!left) return

@@ -27,6 +27,9 @@ export async function forgetWork({ view }: Pick<EditorContextValue, 'view'>) {
   const folder = view.get().currentProjectPath
   foundWork.set(null)
   if (folder) await globalThis.desktopApi?.timelineAPI.writeJournal(folder, null)
+  // What came back may be the work of a turn that was cut off: the chat can take it back by now.
+  const { recoverWaitingTurns } = await import('@/making/chat/turns')
+  await recoverWaitingTurns()
 }
 
 /** Brings found work back. Only what is saved is forgotten: where the disk is full, the journal goes on with it. */
