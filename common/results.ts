@@ -19,7 +19,7 @@ export type ServiceResult<Answer = unknown, Refusal = unknown> =
       status?: number | null
     } & Partial<Refusal>)
 
-export function orThrow<Result extends object>(answer: HandlerResult<Result>, failure: string) {
+export function orThrow<Result extends object>(answer: HandlerResult<Result>, failure = '') {
   if (!answer.success) throw new Error(answer.error || failure)
   return answer
 }

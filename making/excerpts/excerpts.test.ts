@@ -79,12 +79,10 @@ it('cuts no file for a clip that would keep its long source', () => {
 it('shows the same picture from the short file, also at double speed', async () => {
   const fast = { outPoint: undefined, duration: 5, speed: { rate: 2 } } as unknown as Partial<TimelineClip>
   const state = stateWith(3600, [[10, 20, fast]])
-  const deps = {
-    cut: vi.fn(async () => '/tmp/cut.mp4'),
-    importFile: async () => ({ id: 'x', path: '/p/x.mp4', url: 'local-media://x' }),
-  }
-  const { actions, done } = await makeExcerpts(state, { projectPath: '/p', deps })
-  expect(deps.cut).toHaveBeenCalledWith('/talk.mp4', expect.objectContaining({ startS: 8, endS: 22 }))
+  const cut = vi.fn(async () => ({ id: 'x', path: '/p/x.mp4', url: 'local-media://x' }))
+  const { actions, done } = await makeExcerpts(state, { projectPath: '/p', cut })
+  const section = { startS: 8, endS: 22, keepAudio: true }
+  expect(cut).toHaveBeenCalledWith('/p', '/talk.mp4', section, 'excerpt')
   expect(actions).toMatchObject([
     {
       payload: {
@@ -100,8 +98,8 @@ it('shows the same picture from the short file, also at double speed', async () 
 })
 
 it('goes on when one file fails', async () => {
-  const deps = { cut: () => Promise.reject(new Error('disk full')), importFile: vi.fn() }
-  const made = await makeExcerpts(stateWith(3600, [[1, 5]]), { projectPath: '/p', deps })
+  const cut = () => Promise.reject(new Error('disk full'))
+  const made = await makeExcerpts(stateWith(3600, [[1, 5]]), { projectPath: '/p', cut })
   expect(made).toEqual({ actions: [], done: [], failed: [{ name: 'Vortrag', error: 'disk full' }] })
 })
 

@@ -1,8 +1,7 @@
 import { messageOf, padded } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { EditorState } from '@/common/project'
-import { desktop } from '@/host/bridge'
-import { type PersistedMedium, persistFileToProject } from '@/making/world/media'
+import { persistSection } from '@/making/world/media'
 import { excerptSpans, repointActions } from './spans'
 
 /** 1:05, or 1:02:05 from an hour on. */
@@ -12,36 +11,9 @@ export function clock(seconds: number): string {
   return hours > 0 ? `${hours}:${padded(minutes)}:${padded(rest)}` : `${minutes}:${padded(rest)}`
 }
 
-export interface ExcerptDeps {
-  /** Cuts a stretch with its sound into a temporary file. */
-  cut(path: string, stretch: { startS: number; endS: number }): Promise<string>
-  /** Takes the file over into the project. */
-  importFile(projectPath: string, path: string): Promise<PersistedMedium>
-}
-
-export function realExcerptDeps(): ExcerptDeps {
-  const { ffmpegEncodeAPI, fs, assetAPI } = desktop() ?? {}
-  if (!ffmpegEncodeAPI?.extractVideoClip || !assetAPI?.import)
-    throw new Error('Arbeitsdateien gehen nur in der Desktop-App.')
-  return {
-    async cut(path, stretch) {
-      const cut = await ffmpegEncodeAPI.extractVideoClip(path, { ...stretch, keepAudio: true })
-      if (cut.success && cut.path) return cut.path
-      throw new Error((!cut.success && cut.error) || 'kein Ergebnis')
-    },
-    async importFile(projectPath, path) {
-      try {
-        return await persistFileToProject(projectPath, path, 'video', 'excerpt')
-      } finally {
-        await fs.deleteTemp(path).catch(() => {})
-      }
-    },
-  }
-}
-
 interface ExcerptOptions {
   projectPath: string
-  deps?: ExcerptDeps
+  cut?: typeof persistSection
   onStatus?: (text: string) => void
   /** Gets the changes of each file as soon as it is there. */
   dispatch?: (actions: EditorAction[]) => void
@@ -56,18 +28,17 @@ export interface ExcerptsMade {
 
 /** Cuts short working files out of long sources, so that nobody has to read an hour for a minute. */
 export async function makeExcerpts(state: EditorState, options: ExcerptOptions): Promise<ExcerptsMade> {
-  const { projectPath, onStatus, dispatch, signal } = options
+  const { projectPath, cut = persistSection, onStatus, dispatch, signal } = options
   const made: ExcerptsMade = { actions: [], done: [], failed: [] }
   const spans = excerptSpans(state)
-  if (spans.length === 0) return made
-  const deps = options.deps ?? realExcerptDeps()
   for (const [index, span] of spans.entries()) {
     signal?.throwIfAborted()
     const name = span.media?.name || 'Video'
     const label = `${name} (Ausschnitt ${clock(span.startS)}–${clock(span.endS)})`
     onStatus?.(`Kurze Arbeitsdatei ${index + 1}/${spans.length}: ${label}…`)
     try {
-      const saved = await deps.importFile(projectPath, await deps.cut(span.source, span))
+      const { source, startS, endS } = span
+      const saved = await cut(projectPath, source, { startS, endS, keepAudio: true }, 'excerpt')
       const actions = repointActions(state, span, saved, label)
       made.actions.push(...actions)
       dispatch?.(actions)

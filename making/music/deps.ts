@@ -1,4 +1,5 @@
 import { sleep } from '@/common/basics'
+import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { importStockAsset, searchJamendoTracks } from '@/making/stock'
 import { world } from '@/making/world'
@@ -13,9 +14,7 @@ export const realMusicDeps = (more: { rankMusic?: RankMusic; signal?: AbortSigna
   lengthOf: async (address) => (await world.media.read(address, 'audio'))?.duration ?? 0,
   removeAsset: (projectPath, id) => desktop().assetAPI.remove(projectPath, id, true),
   async measureLufs(path, stretch) {
-    const answer = await desktop().ffmpeg.measureLoudness(path, stretch)
-    if (!answer.success) throw new Error(answer.error)
-    return answer.lufs
+    return orThrow(await desktop().ffmpeg.measureLoudness(path, stretch)).lufs
   },
   ...more,
 })

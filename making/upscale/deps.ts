@@ -2,7 +2,7 @@ import { withStop } from '@/common/async'
 import { toLocalMediaUrl, type UpscaleJob } from '@/common/media'
 import { type HandlerResult, orThrow } from '@/common/results'
 import { type DesktopApi, desktop, type Section } from '@/host/bridge'
-import { type PersistedMedium, persistFileToProject } from '@/making/world/media'
+import { type PersistedMedium, persistFileToProject, persistSection } from '@/making/world/media'
 
 export interface UpscaleDeps {
   extractVideoClip: DesktopApi['ffmpegEncodeAPI']['extractVideoClip']
@@ -35,13 +35,10 @@ export interface UpscaleDeps {
 
 const indexFile = (projectPath: string) => `${projectPath}/assets/media/video/upscaled-index.json`
 
-export function buildUpscaleDeps(api: DesktopApi | undefined = desktop()): UpscaleDeps {
-  if (!api?.ffmpegEncodeAPI?.extractVideoClip)
-    throw new Error('Video-Hochskalierung geht nur in der Desktop-App.')
-  const { ffmpegEncodeAPI, ffmpeg, fs, system, qwen } = api
-  const deleteTemp = (path: string) => fs.deleteTemp(path).catch(() => {})
+export function buildUpscaleDeps(): UpscaleDeps {
+  const { ffmpegEncodeAPI, ffmpeg, fs, system, qwen } = desktop()
   return {
-    deleteTemp,
+    deleteTemp: (path) => fs.deleteTemp(path).catch(() => {}),
     extractVideoClip: ffmpegEncodeAPI.extractVideoClip,
     async upscaleVideo(piece, options) {
       const { explainLocalModel, refreshLocalAvailability, upscaleVideo } = await import(
@@ -92,15 +89,8 @@ export function buildUpscaleDeps(api: DesktopApi | undefined = desktop()): Upsca
     async writeIndex(projectPath, entries) {
       orThrow(await fs.writeFile(indexFile(projectPath), JSON.stringify(entries, null, 1)), 'not written')
     },
-    async cutFile(projectPath, path, stretch) {
-      const options = { ...stretch, keepAudio: true }
-      const cut = orThrow(await ffmpegEncodeAPI.extractVideoClip(path, options), 'Ausschnitt fehlgeschlagen')
-      try {
-        return await persistFileToProject(projectPath, cut.path!, 'video', 'ai-upscaled')
-      } finally {
-        await deleteTemp(cut.path!)
-      }
-    },
+    cutFile: (projectPath, path, section) =>
+      persistSection(projectPath, path, { ...section, keepAudio: true }, 'ai-upscaled'),
     joinChunks: ffmpegEncodeAPI.joinVideoChunks,
   }
 }

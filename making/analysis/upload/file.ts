@@ -21,13 +21,6 @@ export function fileKey(file: UploadFile): string {
   return `file-${path ? hashOf(`${path}:${size}`) : unplacedHash(file)}-${size}`
 }
 
-/** A video of the disk, as analyses take it. */
-export async function fileOnDisk(path: string): Promise<UploadFile & { path: string }> {
-  const facts = await desktop().fs.stat(path)
-  if (!facts.success) throw new Error(facts.error)
-  return { path, name: path.split(/[\\/]/).at(-1), size: facts.size }
-}
-
 /** For looks at a file beside another one. */
 export const besideKeyOf = (key: string) => `${key}-look`
 

@@ -315,14 +315,18 @@ test('a choir is drawn as many, also for the pictures that it is known by', () =
   expect(prompt).toMatch(/STYLE: black and white crime film of the 1940s$/)
 })
 
-test('a choir that sings for a recording is seen whole, not as one face', () => {
+test.each([
+  ['a choir', 'choir', 'medium', 'medium'],
+  ['who speaks in a wide picture', 'mara', 'wide', 'wide'],
+  ['who speaks near the camera', 'mara', 'medium', 'close'],
+] as const)('for a recording, %s is seen as it should be', (_, speaker, framing, shown) => {
   const scenes = film.scenes.map((scene) => ({
     ...scene,
-    shots: scene.shots.map((shot) => ({ ...shot, framing: 'full' as const })),
-    narration: scene.narration.map((line) => ({ ...line, kind: 'speech' as const, speaker: 'choir' })),
+    shots: scene.shots.map((shot) => ({ ...shot, framing, entityIds: [speaker] })),
+    narration: scene.narration.map((line) => ({ ...line, kind: 'speech' as const, speaker })),
   }))
-  const framed = allShots(frameShotsForLips({ ...film, scenes }))
-  expect(new Set(framed.map(({ framing }) => framing))).toEqual(new Set(['full']))
+  const spoken = allShots(frameShotsForLips({ ...film, scenes })).filter(({ lineId }) => lineId)
+  expect(new Set(spoken.map((shot) => shot.framing))).toEqual(new Set([shown]))
 })
 
 test('nobody walks towards what they hold', () => {

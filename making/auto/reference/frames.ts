@@ -1,3 +1,4 @@
+import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { pickLookFrames, type ReferenceStory } from '@/making/script'
 
@@ -23,9 +24,7 @@ export interface LookFrame {
 /** Cuts small pictures out of a film, or makes a picture small. */
 export async function frameCutter({ kind, sourcePath }: Looked) {
   const { ffmpeg, ffmpegEncodeAPI } = desktop()
-  const facts = await ffmpeg.getMetadata(sourcePath)
-  if (!facts.success) throw new Error(facts.error)
-  const { duration, width = 0, height = 0 } = facts
+  const { duration, width = 0, height = 0 } = orThrow(await ffmpeg.getMetadata(sourcePath))
   const cropBottom = kind === 'image' ? 0 : CAPTIONS
   const scale = Math.min(1, LARGEST_PX / Math.max(width, height, 1))
   const size = width &&

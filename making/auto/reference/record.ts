@@ -1,4 +1,5 @@
 import type { Vdm2Record } from '@/common/analysis'
+import { orThrow } from '@/common/results'
 import { clock } from '@/common/time'
 import { desktop } from '@/host/bridge'
 import {
@@ -6,12 +7,12 @@ import {
   analyseForUpload,
   analysisBridge,
   canBeHeardNow,
-  fileOnDisk,
   keptRecordFor,
   type UploadAnalysis,
   type UploadFile,
 } from '@/making/analysis'
 import { loadSavedAnalysisText } from '@/making/chat/saved'
+import { fileOnDisk } from '@/making/world/media'
 import type { AutoBrief } from '../brief'
 import type { Listening } from '../deps'
 
@@ -88,9 +89,8 @@ export async function savedAnalysis({ saved }: Reference): Promise<AnalysedRefer
 /** A picture as a film that stands still, since the engine takes only films. */
 async function standingFilm({ sourcePath, name }: Reference): Promise<UploadFile> {
   const made = await desktop().ffmpegEncodeAPI.stillVideoFromImage({ inputPath: sourcePath })
-  if (!made.success)
-    throw new Error(made.error || 'Das Bild konnte nicht in ein Standbild-Video gewandelt werden.')
-  return new File([new Uint8Array(made.bytes)], `${name.replace(/\.[^.]+$/, '')}-still.mp4`, {
+  const { bytes } = orThrow(made, 'Das Bild konnte nicht in ein Standbild-Video gewandelt werden.')
+  return new File([new Uint8Array(bytes)], `${name.replace(/\.[^.]+$/, '')}-still.mp4`, {
     type: 'video/mp4',
     lastModified: 0,
   })

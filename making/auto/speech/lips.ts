@@ -21,18 +21,13 @@ export function markDialogueShots(storyboard: Storyboard, isRecorded: boolean): 
   )
 }
 
-const isWhole = ({ framing }: Shot) => framing === 'wide' || framing === 'full'
+/** Nobody has to see lips in a wide picture. */
+const STAYING: readonly (Shot['framing'] | undefined)[] = ['wide', 'full', 'close']
 
-/** Comes close to whoever speaks alone: a small mouth can't follow a recording, and a near face shows no feet. */
+/** Comes close to whoever speaks alone, where the picture is near enough for that: a small mouth can't follow a recording. */
 export const frameShotsForLips = (storyboard: Storyboard): Storyboard =>
   withShots(storyboard, (shot, speaker, isSeen) => {
-    const { name = speaker, heads } = storyboard.entities.find(({ id }) => id === speaker) ?? {}
-    if (!isSeen || heads || shot.framing === 'close') return shot
-    const action = `${name} speaks, the whole face alive`
-    return {
-      ...shot,
-      framing: 'close',
-      framedForLips: shot.framing,
-      ...(isWhole(shot) && { action, subjectAction: action, secondaryMotion: '', travel: '' }),
-    }
+    const isGroup = storyboard.entities.some(({ id, heads }) => id === speaker && heads)
+    if (!isSeen || isGroup || STAYING.includes(shot.framing)) return shot
+    return { ...shot, framing: 'close', framedForLips: shot.framing }
   })

@@ -1,3 +1,4 @@
+import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { frameOf } from '@/making/world/frames'
 import type { Size } from './mediaFacts'
@@ -11,9 +12,7 @@ export async function describeVideoAt(
   path: string,
   name = path.split(/[\\/]/).at(-1)!,
 ): Promise<ReferenceDescriptor & { shape: Size | null }> {
-  const facts = await desktop().ffmpeg.getMetadata(path)
-  if (!facts.success) throw new Error(facts.error)
-  const { duration, size, width = 0, height = 0 } = facts
+  const { duration, size, width = 0, height = 0 } = orThrow(await desktop().ffmpeg.getMetadata(path))
   if (!width) throw new Error('Die Datei enthält kein Bild.')
   const atS = Math.min(AT_S, duration / 2)
   const shape = { width: THUMBNAIL_WIDTH, height: Math.round((THUMBNAIL_WIDTH * height) / width) }

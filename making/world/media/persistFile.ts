@@ -1,6 +1,7 @@
 import { filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
 import type { MediaKind } from '@/common/project'
-import { desktop } from '@/host/bridge'
+import { orThrow } from '@/common/results'
+import { desktop, type Section } from '@/host/bridge'
 import { loadIntoProject, ServiceError } from '@/making/world/services'
 
 export const FOLDERS: Record<MediaKind, string> = { video: 'video', audio: 'audio', image: 'images' }
@@ -38,8 +39,23 @@ export async function persistFileToProject(
   const { fs } = desktop()
   const extension = /\.\w+$/.exec(filePath)?.[0] ?? ''
   const copied = await fs.copyFile(filePath, newPlace(projectPath, kind, source, extension))
-  if (!copied.success) throw new Error(copied.error || 'Kopieren fehlgeschlagen')
-  return registerFile(projectPath, copied.path, kind, source)
+  return registerFile(projectPath, orThrow(copied, 'Kopieren fehlgeschlagen').path, kind, source)
+}
+
+/** Cuts a stretch out of a film and keeps it in the project, in silence unless its sound is wanted. */
+export async function persistSection(
+  projectPath: string,
+  filePath: string,
+  section: Section & { keepAudio?: boolean },
+  source: string,
+): Promise<PersistedMedium> {
+  const { ffmpegEncodeAPI, fs } = desktop()
+  const { path } = orThrow(await ffmpegEncodeAPI.extractVideoClip(filePath, { ...section }), 'kein Ergebnis')
+  try {
+    return await persistFileToProject(projectPath, path!, 'video', source)
+  } finally {
+    await fs.deleteTemp(path!).catch(() => {})
+  }
 }
 
 /**

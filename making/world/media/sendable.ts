@@ -1,4 +1,5 @@
 import { contentTypeOf, toLocalMediaUrl } from '@/common/media'
+import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 
 /** A file on this computer: the host reads it while it sends it, so that it may be of any size. */
@@ -14,10 +15,9 @@ export type Sendable = File | FileOnDisk
 
 export const isOnDisk = (file: Blob | FileOnDisk): file is FileOnDisk => 'path' in file
 
-export async function fileOnDisk(path: string, name: string): Promise<FileOnDisk> {
-  const facts = await desktop().fs.stat(path)
-  if (!facts.success) throw new Error(facts.error)
-  return { path, name, type: contentTypeOf(path), size: facts.size }
+export async function fileOnDisk(path: string, name = path.split(/[\\/]/).at(-1)!): Promise<FileOnDisk> {
+  const { size } = orThrow(await desktop().fs.stat(path))
+  return { path, name, type: contentTypeOf(path), size }
 }
 
 /** The bytes of a file between two places; of one on the disk no others come into the page. */
@@ -44,8 +44,7 @@ export async function withFileOnDisk<Result>(
   if (isOnDisk(file)) return use(file)
   const { fs, system } = desktop()
   const path = `${await system.getPath('temp')}/zq-lent-${crypto.randomUUID()}${/\.\w{2,4}$/.exec(file.name)?.[0] ?? ''}`
-  const written = await fs.writeFile(path, await file.arrayBuffer())
-  if (!written.success) throw new Error(written.error)
+  orThrow(await fs.writeFile(path, await file.arrayBuffer()))
   const { name, type, size } = file
   return use({ path, name, type, size }).finally(() => fs.deleteTemp(path).catch(() => {}))
 }

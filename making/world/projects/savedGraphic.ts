@@ -1,10 +1,10 @@
 import type { SavedGraphic } from '@/common/graphics'
 import { loadProjectPayload } from '@/common/project'
+import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 
 export async function loadSavedGraphic(projectPath: string): Promise<SavedGraphic> {
-  const answer = await desktop().timelineAPI.load(projectPath)
-  if (!answer.success) throw new Error(answer.error)
-  const { editorExtensions, ...file } = loadProjectPayload(answer.timeline)
+  const { timeline } = orThrow(await desktop().timelineAPI.load(projectPath))
+  const { editorExtensions, ...file } = loadProjectPayload(timeline)
   return { ...file, graphicDocument: editorExtensions?.graphicDocument }
 }

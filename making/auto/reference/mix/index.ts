@@ -1,13 +1,9 @@
 import { messageOf } from '@/common/basics'
 import { desktop } from '@/host/bridge'
-import {
-  analysisSourceFieldFor,
-  fileOnDisk,
-  readAnalysisEngine,
-  type UploadAnalysis,
-} from '@/making/analysis'
+import { analysisSourceFieldFor, readAnalysisEngine, type UploadAnalysis } from '@/making/analysis'
 import { type BriefMixSource, nearestAspectId } from '@/making/generation'
 import { GATEWAY_BUSY, runProPipeline } from '@/making/pro'
+import { fileOnDisk } from '@/making/world/media'
 import type { AutoBrief } from '../../brief'
 import type { Listening } from '../../deps'
 import type { MixReading } from '../../records'

@@ -1,5 +1,4 @@
 import { messageOf, withComma } from '@/common/basics'
-import { fileOnDisk } from '@/making/analysis'
 import {
   clipName,
   compilationNote,
@@ -8,6 +7,7 @@ import {
   realCompilationDeps,
 } from '@/making/pro/assets/compilation'
 import type { ProFile } from '@/making/runs'
+import { fileOnDisk } from '@/making/world/media'
 import { isStop } from '../progress'
 import { ANSWERED } from '../wave/next'
 import type { ProWaveInput } from '../wave/types'

@@ -1,19 +1,13 @@
 import { toLocalMediaUrl, withSlashes } from '@/common/media'
 import type { MediaKind } from '@/common/project'
 import { desktop, type Section } from '@/host/bridge'
-import { persistFileToProject } from '@/making/world/media'
+import { persistSection } from '@/making/world/media'
 
 /** Cuts a silent piece of a film and keeps it in the project. */
 export async function cutSection(projectPath: string, file: string, stretch: Section) {
-  const { ffmpegEncodeAPI, fs } = desktop()
-  const cut = await ffmpegEncodeAPI.extractVideoClip(file, { ...stretch })
-  if (!cut.success || !cut.path) throw new Error((!cut.success && cut.error) || 'could not cut the clip')
-  try {
-    const saved = await persistFileToProject(projectPath, cut.path, 'video', 'web')
-    return { ...saved, duration: stretch.endS - stretch.startS }
-  } finally {
-    await fs.deleteTemp(cut.path).catch(() => {})
-  }
+  const { startS, endS } = stretch
+  const saved = await persistSection(projectPath, file, { startS, endS }, 'web')
+  return { ...saved, duration: endS - startS }
 }
 
 export async function importFile(projectPath: string, file: string, type: MediaKind) {
