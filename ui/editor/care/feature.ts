@@ -2,6 +2,7 @@ import { clipIs, selectedClipIdsOf } from '@/common/project'
 import { type EditorFeature, panel } from '@/ui/editor/features'
 import { levelAnew } from '@/ui/editor/inspector'
 import { followRecordings } from '@/ui/editor/media'
+import { menuItem } from '@/ui/shell/kit'
 import { followProxies } from './media/autoProxies'
 import { followFiles } from './media/files'
 import { pathOf } from './media/places'
@@ -43,32 +44,19 @@ export const careFeature: EditorFeature = {
       open(true)
     }
     return [
-      editor.getState().clipboard?.[0] && {
-        label: 'Attribute einfügen…',
-        icon: 'content_paste',
-        onSelect: forClip(editor.setShowPasteAttributes),
-      },
-      clipIs(clip, 'heard') && {
-        label: 'Audio Gain…',
-        icon: 'audio',
-        onSelect: forClip(editor.setShowAudioGain),
-      },
+      editor.getState().clipboard?.[0] &&
+        menuItem('Attribute einfügen…', 'content_paste', forClip(editor.setShowPasteAttributes)),
+      clipIs(clip, 'heard') && menuItem('Audio Gain…', 'audio', forClip(editor.setShowAudioGain)),
     ]
   },
   mediaMenu: (editor, item) => [
-    item.status === 'replaced' && {
-      label: 'Neue Datei übernehmen',
-      icon: 'refresh',
-      onSelect: () => void relink(editor, item, pathOf(item)),
-    },
-    Boolean(pathOf(item)) && {
-      label: 'Medien neu verknüpfen',
-      icon: 'link',
-      onSelect: () => {
+    item.status === 'replaced' &&
+      menuItem('Neue Datei übernehmen', 'refresh', () => void relink(editor, item, pathOf(item))),
+    Boolean(pathOf(item)) &&
+      menuItem('Medien neu verknüpfen', 'link', () => {
         linkedAgain.set(item.id)
         editor.setShowRelinkMedia(true)
-      },
-    },
+      }),
   ],
   measureAnew: levelAnew,
   follow(editor) {

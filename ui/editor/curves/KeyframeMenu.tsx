@@ -1,6 +1,6 @@
 import type { EasingName, TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
-import { ContextMenu } from '@/ui/shell/kit'
+import { ContextMenu, tickItem } from '@/ui/shell/kit'
 import { roveAlone } from './edits'
 import { curvesOf, type KeyframeRef } from './graph/curves'
 
@@ -35,14 +35,10 @@ export function KeyframeMenu({ clip, at, onClose }: KeyframeMenuProps) {
       onClose={onClose}
       width={180}
       entries={[
-        { label: 'Toggle Hold', checked: now === 'hold', onSelect: set(now === 'hold' ? 'linear' : 'hold') },
+        tickItem('Toggle Hold', now === 'hold', set(now === 'hold' ? 'linear' : 'hold')),
         isInner && { label: 'Rove Across Time', hint: '⟷', onSelect: () => apply(roveAlone(clip, property)) },
         'divider',
-        ...EASINGS.map((easing) => ({
-          label: labelOf(easing),
-          checked: now === easing,
-          onSelect: set(easing),
-        })),
+        ...EASINGS.map((easing) => tickItem(labelOf(easing), now === easing, set(easing))),
       ]}
     />
   )

@@ -3,6 +3,7 @@ import { SHAPE_INSPECTOR, TEXT_SUBCATEGORIES } from '@/common/panels'
 import { type EditorState, MEDIUM_PICTURES, type QualitySettings } from '@/common/project'
 import type { CommandContext } from '@/ui/editor/commands'
 import type { EditorFeature } from '@/ui/editor/features'
+import { menuItem } from '@/ui/shell/kit'
 import { findFocus } from './reframe/findFocus'
 import { ReframeSection } from './reframe/ReframeSection'
 import { steadyAnew } from './stabilize/measure'
@@ -107,18 +108,13 @@ export const motionToolsFeature: EditorFeature = {
     return works.length > 0 ? Promise.all(works) : undefined
   },
   clipMenu: (editor, clip) => [
-    clip.type === 'video' && {
-      label: 'Stabilisieren…',
-      icon: 'video_stable',
-      onSelect() {
+    clip.type === 'video' &&
+      menuItem('Stabilisieren…', 'video_stable', () => {
         editor.dispatch({ type: 'SELECT_CLIP', payload: clip.id })
         editor.setShowStabilization(true)
-      },
-    },
-    ...VIEWER_TOOLS.filter(({ takes }) => takes(clip)).map(({ label, icon, start }) => ({
-      label,
-      icon,
-      onSelect: () => start(editor, clip),
-    })),
+      }),
+    ...VIEWER_TOOLS.filter(({ takes }) => takes(clip)).map(({ label, icon, start }) =>
+      menuItem(label, icon, () => start(editor, clip)),
+    ),
   ],
 }

@@ -10,8 +10,10 @@ import {
   MenuDivider,
   MenuHeading,
   MenuRow,
+  menuItem,
   PopoverSurface,
   Slider,
+  tickItem,
   usePopoverPosition,
 } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -50,23 +52,17 @@ export function PreviewZoomMenu() {
           onSelect: choose({ zoom: step, pan: CENTRED }),
         })),
         'divider',
-        {
-          label: 'Bereich eingrenzen',
-          icon: 'crop_free',
-          onSelect: () => {
-            dispatch({ type: 'SET_REGION_OF_INTEREST', payload: null })
-            drawsRegion.set(true)
-          },
-        },
+        menuItem('Bereich eingrenzen', 'crop_free', () => {
+          dispatch({ type: 'SET_REGION_OF_INTEREST', payload: null })
+          drawsRegion.set(true)
+        }),
         hasRegion && {
           label: 'Bereich aufheben',
           onSelect: () => dispatch({ type: 'SET_REGION_OF_INTEREST', payload: null }),
         },
-        {
-          label: 'Mit der Grafikkarte zusammensetzen',
-          checked: isComposited,
-          onSelect: () => dispatch({ type: 'TOGGLE_GPU_COMPOSITOR' }),
-        },
+        tickItem('Mit der Grafikkarte zusammensetzen', isComposited, () =>
+          dispatch({ type: 'TOGGLE_GPU_COMPOSITOR' }),
+        ),
       ]}
     >
       {formatZoomLabel(zoom)}

@@ -10,7 +10,7 @@ import {
 } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
-import { IconButton, MenuButton } from '@/ui/shell/kit'
+import { IconButton, MenuButton, menuItem, tickItem } from '@/ui/shell/kit'
 
 const CORNERS = {
   'top-left': 'oben links',
@@ -50,11 +50,8 @@ export function GuideOverlayMenu() {
     dispatch({ type: 'SET_GUIDES', payload: [...lines, { id: generateId('guide'), orientation, position }] })
   }
   const choose = (type: ActionType, payload?: unknown) => () => dispatch(actionWith(type, payload))
-  const toggle = (label: string, isOn: boolean | undefined, type: ActionType, payload?: unknown) => ({
-    label,
-    checked: Boolean(isOn),
-    onSelect: choose(type, payload),
-  })
+  const toggle = (label: string, isOn: boolean | undefined, type: ActionType, payload?: unknown) =>
+    tickItem(label, Boolean(isOn), choose(type, payload))
   return (
     <div className="flex items-center">
       <IconButton
@@ -82,13 +79,9 @@ export function GuideOverlayMenu() {
           toggle('Raster', guides.gridVisible, 'TOGGLE_GRID'),
           toggle('Am Raster ausrichten', guides.gridSnap, 'TOGGLE_GRID_SNAP'),
           'divider',
-          { label: 'Senkrechte Hilfslinie', icon: 'add', onSelect: () => addLine('vertical') },
-          { label: 'Waagerechte Hilfslinie', icon: 'add', onSelect: () => addLine('horizontal') },
-          lines.length > 0 && {
-            label: 'Hilfslinien entfernen',
-            icon: 'delete',
-            onSelect: choose('SET_GUIDES', []),
-          },
+          menuItem('Senkrechte Hilfslinie', 'add', () => addLine('vertical')),
+          menuItem('Waagerechte Hilfslinie', 'add', () => addLine('horizontal')),
+          lines.length > 0 && menuItem('Hilfslinien entfernen', 'delete', choose('SET_GUIDES', [])),
           'divider',
           {
             label: 'Untertitel',

@@ -2,7 +2,7 @@ import type { MediaItem } from '@/common/project'
 import { featuresWith } from '@/ui/editor/features'
 import { askText } from '@/ui/editor/kit'
 import { type EditorContextValue, useEditor } from '@/ui/editor/state'
-import { ContextMenu, type MenuEntry } from '@/ui/shell/kit'
+import { ContextMenu, type MenuEntry, menuItem } from '@/ui/shell/kit'
 import { openInSource } from '../cards/actions'
 import { convertFrameRate } from './convertFrameRate'
 
@@ -30,29 +30,23 @@ interface MediaMenuProps {
 export function MediaMenu({ at, item, onInterpret, onClose }: MediaMenuProps) {
   const editor = useEditor()
   const entries: MenuEntry[] = [
-    {
-      label: 'Im Quellmonitor öffnen',
-      icon: 'movie',
-      onSelect: () => openInSource(editor, item.id),
-    },
-    item.isSubclip && {
-      label: 'Edit Subclip (change in/out)',
-      icon: 'content_cut',
-      onSelect: () => void editSubclip(editor, item),
-    },
+    menuItem('Im Quellmonitor öffnen', 'movie', () => openInSource(editor, item.id)),
+    item.isSubclip &&
+      menuItem('Edit Subclip (change in/out)', 'content_cut', () => void editSubclip(editor, item)),
     item.isSubclip && {
       label: 'Delete Subclip',
       icon: 'delete',
       danger: true,
       onSelect: () => editor.dispatch({ type: 'DELETE_SUBCLIP', payload: { subclipId: item.id } }),
     },
-    item.type === 'video' && { label: 'Interpret Footage', icon: 'tune', onSelect: onInterpret },
+    item.type === 'video' && menuItem('Interpret Footage', 'tune', onInterpret),
     item.isVFR &&
-      Boolean(globalThis.desktopApi) && {
-        label: 'In konstante Bildrate konvertieren (VFR → CFR)',
-        icon: 'speed',
-        onSelect: () => void convertFrameRate(editor, item),
-      },
+      Boolean(globalThis.desktopApi) &&
+      menuItem(
+        'In konstante Bildrate konvertieren (VFR → CFR)',
+        'speed',
+        () => void convertFrameRate(editor, item),
+      ),
     ...featuresWith('mediaMenu').flatMap((feature) => feature.mediaMenu(editor, item)),
   ]
   return (

@@ -1,7 +1,7 @@
 import { counted } from '@/common/basics'
 import { type MediaItem, ROOT_BIN_ID } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
-import { ContextMenu } from '@/ui/shell/kit'
+import { ContextMenu, menuItem } from '@/ui/shell/kit'
 import { deleteMedia } from '../cards/actions'
 
 interface MediaSelectionMenuProps {
@@ -25,19 +25,14 @@ export function MediaSelectionMenu({ menu, items, onClose, onClearSelection }: M
       onClose={onClose}
       entries={[
         { heading: `${counted(items.length, 'Element', 'Elemente')} ausgewählt` },
-        openAutomateToSequence && {
-          label: 'Automatisch in Sequenz…',
-          icon: 'playlist_add',
-          onSelect: () => openAutomateToSequence([...items], onClearSelection),
-        },
+        openAutomateToSequence &&
+          menuItem('Automatisch in Sequenz…', 'playlist_add', () =>
+            openAutomateToSequence([...items], onClearSelection),
+          ),
         bins.length > 0 && 'divider',
-        ...bins.map(({ id, name }) => ({
-          label: `In „${name}“ verschieben`,
-          icon: 'drive_file_move',
-          onSelect: moveTo(id),
-        })),
+        ...bins.map(({ id, name }) => menuItem(`In „${name}“ verschieben`, 'drive_file_move', moveTo(id))),
         'divider',
-        { label: 'Auswahl aufheben', icon: 'deselect', onSelect: onClearSelection },
+        menuItem('Auswahl aufheben', 'deselect', onClearSelection),
         {
           label: items.length === 1 ? 'Entfernen' : `${items.length} Medien entfernen`,
           icon: 'delete',

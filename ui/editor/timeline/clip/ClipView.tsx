@@ -39,11 +39,12 @@ function View(props: ClipViewProps) {
   const width = clip.duration * (pxPerSec ?? 0)
   const title = clip.title || clip.id
   const source = fileBeside(title, media?.name)
+  const type = clip.isFreezeFrame ? 'freeze' : clip.type
   return (
     // biome-ignore lint/a11y/useSemanticElements: a real button could hold no buttons
     <div
       data-clip-id={clip.id}
-      data-type={clip.isFreezeFrame ? 'freeze' : clip.type}
+      data-type={type}
       data-selected={selected || undefined}
       data-missing={media?.status === 'offline' || undefined}
       data-slips={hasSlipRoom(sourceStretch(clip, media)) || undefined}
@@ -53,7 +54,10 @@ function View(props: ClipViewProps) {
       role="button"
       aria-pressed={selected}
       title={source ? `${title} — ${source}` : (media?.name ?? title)}
-      style={placeOnAxis(clip, props.axis)}
+      style={{
+        ...placeOnAxis(clip, props.axis),
+        background: `var(--color-clip-${type}, var(--color-clip-freeze))`,
+      }}
       className={cx(
         'timeline-clip',
         trackLocked && 'opacity-60',

@@ -11,7 +11,7 @@ import { follows, parentIdOf } from '@/common/timeline'
 import { featuresWith } from '@/ui/editor/features'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { keyOf } from '@/ui/settings'
-import type { MenuEntry, MenuItem } from '@/ui/shell/kit'
+import { type MenuEntry, type MenuItem, menuItem } from '@/ui/shell/kit'
 import { dissolveComposition } from '../dialogs/precompose'
 import { wigglingPropertiesOf } from '../dialogs/wiggle'
 import type { Stage } from '../stage'
@@ -200,20 +200,13 @@ function ownEntries(context: Context): MenuEntry[] {
       ),
     ),
     'divider',
-    {
-      label: 'Pre-compose',
-      icon: 'layers',
-      onSelect() {
-        chooseMeant()
-        overlay.set({ kind: 'preCompose' })
-      },
-    },
+    menuItem('Pre-compose', 'layers', () => {
+      chooseMeant()
+      overlay.set({ kind: 'preCompose' })
+    }),
     opens('timeStretch', { label: 'Time Stretch...', icon: 'rate-stretch' }),
-    meantWith(context).length > 1 && {
-      label: 'Sequence Layers',
-      icon: 'stacked_line_chart',
-      onSelect: () => overlay.set({ kind: 'sequenceLayers' }),
-    },
+    meantWith(context).length > 1 &&
+      menuItem('Sequence Layers', 'stacked_line_chart', () => overlay.set({ kind: 'sequenceLayers' })),
     opens('wiggler', {
       label: 'Wiggler',
       icon: 'waves',
@@ -225,11 +218,8 @@ function ownEntries(context: Context): MenuEntry[] {
         { label: 'Open Composition', icon: 'open_in_full' },
         { compositionId: clip.compositionId },
       ),
-    isPrecomp(clip) && {
-      label: 'Flatten Composition',
-      icon: 'layers_clear',
-      onSelect: () => dissolveComposition(editor, ids),
-    },
+    isPrecomp(clip) &&
+      menuItem('Flatten Composition', 'layers_clear', () => dissolveComposition(editor, ids)),
     ofPictures({
       label: 'Set Parent',
       icon: 'account_tree',
@@ -237,11 +227,10 @@ function ownEntries(context: Context): MenuEntry[] {
         editAll('SET_PARENT_CLIP', item, { parentClipId }),
       ),
     }),
-    listedMedia(state.media).some(({ id }) => id === clip.mediaId) && {
-      label: 'Reveal in Project',
-      icon: 'folder',
-      onSelect: () => editor.dispatch({ type: 'REVEAL_IN_PROJECT', payload: { mediaId: clip.mediaId! } }),
-    },
+    listedMedia(state.media).some(({ id }) => id === clip.mediaId) &&
+      menuItem('Reveal in Project', 'folder', () =>
+        editor.dispatch({ type: 'REVEAL_IN_PROJECT', payload: { mediaId: clip.mediaId! } }),
+      ),
     opens('notes', { label: clip.notes ? 'Notes...' : 'Notes', icon: 'sticky_note_2' }),
     {
       label: 'Label-Farbe',

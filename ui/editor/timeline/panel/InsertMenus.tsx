@@ -1,7 +1,7 @@
 import { lazy, Suspense, useState } from 'react'
 import { SHAPE_TYPES, type ShapeType } from '@/common/project'
 import { showsComposition } from '@/common/timeline'
-import { MenuButton, useOneStop } from '@/ui/shell/kit'
+import { MenuButton, menuItem, useOneStop } from '@/ui/shell/kit'
 import { insertedComposition } from '../drops/insertedComposition'
 import { shapeActions } from '../drops/shapeClip'
 import { useStage } from '../stage'
@@ -20,11 +20,9 @@ export function InsertMenus() {
       (one) => one.id !== activeCompositionId && !showsComposition(one, activeCompositionId, compositions),
     )
     if (!others.length) return [{ label: 'Keine anderen Kompositionen', disabled: true }]
-    return others.map(({ id, name }) => ({
-      label: name,
-      icon: 'layers',
-      onSelect: () => editor.apply(insertedComposition(editor.getState(), id, time())),
-    }))
+    return others.map(({ id, name }) =>
+      menuItem(name, 'layers', () => editor.apply(insertedComposition(editor.getState(), id, time()))),
+    )
   }
   return (
     <div ref={bar} className="flex items-center">
@@ -35,13 +33,13 @@ export function InsertMenus() {
         size="xs"
         align="left"
         entries={[
-          ...Object.entries(SHAPE_TYPES).map(([type, { name, icon }]) => ({
-            label: name,
-            icon,
-            onSelect: () => editor.apply(shapeActions(editor.getState(), type as ShapeType, time())),
-          })),
+          ...Object.entries(SHAPE_TYPES).map(([type, { name, icon }]) =>
+            menuItem(name, icon, () =>
+              editor.apply(shapeActions(editor.getState(), type as ShapeType, time())),
+            ),
+          ),
           'divider',
-          { label: 'Fertige Formen…', icon: 'templates', onSelect: () => setShowsGallery(true) },
+          menuItem('Fertige Formen…', 'templates', () => setShowsGallery(true)),
         ]}
       />
       {showsGallery && (

@@ -3,7 +3,7 @@ import type { CommandId } from '@/common/menu'
 import { useRunCommand } from '@/ui/editor/commands'
 import { useEditor, usePlayheadStatus } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
-import { cx, Icon, MenuButton } from '@/ui/shell/kit'
+import { cx, Icon, MenuButton, tickItem } from '@/ui/shell/kit'
 import type { ToolbarFacts } from './facts'
 import { ROOMY } from './fitting'
 import { PLAYBACK_RATES } from './rates'
@@ -94,11 +94,9 @@ export function TransportGroup({ facts, width }: Props) {
               : 'text-muted hover:bg-text/8 hover:text-text',
           )}
           entries={() =>
-            PLAYBACK_RATES.map((offered) => ({
-              label: `${offered}x`,
-              checked: offered === rate,
-              onSelect: () => playhead.setPlaybackRate(offered),
-            }))
+            PLAYBACK_RATES.map((offered) =>
+              tickItem(`${offered}x`, offered === rate, () => playhead.setPlaybackRate(offered)),
+            )
           }
         >
           {rate > 0 ? rate : 1}x ▾

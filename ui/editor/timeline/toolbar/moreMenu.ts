@@ -3,7 +3,7 @@ import type { CommandId } from '@/common/menu'
 import { isCommandEnabled } from '@/ui/editor/commands'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { keyOf, withKey } from '@/ui/settings'
-import type { MenuEntry, MenuItem } from '@/ui/shell/kit'
+import { type MenuEntry, type MenuItem, tickItem } from '@/ui/shell/kit'
 import { isOff, type ToolbarFacts } from './facts'
 import type { ToolKey, ViewKey } from './fitting'
 import { PLAYBACK_RATES } from './rates'
@@ -42,11 +42,9 @@ function transportEntries(context: Context): MenuEntry[] {
     entry('Zum Out-Punkt', 'playback.goToOut'),
     {
       label: 'Wiedergabegeschwindigkeit',
-      items: PLAYBACK_RATES.map((rate) => ({
-        label: `${rate}x`,
-        checked: rate === playhead.speed,
-        onSelect: () => playhead.setPlaybackRate(rate),
-      })),
+      items: PLAYBACK_RATES.map((rate) =>
+        tickItem(`${rate}x`, rate === playhead.speed, () => playhead.setPlaybackRate(rate)),
+      ),
     },
     'divider',
   ]
@@ -56,34 +54,26 @@ function lastingEntries(context: Context): MenuEntry[] {
   const { editor, facts } = context
   const { dispatch } = editor
   const entry = entryOf(context)
-  const toggle = (label: string, checked: boolean, type: ActionType): MenuItem => ({
-    label,
-    checked,
-    onSelect: () => dispatch(actionWith(type)),
-  })
+  const toggle = (label: string, checked: boolean, type: ActionType): MenuItem =>
+    tickItem(label, checked, () => dispatch(actionWith(type)))
   return [
     toggle('Graph Editor', facts.graphEditor, 'TOGGLE_GRAPH_EDITOR'),
-    {
-      label: 'Insert Mode',
-      checked: facts.insertMode,
-      onSelect: () => dispatch({ type: 'SET_EDIT_MODE', payload: facts.insertMode ? 'overwrite' : 'insert' }),
-    },
+    tickItem('Insert Mode', facts.insertMode, () =>
+      dispatch({ type: 'SET_EDIT_MODE', payload: facts.insertMode ? 'overwrite' : 'insert' }),
+    ),
     'divider',
     toggle('Frame Blending', facts.frameBlending, 'TOGGLE_COMP_FRAME_BLENDING'),
     toggle('Shy Mode', facts.shyMode, 'TOGGLE_SHY_MODE'),
     toggle('Work Area', facts.workArea, 'TOGGLE_WORK_AREA'),
     toggle('Linked Selection', facts.linkedSelection, 'TOGGLE_LINKED_SELECTION'),
     'divider',
-    {
-      label: 'RAM Preview',
-      checked: facts.hasRamPreview,
-      onSelect: () =>
-        dispatch(
-          facts.buildsRamPreview
-            ? { type: 'CLEAR_RAM_PREVIEW' }
-            : { type: 'SET_RAM_PREVIEW_BUILDING', payload: { building: true } },
-        ),
-    },
+    tickItem('RAM Preview', facts.hasRamPreview, () =>
+      dispatch(
+        facts.buildsRamPreview
+          ? { type: 'CLEAR_RAM_PREVIEW' }
+          : { type: 'SET_RAM_PREVIEW_BUILDING', payload: { building: true } },
+      ),
+    ),
     entry('Chapter Marker', 'timeline.addChapterMarker'),
     entry('Vorheriger Marker', 'timeline.prevMarker'),
     entry('Nächster Marker', 'timeline.nextMarker'),
@@ -121,11 +111,8 @@ export function moreMenuEntries(context: Context): MenuEntry[] {
     ...(hiddenView.length
       ? [
           { heading: 'Hidden View Tools' },
-          hiddenView.includes('audioScrub') && {
-            label: 'Audio Scrub',
-            checked: facts.scrubs,
-            onSelect: () => editor.dispatch({ type: 'TOGGLE_AUDIO_SCRUB' }),
-          },
+          hiddenView.includes('audioScrub') &&
+            tickItem('Audio Scrub', facts.scrubs, () => editor.dispatch({ type: 'TOGGLE_AUDIO_SCRUB' })),
           hiddenView.includes('fpsBadge') && {
             label: 'Project FPS',
             hint: String(facts.fps),

@@ -19,78 +19,55 @@ interface Tool {
   isOn?(state: Pick<EditorState, 'toolMode' | 'snapping' | 'rippleMode'>): boolean
 }
 
-const mode = (
-  key: ToolKey & ToolMode,
-  icon: string,
-  command: CommandId,
-  title: string,
-  entry?: string,
-): Tool => ({ key, icon, command, title, entry, isOn: (facts) => facts.toolMode === key })
+const tool = (key: ToolKey, icon: string, command: CommandId, title: string, more?: Partial<Tool>): Tool => ({
+  key,
+  icon,
+  command,
+  title,
+  ...more,
+})
+
+const mode = (key: ToolKey & ToolMode, icon: string, command: CommandId, title: string, entry?: string) =>
+  tool(key, icon, command, title, { entry, isOn: (facts) => facts.toolMode === key })
+
+const ENDS_GROUP = { separator: true }
 
 export const TOOLS: Tool[] = [
-  { key: 'undo', icon: 'undo', title: 'Rückgängig', command: 'edit.undo' },
-  { key: 'redo', icon: 'redo', title: 'Wiederholen', command: 'edit.redo', separator: true },
-  { key: 'split', icon: 'split', title: 'Split Clip', command: 'timeline.split' },
-  {
-    key: 'razor',
-    icon: 'carpenter',
-    title: 'Schnitt-Werkzeug — alle Spuren am Abspielkopf schneiden',
-    command: 'timeline.splitAll',
+  tool('undo', 'undo', 'edit.undo', 'Rückgängig'),
+  tool('redo', 'redo', 'edit.redo', 'Wiederholen', ENDS_GROUP),
+  tool('split', 'split', 'timeline.split', 'Split Clip'),
+  tool('razor', 'carpenter', 'timeline.splitAll', 'Schnitt-Werkzeug — alle Spuren am Abspielkopf schneiden', {
     entry: 'Schnitt-Werkzeug',
-  },
-  { key: 'trimLeft', icon: 'first_page', title: 'Trim Left', command: 'timeline.trimStart' },
-  { key: 'trimRight', icon: 'last_page', title: 'Trim Right', command: 'timeline.trimEnd' },
-  { key: 'delete', icon: 'delete', title: 'Löschen', command: 'edit.delete', danger: true },
-  { key: 'copy', icon: 'copy', title: 'Kopieren', command: 'edit.copy' },
-  { key: 'paste', icon: 'content_paste', title: 'Einfügen', command: 'edit.paste' },
-  {
-    key: 'duplicate',
-    icon: 'control_point_duplicate',
-    title: 'Duplicate',
-    command: 'clip.duplicate',
-    separator: true,
-  },
+  }),
+  tool('trimLeft', 'first_page', 'timeline.trimStart', 'Trim Left'),
+  tool('trimRight', 'last_page', 'timeline.trimEnd', 'Trim Right'),
+  tool('delete', 'delete', 'edit.delete', 'Löschen', { danger: true }),
+  tool('copy', 'copy', 'edit.copy', 'Kopieren'),
+  tool('paste', 'content_paste', 'edit.paste', 'Einfügen'),
+  tool('duplicate', 'control_point_duplicate', 'clip.duplicate', 'Duplicate', ENDS_GROUP),
   mode('pen', 'pen', 'tool.pen', 'Pen Tool'),
   mode('rateStretch', 'rateStretch', 'tool.rateStretch', 'Rate Stretch'),
   mode('slip', 'slip', 'tool.slip', 'Slip'),
   mode('slide', 'slide', 'tool.slide', 'Slide'),
   mode('rolling', 'align_horizontal_center', 'tool.rollingEdit', 'Rollschnitt', 'Rolling Edit'),
   mode('rippleTrim', 'rippleTrim', 'tool.rippleEdit', 'Ripple Trim'),
-  { ...mode('text', 'text', 'tool.text', 'Text Tool'), separator: true },
-  {
-    key: 'snap',
-    icon: 'straighten',
-    title: 'Snap',
-    command: 'timeline.toggleSnap',
-    isOn: (facts) => facts.snapping,
-  },
+  { ...mode('text', 'text', 'tool.text', 'Text Tool'), ...ENDS_GROUP },
+  tool('snap', 'straighten', 'timeline.toggleSnap', 'Snap', { isOn: (facts) => facts.snapping }),
   {
     key: 'ripple',
     icon: 'ripple',
     title: 'Ripple-Schnitt',
     sends: 'TOGGLE_RIPPLE',
     entry: 'Ripple Edit',
-    separator: true,
     isOn: (facts) => facts.rippleMode,
+    ...ENDS_GROUP,
   },
-  { key: 'marker', icon: 'bookmark', title: 'Marker setzen', command: 'timeline.addMarker' },
-  { key: 'markerPrev', icon: 'arrow_left', title: 'Vorheriger Marker', command: 'timeline.prevMarker' },
-  { key: 'markerNext', icon: 'arrow_right', title: 'Nächster Marker', command: 'timeline.nextMarker' },
-  {
-    key: 'kfPrev',
-    icon: 'chevron_left',
-    title: 'Prev Keyframe',
-    command: 'timeline.prevKeyframe',
-    entry: 'Previous Keyframe',
-  },
-  { key: 'kfAdd', icon: 'diamond', title: 'Keyframe setzen', command: 'timeline.addKeyframe' },
-  {
-    key: 'kfNext',
-    icon: 'chevron_right',
-    title: 'Nächster Keyframe',
-    command: 'timeline.nextKeyframe',
-    separator: true,
-  },
+  tool('marker', 'bookmark', 'timeline.addMarker', 'Marker setzen'),
+  tool('markerPrev', 'arrow_left', 'timeline.prevMarker', 'Vorheriger Marker'),
+  tool('markerNext', 'arrow_right', 'timeline.nextMarker', 'Nächster Marker'),
+  tool('kfPrev', 'chevron_left', 'timeline.prevKeyframe', 'Prev Keyframe', { entry: 'Previous Keyframe' }),
+  tool('kfAdd', 'diamond', 'timeline.addKeyframe', 'Keyframe setzen'),
+  tool('kfNext', 'chevron_right', 'timeline.nextKeyframe', 'Nächster Keyframe', ENDS_GROUP),
 ]
 
 export const press = ({ command, sends }: Tool, run: (id: CommandId) => void, editor: EditorContextValue) =>

@@ -9,7 +9,7 @@ import {
 } from '@/common/project'
 import { removeTransitionActions } from '@/common/sfx'
 import { keyOf } from '@/ui/settings'
-import { alone, cx, Icon, useContextMenu } from '@/ui/shell/kit'
+import { alone, cx, Icon, menuItem, useContextMenu } from '@/ui/shell/kit'
 import { pressEdgeUnder } from '../clipPress'
 import { STILL_PX, type ViewWindow } from '../geometry'
 import { useStage } from '../stage'
@@ -111,11 +111,7 @@ function TransitionMarks({ track, pxPerSec, view }: Props) {
     (cut: MarkedCut) => {
       const hasTransition = transitionAtCut([track], cut)
       return [
-        {
-          label: hasTransition ? 'Übergang ändern' : 'Übergang hinzufügen',
-          icon: 'transitions',
-          onSelect: () => edit(cut),
-        },
+        menuItem(hasTransition ? 'Übergang ändern' : 'Übergang hinzufügen', 'transitions', () => edit(cut)),
         hasTransition && {
           label: 'Übergang entfernen',
           icon: 'delete',

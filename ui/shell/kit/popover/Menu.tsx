@@ -23,6 +23,17 @@ export interface MenuItem {
   items?: MenuEntry[]
 }
 
+export const menuItem = (label: string, icon: string, onSelect: () => void): MenuItem => ({
+  label,
+  icon,
+  onSelect,
+})
+export const tickItem = (label: string, checked: boolean, onSelect: () => void): MenuItem => ({
+  label,
+  checked,
+  onSelect,
+})
+
 export type MenuEntry = MenuItem | { heading: string } | 'divider' | false | null | undefined
 
 export const MenuDivider = () => <hr className="mx-1 my-1 h-px border-0 bg-text/10" />
