@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { counted, messageOf } from '@/common/basics'
 import {
   compositionOf,
   cutsOnShotsActions,
@@ -11,8 +11,6 @@ import { currentProject, followProject } from '@/making/world/projects'
 import { globalToast } from '@/ui/shell/toast'
 
 const LABEL = 'Blitzer entfernt'
-
-const counted = (count: number, one: string, many: string) => (count === 1 ? `1 ${one}` : `${count} ${many}`)
 
 let isBusy = false
 

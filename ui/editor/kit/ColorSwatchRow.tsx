@@ -9,11 +9,10 @@ interface HexFieldProps {
   color: string | null | undefined
   onChange: (hex: string) => void
   label?: string
-  className?: string
 }
 
 /** Commits a colour when it is left; anything else gives the last colour back. */
-export function HexField({ color, onChange, label = 'Farbwert', className = '' }: HexFieldProps) {
+export function HexField({ color, onChange, label = 'Farbwert' }: HexFieldProps) {
   const [typed, setTyped] = useState<string | null>(null)
   const isGivenUp = useRef(false)
   return (
@@ -36,7 +35,7 @@ export function HexField({ color, onChange, label = 'Farbwert', className = '' }
         isGivenUp.current = event.key === 'Escape'
         event.currentTarget.blur()
       }}
-      className={`h-7 w-[70px] shrink-0 rounded-md border border-line bg-surface-2 px-1.5 font-mono text-[11px] ${className}`}
+      className="h-7 w-[70px] shrink-0 rounded-md border border-line bg-surface-2 px-1.5 font-mono text-[11px]"
     />
   )
 }

@@ -1,11 +1,11 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { keyframeNear, nextKeyframe, previousKeyframe } from '@/common/editing/effects'
 import { isInClip } from '@/common/project'
-import { IconButton, Modal, SmallIconButton } from '@/ui/shell/kit'
+import { askConfirm } from '@/ui/editor/kit'
+import { IconButton, SmallIconButton } from '@/ui/shell/kit'
 import { KeyframeGlyph, KeyframeStrip, type KeyframeStripProps } from './KeyframeStrip'
 
-interface AnimatedParamRowProps extends Omit<KeyframeStripProps, 'fps'> {
-  fps?: number
+interface AnimatedParamRowProps extends KeyframeStripProps {
   onAnimate: () => void
   onClearAnimation: () => void
   onToggleKey: () => void
@@ -17,19 +17,28 @@ export function AnimatedParamRow({
   keyframes,
   time,
   duration,
-  fps = 30,
+  fps,
   onAnimate,
   onClearAnimation,
   onToggleKey,
   onSeek,
   children,
 }: AnimatedParamRowProps) {
-  const [asking, setAsking] = useState(false)
   const isAnimated = keyframes.length > 0
   const shown = keyframes.filter((keyframe) => isInClip({ duration }, keyframe))
   const previous = previousKeyframe(shown, time)
   const next = nextKeyframe(shown, time)
   const isKeyed = keyframeNear(keyframes, time, fps) !== null
+  const clear = async () => {
+    const gone = keyframes.length === 1 ? 'Der Keyframe' : `Alle ${keyframes.length} Keyframes`
+    const are = keyframes.length === 1 ? 'wird' : 'werden'
+    const isMeant = await askConfirm({
+      title: 'Animation ausschalten?',
+      text: `${gone} von „${label}“ ${are} gelöscht. Der Wert an der Abspielposition bleibt erhalten.`,
+      confirmLabel: 'Keyframes löschen',
+    })
+    if (isMeant) onClearAnimation()
+  }
   return (
     <div>
       <div className="flex items-start gap-1">
@@ -37,7 +46,7 @@ export function AnimatedParamRow({
           icon="timer"
           active={isAnimated}
           title={`Animation für ${label} ${isAnimated ? 'ausschalten' : 'einschalten'}`}
-          onClick={() => (isAnimated ? setAsking(true) : onAnimate())}
+          onClick={() => (isAnimated ? void clear() : onAnimate())}
           className="-ml-1 size-6!"
         />
         <div className="min-w-0 flex-1">{children}</div>
@@ -76,25 +85,6 @@ export function AnimatedParamRow({
             label={label}
           />
         </div>
-      )}
-      {asking && (
-        <Modal
-          variant="plain"
-          width={320}
-          title="Animation ausschalten?"
-          onClose={() => setAsking(false)}
-          confirmLabel="Keyframes löschen"
-          onConfirm={() => {
-            setAsking(false)
-            onClearAnimation()
-          }}
-        >
-          <p className="text-[13px] text-muted">
-            {keyframes.length === 1 ? 'Der Keyframe' : `Alle ${keyframes.length} Keyframes`} von „{label}“{' '}
-            {keyframes.length === 1 ? 'wird' : 'werden'} gelöscht. Der Wert an der Abspielposition bleibt
-            erhalten.
-          </p>
-        </Modal>
       )}
     </div>
   )
