@@ -222,14 +222,13 @@ describe('what was made of a clip is shown in its place', () => {
     expect(now().effectInstances?.map(({ effectId }) => effectId)).toEqual(['ultraKey', 'sepia', 'sharpen'])
   })
 
-  it('a photo that was painted further fills the frame, as long as before', () => {
-    const { project, now } = open(
-      {},
-      { type: 'image', mediaId: 'old', props: { scale: 180, posX: 40, opacity: 50 } },
-    )
+  it('a photo that was cropped, laid on its side and painted further fills the frame, as long as before', () => {
+    const props = { scale: 180, posX: 40, opacity: 50, cropLeft: 30, flipH: true, rotation: 92 }
+    const { project, now } = open({}, { type: 'image', mediaId: 'old', props })
     placeResult(project, now(), { at: 0, mediaId: 'photo' }, { isFilling: true })
     expect(now()).toMatchObject({ type: 'image', mediaId: 'photo', start: 3, duration: 4 })
-    expect(now().props).toMatchObject({ scale: 100, posX: 0, opacity: 50 })
+    const there = { scale: 100, posX: 0, opacity: 50, cropLeft: 0, flipH: false, rotation: 2 }
+    expect(now().props).toMatchObject(there)
   })
 })
 

@@ -1,5 +1,5 @@
 import { isSilenced } from '@/common/audio'
-import { generateId } from '@/common/basics'
+import { generateId, numberOr } from '@/common/basics'
 import {
   type EditorAction,
   layClip,
@@ -10,6 +10,7 @@ import {
 } from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
 import {
+  type ClipProps,
   clipEnd,
   type EditorState,
   type EffectInstance,
@@ -159,6 +160,23 @@ function shownPiece(project: OpenProject, clip: TimelineClip, begins: number, { 
   return pieces.find((piece) => sourceRangeOf(piece).in > begins - SHORT_S) ?? clip
 }
 
+/** Quarters by which a picture was laid on its side; what is left was turned to set it straight. */
+export const quarterTurns = (props: ClipProps = {}) => Math.round(numberOr(props.rotation) / 90)
+
+/** What was painted further was cropped and mirrored before. */
+const FILLING: ClipProps = {
+  scale: 100,
+  posX: 0,
+  posY: 0,
+  flipH: false,
+  flipV: false,
+  frameAspect: null,
+  cropTop: 0,
+  cropRight: 0,
+  cropBottom: 0,
+  cropLeft: 0,
+}
+
 /**
  * Has a clip play the film or picture that was made of it, and answers where it begins. Where somebody speaks anew in
  * it, that takes the place of the old sound, unless the recording that it was made with lies beside the clip. Null when
@@ -179,7 +197,7 @@ function playMade(
   const replace = playInstead(state, clip, item, { begins, hasSound: isHeard })
   if (!replace) return null
   if (!isSpokenAnew) {
-    const props = { scale: 100, posX: 0, posY: 0 }
+    const props = { ...FILLING, rotation: numberOr(clip.props?.rotation) - 90 * quarterTurns(clip.props) }
     const filling: EditorAction[] = isFilling
       ? [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props } }]
       : []

@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import type { MediaItem, TimelineClip } from '@/common/project'
+import { croppedPart } from '@/common/geometry'
+import type { ClipProps, MediaItem, TimelineClip } from '@/common/project'
 import { createStore } from '@/common/store'
 import { loadCloud } from '@/making/generation'
 import { inEnglish } from '@/making/model'
@@ -9,6 +10,7 @@ import { useStoreSelector } from '@/ui/shell/store'
 import { askWords } from '../askWords'
 import { JobCancelled } from '../job'
 import type { MediaTool, ToolTask } from '../MediaTool'
+import { quarterTurns } from '../place'
 import { clipSourceAddress, loadClipSourceFile } from '../source'
 import { useToolClip } from '../useClipTool'
 import { MaskPainter } from './MaskPainter'
@@ -103,6 +105,24 @@ export const eraseInPicture: MediaTool = {
   },
 }
 
+/** What a clip shows of its picture, as it stands there: cropped, mirrored and laid on its side. */
+async function asShown(file: File, props: ClipProps = {}): Promise<File> {
+  const picture = await createImageBitmap(file)
+  const turns = quarterTurns(props)
+  const { x, y, ...part } = croppedPart(picture, props)
+  const isCropped = part.width < picture.width || part.height < picture.height
+  if (!(turns || isCropped || props.flipH || props.flipV)) return file
+  const size = turns % 2 ? { width: part.height, height: part.width } : part
+  const canvas = new OffscreenCanvas(Math.round(size.width), Math.round(size.height))
+  const context = canvas.getContext('2d')!
+  context.translate(canvas.width / 2, canvas.height / 2)
+  context.rotate((turns * Math.PI) / 2)
+  context.translate(-x, -y)
+  context.scale(props.flipH ? -1 : 1, props.flipV ? -1 : 1)
+  context.drawImage(picture, -picture.width / 2, -picture.height / 2)
+  return new File([await canvas.convertToBlob()], file.name, { type: 'image/png' })
+}
+
 /** Pixels that a picture lacks at its sides to have a frame's shape. */
 export function missingSides(picture: { width: number; height: number }, ratio: number) {
   const wide = Math.round((picture.height * ratio - picture.width) / 2)
@@ -122,10 +142,10 @@ export const extendPicture: MediaTool = {
   async work(task) {
     const { canvasWidth, canvasHeight } = task.project.state()
     const { file, stability } = await begin(task, 'Weitermalen')
-    const { width, height } = await createImageBitmap(file)
-    const sides = missingSides({ width, height }, canvasWidth / canvasHeight)
+    const shown = await asShown(file, task.clip.props)
+    const sides = missingSides(await createImageBitmap(shown), canvasWidth / canvasHeight)
     if (!sides) throw new Error('Dieses Bild füllt den Rahmen schon.')
-    const { url } = await stability.outpaint(file, sides)
+    const { url } = await stability.outpaint(shown, sides)
     return { url, name: nameOf(task, 'erweitert') }
   },
 }
