@@ -1,5 +1,5 @@
 import { attempt, jsonOrNull } from '@/common/basics'
-import { base64Of, type Picture, pictureOf } from '@/common/media'
+import { type Picture, pictureIn } from '@/common/media'
 
 export type Fetched =
   { ok: true; bytes: Uint8Array<ArrayBuffer>; contentType: string } | { ok: false; error: string }
@@ -44,9 +44,5 @@ export function looksLikeImage(answer: Fetched): answer is Fetched & { ok: true 
   return !new TextDecoder().decode(answer.bytes.subarray(0, HEAD)).trimStart().startsWith('<')
 }
 
-export async function bytesToReference(
-  bytes: Uint8Array<ArrayBuffer>,
-  mimeType = 'image/jpeg',
-): Promise<Picture> {
-  return pictureOf(await base64Of(new Blob([bytes])), mimeType)
-}
+export const bytesToReference = (bytes: Uint8Array<ArrayBuffer>, type = 'image/jpeg'): Promise<Picture> =>
+  pictureIn(new Blob([bytes], { type }))

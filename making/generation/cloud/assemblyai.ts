@@ -42,7 +42,6 @@ interface TranscribeOptions {
 
 /** Gives the service a sound; answers where it finds it. */
 export async function uploadToAssemblyAI(audio: Blob): Promise<string> {
-  assemblyai.requireKey()
   const answer = await assemblyai.request<{ upload_url: string }>('/upload', {
     method: 'POST',
     headers: { 'Content-Type': 'application/octet-stream' },
@@ -80,7 +79,6 @@ export async function transcribeWithAssemblyAI(
   audio: Blob | string,
   options: TranscribeOptions = {},
 ): Promise<SpeechTranscript> {
-  assemblyai.requireKey()
   const { signal } = options
   const body = bodyOf(options)
   async function order() {

@@ -14,7 +14,6 @@ const JOBS = '/fal-ai/bytedance'
 const MODEL = `${JOBS}/seedance/v1.5/pro`
 
 async function submit(prompt: string, options: CloudVideoOptions) {
-  fal.requireKey()
   const { imageUrl, duration, aspectRatio, resolution, seed } = options
   const endpoint = `${MODEL}/${imageUrl ? 'image-to-video' : 'text-to-video'}`
   const answer = await fal.post<{ request_id?: string }>(endpoint, {

@@ -51,7 +51,6 @@ const REFUSALS: Readonly<Record<number, string>> = {
 }
 
 export async function generateImage(prompt: string, options: FluxOptions = {}) {
-  bfl.requireKey()
   const { model = 'flux-pro-1.1', aspectRatio, seed } = options
   const width = side(options.width)
   const height = side(options.height)

@@ -16,7 +16,6 @@ export const isHeyGenAvailable = heygen.isAvailable
 
 /** Every answer holds what was asked for in `data`. */
 async function ask<Data>(path: string, what: string, call?: Call, watch?: UploadWatch): Promise<Data> {
-  heygen.requireKey()
   const answer = await heygen.request<{ data?: Data }>(path, call, watch)
   const { status, body, isOk } = answer
   if (!isOk) throw heygen.fail(`HeyGen ${what} error (${status}): ${apiBodyText(body)}`, answer)

@@ -14,7 +14,6 @@ const MODELS: Readonly<Record<string, string>> = {
 }
 
 export async function generateImage(prompt: string, model: string): Promise<MediaResult> {
-  huggingface.requireKey()
   const answer = await huggingface.request(`/${MODELS[model] ?? MODELS['flux-schnell']}`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },

@@ -1,6 +1,6 @@
 import { type ImageEngine, type ImageProvider, imageEngineById } from '@/common/generation'
 import { aspectRatioById } from '@/common/geometry'
-import { bytesOf, dataAddressOf, type Picture } from '@/common/media'
+import { bytesOf, type Picture, pictureIn } from '@/common/media'
 import { loadMedia } from '@/making/world/services'
 import type { LocalImageOptions } from '../jobs'
 import { type ReferenceRole, withReferenceInstruction } from './referenceText'
@@ -172,24 +172,15 @@ export async function generateStillById(id: string, options: StillOptions): Prom
   return generateStill({ ...options, engine })
 }
 
-interface FetchedReference extends Picture {
-  url: string | null
-}
-
 export async function imageToReference(
   { url, blob }: StillResult,
   { fetchImpl }: { fetchImpl?: (address: string) => Promise<Response> } = {},
-): Promise<FetchedReference | null> {
+): Promise<(Picture & { url: string | null }) | null> {
   const load = async (address: string) => {
     if (fetchImpl) return (await fetchImpl(address)).blob()
     const loaded = await loadMedia(address)
     return loaded.ok ? loaded.blob : null
   }
   const picture = blob ?? (url ? await load(url) : null)
-  if (!picture) return null
-  const dataUrl = await dataAddressOf(picture)
-  const [head, base64] = dataUrl.split(',')
-  if (!base64) return null
-  const mimeType = /^data:([^;,]+)/.exec(head!)?.[1] || picture.type || 'image/png'
-  return { base64, mimeType, dataUrl, url: url ?? null }
+  return picture?.size ? { ...(await pictureIn(picture)), url: url ?? null } : null
 }

@@ -27,7 +27,6 @@ function taskOf(answer: Answer, what: string): Task {
 }
 
 async function submit(prompt: string, options: CloudVideoOptions) {
-  kling.requireKey()
   const { imageUrl, duration, aspectRatio = '16:9', model, mode } = options
   const ratio = aspectRatio || '16:9'
   if (!RATIOS.includes(ratio))

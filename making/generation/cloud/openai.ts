@@ -29,7 +29,6 @@ export async function analyzeImage(
   prompt = 'Describe this image in detail.',
   options: AnalyzeOptions = {},
 ): Promise<string> {
-  openai.requireKey()
   const defaults = { detail: 'auto', model: 'gpt-4o', maxTokens: 1000 }
   const { detail, model: wished, maxTokens } = withDefaults(defaults, options)
   const messages = [{ role: 'user', content: [textPart(prompt), picturePart(imageUrl, detail)] }]
@@ -68,7 +67,6 @@ export async function analyzeVideo(
   prompt = DESCRIBE_VIDEO,
   options: AnalyzeVideoOptions = {},
 ): Promise<string> {
-  openai.requireKey()
   const defaults = { detail: 'low', model: 'gpt-4o', maxTokens: 2000 }
   const { duration, transcript, detail, model, maxTokens } = withDefaults(defaults, options)
   const length = duration ? `${duration.toFixed(1)}s` : 'unknown'
@@ -86,7 +84,6 @@ export async function speechToText(
   audio: Blob,
   options: { filename?: string; format?: string; language?: string } = {},
 ): Promise<unknown> {
-  openai.requireKey()
   const defaults = { filename: 'audio.mp3', format: 'verbose_json' }
   const { filename, format, language } = withDefaults(defaults, options)
   const form = new FormData()
@@ -114,7 +111,6 @@ interface SpeechOptions {
 }
 
 export async function textToSpeech(text: string, options: SpeechOptions = {}): Promise<Blob> {
-  openai.requireKey()
   const { model, voice, speed, format, instructions } = options
   const answer = await openai.request('/audio/speech', {
     method: 'POST',
@@ -139,7 +135,6 @@ export async function chat(
   messages: readonly object[],
   options: { model?: string; temperature?: number; maxTokens?: number } = {},
 ): Promise<string> {
-  openai.requireKey()
   const defaults = { model: 'gpt-4o', temperature: 0.7, maxTokens: 2000 }
   const { model, temperature, maxTokens } = withDefaults(defaults, options)
   const body = { model, messages, temperature, max_tokens: maxTokens }

@@ -42,7 +42,6 @@ async function edit(values: Record<string, string>, files: readonly (File | null
 }
 
 export async function generateImage(prompt: string, options: OpenAiImageOptions = {}): Promise<MediaResult> {
-  openai.requireKey()
   const { model, size, quality, referenceImageFile: file, referenceImageFiles: files } = options
   const order = { model: model || MODEL, prompt, size: size || '1024x1024' }
   if (file) return edit({ ...order, n: '1' }, files?.length ? files : [file])

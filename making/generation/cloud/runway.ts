@@ -35,7 +35,6 @@ export async function submitTask(path: string, body: object, what: string): Prom
 }
 
 async function submitVideo(prompt: string, options: CloudVideoOptions): Promise<{ id: string }> {
-  runway.requireKey()
   const { imageUrl, model, duration, aspectRatio } = options
   const ratio = ratioOf(aspectRatio)
   const body = {
@@ -60,7 +59,6 @@ interface Task {
 }
 
 export async function pollVideoJob(jobId: string) {
-  runway.requireKey()
   const answer = await runway.request<Task>(`/tasks/${jobId}`)
   const { status, body } = answer
   if (status !== 200) throw runway.fail(body?.error || `Runway poll error (${status})`, answer)
@@ -92,7 +90,6 @@ export async function generateImage(
   prompt: string,
   { model, aspectRatio }: { model?: string; aspectRatio?: string } = {},
 ): Promise<{ jobId: string }> {
-  runway.requireKey()
   const answer = await runway.post<{ id: string }>('/text_to_image', {
     model: model || 'gen4_image',
     promptText: fitting(prompt),

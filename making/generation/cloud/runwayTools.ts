@@ -53,7 +53,6 @@ export async function sendVideo(
 }
 
 export async function submitVideoToVideo(videoUri: string, promptText: string): Promise<{ jobId: string }> {
-  runway.requireKey()
   // The models that make new films change none.
   return submitTask('/video_to_video', { model: 'aleph2', videoUri, promptText }, 'v2v error')
 }

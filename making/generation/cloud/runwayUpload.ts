@@ -15,7 +15,6 @@ const namedByKind = ({ name, type }: Sendable) =>
 
 /** Brings a clip to the service; answers the address by which its tasks know it. */
 export async function uploadVideoToRunway(file: Sendable, watch?: UploadWatch): Promise<string> {
-  runway.requireKey()
   const filename = namedByKind(file)
   const slot = await runway.post<UploadSlot>('/uploads', { filename, type: 'ephemeral' })
   if (slot.status !== 200) {

@@ -42,6 +42,8 @@ export function cloudService({ service, label, base, noKey, headers }: ServiceSe
     { isOpen, ...call }: Call = {},
     watch?: UploadWatch,
   ): Promise<CloudAnswer<Body>> {
+    if (!isOpen && !hasKey(service))
+      throw new MissingKeyError(label, noKey ?? `Configure your ${label} API key in Settings`)
     const url = /^https?:/.test(path) ? path : base + path
     const outgoing = {
       ...call,
@@ -78,10 +80,6 @@ export function cloudService({ service, label, base, noKey, headers }: ServiceSe
     failedJob: (message: string) => new JobFailedError(label, message),
     request,
     isAvailable: () => hasKey(service),
-    requireKey() {
-      if (!hasKey(service))
-        throw new MissingKeyError(label, noKey ?? `Configure your ${label} API key in Settings`)
-    },
     post: <Body = unknown>(path: string, body: object) =>
       request<Body>(path, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body }),
     /** A finished file, wherever the service keeps it; no key goes along. */

@@ -67,7 +67,6 @@ export async function generateImage(
   prompt: string,
   { aspectRatio, negativePrompt, seed }: DrawOptions = {},
 ): Promise<MediaResult & { seed: string | null }> {
-  stability.requireKey()
   const { headers, ...result } = await send('/stable-image/generate/sd3', 'Stability AI error', {
     prompt,
     negative_prompt: negativePrompt,
@@ -83,7 +82,6 @@ export async function imageToImage(
   prompt: string,
   { strength, negativePrompt }: { strength?: number; negativePrompt?: string } = {},
 ): Promise<MediaResult> {
-  stability.requireKey()
   const { image } = await fitPicture(picture)
   return edited('generate/sd3', 'AI img2img', {
     mode: 'image-to-image',
@@ -112,7 +110,6 @@ export async function inpaint(
   prompt: string,
   { negativePrompt }: { negativePrompt?: string } = {},
 ): Promise<MediaResult> {
-  stability.requireKey()
   const files = await masked(picture, mask)
   const fields = { ...files, prompt, output_format: 'png', negative_prompt: negativePrompt }
   return edited('edit/inpaint', 'inpaint', fields)
@@ -132,7 +129,6 @@ interface OutpaintOptions {
 }
 
 export async function outpaint(picture: File, options: OutpaintOptions = {}): Promise<MediaResult> {
-  stability.requireKey()
   const { left = 0, right = 0, up = 0, down = 0 } = options
   const most = MOST_ADDED / Math.max(left, right, up, down, MOST_ADDED)
   const { image, scale } = await fitPicture(picture, null, most)
@@ -150,7 +146,6 @@ export async function outpaint(picture: File, options: OutpaintOptions = {}): Pr
 }
 
 export async function erase(picture: File, mask?: File | null): Promise<MediaResult> {
-  stability.requireKey()
   return edited('edit/erase', 'erase', { ...(await masked(picture, mask)), output_format: 'png' })
 }
 
@@ -159,14 +154,12 @@ export async function searchAndReplace(
   searchPrompt: string,
   prompt: string,
 ): Promise<MediaResult> {
-  stability.requireKey()
   const { image } = await fitPicture(picture)
   const fields = { image, search_prompt: searchPrompt, prompt, output_format: 'png' }
   return edited('edit/search-and-replace', 'search-replace', fields)
 }
 
 export async function removeBackground(picture: File): Promise<MediaResult> {
-  stability.requireKey()
   const { image } = await fitPicture(picture)
   return edited('edit/remove-background', 'remove-bg', { image, output_format: 'png' })
 }
@@ -176,7 +169,6 @@ export async function sketchToImage(
   prompt: string,
   { controlStrength }: { controlStrength?: number } = {},
 ): Promise<MediaResult> {
-  stability.requireKey()
   const { image } = await fitPicture(picture)
   const fields = { image, prompt, output_format: 'png', control_strength: amount(controlStrength) }
   return edited('control/sketch', 'sketch', fields)

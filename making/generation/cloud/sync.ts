@@ -1,9 +1,9 @@
 import type { Sendable } from '@/making/world/media'
 import { serializeFormData } from '@/making/world/proxy'
 import { apiBodyText } from '@/making/world/services'
-import { askAgain } from './askAgain'
 import { compressClip, MEBIBYTE, megabytes } from './compressClip'
 import { fileMark, orderedOnce } from './orderedOnce'
+import { pollJob } from './pollJob'
 import { cloudService, inMemory, type MediaResult } from './service'
 
 /** A larger video is made smaller first. */
@@ -27,7 +27,6 @@ interface LipSyncJob {
   outputUrl?: string
 }
 
-const ENDED = ['COMPLETED', 'FAILED', 'REJECTED']
 interface LipSyncOptions {
   model?: string
   syncMode?: string
@@ -42,7 +41,6 @@ export async function createLipSyncJob(
   options: LipSyncOptions = {},
 ): Promise<LipSyncJob> {
   const { model = 'lipsync-2', syncMode = 'cut_off' } = options
-  sync.requireKey()
   console.log(
     `[Sync] Uploading via multipart (model: ${model}, video: ${megabytes(video.size)}MB, audio: ${megabytes(audio.size)}MB)`,
   )
@@ -100,27 +98,26 @@ export async function lipSyncVideo(
 
 async function waitForLipSync(
   id: string,
-  options: LipSyncOptions,
+  { signal }: LipSyncOptions,
   onProgress: (percent: number) => void,
 ): Promise<MediaResult & { outputUrl: string }> {
   onProgress(35)
-  let job: LipSyncJob = { id, status: '' }
   const begin = Date.now()
-  while (!ENDED.includes(job.status)) {
-    const waited = Date.now() - begin
-    if (waited > PATIENCE_MS) throw sync.fail('Lip-Sync hat zu lange gedauert (Timeout nach 5 Minuten).')
-    await new Promise((resolve) => setTimeout(resolve, POLL_MS))
-    job = await askAgain(async () => {
-      options.signal?.throwIfAborted()
-      return pollLipSyncJob(id)
-    }, POLL_MS)
-    onProgress(35 + Math.round(55 * (1 - Math.exp(-(Date.now() - begin) / 90_000))))
-  }
-  if (job.status === 'FAILED')
-    throw sync.failedJob(`Lip-Sync fehlgeschlagen: ${job.error || 'Unbekannter Fehler'}`)
-  if (job.status === 'REJECTED')
-    throw sync.failedJob('Lip-Sync wurde abgelehnt. Bitte prüfe die Eingabedateien.')
-  const outputUrl = sync.addressIn(job.outputUrl)
+  const outputUrl = await pollJob({
+    everyMs: POLL_MS,
+    looks: PATIENCE_MS / POLL_MS,
+    timedOut: () => sync.fail('Lip-Sync hat zu lange gedauert (Timeout nach 5 Minuten).'),
+    async look() {
+      signal?.throwIfAborted()
+      const job = await pollLipSyncJob(id)
+      onProgress(35 + Math.round(55 * (1 - Math.exp(-(Date.now() - begin) / 90_000))))
+      if (job.status === 'FAILED')
+        throw sync.failedJob(`Lip-Sync fehlgeschlagen: ${job.error || 'Unbekannter Fehler'}`)
+      if (job.status === 'REJECTED')
+        throw sync.failedJob('Lip-Sync wurde abgelehnt. Bitte prüfe die Eingabedateien.')
+      return job.status === 'COMPLETED' ? sync.addressIn(job.outputUrl) : undefined
+    },
+  })
   onProgress(95)
   const blob = await sync.download(outputUrl, (status) => `Lip-Sync Download-Fehler (${status})`)
   onProgress(100)

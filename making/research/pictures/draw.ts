@@ -1,5 +1,4 @@
-import type { Picture } from '@/common/media'
-import { bytesToReference } from '@/making/lookup'
+import { type Picture, pictureIn } from '@/common/media'
 import { world } from '@/making/world'
 
 type Bytes = Uint8Array<ArrayBuffer>
@@ -56,8 +55,7 @@ export async function shrink(file: Blob, maxWidth: number): Promise<SmallPicture
   const jpeg = await encoded(picture, { ...size, type: 'image/jpeg', ground: '#fff' }).finally(() =>
     picture.close(),
   )
-  if (!jpeg) return null
-  return { ...(await bytesToReference(new Uint8Array(await jpeg.arrayBuffer()))), width, height }
+  return jpeg && { ...(await pictureIn(jpeg)), width, height }
 }
 
 /** The brightness of a picture on a grid of so many cells a side, row by row. */

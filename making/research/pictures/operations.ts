@@ -1,6 +1,6 @@
 import { messageOf } from '@/common/basics'
-import { commonsPngFor } from '@/common/media'
-import { bytesToReference, type FetchBytes } from '@/making/lookup'
+import { commonsPngFor, dataAddressOf } from '@/common/media'
+import type { FetchBytes } from '@/making/lookup'
 import { frameOf } from '@/making/world/frames'
 import { persistBlobToProjectPath } from '@/making/world/media'
 import { canvasRasterize, shrink } from './draw'
@@ -18,7 +18,8 @@ async function fetched(address: string, fetchBytes: FetchBytes | null) {
 }
 
 async function asFile(bytes: Uint8Array<ArrayBuffer>, type: string) {
-  return { file: new Blob([bytes], { type }), dataUrl: (await bytesToReference(bytes, type)).dataUrl }
+  const file = new Blob([bytes], { type })
+  return { file, dataUrl: await dataAddressOf(file) }
 }
 
 async function pixelsOf(address: string, fetchBytes: FetchBytes | null) {

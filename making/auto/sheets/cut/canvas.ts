@@ -1,4 +1,4 @@
-import { bytesOf, dataAddressOf, type Picture } from '@/common/media'
+import { bytesOf, type Picture, pictureIn } from '@/common/media'
 
 /** Outside of a page nothing is drawn. */
 export const canDraw = (): boolean =>
@@ -15,6 +15,5 @@ export async function draw(
 ): Promise<Picture> {
   const canvas = new OffscreenCanvas(width, height)
   paint(canvas.getContext('2d')!)
-  const dataUrl = await dataAddressOf(await canvas.convertToBlob({ type: 'image/png' }))
-  return { base64: dataUrl.slice(dataUrl.indexOf(',') + 1), mimeType: 'image/png', dataUrl }
+  return pictureIn(await canvas.convertToBlob({ type: 'image/png' }))
 }

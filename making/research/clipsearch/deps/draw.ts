@@ -1,15 +1,13 @@
+import { dataAddressOf } from '@/common/media'
 import type { Storyboard } from '@/host/bridge'
-import { bytesToReference } from '@/making/lookup'
 import { world } from '@/making/world'
 import type { SheetTile } from './types'
 
 const SHEET = { width: 1278, height: 864, gap: 6 }
 const LABEL = { height: 46, margin: 18, left: 9, base: 36 }
 
-async function asAddress(canvas: OffscreenCanvas, quality: number): Promise<string> {
-  const file = await canvas.convertToBlob({ type: 'image/jpeg', quality })
-  return (await bytesToReference(new Uint8Array(await file.arrayBuffer()))).dataUrl
-}
+const asAddress = async (canvas: OffscreenCanvas, quality: number): Promise<string> =>
+  dataAddressOf(await canvas.convertToBlob({ type: 'image/jpeg', quality }))
 
 async function pictureAt(address: string): Promise<ImageBitmap | null> {
   const answer = await fetch(address).catch(() => null)
