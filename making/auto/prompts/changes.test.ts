@@ -322,10 +322,10 @@ test.each([
 ] as const)('for a recording, %s is seen as it should be', (_, speaker, framing, shown) => {
   const scenes = film.scenes.map((scene) => ({
     ...scene,
-    shots: scene.shots.map((shot) => ({ ...shot, framing, entityIds: [speaker] })),
-    narration: scene.narration.map((line) => ({ ...line, kind: 'speech' as const, speaker })),
+    shots: scene.shots.map((shot) => ({ ...shot, framing, entityIds: [speaker], lineId: 'said' })),
+    narration: [{ ...scene.narration[0]!, id: 'said', text: 'Halt!', kind: 'speech' as const, speaker }],
   }))
-  const spoken = allShots(frameShotsForLips({ ...film, scenes })).filter(({ lineId }) => lineId)
+  const spoken = allShots(frameShotsForLips({ ...film, scenes }))
   expect(new Set(spoken.map((shot) => shot.framing))).toEqual(new Set([shown]))
 })
 
