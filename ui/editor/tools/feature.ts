@@ -11,7 +11,11 @@ import { StabilizerSection } from './stabilize/StabilizerSection'
 import { TrackingSection } from './tracking/TrackingSection'
 import { FOLLOWERS, VIEWER_TOOLS } from './viewerTools'
 
-const TRACKING_WORDS = 'bewegung verfolgen tracking folgen'
+const TRACKING = {
+  ofOne: true,
+  words: 'bewegung verfolgen tracking folgen',
+  Section: TrackingSection,
+} as const
 
 /** Tools that measure how pictures move, and those that work on a picture by hand. */
 export const motionToolsFeature: EditorFeature = {
@@ -37,31 +41,9 @@ export const motionToolsFeature: EditorFeature = {
       clipTypes: MEDIUM_PICTURES,
       Section: ReframeSection,
     },
-    {
-      id: 'tracking',
-      ofOne: true,
-      category: 'video',
-      tab: 'simple',
-      clipTypes: FOLLOWERS,
-      words: TRACKING_WORDS,
-      Section: TrackingSection,
-    },
-    {
-      id: 'textTracking',
-      ofOne: true,
-      category: TEXT_SUBCATEGORIES,
-      tab: 'animation',
-      words: TRACKING_WORDS,
-      Section: TrackingSection,
-    },
-    {
-      id: 'shapeTracking',
-      ofOne: true,
-      category: SHAPE_INSPECTOR,
-      tab: 'bewegung',
-      words: TRACKING_WORDS,
-      Section: TrackingSection,
-    },
+    { id: 'tracking', category: 'video', tab: 'simple', clipTypes: FOLLOWERS, ...TRACKING },
+    { id: 'textTracking', category: TEXT_SUBCATEGORIES, tab: 'animation', ...TRACKING },
+    { id: 'shapeTracking', category: SHAPE_INSPECTOR, tab: 'bewegung', ...TRACKING },
   ],
   commands: [
     {
