@@ -75,6 +75,9 @@ const areLoudspeakers = (sounds: readonly ProbedStream[]) => {
   )
 }
 
+/** Where a film's second lasts longer than the clock's, its hours do, too. */
+const HOURS_S = [3600, 3603.6]
+
 /** In other files one chooses between several tracks, such as languages, and players begin with the first. */
 export function microphonesOf({ format, streams = [] }: Probed): Microphones {
   const sounds = streams.filter(({ codec_type }) => codec_type === 'audio')
@@ -86,10 +89,12 @@ export function microphonesOf({ format, streams = [] }: Probed): Microphones {
       ? { channels: sounds.length, isNamed: true, areTracks: true }
       : sounds.length
   }
-  const { channels = 0, channel_layout: layout = 'unknown' } = first
+  const { channels = 0, channel_layout: layout = 'unknown', sample_rate: rate } = first
   if (channels < 3) return 1
-  // A recorder notes when it began, and what it calls its channels means nothing; a finished mix begins at zero.
-  return { channels, isNamed: layout !== 'unknown' && !Number(format?.tags?.time_reference ?? 0) }
+  // A recorder notes when it began, and what it calls its channels means nothing; a film is mixed from a full hour on.
+  const began = Number(format?.tags?.time_reference ?? 0)
+  const isMix = HOURS_S.some((hour) => began % Math.round(hour * Number(rate)) === 0)
+  return { channels, isNamed: layout !== 'unknown' && isMix }
 }
 
 /** How much wider than high each pixel is shown. Programs that scale films leave a trace as 2136:2135. */

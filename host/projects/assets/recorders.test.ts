@@ -88,6 +88,14 @@ test.each<[string, string[], { places: string; isMixed: boolean }]>([
     { places: 'left right both both left right', isMixed: false },
   ],
   [
+    'mix from the second hour on.wav',
+    [
+      ...[...voices(6), '-filter_complex', SURROUND, '-c:a', 'pcm_s24le'],
+      ...['-write_bext', '1', '-metadata', `time_reference=${3603.6 * 48_000}`],
+    ],
+    { places: 'left right both both left right', isMixed: false },
+  ],
+  [
     'a track for each loudspeaker.mov',
     [
       ...inCinema(6, `${SURROUND},channelsplit=channel_layout=5.1[a][b][c][d][e][f]`),
