@@ -74,12 +74,30 @@ const VOICES = wholeWords(
   ).split(','),
 )
 
-/** They sing and call as well, and nobody takes that for speech. */
-const ANIMALS =
-  /(?:bird|gull|swift|swallow|sparrow|crow|raven|\bowl|dove|pigeon|rooster|cuckoo|lark|cricket|cicada|frog|whale)s?\b|geese|wolves|vögel|vogel|möwe|amsel|krähe|eule|grille|frösche/i
+const ANIMALS = wholeWords(
+  (
+    'animal,bird,songbird,blackbird,gull,seagull,swift,swallow,sparrow,crow,raven,owl,dove,pigeon,wood pigeon,lark,' +
+    'thrush,robin,finch,nightingale,magpie,jackdaw,woodpecker,cuckoo,crane,heron,stork,swan,duck,goose,geese,eagle,' +
+    'hawk,falcon,buzzard,parrot,peacock,penguin,loon,kookaburra,rooster,cockerel,hen,chicken,turkey,dog,puppy,cat,' +
+    'kitten,cow,calf,bull,sheep,lamb,goat,horse,donkey,pig,wolf,wolves,fox,foxes,coyote,jackal,hyena,bear,deer,stag,' +
+    'elk,monkey,ape,gibbon,elephant,lion,tiger,seal,dolphin,whale,frog,toad,cricket,cicada,insect,bee,' +
+    'tiere,vogel,vögel,möwe,möwen,amsel,amseln,krähe,krähen,rabe,raben,eule,eulen,käuzchen,kuckuck,nachtigall,lerche,' +
+    'lerchen,kranich,kraniche,ente,enten,gans,gänse,schwäne,hahn,hähne,huhn,hühner,hund,hunde,katze,katzen,kuh,kühe,' +
+    'schafe,ziegen,pferde,esel,wölfe,hirsch,hirsche,affe,affen,elefanten,frosch,frösche,grille,grillen,zikaden'
+  )
+    .split(',')
+    .flatMap((name) => [name, `${name}s`]),
+)
+const OF = /^\S+\s(?:of|from|von|der|des|einer|eines)\s/i
+
+/** They sing and call as well, and nobody takes that for speech; whoever calls a dog speaks. */
+function isOfAnimals(part: string): boolean {
+  const at = part.search(VOICES)
+  return ANIMALS.test(part.slice(0, at)) || (OF.test(part.slice(at)) && ANIMALS.test(part))
+}
 
 export const withoutVoices = (sounds: string): string =>
-  withoutParts(sounds, { test: (part) => VOICES.test(part) && !ANIMALS.test(part) })
+  withoutParts(sounds, { test: (part) => VOICES.test(part) && !isOfAnimals(part) })
 
 /** What only a place has. */
 export function placeFields(
