@@ -159,10 +159,10 @@ function askedOnce<Place>(placeAt: (time: number) => Place): (time: number) => P
 
 type Span = readonly [first: number, last: number]
 
-/** The time of a clip over which it follows something. */
-function spanOf({ keyframes }: TimelineClip, names: readonly string[]): Span {
+/** The time of a clip over which it follows something; at its ends one that stands still may lie over other pictures. */
+function spanOf({ duration, keyframes }: TimelineClip, names: readonly string[]): Span {
   const times = names.flatMap((name) => keyframes?.[name]?.map(({ time }) => time) ?? [])
-  return times.length > 0 ? [Math.min(...times), Math.max(...times)] : [0, 0]
+  return times.length > 0 ? [Math.min(...times), Math.max(...times)] : [duration / 2, duration / 2]
 }
 
 /** Keyframes that say the same as a way: those that there were, or new ones where a film moves in its frame. */

@@ -51,8 +51,9 @@ function isPlate(clip: TimelineClip, film: Film): boolean {
   })
 }
 
-/** So far a mark reaches over a cut without a thought for the other picture. */
-const REACH_S = 1
+/** So far a mark reaches over a cut without a thought for the other picture: seconds, and a share of its own. */
+const REACH_S = 3
+const REACH = 1 / 3
 
 /** Whether one picture is seen below a clip for as long as that is there. */
 function isOverOne(clip: TimelineClip, film: Film): boolean {
@@ -62,7 +63,7 @@ function isOverOne(clip: TimelineClip, film: Film): boolean {
     .toSorted((one, other) => one - other)
   const shown = times.slice(1).flatMap((time, at) => {
     const from = times[at]!
-    if (time - from < Math.min(REACH_S, clip.duration / 4)) return []
+    if (time - from < Math.min(REACH_S, REACH * clip.duration)) return []
     const middle = (from + time) / 2
     const there = below.filter((one) => one.start < middle && middle < clipEnd(one))
     const isSeen = (one: TimelineClip) => placeIn(one, film, middle, placeOf(clip))?.isSeen

@@ -1,6 +1,6 @@
 import { evaluateTimeRemap } from '@/common/keyframes'
 import { isRemapped, type Keyframe, type TimelineClip } from '@/common/project'
-import { clipWays, curveLengthOf, withSourceRange } from '@/common/speed'
+import { clipWays, curveLengthOf, isSameSpeed, withSourceRange } from '@/common/speed'
 import { mediumTime } from '@/common/timeline'
 
 const PLAYED = [
@@ -9,7 +9,6 @@ const PLAYED = [
   'outPoint',
   'sourceIn',
   'sourceOut',
-  'speed',
   'timeRemap',
   'isReversed',
   'mediaId',
@@ -19,7 +18,7 @@ const PLAYED = [
 
 /** Most clips of a long film only lie elsewhere after an edit, so that is found out first. */
 export const isOnlyMoved = (old: TimelineClip, now: TimelineClip) =>
-  old === now || PLAYED.every((name) => old[name] === now[name])
+  old === now || (PLAYED.every((name) => old[name] === now[name]) && isSameSpeed(old.speed, now.speed))
 
 type Remap = readonly Keyframe<number>[]
 

@@ -3,29 +3,33 @@ import { nestedComposition } from '@/common/timeline'
 import { pieceOf } from './cut'
 import { momentsOf } from './moments'
 import { isHeldOnFilm, type SeenClip } from './pictureBelow'
+import { playedAsFast } from './retime'
 
 const PICTURES: readonly TimelineClip['type'][] = ['video', 'image', 'precomp']
 
 /** Seconds. */
 const UNSEEN = 0.001
 
-/** The pictures of a composition at the times at which a clip shows them; none where that plays it faster or slower. */
+/**
+ * The pictures of a composition as a clip shows them, at the times at which it does: along a curve at its mean speed.
+ * None where it stands still or runs backwards.
+ */
 function tracksWithin(clip: SeenClip, compositions: readonly Composition[]): TimelineTrack[] {
   const shown = nestedComposition(clip, compositions)
   if (!shown || clip.disabled || isHeldOnFilm(clip)) return []
   const { toMedium } = momentsOf(clip)
-  const first = toMedium(0)
-  const isEven = [clip.duration / 2, clip.duration].every(
-    (time) => Math.abs(toMedium(time) - first - time) < UNSEEN,
-  )
-  if (!isEven) return []
+  const [first, last] = [toMedium(0), toMedium(clip.duration)]
+  const played = last - first
+  if (!(played > UNSEEN)) return []
+  const rate = Math.abs(played - clip.duration) < UNSEEN ? 1 : played / clip.duration
   const seen = (inner: TimelineClip): SeenClip[] => {
     const from = Math.max(0, first - inner.start)
-    const to = Math.min(inner.duration, first + clip.duration - inner.start)
+    const to = Math.min(inner.duration, last - inner.start)
     if (!PICTURES.includes(inner.type) || to - from < UNSEEN) return []
     const isWhole = from === 0 && to === inner.duration
-    const piece = isWhole ? inner : pieceOf(inner, from, to, inner.id)
-    return [{ ...piece, id: `${clip.id}/${inner.id}`, start: piece.start - first + clip.start, within: clip }]
+    const piece = playedAsFast(isWhole ? inner : pieceOf(inner, from, to, inner.id), rate)
+    const start = clip.start + (piece.start - first) / rate
+    return [{ ...piece, id: `${clip.id}/${inner.id}`, start, within: clip }]
   }
   const tracks = shown.tracks.map((track) => ({
     ...track,
