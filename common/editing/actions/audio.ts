@@ -1,17 +1,11 @@
 import { clipAudioOf } from '@/common/audio'
-import type {
-  AudioCrossfade,
-  ClipAudio,
-  EditorState,
-  EssentialSoundType,
-  LoudnessTarget,
-  TimelineClip,
-} from '@/common/project'
+import type { AudioCrossfade, ClipAudio, EditorState, LoudnessTarget, TimelineClip } from '@/common/project'
 import { type DuckingParams, duckingKeyframes } from '../ops/ducking'
 import { findClip, findTrack, mapTrackClips, updateClipById, updateTrack } from '../ops/find'
 import { byTime, keyframeIndexOf, keyframesOf, withKeyframes } from '../ops/keyframes'
 import { clipsWithSounds } from '../ops/links'
 import { merging, step } from '../reducer/definition'
+import { putting } from './clipField'
 import { withProps } from './props'
 import { setControl } from './tracks'
 
@@ -134,11 +128,7 @@ export const audioActions = {
       }),
     'Audio-Keyframe entfernen',
   ),
-  SET_ESSENTIAL_SOUND_TYPE: step(
-    (state, { clipId, soundType }: { clipId: string; soundType: EssentialSoundType | null }) =>
-      updateClipById(state, clipId, { essentialSoundType: soundType }),
-    'Essential Sound',
-  ),
+  SET_ESSENTIAL_SOUND_TYPE: step(putting('essentialSoundType', 'soundType'), 'Essential Sound'),
 
   ADD_AUDIO_CROSSFADE: step(addCrossfade, 'Audio-Blende'),
   UPDATE_AUDIO_CROSSFADE: merging(

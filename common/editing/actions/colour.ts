@@ -3,7 +3,6 @@ import {
   type EditorState,
   type Keyframe,
   noTracking,
-  type Stabilization,
   selectedClipIdsOf,
   type TimelineClip,
 } from '@/common/project'
@@ -12,6 +11,7 @@ import { type Grade, gradeOf, usedTables, withGrade } from '../ops/grade'
 import { withKeyframes } from '../ops/keyframes'
 import { withoutHeld } from '../ops/locks'
 import { silent, step } from '../reducer/definition'
+import { putting } from './clipField'
 import { withProps } from './props'
 
 type Nested = Record<string, unknown>
@@ -126,7 +126,5 @@ export const trackingActions = {
     ...state,
     planarTrackingActive: Boolean(active),
   })),
-  SET_STABILIZATION: step((state, payload: { clipId: string; stabilization: Stabilization }) =>
-    updateClipById(state, payload.clipId, { stabilization: payload.stabilization }),
-  ),
+  SET_STABILIZATION: step(putting('stabilization')),
 }

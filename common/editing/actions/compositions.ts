@@ -23,7 +23,7 @@ import { sourceTimeAt } from '@/common/timeline'
 import { dissolvedTrack } from '../ops/asLoud'
 import { copyClips } from '../ops/copy'
 import { pieceOf } from '../ops/cut'
-import { allClips, findClip, mapKeeping } from '../ops/find'
+import { allClips, changeEntry, findClip, withEntry } from '../ops/find'
 import { carryOver } from '../ops/links'
 import { withTiesOf } from '../ops/nesting'
 import { placeClip } from '../ops/place'
@@ -70,7 +70,7 @@ function create(state: EditorState, { id, name }: { id: string; name: string }):
     frameRate: state.fps,
     backgroundColor: 'transparent',
   }
-  return exists(state, id) ? state : { ...state, compositions: [...state.compositions, composition] }
+  return exists(state, id) ? state : withEntry(state, 'compositions', composition)
 }
 
 /** On the way down to the one that is left it goes back there; anywhere else a new way begins. */
@@ -246,12 +246,9 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
 
 export const compositionActions = {
   CREATE_COMPOSITION: step(create),
-  RENAME_COMPOSITION: step((state, { compositionId, name }: Target & { name: string }) => {
-    const compositions = mapKeeping(state.compositions, (composition) =>
-      composition.id === compositionId ? { ...composition, name } : composition,
-    )
-    return compositions === state.compositions ? state : { ...state, compositions }
-  }),
+  RENAME_COMPOSITION: step((state, { compositionId, name }: Target & { name: string }) =>
+    changeEntry(state, 'compositions', compositionId, (composition) => ({ ...composition, name })),
+  ),
   DELETE_COMPOSITION: step(remove),
   SET_ACTIVE_COMPOSITION: step((state, { compositionId }: Target) => goTo(state, compositionId)),
   CLOSE_COMPOSITION_TAB: step(closeTab),

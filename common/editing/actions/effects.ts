@@ -10,10 +10,11 @@ import {
 } from '@/common/project'
 import { clipTitle, labelled } from '../history/names'
 import { withMasksOf } from '../ops/effectMasks'
-import { mapKeeping, updateClipById } from '../ops/find'
+import { mapList, updateClipById, withEntry, withoutEntry } from '../ops/find'
 import { withEffects } from '../ops/grade'
 import { setKeyframeAt } from '../ops/keyframes'
 import { merging, silent, step } from '../reducer/definition'
+import { putting } from './clipField'
 
 const RECENT_EFFECTS = 10
 
@@ -44,13 +45,11 @@ const changeInstance = (
   { clipId, instanceId }: InstanceTarget,
   change: (effect: EffectInstance) => EffectInstance,
 ) =>
-  updateClipById(state, clipId, (clip) => {
-    const old = clip.effectInstances ?? []
-    const effectInstances = mapKeeping(old, (effect) =>
+  updateClipById(state, clipId, (clip) =>
+    mapList(clip, 'effectInstances', (effect) =>
       effect.instanceId === instanceId ? change(effect) : effect,
-    )
-    return effectInstances === old ? clip : { ...clip, effectInstances }
-  })
+    ),
+  )
 
 function reorder(clip: TimelineClip, instanceIds: string[]): TimelineClip {
   const place = (effect: EffectInstance) => {
@@ -103,10 +102,9 @@ interface AddTransition {
 export const effectActions = {
   ADD_EFFECT_INSTANCE: step(
     (state, { clipId, effectInstance }: { clipId: string; effectInstance: EffectInstance }) => {
-      const added = updateClipById(state, clipId, (clip) => ({
-        ...clip,
-        effectInstances: [...(clip.effectInstances ?? []), effectInstance],
-      }))
+      const added = updateClipById(state, clipId, (clip) =>
+        withEntry(clip, 'effectInstances', effectInstance),
+      )
       return added === state ? state : withRecentEffect(added, effectInstance.effectId)
     },
     ({ effectInstance }) =>
@@ -157,7 +155,7 @@ export const effectActions = {
   ),
   ADD_EFFECT_TO_CLIP: step(
     (state, { clipId, effect }: { clipId: string; effect: ClipEffect }) =>
-      updateClipById(state, clipId, (clip) => ({ ...clip, effects: [...(clip.effects ?? []), effect] })),
+      updateClipById(state, clipId, (clip) => withEntry(clip, 'effects', effect)),
     'Effekt',
   ),
   ADD_EFFECT_KEYFRAME: step(
@@ -174,20 +172,18 @@ export const effectActions = {
   ),
 
   SAVE_EFFECT_PRESET: step(
-    (state, preset: { name: string } & Stack) => ({
-      ...state,
-      effectPresets: [...state.effectPresets, { id: generateId('preset'), ...structuredClone(preset) }],
-    }),
+    (state, preset: { name: string } & Stack) =>
+      withEntry(state, 'effectPresets', { id: generateId('preset'), ...structuredClone(preset) }),
     'Effekt-Voreinstellung speichern',
   ),
   LOAD_EFFECT_PRESET: step((state, { clipId, presetId }: { clipId: string; presetId: string }) => {
     const preset = state.effectPresets.find(({ id }) => id === presetId)
     return preset ? stackOnto(state, clipId, preset) : state
   }, 'Effekt-Voreinstellung laden'),
-  DELETE_EFFECT_PRESET: step((state, { presetId }: { presetId: string }) => {
-    const effectPresets = state.effectPresets.filter(({ id }) => id !== presetId)
-    return effectPresets.length === state.effectPresets.length ? state : { ...state, effectPresets }
-  }, 'Effekt-Voreinstellung löschen'),
+  DELETE_EFFECT_PRESET: step(
+    (state, { presetId }: { presetId: string }) => withoutEntry(state, 'effectPresets', presetId),
+    'Effekt-Voreinstellung löschen',
+  ),
   TOGGLE_EFFECT_FAVORITE: silent((state, { effectId }: { effectId: string }) => ({
     ...state,
     effectFavorites: state.effectFavorites.includes(effectId)
@@ -213,8 +209,5 @@ export const effectActions = {
     mergeKey: ({ clipAId, clipBId, transition }: AddTransition) =>
       transition ? `ADD_TRANSITION|${clipAId}|${clipBId}|${transition.type}` : undefined,
   },
-  ADD_TRANSITION_TO_CLIP: step(
-    (state, { clipId, transition }: { clipId: string; transition: Transition | null }) =>
-      updateClipById(state, clipId, { transition }),
-  ),
+  ADD_TRANSITION_TO_CLIP: step(putting('transition')),
 }

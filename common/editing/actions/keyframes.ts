@@ -3,7 +3,6 @@ import { sketchedKeyframes } from '@/common/keyframes'
 import { withoutBox } from '@/common/layout'
 import {
   type BezierHandles,
-  type ClipAnimation,
   type ClipExpression,
   type ClipProps,
   canvasOf,
@@ -12,7 +11,6 @@ import {
   type EditorState,
   isSameTime,
   type Keyframe,
-  type KeyframeMap,
   type TimelineClip,
 } from '@/common/project'
 import { onFrame } from '@/common/time'
@@ -28,6 +26,7 @@ import {
 } from '../ops/keyframes'
 import { withRemap } from '../ops/remapSwitch'
 import { leaving, merging, silent, step } from '../reducer/definition'
+import { putting } from './clipField'
 import { laidOutIn, withProps } from './props'
 
 interface PropertyTarget {
@@ -202,11 +201,7 @@ export const keyframeActions = {
   AUDIO_TO_KEYFRAMES: step((state, payload: PropertyTarget & { keyframes: Keyframe[] }) =>
     changeList(state, payload, () => payload.keyframes),
   ),
-  UPDATE_CLIP_KEYFRAMES: merging(
-    (state, { clipId, keyframes }: { clipId: string; keyframes: KeyframeMap }) =>
-      updateClipById(state, clipId, { keyframes }),
-    'Keyframes',
-  ),
+  UPDATE_CLIP_KEYFRAMES: merging(putting('keyframes'), 'Keyframes'),
   ADD_SOURCE_TEXT_KEYFRAME: step(
     (state, { clipId, time, value }: { clipId: string; time: number; value: string }) =>
       updateClipById(state, clipId, (clip) =>
@@ -242,20 +237,13 @@ export const keyframeActions = {
         return withProps(clip, { expressions })
       }),
   ),
-  UPDATE_CLIP_ANIMATION: merging(
-    (state, { clipId, animation }: { clipId: string; animation: ClipAnimation }) =>
-      updateClipById(state, clipId, { animation }),
-    'Animation',
-  ),
+  UPDATE_CLIP_ANIMATION: merging(putting('animation'), 'Animation'),
   APPLY_MOTION_SKETCH: step(applySketch),
   SET_MOTION_SKETCH_MODE: silent((state, active: boolean) => ({
     ...state,
     motionSketchActive: Boolean(active),
   })),
-  SET_FRAME_BLENDING: step(
-    (state, { clipId, mode }: { clipId: string; mode: NonNullable<TimelineClip['frameBlending']> }) =>
-      updateClipById(state, clipId, { frameBlending: mode }),
-  ),
+  SET_FRAME_BLENDING: step(putting('frameBlending', 'mode')),
   APPLY_TEXT_STYLE_PRESET: step(
     (state, { clipId, presetId, styleProps }: { clipId: string; presetId: string; styleProps: ClipProps }) =>
       updateClipById(state, clipId, (clip) =>

@@ -4,15 +4,23 @@ import { isLed } from '@/common/motion'
 import type {
   BezierMask,
   EditorState,
-  EffectInstance,
   MaskVertex,
   PaintStroke,
   PuppetPin,
   TimelineClip,
 } from '@/common/project'
-import { allClips, findClip, mapKeeping, updateClipById } from '../ops/find'
+import {
+  allClips,
+  changeEntry,
+  findClip,
+  mapList,
+  updateClipById,
+  withEntry,
+  withoutEntry,
+} from '../ops/find'
 import { keyframesOf, setKeyframeAt } from '../ops/keyframes'
 import { merging, step } from '../reducer/definition'
+import { flipping, putting } from './clipField'
 import { withProps } from './props'
 
 interface MaskTarget {
@@ -24,12 +32,7 @@ const changeMask = (
   state: EditorState,
   { clipId, maskId }: MaskTarget,
   change: (mask: BezierMask) => BezierMask,
-) =>
-  updateClipById(state, clipId, (clip) => {
-    const old = clip.bezierMasks ?? []
-    const bezierMasks = mapKeeping(old, (mask) => (mask.id === maskId ? change(mask) : mask))
-    return bezierMasks === old ? clip : { ...clip, bezierMasks }
-  })
+) => updateClipById(state, clipId, (clip) => changeEntry(clip, 'bezierMasks', maskId, change))
 
 type VertexTarget = MaskTarget & { vertexIndex: number }
 
@@ -85,8 +88,8 @@ const moveVertex = (vertex: MaskVertex, dx: number, dy: number): MaskVertex => (
 })
 
 /** What was limited to a mask that is gone acts on the whole picture, and says so. */
-const withoutMask = (effects: EffectInstance[], maskId: string) =>
-  mapKeeping(effects, (effect) =>
+const withoutMask = (clip: TimelineClip, maskId: string) =>
+  mapList(clip, 'effectInstances', (effect) =>
     effect.maskIds?.includes(maskId)
       ? { ...effect, maskIds: effect.maskIds.filter((id) => id !== maskId) }
       : effect,
@@ -111,15 +114,13 @@ interface PinTarget {
 }
 
 const changePin = (state: EditorState, { clipId, pinId }: PinTarget, updates: Partial<PuppetPin>) =>
-  updateClipById(state, clipId, (clip) => {
-    const old = clip.puppetPins ?? []
-    const puppetPins = mapKeeping(old, (pin) => (pin.id === pinId ? { ...pin, ...updates } : pin))
-    return puppetPins === old ? clip : { ...clip, puppetPins }
-  })
+  updateClipById(state, clipId, (clip) =>
+    changeEntry(clip, 'puppetPins', pinId, (pin) => ({ ...pin, ...updates })),
+  )
 
 export const maskActions = {
   ADD_BEZIER_MASK: step((state, { clipId, mask }: { clipId: string; mask: BezierMask }) =>
-    updateClipById(state, clipId, (clip) => ({ ...clip, bezierMasks: [...(clip.bezierMasks ?? []), mask] })),
+    updateClipById(state, clipId, (clip) => withEntry(clip, 'bezierMasks', mask)),
   ),
   UPDATE_BEZIER_MASK: merging(
     (state, payload: MaskTarget & { updates: Partial<BezierMask> }) =>
@@ -127,15 +128,7 @@ export const maskActions = {
     'Bezier-Maske',
   ),
   REMOVE_BEZIER_MASK: step((state, { clipId, maskId }: MaskTarget) =>
-    updateClipById(state, clipId, (clip) =>
-      clip.bezierMasks?.some((mask) => mask.id === maskId)
-        ? {
-            ...clip,
-            bezierMasks: clip.bezierMasks.filter((mask) => mask.id !== maskId),
-            ...(clip.effectInstances && { effectInstances: withoutMask(clip.effectInstances, maskId) }),
-          }
-        : clip,
-    ),
+    updateClipById(state, clipId, (clip) => withoutMask(withoutEntry(clip, 'bezierMasks', maskId), maskId)),
   ),
   UPDATE_BEZIER_MASK_VERTEX: merging(
     (state, payload: VertexTarget & { updates: Partial<MaskVertex> }) =>
@@ -156,20 +149,16 @@ export const maskActions = {
   ),
 
   ADD_PAINT_STROKE: step((state, { clipId, stroke }: { clipId: string; stroke: PaintStroke }) =>
-    updateClipById(state, clipId, (clip) => ({
-      ...clip,
-      paintStrokes: [...(clip.paintStrokes ?? []), { durationType: 'all', ...stroke }],
-    })),
+    updateClipById(state, clipId, (clip) =>
+      withEntry(clip, 'paintStrokes', { durationType: 'all', ...stroke }),
+    ),
   ),
   CLEAR_PAINT_STROKES: step(
     (state, { clipId }: { clipId: string }) => updateClipById(state, clipId, { paintStrokes: undefined }),
     'Gemaltes entfernt',
   ),
   ADD_PUPPET_PIN: step((state, { clipId, pin }: { clipId: string; pin: Omit<PuppetPin, 'id'> }) =>
-    updateClipById(state, clipId, (clip) => ({
-      ...clip,
-      puppetPins: [...(clip.puppetPins ?? []), { ...pin, id: generateId('pin') }],
-    })),
+    updateClipById(state, clipId, (clip) => withEntry(clip, 'puppetPins', { ...pin, id: generateId('pin') })),
   ),
   MOVE_PUPPET_PIN: {
     ...merging((state, { x, y, ...target }: PinTarget & { x: number; y: number }) =>
@@ -178,11 +167,7 @@ export const maskActions = {
     mergeKey: ({ clipId, pinId }: PinTarget) => `MOVE_PUPPET_PIN|clip:${clipId}|pin:${pinId}`,
   },
   REMOVE_PUPPET_PIN: step((state, { clipId, pinId }: PinTarget) =>
-    updateClipById(state, clipId, (clip) =>
-      clip.puppetPins?.some((pin) => pin.id === pinId)
-        ? { ...clip, puppetPins: clip.puppetPins.filter((pin) => pin.id !== pinId) }
-        : clip,
-    ),
+    updateClipById(state, clipId, (clip) => withoutEntry(clip, 'puppetPins', pinId)),
   ),
   UPDATE_PUPPET_PIN: step((state, payload: PinTarget & { updates: Partial<PuppetPin> }) =>
     changePin(state, payload, payload.updates),
@@ -192,12 +177,8 @@ export const maskActions = {
       updateClipById(state, clipId, (clip) => withProps(clip, { responsivePin: pin })),
     'Ankerpunkt',
   ),
-  SET_GUIDE_LAYER: step((state, { clipId, guideLayer }: { clipId: string; guideLayer: boolean }) =>
-    updateClipById(state, clipId, { guideLayer }),
-  ),
-  TOGGLE_GUIDE_LAYER: step((state, { clipId }: { clipId: string }) =>
-    updateClipById(state, clipId, (clip) => ({ ...clip, guideLayer: !clip.guideLayer })),
-  ),
+  SET_GUIDE_LAYER: step(putting('guideLayer')),
+  TOGGLE_GUIDE_LAYER: step(flipping('guideLayer')),
   /** Another clip's picture cuts this one out; without one it is whole again. */
   SET_TRACK_MATTE: step(
     (
@@ -220,13 +201,6 @@ export const maskActions = {
           }),
     'Schablone',
   ),
-  SET_PRESERVE_TRANSPARENCY: step((state, { clipId, enabled }: { clipId: string; enabled: boolean }) =>
-    updateClipById(state, clipId, { preserveTransparency: enabled }),
-  ),
-  TOGGLE_CONTINUOUSLY_RASTERIZE: step((state, { clipId }: { clipId: string }) =>
-    updateClipById(state, clipId, (clip) => ({
-      ...clip,
-      continuouslyRasterize: !clip.continuouslyRasterize,
-    })),
-  ),
+  SET_PRESERVE_TRANSPARENCY: step(putting('preserveTransparency', 'enabled')),
+  TOGGLE_CONTINUOUSLY_RASTERIZE: step(flipping('continuouslyRasterize')),
 }

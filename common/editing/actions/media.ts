@@ -12,21 +12,18 @@ import {
   type SmartBin,
 } from '@/common/project'
 import { composeHistoryLabel } from '../history/names'
-import { mapKeeping } from '../ops/find'
+import { changeEntry, mapKeeping, mapList, withEntry, withoutEntry } from '../ops/find'
 import { followFile, type OtherFile } from '../ops/otherFile'
 import { silent, step } from '../reducer/definition'
 
 type MediaChange = Partial<MediaItem> | ((item: MediaItem) => Partial<MediaItem>)
 
 function updateMedium(state: EditorState, mediaId: string | undefined, change: MediaChange): EditorState {
-  if (!mediaId) return state
-  const media = mapKeeping(state.media, (item) => {
-    if (item.id !== mediaId) return item
+  return changeEntry(state, 'media', mediaId, (item) => {
     const changes = typeof change === 'function' ? change(item) : change
     // Whoever points it to a file means that one as it is then, also where the old one has been written anew.
     return { ...item, ...(item.fileMark && 'path' in changes && { fileMark: undefined }), ...changes }
   })
-  return media === state.media ? state : { ...state, media }
 }
 
 const patch =
@@ -228,15 +225,9 @@ export const mediaActions = {
     highlightedMediaId: mediaId,
   })),
   CLEAR_HIGHLIGHT_MEDIA: silent((state) => ({ ...state, highlightedMediaId: null })),
-  EXPOSE_ESSENTIAL_GRAPHIC: step((state, graphic: Omit<EssentialGraphic, 'id'>) => ({
-    ...state,
-    essentialGraphics: [...(state.essentialGraphics ?? []), { ...graphic, id: generateId('graphic') }],
-  })),
-}
-
-const changeBin = (state: EditorState, binId: string, change: (bin: MediaBin) => MediaBin) => {
-  const mediaBins = mapKeeping(state.mediaBins, (bin) => (bin.id === binId ? change(bin) : bin))
-  return mediaBins === state.mediaBins ? state : { ...state, mediaBins }
+  EXPOSE_ESSENTIAL_GRAPHIC: step((state, graphic: Omit<EssentialGraphic, 'id'>) =>
+    withEntry(state, 'essentialGraphics', { ...graphic, id: generateId('graphic') }),
+  ),
 }
 
 function deleteBin(state: EditorState, { binId }: { binId: string }): EditorState {
@@ -251,47 +242,40 @@ function deleteBin(state: EditorState, { binId }: { binId: string }): EditorStat
 
 export const binActions = {
   CREATE_BIN: step(
-    (state, { id, name, parentId }: { name: string; id?: string; parentId?: string | null }) => {
-      const bin: MediaBin = {
-        id: id ?? generateId('bin'),
+    (
+      state,
+      {
+        id = generateId('bin'),
         name,
-        color: null,
-        parentId: parentId ?? null,
-        mediaIds: [],
-      }
-      return { ...state, mediaBins: [...state.mediaBins, bin] }
-    },
+        parentId = null,
+      }: { name: string; id?: string; parentId?: string | null },
+    ) => withEntry(state, 'mediaBins', { id, name, color: null, parentId, mediaIds: [] }),
     'Ordner erstellen',
   ),
   RENAME_BIN: step(
     (state, { binId, name }: { binId: string; name: string }) =>
-      changeBin(state, binId, (bin) => ({ ...bin, name })),
+      changeEntry(state, 'mediaBins', binId, (bin) => ({ ...bin, name })),
     'Ordner umbenennen',
   ),
   DELETE_BIN: step(deleteBin, 'Ordner löschen'),
   /** A medium lies in one folder; the root shows all of them anyway. */
   MOVE_MEDIA_TO_BIN: step((state, { mediaId, binId }: { mediaId: string; binId: string }) => {
     if (!state.mediaBins.some((bin) => bin.id === binId)) return state
-    const mediaBins = mapKeeping(state.mediaBins, (bin) => {
+    return mapList(state, 'mediaBins', (bin) => {
       const holds = bin.mediaIds.includes(mediaId)
       if (holds === (bin.id === binId)) return bin
       const mediaIds = holds ? bin.mediaIds.filter((id) => id !== mediaId) : [...bin.mediaIds, mediaId]
       return { ...bin, mediaIds }
     })
-    return mediaBins === state.mediaBins ? state : { ...state, mediaBins }
   }, 'Medium verschieben'),
   CREATE_SMART_BIN: step((state, bin: SmartBin | undefined) =>
-    bin ? { ...state, smartBins: [...state.smartBins, bin] } : state,
+    bin ? withEntry(state, 'smartBins', bin) : state,
   ),
-  UPDATE_SMART_BIN: step((state, changes: SmartBin | undefined) => {
-    const smartBins = mapKeeping(state.smartBins, (bin) =>
-      bin.id === changes?.id ? { ...bin, ...changes } : bin,
-    )
-    return smartBins === state.smartBins ? state : { ...state, smartBins }
-  }),
+  UPDATE_SMART_BIN: step((state, changes: SmartBin | undefined) =>
+    changeEntry(state, 'smartBins', changes?.id, (bin) => ({ ...bin, ...changes })),
+  ),
   DELETE_SMART_BIN: step((state, binId: string) => {
-    const smartBins = state.smartBins.filter((bin) => bin.id !== binId)
-    if (smartBins.length === state.smartBins.length) return state
-    return { ...state, smartBins, activeBinId: state.activeBinId === binId ? ROOT_BIN_ID : state.activeBinId }
+    const rest = withoutEntry(state, 'smartBins', binId)
+    return rest !== state && state.activeBinId === binId ? { ...rest, activeBinId: ROOT_BIN_ID } : rest
   }),
 }

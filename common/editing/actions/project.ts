@@ -1,6 +1,7 @@
 import {
   aspectRatioOf,
   type CanvasSettings,
+  type Composition,
   defaultCanvasSettings,
   type EditorExtensions,
   type EditorState,
@@ -17,7 +18,7 @@ import {
 } from '@/common/project'
 import { soundsCutWithPictures } from '../along/sounds/shared'
 import { composeHistoryLabel, normalizeColorText } from '../history/names'
-import { mapClipsEverywhere, mapKeeping } from '../ops/find'
+import { changeEntry, mapClipsEverywhere, mapKeeping, withEntry, withoutEntry } from '../ops/find'
 import { withPaint } from '../ops/measured'
 import { merging, silent, step } from '../reducer/definition'
 
@@ -108,20 +109,17 @@ export const projectActions = {
       const changed = withCanvas(state, settings)
       if (!fps || fps === state.fps) return changed
       const painted = mapClipsEverywhere(changed, (clip) => withPaint(clip, (time) => time, state.fps, fps))
-      const compositions = mapKeeping(painted.compositions, (composition) =>
-        composition.id === MAIN_COMPOSITION_ID ? { ...composition, frameRate: fps } : composition,
-      )
-      return { ...painted, fps, compositions }
+      const main = (composition: Composition) => ({ ...composition, frameRate: fps })
+      return { ...changeEntry(painted, 'compositions', MAIN_COMPOSITION_ID, main), fps }
     }, canvasLabel),
     mergeKey: (payload: CanvasChange) => {
       const fields = Object.keys(payload ?? {}).sort()
       return fields.length ? `SET_CANVAS_SETTINGS|settings:${fields.join(',')}` : 'SET_CANVAS_SETTINGS'
     },
   },
-  REMOVE_BACKGROUND_LAYER: step((state, { id }: { id: string }) => {
-    const backgroundLayers = state.backgroundLayers.filter((layer) => layer.id !== id)
-    return backgroundLayers.length === state.backgroundLayers.length ? state : { ...state, backgroundLayers }
-  }),
+  REMOVE_BACKGROUND_LAYER: step((state, { id }: { id: string }) =>
+    withoutEntry(state, 'backgroundLayers', id),
+  ),
   SET_PROJECT_NOTES: step((state, notes: unknown) => ({
     ...state,
     projectNotes: typeof notes === 'string' ? notes : '',
@@ -137,10 +135,9 @@ export const projectActions = {
     collaborationConnected: connected,
   })),
 
-  ADD_TO_EXPORT_QUEUE: step((state, entry: ExportQueueEntry) => ({
-    ...state,
-    backgroundExportQueue: [...(state.backgroundExportQueue ?? []), entry],
-  })),
+  ADD_TO_EXPORT_QUEUE: step((state, entry: ExportQueueEntry) =>
+    withEntry(state, 'backgroundExportQueue', entry),
+  ),
   /** They wait in the render queue from now on. */
   TAKE_FROM_EXPORT_QUEUE: silent((state, { ids }: { ids: readonly string[] }) => ({
     ...state,

@@ -17,11 +17,12 @@ import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
 import { align } from '../ops/align'
 import { boxWithPicture } from '../ops/boxWithPicture'
-import { findClip, mapAllClips, mapKeeping, updateClipById, updateTrack } from '../ops/find'
+import { changeEntry, findClip, mapAllClips, updateClipById, updateTrack } from '../ops/find'
 import { setKeyframeAt } from '../ops/keyframes'
 import { splitSide } from '../ops/splitSide'
 import { withSyncLock } from '../ops/syncLock'
 import { merging, step } from '../reducer/definition'
+import { flipping, putting } from './clipField'
 
 /** The clip with other values; `time` is that after its start at which it says them. */
 export function withProps(clip: TimelineClip, { text, ...others }: PropsPatch, time?: number): TimelineClip {
@@ -102,12 +103,10 @@ function changeProps(state: EditorState, payload: PropsChange): EditorState {
       .reduce((state, trackId) => updateTrack(state, trackId, withSyncLock), next)
   }
   if (!compositionId || compositionId === state.activeCompositionId) return changed(state)
-  const compositions = mapKeeping(state.compositions, (composition) => {
-    if (composition.id !== compositionId) return composition
+  return changeEntry(state, 'compositions', compositionId, (composition) => {
     const { tracks } = changed({ ...state, tracks: composition.tracks })
     return tracks === composition.tracks ? composition : { ...composition, tracks }
   })
-  return compositions === state.compositions ? state : { ...state, compositions }
 }
 
 /** What auto-keyframe also keys when it is changed on the canvas. */
@@ -147,16 +146,6 @@ const changeOnCanvas = (
   updateClipById(state, clipId, (clip) =>
     currentTime === undefined ? withProps(clip, props) : withPropsAt(state, clip, props, currentTime),
   )
-
-const flip =
-  (field: 'disabled' | 'shy') =>
-  (state: EditorState, { clipId }: { clipId: string }) =>
-    updateClipById(state, clipId, (clip) => ({ ...clip, [field]: !clip[field] }))
-
-const setField =
-  <Key extends keyof TimelineClip>(key: Key) =>
-  (state: EditorState, clipId: string, value: TimelineClip[Key]) =>
-    updateClipById(state, clipId, { [key]: value })
 
 const setParent = (state: EditorState, clipId: string, parentClipId: string | null) =>
   updateClipById(state, clipId, (clip) =>
@@ -202,14 +191,12 @@ export const propsActions = {
         reversedSourceOut,
       })),
   ),
-  SET_CLIP_LABEL_COLOR: step((state, { clipId, color }: { clipId: string; color: string | null }) =>
-    setField('labelColor')(state, clipId, color),
-  ),
+  SET_CLIP_LABEL_COLOR: step(putting('labelColor', 'color')),
   SET_PARENT_CLIP: step((state, { clipId, parentClipId }: { clipId: string; parentClipId: string | null }) =>
     isAncestor(state, clipId, parentClipId) ? state : setParent(state, clipId, parentClipId),
   ),
-  TOGGLE_CLIP_VISIBILITY: step(flip('disabled')),
-  TOGGLE_CLIP_SHY: step(flip('shy')),
+  TOGGLE_CLIP_VISIBILITY: step(flipping('disabled')),
+  TOGGLE_CLIP_SHY: step(flipping('shy')),
   TOGGLE_CLIP_SOLO: step((state, { clipId }: { clipId: string }) =>
     findClip(state.tracks, clipId)
       ? { ...state, soloClipId: state.soloClipId === clipId ? null : clipId }

@@ -33,14 +33,52 @@ export function mapKeeping<T>(list: T[], change: (entry: T, index: number) => T)
   return changed ? mapped : list
 }
 
+type Entry<Owner, Field extends keyof Owner> =
+  NonNullable<Owner[Field]> extends readonly (infer One)[] ? One : never
+
+const listOf = <Owner, Field extends keyof Owner>(owner: Owner, field: Field) =>
+  (owner[field] ?? []) as (Entry<Owner, Field> & { id?: string })[]
+
+/** Changes the entries of a list that a state, a clip or the like has; it stays the same record when none changed. */
+export function mapList<Owner, Field extends keyof Owner>(
+  owner: Owner,
+  field: Field,
+  change: (entry: Entry<Owner, Field>) => Entry<Owner, Field>,
+): Owner {
+  const list: Entry<Owner, Field>[] = listOf(owner, field)
+  const next = mapKeeping(list, change)
+  return next === list ? owner : { ...owner, [field]: next }
+}
+
+/** The same with one entry. */
+export const changeEntry = <Owner, Field extends keyof Owner>(
+  owner: Owner,
+  field: Field,
+  id: string | undefined,
+  change: (entry: Entry<Owner, Field>) => Entry<Owner, Field>,
+) => mapList(owner, field, (entry) => ((entry as { id?: string }).id === id ? change(entry) : entry))
+
+export const withEntry = <Owner, Field extends keyof Owner>(
+  owner: Owner,
+  field: Field,
+  entry: Entry<Owner, Field>,
+): Owner => ({ ...owner, [field]: [...listOf(owner, field), entry] })
+
+export function withoutEntry<Owner, Field extends keyof Owner>(
+  owner: Owner,
+  field: Field,
+  id: string,
+): Owner {
+  const list = listOf(owner, field)
+  const rest = list.filter((entry) => entry.id !== id)
+  return rest.length === list.length ? owner : { ...owner, [field]: rest }
+}
+
 /** Changes tracks of a film, a state or a composition; it stays the same record when none changed. */
-export function mapTracks<Film extends Pick<EditorState, 'tracks'>>(
+export const mapTracks = <Film extends Pick<EditorState, 'tracks'>>(
   film: Film,
   change: (track: TimelineTrack) => TimelineTrack,
-): Film {
-  const tracks = mapKeeping(film.tracks, change)
-  return tracks === film.tracks ? film : { ...film, tracks }
-}
+): Film => mapList<Pick<EditorState, 'tracks'>, 'tracks'>(film, 'tracks', change) as Film
 
 export const updateTrack = (
   state: EditorState,
