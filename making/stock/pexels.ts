@@ -2,11 +2,11 @@ import { fittingFile } from './fitting'
 import { askService } from './request'
 import type { StockItem, StockSearchPage } from './types'
 
-interface PexelsPage<Hit> {
+interface PexelsPage {
   page: number
   total_results: number
-  videos?: Hit[]
-  photos?: Hit[]
+  videos?: PexelsVideo[]
+  photos?: PexelsPhoto[]
 }
 
 interface PexelsVideo {
@@ -74,46 +74,37 @@ const photoItem =
     avgColor: photo.avg_color,
   })
 
-const infoOf = ({ page, total_results }: PexelsPage<unknown>, perPage: number) => ({
-  totalResults: total_results,
-  page,
-  hasMore: page * perPage < total_results,
-})
-
-async function videos(path: string, query: Record<string, string | number>, page: number, perPage: number) {
-  const answer = await askService<PexelsPage<PexelsVideo>>('pexels', path, {
-    ...query,
-    page,
-    per_page: perPage,
-  })
-  return { videos: (answer.videos ?? []).map(videoItem), ...infoOf(answer, perPage) }
+async function ask(path: string, query: Record<string, string>, page: number, perPage: number) {
+  const answer = await askService<PexelsPage>('pexels', path, { ...query, page, per_page: perPage })
+  const { videos = [], photos = [], total_results: totalResults } = answer
+  return {
+    videos,
+    photos,
+    told: { totalResults, page: answer.page, hasMore: answer.page * perPage < totalResults },
+  }
 }
 
-async function images(
-  path: string,
-  query: Record<string, string | number>,
-  [page, perPage]: [number, number],
-  fallbackTitle?: string,
-): Promise<StockSearchPage<'images'>> {
-  const answer = await askService<PexelsPage<PexelsPhoto>>('pexels', path, {
-    ...query,
-    page,
-    per_page: perPage,
-  })
-  return { images: (answer.photos ?? []).map(photoItem(fallbackTitle)), ...infoOf(answer, perPage) }
+async function videos(...asked: Parameters<typeof ask>): Promise<StockSearchPage<'videos'>> {
+  const answer = await ask(...asked)
+  return { videos: answer.videos.map(videoItem), ...answer.told }
 }
 
-export const searchPexelsVideos = (
+export const searchPexelsVideos = (query: string, page = 1, perPage = 15) =>
+  videos('/videos/search', { query }, page, perPage)
+
+export const getPexelsTrendingVideos = (page = 1, perPage = 15) =>
+  videos('/videos/popular', {}, page, perPage)
+
+export async function searchPexelsImages(
   query: string,
   page = 1,
   perPage = 15,
-): Promise<StockSearchPage<'videos'>> => videos('/videos/search', { query }, page, perPage)
+): Promise<StockSearchPage<'images'>> {
+  const { photos, told } = await ask('/v1/search', { query }, page, perPage)
+  return { images: photos.map(photoItem()), ...told }
+}
 
-export const getPexelsTrendingVideos = (page = 1, perPage = 15): Promise<StockSearchPage<'videos'>> =>
-  videos('/videos/popular', {}, page, perPage)
-
-export const searchPexelsImages = (query: string, page = 1, perPage = 15) =>
-  images('/v1/search', { query }, [page, perPage])
-
-export const getPexelsCuratedImages = (page = 1, perPage = 15) =>
-  images('/v1/curated', {}, [page, perPage], 'Curated Photo')
+export async function getPexelsCuratedImages(page = 1, perPage = 15): Promise<StockSearchPage<'images'>> {
+  const { photos, told } = await ask('/v1/curated', {}, page, perPage)
+  return { images: photos.map(photoItem('Curated Photo')), ...told }
+}

@@ -4,7 +4,7 @@ import { bytesOf } from '@/common/media'
 import { stripDeliveryTags } from '@/common/speech'
 import type { ApiAnswer } from '@/host/bridge'
 import type { Sendable } from '@/making/world/media'
-import { apiRequest, fileField, hasKey } from '@/making/world/proxy'
+import { apiRequest, hasKey, serializeFormData } from '@/making/world/proxy'
 import { bytesToText, ServiceError } from '@/making/world/services'
 import { type SpeechAudio, soundOf, speechAudio, VoiceFault } from './fault'
 import type { SpeechOptions, TimedSpeech } from './types'
@@ -52,14 +52,8 @@ export async function sendForm<Body>(
   { asBytes = false, signal }: { asBytes?: boolean; signal?: AbortSignal } = {},
 ): Promise<ApiAnswer<Body>> {
   requireKey()
-  const given = fields.flatMap(([field, value]) => (value ? [{ field, value }] : []))
-  const formDataFields = await Promise.all(
-    given.map(({ field, value }) =>
-      typeof value === 'string'
-        ? { field, value }
-        : fileField(field, value, value.name || 'file', value.type),
-    ),
-  )
+  const given = fields.flatMap(([field, value]) => (value ? [[field, value] as const] : []))
+  const formDataFields = await serializeFormData(given)
   const form = { service: 'elevenlabs', url: BASE + path, method: 'POST', formDataFields }
   return apiRequest<Body>({ ...form, ...(asBytes && { responseType: 'arraybuffer' }) }, { signal })
 }

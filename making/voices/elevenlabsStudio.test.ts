@@ -3,7 +3,8 @@ import { beforeEach, expect, it, vi } from 'vitest'
 const host = vi.hoisted(() => ({ answers: [] as object[], asked: [] as Record<string, unknown>[] }))
 vi.mock('@/making/world/proxy', () => ({
   hasKey: () => true,
-  fileField: async (field: string, _: File, value: string) => ({ field, value }),
+  serializeFormData: async (form: [string, string | File][]) =>
+    form.map(([field, value]) => ({ field, value: typeof value === 'string' ? value : value.name })),
   async apiRequest(request: Record<string, unknown>) {
     host.asked.push(request)
     return { headers: {}, body: {}, status: 200, ...host.answers.shift() }

@@ -1,5 +1,5 @@
 import { withStop } from '@/common/async'
-import { generateId, messageOf } from '@/common/basics'
+import { generateId, messageOf, pick } from '@/common/basics'
 import type { VoiceProbe } from '@/common/voices'
 import { type SpeechAudio, type SpeechFaultCode, speechAudio, unloaded, VoiceFault } from './fault'
 
@@ -62,6 +62,9 @@ export function faultOf(code = '', error = ''): SpeechFaultCode {
   return code === 'EENGINE' && /^[A-Za-z_.]*(Error|Exception)\b/.test(error) ? 'failed' : 'unreachable'
 }
 
+/** What engines say of a recording. */
+const TOLD = ['durationS', 'device', 'converted', 'convertError', 'speed', 'speedError']
+
 export interface LocalSpeech {
   model: 'kokoro' | 'chatterbox' | 'piper'
   voiceId?: string
@@ -95,26 +98,7 @@ export async function speak(text: string, options: LocalSpeech): Promise<SpeechA
     const { code, error } = answer as { code?: string; error?: string }
     throw new VoiceFault(error || `${model} konnte nicht sprechen.`, faultOf(code, error))
   }
-  const {
-    data,
-    durationS,
-    device,
-    converted,
-    speed: spoken,
-    convertError,
-    speedError,
-  } = answer as unknown as SpeechAudio & {
-    data?: Uint8Array
-  }
-  return speechAudio(data, 'audio/wav', {
-    model,
-    durationS,
-    device,
-    ...(converted !== undefined && { converted }),
-    ...(spoken !== undefined && { speed: spoken }),
-    ...(convertError && { convertError }),
-    ...(speedError && { speedError }),
-  })
+  return speechAudio(answer.data as Uint8Array, 'audio/wav', { model, ...pick(answer, TOLD) })
 }
 
 /** The path of a voice's sample on disk; null where there is none. */

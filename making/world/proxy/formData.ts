@@ -13,9 +13,13 @@ export async function fileField(
 }
 
 /** A form as it can cross to the host. */
-export const serializeFormData = (form: FormData): Promise<FormDataField[]> =>
+export const serializeFormData = (
+  form: Iterable<
+    readonly [name: string, value: string | File | { path: string; name: string; type: string }]
+  >,
+): Promise<FormDataField[]> =>
   Promise.all(
-    [...form.entries()].map(async ([field, value]) =>
+    [...form].map(async ([field, value]) =>
       typeof value === 'string'
         ? { field, value }
         : fileField(field, value, value.name || 'file', value.type),
