@@ -166,6 +166,16 @@ export const messageOf = (error: unknown): string => (error instanceof Error ? e
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
+/** A table of words for the same things: each row has all words for one, and each of them leads to it. */
+export const byWord = <Meaning extends string>(
+  rows: Readonly<Record<Meaning, string>>,
+): Readonly<Record<string, Meaning>> =>
+  Object.fromEntries(
+    Object.entries<string>(rows).flatMap(([meaning, words]) =>
+      words.split(' ').map((word) => [word, meaning]),
+    ),
+  ) as Record<string, Meaning>
+
 export const pick = <Value>(record: Readonly<Record<string, Value>> | undefined, keys: readonly string[]) =>
   Object.fromEntries(Object.entries(record ?? {}).filter(([key]) => keys.includes(key)))
 

@@ -1,3 +1,5 @@
+import { byWord } from '@/common/basics'
+
 type Modifier = 'alt' | 'ctrl' | 'shift'
 
 /** One key binding. `ctrl` stands for the command key too. */
@@ -18,33 +20,25 @@ const NAMED_KEYS =
 
 const KEY_ALIASES: Record<string, string> = {
   ...Object.fromEntries(NAMED_KEYS.map((name) => [name.toLowerCase(), name])),
-  space: ' ',
-  spacebar: ' ',
-  del: 'Delete',
-  entf: 'Delete',
-  esc: 'Escape',
-  return: 'Enter',
-  pos1: 'Home',
-  ende: 'End',
-  left: 'ArrowLeft',
-  right: 'ArrowRight',
-  up: 'ArrowUp',
-  down: 'ArrowDown',
+  ...byWord({
+    ' ': 'space spacebar',
+    Delete: 'del entf',
+    Escape: 'esc',
+    Enter: 'return',
+    Home: 'pos1',
+    End: 'ende',
+    ArrowLeft: 'left',
+    ArrowRight: 'right',
+    ArrowUp: 'up',
+    ArrowDown: 'down',
+  }),
 }
 
-const MODIFIER_ALIASES: Record<string, Modifier> = {
-  ctrl: 'ctrl',
-  control: 'ctrl',
-  strg: 'ctrl',
-  cmd: 'ctrl',
-  meta: 'ctrl',
-  cmdorctrl: 'ctrl',
-  shift: 'shift',
-  umschalt: 'shift',
-  alt: 'alt',
-  option: 'alt',
-  opt: 'alt',
-}
+const MODIFIER_ALIASES = byWord<Modifier>({
+  ctrl: 'ctrl control strg cmd meta cmdorctrl',
+  shift: 'shift umschalt',
+  alt: 'alt option opt',
+})
 
 /** Only what a table lists itself: a key may be called "constructor". */
 const lookUp = <Value>(table: Record<string, Value>, name: string): Value | undefined =>

@@ -1,3 +1,4 @@
+import { byWord } from '@/common/basics'
 import { shapeClipPropKeys } from '@/common/graphics'
 import { SHAPE_TYPES, type ShapeType } from '@/common/project'
 
@@ -6,21 +7,15 @@ export type ShapeKind = ShapeType
 
 /** Words that models use for them. */
 export const SHAPE_KIND_ALIASES: Readonly<Record<string, ShapeKind>> = {
-  rectangle: 'rectangle',
-  rect: 'rectangle',
-  square: 'rectangle',
-  box: 'rectangle',
+  ...byWord({
+    rectangle: 'rectangle rect square box roundedrect panel',
+    ellipse: 'ellipse circle oval',
+    star: 'star',
+    polygon: 'polygon triangle',
+    line: 'line',
+    path: 'path',
+  }),
   'rounded rectangle': 'rectangle',
-  roundedrect: 'rectangle',
-  panel: 'rectangle',
-  ellipse: 'ellipse',
-  circle: 'ellipse',
-  oval: 'ellipse',
-  star: 'star',
-  polygon: 'polygon',
-  triangle: 'polygon',
-  line: 'line',
-  path: 'path',
 }
 
 export const SHAPE_DEFAULT_FILLS: Readonly<Record<ShapeKind, string>> = {

@@ -1,5 +1,5 @@
 import { clipAudioOf, isTrackAudible } from '@/common/audio'
-import { clamp, isRecord } from '@/common/basics'
+import { byWord, clamp, isRecord } from '@/common/basics'
 import { isCaption } from '@/common/captions'
 import { type EditorAction, editorReducer, heardBeside, propertyActions, soundBeside } from '@/common/editing'
 import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
@@ -26,85 +26,63 @@ import { movingActions, withCourse } from './moving'
 import { lineBreaks } from './text'
 import { trackTypeForClip } from './trackTypes'
 
-/** Other names that models give properties; the first that a clip has is meant. */
-const NAMES: Readonly<Record<string, readonly string[]>> = {
-  x: ['posX'],
-  y: ['posY'],
-  size: ['fontSize', 'scale'],
-  font: ['fontFamily'],
-  fontColor: ['color'],
-  textColor: ['color'],
-  solidColor: ['color'],
-  fillColor: ['color'],
-  fill: ['color'],
-  bold: ['fontWeight'],
-  italic: ['fontStyle'],
-  underline: ['textDecoration'],
-  uppercase: ['textTransform'],
-  align: ['textAlign'],
-  zoom: ['scale'],
-  alpha: ['opacity'],
-  rotate: ['rotation'],
-  content: ['text'],
-  name: ['title'],
-  mute: ['muted'],
-  strokeColor: ['outlineColor'],
-  strokeWidth: ['stroke.width', 'outlineWidth'],
-  width: ['shape.width'],
-  height: ['shape.height'],
-  roundness: ['shape.roundness'],
-  borderRadius: ['bgBoxRadius', 'shape.roundness'],
-  cornerRadius: ['bgBoxRadius', 'shape.roundness'],
-  shadow: ['shadowEnabled'],
-  glow: ['glowEnabled'],
-  outline: ['outlineColor'],
-  stroke: ['strokeColor', 'outlineColor'],
-  background: ['backgroundColor'],
-  bgBlur: ['blurredBackground'],
-  backgroundBlur: ['blurredBackground'],
-}
+/** Properties with other names that models give them; the first that a clip has is meant. */
+const OTHER_NAMES = Object.entries({
+  posX: 'x',
+  posY: 'y',
+  fontSize: 'size',
+  scale: 'size zoom',
+  fontFamily: 'font',
+  color: 'fontColor textColor solidColor fillColor fill',
+  fontWeight: 'bold',
+  fontStyle: 'italic',
+  textDecoration: 'underline',
+  textTransform: 'uppercase',
+  textAlign: 'align',
+  opacity: 'alpha',
+  rotation: 'rotate',
+  text: 'content',
+  title: 'name',
+  muted: 'mute',
+  'stroke.width': 'strokeWidth',
+  outlineWidth: 'strokeWidth',
+  'shape.width': 'width',
+  'shape.height': 'height',
+  bgBoxRadius: 'borderRadius cornerRadius',
+  'shape.roundness': 'roundness borderRadius cornerRadius',
+  shadowEnabled: 'shadow',
+  glowEnabled: 'glow',
+  strokeColor: 'stroke',
+  outlineColor: 'stroke strokeColor outline',
+  backgroundColor: 'background',
+  blurredBackground: 'bgBlur backgroundBlur',
+})
 
-const MASK = 'Eigenschaften › Video › Frame › Maskenform, as only the user can'
-
-const OTHER_TOOLS: Readonly<Record<string, string>> = {
-  start: 'move_clip',
-  trackId: 'move_clip',
-  position: '"posX" and "posY"',
-  duration: 'trim_clip',
-  inPoint: 'trim_clip',
-  outPoint: 'trim_clip',
-  speed: 'set_speed',
-  rate: 'set_speed',
-  effects: 'apply_effect',
-  effectInstances: 'apply_effect',
-  blur: 'apply_effect with gaussianBlur',
-  shape: 'add_shapes, which draws a new one',
-  shapeType: 'add_shapes, which draws a new one',
-  width: '"scale", in percent',
-  height: '"scale", in percent',
-  flip: '"flipH" or "flipV"',
-  crop: '"cropTop", "cropRight", "cropBottom" and "cropLeft", each in percent',
-  mask: MASK,
-  borderRadius: MASK,
-  cornerRadius: MASK,
-  brightness: 'set_color with exposure',
-  exposure: 'set_color',
-  contrast: 'set_color',
-  saturation: 'set_color',
-  temperature: 'set_color',
-  simpleColor: 'set_color',
-  transition: 'set_transition',
-  transitionIn: 'set_transition',
-  transitionOut: 'set_transition',
-  animation: 'text_preset',
-  fadeIn: 'set_transition with direction in and kind fade',
-  fadeOut: 'set_transition with direction out and kind fade',
-  keyframes: '"scale", "posX", "posY", "rotation" or "opacity" with a value such as {"from": 100, "to": 130}',
-  reverse: 'Eigenschaften › Geschwindigkeit › Rückwärts, as only the user can',
-  isReversed: 'Eigenschaften › Geschwindigkeit › Rückwärts, as only the user can',
-  hidden: '"opacity" with 0',
-  disabled: '"opacity" with 0, or "muted" for sounds',
-}
+/** What sets them in place of the properties that models name. */
+const OTHER_TOOLS = byWord({
+  move_clip: 'start trackId',
+  '"posX" and "posY"': 'position',
+  trim_clip: 'duration inPoint outPoint',
+  set_speed: 'speed rate',
+  apply_effect: 'effects effectInstances',
+  'apply_effect with gaussianBlur': 'blur',
+  'add_shapes, which draws a new one': 'shape shapeType',
+  '"scale", in percent': 'width height',
+  '"flipH" or "flipV"': 'flip',
+  '"cropTop", "cropRight", "cropBottom" and "cropLeft", each in percent': 'crop',
+  'Eigenschaften › Video › Frame › Maskenform, as only the user can': 'mask borderRadius cornerRadius',
+  'set_color with exposure': 'brightness',
+  set_color: 'exposure contrast saturation temperature simpleColor',
+  set_transition: 'transition transitionIn transitionOut',
+  text_preset: 'animation',
+  'set_transition with direction in and kind fade': 'fadeIn',
+  'set_transition with direction out and kind fade': 'fadeOut',
+  '"scale", "posX", "posY", "rotation" or "opacity" with a value such as {"from": 100, "to": 130}':
+    'keyframes',
+  'Eigenschaften › Geschwindigkeit › Rückwärts, as only the user can': 'reverse isReversed',
+  '"opacity" with 0': 'hidden',
+  '"opacity" with 0, or "muted" for sounds': 'disabled',
+})
 
 const kindOf = ({ type, captionData }: TimelineClip) => (captionData ? 'caption' : `${type} clip`)
 
@@ -122,7 +100,8 @@ interface Property {
 function propertyNamed(clip: TimelineClip, given: string): Property {
   // The words of a title are what people see of it.
   const own = given === 'title' && clip.type === 'text' ? 'text' : given
-  for (const known of [own, ...(Object.hasOwn(NAMES, given) ? NAMES[given]! : [])]) {
+  const meant = OTHER_NAMES.filter(([, names]) => names.split(' ').includes(given)).map(([name]) => name)
+  for (const known of [own, ...meant]) {
     const { shapeType = 'rectangle' } = shapePropsOf(clip).shape ?? {}
     // A line has no area to be filled.
     const name = clip.type === 'shape' && shapeType === 'line' && known === 'color' ? 'strokeColor' : known

@@ -1,3 +1,4 @@
+import { byWord } from '@/common/basics'
 import type { RunTool } from '../../types'
 import { isText, refuse } from '../input'
 
@@ -8,20 +9,11 @@ const GRAPHIC_FORMATS = {
 } as const
 
 /** What people call the forms of a picture. */
-export const RATIO_WORDS = {
-  hochformat: '9:16',
-  hochkant: '9:16',
-  vertical: '9:16',
-  vertikal: '9:16',
-  portrait: '9:16',
-  querformat: '16:9',
-  horizontal: '16:9',
-  landscape: '16:9',
-  widescreen: '16:9',
-  quadrat: '1:1',
-  quadratisch: '1:1',
-  square: '1:1',
-}
+export const RATIO_WORDS = byWord({
+  '9:16': 'hochformat hochkant vertical vertikal portrait',
+  '16:9': 'querformat horizontal landscape widescreen',
+  '1:1': 'quadrat quadratisch square',
+})
 
 type StartInNewProject = (run: {
   prompt: string
