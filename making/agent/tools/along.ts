@@ -39,17 +39,11 @@ export function alongWith(before: EditorState, alone: EditorState, now: EditorSt
       Object.entries(told).flatMap(([name, found]) => (found.length > 0 ? [[name, named(found)]] : [])),
     ),
     ...withWarnings([
-      ...(others.length > 0
-        ? [
-            `${named(others)} lay over what is gone or lies elsewhere now, and stayed — delete_clip or move_clip what belongs to that alone, such as a name`,
-          ]
-        : []),
-      ...(captions.length > 0
-        ? [
-            `${named(captions)} stayed with the sound that plays there — if that is music, set_audio_role it and move_clip or delete_clip them to follow their pictures`,
-          ]
-        : []),
-      ...(locked.length > 0 ? [`locked, so they stayed: ${named(locked)}`] : []),
+      others.length > 0 &&
+        `${named(others)} lay over what is gone or lies elsewhere now, and stayed — delete_clip or move_clip what belongs to that alone, such as a name`,
+      captions.length > 0 &&
+        `${named(captions)} stayed with the sound that plays there — if that is music, set_audio_role it and move_clip or delete_clip them to follow their pictures`,
+      locked.length > 0 && `locked, so they stayed: ${named(locked)}`,
     ]),
   }
 }

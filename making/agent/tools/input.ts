@@ -82,7 +82,13 @@ export function clampToRange(
   return clamped
 }
 
-export const withWarnings = (notes: string[]) => (notes.length > 0 ? { warnings: notes } : {})
+/** A sentence for the model, or what it depended on that isn't so. */
+export type Note = string | false | null | undefined
+
+export function withWarnings(notes: readonly Note[]) {
+  const warnings = notes.filter((note): note is string => Boolean(note))
+  return warnings.length > 0 ? { warnings } : {}
+}
 
 /** Whoever writes a text anew has to see that this is only its beginning. */
 export const beginningOf = (text: string, most: number) =>

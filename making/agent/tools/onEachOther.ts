@@ -1,7 +1,7 @@
 import { isCaption } from '@/common/captions'
 import { isAtSamePlace } from '@/common/editing'
 import { CUT_TOLERANCE_S, clipEnd, type EditorState, inTimeOrder, type TimelineClip } from '@/common/project'
-import { listed } from './input'
+import { listed, type Note } from './input'
 
 /** Titles that are drawn on each other, two by two. */
 function onEachOther({ tracks }: EditorState): string[] {
@@ -17,13 +17,11 @@ function onEachOther({ tracks }: EditorState): string[] {
 }
 
 /** Told of titles that have come to stand on each other, so that nobody can read them. */
-export function onEachOtherWarnings(before: EditorState, after: EditorState): string[] {
-  if (before.tracks === after.tracks) return []
+export function onEachOtherWarnings(before: EditorState, after: EditorState): Note {
+  if (before.tracks === after.tracks) return null
   const known = new Set(onEachOther(before))
   const found = onEachOther(after).filter((titles) => !known.has(titles))
   return found.length > 0
-    ? [
-        `${listed(found)} stand on each other for a while, at the same place: delete what belongs there no longer, or give one of them another time or posY`,
-      ]
-    : []
+    ? `${listed(found)} stand on each other for a while, at the same place: delete what belongs there no longer, or give one of them another time or posY`
+    : null
 }

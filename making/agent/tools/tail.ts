@@ -19,7 +19,7 @@ import {
 } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import { fillsPicture } from '../shapes/ground'
-import { listed } from './input'
+import { listed, type Note } from './input'
 
 type Tracks = Pick<EditorState, 'tracks'>
 
@@ -89,23 +89,17 @@ function leftOver(film: EditorState): Map<string, number> {
 }
 
 /** Told when changes leave sounds alone at the end of the film. */
-function soundsAlone(before: Tracks, after: Tracks): string[] {
-  return blackTail(after) > Math.max(blackTail(before), UNNOTICED_S)
-    ? [
-        `the last picture ends at ${thousandths(picturesEnd(after))}s, sounds go on until ${thousandths(soundsEnd(after))}s over black — trim_clip them to end with the picture, unless the user wants that`,
-      ]
-    : []
-}
+const soundsAlone = (before: Tracks, after: Tracks): Note =>
+  blackTail(after) > Math.max(blackTail(before), UNNOTICED_S) &&
+  `the last picture ends at ${thousandths(picturesEnd(after))}s, sounds go on until ${thousandths(soundsEnd(after))}s over black — trim_clip them to end with the picture, unless the user wants that`
 
 /** Told when a picture is put behind the film, not at its end. */
-function blackGap(before: Tracks, after: Tracks): string[] {
+function blackGap(before: Tracks, after: Tracks): Note {
   const end = picturesEnd(before)
   const gap = end > 0 && gapAt(after.tracks.find(isMainTrack), end)
   return gap && gap.start > end - CUT_TOLERANCE_S
-    ? [
-        `the film is black from ${thousandths(gap.start)}s to ${thousandths(gap.end)}s now — move_clip what comes then to ${thousandths(gap.start)}s, unless the user wants that`,
-      ]
-    : []
+    ? `the film is black from ${thousandths(gap.start)}s to ${thousandths(gap.end)}s now — move_clip what comes then to ${thousandths(gap.start)}s, unless the user wants that`
+    : null
 }
 
 /** Told when the film goes on behind the music that ended with it. */
@@ -124,16 +118,14 @@ function silentEnd(before: EditorState, after: EditorState): string[] {
 }
 
 /** Told when the film becomes shorter than what lies over or below it. */
-function lastingLonger(before: EditorState, after: EditorState): string[] {
+function lastingLonger(before: EditorState, after: EditorState): Note {
   const known = leftOver(before)
   const left = [...leftOver(after)].filter(
     ([id, rest]) => known.has(id) && rest > Math.max(known.get(id)!, UNNOTICED_S),
   )
-  if (left.length === 0) return []
+  if (left.length === 0) return null
   const longest = Math.max(...left.map(([, rest]) => rest))
-  return [
-    `${listed(left.map(([id]) => id))} now last up to ${thousandths(longest)}s longer than the film itself — trim_clip them to end with it, unless the user wants that`,
-  ]
+  return `${listed(left.map(([id]) => id))} now last up to ${thousandths(longest)}s longer than the film itself — trim_clip them to end with it, unless the user wants that`
 }
 
 const fadesOut = (clip: TimelineClip) => Boolean(clip.transitionOut || clipAudioOf(clip).fadeOut)
@@ -157,5 +149,5 @@ function hardEnd(before: Tracks, after: Tracks): string[] {
 }
 
 /** Told when changes leave the end of the film black, silent or abrupt, or something alone there. */
-export const endWarnings = (before: EditorState, after: EditorState): string[] =>
+export const endWarnings = (before: EditorState, after: EditorState): Note[] =>
   [soundsAlone, blackGap, silentEnd, lastingLonger, hardEnd].flatMap((found) => found(before, after))

@@ -1,3 +1,4 @@
+import { byWord } from '@/common/basics'
 import { changedAlone } from '@/common/editing'
 import {
   COLOR_LOOKS,
@@ -9,21 +10,17 @@ import {
 } from '@/common/editing/effects'
 import type { TimelineClip } from '@/common/project'
 import type { AgentTool } from '../../types'
-import { listed, withWarnings } from '../input'
+import { listed, type Note, withWarnings } from '../input'
 import { findColorClip } from './clip'
 
 const IDS = COLOR_LOOKS.map(({ id }) => id)
 const WORDS = {
   ...Object.fromEntries(COLOR_LOOKS.map(({ id, label }) => [label, id])),
-  ...Object.fromEntries(
-    ['schwarzweiß', 'schwarzweiss', 'sw', 'bw', 'blackwhite'].map((word) => [word, 'monochrom']),
-  ),
-  cool: 'kuehl',
-  keiner: 'none',
+  ...byWord({ monochrom: 'schwarzweiß schwarzweiss sw bw blackwhite', kuehl: 'cool', none: 'keiner' }),
 }
 
 /** What colours a clip that has no look any more. */
-function colouredStill(clip: TimelineClip): string[] {
+function colouredStill(clip: TimelineClip): Note[] {
   const lut = simpleColorOf(clip).lut?.filename
   const effects = (clip.effectInstances ?? []).filter(
     ({ enabled, effectId, params }) =>
@@ -32,12 +29,9 @@ function colouredStill(clip: TimelineClip): string[] {
       (effectId !== 'liftGammaGain' || WHEEL_ZONES.some((zone) => !isWheelNeutral(zone, params[zone]))),
   )
   return [
-    ...(lut ? [`its LUT ${lut} still colours it — apply_lut with none takes that away`] : []),
-    ...(effects.length > 0
-      ? [
-          `its effects stay, which may colour it too: ${listed(effects.map(({ instanceId, effectId }) => `${instanceId} (${effectId})`))} — remove_effect takes one away`,
-        ]
-      : []),
+    lut && `its LUT ${lut} still colours it — apply_lut with none takes that away`,
+    effects.length > 0 &&
+      `its effects stay, which may colour it too: ${listed(effects.map(({ instanceId, effectId }) => `${instanceId} (${effectId})`))} — remove_effect takes one away`,
   ]
 }
 

@@ -266,13 +266,10 @@ const deleteClip: AgentTool = {
         hasLater && {
           note: 'the later clips of its track stay where they are in the film — move_clip them if they shall close the gap',
         }),
-      ...withWarnings(
-        said.length > 0
-          ? [
-              `${named(said)} with its words stayed — delete_clip them, too, unless they are to be spoken anew`,
-            ]
-          : [],
-      ),
+      ...withWarnings([
+        said.length > 0 &&
+          `${named(said)} with its words stayed — delete_clip them, too, unless they are to be spoken anew`,
+      ]),
     }
   },
 }

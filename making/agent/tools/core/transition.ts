@@ -1,3 +1,4 @@
+import { byWord } from '@/common/basics'
 import { allClips, type EditorAction, editorReducer, soundBeside } from '@/common/editing'
 import {
   CUT_TOLERANCE_S,
@@ -15,7 +16,7 @@ import {
 import { DEFAULT_TRANSITION_DURATION, transitionOver } from '@/common/timeline'
 import { TRANSITION_CATALOGUE } from '@/common/transitions'
 import type { AgentTool } from '../../types'
-import { captionStands, clipNamed, listed, refuse, UNCHANGED, withWarnings } from '../input'
+import { captionStands, clipNamed, listed, type Note, refuse, UNCHANGED, withWarnings } from '../input'
 
 const NONE = ['none', 'cut']
 const KINDS = [...TRANSITION_CATALOGUE.map(({ id }) => id), ...NONE]
@@ -23,23 +24,19 @@ const KINDS = [...TRANSITION_CATALOGUE.map(({ id }) => id), ...NONE]
 /** As people and models call them. */
 const WORDS = {
   ...Object.fromEntries(TRANSITION_CATALOGUE.map(({ id, nameDe }) => [nameDe, id])),
-  keine: 'none',
-  kein: 'none',
-  ohne: 'none',
-  schnitt: 'cut',
-  dissolve: 'crossfade',
-  'cross-dissolve': 'crossfade',
-  black: 'dip-black',
-  'fade-to-black': 'dip-black',
-  white: 'dip-white',
-  'fade-to-white': 'dip-white',
-  slide: 'slide-left',
-  push: 'push-left',
-  wipe: 'wipe-left',
-  wischen: 'wipe-left',
-  zoom: 'zoom-in',
-  blur: 'blur-in',
-  glitch: 'glitch-1',
+  ...byWord({
+    none: 'keine kein ohne',
+    cut: 'schnitt',
+    crossfade: 'dissolve cross-dissolve',
+    'dip-black': 'black fade-to-black',
+    'dip-white': 'white fade-to-white',
+    'slide-left': 'slide',
+    'push-left': 'push',
+    'wipe-left': 'wipe wischen',
+    'zoom-in': 'zoom',
+    'blur-in': 'blur',
+    'glitch-1': 'glitch',
+  }),
 }
 
 /** Where a clip comes from and goes to that slides without another one. */
@@ -86,16 +83,14 @@ function cutsOf({ tracks }: EditorState) {
 }
 
 /** Told when clips with other neighbours have lost a transition, which belongs to both clips of its cut. */
-export function hardCutWarnings(before: EditorState, after: EditorState): string[] {
-  if (before.tracks === after.tracks) return []
+export function hardCutWarnings(before: EditorState, after: EditorState): Note {
+  if (before.tracks === after.tracks) return null
   const [was, now] = [cutsOf(before), cutsOf(after)]
   const known = new Set(was.cuts.map(({ id }) => id))
   const made = now.hard.filter(({ id }) => !known.has(id))
   return was.transitions > now.transitions && made.length > 0
-    ? [
-        `a transition went with its cut, and there are hard cuts now: ${listed(made.map(({ fromClipId, toClipId }) => `${fromClipId} to ${toClipId}`))} — set_transition there, unless the user wants that`,
-      ]
-    : []
+    ? `a transition went with its cut, and there are hard cuts now: ${listed(made.map(({ fromClipId, toClipId }) => `${fromClipId} to ${toClipId}`))} — set_transition there, unless the user wants that`
+    : null
 }
 
 /** Told of the noise of a transition that is gone, which would be heard at a hard cut. */

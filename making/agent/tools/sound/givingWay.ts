@@ -3,6 +3,7 @@ import { allClips, type EditorAction, isAudibleClip, isDrawnLow } from '@/common
 import { keyframeValueAt } from '@/common/keyframes'
 import { areOfOneClip, clipEnd, type EditorState, type PropsPatch, type TimelineClip } from '@/common/project'
 import { named } from '../along'
+import type { Note } from '../input'
 
 /** How loud music that was drawn low is where nobody speaks, also when somebody does all the time. */
 export const fullVolumeOf = (clip: TimelineClip): number | undefined =>
@@ -38,17 +39,15 @@ function underLoudMusic(state: EditorState, drawings: ReadonlySet<unknown>): Tim
 }
 
 /** Told of speech that has come to lie where music doesn't give way to it. */
-export function loudMusicWarnings(before: EditorState, after: EditorState): string[] {
+export function loudMusicWarnings(before: EditorState, after: EditorState): Note {
   const drawings = new Set(
     allClips(before.tracks).flatMap((clip) => (isDrawnLow(clip) ? [clip.keyframes!.volume] : [])),
   )
-  if (drawings.size === 0) return []
+  if (drawings.size === 0) return null
   const known = new Set(underLoudMusic(before, drawings).map(({ id }) => id))
   const added = underLoudMusic(after, drawings).filter(({ id }) => !known.has(id))
   const found = added.filter(({ id }) => ![...known].some((other) => areOfOneClip(id, other)))
   return found.length > 0
-    ? [
-        `the music was lowered for other times, and is loud under ${named(found)} now — where somebody speaks there, call apply_ducking again after the last change`,
-      ]
-    : []
+    ? `the music was lowered for other times, and is loud under ${named(found)} now — where somebody speaks there, call apply_ducking again after the last change`
+    : null
 }

@@ -38,13 +38,10 @@ export const setAudioRole: AgentTool = {
     ])
     const [first, ...along] = heard.map(({ id }) => id)
     const notes = [
-      ...(along.length > 0 ? [`${listed(along)} is heard beside it and has the same role now`] : []),
-      ...(freed.length > 0
-        ? [
-            `${listed(freed.map(({ id }) => id))} now gives way by itself to what speaks, in place of the volume that apply_ducking had drawn`,
-          ]
-        : []),
-    ]
+      along.length > 0 && `${listed(along)} is heard beside it and has the same role now`,
+      freed.length > 0 &&
+        `${listed(freed.map(({ id }) => id))} now gives way by itself to what speaks, in place of the volume that apply_ducking had drawn`,
+    ].filter(Boolean)
     return {
       clipId: first,
       role,
