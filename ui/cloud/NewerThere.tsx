@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { inWords } from '@/common/reasons'
 import { useEditor } from '@/ui/editor/state'
-import { Button, DialogFooter, ErrorBanner, Icon, Modal, SmallButton } from '@/ui/shell/kit'
+import { Button, DialogFooter, ErrorBanner, Icon, Modal, SmallButton, useTask } from '@/ui/shell/kit'
 
 const WHEN = new Intl.DateTimeFormat('de-DE', { dateStyle: 'medium', timeStyle: 'short' })
 const LABEL = 'Neuerer Stand in der Cloud'
@@ -10,19 +10,15 @@ const LABEL = 'Neuerer Stand in der Cloud'
 export function NewerThere({ projectId, at }: { projectId: string; at: number }) {
   const editor = useEditor()
   const [isOpen, setOpen] = useState(true)
-  const [busy, setBusy] = useState('')
-  const [error, setError] = useState('')
-  const decide = async (choice: 'takeNewer' | 'keepBoth') => {
-    setBusy(choice)
-    setError('')
-    try {
+  const [choice, setChoice] = useState('')
+  const { busy, error, setError, run } = useTask(inWords)
+  const decide = (choice: 'takeNewer' | 'keepBoth') => () => {
+    setChoice(choice)
+    void run(async () => {
       const decisions = await import('./newer')
       await decisions[choice](editor, projectId)
       setOpen(false)
-    } catch (failure) {
-      setError(inWords(failure))
-    }
-    setBusy('')
+    })
   }
   if (!isOpen)
     return (
@@ -35,24 +31,20 @@ export function NewerThere({ projectId, at }: { projectId: string; at: number })
     <Modal
       title={LABEL}
       icon="cloud_sync"
-      dismissible={busy === ''}
-      busy={busy !== ''}
+      dismissible={!busy}
+      busy={busy}
       onClose={() => setOpen(false)}
       footer={
         <DialogFooter>
           <Button
             variant="secondary"
-            loading={busy === 'keepBoth'}
-            disabled={busy !== ''}
-            onClick={() => void decide('keepBoth')}
+            loading={busy && choice === 'keepBoth'}
+            disabled={busy}
+            onClick={decide('keepBoth')}
           >
             Beide behalten
           </Button>
-          <Button
-            loading={busy === 'takeNewer'}
-            disabled={busy !== ''}
-            onClick={() => void decide('takeNewer')}
-          >
+          <Button loading={busy && choice === 'takeNewer'} disabled={busy} onClick={decide('takeNewer')}>
             Neueren Stand übernehmen
           </Button>
         </DialogFooter>

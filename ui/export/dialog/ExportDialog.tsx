@@ -197,7 +197,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
       }
       footer={
         <ExportFooter
-          error={frame.error ?? (phase.kind === 'form' ? phase.error : null)}
+          error={frame.error || (phase.kind === 'form' ? phase.error : null)}
           progress={phase.kind === 'busy' ? phase : null}
           disabled={isBusy}
           onClose={onClose}

@@ -14,12 +14,13 @@ const Verification = accountHome === 'cloud' ? ConfirmEmailDialog : VerifyEmailD
 
 type Screen = 'login' | 'register' | 'forgot' | 'verify'
 
+/** What a screen is opened with: an address, and what was done for it. */
+const opened = (screen: Screen, email = '', news = '') => ({ screen, email, news })
+
 /** Shows its children once somebody is signed in, and the way there until then. */
 export function AuthGate({ children }: { children: ReactNode }) {
   const auth = useAuth()
-  const [screen, setScreen] = useState<Screen>('login')
-  const [waitingEmail, setWaitingEmail] = useState('')
-  const [news, setNews] = useState('')
+  const [{ screen, email: knownEmail, news }, show] = useState(() => opened('login'))
   if (!auth)
     return (
       <AppFrame>
@@ -29,33 +30,21 @@ export function AuthGate({ children }: { children: ReactNode }) {
   if (auth.loading) return <LoadingScreen />
   if (auth.isAuthenticated) return children
 
-  const toLogin = () => {
-    setWaitingEmail('')
-    setNews('')
-    setScreen('login')
-  }
-  const toLoginWith = (email: string, what: string) => {
-    setWaitingEmail(email)
-    setNews(what)
-    setScreen('login')
-  }
-  const toVerify = (email: string) => {
-    setWaitingEmail(email)
-    setScreen('verify')
-  }
+  const toLogin = () => show(opened('login'))
+  const toVerify = (email: string) => show(opened('verify', email))
   const screens: Record<Screen, () => ReactNode> = {
     login: () => (
       <LoginDialog
         required
-        knownEmail={waitingEmail}
+        knownEmail={knownEmail}
         news={news}
         onSuccess={() => {
           // Whoever signs out later starts afresh.
           toLogin()
           void auth.checkAuth()
         }}
-        onRegister={() => setScreen('register')}
-        onForgotPassword={() => setScreen('forgot')}
+        onRegister={() => show(opened('register'))}
+        onForgotPassword={() => show(opened('forgot'))}
         onNeedsVerification={async (email) => {
           // The code of an earlier start can no longer be shown. The next screen offers another try.
           if (!shownCode('VERIFY_EMAIL', email)) await authService.resendVerification(email).catch(() => {})
@@ -68,13 +57,13 @@ export function AuthGate({ children }: { children: ReactNode }) {
       <ForgotPasswordDialog
         onClose={toLogin}
         onLogin={toLogin}
-        onChanged={(email) => toLoginWith(email, 'Your password is changed.')}
+        onChanged={(email) => show(opened('login', email, 'Your password is changed.'))}
       />
     ),
     verify: () => (
       <Verification
-        email={waitingEmail}
-        onSuccess={() => toLoginWith(waitingEmail, 'Your email address is confirmed.')}
+        email={knownEmail}
+        onSuccess={() => show(opened('login', knownEmail, 'Your email address is confirmed.'))}
         onBack={toLogin}
       />
     ),
