@@ -47,12 +47,6 @@ export interface AgentPlan {
   lowering: (Lowering & { dropped: string[] }) | null
 }
 
-const droppedLines = (lowering: Lowering | null | undefined): string[] => [
-  ...(lowering?.unrecognizedLines ?? []),
-  ...(lowering?.recognizedUnapplied ?? []),
-  ...(lowering?.featureFlagDisabled ?? []),
-]
-
 interface PlanSource {
   baseState: EditorState
   actions: readonly EditorAction[]
@@ -70,7 +64,11 @@ export async function buildPlan({
   lowering = null,
   checkFilter,
 }: PlanSource): Promise<AgentPlan | null> {
-  const dropped = droppedLines(lowering)
+  const dropped = [
+    ...(lowering?.unrecognizedLines ?? []),
+    ...(lowering?.recognizedUnapplied ?? []),
+    ...(lowering?.featureFlagDisabled ?? []),
+  ]
   if (actions.length === 0 && dropped.length === 0) return null
   const idOf = (index: number) => `plan#${index}`
   const steps = actions.flatMap((action, index) =>

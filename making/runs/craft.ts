@@ -72,9 +72,6 @@ interface OpenQuestion {
 
 const NONE: readonly CraftQuestion[] = Object.freeze([])
 
-const ownValues = ({ controls }: CraftQuestion) =>
-  Object.fromEntries(controls.map(({ id, value }) => [id, value]))
-
 function answerFor(
   question: CraftQuestion,
   { optionId, controls, position, text }: CraftReply,
@@ -84,7 +81,7 @@ function answerFor(
   return {
     optionId: option?.id ?? null,
     option,
-    controls: { ...ownValues(question), ...controls },
+    controls: { ...Object.fromEntries(question.controls.map(({ id, value }) => [id, value])), ...controls },
     position: position ?? null,
     text: String(text ?? '').trim(),
     auto,

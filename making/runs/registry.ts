@@ -28,8 +28,6 @@ import type {
 } from './types'
 import { createRunWriter } from './writer'
 
-const mintRunId = (): string => `auto_${Date.now().toString(36)}_${Math.random().toString(36).slice(2, 8)}`
-
 interface RegistryOptions {
   storage?: ChatWriters
   /** Does runs that no other runner does. */
@@ -57,7 +55,7 @@ export function createRunRegistry(options: RegistryOptions = {}) {
     flushDelayMs = 50,
     setTimer = (work, ms) => setTimeout(work, ms),
     clearTimer = (timer) => clearTimeout(timer as number),
-    mintId = mintRunId,
+    mintId = (): string => `auto_${Date.now().toString(36)}_${Math.random().toString(36).slice(2, 8)}`,
   } = options
   const runners = new Map(Object.entries(options.runners ?? {}))
   const defaultRunner = options.runner

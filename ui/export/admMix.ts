@@ -2,14 +2,12 @@ import { type InterchangeProject, levelOf, shownClips, soundsApart } from '@/com
 import type { TimelineTrack } from '@/common/project'
 import { ADM_BED_CHANNELS, type AdmObject, generateADMMetadata } from './adm'
 
-const decibels = (gain: number) => 20 * Math.log10(Math.max(0.001, gain))
-
 /** A sound track stands where its clips were panned to, in front of the listener, as loud as the loudest of them. */
 function objectOf({ name, clips }: TimelineTrack, project: InterchangeProject): AdmObject {
   const levels = clips.map((clip) => levelOf(clip, project))
   const x = levels.reduce((sum, { pan }) => sum + pan, 0) / levels.length
   const gain = Math.max(...levels.map(({ gain }) => gain))
-  return { name, x, y: Math.sqrt(1 - x * x), z: 0, size: 0, gain: decibels(gain) }
+  return { name, x, y: Math.sqrt(1 - x * x), z: 0, size: 0, gain: 20 * Math.log10(Math.max(0.001, gain)) }
 }
 
 /** Where the sounds of a timeline come from, for studios that mix for many loudspeakers. */

@@ -31,8 +31,6 @@ interface WysiwygExportOptions
   signal?: AbortSignal
 }
 
-const newJobId = () => `wysiwyg_${Date.now().toString(36)}_${Math.random().toString(36).slice(2, 8)}`
-
 function bridgeFailure(error: unknown): WysiwygExportError {
   const message = error instanceof Error ? error.message : String(error)
   return /no handler registered/i.test(message)
@@ -52,7 +50,7 @@ export async function runWysiwygExport(options: WysiwygExportOptions): Promise<W
   }
   if (signal?.aborted) throw new WysiwygExportError('Export abgebrochen.', 'ABORTED')
 
-  const jobId = newJobId()
+  const jobId = `wysiwyg_${Date.now().toString(36)}_${Math.random().toString(36).slice(2, 8)}`
   const unsubscribe =
     onProgress && exportAPI.onProgress((progress) => progress.jobId === jobId && onProgress(progress))
   const abort = () => void exportAPI.abortWysiwyg(jobId).catch(() => {})

@@ -46,9 +46,6 @@ const UI_PATH_LINES = [
   '- Only the user can start these, no tool can. Asked for one, tell the way and make nothing up in its place. Captions of what is said, where list_state shows no transcript: top bar › Untertitel generieren › Aus Sprache generieren, or Aus Datei einfügen (.srt, .vtt). Eigenschaften › Video › Qualität: Stabilisierung, Hintergrund entfernen (a green one: apply_effect ultraKey), Objekt entfernen. Pixelating or blurring only a part, such as a face or number plate (apply_effect takes the whole picture): Eigenschaften › Video › Frame › Gezeichnete Masken, where a mask can follow a place, then „Wirkt auf“ of the effect. Eigenschaften › Audio › Optimierung: Stimme optimieren, against noise, and effects for sounds such as Hall. Another voice, or other words, where a recording speaks: Text-zu-Sprache in the left rail speaks them, then „Replace Source...“ in the menu of the old clip puts the new sound in its place. A film that is there in another language: Eigenschaften › Audio › Optimierung › Ton übersetzen, or › Übersetzung where lips shall follow, for each clip that speaks; its titles and captions you translate yourself. A video behind a web link: "Link" above the field of the KI-Chat. Taking back a whole request: "Rückgängig" on its card "Das hat sich geändert" in this chat, or /undo.',
 ]
 
-const mediaPanelLine = () =>
-  `- Media panel (left rail): ${world.editor.mediaSources().join(', ')}. Files are imported and sorted into bins in its first tab. Effekte › Overlays = animated overlay clips on their own track; Effekte › Filter = clip filters, which then live in Eigenschaften › Video › Effekte (on/off, params, keyframe stopwatch).`
-
 const names = (tabs: readonly InspectorTab[]) => tabs.map(({ name }) => name).join('/')
 
 function categoriesLabel(tabs: readonly string[]): string {
@@ -94,7 +91,7 @@ export const editorUiPromptBlock = (): string =>
       .map(({ label }) => label)
       .join(', ')} (also in the Fenster menu). No workspaces.`,
     inspectorCategoriesLine(),
-    mediaPanelLine(),
+    `- Media panel (left rail): ${world.editor.mediaSources().join(', ')}. Files are imported and sorted into bins in its first tab. Effekte › Overlays = animated overlay clips on their own track; Effekte › Filter = clip filters, which then live in Eigenschaften › Video › Effekte (on/off, params, keyframe stopwatch).`,
     ...UI_PATH_LINES,
     shortcutsPromptLine(),
     '- When the user asks WHERE or HOW to do something, answer with the exact click path (e.g. Eigenschaften › Video › Styles › Looks) and the shortcut if there is one; `open_panel` can show them the tab. When they ask for the change itself, make it with a tool instead of explaining.',

@@ -32,12 +32,6 @@ const readBlock = (content: string): ParsedToolCall =>
     parseError: 'tool_call block was not {name, arguments}',
   }
 
-const withoutFence = (text: string) =>
-  text
-    .replace(/^```[a-z]*[ \t]*(?:\r?\n)?/i, '')
-    .replace(/(?:\r?\n)?```$/, '')
-    .trim()
-
 function parseTextToolCalls(text: unknown) {
   if (typeof text !== 'string' || !text) return { calls: [], text: '' }
   const blocks = [...text.matchAll(BLOCK)]
@@ -46,7 +40,10 @@ function parseTextToolCalls(text: unknown) {
     const named = calls.filter(({ name }) => name)
     return { calls: named.length > 0 ? named : calls, text: text.replace(BLOCK, '').trim() }
   }
-  const bare = withoutFence(text)
+  const bare = text
+    .replace(/^```[a-z]*[ \t]*(?:\r?\n)?/i, '')
+    .replace(/(?:\r?\n)?```$/, '')
+    .trim()
   const call = /^\{[\s\S]*\}$/.test(bare) ? toolCallFromObject(extractModelJson(bare)) : null
   return call ? { calls: [call], text: '' } : { calls: [], text }
 }

@@ -63,10 +63,8 @@ export const asNativeCall = ({ id, name, input }: ParsedToolCall) => ({
   function: { name: name.replace(/[^\w-]/g, '_') || 'unreadable', arguments: JSON.stringify(input ?? {}) },
 })
 
-const textOf = (result: unknown): string => attempt(() => JSON.stringify(result ?? null)) ?? String(result)
-
 export const toolResultMessage = (callId: string, result: AgentToolResult): ChatMessage => ({
   role: 'tool',
   tool_call_id: callId,
-  content: textOf(result),
+  content: attempt(() => JSON.stringify(result ?? null)) ?? String(result),
 })

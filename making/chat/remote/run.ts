@@ -54,9 +54,6 @@ const remoteJobs = () => {
   return remote.job
 }
 
-const waitingText = (ahead = 0) =>
-  ahead > 0 ? `Wartet auf den PC — ${ahead} Lauf davor.` : 'Wartet auf den PC …'
-
 async function bringHome(id: string, result: Result, listeners: Listeners): Promise<RemoteOutcome> {
   const { onStatus, onVideo, intoProject = null } = listeners
   let videoPath: string | null = null
@@ -122,7 +119,8 @@ export async function runRemoteJob(listeners: Listeners): Promise<RemoteOutcome>
     for (const event of news.events as Event[]) {
       if (event.type === 'messages') onMessages(event.messages ?? [])
       else if (event.type === 'status') say(event.text ?? '')
-      else if (event.type === 'queued') say(waitingText(event.ahead))
+      else if (event.type === 'queued')
+        say(event.ahead ? `Wartet auf den PC — ${event.ahead} Lauf davor.` : 'Wartet auf den PC …')
       else if (event.type === 'started') say('Der PC hat den Lauf übernommen.')
       else if (event.type === 'cancelled') return { cancelled: true, id }
       else if (event.type === 'error') throw new Error(event.message || FAILED)

@@ -51,8 +51,6 @@ export interface TabEntry {
   title?: string
 }
 
-const tooltip = ({ title, label }: TabEntry) => title ?? (typeof label === 'string' ? label : undefined)
-
 /** Left and right arrow, counted from the active tab, around both ends. */
 function selectByArrow(
   event: KeyboardEvent<HTMLElement>,
@@ -137,7 +135,7 @@ const Tab = ({
     role="tab"
     aria-selected={isActive}
     tabIndex={isReachable ? 0 : -1}
-    title={tooltip(tab)}
+    title={tab.title ?? (typeof tab.label === 'string' ? tab.label : undefined)}
     onClick={() => onChange(tab.key)}
     className={cx('inline-flex items-center gap-1.5 px-3 text-xs transition-colors', className)}
   >

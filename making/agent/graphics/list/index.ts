@@ -31,16 +31,13 @@ export function describeGraphicComp(
   }
 }
 
-const timelineLength = ({ tracks }: Pick<EditorState, 'tracks'>) =>
-  Math.max(5, ...tracks.flatMap(({ clips }) => clips.map(clipEnd)))
-
 export function describeTimelineShapes(state: EditorState) {
   const canvas = canvasOf(state)
   const clips = allClips(state.tracks)
   const others = clips.filter(({ type }) => type !== 'shape')
   return {
     canvas,
-    length: timelineLength(state),
+    length: Math.max(5, ...state.tracks.flatMap(({ clips }) => clips.map(clipEnd))),
     background: state.canvasSettings?.backgroundColor ?? '#000000',
     shapes: clips.filter(({ type }) => type === 'shape').map((clip) => describeShapeClip(clip, canvas)),
     ...(others.length > 0 && {

@@ -12,9 +12,6 @@ const told = (value: unknown) => JSON.stringify(value)
 
 const optionsOf = (parameter: EffectParameter) => ('options' in parameter ? parameter.options : undefined)
 
-const isNumericParam = (parameter: EffectParameter) =>
-  NUMERIC.has(parameter.type) || (isNumber(parameter.default) && !CHOICES.has(parameter.type))
-
 /** What a model has to know of a parameter to set it. */
 export function describeEffectParam(parameter: EffectParameter) {
   const { name, type, default: usual } = parameter
@@ -53,7 +50,8 @@ function numberParam(parameter: EffectParameter, value: unknown, notes: string[]
 /** The value as the parameter takes it; raises what is wrong with it. */
 export function coerceEffectParam(parameter: EffectParameter, value: unknown, notes: string[]): unknown {
   const { name, type } = parameter
-  if (isNumericParam(parameter)) return numberParam(parameter, value, notes)
+  if (NUMERIC.has(parameter.type) || (isNumber(parameter.default) && !CHOICES.has(parameter.type)))
+    return numberParam(parameter, value, notes)
   if (SWITCHES.has(type) || typeof parameter.default === 'boolean')
     return switchFrom(value) ?? refuse(`${name} must be true or false, got ${told(value)}`)
   const options = optionsOf(parameter)

@@ -19,8 +19,6 @@ import { recutTool } from './recut'
 import { reworkTool } from './rework'
 import type { Wish } from './wish'
 
-const keysOf = (order: Partial<AutoBrief>) => Object.keys(order) as (keyof AutoBrief)[]
-
 /** Texts below each other; none that another one has in it. */
 const joined = (texts: readonly string[]) =>
   texts
@@ -118,7 +116,7 @@ export async function filmTools(
             fields: [
               ...(changed ? stillChosen(changed, prompt) : []),
               ...(order.chosen?.fields ?? []),
-              ...keysOf(changes),
+              ...(Object.keys(changes) as (keyof AutoBrief)[]),
             ],
           },
           ...(order.reading?.format ? {} : settledShape(state)),

@@ -6,7 +6,6 @@ import {
   isMainTrack,
   showsMedium,
   type TimelineClip,
-  type TimelineTrack,
 } from '@/common/project'
 
 const PICTURE_FRAMES = 14
@@ -29,8 +28,8 @@ export function framesToCheck(state: Pick<EditorState, 'tracks'>): {
     films.find(({ name }) => /^main/i.test(name)) ??
     films.find(({ name }) => !/insert|split/i.test(name))
   const clips = inTimeOrder(main?.clips.filter(({ disabled, duration }) => !disabled && duration > 0) ?? [])
-  const over = state.tracks
-    .filter((track) => track !== main && !track.hidden && track.type === 'video')
+  const over = films
+    .filter((track) => track !== main && !track.hidden)
     .flatMap((track) => track.clips)
     .filter((clip) => !clip.disabled && showsMedium(clip))
   const isCovered = ({ t }: PictureSample) => over.some((clip) => clip.start - 1e-6 <= t && t < clipEnd(clip))

@@ -28,7 +28,7 @@ const MOST_UNASKED = 5
 
 const ended = (error: string | null): End => ({ outcome: error ? 'error' : 'done', error })
 
-const withReply = (input: ProWaveInput, reply: Reply): ProWaveInput => ({
+const withReply = (input: ProWaveInput, reply: Partial<Reply>): ProWaveInput => ({
   ...input,
   ...ANSWERED,
   ...reply,
@@ -60,18 +60,14 @@ async function answered(input: ProWaveInput, card: QuestionCard, work: RunWork) 
 const rewritten = (
   input: ProWaveInput,
   { lines, requestId }: { lines: readonly string[]; requestId: string | null },
-): ProWaveInput => ({
-  ...input,
-  ...ANSWERED,
-  text: [
-    'Diese Zeilen des Schnittplans sind nicht lesbar. Schick den ganzen Plan noch einmal, jede Zeile in ihrer üblichen Form:',
-    ...lines,
-  ].join('\n'),
-  parentRequestId: requestId ?? input.parentRequestId,
-  projectState: null,
-  narration: null,
-  research: '',
-})
+) =>
+  withReply(input, {
+    text: [
+      'Diese Zeilen des Schnittplans sind nicht lesbar. Schick den ganzen Plan noch einmal, jede Zeile in ihrer üblichen Form:',
+      ...lines,
+    ].join('\n'),
+    parentRequestId: requestId ?? input.parentRequestId,
+  })
 
 const materialOf = ({
   sourceFiles,

@@ -116,8 +116,6 @@ function fitBeatGrid(bpm: number, onsets: readonly number[], duration: number): 
   return gridFrom(best.phase)
 }
 
-const letter = (index: number) => String.fromCharCode(65 + (index % 26))
-
 /** Cuts where the music gets much louder or quieter from one bar to the next. */
 function segmentSections(
   samples: Float32Array,
@@ -142,7 +140,7 @@ function segmentSections(
     const ratio = index > 0 ? energy / (bars[index - 1]!.energy || 0.001) : Infinity
     const last = sections.at(-1)
     if (!last || ratio > 1.5 || ratio < 0.67)
-      sections.push({ start, end, label: letter(sections.length), barCount: 1 })
+      sections.push({ start, end, label: String.fromCharCode(65 + (sections.length % 26)), barCount: 1 })
     else Object.assign(last, { end, barCount: last.barCount! + 1 })
   }
   return sections

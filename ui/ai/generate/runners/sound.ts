@@ -35,8 +35,6 @@ export const runSpeechGeneration: Runner = async ({ prompt, voice }) => {
 
 const MUSIC_SECONDS = 30
 
-const isMusicAvailable = (): boolean => ElevenLabsClient.isAvailable()
-
 async function generateMusicTracks(
   prompt: string,
   { instrumental = false, duration = MUSIC_SECONDS } = {},
@@ -47,7 +45,7 @@ async function generateMusicTracks(
 }
 
 export const runMusicGeneration: Runner = async ({ prompt }, onProgress) => {
-  if (!isMusicAvailable())
+  if (!ElevenLabsClient.isAvailable())
     throw new MissingKeyError('ElevenLabs', 'Configure your ElevenLabs API key in Settings')
   onProgress(95, 'Musik entsteht…')
   return { type: 'audio-tracks', url: '', tracks: await generateMusicTracks(prompt, { instrumental: true }) }

@@ -1,11 +1,6 @@
 import { type RefObject, useEffect } from 'react'
 import { listen } from '../events'
 
-const itemsOf = (menu: Element) =>
-  [...menu.querySelectorAll<HTMLElement>('[role^="menuitem"]:not(:disabled)')].filter(
-    (item) => item.closest('[role="menu"]') === menu,
-  )
-
 const startsWith = (item: HTMLElement, letter: string) =>
   (item.dataset.label ?? item.textContent ?? '').trim().toLowerCase().startsWith(letter)
 
@@ -49,7 +44,9 @@ export function useMenuKeys(root: RefObject<HTMLElement | null>, open: boolean, 
         menu.parentElement?.parentElement?.querySelector<HTMLElement>(':scope > [aria-haspopup]')?.focus()
         return
       }
-      const items = itemsOf(menu)
+      const items = [...menu.querySelectorAll<HTMLElement>('[role^="menuitem"]:not(:disabled)')].filter(
+        (item) => item.closest('[role="menu"]') === menu,
+      )
       const isCurrent = (item: HTMLElement) =>
         inside ? item === inside : item.matches('[role="menuitemradio"][aria-checked="true"]')
       const next = nextItem(items, items.findIndex(isCurrent), event.key)
