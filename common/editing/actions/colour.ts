@@ -101,10 +101,6 @@ export const trackingActions = {
       trackingProgress: progress ?? state.trackingProgress,
     }),
   ),
-  SET_TRACK_PHASE: silent((state, { phase }: { phase: EditorState['trackPhase'] }) => ({
-    ...state,
-    trackPhase: phase,
-  })),
   SET_TRACK_TARGET_CLIP: silent((state, { clipId, maskId }: { clipId: string; maskId?: string }) => ({
     ...state,
     trackTargetClipId: clipId,

@@ -1,5 +1,5 @@
 import type { EditorState } from '@/common/project'
-import type { ActionDefinition, UndoRule } from '../reducer/definition'
+import { type ActionDefinition, silent, type UndoRule } from '../reducer/definition'
 
 type Row<Field extends keyof EditorState = keyof EditorState> = readonly [
   field: Field,
@@ -65,11 +65,35 @@ const SETTERS = {
   SET_FRAMEIO_ASSET_ID: ['frameioAssetId', 'none'],
   SHOW_CONFLICT_DIALOG: ['conflictInfo', 'none'],
   UPDATE_CLIP_LOCKS: ['clipLocks', 'none'],
+  SET_COMPARISON_SPLIT: ['comparisonSplit', 'none'],
+  SET_TOOLBAR_CONFIG: ['toolbarConfig', 'none'],
+  SET_TRIM_MONITOR: ['trimMonitor', 'none'],
+  SET_INGEST_SETTINGS: ['ingestSettings', 'none'],
+  SET_COLLABORATORS: ['collaborators', 'none'],
 } as const satisfies Record<string, Row>
+
+/** Each action puts the part of its payload that has this name into one field of the view. */
+const PARTS = {
+  SET_TIMELINE_DISPLAY_MODE: ['timelineDisplayMode', 'mode'],
+  SET_CROP_EDITING_CLIP: ['cropEditingClipId', 'clipId'],
+  SET_COMPARISON_REFERENCE: ['comparisonReferenceFrame', 'frame'],
+  SET_RAM_PREVIEW_BUILDING: ['ramPreviewBuilding', 'building'],
+  SET_RAM_PREVIEW_RANGE: ['ramPreviewRange', 'range'],
+  SET_RENDER_PREVIEW_SEGMENTS: ['renderPreviewSegments', 'segments'],
+  SET_TRACK_PHASE: ['trackPhase', 'phase'],
+  REVEAL_IN_PROJECT: ['highlightedMediaId', 'mediaId'],
+  SET_COLLABORATION_STATE: ['collaborationConnected', 'connected'],
+} as const satisfies Record<string, readonly [keyof EditorState, string]>
 
 type Toggles = { [Type in keyof typeof TOGGLES]: ActionDefinition<void> }
 type Setters = {
   [Type in keyof typeof SETTERS]: ActionDefinition<EditorState[(typeof SETTERS)[Type][0]]>
+}
+
+type Parts = {
+  [Type in keyof typeof PARTS]: ActionDefinition<
+    Record<(typeof PARTS)[Type][1], EditorState[(typeof PARTS)[Type][0]]>
+  >
 }
 
 const define = (
@@ -86,4 +110,10 @@ const define = (
 export const fieldActions = {
   ...define(TOGGLES, (state, _, field) => !state[field as keyof EditorState]),
   ...define(SETTERS, (_, payload) => payload),
-} as Toggles & Setters
+  ...Object.fromEntries(
+    Object.entries(PARTS).map(([type, [field, name]]) => [
+      type,
+      silent((state, payload: Record<string, unknown>) => ({ ...state, [field]: payload[name] })),
+    ]),
+  ),
+} as Toggles & Setters & Parts

@@ -5,7 +5,6 @@ import {
   type EditorState,
   type EssentialGraphic,
   isMediumNeeded,
-  type MediaBin,
   type MediaItem,
   type ProxyStatus,
   ROOT_BIN_ID,
@@ -153,10 +152,6 @@ export const mediaActions = {
       ingestStatus: { status, progress },
     })),
   ),
-  SET_INGEST_SETTINGS: silent((state, ingestSettings: NonNullable<EditorState['ingestSettings']>) => ({
-    ...state,
-    ingestSettings,
-  })),
   SET_MEDIA_GROWING: silent((state, { mediaId, isGrowing, lastKnownSize }: Growing) => ({
     ...updateMedium(state, mediaId, { isGrowing }),
     growingFiles: { ...state.growingFiles, [mediaId]: { isGrowing, lastKnownSize } },
@@ -220,10 +215,6 @@ export const mediaActions = {
     }),
   ),
   DELETE_SUBCLIP: step((state, { subclipId }: { subclipId: string }) => removeMedia(state, subclipId)),
-  REVEAL_IN_PROJECT: silent((state, { mediaId }: { mediaId: string }) => ({
-    ...state,
-    highlightedMediaId: mediaId,
-  })),
   CLEAR_HIGHLIGHT_MEDIA: silent((state) => ({ ...state, highlightedMediaId: null })),
   EXPOSE_ESSENTIAL_GRAPHIC: step((state, graphic: Omit<EssentialGraphic, 'id'>) =>
     withEntry(state, 'essentialGraphics', { ...graphic, id: generateId('graphic') }),

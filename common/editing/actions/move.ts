@@ -11,7 +11,7 @@ import {
 import { hidingNone, layAbove, layAlong } from '../along/lay'
 import { clipTitle, formatMinSec, labelled } from '../history/names'
 import { pushApart } from '../ops/apart'
-import { coverClips, type FoundClip, findClip, findTrack, setClips } from '../ops/find'
+import { coverClips, type FoundClip, findClip, findTrack, mapAllClips, setClips } from '../ops/find'
 import { followMoves, partnersOf } from '../ops/links'
 import { isHeld } from '../ops/locks'
 import { inNewOrder, movedIntoGap, withClipAmong, withoutClip } from '../ops/mainTrack'
@@ -109,7 +109,7 @@ function moveClip(state: EditorState, payload: MoveClip): EditorState {
   return rearrange(
     state,
     track.id,
-    track.clips.map((other) => (other === clip ? { ...clip, start } : other)),
+    track.clips.map((other) => (other === clip ? hidingNone(state.tracks, { ...clip, start }) : other)),
   )
 }
 
@@ -183,9 +183,11 @@ export const moveActions = {
   /** Of the main track a single clip changes places with its neighbour. */
   NUDGE_CLIPS: merging((state, { clipIds, by }: { clipIds: string[]; by: number }) => {
     const found = clipIds.length === 1 ? findClip(state.tracks, clipIds[0]) : undefined
-    return found && isMainTrack(found.track)
-      ? moveClip(state, { clipId: found.clip.id, newStart: Math.max(0, found.clip.start + by) })
-      : nudgeClips(state, new Set(clipIds), by)
+    if (found && isMainTrack(found.track))
+      return moveClip(state, { clipId: found.clip.id, newStart: Math.max(0, found.clip.start + by) })
+    const ids = new Set(clipIds)
+    const nudged = nudgeClips(state, ids, by)
+    return mapAllClips(nudged, (clip) => (ids.has(clip.id) ? hidingNone(nudged.tracks, clip) : clip))
   }, 'Verschieben'),
   MOVE_CLIP_BETWEEN_TRACKS: step(moveBetweenTracks),
   INSERT_TRACK_AND_MOVE_CLIP: step(

@@ -129,12 +129,6 @@ export const projectActions = {
     return { ...state, projectNotes: before ? `${before}\n${text}` : text }
   }),
 
-  SET_COLLABORATORS: silent((state, collaborators: unknown[]) => ({ ...state, collaborators })),
-  SET_COLLABORATION_STATE: silent((state, { connected }: { connected: boolean }) => ({
-    ...state,
-    collaborationConnected: connected,
-  })),
-
   ADD_TO_EXPORT_QUEUE: step((state, entry: ExportQueueEntry) =>
     withEntry(state, 'backgroundExportQueue', entry),
   ),

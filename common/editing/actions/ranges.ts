@@ -1,4 +1,3 @@
-import type { EditorState } from '@/common/project'
 import { silent, step } from '../reducer/definition'
 
 type Time = number | null
@@ -21,8 +20,6 @@ const endingAt = (start: Time, end: Time) =>
   start !== null && end !== null && end < start
     ? workAreaFromInOut(end, start)
     : workAreaFromInOut(start, end)
-
-type Range = EditorState['ramPreviewRange']
 
 interface WorkArea {
   workAreaIn?: number
@@ -53,24 +50,10 @@ export const rangeActions = {
     timelineOutPoint: state.workAreaEnabled ? null : state.workAreaOut,
   })),
 
-  SET_RAM_PREVIEW_BUILDING: silent((state, { building }: { building: boolean }) => ({
-    ...state,
-    ramPreviewBuilding: building,
-  })),
   CLEAR_RAM_PREVIEW: silent((state) => ({
     ...state,
     ramPreviewBuilding: false,
     ramPreviewRange: null,
     renderPreviewSegments: [],
   })),
-  SET_RAM_PREVIEW_RANGE: silent((state, { range }: { range: Range }) => ({
-    ...state,
-    ramPreviewRange: range,
-  })),
-  SET_RENDER_PREVIEW_SEGMENTS: silent(
-    (state, { segments }: { segments: EditorState['renderPreviewSegments'] }) => ({
-      ...state,
-      renderPreviewSegments: segments,
-    }),
-  ),
 }

@@ -113,6 +113,23 @@ test('captions dropped where others stand keep their time, on a track of their o
   const payload = { newTrack, insertIndex: 0, clipId: '4', newStart: 7 }
   const apart = run(lecture, { type: 'INSERT_TRACK_AND_MOVE_CLIP', payload })
   expect(clipOf(apart, '4')).toMatchObject({ start: 7, props: { responsive: { marginY: 28 } } })
+  // Along its track, too; where nobody else is read it stands as before.
+  const [from, to, further] = [20, 15, 18]
+  const alone = run(lecture, { type: 'MOVE_CLIP', payload: { clipId: 'answer', newStart: from } })
+  const heights = [
+    alone,
+    run(alone, { type: 'MOVE_CLIP', payload: { clipId: 'answer', newStart: to } }),
+    run(alone, { type: 'NUDGE_CLIPS', payload: { clipIds: ['answer'], by: to - from } }),
+  ].flatMap((state) => [
+    state,
+    run(state, {
+      type: 'NUDGE_CLIPS',
+      payload: { clipIds: ['answer'], by: further - clipOf(state, 'answer').start },
+    }),
+  ])
+  expect(heights.map((state) => clipOf(state, 'answer').props?.responsive)).toMatchObject(
+    [14, 14, 28, 14, 28, 14].map((marginY) => ({ marginY })),
+  )
 })
 
 test('a sound linked to the main track has no place where its own is taken', () => {

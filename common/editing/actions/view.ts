@@ -1,11 +1,4 @@
-import type {
-  EditorState,
-  SafeArea,
-  TimelineDisplayMode,
-  ToolMode,
-  TrimEdge,
-  TrimMonitor,
-} from '@/common/project'
+import type { EditorState, SafeArea, ToolMode, TrimEdge } from '@/common/project'
 import { VIEW_HANDLERS } from '@/common/view'
 import { silent, step } from '../reducer/definition'
 
@@ -74,24 +67,11 @@ export const viewActions = {
     ...state,
     proxyMode: state.proxyMode === 'full' ? 'proxy' : 'full',
   })),
-  SET_TIMELINE_DISPLAY_MODE: silent((state, { mode }: { mode: TimelineDisplayMode }) => ({
-    ...state,
-    timelineDisplayMode: mode,
-  })),
   SET_TEXT_EDITING_CLIP: silent((state, payload: { clipId: string | null } | undefined) => ({
     ...state,
     textEditingClipId: payload?.clipId ?? null,
   })),
-  SET_CROP_EDITING_CLIP: silent((state, { clipId }: { clipId: string }) => ({
-    ...state,
-    cropEditingClipId: clipId,
-  })),
   CLEAR_CROP_EDITING_CLIP: silent((state) => ({ ...state, cropEditingClipId: null })),
-  SET_COMPARISON_SPLIT: silent((state, split: number) => ({ ...state, comparisonSplit: split })),
-  SET_COMPARISON_REFERENCE: silent((state, { frame }: { frame: unknown }) => ({
-    ...state,
-    comparisonReferenceFrame: frame,
-  })),
   CLEAR_COMPARISON_REFERENCE: silent((state) => ({ ...state, comparisonReferenceFrame: null })),
   SET_LAST_EDITED_TRACK: silent(
     (
@@ -103,10 +83,6 @@ export const viewActions = {
     }),
   ),
 
-  SET_TOOLBAR_CONFIG: silent((state, toolbarConfig: EditorState['toolbarConfig']) => ({
-    ...state,
-    toolbarConfig,
-  })),
   TOGGLE_TOOLBAR_GROUP: silent((state, payload: string | { group: string }) => {
     const group = typeof payload === 'string' ? payload : payload.group
     const { hiddenGroups } = state.toolbarConfig
@@ -121,6 +97,5 @@ export const viewActions = {
     trimMode: { active: true, clipId: payload.clipId, edge: payload.edge, trackId: payload.trackId },
   })),
   EXIT_TRIM_MODE: silent((state) => ({ ...state, trimMode: clearedTrimMode })),
-  SET_TRIM_MONITOR: silent((state, trimMonitor: TrimMonitor) => ({ ...state, trimMonitor })),
   CLEAR_TRIM_MONITOR: silent((state) => (state.trimMonitor ? { ...state, trimMonitor: null } : state)),
 }
