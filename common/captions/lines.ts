@@ -1,3 +1,4 @@
+import type { ResponsivePlacement } from '@/common/frame'
 import type { ClipProps, TimelineClip } from '@/common/project'
 import { wordsIn } from '../text/wordTimes'
 import {
@@ -21,10 +22,15 @@ export const CAPTION_POSITIONS = [
 type CaptionPosition = (typeof CAPTION_POSITIONS)[number]
 
 /** A caption at another place of the picture. */
-export const captionAt = (clip: TimelineClip, { anchorY, marginY }: CaptionPosition): TimelineClip => ({
-  ...clip,
-  props: { ...clip.props, responsive: { ...(clip.props?.responsive as object), anchorY, marginY } },
-})
+export function captionAt(
+  clip: TimelineClip,
+  { anchorY, marginY }: CaptionPosition,
+  gaveWay?: ResponsivePlacement['gaveWay'],
+): TimelineClip {
+  const { gaveWay: _, ...placement } = (clip.props?.responsive ?? {}) as ResponsivePlacement
+  const responsive = { ...placement, anchorY, marginY, ...(gaveWay && { gaveWay }) }
+  return { ...clip, props: { ...clip.props, responsive } }
+}
 
 function isAt({ captionData, props }: TimelineClip, { id, anchorY, marginY }: CaptionPosition): boolean {
   const placement = props?.responsive as ResponsiveAnchor | undefined
@@ -33,12 +39,19 @@ function isAt({ captionData, props }: TimelineClip, { id, anchorY, marginY }: Ca
     : placement?.anchorY === anchorY && placement.marginY === marginY
 }
 
-/** A caption where none of those stands that are seen at the same time. Captions of files make room by themselves. */
+/**
+ * A caption where none of those stands that are seen at the same time; one that gave way before stands where it did, if that
+ * is free again. Captions of files make room by themselves.
+ */
 export function besideCaptions(clip: TimelineClip, others: readonly TimelineClip[]): TimelineClip {
   const isFree = (position: CaptionPosition) => !others.some((other) => isAt(other, position))
-  const own = CAPTION_POSITIONS.find((position) => isAt(clip, position))
-  const free = CAPTION_POSITIONS.find(isFree)
-  return clip.captionData || !own || !free || isFree(own) ? clip : captionAt(clip, free)
+  const now = CAPTION_POSITIONS.find((position) => isAt(clip, position))
+  if (clip.captionData || !now) return clip
+  const { gaveWay } = (clip.props?.responsive ?? {}) as ResponsivePlacement
+  const own = (gaveWay?.to === now.id && CAPTION_POSITIONS.find(({ id }) => id === gaveWay.from)) || now
+  const free = isFree(own) ? own : CAPTION_POSITIONS.find(isFree)
+  if (!free || free === now) return clip
+  return captionAt(clip, free, free === own ? undefined : { from: own.id, to: free.id })
 }
 
 export const CAPTION_DEFAULTS = Object.freeze({

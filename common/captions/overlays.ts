@@ -26,7 +26,7 @@ export const DEFAULT_CAPTION_STYLE = Object.freeze({
 })
 
 /** Where a text hangs in the frame; margins in percent from the anchored edge. */
-export type ResponsiveAnchor = Required<Omit<ResponsivePlacement, 'relativeTo' | 'isFitted'>>
+export type ResponsiveAnchor = Required<Omit<ResponsivePlacement, 'relativeTo' | 'isFitted' | 'gaveWay'>>
 
 export const DEFAULT_CAPTION_PLACEMENT: Readonly<ResponsiveAnchor> = Object.freeze({
   anchorY: 'bottom',

@@ -10,6 +10,8 @@ export interface ResponsivePlacement {
   relativeTo?: 'canvas' | 'clip'
   /** The margins were chosen for the size that the clip had, not by hand. */
   isFitted?: boolean
+  /** A caption that gave way to another one: between which places, by their names. */
+  gaveWay?: { from: string; to: string }
 }
 
 const FULL_FRAME: ClipRect = { x: 0, y: 0, w: 100, h: 100 }

@@ -189,7 +189,7 @@ export const moveActions = {
     const nudged = nudgeClips(state, ids, by)
     return mapAllClips(nudged, (clip) => (ids.has(clip.id) ? hidingNone(nudged.tracks, clip) : clip))
   }, 'Verschieben'),
-  MOVE_CLIP_BETWEEN_TRACKS: step(moveBetweenTracks),
+  MOVE_CLIP_BETWEEN_TRACKS: step(moveBetweenTracks, 'Auf andere Spur verschieben'),
   INSERT_TRACK_AND_MOVE_CLIP: step(
     (
       state,

@@ -81,7 +81,7 @@ export function hidingNone(tracks: readonly TimelineTrack[], clip: TimelineClip)
   const seen = tracks.flatMap(({ hidden, clips }) => (hidden ? [] : clips)).filter(isCaption)
   return besideCaptions(
     clip,
-    seen.filter((other) => overlaps(other, clip.start, clip.duration)),
+    seen.filter((other) => other.id !== clip.id && overlaps(other, clip.start, clip.duration)),
   )
 }
 
