@@ -285,18 +285,7 @@ export function createEditorSession(): EditorSession {
 
   const editor: EditorContextValue = {
     ...dialogSetters,
-    getState,
-    subscribe: history.subscribe,
-    dispatch,
-    apply: history.apply,
-    inOneStep: history.inOneStep,
-    beginGesture: history.beginGesture,
-    absorb: history.absorb,
-    latestEdit: history.latestEdit,
-    undo: history.undo,
-    redo: history.redo,
-    jumpToHistory: history.jumpToHistory,
-    clearHistory: history.clearHistory,
+    ...history,
     playhead,
     zoom,
     view,
@@ -348,16 +337,6 @@ export function createEditorSession(): EditorSession {
     },
     start(projectPath, leave) {
       ended = new AbortController()
-      const stopFollowing = history.subscribe(followProject)
-      // Behind the film's length: what was just added at its end can be gone to.
-      const stopSeeking = followSeeks(history, playhead)
-      const stopKeepingLists = keepEffectLists(history)
-      const stopFollowingName = followName(history, shown)
-      const stopAutosave = startAutosave({
-        subscribe: history.subscribe,
-        isDirty: saver.isDirty,
-        save: saver.save,
-      })
       // The window asks before it closes; until the answer the work is safe.
       const keepUnsaved = (event: BeforeUnloadEvent) => {
         leaveField()
@@ -365,22 +344,24 @@ export function createEditorSession(): EditorSession {
         void saver.save(true)
         event.preventDefault()
       }
-      const stopListening = listen(window, { beforeunload: keepUnsaved, pagehide: leavePlace })
-      const stopAsking = askBeforeLeaving(saveBeforeLeaving)
+      const ends = [
+        history.subscribe(followProject),
+        // Behind the film's length: what was just added at its end can be gone to.
+        followSeeks(history, playhead),
+        keepEffectLists(history),
+        followName(history, shown),
+        startAutosave({ subscribe: history.subscribe, isDirty: saver.isDirty, save: saver.save }),
+        listen(window, { beforeunload: keepUnsaved, pagehide: leavePlace }),
+        askBeforeLeaving(saveBeforeLeaving),
+      ]
       const loading = load(projectPath, leave)
       return () => {
         leavePlace()
         ended.abort()
         currentProject.set(null)
         stopFollowers()
-        stopFollowing()
-        stopSeeking()
-        stopKeepingLists()
-        stopFollowingName()
-        stopAutosave()
+        for (const end of ends) end()
         playhead.dispose()
-        stopListening()
-        stopAsking()
         const saving = saver.isDirty() && view.get().currentProjectPath ? saver.save(true) : null
         const leaving = Promise.allSettled([loading, saving]).then(closeProject)
         lastLeaving = leaving
