@@ -11,6 +11,7 @@ import {
   type ShotState,
   type Storyboard,
 } from '@/making/script'
+import { toldBefore } from './before'
 import { followConditions } from './conditions'
 import { asLeft, placeAfter } from './place'
 import { normaliseBodyState, postureAfter, STANDING } from './posture'
@@ -25,7 +26,7 @@ export interface ContinuityFix {
 }
 
 interface Supervision {
-  /** Answers JSON, or null; without it the actions alone tell, and less. */
+  /** Answers JSON, or null; without it what was known before tells, or the actions alone. */
   askJson?: ((question: { system: string; user: string }) => Promise<object | null>) | null
   throwIfStopped(): void
 }
@@ -36,10 +37,13 @@ async function answersFor(
   question: Parameters<typeof buildContinuityPrompt>[0],
   { askJson }: Supervision,
 ): Promise<ReadonlyMap<string, Answer>> {
-  if (!askJson || (question.cast.length === 0 && !question.place)) return new Map()
-  const answer = await askJson(buildContinuityPrompt(question)).catch(unlessStopped(null))
-  const shots = isRecord(answer) && Array.isArray(answer.shots) ? answer.shots : []
-  return new Map(shots.filter(isRecord).flatMap((shot) => (shot.id ? [[String(shot.id), shot]] : [])))
+  const { scene, place, cast, things } = question
+  if (cast.length === 0 && !place) return new Map()
+  const answer = await askJson?.(buildContinuityPrompt(question)).catch(unlessStopped(null))
+  const told = isRecord(answer) && Array.isArray(answer.shots) ? answer.shots : []
+  const shots = told.filter(isRecord).filter(({ id }) => id)
+  const known = () => scene.shots.flatMap((shot) => toldBefore(shot, [...cast, ...things], place?.id ?? ''))
+  return new Map((shots.length > 0 ? shots : known()).map((shot) => [String(shot.id), shot]))
 }
 
 type Moment = 'start' | 'end'

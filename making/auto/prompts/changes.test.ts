@@ -362,6 +362,15 @@ test('who wants other clothes in a picture gets them, also once the script is fo
   expect(again.state!.end.mara!.wears).toBe('a blue hat, thin white dress, red sandals')
 })
 
+test('what a film looks like by now is known, also when nobody answers who is to follow it again', async () => {
+  const answers = [async () => null, async () => Promise.reject(new Error('zu langsam'))]
+  for (const askJson of [null, ...answers]) {
+    const { storyboard } = await superviseContinuity(film, { askJson, throwIfStopped() {} })
+    const states = [film, storyboard].map((one) => allShots(one).map(({ state }) => state))
+    expect(states[1]).toEqual(states[0])
+  }
+})
+
 test('whoever follows the next scene knows what everybody wears, and how it looks elsewhere', () => {
   expect(asked[2]).toContain('wears green raincoat, thin white dress, red sandals')
   expect(asked[2]).toContain('meanwhile in Küche: one plate stands on the table')

@@ -63,6 +63,7 @@ function retold(shot: Shot, { action, endsWith, wears, ...look }: Partial<Change
     ...next,
     action,
     subjectAction: action,
+    ...(next.state && { state: { ...next.state, end: {}, changes: [] } }),
     travel: directionIn(action),
     proves: '',
     position: '',

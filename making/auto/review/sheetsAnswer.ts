@@ -1,6 +1,13 @@
 import type { ReviewAnswer } from '@/making/chat/messages'
 import type { StepControl } from '@/making/runs'
-import { allShots, assignShotJoins, type Entity, type Storyboard } from '@/making/script'
+import {
+  allShots,
+  assignShotJoins,
+  type Entity,
+  mapShots,
+  type ShotState,
+  type Storyboard,
+} from '@/making/script'
 import { superviseContinuity } from '../bodies/supervise'
 import { addMissingEntities } from '../census'
 import type { AutoDeps } from '../deps'
@@ -108,7 +115,18 @@ async function dressAnew(
     dressed.includes(entity.id) ? { ...entity, leftAs: undefined } : entity,
   )
   const { throwIfStopped } = ctl
-  const followed = await superviseContinuity({ ...storyboard, entities }, { askJson, throwIfStopped })
+  const undressed = (people: ShotState['start']) =>
+    Object.fromEntries(
+      Object.entries(people).map(([id, { wears, ...body }]) => [
+        id,
+        dressed.includes(id) ? body : { ...body, wears },
+      ]),
+    )
+  const before = mapShots({ ...storyboard, entities }, ({ state, ...shot }) => ({
+    ...shot,
+    ...(state && { state: { ...state, start: undressed(state.start), end: undressed(state.end) } }),
+  }))
+  const followed = await superviseContinuity(before, { askJson, throwIfStopped })
   return assignShotJoins(followed.storyboard, { cuts: !factsOf(ctl.state()).seamless })
 }
 
